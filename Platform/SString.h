@@ -1,0 +1,59 @@
+// Strings of a fixed capacity: over an array of the caller, or with an array of their own.
+#pragma once
+
+#include "Platform/StringBaseA.h"
+#include "Platform/StringBaseW.h"
+
+// Works on the text that stands in the caller's array. The capacity counts the terminator.
+class z48PWSString : public z48PWStringBase {
+public:
+    z48PWSString(char16_t* array, uint32_t capacity);
+};
+
+class z48PASString : public z48PAStringBase {
+public:
+    z48PASString(char* array, uint32_t capacity);
+};
+
+// Room for N units, the terminator included.
+template <uint32_t N>
+class z48PWText : public z48PWStringBase {
+public:
+    z48PWText() : z48PWStringBase(m_array, N, 0) {}
+    z48PWText(z48PWTextRef text) : z48PWText() { Assign(text); }
+    z48PWText(const char16_t* text) : z48PWText() { Assign(text); }
+    explicit z48PWText(const char* utf8) : z48PWText() { AssignA(utf8); }
+    z48PWText(const z48PWText& text) : z48PWText() { Assign(text); }
+    z48PWText& operator=(const z48PWText& text) {
+        Assign(text);
+        return *this;
+    }
+    z48PWText& operator=(z48PWTextRef text) {
+        Assign(text);
+        return *this;
+    }
+
+private:
+    char16_t m_array[N] = {};
+};
+
+template <uint32_t N>
+class z48PAText : public z48PAStringBase {
+public:
+    z48PAText() : z48PAStringBase(m_array, N, 0) {}
+    z48PAText(z48PATextRef text) : z48PAText() { Assign(text); }
+    z48PAText(const char* text) : z48PAText() { Assign(text); }
+    explicit z48PAText(const char16_t* text) : z48PAText() { AssignW(text); }
+    z48PAText(const z48PAText& text) : z48PAText() { Assign(text); }
+    z48PAText& operator=(const z48PAText& text) {
+        Assign(text);
+        return *this;
+    }
+    z48PAText& operator=(z48PATextRef text) {
+        Assign(text);
+        return *this;
+    }
+
+private:
+    char m_array[N] = {};
+};

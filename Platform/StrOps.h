@@ -1,0 +1,63 @@
+// Operations on plain text arrays: zero-terminated UTF-16 strings, the conversions between UTF-16 and UTF-8, numbers,
+// and the engine's own formatting and scanning.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <span>
+
+#include "Platform/FormatArg.h"
+#include "Platform/TextRef.h"
+
+class z48PWStringBase;
+
+uint32_t z48wcslen(const char16_t* text);
+char16_t* z48wcscpy(char16_t* to, const char16_t* from);
+// The copy is terminated: the destination holds count + 1 units.
+char16_t* z48wcsncpy(char16_t* to, const char16_t* from, uint32_t count);
+char16_t* z48wcscat(char16_t* to, const char16_t* from);
+const char16_t* z48wcschr(const char16_t* text, char16_t unit);
+const char16_t* z48wcsrchr(const char16_t* text, char16_t unit);
+const char16_t* z48wcspbrk(const char16_t* text, const char16_t* set);
+const char16_t* z48wcsstr(const char16_t* text, const char16_t* pattern);
+// -1, 0 or 1
+int32_t z48wcscmp(const char16_t* a, const char16_t* b);
+int32_t z48wcsncmp(const char16_t* a, const char16_t* b, uint32_t count);
+int32_t z48wcsicmp(const char16_t* a, const char16_t* b);
+int32_t z48wcsnicmp(const char16_t* a, const char16_t* b, uint32_t count);
+int32_t z48stricmp(const char* a, const char* b);
+int32_t z48strnicmp(const char* a, const char* b, uint32_t count);
+char16_t* z48wcstok(char16_t* text, const char16_t* delimiters, char16_t** context);
+// An engine-heap copy, null when memory runs out. The caller frees it with z48PHeapFree.
+char16_t* z48wcsdup(const char16_t* text);
+uint32_t z48wcsftime(char16_t* to, uint32_t capacity, const char16_t* format, const tm& time);
+
+// Case of one unit, the same on every machine and under every process locale.
+char16_t z48towupper(char16_t unit);
+char16_t z48towlower(char16_t unit);
+bool z48iswalpha(char16_t unit);
+
+// Both answer the units produced; with limit 0 nothing is written and the answer is what the text needs. A text that
+// does not fit leaves the destination empty and answers 0. The destination holds limit + 1 units.
+// Surrogates are converted one by one, as the engine's files and peers expect.
+uint32_t z48Utf16ToUtf8(const char16_t* from, uint32_t count, char* to, uint32_t limit);
+uint32_t z48Utf8ToUtf16(const char* from, uint32_t count, char16_t* to, uint32_t limit);
+
+// The decimal separator is the point, whatever the process locale.
+double StrToDouble(const char* text);
+double StrToDoubleW(const char16_t* text);
+char* DoubleToText(double value, std::span<char> to);
+
+// The engine's wide format: a small printf without left justification. Answers the units written without the
+// terminator, or size when the output was cut.
+uint32_t z48vsnwprintf(char16_t* to, uint32_t size, const char16_t* format, std::span<const z48PFormatArg> args);
+
+template <class... Args>
+uint32_t z48snwprintf(char16_t* to, uint32_t size, const char16_t* format, const Args&... args) {
+    const z48PFormatArg list[] = {args..., z48PFormatArg()};
+    return z48vsnwprintf(to, size, format, {list, sizeof...(args)});
+}
+
+// Fills the placeholders of a text from a language or voice file ("%d", "%s", ...) with the arguments in their order.
+// The text is not trusted: a placeholder of another type, or one too many, stays out of the result.
+bool z48FillPlaceholders(z48PWStringBase& result, z48PWTextRef text, std::span<const z48PFormatArg> args);

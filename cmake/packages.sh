@@ -1,0 +1,19 @@
+# Sourced by the scripts in the root: installs the Debian packages that are missing.
+
+packages=(ca-certificates ccache clang cmake g++ git libbenchmark-dev libclang-rt-14-dev libcurl4-openssl-dev
+          libgmock-dev libgtest-dev libminizip-dev libpcre3-dev libpng-dev libsqlite3-dev ninja-build openssl
+          pkg-config util-linux zlib1g-dev)
+
+install_packages() {
+    local missing=()
+    for package in "${packages[@]}"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    local root=()
+    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    echo "Installing: ${missing[*]}"
+    "${root[@]}" apt-get update -qq
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" \
+        >/dev/null
+}
