@@ -3,6 +3,7 @@
 // and after it has stopped, messages are dropped.
 #pragma once
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdint>
 #include <memory>
@@ -13,7 +14,7 @@
 #include "Platform/FormatArg.h"
 #include "Platform/SourceName.h"
 #include "Platform/ThreadSync.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Z48Std.h"
 
 enum class ELogLevel : int32_t { Verbose, Debug, P, Info, Warning, Error, Fatal };
 
@@ -53,18 +54,22 @@ public:
     void VWrite(const z48PLogRecord& record, const char* format, va_list args) __attribute__((format(printf, 3, 0)));
     void VWriteW(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args);
 
-    // Takes over the sink and writes the banner to it. The sink before it is deleted.
+    // Takes over the sink and writes the banner to it. The sinks before it are told nothing more but live as long as the
+    // log, since other threads may be asking them for their level.
     void SetSink(std::unique_ptr<z48PLogSink> sink);
 
 private:
     static void WriteArgs(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args);
     bool IsPrinted(const z48PLogRecord& record) const;
+    void WriteLines(const z48PLogRecord& record, std::string_view message) Z48_REQUIRES(m_lock);
     void WriteBanner() Z48_REQUIRES(m_lock);
     void WriteSeparator() Z48_REQUIRES(m_lock);
+    void WriteRaw(ELogLevel level, std::string_view text) Z48_REQUIRES(m_lock);
 
     // Taken last of all locks: a message may be logged while any other is held.
     z48PMutex m_lock;
-    std::unique_ptr<z48PLogSink> m_sink;
+    std::atomic<z48PLogSink*> m_sink = nullptr;
+    z48std::vector<std::unique_ptr<z48PLogSink>> m_sinks Z48_GUARDED_BY(m_lock);
 };
 
 #define Z48_LOG(level, ...) \

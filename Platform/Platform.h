@@ -65,6 +65,7 @@ bool Init();
 void Done();
 bool IsInitialized();
 z48PlatformContext* GetContext();
+void SetContext(z48PlatformContext* context);
 
 // Null on a thread that has none.
 z48PThreadData* GetThreadData();

@@ -12,7 +12,11 @@
 
 class z48PMemMgr {
 public:
-    // The budget is the host's wish; it is not enforced.
+    // The heap that everything uses. It exists as long as the process, so blocks may be taken and freed before, during
+    // and after the platform's life.
+    static z48PMemMgr& Get();
+
+    // Begins a new count of the peak. The budget is the host's wish; it is not enforced.
     bool Init(size_t budget);
 
     // Blocks are aligned to 16 bytes.
@@ -44,8 +48,7 @@ private:
     std::atomic<size_t> m_reported = 0;
 };
 
-// The same heap without a manager at hand. Before the platform has started these go to the process heap uncounted, so
-// that strings and containers work in any program; a block may be freed before, during or after the platform's life.
+// The same without a manager at hand.
 void* z48PHeapAllocate(size_t size) noexcept;
 void* z48PHeapReallocate(void* block, size_t size) noexcept;
 void z48PHeapFree(void* block) noexcept;
