@@ -48,9 +48,12 @@ public:
     tm GetTm() const;
     z48PSystemTime GetSystemTime() const;
 
-    enum class EStyle { Date, DateTime, LongDate, LongDateTime, Time };
+    // "2024-3-5T7:8:9"
     bool FormatIso(z48PWStringBase& text) const;
+    // The C library's forms of a date and a time.
+    enum class EStyle { Date, DateTime, LongDate, LongDateTime, Time };
     bool FormatStyle(z48PWStringBase& text, EStyle style) const;
+    // "Tue Mar  5 07:08:09 2024"
     bool FormatAsc(z48PWStringBase& text) const;
 
     constexpr auto operator<=>(const z48PTime&) const = default;
@@ -58,3 +61,18 @@ public:
 private:
     int64_t m_value = 0;
 };
+
+// Local time minus UTC.
+int16_t GetTimeZoneOffsetMinutes();
+z48PSystemTime GetLocalTimeAfterSeconds(int32_t seconds);
+// 1970-01-01 plus both counts of seconds, in UTC or, shifted by today's offset, in local time.
+z48PSystemTime GetSystemTimeFromSeconds(int32_t seconds, uint32_t furtherSeconds, bool shift);
+
+// "2024.03.05 07:08:09", or the time alone.
+bool FormatSystemTime(z48PWStringBase& text, const z48PSystemTime& fields, char16_t dateSep, char16_t timeSep,
+                      bool timeOnly);
+// Reads "2024-3-5 7:8:09" with any separators; what follows the day may be missing. After a failure the fields hold
+// what was read so far.
+bool ParseDateTime(z48PWTextRef text, z48PSystemTime& fields, bool timeOnly);
+// Reads "2024-03-05T07:08:09+02:00". The zone is not applied.
+bool ParseIsoDateTime(z48PWTextRef text, z48PSystemTime& fields);
