@@ -40,14 +40,14 @@ public:
 
     // Copies size bytes between two positions counted from the beginning; a size of 0 means up to the end.
     virtual bool CopyTo(z48PStream& target, int64_t sourceOffset, int64_t targetOffset, uint32_t size);
-    bool CopyFrom(z48PStream& source, int64_t sourceOffset, int64_t targetOffset, uint32_t size) {
+    virtual bool CopyFrom(z48PStream& source, int64_t sourceOffset, int64_t targetOffset, uint32_t size) {
         return source.CopyTo(*this, sourceOffset, targetOffset, size);
     }
 
     // One value: an integer of any width, a float or a double.
     template <class T>
     requires std::is_arithmetic_v<T> &&(!std::is_same_v<T, bool>)bool Read(T& value) {
-        return Read(&value, sizeof value) == sizeof value;
+        return ReadValue(&value, sizeof value);
     }
     template <class T>
     requires std::is_arithmetic_v<T> &&(!std::is_same_v<T, bool>)bool Write(T value) {
@@ -80,4 +80,18 @@ public:
     uint32_t WriteSwapped(void* buffer, uint32_t count, uint32_t elementSize, int32_t byteOrder);
 
     static bool Compare(z48PStream& a, z48PStream& b);
+
+protected:
+    // One value of up to 8 bytes. Streams that know what remains leave the position where it was when it is too little.
+    virtual bool ReadValue(void* value, uint32_t width) { return Read(value, width) == width; }
+    // The most that a read could still deliver. Counts from outside are compared with it.
+    virtual int64_t GetRemaining() const { return GetSize() - Tell(); }
 };
+
+// Operations on a range of any stream that can seek.
+bool z48PStreamFill(z48PStream& stream, int64_t offset, int64_t count, uint8_t value);
+// The ranges may overlap.
+bool z48PStreamMoveRange(z48PStream& stream, int64_t targetOffset, int64_t sourceOffset, int64_t size);
+bool z48PStreamDeleteRange(z48PStream& stream, int64_t offset, int64_t count);
+// What the new range holds is what stood there before.
+bool z48PStreamInsertRange(z48PStream& stream, int64_t offset, int64_t count);
