@@ -43,3 +43,9 @@ constexpr T z48Divide(T a, T b, T whenZero = 0) {
     }
     return static_cast<T>(a / b);
 }
+
+// For code that serves integers and floating-point numbers alike: the latter have an answer for zero themselves.
+template <std::floating_point T>
+constexpr T z48Divide(T a, T b) {
+    return a / b;
+}
