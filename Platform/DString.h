@@ -1,6 +1,7 @@
 // The strings that grow on the engine heap, and what cuts them into parts.
 #pragma once
 
+#include "Platform/CharSet.h"
 #include "Platform/StringBaseA.h"
 #include "Platform/StringBaseW.h"
 #include "Platform/Z48Std.h"
@@ -14,9 +15,8 @@ public:
     z48PWString(const char16_t* text, int32_t count);
     z48PWString(int32_t count, char16_t fill) { Resize(count, fill); }
     explicit z48PWString(z48PWTextRef text) { Assign(text); }
-    explicit z48PWString(const char* utf8) { AssignA(utf8); }
+    explicit z48PWString(z48PATextRef utf8) { AssignA(utf8); }
     z48PWString(const char* utf8, int32_t count);
-    explicit z48PWString(const z48PAStringBase& utf8) { AssignA(utf8); }
     z48PWString(const z48PWString& text) : z48PWStringBase() { Assign(text); }
     z48PWString(const z48PWStringBase& text) { Assign(text); }
     z48PWString(z48PWString&& text) noexcept { TakeFrom(text); }
@@ -53,9 +53,8 @@ public:
     z48PAString(const char* text, int32_t count);
     z48PAString(int32_t count, char fill) { Resize(count, fill); }
     explicit z48PAString(z48PATextRef text) { Assign(text); }
-    explicit z48PAString(const char16_t* text) { AssignW(text); }
+    explicit z48PAString(z48PWTextRef text) { AssignW(text); }
     z48PAString(const char16_t* text, int32_t count);
-    explicit z48PAString(const z48PWStringBase& text) { AssignW(text); }
     z48PAString(const z48PAString& text) : z48PAStringBase() { Assign(text); }
     z48PAString(const z48PAStringBase& text) { Assign(text); }
     z48PAString(z48PAString&& text) noexcept { TakeFrom(text); }
@@ -82,20 +81,23 @@ public:
 
 z48PAString operator+(const z48PAString& a, z48PATextRef b);
 
-// Hands out the parts of a text one by one; null after the last one.
+// Hands out the parts of a text one by one; null after the last one. Nothing stands behind a closing delimiter.
 template <class String, class Char>
 class z48PStringTokenizer {
 public:
-    z48PStringTokenizer(z48PTextRef<Char> text, z48PTextRef<Char> delimiters, bool skipEmpty)
-        : m_text(text), m_delimiters(delimiters), m_skipEmpty(skipEmpty) {}
+    z48PStringTokenizer(z48PTextRef<Char> text, z48PTextRef<Char> delimiters, bool skipEmpty);
+    z48PStringTokenizer(const z48PStringTokenizer&) = delete;
+    z48PStringTokenizer& operator=(const z48PStringTokenizer&) = delete;
 
     // Valid as long as the tokenizer lives.
     const Char* NextToken();
 
 private:
-    String m_text;
+    String m_text;  // cut into parts in place
     String m_delimiters;
-    int32_t m_cursor = 0;
+    z48PCharSet<Char> m_set;
+    Char* m_next;
+    Char* m_end;
     bool m_skipEmpty;
 };
 

@@ -32,6 +32,7 @@ struct TLanguageCode {
     void Normalize(int32_t mode);
     void FillDefaults();
     bool IsRightToLeft() const;
+    char GetDecimalSeparator() const;
 
     static int32_t GetMacroLanguage(int32_t language);
     static bool IsSameMacroLanguage(int32_t a, int32_t b);

@@ -5,7 +5,9 @@
 #include <cstdint>
 #include <ctime>
 #include <span>
+#include <string_view>
 
+#include "Platform/CharCase.h"
 #include "Platform/FormatArg.h"
 #include "Platform/TextRef.h"
 
@@ -27,30 +29,33 @@ int32_t z48wcsicmp(const char16_t* a, const char16_t* b);
 int32_t z48wcsnicmp(const char16_t* a, const char16_t* b, uint32_t count);
 int32_t z48stricmp(const char* a, const char* b);
 int32_t z48strnicmp(const char* a, const char* b, uint32_t count);
+int32_t z48CompareNoCase(std::u16string_view a, std::u16string_view b);
+int32_t z48CompareNoCase(std::string_view a, std::string_view b);
 char16_t* z48wcstok(char16_t* text, const char16_t* delimiters, char16_t** context);
 // An engine-heap copy, null when memory runs out. The caller frees it with z48PHeapFree.
 char16_t* z48wcsdup(const char16_t* text);
 uint32_t z48wcsftime(char16_t* to, uint32_t capacity, const char16_t* format, const tm& time);
 
-// Case of one unit, the same on every machine and under every process locale.
-char16_t z48towupper(char16_t unit);
-char16_t z48towlower(char16_t unit);
-bool z48iswalpha(char16_t unit);
-
 // Both answer the units produced; with limit 0 nothing is written and the answer is what the text needs. A text that
 // does not fit leaves the destination empty and answers 0. The destination holds limit + 1 units.
-// Surrogates are converted one by one, as the engine's files and peers expect.
+// Surrogates become UTF-8 one by one, as the engine's files and peers expect; both that form and the standard one are
+// read. The UTF-16 text ends at a zero unit, while zero bytes are converted.
 uint32_t z48Utf16ToUtf8(const char16_t* from, uint32_t count, char* to, uint32_t limit);
 uint32_t z48Utf8ToUtf16(const char* from, uint32_t count, char16_t* to, uint32_t limit);
 
 // The decimal separator is the point, whatever the process locale.
 double StrToDouble(const char* text);
 double StrToDoubleW(const char16_t* text);
-char* DoubleToText(double value, std::span<char> to);
+char* DoubleToText(double value, std::span<char> to);  // empty when it does not fit
 
-// The engine's wide format: a small printf without left justification. Answers the units written without the
-// terminator, or size when the output was cut.
-uint32_t z48vsnwprintf(char16_t* to, uint32_t size, const char16_t* format, std::span<const z48PFormatArg> args);
+// The engine's wide format, a small printf:
+//     %s text                %d %i %u %o integer ('o' is decimal too)   %x %X hexadecimal
+//     %c unit                %f double, with 2 decimals if not told      %p pointer
+// Width, '0', ' ' and '+' work for integers; there is no left justification. Integers have 32 bits, or 64 after "ll"
+// or "I64". Answers the units written without the terminator, or size when the output was cut. With size 0 nothing is
+// written and the answer is the length of the whole text.
+uint32_t z48vsnwprintf(char16_t* to, uint32_t size, z48PWTextRef format, std::span<const z48PFormatArg> args,
+                       char16_t decimalSeparator = u'.');
 
 template <class... Args>
 uint32_t z48snwprintf(char16_t* to, uint32_t size, const char16_t* format, const Args&... args) {

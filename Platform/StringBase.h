@@ -6,13 +6,15 @@
 //
 // A string with a fixed array never grows. An operation whose result does not fit reports it, fails and leaves the text
 // as it was; only assignment keeps the part that fits. A heap string does the same when memory runs out. Indices and
-// lengths count units: 16-bit words or bytes.
+// lengths count units: 16-bit words or bytes. A negative start means 0. A text that is given to an operation may be
+// part of the string it works on.
 //
 // Texts never hold a zero unit before their end.
 #pragma once
 
 #include <cstdint>
 #include <string_view>
+#include <type_traits>
 
 #include "Platform/TextRef.h"
 
@@ -25,13 +27,18 @@ public:
     static constexpr uint32_t kMaxCapacity = 0xFFFFFF;
 
     z48PStringBase(const z48PStringBase&) = delete;
+    z48PStringBase& operator=(const z48PStringBase& text) { return *this = TRef(text); }
+    z48PStringBase& operator=(TRef text) {
+        Assign(text);
+        return *this;
+    }
 
     const Char* c_str() const { return m_text; }
     int32_t GetLength() const { return static_cast<int32_t>(m_length); }
     bool IsEmpty() const { return m_length == 0; }
     uint32_t GetCapacity() const { return m_capacity; }  // with the terminator
     TView View() const { return {m_text, m_length}; }
-    operator TRef() const { return View(); }
+    operator TRef() const { return {typename TRef::TWhole(), m_text, m_length}; }
     operator TView() const { return View(); }
     // The unit at the index, 0 outside the text.
     Char operator[](int32_t index) const { return static_cast<uint32_t>(index) < m_length ? m_text[index] : Char(0); }
@@ -41,10 +48,11 @@ public:
     Char* GetBuffer(uint32_t length);
     void ReleaseBuffer(uint32_t length);
 
-    bool Assign(TRef text);
-    bool AssignN(TRef text, uint32_t count);
+    bool Assign(TRef text);  // null empties
+    // At most count units. The array need not end in a zero behind them.
+    bool AssignN(const Char* text, uint32_t count);
     void Clear() { SetEnd(0); }
-    bool AppendN(TRef text, int32_t count = -1);
+    bool AppendN(const Char* text, int32_t count = -1);  // a negative count means up to the end
 
     bool Insert(TRef text, int32_t index);
     int32_t InsertAfterChar(TRef text, Char after);
@@ -52,7 +60,7 @@ public:
     bool Overwrite(TRef text, int32_t index, int32_t count = 0);
     int32_t OverwriteAfterChar(TRef text, Char after);
     int32_t OverwriteAfterLastChar(TRef text, Char after);
-    // The first occurrence at or after start; answers its index or -1.
+    // The first occurrence at or after start; answers its index or -1. An empty text is never found here.
     int32_t Replace(TRef old, TRef replacement, int32_t start = 0);
     int32_t ReplaceAll(TRef old, TRef replacement, int32_t start = 0);
     // Replaces what stands from start up to the next such unit.
@@ -60,9 +68,13 @@ public:
     void ReplaceChars(TRef set, Char replacement);
     void Delete(int32_t index, int32_t count);
     void DeleteChar(int32_t index) { Delete(index, 1); }
+    // Ends the text at the length, or makes room for one of that length.
     bool SetLength(int32_t length);
+    // The same, and fills up to the length.
     bool Resize(int32_t length, Char fill);
+    // Ends the text at the length and gives back the memory behind it.
     bool Truncate(int32_t length);
+    // Every tab becomes width fill units.
     bool ExpandTabs(int32_t width, Char fill);
     // A count of 0 means up to the end, here and in the conversions below.
     void MakeUpper(int32_t index = 0, int32_t count = 0);
@@ -112,20 +124,35 @@ public:
     uint32_t Hash() const;
 
 protected:
+    using TOther = std::conditional_t<sizeof(Char) == 1, char16_t, char>;
+
     enum class EStorage : uint8_t { Heap, Fixed };
 
     // A heap string without a buffer of its own yet.
-    z48PStringBase();
-    // Over an array of the given capacity, whose text may already stand in it.
-    z48PStringBase(Char* array, uint32_t capacity, uint32_t length)
-        : m_text(array), m_length(length), m_capacity(capacity), m_storage(EStorage::Fixed) {}
+    z48PStringBase() : m_text(const_cast<Char*>(&kNoText)), m_length(0), m_capacity(1), m_storage(EStorage::Heap) {}
+    // Over an array, with the text that stands in it.
+    z48PStringBase(Char* array, uint32_t capacity);
+    // Over an array that starts with a zero.
+    struct TEmpty {};
+    z48PStringBase(TEmpty, Char* array, uint32_t capacity)
+        : m_text(array), m_length(0), m_capacity(capacity), m_storage(EStorage::Fixed) {}
     ~z48PStringBase();
+
+    bool AppendText(TRef text);
+    // Converts between UTF-16 and UTF-8. A fixed string that is too small becomes empty.
+    bool AssignOther(z48PTextRef<TOther> text);
+    // Keeps what fits; true when that is not empty.
+    bool AssignFormatted(TRef text);
 
     // Takes the buffer of another heap string and leaves that one empty.
     void TakeFrom(z48PStringBase& other) noexcept;
     // Room for a text of that length; false when the array is too small or memory runs out.
     bool Grow(uint64_t length);
     void SetEnd(uint32_t length);
+    // The nearest index in the text or at its end.
+    uint32_t Clamp(int64_t index) const;
+    // Appends or inserts, replaces or deletes: count units at the index become the text.
+    bool Splice(uint32_t index, uint32_t count, TView text);
 
     Char* m_text;
     uint32_t m_length;
@@ -133,9 +160,14 @@ protected:
     EStorage m_storage;
 
 private:
-    bool OwnsBuffer() const;
-    // Replaces count units at the index by the text, which may be part of this string.
-    bool Splice(uint32_t index, uint32_t count, TView text);
+    // Where empty heap strings point. Never written.
+    static constexpr Char kNoText = 0;
+
+    bool OwnsBuffer() const { return m_storage == EStorage::Heap && m_capacity > 1; }
+    // When the text is part of this string, copies it and lets the view show the copy.
+    bool Detach(TView& text, z48PStringBase& copy) const;
+    // A count of 0 means up to the end.
+    TView Part(int32_t index, int32_t count) const;
 };
 
 extern template class z48PStringBase<char16_t>;

@@ -11,10 +11,13 @@ struct TLanguageCode;
 class z48PAStringBase : public z48PStringBase<char> {
 public:
     // From UTF-16. A fixed string that is too small becomes empty.
-    bool AssignW(z48PWTextRef text);
-    bool AssignWN(z48PWTextRef text, uint32_t count);
-    z48PAStringBase& Append(z48PATextRef text);
-    z48PAStringBase& AppendChar(char unit);
+    bool AssignW(z48PWTextRef text) { return AssignOther(text); }
+    bool AssignWN(const char16_t* text, uint32_t count) { return AssignOther({text, count}); }
+    z48PAStringBase& Append(z48PATextRef text) {
+        AppendText(text);
+        return *this;
+    }
+    z48PAStringBase& AppendChar(char unit) { return Append({&unit, 1}); }
     z48PAStringBase& AppendW(z48PWTextRef text);
     z48PAStringBase& operator+=(z48PATextRef text) { return Append(text); }
 
@@ -27,6 +30,8 @@ public:
     bool Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
     bool FormatV(const char* format, va_list args) __attribute__((format(printf, 2, 0)));
     bool FormatLocalized(const TLanguageCode& language, const char* format, ...) __attribute__((format(printf, 3, 4)));
+
+    using z48PStringBase::operator=;
 
 protected:
     using z48PStringBase::z48PStringBase;

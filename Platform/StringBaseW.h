@@ -11,14 +11,17 @@ struct TLanguageCode;
 class z48PWStringBase : public z48PStringBase<char16_t> {
 public:
     // From UTF-8. A fixed string that is too small becomes empty.
-    bool AssignA(z48PATextRef utf8);
-    bool AssignAN(const char* utf8, uint32_t count);
-    z48PWStringBase& Append(z48PWTextRef text);
-    z48PWStringBase& AppendChar(char16_t unit);
+    bool AssignA(z48PATextRef utf8) { return AssignOther(utf8); }
+    bool AssignAN(const char* utf8, uint32_t count) { return AssignOther({utf8, count}); }
+    z48PWStringBase& Append(z48PWTextRef text) {
+        AppendText(text);
+        return *this;
+    }
+    z48PWStringBase& AppendChar(char16_t unit) { return Append({&unit, 1}); }
     z48PWStringBase& AppendA(z48PATextRef utf8);
     z48PWStringBase& operator+=(z48PWTextRef text) { return Append(text); }
 
-    int32_t FindLastChar(char16_t unit) const;
+    int32_t FindLastChar(char16_t unit) const { return ReverseFindChar(unit); }
     uint32_t GetBufferSizeBytes() const { return m_capacity * 2; }
 
     // The engine's own wide format, see z48vsnwprintf. True when the result is not empty; what does not fit a fixed
@@ -41,6 +44,11 @@ public:
     // "1.50MiB" with binary units, "12.5KB" without.
     bool FormatSize(uint64_t bytes, bool binary);
 
+    using z48PStringBase::operator=;
+
 protected:
     using z48PStringBase::z48PStringBase;
+
+private:
+    bool FormatWith(char16_t decimalSeparator, const char16_t* format, std::span<const z48PFormatArg> args);
 };
