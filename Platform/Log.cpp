@@ -93,7 +93,7 @@ constexpr std::string_view kBlanks = "\r \n\t";
 // A piece of nothing but blanks keeps its place as an empty line.
 std::string_view Trim(std::string_view piece) {
     const size_t first = piece.find_first_not_of(kBlanks);
-    if (first == std::string_view::npos) return {};
+    if (first == std::string_view::npos) return piece.substr(0, 0);
     return piece.substr(first, piece.find_last_not_of(kBlanks) - first + 1);
 }
 
@@ -123,6 +123,10 @@ void z48PLog::Write(const z48PLogRecord& record, const char* format, ...) {
     va_end(args);
 }
 
+void z48PLog::WriteArgs(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args) {
+    if (z48PLog* log = z48Platform::GetLog()) log->VWriteW(record, format, args);
+}
+
 bool z48PLog::IsPrinted(const z48PLogRecord& record) const {
     z48PLogSink* sink = m_sink.load(std::memory_order_acquire);
     return sink && record.level >= sink->GetLevel(record.level, record.function);
@@ -135,6 +139,15 @@ void z48PLog::VWrite(const z48PLogRecord& record, const char* format, va_list ar
     TText message;
     message.AppendV(format, args);
     WriteLines(record, message.View());
+}
+
+void z48PLog::VWriteW(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args) {
+    if (!IsPrinted(record)) return;
+    z48PWString message;
+    message.FormatV(format, args);
+    const z48PAString bytes(message);
+    z48PMutexLock lock(m_lock);
+    WriteLines(record, bytes.View());
 }
 
 void z48PLog::WriteLines(const z48PLogRecord& record, std::string_view message) {

@@ -61,11 +61,11 @@ struct z48PThreadData {
 
 namespace z48Platform {
 
+// True when it runs already. A start that fails leaves nothing behind.
 bool Init();
 void Done();
 bool IsInitialized();
 z48PlatformContext* GetContext();
-void SetContext(z48PlatformContext* context);
 
 // Null on a thread that has none.
 z48PThreadData* GetThreadData();

@@ -24,9 +24,19 @@ z48PMemMgr* GetMemMgr() {
     return IsInitialized() ? &z48PMemMgr::Get() : nullptr;
 }
 
+z48PSystem* GetSystem() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->system.get() : nullptr;
+}
+
 z48PLog* GetLog() {
     z48PlatformContext* context = GetContext();
     return context ? context->log.get() : nullptr;
+}
+
+z48PBlockAllocMgr* GetBlockAllocMgr() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->blockAllocMgr.get() : nullptr;
 }
 
 z48Api::CPlatformCallbacks* GetHostServices() {
@@ -36,6 +46,34 @@ z48Api::CPlatformCallbacks* GetHostServices() {
 
 void SetHostServices(z48Api::CPlatformCallbacks* services) {
     if (z48PlatformContext* context = GetContext()) context->hostServices = services;
+}
+
+uint32_t GetAppVariant() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->appVariant.load() : 0;
+}
+
+void SetAppVariant(uint32_t variant) {
+    if (z48PlatformContext* context = GetContext()) context->appVariant = variant;
+}
+
+void SetSubsystemSlot(ESubsystem index, void* object) {
+    if (z48PlatformContext* context = GetContext()) context->subsystems[static_cast<size_t>(index)] = object;
+}
+
+void* GetSubsystemSlot(ESubsystem index) {
+    z48PlatformContext* context = GetContext();
+    return context ? context->subsystems[static_cast<size_t>(index)] : nullptr;
+}
+
+void SetContextValueOnce(uint32_t value) {
+    uint32_t unset = 0;
+    if (z48PlatformContext* context = GetContext()) context->contextValue.compare_exchange_strong(unset, value);
+}
+
+uint32_t GetContextValue() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->contextValue.load() : 0;
 }
 
 }  // namespace z48Platform

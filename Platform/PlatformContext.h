@@ -9,26 +9,42 @@
 #include <cstdint>
 #include <memory>
 
+#include "Platform/ActiveFiles.h"
+#include "Platform/BlockAlloc.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
+#include "Platform/System.h"
 #include "Platform/ThreadSync.h"
 
 struct z48PlatformContext {
     // How many steps of the start have been taken.
     size_t steps = 0;
 
-    // Held by the one foreign thread that works on the API thread data.
-    z48PMutex apiLock;
-
+    // Leads each thread to its z48PThreadData.
+    pthread_key_t threadKey = 0;
     std::atomic<pthread_t> engineThread = pthread_self();
     // The engine thread's, whichever thread that is.
     std::unique_ptr<z48PThreadData> engineThreadData;
+    // Lent to one foreign thread at a time, the one that holds the lock.
+    z48PMutex apiLock;
     std::unique_ptr<z48PThreadData> apiThreadData;
 
+    // In the order in which they are built.
+    std::unique_ptr<z48PActiveFileList> activeFiles;
+    std::unique_ptr<z48PSystem> system;
     std::unique_ptr<z48PLog> log;
+    std::unique_ptr<z48PBlockAllocMgr> blockAllocMgr;
+    // The scan rasteriser, the vector renderer, the timer manager, the registry of HTTP engines and the call dispatcher
+    // follow here.
 
+    // What z48Platform::BlockAlloc draws on.
+    z48PBlockAllocMgr::PAllocator* currentAllocator = nullptr;
     z48Api::CPlatformCallbacks* hostServices = nullptr;
     std::atomic<uint32_t> appVariant = 0;
     std::atomic<uint32_t> contextValue = 0;
     std::array<void*, static_cast<size_t>(z48Platform::ESubsystem::Count)> subsystems{};
 };
+
+namespace z48Platform {
+void SetContext(z48PlatformContext* context);
+}

@@ -31,7 +31,7 @@ public:
     static void SetLastError(z48PException::PTypes type, int32_t systemError, uint32_t line, std::string_view file,
                              const char16_t* message);
     static void ClearLastError();
-    // Replaces the record by a new one and answers it; null on a thread that has no thread data. Nothing is thrown.
+    // The same; answers the record, null on a thread that has no thread data. Nothing is thrown.
     static z48PException* RaiseException(z48PException::PTypes type, int32_t systemError, uint32_t line,
                                          std::string_view file, const char16_t* message);
     // Null when the thread has recorded nothing yet.

@@ -1,0 +1,38 @@
+#include "tests/support/HeapRefusal.h"
+
+#include <cstddef>
+
+namespace {
+
+constexpr int64_t kAll = -1;
+thread_local int64_t g_granted = kAll;
+
+bool IsGranted() {
+    if (g_granted == 0) return false;
+    if (g_granted != kAll) --g_granted;
+    return true;
+}
+
+}  // namespace
+
+HeapRefusal::HeapRefusal(int64_t granted) {
+    g_granted = granted;
+}
+
+HeapRefusal::~HeapRefusal() {
+    g_granted = kAll;
+}
+
+// The linker leads the engine's calls here, see the link options of the tests.
+extern "C" {
+void* __real_malloc(size_t size);
+void* __real_realloc(void* block, size_t size);
+
+void* __wrap_malloc(size_t size) {
+    return IsGranted() ? __real_malloc(size) : nullptr;
+}
+
+void* __wrap_realloc(void* block, size_t size) {
+    return IsGranted() ? __real_realloc(block, size) : nullptr;
+}
+}
