@@ -30,6 +30,8 @@ public:
     virtual bool Seek(int64_t offset, int32_t origin) = 0;
     virtual int64_t Tell() const = 0;
     virtual bool IsEOF() const { return Tell() >= GetSize(); }
+    // The most that reading could still deliver. Counts that come from outside are compared with it.
+    virtual int64_t GetRemaining() const { return GetSize() - Tell(); }
     bool SeekToBegin() { return Seek(0, Begin); }
     bool SeekToEnd() { return Seek(0, End); }
     bool Skip(int64_t delta) { return Seek(delta, Current); }
@@ -84,8 +86,10 @@ public:
 protected:
     // One value of up to 8 bytes. Streams that know what remains leave the position where it was when it is too little.
     virtual bool ReadValue(void* value, uint32_t width) { return Read(value, width) == width; }
-    // The most that a read could still deliver. Counts from outside are compared with it.
-    virtual int64_t GetRemaining() const { return GetSize() - Tell(); }
+
+private:
+    template <class String>
+    bool ReadCounted(String& text);
 };
 
 // Operations on a range of any stream that can seek.
