@@ -42,6 +42,12 @@ public:
     int64_t Tell() const;
 
 private:
+    bool Refill();
+    z48PByteCursor Fetch(uint8_t (&bytes)[4], uint32_t lengthMask);
+    bool Store(const void* from, uint32_t count);
+    bool WriteBuffer();
+    bool WritePendingBits();
+
     z48PStream* m_stream;
     std::span<uint8_t> m_buffer;
     uint32_t m_cursor = 0;  // in the buffer

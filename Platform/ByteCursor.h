@@ -39,6 +39,7 @@ public:
     size_t Position() const { return static_cast<size_t>(m_at - m_begin); }
     size_t Remaining() const { return static_cast<size_t>(m_end - m_at); }
     bool AtEnd() const { return m_at == m_end; }
+    const uint8_t* Current() const { return m_at; }  // Remaining() bytes may be looked at there
 
     // Whether count elements of the given size can still follow.
     bool Fits(uint64_t count, size_t elementSize = 1) const { return count <= Remaining() / elementSize; }

@@ -14,12 +14,42 @@
 
 class z48PStream;
 
+namespace z48CompactIntDetail {
+
+// Word is uint32_t or int32_t. Step is how many more bytes each length stands for.
+template <class Word, uint32_t LengthBits, uint32_t Step = 1>
+inline Word Decode(z48PByteCursor& from) {
+    uint32_t word = 0;
+    if (from.Remaining() >= sizeof word) [[likely]] {
+        word = z48LoadUnaligned<uint32_t>(from.Current());
+    } else {
+        for (uint32_t i = 0; i < from.Remaining(); ++i) word |= uint32_t(from.Current()[i]) << 8 * i;
+    }
+    const uint32_t length = 1 + (word & ((1u << LengthBits) - 1)) * Step;
+    if (!from.Skip(length)) return 0;
+    // To the top and back: that drops the bytes of the next value and extends the sign.
+    const uint32_t unused = 8 * (sizeof word - length);
+    return static_cast<Word>(word << unused) >> (unused + LengthBits);
+}
+
+}  // namespace z48CompactIntDetail
+
 // From memory. The cursor fails when the bytes end before the value does.
-uint32_t DecodeCompactInt(z48PByteCursor& from);
-int32_t DecodeCompactIntSigned(z48PByteCursor& from);
-uint32_t z48PDecodeCompactInt24(z48PByteCursor& from);
-uint16_t z48PDecodeCompactInt16(z48PByteCursor& from);
-int16_t z48PDecodeCompactInt16Signed(z48PByteCursor& from);
+inline uint32_t DecodeCompactInt(z48PByteCursor& from) {
+    return z48CompactIntDetail::Decode<uint32_t, 2>(from);
+}
+inline int32_t DecodeCompactIntSigned(z48PByteCursor& from) {
+    return z48CompactIntDetail::Decode<int32_t, 2>(from);
+}
+inline uint32_t z48PDecodeCompactInt24(z48PByteCursor& from) {
+    return z48CompactIntDetail::Decode<uint32_t, 1, 2>(from);
+}
+inline uint16_t z48PDecodeCompactInt16(z48PByteCursor& from) {
+    return static_cast<uint16_t>(z48CompactIntDetail::Decode<uint32_t, 1>(from));
+}
+inline int16_t z48PDecodeCompactInt16Signed(z48PByteCursor& from) {
+    return static_cast<int16_t>(z48CompactIntDetail::Decode<int32_t, 1>(from));
+}
 // The top 3 bits of the first byte tell how many follow; all others are the value, the highest first.
 uint64_t z48PDecodeNumber5(z48PByteCursor& from);
 
