@@ -1,9 +1,10 @@
 #include "Platform/ActiveFiles.h"
 
 #include <algorithm>
+#include <cerrno>
 
+#include "Platform/FileUtils.h"
 #include "Platform/PlatformContext.h"
-#include "Platform/Unbuilt.h"
 
 namespace z48Platform {
 namespace {
@@ -33,15 +34,49 @@ bool UnregisterActiveFile(z48PBinFile* file) {
 }
 
 bool SuspendActiveFiles() {
-    Z48_UNBUILT(true);
+    z48PActiveFileList* list = GetList();
+    if (!list) return true;
+    z48PMutexLock lock(list->lock);
+    bool suspended = true;
+    for (z48PBinFile* file : list->files) {
+        if (!file->IsInStorageFolder() || file->Suspend()) continue;
+        Z48_LOG(Error, "SuspendActiveFiles - Failed to suspend %s", z48PAString(file->GetPath()).c_str());
+        suspended = false;
+    }
+    return suspended;
 }
 
-void CloseActiveFile(z48PWTextRef /*path*/) {
-    Z48_UNBUILT();
+void CloseActiveFile(z48PWTextRef path) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return;
+    z48PMutexLock lock(list->lock);
+    for (size_t i = 0; i < list->files.size();) {
+        // A file that closes leaves the list.
+        if (list->files[i]->GetPath() == path) {
+            list->files[i]->Close();
+        } else {
+            ++i;
+        }
+    }
 }
 
-bool RelocateActiveFile(z48PWTextRef /*source*/, z48PWTextRef /*target*/, bool /*move*/) {
-    Z48_UNBUILT(false);
+bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return z48PFileUtils::MoveFile(source, target, true);
+    z48PMutexLock lock(list->lock);
+    z48std::vector<z48PBinFile*> readers;
+    for (z48PBinFile* file : list->files) {
+        if (file->GetPath() == source) readers.push_back(file);
+    }
+    for (z48PBinFile* file : readers) file->Suspend();
+    if (!move) {
+        z48PFileUtils::DeleteFile(source);
+    } else if (!z48PFileUtils::MoveFile(source, target, true)) {
+        Z48_RAISE(excFileAccess, errno);
+        return false;  // its readers go on where they were
+    }
+    for (z48PBinFile* file : readers) file->Resume(target);
+    return true;
 }
 
 }  // namespace z48Platform

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "Platform/FileStream.h"
-#include "Platform/MemStream.h"
 
 class z48PBufferedBinFile final : public z48PBinFile {
 public:
@@ -15,8 +14,8 @@ public:
 
     int64_t GetSize() const override;
     bool SetSize(int64_t size) override;  // not supported: false
-    bool Extend(int64_t count) override;
-    // A position before the start is accepted; what follows there fails.
+    // A position before the start is accepted, but nothing can be read or written there. Outside the window the end of
+    // the file is the limit.
     bool Seek(int64_t offset, int32_t origin) override;
     int64_t Tell() const override;
     bool IsEOF() const override;
@@ -25,10 +24,22 @@ public:
     uint32_t Read(void* buffer, uint32_t count) override;
     uint32_t Write(const void* buffer, uint32_t count) override;
 
+protected:
+    bool ReadValue(void* value, uint32_t width) override;
+
 private:
-    z48PBinMem m_window;
-    int64_t m_windowStart = 0;
-    int64_t m_fileSize = 0;  // with what the window holds beyond the end of the file
+    // Places the window so that it covers that many bytes from the position on.
+    bool MoveWindow(uint32_t count);
+    bool WriteBack();
+    void DropWindow();
+    bool PrepareDirect(uint32_t count, bool write);
+
+    z48std::vector<uint8_t> m_window;
+    uint32_t m_loaded = 0;      // the bytes of the window that hold data
+    int64_t m_windowStart = 0;  // in the file
+    int64_t m_windowEnd = 0;    // as far as it could reach
+    int64_t m_fileSize = 0;     // with what the window holds beyond the end of the file
     int64_t m_position = 0;
+    bool m_writable = false;
     bool m_dirty = false;
 };

@@ -19,8 +19,8 @@ public:
     // The same, and for a folder below one of the two storage folders also from its counterpart below the other. With
     // merge only the newest of the files of one name stays. False when the list is empty.
     bool Scan(z48PWTextRef mask, bool merge, bool clear);
-    // The subfolders, then the files that match the mask. With recursive the subfolders are filled with all they hold.
-    bool ScanTree(z48PWTextRef mask, bool recursive);
+    // The subfolders, then the files that match the mask. With recursive the subfolders are filled, too.
+    bool ScanTree(z48PWTextRef mask, bool recursive, z48PWTextRef subfolderMask = u"*");
 
     // The cursor over the files. At the end the name and the time are null and the size is 0.
     void First() { m_file = 0; }
@@ -54,6 +54,10 @@ private:
         z48PTime time;
         int64_t size = 0;
     };
+
+    void FindFiles(z48PWTextRef folder, z48PWTextRef pattern);
+    bool AddSubfolders(z48PWTextRef mask, bool recursive);
+    void KeepNewest();
 
     z48PWString m_folder;
     z48std::vector<std::unique_ptr<z48PDirList>> m_subfolders;

@@ -9,6 +9,7 @@
 
 #include "Platform/DString.h"
 #include "Platform/StreamBase.h"
+#include "Platform/Z48Std.h"
 
 class z48PBinFile : public z48PStream {
 public:
@@ -29,9 +30,9 @@ public:
 
     // A buffer size of 0 leaves the choice to the C library.
     virtual bool Open(z48PWTextRef path, EMode mode, uint32_t bufferSize = 0);
-    // Hands what was written to the system. False when the volume did not take it all.
+    // Hands what was written to the system. False when the volume did not take it.
     virtual bool Flush();
-    // The same, and waits until it is safe on the storage.
+    // Waits until the file is safe on the storage. False when anything written since it was opened is missing.
     bool Sync();
 
     const z48PWString& GetPath() const { return m_path; }
@@ -44,7 +45,7 @@ public:
     bool IsSuspended() const { return m_suspended; }
     bool IsInStorageFolder() const;
 
-    // False when something that was written did not reach the file.
+    // False when anything written since the file was opened is missing in it.
     bool Close() override;
     bool IsOpen() const override { return m_handle || m_suspended; }
     EType GetType() const override { return EType::File; }
@@ -62,24 +63,27 @@ public:
     uint32_t Write(const void* buffer, uint32_t count) override;
 
 private:
-    friend class z48PActiveFileList;
     enum class ELast : uint8_t { Neither, Read, Write };
 
     bool OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize);
+    bool OpenHandle();
+    bool SetBuffer();
+    bool CloseHandle();
     bool CloseFile();
-    bool OpenHandle(EMode mode);
     // The first step of every operation: opens a suspended file again.
     bool EnsureOpen() const;
+    bool Prepare(ELast next);
+    bool SeekHandle(int64_t offset, int32_t origin);
+    void ReportLostWrite();
 
     std::FILE* m_handle = nullptr;
     z48PWString m_path;
     EMode m_mode = ReadOnly;
-    // A file that is read and written needs a seek between the two.
-    ELast m_last = ELast::Neither;
-    bool m_suspended = false;
+    uint32_t m_bufferSize = 0;
+    z48std::vector<char> m_buffer;
     int64_t m_savedPosition = 0;
-
-    // Neighbours in the list of open files.
-    z48PBinFile* m_previousActive = nullptr;
-    z48PBinFile* m_nextActive = nullptr;
+    bool m_suspended = false;
+    bool m_lostWrite = false;  // the file lacks something that was written to it
+    // Between reading and writing a C file needs a seek.
+    ELast m_last = ELast::Neither;
 };

@@ -59,6 +59,9 @@ bool MoveFile(z48PWTextRef source, z48PWTextRef target, bool replace);
 // Puts a finished file in the place of another, so that after a crash one of the two is there, whole.
 bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target);
 
+// Call after a failure: raises the storage-full flag when it came from a volume with less free space than needed.
+void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed = 1);
+
 // True when the folder is there afterwards.
 bool MakeDir(z48PWTextRef path);
 bool CreateDirectory(z48PWTextRef path);
@@ -90,5 +93,5 @@ public:
 
 private:
     z48PBinFile m_file;
-    z48PWString m_target;
+    z48PWString m_target;  // empty while nothing is under way
 };
