@@ -37,8 +37,9 @@ public:
     using z48PStream::Write;
     uint32_t Read(void* buffer, uint32_t count) override;
     uint32_t Write(const void* buffer, uint32_t count) override;
-    // Forwards only, while reading.
+    // Only from the current position, while reading: forwards, or back to what was read last.
     bool Seek(int64_t offset, int32_t origin) override;
+    int64_t GetRemaining() const override;
 
     // Not for chains: each reports the call and fails.
     int64_t GetSize() const override;
@@ -48,11 +49,35 @@ public:
 private:
     enum class EMode : uint8_t { Idle, Reading, Writing };
 
+    // Notices a chain that runs in a circle: one position passed is remembered, and a later one each time as many
+    // clusters again have gone by, so that the circle comes back to it sooner or later.
+    class CCircleGuard {
+    public:
+        bool Pass(int64_t position);
+
+    private:
+        int64_t m_mark = kNone;
+        uint64_t m_steps = 0;
+        uint64_t m_distance = 1;
+    };
+
+    bool ReadLink(int64_t& link);
+    bool WriteLink(int64_t link);
+    // Goes on to the next cluster of the chain, whose link becomes m_next.
+    bool Follow();
+    bool LoadData();
+    bool SkipForward(int64_t count);
+    // Finds a place for a new cluster and answers where its data begins, or kNone.
+    int64_t Allocate();
+    bool FinishCluster(bool last);
+
     z48PStream* m_stream = nullptr;
-    z48PBinMem m_cluster;  // the data of one cluster
+    z48PBinMem m_cluster;  // the data of one cluster; its position is that in the cluster
+    int64_t m_data = 0;    // where the cluster's data stands
     int64_t m_next = kNone;
     int64_t m_freeHead = kNone;
+    CCircleGuard m_guard;
     uint32_t m_prefix = 0;
-    uint32_t m_linkWidth = 4;
+    uint32_t m_linkWidth = sizeof(int32_t);
     EMode m_mode = EMode::Idle;
 };
