@@ -49,11 +49,6 @@ bool StartHeap(TContext&) {
 
 void KeepHeap(TContext&) {}
 
-bool StartSystem(TContext& context) {
-    context.system.reset(new z48PSystem);
-    return context.system && context.system->Init();
-}
-
 // The regular-expression library works on the engine heap.
 bool StartRegularExpressions(TContext&) {
     pcre_malloc = pcre_stack_malloc = z48PHeapAllocate;
@@ -74,6 +69,11 @@ bool Make(TContext& context) {
 }
 
 template <auto Member>
+bool MakeAndInit(TContext& context) {
+    return Make<Member>(context) && (context.*Member)->Init();
+}
+
+template <auto Member>
 void Drop(TContext& context) {
     (context.*Member).reset();
 }
@@ -83,11 +83,11 @@ constexpr TStep kSteps[] = {
     {StartThreadData, StopThreadData},
     {StartHeap, KeepHeap},
     {Make<&TContext::activeFiles>, Drop<&TContext::activeFiles>},
-    {StartSystem, Drop<&TContext::system>},
+    {MakeAndInit<&TContext::system>, Drop<&TContext::system>},
     {Make<&TContext::log>, Drop<&TContext::log>},
     {Make<&TContext::blockAllocMgr>, Drop<&TContext::blockAllocMgr>},
     // scan rasteriser
-    // vector renderer
+    {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
     // timer manager
     {StartRegularExpressions, StopRegularExpressions},
     // registry of HTTP engines

@@ -39,6 +39,11 @@ z48PBlockAllocMgr* GetBlockAllocMgr() {
     return context ? context->blockAllocMgr.get() : nullptr;
 }
 
+CCVGRenderer* GetVectorRenderer() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->vectorRenderer.get() : nullptr;
+}
+
 z48Api::CPlatformCallbacks* GetHostServices() {
     z48PlatformContext* context = GetContext();
     return context ? context->hostServices : nullptr;

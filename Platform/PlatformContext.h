@@ -11,6 +11,7 @@
 
 #include "Platform/ActiveFiles.h"
 #include "Platform/BlockAlloc.h"
+#include "Platform/CVGRenderer.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
@@ -34,8 +35,9 @@ struct z48PlatformContext {
     std::unique_ptr<z48PSystem> system;
     std::unique_ptr<z48PLog> log;
     std::unique_ptr<z48PBlockAllocMgr> blockAllocMgr;
-    // The scan rasteriser, the vector renderer, the timer manager, the registry of HTTP engines and the call dispatcher
-    // follow here.
+    // (the scan rasteriser)
+    std::unique_ptr<CCVGRenderer> vectorRenderer;
+    // (the timer manager, the registry of HTTP engines, the call dispatcher)
 
     // What z48Platform::BlockAlloc draws on.
     z48PBlockAllocMgr::PAllocator* currentAllocator = nullptr;
