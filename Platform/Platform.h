@@ -22,7 +22,6 @@ class CPlatformCallbacks;
 
 class CCVGRenderer;
 class HttpEngine;
-class z48PActiveFileList;
 class z48PBinFile;
 class z48PBlockAllocMgr;
 class z48PLog;
