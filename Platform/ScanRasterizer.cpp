@@ -1,6 +1,7 @@
 #include "Platform/ScanRasterizer.h"
 
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -26,10 +27,9 @@ constexpr int32_t GetColumn(uint32_t cell) {
     return int32_t(cell >> kColumnShift & 0xFFF);
 }
 
-// Corners farther away than any bitmap is wide may move; nobody sees it.
-int32_t ToUnits(double pixels, int32_t unitsPerPixel) {
-    constexpr double kFar = 1 << 24;
-    return z48Saturate<int32_t>(std::floor(std::clamp(pixels, -kFar, kFar) * unitsPerPixel));
+// The first line at or below a height, in pixels. The lines run through the middle of the quarters of a row.
+int32_t GetLineFrom(double y) {
+    return z48Saturate<int32_t>(std::ceil(y * kLines - 0.5));
 }
 
 }  // namespace
@@ -63,44 +63,35 @@ void z48PScanRasterizer::End() {
 }
 
 bool z48PScanRasterizer::AddOutline(std::span<const vec2d> corners) {
+    // Corners farther away than any bitmap is wide may move; nobody sees it.
+    const auto place = [&](vec2d corner) {
+        corner.Clamp(1e7);
+        return corner - vec2d(m_clip.GetMin());
+    };
+    for (const vec2d& corner : corners) {
+        if (std::isnan(corner.x) || std::isnan(corner.y)) return true;
+    }
     for (size_t i = 0; i < corners.size(); ++i) {
-        if (!AddEdge(corners[i], corners[(i + 1) % corners.size()])) return false;
+        if (!AddEdge(place(corners[i]), place(corners[(i + 1) % corners.size()]))) return false;
     }
     return true;
 }
 
 bool z48PScanRasterizer::AddEdge(const vec2d& from, const vec2d& to) {
-    const vec2d corner(m_clip.GetMin());
-    vec2i top(ToUnits(from.x - corner.x, kPlaces), ToUnits(from.y - corner.y, kLines));
-    vec2i bottom(ToUnits(to.x - corner.x, kPlaces), ToUnits(to.y - corner.y, kLines));
-    const bool down = bottom.y > top.y;
-    if (!down) std::swap(top, bottom);
-
-    const int32_t first = std::max(top.y, 0);
-    const int32_t last = std::min(bottom.y, (m_clip.GetHeight() + 1) * kLines);
+    const bool down = to.y > from.y;
+    const vec2d &top = down ? from : to, &bottom = down ? to : from;
+    const int32_t first = std::max(GetLineFrom(top.y), 0);
+    const int32_t last = std::min(GetLineFrom(bottom.y), (m_clip.GetHeight() + 1) * kLines);
     if (first >= last) return true;
     if (m_cells.size() - m_count < size_t(last - first)) return false;
 
-    // On each line the edge stands at top.x + width * (line - top.y) / height, rounded away from top.x. The fraction is
-    // carried on from line to line.
-    const int64_t width = std::abs(int64_t{bottom.x} - top.x), height = int64_t{bottom.y} - top.y;
-    const int32_t sign = bottom.x < top.x ? -1 : 1;
-    const int64_t begin = width * (first - top.y) + height - 1;
-    const int64_t step = width / height, stepRest = width % height;
-    int64_t passed = begin / height, rest = begin % height;
-
     // What lies left of the box still covers its pixels; what lies right of it ends behind the last one.
-    const int64_t right = int64_t{m_clip.GetWidth() + 1} * kPlaces;
-    for (int32_t line = first; line < last; ++line) {
-        const int64_t place = std::clamp<int64_t>(top.x + sign * passed, 0, right);
-        m_cells[m_count++] = MakeCell(line / kLines, int32_t(place), down);
-        passed += step;
-        rest += stepRest;
-        if (rest >= height) {
-            rest -= height;
-            ++passed;
-        }
-    }
+    const double right = (m_clip.GetWidth() + 1) * kPlaces;
+    const double slope = (bottom.x - top.x) / (bottom.y - top.y);
+    const double step = slope * kPlaces / kLines;
+    double place = (top.x + ((first + 0.5) / kLines - top.y) * slope) * kPlaces;
+    for (int32_t line = first; line < last; ++line, place += step)
+        m_cells[m_count++] = MakeCell(line / kLines, int32_t(std::clamp(place, 0.0, right)), down);
     return true;
 }
 

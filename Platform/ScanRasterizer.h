@@ -20,11 +20,9 @@ class z48PSpanSink {
 public:
     static constexpr int32_t kFullCoverage = 256;
 
+    virtual ~z48PSpanSink() = default;
     // Covers length pixels from x on by alpha parts of kFullCoverage. Neither is 0.
     virtual void FillSpan(int32_t x, int32_t y, int32_t length, int32_t alpha) = 0;
-
-protected:
-    ~z48PSpanSink() = default;
 };
 
 class z48PScanRasterizer : public z48PHeapObject {
