@@ -14,7 +14,6 @@ namespace {
 using TContext = z48PlatformContext;
 
 constexpr size_t kMemoryBudget = 30485760;
-constexpr size_t kEngineWorkBuffer = 512 * 1024;
 
 // One step of the start and what takes it back, which also runs after the step has failed.
 struct TStep {
@@ -44,7 +43,8 @@ void StopThreadData(TContext& context) {
 }
 
 bool StartHeap(TContext&) {
-    return z48PMemMgr::Get().Init(kMemoryBudget) && z48PWorkBuffer::Allocate(kEngineWorkBuffer);
+    return z48PMemMgr::Get().Init(kMemoryBudget) &&
+           z48PWorkBuffer::Allocate(z48PScanRasterizer::GetRequiredWorkBuffSize());
 }
 
 void KeepHeap(TContext&) {}
@@ -86,7 +86,7 @@ constexpr TStep kSteps[] = {
     {MakeAndInit<&TContext::system>, Drop<&TContext::system>},
     {Make<&TContext::log>, Drop<&TContext::log>},
     {Make<&TContext::blockAllocMgr>, Drop<&TContext::blockAllocMgr>},
-    // scan rasteriser
+    {MakeAndInit<&TContext::scanRasterizer>, Drop<&TContext::scanRasterizer>},
     {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
     // timer manager
     {StartRegularExpressions, StopRegularExpressions},

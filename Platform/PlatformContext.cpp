@@ -39,6 +39,11 @@ z48PBlockAllocMgr* GetBlockAllocMgr() {
     return context ? context->blockAllocMgr.get() : nullptr;
 }
 
+z48PScanRasterizer* GetScanRasterizer() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->scanRasterizer.get() : nullptr;
+}
+
 CCVGRenderer* GetVectorRenderer() {
     z48PlatformContext* context = GetContext();
     return context ? context->vectorRenderer.get() : nullptr;

@@ -1,5 +1,5 @@
-// What exists once while the platform runs. Platform.cpp builds it, step by step, and takes it down in reverse; everyone
-// else reaches it through the functions of Platform/Platform.h.
+// What exists once while the platform runs. Platform.cpp builds it, step by step, and takes it down in reverse;
+// everyone else reaches it through the functions of Platform/Platform.h.
 #pragma once
 
 #include <pthread.h>
@@ -14,6 +14,7 @@
 #include "Platform/CVGRenderer.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
+#include "Platform/ScanRasterizer.h"
 #include "Platform/System.h"
 #include "Platform/ThreadSync.h"
 
@@ -35,7 +36,7 @@ struct z48PlatformContext {
     std::unique_ptr<z48PSystem> system;
     std::unique_ptr<z48PLog> log;
     std::unique_ptr<z48PBlockAllocMgr> blockAllocMgr;
-    // (the scan rasteriser)
+    std::unique_ptr<z48PScanRasterizer> scanRasterizer;
     std::unique_ptr<CCVGRenderer> vectorRenderer;
     // (the timer manager, the registry of HTTP engines, the call dispatcher)
 
