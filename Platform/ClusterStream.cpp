@@ -42,13 +42,20 @@ bool z48PClusterStream::WriteLink(int64_t link) {
     return link <= INT32_MAX && m_stream->Write(static_cast<int32_t>(link));
 }
 
-bool z48PClusterStream::Follow() {
-    const int64_t position = m_next;
-    if (position == kNone || !m_guard.Pass(position) || !m_stream->Seek(position, Begin) || !ReadLink(m_next)) {
-        return false;
-    }
+bool z48PClusterStream::Enter() {
+    const int64_t position = m_stream->Tell();
+    if (!ReadLink(m_next)) return false;
     m_data = position + m_linkWidth;
     return m_cluster.SeekToBegin();
+}
+
+bool z48PClusterStream::Follow() {
+    return m_next != kNone && m_guard.Pass(m_next) && SeekToLink(m_next) && Enter();
+}
+
+bool z48PClusterStream::SeekToLink(int64_t position) {
+    // A stream in memory would grow up to a position beyond its end.
+    return position < m_stream->GetSize() && m_stream->Seek(position, Begin);
 }
 
 // The stream underneath stands at the data.
@@ -59,10 +66,9 @@ bool z48PClusterStream::LoadData() {
 
 bool z48PClusterStream::BeginReadCluster(uint32_t prefix) {
     m_mode = EMode::Idle;
-    if (!IsOpen() || !Z48_ASSERT_AS(prefix < m_cluster.GetSize(), "nSkipSize < m_Cluster.GetSize()")) return false;
+    if (!m_stream || !Z48_ASSERT_AS(prefix < m_cluster.GetSize(), "nSkipSize < m_Cluster.GetSize()")) return false;
     m_guard = {};
-    m_next = m_stream->Tell();
-    if (!Follow() || !LoadData()) return false;
+    if (!Enter() || !LoadData()) return false;
     m_mode = EMode::Reading;
     return m_cluster.Seek(prefix, Begin);
 }
@@ -103,7 +109,7 @@ int64_t z48PClusterStream::Tell() const {
 int64_t z48PClusterStream::Allocate() {
     const int64_t reused = m_freeHead;
     if (reused != kNone) {
-        if (m_stream->Seek(reused, Begin) && ReadLink(m_freeHead)) return reused + m_linkWidth;
+        if (SeekToLink(reused) && ReadLink(m_freeHead)) return reused + m_linkWidth;
         m_freeHead = kNone;  // it leads nowhere
     }
     return m_stream->Extend(m_linkWidth) ? m_stream->Tell() : kNone;
@@ -111,11 +117,10 @@ int64_t z48PClusterStream::Allocate() {
 
 int64_t z48PClusterStream::BeginWriteCluster(uint32_t prefix) {
     m_mode = EMode::Idle;
-    if (!IsOpen() || !Z48_ASSERT_AS(prefix < m_cluster.GetSize(), "nSkipSize < m_Cluster.GetSize()")) return kNone;
+    if (!m_stream || !Z48_ASSERT_AS(prefix < m_cluster.GetSize(), "nSkipSize < m_Cluster.GetSize()")) return kNone;
     m_guard = {};
     // At the end of the stream there is no chain to be rewritten.
-    m_next = m_stream->Tell();
-    if (!Follow()) {
+    if (!Enter()) {
         m_next = kNone;
         m_data = Allocate();
         if (m_data == kNone) return kNone;
@@ -163,14 +168,14 @@ bool z48PClusterStream::FinishCluster(bool last) {
 }
 
 bool z48PClusterStream::FreeChain(int64_t position) {
-    if (!IsOpen()) return false;
+    if (!m_stream) return false;
     const int64_t first = position == kNone ? m_stream->Tell() : position;
     // A chain that cannot be followed to its end would spoil the free clusters, and so would one that is free already.
     CCircleGuard guard;
     int64_t last = first;
     for (int64_t next = first; next != kNone;) {
         last = next;
-        if (last == m_freeHead || !guard.Pass(last) || !m_stream->Seek(last, Begin) || !ReadLink(next)) return false;
+        if (last == m_freeHead || !guard.Pass(last) || !SeekToLink(last) || !ReadLink(next)) return false;
     }
     if (m_freeHead != kNone && (!m_stream->Seek(last, Begin) || !WriteLink(m_freeHead))) return false;
     m_freeHead = first;

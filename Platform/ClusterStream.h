@@ -63,7 +63,10 @@ private:
 
     bool ReadLink(int64_t& link);
     bool WriteLink(int64_t link);
-    // Goes on to the next cluster of the chain, whose link becomes m_next.
+    bool SeekToLink(int64_t position);
+    // Begins the cluster at whose link the stream underneath stands.
+    bool Enter();
+    // Goes on to the next cluster of the chain.
     bool Follow();
     bool LoadData();
     bool SkipForward(int64_t count);

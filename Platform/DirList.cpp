@@ -17,8 +17,9 @@ namespace {
 
 // The folder is meant as it stands, whatever its name holds.
 z48PAString EscapePattern(z48PWTextRef folder) {
-    z48PAString escaped;
-    for (char unit : z48PAString(z48PWString(folder)).View()) {
+    z48PAString path, escaped;
+    path.AssignW(folder);
+    for (char unit : path.View()) {
         if (unit == '\\' || unit == '*' || unit == '?' || unit == '[') escaped.AppendChar('\\');
         escaped.AppendChar(unit);
     }
