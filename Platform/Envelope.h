@@ -231,9 +231,12 @@ constexpr void z48PEnvelope<T>::ExtendByPoints(std::span<const Point> points) {
     if (points.empty()) return;
     // Only the first point may replace an empty box; a box that is (0, 0) by its points has to grow from there.
     ExtendByPoint(points[0]);
-    for (const Point& p : points.subspan(1)) {
-        *this = {std::min(minX, p.x), std::min(minY, p.y), std::max(maxX, p.x), std::max(maxY, p.y)};
+    Point min = GetMin(), max = GetMax();
+    for (const Point& p : points) {
+        min.Min(p);
+        max.Max(p);
     }
+    SetCorners(min, max);
 }
 
 template <class T>
