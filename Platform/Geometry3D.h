@@ -7,9 +7,16 @@
 #include <optional>
 #include <span>
 
+#include "Platform/Geometry2D.h"
 #include "Platform/Plane.h"
 
 namespace z48PGeometry3D {
+
+using z48PGeometry2D::EBoxPos;
+
+// Points as an argument beside another one that tells their kind: any container of them will do.
+template <class T>
+using TPoints = std::type_identity_t<std::span<const z48PVector3<T>>>;
 
 // What counts as zero.
 template <class T>
@@ -51,17 +58,14 @@ constexpr z48PVector3<T> GetPointAtFraction(const z48PVector3<T>& a, const z48PV
     return a + z48PVector3<T>::Each([=](T length) { return static_cast<T>(z48Divide(length * part, whole)); }, b - a);
 }
 
-// Where a point lies in the box that a segment spans. The sides of the box belong to it.
-enum class ESegmentBoxPos : int32_t { Outside, Inside, First, Second };
-
+// Where p lies in the box of the segment, whose sides belong to it.
 template <class T>
-constexpr ESegmentBoxPos LocatePointInSegmentBox(const z48PVector3<T>& a, const z48PVector3<T>& b,
-                                                 const z48PVector3<T>& p) {
-    const auto between = [](T first, T second, T value) {
+constexpr EBoxPos LocatePointInSegmentBox(const z48PVector3<T>& a, const z48PVector3<T>& b, const z48PVector3<T>& p) {
+    const auto holds = [](T first, T second, T value) {
         return std::min(first, second) <= value && value <= std::max(first, second);
     };
-    if (!z48PVector3<T>::All(between, a, b, p)) return ESegmentBoxPos::Outside;
-    return p == a ? ESegmentBoxPos::First : p == b ? ESegmentBoxPos::Second : ESegmentBoxPos::Inside;
+    if (!z48PVector3<T>::All(holds, a, b, p)) return EBoxPos::Outside;
+    return p == a ? EBoxPos::AtA : p == b ? EBoxPos::AtB : EBoxPos::Inside;
 }
 
 template <class T>
@@ -75,8 +79,10 @@ constexpr bool AreCollinear(const z48PVector3<T>& a, const z48PVector3<T>& b, co
 // Of the polygon's shadow on a plane of the axes.
 enum class EShadow { OnXY, OnXZ };
 
-template <class T>
-constexpr bool IsPolygonConvex(std::span<const z48PVector3<T>> polygon, EShadow shadow) {
+template <class Points>
+constexpr bool IsPolygonConvex(const Points& points, EShadow shadow) {
+    const std::span polygon(points);
+    using T = decltype(polygon[0].x);
     const size_t count = polygon.size();
     if (count <= 3) return true;
     const auto second = [shadow](const z48PVector3<T>& v) { return shadow == EShadow::OnXY ? v.y : v.z; };
@@ -96,10 +102,8 @@ constexpr bool IsPolygonConvex(std::span<const z48PVector3<T>> polygon, EShadow 
 template <class T>
 constexpr z48PProduct<T> GetSquaredDistanceToBox(const z48PVector3<T>& p, const z48PVector3<T>& min,
                                                  const z48PVector3<T>& max, z48PVector3<T>* nearest = nullptr) {
-    const z48PVector3<T> onBox = z48PVector3<T>::Each(
-        [](T value, T low, T high) { return value < low    ? low
-                                            : value > high ? high
-                                                           : value; }, p, min, max);
+    const auto clamp = [](T value, T low, T high) { return std::max(low, std::min(value, high)); };
+    const z48PVector3<T> onBox = z48PVector3<T>::Each(clamp, p, min, max);
     if (nearest) *nearest = onBox;
     return p.SquaredDistance(onBox);
 }
@@ -120,10 +124,12 @@ constexpr z48PVector3<T> GetCubicBezierPoint(const std::array<z48PVector3<T>, 4>
 }
 
 // Of a curve with one to six control points; any other number gives zero.
-template <class T>
-constexpr z48PVector3<T> GetBezierPoint(std::span<const z48PVector3<T>> controls, double t) {
+template <class Points>
+constexpr auto GetBezierPoint(const Points& curve, double t) {
+    const std::span controls(curve);
+    using T = decltype(controls[0].x);
     std::array<z48PVector3<T>, 6> points;
-    if (controls.empty() || !Z48_ASSERT_AS(controls.size() <= points.size(), "nPoints <= 6")) return {};
+    if (controls.empty() || !Z48_ASSERT_AS(controls.size() <= points.size(), "nPoints <= 6")) return z48PVector3<T>();
     std::copy(controls.begin(), controls.end(), points.begin());
     const auto mix = [t](T a, T b) { return z48Convert<T>((1 - t) * a + t * b); };
     for (size_t level = controls.size() - 1; level > 0; --level)
@@ -141,7 +147,7 @@ constexpr bool SpheresIntersect(const z48PVector3<T>& centerA, std::type_identit
 
 // For a point in the polygon's plane: from inside, the sides together fill the whole view. The corners belong to it.
 template <class T>
-bool IsPointInPolygon(std::span<const z48PVector3<T>> polygon, const z48PVector3<T>& p) {
+bool IsPointInPolygon(TPoints<T> polygon, const z48PVector3<T>& p) {
     double sum = 0;
     for (size_t i = 0; i < polygon.size(); ++i) {
         const z48PVector3<T> a = polygon[i] - p, b = polygon[(i + 1) % polygon.size()] - p;
@@ -243,7 +249,7 @@ bool IsPointNearLine(const z48PVector3<T>& a, const z48PVector3<T>& b, const z48
 template <class T>
 bool IsPointNearSegment(const z48PVector3<T>& a, const z48PVector3<T>& b, const z48PVector3<T>& p,
                         std::type_identity_t<T> tolerance) {
-    return LocatePointInSegmentBox(a, b, p) != ESegmentBoxPos::Outside && IsPointNearLine(a, b, p, tolerance);
+    return LocatePointInSegmentBox(a, b, p) != EBoxPos::Outside && IsPointNearLine(a, b, p, tolerance);
 }
 
 enum class EPlaneSide : int32_t { On, Front, Behind };

@@ -88,10 +88,10 @@ constexpr TStep kSteps[] = {
     {Make<&TContext::blockAllocMgr>, Drop<&TContext::blockAllocMgr>},
     {MakeAndInit<&TContext::scanRasterizer>, Drop<&TContext::scanRasterizer>},
     {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
-    {Make<&TContext::timerManager>, Drop<&TContext::timerManager>},
+    // timer manager
     {StartRegularExpressions, StopRegularExpressions},
     // registry of HTTP engines
-    {Make<&TContext::dispatcher>, Drop<&TContext::dispatcher>},
+    // call dispatcher
 };
 
 bool TakeSteps(TContext& context) {

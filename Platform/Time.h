@@ -62,7 +62,6 @@ private:
     int64_t m_value = 0;
 };
 
-int64_t GetMsSincePlatformStart();
 // Local time minus UTC.
 int16_t GetTimeZoneOffsetMinutes();
 z48PSystemTime GetLocalTimeAfterSeconds(int32_t seconds);

@@ -14,9 +14,6 @@ template struct z48PPlane<double>;
 
 namespace {
 
-template <class T>
-using Polygon = std::span<const z48PVector3<T>>;
-
 // Every operation for every kind, on what has the same answer in all of them.
 template <class T>
 class Geometry3D : public testing::Test {};
@@ -53,9 +50,9 @@ TYPED_TEST(Geometry3D, PointsAndSegments) {
     EXPECT_FALSE(AreCollinear(V(0, 0, 0), V(1, 1, 1), V(3, 3, 4), 0));
 
     const V a(0, 0, 0), b(2, 2, 2);
-    EXPECT_EQ(LocatePointInSegmentBox(a, b, V(1, 1, 1)), ESegmentBoxPos::Inside);
-    EXPECT_EQ(LocatePointInSegmentBox(b, a, a), ESegmentBoxPos::Second);
-    EXPECT_EQ(LocatePointInSegmentBox(a, b, V(3, 1, 1)), ESegmentBoxPos::Outside);
+    EXPECT_EQ(LocatePointInSegmentBox(a, b, V(1, 1, 1)), EBoxPos::Inside);
+    EXPECT_EQ(LocatePointInSegmentBox(b, a, a), EBoxPos::AtB);
+    EXPECT_EQ(LocatePointInSegmentBox(a, b, V(3, 1, 1)), EBoxPos::Outside);
 
     EXPECT_EQ(GetNearestPointOnSegment(a, b, V(5, 5, 9)), b);
     EXPECT_EQ(ProjectPointOnLine(a, V(2, 0, 0), V(6, 5, 0)), V(6, 0, 0));
@@ -107,16 +104,16 @@ TYPED_TEST(Geometry3D, LinesAndPlanes) {
 TYPED_TEST(Geometry3D, Polygons) {
     using V = z48PVector3<TypeParam>;
     const V square[] = {V(0, 0, 0), V(20, 0, 0), V(20, 20, 0), V(0, 20, 0)};
-    EXPECT_TRUE(IsPolygonConvex(Polygon<TypeParam>(square), EShadow::OnXY));
-    EXPECT_TRUE(IsPointInPolygon(Polygon<TypeParam>(square), V(10, 10, 0)));
-    EXPECT_TRUE(IsPointInPolygon(Polygon<TypeParam>(square), V(20, 0, 0)));
-    EXPECT_FALSE(IsPointInPolygon(Polygon<TypeParam>(square), V(30, 10, 0)));
-    EXPECT_FALSE(IsPointInPolygon(Polygon<TypeParam>(), V(30, 10, 0)));
+    EXPECT_TRUE(IsPolygonConvex(square, EShadow::OnXY));
+    EXPECT_TRUE(IsPointInPolygon(square, V(10, 10, 0)));
+    EXPECT_TRUE(IsPointInPolygon(square, V(20, 0, 0)));
+    EXPECT_FALSE(IsPointInPolygon(square, V(30, 10, 0)));
+    EXPECT_FALSE(IsPointInPolygon({}, V(30, 10, 0)));
 
     // A dart, begun at each of its corners in turn.
     V dart[] = {V(10, 0, 5), V(20, 0, 0), V(10, 0, 20), V(0, 0, 0)};
     for (int i = 0; i < 4; ++i) {
-        EXPECT_FALSE(IsPolygonConvex(Polygon<TypeParam>(dart), EShadow::OnXZ));
+        EXPECT_FALSE(IsPolygonConvex(dart, EShadow::OnXZ));
         std::rotate(dart, dart + 1, dart + 4);
     }
 }
@@ -125,11 +122,11 @@ TYPED_TEST(Geometry3D, Curves) {
     using V = z48PVector3<TypeParam>;
     const std::array<V, 4> arc = {V(0, 0, 0), V(0, 16, 0), V(16, 16, 0), V(16, 0, 8)};
     EXPECT_EQ(GetCubicBezierPoint(arc, 0.5), V(8, 12, 1));
-    EXPECT_EQ(GetBezierPoint(Polygon<TypeParam>(arc), 0.5), V(8, 12, 1));
-    EXPECT_EQ(GetBezierPoint(Polygon<TypeParam>(arc).first(1), 0.7), arc[0]);
+    EXPECT_EQ(GetBezierPoint(arc, 0.5), V(8, 12, 1));
+    EXPECT_EQ(GetBezierPoint(std::span(arc).first(1), 0.7), arc[0]);
     const V many[7];
-    EXPECT_EQ(GetBezierPoint(Polygon<TypeParam>(many), 0.7), V());
-    EXPECT_EQ(GetBezierPoint(Polygon<TypeParam>(), 0.7), V());
+    EXPECT_EQ(GetBezierPoint(many, 0.7), V());
+    EXPECT_EQ(GetBezierPoint(std::span<const V>(), 0.7), V());
 
     V line[] = {V(0, 0, 0), V(1, 0, 0), V(20, 0, 0), V(20, 20, 0), V(0, 20, 0)};
     EXPECT_EQ(RemoveNearCollinearPoints(std::span<V>(line), 1), 4u);
