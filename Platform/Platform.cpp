@@ -88,10 +88,10 @@ constexpr TStep kSteps[] = {
     {Make<&TContext::blockAllocMgr>, Drop<&TContext::blockAllocMgr>},
     {MakeAndInit<&TContext::scanRasterizer>, Drop<&TContext::scanRasterizer>},
     {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
-    // timer manager
+    {Make<&TContext::timerManager>, Drop<&TContext::timerManager>},
     {StartRegularExpressions, StopRegularExpressions},
     // registry of HTTP engines
-    // call dispatcher
+    {Make<&TContext::dispatcher>, Drop<&TContext::dispatcher>},
 };
 
 bool TakeSteps(TContext& context) {

@@ -51,11 +51,36 @@ CCVGRenderer* GetVectorRenderer() {
 
 z48Api::CPlatformCallbacks* GetHostServices() {
     z48PlatformContext* context = GetContext();
-    return context ? context->hostServices : nullptr;
+    return context ? context->hostServices.load() : nullptr;
 }
 
 void SetHostServices(z48Api::CPlatformCallbacks* services) {
-    if (z48PlatformContext* context = GetContext()) context->hostServices = services;
+    z48PlatformContext* context = GetContext();
+    if (!context) return;
+    // Each host ticks the timers itself.
+    z48PTimerManager* timers = context->timerManager.get();
+    if (timers) timers->Stop();
+    context->hostServices = services;
+    if (timers && services) timers->EnsureRunning();
+}
+
+z48PTimerManager* GetTimerManager() {
+    z48PlatformContext* context = GetContext();
+    z48PTimerManager* timers = context ? context->timerManager.get() : nullptr;
+    if (timers) timers->EnsureRunning();
+    return timers;
+}
+
+void SetTimerResolution(uint32_t periodMs) {
+    z48PlatformContext* context = GetContext();
+    if (context && context->timerManager) {
+        context->timerManager->SetPeriod(periodMs ? periodMs : z48PTimerManager::kPeriodMs);
+    }
+}
+
+z48PMainThreadDispatcher* GetMainThreadDispatcher() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->dispatcher.get() : nullptr;
 }
 
 uint32_t GetAppVariant() {

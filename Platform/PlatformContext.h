@@ -13,10 +13,12 @@
 #include "Platform/BlockAlloc.h"
 #include "Platform/CVGRenderer.h"
 #include "Platform/Log.h"
+#include "Platform/MainThreadDispatcher.h"
 #include "Platform/Platform.h"
 #include "Platform/ScanRasterizer.h"
 #include "Platform/System.h"
 #include "Platform/ThreadSync.h"
+#include "Platform/Timers.h"
 
 struct z48PlatformContext {
     // How many steps of the start have been taken.
@@ -38,11 +40,13 @@ struct z48PlatformContext {
     std::unique_ptr<z48PBlockAllocMgr> blockAllocMgr;
     std::unique_ptr<z48PScanRasterizer> scanRasterizer;
     std::unique_ptr<CCVGRenderer> vectorRenderer;
-    // (the timer manager, the registry of HTTP engines, the call dispatcher)
+    std::unique_ptr<z48PTimerManager> timerManager;
+    std::unique_ptr<z48PMainThreadDispatcher> dispatcher;
+    // (the registry of HTTP engines)
 
     // What z48Platform::BlockAlloc draws on.
     z48PBlockAllocMgr::PAllocator* currentAllocator = nullptr;
-    z48Api::CPlatformCallbacks* hostServices = nullptr;
+    std::atomic<z48Api::CPlatformCallbacks*> hostServices = nullptr;
     std::atomic<uint32_t> appVariant = 0;
     std::atomic<uint32_t> contextValue = 0;
     std::array<void*, static_cast<size_t>(z48Platform::ESubsystem::Count)> subsystems{};

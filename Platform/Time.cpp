@@ -5,6 +5,8 @@
 #include "Platform/Calendar.h"
 #include "Platform/Clock.h"
 #include "Platform/Numbers.h"
+#include "Platform/Platform.h"
+#include "Platform/System.h"
 
 namespace {
 
@@ -84,6 +86,11 @@ z48PSystemTime z48PTime::GetSystemTime() const {
             .minute = static_cast<int16_t>(fields.tm_min),
             .second = static_cast<int16_t>(fields.tm_sec),
             .millisecond = static_cast<int16_t>(m_value % kPerSecond / kPerMillisecond)};
+}
+
+int64_t GetMsSincePlatformStart() {
+    const z48PSystem* system = z48Platform::GetSystem();
+    return system ? z48PSystem::GetElapsedMs(system->GetStartTime()) : 0;
 }
 
 int16_t GetTimeZoneOffsetMinutes() {

@@ -62,6 +62,7 @@ private:
     int64_t m_value = 0;
 };
 
+int64_t GetMsSincePlatformStart();
 // Local time minus UTC.
 int16_t GetTimeZoneOffsetMinutes();
 z48PSystemTime GetLocalTimeAfterSeconds(int32_t seconds);

@@ -1,0 +1,41 @@
+#include "Platform/Time/Timer/ExternalTimer.h"
+
+#include "Platform/Assert.h"
+#include "Platform/Platform.h"
+
+// The timers that have ever been started and still live.
+z48PWalkList<z48PExternalTimer>& z48PExternalTimer::Registry() {
+    static z48PWalkList<z48PExternalTimer> registry;
+    return registry;
+}
+
+z48PExternalTimer::~z48PExternalTimer() {
+    Registry().Remove(this);
+}
+
+bool z48PExternalTimer::Start(uint32_t periodMs, bool, bool oneShot) {
+    Z48_ASSERT_AS(periodMs != 0, "nPeriod");
+    if (!Registry().Contains(this) && !Registry().Add(this)) return false;
+    m_period = periodMs;
+    m_oneShot = oneShot;
+    m_running = true;
+    return true;
+}
+
+bool z48PExternalTimer::Reset(uint32_t periodMs, bool runLast, bool oneShot) {
+    return z48Platform::IsEngineThread() && Start(periodMs, runLast, oneShot);
+}
+
+void z48PExternalTimer::Tick() {
+    z48Platform::SetEngineThread();
+    const z48PTime now = z48PTime::GetCurrentTime();
+    z48PWalkList<z48PExternalTimer>::CCursor cursor(Registry());
+    while (z48PExternalTimer* timer = cursor.Next()) {
+        if (!timer->m_running || !IsDue(now, timer->m_last, timer->m_period)) continue;
+        timer->m_last = now;
+        const bool oneShot = timer->m_oneShot;
+        if (oneShot) timer->m_running = false;
+        timer->NotifyTimerEvent();
+        if (oneShot && Registry().Contains(timer)) timer->NotifyTimerEnded();  // unless an observer has deleted it
+    }
+}
