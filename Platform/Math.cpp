@@ -135,15 +135,15 @@ T Evaluate(std::span<const double> factors, T x) {
 }
 
 template <class T>
-constexpr T kEighths[] = {T(0),
-                          T(std::numbers::pi / 4),
-                          T(std::numbers::pi / 2),
-                          T(std::numbers::pi * 3 / 4),
-                          T(std::numbers::pi),
-                          T(std::numbers::pi * 5 / 4),
-                          T(std::numbers::pi * 3 / 2),
-                          T(std::numbers::pi * 7 / 4),
-                          T(std::numbers::pi * 2)};
+constexpr T kEighths[9] = {T(0),
+                           T(std::numbers::pi / 4),
+                           T(std::numbers::pi / 2),
+                           T(std::numbers::pi * 3 / 4),
+                           T(std::numbers::pi),
+                           T(std::numbers::pi * 5 / 4),
+                           T(std::numbers::pi * 3 / 2),
+                           T(std::numbers::pi * 7 / 4),
+                           T(std::numbers::pi * 2)};
 template <class T>
 constexpr T kQuarter = kEighths<T>[2];
 template <class T>
