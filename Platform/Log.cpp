@@ -4,11 +4,11 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <ctime>
 
-#include "Platform/Clock.h"
+#include "Platform/CLocale.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
+#include "Platform/Time.h"
 
 namespace {
 
@@ -40,6 +40,7 @@ public:
     }
 
     void AppendV(const char* format, va_list args) __attribute__((format(printf, 2, 0))) {
+        const z48PCLocaleScope locale;
         va_list measured;
         va_copy(measured, args);
         const int length = std::vsnprintf(nullptr, 0, format, measured);
@@ -74,18 +75,6 @@ private:
     char* m_text = m_short;
     size_t m_length = 0;
     size_t m_capacity = sizeof m_short;
-};
-
-struct TLocalTime {
-    TLocalTime() {
-        const int64_t now = z48PClock::Wall() / 1000;
-        const time_t seconds = now / 1000;
-        millisecond = static_cast<int>(now % 1000);
-        localtime_r(&seconds, &fields);
-    }
-
-    tm fields{};
-    int millisecond = 0;
 };
 
 constexpr std::string_view kBlanks = "\r \n\t";
@@ -154,10 +143,9 @@ void z48PLog::WriteLines(const z48PLogRecord& record, std::string_view message) 
     TText prefix;
     TText suffix;
     if (record.line != 0 && !record.file.empty()) {
-        const TLocalTime now;
+        const z48PSystemTime now = z48PTime::GetCurrentLocalTime().GetSystemTime();
         prefix.Append("%c/%.*s %02d:%02d:%02d.%03d ", "VDPIWEF"[static_cast<int32_t>(record.level)],
-                      Length(record.tag), record.tag.data(), now.fields.tm_hour, now.fields.tm_min, now.fields.tm_sec,
-                      now.millisecond);
+                      Length(record.tag), record.tag.data(), now.hour, now.minute, now.second, now.millisecond);
         suffix.Append(" [%.*s:%u %.*s]", Length(record.file), record.file.data(), record.line, Length(record.function),
                       record.function.data());
     } else {
@@ -191,14 +179,13 @@ void z48PLog::SetSink(std::unique_ptr<z48PLogSink> sink) {
 }
 
 void z48PLog::WriteBanner() {
-    const TLocalTime now;
-    const long offset = now.fields.tm_gmtoff / 60;
+    const z48PSystemTime now = z48PTime::GetCurrentLocalTime().GetSystemTime();
+    const int offset = GetTimeZoneOffsetMinutes();
     TText text;
     text.Append("%s\n##################              Zorva 48 log              ####################\n", kRule);
-    text.Append("################## Date %04d-%02d-%02d %02d:%02d:%02d.%03d UTC%c%02ld:%02ld ####################\n",
-                now.fields.tm_year + 1900, now.fields.tm_mon + 1, now.fields.tm_mday, now.fields.tm_hour,
-                now.fields.tm_min, now.fields.tm_sec, now.millisecond, offset < 0 ? '-' : '+', std::abs(offset) / 60,
-                std::abs(offset) % 60);
+    text.Append("################## Date %04d-%02d-%02d %02d:%02d:%02d.%03d UTC%c%02d:%02d ####################\n",
+                now.year, now.month, now.day, now.hour, now.minute, now.second, now.millisecond, offset < 0 ? '-' : '+',
+                std::abs(offset) / 60, std::abs(offset) % 60);
     if (z48Platform::IsInitialized()) {
         text.Append("##################   Engine version %02d.%02d.%02d.%s.%d    ####################\n",
                     z48GetVersionMajor(), z48GetVersionMinor(), z48GetVersionBuild(), z48PSystem::GetBuildTag(),

@@ -16,6 +16,7 @@
 #include "Platform/Api/PlatformCallbacks.h"
 #include "Platform/Assert.h"
 #include "Platform/Clock.h"
+#include "Platform/DirList.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
 
@@ -24,10 +25,6 @@ namespace {
 constexpr int32_t kApplicationIdLength = 16;
 
 std::atomic<int64_t> g_freeSpaceOverride = -1;
-
-z48PTime Now() {
-    return z48PTime(z48PClock::Wall());
-}
 
 // The sum of the named values of the kernel's memory report, in bytes.
 uint64_t SumMemoryInfo(std::initializer_list<std::string_view> names) {
@@ -66,7 +63,7 @@ bool SetFolder(z48PWString& folder, z48PWTextRef path) {
 }  // namespace
 
 bool z48PSystem::Init() {
-    m_startTime = Now();
+    m_startTime = z48PTime::GetCurrentTime();
     m_freeMemoryAtStart = GetFreeMemory();
     SeedRandom();
     SetApplicationId(u"ZORVA48__ZORVA48");
@@ -204,7 +201,7 @@ int64_t z48PSystem::GetMemoryUsedSinceStart() const {
 }
 
 int64_t z48PSystem::GetElapsedMs(z48PTime since) {
-    return (Now().GetMicroseconds() - since.GetMicroseconds()) / z48PTime::kPerMillisecond;
+    return (z48PTime::GetCurrentTime().GetMicroseconds() - since.GetMicroseconds()) / z48PTime::kPerMillisecond;
 }
 
 void z48PSystem::SeedRandom() {
@@ -235,6 +232,12 @@ TLanguageCode z48PSystem::GetSystemLanguage() {
     TLanguageCode language{.language = TLanguageCode::Pack("eng")};
     if (z48Api::CPlatformCallbacks* host = z48Platform::GetHostServices()) host->GetLanguage(language);
     return language;
+}
+
+bool z48PSystem::FindFirstFile(z48PWStringBase& path) {
+    const int32_t mask = path.FindLastChar(u'/') + 1;
+    z48PDirList list(path.View().substr(0, mask));
+    return list.Scan(path.c_str() + mask, false, true) && path.Assign(list.GetName());
 }
 
 bool z48PSystem::GetCurrentDirectory(z48PWStringBase& path) {

@@ -8,6 +8,7 @@
 #include "Platform/Assert.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
+#include "Platform/System.h"
 
 namespace {
 
@@ -41,6 +42,11 @@ void* AllocFail(size_t size) {
     Z48_ASSERT_AS(false, "false");
     telling = false;
     return nullptr;
+}
+
+void Report(const char16_t* text, z48PException::PTypes type) {
+    z48PSystem::ShowMessage(u"Error", text, 0);
+    z48PRaise(type, 0, __LINE__, Z48_SOURCE, text);
 }
 
 }  // namespace
@@ -113,6 +119,16 @@ void z48PMemMgr::TrackAllocations(bool onlyWhenGrown) {
     if (onlyWhenGrown && peak <= m_reported.load(std::memory_order_relaxed)) return;
     Z48_LOG(Info, "Engine memory peak : %zu", peak);
     m_reported.store(peak, std::memory_order_relaxed);
+}
+
+void z48PMemMgr::FatalError(EFatal kind) {
+    switch (kind) {
+        case EFatal::Corruption:
+            return Report(u"Memory management fatal error ( memory corruption )", z48PException::excPointer);
+        case EFatal::BadUsage:
+            return Report(u"Memory management fatal error ( memory bad usage )", z48PException::excPointer);
+        case EFatal::OutOfMemory: return Report(u"Out of memory", z48PException::excMemory);
+    }
 }
 
 void z48PMemMgr::Swap(void* first, void* second, size_t size) {

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <csignal>
+#include <sys/stat.h>
+#include <sys/wait.h>
+
 #include <thread>
 
 #include "Platform/Platform.h"
@@ -100,6 +102,18 @@ TEST_F(System, MeasuresTheVolumeOfTheNearestParent) {
     z48PSystem::OverrideFreeSpace(-1);
     EXPECT_GT(z48PSystem::GetTotalMemory(), z48PSystem::GetFreeMemory());
     EXPECT_GT(z48PSystem::GetFreeMemory(), 0u);
+}
+
+TEST_F(System, FindsTheFirstFileOfAMask) {
+    const TempFolder folder;
+    mkdir((folder / "Data").c_str(), 0700);
+    WriteFile(folder / "Data/WWM_1.mmd", "");
+    z48PWString path = Wide(folder / "Data\\WWM*.mmd");
+    EXPECT_TRUE(z48PSystem::FindFirstFile(path));
+    EXPECT_EQ(path, Wide(folder / "Data/WWM_1.mmd"));
+    path = Wide(folder / "Data/*.db");
+    EXPECT_FALSE(z48PSystem::FindFirstFile(path));
+    EXPECT_EQ(path, Wide(folder / "Data/*.db"));
 }
 
 TEST_F(System, StartsAndEndsProcesses) {
