@@ -1,7 +1,7 @@
 // Memory for many small pieces that die together: a map tile, a set of labels, a frame's batches.
 //
-// An allocator carves pieces out of large blocks and never frees a single one; FreeAll gives its blocks back at once. It
-// lends them from the manager, which keeps returned ones for whoever asks next. Engine thread only.
+// An allocator carves pieces out of large blocks and never frees a single one; FreeAll gives its blocks back at once.
+// It lends them from the manager, which keeps returned ones for whoever asks next. Engine thread only.
 #pragma once
 
 #include <cstddef>

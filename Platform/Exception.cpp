@@ -41,7 +41,7 @@ static_assert(std::size(kTexts) == z48PException::excCancelled + 1);
 
 const char16_t* TextOf(z48PException::PTypes type) {
     return type >= 0 && type < static_cast<int32_t>(std::size(kTexts)) ? kTexts[type]
-                                                                        : kTexts[z48PException::excUnknown];
+                                                                       : kTexts[z48PException::excUnknown];
 }
 
 }  // namespace
@@ -58,7 +58,8 @@ void z48PException::Set(PTypes newType, int32_t newSystemError, uint32_t newLine
 void z48PException::GetMessage(z48PWStringBase& text) const {
     text.Assign(TextOf(type));
     z48PWText<1200> source;
-    source.Format(u" : System err : %d ( %s line %d )", systemError, file.c_str() + file.ReverseFindChar('/') + 1, line);
+    source.Format(u" : System err : %d ( %s line %d )", systemError, file.c_str() + file.ReverseFindChar('/') + 1,
+                  line);
     text.Append(source).Append(u" : ").Append(message);
 }
 

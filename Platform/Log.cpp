@@ -144,8 +144,8 @@ void z48PLog::WriteLines(const z48PLogRecord& record, std::string_view message) 
     TText suffix;
     if (record.line != 0 && !record.file.empty()) {
         const z48PSystemTime now = z48PTime::GetCurrentLocalTime().GetSystemTime();
-        prefix.Append("%c/%.*s %02d:%02d:%02d.%03d ", "VDPIWEF"[static_cast<int32_t>(record.level)],
-                      Length(record.tag), record.tag.data(), now.hour, now.minute, now.second, now.millisecond);
+        prefix.Append("%c/%.*s %02d:%02d:%02d.%03d ", "VDPIWEF"[static_cast<int32_t>(record.level)], Length(record.tag),
+                      record.tag.data(), now.hour, now.minute, now.second, now.millisecond);
         suffix.Append(" [%.*s:%u %.*s]", Length(record.file), record.file.data(), record.line, Length(record.function),
                       record.function.data());
     } else {

@@ -54,8 +54,8 @@ public:
     void VWrite(const z48PLogRecord& record, const char* format, va_list args) __attribute__((format(printf, 3, 0)));
     void VWriteW(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args);
 
-    // Takes over the sink and writes the banner to it. The sinks before it are told nothing more but live as long as the
-    // log, since other threads may be asking them for their level.
+    // Takes over the sink and writes the banner to it. The sinks before it are told nothing more but live as long as
+    // the log, since other threads may be asking them for their level.
     void SetSink(std::unique_ptr<z48PLogSink> sink);
 
 private:

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <utility>
 
 #include "Platform/Exception.h"
 #include "Platform/ThreadSync.h"
@@ -37,13 +38,20 @@ class CMemBuffer : public z48PHeapObject {
 public:
     ~CMemBuffer() { z48PHeapFree(m_data); }
     CMemBuffer() = default;
-    CMemBuffer(const CMemBuffer&) = delete;
-    CMemBuffer& operator=(const CMemBuffer&) = delete;
+    CMemBuffer(CMemBuffer&& other) noexcept { Swap(other); }
+    CMemBuffer& operator=(CMemBuffer&& other) noexcept {
+        Swap(other);
+        return *this;
+    }
 
     // False, with the size 0, when memory runs out.
     bool Resize(size_t size);
     uint8_t* GetData() const { return m_data; }
     size_t GetSize() const { return m_size; }
+    void Swap(CMemBuffer& other) noexcept {
+        std::swap(m_data, other.m_data);
+        std::swap(m_size, other.m_size);
+    }
 
 private:
     uint8_t* m_data = nullptr;

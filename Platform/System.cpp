@@ -214,17 +214,38 @@ const char* z48PSystem::GetBuildTag() {
 
 void z48PSystem::GetOSName(int32_t id, z48PWStringBase& name) {
     switch (id) {
-        case 1: name.Assign(u"Windows 95"); break;
-        case 2: name.Assign(u"Windows 98"); break;
-        case 3: name.Assign(u"Windows Me"); break;
-        case 4: name.Assign(u"Windows NT"); break;
-        case 5: name.Assign(u"Windows 2000"); break;
-        case 6: name.Assign(u"Windows XP"); break;
-        case 11: break;
-        case 12: name.Assign(u"GNU/Linux"); break;
-        case 13: name.Assign(u"Mac OS X"); break;
-        case 14: name.Assign(u"SHP"); break;
-        default: name.Assign(u"Unknown"); break;
+        case 1:
+            name.Assign(u"Windows 95");
+            break;
+        case 2:
+            name.Assign(u"Windows 98");
+            break;
+        case 3:
+            name.Assign(u"Windows Me");
+            break;
+        case 4:
+            name.Assign(u"Windows NT");
+            break;
+        case 5:
+            name.Assign(u"Windows 2000");
+            break;
+        case 6:
+            name.Assign(u"Windows XP");
+            break;
+        case 11:
+            break;
+        case 12:
+            name.Assign(u"GNU/Linux");
+            break;
+        case 13:
+            name.Assign(u"Mac OS X");
+            break;
+        case 14:
+            name.Assign(u"SHP");
+            break;
+        default:
+            name.Assign(u"Unknown");
+            break;
     }
 }
 

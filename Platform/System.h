@@ -83,7 +83,8 @@ public:
     static void GetOSName(int32_t id, z48PWStringBase& name);
     static TLanguageCode GetSystemLanguage();
 
-    // The path ends in a mask, which may hold folders, and becomes that of the first match. Unchanged when there is none.
+    // The path ends in a mask, which may hold folders, and becomes that of the first match. Unchanged when there is
+    // none.
     static bool FindFirstFile(z48PWStringBase& path);
 
     static bool GetCurrentDirectory(z48PWStringBase& path);

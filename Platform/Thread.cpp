@@ -32,10 +32,14 @@ TPriority GetLevel(int32_t level) {
     const int lowest = sched_get_priority_min(policy);
     const int highest = sched_get_priority_max(policy);
     switch (level) {
-        case 1: return {policy, lowest};
-        case 2: return {policy, highest};
-        case 3: return {policy, lowest + (highest - lowest) / 4};
-        default: return {policy, (lowest + highest) / 2};
+        case 1:
+            return {policy, lowest};
+        case 2:
+            return {policy, highest};
+        case 3:
+            return {policy, lowest + (highest - lowest) / 4};
+        default:
+            return {policy, (lowest + highest) / 2};
     }
 }
 
@@ -138,7 +142,8 @@ bool z48PThread::WaitForEnd(uint32_t milliseconds) {
     if (m_started) {
         if (pthread_equal(m_thread, pthread_self())) return false;
         std::unique_lock lock(m_lock);
-        if (!m_ended.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return !m_started; })) return false;
+        if (!m_ended.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return !m_started; }))
+            return false;
     }
     Reap();
     return true;

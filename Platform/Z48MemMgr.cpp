@@ -102,8 +102,8 @@ void z48PMemMgr::AddExternal(int64_t amount) {
 }
 
 void z48PMemMgr::Count(int64_t amount) {
-    const size_t current = m_current.fetch_add(static_cast<size_t>(amount), std::memory_order_relaxed) +
-                           static_cast<size_t>(amount);
+    const size_t current =
+        m_current.fetch_add(static_cast<size_t>(amount), std::memory_order_relaxed) + static_cast<size_t>(amount);
     if (amount <= 0) return;
     size_t peak = m_peak.load(std::memory_order_relaxed);
     while (current > peak && !m_peak.compare_exchange_weak(peak, current, std::memory_order_relaxed)) {
@@ -127,7 +127,8 @@ void z48PMemMgr::FatalError(EFatal kind) {
             return Report(u"Memory management fatal error ( memory corruption )", z48PException::excPointer);
         case EFatal::BadUsage:
             return Report(u"Memory management fatal error ( memory bad usage )", z48PException::excPointer);
-        case EFatal::OutOfMemory: return Report(u"Out of memory", z48PException::excMemory);
+        case EFatal::OutOfMemory:
+            return Report(u"Out of memory", z48PException::excMemory);
     }
 }
 

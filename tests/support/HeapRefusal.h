@@ -1,5 +1,5 @@
-// Lets the process heap refuse what the engine asks of it on this thread. Whatever the tests themselves or the libraries
-// allocate still works.
+// Lets the process heap refuse what the engine asks of it on this thread. Whatever the tests themselves or the
+// libraries allocate still works.
 #pragma once
 
 #include <cstdint>

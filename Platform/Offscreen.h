@@ -1,0 +1,199 @@
+// The engine's bitmap in memory. Images are decoded into it, glyphs, icons and labels are drawn into it, and textures
+// and snapshots are made from it.
+//
+// A memory offscreen has its pixels on the engine heap or looks at those of its caller. A system offscreen has them in
+// a device bitmap, whose pixels may be touched only between Lock and Unlock; the operations here lock for themselves.
+//
+// Colours are given and answered with red in the lowest byte, then green, blue and alpha, whatever the pixels look
+// like.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "Platform/Envelope.h"
+#include "Platform/Platform.h"
+#include "Platform/Z48Std.h"
+
+class TSimpleBitmap;
+
+class z48POffscreen : public z48PHeapObject {
+public:
+    // Bits per pixel.
+    enum PColorDepth : int32_t {
+        clrDepth2 = 1,    // an index; the leftmost pixel in the highest bit
+        clrDepth16 = 4,   // an index; the left pixel in the high half
+        clrDepth256 = 8,  // an index
+        clrDepth64k = 16,
+        clrDepthRGB = 24,
+        clrDepthRGBA = 32,
+    };
+    // The order of the bytes of a pixel and of a colour-table entry. In 16 bits the first one is the lowest 5 bits and
+    // the third one the highest.
+    enum PColorTypes : int32_t { clrTypeRGB = 0, clrTypeBGR = 1 };
+    enum PTypes : int32_t { typeSystem = 0, typeMemory = 1 };
+
+    // What the pixels look like. Rows lie from top to bottom.
+    struct TInfo {
+        int32_t width = 0;
+        int32_t height = 0;
+        PColorDepth depth = PColorDepth(0);
+        PColorTypes type = clrTypeBGR;
+        int32_t alignment = 1;  // each row takes a multiple of that many bytes
+
+        // The bytes of a row without its padding, the padding, and both.
+        int32_t GetByteWidth() const;
+        int32_t GetLinePadding() const { return GetLineSize() - GetByteWidth(); }
+        int32_t GetLineSize() const;
+        size_t GetSize() const { return static_cast<size_t>(GetLineSize()) * height; }
+        // A known depth, and no more than 2 GB.
+        bool IsValid() const;
+
+        bool operator==(const TInfo&) const = default;
+    };
+
+    z48POffscreen() = default;
+    // Empty when there is no memory.
+    z48POffscreen(int32_t width, int32_t height, PColorDepth depth, PTypes kind, PColorTypes type, int32_t alignment);
+    // Copies the pixels.
+    z48POffscreen(const z48POffscreen& source);
+    z48POffscreen(z48POffscreen&& other) noexcept { Swap(other); }
+    z48POffscreen& operator=(z48POffscreen other) noexcept {
+        Swap(other);
+        return *this;
+    }
+
+    // An offscreen that already has this format keeps its pixels; new ones are not set to anything.
+    bool Create(int32_t width, int32_t height, PColorDepth depth, PColorTypes type, int32_t alignment);
+    // Always clrTypeBGR without padding, and at least 8 bits. New pixels are white.
+    bool CreateSys(int32_t width, int32_t height, PColorDepth depth);
+    bool Create(PTypes kind, TInfo info);
+    // The same format in another size.
+    bool Resize(int32_t width, int32_t height);
+    void Destroy() { *this = z48POffscreen(); }
+    void Swap(z48POffscreen& other) noexcept;
+
+    // Looks at pixels that belong to the caller and must live longer than their use here.
+    bool Attach(uint8_t* pixels, const TInfo& info);
+    bool AttachSys(std::shared_ptr<TSimpleBitmap> bitmap);
+
+    const TInfo& GetInfo() const { return m_info; }
+    int32_t GetWidth() const { return m_info.width; }
+    int32_t GetHeight() const { return m_info.height; }
+    PColorDepth GetColorDepth() const { return m_info.depth; }
+    PColorTypes GetColorType() const { return m_info.type; }
+    int32_t GetLineSize() const { return m_info.GetLineSize(); }
+    int32_t GetLinePadding() const { return m_info.GetLinePadding(); }
+
+    bool IsEmpty() const { return !m_bits; }
+    bool IsSysOffscreen() const { return m_bitmap != nullptr; }
+    PTypes GetKind() const { return IsSysOffscreen() ? typeSystem : typeMemory; }
+    // Locks nest. A memory offscreen needs none.
+    void Lock() const { m_lockCount += IsSysOffscreen(); }
+    void Unlock() const { m_lockCount -= m_lockCount > 0; }
+    bool IsLocked() const { return m_lockCount > 0; }
+    uint8_t* GetBits() { return const_cast<uint8_t*>(std::as_const(*this).GetBits()); }
+    const uint8_t* GetBits() const;
+    uint8_t* GetRow(int32_t y) { return GetBits() + static_cast<size_t>(y) * GetLineSize(); }
+    const uint8_t* GetRow(int32_t y) const { return GetBits() + static_cast<size_t>(y) * GetLineSize(); }
+
+    // The colour table has an entry for every index that a pixel can hold, in the byte order of the colour type; with
+    // 16 bits the masks of the three channels, above that none.
+    const z48std::vector<uint32_t>& GetColorTable() const { return m_colorTable; }
+    int32_t GetColorTableSize() const { return static_cast<int32_t>(m_colorTable.size()); }
+    uint32_t GetColorTableEntry(int32_t index) const;  // 0 outside the table
+    void SetColorTableEntry(int32_t index, uint32_t color);
+    bool CopyColorTable(const z48POffscreen& source);
+    // The entry that is the colour, if exact is set and there is one, otherwise one near to it. -1 when memory runs
+    // out.
+    int32_t FindColorIndex(uint32_t color, bool exact) const;
+    uint32_t GetNearestColor(uint32_t color) const;
+
+    // The pixels of this colour are left out by a keyed Blit, and in 32 bits they become transparent. Without isColor
+    // the value is an index or a 16-bit pixel.
+    void SetTransparentColor(uint32_t value, bool isColor);
+    uint32_t GetTransparentColor() const { return m_transparentColor; }  // as a pixel
+    // In a 32-bit offscreen the pixels of that colour become transparent.
+    bool ClearAlphaOfColor(uint32_t color);
+    // A 32-bit copy in which the pixels of that colour are transparent.
+    bool CreateTransparentCopy(const z48POffscreen& source, uint32_t color, PTypes kind);
+
+    // The header of a BMP file behind its first 14 bytes: 40 bytes and the colour table.
+    bool GetBitmapInfo(z48std::vector<uint8_t>& info) const;
+
+    // Becomes a copy in another format, of the whole source or of a rectangle inside it. A system offscreen takes
+    // neither the colour type nor the alignment. To 8 bits go only 8-bit pixels and the alpha of 32-bit ones.
+    bool Convert(const z48POffscreen& source, PTypes kind, PColorDepth depth, bool flipVertical,
+                 const z48PEnvelope<int32_t>* rect, PColorTypes type, int32_t alignment);
+    bool Copy(const z48POffscreen& source, PColorTypes type, int32_t alignment) {
+        return Convert(source, typeMemory, source.GetColorDepth(), false, nullptr, type, alignment);
+    }
+    bool CopySys(const z48POffscreen& source) {
+        return Convert(source, typeSystem, source.GetColorDepth(), false, nullptr, clrTypeBGR, 1);
+    }
+    // From an offscreen of the same format.
+    bool CopyScreen(const z48POffscreen& source);
+    bool FlipVertical();
+
+    // Moves the picture; the pixels that it leaves keep their values.
+    bool ShiftRight(int32_t pixels) { return MovePixels(pixels, 0); }
+    bool ShiftLeft(int32_t pixels) { return MovePixels(-pixels, 0); }
+    bool ShiftDown(int32_t rows) { return MovePixels(0, rows); }
+    bool ShiftUp(int32_t rows) { return MovePixels(0, -rows); }
+
+    // Splits a 32-bit offscreen into one of 16 bits and its alpha in 8 bits.
+    bool SplitAlpha(z48POffscreen& colors, z48POffscreen& alpha, PTypes kind, bool invertAlpha) const;
+    // Becomes a 32-bit copy of the colours whose alpha comes from the 8-bit mask: 0 is opaque, and the first black
+    // entry of its colour table transparent. With smooth each alpha is the mean of its neighbourhood.
+    bool ApplyAlphaMask(const z48POffscreen& colors, const z48POffscreen& mask, PTypes kind, bool smooth);
+
+    // Rows of pixels on their way from one format to another. After ImportPixels both pointers stand behind the last
+    // row, so that a reader can bring one row after the other.
+    struct TImportContext {
+        const uint8_t* src = nullptr;
+        int32_t srcDepth = 0;
+        int32_t srcPixelBytes = 0;  // from pixel to pixel, for 8 bits and more
+        int32_t srcFirstPixel = 0;  // where in the row to begin, for less than 8 bits
+        int32_t srcLineSize = 0;
+        const uint32_t* srcPalette = nullptr;  // an entry for every index that a pixel can hold
+        uint8_t* dst = nullptr;
+        int32_t dstDepth = 0;
+        int32_t dstPixelBytes = 0;
+        int32_t dstLineSize = 0;  // negative to write from the bottom up
+        int32_t rows = 0;
+        int32_t columns = 0;
+        bool swapRB = false;  // the colour types differ
+    };
+    static bool ImportPixels(TImportContext& context);
+
+private:
+    // In the byte order of this offscreen, or back.
+    uint32_t ToPixelOrder(uint32_t color) const;
+    int32_t GetPixelBytes() const { return m_info.depth / 8; }
+    bool MakeColorTable();
+    bool BuildInverseColorMap() const;
+    int32_t InverseLookup(uint32_t color) const;
+    bool MovePixels(int32_t right, int32_t down);
+
+    TInfo m_info;
+    uint8_t* m_bits = nullptr;
+    CMemBuffer m_memory;                      // of a memory offscreen that owns its pixels
+    std::shared_ptr<TSimpleBitmap> m_bitmap;  // of a system offscreen
+    mutable int32_t m_lockCount = 0;
+    uint32_t m_transparentColor = 0;
+    z48std::vector<uint32_t> m_colorTable;
+    // The index of the nearest entry for each colour of 5 bits a channel. Built when it is first asked for.
+    mutable z48std::vector<uint8_t> m_inverseColorMap;
+};
+
+// Keeps an offscreen locked for a scope.
+class z48POffscreenLock {
+public:
+    explicit z48POffscreenLock(const z48POffscreen& offscreen) : m_offscreen(offscreen) { m_offscreen.Lock(); }
+    ~z48POffscreenLock() { m_offscreen.Unlock(); }
+    z48POffscreenLock(const z48POffscreenLock&) = delete;
+    z48POffscreenLock& operator=(const z48POffscreenLock&) = delete;
+
+private:
+    const z48POffscreen& m_offscreen;
+};
