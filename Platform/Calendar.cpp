@@ -45,8 +45,8 @@ int32_t GetWeekOfYear(int32_t day, int32_t month, int32_t year) {
     // The first week is the one that holds 4 January, the last one ends on the Sunday nearest to 31 December.
     const int32_t firstMonday = 4 - GetDayOfWeek(4, 1, year);
     const int32_t lastWeekday = GetDayOfWeek(31, 12, year);
-    const int32_t lastSunday = (IsLeapYear(year) ? 366 : 365) +
-                               (lastWeekday <= kWednesday ? -1 - lastWeekday : kSunday - lastWeekday);
+    const int32_t lastSunday =
+        (IsLeapYear(year) ? 366 : 365) + (lastWeekday <= kWednesday ? -1 - lastWeekday : kSunday - lastWeekday);
     if (dayOfYear < firstMonday) return 1;
     if (dayOfYear > lastSunday) return kWeeks;
     return std::min((dayOfYear - firstMonday) / 7 + 1, kWeeks);

@@ -15,7 +15,8 @@ constexpr bool IsDigit(char16_t unit) {
 int16_t ReadNumber(std::u16string_view text) {
     while (text.starts_with(u' ')) text.remove_prefix(1);
     int32_t value = 0;
-    for (size_t i = 0; i < text.size() && IsDigit(text[i]); ++i) value = std::min(value * 10 + text[i] - u'0', INT16_MAX);
+    for (size_t i = 0; i < text.size() && IsDigit(text[i]); ++i)
+        value = std::min(value * 10 + text[i] - u'0', INT16_MAX);
     return static_cast<int16_t>(value);
 }
 

@@ -75,8 +75,8 @@ private:
     uint64_t m_tick = 0;  // the tick that fired it last
 };
 
-// The clockwork: one in the process, reached through z48Platform::GetTimerManager. What ticks it is started, changed and
-// stopped on the engine thread, because the host may answer only there.
+// The clockwork: one in the process, reached through z48Platform::GetTimerManager. What ticks it is started, changed
+// and stopped on the engine thread, because the host may answer only there.
 class z48PTimerManager : public z48PHeapObject, public z48Api::ITimerListener, public z48PTimerObserver {
 public:
     static constexpr uint32_t kPeriodMs = 20;

@@ -1,5 +1,5 @@
-// The timer of last resort: it fires when somebody calls Tick. Where the host has no timer for the engine, the loop that
-// calls Tick becomes the engine's loop. Engine thread only.
+// The timer of last resort: it fires when somebody calls Tick. Where the host has no timer for the engine, the loop
+// that calls Tick becomes the engine's loop. Engine thread only.
 #pragma once
 
 #include "Platform/Timers.h"
