@@ -23,11 +23,19 @@ extern const TTable g_toUpper;
 
 }  // namespace z48CharCase
 
-inline char16_t z48towlower(char16_t unit) { return z48CharCase::g_toLower.Map(unit); }
-inline char16_t z48towupper(char16_t unit) { return z48CharCase::g_toUpper.Map(unit); }
+inline char16_t z48towlower(char16_t unit) {
+    return z48CharCase::g_toLower.Map(unit);
+}
+inline char16_t z48towupper(char16_t unit) {
+    return z48CharCase::g_toUpper.Map(unit);
+}
 // A letter, or a mark that belongs to one.
 bool z48iswalpha(char16_t unit);
 
 // The narrow families know the case of ASCII only.
-constexpr char z48tolower(char byte) { return byte >= 'A' && byte <= 'Z' ? static_cast<char>(byte + 32) : byte; }
-constexpr char z48toupper(char byte) { return byte >= 'a' && byte <= 'z' ? static_cast<char>(byte - 32) : byte; }
+constexpr char z48tolower(char byte) {
+    return byte >= 'A' && byte <= 'Z' ? static_cast<char>(byte + 32) : byte;
+}
+constexpr char z48toupper(char byte) {
+    return byte >= 'a' && byte <= 'z' ? static_cast<char>(byte - 32) : byte;
+}

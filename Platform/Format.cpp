@@ -153,7 +153,9 @@ private:
         }
     }
 
-    static uint64_t Narrow(int64_t value, uint32_t bits) { return static_cast<uint64_t>(value) & ~uint64_t(0) >> (64 - bits); }
+    static uint64_t Narrow(int64_t value, uint32_t bits) {
+        return static_cast<uint64_t>(value) & ~uint64_t(0) >> (64 - bits);
+    }
 
     void PutSigned(int64_t value, const TSpec& spec) {
         const uint32_t unused = 64 - spec.bits;
@@ -193,7 +195,8 @@ private:
         uint64_t scale = 1;
         for (uint32_t i = 0; i < digits; ++i) scale *= 10;
         // Beyond 2^53 there is no fraction.
-        uint64_t fraction = value < 0x1p53 ? z48Round<uint64_t>((value - static_cast<double>(whole)) * static_cast<double>(scale)) : 0;
+        uint64_t fraction =
+            value < 0x1p53 ? z48Round<uint64_t>((value - static_cast<double>(whole)) * static_cast<double>(scale)) : 0;
         if (fraction >= scale) {
             fraction -= scale;
             ++whole;

@@ -288,7 +288,8 @@ void z48PStringBase<Char>::ReplaceChars(TRef set, Char replacement) {
     if (!CHECK_TEXT(set, "pszCharSet")) return;
     if (!replacement) return CutAtCharSet(set);
     const z48PCharSet<Char> members(set.View());
-    std::replace_if(m_text, m_text + m_length, [&](Char unit) { return members.Has(unit); }, replacement);
+    std::replace_if(
+        m_text, m_text + m_length, [&](Char unit) { return members.Has(unit); }, replacement);
 }
 
 template <class Char>
@@ -339,7 +340,8 @@ bool z48PStringBase<Char>::ExpandTabs(int32_t width, Char fill) {
     if (tabs == 0) return true;
     z48PStringBase blanks;
     // The room first, so that it is done to all tabs or none.
-    if (width < 0 || !fill || !Grow(m_length + static_cast<uint64_t>(tabs) * static_cast<uint32_t>(width))) return false;
+    if (width < 0 || !fill || !Grow(m_length + static_cast<uint64_t>(tabs) * static_cast<uint32_t>(width)))
+        return false;
     if (!blanks.Resize(width, fill)) return false;
     const Char tab = '\t';
     return ReplaceAll({&tab, 1}, blanks) == tabs;

@@ -76,7 +76,8 @@ uint32_t Decode(const char* from, uint32_t count, Output output) {
         if (static_cast<size_t>(end - at) >= kBlock && output.HasRoom(kBlock)) {
             uint8_t block[kBlock];
             std::memcpy(block, at, kBlock);
-            if (((z48LoadUnaligned<uint64_t>(block) | z48LoadUnaligned<uint64_t>(block + 8)) & 0x8080808080808080) == 0) {
+            if (((z48LoadUnaligned<uint64_t>(block) | z48LoadUnaligned<uint64_t>(block + 8)) & 0x8080808080808080) ==
+                0) {
                 output.PutBlock(block);
                 at += kBlock;
                 continue;

@@ -30,9 +30,8 @@ TEST(Utf8, MalformedText) {
     const struct {
         const char* utf8;
         const char16_t* wide;
-    } cases[] = {
-        {"\xA9", u""}, {"\xC3", u""}, {"\xC3\x41\xA9", u"A"}, {"\xC3\xC3\xA9", u"\u0003"}, {"\xFF\xBF\xBF", u""},
-        {"a\xE2\x82", u"a"}};
+    } cases[] = {{"\xA9", u""},         {"\xC3", u""},      {"\xC3\x41\xA9", u"A"}, {"\xC3\xC3\xA9", u"\u0003"},
+                 {"\xFF\xBF\xBF", u""}, {"a\xE2\x82", u"a"}};
     for (const auto& test : cases) EXPECT_EQ(z48PWString(z48PATextRef(test.utf8)), test.wide) << test.utf8;
 }
 
@@ -61,7 +60,8 @@ TEST(StrOps, WideFormat) {
     EXPECT_EQ(format(u"%.2f %.3f %.1f", -1.005, 1e15 + 0.125, 0.04), u"-1.00 1000000000000000.125 0.0");
     EXPECT_EQ(format(u"%e%d", 1.5, 3), u"3");
     EXPECT_EQ(format(u"%s %s 100%%", static_cast<const char16_t*>(nullptr), u"x"), u"(null) x 100%");
-    EXPECT_EQ(format(u"%u %d %lld %hhd %hu", -1, -1, INT64_MIN, 255, -1), u"4294967295 -1 -9223372036854775808 -1 65535");
+    EXPECT_EQ(format(u"%u %d %lld %hhd %hu", -1, -1, INT64_MIN, 255, -1),
+              u"4294967295 -1 -9223372036854775808 -1 65535");
     EXPECT_EQ(format(u"%*d %c%", 3, 1, u'é'), u"  1 é");
     EXPECT_EQ(format(u"%d %s", u"text", 1), u"0 (null)") << "arguments know their type";
     const z48PWString long_text(1000, u'x');

@@ -152,7 +152,9 @@ TEST(Strings, NarrowRanges) {
     EXPECT_EQ(text, "AXYZD");
     EXPECT_EQ(text.Mid(1, -1), "");
     EXPECT_EQ(text.Right(2), "ZD");
-    EXPECT_EQ(z48PAString(u"Größe €"), "Gr\xC3\xB6\xC3\x9F" "e \xE2\x82\xAC");
+    EXPECT_EQ(z48PAString(u"Größe €"),
+              "Gr\xC3\xB6\xC3\x9F"
+              "e \xE2\x82\xAC");
 }
 
 TEST(Strings, FormatLocalizedAndSizes) {
@@ -170,7 +172,7 @@ TEST(Strings, FormatLocalizedAndSizes) {
         uint64_t bytes;
         bool binary;
         const char16_t* text;
-    } sizes[] = {{1023, false, u"1023B"},        {1536, true, u"1.50KiB"},    {1024 + 51, false, u"1.04KB"},
+    } sizes[] = {{1023, false, u"1023B"},          {1536, true, u"1.50KiB"},      {1024 + 51, false, u"1.04KB"},
                  {10752u << 10, false, u"10.5MB"}, {999u << 20, true, u"999MiB"}, {UINT64_MAX, true, u"15.9EiB"}};
     for (const auto& size : sizes) {
         wide.FormatSize(size.bytes, size.binary);

@@ -5,7 +5,15 @@
 
 #include "Platform/DString.h"
 
-inline void PrintTo(const z48PAStringBase& text, std::ostream* out) { *out << '"' << text.c_str() << '"'; }
-inline void PrintTo(const z48PWStringBase& text, std::ostream* out) { PrintTo(z48PAString(text), out); }
-inline void PrintTo(const z48PAString& text, std::ostream* out) { PrintTo(static_cast<const z48PAStringBase&>(text), out); }
-inline void PrintTo(const z48PWString& text, std::ostream* out) { PrintTo(static_cast<const z48PWStringBase&>(text), out); }
+inline void PrintTo(const z48PAStringBase& text, std::ostream* out) {
+    *out << '"' << text.c_str() << '"';
+}
+inline void PrintTo(const z48PWStringBase& text, std::ostream* out) {
+    PrintTo(z48PAString(text), out);
+}
+inline void PrintTo(const z48PAString& text, std::ostream* out) {
+    PrintTo(static_cast<const z48PAStringBase&>(text), out);
+}
+inline void PrintTo(const z48PWString& text, std::ostream* out) {
+    PrintTo(static_cast<const z48PWStringBase&>(text), out);
+}
