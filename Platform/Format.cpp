@@ -1,6 +1,7 @@
 // The engine's wide format. See z48vsnwprintf.
 #include <algorithm>
 
+#include "Platform/DString.h"
 #include "Platform/Numbers.h"
 #include "Platform/StrOps.h"
 
@@ -213,6 +214,19 @@ private:
     char16_t m_separator;
 };
 
+// The length of the placeholder that the text starts with, or 0: '%', digits and a point, a size, the conversion.
+size_t PlaceholderLength(std::u16string_view text) {
+    const size_t size = text.find_first_not_of(u"0123456789.", 1);
+    const size_t conversion = text.find_first_not_of(u"hl", size);
+    if (conversion == text.npos || std::u16string_view(u"sSdiuxXcf").find(text[conversion]) == text.npos) return 0;
+    return conversion + 1;
+}
+
+z48PFormatArg::EKind ArgumentOf(char16_t conversion) {
+    if (conversion == 's' || conversion == 'S') return z48PFormatArg::EKind::Text;
+    return conversion == 'f' ? z48PFormatArg::EKind::Double : z48PFormatArg::EKind::Integer;
+}
+
 }  // namespace
 
 uint32_t z48vsnwprintf(char16_t* to, uint32_t size, z48PWTextRef format, std::span<const z48PFormatArg> args,
@@ -220,4 +234,37 @@ uint32_t z48vsnwprintf(char16_t* to, uint32_t size, z48PWTextRef format, std::sp
     COutput output(to, size);
     CFormatter(output, format.View(), args, decimalSeparator).Run();
     return output.Finish(size);
+}
+
+bool z48FillPlaceholdersV(z48PWStringBase& result, z48PWTextRef text, std::span<const z48PFormatArg> args) {
+    z48PWString filled;
+    std::u16string_view rest = text.View();
+    while (!rest.empty()) {
+        const size_t plain = std::min(rest.find(u'%'), rest.size());
+        filled.Append(rest.substr(0, plain));
+        rest.remove_prefix(plain);
+        if (rest.empty()) break;
+
+        const size_t length = PlaceholderLength(rest);
+        if (length == 0) {
+            filled.AppendChar(u'%');
+            rest.remove_prefix(rest.starts_with(u"%%") ? 2 : 1);
+            continue;
+        }
+        if (!args.empty()) {
+            const z48PFormatArg& arg = args.front();
+            const z48PFormatArg::EKind wanted = ArgumentOf(rest[length - 1]);
+            if (arg.GetKind() == wanted && wanted == z48PFormatArg::EKind::Text) {
+                filled.Append(arg.AsText());
+            } else if (arg.GetKind() == wanted) {
+                char16_t number[64];  // whatever width the text asks for
+                z48vsnwprintf(number, std::size(number), rest.substr(0, length), {&arg, 1});
+                filled.Append(number);
+            }
+            args = args.subspan(1);
+        }
+        rest.remove_prefix(length);
+    }
+    result = filled;
+    return !result.IsEmpty();
 }

@@ -63,6 +63,13 @@ uint32_t z48snwprintf(char16_t* to, uint32_t size, const char16_t* format, const
     return z48vsnwprintf(to, size, format, {list, sizeof...(args)});
 }
 
-// Fills the placeholders of a text from a language or voice file ("%d", "%s", ...) with the arguments in their order.
-// The text is not trusted: a placeholder of another type, or one too many, stays out of the result.
-bool z48FillPlaceholders(z48PWStringBase& result, z48PWTextRef text, std::span<const z48PFormatArg> args);
+// Fills the placeholders of a text from a language, voice or map file ("%s", "%d", "%02d", "%.1f") with the arguments in
+// their order. The text is not trusted: a placeholder of another type, or one too many, stays out of the result, and any
+// other '%' is a plain character. True when the result is not empty.
+bool z48FillPlaceholdersV(z48PWStringBase& result, z48PWTextRef text, std::span<const z48PFormatArg> args);
+
+template <class... Args>
+bool z48FillPlaceholders(z48PWStringBase& result, z48PWTextRef text, const Args&... args) {
+    const z48PFormatArg list[] = {args..., z48PFormatArg()};
+    return z48FillPlaceholdersV(result, text, {list, sizeof...(args)});
+}

@@ -527,6 +527,15 @@ uint32_t z48PStringBase<Char>::HexToInt(int32_t index, int32_t count) const {
 }
 
 template <class Char>
+int32_t z48PStringBase<Char>::ScanV(TRef format, std::span<const z48PScanArg<Char>> outputs) const {
+    if constexpr (sizeof(Char) == 1) {
+        return z48vsscanf(*this, format, outputs);
+    } else {
+        return z48vswscanf(*this, format, outputs);
+    }
+}
+
+template <class Char>
 bool z48PStringBase<Char>::IsInteger() const {
     if (IsEmpty() || !(IsDigit(m_text[0]) || m_text[0] == '+' || m_text[0] == '-')) return false;
     return std::all_of(m_text + 1, m_text + m_length, IsDigit<Char>);

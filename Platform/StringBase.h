@@ -13,9 +13,11 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <type_traits>
 
+#include "Platform/Scan.h"
 #include "Platform/TextRef.h"
 
 template <class Char>
@@ -119,6 +121,14 @@ public:
     double ToDouble(int32_t index = 0, int32_t count = 0) const;
     uint32_t ParseDecimal(int32_t index, int32_t count) const;
     uint32_t HexToInt(int32_t index = 0, int32_t count = 0) const;
+    // Reads the fields of a format, see Platform/Scan.h. Answers how many it has stored.
+    template <class... Outputs>
+    int32_t Scan(TRef format, Outputs*... outputs) const {
+        const z48PScanArg<Char> list[] = {outputs..., {}};
+        return ScanV(format, {list, sizeof...(outputs)});
+    }
+    int32_t ScanV(TRef format, std::span<const z48PScanArg<Char>> outputs) const;
+
     bool IsInteger() const;
     bool IsAlpha() const;
     uint32_t Hash() const;

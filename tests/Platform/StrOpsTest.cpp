@@ -72,6 +72,46 @@ TEST(StrOps, WideFormat) {
     EXPECT_EQ(std::u16string_view(buffer), u"0123");
 }
 
+TEST(StrOps, FillPlaceholders) {
+    const auto fill = [](const char16_t* text, auto... args) {
+        z48PWString result;
+        z48FillPlaceholders(result, text, args...);
+        return result;
+    };
+    EXPECT_EQ(fill(u"In %s, take %ls.", u"200 m", u"A 7"), u"In 200 m, take A 7.");
+    EXPECT_EQ(fill(u"%02d:%02d, %.1f km", 7, 5, 2.25), u"07:05, 2.3 km");
+    EXPECT_EQ(fill(u"100% sure, 50%% of %d", 8), u"100% sure, 50% of 8");
+    EXPECT_EQ(fill(u"Exit %s%n%d%d.", 7, 8), u"Exit %n8.") << "7 is no text, and there is no third number";
+    EXPECT_EQ(fill(u"%999999999d", 7).GetLength(), 63);
+    EXPECT_EQ(fill(u"%s %", u"%s"), u"%s %");
+}
+
+TEST(StrOps, Scan) {
+    int32_t hours = 0, minutes = 0;
+    EXPECT_EQ(z48PWString(u"12:34").Scan(u"%d:%d", &hours, &minutes), 2);
+    EXPECT_EQ(hours * 100 + minutes, 1234);
+    EXPECT_EQ(z48sscanf("x", "%d", &hours), 0);
+    EXPECT_EQ(z48sscanf("12345", "%3d%d", &hours, &minutes), 2);
+    EXPECT_EQ(hours * 100 + minutes, 12345);
+
+    uint32_t hex = 0;
+    double number = 0;
+    float single = 0;
+    z48PAString word;
+    const char* place = nullptr;
+    const char text[] = "ff  -2.5.5 word 100% skipped 1";
+    EXPECT_EQ(z48sscanf(text, "%x %lf%f %s 100%% %*s %p%d", &hex, &number, &single, &word, &place, &hours), 6);
+    EXPECT_EQ(hex, 255u);
+    EXPECT_DOUBLE_EQ(number, -2.5);
+    EXPECT_FLOAT_EQ(single, .5f);
+    EXPECT_EQ(word, "word");
+    EXPECT_EQ(place, text + sizeof text - 2);
+    EXPECT_EQ(hours, 1);
+
+    EXPECT_EQ(z48sscanf("1 2", "%s %d", &hours, &minutes), 0) << "outputs know their type";
+    EXPECT_EQ(z48sscanf(std::string(200, '1').c_str(), "%d", &hours), 0);
+}
+
 TEST(StrOps, CStrings) {
     char16_t text[16];
     EXPECT_EQ(std::u16string_view(z48wcsncpy(text, u"abcde", 3)), u"abc");
