@@ -9,7 +9,7 @@ namespace z48SourceNameDetail {
 constexpr size_t kRootLength = std::string_view(__FILE__).size() - std::string_view("Platform/SourceName.h").size();
 }  // namespace z48SourceNameDetail
 
-constexpr std::string_view z48SourceName(std::string_view file) {
+consteval std::string_view z48SourceName(std::string_view file) {
     if (file.size() > z48SourceNameDetail::kRootLength) file.remove_prefix(z48SourceNameDetail::kRootLength);
     return file.substr(0, file.rfind('.'));
 }

@@ -54,10 +54,14 @@ bool IsDigit(Char unit) {
     return unit >= '0' && unit <= '9';
 }
 
+// Whether the pattern stands at that place, which has room for it.
 template <class Char>
-bool EqualNoCase(const Char* a, const Char* b, size_t count) {
-    return std::equal(a, a + count, b,
-                      [](Char x, Char y) { return x == y || TFamily<Char>::Lower(x) == TFamily<Char>::Lower(y); });
+bool MatchesNoCase(const Char* text, std::basic_string_view<Char> pattern) {
+    for (Char unit : pattern) {
+        const Char other = *text++;
+        if (other != unit && TFamily<Char>::Lower(other) != TFamily<Char>::Lower(unit)) return false;
+    }
+    return true;
 }
 
 int32_t ToIndex(size_t found) {
@@ -425,8 +429,11 @@ int32_t z48PStringBase<Char>::Find(TRef text, int32_t start) const {
 template <class Char>
 int32_t z48PStringBase<Char>::FindNoCase(TRef text, int32_t start) const {
     if (!CHECK_TEXT(text, "pszStr")) return -1;
-    for (int64_t at = std::max(start, 0); at + int64_t(text.size()) <= m_length; ++at) {
-        if (EqualNoCase(m_text + at, text.data(), text.size())) return static_cast<int32_t>(at);
+    const int64_t last = int64_t(m_length) - int64_t(text.size());
+    const Char first = text.IsEmpty() ? Char(0) : TFamily<Char>::Lower(*text.data());
+    for (int64_t at = std::max(start, 0); at <= last; ++at) {
+        if (first && TFamily<Char>::Lower(m_text[at]) != first) continue;
+        if (MatchesNoCase(m_text + at, text.View())) return static_cast<int32_t>(at);
     }
     return -1;
 }
@@ -442,7 +449,7 @@ template <class Char>
 int32_t z48PStringBase<Char>::ReverseFindNoCase(TRef text, int32_t start) const {
     if (!CHECK_TEXT(text, "pszStr")) return -1;
     for (int64_t at = int64_t(m_length) - int64_t(text.size()); at >= std::max(start, 0); --at) {
-        if (EqualNoCase(m_text + at, text.data(), text.size())) return static_cast<int32_t>(at);
+        if (MatchesNoCase(m_text + at, text.View())) return static_cast<int32_t>(at);
     }
     return -1;
 }

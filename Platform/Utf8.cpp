@@ -1,4 +1,5 @@
 // The converters between UTF-16 and UTF-8. Most text is ASCII, which goes through in blocks.
+#include <algorithm>
 #include <bit>
 #include <cstring>
 
@@ -49,57 +50,99 @@ private:
     uint32_t m_count = 0;
 };
 
-// The sequence that starts with the byte at `at`, which is not ASCII; moves behind it. -1 when it gives no character.
+bool IsAscii(const uint8_t (&bytes)[kBlock]) {
+    constexpr uint64_t kTop = 0x8080808080808080;
+    return ((z48LoadUnaligned<uint64_t>(bytes) | z48LoadUnaligned<uint64_t>(bytes + 8)) & kTop) == 0;
+}
+
+// Neither beyond ASCII nor the end of the text.
+bool IsAscii(const char16_t (&units)[kBlock]) {
+    constexpr uint64_t kTop = 0x8000800080008000;
+    uint64_t high = 0, aboveZero = kTop;
+    for (size_t i = 0; i < kBlock; i += 4) {
+        const uint64_t four = z48LoadUnaligned<uint64_t>(units + i);
+        high |= four;
+        aboveZero &= four + ~kTop;  // the top bit of each, as long as none is beyond ASCII
+    }
+    return (high & 0xFF80FF80FF80FF80) == 0 && aboveZero == kTop;
+}
+
+constexpr bool IsContinuation(uint8_t byte) {
+    return (byte & 0xC0) == 0x80;
+}
+
+// The character that starts with the byte at `at`, which is not ASCII; moves behind it. -1 when there is none.
 //
 // Malformed text is told apart as the engine's files expect: bytes without a lead byte are passed over, a sequence that
 // another lead byte cuts short gives what it has collected and costs that lead byte, one that ASCII cuts short is lost.
-int64_t DecodeSequence(const char*& at, const char* end) {
-    const uint8_t lead = static_cast<uint8_t>(*at++);
+int64_t DecodeSequence(const uint8_t*& at, const uint8_t* end) {
+    const uint8_t lead = *at++;
     const int length = std::countl_one(lead);
     if (length == 1) return -1;
     uint32_t value = lead & (0x7F >> length);
     for (int i = 1; i < length; ++i) {
-        const uint8_t next = at < end ? static_cast<uint8_t>(*at) : 0;
-        if (next < 0x80) return -1;
-        ++at;
-        if (next >= 0xC0) break;
+        if (at == end || *at < 0x80) return -1;
+        const uint8_t next = *at++;
+        if (!IsContinuation(next)) break;
         value = value << 6 | (next & 0x3F);
     }
-    return value;
+    return value <= 0x10FFFF ? value : 0xFFFD;
+}
+
+// The next character, which may be none. Well-formed ones are taken apart right here.
+inline int64_t DecodeNext(const uint8_t*& at, const uint8_t* end) {
+    const uint32_t lead = *at;
+    if (lead < 0x80) return *at++;
+    if (lead >> 5 == 6 && end - at > 1 && IsContinuation(at[1])) {
+        at += 2;
+        return (lead & 0x1F) << 6 | (at[-1] & 0x3F);
+    }
+    if (lead >> 4 == 14 && end - at > 2 && IsContinuation(at[1]) && IsContinuation(at[2])) {
+        at += 3;
+        return (lead & 0xF) << 12 | (at[-2] & 0x3F) << 6 | (at[-1] & 0x3F);
+    }
+    return DecodeSequence(at, end);
 }
 
 template <class Output>
 uint32_t Decode(const char* from, uint32_t count, Output output) {
-    const char* at = from;
-    const char* const end = from + count;
+    const uint8_t* at = reinterpret_cast<const uint8_t*>(from);
+    const uint8_t* const end = at + count;
     while (at < end) {
-        if (static_cast<size_t>(end - at) >= kBlock && output.HasRoom(kBlock)) {
+        // No byte gives more than one unit, but for the last sequence of a block.
+        const bool isBlock = static_cast<size_t>(end - at) >= kBlock && output.HasRoom(kBlock + 1);
+        if (isBlock) {
             uint8_t block[kBlock];
             std::memcpy(block, at, kBlock);
-            if (((z48LoadUnaligned<uint64_t>(block) | z48LoadUnaligned<uint64_t>(block + 8)) & 0x8080808080808080) ==
-                0) {
+            if (IsAscii(block)) {
                 output.PutBlock(block);
                 at += kBlock;
                 continue;
             }
         }
-        int64_t value = static_cast<uint8_t>(*at) < 0x80 ? *at++ : DecodeSequence(at, end);
-        if (value < 0) continue;
-        if (value > 0x10FFFF) value = 0xFFFD;
-        if (!output.HasRoom(value > 0xFFFF ? 2 : 1)) return output.Finish(false);
-        if (value > 0xFFFF) {
-            output.Put(static_cast<uint32_t>(0xD7C0 + (value >> 10)));
-            value = 0xDC00 | (value & 0x3FF);
+        const uint8_t* const stop = at + (isBlock ? kBlock : 1);
+        while (at < stop) {
+            const int64_t character = DecodeNext(at, end);
+            if (character < 0) continue;
+            const uint32_t value = static_cast<uint32_t>(character);
+            if (!isBlock && !output.HasRoom(value > 0xFFFF ? 2 : 1)) return output.Finish(false);
+            if (value > 0xFFFF) output.Put(0xD7C0 + (value >> 10));
+            output.Put(value > 0xFFFF ? 0xDC00 | (value & 0x3FF) : value);
         }
-        output.Put(static_cast<uint32_t>(value));
     }
     return output.Finish(true);
 }
 
-// Four units at a time: each is in 1..0x7F.
-bool IsAsciiText(uint64_t units) {
-    constexpr uint64_t kTop = 0x8000800080008000;
-    return (units & 0xFF80FF80FF80FF80) == 0 && ((units + 0x7FFF7FFF7FFF7FFF) & kTop) == kTop;
+template <class Output>
+void EncodeNext(uint32_t unit, Output& output) {
+    if (unit < 0x80) return output.Put(unit);
+    if (unit < 0x800) {
+        output.Put(0xC0 | unit >> 6);
+    } else {
+        output.Put(0xE0 | unit >> 12);
+        output.Put(0x80 | (unit >> 6 & 0x3F));
+    }
+    output.Put(0x80 | (unit & 0x3F));
 }
 
 template <class Output>
@@ -107,28 +150,22 @@ uint32_t Encode(const char16_t* from, uint32_t count, Output output) {
     const char16_t* at = from;
     const char16_t* const end = from + count;
     while (at < end) {
-        if (static_cast<size_t>(end - at) >= kBlock && output.HasRoom(kBlock)) {
+        const bool isBlock = static_cast<size_t>(end - at) >= kBlock && output.HasRoom(3 * kBlock);
+        if (isBlock) {
             char16_t block[kBlock];
             std::memcpy(block, at, sizeof block);
-            if (IsAsciiText(z48LoadUnaligned<uint64_t>(block)) && IsAsciiText(z48LoadUnaligned<uint64_t>(block + 4)) &&
-                IsAsciiText(z48LoadUnaligned<uint64_t>(block + 8)) &&
-                IsAsciiText(z48LoadUnaligned<uint64_t>(block + 12))) {
+            if (IsAscii(block)) {
                 output.PutBlock(block);
                 at += kBlock;
                 continue;
             }
         }
-        const uint32_t unit = *at++;
-        if (unit == 0) break;
-        const size_t length = unit < 0x80 ? 1 : unit < 0x800 ? 2 : 3;
-        if (!output.HasRoom(length)) return output.Finish(false);
-        if (length == 1) {
-            output.Put(unit);
-            continue;
+        const char16_t* const stop = at + (isBlock ? kBlock : 1);
+        for (; at < stop; ++at) {
+            if (*at == 0) return output.Finish(true);
+            if (!isBlock && !output.HasRoom(*at < 0x80 ? 1 : *at < 0x800 ? 2 : 3)) return output.Finish(false);
+            EncodeNext(*at, output);
         }
-        if (length == 3) output.Put(0xE0 | unit >> 12);
-        output.Put(length == 3 ? 0x80 | (unit >> 6 & 0x3F) : 0xC0 | unit >> 6);
-        output.Put(0x80 | (unit & 0x3F));
     }
     return output.Finish(true);
 }
