@@ -145,11 +145,11 @@ constexpr T kEighths[9] = {T(0),
                            T(std::numbers::pi * 7 / 4),
                            T(std::numbers::pi * 2)};
 template <class T>
-constexpr T kQuarter = kEighths<T>[2];
+constexpr T kQuarter = T(std::numbers::pi / 2);
 template <class T>
-constexpr T kHalf = kEighths<T>[4];
+constexpr T kHalf = T(std::numbers::pi);
 template <class T>
-constexpr T kTurn = kEighths<T>[8];
+constexpr T kTurn = T(std::numbers::pi * 2);
 
 template <class T>
 constexpr T Abs(T x) {
