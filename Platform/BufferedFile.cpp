@@ -21,8 +21,9 @@ bool z48PBufferedBinFile::Open(z48PWTextRef path, EMode mode, uint32_t windowSiz
     if (append) mode = z48PFileUtils::GetFileSize(path) < 0 ? CreateReadWrite : ReadWrite;
     if (!z48PBinFile::Open(path, mode)) return false;
     m_fileSize = z48PBinFile::GetSize();
-    if (m_fileSize < 0 || !z48std::TryResize(m_window, std::max(windowSize, 2 * kBlock))) {
-        Z48_RAISE(excMemory, 0);
+    const bool hasWindow = z48std::TryResize(m_window, std::max(windowSize, 2 * kBlock));
+    if (!hasWindow) Z48_RAISE(excMemory, 0);
+    if (m_fileSize < 0 || !hasWindow) {
         Close();
         return false;
     }

@@ -17,8 +17,8 @@ namespace {
 
 // The folder is meant as it stands, whatever its name holds.
 z48PAString EscapePattern(z48PWTextRef folder) {
-    z48PAString path, escaped;
-    path.AssignW(folder);
+    const z48PAString path = z48PFileUtils::ToSystemPath(folder);
+    z48PAString escaped;
     for (char unit : path.View()) {
         if (unit == '\\' || unit == '*' || unit == '?' || unit == '[') escaped.AppendChar('\\');
         escaped.AppendChar(unit);
@@ -96,19 +96,20 @@ void z48PDirList::RemoveAt(int32_t index) {
 void z48PDirList::FindFiles(z48PWTextRef folder, z48PWTextRef pattern) {
     First();
     z48PAString path = EscapePattern(folder);
-    path.AppendW(pattern);
-    glob_t found{};
+    path.Append(z48PFileUtils::ToSystemPath(pattern));
+    struct TFound : glob_t {
+        TFound() : glob_t{} {}
+        ~TFound() { globfree(this); }
+    } found;
     // The C library would sort by the rules of the process locale.
-    if (glob(path.c_str(), GLOB_NOSORT, nullptr, &found) == 0) {
-        std::sort(found.gl_pathv, found.gl_pathv + found.gl_pathc,
-                  [](const char* a, const char* b) { return std::string_view(a) < b; });
-        for (const char* name : std::span(found.gl_pathv, found.gl_pathc)) {
-            struct stat status;
-            if (stat(name, &status) != 0 || !S_ISREG(status.st_mode)) continue;
-            m_files.push_back({z48PWString(name), z48PTime(status.st_mtime * z48PTime::kPerSecond), status.st_size});
-        }
+    if (glob(path.c_str(), GLOB_NOSORT, nullptr, &found) != 0) return;
+    const std::span names(found.gl_pathv, found.gl_pathc);
+    std::sort(names.begin(), names.end(), [](const char* a, const char* b) { return std::string_view(a) < b; });
+    for (const char* name : names) {
+        struct stat status;
+        if (stat(name, &status) != 0 || !S_ISREG(status.st_mode)) continue;
+        m_files.push_back({z48PWString(name), z48PTime(status.st_mtime * z48PTime::kPerSecond), status.st_size});
     }
-    globfree(&found);
 }
 
 void z48PDirList::AddFolder(z48PWTextRef pattern, bool clear) {
@@ -165,7 +166,7 @@ bool z48PDirList::ScanTree(z48PWTextRef mask, bool recursive, z48PWTextRef subfo
 }
 
 bool z48PDirList::AddSubfolders(z48PWTextRef mask, bool recursive) {
-    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(z48PAString(m_folder).c_str()), closedir);
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(z48PFileUtils::ToSystemPath(m_folder).c_str()), closedir);
     if (!entries) {
         Z48_RAISE(excFileAccess, errno);
         return false;

@@ -56,9 +56,7 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
 }
 
 bool z48PBinFile::OpenHandle() {
-    z48PAString path;
-    if (!path.AssignW(m_path)) return false;
-    m_handle = std::fopen(path.c_str(), GetModeText(m_mode));
+    m_handle = std::fopen(z48PFileUtils::ToSystemPath(m_path).c_str(), GetModeText(m_mode));
     struct stat status;
     if (m_handle && fstat(fileno(m_handle), &status) == 0 && S_ISDIR(status.st_mode)) {
         CloseHandle();

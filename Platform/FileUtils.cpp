@@ -16,11 +16,15 @@
 
 namespace {
 
-// The path as the system takes it. Empty, which no call accepts, when memory runs out.
-z48PAString ToSystem(z48PWTextRef path) {
-    z48PAString text;
-    text.AssignW(path);
-    return text;
+using z48PFileUtils::ToSystemPath;
+
+// Whether a surrogate stands there, of the half that begins with the given second byte.
+bool IsSurrogate(std::string_view text, char half) {
+    return text.size() >= 3 && text[0] == '\xED' && (text[1] & '\xF0') == half;
+}
+
+uint32_t GetSurrogateBits(std::string_view text) {
+    return (text[1] & 0x0Fu) << 6 | (text[2] & 0x3Fu);
 }
 
 bool RemoveClosingSlash(z48PWStringBase& path) {
@@ -39,17 +43,17 @@ bool IsFolder(const char* path) {
 
 bool IsSameFile(z48PWTextRef a, z48PWTextRef b) {
     struct stat first, second;
-    return stat(ToSystem(a).c_str(), &first) == 0 && stat(ToSystem(b).c_str(), &second) == 0 &&
+    return stat(ToSystemPath(a).c_str(), &first) == 0 && stat(ToSystemPath(b).c_str(), &second) == 0 &&
            first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
 bool Rename(z48PWTextRef source, z48PWTextRef target) {
-    return std::rename(ToSystem(source).c_str(), ToSystem(target).c_str()) == 0;
+    return std::rename(ToSystemPath(source).c_str(), ToSystemPath(target).c_str()) == 0;
 }
 
 // Waits until what stands at the path is safe on the storage.
 bool SyncPath(z48PWTextRef path) {
-    const int file = open(ToSystem(path).c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = open(ToSystemPath(path).c_str(), O_RDONLY | O_CLOEXEC);
     return file >= 0 && CloseAfter(file, fsync(file) == 0);
 }
 
@@ -89,6 +93,28 @@ struct THeapFree {
 }  // namespace
 
 namespace z48PFileUtils {
+
+z48PAString ToSystemPath(z48PWTextRef path) {
+    z48PAString text;
+    text.AssignW(path);
+    if (text.FindChar('\xED') < 0) return text;
+    // The engine's UTF-8 has the two surrogates of a character one by one, that of the system the character itself.
+    z48PAString joined;
+    for (std::string_view rest = text; !rest.empty();) {
+        if (IsSurrogate(rest, '\xA0') && IsSurrogate(rest.substr(3), '\xB0')) {
+            const uint32_t character = 0x10000 + (GetSurrogateBits(rest) << 10 | GetSurrogateBits(rest.substr(3)));
+            joined.AppendChar(static_cast<char>(0xF0 | character >> 18));
+            joined.AppendChar(static_cast<char>(0x80 | (character >> 12 & 0x3F)));
+            joined.AppendChar(static_cast<char>(0x80 | (character >> 6 & 0x3F)));
+            joined.AppendChar(static_cast<char>(0x80 | (character & 0x3F)));
+            rest.remove_prefix(6);
+        } else {
+            joined.AppendChar(rest.front());
+            rest.remove_prefix(1);
+        }
+    }
+    return joined;
+}
 
 void GetFileName(z48PWStringBase& path) {
     path.Delete(0, path.FindLastChar(u'/') + 1);
@@ -152,19 +178,19 @@ bool GetCurrentFolder(z48PWStringBase& path) {
 
 int64_t GetFileSize(z48PWTextRef path) {
     struct stat status;
-    return stat(ToSystem(path).c_str(), &status) == 0 ? status.st_size : -1;
+    return stat(ToSystemPath(path).c_str(), &status) == 0 ? status.st_size : -1;
 }
 
 TFileAttributes GetFileAttributes(z48PWTextRef path) {
     z48PWString name(path);
     RemoveClosingSlash(name);
     GetFileName(name);
-    return {.readOnly = access(ToSystem(path).c_str(), W_OK) != 0,
+    return {.readOnly = access(ToSystemPath(path).c_str(), W_OK) != 0,
             .hidden = name[0] == u'.' && !(name == u".") && !(name == u"..")};
 }
 
 bool CanOpen(z48PWTextRef path, z48PBinFile::EMode mode) {
-    const z48PAString name = ToSystem(path);
+    const z48PAString name = ToSystemPath(path);
     const int file = open(name.c_str(), (mode == z48PBinFile::ReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     return file >= 0 && CloseAfter(file, !IsFolder(name.c_str()));
 }
@@ -172,19 +198,19 @@ bool CanOpen(z48PWTextRef path, z48PBinFile::EMode mode) {
 bool CanCreateFile(z48PWTextRef path, bool& exists) {
     exists = GetFileSize(path) >= 0;
     if (exists) return true;
-    const z48PAString name = ToSystem(path);
+    const z48PAString name = ToSystemPath(path);
     const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     return file >= 0 && CloseAfter(file, unlink(name.c_str()) == 0);
 }
 
 bool EnsureFileSize(z48PWTextRef path, int64_t size) {
     if (size <= 0 || GetFileSize(path) >= size) return false;
-    const int file = open(ToSystem(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+    const int file = open(ToSystemPath(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
     return file >= 0 && CloseAfter(file, pwrite(file, "", 1, size - 1) == 1);
 }
 
 bool DeleteFile(z48PWTextRef path) {
-    return unlink(ToSystem(path).c_str()) == 0;
+    return unlink(ToSystemPath(path).c_str()) == 0;
 }
 
 bool CopyFile(z48PWTextRef source, z48PWTextRef target) {
@@ -282,7 +308,7 @@ void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed) {
 }
 
 bool MakeDir(z48PWTextRef path) {
-    const z48PAString name = ToSystem(path);
+    const z48PAString name = ToSystemPath(path);
     return mkdir(name.c_str(), 0755) == 0 || IsFolder(name.c_str());
 }
 
@@ -305,7 +331,7 @@ bool CreateFolder(z48PWTextRef path) {
 bool DeleteTree(z48PWTextRef path) {
     z48PWString folder(path);
     RemoveClosingSlash(folder);
-    return DeleteEntry(AT_FDCWD, ToSystem(folder).c_str());
+    return DeleteEntry(AT_FDCWD, ToSystemPath(folder).c_str());
 }
 
 }  // namespace z48PFileUtils

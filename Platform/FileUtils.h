@@ -17,6 +17,9 @@ public:
 
 namespace z48PFileUtils {
 
+// The path as the system's calls take it. Empty, which none of them accepts, when memory runs out.
+z48PAString ToSystemPath(z48PWTextRef path);
+
 // Path texts, changed in place. A dot counts only in the last name of the path.
 void GetFileName(z48PWStringBase& path);
 void GetFileTitle(z48PWStringBase& path);  // the name without its extension

@@ -24,42 +24,42 @@ z48PBinMem& z48PBinMem::operator=(z48PBinMem&& other) noexcept {
     m_size = std::exchange(other.m_size, 0);
     m_capacity = std::exchange(other.m_capacity, 0);
     m_position = std::exchange(other.m_position, 0);
-    m_buffer = std::exchange(other.m_buffer, EBuffer::Own);
+    m_ownsBuffer = std::exchange(other.m_ownsBuffer, true);
     return *this;
 }
 
 bool z48PBinMem::Close() {
-    if (m_buffer == EBuffer::Own) z48PHeapFree(m_data);
+    if (m_ownsBuffer) z48PHeapFree(m_data);
     m_data = nullptr;
     m_size = m_capacity = m_position = 0;
-    m_buffer = EBuffer::Own;
+    m_ownsBuffer = true;
     return true;
 }
 
 bool z48PBinMem::Create(uint32_t capacity, bool empty) {
-    if (m_buffer != EBuffer::Own) Close();
+    if (!m_ownsBuffer) Close();
     m_size = m_position = 0;
     return empty ? Reserve(capacity) : Reserve(capacity) && GrowTo(capacity);
 }
 
 bool z48PBinMem::Attach(void* buffer, uint32_t capacity, bool keepSize) {
-    const uint32_t keptSize = m_buffer == EBuffer::Own ? 0 : std::min(m_size, capacity);
+    const uint32_t keptSize = m_ownsBuffer ? 0 : std::min(m_size, capacity);
     Close();
     m_data = static_cast<uint8_t*>(buffer);
     m_size = keepSize ? keptSize : capacity;
     m_capacity = capacity;
-    m_buffer = EBuffer::Attached;
+    m_ownsBuffer = false;
     return true;
 }
 
 bool z48PBinMem::Attach(const void* buffer, uint32_t size) {
     Attach(const_cast<void*>(buffer), size);
-    m_buffer = EBuffer::ReadOnly;
+    m_capacity = 0;
     return true;
 }
 
 bool z48PBinMem::Compact(uint32_t capacity) {
-    if (m_buffer != EBuffer::Own) {
+    if (!m_ownsBuffer) {
         Z48_RAISE(excBufferOverflow, 0);
         return false;
     }
@@ -73,12 +73,11 @@ bool z48PBinMem::Compact(uint32_t capacity) {
     return true;
 }
 
-bool z48PBinMem::Reserve(uint64_t end) {
-    if (m_buffer == EBuffer::ReadOnly || (m_buffer == EBuffer::Attached && end > m_capacity) || end > UINT32_MAX) {
+bool z48PBinMem::GrowBuffer(uint64_t end) {
+    if (!m_ownsBuffer || end > UINT32_MAX) {
         Z48_RAISE(excBufferOverflow, 0);
         return false;
     }
-    if (end <= m_capacity) return true;
     const uint32_t capacity = GetGrownCapacity(end, m_capacity);
     void* data = z48PHeapReallocate(m_data, capacity);
     if (!data) return false;
@@ -129,10 +128,6 @@ uint32_t z48PBinMem::Read(void* buffer, uint32_t count) {
     std::memcpy(buffer, m_data + m_position, count);
     m_position += count;
     return count;
-}
-
-bool z48PBinMem::ReadValue(void* value, uint32_t width) {
-    return m_size - m_position >= width && Read(value, width) == width;
 }
 
 uint32_t z48PBinMem::Write(const void* buffer, uint32_t count) {

@@ -56,19 +56,23 @@ public:
     bool CopyFrom(z48PStream& source, int64_t sourceOffset, int64_t targetOffset, uint32_t size) override;
 
 protected:
-    bool ReadValue(void* value, uint32_t width) override;
+    bool ReadValue(void* value, uint32_t width) override {
+        if (m_size - m_position < width) return false;
+        std::memcpy(value, m_data + m_position, width);
+        m_position += width;
+        return true;
+    }
 
 private:
-    enum class EBuffer : uint8_t { Own, Attached, ReadOnly };
-
     // Room for data up to that end; the size stays.
-    bool Reserve(uint64_t end);
+    bool Reserve(uint64_t end) { return end <= m_capacity || GrowBuffer(end); }
+    bool GrowBuffer(uint64_t end);
     // Adds zero bytes up to that end.
     bool GrowTo(uint64_t end);
 
     uint8_t* m_data = nullptr;
     uint32_t m_size = 0;
-    uint32_t m_capacity = 0;
+    uint32_t m_capacity = 0;  // what may be written; 0 for bytes that are only read
     uint32_t m_position = 0;  // at most m_size
-    EBuffer m_buffer = EBuffer::Own;
+    bool m_ownsBuffer = true;
 };

@@ -49,6 +49,13 @@ int32_t SkipWhile(z48PStream& stream, z48PTextRef<Char> set, bool inSet, bool& e
 }
 
 template <class Char, class String>
+void AppendWhatFits(String& text, const Char* units, uint32_t count) {
+    if (text.AppendN(units, static_cast<int32_t>(count))) return;
+    const uint32_t room = text.GetCapacity() - 1 - static_cast<uint32_t>(text.GetLength());
+    text.AppendN(units, static_cast<int32_t>(std::min(count, room)));
+}
+
+template <class Char, class String>
 int32_t ReadUntil(z48PStream& stream, String& text, z48PTextRef<Char> stopSet) {
     Char units[128];
     uint32_t pending = 0;
@@ -60,11 +67,11 @@ int32_t ReadUntil(z48PStream& stream, String& text, z48PTextRef<Char> stopSet) {
         }
         ++count;
         if (++pending == std::size(units)) {
-            text.AppendN(units, static_cast<int32_t>(pending));
+            AppendWhatFits(text, units, pending);
             pending = 0;
         }
     }
-    if (pending > 0) text.AppendN(units, static_cast<int32_t>(pending));
+    if (pending > 0) AppendWhatFits(text, units, pending);
     return count;
 }
 

@@ -66,7 +66,8 @@ public:
     bool WriteText(z48PATextRef text);
     bool WriteText(z48PWTextRef text);
 
-    // Text is read in units of the string's family. A zero unit counts as a member of every set.
+    // Text is read in units of the string's family. A zero unit counts as a member of every set. A fixed string keeps what
+    // fits.
     int32_t ReadUntilAnyOf(z48PAStringBase& text, z48PATextRef stopSet);
     int32_t ReadUntilAnyOf(z48PWStringBase& text, z48PWTextRef stopSet);
     int32_t SkipAnyOf(z48PATextRef set);

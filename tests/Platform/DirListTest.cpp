@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "Platform/FileUtils.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
 #include "tests/support/TempFolder.h"
@@ -60,6 +61,15 @@ TEST_F(DirList, ListsTheFilesThatMatch) {
     EXPECT_EQ(list.FindEntry(Path("m[1]/b.map"), &other), -1);
     list.RemoveAt(0);
     EXPECT_EQ(Names(list), "m[1]/b.map m[1]/sub/d.map");
+}
+
+TEST_F(DirList, NamesOfAllCharactersLeadToTheirFiles) {
+    Make("\xED\x95\x9C \xF0\x9F\x98\x80/\xF0\x9F\x97\xBA\xC3\xA9.map");
+    z48PDirList list(Path("\xED\x95\x9C \xF0\x9F\x98\x80"));
+    list.AddFolder(u"\U0001F5FA*", true);
+    ASSERT_EQ(list.Distance(), 1);
+    EXPECT_GT(z48PFileUtils::GetFileSize(list.GetName()), 0);
+    EXPECT_TRUE(z48PBinFile(list.GetName(), z48PBinFile::ReadOnly).IsOpen());
 }
 
 TEST_F(DirList, FindsByMask) {

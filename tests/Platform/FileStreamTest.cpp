@@ -1,6 +1,9 @@
 #include "Platform/FileStream.h"
 
+#include <atomic>
 #include <cerrno>
+#include <thread>
+#include <vector>
 
 #include "Platform/Platform.h"
 #include "Platform/System.h"
@@ -182,4 +185,31 @@ TEST_F(FileStream, CopiesMoreThanOneBuffer) {
     EXPECT_TRUE(to.Close());
     EXPECT_TRUE(Content("b") == std::string(3, '\0') + text.substr(10));
     EXPECT_FALSE(from.CopyTo(to, 0, 0, 5)) << "the target is closed";
+}
+
+// Files open and close on several threads while another walks the list of open files.
+TEST(FileStreamConcurrent, TheListOfOpenFilesIsShared) {
+    TestPlatform platform;
+    TempFolder folder;
+    z48Platform::GetSystem()->SetAppResBasePaths(u"/nowhere/", u"/elsewhere/");
+    std::atomic<int> running = 4;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&, i] {
+            z48Platform::CreateThreadData();
+            const z48PWString path((folder / std::to_string(i)).c_str());
+            for (int round = 0; round < 200; ++round) {
+                z48PBinFile file(path, z48PBinFile::Append);
+                EXPECT_TRUE(file.Write(uint32_t(round)) && file.Close());
+            }
+            z48Platform::DeleteThreadData();
+            --running;
+        });
+    }
+    while (running > 0) {
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+        z48Platform::CloseActiveFile(u"/nobody/has/this/open");
+    }
+    for (std::thread& thread : threads) thread.join();
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(ReadFile(folder / std::to_string(i)).size(), 800u);
 }

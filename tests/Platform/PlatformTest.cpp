@@ -5,6 +5,7 @@
 #include <memory>
 #include <thread>
 
+#include "Platform/FileStream.h"
 #include "Platform/PlatformContext.h"
 #include "Platform/Thread.h"
 #include "tests/support/HeapRefusal.h"
@@ -33,6 +34,7 @@ using TActivity = std::shared_ptr<void> (*)();
 constexpr TActivity kActivities[] = {
     [] { return std::shared_ptr<void>(std::make_shared<TBusyWorker>()); },
     [] { return std::shared_ptr<void>(std::make_shared<TBusyWorker>()); },
+    [] { return std::shared_ptr<void>(std::make_shared<z48PBinFile>(u"/dev/null", z48PBinFile::Create)); },
 };
 
 }  // namespace

@@ -64,6 +64,13 @@ TEST_F(StreamBase, ReadsLines) {
     EXPECT_FALSE(stream.ReadLine(line));
     EXPECT_TRUE(line.IsEmpty());
 
+    stream.SeekToBegin();
+    z48PAText<3> fixed;
+    EXPECT_TRUE(stream.ReadLine(fixed));
+    EXPECT_EQ(fixed, "ab") << "what fits";
+    EXPECT_TRUE(stream.ReadLine(fixed));
+    EXPECT_EQ(fixed, "de");
+
     const std::u16string text = u"\r\neins\n" + std::u16string(300, u'x');
     z48PBinMem wide(text.data(), static_cast<uint32_t>(text.size() * 2));
     z48PWString wideLine;
