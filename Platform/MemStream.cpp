@@ -7,11 +7,12 @@
 namespace {
 
 constexpr uint64_t kGrowthStep = 64;
+constexpr uint64_t kMostReserve = 1 << 20;
 
-// What a buffer is given when it must hold size bytes: always a little more, and for large ones half as much again, so
+// What a buffer is given when it must hold size bytes: always a little more, and half as much again up to a limit, so
 // that many small writes rarely move it.
-uint32_t GetGrownCapacity(uint64_t size, uint32_t capacity) {
-    const uint64_t wanted = std::max(size, capacity + uint64_t(capacity) / 2);
+uint32_t GetGrownCapacity(uint64_t size, uint64_t capacity) {
+    const uint64_t wanted = std::max(size, capacity + std::min(capacity / 2, kMostReserve));
     return static_cast<uint32_t>(std::min<uint64_t>(wanted / kGrowthStep * kGrowthStep + kGrowthStep, UINT32_MAX));
 }
 

@@ -1,6 +1,7 @@
 // A stream over memory: a buffer of its own that grows with what is written, or bytes that someone else holds.
 //
-// The position never lies behind the data: moving it there adds zero bytes. Sizes stop at 4 GB.
+// The position never lies behind the data: moving it there adds zero bytes. So a distance that comes from outside is
+// compared with GetRemaining() before it is skipped. Sizes stop at 4 GB.
 #pragma once
 
 #include <cstring>
