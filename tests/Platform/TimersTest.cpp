@@ -8,6 +8,7 @@
 
 #include "Platform/Platform.h"
 #include "Platform/Time/Timer/ExternalTimer.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
 
@@ -66,6 +67,15 @@ TEST_F(TimersTest, FireInRunOrderOncePerTick) {
     EXPECT_EQ(Tick(49), "ab");
     b.Stop();
     EXPECT_EQ(Tick(1), "c");
+}
+
+TEST_F(TimersTest, SteadyTicksNeedNoMemory) {
+    a.Start(5, kLast, kRepeating);
+    b.Start(5, kLast, kRepeating);
+    HeapRefusal refusal;
+    EXPECT_EQ(Tick(), "ab");
+    EXPECT_FALSE(c.Start(5, kLast, kRepeating));
+    EXPECT_FALSE(c.IsRunning());
 }
 
 TEST_F(TimersTest, RestartKeepsThePlaceAndBeginsANewPeriod) {
