@@ -1,7 +1,9 @@
 #include "Platform/MainThreadDispatcher.h"
 
+#include <new>
 #include <utility>
 
+#include "Platform/Exception.h"
 #include "Platform/Platform.h"
 
 z48PMainThreadDispatcher::~z48PMainThreadDispatcher() {
@@ -16,7 +18,11 @@ void z48PMainThreadDispatcher::Run() {
     // A listener may forget itself or others while it is called, so each round begins anew.
     while (!m_running.empty()) {
         const auto first = m_running.begin();
-        if (!MakeNextCall(*first->first, first->second)) Finish(m_running, first);
+        try {
+            if (!MakeNextCall(*first->first, first->second)) Finish(m_running, first);
+        } catch (const std::bad_alloc&) {
+            Z48_RAISE(excMemory, 0);  // the listener's failure, not that of those behind it
+        }
     }
 }
 

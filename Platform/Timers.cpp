@@ -1,9 +1,11 @@
 #include "Platform/Timers.h"
 
 #include <new>
+#include <utility>
 
 #include "Platform/Api/PlatformCallbacks.h"
 #include "Platform/Assert.h"
+#include "Platform/Exception.h"
 #include "Platform/MainThreadDispatcher.h"
 #include "Platform/Platform.h"
 #include "Platform/Time/Timer/ExternalTimer.h"
@@ -16,6 +18,14 @@ void z48PTimerBase::NotifyTimerEvent() {
 void z48PTimerBase::NotifyTimerEnded() {
     z48PWalkList<z48PTimerObserver>::CCursor cursor(m_observers);
     while (z48PTimerObserver* observer = cursor.Next()) observer->TimerEnded();
+}
+
+void z48PTimerBase::Fire() {
+    try {
+        NotifyTimerEvent();
+    } catch (const std::bad_alloc&) {
+        Z48_RAISE(excMemory, 0);
+    }
 }
 
 bool z48PTimerBase::AddObserver(z48PTimerObserver* observer, bool atFront) {
@@ -56,8 +66,9 @@ bool z48PTimerManager::Start(uint32_t periodMs, bool useHost) {
         return m_running;
     }
     if (!m_external) {
-        m_external.reset(new z48PExternalTimer);
-        if (!m_external || !m_external->AddObserver(this)) return false;
+        std::unique_ptr<z48PExternalTimer> external(new z48PExternalTimer);
+        if (!external || !external->AddObserver(this)) return false;
+        m_external = std::move(external);
     }
     m_running = m_external->Start(periodMs, true, false);
     return m_running;
@@ -110,13 +121,7 @@ void z48PTimerManager::OnTimer() {
         ++m_tick;
         m_cursor.Rewind();
     }
-    while (z48PTimer* timer = TakeDueTimer()) {
-        try {
-            timer->NotifyTimerEvent();
-        } catch (const std::bad_alloc&) {
-            Z48_RAISE(excMemory, 0);
-        }
-    }
+    while (z48PTimer* timer = TakeDueTimer()) timer->Fire();
     m_inTick = false;
 }
 

@@ -45,6 +45,9 @@ public:
     bool AddObserver(z48PTimerObserver* observer, bool atFront = false);
     void RemoveObserver(z48PTimerObserver* observer) { m_observers.Remove(observer); }
 
+    // Tells the observers. When one runs out of memory that is its failure alone: the tick goes on.
+    void Fire();
+
 protected:
     // A period has passed, or the clock was set back behind the last firing.
     static bool IsDue(z48PTime now, z48PTime last, uint32_t periodMs);

@@ -89,8 +89,10 @@ void z48PTCPSocket::Close() {
 
 bool z48PTCPSocket::Connect(z48PWTextRef host, uint16_t port) {
     if (!CheckDescriptor()) return false;
-    if (!IsAsynchronous()) return FindAddresses(host, port, m_addresses) && ConnectNow();
-    return m_attempt || Begin(Connecting, new z48PTCPConnector(host, port));
+    if (IsAsynchronous()) return m_attempt || Begin(Connecting, new z48PTCPConnector(host, port));
+    if (FindAddresses(host, port, m_addresses)) return ConnectNow();
+    Z48_RAISE(excInvalidValue, 0);
+    return false;
 }
 
 bool z48PTCPSocket::ConnectResolved() {

@@ -3,56 +3,33 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <string>
 #include <thread>
 
-#include "Platform/Platform.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestProgress.h"
 
 namespace {
-
-class Listener : public z48Api::IProgressListener {
-public:
-    explicit Listener(std::string& calls) : m_calls(calls) {}
-
-    void NotifyStart(bool determinate) override { Add("start " + std::to_string(determinate)); }
-    void NotifyProgress(int32_t percent) override { Add("progress " + std::to_string(percent)); }
-    void NotifyComplete(int32_t code, const z48Api::IString* text) override {
-        Add("complete " + std::to_string(code) + ' ' + (text ? z48PAString(text->GetData()).c_str() : "-"));
-    }
-
-    std::function<void()> action;
-
-private:
-    void Add(const std::string& call) {
-        EXPECT_TRUE(z48Platform::IsEngineThread());
-        m_calls += call + "; ";
-        if (action) action();
-    }
-
-    std::string& m_calls;
-};
 
 class DispatcherConcurrentTest : public PlatformTest {
 protected:
     void OnWorker(const std::function<void()>& work) { std::thread(work).join(); }
+    // What the listener is told during the next tick.
     std::string Tick() {
-        m_calls.clear();
+        m_listener.Take();
         m_host.Tick();
-        return m_calls;
+        return m_listener.Take();
     }
 
     TestHost m_host;
-    std::string m_calls;
-    Listener m_listener{m_calls};
+    TestProgress m_listener;
 };
 
 }  // namespace
 
 TEST_F(DispatcherConcurrentTest, EngineThreadCallsAtOnce) {
     z48PMainThreadCall(&m_listener).NotifyStart(true);
-    EXPECT_EQ(m_calls, "start 1; ");
+    EXPECT_EQ(m_listener.Take(), "start 1; ");
     EXPECT_EQ(Tick(), "");
 }
 
@@ -65,7 +42,7 @@ TEST_F(DispatcherConcurrentTest, WorkersCallAtTheNextTick) {
         call.NotifyProgress(20);
         call.NotifyStart(false);
     });
-    EXPECT_EQ(m_calls, "");
+    EXPECT_EQ(m_listener.Take(), "");
     EXPECT_EQ(Tick(), "start 0; progress 20; complete -3 done; ");
     EXPECT_EQ(Tick(), "");
 }
@@ -81,23 +58,29 @@ TEST_F(DispatcherConcurrentTest, CallPostedDuringTheRunComesWithTheNextOne) {
 }
 
 TEST_F(DispatcherConcurrentTest, ForgottenListenersAreNotCalled) {
-    auto listener = std::make_unique<Listener>(m_calls);
-    const auto forget = [&] {
-        z48Platform::GetMainThreadDispatcher()->Forget(listener.get());
-        listener.reset();
+    int heard = 0;
+    std::unique_ptr<TestProgress> listener;
+    const auto postBoth = [&] {
+        listener = std::make_unique<TestProgress>();
+        listener->action = [&] {
+            ++heard;
+            z48Platform::GetMainThreadDispatcher()->Forget(listener.get());
+            listener.reset();
+        };
+        OnWorker([&] {
+            z48PMainThreadCall(listener.get()).NotifyStart(true);
+            z48PMainThreadCall(listener.get()).NotifyComplete(0, nullptr);
+        });
     };
-    OnWorker([&] { z48PMainThreadCall(listener.get()).NotifyStart(true); });
-    forget();
-    EXPECT_EQ(Tick(), "");
 
-    // One that goes away while it is called.
-    listener = std::make_unique<Listener>(m_calls);
-    listener->action = forget;
-    OnWorker([&] {
-        z48PMainThreadCall(listener.get()).NotifyStart(true);
-        z48PMainThreadCall(listener.get()).NotifyComplete(0, nullptr);
-    });
-    EXPECT_EQ(Tick(), "start 1; ");
+    // Before the run, and while it is called.
+    postBoth();
+    z48Platform::GetMainThreadDispatcher()->Forget(listener.get());
+    m_host.Tick();
+    EXPECT_EQ(heard, 0);
+    postBoth();
+    m_host.Tick();
+    EXPECT_EQ(heard, 1);
 }
 
 TEST_F(DispatcherConcurrentTest, WaitingCallersSleepUntilTheListenerWasTold) {

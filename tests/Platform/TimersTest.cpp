@@ -76,6 +76,11 @@ TEST_F(TimersTest, SteadyTicksNeedNoMemory) {
     EXPECT_EQ(Tick(), "ab");
     EXPECT_FALSE(c.Start(5, kLast, kRepeating));
     EXPECT_FALSE(c.IsRunning());
+
+    // An observer that needs some fails alone.
+    a.observer.action = [] { z48std::vector<int> memory(1000); };
+    EXPECT_EQ(Tick(), "ab");
+    EXPECT_EQ(Tick(), "ab");
 }
 
 TEST_F(TimersTest, RestartKeepsThePlaceAndBeginsANewPeriod) {

@@ -35,7 +35,7 @@ void z48PExternalTimer::Tick() {
         timer->m_last = now;
         const bool oneShot = timer->m_oneShot;
         if (oneShot) timer->m_running = false;
-        timer->NotifyTimerEvent();
+        timer->Fire();
         if (oneShot && Registry().Contains(timer)) timer->NotifyTimerEnded();  // unless an observer has deleted it
     }
 }
