@@ -1,5 +1,9 @@
 #include "Platform/Stroke.h"
 
+#include <array>
+#include <cmath>
+#include <numbers>
+
 namespace {
 
 // To the left of a direction, x growing to the right and y down.
@@ -46,30 +50,33 @@ bool z48PStroke::AddSegment(const vec2d& from, const vec2d& to, const vec2d& dir
     return m_rasterizer.AddOutline(outline);
 }
 
+// The segments leave a wedge open on the outer side. Only that is filled: where shapes overlap, their smooth edges
+// would add up to dark ones.
 bool z48PStroke::AddCorner(const vec2d& corner, const vec2d& in, const vec2d& out) {
     if (!m_hasCaps) return true;
-    const double cosine = in.Dot(out);
-    if (cosine < 0.5) return AddCap(corner, in) && AddCap(corner, -out);
-
-    // The segments leave a wedge open on the outer side; it is filled up to where their borders meet.
-    const bool turnsLeft = in.Cross(out) < 0;
     const vec2d before = TurnedLeft(in) * m_halfWidth, after = TurnedLeft(out) * m_halfWidth;
-    const vec2d tip = (before + after) * (1 / (1 + cosine));
-    const vec2d onRight[] = {corner, corner - after, corner - tip, corner - before};
-    const vec2d onLeft[] = {corner, corner + before, corner + tip, corner + after};
-    return m_rasterizer.AddOutline(turnsLeft ? onRight : onLeft);
+    const bool turnsLeft = in.Cross(out) < 0;
+    const vec2d first = turnsLeft ? -after : before, last = turnsLeft ? -before : after;
+    const double cosine = in.Dot(out);
+    if (cosine < 0.5) return AddArc(corner, first, std::acos(std::max(cosine, -1.0)));
+
+    // To where the borders of the segments meet.
+    const vec2d outline[] = {corner, corner + first, corner + (first + last) / (1 + cosine), corner + last};
+    return m_rasterizer.AddOutline(outline);
 }
 
-// Half a disc beyond the end, in eight straight pieces.
 bool z48PStroke::AddCap(const vec2d& end, const vec2d& direction) {
-    if (!m_hasCaps) return true;
-    constexpr double kCos45 = 0.70710678118654752, kCos22 = 0.92387953251128676, kCos67 = 0.38268343236508977;
-    // How far along the direction and how far to its left the corners lie.
-    constexpr vec2d kCorners[] = {{0, 1}, {kCos67, kCos22},  {kCos45, kCos45},  {kCos22, kCos67},
-                                  {1, 0}, {kCos22, -kCos67}, {kCos45, -kCos45}, {kCos67, -kCos22},
-                                  {0, -1}};
-    const vec2d along = direction * m_halfWidth, side = TurnedLeft(along);
-    vec2d outline[std::size(kCorners)];
-    for (size_t i = 0; i < std::size(kCorners); ++i) outline[i] = end + along * kCorners[i].x + side * kCorners[i].y;
-    return m_rasterizer.AddOutline(outline);
+    return !m_hasCaps || AddArc(end, TurnedLeft(direction) * m_halfWidth, std::numbers::pi);
+}
+
+// A piece of a disc, clockwise from the given radius, with a corner every 22.5 degrees at least.
+bool z48PStroke::AddArc(const vec2d& center, vec2d radius, double angle) {
+    const auto pieces = static_cast<size_t>(std::ceil(angle / (std::numbers::pi / 8) - 1e-9));
+    const double cosine = std::cos(angle / pieces), sine = std::sin(angle / pieces);
+    std::array<vec2d, 10> outline = {center};
+    for (size_t i = 0; i <= pieces; ++i) {
+        outline[i + 1] = center + radius;
+        radius = {radius.x * cosine - radius.y * sine, radius.x * sine + radius.y * cosine};
+    }
+    return m_rasterizer.AddOutline(std::span(outline).first(pieces + 2));
 }

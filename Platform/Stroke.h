@@ -27,6 +27,7 @@ private:
     bool AddSegment(const vec2d& from, const vec2d& to, const vec2d& direction);
     bool AddCorner(const vec2d& corner, const vec2d& in, const vec2d& out);
     bool AddCap(const vec2d& end, const vec2d& direction);
+    bool AddArc(const vec2d& center, vec2d radius, double angle);
 
     z48PScanRasterizer& m_rasterizer;
     z48PSpanSink& m_sink;
