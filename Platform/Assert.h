@@ -12,7 +12,7 @@ void Report(const char* expression, std::string_view file, uint32_t line);
 
 // Logs "Assert - "expression"" at level E when the condition is false. Answers the condition, so that a guard reads
 //     if (!z48PAssert(text != nullptr, "pszStr != NULL", Z48_SOURCE, __LINE__)) return false;
-inline bool z48PAssert(bool condition, const char* expression, std::string_view file, uint32_t line) {
+constexpr bool z48PAssert(bool condition, const char* expression, std::string_view file, uint32_t line) {
     if (!condition) [[unlikely]]
         z48AssertDetail::Report(expression, file, line);
     return condition;

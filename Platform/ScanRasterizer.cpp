@@ -63,16 +63,14 @@ void z48PScanRasterizer::End() {
 }
 
 bool z48PScanRasterizer::AddOutline(std::span<const vec2d> corners) {
-    // Corners farther away than any bitmap is wide may move; nobody sees it.
-    const auto place = [&](vec2d corner) {
-        corner.Clamp(1e7);
-        return corner - vec2d(m_clip.GetMin());
-    };
+    // What is broken, or farther away than any coordinate, is not drawn.
+    constexpr double kFar = 1e12;
     for (const vec2d& corner : corners) {
-        if (std::isnan(corner.x) || std::isnan(corner.y)) return true;
+        if (!(std::abs(corner.x) < kFar && std::abs(corner.y) < kFar)) return true;
     }
+    const vec2d origin(m_clip.GetMin());
     for (size_t i = 0; i < corners.size(); ++i) {
-        if (!AddEdge(place(corners[i]), place(corners[(i + 1) % corners.size()]))) return false;
+        if (!AddEdge(corners[i] - origin, corners[(i + 1) % corners.size()] - origin)) return false;
     }
     return true;
 }

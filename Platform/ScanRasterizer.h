@@ -32,8 +32,8 @@ public:
     // False when the thread's work buffer is smaller than that.
     bool Init();
 
-    // The box holds the pixels that may be drawn, both corners included. Of boxes with more than kMaxColumns columns or
-    // kMaxRows rows, only so many are drawn. False when there is nothing to draw in, or the work buffer is lent.
+    // The box holds the pixels that may be drawn, both corners included; of a larger one, only the first 4095 columns
+    // and 32768 rows. False when it is empty or the work buffer is lent.
     bool Begin(const recti& pixels);
     void End();
 

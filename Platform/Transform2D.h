@@ -52,7 +52,8 @@ template <class T>
 z48PVec2<T> OffsetPointAboveLine(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& p, double distance,
                                  double length = 0) {
     const vec2d v(Between(a, b));
-    if (!Z48_ASSERT_AS(v.x != 0 || v.y != 0, "v.x != 0 || v.y != 0")) return p;
+    constexpr const char* kCondition = std::integral<T> ? "vx != 0 || vy != 0" : "v.x != 0 || v.y != 0";
+    if (!Z48_ASSERT_AS(v.x != 0 || v.y != 0, kCondition)) return p;
     const double share = distance / (length != 0 ? length : v.GetLength());
     const vec2d up = v.x > 0 ? vec2d(-v.y, v.x) : v.x < 0 ? vec2d(v.y, -v.x) : vec2d(v.y, 0);
     return {Round<T>(p.x + up.x * share), Round<T>(p.y + up.y * share)};

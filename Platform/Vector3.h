@@ -15,6 +15,8 @@ class z48PQuaternion;
 template <class T>
 class z48PVector3 : public z48PVectorOps<z48PVector3<T>, T> {
 public:
+    static constexpr std::string_view kSource = Z48_SOURCE;
+
     T x = 0;
     T y = 0;
     T z = 0;

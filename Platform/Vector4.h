@@ -12,6 +12,8 @@ class z48PMatrix4;
 template <class T>
 class z48PVector4 : public z48PVectorOps<z48PVector4<T>, T> {
 public:
+    static constexpr std::string_view kSource = Z48_SOURCE;
+
     T x = 0;
     T y = 0;
     T z = 0;

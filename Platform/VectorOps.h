@@ -5,6 +5,7 @@
 //     Each(f, a, b...)   the vector of f(a.x, b.x...), f(a.y, b.y...) and so on
 //     All(f, a, b...)    whether f holds for every component
 //     Dot(b)             the sum of the products, as a z48PProduct
+//     kSource            the source that stands in the log
 //     ReportZeroScalar() what the log says of `vector / 0`
 #pragma once
 
@@ -63,15 +64,13 @@ public:
         }
         return Quotient(a, s);
     }
-    friend constexpr V operator/(const V& a, const V& b) {
-        return Z48_ASSERT_AS(HasNoZero(b), "false") ? Quotient(a, b) : V();
-    }
+    friend constexpr V operator/(const V& a, const V& b) { return CheckDivisor(b) ? Quotient(a, b) : V(); }
     constexpr V& operator/=(T s) {
-        if (Z48_ASSERT_AS(s != T(0), "false")) Self() = Quotient(Self(), s);
+        if (Check(s != T(0))) Self() = Quotient(Self(), s);
         return Self();
     }
     constexpr V& operator/=(const V& b) {
-        if (Z48_ASSERT_AS(HasNoZero(b), "false")) Self() = Quotient(Self(), b);
+        if (CheckDivisor(b)) Self() = Quotient(Self(), b);
         return Self();
     }
 
@@ -119,8 +118,9 @@ private:
     void Resize(T length, T wanted) {
         if (length != T(0)) Self() *= z48Divide(wanted, length);
     }
-    static constexpr bool HasNoZero(const V& b) {
-        return V::All([](T p) { return p != T(0); }, b);
+    static constexpr bool Check(bool condition) { return z48PAssert(condition, "false", V::kSource, __LINE__); }
+    static constexpr bool CheckDivisor(const V& b) {
+        return Check(V::All([](T p) { return p != T(0); }, b));
     }
     static constexpr V Quotient(const V& a, T s) {
         return V::Each([s](T p) { return z48Divide(p, s); }, a);

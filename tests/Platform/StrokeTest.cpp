@@ -131,6 +131,9 @@ TEST_F(Stroke, FarAndBrokenCoordinatesDrawWhatIsInTheBox) {
     TCoverage line = Draw({0, 0, 19, 19}, {{-1e9, 10}, {1e9, 10}}, 4);
     EXPECT_EQ(line.Sum(), 80);
     EXPECT_EQ(line.At(19, 8), 256);
+    TCoverage slope = Draw({0, 0, 19, 19}, {{0, 0}, {2e9, 1e9}}, 4);
+    EXPECT_EQ(slope.At(16, 8), 256);
+    EXPECT_EQ(slope.At(16, 16), 0);
     Draw({0, 0, 19, 19}, {{std::nan(""), 10}, {1e300, -1e300}, {5, 5}}, 4);
 }
 

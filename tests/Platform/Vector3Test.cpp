@@ -4,6 +4,7 @@
 
 #include "Platform/LerpColor.h"
 #include "Platform/Vector4.h"
+#include "tests/support/TestPlatform.h"
 
 using vec4 = z48PVector4<float>;
 using vec4i = z48PVector4<int32_t>;
@@ -52,14 +53,19 @@ TEST(Vector3, LengthAndComponentLimits) {
     EXPECT_EQ(v, vec3(1, 2, 1));
 }
 
+static_assert(vec3i(2, 4, 7) / 2 == vec3i(1, 2, 3));
+
 TEST(Vector3, DivisionByZeroIsZeroOrChangesNothing) {
-    EXPECT_EQ(vec3i(2, 4, 7) / 2, vec3i(1, 2, 3));
+    TestPlatform platform;
     EXPECT_EQ(vec3i(2, 4, 6) / 0, vec3i());
     EXPECT_EQ(vec4i(2, 4, 6, 8) / vec4i(1, 2, 0, 4), vec4i());
     vec4 v(2, 4, 6, 8);
     v /= 0;
     v /= vec4(1, 2, 0, 4);
     EXPECT_EQ(v, vec4(2, 4, 6, 8));
+    EXPECT_EQ(platform.log.Count("Assert - \"Scalar != (T)0\""), 1u);
+    EXPECT_EQ(platform.log.Count("Assert - \"false\""), 4u);
+    EXPECT_EQ(platform.log.Count("Platform/Vector4"), 3u);
 }
 
 TEST(LerpColor, BlendsEachChannel) {
