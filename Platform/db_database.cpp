@@ -109,7 +109,7 @@ bool z48PDbDatabase::ReadDirectory(uint32_t tables) {
         head.Describe(fields);
         if (!fields.Ok()) return false;
         TEntry& entry = m_directory.emplace_back();
-        entry.name.AssignN({head.name, DB_TABLE_NAME_LEN}, DB_TABLE_NAME_LEN);
+        entry.name.AssignN(head.name, DB_TABLE_NAME_LEN);
         entry.position = position;
         position = m_base + head.next;
     }
@@ -136,7 +136,7 @@ int64_t z48PDbDatabase::AddTableEntry(z48PWTextRef name, z48PDbTableBase* table,
     if (!is_open() || !Z48_ASSERT_AS(!isNew || !m_readOnly, "!new_table || !_read_only")) return -1;
     Z48_ASSERT_AS(name.size() <= DB_TABLE_NAME_LEN, "tcslen( name ) <= DB_TABLE_NAME_LEN");
     z48PWText<DB_TABLE_NAME_LEN + 1> key;
-    key.AssignN(name, DB_TABLE_NAME_LEN);
+    key.Assign(name);  // cut when it is longer
     const auto found = std::find_if(m_directory.begin(), m_directory.end(),
                                     [&key](const TEntry& entry) { return entry.name == key; });
     if (isNew != (found == m_directory.end())) return -1;

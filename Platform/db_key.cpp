@@ -99,8 +99,8 @@ bool z48PDbRecordStore::AddFirst(z48PDbKey& key, z48PDbRecord& record) {
 }
 
 bool z48PDbRecordStore::AddFurther(z48PDbKey& key, z48PDbRecord& record) {
-    const auto value = static_cast<int64_t>(record.GetValue());
-    if (KeepsValues() && !Fits(value)) return false;
+    const int64_t value = KeepsValues() ? static_cast<int64_t>(record.GetValue()) : 0;
+    if (!Fits(value)) return false;
     if (IsSingle(key)) {
         const int64_t first = KeepsValues() ? StoreValue(GetSingle(key)) : GetSingle(key);
         auto chain = std::make_unique<z48PDbKey::TChain>();
