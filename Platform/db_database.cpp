@@ -304,5 +304,5 @@ int64_t z48PDbDatabase::AppendZeros(int64_t count) {
 }
 
 bool z48PDbDatabase::HasSpace(int64_t size) const {
-    return !m_isFile || z48PSystem::GetDiskFreeSpace(AsFile(*m_stream).GetPath()) >= size;
+    return !m_isFile || size <= 0 || z48PSystem::GetDiskFreeSpace(AsFile(*m_stream).GetPath()) >= size;
 }

@@ -75,7 +75,7 @@ void z48PDbNodeForm::DescribeCompact(Fields& fields, z48PDbNode& node) const {
 
 // An inner node has children, and a key between each two.
 bool z48PDbNodeForm::SetHeader(z48PDbNode& node, uint32_t count, bool leaf) const {
-    node.count = static_cast<uint16_t>(count);
+    node.count = static_cast<uint8_t>(count);
     node.leaf = leaf;
     return count <= maxKeys && (leaf || count > 0);
 }

@@ -21,16 +21,18 @@ struct z48PDbNode : z48PHeapObject, z48PDbCachedNode<z48PDbNode> {
     z48PDbNode& operator=(const z48PDbNode&) = delete;
 
     int64_t position = 0;  // in the stream
-    // Changes whenever a key may have moved: what remembers a place in the node looks for it again.
-    uint32_t version = 0;
-    uint16_t count = 0;  // of keys
-    uint16_t index = 0;  // in the parent's children
-    bool leaf = true;
-    bool dirty = false;
-
     uint8_t* const keyBytes;
     z48PDbKey* const keys;
     TChild* const children;
+
+    // Last, so that a search finds them beside the first keys.
+
+    // Changes whenever a key may have moved: what remembers a place in the node looks for it again.
+    uint32_t version = 0;
+    uint8_t count = 0;  // of keys
+    uint8_t index = 0;  // in the parent's children
+    bool leaf = true;
+    bool dirty = false;
 
 protected:
     z48PDbNode(void* newKeyBytes, z48PDbKey* newKeys, TChild* newChildren)

@@ -115,12 +115,14 @@ uint32_t z48PDbTable<Key, MaxKeys>::FindInNode(const TNode& node, const Key& key
 template <class Key, uint32_t MaxKeys>
 typename z48PDbTable<Key, MaxKeys>::Iterator z48PDbTable<Key, MaxKeys>::Find(const Key& key) {
     for (z48PDbNode* node = GetRoot(); node;) {
-        const uint32_t index = FindInNode(static_cast<const TNode&>(*node), key);
-        if (index < node->count && static_cast<const TNode&>(*node).keyArray[index] == key) {
-            return {this, MakePlace(*node, index)};
-        }
-        if (node->leaf) break;
-        node = GetChildNode(*node, index);
+        const TNode& typed = static_cast<const TNode&>(*node);
+        // The way down comes from memory while the keys are compared.
+        for (uint32_t i = 0; i <= MaxKeys; i += 4) __builtin_prefetch(&typed.childArray[i]);
+        const uint32_t index = FindInNode(typed, key);
+        if (index < typed.count && typed.keyArray[index] == key) return {this, MakePlace(*node, index)};
+        if (typed.leaf) break;
+        z48PDbNode* const child = typed.childArray[index].node;
+        node = child ? child : GetChildNode(*node, index);
     }
     return {};
 }

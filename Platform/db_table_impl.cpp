@@ -24,7 +24,7 @@ void Relink(z48PDbNode& node) {
         z48PDbNode* const child = node.children[i].node;
         if (!child) continue;
         child->parent = &node;
-        child->index = static_cast<uint16_t>(i);
+        child->index = static_cast<uint8_t>(i);
         ++node.childrenInCache;
     }
 }
@@ -153,7 +153,7 @@ z48PDbNode* z48PDbTree::LoadChildNode(z48PDbNode& parent, uint32_t index) {
         return nullptr;
     }
     child->parent = &parent;
-    child->index = static_cast<uint16_t>(index);
+    child->index = static_cast<uint8_t>(index);
     child->recent = true;
     parent.children[index].node = child;
     ++parent.childrenInCache;
@@ -394,8 +394,8 @@ bool z48PDbTree::SplitChild(z48PDbNode& parent, uint32_t index) {
     if (!right) return false;
     TLooseKey middle;
     MoveKeys(left, m_minKeys + 1, *right, 0, m_minKeys);
-    right->count = static_cast<uint16_t>(m_minKeys);
-    left.count = static_cast<uint16_t>(m_minKeys + 1);
+    right->count = static_cast<uint8_t>(m_minKeys);
+    left.count = static_cast<uint8_t>(m_minKeys + 1);
     if (!left.leaf) MoveChildren(left, m_minKeys + 1, *right, 0, m_minKeys + 1);
     TakeKey(left, m_minKeys, middle);
 
@@ -505,7 +505,7 @@ z48PDbNode* z48PDbTree::MergeChildren(z48PDbNode& parent, uint32_t index) {
     PutKey(*left, left->count, between);
     if (!left->leaf) MoveChildren(*right, 0, *left, left->count, right->count + 1u);
     MoveKeys(*right, 0, *left, left->count, right->count);
-    left->count = static_cast<uint16_t>(left->count + right->count);
+    left->count = static_cast<uint8_t>(left->count + right->count);
     MoveChildren(parent, index + 2, parent, index + 1, parent.count - index);
     Relink(*left);
     Relink(parent);
