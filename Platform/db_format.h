@@ -5,6 +5,7 @@
 // positions take 4 or 8 bytes, as the database was made.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <span>
@@ -14,6 +15,12 @@
 
 // Stands for "nowhere" in place of a position.
 constexpr int64_t z48PDbNowhere = -1;
+
+// Whether the next link of a damaged chain leads back into it. Comparing with the link at the last power of two finds that
+// out before the list is three times as long as the chain.
+inline bool z48PDbLeadsBack(std::span<const int64_t> chain, int64_t next) {
+    return !chain.empty() && next == chain[std::bit_floor(chain.size()) - 1];
+}
 
 // Reads from bytes that may be damaged: what lies beyond their end reads as 0 and makes Ok() false for good.
 class z48PDbFieldReader {

@@ -1,7 +1,5 @@
 #include "Platform/db_key.h"
 
-#include <bit>
-
 #include "Platform/Assert.h"
 #include "Platform/db_format.h"
 
@@ -38,9 +36,7 @@ bool z48PDbRecordStore::LoadChain(z48PDbKey& key) {
         if (!m_database->ReadPosition(positions.back(), link)) return false;
         isLast = (link & kLast) != 0;
         const int64_t next = link & (kLast - 1);
-        // A damaged chain may lead back into itself. Comparing with the record at the last power of two finds that out
-        // before the chain is three times as long as it is.
-        if (next == positions[std::bit_floor(positions.size()) - 1]) return false;
+        if (z48PDbLeadsBack(positions, next)) return false;
         positions.push_back(next);
     }
     key.chain = std::move(chain);
