@@ -338,8 +338,8 @@ bool DeleteTree(z48PWTextRef path) {
 
 bool z48PFileReplacement::Open(z48PWTextRef path) {
     Cancel();
-    z48PWString unfinished;
-    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(u".tmp") && m_target.Assign(path) &&
+    z48PWString unfinished;  // not ".tmp": that is how owners name a working copy, which may be the source
+    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(u".new") && m_target.Assign(path) &&
         m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) {
         return true;
     }

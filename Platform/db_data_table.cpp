@@ -4,8 +4,9 @@
 
 bool z48PDbDataTable::Open(z48PDbDatabase& database, z48PWTextRef name) {
     const bool suits = database.is_open() && database.GetPositionWidth() == sizeof(uint32_t);
-    if (!Z48_ASSERT_AS(suits, "database.is_open() && "
-                              "sizeof( typename database_type::offset_type ) == sizeof( offset_type )") ||
+    if (!Z48_ASSERT_AS(suits,
+                       "database.is_open() && "
+                       "sizeof( typename database_type::offset_type ) == sizeof( offset_type )") ||
         !Bind(database, name, false)) {
         return false;
     }

@@ -1,6 +1,6 @@
-// A table of items that were put together elsewhere and are only read here. The items of one place form a group, which is
-// loaded when a search first finds it and goes with the last result that holds it: a view that moves a little loads only
-// what came into it.
+// A table of items that were put together elsewhere and are only read here. The items of one place form a group, which
+// is loaded when a search first finds it and goes with the last result that holds it: a view that moves a little loads
+// only what came into it.
 //
 //     items base (4)  texts (4)  owner's block  a value that nobody uses (4)  kind of texts (1)  owner's header
 //

@@ -61,12 +61,12 @@ bool z48PDbDatabase::OpenOrCreate(z48PWTextRef path) {
 
 bool z48PDbDatabase::Attach(std::unique_ptr<z48PStream> stream, int64_t base, bool readOnly) {
     Close();
-    const bool isNew = stream && stream->IsOpen() && stream->GetSize() == base;
+    const bool isNew = stream && stream->GetSize() == base;
     return Start(std::move(stream), base, readOnly, isNew);
 }
 
 bool z48PDbDatabase::Start(std::unique_ptr<z48PStream> stream, int64_t base, bool readOnly, bool isNew) {
-    if (!stream || !stream->IsOpen()) return false;
+    if (!stream) return false;
     m_stream = std::move(stream);
     m_base = base;
     m_readOnly = readOnly;
@@ -137,8 +137,8 @@ int64_t z48PDbDatabase::AddTableEntry(z48PWTextRef name, z48PDbTableBase* table,
     Z48_ASSERT_AS(name.size() <= DB_TABLE_NAME_LEN, "tcslen( name ) <= DB_TABLE_NAME_LEN");
     z48PWText<DB_TABLE_NAME_LEN + 1> key;
     key.Assign(name);  // cut when it is longer
-    const auto found = std::find_if(m_directory.begin(), m_directory.end(),
-                                    [&key](const TEntry& entry) { return entry.name == key; });
+    const auto found =
+        std::find_if(m_directory.begin(), m_directory.end(), [&key](const TEntry& entry) { return entry.name == key; });
     if (isNew != (found == m_directory.end())) return -1;
 
     const int64_t headSize = TBlockHead::GetSize(m_width);

@@ -3,11 +3,11 @@
 //
 //     "ASDB1"  table count (4)  owner header      table block: name (32)  next block (W)  the table's data ...
 //
-// A position takes W bytes, 4 or 8, in all tables of a database. The links from block to block count from the database's
-// own beginning, which lies anywhere in its stream; every other position counts from the stream's beginning.
+// A position takes W bytes, 4 or 8, in all tables of a database. The links from block to block count from the
+// database's own beginning, which lies anywhere in its stream; every other position counts from the stream's beginning.
 //
-// A database on a working copy (SetFileName after Attach) writes to the copy only. Flush and Close put the result in the
-// place of the file in one step: whenever the process ends, the old file is there or the new one.
+// A database on a working copy (SetFileName after Attach) writes to the copy only. Flush and Close put the result in
+// the place of the file in one step: whenever the process ends, the old file is there or the new one.
 //
 // One thread at a time uses a database and its tables.
 #pragma once

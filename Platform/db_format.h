@@ -16,8 +16,8 @@
 // Stands for "nowhere" in place of a position.
 constexpr int64_t z48PDbNowhere = -1;
 
-// Whether the next link of a damaged chain leads back into it. Comparing with the link at the last power of two finds that
-// out before the list is three times as long as the chain.
+// Whether the next link of a damaged chain leads back into it. Comparing with the link at the last power of two finds
+// that out before the list is three times as long as the chain.
 inline bool z48PDbLeadsBack(std::span<const int64_t> chain, int64_t next) {
     return !chain.empty() && next == chain[std::bit_floor(chain.size()) - 1];
 }

@@ -26,7 +26,7 @@ struct z48PDbGridNode : z48PHeapObject, z48PDbCachedNode<z48PDbGridNode> {
     int64_t position = 0;   // in the stream
     int64_t firstItem = 0;  // 0: there are none
     TChild children[z48PDbCellCount];
-    uint8_t index = 0;   // in the parent's children
+    uint8_t index = 0;  // in the parent's children
     bool leaf = false;  // on the last level
     bool dirty = false;
 
@@ -35,8 +35,8 @@ struct z48PDbGridNode : z48PHeapObject, z48PDbCachedNode<z48PDbGridNode> {
     z48std::vector<uint8_t> items;  // one behind the other
 
     bool IsEmpty() const {
-        return !firstItem &&
-               std::all_of(std::begin(children), std::end(children), [](const TChild& child) { return !child.position; });
+        return !firstItem && std::all_of(std::begin(children), std::end(children),
+                                         [](const TChild& child) { return !child.position; });
     }
     void SetParent(z48PDbGridNode& newParent, uint32_t newIndex) {
         parent = &newParent;

@@ -6,8 +6,8 @@
 //     places.Query(view, [&](const TPlace& found) { ...; return true; });
 //
 // An item lies in the smallest cell that holds it whole, at most so many levels down. A query hands over all items of
-// the cells that meet the area, so some lie outside it: their owner knows where they are. The visitor must not change the
-// table.
+// the cells that meet the area, so some lie outside it: their owner knows where they are. The visitor must not change
+// the table.
 #pragma once
 
 #include <cstdint>

@@ -1,8 +1,8 @@
 // The nodes of one table that are in memory.
 //
-// The nodes in memory form the upper part of the table's tree: a node is only there while its parent is. A node is given
-// up when the space is needed for another, it has no child in memory, nobody works on it and it was not used since the
-// cache last looked at it. When no node can be given up, the cache grows.
+// The nodes in memory form the upper part of the table's tree: a node is only there while its parent is. A node is
+// given up when the space is needed for another, it has no child in memory, nobody works on it and it was not used
+// since the cache last looked at it. When no node can be given up, the cache grows.
 #pragma once
 
 #include <cstddef>

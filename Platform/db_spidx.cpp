@@ -12,8 +12,9 @@ constexpr size_t kMaxNodesInMemory = 500;
 
 bool z48PDbSpatialIndex::Open(z48PDbDatabase& database, z48PWTextRef name) {
     const bool suits = database.is_open() && database.GetPositionWidth() == sizeof(uint32_t);
-    if (!Z48_ASSERT_AS(suits, "database.is_open() && "
-                              "sizeof( typename database_type::offset_type ) == sizeof( _offset_type )") ||
+    if (!Z48_ASSERT_AS(suits,
+                       "database.is_open() && "
+                       "sizeof( typename database_type::offset_type ) == sizeof( _offset_type )") ||
         !Bind(database, name, false)) {
         return false;
     }

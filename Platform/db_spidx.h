@@ -1,5 +1,5 @@
-// The spatial index of a data table (Platform/db_data_table.h): a tree of cells as in the grid tables, stored as small as
-// it goes and only read. Each of its nodes names a group of items.
+// The spatial index of a data table (Platform/db_data_table.h): a tree of cells as in the grid tables, stored as small
+// as it goes and only read. Each of its nodes names a group of items.
 #pragma once
 
 #include <cstdint>

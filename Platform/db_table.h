@@ -5,8 +5,8 @@
 //     if (const auto it = icons.Find(id)) icons.ReadRecord(it, icon);
 //     for (auto it = icons.Begin(); it; it.Next()) ...
 //
-// Key is compared with < and ==, and stored as its bytes stand in memory. MaxKeys is the number of keys in a node, an odd
-// one; it belongs to the format of the table and is not stored.
+// Key is compared with < and ==, and stored as its bytes stand in memory. MaxKeys is the number of keys in a node, an
+// odd one; it belongs to the format of the table and is not stored.
 //
 // Iterators survive every change of the table: one whose key has gone stands before the key that followed it. They must
 // not outlive the table object.

@@ -7,8 +7,9 @@ bool z48PDbTableBase::Bind(z48PDbDatabase& database, z48PWTextRef name, bool isN
     Close();
     if (isNew) {
         const bool writable = database.is_open() && !database.is_read_only();
-        if (!Z48_ASSERT_AS(writable, "database.is_open() && !database.is_read_only() && "
-                                     "sizeof( typename database_type::offset_type ) == sizeof( _offset_type )")) {
+        if (!Z48_ASSERT_AS(writable,
+                           "database.is_open() && !database.is_read_only() && "
+                           "sizeof( typename database_type::offset_type ) == sizeof( _offset_type )")) {
             return false;
         }
     }

@@ -577,8 +577,8 @@ int64_t z48PDbTree::CopyNode(TCopy& copy, z48PDbNode& node) {
     const size_t size = copy.form.Write(*twin, bytes);
     if (!size) return -1;
     const std::span<const uint8_t> written(bytes, size);
-    const bool saved = copy.form.isCompact ? copy.target.Append(written) >= 0
-                                           : copy.target.WriteAt(twin->position, written);
+    const bool saved =
+        copy.form.isCompact ? copy.target.Append(written) >= 0 : copy.target.WriteAt(twin->position, written);
     return saved ? twin->position : -1;
 }
 

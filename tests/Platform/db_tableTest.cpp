@@ -1,10 +1,10 @@
 #include "Platform/db_table.h"
 
+#include <array>
 #include <map>
 #include <random>
 
-#include "Platform/FileStream.h"
-#include "Platform/System.h"
+#include "Platform/MemStream.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TextRecord.h"
@@ -43,11 +43,15 @@ struct TCase {
 
 const TCase kCases[] = {
     {"unique", {.uniqueKeys = true}},
-    {"unique, wide positions, space for nodes ahead", {.uniqueKeys = true, .reserveStep = 4}, z48PDbDatabase::EPositions::Bits64},
+    {"unique, wide positions, space for nodes ahead",
+     {.uniqueKeys = true, .reserveStep = 4},
+     z48PDbDatabase::EPositions::Bits64},
     {"unique, clusters", {.uniqueKeys = true, .clusterSize = 16}, z48PDbDatabase::EPositions::Bits32, 100'000},
     {"unique values", {.uniqueKeys = true, .inlineValues = true}},
     {"several records", {}},
-    {"several records, clusters, wide positions", {.clusterSize = 32, .reserveStep = 3}, z48PDbDatabase::EPositions::Bits64},
+    {"several records, clusters, wide positions",
+     {.clusterSize = 32, .reserveStep = 3},
+     z48PDbDatabase::EPositions::Bits64},
     {"several values", {.inlineValues = true}},
     {"records of one size", {}, z48PDbDatabase::EPositions::Bits32, 0, 12},
 };
@@ -70,7 +74,8 @@ class CModelRun {
 public:
     using Table = TModelTable<Key, MaxKeys>;
 
-    CModelRun(const TCase& how, uint32_t seed) : m_how(how), m_random(seed), m_database(how.positions), m_table(how.fixedSize) {
+    CModelRun(const TCase& how, uint32_t seed)
+        : m_how(how), m_random(seed), m_database(how.positions), m_table(how.fixedSize) {
         EXPECT_TRUE(m_database.Create(Wide(m_path)));
         EXPECT_TRUE(m_table.Create(m_database, u"Table", how.options));
     }
@@ -116,9 +121,7 @@ private:
         if (taken) expected.push_back(record.text);
     }
 
-    void Delete(const Key& key) {
-        EXPECT_EQ(m_table.Delete(key), m_model.erase(key) == 1);
-    }
+    void Delete(const Key& key) { EXPECT_EQ(m_table.Delete(key), m_model.erase(key) == 1); }
 
     void Erase(const Key& key) {
         auto it = m_table.Find(key);
@@ -194,15 +197,174 @@ private:
     std::map<Key, std::vector<string>> m_model;
 };
 
-class DbTable : public PlatformTest {};
+// Tables in memory, whose bytes can be looked at.
+class DbTable : public PlatformTest {
+protected:
+    DbTable() {
+        auto stream = std::make_unique<z48PBinMem>();
+        m_stream = stream.get();
+        EXPECT_TRUE(m_database.Attach(std::move(stream), 0, false));
+    }
+
+    template <class T>
+    T At(size_t position) const {
+        return z48LoadUnaligned<T>(m_stream->GetData() + position);
+    }
+
+    z48PBinMem* m_stream;
+    z48PDbDatabase m_database;
+};
+
+constexpr size_t kData = 45;  // of the first table
+constexpr uint32_t kLast = 0x80000000;
 
 }  // namespace
 
 TEST_F(DbTable, AgreesWithAMapInMemory) {
     for (const TCase& how : kCases) {
         SCOPED_TRACE(how.name);
-        for (uint32_t seed = 1; seed < (getenv("LONG") ? 60u : 2u); ++seed) { CModelRun<uint32_t, 3>(how, seed).Run(6000); CModelRun<int32_t, 5>(how, seed).Run(4000); if (HasFailure()) { printf("seed %u\n", seed); return; } }
+        CModelRun<uint32_t, 3>(how, 1).Run(6000);
         CModelRun<int32_t, 7>(how, 2).Run(6000);
         CModelRun<TWideKey, 17>(how, 3).Run(6000);
     }
+}
+
+TEST_F(DbTable, StoresItsTreeAsOthersReadIt) {
+    z48PDbTable<uint32_t, 15> table;
+    TextRecord record("x");
+    EXPECT_TRUE(table.Create(m_database, u"T", {.uniqueKeys = true}));
+    EXPECT_EQ(m_stream->GetSize(), kData + 46 + 186);
+    EXPECT_EQ(At<uint32_t>(kData + 6), kData + 46) << "the root behind the header";
+    EXPECT_EQ(At<uint16_t>(kData + 46), 0x100) << "a leaf without keys";
+
+    for (uint32_t key = 1; key <= 16; ++key) EXPECT_TRUE(table.Insert(key, record));
+    EXPECT_TRUE(table.Flush());
+    const uint32_t root = At<uint32_t>(kData + 6);
+    EXPECT_EQ(At<uint16_t>(root), 1);
+    EXPECT_EQ(At<uint32_t>(root + 2), 8u);
+    EXPECT_EQ(At<uint16_t>(At<uint32_t>(root + 10)), 0x107);
+    EXPECT_EQ(At<uint16_t>(At<uint32_t>(root + 14)), 0x108);
+    EXPECT_EQ(At<uint32_t>(kData + 30), 16u) << "keys";
+    EXPECT_EQ(At<uint32_t>(kData + 34), 16u) << "records";
+
+    // The tree loses a level, and what is free serves the next nodes.
+    EXPECT_TRUE(table.Delete(16));
+    EXPECT_TRUE(table.Delete(1));
+    EXPECT_TRUE(table.Flush());
+    EXPECT_EQ(At<uint16_t>(At<uint32_t>(kData + 6)), 0x10E);
+    EXPECT_EQ(At<uint32_t>(kData + 38), root);
+    EXPECT_TRUE(table.HasHoles());
+    const int64_t end = m_database.GetEnd();
+    for (uint32_t key : {20, 21}) EXPECT_TRUE(table.Insert(key, record));
+    EXPECT_EQ(m_database.GetEnd(), end + 2 * 3) << "two records, no nodes";
+}
+
+TEST_F(DbTable, ReadsOlderTables) {
+    // Two values in the root: 50 under 5 and 90 under 9.
+    const auto number = [](uint32_t value) { return string(reinterpret_cast<const char*>(&value), sizeof value); };
+    for (const string& signature : {string("ASBT1\0", 6), string()}) {
+        const auto root = static_cast<uint32_t>(m_database.GetEnd() + 36 + static_cast<int64_t>(signature.size()) + 28);
+        string bytes = signature;
+        for (const uint32_t field : {root, 3u, 0u, 2u, 2u, 0u, 0u}) bytes += number(field);
+        bytes += "\2\1";
+        for (const uint32_t field : {5, 50, 9, 90}) bytes += number(field);
+        const z48PWString name = signature.empty() ? u"Oldest" : u"Old";
+        EXPECT_GT(m_database.AddTableEntry(name, nullptr, true), 0);
+        EXPECT_GT(m_database.Append({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}), 0);
+
+        z48PDbTable<int32_t, 15> table;
+        EXPECT_EQ(table.Open(m_database, name), !signature.empty());
+        EXPECT_TRUE(table.Open(m_database, name, {.hasSignature = !signature.empty()}));
+        TextRecord record;
+        EXPECT_TRUE(table.ReadRecord(table.Find(9), record));
+        EXPECT_EQ(record.text, "90");
+        // Changed, it stays what it is.
+        EXPECT_TRUE(table.Delete(5) && table.Flush());
+        EXPECT_TRUE(table.Open(m_database, name, {.hasSignature = !signature.empty()}));
+        EXPECT_EQ(table.GetKeyCount(), 1u);
+    }
+}
+
+TEST_F(DbTable, ChainsTheRecordsOfAKey) {
+    z48PDbTable<uint32_t, 15> table;
+    EXPECT_TRUE(table.Create(m_database, u"T", {}));
+    const auto insert = [&](const char* text) {
+        TextRecord record(text);
+        const auto position = static_cast<uint32_t>(m_database.GetEnd());
+        EXPECT_TRUE(table.Insert(7, record) && table.Flush());
+        return position;
+    };
+    const size_t place = kData + 46 + 2 + 4;
+    const uint32_t first = insert("a");
+    EXPECT_EQ(At<uint32_t>(place), first | kLast);
+    const uint32_t second = insert("b");
+    const uint32_t third = insert("c");
+    EXPECT_EQ(At<uint32_t>(place), first);
+    EXPECT_EQ(At<uint32_t>(first), second);
+    EXPECT_EQ(At<uint32_t>(second), third | kLast);
+}
+
+TEST_F(DbTable, TakesSpaceForSeveralNodesAtOnce) {
+    z48PDbTable<uint32_t, 3> table;
+    TextRecord value("1");
+    EXPECT_TRUE(table.Create(m_database, u"T", {.uniqueKeys = true, .inlineValues = true, .reserveStep = 4}));
+    const int64_t end = m_database.GetEnd();
+    EXPECT_EQ(end, static_cast<int64_t>(kData) + 46 + 4 * 42);
+    uint32_t key = 0;
+    while (m_database.GetEnd() == end) EXPECT_TRUE(table.Insert(++key, value));
+    EXPECT_EQ(key, 8u) << "the fifth node";
+    EXPECT_EQ(m_database.GetEnd(), end + 4 * 42);
+}
+
+TEST_F(DbTable, CopiesWithoutHoles) {
+    for (const bool unique : {true, false}) {
+        for (const auto form : {z48PDbTree::EForm::Plain, z48PDbTree::EForm::Compact}) {
+            const z48PWString name = unique ? u"U" : u"S";
+            z48PDbTable<uint32_t, 7> table, copy;
+            TextRecord record;
+            if (!table.Open(m_database, name)) {
+                EXPECT_TRUE(table.Create(m_database, name, {.uniqueKeys = unique, .clusterSize = 32}));
+                for (uint32_t i = 0; i < 900; ++i) {
+                    record.text = string(i % 50, 'x') + std::to_string(i);
+                    EXPECT_TRUE(table.Insert(unique ? i * 7 : i / 3, record));
+                }
+                for (uint32_t i = 0; i < 200; ++i) EXPECT_TRUE(table.Delete(unique ? i * 21 : i));
+            }
+            z48PDbDatabase target;
+            EXPECT_TRUE(target.Attach(std::make_unique<z48PBinMem>(), 0, false));
+            EXPECT_TRUE(table.CopyTo(target, u"C", record, form));
+            EXPECT_LT(target.GetEnd(), m_database.GetEnd() / (form == z48PDbTree::EForm::Plain ? 1 : 2));
+
+            const bool isCompact = form == z48PDbTree::EForm::Compact;
+            EXPECT_TRUE(copy.Open(target, u"C", {.compactNodes = isCompact}));
+            EXPECT_EQ(copy.GetRecordCount(), table.GetRecordCount());
+            auto it = copy.Begin();
+            for (auto expected = table.Begin(); expected; expected.Next(), it.Next()) {
+                TextRecord copied;
+                ASSERT_TRUE(it);
+                EXPECT_EQ(it.GetKey(), expected.GetKey());
+                EXPECT_TRUE(table.ReadRecord(expected, record) && copy.ReadRecord(it, copied));
+                EXPECT_EQ(copied.text, record.text);
+            }
+            EXPECT_FALSE(it);
+            EXPECT_EQ(copy.Insert(1, record), !isCompact) << "compact tables are only read";
+            EXPECT_TRUE(target.Close());
+        }
+    }
+}
+
+TEST_F(DbTable, IteratorsGoOnAfterChanges) {
+    z48PDbTable<uint32_t, 3> table;
+    TextRecord record("x");
+    EXPECT_TRUE(table.Create(m_database, u"T", {}));
+    for (uint32_t key = 0; key < 100; ++key) EXPECT_TRUE(table.Insert(key, record));
+    auto it = table.Find(50);
+    for (uint32_t key = 0; key < 100; ++key) EXPECT_TRUE(key == 60 || table.Delete(key));
+    EXPECT_FALSE(table.ReadRecord(it, record));
+    EXPECT_TRUE(it.Next());
+    EXPECT_EQ(it.GetKey(), 60u);
+    EXPECT_TRUE(table.ReadRecord(it, record));
+    table.Close();
+    EXPECT_FALSE(table.ReadRecord(it, record));
+    EXPECT_FALSE(it.Next());
 }

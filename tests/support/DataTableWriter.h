@@ -1,0 +1,44 @@
+// Makes data tables with their spatial index, which the engine only reads.
+//
+//     DataTableWriter table({0, 0, 900, 900}, 3);
+//     table.Add({10, 10, 10, 10}, "bytes of the item");
+//     table.texts = StringTable<char>({"a text"}).bytes;
+//     table.Write(database, u"Data");
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Platform/Envelope.h"
+#include "Platform/db_database.h"
+
+class DataTableWriter {
+public:
+    DataTableWriter(const z48PEnvelopei& area, uint8_t levels) : m_area(area), m_levels(levels) {}
+
+    // Into the smallest cell that holds the place, behind the items that are there.
+    void Add(const z48PEnvelopei& where, const std::string& bytes);
+
+    // Adds the table and its index to an open database.
+    void Write(z48PDbDatabase& database, const std::u16string& name) const;
+
+    std::string ownerBlock;   // read by ReadCategoryIndex
+    std::string ownerHeader;  // read by ReadLanguages
+    std::string texts;
+    uint8_t textKind = 1;  // 0: of 16-bit symbols
+
+private:
+    struct TCell {
+        std::array<std::unique_ptr<TCell>, 9> children;
+        std::vector<std::string> items;
+    };
+
+    // Appends a cell with all below it and its items; answers where the cell stands in the index.
+    int64_t WriteCell(const TCell& cell, uint32_t levels, std::string& index, std::string& items) const;
+
+    z48PEnvelopei m_area;
+    uint8_t m_levels;
+    TCell m_root;
+};
