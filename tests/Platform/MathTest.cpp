@@ -2,13 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
 
 #include "Platform/Vector3.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 
 template <class T>
 class MathTrig : public testing::Test {};
