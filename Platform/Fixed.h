@@ -4,6 +4,7 @@
 #include <compare>
 #include <concepts>
 #include <cstdint>
+#include <type_traits>
 
 #include "Platform/Numbers.h"
 
@@ -44,6 +45,16 @@ public:
 private:
     int32_t m_raw = 0;
 };
+
+constexpr z48PFixed z48Divide(z48PFixed a, z48PFixed b) {
+    return a / b;
+}
+
+// What products and squares of coordinates are kept in. Map points lie up to 36 million units apart, and the squares of
+// fixed-point numbers above 181 have no room in one.
+template <class T>
+using z48PProduct =
+    std::conditional_t<std::integral<T>, int64_t, std::conditional_t<std::same_as<T, z48PFixed>, double, T>>;
 
 // Between any two of the number types: integers saturate and cut fractions toward zero, fixed point rounds.
 template <class To, class From>

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <numbers>
 
+#include "Platform/Vector2.h"
 #include "Platform/Vector3.h"
 
 // The projection of one open map.

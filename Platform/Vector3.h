@@ -15,8 +15,6 @@ class z48PQuaternion;
 template <class T>
 class z48PVector3 : public z48PVectorOps<z48PVector3<T>, T> {
 public:
-    static constexpr std::string_view kSource = Z48_SOURCE;
-
     T x = 0;
     T y = 0;
     T z = 0;
@@ -65,8 +63,8 @@ public:
     static constexpr bool All(F f, const V&... v) {
         return f(v.x...) && f(v.y...) && f(v.z...);
     }
-    static void ReportZeroScalar() {
-        Z48_ASSERT_AS(false, "Scalar != (T)0");
+    static void ReportZeroDivisor(EZeroDivisor divisor) {
+        if (divisor == EZeroDivisor::Scalar) Z48_ASSERT_AS(false, "Scalar != (T)0");
         Z48_ASSERT_AS(false, "false");
     }
 };

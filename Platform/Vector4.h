@@ -12,8 +12,6 @@ class z48PMatrix4;
 template <class T>
 class z48PVector4 : public z48PVectorOps<z48PVector4<T>, T> {
 public:
-    static constexpr std::string_view kSource = Z48_SOURCE;
-
     T x = 0;
     T y = 0;
     T z = 0;
@@ -63,5 +61,5 @@ public:
     static constexpr bool All(F f, const V&... v) {
         return f(v.x...) && f(v.y...) && f(v.z...) && f(v.w...);
     }
-    static void ReportZeroScalar() { Z48_ASSERT_AS(false, "false"); }
+    static void ReportZeroDivisor(EZeroDivisor) { Z48_ASSERT_AS(false, "false"); }
 };

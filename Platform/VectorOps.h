@@ -1,19 +1,21 @@
-// What the vectors of three and of four components have in common. Everything works component by component in the
+// What the vectors of two, three and four components have in common. Everything works component by component in the
 // component's own type: integers wrap, and quotients are cut toward zero.
 //
 // A vector V over the components T supplies
-//     Each(f, a, b...)   the vector of f(a.x, b.x...), f(a.y, b.y...) and so on
-//     All(f, a, b...)    whether f holds for every component
-//     Dot(b)             the sum of the products, as a z48PProduct
-//     kSource            the source that stands in the log
-//     ReportZeroScalar() what the log says of `vector / 0`
+//     Each(f, a, b...)      the vector of f(a.x, b.x...), f(a.y, b.y...) and so on
+//     All(f, a, b...)       whether f holds for every component
+//     Dot(b)                the sum of the products, as a z48PProduct
+//     ReportZeroDivisor(d)  logs a division by zero
 #pragma once
 
 #include <algorithm>
 #include <cmath>
 
 #include "Platform/Assert.h"
-#include "Platform/Vector2.h"
+#include "Platform/Fixed.h"
+
+// In `vector / 0`, in `vector /= 0`, and as a component of another vector.
+enum class EZeroDivisor : uint8_t { Scalar, ScalarInPlace, Component };
 
 template <class V, class T>
 class z48PVectorOps {
@@ -58,19 +60,17 @@ public:
 
     // A zero divisor is logged. The quotient is then the zero vector; the form in place changes nothing.
     friend constexpr V operator/(const V& a, T s) {
-        if (s == T(0)) [[unlikely]] {
-            V::ReportZeroScalar();
-            return V();
-        }
-        return Quotient(a, s);
+        return Check(s != T(0), EZeroDivisor::Scalar) ? Quotient(a, s) : V();
     }
-    friend constexpr V operator/(const V& a, const V& b) { return CheckDivisor(b) ? Quotient(a, b) : V(); }
+    friend constexpr V operator/(const V& a, const V& b) {
+        return Check(HasNoZero(b), EZeroDivisor::Component) ? Quotient(a, b) : V();
+    }
     constexpr V& operator/=(T s) {
-        if (Check(s != T(0))) Self() = Quotient(Self(), s);
+        if (Check(s != T(0), EZeroDivisor::ScalarInPlace)) Self() = Quotient(Self(), s);
         return Self();
     }
     constexpr V& operator/=(const V& b) {
-        if (CheckDivisor(b)) Self() = Quotient(Self(), b);
+        if (Check(HasNoZero(b), EZeroDivisor::Component)) Self() = Quotient(Self(), b);
         return Self();
     }
 
@@ -91,12 +91,13 @@ public:
     constexpr void Abs() {
         Self() = V::Each([](T p) { return p < T(0) ? -p : p; }, Self());
     }
-    constexpr void Clamp(T limit) { Clamp(-limit, limit); }
+    // To [-limit, limit]; unsigned components are only capped.
+    constexpr void Clamp(T limit) { Clamp(Opposite(limit), limit); }
     constexpr void Clamp(T low, T high) {
         Self() = V::Each([low, high](T p) { return Limited(p, low, high); }, Self());
     }
     constexpr void Clamp(const V& limits) {
-        Self() = V::Each([](T p, T limit) { return Limited(p, -limit, limit); }, Self(), limits);
+        Self() = V::Each([](T p, T limit) { return Limited(p, Opposite(limit), limit); }, Self(), limits);
     }
     // The larger, or smaller, of each pair of components.
     constexpr void Max(const V& b) {
@@ -118,9 +119,20 @@ private:
     void Resize(T length, T wanted) {
         if (length != T(0)) Self() *= z48Divide(wanted, length);
     }
-    static constexpr bool Check(bool condition) { return z48PAssert(condition, "false", V::kSource, __LINE__); }
-    static constexpr bool CheckDivisor(const V& b) {
-        return Check(V::All([](T p) { return p != T(0); }, b));
+    static constexpr bool Check(bool isValid, EZeroDivisor divisor) {
+        if (!isValid) [[unlikely]]
+            V::ReportZeroDivisor(divisor);
+        return isValid;
+    }
+    static constexpr T Opposite(T limit) {
+        if constexpr (std::unsigned_integral<T>) {
+            return 0;
+        } else {
+            return -limit;
+        }
+    }
+    static constexpr bool HasNoZero(const V& b) {
+        return V::All([](T p) { return p != T(0); }, b);
     }
     static constexpr V Quotient(const V& a, T s) {
         return V::Each([s](T p) { return z48Divide(p, s); }, a);
