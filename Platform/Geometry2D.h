@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 #include "Platform/Envelope.h"
 
@@ -32,6 +33,10 @@ template <class T>
 constexpr bool IsOnSegment(double t) {
     return 0 <= t + kTolerance<T> && t - kTolerance<T> <= 1;
 }
+
+// A number beside points, which alone tell the kind.
+template <class T>
+using TNumber = std::type_identity_t<T>;
 
 template <class T>
 constexpr T Round(double value) {
@@ -64,7 +69,7 @@ constexpr T GetManhattanDistance(const z48PVec2<T>& a, const z48PVec2<T>& b) {
 }
 
 template <class T>
-constexpr bool IsWithinDistance(const z48PVec2<T>& a, const z48PVec2<T>& b, T radius) {
+constexpr bool IsWithinDistance(const z48PVec2<T>& a, const z48PVec2<T>& b, TNumber<T> radius) {
     const z48PProduct<T> r = radius;
     return r * r >= GetSquaredDistance(a, b);
 }
@@ -148,13 +153,14 @@ T GetDistanceToLine(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T
 }
 
 template <class T>
-bool IsPointNearLine(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& p, T tolerance) {
+bool IsPointNearLine(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& p, TNumber<T> tolerance) {
     return GetDistanceToLine(a, b, p) <= tolerance;
 }
 
 // Near to the segment and inside its box: points beside the ends are never near.
 template <class T>
-constexpr bool IsPointNearSegment(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& p, T tolerance) {
+constexpr bool IsPointNearSegment(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& p,
+                                  TNumber<T> tolerance) {
     return LocatePointInSegmentBox(a, b, p) != EBoxPos::Outside &&
            IsWithinDistance(p, ProjectPointOnLine(a, b, p), tolerance);
 }

@@ -69,8 +69,8 @@ constexpr uint32_t GetSegmentIntersection(const z48PVec2<T>& a, const z48PVec2<T
 // The point at which the segment meets the line at the given y. False without such a point, and, when a range is to be
 // checked, for one outside of x1 to x2; that one is written all the same.
 template <class T>
-constexpr bool IntersectHorizontalLine(const z48PVec2<T>& a, const z48PVec2<T>& b, T y, T x1, T x2, z48PVec2<T>& point,
-                                       bool check) {
+constexpr bool IntersectHorizontalLine(const z48PVec2<T>& a, const z48PVec2<T>& b, TNumber<T> y, TNumber<T> x1,
+                                       TNumber<T> x2, z48PVec2<T>& point, bool check) {
     const auto [low, high] = std::minmax(a.y, b.y);
     const double rise = Between(a, b).y;
     if (y < low || y > high || IsZero<T>(rise)) return false;
@@ -80,8 +80,8 @@ constexpr bool IntersectHorizontalLine(const z48PVec2<T>& a, const z48PVec2<T>& 
 
 // The same for the line at the given x and the range of y1 to y2.
 template <class T>
-constexpr bool IntersectVerticalLine(const z48PVec2<T>& a, const z48PVec2<T>& b, T x, T y1, T y2, z48PVec2<T>& point,
-                                     bool check) {
+constexpr bool IntersectVerticalLine(const z48PVec2<T>& a, const z48PVec2<T>& b, TNumber<T> x, TNumber<T> y1,
+                                     TNumber<T> y2, z48PVec2<T>& point, bool check) {
     const auto turned = [](const z48PVec2<T>& p) { return z48PVec2<T>(p.y, p.x); };
     z48PVec2<T> turnedPoint = turned(point);
     const bool met = IntersectHorizontalLine(turned(a), turned(b), x, y1, y2, turnedPoint, check);

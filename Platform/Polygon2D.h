@@ -95,7 +95,7 @@ constexpr z48PVec2<T> GetNearestPointInSet(TPoints<T> points, const z48PVec2<T>&
 }
 
 template <class T>
-constexpr bool IsAnyPointWithin(TPoints<T> points, const z48PVec2<T>& p, T radius) {
+constexpr bool IsAnyPointWithin(TPoints<T> points, const z48PVec2<T>& p, TNumber<T> radius) {
     return std::any_of(points.begin(), points.end(),
                        [&](const auto& point) { return IsWithinDistance(point, p, radius); });
 }
@@ -103,12 +103,12 @@ constexpr bool IsAnyPointWithin(TPoints<T> points, const z48PVec2<T>& p, T radiu
 // ---- Circles and ellipses
 
 template <class T>
-bool IsPointInCircle(const z48PVec2<T>& center, T radius, const z48PVec2<T>& p) {
+bool IsPointInCircle(const z48PVec2<T>& center, TNumber<T> radius, const z48PVec2<T>& p) {
     return GetDistance(p, center) <= radius;
 }
 
 template <class T>
-bool IsPointNearCircle(const z48PVec2<T>& center, T radius, const z48PVec2<T>& p, T tolerance) {
+bool IsPointNearCircle(const z48PVec2<T>& center, TNumber<T> radius, const z48PVec2<T>& p, TNumber<T> tolerance) {
     return std::abs(GetDistance(p, center) - radius) <= tolerance;
 }
 
@@ -124,7 +124,7 @@ z48PVec2<T> GetEllipsePointToward(const z48PEnvelope<T>& box, const z48PVec2<T>&
 }
 
 template <class T>
-bool IsPointNearEllipse(const z48PEnvelope<T>& box, const z48PVec2<T>& p, T tolerance) {
+bool IsPointNearEllipse(const z48PEnvelope<T>& box, const z48PVec2<T>& p, TNumber<T> tolerance) {
     return IsWithinDistance(p, GetEllipsePointToward(box, p), tolerance);
 }
 

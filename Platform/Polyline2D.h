@@ -35,10 +35,11 @@ private:
 // A first pass drops every point that lies within the tolerance of the last one before it that was not dropped, corners
 // included. Of the rest, a stretch keeps the point farthest from its chord when that is beyond the tolerance, and is
 // cut in two there.
-template <class T>
-bool SimplifyPolyline(TPoints<T> points, T tolerance, z48std::vector<uint32_t>& kept) {
+template <class Points>
+bool SimplifyPolyline(const Points& polyline, double tolerance, z48std::vector<uint32_t>& kept) {
+    const std::span points(polyline);
     if (points.empty()) return false;
-    const double limit = static_cast<double>(tolerance) * tolerance;
+    const double limit = tolerance * tolerance;
     const auto last = static_cast<uint32_t>(points.size() - 1);
     kept.insert(kept.end(), {0, last});
 
@@ -76,8 +77,9 @@ bool SimplifyPolyline(TPoints<T> points, T tolerance, z48std::vector<uint32_t>& 
 
 // Takes out each middle one of three points that lies within the tolerance of the line through the other two. Answers
 // the number of points that remain, at the start of the array.
-template <class T>
-size_t RemoveNearCollinearPoints(TPointArray<T> points, T tolerance) {
+template <class Points, class T>
+size_t RemoveNearCollinearPoints(Points&& polyline, T tolerance) {
+    const std::span points(polyline);
     if (points.size() < 3) return points.size();
     size_t count = 1;
     for (size_t i = 1; i + 1 < points.size(); ++i) {
@@ -107,7 +109,7 @@ constexpr z48PVec2<T> GetNearestPointOnPolyline(TPoints<T> points, const z48PVec
 }
 
 template <class T>
-constexpr bool IsPointNearPolyline(TPoints<T> points, const z48PVec2<T>& p, T tolerance) {
+constexpr bool IsPointNearPolyline(TPoints<T> points, const z48PVec2<T>& p, TNumber<T> tolerance) {
     for (size_t i = 1; i < points.size(); ++i) {
         const z48PVec2<T>&a = points[i - 1], &b = points[i];
         if (!z48PEnvelope<T>(a, b).Contains(p, tolerance)) continue;
