@@ -12,11 +12,12 @@ public:
     explicit CStringImpl(z48PWTextRef text) : m_text(text) {}
     CStringImpl(const z48Api::IString& other) { Assign(other); }
 
-    int32_t Assign(const z48Api::IString& other) override { return Assign(other.GetData(), other.GetLength()); }
-    int32_t Assign(const char16_t* text, int32_t length) override {
-        constexpr int32_t kOutOfMemory = -14;
+    z48Api::EApiResult Assign(const z48Api::IString& other) override {
+        return Assign(other.GetData(), other.GetLength());
+    }
+    z48Api::EApiResult Assign(const char16_t* text, int32_t length) override {
         const std::u16string_view view(text, text && length > 0 ? static_cast<size_t>(length) : 0);
-        return m_text.Assign(view.substr(0, view.find(u'\0'))) ? 0 : kOutOfMemory;
+        return m_text.Assign(view.substr(0, view.find(u'\0'))) ? z48Api::KNoError : z48Api::KOutOfMemory;
     }
     const char16_t* GetData() const override { return m_text.c_str(); }
     int32_t GetLength() const override { return m_text.GetLength(); }

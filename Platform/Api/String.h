@@ -4,14 +4,16 @@
 
 #include <cstdint>
 
+#include "Platform/Api/ApiResult.h"
+
 namespace z48Api {
 
 class IString {
 public:
     virtual ~IString() = default;
-    // Both answer 0, or -14 when memory runs out. A text ends at its first zero, a null one is empty.
-    virtual int32_t Assign(const IString& other) = 0;
-    virtual int32_t Assign(const char16_t* text, int32_t length) = 0;
+    // KNoError, or KOutOfMemory with the old text kept. A text ends at its first zero, a null one is empty.
+    virtual EApiResult Assign(const IString& other) = 0;
+    virtual EApiResult Assign(const char16_t* text, int32_t length) = 0;
     // Never null, ends in a zero and is valid until the text changes.
     virtual const char16_t* GetData() const = 0;
     virtual int32_t GetLength() const = 0;

@@ -1,0 +1,26 @@
+// The engine's log and memory figures for the host's debug functions.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/TextRef.h"
+
+namespace z48Api {
+
+class IDebugInfo {
+public:
+    static constexpr int32_t kExtensionId = 20091130;
+
+    virtual ~IDebugInfo() = default;
+    // The levels are those of IApiCallLogger.
+    virtual void Log(int32_t level, z48PATextRef text) = 0;
+    virtual void LogW(int32_t level, z48PWTextRef text) = 0;
+
+    // Bytes, at most 2147483647.
+    virtual int32_t GetUsedMemory() const = 0;
+    virtual int32_t GetFreeSystemMemory() const = 0;
+    virtual int32_t GetMaxUsedMemory() const = 0;
+    virtual void ResetMaxUsedMemory() = 0;
+};
+
+}  // namespace z48Api

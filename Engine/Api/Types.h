@@ -1,0 +1,43 @@
+// Small values that many operations of the API take.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Vector2.h"
+
+namespace z48Api {
+
+// Pixels of the drawing surface as the host sees it, from its top left corner.
+using TScreenPoint = vec2i;
+
+struct TScreenSize {
+    int32_t width = 0;
+    int32_t height = 0;
+
+    bool operator==(const TScreenSize&) const = default;
+};
+
+struct TRect {
+    int32_t x = 0;
+    int32_t y = 0;
+    int32_t width = 0;
+    int32_t height = 0;
+
+    bool operator==(const TRect&) const = default;
+};
+
+// Red in the lowest byte, then green, blue and alpha.
+using TRgba = uint32_t;
+
+struct TVersion {
+    uint16_t major = 0;
+    uint16_t minor = 0;
+
+    auto operator<=>(const TVersion&) const = default;
+};
+
+// Of requests that wait for each other: the larger goes first, equal ones keep their order.
+using TCommandPriority = int32_t;
+inline constexpr TCommandPriority kNormalPriority = 1;
+
+}  // namespace z48Api
