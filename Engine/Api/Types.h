@@ -36,6 +36,15 @@ struct TVersion {
     auto operator<=>(const TVersion&) const = default;
 };
 
+// Which of the two storages, the phone and its card, new data goes to.
+enum class TDataSavePolicy : int32_t {
+    Primary = 0,
+    Secondary = 1,
+    PrimaryFirst = 2,  // the other one when it doesn't fit
+    SecondaryFirst = 3,
+    AsConfigured = 4,  // of a download: as the engine was started with
+};
+
 // Of requests that wait for each other: the larger goes first, equal ones keep their order.
 using TCommandPriority = int32_t;
 inline constexpr TCommandPriority kNormalPriority = 1;
