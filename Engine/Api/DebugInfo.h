@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "Platform/Log.h"
 #include "Platform/TextRef.h"
 
 namespace z48Api {
@@ -12,9 +13,8 @@ public:
     static constexpr int32_t kExtensionId = 20091130;
 
     virtual ~IDebugInfo() = default;
-    // The levels are those of IApiCallLogger.
-    virtual void Log(int32_t level, z48PATextRef text) = 0;
-    virtual void LogW(int32_t level, z48PWTextRef text) = 0;
+    virtual void Log(ELogLevel level, z48PATextRef text) = 0;
+    virtual void LogW(ELogLevel level, z48PWTextRef text) = 0;
 
     // Bytes, at most 2147483647.
     virtual int32_t GetUsedMemory() const = 0;
