@@ -90,7 +90,8 @@ constexpr TStep kSteps[] = {
     {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
     {Make<&TContext::timerManager>, Drop<&TContext::timerManager>},
     {StartRegularExpressions, StopRegularExpressions},
-    // registry of HTTP engines
+    {Make<&TContext::httpRegistry>, Drop<&TContext::httpRegistry>},
+    {Make<&TContext::trafficCounter>, Drop<&TContext::trafficCounter>},
     {Make<&TContext::dispatcher>, Drop<&TContext::dispatcher>},
 };
 

@@ -22,12 +22,10 @@ class CPlatformCallbacks;
 }
 
 class CCVGRenderer;
-class HttpEngine;
 class z48PBinFile;
 class z48PBlockAllocMgr;
 class z48PLog;
 class z48PMainThreadDispatcher;
-class z48PNetworkTraffic;
 class z48PScanRasterizer;
 class z48PSystem;
 class z48PTimerManager;

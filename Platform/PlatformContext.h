@@ -12,6 +12,8 @@
 #include "Platform/ActiveFiles.h"
 #include "Platform/BlockAlloc.h"
 #include "Platform/CVGRenderer.h"
+#include "Platform/Internet/HttpRegistry.h"
+#include "Platform/Internet/TrafficCounter.h"
 #include "Platform/Log.h"
 #include "Platform/MainThreadDispatcher.h"
 #include "Platform/Platform.h"
@@ -41,8 +43,9 @@ struct z48PlatformContext {
     std::unique_ptr<z48PScanRasterizer> scanRasterizer;
     std::unique_ptr<CCVGRenderer> vectorRenderer;
     std::unique_ptr<z48PTimerManager> timerManager;
+    std::unique_ptr<HttpRegistry> httpRegistry;
+    std::unique_ptr<z48PTrafficCounter> trafficCounter;
     std::unique_ptr<z48PMainThreadDispatcher> dispatcher;
-    // (the registry of HTTP engines)
 
     // What z48Platform::BlockAlloc draws on.
     z48PBlockAllocMgr::PAllocator* currentAllocator = nullptr;

@@ -31,6 +31,12 @@ int32_t z48stricmp(const char* a, const char* b);
 int32_t z48strnicmp(const char* a, const char* b, uint32_t count);
 int32_t z48CompareNoCase(std::u16string_view a, std::u16string_view b);
 int32_t z48CompareNoCase(std::string_view a, std::string_view b);
+// The text without the blanks, tabs and line ends around it.
+constexpr std::string_view z48Trimmed(std::string_view text) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    const size_t first = text.find_first_not_of(kBlanks);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
 char16_t* z48wcstok(char16_t* text, const char16_t* delimiters, char16_t** context);
 // An engine-heap copy, null when memory runs out. The caller frees it with z48PHeapFree.
 char16_t* z48wcsdup(const char16_t* text);

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 template <class Char>
@@ -22,6 +23,9 @@ public:
     // A view is never null, even when it shows nothing.
     constexpr z48PTextRef(std::basic_string_view<Char> view)
         : z48PTextRef(view.data() ? view.data() : &kNothing, view.size()) {}
+    template <class Allocator>
+    constexpr z48PTextRef(const std::basic_string<Char, Traits, Allocator>& text)
+        : z48PTextRef(std::basic_string_view<Char>(text)) {}
 
     constexpr bool IsNull() const { return m_text == nullptr; }
     constexpr bool IsEmpty() const { return m_length == 0; }
