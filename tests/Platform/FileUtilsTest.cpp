@@ -1,18 +1,15 @@
 #include "Platform/FileUtils.h"
 
-#include <signal.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <chrono>
 #include <filesystem>
-#include <thread>
 
 #include "Platform/ByteCursor.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
+#include "tests/support/KilledProcess.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -211,22 +208,7 @@ TEST_F(FileUtils, KilledSavingsLeaveAWholeFile) {
     ASSERT_TRUE(save(0));
     uint32_t last = 0;
     for (int round = 0; round < 40; ++round) {
-        int ready[2];
-        ASSERT_EQ(pipe(ready), 0);
-        const pid_t child = fork();
-        ASSERT_GE(child, 0);
-        if (child == 0) {
-            while (save(++last)) [[maybe_unused]] const ssize_t told = write(ready[1], "", 1);
-            _exit(1);
-        }
-        // A few savings, and then some way into the next one.
-        char byte;
-        for (int saved = 0; saved < 1 + round % 3; ++saved) EXPECT_EQ(read(ready[0], &byte, 1), 1);
-        std::this_thread::sleep_for(std::chrono::microseconds(50 * round));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-        close(ready[0]);
-        close(ready[1]);
+        RepeatAndKill(round, [&] { return save(++last); });
 
         const std::string content = ReadFile(path);
         ASSERT_EQ(content.size(), kWords * sizeof(uint32_t)) << "round " << round;
