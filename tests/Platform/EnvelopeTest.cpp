@@ -52,3 +52,38 @@ TEST(Envelope, MiddlesAndSizesOfEveryKind) {
     EXPECT_EQ(inverted.GetDistance({13, 3}), 3);
     EXPECT_EQ(inverted.GetDistance({2, 2}), 0);
 }
+
+TEST(Envelope, PointsNearTheHandles) {
+    const recti box(0, 0, 100, 50);
+    const std::pair<vec2i, EEnvelopePos> cases[] = {
+        {{2, -3}, EEnvelopePos::MinXMinY},  {{2, 49}, EEnvelopePos::MinXMaxY},  {{101, 51}, EEnvelopePos::MaxXMaxY},
+        {{99, 1}, EEnvelopePos::MaxXMinY},  {{3, 27}, EEnvelopePos::MinXMidY},  {{52, 48}, EEnvelopePos::MidXMaxY},
+        {{97, 22}, EEnvelopePos::MaxXMidY}, {{48, 4}, EEnvelopePos::MidXMinY},  {{52, 27}, EEnvelopePos::Center},
+        {{20, 20}, EEnvelopePos::Inside},   {{200, 20}, EEnvelopePos::Outside},
+    };
+    for (const auto& [p, position] : cases) {
+        EXPECT_EQ(box.ClassifyPoint(p, 5), position) << p.x << ' ' << p.y;
+        if (position >= EEnvelopePos::Center) continue;
+        const vec2i handle = box.GetPositionPoint(position);
+        const vec2i opposite = box.GetPositionPoint(recti::GetOppositePosition(position));
+        EXPECT_EQ(handle + opposite, vec2i(100, 50));
+    }
+}
+
+TEST(Envelope, BorderPointsMakeARing) {
+    std::vector<vec2i> ring(13);
+    recti(0, 0, 10, 10).GetBorderPoints(ring, 2);
+    EXPECT_EQ(ring, (std::vector<vec2i>{{0, 0},
+                                        {3, 0},
+                                        {6, 0},
+                                        {10, 0},
+                                        {10, 3},
+                                        {10, 6},
+                                        {10, 10},
+                                        {7, 10},
+                                        {4, 10},
+                                        {0, 10},
+                                        {0, 7},
+                                        {0, 4},
+                                        {0, 0}}));
+}

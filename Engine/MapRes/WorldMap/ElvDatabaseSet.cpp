@@ -17,17 +17,6 @@ constexpr uint32_t GetLevel(uint64_t tile) {
     return static_cast<uint32_t>(tile >> 58);
 }
 
-// An elevation tile as a record of a table.
-class CTileRecord : public z48PDbRecord {
-public:
-    explicit CTileRecord(CElvTile& tile) : m_tile(tile) {}
-    bool Load(z48PStream& stream) override { return m_tile.Unpack(stream); }
-    bool Save(z48PStream& stream) override { return m_tile.Pack(stream); }
-
-private:
-    CElvTile& m_tile;
-};
-
 }  // namespace
 
 uint32_t CElvTable::GetKey(uint64_t tile) {
@@ -90,8 +79,7 @@ bool CElvDatabaseSet::ReadTile(uint64_t id, CElvTile& tile) {
     CElvTable* const table = FindTable(id);
     if (!table) return false;
     const auto found = table->Find(CElvTable::GetKey(id));
-    CTileRecord record(tile);
-    return found && table->ReadRecord(found, record);
+    return found && table->ReadRecord(found, tile);
 }
 
 void CElvDatabaseSet::GetTile(uint64_t id, CElvTile& tile) {

@@ -4,13 +4,13 @@
 // only their two ends; the rest reads as 0. It is stored row by row or column by column, whichever takes less room.
 #pragma once
 
-#include "Platform/StreamBase.h"
 #include "Platform/Z48Std.h"
+#include "Platform/db_record.h"
 
 class CElvBaseStats;
 class z48PBitStream;
 
-class CElvTile : public z48PHeapObject {
+class CElvTile : public z48PHeapObject, public z48PDbRecord {
 public:
     // All tiles of a base have the same number of samples along a side, two at least, and of errors. False when memory
     // runs out.
@@ -20,6 +20,9 @@ public:
     bool Pack(z48PStream& out);
     // After a failure the tile holds no usable data.
     bool Unpack(z48PStream& in);
+
+    bool Load(z48PStream& stream) override { return Unpack(stream); }
+    bool Save(z48PStream& stream) override { return Pack(stream); }
 
     // Sets min and max by the samples. Answers whether one of them is 0.
     bool UpdateMinMax();

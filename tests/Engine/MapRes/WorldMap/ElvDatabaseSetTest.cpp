@@ -9,26 +9,19 @@ constexpr uint64_t MakeId(uint64_t column, uint64_t row, uint64_t level) {
     return column | row << 29 | level << 58;
 }
 
-// Packs itself.
-struct TTileRecord : z48PDbRecord {
-    bool Load(z48PStream&) override { return false; }
-    bool Save(z48PStream& stream) override { return tile.Pack(stream); }
-    CElvTile tile;
-};
-
 class ElvDatabaseSet : public PlatformTest {
 protected:
     // A file with one flat tile of that height.
     void Write(const char* name, uint32_t firstColumn, uint32_t lastColumn, uint64_t id, int16_t height) {
         z48PDbDatabase database(z48PDbDatabase::EPositions::Bits64);
         CElvTable table;
-        TTileRecord record;
+        CElvTile tile;
         EXPECT_TRUE(database.Create(z48PWString((m_folder / name).c_str())));
         EXPECT_TRUE(table.Create(database, u"ELV_TABLE", {}));
         table.SetColumns(firstColumn, lastColumn);
-        EXPECT_TRUE(record.tile.SetSize(5, 3));
-        std::fill(record.tile.m_ElvData.begin(), record.tile.m_ElvData.end(), height);
-        EXPECT_TRUE(table.Insert(CElvTable::GetKey(id), record));
+        EXPECT_TRUE(tile.SetSize(5, 3));
+        std::fill(tile.m_ElvData.begin(), tile.m_ElvData.end(), height);
+        EXPECT_TRUE(table.Insert(CElvTable::GetKey(id), tile));
         EXPECT_TRUE(database.Close());
     }
 
