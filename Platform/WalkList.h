@@ -9,35 +9,28 @@
 
 #include "Platform/Z48Std.h"
 
+// GCC does not see that the destructor of a cursor takes it out of the list again.
+#if defined(__GNUC__) && !defined(__clang__)
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdangling-pointer"
+#endif
+
 template <class T>
 class z48PWalkList {
 public:
     // Cursors of one list go away in the reverse order of their making.
     class CCursor {
     public:
-#if defined(__GNUC__) && !defined(__clang__)
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wdangling-pointer"  // it does not see that the destructor takes the cursor out again
-#endif
-        explicit CCursor(z48PWalkList& list) : m_list(&list), m_outer(list.m_cursors) {
-            list.m_cursors = this;
-        }
-#if defined(__GNUC__) && !defined(__clang__)
-#pragma GCC diagnostic pop
-#endif
+        explicit CCursor(z48PWalkList& list) : m_list(&list), m_outer(list.m_cursors) { list.m_cursors = this; }
         ~CCursor() {
             if (m_list) m_list->m_cursors = m_outer;
         }
         CCursor(const CCursor&) = delete;
         CCursor& operator=(const CCursor&) = delete;
 
-        void Rewind() {
-            m_next = 0;
-        }
+        void Rewind() { m_next = 0; }
         // Null behind the last member, and when the list has gone.
-        T* Next() {
-            return m_list && m_next < m_list->m_members.size() ? m_list->m_members[m_next++] : nullptr;
-        }
+        T* Next() { return m_list && m_next < m_list->m_members.size() ? m_list->m_members[m_next++] : nullptr; }
 
     private:
         friend class z48PWalkList;
@@ -85,3 +78,7 @@ private:
     z48std::vector<T*> m_members;
     CCursor* m_cursors = nullptr;  // the innermost walk first
 };
+
+#if defined(__GNUC__) && !defined(__clang__)
+#pragma GCC diagnostic pop
+#endif
