@@ -7,6 +7,7 @@
 
 #include "Platform/FileStream.h"
 #include "Platform/PlatformContext.h"
+#include "Platform/Sockets/TCPSocket.h"
 #include "Platform/Thread.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
@@ -35,6 +36,12 @@ constexpr TActivity kActivities[] = {
     [] { return std::shared_ptr<void>(std::make_shared<TBusyWorker>()); },
     [] { return std::shared_ptr<void>(std::make_shared<TBusyWorker>()); },
     [] { return std::shared_ptr<void>(std::make_shared<z48PBinFile>(u"/dev/null", z48PBinFile::Create)); },
+    [] {
+        // Connects in the background, to a port where nobody listens.
+        const auto socket = std::make_shared<z48PTCPSocket>();
+        EXPECT_TRUE(socket->Create(0) && socket->Connect(u"127.0.0.1", 1));
+        return std::shared_ptr<void>(socket);
+    },
 };
 
 }  // namespace
