@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "Platform/Api/PlatformCallbacks.h"
 #include "Platform/Assert.h"
 #include "Platform/Log.h"
+#include "Platform/Numbers.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
 
@@ -17,6 +19,7 @@ struct alignas(16) TBlockHead {
     size_t size;
 };
 
+constexpr int64_t kAccountLimit = 64 * 1024;
 constexpr size_t kMaxSize = SIZE_MAX - sizeof(TBlockHead);
 
 TBlockHead* HeadOf(void* block) {
@@ -97,21 +100,61 @@ void z48PMemMgr::Free(void* block) {
     std::free(head);
 }
 
-void z48PMemMgr::AddExternal(int64_t amount) {
-    Count(amount);
-}
+struct z48PMemMgr::TAccount {
+    enum EState : uint8_t { New, Open, Closed };
+
+    int64_t amount = 0;
+    int64_t highest = 0;  // of the amount, since it was last settled
+    EState state = New;
+
+    // Sees to the last settlement. Whatever the thread frees even later is counted at once.
+    struct TCloser {
+        ~TCloser() {
+            z48PMemMgr::Get().Settle();
+            t_account.state = Closed;
+        }
+    };
+};
+
+constinit thread_local z48PMemMgr::TAccount z48PMemMgr::t_account;
 
 void z48PMemMgr::Count(int64_t amount) {
-    const size_t current =
-        m_current.fetch_add(static_cast<size_t>(amount), std::memory_order_relaxed) + static_cast<size_t>(amount);
-    if (amount <= 0) return;
-    size_t peak = m_peak.load(std::memory_order_relaxed);
-    while (current > peak && !m_peak.compare_exchange_weak(peak, current, std::memory_order_relaxed)) {
+    TAccount& account = t_account;
+    if (account.state != TAccount::Open) [[unlikely]] {
+        if (account.state == TAccount::Closed) return Add(amount, amount);
+        static thread_local TAccount::TCloser closer;
+        account.state = TAccount::Open;
+    }
+    account.amount += amount;
+    account.highest = std::max(account.highest, account.amount);
+    if (account.highest > kAccountLimit || account.amount < -kAccountLimit) Settle();
+}
+
+void z48PMemMgr::Settle() {
+    TAccount& account = t_account;
+    Add(std::exchange(account.amount, 0), std::exchange(account.highest, 0));
+}
+
+void z48PMemMgr::Add(int64_t amount, int64_t highest) {
+    highest += m_current.fetch_add(amount, std::memory_order_relaxed);
+    int64_t peak = m_peak.load(std::memory_order_relaxed);
+    while (highest > peak && !m_peak.compare_exchange_weak(peak, highest, std::memory_order_relaxed)) {
     }
 }
 
+size_t z48PMemMgr::GetCurrent() {
+    Settle();
+    return z48Saturate<size_t>(m_current.load(std::memory_order_relaxed));
+}
+
+size_t z48PMemMgr::GetPeak() {
+    Settle();
+    return z48Saturate<size_t>(m_peak.load(std::memory_order_relaxed));
+}
+
 void z48PMemMgr::ResetPeak() {
-    m_peak.store(GetCurrent(), std::memory_order_relaxed);
+    Settle();
+    m_peak.store(m_current.load(std::memory_order_relaxed), std::memory_order_relaxed);
 }
 
 void z48PMemMgr::TrackAllocations(bool onlyWhenGrown) {

@@ -27,9 +27,10 @@ public:
     void Free(void* block);
 
     // Counts memory that lives outside this heap, such as bitmaps: added when made, subtracted when given back.
-    void AddExternal(int64_t amount);
-    size_t GetCurrent() const { return m_current.load(std::memory_order_relaxed); }
-    size_t GetPeak() const { return m_peak.load(std::memory_order_relaxed); }
+    void AddExternal(int64_t amount) { Count(amount); }
+    // Bytes in use now and at most. What other threads have just taken or freed may be missing, 64 KB a thread.
+    size_t GetCurrent();
+    size_t GetPeak();
     void ResetPeak();
     // Logs the peak: always, or only when it has grown since it was last logged.
     void TrackAllocations(bool onlyWhenGrown);
@@ -41,10 +42,18 @@ public:
     static void Swap(void* first, void* second, size_t size);
 
 private:
-    void Count(int64_t amount);
+    // Threads that all counted in one place would wait for each other at every block, so each keeps an account of its
+    // own and settles it now and then, and at its end.
+    struct TAccount;
+    static thread_local TAccount t_account;
 
-    std::atomic<size_t> m_current = 0;
-    std::atomic<size_t> m_peak = 0;
+    constexpr z48PMemMgr() = default;
+    void Count(int64_t amount);
+    void Settle();
+    void Add(int64_t amount, int64_t highest);
+
+    std::atomic<int64_t> m_current = 0;
+    std::atomic<int64_t> m_peak = 0;
     std::atomic<size_t> m_reported = 0;
 };
 

@@ -2,26 +2,31 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "Platform/Z48Std.h"
 
-TEST(MemMgr, CountsWhatIsInUse) {
-    z48PMemMgr heap;
+TEST(MemMgrConcurrent, CountsWhatIsInUse) {
+    z48PMemMgr& heap = z48PMemMgr::Get();
+    const size_t before = heap.GetCurrent();
+    heap.ResetPeak();
     void* first = heap.Allocate(100);
     void* second = heap.AllocateZeroed(10, 20);
     ASSERT_TRUE(first && second);
     EXPECT_EQ(reinterpret_cast<uintptr_t>(first) % 16, 0u);
-    EXPECT_EQ(heap.GetCurrent(), 300u);
+    EXPECT_EQ(heap.GetCurrent(), before + 300);
 
     first = heap.Reallocate(first, 1000);
-    EXPECT_EQ(heap.GetCurrent(), 1200u);
+    EXPECT_EQ(heap.GetCurrent(), before + 1200);
     heap.AddExternal(500);
     heap.Free(first);
-    heap.Free(second);
+    EXPECT_EQ(heap.GetPeak(), before + 1700);
+    std::thread([&] { heap.Free(second); }).join();
     heap.Free(nullptr);
-    EXPECT_EQ(heap.GetCurrent(), 500u);
-    EXPECT_EQ(heap.GetPeak(), 1700u);
+    EXPECT_EQ(heap.GetCurrent(), before + 500);
     heap.ResetPeak();
-    EXPECT_EQ(heap.GetPeak(), 500u);
+    EXPECT_EQ(heap.GetPeak(), before + 500);
+    heap.AddExternal(-500);
 }
 
 TEST(MemMgr, RefusesProductsThatDoNotFit) {
