@@ -9,7 +9,10 @@
 #include "Platform/PlatformContext.h"
 #include "Platform/Sockets/TCPSocket.h"
 #include "Platform/Thread.h"
+#include "Platform/Timers.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -50,7 +53,7 @@ TEST(PlatformConcurrent, StartsAndStopsAThousandTimes) {
     for (int round = 0; round < 1000 && !HasFailure(); ++round) {
         TestPlatform platform;
         std::vector<std::shared_ptr<void>> running;
-        for (TActivity start : kActivities) running.push_back(start());
+        for (const auto start : kActivities) running.push_back(start());
     }
 }
 
