@@ -1,0 +1,134 @@
+// Keeps the books on the textures and vertex buffers of the graphics device: which exist, how many bytes they take and
+// which are bound, so that binding the same one again costs nothing.
+//
+// An id is the device's own name for the object. Deleting only takes it off the books: the device hears of it when the
+// next frame begins, because objects are given up at times when no context is current. Engine thread only.
+#pragma once
+
+#include <cstdint>
+
+#include "Engine/Graphics/RenderTypes.h"
+#include "Platform/Offscreen.h"
+#include "Platform/Z48Std.h"
+
+class IOpenGLStatus;
+class z48PStream;
+
+// Who made an object; named in error messages.
+enum class ETextureOwner : uint32_t {
+    Engine,
+    LabelMgr,
+    NavArrow,
+    NavLanes,
+    VisualAlarm,
+    Mesh,
+    BackBuffer,
+    Buildings,
+    Atlas,
+    Compass,
+    Cursor,
+    Sky,
+    Satellite,
+    WorldData,
+    Planet,
+    MapControls,
+    Watermark,
+};
+
+enum class EVBOType : int32_t { Vertex, Index };
+
+// What an image file or stream holds.
+enum class ETextureFile : int32_t { Bmp, Jpeg, Gif, Png, Tga, Compressed };
+
+// What the manager needs of the graphics library. Everyone else goes through the manager.
+class ITextureDevice {
+public:
+    virtual ~ITextureDevice() = default;
+    virtual bool IsExtensionSupported(EDeviceExtension extension) const = 0;
+
+    // These answer the object's name, kNoDeviceObject when they fail. A size above 0 is that of compressed pixels. The
+    // texture stays bound, the buffer does not.
+    virtual uint32_t LoadTexture(const TTextureParam& param, const void* pixels, uint32_t compressedSize) = 0;
+    virtual uint32_t CreateVBO(EVBOType type, const void* data, uint32_t size) = 0;
+    virtual void SetActiveTexture(uint32_t name) = 0;
+    virtual void BindVBO(EVBOType type, uint32_t name) = 0;  // kNoDeviceObject to bind none
+    virtual void DeleteTexture(uint32_t name) = 0;
+    virtual void ReleaseVBO(uint32_t name) = 0;
+};
+
+class CTextureManager : public z48PHeapObject {
+public:
+    explicit CTextureManager(ITextureDevice& device) : m_device(device) {}
+    CTextureManager(const CTextureManager&) = delete;
+    CTextureManager& operator=(const CTextureManager&) = delete;
+
+    // All of these answer the id, kNoDeviceObject when they fail.
+    uint32_t LoadTexture(const TTextureParam& param, const void* pixels, ETextureOwner owner,
+                         uint32_t compressedSize = 0);
+    // Size and format are the bitmap's.
+    uint32_t LoadTextureFromOffscreen(const z48POffscreen& bitmap, TTextureParam param, ETextureOwner owner);
+    // The first match of the name in the folder of the engine's resources. A depth of 8 becomes 24 where the device
+    // has no paletted textures.
+    uint32_t LoadTextureFromFile(z48PWTextRef name, ETextureFile kind, int32_t depth, const TTextureParam& param,
+                                 ETextureOwner owner);
+    // BMP, JPEG and compressed textures.
+    uint32_t LoadTextureFromStream(z48PStream& stream, ETextureFile kind, int32_t depth, const TTextureParam& param,
+                                   ETextureOwner owner);
+    uint32_t LoadCompressedTexture(z48PStream& stream, ETextureOwner owner);
+    uint32_t LoadCompressedTextureFile(z48PWTextRef path, ETextureOwner owner);
+    uint32_t LoadVBO(EVBOType type, const void* data, uint32_t size, ETextureOwner owner);
+
+    void SetActiveTexture(uint32_t id);
+    void SetActiveVertexBuffer(uint32_t id) { SetActiveBuffer(EVBOType::Vertex, id); }
+    void SetActiveIndexBuffer(uint32_t id) { SetActiveBuffer(EVBOType::Index, id); }
+    void UnbindVertexBuffer() { UnbindBuffer(EVBOType::Vertex); }
+    void UnbindIndexBuffer() { UnbindBuffer(EVBOType::Index); }
+    // kNoDeviceObject when none is known to be bound.
+    uint32_t GetActiveTexture() const { return m_activeTexture; }
+    uint32_t GetActiveVertexBuffer() const { return m_activeBuffers[0]; }
+    uint32_t GetActiveIndexBuffer() const { return m_activeBuffers[1]; }
+    // Someone else may have bound another one.
+    void InvalidateActiveTexture() { m_activeTexture = kNoDeviceObject; }
+
+    // False, logged, for an id that is not on the books.
+    bool DeleteTexture(uint32_t id);
+    bool DeleteVBO(uint32_t id);
+    // Lets the device delete what has been given up. The context must be current.
+    void ProcessPendingDeletes();
+    // The same for a device whose objects are gone already.
+    void DiscardPendingDeletes();
+    // Gives everything up.
+    void ReleaseAll();
+
+    void AddObserver(IOpenGLStatus* observer);
+    void RemoveObserver(IOpenGLStatus* observer);
+    void NotifyContextReset();
+
+    // Logs the bytes held when there have never been more.
+    void Statistics();
+    uint64_t GetBytes() const { return m_bytes; }  // with what still waits for its deletion
+
+private:
+    struct TObject {
+        uint64_t size;
+        EVBOType type;  // of a buffer
+    };
+    using TObjects = z48std::map<uint32_t, TObject>;
+
+    void SetActiveBuffer(EVBOType type, uint32_t id);
+    void UnbindBuffer(EVBOType type);
+    uint32_t& ActiveBuffer(EVBOType type) { return m_activeBuffers[static_cast<size_t>(type)]; }
+    bool LoadImage(z48POffscreen& image, z48PWTextRef path, ETextureFile kind, int32_t depth) const;
+
+    ITextureDevice& m_device;
+    TObjects m_textures;
+    TObjects m_buffers;
+    // Given up, but still there for the device.
+    TObjects m_deletedTextures;
+    TObjects m_deletedBuffers;
+    z48std::vector<IOpenGLStatus*> m_observers;
+    uint32_t m_activeTexture = kNoDeviceObject;
+    uint32_t m_activeBuffers[2] = {kNoDeviceObject, kNoDeviceObject};
+    uint64_t m_bytes = 0;
+    uint64_t m_maxBytes = 0;
+};
