@@ -1,0 +1,71 @@
+// What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
+#include "Engine/ApiImpl/Produce.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Platform/Unbuilt.h"
+
+using z48ApiImpl::Make;
+
+namespace z48Api {
+
+EApiResult CServicesManager::Produce(IExtrasParams*& object) {
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IEngineLock*& object) {
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IMapService*& service, IMapServiceListener*) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IAlarmService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IMapDownloaderService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IContentStore*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(ISoundPlayingService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(ISoundPlayer*& player) {
+    player = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(ISettingsService*& service, const IString*) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IRouteService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(INavigationService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(ISimulationService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(ISearchService*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IAddressSearch*& service) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+EApiResult CServicesManager::Produce(IPositionService*& service, IPositionSource*) {
+    service = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+
+}  // namespace z48Api

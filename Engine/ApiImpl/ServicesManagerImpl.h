@@ -1,0 +1,108 @@
+// The engine as its host and its other parts see it: what stands behind IServicesManager.
+//
+// It starts the engine, keeps the services that everyone shares and makes the objects of the API. What Produce makes
+// stands in sources of its own, one for each family; the shared services are in SharedServices.cpp.
+#pragma once
+
+#include "Engine/Api/ServicesManager.h"
+#include "Platform/Z48MemMgr.h"
+
+namespace z48Api {
+
+class CServicesManager final : public z48PHeapObject, public IServicesManager {
+public:
+    // ProduceValues.cpp
+    EApiResult Produce(IString*& object) override;
+    EApiResult Produce(ITime*& object) override;
+    EApiResult Produce(ICoordinates*& object) override;
+    EApiResult Produce(IQualifiedCoordinates*& object) override;
+    EApiResult Produce(ICircleGeographicArea*& object) override;
+    EApiResult Produce(IPolygonGeographicArea*& object) override;
+    EApiResult Produce(IRectangleGeographicArea*& object) override;
+    EApiResult Produce(ILanguageCode*& object) override;
+    EApiResult Produce(IAdminArea*& object) override;
+    EApiResult Produce(IAdminArea*& object, const ILanguageCode& country) override;
+    EApiResult Produce(ITextFilter*& object) override;
+    EApiResult Produce(IVolumeSettings*& object) override;
+    EApiResult Produce(ISatelliteInfo*& object) override;
+    EApiResult Produce(IByteBuffer*& object) override;
+    EApiResult Produce(IList<uint32_t>*& object) override;
+    EApiResult Produce(IList<IString>*& object) override;
+    EApiResult Produce(IList<ICoordinates>*& object) override;
+    EApiResult Produce(IList<ICircleGeographicArea>*& object) override;
+    EApiResult Produce(IList<IPolygonGeographicArea>*& object) override;
+    EApiResult Produce(IList<IRectangleGeographicArea>*& object) override;
+    EApiResult Produce(IList<ISatelliteInfo>*& object) override;
+    EApiResult Produce(IAdminAreaList*& object) override;
+
+    // ProducePlaces.cpp
+    EApiResult Produce(ILandmark*& object) override;
+    EApiResult Produce(ILandmarkCategory*& object) override;
+    EApiResult Produce(IAddressInfo*& object) override;
+    EApiResult Produce(IContactInfo*& object) override;
+    EApiResult Produce(IIcon*& object) override;
+    EApiResult Produce(IIcon*& object, const IString& path) override;
+    EApiResult Produce(IRecentLandmarkList*& object, const IString& path) override;
+    EApiResult Produce(IList<ILandmarkCategory>*& object) override;
+    EApiResult Produce(ILandmarkList*& object) override;
+    EApiResult Produce(ISearchPreferences*& preferences) override;
+
+    // ProduceRoutes.cpp
+    EApiResult Produce(IRoute*& object) override;
+    EApiResult Produce(IRouteSegment*& object) override;
+    EApiResult Produce(IRouteInstruction*& object) override;
+    EApiResult Produce(IRoutePreferences*& object) override;
+    EApiResult Produce(IRoutesFolder*& object, const IString& path, bool create) override;
+    EApiResult Produce(IPath*& object, const IList<ICoordinates>& points, const ILandmarkList* waypoints) override;
+    EApiResult Produce(IPath*& object, IPositionStream* track) override;
+    EApiResult Produce(IPositionStream*& object, const IString& path) override;
+    EApiResult Produce(ITimeInterval*& object, IPositionStream* track) override;
+    EApiResult Produce(IRouteList*& object) override;
+    EApiResult Produce(IList<IRouteSegment>*& object) override;
+    EApiResult Produce(IList<IRouteInstruction>*& object) override;
+
+    // ProduceServices.cpp
+    EApiResult Produce(IExtrasParams*& object) override;
+    EApiResult Produce(IEngineLock*& object) override;
+    EApiResult Produce(IMapService*& service, IMapServiceListener* listener) override;
+    EApiResult Produce(IAlarmService*& service) override;
+    EApiResult Produce(IMapDownloaderService*& service) override;
+    EApiResult Produce(IContentStore*& service) override;
+    EApiResult Produce(ISoundPlayingService*& service) override;
+    EApiResult Produce(ISoundPlayer*& player) override;
+    EApiResult Produce(ISettingsService*& service, const IString* path) override;
+    EApiResult Produce(IRouteService*& service) override;
+    EApiResult Produce(INavigationService*& service) override;
+    EApiResult Produce(ISimulationService*& service) override;
+    EApiResult Produce(ISearchService*& service) override;
+    EApiResult Produce(IAddressSearch*& service) override;
+    EApiResult Produce(IPositionService*& service, IPositionSource* source) override;
+
+    // SharedServices.cpp
+    ICommonSettings* GetCommonSettings() override;
+    IIconDatabase* GetIconDatabase() override;
+    ILandmarkStoreManager* GetLandmarkStoreManager() override;
+    ILmxConverter* GetLmxConverter() override;
+    ITripFileService* GetTripFileService() override;
+    IPoiCategoryScheme* GetPoiCategoryScheme() override;
+    IPoiCategoryScheme* GetPoiCategoryScheme2() override;
+    ICompassService* GetCompassService() override;
+    ICountryInfoService* GetCountryInfo() override;
+    IOnlineServicesManager* GetOnlineServicesManager() override;
+    DM* GetLocationMessageCodec() override;
+    ITextImageRenderer* GetTextRenderer() override;
+    IValueFormatter* GetValueFormatter() override;
+    IEngineOptions* GetEngineOptions() override;
+    TSdkVersion GetSdkVersion() const override;
+    void* GetExtension(int32_t id) override;
+
+    void SetSuspended(bool suspended) override;
+
+    void SetHostObject(void* object) override { m_hostObject = object; }
+    void* GetHostObject() const override { return m_hostObject; }
+
+private:
+    void* m_hostObject = nullptr;
+};
+
+}  // namespace z48Api
