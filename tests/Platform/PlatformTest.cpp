@@ -2,15 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <memory>
 #include <thread>
 
 #include "Platform/FileStream.h"
+#include "Platform/Internet/HttpEngine.h"
 #include "Platform/PlatformContext.h"
 #include "Platform/Sockets/TCPSocket.h"
 #include "Platform/Thread.h"
 #include "Platform/Timers.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/HttpPeer.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
@@ -31,6 +34,25 @@ protected:
             Z48_RAISE(excInvalidValue, 0);
         } while (ShouldRun());
     }
+};
+
+// Still under way when it is destroyed.
+class TTransfer : public IHttpEngineListener {
+public:
+    TTransfer() {
+        m_peer.Answer("/endless", {.body = "begun", .stopAfter = 1, .stop = HttpPeer::EStop::Hang});
+        EXPECT_EQ(m_engine.Get(m_peer.Url("/endless").c_str(), this), 0);
+        EXPECT_EQ(m_begun.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    }
+
+private:
+    void OnHeaders(const HttpHeaderParser&) override { m_begun.set_value(); }
+    int32_t OnData(const uint8_t*, uint32_t) override { return 0; }
+    void OnComplete(int32_t) override {}
+
+    std::promise<void> m_begun;
+    HttpPeer m_peer;
+    HttpEngine m_engine;
 };
 
 // What is at work while the platform runs. A service with threads, timers or files of its own gets a line here.
