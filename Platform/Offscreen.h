@@ -152,13 +152,11 @@ public:
     struct TImportContext {
         const uint8_t* src = nullptr;
         int32_t srcDepth = 0;
-        int32_t srcPixelBytes = 0;  // from pixel to pixel, for 8 bits and more
         int32_t srcFirstPixel = 0;  // where in the row to begin, for less than 8 bits
         int32_t srcLineSize = 0;
         const uint32_t* srcPalette = nullptr;  // an entry for every index that a pixel can hold
         uint8_t* dst = nullptr;
         int32_t dstDepth = 0;
-        int32_t dstPixelBytes = 0;
         int32_t dstLineSize = 0;  // negative to write from the bottom up
         int32_t rows = 0;
         int32_t columns = 0;
@@ -169,7 +167,6 @@ public:
 private:
     // In the byte order of this offscreen, or back.
     uint32_t ToPixelOrder(uint32_t color) const;
-    int32_t GetPixelBytes() const { return m_info.depth / 8; }
     bool MakeColorTable();
     bool BuildInverseColorMap() const;
     int32_t InverseLookup(uint32_t color) const;

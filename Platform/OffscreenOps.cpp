@@ -37,7 +37,7 @@ TPixel ReadPixel(const TImportContext& context, int32_t column) {
         const int shift = 8 - Depth - pixel % kPerByte * Depth;
         return FromEntry(context.srcPalette[context.src[pixel / kPerByte] >> shift & ((1 << Depth) - 1)]);
     } else {
-        const uint8_t* at = context.src + static_cast<ptrdiff_t>(column) * context.srcPixelBytes;
+        const uint8_t* at = context.src + static_cast<ptrdiff_t>(column) * (Depth / 8);
         if constexpr (Depth == 8) return FromEntry(context.srcPalette[*at]);
         if constexpr (Depth == 16) {
             const uint32_t word = z48LoadUnaligned<uint16_t>(at);
@@ -61,9 +61,10 @@ void WritePixel(uint8_t* at, const TPixel& pixel) {
 }
 
 template <int SrcDepth, int DstDepth>
-void ImportRow(const TImportContext& context) {
+void ImportRow(const TImportContext& shared) {
+    const TImportContext context = shared;  // which the pixels written here can't change
     uint8_t* at = context.dst;
-    for (int32_t column = 0; column < context.columns; ++column, at += context.dstPixelBytes) {
+    for (int32_t column = 0; column < context.columns; ++column, at += DstDepth / 8) {
         TPixel pixel = ReadPixel<SrcDepth>(context, column);
         if (context.swapRB) std::swap(pixel.first, pixel.third);
         WritePixel<DstDepth>(at, pixel);
@@ -75,14 +76,13 @@ void ImportLastBytes(const TImportContext& context) {
     const uint8_t* from = context.src + context.srcDepth / 8 - 1;
     uint8_t* at = context.dst;
     for (int32_t column = 0; column < context.columns; ++column) {
-        *at = *from;
-        at += context.dstPixelBytes;
-        from += context.srcPixelBytes;
+        *at++ = *from;
+        from += context.srcDepth / 8;
     }
 }
 
 void CopyRow(const TImportContext& context) {
-    std::memcpy(context.dst, context.src, static_cast<size_t>(context.columns) * context.srcPixelBytes);
+    std::memcpy(context.dst, context.src, static_cast<size_t>(context.columns) * (context.srcDepth / 8));
 }
 
 using TImportRow = void (*)(const TImportContext&);
@@ -108,9 +108,7 @@ TImportRow FindImport(int32_t srcDepth) {
 }
 
 TImportRow FindImport(const TImportContext& context) {
-    const bool isSame = context.srcDepth == context.dstDepth && context.srcPixelBytes == context.dstPixelBytes &&
-                        context.srcPixelBytes * 8 == context.srcDepth && !context.swapRB;
-    if (isSame) return CopyRow;
+    if (context.srcDepth == context.dstDepth && context.srcDepth >= 8 && !context.swapRB) return CopyRow;
     switch (context.dstDepth) {
         case 8:
             return context.srcDepth == 8 || context.srcDepth == 32 ? ImportLastBytes : nullptr;
@@ -129,12 +127,10 @@ TImportRow FindImport(const TImportContext& context) {
 TImportContext MakeContext(const z48POffscreen& source, z48POffscreen& target) {
     return {.src = source.GetBits(),
             .srcDepth = source.GetColorDepth(),
-            .srcPixelBytes = source.GetColorDepth() / 8,
             .srcLineSize = source.GetLineSize(),
             .srcPalette = source.GetColorTable().data(),
             .dst = target.GetBits(),
             .dstDepth = target.GetColorDepth(),
-            .dstPixelBytes = target.GetColorDepth() / 8,
             .dstLineSize = target.GetLineSize(),
             .rows = target.GetHeight(),
             .columns = target.GetWidth(),
@@ -173,7 +169,7 @@ bool z48POffscreen::Convert(const z48POffscreen& source, PTypes kind, PColorDept
     const z48POffscreenLock sourceLock(source);
     const z48POffscreenLock targetLock(*this);
     TImportContext context = MakeContext(source, *this);
-    context.src = source.GetRow(area.minY) + static_cast<ptrdiff_t>(area.minX) * context.srcPixelBytes;
+    context.src = source.GetRow(area.minY) + static_cast<ptrdiff_t>(area.minX) * (context.srcDepth / 8);
     context.srcFirstPixel = area.minX;
     if (flipVertical && GetHeight() > 0) {
         context.dst = GetRow(GetHeight() - 1);
