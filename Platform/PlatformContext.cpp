@@ -24,29 +24,31 @@ z48PMemMgr* GetMemMgr() {
     return IsInitialized() ? &z48PMemMgr::Get() : nullptr;
 }
 
-z48PSystem* GetSystem() {
+// An object of the running platform.
+template <class T>
+static T* Look(std::unique_ptr<T> z48PlatformContext::*member) {
     z48PlatformContext* context = GetContext();
-    return context ? context->system.get() : nullptr;
+    return context ? (context->*member).get() : nullptr;
+}
+
+z48PSystem* GetSystem() {
+    return Look(&z48PlatformContext::system);
 }
 
 z48PLog* GetLog() {
-    z48PlatformContext* context = GetContext();
-    return context ? context->log.get() : nullptr;
+    return Look(&z48PlatformContext::log);
 }
 
 z48PBlockAllocMgr* GetBlockAllocMgr() {
-    z48PlatformContext* context = GetContext();
-    return context ? context->blockAllocMgr.get() : nullptr;
+    return Look(&z48PlatformContext::blockAllocMgr);
 }
 
 z48PScanRasterizer* GetScanRasterizer() {
-    z48PlatformContext* context = GetContext();
-    return context ? context->scanRasterizer.get() : nullptr;
+    return Look(&z48PlatformContext::scanRasterizer);
 }
 
 CCVGRenderer* GetVectorRenderer() {
-    z48PlatformContext* context = GetContext();
-    return context ? context->vectorRenderer.get() : nullptr;
+    return Look(&z48PlatformContext::vectorRenderer);
 }
 
 z48Api::CPlatformCallbacks* GetHostServices() {
@@ -65,8 +67,7 @@ void SetHostServices(z48Api::CPlatformCallbacks* services) {
 }
 
 z48PTimerManager* GetTimerManager() {
-    z48PlatformContext* context = GetContext();
-    z48PTimerManager* timers = context ? context->timerManager.get() : nullptr;
+    z48PTimerManager* timers = Look(&z48PlatformContext::timerManager);
     if (timers) timers->EnsureRunning();
     return timers;
 }
@@ -79,8 +80,7 @@ void SetTimerResolution(uint32_t periodMs) {
 }
 
 z48PMainThreadDispatcher* GetMainThreadDispatcher() {
-    z48PlatformContext* context = GetContext();
-    return context ? context->dispatcher.get() : nullptr;
+    return Look(&z48PlatformContext::dispatcher);
 }
 
 uint32_t GetAppVariant() {
