@@ -12,7 +12,7 @@ struct TCaseRange {
     int32_t delta;
 };
 
-struct TLetterRange {
+struct TUnitRange {
     uint16_t first;
     uint16_t last;
 };
@@ -39,8 +39,8 @@ constinit const z48CharCase::TTable z48CharCase::g_toLower = BuildTable(kToLower
 constinit const z48CharCase::TTable z48CharCase::g_toUpper = BuildTable(kToUpper);
 
 bool z48iswalpha(char16_t unit) {
-    const TLetterRange* range =
+    const TUnitRange* range =
         std::lower_bound(std::begin(kLetters), std::end(kLetters), unit,
-                         [](const TLetterRange& letters, char16_t wanted) { return letters.last < wanted; });
+                         [](const TUnitRange& letters, char16_t wanted) { return letters.last < wanted; });
     return range != std::end(kLetters) && range->first <= unit;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "Platform/TextRef.h"
 
@@ -16,10 +17,10 @@ struct TLanguageCode {
 
     bool operator==(const TLanguageCode&) const = default;
 
-    static constexpr int32_t Pack(const char* letters) {
+    static constexpr int32_t Pack(std::string_view letters) {
         uint32_t word = 0;
-        for (int shift = 0; *letters && shift < 32; ++letters, shift += 8) {
-            word |= static_cast<uint32_t>(static_cast<uint8_t>(*letters)) << shift;
+        for (size_t i = 0; i < letters.size() && i < 4; ++i) {
+            word |= static_cast<uint32_t>(static_cast<uint8_t>(letters[i])) << 8 * i;
         }
         return static_cast<int32_t>(word);
     }

@@ -50,6 +50,9 @@ public:
     Char* GetBuffer(uint32_t length);
     void ReleaseBuffer(uint32_t length);
 
+    // The text, for changing single units in place.
+    std::span<Char> Units() { return {m_text, m_length}; }
+
     bool Assign(TRef text);  // null empties
     // At most count units. The array need not end in a zero behind them.
     bool AssignN(const Char* text, uint32_t count);
