@@ -1,6 +1,7 @@
 #include "Platform/DString.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Platform/Assert.h"
 
@@ -103,11 +104,20 @@ z48PStringTokenizer<String, Char>::z48PStringTokenizer(z48PTextRef<Char> text, z
 template <class String, class Char>
 const Char* z48PStringTokenizer<String, Char>::NextToken() {
     while (m_skipEmpty && m_next != m_end && m_set.Has(*m_next)) ++m_next;
+    m_lastDelimiter = 0;
     if (m_next == m_end) return nullptr;
     const Char* token = m_next;
     while (m_next != m_end && !m_set.Has(*m_next)) ++m_next;
-    if (m_next != m_end) *m_next++ = 0;
+    if (m_next != m_end) m_lastDelimiter = std::exchange(*m_next++, Char(0));
     return token;
+}
+
+template <class String, class Char>
+const Char* z48PStringTokenizer<String, Char>::NextTokenWithDelimiters(String& delimiters) {
+    delimiters.Clear();
+    if (m_lastDelimiter) delimiters.AppendChar(m_lastDelimiter);
+    for (; m_skipEmpty && m_next != m_end && m_set.Has(*m_next); ++m_next) delimiters.AppendChar(*m_next);
+    return NextToken();
 }
 
 template class z48PStringTokenizer<z48PWString, char16_t>;

@@ -91,6 +91,8 @@ public:
 
     // Valid as long as the tokenizer lives.
     const Char* NextToken();
+    // The same, with the delimiters that stand before the part: the one that ended the last part and those passed over.
+    const Char* NextTokenWithDelimiters(String& delimiters);
 
 private:
     String m_text;  // cut into parts in place
@@ -98,6 +100,7 @@ private:
     z48PCharSet<Char> m_set;
     Char* m_next;
     Char* m_end;
+    Char m_lastDelimiter = 0;
     bool m_skipEmpty;
 };
 
