@@ -79,7 +79,7 @@ uint32_t Convert(const char16_t* from, uint32_t count, char* to, uint32_t limit)
 }  // namespace
 
 // Says so in the log when a text that is needed is null.
-#define CHECK_TEXT(text, name) Z48_ASSERT_AS(!(text).IsNull(), name " != NULL")
+#define CHECK_TEXT(text, condition) Z48_ASSERT_AS(!(text).IsNull(), condition)
 
 template <class Char>
 z48PStringBase<Char>::z48PStringBase(Char* array, uint32_t capacity) : z48PStringBase() {
@@ -209,7 +209,7 @@ bool z48PStringBase<Char>::AssignFormatted(TRef text) {
 
 template <class Char>
 bool z48PStringBase<Char>::AppendText(TRef text) {
-    return CHECK_TEXT(text, "pszStr") && Splice(m_length, 0, text.View());
+    return CHECK_TEXT(text, "pszStr != NULL") && Splice(m_length, 0, text.View());
 }
 
 template <class Char>
@@ -219,7 +219,7 @@ bool z48PStringBase<Char>::AppendN(const Char* text, int32_t count) {
 
 template <class Char>
 bool z48PStringBase<Char>::Insert(TRef text, int32_t index) {
-    if (!CHECK_TEXT(text, "pszStr") || index < 0 || index > GetLength()) return false;
+    if (!CHECK_TEXT(text, "pszStr != NULL") || index < 0 || index > GetLength()) return false;
     return Splice(static_cast<uint32_t>(index), 0, text.View());
 }
 
@@ -237,7 +237,7 @@ int32_t z48PStringBase<Char>::InsertAfterLastChar(TRef text, Char after) {
 
 template <class Char>
 bool z48PStringBase<Char>::Overwrite(TRef text, int32_t index, int32_t count) {
-    if (!CHECK_TEXT(text, "pszStr") || index < 0 || index > GetLength()) return false;
+    if (!CHECK_TEXT(text, "pszStr != NULL") || index < 0 || index > GetLength()) return false;
     const TView part = text.View().substr(0, count > 0 ? static_cast<uint32_t>(count) : TView::npos);
     const uint32_t at = static_cast<uint32_t>(index);
     return Splice(at, static_cast<uint32_t>(std::min<size_t>(part.size(), m_length - at)), part);
@@ -280,7 +280,7 @@ int32_t z48PStringBase<Char>::ReplaceAll(TRef old, TRef replacement, int32_t sta
 
 template <class Char>
 int32_t z48PStringBase<Char>::ReplaceUpToChar(int32_t start, Char end, TRef replacement) {
-    if (!CHECK_TEXT(replacement, "pszStr")) return -1;
+    if (!CHECK_TEXT(replacement, "pszStr != NULL")) return -1;
     const int32_t found = FindChar(end, start);
     if (found < 0) return -1;
     const uint32_t from = Clamp(start);
@@ -289,7 +289,7 @@ int32_t z48PStringBase<Char>::ReplaceUpToChar(int32_t start, Char end, TRef repl
 
 template <class Char>
 void z48PStringBase<Char>::ReplaceChars(TRef set, Char replacement) {
-    if (!CHECK_TEXT(set, "pszCharSet")) return;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return;
     if (!replacement) return CutAtCharSet(set);
     const z48PCharSet<Char> members(set.View());
     std::replace_if(
@@ -390,7 +390,7 @@ void z48PStringBase<Char>::TrimRightChar(Char unit) {
 
 template <class Char>
 void z48PStringBase<Char>::TrimLeftCharSet(TRef set) {
-    if (!CHECK_TEXT(set, "pszCharSet")) return;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return;
     const z48PCharSet<Char> members(set.View());
     uint32_t count = 0;
     while (count < m_length && members.Has(m_text[count])) ++count;
@@ -399,7 +399,7 @@ void z48PStringBase<Char>::TrimLeftCharSet(TRef set) {
 
 template <class Char>
 void z48PStringBase<Char>::TrimRightCharSet(TRef set) {
-    if (!CHECK_TEXT(set, "pszCharSet")) return;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return;
     const z48PCharSet<Char> members(set.View());
     uint32_t length = m_length;
     while (length > 1 && members.Has(m_text[length - 1])) --length;
@@ -408,27 +408,27 @@ void z48PStringBase<Char>::TrimRightCharSet(TRef set) {
 
 template <class Char>
 void z48PStringBase<Char>::TrimLeftToCharSet(TRef set) {
-    if (!CHECK_TEXT(set, "pszCharSet")) return;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return;
     const size_t last = View().find_last_of(set.View());
     if (last != TView::npos && last > 0) Splice(0, static_cast<uint32_t>(last) + 1, {});
 }
 
 template <class Char>
 void z48PStringBase<Char>::CutAtCharSet(TRef set) {
-    if (!CHECK_TEXT(set, "pszCharSet")) return;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return;
     const int32_t index = FindOneOf(set);
     if (index >= 0) SetEnd(static_cast<uint32_t>(index));
 }
 
 template <class Char>
 int32_t z48PStringBase<Char>::Find(TRef text, int32_t start) const {
-    if (!CHECK_TEXT(text, "pszStr") || start > GetLength()) return -1;
+    if (!CHECK_TEXT(text, "pszStr != NULL") || start > GetLength()) return -1;
     return ToIndex(View().find(text.View(), Clamp(start)));
 }
 
 template <class Char>
 int32_t z48PStringBase<Char>::FindNoCase(TRef text, int32_t start) const {
-    if (!CHECK_TEXT(text, "pszStr")) return -1;
+    if (!CHECK_TEXT(text, "pszStr != NULL")) return -1;
     const int64_t last = int64_t(m_length) - int64_t(text.size());
     const Char first = text.IsEmpty() ? Char(0) : TFamily<Char>::Lower(*text.data());
     for (int64_t at = std::max(start, 0); at <= last; ++at) {
@@ -440,14 +440,14 @@ int32_t z48PStringBase<Char>::FindNoCase(TRef text, int32_t start) const {
 
 template <class Char>
 int32_t z48PStringBase<Char>::ReverseFind(TRef text, int32_t start) const {
-    if (!CHECK_TEXT(text, "pszStr")) return -1;
+    if (!CHECK_TEXT(text, "pszStr != NULL")) return -1;
     const int32_t index = ToIndex(View().rfind(text.View()));
     return index >= start ? index : -1;
 }
 
 template <class Char>
 int32_t z48PStringBase<Char>::ReverseFindNoCase(TRef text, int32_t start) const {
-    if (!CHECK_TEXT(text, "pszStr")) return -1;
+    if (!CHECK_TEXT(text, "pszStr != NULL")) return -1;
     for (int64_t at = int64_t(m_length) - int64_t(text.size()); at >= std::max(start, 0); --at) {
         if (MatchesNoCase(m_text + at, text.View())) return static_cast<int32_t>(at);
     }
@@ -481,7 +481,7 @@ int32_t z48PStringBase<Char>::ReverseFindCharNoCase(Char unit, int32_t start) co
 
 template <class Char>
 int32_t z48PStringBase<Char>::FindOneOf(TRef set, int32_t start) const {
-    if (!CHECK_TEXT(set, "pszCharSet")) return -1;
+    if (!CHECK_TEXT(set, "pszCharSet != NULL")) return -1;
     const z48PCharSet<Char> members(set.View());
     for (uint32_t at = Clamp(start); at < m_length; ++at) {
         if (members.Has(m_text[at])) return static_cast<int32_t>(at);
@@ -491,14 +491,14 @@ int32_t z48PStringBase<Char>::FindOneOf(TRef set, int32_t start) const {
 
 template <class Char>
 int32_t z48PStringBase<Char>::Compare(TRef text) const {
-    CHECK_TEXT(text, "pszStr");
+    CHECK_TEXT(text, "pszStr != NULL");
     const int order = View().compare(text.View());
     return (order > 0) - (order < 0);
 }
 
 template <class Char>
 int32_t z48PStringBase<Char>::CompareNoCase(TRef text) const {
-    CHECK_TEXT(text, "pszStr");
+    CHECK_TEXT(text, "pszStr != NULL");
     return z48CompareNoCase(View(), text.View());
 }
 
