@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 #include <locale.h>
 
+#include <cstdlib>
 #include <string>
 
 #include "Platform/DString.h"
 #include "tests/support/PrintText.h"
+#include "tests/support/TempFolder.h"
 
 TEST(Utf8, BothWays) {
     // The stretch before the odd character is long enough to go through in blocks.
@@ -133,9 +135,15 @@ TEST(StrOps, CStrings) {
 }
 
 TEST(StrOps, NumbersIgnoreTheProcessLocale) {
-    // Any installed locale would do, but a machine may have none with a comma: then this only checks the plain case.
-    const std::string before = setlocale(LC_ALL, nullptr);
-    setlocale(LC_ALL, "de_DE.UTF-8");
+    // A locale of our own making, as few machines have one that writes a comma.
+    const TempFolder locales;
+    const std::string make = "localedef -i de_DE -f UTF-8 --no-archive " + locales / "de_DE.UTF-8" + " 2>/dev/null";
+    ASSERT_EQ(std::system(make.c_str()), 0);
+    setenv("LOCPATH", locales.Path().c_str(), 1);
+    ASSERT_TRUE(setlocale(LC_ALL, "de_DE.UTF-8"));
+    unsetenv("LOCPATH");
+    ASSERT_DOUBLE_EQ(std::strtod("0,5", nullptr), 0.5);
+
     char text[32];
     EXPECT_DOUBLE_EQ(StrToDouble("-12.25 km"), -12.25);
     EXPECT_DOUBLE_EQ(StrToDoubleW(u"1.5e3"), 1500);
@@ -151,5 +159,5 @@ TEST(StrOps, NumbersIgnoreTheProcessLocale) {
     char16_t wide[32];
     z48wcsftime(wide, 32, u"%x %H:%M:%S", time);
     EXPECT_EQ(std::u16string_view(wide), u"08/06/08 05:00:00");
-    setlocale(LC_ALL, before.c_str());
+    setlocale(LC_ALL, "C");
 }

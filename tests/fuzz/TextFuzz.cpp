@@ -2,8 +2,22 @@
 #include <cstdlib>
 
 #include "Platform/DString.h"
+#include "Platform/FieldRecords.h"
+#include "Platform/Folding.h"
 #include "Platform/LanguageCode.h"
 #include "Platform/StrOps.h"
+#include "Platform/TextCodec.h"
+#include "Platform/UrlEncoding.h"
+
+namespace {
+
+class CNoHandler : public IFieldRecordHandler {
+public:
+    bool OnRecordEnd() override { return true; }
+    bool OnField(const char* name, const char* value) override { return name && value; }
+};
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const z48PATextRef narrow(reinterpret_cast<const char*>(data), size);
@@ -26,5 +40,25 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     z48PWString filled;
     z48FillPlaceholders(filled, z48PWString(format), z48PWString(text), 12, 1.5, u"x");
     filled.Format(wide.c_str(), z48PWString(text), 12, 1.5, u"x");
+
+    const TLanguageCode code = TLanguageCode::FromString(narrow);
+    z48PAString name;
+    code.ToString(name);
+    if (code.language && TLanguageCode::FromString(name) != code) std::abort();
+
+    // What was encoded decodes to the same text.
+    z48PAString encoded, decoded;
+    if (!UrlEncodeString(narrow, encoded) || !UrlDecodeString(encoded, decoded) || decoded != narrow) std::abort();
+    if (HexStringToBytes(BytesToHexString(narrow)) != narrow && !narrow.IsEmpty()) std::abort();
+    UrlDecodeString(narrow, decoded);
+    HexStringToBytes(narrow);
+    uint8_t bytes[64];
+    Base64Decode(bytes, narrow);
+
+    CNoHandler handler;
+    ParseTabSeparatedRecords(narrow, handler);
+    z48PWString folded(wide);
+    StrOps::Normalize(folded, false);
+    StrOps::RemoveMarkedPart(folded);
     return 0;
 }
