@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Platform/DString.h"
+#include "Platform/NumberText.h"
 #include "Platform/Numbers.h"
 #include "Platform/StrOps.h"
 
@@ -89,7 +90,7 @@ private:
     uint32_t ReadNumber() {
         if (Skip(u"*")) return z48Saturate<uint32_t>(NextArg().AsInteger());
         uint32_t number = 0;
-        for (; Peek() >= '0' && Peek() <= '9'; m_format.remove_prefix(1)) {
+        for (; z48IsDigit(Peek()); m_format.remove_prefix(1)) {
             number = std::min(number * 10 + (Peek() - u'0'), 0xFFFFFFu);
         }
         return number;

@@ -25,7 +25,7 @@ int64_t z48ParseInteger(std::basic_string_view<Char> text) {
 
     int64_t value = 0;  // counted downwards, where there is room for one more
     for (Char unit : text) {
-        if (unit < '0' || unit > '9') break;
+        if (!z48IsDigit(unit)) break;
         const int digit = unit - '0';
         if (value < (Limits::min() + digit) / 10) return negative ? Limits::min() : Limits::max();
         value = value * 10 - digit;

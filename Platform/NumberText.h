@@ -16,10 +16,15 @@ double z48ParseDouble(std::basic_string_view<Char> text);
 template <class Char>
 uint32_t z48ParseHex(std::basic_string_view<Char> text);
 
+template <class Char>
+constexpr bool z48IsDigit(Char unit) {
+    return unit >= '0' && unit <= '9';
+}
+
 // The digit's value, or -1.
 template <class Char>
 constexpr int z48HexDigit(Char unit) {
-    if (unit >= '0' && unit <= '9') return unit - '0';
+    if (z48IsDigit(unit)) return unit - '0';
     if (unit >= 'a' && unit <= 'f') return unit - 'a' + 10;
     if (unit >= 'A' && unit <= 'F') return unit - 'A' + 10;
     return -1;

@@ -15,11 +15,6 @@ bool IsBlank(Char unit) {
     return unit == ' ' || unit == '\t' || unit == '\n';
 }
 
-template <class Char>
-bool IsDigit(Char unit) {
-    return unit >= '0' && unit <= '9';
-}
-
 // How many units at the start pass the test, at most limit.
 template <class Char, class Test>
 size_t Span(std::basic_string_view<Char> text, size_t limit, Test passes) {
@@ -31,8 +26,9 @@ template <class Char>
 size_t SpanNumber(std::basic_string_view<Char> text, size_t limit, bool allowPoint) {
     text = text.substr(0, limit);
     const size_t sign = text.starts_with(Char('+')) || text.starts_with(Char('-')) ? 1 : 0;
-    return sign + Span(text.substr(sign), text.npos,
-                       [&](Char unit) { return IsDigit(unit) || (unit == '.' && std::exchange(allowPoint, false)); });
+    return sign + Span(text.substr(sign), text.npos, [&](Char unit) {
+               return z48IsDigit(unit) || (unit == '.' && std::exchange(allowPoint, false));
+           });
 }
 
 bool IsOneOf(char conversion, std::string_view conversions) {
@@ -71,7 +67,7 @@ private:
         TView rest = m_format.substr(1);
         m_isDropped = rest.starts_with(Char('*'));
         if (m_isDropped) rest.remove_prefix(1);
-        const size_t digits = Span(rest, TView::npos, IsDigit<Char>);
+        const size_t digits = Span(rest, TView::npos, z48IsDigit<Char>);
         m_width = digits ? static_cast<size_t>(z48ParseInteger(rest.substr(0, digits))) : TView::npos;
         rest.remove_prefix(digits);
         rest.remove_prefix(Span(rest, TView::npos, [](Char unit) { return unit == 'h' || unit == 'l'; }));

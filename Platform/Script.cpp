@@ -5,6 +5,7 @@
 #include "Platform/Assert.h"
 #include "Platform/CharTables.h"
 #include "Platform/LanguageCode.h"
+#include "Platform/NumberText.h"
 #include "Platform/StringBaseW.h"
 
 namespace {
@@ -96,6 +97,6 @@ void StrOps::LocalizeDigits(z48PWStringBase& text, int32_t script) {
                                      [script](const auto& candidate) { return candidate.script == script; });
     if (digits == std::end(kDigits)) return;
     for (char16_t& unit : text.Units()) {
-        if (unit >= '0' && unit <= '9') unit = static_cast<char16_t>(digits->zero + (unit - u'0'));
+        if (z48IsDigit(unit)) unit = static_cast<char16_t>(digits->zero + (unit - u'0'));
     }
 }

@@ -49,11 +49,6 @@ struct TFamily<char> {
     }
 };
 
-template <class Char>
-bool IsDigit(Char unit) {
-    return unit >= '0' && unit <= '9';
-}
-
 // Whether the pattern stands at that place, which has room for it.
 template <class Char>
 bool MatchesNoCase(const Char* text, std::basic_string_view<Char> pattern) {
@@ -522,7 +517,7 @@ uint32_t z48PStringBase<Char>::ParseDecimal(int32_t index, int32_t count) const 
     uint32_t value = 0;
     if (count <= 0) return value;
     for (Char unit : Part(index, count)) {
-        if (!IsDigit(unit)) break;
+        if (!z48IsDigit(unit)) break;
         value = value * 10 + static_cast<uint32_t>(unit - '0');
     }
     return value;
@@ -544,8 +539,8 @@ int32_t z48PStringBase<Char>::ScanV(TRef format, std::span<const z48PScanArg<Cha
 
 template <class Char>
 bool z48PStringBase<Char>::IsInteger() const {
-    if (IsEmpty() || !(IsDigit(m_text[0]) || m_text[0] == '+' || m_text[0] == '-')) return false;
-    return std::all_of(m_text + 1, m_text + m_length, IsDigit<Char>);
+    if (IsEmpty() || !(z48IsDigit(m_text[0]) || m_text[0] == '+' || m_text[0] == '-')) return false;
+    return std::all_of(m_text + 1, m_text + m_length, z48IsDigit<Char>);
 }
 
 template <class Char>

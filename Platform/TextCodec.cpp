@@ -32,10 +32,6 @@ uint32_t HexDigitOrZero(char digit) {
     return static_cast<uint32_t>(std::max(z48HexDigit(digit), 0));
 }
 
-bool IsDigit(char character) {
-    return character >= '0' && character <= '9';
-}
-
 uint32_t Base64Value(char character) {
     const size_t value = kBase64.find(character);
     return value == kBase64.npos ? static_cast<uint8_t>(character) : static_cast<uint32_t>(value);
@@ -88,14 +84,14 @@ uint32_t HexStrToUInt(z48PATextRef text) {
 uint32_t DecStrToUInt(z48PATextRef text) {
     uint32_t value = 0;
     for (char digit : text.View()) {
-        if (IsDigit(digit)) value = value * 10 + static_cast<uint32_t>(digit - '0');
+        if (z48IsDigit(digit)) value = value * 10 + static_cast<uint32_t>(digit - '0');
     }
     return value;
 }
 
 int64_t DecStrToInt64(z48PATextRef text) {
     int64_t value = 0;
-    for (char digit : text.View()) value = value * 10 + (IsDigit(digit) ? digit - '0' : 0);
+    for (char digit : text.View()) value = value * 10 + (z48IsDigit(digit) ? digit - '0' : 0);
     return value;
 }
 

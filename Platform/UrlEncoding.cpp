@@ -76,7 +76,7 @@ z48PAString UrlEscapeA(z48PATextRef from) {
     Convert(from, result, 3, [](std::span<char> to, std::string_view text) {
         return Escape(to, text, "0123456789abcdef", [](uint8_t byte) {
             const uint8_t letter = byte | 0x20;
-            return (byte >= '0' && byte <= '9') || (letter >= 'a' && letter <= 'z');
+            return z48IsDigit(byte) || (letter >= 'a' && letter <= 'z');
         });
     });
     return result;

@@ -2,11 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Platform/CharTables.h"
 #include "Platform/DString.h"
 #include "Platform/LanguageCode.h"
+#include "Platform/Platform.h"
 #include "Platform/Script.h"
+#include "Platform/System.h"
 #include "tests/support/PrintText.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
 
 TEST(Folding, Normalize) {
     const struct {
@@ -86,9 +92,9 @@ TEST(Script, DirectionAndDigits) {
 
 // A file made from the built-in tables, with one entry changed.
 TEST(CharTables, AFileReplacesThem) {
-    std::vector<uint8_t> file;
+    std::string file;
     const auto put = [&file](uint64_t value, size_t width) {
-        for (size_t i = 0; i < width; ++i) file.push_back(static_cast<uint8_t>(value >> 8 * i));
+        for (size_t i = 0; i < width; ++i) file.push_back(static_cast<char>(value >> 8 * i));
     };
     const z48PCharTables& tables = z48PCharTables::Get();
     for (const auto& range : tables.scripts) {
@@ -99,15 +105,22 @@ TEST(CharTables, AFileReplacesThem) {
     for (char16_t unit : tables.folded) put(unit, 2);
     ASSERT_EQ(file.size(), 2830u + 16384u);
 
+    TestPlatform platform;
+    const TempFolder card;
+    std::filesystem::create_directories(card / "Data/Res");
+    z48Platform::GetSystem()->SetAppResBasePaths(nullptr, z48PWString(z48PATextRef(card.Path())));
+    EXPECT_FALSE(StrOps::Load()) << "there is none";
+
     file[2830 + 2 * 'q'] = 'k';
-    EXPECT_TRUE(z48PCharTables::Replace(file));
+    WriteFile(card / "Data/Res/StrOps.dat", file);
+    EXPECT_TRUE(StrOps::Load());
     EXPECT_EQ(StrOps::MapChar(u'q'), u'k');
     EXPECT_EQ(StrOps::GetScript(u"ж"), TLanguageCode::Pack("Cyrl"));
 
-    file[6] = 0xFF;  // the first range now begins behind the second
-    EXPECT_FALSE(z48PCharTables::Replace(file));
-    file.pop_back();
-    EXPECT_FALSE(z48PCharTables::Replace(file));
+    file[6] = '\xFF';  // the first range now begins behind the second
+    WriteFile(card / "Data/Res/StrOps.dat", file);
+    EXPECT_FALSE(StrOps::Load());
+    EXPECT_EQ(StrOps::MapChar(u'q'), u'k') << "the tables in use stay";
     StrOps::Done();
     EXPECT_EQ(StrOps::MapChar(u'q'), u'q');
 }
