@@ -1,6 +1,7 @@
 #include "Platform/StringImpl.h"
 
 #include "Platform/CompactInt.h"
+#include "Platform/Folding.h"
 #include "Platform/StreamBase.h"
 
 using namespace z48Api;
@@ -17,7 +18,7 @@ EApiResult CStringImpl::Assign(const char16_t* text, int32_t length) {
 }
 
 int32_t CStringImpl::CompareCaseInsensitive(const IString& other) const {
-    return m_text.CompareNoCase(other.GetData());
+    return StrOps::CompareMappedNoCase(m_text, other.GetData());
 }
 
 bool CStringImpl::ReadFromStream(z48PStream& stream) {

@@ -30,11 +30,16 @@ public:
 
     EApiResult Assign(const z48Api::IList<T>& other) override {
         if (&other == this) return z48Api::KNoError;
-        Clear();
+        // Items that are there already serve again: lists that are filled in every frame take no memory for it.
+        EApiResult code = z48Api::KNoError;
+        int32_t count = 0;
         for (const T& item : other) {
-            if (const EApiResult code = Add(item)) return code;
+            code = count < GetCount() ? Copy(m_nodes[count]->item, item) : Add(item);
+            if (code) break;
+            ++count;
         }
-        return z48Api::KNoError;
+        m_nodes.erase(m_nodes.begin() + count, m_nodes.end());
+        return code;
     }
 
     int32_t GetCount() const override { return static_cast<int32_t>(m_nodes.size()); }

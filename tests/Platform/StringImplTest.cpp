@@ -63,12 +63,13 @@ TEST_F(ApiString, KeepsItsTextWhenMemoryRunsOut) {
     EXPECT_EQ(text.Text(), u"old");
 }
 
-TEST_F(ApiString, ComparesWithoutCase) {
+TEST_F(ApiString, ComparesWithoutCaseAndAccents) {
     const struct {
         const char16_t *a, *b;
         int32_t expected;
     } cases[] = {
-        {u"ABC", u"abc", 0}, {u"abc", u"abcd", -1}, {u"abcd", u"abc", 1}, {u"b", u"a", 1}, {u"", u"", 0},
+        {u"\u00C9lan", u"elan", 0}, {u"A-B", u"a b", 0},  {u"A-B", u"a.b", 0}, {u"\uFF21", u"\uFF41", 0},
+        {u"abc", u"abcd", -1},      {u"abcd", u"abc", 1}, {u"b", u"a", 1},     {u"", u"", 0},
     };
     for (const auto& c : cases) {
         // What a foreign text says of its length doesn't matter here.

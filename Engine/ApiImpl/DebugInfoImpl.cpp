@@ -1,0 +1,34 @@
+#include "Engine/ApiImpl/DebugInfoImpl.h"
+
+#include "Platform/DString.h"
+#include "Platform/Numbers.h"
+#include "Platform/System.h"
+
+namespace z48ApiImpl {
+
+void CDebugInfoImpl::Log(ELogLevel level, z48PATextRef text) {
+    const z48PAString line(text);  // ends in a zero
+    z48PLog::Write({.level = level, .function = {}, .file = {}, .line = 0, .tag = "U"}, "%s", line.c_str());
+}
+
+void CDebugInfoImpl::LogW(ELogLevel level, z48PWTextRef text) {
+    Log(level, z48PAString(text));
+}
+
+int32_t CDebugInfoImpl::GetUsedMemory() const {
+    return z48Saturate<int32_t>(z48PMemMgr::Get().GetCurrent());
+}
+
+int32_t CDebugInfoImpl::GetFreeSystemMemory() const {
+    return z48Saturate<int32_t>(z48PSystem::GetFreeMemory());
+}
+
+int32_t CDebugInfoImpl::GetMaxUsedMemory() const {
+    return z48Saturate<int32_t>(z48PMemMgr::Get().GetPeak());
+}
+
+void CDebugInfoImpl::ResetMaxUsedMemory() {
+    z48PMemMgr::Get().ResetPeak();
+}
+
+}  // namespace z48ApiImpl
