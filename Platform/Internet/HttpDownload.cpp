@@ -1,0 +1,284 @@
+#include "Platform/Internet/HttpDownload.h"
+
+#include <fcntl.h>
+
+#include <cerrno>
+#include <utility>
+
+#include "Platform/FileUtils.h"
+#include "Platform/Internet/HttpHeaderParser.h"
+#include "Platform/Numbers.h"
+#include "Platform/Platform.h"
+#include "Platform/System.h"
+
+namespace {
+
+constexpr uint32_t kReportEveryMs = 200;
+constexpr uint32_t kWriteBuffer = 64 * 1024;
+constexpr int32_t kFirstFailure = 300;  // HTTP status; redirects are not followed
+constexpr const char16_t* kOwnSuffix = u".tmp";
+
+// Why an operation on the part file has failed.
+int32_t FileFailure() {
+    z48PSystem* system = z48Platform::GetSystem();
+    if (!system || !system->IsStorageFull()) return httpFileError;
+    system->SetStorageFull(false);
+    return httpStorageFull;
+}
+
+int32_t Percent(int64_t part, int64_t whole) {
+    return z48Round<int32_t>(static_cast<double>(part) * 100.0 / static_cast<double>(whole));
+}
+
+// False when the file could not be moved.
+bool PutInPlace(const z48PWString& partPath, const z48PWString& finalPath, IReplaceHook* hook) {
+    if (z48PFileUtils::GetFileSize(finalPath) >= 0) {
+        if (hook) hook->OnReplace(finalPath);
+        z48Platform::CloseActiveFile(finalPath);
+    }
+    return z48PFileUtils::MoveFile(partPath, finalPath, true);
+}
+
+}  // namespace
+
+z48PHttpDownload::z48PHttpDownload(int32_t connectTimeout, int32_t timeout) {
+    SetConnectTimeout(connectTimeout);
+    SetTimeout(timeout);
+    m_timer.AddObserver(this);
+}
+
+z48PHttpDownload::~z48PHttpDownload() {
+    if (IsRunning()) Cancel(false, true);
+}
+
+int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest& request) {
+    {
+        z48PMutexLock lock(m_lock);
+        if (m_state != EState::Idle) return httpBusy;
+        m_state = EState::Requested;
+        m_owner = owner;
+        m_request = request;
+        z48PWString& folder = m_request.folder;
+        if (!folder.IsEmpty() && !folder.View().ends_with(u'/')) folder.AppendChar(u'/');
+        if (!folder.IsEmpty() && z48PFileUtils::GetFileSize(folder) < 0) z48PFileUtils::CreateFolder(folder);
+        m_path = m_request.fileName.IsEmpty() ? z48PWString() : GetPartPath();
+        m_expected = m_received = 0;
+        m_result = httpSuccess;
+        m_deleteOnCancel = m_startReported = false;
+        m_percent = -1;
+    }
+    // A failure to start arrives like any other, through OnComplete.
+    m_engine.Post(request.url, z48PAString(request.form), this, request.offset);
+    m_timer.Start(kReportEveryMs, true, false);
+    return httpSuccess;
+}
+
+int32_t z48PHttpDownload::Cancel(bool deletePartFile, bool wait) {
+    {
+        z48PMutexLock lock(m_lock);
+        m_deleteOnCancel = deletePartFile;
+        m_result = httpCancelled;
+        if (m_state == EState::Finished) KeepOrDeletePartFile();
+    }
+    return m_engine.Cancel(wait, httpCancelled);
+}
+
+bool z48PHttpDownload::IsRunning() {
+    z48PMutexLock lock(m_lock);
+    return m_state != EState::Idle;
+}
+
+int32_t z48PHttpDownload::GetProgress() {
+    z48PMutexLock lock(m_lock);
+    return std::max(m_percent, 0);
+}
+
+z48PWString z48PHttpDownload::GetFilePath() {
+    z48PMutexLock lock(m_lock);
+    return m_path;
+}
+
+void z48PHttpDownload::SetNameTag(z48PWTextRef tag) {
+    z48PMutexLock lock(m_lock);
+    m_nameTag.Assign(tag);
+}
+
+void z48PHttpDownload::SetReplaceHook(IReplaceHook* hook) {
+    z48PMutexLock lock(m_lock);
+    m_replaceHook = hook;
+}
+
+z48PWString z48PHttpDownload::GetFinalPath() const {
+    z48PWString path(m_request.folder);
+    path.Append(m_request.fileName);
+    return path;
+}
+
+z48PWString z48PHttpDownload::GetPartPath() const {
+    z48PWString path = GetFinalPath();
+    path.Append(m_request.partSuffix.IsEmpty() ? z48PWTextRef(kOwnSuffix) : m_request.partSuffix);
+    return path;
+}
+
+// --- On the HTTP worker ---
+
+void z48PHttpDownload::OnHeaders(const HttpHeaderParser& headers) {
+    z48PMutexLock lock(m_lock);
+    const int32_t result = AcceptResponse(headers);
+    if (result == httpSuccess) {
+        m_state = EState::Receiving;
+        return;
+    }
+    if (m_result == httpSuccess) m_result = result;
+    m_engine.Cancel(false, httpCancelled);
+}
+
+int32_t z48PHttpDownload::AcceptResponse(const HttpHeaderParser& headers) {
+    if (headers.GetStatusCode() >= kFirstFailure) return httpRefused;
+    if (m_request.fileName.IsEmpty() && !MakeFileName(headers)) return httpFileError;
+
+    // A plain server tells that it goes on at the offset by the status alone.
+    constexpr int32_t kPartialContent = 206;
+    const bool told = !headers.GetHeader("X-Z48-OFFSET").IsEmpty();
+    m_received = told || headers.GetStatusCode() != kPartialContent ? headers.GetOffset() : m_request.offset;
+    const int64_t toCome = headers.GetUncompressedSize();
+    m_expected = m_received + toCome;
+
+    const int64_t free = z48PSystem::GetDiskFreeSpace(GetFinalPath());
+    if (free >= 0 && toCome > free) return httpStorageFull;
+    return OpenPartFile();
+}
+
+// From what the server calls the file, of which only the last component counts: it must not choose the folder.
+bool z48PHttpDownload::MakeFileName(const HttpHeaderParser& headers) {
+    z48PWString name(headers.GetFileName());
+    z48PFileUtils::GetFileName(name);
+    if (name.IsEmpty() || name == u"." || name == u".." || name.FindChar(u'\\') >= 0) return false;
+    z48PWString title(name);
+    z48PFileUtils::GetFileTitle(title);
+    z48PFileUtils::GetFileExt(name);
+    return m_request.fileName.Format(u"%s_%s.%s", title, m_nameTag, name);
+}
+
+int32_t z48PHttpDownload::OpenPartFile() {
+    m_path = GetPartPath();
+    const bool exists = z48PFileUtils::GetFileSize(m_path) >= 0;
+    const z48PBinFile::EMode mode = exists ? z48PBinFile::ReadWrite : z48PBinFile::CreateReadWrite;
+    if (!m_file.Open(m_path, mode, kWriteBuffer)) return FileFailure();
+    // What stands behind the offset belongs to another attempt, and a gap would never be filled.
+    if (m_received < 0 || m_received > m_file.GetSize()) return httpFileError;
+    if (!m_file.SetSize(m_received)) return FileFailure();
+    return m_request.preallocate && !Preallocate() ? FileFailure() : int32_t{httpSuccess};
+}
+
+// Reserves the room and leaves the length, which tells how much has arrived.
+bool z48PHttpDownload::Preallocate() {
+    if (m_expected <= m_received) return true;
+    const int descriptor = fileno(m_file.GetHandle());
+    if (fallocate(descriptor, FALLOC_FL_KEEP_SIZE, m_received, m_expected - m_received) == 0) return true;
+    // Some storages can't reserve; that there is room has been seen already.
+    if (errno != ENOSPC) return true;
+    z48PFileUtils::CheckStorageFull(ENOSPC, m_path);
+    return false;
+}
+
+int32_t z48PHttpDownload::OnData(const uint8_t* data, uint32_t length) {
+    z48PMutexLock lock(m_lock);
+    if (m_state != EState::Receiving) return httpFailed;
+    const uint32_t written = m_file.Write(data, length);
+    m_received += written;
+    if (written != length && m_result == httpSuccess) m_result = httpStorageFull;
+    return m_result;
+}
+
+void z48PHttpDownload::OnComplete(int32_t status) {
+    z48PMutexLock lock(m_lock);
+    if (m_result == httpSuccess) m_result = status;
+    if (m_file.IsOpen()) ClosePartFile();
+    if (m_result != httpSuccess) KeepOrDeletePartFile();
+    m_state = EState::Finished;
+}
+
+// After a failure. Without a suffix nobody could find the part file again.
+void z48PHttpDownload::KeepOrDeletePartFile() {
+    const bool resumable = !m_request.partSuffix.IsEmpty();
+    if (m_result == httpCancelled && resumable && !m_deleteOnCancel) m_result = httpPaused;
+    if (m_result != httpCancelled && resumable) return;
+    z48PFileUtils::DeleteFile(m_path);
+    m_path.Clear();
+}
+
+void z48PHttpDownload::ClosePartFile() {
+    const bool complete = m_received == m_expected;
+    // The slow part of putting a large file in place, done here and not on the engine thread.
+    const bool stored = (!complete || m_file.Sync()) && m_file.Close();
+    m_file.Close();
+    if (m_result != httpSuccess) return;
+    if (!stored) {
+        m_result = httpStorageFull;
+    } else if (!complete) {
+        m_result = httpReceiveFailed;
+    }
+}
+
+// --- On the engine thread ---
+
+void z48PHttpDownload::TimerEvent() {
+    EState state;
+    {
+        z48PMutexLock lock(m_lock);
+        state = m_state;
+    }
+    if (state == EState::Receiving) ReportProgress();
+    if (state == EState::Finished) ReportEnd();
+}
+
+void z48PHttpDownload::ReportProgress() {
+    z48Api::IProgressListener* owner;
+    bool first;
+    bool determinate;
+    int32_t percent;
+    {
+        z48PMutexLock lock(m_lock);
+        owner = m_owner;
+        first = !std::exchange(m_startReported, true);
+        determinate = m_expected > 0;
+        percent = determinate ? Percent(m_received, m_expected) : m_percent;
+        if (!first && std::exchange(m_percent, percent) == percent) return;
+    }
+    if (first) {
+        owner->NotifyStart(determinate);
+    } else {
+        owner->NotifyProgress(percent);
+    }
+}
+
+// Nobody but the owner changes anything once the download has finished.
+void z48PHttpDownload::ReportEnd() {
+    m_timer.Stop();
+    z48Api::IProgressListener* owner;
+    IReplaceHook* hook;
+    bool first;
+    int32_t result;
+    z48PWString partPath;
+    z48PWString finalPath;
+    {
+        z48PMutexLock lock(m_lock);
+        owner = m_owner;
+        hook = m_replaceHook;
+        first = !std::exchange(m_startReported, true);
+        result = m_result;
+        partPath = m_path;
+        finalPath = GetFinalPath();
+    }
+    if (first) owner->NotifyStart(false);
+    const bool moved = result == httpSuccess && PutInPlace(partPath, finalPath, hook);
+    if (result == httpSuccess && !moved) result = httpBusy;
+    {
+        z48PMutexLock lock(m_lock);
+        if (moved) m_path = finalPath;
+        m_percent = 0;
+        m_state = EState::Idle;
+    }
+    owner->NotifyComplete(result, nullptr);
+}
