@@ -1,9 +1,13 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
+#include "Engine/ApiImpl/EngineLockImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/SettingsService.h"
 #include "Platform/Unbuilt.h"
 
 using z48ApiImpl::Make;
+
+using namespace z48ApiImpl;
 
 namespace z48Api {
 
@@ -12,8 +16,7 @@ EApiResult CServicesManager::Produce(IExtrasParams*& object) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IEngineLock*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CEngineLockImpl>(object);
 }
 EApiResult CServicesManager::Produce(IMapService*& service, IMapServiceListener*) {
     service = nullptr;
@@ -39,9 +42,8 @@ EApiResult CServicesManager::Produce(ISoundPlayer*& player) {
     player = nullptr;
     Z48_UNBUILT(KNotSupported);
 }
-EApiResult CServicesManager::Produce(ISettingsService*& service, const IString*) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(ISettingsService*& service, const IString* path) {
+    return Make<CSettingsService>(service, path);
 }
 EApiResult CServicesManager::Produce(IRouteService*& service) {
     service = nullptr;

@@ -4,13 +4,49 @@
 // stands in sources of its own, one for each family; the shared services are in SharedServices.cpp.
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 #include "Engine/Api/ServicesManager.h"
-#include "Platform/Z48MemMgr.h"
+#include "Engine/ApiImpl/EngineOptionsImpl.h"
+#include "Engine/ApiImpl/ValueFormatterImpl.h"
+
+class CEngine;
+class CJSRServer;
+
+namespace z48ApiImpl {
+class CPlatformCallbacksImpl;
+}
 
 namespace z48Api {
 
+class IServicesEndpoint;
+
 class CServicesManager final : public z48PHeapObject, public IServicesManager {
 public:
+    // While a start goes on in the background the engine belongs to the thread that starts it.
+    enum class EInitState : int32_t { Stopped, Starting, Ready };
+
+    explicit CServicesManager(const TStartOptions& options);
+    // Waits for a start that still goes on. Its listener hears that it has failed.
+    ~CServicesManager() override;
+
+    // Starts the engine, or begins to when that happens in the background.
+    EApiResult StartInit();
+    EInitState GetInitState() const { return m_initState; }
+    bool IsAsynchronous() const { return m_isAsynchronous; }
+    // Told by the parts of the engine while they start.
+    void SetProgress(int32_t percent);
+
+    TDataSavePolicy GetDataSavePolicy() const { return m_savePolicy; }
+    int32_t GetOwnerTag() const { return m_ownerTag; }
+    // Whether borders and streams are drawn as lines of the graphics library.
+    bool GetCreateFlag() const { return m_createFlag; }
+
+    // Null until the start has made them.
+    CEngine* GetEngine() const { return m_engine.get(); }
+    CJSRServer* GetJSRServer() const { return m_jsrServer.get(); }
+
     // ProduceValues.cpp
     EApiResult Produce(IString*& object) override;
     EApiResult Produce(ITime*& object) override;
@@ -91,8 +127,8 @@ public:
     IOnlineServicesManager* GetOnlineServicesManager() override;
     DM* GetLocationMessageCodec() override;
     ITextImageRenderer* GetTextRenderer() override;
-    IValueFormatter* GetValueFormatter() override;
-    IEngineOptions* GetEngineOptions() override;
+    IValueFormatter* GetValueFormatter() override { return &m_formatter; }
+    z48ApiImpl::CEngineOptionsImpl* GetEngineOptions() override { return &m_engineOptions; }
     TSdkVersion GetSdkVersion() const override;
     void* GetExtension(int32_t id) override;
 
@@ -102,7 +138,37 @@ public:
     void* GetHostObject() const override { return m_hostObject; }
 
 private:
+    class CInitThread;
+
+    EApiResult RunInit();
+    EApiResult InitInstance();
+    // Its steps
+    EApiResult CheckResources();
+    EApiResult OpenIconDatabase();
+    EApiResult CreateCompassService();
+    EApiResult CreateEngine();
+    EApiResult CreateJSRServer();
+
+    IProgressListener* const m_listener;
+    const bool m_isAsynchronous;
+    const TDataSavePolicy m_savePolicy;
+    const int32_t m_ownerTag;
+    const bool m_createFlag;
+
+    std::atomic<EInitState> m_initState = EInitState::Stopped;
+    std::atomic<int32_t> m_progress = 0;
+    std::atomic<bool> m_isEnding = false;
     void* m_hostObject = nullptr;
+    z48ApiImpl::CValueFormatterImpl m_formatter{*this};
+    z48ApiImpl::CEngineOptionsImpl m_engineOptions;
+
+    // They go from the last to the first.
+    std::unique_ptr<IServicesEndpoint> m_servicesEndpoint;
+    std::unique_ptr<CJSRServer> m_jsrServer;
+    std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;
+    std::unique_ptr<CEngine> m_engine;
+    std::unique_ptr<IIconDatabase> m_iconDatabase;
+    std::unique_ptr<CInitThread> m_initThread;  // of an asynchronous start
 };
 
 }  // namespace z48Api

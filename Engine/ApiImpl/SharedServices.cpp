@@ -1,7 +1,25 @@
 // The services that everyone shares. Each is made when it is first asked for and lives as long as the manager.
+#include "Engine/Api/CommandLog.h"
+#include "Engine/Api/DebugInfo.h"
+#include "Engine/Api/Icon.h"
+#include "Engine/Api/LocationMessage.h"
+#include "Engine/Api/PoiCategoryScheme.h"
+#include "Engine/Api/Search.h"
+#include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/Api/StringResources.h"
+#include "Engine/Api/WebLocation.h"
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Produce.h"
+#include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "Platform/Log.h"
+#include "Platform/Platform.h"
 #include "Platform/System.h"
 #include "Platform/Unbuilt.h"
+
+using namespace z48ApiImpl;
 
 namespace z48Api {
 
@@ -9,7 +27,10 @@ ICommonSettings* CServicesManager::GetCommonSettings() {
     Z48_UNBUILT(nullptr);
 }
 IIconDatabase* CServicesManager::GetIconDatabase() {
-    Z48_UNBUILT(nullptr);
+    if (!m_iconDatabase) {
+        if (const EApiResult code = OpenIconDatabase()) z48GetEngineError().SetCode(code);
+    }
+    return m_iconDatabase.get();
 }
 ILandmarkStoreManager* CServicesManager::GetLandmarkStoreManager() {
     Z48_UNBUILT(nullptr);
@@ -41,12 +62,6 @@ DM* CServicesManager::GetLocationMessageCodec() {
 ITextImageRenderer* CServicesManager::GetTextRenderer() {
     Z48_UNBUILT(nullptr);
 }
-IValueFormatter* CServicesManager::GetValueFormatter() {
-    Z48_UNBUILT(nullptr);
-}
-IEngineOptions* CServicesManager::GetEngineOptions() {
-    Z48_UNBUILT(nullptr);
-}
 
 IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {
     return {.major = z48GetVersionMajor(),
@@ -55,12 +70,52 @@ IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {
             .revision = z48PSystem::GetBuildTag()};
 }
 
-void* CServicesManager::GetExtension(int32_t) {
-    Z48_UNBUILT(nullptr);
+EApiResult CServicesManager::OpenIconDatabase() {
+    static constexpr char16_t kReadOnlyIcons[] = u"Data\\Res\\Icon.db";
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    z48PWString path = folder + kReadOnlyIcons;
+    if (!z48PSystem::FindFirstFile(path)) {
+        Z48_LOG(Fatal, "Can't find icon database %s", z48PAString(folder).c_str());
+        return KResourceMissing;
+    }
+    Z48_UNBUILT(KNoError);
 }
 
-void CServicesManager::SetSuspended(bool) {
-    Z48_UNBUILT();
+// The pointer must be of the very type that the extension's id stands for.
+void* CServicesManager::GetExtension(int32_t id) {
+    switch (id) {
+        case IStringResources::kExtensionId:
+            return static_cast<IStringResources*>(z48GetStringResourceManager());
+        case IServicesEndpoint::kExtensionId:
+            return MakeOnce<CServicesEndpointImpl>(m_servicesEndpoint);
+        case IStepSearch::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        case IDebugInfo::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        case DM::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        case IFrameRecorderSettings::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        case IWLBSService::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        case IPoiCategoryScheme::kExtensionId:
+            Z48_UNBUILT(nullptr);
+        default:
+            return nullptr;
+    }
+}
+
+void CServicesManager::SetSuspended(bool suspended) {
+    if (!m_engine) return;
+    if (suspended) {
+        if (CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
+        m_engine->ReleaseFonts();
+        z48Platform::SuspendActiveFiles();
+    } else {
+        m_engine->RestoreFonts();
+        m_engine->StartAutoUpdateMode();
+    }
 }
 
 }  // namespace z48Api

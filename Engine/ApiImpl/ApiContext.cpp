@@ -1,0 +1,137 @@
+#include "Engine/ApiImpl/ApiContext.h"
+
+#include <atomic>
+#include <memory>
+
+#include "Engine/Api/ApiCallLogger.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneMgr.h"
+#include "Platform/Log.h"
+#include "Platform/Platform.h"
+#include "Platform/System.h"
+#include "Platform/Unbuilt.h"
+#include "SearchSys/src/Common/SearchSys.h"
+
+using z48Platform::ESubsystem;
+
+namespace {
+
+struct z48ApiContext : z48PHeapObject {
+    z48Api::CServicesManager* servicesManager = nullptr;
+    z48EngineError error;
+    std::atomic<bool> landmarkLoadFlag = false;
+    z48ObjectPool<z48PWString> wideStrings;
+};
+
+// Hands the finished lines of the log to the host.
+class z48PApiLogSink final : public z48PLogSink {
+public:
+    explicit z48PApiLogSink(z48Api::IApiCallLogger* logger) : m_logger(logger) {}
+
+    void Write(ELogLevel level, const char* text, uint32_t length) override {
+        if (m_logger) m_logger->EngineLog(level, text, length);
+    }
+    ELogLevel GetLevel(ELogLevel, std::string_view) override {
+        return m_logger ? m_logger->GetLogLevel() : ELogLevel::Info;
+    }
+
+private:
+    z48Api::IApiCallLogger* m_logger;
+};
+
+z48ApiContext* GetApiContext() {
+    return static_cast<z48ApiContext*>(z48Platform::GetSubsystemSlot(ESubsystem::Api));
+}
+
+}  // namespace
+
+bool z48IsApiContextReady() {
+    return GetApiContext() != nullptr;
+}
+
+z48Api::CServicesManager* z48GetServicesManager() {
+    const z48ApiContext* context = GetApiContext();
+    return context ? context->servicesManager : nullptr;
+}
+
+CJSRServer* z48GetJSRServer() {
+    const z48Api::CServicesManager* manager = z48GetServicesManager();
+    return manager ? manager->GetJSRServer() : nullptr;
+}
+
+CEngine* z48GetEngine() {
+    const z48Api::CServicesManager* manager = z48GetServicesManager();
+    return manager ? manager->GetEngine() : nullptr;
+}
+
+CSceneMgr* z48GetSceneMgr() {
+    CEngine* engine = z48GetEngine();
+    return engine ? &engine->GetSceneMgr() : nullptr;
+}
+
+CStringResourceManager* z48GetStringResourceManager() {
+    CSceneMgr* scene = z48GetSceneMgr();
+    return scene ? &scene->GetStringResources() : nullptr;
+}
+
+CRenderer* z48GetRenderer() {
+    Z48_UNBUILT(nullptr);
+}
+CLabelMgr* z48GetLabelMgr() {
+    Z48_UNBUILT(nullptr);
+}
+CQTMapMgr* z48GetCurrentMap() {
+    Z48_UNBUILT(nullptr);
+}
+CMapService* z48GetActiveMapService() {
+    Z48_UNBUILT(nullptr);
+}
+
+z48EngineError& z48GetEngineError() {
+    return GetApiContext()->error;
+}
+
+z48Api::EApiResult z48GetLastErrorCode() {
+    z48PSystem* system = z48Platform::GetSystem();
+    if (!system || !system->IsStorageFull()) return z48Api::KIoError;
+    system->SetStorageFull(false);
+    return z48Api::KStorageFull;
+}
+
+bool z48GetLandmarkLoadFlag() {
+    const z48ApiContext* context = GetApiContext();
+    return context && context->landmarkLoadFlag;
+}
+
+void z48SetLandmarkLoadFlag(bool set) {
+    if (z48ApiContext* context = GetApiContext()) context->landmarkLoadFlag = set;
+}
+
+z48ObjectPool<z48PWString>& z48GetWStringPool() {
+    return GetApiContext()->wideStrings;
+}
+
+bool z48ApiImpl::InitPlatformForApi(z48Api::IApiCallLogger* logger) {
+    if (!z48Platform::Init()) return false;
+    if (z48IsApiContextReady()) return true;
+    std::unique_ptr<z48ApiContext> context(new z48ApiContext);
+    if (context) {
+        z48Platform::GetLog()->SetSink(std::make_unique<z48PApiLogSink>(logger));
+        z48Platform::SetSubsystemSlot(ESubsystem::Api, context.release());
+        if (CSearchSys::Create()) return true;
+    }
+    DonePlatformForApi();
+    return false;
+}
+
+void z48ApiImpl::DonePlatformForApi() {
+    delete GetApiContext();
+    z48Platform::SetSubsystemSlot(ESubsystem::Api, nullptr);
+    CSearchSys::Destroy();
+    z48Platform::Done();
+}
+
+void z48ApiImpl::SetServicesManager(z48Api::CServicesManager* manager) {
+    GetApiContext()->servicesManager = manager;
+}

@@ -1,0 +1,51 @@
+#include "Engine/ApiImpl/ValueFormatterImpl.h"
+
+#include <algorithm>
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/PhoneNumber.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Managers/SceneMgr.h"
+#include "Platform/Numbers.h"
+#include "Platform/StringImpl.h"
+#include "Platform/Unbuilt.h"
+
+using z48Api::IString;
+
+namespace z48ApiImpl {
+
+void CValueFormatterImpl::FormatDistance(IString& text, double metres) {
+    const z48Api::ICommonSettings* settings = m_manager.GetCommonSettings();
+    z48PWString distance;
+    if (const CSceneMgr* scene = z48GetSceneMgr()) {
+        scene->FormatDistance(distance, z48Saturate<uint32_t>(metres), settings && settings->GetUseImperial());
+    }
+    text.Assign(CStringImpl(distance));
+}
+
+void CValueFormatterImpl::FormatDuration(IString& text, int32_t seconds) {
+    z48PWString duration;
+    if (const CSceneMgr* scene = z48GetSceneMgr()) {
+        scene->FormatDuration(duration, static_cast<uint32_t>(std::max(seconds, 0)));
+    }
+    text.Assign(CStringImpl(duration));
+}
+
+bool CValueFormatterImpl::FormatLatitude(IString&, double, EDegreeStyle) {
+    Z48_UNBUILT(false);
+}
+bool CValueFormatterImpl::FormatLongitude(IString&, double, EDegreeStyle) {
+    Z48_UNBUILT(false);
+}
+bool CValueFormatterImpl::FormatDegrees(IString&, double, EDegreeStyle) {
+    Z48_UNBUILT(false);
+}
+
+bool CValueFormatterImpl::FormatPhoneNumber(IString& text, const IString& number, bool national) {
+    z48PWString dialled;
+    z48ApiImpl::FormatPhoneNumber(dialled, number.GetData(), !national);
+    return text.Assign(CStringImpl(dialled)) == z48Api::KNoError;
+}
+
+}  // namespace z48ApiImpl

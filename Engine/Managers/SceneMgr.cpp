@@ -1,0 +1,112 @@
+#include "Engine/Managers/SceneMgr.h"
+
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Managers/Engine.h"
+#include "Platform/Log.h"
+#include "Platform/Numbers.h"
+#include "Platform/System.h"
+#include "Platform/Unbuilt.h"
+
+namespace {
+
+// Texts
+enum EUnitText : int32_t {
+    kMetres = 285,
+    kKilometres = 286,
+    kMiles = 288,
+    kFeet = 289,
+    kHours = 599,
+    kMinutes = 600,
+    kSeconds = 601,
+};
+
+constexpr double kFeetPerMetre = 3.2808;
+constexpr double kMilesPerMetre = 0.0006214;
+constexpr uint32_t kMostMetres = 999;
+constexpr int32_t kMostFeet = 974;
+
+bool Check(bool done, const char* message) {
+    if (!done) Z48_LOG(Error, "%s", message);
+    return done;
+}
+
+}  // namespace
+
+bool CSceneMgr::Init() {
+    z48Api::CServicesManager& owner = m_engine.GetOwner();
+    owner.SetProgress(23);
+    Check(InitTemporaryTiles(), "Online data manager initialization failed");
+    if (!Check(LoadStringResources(), "String resources manager initialization failed!")) {
+        z48GetEngineError().SetCode(z48Api::KResourceMissing);
+        return false;
+    }
+    owner.SetProgress(25);
+    if (!Check(ListInstalledMaps(), "Init of the list with installed maps failed!")) return false;
+    owner.SetProgress(27);
+    Check(LoadInstalledMapNames(), "Loading of the installed map names failed!");
+    if (!Check(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
+    if (!InitMapCaches()) return false;
+    if (!Check(InitWorldMap(), "World map init failed!")) return false;
+    Check(InitSurfaceRenderer(), "Error initializing surface renderer!");
+    return Check(InitCompassRenderer(), "Compass renderer init failed") &&
+           Check(InitLayers(), "Layers manager init default data failed");
+}
+
+bool CSceneMgr::LoadStringResources() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Primary);
+    return m_stringResources.SetLanguagesFolder(folder + u"Data/StringRes/");
+}
+
+bool CSceneMgr::InitTemporaryTiles() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::ListInstalledMaps() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::LoadInstalledMapNames() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::ListColorSchemes() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitMapCaches() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitWorldMap() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitSurfaceRenderer() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitCompassRenderer() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitLayers() {
+    Z48_UNBUILT(true);
+}
+
+void CSceneMgr::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const {
+    const int32_t feet = z48Round<int32_t>(metres * kFeetPerMetre);
+    if (imperial && feet <= kMostFeet) {
+        text.Format(u"%d %s", feet, GetString(kFeet));
+    } else if (imperial) {
+        text.Format(u"%.2f %s", metres * kMilesPerMetre, GetString(kMiles));
+    } else if (metres <= kMostMetres) {
+        text.Format(u"%d %s", metres, GetString(kMetres));
+    } else {
+        text.Format(u"%.2f %s", metres / 1000.0, GetString(kKilometres));
+    }
+}
+
+void CSceneMgr::FormatDuration(z48PWStringBase& text, uint32_t seconds) const {
+    const uint32_t minutes = seconds / 60;
+    if (seconds == 0) {
+        text.Clear();
+    } else if (minutes >= 60) {
+        text.Format(u"%d %s %d %s", minutes / 60, GetString(kHours), minutes % 60, GetString(kMinutes));
+    } else {
+        text.Format(u"%d %s %d %s", minutes, GetString(kMinutes), seconds % 60, GetString(kSeconds));
+    }
+}

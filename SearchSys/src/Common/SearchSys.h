@@ -1,0 +1,44 @@
+// What routes and searches share: large buffers for each map, which outlive the single run.
+#pragma once
+
+#include "Platform/BuffSystem.h"
+#include "Platform/Z48Std.h"
+
+class C3DFile;
+
+// The three buffers of a search. One run at a time uses those of a map.
+class CAlgorithmsBuffer {
+public:
+    enum TBufType : uint32_t { EBUF_DATA = 0, EBUF_AUX = 1, EBUF_HASHTABLE = 2 };
+
+    // Keeps a buffer that has the size already. One that there is no memory for is empty afterwards.
+    void InitBuffer(TBufType type, uint32_t size);
+    std::span<uint8_t> GetBuffer(TBufType type) const { return m_buffers.Get(type); }
+    void Release() { m_buffers.Reset(); }
+
+private:
+    z48POwnedBuffers m_buffers;
+};
+
+class CSearchSys : public z48PHeapObject {
+public:
+    // What belongs to one map. It lives as long as this object.
+    struct TWorkBuffers {
+        z48PLockedBuffers reading;
+        CAlgorithmsBuffer search;
+        // Made when it is first used; C3DFile counts who uses it.
+        C3DFile* mapFile = nullptr;
+        int32_t references = 0;
+    };
+
+    // There is one, from the start of the platform for the API to its end.
+    static bool Create();
+    static void Destroy();
+    static CSearchSys* GetInstance();
+
+    // Engine thread only: other threads work with buffers that they were given.
+    TWorkBuffers& GetWorkBuffers(uint32_t mapId) { return m_workBuffers[mapId]; }
+
+private:
+    z48std::map<uint32_t, TWorkBuffers> m_workBuffers;
+};
