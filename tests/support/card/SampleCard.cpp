@@ -1,0 +1,35 @@
+#include "tests/support/card/SampleCard.h"
+
+#include <filesystem>
+#include <fstream>
+
+std::string WriteSampleCard(const std::string& folder) {
+    static constexpr struct {
+        const char* name;
+        bool (*write)(const std::string& folder);
+    } kParts[] = {
+        {"settings", WriteSettings}, {"languages", WriteLanguages}, {"fonts", WriteFonts},
+        {"textures", WriteTextures}, {"world map", WriteWorldMap},  {"icon database", WriteIconDatabase},
+    };
+    for (const auto& part : kParts) {
+        if (!part.write(folder)) return part.name;
+    }
+    return {};
+}
+
+bool WriteCardFile(const std::string& path, const std::string& bytes) {
+    std::error_code error;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
+    std::ofstream file(path, std::ios::binary);
+    file << bytes;
+    return static_cast<bool>(file.flush());
+}
+
+// As the host's application leaves them.
+bool WriteSettings(const std::string& folder) {
+    return WriteCardFile(folder + "/Velmor.ini",
+                         "[DEFAULT]\r\n"
+                         "MAP 3D PERSPECTIVE=false\r\n"
+                         "MAP VIEWING ANGLE=30\r\n"
+                         "NIGHT COLORS=true\r\n");
+}

@@ -1,0 +1,21 @@
+// The sample storage card: all files that the engine looks for when it starts, as they would lie on a phone.
+//
+// The program make_card writes it once for each build; tests work on copies, see tests/support/TestCard.h. The folder
+// is the storage folder that the host names to the engine; the platform must run.
+#pragma once
+
+#include <string>
+
+// Answers what could not be written, or nothing.
+std::string WriteSampleCard(const std::string& folder);
+
+// Its parts. Each writes its files below "Data" in the folder and answers false when that fails.
+bool WriteSettings(const std::string& folder);
+bool WriteLanguages(const std::string& folder);
+bool WriteFonts(const std::string& folder);
+bool WriteTextures(const std::string& folder);
+bool WriteWorldMap(const std::string& folder);
+bool WriteIconDatabase(const std::string& folder);
+
+// A whole file. Folders on the way are made.
+bool WriteCardFile(const std::string& path, const std::string& bytes);

@@ -1,0 +1,6 @@
+#include "tests/support/card/SampleCard.h"
+
+// Only the name so far: the start looks for the file.
+bool WriteWorldMap(const std::string& folder) {
+    return WriteCardFile(folder + "/Data/Res/WWM.mmd", {});
+}
