@@ -243,7 +243,8 @@ TEST_F(DbDatabase, IsOldOrNewWhenTheProcessIsKilledWhileSaving) {
     ASSERT_TRUE(save(1));
     uint32_t version = 1;
     std::mt19937 random(1);
-    for (int round = 0; round < 60 && !HasFailure(); ++round) {
+    // A busy machine takes more rounds until enough of them meet a save.
+    for (int round = 0; (round < 60 || version <= 5) && !HasFailure(); ++round) {
         const pid_t child = fork();
         if (child == 0) {
             while (save(++version)) {
@@ -259,5 +260,4 @@ TEST_F(DbDatabase, IsOldOrNewWhenTheProcessIsKilledWhileSaving) {
         EXPECT_GE(found, version);
         version = found;
     }
-    EXPECT_GT(version, 5u) << "it was never killed while it saved";
 }
