@@ -13,9 +13,11 @@
 
 #include "Platform/Envelope.h"
 #include "Platform/Platform.h"
+#include "Platform/TextRef.h"
 #include "Platform/Z48Std.h"
 
 class TSimpleBitmap;
+class z48PStream;
 
 class z48POffscreen : public z48PHeapObject {
 public:
@@ -146,6 +148,17 @@ public:
     // Becomes a 32-bit copy of the colours whose alpha comes from the 8-bit mask: 0 is opaque, and the first black
     // entry of its colour table transparent. With smooth each alpha is the mean of its neighbourhood.
     bool ApplyAlphaMask(const z48POffscreen& colors, const z48POffscreen& mask, PTypes kind, bool smooth);
+
+    // Image files (OffscreenIO.cpp). The offscreen takes the image's size. A depth of 0 is the one that is usual for the
+    // format.
+    bool LoadBMP(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadGIF(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadJPEG(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadPNG(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadTGA(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadBMPFromStream(z48PStream& stream, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadJPEGFromStream(z48PStream& stream, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool SaveJPEG(z48PWTextRef path, int32_t quality) const;
 
     // Rows of pixels on their way from one format to another. After ImportPixels both pointers stand behind the last
     // row, so that a reader can bring one row after the other.

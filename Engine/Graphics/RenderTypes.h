@@ -34,7 +34,6 @@ enum ERenderState : uint32_t {
 enum class EStencilFunc : int32_t { Always, Less, LessOrEqual, Greater, GreaterOrEqual, Equal, NotEqual };
 enum class EStencilOp : int32_t { Keep, Zero, Replace, Increment, Decrement, Invert };
 enum class ECullFace : int32_t { Front, Back, Both };
-enum class EMaterialFace : uint32_t { Front, Back };
 enum class EMaterialColor : uint32_t { Ambient, Diffuse, Specular };
 
 // What the graphics library may offer beyond its standard.

@@ -31,7 +31,7 @@ using TDeviceMatrix = std::array<float, 16>;
 // What the renderer keeps for each view of the map.
 struct TRenderViewState {
     recti screen;
-    recti viewport;  // its size does not turn with the screen
+    z48Api::TRect viewport;  // its size does not turn with the screen
     z48Api::TScreenSize surface;
     vec2i pan;
     TRenderAttributes attributes;
@@ -149,10 +149,9 @@ public:
 
     // --- Colour, pen and the device's ways of drawing (OpenGLRenderer.cpp)
 
-    // Without `apply` the colour is that of the next batched polygons only.
-    virtual void SetColor(TRgba color, bool apply) = 0;
+    void SetColor(TRgba color) { m_view.attributes.color = color; }
     TRgba GetColor() const { return m_view.attributes.color; }
-    virtual void SetPenWidth(int32_t pixels) = 0;
+    void SetPenWidth(int32_t pixels) { m_view.attributes.penWidth = pixels; }
     int32_t GetPenWidth() const { return m_view.attributes.penWidth; }
     // Outlines in place of filled polygons.
     void SetFillMode(bool fill) { m_outline = !fill; }
@@ -173,8 +172,8 @@ public:
     virtual void EnableFog() = 0;
     void DisableFog() { DisableState(RS_FOG); }
     virtual void SetFogParams(float start, float end, TRgba color) = 0;
-    virtual void SetMaterial(EMaterialFace face, EMaterialColor which, float r, float g, float b, float a) = 0;
-    virtual void SetMaterialShininess(EMaterialFace face, int32_t shininess) = 0;
+    virtual void SetMaterial(EMaterialColor which, float r, float g, float b, float a) = 0;
+    virtual void SetMaterialShininess(int32_t shininess) = 0;
     virtual void SetAmbientLight(float level) = 0;
     virtual void SetSunLight(const vec3& direction, float ambient, float diffuse, float specular) = 0;
     virtual void SetLightDirection(int32_t light, const vec3& direction) = 0;
@@ -207,12 +206,12 @@ public:
                                         const TTextureParam& param = {}) {
         return m_textures.LoadTextureFromOffscreen(bitmap, param, owner);
     }
-    uint32_t CreateTextureFromFile(z48PWTextRef name, ETextureFile kind, int32_t depth, ETextureOwner owner,
-                                   const TTextureParam& param = {}) {
+    uint32_t CreateTextureFromFile(z48PWTextRef name, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                   ETextureOwner owner, const TTextureParam& param = {}) {
         return m_textures.LoadTextureFromFile(name, kind, depth, param, owner);
     }
-    uint32_t CreateTextureFromStream(z48PStream& stream, ETextureFile kind, int32_t depth, ETextureOwner owner,
-                                     const TTextureParam& param = {}) {
+    uint32_t CreateTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                     ETextureOwner owner, const TTextureParam& param = {}) {
         return m_textures.LoadTextureFromStream(stream, kind, depth, param, owner);
     }
     void UseTexture(uint32_t id) { m_textures.SetActiveTexture(id); }
@@ -237,7 +236,7 @@ public:
     virtual void CopyToTexture(int32_t offsetX, int32_t offsetY, int32_t x, int32_t y, int32_t width,
                                int32_t height) = 0;
     // kNoDeviceObject while texturing is off.
-    virtual uint32_t GetBoundTexture() = 0;
+    uint32_t GetBoundTexture() { return IsStateEnabled(RS_TEXTURE) ? m_textures.GetActiveTexture() : kNoDeviceObject; }
 
     // --- Areas and wide lines (RendererAreas.cpp)
 
@@ -326,14 +325,16 @@ public:
 protected:
     // What the device has to do in a frame and in the set-up.
     virtual void DetectExtensions() = 0;
+    // How the device draws unless it is told otherwise. Nothing else is expected of a new context.
     virtual void SetDefaultEnvironment() = 0;
-    virtual void ClearSurface(const recti& viewport, TRgba color) = 0;
+    // Clears the viewport and forgets what the device is known to do.
+    virtual void BeginSurface(const z48Api::TRect& viewport, TRgba background) = 0;
     virtual z48Api::EApiResult SaveScreenshot(z48PWTextRef file, const recti& rect) = 0;
     virtual void HandleHWError(const char* text, int32_t code) = 0;
 
     z48Api::IOpenGLContext* GetContext() const { return m_scene.GetOpenGLContext(); }
     // The viewport as it lies on the surface, turned with the screen.
-    recti GetDeviceViewport() const;
+    z48Api::TRect GetDeviceViewport() const;
 
     // Where the polygon's vertices are as the device takes them: three floats each, relative to the camera or in
     // pixels. With `batch` they may go to the present buffer instead, and null comes back. False for a wrong kind.
@@ -349,13 +350,18 @@ protected:
     bool m_matricesChanged = false;
 
 private:
-    bool CreateDrawBuffers();
-    bool InitializeDefault();
-    bool InitFontManager();
+    struct TSnapshot {
+        z48PWTextRef file;
+        recti rect;
+        z48Api::EApiResult result;
+    };
+    class TSnapshotScope;
+
+    int32_t InitializeDefault();
     void AdjustOnScreenResolution();
     void BuildScreenProjection(int32_t width, int32_t height);
     void RotateForOrientation(TDeviceMatrix& matrix) const;
-    void ToCameraSpace(const TRenderPolygon3D& polygon, float* vertices) const;
+    void WriteVertices(const TRenderPolygon3D& polygon, float* vertices) const;
     float* ReserveVertexScratch(int32_t vertexCount);
 
     std::unique_ptr<CFontManagerHW> m_fonts;
@@ -367,7 +373,7 @@ private:
     bool m_buffersCreated = false;
     bool m_adjustScreen = false;
     bool m_antialias = true;
-    bool m_snapshot = false;
+    TSnapshot* m_snapshot = nullptr;  // while one is made
 
     float m_scale = 1;
     float m_fontScale = 1;

@@ -87,9 +87,8 @@ private:
 
     float* Append(const TRenderPolygon3D& polygon, EPrimitive primitive, TRgba color);
     bool Accepts(EPrimitive primitive) const;
-    int32_t CountIndices(const TRenderPolygon3D& polygon, EPrimitive primitive) const;
     bool AppendFloats(TArray& array, const float* values, int32_t perVertex, int32_t count);
-    void AppendIndices(const TRenderPolygon3D& polygon, EPrimitive primitive);
+    void AppendIndices(const TRenderPolygon3D& polygon, EPrimitive primitive, int32_t corners);
 
     CRenderer& m_renderer;
     EBatch m_batch = EBatch::None;

@@ -17,8 +17,7 @@ public:
     static constexpr int32_t kDefaultSize = 512;
 
     // No texture is made before the first cell is asked for. The renderer must live longer.
-    CTextureAtlas(CRenderer& renderer, TColorFormat format, int32_t width = kDefaultSize,
-                  int32_t height = kDefaultSize)
+    CTextureAtlas(CRenderer& renderer, TColorFormat format, int32_t width = kDefaultSize, int32_t height = kDefaultSize)
         : m_renderer(renderer), m_format(format), m_width(width), m_height(height) {}
     ~CTextureAtlas();
     CTextureAtlas(const CTextureAtlas&) = delete;

@@ -67,20 +67,21 @@ public:
                          uint32_t compressedSize = 0);
     // Size and format are the bitmap's.
     uint32_t LoadTextureFromOffscreen(const z48POffscreen& bitmap, TTextureParam param, ETextureOwner owner);
-    // The first match of the name in the folder of the engine's resources. A depth of 8 becomes 24 where the device
-    // has no paletted textures.
-    uint32_t LoadTextureFromFile(z48PWTextRef name, ETextureFile kind, int32_t depth, const TTextureParam& param,
-                                 ETextureOwner owner);
+    // The first match of the name in the folder of the engine's resources. A compressed texture knows its own format
+    // and filters.
+    uint32_t LoadTextureFromFile(z48PWTextRef name, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                 const TTextureParam& param, ETextureOwner owner);
     // BMP, JPEG and compressed textures.
-    uint32_t LoadTextureFromStream(z48PStream& stream, ETextureFile kind, int32_t depth, const TTextureParam& param,
-                                   ETextureOwner owner);
+    uint32_t LoadTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                   const TTextureParam& param, ETextureOwner owner);
     uint32_t LoadCompressedTexture(z48PStream& stream, ETextureOwner owner);
     uint32_t LoadCompressedTextureFile(z48PWTextRef path, ETextureOwner owner);
     uint32_t LoadVBO(EVBOType type, const void* data, uint32_t size, ETextureOwner owner);
 
-    void SetActiveTexture(uint32_t id);
-    void SetActiveVertexBuffer(uint32_t id) { SetActiveBuffer(EVBOType::Vertex, id); }
-    void SetActiveIndexBuffer(uint32_t id) { SetActiveBuffer(EVBOType::Index, id); }
+    // False, logged and without effect, for an object that does not exist.
+    bool SetActiveTexture(uint32_t id);
+    bool SetActiveVertexBuffer(uint32_t id) { return SetActiveBuffer(EVBOType::Vertex, id); }
+    bool SetActiveIndexBuffer(uint32_t id) { return SetActiveBuffer(EVBOType::Index, id); }
     void UnbindVertexBuffer() { UnbindBuffer(EVBOType::Vertex); }
     void UnbindIndexBuffer() { UnbindBuffer(EVBOType::Index); }
     // kNoDeviceObject when none is known to be bound.
@@ -114,18 +115,23 @@ private:
         EVBOType type;  // of a buffer
     };
     using TObjects = z48std::map<uint32_t, TObject>;
+    // After a context is lost a new object may have the name of one that still waits here.
+    using TDeletedObjects = z48std::multimap<uint32_t, TObject>;
 
-    void SetActiveBuffer(EVBOType type, uint32_t id);
+    static bool Delete(uint32_t id, TObjects& objects, TDeletedObjects& deleted);
+    bool SetActiveBuffer(EVBOType type, uint32_t id);
     void UnbindBuffer(EVBOType type);
     uint32_t& ActiveBuffer(EVBOType type) { return m_activeBuffers[static_cast<size_t>(type)]; }
-    bool LoadImage(z48POffscreen& image, z48PWTextRef path, ETextureFile kind, int32_t depth) const;
+    uint32_t LoadPalettedTexture(const z48POffscreen& bitmap, TTextureParam param, ETextureOwner owner);
+    // Paletted where the device can't show that becomes 24 bits.
+    z48POffscreen::PColorDepth GetUsableDepth(z48POffscreen::PColorDepth depth) const;
 
     ITextureDevice& m_device;
     TObjects m_textures;
     TObjects m_buffers;
     // Given up, but still there for the device.
-    TObjects m_deletedTextures;
-    TObjects m_deletedBuffers;
+    TDeletedObjects m_deletedTextures;
+    TDeletedObjects m_deletedBuffers;
     z48std::vector<IOpenGLStatus*> m_observers;
     uint32_t m_activeTexture = kNoDeviceObject;
     uint32_t m_activeBuffers[2] = {kNoDeviceObject, kNoDeviceObject};

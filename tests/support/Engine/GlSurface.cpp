@@ -1,0 +1,121 @@
+#include "tests/support/Engine/GlSurface.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <GLES/gl.h>
+#include <gtest/gtest.h>
+#include <png.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// It stays open until the process ends.
+EGLDisplay GetDisplay() {
+    static const EGLDisplay display = [] {
+        setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+        const auto getDisplay =
+            reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
+        const EGLDisplay opened = getDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        EXPECT_TRUE(eglInitialize(opened, nullptr, nullptr));
+        return opened;
+    }();
+    return display;
+}
+
+// With exactly these bits: EGL itself prefers the largest.
+EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding, int32_t samples) {
+    using EEncoding = z48Api::IRenderContext::EEncoding;
+    const EGLint red = encoding == EEncoding::Rgb16 ? 5 : 8, alpha = encoding == EEncoding::Rgba32 ? 8 : 0;
+    const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                             EGL_PBUFFER_BIT,
+                             EGL_RENDERABLE_TYPE,
+                             EGL_OPENGL_ES_BIT,
+                             EGL_DEPTH_SIZE,
+                             24,
+                             EGL_STENCIL_SIZE,
+                             8,
+                             EGL_SAMPLE_BUFFERS,
+                             samples > 0,
+                             EGL_SAMPLES,
+                             samples,
+                             EGL_NONE};
+    EGLConfig configs[64];
+    EGLint count = 0;
+    eglChooseConfig(GetDisplay(), wanted, configs, std::size(configs), &count);
+    const auto get = [](EGLConfig config, EGLint attribute) {
+        EGLint value = 0;
+        eglGetConfigAttrib(GetDisplay(), config, attribute, &value);
+        return value;
+    };
+    const auto found = std::find_if(configs, configs + count, [&](EGLConfig config) {
+        return get(config, EGL_RED_SIZE) == red && get(config, EGL_ALPHA_SIZE) == alpha &&
+               get(config, EGL_SAMPLES) == samples;
+    });
+    EXPECT_NE(found, configs + count) << "no such drawing surface";
+    return found != configs + count ? *found : nullptr;
+}
+
+}  // namespace
+
+GlSurface::GlSurface(int32_t width, int32_t height, EEncoding encoding, int32_t samples)
+    : m_width(width), m_height(height), m_encoding(encoding), m_samples(samples) {}
+
+GlSurface::~GlSurface() {
+    Lose();
+}
+
+bool GlSurface::Initialize(z48Api::IOpenGLContext*) {
+    if (m_context) return true;
+    const EGLConfig config = FindConfig(m_encoding, m_samples);
+    const EGLint size[] = {EGL_WIDTH, m_width, EGL_HEIGHT, m_height, EGL_NONE};
+    eglBindAPI(EGL_OPENGL_ES_API);
+    m_surface = eglCreatePbufferSurface(GetDisplay(), config, size);
+    m_context = eglCreateContext(GetDisplay(), config, EGL_NO_CONTEXT, nullptr);
+    return m_context && MakeCurrent();
+}
+
+bool GlSurface::MakeCurrent() {
+    return m_context && !refuses && eglMakeCurrent(GetDisplay(), m_surface, m_surface, m_context);
+}
+
+// A call that OpenGL refused is a fault of the engine.
+bool GlSurface::DoneCurrent() {
+    EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));
+    return eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+}
+
+void GlSurface::Lose() {
+    if (!m_context) return;
+    eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(GetDisplay(), m_context);
+    eglDestroySurface(GetDisplay(), m_surface);
+    m_context = m_surface = nullptr;
+}
+
+std::vector<uint32_t> GlSurface::Read() const {
+    std::vector<uint32_t> pixels(static_cast<size_t>(m_width) * m_height);
+    const EGLContext previous = eglGetCurrentContext();
+    eglMakeCurrent(GetDisplay(), m_surface, m_surface, m_context);
+    glReadPixels(0, 0, m_width, m_height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    if (previous == EGL_NO_CONTEXT) eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    for (int32_t top = 0, bottom = m_height - 1; top < bottom; ++top, --bottom) {
+        std::swap_ranges(pixels.begin() + top * m_width, pixels.begin() + (top + 1) * m_width,
+                         pixels.begin() + bottom * m_width);
+    }
+    return pixels;
+}
+
+uint32_t GlSurface::GetPixel(int32_t x, int32_t y) const {
+    return Read().at(static_cast<size_t>(y) * m_width + x);
+}
+
+void GlSurface::SavePng(const std::string& path) const {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = static_cast<png_uint_32>(m_width);
+    image.height = static_cast<png_uint_32>(m_height);
+    image.format = PNG_FORMAT_RGBA;
+    EXPECT_TRUE(png_image_write_to_file(&image, path.c_str(), 0, Read().data(), 0, nullptr));
+}
