@@ -1,0 +1,80 @@
+// What a map tells about itself before anything else: its frame, its depth and the largest sizes that its readers must
+// be ready for.
+//
+// A value that the map does not give has all bits set. Coordinates are map units, 1e-5 degree, unless something else is
+// said.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "Engine/MapRes/MapDataTypes.h"
+#include "Platform/Envelope.h"
+#include "Platform/Z48MemMgr.h"
+
+class z48PStream;
+
+class CMapBaseValues : public z48PHeapObject {
+public:
+    static constexpr uint32_t kNotGiven = UINT32_MAX;
+
+    // Parameters of one kind of data.
+    struct TKind {
+        uint32_t first = kNotGiven;
+        uint32_t second = kNotGiven;
+        uint32_t largestSection = kNotGiven;  // bytes in one tile
+        uint8_t levelOffset = UINT8_MAX;      // the data lie that many levels above the finest
+    };
+
+    // Where the map begins: the north-west corner, in degrees.
+    double west = 0;
+    double north = 0;
+    double coordinate3 = 0;
+    double coordinate4 = 0;
+    double metricScale = 0;  // metres that a map unit measures
+    double coordinate6 = 0;
+
+    uint16_t version = UINT16_MAX;
+    // 1: a road number is what follows the '-' in its text.
+    uint16_t namePartFlag = UINT16_MAX;
+    uint8_t levelCount = UINT8_MAX;        // N, the finest level
+    uint16_t topTilesAcross = UINT16_MAX;  // columns of level 0
+    uint16_t topTilesDown = UINT16_MAX;    // rows of level 0
+    z48PEnvelope<uint32_t> mapBox;         // from the map's own corner
+    recti gridBox;                         // the area that the tiles divide
+
+    // Link attributes that records name by a scheme (row) and a preset (column).
+    std::array<std::array<uint16_t, 3>, 9> roadPresets{};
+    std::array<uint8_t, 128> trafficCountries{};  // country codes of the traffic places
+    uint8_t trafficCountryCount = 0;
+
+    // The largest records, so that buffers are made once. Bytes, unless something else is said.
+    uint32_t maxShapePoints = kNotGiven;    // points of a link
+    uint8_t maxSigns = UINT8_MAX;           // signs of a link
+    uint32_t maxComposedLinks = kNotGiven;  // links of a composed one
+    uint32_t maxAreaPoints = kNotGiven;     // points of an area
+    uint16_t routeRecordSize = UINT16_MAX;
+    uint16_t routingPartSize = UINT16_MAX;  // what route calculation needs of a route record
+    uint16_t composedRecordSize = UINT16_MAX;
+    uint16_t connectionBlockSize = UINT16_MAX;
+    uint16_t composedConnectionBlockSize = UINT16_MAX;
+    uint32_t locationRecordSize = kNotGiven;
+    uint16_t indexWordSize = UINT16_MAX;
+    uint32_t locationValue1 = kNotGiven;
+    uint32_t locationValue2 = kNotGiven;
+
+    // False when the section ends early or its check byte is wrong; the values are then of no use.
+    bool Read(z48PStream& stream);
+
+    const TKind& GetKind(TMapDataTypes kind) const { return m_kinds[static_cast<size_t>(kind) % kKindCount]; }
+
+    // Composed links and location strings lie on levels of their own.
+    uint32_t GetComposedLevel() const { return levelCount - GetKind(TMapDataTypes::ComposedLinks).levelOffset; }
+    uint32_t GetStringLevel() const { return levelCount - GetKind(TMapDataTypes::Strings).levelOffset; }
+    // The area that the map covers.
+    recti GetMapFrame() const;
+
+private:
+    static constexpr size_t kKindCount = 32;
+    std::array<TKind, kKindCount> m_kinds;
+};

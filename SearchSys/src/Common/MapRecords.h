@@ -1,0 +1,216 @@
+// What route calculation, positioning and the search read of links, nodes and locations.
+//
+// Places are map units. Where something is called map-relative, x counts from the map's west edge eastward and y from
+// its north edge southward.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+#include "Engine/MapRes/TileId.h"
+#include "Platform/DString.h"
+#include "Platform/SString.h"
+#include "Platform/Vector2.h"
+#include "Platform/Z48Std.h"
+
+// A link of a map: its record, counted from the first one of the tile.
+struct TLinkRef {
+    static constexpr uint32_t kNone = UINT32_MAX;
+
+    uint32_t record = kNone;
+    TTileId tile;
+
+    bool IsValid() const { return record != kNone; }
+    constexpr auto operator<=>(const TLinkRef&) const = default;
+    // As routes store it and the map server knows it.
+    uint64_t GetKey() const { return uint64_t{tile.GetWord()} << 32 | record; }
+    static TLinkRef FromKey(uint64_t key) {
+        return {static_cast<uint32_t>(key), TTileId::FromWord(static_cast<uint32_t>(key >> 32))};
+    }
+};
+
+// For route calculation.
+
+// When a manoeuvre is forbidden, or allowed.
+struct TDtmEntry {
+    std::array<uint16_t, 6> values;
+    uint8_t value7;
+    uint8_t value8;
+};
+
+// A conditional manoeuvre: from the link over the first one to the second.
+struct TCdmEntry {
+    static constexpr size_t kMaxTimes = 8;
+
+    TLinkRef first;
+    TLinkRef second;
+    uint16_t word = 0;
+    uint8_t timeCount = 0;
+    std::array<TDtmEntry, kMaxTimes> times;
+};
+
+struct TConnection {
+    TLinkRef link;
+    uint8_t direction = 0;
+};
+
+struct TLinkRoutingData {
+    static constexpr size_t kMaxConnections = 30;
+    static constexpr size_t kMaxManoeuvres = 30;
+
+    TLinkRef link;
+    bool available = false;  // the tile was there
+    uint16_t wAttr = 0;
+    uint8_t nDir = UINT8_MAX;
+    uint8_t nClass = UINT8_MAX;
+    uint32_t nValue = 0;
+    uint32_t nExtra = UINT32_MAX;
+    std::array<int32_t, 4> extension{};
+
+    // First those at the link's start, then those at its end.
+    uint8_t nConFirst = 0;
+    uint8_t nConSecond = 0;
+    std::array<TConnection, kMaxConnections> connections;
+    uint8_t nCdm = 0;
+    std::array<TCdmEntry, kMaxManoeuvres> manoeuvres;
+
+    // Of a composed link.
+    bool bUFFlag7 = false;
+    bool bUFContinues = false;
+    uint32_t nUFOffset = UINT32_MAX;
+};
+
+struct TLinkTmcRecord {
+    uint8_t country = 0;
+    uint8_t code = 0;  // 2 bits
+    TTileId tile;
+    uint32_t location1 = 0;
+    uint32_t location2 = 0;  // 0x7FFFFFFF for none
+    uint32_t location3 = 0;
+};
+
+// For drawing and guidance.
+
+enum ELinkRead : uint16_t {
+    kRLT_POINTS = 0x0002,
+    kRLT_SIGNS = 0x0010,
+    kRLT_ADDRESS = 0x0020,
+    kRLT_NAME = 0x0040,
+    kRLT_MASTERDATA = 0x0080,
+    kRLT_NAMEFIELDS = 0x0200,
+    kRLT_VOICE = 0x0800,  // with kRLT_NAME
+    kRLT_NAMETEXT = 0x1000,
+    kRLT_DRAW = 0x2000,
+};
+
+struct TLinkSign {
+    TLinkRef target;
+    z48PWText<8> exitNumber;
+    z48PWText<22> secondText;
+    z48PWString text;
+    z48PAString voice;  // UTF-8
+};
+
+// One object is read into again and again: its texts and arrays keep their memory.
+struct TLinkAllData {
+    TLinkRef link;
+    uint32_t nNamePos = UINT32_MAX;   // position in the tile's strings
+    uint32_t nAdminPos = UINT32_MAX;  // position of its administrative area
+    z48std::vector<vec2i> points;     // map-relative
+    z48std::vector<TLinkSign> signs;
+    z48PWString wszName;
+    z48PAString szName2;            // its voice form, UTF-8
+    uint8_t nSpeedFwd = UINT8_MAX;  // km/h; 0xFF when the map tells none
+    uint8_t nSpeedBwd = UINT8_MAX;
+    uint16_t wFlags = 0;
+    bool nFlagF2 = false;
+    bool nFlagF3 = false;
+    bool nFlagG7 = false;
+    bool bHasAddress = false;
+    uint8_t nClass = UINT8_MAX;
+    z48PWText<4> wszCountryISO3;
+
+    // Of the search for the nearest link.
+    int32_t nearestSegment = -1;
+    vec2i nearestPoint;
+};
+
+// The house numbers on one side of a link.
+struct TLocAddressSide {
+    enum class EParity : uint8_t { None, Odd, Even, Mixed };
+
+    EParity parity = EParity::None;
+    int32_t from = -1;
+    int32_t to = -1;
+    z48PWText<22> pattern;  // how the map writes them, with "%d" for the number; empty for plain numbers
+};
+
+struct TLocAddressRecord {
+    TLocAddressSide left;
+    TLocAddressSide right;
+
+    // Of the check against a search.
+    uint32_t nKey = UINT32_MAX;   // the link, when a number matches
+    uint8_t side = 0;             // 1 left, 2 right
+    uint8_t positionPercent = 0;  // along the link
+    z48PWText<11> number;
+};
+
+// For the search.
+
+struct TNodeAllData {
+    vec2i position;  // map-relative
+    uint8_t type = UINT8_MAX;
+    uint8_t category = 0;
+    uint8_t subCategory = 0;
+    uint16_t extra = 0;
+    uint32_t adminPosition = UINT32_MAX;
+    std::array<uint32_t, 3> names = {UINT32_MAX, UINT32_MAX, UINT32_MAX};  // positions in the tile's strings
+};
+
+// A point of interest, or a link by its middle.
+struct TPoiStruct {
+    static constexpr uint8_t kLink = 0xFF;
+
+    vec2i position;  // map-relative
+    uint8_t type = 0;
+    uint8_t category = 0;
+    uint8_t subCategory = 0;
+    uint8_t nameCount = 0;
+    std::array<uint32_t, 3> names = {UINT32_MAX, UINT32_MAX, UINT32_MAX};
+    uint32_t adminPosition = UINT32_MAX;
+    uint16_t extra = 0;
+
+    // Of links.
+    vec2i first;
+    vec2i last;
+    uint32_t record = UINT32_MAX;
+    uint32_t houseNumberKey = UINT32_MAX;
+};
+
+// One that lies along a road.
+struct TPoiStructLink : TPoiStruct {
+    uint32_t distance = UINT32_MAX;  // metres from the road
+    int32_t along = -1;              // metres from its start
+    bool leftSide = false;
+    uint32_t nodePosition = UINT32_MAX;
+    TTileId gridTile;
+};
+
+// An entry of the location search.
+struct TLocRecord {
+    static constexpr uint8_t kStreet = 0xFF;
+
+    z48PWText<576> text;
+    vec2i position;
+    uint8_t type = 0;
+    uint8_t category = 0;
+    uint8_t subCategory = 0;
+    int32_t country = 0;
+    TLinkRef link;  // the first one of a street
+    uint32_t adminOffset = UINT32_MAX;
+    uint16_t extra = 0;
+};
+
+enum class TMatchType : uint8_t { LinkAndNode = 1, Link = 2, Node = 4 };
