@@ -7,8 +7,11 @@ bool z48PDbRecordStore::Open(z48PDbDatabase& database, z48PDbTableHeader& header
     m_database = &database;
     m_header = &header;
     m_fixedSize = fixedSize;
-    return !header.clusterSize || m_clusters.Open(database.GetStream(), header.clusterSize, header.freeCluster,
-                                                  database.GetPositionWidth() == 8);
+    if (!header.clusterSize) return true;
+    // The size comes from the file, and so much memory is taken.
+    return header.clusterSize <= kMaxClusterSize &&
+           m_clusters.Open(database.GetStream(), header.clusterSize, header.freeCluster,
+                           database.GetPositionWidth() == 8);
 }
 
 void z48PDbRecordStore::UpdateHeader() {

@@ -34,6 +34,8 @@ struct z48PDbKey {
 // Stores, finds and frees the records of one table. What changes a key's field is for the caller to save with the node.
 class z48PDbRecordStore {
 public:
+    static constexpr uint32_t kMaxClusterSize = 1 << 16;
+
     // The size of every record, where they have one; otherwise 0.
     bool Open(z48PDbDatabase& database, z48PDbTableHeader& header, uint32_t fixedSize);
     void Close() { m_clusters.Close(); }
