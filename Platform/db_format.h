@@ -16,11 +16,20 @@
 // Stands for "nowhere" in place of a position.
 constexpr int64_t z48PDbNowhere = -1;
 
-// Whether the next link of a damaged chain leads back into it. Comparing with the link at the last power of two finds
-// that out before the list is three times as long as the chain.
-inline bool z48PDbLeadsBack(std::span<const int64_t> chain, int64_t next) {
-    return !chain.empty() && next == chain[std::bit_floor(chain.size()) - 1];
-}
+// Finds out when the links of a damaged chain lead back into it, before it was followed three times.
+class z48PDbLoopCheck {
+public:
+    // Told each link in turn. False when it was there before.
+    bool Follow(int64_t link) {
+        if (link == m_mark) return false;
+        if (std::has_single_bit(++m_count)) m_mark = link;
+        return true;
+    }
+
+private:
+    int64_t m_mark = z48PDbNowhere;
+    uint64_t m_count = 0;
+};
 
 // Reads from bytes that may be damaged: what lies beyond their end reads as 0 and makes Ok() false for good.
 class z48PDbFieldReader {

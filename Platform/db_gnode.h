@@ -31,8 +31,7 @@ struct z48PDbGridNode : z48PHeapObject, z48PDbCachedNode<z48PDbGridNode> {
     bool dirty = false;
 
     bool isListed = false;
-    z48std::vector<int64_t> itemPositions;
-    z48std::vector<uint8_t> items;  // one behind the other
+    z48std::vector<uint8_t> items;  // one behind the other, each behind its position in the stream
 
     bool IsEmpty() const {
         return !firstItem && std::all_of(std::begin(children), std::end(children),
@@ -44,11 +43,6 @@ struct z48PDbGridNode : z48PHeapObject, z48PDbCachedNode<z48PDbGridNode> {
         recent = true;
         newParent.children[newIndex].node = this;
         ++newParent.childrenInCache;
-    }
-    void ForgetItems() {
-        items.clear();
-        itemPositions.clear();
-        isListed = false;
     }
     // Leaves only the pins as they are: whoever set them takes them away.
     void Reset() {

@@ -66,9 +66,7 @@ bool z48PDbGrid::Flush() {
 size_t z48PDbGrid::GetMemoryUsage(uint32_t& nodes) const {
     nodes = static_cast<uint32_t>(m_cache.GetCount());
     size_t size = nodes * sizeof(TNode);
-    for (const auto& node : m_cache) {
-        size += node->items.capacity() + node->itemPositions.capacity() * sizeof(int64_t);
-    }
+    for (const auto& node : m_cache) size += node->items.capacity();
     return size;
 }
 
@@ -170,64 +168,69 @@ void z48PDbGrid::FreeSlot(int64_t& free, int64_t position) {
 
 // ---- Items
 
-// Each begins with the position of the node's next one.
+// In the stream each begins with the position of the node's next one.
 bool z48PDbGrid::ListItems(TNode& node) {
     if (node.isListed) return true;
     const uint32_t width = m_database->GetPositionWidth();
-    z48std::vector<uint8_t> bytes(width + m_itemSize);
+    z48std::vector<uint8_t> items, bytes(width + m_itemSize);
+    z48PDbLoopCheck check;
     for (int64_t position = node.firstItem; position;) {
         z48PDbFieldReader fields({bytes.data(), m_database->ReadAt(position, bytes)}, width);
-        int64_t next = 0;
-        fields.Position(next);
-        const size_t end = node.items.size();
-        node.items.resize(end + m_itemSize);
-        fields.Bytes(node.items.data() + end, m_itemSize);
-        node.itemPositions.push_back(position);
-        if (!fields.Ok() || z48PDbLeadsBack(node.itemPositions, next)) {
+        const size_t end = items.size();
+        items.resize(end + m_itemStride);
+        std::memcpy(items.data() + end, &position, sizeof position);
+        fields.Position(position);
+        fields.Bytes(items.data() + end + sizeof position, m_itemSize);
+        if (!fields.Ok() || !check.Follow(position)) {
             Z48_RAISE(excFileRead, 0);
-            node.ForgetItems();
             return false;
         }
-        position = next;
     }
+    node.items = std::move(items);
     node.isListed = true;
     return true;
+}
+
+int64_t z48PDbGrid::GetItemPosition(const TNode& node, size_t number) const {
+    return number < CountItems(node) ? z48LoadUnaligned<int64_t>(node.items.data() + number * m_itemStride) : 0;
 }
 
 bool z48PDbGrid::AddItem(TNode& node, const void* item) {
     if (!ListItems(node)) return false;
     const uint32_t width = m_database->GetPositionWidth();
-    z48std::vector<uint8_t> bytes(width + m_itemSize);  // without a next one
-    std::memcpy(bytes.data() + width, item, m_itemSize);
-    const int64_t position = TakeSlot(m_header.freeItem, bytes);
+    z48std::vector<uint8_t> stored(width + m_itemSize), listed(m_itemStride);
+    std::memcpy(stored.data() + width, item, m_itemSize);  // behind the position of a next one: none
+    const int64_t position = TakeSlot(m_header.freeItem, stored);
     if (position < 0) return false;
-    if (node.itemPositions.empty()) {
+    std::memcpy(listed.data(), &position, sizeof position);
+    std::memcpy(listed.data() + sizeof position, item, m_itemSize);
+
+    const size_t count = CountItems(node);
+    node.items.insert(node.items.end(), listed.begin(), listed.end());
+    if (!count) {
         node.firstItem = position;
         node.dirty = true;
-    } else if (!m_database->WritePosition(node.itemPositions.back(), position)) {
+    } else if (!m_database->WritePosition(GetItemPosition(node, count - 1), position)) {
+        node.items.resize(count * m_itemStride);
         return false;
     }
-    node.itemPositions.push_back(position);
-    node.items.insert(node.items.end(), bytes.begin() + width, bytes.end());
     ++m_header.itemCount;
     return true;
 }
 
 bool z48PDbGrid::RemoveItem(TNode& node, size_t number) {
-    const auto& positions = node.itemPositions;
-    const int64_t removed = positions[number];
-    const int64_t next = number + 1 < positions.size() ? positions[number + 1] : 0;
+    const int64_t removed = GetItemPosition(node, number);
+    const int64_t next = GetItemPosition(node, number + 1);
     // Nothing may lead to the item when its space is listed as free.
     if (number) {
-        if (!m_database->WritePosition(positions[number - 1], next)) return false;
+        if (!m_database->WritePosition(GetItemPosition(node, number - 1), next)) return false;
     } else {
         node.firstItem = next;
         if (!WriteNode(node)) return false;
     }
     FreeSlot(m_header.freeItem, removed);
-    const auto first = node.items.begin() + static_cast<ptrdiff_t>(number * m_itemSize);
-    node.items.erase(first, first + m_itemSize);
-    node.itemPositions.erase(positions.begin() + static_cast<ptrdiff_t>(number));
+    const auto first = node.items.begin() + static_cast<ptrdiff_t>(number * m_itemStride);
+    node.items.erase(first, first + m_itemStride);
     m_header.itemCount -= m_header.itemCount > 0;
     return true;
 }
@@ -267,8 +270,8 @@ bool z48PDbGrid::DeleteItem(const void* item, const z48PEnvelopei& where) {
     if (!IsWritable() || !m_header.area.Contains(where) || !FindNode(where, false, node)) return false;
     if (!node) return true;
     if (!ListItems(*node)) return false;
-    for (size_t i = 0; i < node->itemPositions.size(); ++i) {
-        if (std::memcmp(node->items.data() + i * m_itemSize, item, sizeof(uint32_t)) != 0) continue;
+    for (size_t i = 0; i < CountItems(*node); ++i) {
+        if (std::memcmp(GetItem(*node, i), item, sizeof(uint32_t)) != 0) continue;
         if (!RemoveItem(*node, i)) return false;
         FreeEmptyNodes(node);
         break;
@@ -301,8 +304,6 @@ bool z48PDbGrid::QueryNode(TSearch& search, TNode& node, const z48PEnvelopei& ar
         if (search.stopped) return true;
     }
     if (!ListItems(node)) return false;
-    for (size_t at = 0; at < node.items.size() && !search.stopped; at += m_itemSize) {
-        search.stopped = !search.visit(node.items.data() + at);
-    }
+    for (size_t i = 0; i < CountItems(node) && !search.stopped; ++i) search.stopped = !search.visit(GetItem(node, i));
     return true;
 }

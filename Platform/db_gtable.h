@@ -86,6 +86,11 @@ private:
     bool WriteNode(TNode& node);
 
     bool ListItems(TNode& node);
+    size_t CountItems(const TNode& node) const { return node.items.size() / m_itemStride; }
+    int64_t GetItemPosition(const TNode& node, size_t number) const;  // 0 behind the last one
+    const uint8_t* GetItem(const TNode& node, size_t number) const {
+        return node.items.data() + number * m_itemStride + sizeof(int64_t);
+    }
     bool AddItem(TNode& node, const void* item);
     bool RemoveItem(TNode& node, size_t number);
 
@@ -95,6 +100,8 @@ private:
     int64_t& GetFreeNodes(bool leaf) { return leaf ? m_header.freeLeaf : m_header.freeInner; }
 
     const uint32_t m_itemSize;
+    // In a node's list: with the position, so that all are aligned.
+    const size_t m_itemStride = sizeof(int64_t) + (m_itemSize + 7) / 8 * 8;
     const bool m_overlap;
     z48PDbGridHeader m_header;
     z48PDbNodeCache<TNode> m_cache;

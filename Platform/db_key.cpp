@@ -34,12 +34,13 @@ bool z48PDbRecordStore::LoadChain(z48PDbKey& key) {
     if (!chain) return false;
     auto& positions = chain->positions;
     positions.push_back(key.field);
+    z48PDbLoopCheck check;
     for (bool isLast = false; !isLast;) {
         int64_t link = 0;
         if (!m_database->ReadPosition(positions.back(), link)) return false;
         isLast = (link & kLast) != 0;
         const int64_t next = link & (kLast - 1);
-        if (z48PDbLeadsBack(positions, next)) return false;
+        if (!check.Follow(next)) return false;
         positions.push_back(next);
     }
     key.chain = std::move(chain);
@@ -100,23 +101,25 @@ bool z48PDbRecordStore::AddFirst(z48PDbKey& key, z48PDbRecord& record) {
 bool z48PDbRecordStore::AddFurther(z48PDbKey& key, z48PDbRecord& record) {
     const int64_t value = KeepsValues() ? static_cast<int64_t>(record.GetValue()) : 0;
     if (!Fits(value)) return false;
+    std::unique_ptr<z48PDbKey::TChain> chain;  // of a key that had one record so far
     if (IsSingle(key)) {
         const int64_t first = KeepsValues() ? StoreValue(GetSingle(key)) : GetSingle(key);
-        auto chain = std::make_unique<z48PDbKey::TChain>();
+        chain = std::make_unique<z48PDbKey::TChain>();
         if (first < 0 || !chain) return false;
         chain->positions.push_back(first);
-        key.chain = std::move(chain);
     } else if (!LoadChain(key)) {
         return false;
     }
-    auto& positions = key.chain->positions;
-    positions.push_back(KeepsValues() ? StoreValue(value) : Store(record));
-    if (positions.back() < 0 || !LinkBefore(positions, positions.size() - 1)) {
+    auto& positions = (chain ? chain : key.chain)->positions;
+    const int64_t position = KeepsValues() ? StoreValue(value) : Store(record);
+    if (position < 0) return false;
+    positions.push_back(position);
+    if (!LinkBefore(positions, positions.size() - 1)) {
         positions.pop_back();
-        if (positions.size() == 1) key.chain.reset();  // still the single one that the field tells of
         return false;
     }
     key.field = positions[0];
+    if (chain) key.chain = std::move(chain);
     return true;
 }
 

@@ -72,8 +72,8 @@ private:
     template <class Make>
     Node* Grow(Make&& make) {
         std::unique_ptr<Node> node = make();
-        if (!node) return nullptr;
-        m_nodes.push_back(std::move(node));
+        if (!node || !z48std::TryResize(m_nodes, m_nodes.size() + 1)) return nullptr;
+        m_nodes.back() = std::move(node);
         return m_nodes.back().get();
     }
 

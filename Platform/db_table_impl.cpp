@@ -311,11 +311,19 @@ bool z48PDbTree::EraseRecordAt(const TPlace& place, uint32_t number) {
 }
 
 bool z48PDbTree::DeleteKey(const void* key) {
+    if (!CanChange()) return false;
+    const TPlace place = FindPlaceFrom(key);
+    if (!place || !IsKeyAt(*place.node, place.index, key)) return false;
+    // The records are listed as long as nothing has changed yet.
+    z48PDbKey& stored = place.node->keys[place.index];
+    const uint32_t count = m_records.GetCount(stored);
+    z48PDbKey records{stored.field, std::move(stored.chain)};
+
     TLooseKey removed;
-    if (!CanChange() || !RemoveKey(key, removed)) return false;
-    m_header.recordCount -= std::min(m_records.GetCount(removed.key), m_header.recordCount);
+    if (!RemoveKey(key, removed)) return false;
+    m_header.recordCount -= std::min(count, m_header.recordCount);
     m_header.keyCount -= m_header.keyCount > 0;
-    m_records.FreeAll(removed.key);
+    m_records.FreeAll(records);
     return true;
 }
 
@@ -361,7 +369,7 @@ bool z48PDbTree::InsertKey(TLooseKey& key) {
         if (!child) return false;
         if (child->count == m_form.maxKeys) {
             if (!SplitChild(*node, index)) return false;
-            index = FindInNode(*node, key.bytes);  // it may belong into the new half
+            if (FindInNode(*node, key.bytes) > index) ++index;  // it belongs into the new half
         }
         node = node->children[index].node;
     }

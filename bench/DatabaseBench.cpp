@@ -1,158 +1,244 @@
-// The record database beside SQLite: both hold a million records of 40 bytes under 32-bit keys, in a file of their own,
-// with memory for all of it.
+// The record database beside SQLite. Both work on files, with memory for all they hold and one transaction around
+// everything, so that neither waits for the disk or for locks.
+//
+//     DatabaseBench --benchmark_filter=Find
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
-#include <stdlib.h>
 
-#include <cstdio>
+#include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <numeric>
 #include <random>
+#include <string>
 #include <vector>
 
-#include "Platform/MemStream.h"
+#include "Platform/DString.h"
 #include "Platform/Platform.h"
+#include "Platform/db_gtable.h"
 #include "Platform/db_table.h"
 
 namespace {
 
-constexpr int kRecords = 1'000'000;
-constexpr size_t kRecordSize = 40;
+constexpr int32_t kRecords = 1'000'000;
+constexpr int32_t kPlaces = 100'000;
+const z48PEnvelopei kWorld(-18000000, -9000000, 18000000, 9000000);
+
+void Check(bool worked) {
+    if (!worked) std::abort();
+}
+
+std::string MakePath(const char* name) {
+    return (std::filesystem::temp_directory_path() / (std::to_string(getpid()) + name)).string();
+}
+
+std::vector<int32_t> MakeKeys(bool sorted) {
+    std::vector<int32_t> keys(kRecords);
+    std::iota(keys.begin(), keys.end(), 0);
+    if (!sorted) std::shuffle(keys.begin(), keys.end(), std::mt19937(1));
+    return keys;
+}
+
+struct TPlace {
+    int32_t id, x, y;
+};
+
+std::vector<TPlace> MakePlaces(int32_t count) {
+    std::mt19937 random(2);
+    std::vector<TPlace> places;
+    for (int32_t i = 0; i < count; ++i) {
+        places.push_back({i, static_cast<int32_t>(random() % 34'000'000) - 17'000'000,
+                          static_cast<int32_t>(random() % 16'000'000) - 8'000'000});
+    }
+    return places;
+}
 
 struct Record : z48PDbRecord {
     bool Load(z48PStream& stream) override { return stream.Read(bytes, sizeof bytes) == sizeof bytes; }
     bool Save(z48PStream& stream) override { return stream.Write(bytes, sizeof bytes) == sizeof bytes; }
-    char bytes[kRecordSize] = "";
+    char bytes[40] = "";
 };
 
-using Table = z48PDbTable<int32_t, 15>;
+// ---- The record database
 
-std::vector<int32_t> RandomKeys() {
-    std::vector<int32_t> keys(kRecords);
-    for (int32_t i = 0; i < kRecords; ++i) keys[i] = i * 3;
-    std::shuffle(keys.begin(), keys.end(), std::mt19937(1));
-    return keys;
-}
-
-const std::vector<int32_t>& Keys() {
-    static const std::vector<int32_t> keys = RandomKeys();
-    return keys;
-}
-
-struct Ours {
-    z48PDbDatabase database;
-    Table table;
-    explicit Ours(bool memory, bool sorted) {
+class Ours {
+public:
+    Ours() {
         static const bool started = z48Platform::Init();
-        if (!started) abort();
-        if (memory) {
-            auto s = std::make_unique<z48PBinMem>();
-            s->Create(1 << 20, true);
-            database.Attach(std::move(s), 0, false);
-        } else
-            database.Create(u"/tmp/bench_ours.db");
-        if (!table.Create(database, u"Table", {.uniqueKeys = true})) abort();
-        database.Flush();
-        table.Close();
-        if (!table.Open(database, u"Table", {.cacheSize = size_t{1} << 30})) abort();
+        Check(started && m_database.Create(z48PWString(m_path.c_str())));
+    }
+    ~Ours() {
+        m_database.Close();
+        std::filesystem::remove(m_path);
+    }
+
+    void Load(const std::vector<int32_t>& keys) {
+        // Opened again for a cache that holds all nodes.
+        Check(m_table.Create(m_database, u"Records", {.uniqueKeys = true}) && m_table.Close());
+        Check(m_table.Open(m_database, u"Records", {.cacheSize = size_t{1} << 30}));
         Record record;
-        if (sorted) {
-            for (int i = 0; i < kRecords; ++i)
-                if (!table.Insert(i * 3, record, 0)) abort();
-        } else
-            for (int32_t key : Keys())
-                if (!table.Insert(key, record, 0)) abort();
-        if (!database.Flush()) abort();
+        for (const int32_t key : keys) Check(m_table.Insert(key, record, 0));
+        Check(m_database.Flush());
     }
+    void Load(const std::vector<TPlace>& places) {
+        Check(m_places.Create(m_database, u"Places", kWorld, 3));
+        for (const TPlace& place : places) Check(m_places.Insert(place, {place.x, place.y, place.x, place.y}));
+        Check(m_database.Flush());
+    }
+
+    bool Find(int32_t key) { return static_cast<bool>(m_table.Find(key)); }
+    bool Read(int32_t key, Record& record) { return m_table.ReadRecord(m_table.Find(key), record); }
+    int64_t Count(const z48PEnvelopei& area) {
+        int64_t count = 0;
+        Check(m_places.Query(area, [&](const TPlace& place) {
+            count += area.Contains(place.x, place.y);
+            return true;
+        }));
+        return count;
+    }
+
+private:
+    std::string m_path = MakePath("ours.db");
+    z48PDbDatabase m_database;
+    z48PDbTable<int32_t, 15> m_table;
+    z48PDbGridTable<TPlace> m_places;
 };
 
-struct Lite {
-    sqlite3* db = nullptr;
-    void Run(const char* sql) {
-        if (sqlite3_exec(db, sql, nullptr, nullptr, nullptr)) {
-            puts(sqlite3_errmsg(db));
-            abort();
-        }
-    }
-    Lite(bool memory, bool sorted) {
-        std::remove("/tmp/bench_lite.db");
-        sqlite3_open(memory ? ":memory:" : "/tmp/bench_lite.db", &db);
-        Run("PRAGMA cache_size=-1000000");
-        Run("PRAGMA synchronous=OFF");
-        Run("PRAGMA journal_mode=OFF");
-        Run("CREATE TABLE t(key INTEGER PRIMARY KEY, record BLOB)");
+// ---- SQLite
+
+class Lite {
+public:
+    Lite() {
+        Check(sqlite3_open(m_path.c_str(), &m_database) == SQLITE_OK);
+        Run("PRAGMA cache_size=-1000000; PRAGMA synchronous=OFF; PRAGMA journal_mode=OFF");
+        Run("CREATE TABLE records(key INTEGER PRIMARY KEY, record BLOB)");
+        Run("CREATE VIRTUAL TABLE places USING rtree_i32(id, minX, maxX, minY, maxY)");
         Run("BEGIN");
-        sqlite3_stmt* st;
-        sqlite3_prepare_v2(db, "INSERT INTO t VALUES(?,?)", -1, &st, nullptr);
-        char r[kRecordSize] = "";
-        for (int i = 0; i < kRecords; ++i) {
-            sqlite3_bind_int(st, 1, sorted ? i * 3 : Keys()[i]);
-            sqlite3_bind_blob(st, 2, r, sizeof r, SQLITE_STATIC);
-            sqlite3_step(st);
-            sqlite3_reset(st);
-        }
-        sqlite3_finalize(st);
-        Run("COMMIT");
+        m_find = Prepare("SELECT 1 FROM records WHERE key=?");
+        m_read = Prepare("SELECT record FROM records WHERE key=?");
+        m_count = Prepare("SELECT count(*) FROM places WHERE maxX>=? AND minX<? AND maxY>=? AND minY<?");
     }
-    ~Lite() { sqlite3_close(db); }
+    ~Lite() {
+        for (sqlite3_stmt* statement : {m_find, m_read, m_count}) sqlite3_finalize(statement);
+        sqlite3_close(m_database);
+        std::filesystem::remove(m_path);
+    }
+
+    void Load(const std::vector<int32_t>& keys) {
+        const Record record;
+        sqlite3_stmt* const insert = Prepare("INSERT INTO records VALUES(?,?)");
+        sqlite3_bind_blob(insert, 2, record.bytes, sizeof record.bytes, SQLITE_STATIC);
+        for (const int32_t key : keys) Check(Step(insert, {key}) == SQLITE_DONE);
+        sqlite3_finalize(insert);
+        Run("COMMIT; BEGIN");
+    }
+    void Load(const std::vector<TPlace>& places) {
+        sqlite3_stmt* const insert = Prepare("INSERT INTO places VALUES(?,?,?,?,?)");
+        for (const TPlace& place : places) {
+            Check(Step(insert, {place.id, place.x, place.x, place.y, place.y}) == SQLITE_DONE);
+        }
+        sqlite3_finalize(insert);
+        Run("COMMIT; BEGIN");
+    }
+
+    bool Find(int32_t key) { return Step(m_find, {key}) == SQLITE_ROW; }
+    bool Read(int32_t key, Record& record) {
+        if (Step(m_read, {key}) != SQLITE_ROW) return false;
+        std::memcpy(record.bytes, sqlite3_column_blob(m_read, 0), sizeof record.bytes);
+        return true;
+    }
+    int64_t Count(const z48PEnvelopei& area) {
+        Check(Step(m_count, {area.minX, area.maxX, area.minY, area.maxY}) == SQLITE_ROW);
+        return sqlite3_column_int64(m_count, 0);
+    }
+
+private:
+    void Run(const char* sql) { Check(sqlite3_exec(m_database, sql, nullptr, nullptr, nullptr) == SQLITE_OK); }
+    sqlite3_stmt* Prepare(const char* sql) {
+        sqlite3_stmt* statement = nullptr;
+        Check(sqlite3_prepare_v2(m_database, sql, -1, &statement, nullptr) == SQLITE_OK);
+        return statement;
+    }
+    static int Step(sqlite3_stmt* statement, std::initializer_list<int32_t> values) {
+        sqlite3_reset(statement);
+        int index = 0;
+        for (const int32_t value : values) sqlite3_bind_int(statement, ++index, value);
+        return sqlite3_step(statement);
+    }
+
+    std::string m_path = MakePath("lite.db");
+    sqlite3* m_database = nullptr;
+    sqlite3_stmt* m_find;
+    sqlite3_stmt* m_read;
+    sqlite3_stmt* m_count;
 };
 
-void OursLoad(benchmark::State& state) {
-    for (auto _ : state) {
-        Ours o(state.range(0), state.range(1));
-        benchmark::DoNotOptimize(o);
-    }
-}
-void LiteLoad(benchmark::State& state) {
-    for (auto _ : state) {
-        Lite o(state.range(0), state.range(1));
-        benchmark::DoNotOptimize(o);
-    }
-}
-BENCHMARK(OursLoad)->Args({1, 0})->Args({1, 1})->Args({0, 0})->Args({0, 1})->Unit(benchmark::kMillisecond);
-BENCHMARK(LiteLoad)->Args({1, 0})->Args({1, 1})->Args({0, 0})->Args({0, 1})->Unit(benchmark::kMillisecond);
+// ---- What is measured
 
-void OursFind(benchmark::State& state) {
-    static std::unique_ptr<Ours> o[2];
-    auto& p = o[state.range(0)];
-    if (!p) p = std::make_unique<Ours>(state.range(0), 0);
-    size_t i = 0;
-    const auto& k = Keys();
-    Record r;
-    const bool read = state.range(1);
-    for (auto _ : state) {
-        auto it = p->table.Find(k[i]);
-        if (!it) abort();
-        if (read) p->table.ReadRecord(it, r);
-        if (++i == k.size()) i = 0;
-    }
+template <class Database>
+Database& Loaded() {
+    static const auto database = [] {
+        auto loaded = std::make_unique<Database>();
+        loaded->Load(MakeKeys(false));
+        loaded->Load(MakePlaces(kPlaces));
+        return loaded;
+    }();
+    return *database;
 }
-void LiteFind(benchmark::State& state) {
-    static std::unique_ptr<Lite> o[2];
-    auto& p = o[state.range(0)];
-    if (!p) p = std::make_unique<Lite>(state.range(0), 0);
+
+template <class Database>
+void FindKey(benchmark::State& state) {
+    Database& database = Loaded<Database>();
+    const std::vector<int32_t> keys = MakeKeys(false);
     size_t i = 0;
-    const auto& k = Keys();
-    const bool read = state.range(1);
-    sqlite3_stmt* st;
-    sqlite3_prepare_v2(p->db, read ? "SELECT record FROM t WHERE key=?" : "SELECT 1 FROM t WHERE key=?", -1, &st,
-                       nullptr);
-    if (state.range(2)) p->Run("BEGIN");
-    char r[kRecordSize];
-    for (auto _ : state) {
-        sqlite3_bind_int(st, 1, k[i]);
-        if (sqlite3_step(st) != SQLITE_ROW) abort();
-        if (read)
-            memcpy(r, sqlite3_column_blob(st, 0), sizeof r);
-        else
-            sqlite3_column_int(st, 0);
-        sqlite3_reset(st);
-        if (++i == k.size()) i = 0;
-    }
-    sqlite3_finalize(st);
-    if (state.range(2)) p->Run("COMMIT");
+    for (auto _ : state) Check(database.Find(keys[++i % keys.size()]));
 }
-BENCHMARK(OursFind)->Args({1, 0})->Args({1, 1})->Args({0, 0})->Args({0, 1});
-BENCHMARK(LiteFind)->Args({1, 0, 1})->Args({1, 1, 1})->Args({0, 0, 0})->Args({0, 1, 0})->Args({0, 0, 1})->Args({0, 1,
-                                                                                                                1});
+BENCHMARK(FindKey<Ours>);
+BENCHMARK(FindKey<Lite>);
+
+template <class Database>
+void FindAndReadRecord(benchmark::State& state) {
+    Database& database = Loaded<Database>();
+    const std::vector<int32_t> keys = MakeKeys(false);
+    Record record;
+    size_t i = 0;
+    for (auto _ : state) Check(database.Read(keys[++i % keys.size()], record));
+}
+BENCHMARK(FindAndReadRecord<Ours>);
+BENCHMARK(FindAndReadRecord<Lite>);
+
+// Areas of so many degrees, and the places found in one.
+template <class Database>
+void FindPlaces(benchmark::State& state) {
+    Database& database = Loaded<Database>();
+    const auto size = static_cast<int32_t>(state.range(0) * 100'000);
+    const std::vector<TPlace> corners = MakePlaces(1000);
+    size_t i = 0;
+    int64_t found = 0;
+    for (auto _ : state) {
+        const TPlace& corner = corners[++i % corners.size()];
+        found += database.Count({corner.x, corner.y, corner.x + size, corner.y + size});
+    }
+    state.counters["found"] = benchmark::Counter(static_cast<double>(found), benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(FindPlaces<Ours>)->Arg(1)->Arg(10)->Arg(60);
+BENCHMARK(FindPlaces<Lite>)->Arg(1)->Arg(10)->Arg(60);
+
+template <class Database>
+void LoadRecords(benchmark::State& state) {
+    const std::vector<int32_t> keys = MakeKeys(state.range(0) != 0);
+    for (auto _ : state) Database().Load(keys);
+}
+BENCHMARK(LoadRecords<Ours>)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadRecords<Lite>)->ArgName("sorted")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+template <class Database>
+void LoadPlaces(benchmark::State& state) {
+    const std::vector<TPlace> places = MakePlaces(kPlaces);
+    for (auto _ : state) Database().Load(places);
+}
+BENCHMARK(LoadPlaces<Ours>)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadPlaces<Lite>)->Unit(benchmark::kMillisecond);
+
 }  // namespace

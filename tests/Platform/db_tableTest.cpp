@@ -5,6 +5,7 @@
 #include <random>
 
 #include "Platform/MemStream.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TextRecord.h"
@@ -367,4 +368,36 @@ TEST_F(DbTable, IteratorsGoOnAfterChanges) {
     table.Close();
     EXPECT_FALSE(table.ReadRecord(it, record));
     EXPECT_FALSE(it.Next());
+}
+
+TEST_F(DbTable, LosesNothingWhenMemoryRunsOut) {
+    z48PDbTable<uint32_t, 3> table;
+    std::map<uint32_t, uint32_t> expected;
+    TextRecord record("x");
+    EXPECT_TRUE(table.Create(m_database, u"T", {}));
+    uint32_t refused = 0;
+    for (uint32_t i = 0; i < 4000; ++i) {
+        const uint32_t key = i * 7919 % 500;
+        bool changed = false;
+        try {
+            const HeapRefusal refusal(i % 7);
+            changed = i % 3 ? table.Insert(key, record) : table.Delete(key);
+        } catch (const std::bad_alloc&) {
+        }
+        if (changed) i % 3 ? void(++expected[key]) : void(expected.erase(key));
+        refused += !changed && i % 3;
+    }
+    EXPECT_GT(refused, 100u);
+    for (const bool reopened : {false, true}) {
+        EXPECT_TRUE(!reopened || (table.Close() && table.Open(m_database, u"T")));
+        auto it = table.Begin();
+        for (const auto& [key, count] : expected) {
+            for (uint32_t i = 0; i < count; ++i, it.Next()) {
+                ASSERT_TRUE(it);
+                ASSERT_EQ(it.GetKey(), key);
+                EXPECT_TRUE(table.ReadRecord(it, record));
+            }
+        }
+        EXPECT_FALSE(it);
+    }
 }
