@@ -304,6 +304,6 @@ bool z48PDbGrid::QueryNode(TSearch& search, TNode& node, const z48PEnvelopei& ar
         if (search.stopped) return true;
     }
     if (!ListItems(node)) return false;
-    for (size_t i = 0; i < CountItems(node) && !search.stopped; ++i) search.stopped = !search.visit(GetItem(node, i));
+    search.stopped = !search.visit(node.items);
     return true;
 }

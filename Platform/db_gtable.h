@@ -10,8 +10,10 @@
 // the table.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <type_traits>
 
 #include "Platform/db_gnode.h"
@@ -58,10 +60,12 @@ public:
     uint32_t GetItemCount() const { return m_header.itemCount; }
 
 protected:
-    // False ends the search.
-    using TVisitor = std::function<bool(const uint8_t* item)>;
+    // Gets all items of a cell at once, each behind its position in the stream. False ends the search.
+    using TVisitor = std::function<bool(std::span<const uint8_t> items)>;
 
-    z48PDbGrid(uint32_t itemSize, bool overlap) : m_itemSize(itemSize), m_overlap(overlap) {}
+    // The stride is that from item to item in memory.
+    z48PDbGrid(uint32_t itemSize, size_t itemStride, bool overlap)
+        : m_itemSize(itemSize), m_itemStride(itemStride), m_overlap(overlap) {}
 
     bool InsertItem(const void* item, const z48PEnvelopei& where);
     bool DeleteItem(const void* item, const z48PEnvelopei& where);
@@ -100,8 +104,7 @@ private:
     int64_t& GetFreeNodes(bool leaf) { return leaf ? m_header.freeLeaf : m_header.freeInner; }
 
     const uint32_t m_itemSize;
-    // In a node's list: with the position, so that all are aligned.
-    const size_t m_itemStride = sizeof(int64_t) + (m_itemSize + 7) / 8 * 8;
+    const size_t m_itemStride;
     const bool m_overlap;
     z48PDbGridHeader m_header;
     z48PDbNodeCache<TNode> m_cache;
@@ -111,7 +114,7 @@ private:
 template <class Item>
 class z48PDbGridTable : public z48PDbGrid {
 public:
-    explicit z48PDbGridTable(bool overlap = true) : z48PDbGrid(sizeof(Item), overlap) {}
+    explicit z48PDbGridTable(bool overlap = true) : z48PDbGrid(sizeof(Item), sizeof(TListed), overlap) {}
 
     // False when the item does not lie in the table's area.
     bool Insert(const Item& item, const z48PEnvelopei& where) { return InsertItem(&item, where); }
@@ -120,9 +123,17 @@ public:
     // False from the visitor ends the search, which has succeeded then.
     template <class Visitor>
     bool Query(const z48PEnvelopei& area, Visitor&& visit) {
-        return QueryItems(area, [&visit](const uint8_t* item) { return visit(*reinterpret_cast<const Item*>(item)); });
+        return QueryItems(area, [&visit](std::span<const uint8_t> items) {
+            const auto* const first = reinterpret_cast<const TListed*>(items.data());
+            const auto* const end = first + items.size() / sizeof(TListed);
+            return std::all_of(first, end, [&visit](const TListed& listed) { return visit(listed.item); });
+        });
     }
 
 private:
-    static_assert(std::is_trivially_copyable_v<Item> && sizeof(Item) >= sizeof(uint32_t) && alignof(Item) <= 8);
+    struct TListed {
+        int64_t position;
+        Item item;
+    };
+    static_assert(std::is_trivially_copyable_v<Item> && sizeof(Item) >= sizeof(uint32_t) && alignof(TListed) == 8);
 };

@@ -4,6 +4,7 @@
 //     DatabaseBench --benchmark_filter=Find
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -29,8 +30,10 @@ void Check(bool worked) {
     if (!worked) std::abort();
 }
 
-std::string MakePath(const char* name) {
-    return (std::filesystem::temp_directory_path() / (std::to_string(getpid()) + name)).string();
+std::string MakePath() {
+    static int number = 0;
+    const std::string name = std::to_string(getpid()) + '-' + std::to_string(++number) + ".db";
+    return (std::filesystem::temp_directory_path() / name).string();
 }
 
 std::vector<int32_t> MakeKeys(bool sorted) {
@@ -99,7 +102,7 @@ public:
     }
 
 private:
-    std::string m_path = MakePath("ours.db");
+    std::string m_path = MakePath();
     z48PDbDatabase m_database;
     z48PDbTable<int32_t, 15> m_table;
     z48PDbGridTable<TPlace> m_places;
@@ -167,7 +170,7 @@ private:
         return sqlite3_step(statement);
     }
 
-    std::string m_path = MakePath("lite.db");
+    std::string m_path = MakePath();
     sqlite3* m_database = nullptr;
     sqlite3_stmt* m_find;
     sqlite3_stmt* m_read;
