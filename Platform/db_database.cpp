@@ -90,7 +90,8 @@ bool z48PDbDatabase::WriteHeader() {
     const bool composed = header.Write(kSignature, sizeof kSignature) == sizeof kSignature &&
                           header.Write(static_cast<uint32_t>(m_directory.size())) && WriteOwnerHeader(header);
     const auto size = static_cast<uint32_t>(header.GetSize());
-    const bool fits = m_directory.empty() || m_directory[0].position == m_base + size;
+    // Less when the owner's class has gone already: its part stays as it was.
+    const bool fits = m_directory.empty() || m_base + size <= m_directory[0].position;
     if (!composed || !Z48_ASSERT(fits)) return false;
     ForgetEnd();
     return m_stream->Seek(m_base, z48PStream::Begin) && m_stream->Write(header.GetData(), size) == size;

@@ -71,7 +71,10 @@ public:
     void ForgetEnd();
     // For contents that are read and written as a stream. False for positions outside it.
     bool SeekTo(int64_t position);
-    z48PStream& GetStream() { return *m_stream; }
+    z48PStream& GetStream() {
+        m_atEnd = false;
+        return *m_stream;
+    }
 
     // The bytes read; none at positions outside the stream.
     uint32_t ReadAt(int64_t position, std::span<uint8_t> buffer);

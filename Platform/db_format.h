@@ -13,9 +13,6 @@
 #include "Platform/ByteCursor.h"
 #include "Platform/CompactInt.h"
 
-// Stands for "nowhere" in place of a position.
-constexpr int64_t z48PDbNowhere = -1;
-
 // Finds out when the links of a damaged chain lead back into it, before it was followed three times.
 class z48PDbLoopCheck {
 public:
@@ -27,7 +24,7 @@ public:
     }
 
 private:
-    int64_t m_mark = z48PDbNowhere;
+    int64_t m_mark = -1;
     uint64_t m_count = 0;
 };
 

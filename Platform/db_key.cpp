@@ -85,7 +85,7 @@ bool z48PDbRecordStore::Rewrite(z48PDbKey& key, uint32_t index, z48PDbRecord& re
         key.field = AsSingle(value);
         return true;
     }
-    if (m_header->clusterSize) return WriteClusters(position - m_database->GetPositionWidth(), record) >= 0;
+    if (m_header->clusterSize) return WriteClusters(position - m_database->GetPositionWidth(), false, record) >= 0;
     const bool written = m_database->SeekTo(position + GetLinkSize()) && record.Save(m_database->GetStream());
     m_database->ForgetEnd();
     return written;
@@ -164,7 +164,7 @@ int64_t z48PDbRecordStore::GetPosition(const z48PDbKey& key, uint32_t index) con
 
 int64_t z48PDbRecordStore::Store(z48PDbRecord& record) {
     if (!Fits(m_database->GetEnd())) return -1;
-    return m_header->clusterSize ? WriteClusters(-1, record) : WritePlain(record);
+    return m_header->clusterSize ? WriteClusters(m_database->GetEnd(), true, record) : WritePlain(record);
 }
 
 // The record is put together in memory: a part of it never reaches the file, and its length is known.
@@ -186,10 +186,10 @@ int64_t z48PDbRecordStore::WritePlain(z48PDbRecord& record) {
     return free;
 }
 
-// At an existing chain, whose clusters are used again, or in a new one for -1. Answers the record's position.
-int64_t z48PDbRecordStore::WriteClusters(int64_t chain, z48PDbRecord& record) {
-    const bool isNew = chain < 0;
-    if (!m_database->SeekTo(isNew ? m_database->GetEnd() : chain)) return -1;
+// Over the chain that stands there, whose clusters are used again, or a new one at the end of the stream, which may go
+// to free clusters instead. Answers the record's position.
+int64_t z48PDbRecordStore::WriteClusters(int64_t chain, bool isNew, z48PDbRecord& record) {
+    if (!m_database->SeekTo(chain)) return -1;
     chain = m_clusters.BeginWriteCluster(GetLinkSize());
     if (chain < 0) return -1;
     const bool saved = record.Save(m_clusters);

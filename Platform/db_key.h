@@ -75,7 +75,7 @@ private:
 
     int64_t Store(z48PDbRecord& record);
     int64_t WritePlain(z48PDbRecord& record);
-    int64_t WriteClusters(int64_t chain, z48PDbRecord& record);
+    int64_t WriteClusters(int64_t chain, bool isNew, z48PDbRecord& record);
     int64_t StoreValue(int64_t value);
     bool ReadValue(int64_t position, int64_t& value);
     void Free(int64_t position);

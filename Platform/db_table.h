@@ -70,6 +70,7 @@ public:
 
 private:
     static_assert(MaxKeys >= 3 && MaxKeys % 2 == 1 && MaxKeys < 128);
+    static_assert(z48PDbNodeForm{sizeof(Key), MaxKeys, 8}.GetSlotSize() <= z48PDbNodeForm::kMaxSlotSize);
     static_assert(sizeof(Key) <= kMaxKeySize && alignof(Key) <= 8);
     static_assert(std::is_trivially_copyable_v<Key> && std::has_unique_object_representations_v<Key>);
 

@@ -48,5 +48,6 @@ bool z48PDbTableBase::WriteHeaderBytes(const z48PBinMem& header, bool isNew) {
         m_headerSize = static_cast<uint32_t>(header.GetSize());
         return m_database->Append(header.GetBytes()) == m_data;
     }
-    return Z48_ASSERT(header.GetSize() == m_headerSize) && m_database->WriteAt(m_data, header.GetBytes());
+    // Less when the owner's class has gone already: its part stays as it was.
+    return Z48_ASSERT(header.GetSize() <= m_headerSize) && m_database->WriteAt(m_data, header.GetBytes());
 }

@@ -24,8 +24,8 @@ struct z48PDbTableHeader {
     EVersion version = Reserving;
     int64_t root = 0;
     uint32_t flags = 0;
-    uint32_t clusterSize = 0;  // 0: records lie in one piece
-    int64_t freeCluster = z48PDbNowhere;
+    uint32_t clusterSize = 0;   // 0: records lie in one piece
+    int64_t freeCluster = -1;   // -1 for none
     uint32_t reserveStep = 0;   // nodes that get their space together; 0 and 1 mean each on its own
     int64_t reserveNext = 0;    // the next one that is not in use
     uint32_t reserveCount = 0;  // how many there are from it on
@@ -39,11 +39,14 @@ struct z48PDbTableHeader {
     template <class Fields>
     void Describe(Fields& fields) {
         if (version != Unsigned) {
-            char signature[6] = {'A', 'S', 'B', 'T', static_cast<char>('0' + version), 0};
+            char signature[4] = {'A', 'S', 'B', 'T'};
+            auto digit = static_cast<uint8_t>('0' + version);
+            uint8_t end = 0;
             fields.Bytes(signature, sizeof signature);
-            version = signature[4] == '1' ? Plain : Reserving;
-            const char expected[6] = {'A', 'S', 'B', 'T', static_cast<char>('0' + version), 0};
-            if (std::memcmp(signature, expected, sizeof signature) != 0) fields.Fail();
+            fields.Value(digit);
+            fields.Value(end);
+            version = digit == '1' ? Plain : Reserving;
+            if (std::memcmp(signature, "ASBT", 4) != 0 || digit != '0' + version || end) fields.Fail();
         }
         fields.Position(root);
         fields.Value(flags);

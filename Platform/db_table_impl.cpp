@@ -306,7 +306,7 @@ bool z48PDbTree::EraseRecordAt(const TPlace& place, uint32_t number) {
     }
     if (!m_records.Remove(key, number)) return false;
     place.node->dirty = true;
-    --m_header.recordCount;
+    m_header.recordCount -= m_header.recordCount > 0;
     return true;
 }
 
@@ -366,14 +366,16 @@ bool z48PDbTree::InsertKey(TLooseKey& key) {
     while (!node->leaf) {
         uint32_t index = FindInNode(*node, key.bytes);
         const z48PDbNode* const child = GetChildNode(*node, index);
-        if (!child) return false;
+        if (!child || IsKeyAt(*node, index, key.bytes)) return false;
         if (child->count == m_form.maxKeys) {
             if (!SplitChild(*node, index)) return false;
             if (FindInNode(*node, key.bytes) > index) ++index;  // it belongs into the new half
         }
         node = node->children[index].node;
     }
-    PutKey(*node, FindInNode(*node, key.bytes), key);
+    const uint32_t index = FindInNode(*node, key.bytes);
+    if (IsKeyAt(*node, index, key.bytes)) return false;
+    PutKey(*node, index, key);
     node->recent = true;
     return true;
 }

@@ -26,7 +26,7 @@ struct z48PDbTableOptions {
 
 class z48PDbTree : public z48PDbTableBase {
 public:
-    // What is left free on the volume of a database file after each insertion and update.
+    // What the volume of a database file must have free for an insertion or update.
     static constexpr int64_t kSpareSpace = 102400;
 
     ~z48PDbTree() override { Close(); }
