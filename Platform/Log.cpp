@@ -172,10 +172,10 @@ void z48PLog::WriteRaw(ELogLevel level, std::string_view text) {
 
 void z48PLog::SetSink(std::unique_ptr<z48PLogSink> sink) {
     z48PMutexLock lock(m_lock);
-    m_sink.store(sink.get(), std::memory_order_release);
-    if (!sink) return;
-    m_sinks.push_back(std::move(sink));
-    WriteBanner();
+    z48PLogSink* const current = sink.get();
+    if (current) m_sinks.push_back(std::move(sink));
+    m_sink.store(current, std::memory_order_release);
+    if (current) WriteBanner();
 }
 
 void z48PLog::WriteBanner() {

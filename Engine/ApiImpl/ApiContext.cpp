@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <new>
 
 #include "Engine/Api/ApiCallLogger.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -115,11 +116,13 @@ z48ObjectPool<z48PWString>& z48GetWStringPool() {
 bool z48ApiImpl::InitPlatformForApi(z48Api::IApiCallLogger* logger) {
     if (!z48Platform::Init()) return false;
     if (z48IsApiContextReady()) return true;
-    std::unique_ptr<z48ApiContext> context(new z48ApiContext);
-    if (context) {
-        z48Platform::GetLog()->SetSink(std::make_unique<z48PApiLogSink>(logger));
-        z48Platform::SetSubsystemSlot(ESubsystem::Api, context.release());
-        if (CSearchSys::Create()) return true;
+    z48Platform::SetSubsystemSlot(ESubsystem::Api, new z48ApiContext);
+    if (z48IsApiContextReady() && CSearchSys::Create()) {
+        try {
+            z48Platform::GetLog()->SetSink(std::make_unique<z48PApiLogSink>(logger));
+            return true;
+        } catch (const std::bad_alloc&) {
+        }
     }
     DonePlatformForApi();
     return false;

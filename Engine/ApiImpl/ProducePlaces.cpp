@@ -1,11 +1,9 @@
 // What Produce makes of places, icons and their lists.
-#include "Engine/ApiImpl/AddressInfoImpl.h"
-#include "Engine/ApiImpl/ContactInfoImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Platform/Unbuilt.h"
 
-using namespace z48ApiImpl;
+using z48ApiImpl::Make;
 
 namespace z48Api {
 
@@ -18,10 +16,12 @@ EApiResult CServicesManager::Produce(ILandmarkCategory*& object) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IAddressInfo*& object) {
-    return Make<CAddressInfoImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IContactInfo*& object) {
-    return Make<CContactInfoImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IIcon*& object) {
     object = nullptr;

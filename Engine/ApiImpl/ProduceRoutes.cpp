@@ -1,10 +1,9 @@
 // What Produce makes of routes, tracks and their lists.
 #include "Engine/ApiImpl/Produce.h"
-#include "Engine/ApiImpl/RoutePreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Platform/Unbuilt.h"
 
-using namespace z48ApiImpl;
+using z48ApiImpl::Make;
 
 namespace z48Api {
 
@@ -21,7 +20,8 @@ EApiResult CServicesManager::Produce(IRouteInstruction*& object) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IRoutePreferences*& object) {
-    return Make<CRoutePreferencesImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IRoutesFolder*& object, const IString&, bool) {
     object = nullptr;

@@ -1,13 +1,10 @@
 // What Produce makes of values and their lists.
-#include "Engine/ApiImpl/AdminAreaImpl.h"
-#include "Engine/ApiImpl/ByteBufferImpl.h"
-#include "Engine/ApiImpl/GeographicAreaImpl.h"
-#include "Engine/ApiImpl/ListImpl.h"
-#include "Engine/ApiImpl/PositionImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/ApiImpl/TextFilterImpl.h"
-#include "Engine/ApiImpl/VolumeSettingsImpl.h"
+#include "Platform/StringImpl.h"
+#include "Platform/Unbuilt.h"
+
+using z48ApiImpl::Make;
 
 using namespace z48ApiImpl;
 
@@ -17,67 +14,88 @@ EApiResult CServicesManager::Produce(IString*& object) {
     return Make<CStringImpl>(object);
 }
 EApiResult CServicesManager::Produce(ITime*& object) {
-    return Make<CTimeImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ICoordinates*& object) {
-    return Make<CCoordinatesImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IQualifiedCoordinates*& object) {
-    return Make<CQualifiedCoordinatesImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ICircleGeographicArea*& object) {
-    return Make<CCircleGeographicArea>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IPolygonGeographicArea*& object) {
-    return Make<CPolygonGeographicArea>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IRectangleGeographicArea*& object) {
-    return Make<CRectangleGeographicArea>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ILanguageCode*& object) {
-    return Make<CLanguageCodeImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IAdminArea*& object) {
-    return Make<CAdminAreaImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
-EApiResult CServicesManager::Produce(IAdminArea*& object, const ILanguageCode& country) {
-    return Make<CAdminAreaImpl>(object, country);
+EApiResult CServicesManager::Produce(IAdminArea*& object, const ILanguageCode&) {
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ITextFilter*& object) {
-    return Make<CTextFilterImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IVolumeSettings*& object) {
-    return Make<CVolumeSettingsImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ISatelliteInfo*& object) {
-    return Make<CSatelliteInfoImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IByteBuffer*& object) {
-    return Make<CByteBufferImpl>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<uint32_t>*& object) {
-    return Make<CListImpl<uint32_t>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<IString>*& object) {
-    return Make<CListImpl<IString, CStringImpl>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<ICoordinates>*& object) {
-    return Make<CListImpl<ICoordinates, CCoordinatesImpl>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<ICircleGeographicArea>*& object) {
-    return Make<CListImpl<ICircleGeographicArea, CCircleGeographicArea>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<IPolygonGeographicArea>*& object) {
-    return Make<CListImpl<IPolygonGeographicArea, CPolygonGeographicArea>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<IRectangleGeographicArea>*& object) {
-    return Make<CListImpl<IRectangleGeographicArea, CRectangleGeographicArea>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IList<ISatelliteInfo>*& object) {
-    return Make<CListImpl<ISatelliteInfo, CSatelliteInfoImpl>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IAdminAreaList*& object) {
-    return Make<CListImpl<IAdminArea, CAdminAreaImpl>>(object);
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
 }
 
 }  // namespace z48Api

@@ -3,8 +3,6 @@
 #include <array>
 #include <new>
 
-#include "Engine/Api/Compass.h"
-#include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/ApiImpl/ApiContext.h"
@@ -21,6 +19,7 @@
 #include "Platform/System.h"
 #include "Platform/Thread.h"
 #include "Platform/Timers.h"
+#include "Platform/Unbuilt.h"
 
 namespace z48Api {
 namespace {
@@ -260,9 +259,7 @@ EApiResult CServicesManager::CheckResources() {
 }
 
 EApiResult CServicesManager::CreateCompassService() {
-    if (GetCompassService()) return KNoError;
-    Z48_LOG(Fatal, "Can't create compass service!");
-    return KOutOfMemory;
+    Z48_UNBUILT(KNoError);
 }
 
 EApiResult CServicesManager::CreateEngine() {

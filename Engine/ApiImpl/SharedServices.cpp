@@ -1,5 +1,6 @@
 // The services that everyone shares. Each is made when it is first asked for and lives as long as the manager.
 #include "Engine/Api/CommandLog.h"
+#include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/LocationMessage.h"
 #include "Engine/Api/PoiCategoryScheme.h"
@@ -8,8 +9,6 @@
 #include "Engine/Api/StringResources.h"
 #include "Engine/Api/WebLocation.h"
 #include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/CompassService.h"
-#include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -49,7 +48,7 @@ IPoiCategoryScheme* CServicesManager::GetPoiCategoryScheme2() {
     Z48_UNBUILT(nullptr);
 }
 ICompassService* CServicesManager::GetCompassService() {
-    return MakeOnce<CCompassService>(m_compassService);
+    Z48_UNBUILT(nullptr);
 }
 ICountryInfoService* CServicesManager::GetCountryInfo() {
     Z48_UNBUILT(nullptr);
@@ -93,7 +92,7 @@ void* CServicesManager::GetExtension(int32_t id) {
         case IStepSearch::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IDebugInfo::kExtensionId:
-            return MakeOnce<CDebugInfoImpl>(m_debugInfo);
+            Z48_UNBUILT(nullptr);
         case DM::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IFrameRecorderSettings::kExtensionId:

@@ -4,6 +4,7 @@
 // is the storage folder that the host names to the engine; the platform must run.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // Answers what could not be written, or nothing.
@@ -16,6 +17,9 @@ bool WriteFonts(const std::string& folder);
 bool WriteTextures(const std::string& folder);
 bool WriteWorldMap(const std::string& folder);
 bool WriteIconDatabase(const std::string& folder);
+
+// Of the host's own three texts in the language files.
+inline constexpr uint32_t kUiChecksum = 0x6B7F1A52;
 
 // A whole file. Folders on the way are made.
 bool WriteCardFile(const std::string& path, const std::string& bytes);

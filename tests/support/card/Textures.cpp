@@ -1,9 +1,129 @@
+// Globe and sky.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <filesystem>
+#include <functional>
+
+#include "Platform/DString.h"
+#include "Platform/pngp.h"
 #include "tests/support/card/SampleCard.h"
 
-bool WriteTextures(const std::string& folder) {
-    bool written = true;
-    for (const char* name : {"atm_128.stx", "earth.stx", "horz_d.stx", "horz_n.stx"}) {
-        written &= WriteCardFile(folder + "/Data/Res/" + name, {});
+namespace {
+
+using TColor = std::array<double, 4>;  // red, green, blue, alpha: 0 to 1
+// Of a place in the picture, both from 0 to 1.
+using TPicture = std::function<TColor(double x, double y)>;
+
+constexpr TColor kWhite = {1, 1, 1, 1};
+
+TColor Mix(const TColor& a, const TColor& b, double share) {
+    share = std::clamp(share, 0.0, 1.0);
+    TColor color;
+    for (size_t i = 0; i < color.size(); ++i) color[i] = a[i] + (b[i] - a[i]) * share;
+    return color;
+}
+
+int ToByte(double value) {
+    return static_cast<int>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
+}
+
+bool WritePng(const std::string& path, int width, int height, bool hasAlpha, const TPicture& picture) {
+    const auto depth = hasAlpha ? z48POffscreen::clrDepthRGBA : z48POffscreen::clrDepthRGB;
+    z48POffscreen image(width, height, depth, z48POffscreen::typeMemory, z48POffscreen::clrTypeRGB, 1);
+    for (int y = 0; y < height; ++y) {
+        uint8_t* pixel = image.GetRow(y);
+        for (int x = 0; x < width; ++x) {
+            const TColor color = picture((x + 0.5) / width, (y + 0.5) / height);
+            for (int channel = 0; channel < depth / 8; ++channel)
+                *pixel++ = static_cast<uint8_t>(ToByte(color[channel]));
+        }
     }
-    return written;
+    return z48Platform::PngSaveToFile(z48PWString(z48PATextRef(path)), image);
+}
+
+// Four by four pixels in the ETC1 format: one colour in 5 bits a channel, and for each pixel how much lighter or darker
+// it is.
+std::string PackBlock(const std::array<TColor, 16>& pixels) {
+    static constexpr int kShades[] = {2, 8, -2, -8};  // the first line of the format's table
+    TColor mean = {};
+    for (const TColor& pixel : pixels) {
+        for (size_t i = 0; i < 3; ++i) mean[i] += pixel[i] / 16;
+    }
+    std::string block;
+    int base = 0;  // the sum of the channels, 0 to 765
+    for (size_t i = 0; i < 3; ++i) {
+        const int level = static_cast<int>(std::lround(mean[i] * 31));
+        block += static_cast<char>(level << 3);
+        base += level << 3 | level >> 2;
+    }
+    block += '\2';  // the second half of the block has the same colour
+
+    uint32_t shades = 0;
+    for (size_t i = 0; i < 16; ++i) {
+        const double wanted = (ToByte(pixels[i][0]) + ToByte(pixels[i][1]) + ToByte(pixels[i][2]) - base) / 3.0;
+        uint32_t best = 0;
+        for (uint32_t shade = 1; shade < 4; ++shade) {
+            if (std::abs(kShades[shade] - wanted) < std::abs(kShades[best] - wanted)) best = shade;
+        }
+        shades |= (best >> 1) << (16 + i) | (best & 1) << i;
+    }
+    for (int shift = 24; shift >= 0; shift -= 8) block += static_cast<char>(shades >> shift);
+    return block;
+}
+
+// A texture as graphics devices take it, with the header of its file format.
+bool WriteCompressed(const std::string& path, uint32_t width, uint32_t height, const TPicture& picture) {
+    constexpr uint32_t kHeaderSize = 52;
+    constexpr uint32_t kEtc1 = 54;
+    constexpr uint32_t kSurfaces = 1;
+    const uint32_t header[] = {kHeaderSize, height, width, 0, kEtc1,      width * height / 2, 4,
+                               0,           0,      0,     0, 0x21525650, kSurfaces};
+    static_assert(sizeof header == kHeaderSize);
+    std::string bytes(reinterpret_cast<const char*>(header), sizeof header);
+    for (uint32_t y = 0; y < height; y += 4) {
+        for (uint32_t x = 0; x < width; x += 4) {
+            std::array<TColor, 16> pixels;  // column by column
+            for (uint32_t i = 0; i < 16; ++i)
+                pixels[i] = picture((x + i / 4 + 0.5) / width, (y + i % 4 + 0.5) / height);
+            bytes += PackBlock(pixels);
+        }
+    }
+    return WriteCardFile(path, bytes);
+}
+
+// The sea, darker towards the poles, and their ice. Longitudes run from the left to the right, north is up.
+TColor Earth(double, double y) {
+    constexpr TColor kSea = {0.10, 0.28, 0.52, 1};
+    constexpr TColor kPolarSea = {0.06, 0.16, 0.34, 1};
+    const double latitude = std::abs(y - 0.5) * 2;  // 0 at the equator
+    return latitude > 0.88 ? kWhite : Mix(kSea, kPolarSea, latitude);
+}
+
+// A ring of light around the globe, whose edge lies at 10/13 of the way from the middle to the side.
+TColor Atmosphere(double x, double y) {
+    constexpr double kEdge = 1 / 1.3;
+    const double distance = std::hypot(x - 0.5, y - 0.5) * 2;
+    const double width = distance < kEdge ? 0.12 : 1 - kEdge;
+    const double light = std::max(0.0, 1 - std::abs(distance - kEdge) / width);
+    return {0.55, 0.75, 1, 0.8 * light * light};
+}
+
+TColor DaySky(double, double y) {
+    return Mix({0.25, 0.50, 0.85, 1}, {0.85, 0.93, 1, 1}, y);
+}
+
+TColor NightSky(double, double y) {
+    return Mix({0.01, 0.02, 0.07, 1}, {0.12, 0.16, 0.30, 1}, y);
+}
+
+}  // namespace
+
+bool WriteTextures(const std::string& folder) {
+    const std::string resources = folder + "/Data/Res/";
+    std::filesystem::create_directories(resources);
+    return WritePng(resources + "earth.stx", 1024, 512, false, Earth) &&
+           WritePng(resources + "atm_128.stx", 128, 128, true, Atmosphere) &&
+           WriteCompressed(resources + "horz_d.stx", 1024, 128, DaySky) &&
+           WriteCompressed(resources + "horz_n.stx", 1024, 128, NightSky);
 }

@@ -1,0 +1,36 @@
+#include "SearchSys/src/Common/SearchSys.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/HeapRefusal.h"
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+class SearchSys : public PlatformTest {};
+
+TEST_F(SearchSys, KeepsBuffersForEachMap) {
+    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys& search = *CSearchSys::GetInstance();
+    CSearchSys::TWorkBuffers& buffers = search.GetWorkBuffers(7);
+    EXPECT_NE(&search.GetWorkBuffers(8), &buffers);
+    EXPECT_EQ(&search.GetWorkBuffers(7), &buffers);
+
+    CAlgorithmsBuffer& work = buffers.search;
+    work.InitBuffer(CAlgorithmsBuffer::EBUF_DATA, 1000);
+    const std::span<uint8_t> data = work.GetBuffer(CAlgorithmsBuffer::EBUF_DATA);
+    EXPECT_EQ(data.size(), 1024u);
+    work.InitBuffer(CAlgorithmsBuffer::EBUF_DATA, 1000);
+    EXPECT_EQ(work.GetBuffer(CAlgorithmsBuffer::EBUF_DATA).data(), data.data());
+    work.InitBuffer(CAlgorithmsBuffer::EBUF_AUX, 1000);
+    EXPECT_EQ(work.GetBuffer(CAlgorithmsBuffer::EBUF_AUX).size(), 1000u);
+    {
+        HeapRefusal refusal;
+        work.InitBuffer(CAlgorithmsBuffer::EBUF_DATA, 5000);
+    }
+    EXPECT_TRUE(work.GetBuffer(CAlgorithmsBuffer::EBUF_DATA).empty());
+    CSearchSys::Destroy();
+    EXPECT_EQ(CSearchSys::GetInstance(), nullptr);
+}
+
+}  // namespace
