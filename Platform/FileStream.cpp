@@ -51,7 +51,7 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
     m_bufferSize = bufferSize;
     m_lostWrite = false;
     if (!OpenHandle()) return false;
-    z48Platform::RegisterActiveFile(this);
+    if (m_suspendable) z48Platform::RegisterActiveFile(this);
     return true;
 }
 

@@ -39,6 +39,9 @@ public:
     // For libraries that work on a C file. Flush before and Seek after they have used it.
     std::FILE* GetHandle();
 
+    // Before Open: for a file that a worker reads or writes while the engine thread may suspend the others. It would be
+    // opened again at once, and a stream serves one thread at a time.
+    void SetSuspendable(bool suspendable) { m_suspendable = suspendable; }
     bool Suspend();
     // With a path the stream goes on in that file.
     bool Resume(z48PWTextRef newPath = nullptr);
@@ -82,6 +85,7 @@ private:
     uint32_t m_bufferSize = 0;
     z48std::vector<char> m_buffer;
     int64_t m_savedPosition = 0;
+    bool m_suspendable = true;
     bool m_suspended = false;
     bool m_lostWrite = false;  // the file lacks something that was written to it
     // Between reading and writing a C file needs a seek.

@@ -246,13 +246,16 @@ bool CopyFileWithProgress(z48PCopyProgress* progress, z48PWTextRef source, z48PW
         return false;
     }
 
+    // The copy may run on a worker.
     z48PFileReplacement to;
+    z48PBinFile from;
+    to.GetFile().SetSuspendable(false);
+    from.SetSuspendable(false);
     if (IsSameFile(source, target) || !to.Open(target)) {
         Z48_RAISE(excFileOpen, OpenTarget);
         return false;
     }
-    z48PBinFile from(source, z48PBinFile::ReadOnly);
-    if (!from.IsOpen()) {
+    if (!from.Open(source, z48PBinFile::ReadOnly)) {
         Z48_RAISE(excFileOpen, OpenSource);
         return false;
     }

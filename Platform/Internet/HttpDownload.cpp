@@ -45,6 +45,7 @@ z48PHttpDownload::z48PHttpDownload(int32_t connectTimeout, int32_t timeout) {
     SetConnectTimeout(connectTimeout);
     SetTimeout(timeout);
     m_timer.AddObserver(this);
+    m_file.SetSuspendable(false);
 }
 
 z48PHttpDownload::~z48PHttpDownload() {
@@ -55,6 +56,7 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
     {
         z48PMutexLock lock(m_lock);
         if (m_state != EState::Idle) return httpBusy;
+        if (!m_timer.Start(kReportEveryMs, true, false)) return httpOutOfMemory;
         m_state = EState::Requested;
         m_owner = owner;
         m_request = request;
@@ -69,7 +71,6 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
     }
     // A failure to start arrives like any other, through OnComplete.
     m_engine.Post(request.url, z48PAString(request.form), this, request.offset);
-    m_timer.Start(kReportEveryMs, true, false);
     return httpSuccess;
 }
 
@@ -209,7 +210,7 @@ void z48PHttpDownload::KeepOrDeletePartFile() {
 }
 
 void z48PHttpDownload::ClosePartFile() {
-    const bool complete = m_received == m_expected;
+    const bool complete = m_received == m_expected && m_expected > 0;  // an empty file is nothing to put in place
     // The slow part of putting a large file in place, done here and not on the engine thread.
     const bool stored = (!complete || m_file.Sync()) && m_file.Close();
     m_file.Close();

@@ -37,7 +37,8 @@ public:
     // Cancels what is under way and keeps the part file.
     ~z48PHttpDownload() override;
 
-    // Answers 0, or httpBusy while a download of this object is not finished.
+    // Answers 0, httpBusy while a download of this object is not finished, or httpOutOfMemory; the owner is told only
+    // after a 0.
     int32_t Start(z48Api::IProgressListener* owner, const TRequest& request);
     // The owner is told httpCancelled when the part file is deleted and httpPaused when it stays.
     int32_t Cancel(bool deletePartFile, bool wait);

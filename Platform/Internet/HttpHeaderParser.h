@@ -37,6 +37,8 @@ public:
 
     z48PAString GetFileName() const { return GetHeader("X-Z48-FILENAME"); }
     z48PAString GetSession() const { return GetHeader("X-Z48-SESSION"); }
+    // A derived parser that answers one of these for itself changes those below it, too.
+
     // Where in the whole file this response begins.
     virtual int64_t GetOffset() const;
     // The bytes that this response carries, as sent.

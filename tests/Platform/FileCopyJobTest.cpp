@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "Platform/System.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
@@ -31,12 +32,15 @@ protected:
 }  // namespace
 
 TEST_F(FileCopyJobConcurrent, CopiesWhileTheEngineGoesOn) {
+    const z48PWString storage(m_folder / "");
+    ASSERT_TRUE(z48Platform::GetSystem()->SetAppResBasePaths(storage, storage));
     const std::string bytes(10 << 20, 'f');
     WriteFile(m_folder / "from", bytes);
     ASSERT_TRUE(Start(false));
     EXPECT_FALSE(Start(false)) << "one at a time";
     std::string calls;
     while (m_job.IsStarted()) {
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
         m_host.Tick(200);
         calls += m_progress.Take();
         std::this_thread::yield();

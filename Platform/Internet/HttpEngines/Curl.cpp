@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <new>
 #include <utility>
 
 #include "Platform/Internet/HttpHeaderParser.h"
@@ -70,7 +71,12 @@ void HttpEnginePrivate::Run() {
     sigaddset(&pipe, SIGPIPE);
     pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
 
-    const int32_t status = Execute();
+    int32_t status = httpOutOfMemory;
+    try {
+        status = Execute();
+    } catch (const std::bad_alloc&) {
+        // The listener has to hear of the end all the same.
+    }
     {
         z48PMutexLock lock(m_lock);
         if (m_closing) return;
@@ -251,29 +257,36 @@ void HttpEnginePrivate::DeliverHeaders(void (IHttpEngineListener::*operation)(co
 // response or to a proxy.
 size_t HttpEnginePrivate::headerFunction(char* data, size_t size, size_t count, void* worker) {
     HttpEnginePrivate& self = *static_cast<HttpEnginePrivate*>(worker);
-    const z48PATextRef line(data, size * count);
+    const size_t length = size * count;
     z48PMutexLock lock(self.m_lock);
-    if (self.m_closing) return 0;
-    if (line.View().starts_with("HTTP/")) self.m_headerText.Clear();
-    self.m_headerText.Append(line);
-    return size * count;
+    if (std::string_view(data, length).starts_with("HTTP/")) self.m_headerText.Clear();
+    return !self.m_closing && self.m_headerText.AppendN(data, static_cast<int32_t>(length)) ? length : 0;
 }
 
 size_t HttpEnginePrivate::writerFunction(char* data, size_t size, size_t count, void* worker) {
     HttpEnginePrivate& self = *static_cast<HttpEnginePrivate*>(worker);
     const size_t length = size * count;
-    if (length == 0) return 0;
     z48PMutexLock lock(self.m_lock);
-    if (self.m_closing || self.m_abort) return CURL_WRITEFUNC_ERROR;
-    if (!self.m_headerText.IsEmpty()) {
-        self.DeliverHeaders(&IHttpEngineListener::OnHeaders);
-        if (self.m_abort) return CURL_WRITEFUNC_ERROR;
+    try {
+        const bool taken = self.DeliverData(reinterpret_cast<const uint8_t*>(data), static_cast<uint32_t>(length));
+        return taken ? length : CURL_WRITEFUNC_ERROR;
+    } catch (const std::bad_alloc&) {
+        // It must not pass through libcurl.
+        self.m_pendingResult = httpOutOfMemory;
+        return CURL_WRITEFUNC_ERROR;
     }
-    const int32_t result =
-        self.m_listener->OnData(reinterpret_cast<const uint8_t*>(data), static_cast<uint32_t>(length));
-    if (result >= 0) return length;
-    self.m_pendingResult = result;
-    return CURL_WRITEFUNC_ERROR;
+}
+
+bool HttpEnginePrivate::DeliverData(const uint8_t* data, uint32_t length) {
+    if (m_closing || m_abort) return false;
+    if (length == 0) return true;
+    if (!m_headerText.IsEmpty()) {
+        DeliverHeaders(&IHttpEngineListener::OnHeaders);
+        if (m_abort) return false;
+    }
+    const int32_t result = m_listener->OnData(data, length);
+    if (result < 0) m_pendingResult = result;
+    return result >= 0;
 }
 
 int HttpEnginePrivate::progressFunction(void* worker, curl_off_t, curl_off_t downloaded, curl_off_t,

@@ -1,4 +1,4 @@
-// The HTTP engine over libcurl's easy interface.
+// The HTTP engine over libcurl.
 #pragma once
 
 #include <curl/curl.h>
@@ -51,6 +51,7 @@ private:
     void CountTraffic(curl_off_t downloaded, curl_off_t uploaded);
     int32_t MapCurlError(CURLcode code) const;
     void DeliverHeaders(void (IHttpEngineListener::*operation)(const HttpHeaderParser&)) Z48_REQUIRES(m_lock);
+    bool DeliverData(const uint8_t* data, uint32_t length) Z48_REQUIRES(m_lock);
 
     static size_t headerFunction(char* data, size_t size, size_t count, void* worker);
     static size_t writerFunction(char* data, size_t size, size_t count, void* worker);

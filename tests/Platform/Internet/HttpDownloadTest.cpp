@@ -138,6 +138,7 @@ TEST_F(HttpDownloadConcurrent, FailuresLeaveTheOldFile) {
     m_peer.Answer("/moved", {.status = 302, .headers = {{"Location", "/map"}}});
     m_peer.Answer("/moved-page", {.status = 301, .headers = {{"Location", "/map"}}, .body = "moved"});
     m_peer.Answer("/cut", {.body = m_map, .stopAfter = 1000});
+    m_peer.Answer("/empty", {.body = ""});
     m_peer.Answer("/unknown-length", {.headers = {{"Connection", "close"}}, .body = "abc"});
     const struct {
         std::string url;
@@ -146,7 +147,7 @@ TEST_F(HttpDownloadConcurrent, FailuresLeaveTheOldFile) {
         {untrusted.Url("/map"), "complete -1 -"},      {m_peer.Url("/moved"), "complete -21 -"},
         {m_peer.Url("/moved-page"), "complete -21 -"}, {m_peer.Url("/missing"), "complete -21 -"},
         {m_peer.Url("/cut"), "complete -1 -"},         {m_peer.Url("/unknown-length"), "complete -27 -"},
-        {"http://127.0.0.1:1/", "complete -24 -"},
+        {m_peer.Url("/empty"), "complete -27 -"},      {"http://127.0.0.1:1/", "complete -24 -"},
     };
     Put("a.map", "old");
     for (const auto& c : cases) {
@@ -260,6 +261,19 @@ TEST_F(HttpDownloadConcurrent, AReplacedFileIsGivenUpFirst) {
     EXPECT_EQ(hook.replaced, z48PWString(m_folder / "maps/a.map"));
     EXPECT_FALSE(open.IsOpen());
     EXPECT_EQ(Content("a.map"), "new");
+}
+
+TEST_F(HttpDownloadConcurrent, GoesOnWhileTheEngineIsSuspended) {
+    const z48PWString storage(m_folder / "");
+    ASSERT_TRUE(z48Platform::GetSystem()->SetAppResBasePaths(storage, storage));
+    const std::string map = Map(5'000'000);
+    m_peer.Answer("/map", {.body = map});
+    m_downloader.job.Start(&m_downloader.progress, Request("/map"));
+    for (std::string calls; calls.find("complete") == std::string::npos; calls += m_downloader.progress.Take()) {
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+        m_downloader.host.Tick(200);
+    }
+    EXPECT_EQ(Content("a.map"), map);
 }
 
 TEST_F(HttpDownloadConcurrent, TheNextOneMayStartFromTheEndOfTheLast) {

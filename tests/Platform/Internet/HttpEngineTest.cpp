@@ -40,7 +40,7 @@ public:
     std::string body;
     int32_t answer = 0;  // to every piece of data
 
-private:
+protected:
     void OnHeaders(const HttpHeaderParser& headers) override {
         ++headerCalls;
         httpStatus = headers.GetStatusCode();
@@ -217,6 +217,12 @@ TEST_F(HttpEngineConcurrent, EndsWithTheStatusOfWhoeverStopsIt) {
         TListener listener;
         listener.answer = -9;
         EXPECT_EQ(Get(m_peer.Url("/hang"), listener), -9);
+    }
+    {
+        struct TGreedy : TListener {
+            int32_t OnData(const uint8_t*, uint32_t) override { throw std::bad_alloc(); }
+        } listener;
+        EXPECT_EQ(Get(m_peer.Url("/hang"), listener), httpOutOfMemory);
     }
     {
         TListener listener;
