@@ -370,6 +370,41 @@ TEST_F(DbTable, IteratorsGoOnAfterChanges) {
     EXPECT_FALSE(it.Next());
 }
 
+// Cut short anywhere, and with each byte made as large or as small as it goes: looped links, huge counts, positions
+// outside the file.
+TEST_F(DbTable, SurvivesDamage) {
+    z48PDbTable<uint32_t, 3> table;
+    TextRecord record("text");
+    EXPECT_TRUE(table.Create(m_database, u"T", {}));
+    for (uint32_t i = 0; i < 30; ++i) EXPECT_TRUE(table.Insert(i % 12, record));
+    EXPECT_TRUE(m_database.Flush());
+    const string whole(reinterpret_cast<const char*>(m_stream->GetData()), static_cast<size_t>(m_stream->GetSize()));
+
+    uint32_t opened = 0, complete = 0;
+    const auto use = [&](const string& bytes) {
+        auto stream = std::make_unique<z48PBinMem>();
+        stream->Write(bytes.data(), static_cast<uint32_t>(bytes.size()));
+        z48PDbDatabase damaged;
+        if (!damaged.Attach(std::move(stream), 0, false) || !table.Open(damaged, u"T")) return;
+        ++opened;
+        uint32_t count = 0;
+        for (auto it = table.Begin(); it && count < 1000; it.Next()) count += table.ReadRecord(it, record);
+        EXPECT_LE(count, 60u);
+        complete += count == 30;
+        for (uint32_t i = 0; i < 12; ++i) i % 2 ? table.Insert(i, record) : table.Delete(i);
+    };
+    for (size_t i = 1; i < whole.size(); ++i) {
+        use(whole.substr(0, i));
+        for (const char value : {'\x00', '\x7F', '\xFF'}) {
+            string bytes = whole;
+            bytes[i] = value;
+            use(bytes);
+        }
+    }
+    EXPECT_GT(opened, whole.size());
+    EXPECT_GT(complete, whole.size());
+}
+
 TEST_F(DbTable, LosesNothingWhenMemoryRunsOut) {
     z48PDbTable<uint32_t, 3> table;
     std::map<uint32_t, uint32_t> expected;
