@@ -1,5 +1,6 @@
 // What Produce makes of places, icons and their lists.
 #include "Engine/ApiImpl/Produce.h"
+#include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Platform/Unbuilt.h"
 
@@ -36,8 +37,7 @@ EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ISearchPreferences*& preferences) {
-    preferences = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CSearchPreferencesImpl>(preferences, GetLandmarkStoreManager());
 }
 EApiResult CServicesManager::Produce(IList<ILandmarkCategory>*& object) {
     object = nullptr;

@@ -1,0 +1,38 @@
+#include "Engine/ApiImpl/SearchPreferencesImpl.h"
+
+#include "Platform/SockManager.h"
+
+using namespace z48Api;
+
+namespace z48ApiImpl {
+
+namespace {
+
+bool ReadSwitch(z48PSockManager& socket, bool& on) {
+    uint8_t value;
+    if (!socket.ReadU8(value)) return false;
+    on = value != 0;
+    return true;
+}
+
+}  // namespace
+
+void CSearchPreferencesImpl::SetPosition(const ICoordinates* position) {
+    if (position) {
+        m_position.Assign(*position);
+    } else {
+        m_position.Set(INT32_MAX, INT32_MAX, INT32_MAX);
+    }
+}
+
+bool CSearchPreferencesImpl::ReadFromSocket(z48PSockManager& socket) {
+    return ReadSwitch(socket, m_switchA) && socket.ReadI32(m_numberA) && socket.ReadI32(m_numberB) &&
+           ReadSwitch(socket, m_switchB) && ReadSwitch(socket, m_switchC);
+}
+
+bool CSearchPreferencesImpl::WriteToSocket(z48PSockManager& socket) const {
+    return socket.WriteU8(m_switchA) && socket.WriteI32(m_numberA) && socket.WriteI32(m_numberB) &&
+           socket.WriteU8(m_switchB) && socket.WriteU8(m_switchC);
+}
+
+}  // namespace z48ApiImpl
