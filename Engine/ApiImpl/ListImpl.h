@@ -91,8 +91,9 @@ private:
     }
 
     static EApiResult Copy(T& to, const T& from) {
-        if constexpr (!std::is_abstract_v<T>) {
-            to = from;
+        if constexpr (!requires { to.Assign(from); }) {
+            // Numbers and records, and objects that only the engine makes.
+            static_cast<Item&>(to) = static_cast<const Item&>(from);
         } else if constexpr (std::is_void_v<decltype(to.Assign(from))>) {
             to.Assign(from);
         } else {

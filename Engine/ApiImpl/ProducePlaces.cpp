@@ -1,10 +1,12 @@
 // What Produce makes of places, icons and their lists.
+#include "Engine/ApiImpl/AddressInfoImpl.h"
+#include "Engine/ApiImpl/ContactInfoImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Platform/Unbuilt.h"
 
-using z48ApiImpl::Make;
+using namespace z48ApiImpl;
 
 namespace z48Api {
 
@@ -17,12 +19,10 @@ EApiResult CServicesManager::Produce(ILandmarkCategory*& object) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IAddressInfo*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CAddressInfoImpl>(object);
 }
 EApiResult CServicesManager::Produce(IContactInfo*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CContactInfoImpl>(object);
 }
 EApiResult CServicesManager::Produce(IIcon*& object) {
     object = nullptr;

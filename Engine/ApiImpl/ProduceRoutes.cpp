@@ -1,9 +1,10 @@
 // What Produce makes of routes, tracks and their lists.
 #include "Engine/ApiImpl/Produce.h"
+#include "Engine/ApiImpl/RoutePreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Platform/Unbuilt.h"
 
-using z48ApiImpl::Make;
+using namespace z48ApiImpl;
 
 namespace z48Api {
 
@@ -20,8 +21,7 @@ EApiResult CServicesManager::Produce(IRouteInstruction*& object) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IRoutePreferences*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRoutePreferencesImpl>(object);
 }
 EApiResult CServicesManager::Produce(IRoutesFolder*& object, const IString&, bool) {
     object = nullptr;

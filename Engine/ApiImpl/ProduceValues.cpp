@@ -1,10 +1,13 @@
 // What Produce makes of values and their lists.
+#include "Engine/ApiImpl/AdminAreaImpl.h"
+#include "Engine/ApiImpl/ByteBufferImpl.h"
+#include "Engine/ApiImpl/GeographicAreaImpl.h"
+#include "Engine/ApiImpl/ListImpl.h"
+#include "Engine/ApiImpl/PositionImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Platform/StringImpl.h"
-#include "Platform/Unbuilt.h"
-
-using z48ApiImpl::Make;
+#include "Engine/ApiImpl/TextFilterImpl.h"
+#include "Engine/ApiImpl/VolumeSettingsImpl.h"
 
 using namespace z48ApiImpl;
 
@@ -14,88 +17,67 @@ EApiResult CServicesManager::Produce(IString*& object) {
     return Make<CStringImpl>(object);
 }
 EApiResult CServicesManager::Produce(ITime*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CTimeImpl>(object);
 }
 EApiResult CServicesManager::Produce(ICoordinates*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CCoordinatesImpl>(object);
 }
 EApiResult CServicesManager::Produce(IQualifiedCoordinates*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CQualifiedCoordinatesImpl>(object);
 }
 EApiResult CServicesManager::Produce(ICircleGeographicArea*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CCircleGeographicArea>(object);
 }
 EApiResult CServicesManager::Produce(IPolygonGeographicArea*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CPolygonGeographicArea>(object);
 }
 EApiResult CServicesManager::Produce(IRectangleGeographicArea*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRectangleGeographicArea>(object);
 }
 EApiResult CServicesManager::Produce(ILanguageCode*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CLanguageCodeImpl>(object);
 }
 EApiResult CServicesManager::Produce(IAdminArea*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CAdminAreaImpl>(object);
 }
-EApiResult CServicesManager::Produce(IAdminArea*& object, const ILanguageCode&) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(IAdminArea*& object, const ILanguageCode& country) {
+    return Make<CAdminAreaImpl>(object, country);
 }
 EApiResult CServicesManager::Produce(ITextFilter*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CTextFilterImpl>(object);
 }
 EApiResult CServicesManager::Produce(IVolumeSettings*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CVolumeSettingsImpl>(object);
 }
 EApiResult CServicesManager::Produce(ISatelliteInfo*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CSatelliteInfoImpl>(object);
 }
 EApiResult CServicesManager::Produce(IByteBuffer*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CByteBufferImpl>(object);
 }
 EApiResult CServicesManager::Produce(IList<uint32_t>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<uint32_t>>(object);
 }
 EApiResult CServicesManager::Produce(IList<IString>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IString, CStringImpl>>(object);
 }
 EApiResult CServicesManager::Produce(IList<ICoordinates>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<ICoordinates, CCoordinatesImpl>>(object);
 }
 EApiResult CServicesManager::Produce(IList<ICircleGeographicArea>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<ICircleGeographicArea, CCircleGeographicArea>>(object);
 }
 EApiResult CServicesManager::Produce(IList<IPolygonGeographicArea>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IPolygonGeographicArea, CPolygonGeographicArea>>(object);
 }
 EApiResult CServicesManager::Produce(IList<IRectangleGeographicArea>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IRectangleGeographicArea, CRectangleGeographicArea>>(object);
 }
 EApiResult CServicesManager::Produce(IList<ISatelliteInfo>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<ISatelliteInfo, CSatelliteInfoImpl>>(object);
 }
 EApiResult CServicesManager::Produce(IAdminAreaList*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IAdminArea, CAdminAreaImpl>>(object);
 }
 
 }  // namespace z48Api

@@ -3,6 +3,8 @@
 #include <array>
 #include <new>
 
+#include "Engine/Api/Compass.h"
+#include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/ApiImpl/ApiContext.h"
@@ -19,7 +21,6 @@
 #include "Platform/System.h"
 #include "Platform/Thread.h"
 #include "Platform/Timers.h"
-#include "Platform/Unbuilt.h"
 
 namespace z48Api {
 namespace {
@@ -259,7 +260,9 @@ EApiResult CServicesManager::CheckResources() {
 }
 
 EApiResult CServicesManager::CreateCompassService() {
-    Z48_UNBUILT(KNoError);
+    if (GetCompassService()) return KNoError;
+    Z48_LOG(Fatal, "Can't create compass service!");
+    return KOutOfMemory;
 }
 
 EApiResult CServicesManager::CreateEngine() {

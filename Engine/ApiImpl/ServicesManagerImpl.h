@@ -20,6 +20,7 @@ class CPlatformCallbacksImpl;
 
 namespace z48Api {
 
+class IDebugInfo;
 class IServicesEndpoint;
 
 class CServicesManager final : public z48PHeapObject, public IServicesManager {
@@ -164,6 +165,8 @@ private:
 
     // They go from the last to the first.
     std::unique_ptr<IServicesEndpoint> m_servicesEndpoint;
+    std::unique_ptr<IDebugInfo> m_debugInfo;
+    std::unique_ptr<ICompassService> m_compassService;
     std::unique_ptr<CJSRServer> m_jsrServer;
     std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;
     std::unique_ptr<CEngine> m_engine;

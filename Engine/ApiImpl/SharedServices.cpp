@@ -1,6 +1,5 @@
 // The services that everyone shares. Each is made when it is first asked for and lives as long as the manager.
 #include "Engine/Api/CommandLog.h"
-#include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/LocationMessage.h"
 #include "Engine/Api/PoiCategoryScheme.h"
@@ -9,6 +8,8 @@
 #include "Engine/Api/StringResources.h"
 #include "Engine/Api/WebLocation.h"
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CompassService.h"
+#include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -48,7 +49,7 @@ IPoiCategoryScheme* CServicesManager::GetPoiCategoryScheme2() {
     Z48_UNBUILT(nullptr);
 }
 ICompassService* CServicesManager::GetCompassService() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CCompassService>(m_compassService);
 }
 ICountryInfoService* CServicesManager::GetCountryInfo() {
     Z48_UNBUILT(nullptr);
@@ -92,7 +93,7 @@ void* CServicesManager::GetExtension(int32_t id) {
         case IStepSearch::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IDebugInfo::kExtensionId:
-            Z48_UNBUILT(nullptr);
+            return MakeOnce<CDebugInfoImpl>(m_debugInfo);
         case DM::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IFrameRecorderSettings::kExtensionId:

@@ -4,12 +4,12 @@
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CoordinateText.h"
 #include "Engine/ApiImpl/PhoneNumber.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Platform/Numbers.h"
 #include "Platform/StringImpl.h"
-#include "Platform/Unbuilt.h"
 
 using z48Api::IString;
 
@@ -32,14 +32,14 @@ void CValueFormatterImpl::FormatDuration(IString& text, int32_t seconds) {
     text.Assign(CStringImpl(duration));
 }
 
-bool CValueFormatterImpl::FormatLatitude(IString&, double, EDegreeStyle) {
-    Z48_UNBUILT(false);
+bool CValueFormatterImpl::FormatLatitude(IString& text, double degrees, EDegreeStyle style) {
+    return z48ApiImpl::FormatLatitude(text, degrees, style);
 }
-bool CValueFormatterImpl::FormatLongitude(IString&, double, EDegreeStyle) {
-    Z48_UNBUILT(false);
+bool CValueFormatterImpl::FormatLongitude(IString& text, double degrees, EDegreeStyle style) {
+    return z48ApiImpl::FormatLongitude(text, degrees, style);
 }
-bool CValueFormatterImpl::FormatDegrees(IString&, double, EDegreeStyle) {
-    Z48_UNBUILT(false);
+bool CValueFormatterImpl::FormatDegrees(IString& text, double degrees, EDegreeStyle style) {
+    return z48ApiImpl::FormatDegrees(text, degrees, style);
 }
 
 bool CValueFormatterImpl::FormatPhoneNumber(IString& text, const IString& number, bool national) {
