@@ -1,0 +1,106 @@
+// Makes a map of a region: its tiles, and the package with which the map server opens it.
+//
+//     const SampleMap map(GetSampleRegion());
+//     for (const auto& [id, tile] : map.tiles) store.Add(id, map.GetTileBytes(id));
+//
+// Each kind of data has one writer, the functions below, and each writer a source file of its own. They run one after
+// another over the whole region and fill their sections of all tiles. They run twice: the first time the map learns
+// which names and symbols there are, and everything but that is forgotten.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "Engine/MapRes/TileId.h"
+#include "tests/support/map/MapBytes.h"
+#include "tests/support/map/NameCoder.h"
+#include "tests/support/map/SampleRegion.h"
+
+struct SampleTile {
+    // Sections, empty where the tile has none.
+    std::string upperRoads;
+    std::string areas;
+    std::string nodes;
+    std::string roads;
+    std::string administrative;
+    std::string names;
+    uint32_t roadInfo = 0;  // how the records of the roads are laid out
+
+    // Where names and districts lie in their sections.
+    std::map<SampleName, uint32_t> namePlaces;
+    std::map<int32_t, uint32_t> districtPlaces;
+};
+
+class SampleMap {
+public:
+    static constexpr uint32_t kFinestLevel = 6;
+
+    explicit SampleMap(const SampleRegion& region);
+
+    const SampleRegion& region;
+    std::map<TTileId, SampleTile> tiles;  // of all levels
+    SymbolCoder roadCodes;                // for the points and numbers of roads
+    SymbolCoder wordCodes;                // for the words of the location search
+
+    // What the region file of the map holds beside the tiles.
+    std::string locationFile;
+    std::string trafficPlaces;
+    std::string composedLinks;
+
+    // Where each link of the region has its record.
+    struct LinkPlace {
+        TTileId tile;
+        uint32_t record = 0;  // behind the first record of the tile
+    };
+    std::vector<LinkPlace> linkPlaces;
+
+    recti GetTileRect(TTileId tile) const;
+    TTileId GetTileAt(const vec2i& position, uint32_t level) const;
+    // The tile of the finest level that a link belongs to.
+    TTileId GetTileOfLink(const SampleLink& link) const;
+    // The tile that keeps the names and districts of this one: its parent on the finest level, otherwise itself.
+    SampleTile& GetNameTile(TTileId tile);
+
+    // These answer where the name or the district lies in the section of the tile, and add it when it is new.
+    uint32_t AddName(SampleTile& tile, const SampleName& name);
+    uint32_t AddDistrict(SampleTile& tile, int32_t district);
+
+    // A tile as the map server sends it and the tile store keeps it. Where there is nothing it is an empty one.
+    std::string GetTileBytes(TTileId tile) const;
+    // Where a section of a tile begins in the map; names and records are known by their positions.
+    static uint32_t GetSectionPosition(TTileId tile, uint32_t section);
+
+    // The parts of the package, and the package as it is kept for opening the map.
+    std::string GetBaseValues() const;
+    std::string GetNameSection() const { return m_names.GetSection(); }
+    std::string GetMapInfo() const;
+    std::string GetPackage() const;
+
+private:
+    void Write();
+
+    NameCoder m_names;
+};
+
+// The writers.
+
+// Every link on the finest level, with its shape, names, houses and signs. It always tells the numbers of connections
+// (not a scheme), their directions and their tile steps, so that a record does not depend on where others lie.
+void WriteRoads(SampleMap& map);
+// Of one link: the manoeuvres in its record, and, when all records have their places, its block of the connection area.
+std::string WriteManoeuvres(const SampleMap& map, int32_t link);
+std::string WriteConnections(const SampleMap& map, int32_t link);
+// The lines of the more important links on the levels above.
+void WriteUpperRoads(SampleMap& map);
+
+void WriteAreas(SampleMap& map);
+void WriteNodes(SampleMap& map);
+// The record of a district; those above it are in the tile already.
+std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district);
+
+// The location search, the places of traffic messages, and the long stretches of road that route calculation takes in
+// one step.
+void WriteLocationFile(SampleMap& map);
+void WriteTrafficPlaces(SampleMap& map);
+void WriteComposedLinks(SampleMap& map);
