@@ -1,14 +1,5 @@
 #include "tests/support/Engine/TestRenderer.h"
 
-#include <numbers>
-
-// Brighter with the height; on the ground by the place eastward.
-void TestScene::ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const {
-    for (int32_t i = 0; i < count; ++i, vertices += 3) {
-        colors[i] = color + z48MakeRgba(0, static_cast<uint32_t>(std::abs(vertices[onGround ? 0 : 1])) & 0xFF, 0, 0);
-    }
-}
-
 RendererTest::RendererTest(int32_t width, int32_t height, GlSurface::EEncoding encoding)
     : m_surface(width, height, encoding), m_scene(m_surface) {
     m_renderer.SetViewport(0, 0, {width, height}, {width, height});
@@ -29,22 +20,4 @@ void RendererTest::DrawOnScreen(const std::function<void()>& draw) {
         draw();
         m_renderer.Set2DProjection(false);
     });
-}
-
-// As the engine's camera makes them: x to the right, y up and z forward, in 1/32 map units.
-void RendererTest::Look(const vec2i& place, float height, double pitch, double heading) {
-    constexpr float kUnit = 1.0f / 32;
-    constexpr double kRadians = std::numbers::pi / 180;
-    z48PQuaternion<float> turn, tilt;
-    turn.SetFromAxisAngle(heading * kRadians, vec3::UnitY());
-    tilt.SetFromAxisAngle(pitch * kRadians, vec3::UnitX());
-    const z48PQuaternion<float> q = turn * tilt;
-    z48PMatrix4<float> projection, view;
-    projection.SetPerspectiveAngles(45, 45, 45, 45, height / 100, height * 100);
-    view.Rotate({-q.x, -q.y, -q.z, q.w});
-    view.Translate({0, -height, 0});
-    view.Scale({kUnit, kUnit, kUnit});
-    m_scene.camera.x = place.x * 32;
-    m_scene.camera.z = place.y * 32;
-    m_renderer.SetMatrices(projection, view);
 }
