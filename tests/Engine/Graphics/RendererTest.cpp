@@ -93,3 +93,27 @@ TEST_F(Renderer, SwitchesBetweenViews) {
     EXPECT_EQ(m_renderer.GetColor(), 7u);
     EXPECT_EQ(m_renderer.GetViewportRect(), recti(0, 0, 320, 240));
 }
+
+TEST(RendererSurfaces, HaveTheirOwnDepths) {
+    using EEncoding = GlSurface::EEncoding;
+    const struct {
+        EEncoding encoding;
+        int32_t depth;
+        TRgba shown;
+    } cases[] = {{EEncoding::Rgb24, 24, z48MakeRgba(100, 100, 100)},
+                 {EEncoding::Rgb16, 16, z48MakeRgba(99, 101, 99)},
+                 {EEncoding::Rgba32, 32, z48MakeRgba(100, 100, 100)}};
+    const TestPlatform platform;
+    for (const auto& test : cases) {
+        GlSurface surface(16, 16, test.encoding);
+        TestScene scene(surface);
+        scene.background = z48MakeRgba(100, 100, 100);
+        COpenGLRenderer renderer(scene);
+        renderer.SetViewport(0, 0, {16, 16}, {16, 16});
+        ASSERT_TRUE(renderer.InitRenderingAPI());
+        renderer.BeginFrame();
+        renderer.EndFrame();
+        EXPECT_EQ(renderer.GetScreenColorDepth(), test.depth);
+        EXPECT_EQ(surface.GetPixel(8, 8), test.shown) << test.depth;
+    }
+}

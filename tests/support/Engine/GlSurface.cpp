@@ -25,21 +25,19 @@ EGLDisplay GetDisplay() {
 }
 
 // With exactly these bits: EGL itself prefers the largest.
-EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding, int32_t samples) {
+EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding) {
     using EEncoding = z48Api::IRenderContext::EEncoding;
     const EGLint red = encoding == EEncoding::Rgb16 ? 5 : 8, alpha = encoding == EEncoding::Rgba32 ? 8 : 0;
     const EGLint wanted[] = {EGL_SURFACE_TYPE,
-                             EGL_PBUFFER_BIT,
+                             EGL_PBUFFER_BIT,  //
                              EGL_RENDERABLE_TYPE,
-                             EGL_OPENGL_ES_BIT,
+                             EGL_OPENGL_ES_BIT,  //
                              EGL_DEPTH_SIZE,
-                             24,
+                             24,  //
                              EGL_STENCIL_SIZE,
-                             8,
-                             EGL_SAMPLE_BUFFERS,
-                             samples > 0,
+                             8,  //
                              EGL_SAMPLES,
-                             samples,
+                             0,  //
                              EGL_NONE};
     EGLConfig configs[64];
     EGLint count = 0;
@@ -50,8 +48,7 @@ EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding, int32_t samples
         return value;
     };
     const auto found = std::find_if(configs, configs + count, [&](EGLConfig config) {
-        return get(config, EGL_RED_SIZE) == red && get(config, EGL_ALPHA_SIZE) == alpha &&
-               get(config, EGL_SAMPLES) == samples;
+        return get(config, EGL_RED_SIZE) == red && get(config, EGL_ALPHA_SIZE) == alpha;
     });
     EXPECT_NE(found, configs + count) << "no such drawing surface";
     return found != configs + count ? *found : nullptr;
@@ -59,8 +56,8 @@ EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding, int32_t samples
 
 }  // namespace
 
-GlSurface::GlSurface(int32_t width, int32_t height, EEncoding encoding, int32_t samples)
-    : m_width(width), m_height(height), m_encoding(encoding), m_samples(samples) {}
+GlSurface::GlSurface(int32_t width, int32_t height, EEncoding encoding)
+    : m_width(width), m_height(height), m_encoding(encoding) {}
 
 GlSurface::~GlSurface() {
     Lose();
@@ -68,7 +65,7 @@ GlSurface::~GlSurface() {
 
 bool GlSurface::Initialize(z48Api::IOpenGLContext*) {
     if (m_context) return true;
-    const EGLConfig config = FindConfig(m_encoding, m_samples);
+    const EGLConfig config = FindConfig(m_encoding);
     const EGLint size[] = {EGL_WIDTH, m_width, EGL_HEIGHT, m_height, EGL_NONE};
     eglBindAPI(EGL_OPENGL_ES_API);
     m_surface = eglCreatePbufferSurface(GetDisplay(), config, size);

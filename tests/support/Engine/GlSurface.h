@@ -9,8 +9,7 @@
 
 class GlSurface : public z48Api::IOpenGLContext {
 public:
-    explicit GlSurface(int32_t width = 320, int32_t height = 240, EEncoding encoding = EEncoding::Rgba32,
-                       int32_t samples = 0);
+    explicit GlSurface(int32_t width = 320, int32_t height = 240, EEncoding encoding = EEncoding::Rgba32);
     ~GlSurface() override;
     GlSurface(const GlSurface&) = delete;
     GlSurface& operator=(const GlSurface&) = delete;
@@ -38,7 +37,6 @@ private:
     const int32_t m_width;
     const int32_t m_height;
     const EEncoding m_encoding;
-    const int32_t m_samples;
     void* m_surface = nullptr;
     void* m_context = nullptr;
 };

@@ -234,6 +234,85 @@ TEST_F(OpenGLGeometry, DrawsInOrderWhatNoBatchTakes) {
     EXPECT_EQ(At(20, 35), kRed);
 }
 
+TEST_F(OpenGLGeometry, DrawsFromDeviceBuffers) {
+    const float vertices[] = {0, 50, 0, 50, 50, 0, 0, 0, 0, 50, 0, 0};
+    const TRgba colors[] = {kGreen, kGreen, kGreen, kGreen};
+    const uint16_t indices[] = {0, 1, 2, 2, 1, 3};
+    TRenderPolygonVBO polygon;
+    polygon.vertexCount = 4;
+    polygon.vertices.data = vertices;
+    m_renderer.SetColor(kRed);
+    const auto draw = [&] {
+        bool drawn = false;
+        DrawOnScreen([&] { drawn = m_renderer.DrawPolygonVBO(polygon); });
+        return drawn;
+    };
+    EXPECT_FALSE(draw());
+    EXPECT_EQ(m_log.Count("DrawPolygonVBO failed! Engine ref 1"), 1u);
+    polygon.flags = PF_STRIP | PF_TRIANGLES;
+    EXPECT_TRUE(draw());
+    EXPECT_EQ(At(40, 40), kRed);
+
+    m_renderer.MakeCurrent();
+    uint32_t vertexBuffer =
+        m_renderer.CreateVertexBuffer(EVBOType::Vertex, vertices, sizeof vertices, ETextureOwner::Mesh);
+    polygon.vertices = {vertexBuffer, nullptr, 0};
+    polygon.colors.data = colors;
+    polygon.indices.buffer =
+        m_renderer.CreateVertexBuffer(EVBOType::Index, indices, sizeof indices, ETextureOwner::Mesh);
+    polygon.indexCount = 6;
+    polygon.flags = PF_TRIANGLES;
+    EXPECT_TRUE(draw());
+    EXPECT_EQ(At(40, 40), kGreen);
+    EXPECT_EQ(At(40, 60), kSea);
+
+    // A buffer that is gone: its offsets must not be taken for addresses.
+    m_renderer.DeleteVertexBuffer(vertexBuffer);
+    EXPECT_EQ(vertexBuffer, kNoDeviceObject);
+    EXPECT_FALSE(draw());
+    EXPECT_EQ(At(40, 40), kSea);
+}
+
+TEST_F(OpenGLGeometry, ShadesBatches) {
+    const auto drawBatch = [&](bool vertexColors, bool shaded) {
+        Draw([&] {
+            m_renderer.SetColor(kRed);
+            m_renderer.GetBuffer().Begin(EBatch::Triangles, vertexColors, shaded);
+            DrawBox({-50, -50, 50, 50}, kRed, kMap, true);
+            m_renderer.GetBuffer().End();
+        });
+        return At(kWidth / 2, kHeight / 2);
+    };
+    EXPECT_EQ(drawBatch(false, true), kRed);
+    m_scene.shading = true;
+    EXPECT_EQ(drawBatch(false, false), kRed);
+    EXPECT_EQ(drawBatch(true, true), kRed);                                  // all at height 0
+    EXPECT_EQ(drawBatch(false, true), z48MakeRgba(255, 50 * 32 & 0xFF, 0));  // by their distance
+}
+
+TEST_F(OpenGLGeometry, LightsWhatFacesTheSun) {
+    const auto drawLit = [&](const vec3& sun) {
+        DrawOnScreen([&] {
+            m_renderer.SetAmbientLight(0);
+            m_renderer.SetSunLight(sun, 0.2f, 0.8f, 0);
+            const vec2i corners[] = {{0, 50}, {50, 50}, {0, 0}, {50, 0}};
+            const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+            TRenderPolygon3D polygon;
+            polygon.vertexCount = 4;
+            polygon.vertices = corners;
+            polygon.normals = normals;
+            polygon.flags = kScreen | PF_STRIP;
+            m_renderer.SetColor(z48MakeRgba(100, 200, 0));
+            m_renderer.EnableState(RS_LIGHTING);
+            m_renderer.DrawPolygon3D(polygon, false);
+            m_renderer.DisableState(RS_LIGHTING);
+        });
+        return At(20, 20);
+    };
+    EXPECT_EQ(drawLit({0, 0, 1}), z48MakeRgba(100, 200, 0));
+    EXPECT_EQ(drawLit({0, 0, -1}), z48MakeRgba(20, 40, 0));
+}
+
 TEST_F(OpenGLGeometry, LosesNothingWithTheContext) {
     uint32_t texture = kNoDeviceObject;
     struct TOwner : IOpenGLStatus {
