@@ -34,12 +34,7 @@ CRenderer::CRenderer(IRenderScene& scene) : m_scene(scene) {}
 CRenderer::~CRenderer() = default;
 
 bool CRenderer::InitRenderingAPI() {
-    if (!m_buffersCreated) {
-        m_view.attributes = {};
-        m_drawOffset = {};
-        AdjustOnScreenResolution();
-        m_buffersCreated = true;
-    }
+    if (!m_isAdjusted) AdjustOnScreenResolution();
     const int32_t failedStep = InitializeDefault();
     if (failedStep == 0) return true;
     Z48_RAISE(excDevice, 0);
@@ -63,18 +58,22 @@ int32_t CRenderer::InitializeDefault() {
     } else if (!m_fonts->IsReleased()) {
         return 0;
     }
-    if (!m_fonts->AttachRenderer(*this)) return 9;
+    if (!m_fonts->AttachRenderer(*this)) {
+        m_fonts.reset();  // the next attempt begins anew
+        return 9;
+    }
     ApplyFont();
     return 0;
 }
 
 void CRenderer::ReleaseFonts() {
-    m_buffersCreated = false;
+    m_isAdjusted = false;
     if (m_fonts) m_fonts->Release();
 }
 
 void CRenderer::AdjustOnScreenResolution() {
     if (!GetContext()) return;
+    m_isAdjusted = true;
     const vec2i dpi = m_scene.GetDisplayDpi();
     const z48Api::TRect& pixels = m_view.viewport;
     const int32_t widthMm = ToMm(pixels.width, dpi.x), heightMm = ToMm(pixels.height, dpi.y);

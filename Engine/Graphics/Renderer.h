@@ -87,7 +87,6 @@ public:
     void ReleaseFonts();
     void RegisterObserver(IOpenGLStatus* observer) { m_textures.AddObserver(observer); }
     void UnregisterObserver(IOpenGLStatus* observer) { m_textures.RemoveObserver(observer); }
-    virtual void SetExtensionSupported(EDeviceExtension extension) = 0;
     using ITextureDevice::IsExtensionSupported;
 
     // How much larger than on a screen of 140 dots per inch things are drawn, 1 at least. Fonts and images grow in
@@ -188,12 +187,12 @@ public:
     // Called by a buffer to draw what it has collected.
     virtual void DrawPolygon(COpenGLBuffer& buffer) = 0;
 
-    // There are two buffers, so that one can collect icons while the other collects texts. The second one is used
-    // between UseSecondBuffer (true) and (false).
+    // The buffer that collects batched polygons is one of two, so that icons can be collected beside texts.
     COpenGLBuffer& GetBuffer() { return *m_buffer; }
-    COpenGLBuffer& GetBuffer(bool second) { return m_buffers[second]; }
+    COpenGLBuffer& GetFirstBuffer() { return m_buffers[0]; }
+    COpenGLBuffer& GetSecondBuffer() { return m_buffers[1]; }
     void UseSecondBuffer(bool second) { m_buffer = &m_buffers[second]; }
-    // Lets another buffer collect this polygon.
+    // Lets any other buffer collect this polygon.
     bool DrawInBuffer(COpenGLBuffer& buffer, const TRenderPolygon3D& polygon);
 
     // --- Textures and buffers of the device
@@ -370,8 +369,8 @@ private:
     CMemBuffer m_vertexScratch;
     vec2i m_drawOffset;
 
-    bool m_buffersCreated = false;
-    bool m_adjustScreen = false;
+    bool m_isAdjusted = false;    // to the screen's resolution
+    bool m_adjustScreen = false;  // in the next frame
     bool m_antialias = true;
     TSnapshot* m_snapshot = nullptr;  // while one is made
 

@@ -20,10 +20,6 @@ constexpr std::string_view kExtensionNames[] = {
 };
 static_assert(std::size(kExtensionNames) == static_cast<size_t>(EDeviceExtension::Count));
 
-constexpr uint32_t BitOf(EDeviceExtension extension) {
-    return 1u << static_cast<uint32_t>(extension);
-}
-
 bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
     const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char p, char q) { return lower(p) == lower(q); });
@@ -94,11 +90,7 @@ void COpenGLRenderer::DetectExtensions() {
 }
 
 bool COpenGLRenderer::IsExtensionSupported(EDeviceExtension extension) const {
-    return m_extensions & BitOf(extension);
-}
-
-void COpenGLRenderer::SetExtensionSupported(EDeviceExtension extension) {
-    m_extensions |= BitOf(extension);
+    return m_extensions >> static_cast<uint32_t>(extension) & 1;
 }
 
 void COpenGLRenderer::SetDefaultEnvironment() {

@@ -7,7 +7,6 @@ class COpenGLRenderer final : public CRenderer {
 public:
     using CRenderer::CRenderer;
 
-    void SetExtensionSupported(EDeviceExtension extension) override;
     bool IsExtensionSupported(EDeviceExtension extension) const override;
 
     void Set2DProjection(bool on) override;
