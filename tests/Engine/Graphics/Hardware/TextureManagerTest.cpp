@@ -8,6 +8,7 @@
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Platform/MemStream.h"
 #include "Platform/System.h"
+#include "Platform/pngp.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 
@@ -188,9 +189,17 @@ TEST_F(TextureManager, FindsFilesAmongTheResources) {
     const uint32_t header[13] = {52, 4, 4, 0, 54, 8, 4};
     WriteFile(folder / "Data/Res/sky.stx", std::string(reinterpret_cast<const char*>(header), 52) + "12345678");
 
-    const auto load = [&](const char16_t* name) {
-        return m_manager.LoadTextureFromFile(name, ETextureFile::Compressed, {}, {}, ETextureOwner::Sky);
+    const z48POffscreen picture(3, 2, z48POffscreen::clrDepthRGB, z48POffscreen::typeMemory, z48POffscreen::clrTypeRGB,
+                                1);
+    ASSERT_TRUE(z48Platform::PngSaveToFile(z48PWString(z48PATextRef(folder / "Data/Res/globe.png")), picture));
+
+    const auto load = [&](const char16_t* name, ETextureFile kind) {
+        return m_manager.LoadTextureFromFile(name, kind, z48POffscreen::clrDepth64k, {}, ETextureOwner::Planet);
     };
-    EXPECT_EQ(load(u"sky.stx"), 1u);
-    EXPECT_EQ(load(u"sea.stx"), kNoDeviceObject);
+    EXPECT_EQ(load(u"sky.stx", ETextureFile::Compressed), 1u);
+    EXPECT_EQ(load(u"sea.stx", ETextureFile::Compressed), kNoDeviceObject);
+    EXPECT_EQ(load(u"globe.png", ETextureFile::Png), 2u);
+    EXPECT_EQ(m_device.param.width, 3);
+    EXPECT_EQ(m_device.param.format, TColorFormat::Rgb565);
+    EXPECT_EQ(load(u"sky.stx", ETextureFile::Png), kNoDeviceObject);
 }
