@@ -9,10 +9,9 @@
 #include <cstdint>
 
 #include "Engine/MapRes/MapDataTypes.h"
+#include "Platform/ByteCursor.h"
 #include "Platform/Envelope.h"
 #include "Platform/Z48MemMgr.h"
-
-class z48PStream;
 
 class CMapBaseValues : public z48PHeapObject {
 public:
@@ -40,7 +39,7 @@ public:
     uint8_t levelCount = UINT8_MAX;        // N, the finest level
     uint16_t topTilesAcross = UINT16_MAX;  // columns of level 0
     uint16_t topTilesDown = UINT16_MAX;    // rows of level 0
-    z48PEnvelope<uint32_t> mapBox;         // from the map's own corner
+    recti mapBox;                          // from the map's own corner
     recti gridBox;                         // the area that the tiles divide
 
     // Link attributes that records name by a scheme (row) and a preset (column).
@@ -63,18 +62,25 @@ public:
     uint32_t locationValue1 = kNotGiven;
     uint32_t locationValue2 = kNotGiven;
 
-    // False when the section ends early or its check byte is wrong; the values are then of no use.
-    bool Read(z48PStream& stream);
+    // The section begins with the cursor. False when it ends early or its check byte is wrong; the values are then of
+    // no use.
+    bool Read(z48PByteCursor& from);
 
-    const TKind& GetKind(TMapDataTypes kind) const { return m_kinds[static_cast<size_t>(kind) % kKindCount]; }
-
-    // Composed links and location strings lie on levels of their own.
-    uint32_t GetComposedLevel() const { return levelCount - GetKind(TMapDataTypes::ComposedLinks).levelOffset; }
-    uint32_t GetStringLevel() const { return levelCount - GetKind(TMapDataTypes::Strings).levelOffset; }
+    const TKind& GetKind(TMapDataTypes kind) const { return m_kinds[static_cast<size_t>(kind)]; }
+    // The level on which data of that kind lie; kNotGiven when the map does not tell.
+    uint32_t GetLevelOf(TMapDataTypes kind) const {
+        const uint32_t offset = GetKind(kind).levelOffset;
+        return offset <= levelCount ? levelCount - offset : kNotGiven;
+    }
+    // The largest section of a tile, so that a buffer for it can be made.
+    uint32_t GetLargestSection() const;
     // The area that the map covers.
     recti GetMapFrame() const;
 
 private:
-    static constexpr size_t kKindCount = 32;
+    void ReadKind(z48PByteCursor& from, bool takeParameters);
+    void FillRecordSizes();
+
+    static constexpr size_t kKindCount = static_cast<size_t>(TMapDataTypes::RegionTiles) + 1;
     std::array<TKind, kKindCount> m_kinds;
 };

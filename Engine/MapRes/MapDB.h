@@ -3,11 +3,12 @@
 // Whoever reads the map asks here for bytes at a place of one kind of data: the scene's tiles, labels, route
 // calculation, positioning and the search. The bytes lie in the map's tile store; those used last are kept in memory.
 //
-// Any thread that has thread data may read. Each has a work buffer and a name of its own, made when it first asks: what
-// an operation returns belongs to the calling thread and lives until that thread reads the next thing of its kind. The
-// scene's lock is held for each read and must not be held by a thread that waits for a lock of C3DFile.
+// Any thread that has thread data may read, several at once. Each has buffers of its own: what an operation returns
+// belongs to the calling thread and lives until that thread calls the same operation again. The scene's lock is held
+// inside, so that locks of the callers come before it.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -15,29 +16,35 @@
 #include "Engine/MapRes/MapBaseValues.h"
 #include "Engine/MapRes/MapDataTypes.h"
 #include "Engine/MapRes/StringDecoder.h"
+#include "Engine/MapRes/ThreadStates.h"
 #include "Engine/MapRes/TileId.h"
 #include "Engine/QTMap/TileHeader.h"
-#include "Engine/Utils/OffboardCaches.h"
-#include "Platform/ThreadSync.h"
+#include "Engine/Utils/TileStore.h"
 
-class CBaseWaypoint;
 class CCachedFileStream;
-class CInitMapData;
-class CMultiFileLocations;
-class TTilesDiskCache;
 
-// What the map database asks of its map. The quad-tree map loader implements it.
+// Data of a map that lie in one of its region files.
+struct TRegionPart {
+    uint32_t region = UINT32_MAX;  // in the list of installed maps
+    int64_t begin = 0;             // in its file
+    int64_t size = INT64_MAX;
+    uint32_t position = 0;  // by which the first byte is asked for
+};
+
+// What the map database asks of its map and of the scene around it. The quad-tree map loader implements it.
 class IMapDBOwner {
 public:
     virtual ~IMapDBOwner() = default;
 
     virtual z48PMutex& GetSceneLock() = 0;
-    // The header of a tile, which is loaded when need be. Null for a tile that the map does not have. Without sections
-    // as long as the tile has not arrived.
+    // The header of a tile, which is loaded when need be. Null for a tile that the map does not have; one without
+    // sections as long as the tile has not arrived.
     virtual const TTileHeader* GetTileHeader(TTileId tile) = 0;
-    virtual recti GetTileRect(TTileId tile) const = 0;
     // A whole tile is in the store, or the buildings of one that was there.
     virtual void OnTileStored(TTileId tile, bool updateOnly) = 0;
+    // Composed links for a tile, places of traffic messages in the region that is selected for them, and the sections
+    // of the location file that is selected for the search. False when there are none.
+    virtual bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) = 0;
     virtual TLanguageCode GetUserLanguage() const = 0;
 };
 
@@ -57,43 +64,54 @@ public:
     static constexpr int32_t kNotArrived = 0;  // ask again later
     static constexpr int32_t kUnknown = -1;    // no such tile, kind or place
 
-    CMapDB(IMapDBOwner& owner, std::unique_ptr<CMapBaseValues> baseValues);
-    ~CMapDB();
+    CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues) : m_owner(owner), m_baseValues(baseValues) {}
+    ~CMapDB() { Release(); }
 
-    // The map's names come from the initialisation data. A map that fails keeps nothing.
-    bool Init_Offbrd(uint32_t mapId, CInitMapData& init);
+    // The string section of the map may be empty; a damaged one leaves the map without names.
+    bool Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings);
     // The second stream serves the tile tables of region files. Both are shared with the other maps.
-    bool AttachCaches(CCachedFileStream* stream1, CCachedFileStream* stream2, TTilesDiskCache* tileStore);
+    void AttachCaches(CCachedFileStream* stream1, CCachedFileStream* stream2, ITileStore* tileStore);
     void Release();
 
     uint32_t GetMapId() const { return m_mapId; }
-    const CMapBaseValues& GetMapBaseValues() const { return *m_pMBV; }
+    const CMapBaseValues& GetMapBaseValues() const { return m_baseValues; }
     const TZoneLayout& GetZoneLayout() const { return m_layout; }
+    // The codes for numbers and points of links, and for the words of the location search.
     const CHuffman& GetRoadCodes() const { return m_roadCodes; }
     const CHuffman& GetNameCodes() const { return m_nameCodes; }
     bool LoadRoadCodes(z48PByteCursor from) { return m_roadCodes.Load(from); }
     bool LoadNameCodes(z48PByteCursor from) { return m_nameCodes.Load(from); }
 
     // Answers how many bytes were copied: all, fewer at the end of the data, or one of the answers above. Sections of a
-    // tile are read by their positions in the map, everything else from the start of its kind. Without a tile the map
-    // as a whole is meant.
+    // tile are read by their positions in the map (see TTileHeader), and so are the strings of location files;
+    // everything else from its beginning. Without a tile the map as a whole is meant.
     int32_t ReadMapData_Offbrd(TTileId tile, uint32_t position, std::span<uint8_t> to, TMapDataTypes kind);
-    // Whole sections go into the calling thread's work buffer. Empty when it has not arrived or cannot be read.
+    int32_t ReadRegionData(uint32_t region, int64_t offset, std::span<uint8_t> to, TMapDataTypes kind);
+    // A whole section, in the calling thread's work buffer. Empty when it has not arrived or cannot be read; larger
+    // ones than the map has announced are refused.
     std::span<const uint8_t> ReadSection(TTileId tile, const TTileSection& section);
+    uint32_t GetTileWorkBufSize() const { return m_largestSection; }
 
+    // Tiles as they arrive from the map server: their place, then their bytes in parts.
+    bool ReadResponseTileId(z48PByteCursor& from, TTileId& tile);
+    bool AddTileData_Offbrd(TTileId tile, std::span<const uint8_t> data, bool bLast, bool bUpdateOnly);
     bool IsTileCached(TTileId tile);
-    // Parts of a tile as they arrive from the map server; the last one makes it visible.
-    bool AddTileData_Offbrd(const TZoneLayout::TPlace& place, TTileId tile, std::span<const uint8_t> data, bool bLast,
-                            bool bUpdateOnly);
+    void FlushCaches();
+    // The tile store has changed bytes of a file, or replaced it.
+    void InvalidateFileRange(uint64_t file, int64_t begin, int64_t end);
 
     // A name at a position of the tile's strings, or of the location files when there is no tile. A name may begin with
-    // a marked part, such as a short form: one gets either that part or what follows it. Empty when it cannot be read.
-    enum class EMarkedPart : uint8_t { Only, Drop, KeepAll };
+    // a marked part, such as a short form: one gets either that part or what follows it. In the language that serves
+    // the user best, or in one of the map's (see CMapLanguagesList). Empty when it cannot be read.
+    enum class EMarkedPart : uint8_t { Only, Drop };
     z48PWTextRef ReadString_Offbrd(uint32_t position, TTileId tile, EMarkedPart markedPart, int32_t language = 0);
-    // With its voice form, neither of them cut.
+    // With its voice form, and as it is stored.
     TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile, int32_t language = 0);
+    // In all languages, the default one first. None when it cannot be read.
     std::span<const TNameVariant> ReadStringVariants(uint32_t position, TTileId tile);
+    // Null when the map has no names.
     const CStringReader* GetStringReader() const { return m_strings.get(); }
+    TLanguageCode GetWantedLanguage(int32_t language) const;
 
     // Administrative areas, by the position of their record in the tile's administrative section. The texts are in the
     // language of the user, or the wordings that fit the search text.
@@ -108,12 +126,30 @@ public:
     };
     static TConLinks GetConLinks(uint8_t scheme);
 
+    // A thread other than the engine's has done its work with the map.
+    void ReleaseThread() { m_threads.Release(); }
+
 private:
-    [[maybe_unused]] IMapDBOwner& m_owner;
-    std::unique_ptr<CMapBaseValues> m_pMBV;
+    // What each thread has of its own.
+    struct TThread {
+        CMemBuffer section;
+        CMemBuffer encodedName;
+        CDecodedName name;
+    };
+
+    int32_t ReadTile(TTileId tile, uint32_t position, std::span<uint8_t> to, TMapDataTypes kind);
+
+    IMapDBOwner& m_owner;
+    const CMapBaseValues m_baseValues;
     TZoneLayout m_layout;
-    std::unique_ptr<CStringReader> m_strings;
+    uint32_t m_largestSection = 0;
+    uint32_t m_mapId = 0;
     CHuffman m_roadCodes;
     CHuffman m_nameCodes;
-    uint32_t m_mapId = 0;
+    std::unique_ptr<CStringReader> m_strings;
+
+    CCachedFileStream* m_stream1 = nullptr;
+    CCachedFileStream* m_stream2 = nullptr;
+    ITileStore* m_tileStore = nullptr;
+    CThreadStates<TThread> m_threads;
 };

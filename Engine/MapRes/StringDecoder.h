@@ -31,23 +31,23 @@ public:
     bool Load(z48PByteCursor& from, uint32_t generation);
 
     std::span<const TEntry> GetEntries() const { return m_entries; }
-    // The language of a number, "qaa" for 1. Null for a number that stands for none.
-    const TLanguageCode* GetLanguageCode(int32_t number) const;
-
-    // Bits that a name uses for the index of a language and for the number of its wordings.
-    uint32_t GetIndexWidth() const { return m_indexWidth; }
-    uint32_t GetCountWidth() const { return m_countWidth; }
+    // The language of a number, "qaa" for 1. The empty code for a number that stands for none.
+    TLanguageCode GetLanguageCode(int32_t number) const;
 
 private:
+    friend class CStringReader;
+
     z48std::vector<TEntry> m_entries;
+    // Bits that a name uses for the index of a language and for the number of its wordings.
     uint32_t m_indexWidth = 0;
     uint32_t m_countWidth = 0;
 };
 
-// What a thread keeps of the name that it has read last. Grows with the names and allocates no more afterwards.
+// What a thread keeps of the name that it has read last. It grows with the names and allocates no more afterwards.
 class CDecodedName {
 public:
-    std::span<const TNameVariant> GetVariants() const { return m_variants; }  // the default wording first
+    // The default wording comes first. None when the name could not be read.
+    std::span<const TNameVariant> GetVariants() const { return m_variants; }
 
 private:
     friend class CStringReader;
@@ -57,7 +57,10 @@ private:
 
 class CStringReader : public z48PHeapObject {
 public:
-    // The string section of the map. False when it is damaged.
+    // Longer wordings are cut.
+    static constexpr uint32_t kMaxText = 575;
+
+    // The string section of the map. False when it is damaged: then there are no names.
     bool Load(z48PByteCursor from);
 
     const CMapLanguagesList& GetLanguages() const { return m_languages; }
@@ -65,18 +68,23 @@ public:
     uint32_t GetMaxEncodedLength() const { return m_maxEncodedLength; }
 
     // Decodes all wordings of the name that begins there.
-    bool DecodeString(z48PByteCursor from, CDecodedName& name) const;
-    // The wording that serves best whoever reads that language.
-    const TNameVariant& ChooseLanguage(const CDecodedName& name, const TLanguageCode& wanted) const;
+    bool DecodeString(const z48PByteCursor& from, CDecodedName& name) const;
+    // The wording that serves best whoever reads that language; the default one when none does better.
+    const TNameVariant& ChooseLanguage(std::span<const TNameVariant> variants, const TLanguageCode& wanted) const;
 
 private:
+    struct TWord {
+        uint32_t begin = 0;
+        uint32_t length = 0;
+    };
+
     bool LoadDictionary(z48PByteCursor& from);
+    bool DecodeText(CBitCursor& from, z48std::vector<char16_t>& units) const;
 
     CMapLanguagesList m_languages;
     CHuffman m_codes;
-    z48std::vector<char16_t> m_words;  // one after another
-    z48std::vector<uint32_t> m_wordEnds;
-    uint32_t m_wordIndexWidth = 0;
+    z48std::vector<char16_t> m_wordUnits;
+    z48std::vector<TWord> m_words;  // the dictionary
+    uint32_t m_wordIndexWidth = 1;
     uint32_t m_maxEncodedLength = 0;
-    uint32_t m_maxTextLength = 0;
 };

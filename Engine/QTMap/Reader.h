@@ -80,8 +80,8 @@ public:
     virtual bool CollectVisibleTiles(const recti& rect, const TCollect& how) = 0;
     virtual std::span<const TTileId> GetVisibleTiles() = 0;
 
-    // Bytes, by position as CMapDB::ReadMapData_Offbrd takes it.
-    virtual TReadMapError ReadMapData(std::span<uint8_t> to, uint32_t position, TMapDataTypes kind, TTileId tile) = 0;
+    // Bytes, by position as CMapDB::ReadMapData_Offbrd takes it. The span ends where the data do.
+    virtual TReadMapError ReadMapData(std::span<uint8_t>& to, uint32_t position, TMapDataTypes kind, TTileId tile) = 0;
 
     // Composed links. A tile may have several headers; the next and the previous one are those of the same tile.
     virtual bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) = 0;

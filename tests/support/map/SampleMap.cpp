@@ -19,15 +19,15 @@ void WriteKind(ByteWriter& to, TMapDataTypes kind, const std::vector<uint32_t>& 
 
 }  // namespace
 
-SampleMap::SampleMap(const SampleRegion& ofRegion) : region(ofRegion) {
-    Write();
+SampleMap::SampleMap(const SampleRegion& ofRegion, const std::function<void(SampleMap&)>& writer) : region(ofRegion) {
+    Write(writer);
     m_names.MakeCodes();
     roadCodes.MakeCodes();
     wordCodes.MakeCodes();
-    Write();
+    Write(writer);
 }
 
-void SampleMap::Write() {
+void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
     tiles.clear();
     linkPlaces.assign(region.links.size(), {});
     // All tiles above those with something in them.
@@ -43,6 +43,7 @@ void SampleMap::Write() {
     WriteLocationFile(*this);
     WriteTrafficPlaces(*this);
     WriteComposedLinks(*this);
+    if (writer) writer(*this);
 }
 
 recti SampleMap::GetTileRect(TTileId tile) const {

@@ -8,6 +8,7 @@
 // which names and symbols there are, and everything but that is forgotten.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -36,7 +37,8 @@ class SampleMap {
 public:
     static constexpr uint32_t kFinestLevel = 6;
 
-    explicit SampleMap(const SampleRegion& region);
+    // A test may have a writer of its own for what it needs besides.
+    explicit SampleMap(const SampleRegion& region, const std::function<void(SampleMap&)>& writer = {});
 
     const SampleRegion& region;
     std::map<TTileId, SampleTile> tiles;  // of all levels
@@ -78,7 +80,7 @@ public:
     std::string GetPackage() const;
 
 private:
-    void Write();
+    void Write(const std::function<void(SampleMap&)>& writer);
 
     NameCoder m_names;
 };

@@ -1,0 +1,72 @@
+#include "Engine/Utils/CachedFileStream.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Platform/Exception.h"
+#include "Platform/StreamBase.h"
+
+bool CCachedFileStream::Resize(uint32_t chunks) {
+    constexpr uint32_t kFewest = 3;
+    constexpr float kLoad = 0.5f;
+    m_table.Init(0, kLoad);
+    m_bytes.Resize(0);
+    if (chunks == 0) return true;
+    if (m_table.Init(std::max(chunks, kFewest), kLoad) && m_bytes.Resize(size_t{m_table.GetCount()} * kChunkSize)) {
+        return true;
+    }
+    m_table.Init(0, kLoad);
+    return false;
+}
+
+const uint8_t* CCachedFileStream::GetChunk(const TFilePart& from, int64_t chunk, uint32_t size) {
+    if (chunk >> kIndexBits != 0) return nullptr;
+    const uint64_t key = MakeKey(from.number, chunk);
+    TTable::TEntry* entry = m_table.Find(key);
+    if (entry && entry->data >= size) {
+        ++m_hits;
+        return GetBytes(*entry);
+    }
+    if (!entry) entry = m_table.Add(key, [](const TTable::TEntry&) { return true; });
+    if (!entry) return nullptr;
+
+    // To the end of the file, not of the part: other parts share the chunk.
+    const int64_t begin = chunk * kChunkSize;
+    const bool found = from.file->Seek(begin, z48PStream::Begin);
+    entry->data = found ? from.file->Read(GetBytes(*entry), kChunkSize) : 0;
+    if (entry->data < size) {
+        m_table.Remove(*entry);
+        return nullptr;
+    }
+    ++m_loads;
+    return GetBytes(*entry);
+}
+
+uint32_t CCachedFileStream::Read(const TFilePart& from, int64_t offset, std::span<uint8_t> to) {
+    int64_t position = 0;
+    if (!from || offset < 0 || __builtin_add_overflow(from.begin, offset, &position)) return 0;
+    if (position < 0 || position >= from.end) return 0;
+    to = to.first(static_cast<size_t>(std::min<int64_t>(from.end - position, static_cast<int64_t>(to.size()))));
+    uint32_t copied = 0;
+    while (copied < to.size()) {
+        const auto inChunk = static_cast<uint32_t>(position % kChunkSize);
+        const uint32_t count = std::min(kChunkSize - inChunk, static_cast<uint32_t>(to.size()) - copied);
+        const uint8_t* chunk = GetChunk(from, position / kChunkSize, inChunk + count);
+        if (!chunk) {
+            Z48_RAISE(excFileAccess, 0);
+            break;
+        }
+        std::memcpy(to.data() + copied, chunk + inChunk, count);
+        copied += count;
+        position += count;
+    }
+    return copied;
+}
+
+void CCachedFileStream::DropRange(uint64_t file, int64_t begin, int64_t end) {
+    for (TTable::TEntry& entry : m_table) {
+        if (entry.IsFree() || entry.GetKey() >> kIndexBits != file) continue;
+        const int64_t chunk = static_cast<int64_t>(entry.GetKey() & ((1u << kIndexBits) - 1)) * kChunkSize;
+        if (chunk < end && chunk + kChunkSize > begin) m_table.Remove(entry);
+    }
+}

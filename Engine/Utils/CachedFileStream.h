@@ -1,0 +1,40 @@
+// Keeps the chunks of map files in memory that were read last. All open maps share it.
+//
+// It has no lock of its own: callers hold the scene's.
+#pragma once
+
+#include "Engine/Utils/TileStore.h"
+#include "Platform/ChunkTable.h"
+#include "Platform/Platform.h"
+
+class CCachedFileStream : public z48PHeapObject {
+public:
+    static constexpr uint32_t kChunkSize = 4096;
+
+    // Starts afresh with about as many chunks, or none. False when memory runs out.
+    bool Resize(uint32_t chunks);
+
+    // Answers how many bytes were copied: fewer at the end of the part, or when the file cannot be read.
+    uint32_t Read(const TFilePart& from, int64_t offset, std::span<uint8_t> to);
+    // Bytes of a file have changed. What is added at its end need not be told.
+    void DropRange(uint64_t file, int64_t begin, int64_t end);
+
+    uint32_t GetHits() const { return m_hits; }
+    uint32_t GetLoads() const { return m_loads; }
+
+private:
+    using TTable = z48PChunkTable<uint64_t, uint32_t>;  // how many bytes of the chunk there are
+
+    static constexpr uint32_t kIndexBits = 24;
+    static uint64_t MakeKey(uint64_t file, int64_t chunk) { return file << kIndexBits | static_cast<uint64_t>(chunk); }
+    uint8_t* GetBytes(const TTable::TEntry& entry) {
+        return m_bytes.GetData() + (&entry - &*m_table.begin()) * std::ptrdiff_t{kChunkSize};
+    }
+    // The chunk with at least so many bytes, or null.
+    const uint8_t* GetChunk(const TFilePart& from, int64_t chunk, uint32_t size);
+
+    TTable m_table;
+    CMemBuffer m_bytes;
+    uint32_t m_hits = 0;
+    uint32_t m_loads = 0;
+};

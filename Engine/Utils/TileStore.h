@@ -1,0 +1,45 @@
+// Where the tiles of an open map are kept.
+//
+// Tiles that have come from the map server lie in files, one for each zone; a region file that the user has downloaded
+// holds a whole piece of the map. The map database reads both through chunks in memory, see CCachedFileStream.
+//
+// Callers hold the scene's lock.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "Engine/Utils/OffboardCaches.h"
+
+class z48PStream;
+
+// A stretch of a file.
+struct TFilePart {
+    z48PStream* file = nullptr;
+    // Tells the file among all files of all maps, in 40 bits. A file that is replaced gets another number, or its
+    // chunks are dropped.
+    uint64_t number = 0;
+    int64_t begin = 0;
+    int64_t end = 0;  // nothing is read beyond it
+
+    explicit operator bool() const { return file != nullptr; }
+};
+
+class ITileStore {
+public:
+    virtual ~ITileStore() = default;
+
+    // The stored tile, which begins there; none when it is not in the store.
+    virtual TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) = 0;
+    // A region file by its index in the list of installed maps.
+    virtual TFilePart GetRegionFileInfo(uint32_t region) = 0;
+    virtual bool IsTileCached(const TZoneLayout::TPlace& place) = 0;
+
+    // A tile arrives in parts: first its place is prepared, the last part completes it. With updateOnly they are the
+    // buildings of a tile that is there.
+    virtual bool PrepareTileWrite(const TZoneLayout::TPlace& place) = 0;
+    virtual bool AddTileData(const TZoneLayout::TPlace& place, std::span<const uint8_t> data, bool last,
+                             bool updateOnly) = 0;
+    // Everything lies in the files.
+    virtual void CloseZoneFiles() = 0;
+};
