@@ -39,6 +39,7 @@ public:
     bool Open(z48PWTextRef path, bool readOnly);
     bool OpenOrCreate(z48PWTextRef path);
     // On a stream that its owner has opened. The database begins at the base; a stream that ends there gets a new one.
+    // Where records are read all the time, a z48PCachedFileStream saves most of the work.
     bool Attach(std::unique_ptr<z48PStream> stream, int64_t base, bool readOnly);
 
     // Goes on in another stream that holds the same bytes, with all tables as they stand.

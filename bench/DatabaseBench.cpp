@@ -1,5 +1,8 @@
-// The record database beside SQLite. Both work on files, with memory for all they hold and one transaction around
-// everything, so that neither waits for the disk or for locks.
+// The record database beside SQLite. Both work on files, with memory for all they hold, and SQLite has one transaction
+// around everything, so that neither waits for the disk or for locks.
+//
+// What bounds ours: a search waits for memory, a node on each level. A search of an area looks at every item of the
+// cells that meet it, however small it is. Loading keys out of order spends its time on finding their places.
 //
 //     DatabaseBench --benchmark_filter=Find
 #include <benchmark/benchmark.h>
@@ -15,6 +18,7 @@
 #include <string>
 #include <vector>
 
+#include "Platform/CachedFileStream.h"
 #include "Platform/DString.h"
 #include "Platform/Platform.h"
 #include "Platform/db_gtable.h"
@@ -69,7 +73,9 @@ class Ours {
 public:
     Ours() {
         static const bool started = z48Platform::Init();
-        Check(started && m_database.Create(z48PWString(m_path.c_str())));
+        auto file = std::make_unique<z48PCachedFileStream>(false, 256u << 20, 4096, 0.8f);
+        Check(started && file->Open(z48PWString(m_path.c_str()), z48PBinFile::CreateReadWrite));
+        Check(m_database.Attach(std::move(file), 0, false));
     }
     ~Ours() {
         m_database.Close();

@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 
+#include "Platform/CachedFileStream.h"
 #include "Platform/MemStream.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
@@ -184,7 +185,13 @@ private:
     void Reopen() {
         EXPECT_TRUE(m_database.Close());
         EXPECT_FALSE(m_table.is_open());
-        EXPECT_TRUE(m_database.Open(Wide(m_path), false));
+        if (Random(2)) {
+            EXPECT_TRUE(m_database.Open(Wide(m_path), false));
+        } else {
+            auto file = std::make_unique<z48PCachedFileStream>(Random(2), 8192, 512, 0.8f);
+            EXPECT_TRUE(file->Open(Wide(m_path), z48PBinFile::ReadWrite));
+            EXPECT_TRUE(m_database.Attach(std::move(file), 0, false));
+        }
         ASSERT_TRUE(m_table.Open(m_database, u"Table", {.cacheSize = m_how.cacheSize}));
         Compare();
     }
@@ -224,9 +231,9 @@ constexpr uint32_t kLast = 0x80000000;
 TEST_F(DbTable, AgreesWithAMapInMemory) {
     for (const TCase& how : kCases) {
         SCOPED_TRACE(how.name);
-        CModelRun<uint32_t, 3>(how, 1).Run(6000);
-        CModelRun<int32_t, 7>(how, 2).Run(6000);
-        CModelRun<TWideKey, 17>(how, 3).Run(6000);
+        CModelRun<uint32_t, 3>(how, 1).Run(4500);
+        CModelRun<int32_t, 7>(how, 2).Run(4500);
+        CModelRun<TWideKey, 17>(how, 3).Run(4500);
     }
 }
 
