@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <iterator>
 
+#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
+#include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Assert.h"
 #include "Platform/StrOps.h"
 
@@ -37,6 +39,17 @@ const char* CZ48WwmReader::GetCountryIso3(uint8_t country) {
 
 const char* CZ48WwmReader::GetCountryIso2(uint8_t country) {
     return CZ48WWmInfo::GetCountry(country).iso2;
+}
+
+void CZ48WwmReader::GetCountryDisplayName(uint8_t country, z48PWStringBase& name) {
+    const CZ48WWmInfo::TCountryRecord& row = CZ48WWmInfo::GetCountry(country);
+    const CStringResourceManager* const texts = row.nameId ? z48GetStringResourceManager() : nullptr;
+    const char16_t* const text = texts ? texts->FindString(static_cast<int32_t>(row.nameId)) : nullptr;
+    if (text) {
+        name.Assign(text);
+    } else {
+        name.AssignA(row.name);
+    }
 }
 
 bool CZ48WwmReader::GetCountryCentre(uint8_t country, vec2i& centre) {

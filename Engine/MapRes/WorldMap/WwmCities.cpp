@@ -176,9 +176,9 @@ bool CZ48WwmReader::FindCitiesInRadius(const vec2i& point, IWorldCitySearch& sea
                      clamp(point.y + radius));
     bool hasNames = true;
     const auto visit = [&](const CZ48WWmInfo::TNodeRecord& node) {
-        if (z48PGeometry2D::GetSquaredDistance(node.position, point) > radius * radius) return;
+        if (node.position.GetSquaredDistance(point) > radius * radius) return;
         if (m_scene && m_scene->IsCountryShown(node.country)) return;
-        TWorldCityItem item{.position = node.position, .population = node.population};
+        TWorldCityItem item{{}, node.position, node.population};
         hasNames = hasNames && GetCityText(node, item.text);
         if (hasNames) search.AddCity(item);
     };
@@ -204,7 +204,7 @@ bool CZ48WwmReader::FindCityAtScreenPoint(const vec2i& point, bool allCountries,
     const auto visit = [&](const CZ48WWmInfo::TNodeRecord& node) {
         if (!area.Contains(node.position)) return;
         if (country > 0 ? node.country != country : isLeftOut(node.country)) return;
-        const int64_t distance = z48PGeometry2D::GetSquaredDistance(node.position, centre);
+        const int64_t distance = node.position.GetSquaredDistance(centre);
         if (distance >= nearest) return;
         nearest = distance;
         found = node;

@@ -193,9 +193,10 @@ bool CWwmDatabase::ReadAreas(EWwmKind kind, uint32_t level, uint32_t square, con
     if (bytes.empty()) return true;
 
     const bool isBorder = kind == EWwmKind::Borders;
-    const bool hasKey = isBorder ? m_bordersHaveKey : kind == EWwmKind::Lands;
-    const bool hasTriangles = m_header.flags & TWwmHeader::HasTriangles && kind != EWwmKind::WaterNames;
-    const uint32_t fields = (hasKey ? CWwmRecords::Key : 0) | (hasTriangles ? CWwmRecords::Triangles : 0);
+    const CWwmRecords::TFields fields = {
+        .key = isBorder ? m_bordersHaveKey : kind == EWwmKind::Lands,
+        .triangles = m_header.flags & TWwmHeader::HasTriangles && kind != EWwmKind::WaterNames,
+    };
     const TWwmSquare place = GetSquare(level, square);
     CZ48WWmInfo::TAreaRecord area;
     for (z48PByteCursor from(bytes); !from.AtEnd();) {

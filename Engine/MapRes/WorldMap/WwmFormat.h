@@ -32,9 +32,9 @@ struct TWwmTables {
 
 struct TWwmHeader {
     enum EFlag : uint32_t {
-        HasTriangles = 1,     // lands and waters come with their triangles
-        PlainLands = 2,       // lands are never drawn with textures
-        SingleLevel = 4,      // of the base database: see CWwmDatabase::DropLowestLevel
+        HasTriangles = 1,  // lands and waters come with their triangles
+        PlainLands = 2,    // lands are never drawn with textures
+        SingleLevel = 4,   // of the base database: see CWwmDatabase::DropLowestLevel
     };
 
     uint32_t squareCount[kWwmLevels];

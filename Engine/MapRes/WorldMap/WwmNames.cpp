@@ -108,7 +108,8 @@ bool CWwmNames::HasNames(uint32_t nameId) const {
     return nameId != kNoName && m_database.GetHeader().nameVariants.size != 0;
 }
 
-// The languages of all variants, then the places of their texts, each but the first as the distance from the one before.
+// The languages of all variants, then the places of their texts, each but the first as the distance from the one
+// before.
 bool CWwmNames::ReadVariants(uint32_t nameId) {
     uint8_t buffer[1 + 255 * (sizeof(uint16_t) + sizeof(uint32_t))];
     const uint64_t position = uint64_t{m_database.GetHeader().nameVariants.offset} + nameId;
@@ -126,8 +127,7 @@ bool CWwmNames::ReadVariants(uint32_t nameId) {
     return false;
 }
 
-bool CWwmNames::GetName(uint32_t nameId, const TLanguageCode& language, EMarkedPart markedPart,
-                        z48PWStringBase& name) {
+bool CWwmNames::GetName(uint32_t nameId, const TLanguageCode& language, EMarkedPart markedPart, z48PWStringBase& name) {
     name.Clear();
     if (!HasNames(nameId)) return true;
     if (!ReadVariants(nameId)) return false;

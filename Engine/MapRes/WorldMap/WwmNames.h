@@ -18,10 +18,9 @@ public:
 
     // The name in the language that comes nearest. It is empty, and the answer true, where the database has no names.
     bool GetName(uint32_t nameId, const TLanguageCode& language, EMarkedPart markedPart, z48PWStringBase& name);
-    // The same among the texts that begin so: in the wanted language, else in English, else the native one, else any. The
-    // name stays as it is when there are none.
-    bool GetMatchingName(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language,
-                         z48PWStringBase& name);
+    // The same among the texts that begin so: in the wanted language, else in English, else the native one, else any.
+    // The name stays as it is when there are none.
+    bool GetMatchingName(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language, z48PWStringBase& name);
     // One text, told by its place among them.
     bool ReadText(uint32_t offset, EMarkedPart markedPart, z48PWStringBase& text);
 

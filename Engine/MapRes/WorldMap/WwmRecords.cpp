@@ -32,10 +32,10 @@ vec2i ReadStep(z48PByteCursor& from) {
 
 }  // namespace
 
-bool CWwmRecords::DecodeArea(z48PByteCursor& from, const TWwmSquare& square, uint32_t fields,
+bool CWwmRecords::DecodeArea(z48PByteCursor& from, const TWwmSquare& square, TFields fields,
                              CZ48WWmInfo::TAreaRecord& area) {
     area = {};
-    if (fields & Key) area.country = ReadCountry(from);
+    if (fields.key) area.country = ReadCountry(from);
     const uint32_t head = DecodeCompactInt(from);
     const uint32_t cornerCode = head & kHasCornerCode ? from.Read<uint8_t>() : 0;
     if (cornerCode & kHasLabel) area.label = ReadStep(from);
@@ -44,7 +44,7 @@ bool CWwmRecords::DecodeArea(z48PByteCursor& from, const TWwmSquare& square, uin
     const uint32_t count = head >> 2;
     if (!DecodeRing(from, square, count, cornerCode)) return false;
     m_triangles.clear();
-    if (fields & Triangles && count > 3 && !DecodeTriangles(from, count)) return false;
+    if (fields.triangles && count > 3 && !DecodeTriangles(from, count)) return false;
     area.points = m_points;
     area.triangles = m_triangles;
     return from.Ok();
@@ -100,10 +100,10 @@ bool CWwmRecords::DecodeTriangles(z48PByteCursor& from, uint32_t ringCount) {
     return from.Ok();
 }
 
-bool CWwmRecords::DecodeBorder(z48PByteCursor& from, const TWwmSquare& square, uint32_t fields,
+bool CWwmRecords::DecodeBorder(z48PByteCursor& from, const TWwmSquare& square, TFields fields,
                                CZ48WWmInfo::TAreaRecord& border) {
     border = {};
-    if (fields & Key) from.Skip(1);
+    if (fields.key) from.Skip(1);
     const uint32_t count = DecodeCompactInt(from);
     m_points.clear();
     if (count > square.maxPoints || !AddPoints(from, square, count)) return false;

@@ -17,16 +17,15 @@ struct TWwmSquare {
 
 class CWwmRecords {
 public:
-    enum EFields : uint32_t {
-        None = 0,
-        Key = 1,  // the country of a land; unused in a border
-        Triangles = 2,
+    // What not all records have.
+    struct TFields {
+        bool key;  // the country of a land; a border has no use for it
+        bool triangles;
     };
 
     // What they decode shows its points and triangles here, until the next call.
-    bool DecodeArea(z48PByteCursor& from, const TWwmSquare& square, uint32_t fields, CZ48WWmInfo::TAreaRecord& area);
-    bool DecodeBorder(z48PByteCursor& from, const TWwmSquare& square, uint32_t fields,
-                      CZ48WWmInfo::TAreaRecord& border);
+    bool DecodeArea(z48PByteCursor& from, const TWwmSquare& square, TFields fields, CZ48WWmInfo::TAreaRecord& area);
+    bool DecodeBorder(z48PByteCursor& from, const TWwmSquare& square, TFields fields, CZ48WWmInfo::TAreaRecord& border);
     static bool DecodeNode(z48PByteCursor& from, const vec2i& corner, CZ48WWmInfo::TNodeRecord& node);
 
 private:

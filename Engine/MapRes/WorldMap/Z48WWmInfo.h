@@ -1,6 +1,7 @@
 // The world as the engine knows it without any map: its countries, and the records of the world map database.
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "Platform/Envelope.h"
@@ -22,15 +23,15 @@ struct CZ48WWmInfo {
         const char* iso3;
         const char* iso2;
         const char* phonePrefix;
-        const char* language;         // the engine's code for the main one, as "GER"
-        const char* addressTemplate;  // the order in which an address is written
+        const char* language;  // the engine's code for the main one, as "GER"
         // In the country's own language and script. Where that runs to the left or is not drawn as it is written, the
         // marked part is the text as it is written and the rest is the text as it is drawn.
         const char* nativeName;
         uint32_t nameId;  // of the name in the string resources
         vec2i centre;     // a point inside, or (0, 0)
         recti box;
-        uint32_t colour;  // on the political map, ARGB
+        uint32_t colour;              // on the political map, ARGB
+        const char* addressTemplate;  // the order in which an address is written
     };
 
     // A land, a water or a border. The points and triangles are the reader's own, valid until its next call.
@@ -51,6 +52,9 @@ struct CZ48WWmInfo {
         vec2i position;
         uint32_t population = 0;
         uint32_t nameId = 0;
+
+        // In hundreds of thousands, 255 at most.
+        uint8_t GetPopulationClass() const { return static_cast<uint8_t>(std::min(population / 100000, 255u)); }
     };
 
     // The row of a country, that of "None" when there is no such country.

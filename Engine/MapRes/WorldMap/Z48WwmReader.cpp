@@ -140,8 +140,7 @@ bool CZ48WwmReader::ReadWaters(uint32_t square, uint32_t level, EDatabase databa
     return ReadAreas(EWwmKind::Waters, square, level, database, visit);
 }
 
-bool CZ48WwmReader::ReadWaterNameAreas(uint32_t square, uint32_t level, EDatabase database,
-                                       const TAreaVisitor& visit) {
+bool CZ48WwmReader::ReadWaterNameAreas(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit) {
     return ReadAreas(EWwmKind::WaterNames, square, level, database, visit);
 }
 

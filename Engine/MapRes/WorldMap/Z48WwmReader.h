@@ -40,8 +40,8 @@ public:
     bool Open(z48PWTextRef path, z48PWTextRef overlayPath = nullptr);
     bool Open(std::unique_ptr<z48PStream> stream);
     void Close();
-    // The overlay begins somewhere in the file. One that cannot be used is dropped, which counts as success. An empty path
-    // and an empty stream end the overlay.
+    // The overlay begins somewhere in the file. One that cannot be used is dropped, which counts as success. An empty
+    // path and an empty stream end the overlay.
     bool OpenOverlayFile(z48PWTextRef path, int64_t start = 0);
     bool OpenOverlayStream(z48PStream& stream);  // keeps a copy
     void ReportError(bool clear);
@@ -50,8 +50,8 @@ public:
     const TWwmHeader& GetHeader() const;
     int32_t GetSquareSize(uint32_t level) const;
 
-    // What a square holds of each kind, in map units. A square without data succeeds. After a failure the visitor has seen
-    // what stands before the damage.
+    // What a square holds of each kind, in map units. A square without data succeeds. After a failure the visitor has
+    // seen what stands before the damage.
     bool ReadLands(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
     bool ReadWaters(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
     bool ReadWaterNameAreas(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
