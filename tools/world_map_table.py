@@ -1,18 +1,18 @@
 #!/usr/bin/env python3
 """Writes the table of the earth that the sample world map is made from.
 
-    npm pack world-atlas; apt-get download python3-geopandas          unpack both
-    cmake --build build/dev --target simplify_lines
-    tools/world_map_table.py ATLAS CITIES > tests/support/WorldMapTable.inc
-
-ATLAS is countries-10m.json, CITIES naturalearth_cities.shp. See tests/support/WorldMapTable.md for the sources.
+    npm pack world-atlas; apt-get download python3-geopandas          and unpack both
+    cmake --preset dev && cmake --build build/dev --target simplify_lines
+    tools/world_map_table.py .../countries-10m.json .../naturalearth_cities.shp > tests/support/card/earth.tsv
 """
+import collections
 import json
 import math
 import re
 import struct
 import subprocess
 import sys
+import unicodedata
 
 ROWS = "Engine/MapRes/WorldMap/CountryRows.inc"
 CODES = "/usr/share/iso-codes/json/iso_3166-1.json"
@@ -44,6 +44,10 @@ def read_rows():
     return rows
 
 
+# Sizes are in square degrees as they are at the equator.
+Ring = collections.namedtuple("Ring", "country arcs size box")
+
+
 class Atlas:
     """Countries as rings of arcs that neighbours share."""
 
@@ -51,15 +55,20 @@ class Atlas:
         topology = json.load(open(path))
         scale, start = topology["transform"]["scale"], topology["transform"]["translate"]
         self.arcs = [self.decode(arc, scale, start) for arc in topology["arcs"]]
-        self.rings = []  # (row of the country, arcs, area in square degrees at the equator)
+        self.rings = []
+        # The one inland sea that the countries leave out: the largest hole in the land.
+        land = topology["objects"]["land"]
+        holes = [ring for polygons in self.polygons(land) for ring in polygons[1:]]
+        self.caspian = max(holes, key=lambda ring: abs(area(self.points(ring))))
         codes = {e["numeric"]: e["alpha_3"] for e in json.load(open(CODES))["3166-1"]}
         for country in topology["objects"]["countries"]["geometries"]:
             name = codes.get(country.get("id"), country["properties"]["name"])
-            polygons = country["arcs"] if country["type"] == "MultiPolygon" else [country["arcs"]]
-            for polygon in polygons:
+            for polygon in self.polygons(country):
                 row = self.find_row(name, polygon[0], rows)
                 if row is not None:
-                    self.rings.append((row, polygon[0], abs(area(self.points(polygon[0])))))
+                    points = self.points(polygon[0])
+                    xs, ys = zip(*points)
+                    self.rings.append(Ring(row, polygon[0], abs(area(points)), (min(xs), min(ys), max(xs), max(ys))))
 
     @staticmethod
     def decode(arc, scale, start):
@@ -69,6 +78,12 @@ class Atlas:
             x, y = x + dx, y + dy
             points.append((round((x * scale[0] + start[0]) * UNITS), round((y * scale[1] + start[1]) * UNITS)))
         return points
+
+    @classmethod
+    def polygons(cls, geometry):
+        if geometry["type"] == "GeometryCollection":
+            return [p for part in geometry["geometries"] for p in cls.polygons(part)]
+        return geometry["arcs"] if geometry["type"] == "MultiPolygon" else [geometry["arcs"]]
 
     def find_row(self, name, ring, rows):
         x, y = (c / UNITS for c in self.points(ring)[0])
@@ -85,9 +100,238 @@ class Atlas:
         return points
 
 
+    def find_land(self, x, y):
+        """The country of a point, or the nearest one."""
+        def distance(ring):
+            points = self.points(ring)
+            inside = False
+            for (x1, y1), (x2, y2) in zip(points, points[1:]):
+                inside ^= (y1 > y) != (y2 > y) and x < (x2 - x1) * (y - y1) / (y2 - y1) + x1
+            return 0 if inside else min(math.hypot(px - x, py - y) for px, py in points)
+
+        reach = 2 * UNITS
+        near = [ring for ring in self.rings if ring.box[0] - reach < x < ring.box[2] + reach
+                and ring.box[1] - reach < y < ring.box[3] + reach]
+        return min(near, key=lambda ring: (distance(ring.arcs), ring.size)).country
+
+
 def area(points):
     """Of a ring, in square degrees as they are at the equator."""
     doubled = 0
     for (x1, y1), (x2, y2) in zip(points, points[1:]):
         doubled += (x1 * y2 - x2 * y1) * math.cos(math.radians((y1 + y2) / 2 / UNITS))
     return doubled / 2 / UNITS ** 2
+
+
+# ---- Lands and lakes
+
+SMALLEST = 0.12  # square degrees: islands below it are left out, unless they are much of their country
+STEP = 100  # map units in which the table counts
+
+
+class Lines:
+    """The arcs of the atlas with fewer points, as the table lists them."""
+
+    def __init__(self, atlas, tolerances):
+        self.numbers = {arc: number for number, arc in enumerate(sorted(tolerances))}
+        text = "\n".join(f"{tolerances[arc] * UNITS} " + " ".join(f"{x} {y}" for x, y in atlas.arcs[arc])
+                         for arc in self.numbers)
+        simplified = subprocess.run([SIMPLIFY], input=text, capture_output=True, text=True, check=True).stdout
+        self.lines = [[round(int(v) / STEP) for v in line.split()] for line in simplified.splitlines()]
+
+    def refer(self, arc):
+        """The number of the line, with a minus and one more when it runs backward."""
+        return str(self.numbers[arc]) if arc >= 0 else f"-{self.numbers[~arc] + 1}"
+
+
+def print_row(*columns):
+    print(*columns, sep="\t")
+
+
+def steps(values):
+    """The first point, and each other one counted from the point before it."""
+    return " ".join(str(v - values[i - 2] if i > 1 else v) for i, v in enumerate(values))
+
+
+def print_lands(atlas):
+    largest = collections.Counter()
+    for ring in atlas.rings:
+        largest[ring.country] = max(largest[ring.country], ring.size)
+    rings = sorted((r for r in atlas.rings if r.size >= min(SMALLEST, largest[r.country] / 10)), key=lambda r: r.size)
+    # What belongs to a small land is drawn more finely.
+    tolerances = {}
+    for ring in rings:
+        for arc in ring.arcs:
+            tolerances.setdefault(max(arc, ~arc), max(0.008, min(0.2, math.sqrt(ring.size) / 50)))
+
+    lines = Lines(atlas, tolerances)
+    for line in lines.lines:
+        print_row("line", steps(line))
+    for ring in rings:
+        print_row("land", ring.country, " ".join(map(lines.refer, ring.arcs)))
+    print_row("lake", " ".join(map(lines.refer, atlas.caspian)), *CASPIAN.split("|"))
+
+
+CASPIAN = "Caspian Sea|Kaspisches Meer|Mer Caspienne|Каспийское море|بحر قزوين"
+
+# Roughly, by hand: longitude and latitude.
+LAKES = {
+    "Lake Victoria|Victoriasee|Lac Victoria|Виктория|بحيرة فيكتوريا":
+        "31.7 -0.4 31.7 -1.0 31.8 -1.8 32.1 -2.5 32.9 -2.4 33.6 -2.1 33.9 -1.2 34.3 -0.4 34.1 0.1 33.4 0.4 32.6 0.1",
+    "Lake Tanganyika|Tanganjikasee|Lac Tanganyika|Танганьика|بحيرة تنجانيقا":
+        "29.2 -3.4 29.1 -4.4 29.2 -5.6 29.6 -6.4 30.2 -7.2 30.6 -8.6 31.2 -8.7 30.8 -7.9 30.3 -6.5 29.7 -5.4 29.4 -4.4",
+    "Lake Superior|Oberer See|Lac Supérieur|Верхнее|بحيرة سوبيريور":
+        "-92.0 46.7 -90.9 46.9 -89.6 46.8 -88.4 47.3 -87.4 46.5 -85.9 46.7 -84.6 46.5 -84.7 46.9 -85.0 47.9 -86.4 48.7 "
+        "-88.2 48.8 -89.2 48.4 -90.6 47.6",
+    "Lake Michigan|Michigansee|Lac Michigan|Мичиган|بحيرة ميشيغان":
+        "-87.5 41.7 -86.8 41.8 -86.2 42.7 -86.5 43.7 -86.1 44.7 -85.3 45.3 -85.3 45.9 -86.6 45.8 -87.4 44.9 -87.7 43.8 "
+        "-87.8 42.6",
+    "Lake Huron|Huronsee|Lac Huron|Гурон|بحيرة هورون":
+        "-82.5 43.0 -81.7 43.4 -81.6 44.3 -81.3 45.2 -80.2 44.5 -80.1 44.9 -80.8 45.9 -82.0 46.1 -83.6 46.0 -84.5 45.8 "
+        "-83.4 45.0 -83.4 43.9 -82.7 43.9",
+    "Lake Baikal|Baikalsee|Lac Baïkal|Байкал|بحيرة بايكال":
+        "103.7 51.6 104.6 51.5 105.9 51.9 106.9 52.6 108.2 53.2 109.3 54.2 109.9 55.7 109.2 55.7 108.6 54.6 107.0 53.4 "
+        "105.6 52.4",
+    "Lake Ladoga|Ladogasee|Lac Ladoga|Ладожское озеро|بحيرة لادوغا":
+        "31.0 60.0 32.0 60.2 32.9 60.2 32.8 61.0 31.4 61.6 30.2 61.4 30.0 60.9 30.8 60.6",
+}
+
+# Where the name stands.
+SEAS = {
+    "Pacific Ocean|Pazifischer Ozean|Océan Pacifique|Тихий океан|المحيط الهادئ": (-130, -10),
+    "Atlantic Ocean|Atlantischer Ozean|Océan Atlantique|Атлантический океан|المحيط الأطلسي": (-40, 28),
+    "Indian Ocean|Indischer Ozean|Océan Indien|Индийский океан|المحيط الهندي": (80, -20),
+    "Arctic Ocean|Arktischer Ozean|Océan Arctique|Северный Ледовитый океан|المحيط المتجمد الشمالي": (0, 83),
+    "Southern Ocean|Südlicher Ozean|Océan Austral|Южный океан|المحيط الجنوبي": (10, -62),
+    "Mediterranean Sea|Mittelmeer|Mer Méditerranée|Средиземное море|البحر الأبيض المتوسط": (18, 35),
+    "Black Sea|Schwarzes Meer|Mer Noire|Чёрное море|البحر الأسود": (34.5, 43.2),
+    "Baltic Sea|Ostsee|Mer Baltique|Балтийское море|بحر البلطيق": (19.5, 57),
+    "North Sea|Nordsee|Mer du Nord|Северное море|بحر الشمال": (3, 56),
+    "Norwegian Sea|Europäisches Nordmeer|Mer de Norvège|Норвежское море|البحر النرويجي": (2, 67),
+    "Caribbean Sea|Karibisches Meer|Mer des Caraïbes|Карибское море|البحر الكاريبي": (-75, 15),
+    "Gulf of Mexico|Golf von Mexiko|Golfe du Mexique|Мексиканский залив|خليج المكسيك": (-91, 25),
+    "Hudson Bay|Hudson Bay|Baie d'Hudson|Гудзонов залив|خليج هدسون": (-85, 60),
+    "Red Sea|Rotes Meer|Mer Rouge|Красное море|البحر الأحمر": (38, 20.5),
+    "Arabian Sea|Arabisches Meer|Mer d'Arabie|Аравийское море|بحر العرب": (64, 15),
+    "Bay of Bengal|Golf von Bengalen|Golfe du Bengale|Бенгальский залив|خليج البنغال": (88, 14),
+    "South China Sea|Südchinesisches Meer|Mer de Chine méridionale|Южно-Китайское море|بحر الصين الجنوبي": (114, 13),
+    "Sea of Japan|Japanisches Meer|Mer du Japon|Японское море|بحر اليابان": (134.8, 40),
+    "Bering Sea|Beringmeer|Mer de Béring|Берингово море|بحر بيرنغ": (-177, 58),
+    "Coral Sea|Korallenmeer|Mer de Corail|Коралловое море|بحر المرجان": (155, -16),
+    "Tasman Sea|Tasmansee|Mer de Tasman|Тасманово море|بحر تسمان": (160, -38),
+}
+
+
+def print_waters():
+    for names, outline in LAKES.items():
+        print_row("pond", steps([round(float(v) * UNITS / STEP) for v in outline.split()]), *names.split("|"))
+    for names, place in SEAS.items():
+        print_row("sea", *(round(v * UNITS / STEP) for v in place), *names.split("|"))
+
+
+# ---- Cities
+
+# In thousands. All others have half a million.
+PEOPLE = {"Tokyo": 37000, "New Delhi": 28500, "Shanghai": 26300, "São Paulo": 21800, "Mexico City": 21700,
+          "Cairo": 20500, "Mumbai": 20200, "Beijing": 20000, "Dhaka": 20300, "Osaka": 19200, "New York": 18800,
+          "Kolkata": 14800, "Buenos Aires": 15100, "Istanbul": 15000, "Lagos": 13900, "Rio de Janeiro": 13400,
+          "Kinshasa": 13700, "Manila": 13700, "Los Angeles": 12400, "Moscow": 12500, "Bengaluru": 11900,
+          "Paris": 11000, "Bogota": 10800, "Jakarta": 10600, "Lima": 10500, "Bangkok": 10400, "Seoul": 10000,
+          "London": 9200, "Tehran": 9000, "Chicago": 8900, "Chengdu": 8800, "Luanda": 8000, "Hong Kong": 7500,
+          "Baghdad": 7000, "Riyadh": 7000, "Santiago": 6800, "Madrid": 6600, "Toronto": 6100, "Houston": 6200,
+          "Singapore": 5900, "Johannesburg": 5600, "Atlanta": 5700, "Dar es Salaam": 6400, "Miami": 6100,
+          "Khartoum": 5700, "Sydney": 4900, "Melbourne": 4900, "Abidjan": 5000, "Washington": 5300, "Cape Town": 4500,
+          "Berlin": 3600, "Rome": 4200, "Athens": 3200, "Nairobi": 4600, "Ankara": 5100, "Addis Ababa": 4600,
+          "Hanoi": 4500, "Kabul": 4100, "Kyiv": 3000, "Vienna": 1900, "Warsaw": 1800, "Budapest": 1800,
+          "Stockholm": 1600, "Lisbon": 2900, "Casablanca": 3700, "Algiers": 2700, "Havana": 2100, "Caracas": 2900}
+NO_CAPITALS = ("Lobamba, The Hague, Baguio, Kyoto, Bloemfontein, Valparaíso, Cotonou, Hargeisa, La Paz, Dar es Salaam, "
+               "Tel Aviv, Abidjan, Yangon, San Francisco, Denver, Houston, Miami, Atlanta, Chicago, Dubai, Geneva, "
+               "Johannesburg, Casablanca, Monterrey, Ürümqi, Chengdu, Osaka, Bengaluru, Vancouver, Toronto, Melbourne, "
+               "Auckland, Los Angeles, New York, Istanbul, Cape Town, Lagos, Shanghai, Mumbai, Kolkata, Sydney, "
+               "Rio de Janeiro, São Paulo, Hong Kong, Bir Lehlou, Putrajaya, Colombo").split(", ")
+
+# English, German, French and Russian names stand in the time zone data; these do not.
+NAMES = {"Beijing": "Peking|Pékin|Пекин|بكين", "New Delhi": "Neu-Delhi|New Delhi|Нью-Дели|نيودلهي",
+         "Ankara": "Ankara|Ankara|Анкара|أنقرة", "Washington": "Washington|Washington|Вашингтон|واشنطن",
+         "Ottawa": "Ottawa|Ottawa|Оттава|أوتاوا", "Brasília": "Brasília|Brasilia|Бразилиа|برازيليا",
+         "Bern": "Bern|Berne|Берн|برن", "Rabat": "Rabat|Rabat|Рабат|الرباط",
+         "Abu Dhabi": "Abu Dhabi|Abou Dabi|Абу-Даби|أبو ظبي", "Mumbai": "Mumbai|Bombay|Мумбаи|مومباي",
+         "Rio de Janeiro": "Rio de Janeiro|Rio de Janeiro|Рио-де-Жанейро|ريو دي جانيرو",
+         "Geneva": "Genf|Genève|Женева|جنيف", "Cape Town": "Kapstadt|Le Cap|Кейптаун|كيب تاون",
+         "Hanoi": "Hanoi|Hanoï|Ханой|هانوي", "Osaka": "Osaka|Osaka|Осака|أوساكا",
+         "The Hague": "Den Haag|La Haye|Гаага|لاهاي",
+         "Vatican City": "Vatikanstadt|Cité du Vatican|Ватикан|مدينة الفاتيكان"}
+ARABIC = {"Cairo": "القاهرة", "Berlin": "برلين", "Paris": "باريس", "London": "لندن", "Rome": "روما", "Madrid": "مدريد",
+          "Moscow": "موسكو", "Tokyo": "طوكيو", "Athens": "أثينا", "Vienna": "فيينا", "Baghdad": "بغداد",
+          "Damascus": "دمشق", "Beirut": "بيروت", "Amman": "عمّان", "Jerusalem": "القدس", "Riyadh": "الرياض",
+          "Khartoum": "الخرطوم", "Tripoli": "طرابلس", "Tunis": "تونس", "Algiers": "الجزائر",
+          "Casablanca": "الدار البيضاء", "Istanbul": "إسطنبول", "New York": "نيويورك", "Sydney": "سيدني",
+          "Lisbon": "لشبونة", "Budapest": "بودابست", "Prague": "براغ", "Warsaw": "وارسو", "Tehran": "طهران"}
+# The atlas writes these otherwise, or in letters that it lacks.
+SPELLINGS = {"Chi?in?u": "Chisinau", "?saka": "Osaka", "København": "Copenhagen", "Washington,  D.C.": "Washington"}
+
+
+def read_cities(path):
+    """Name, longitude and latitude of each."""
+    table, shapes = open(path[:-3] + "dbf", "rb").read(), open(path, "rb").read()
+    count, start, width = struct.unpack("<IHH", table[4:12])
+    for i in range(count):
+        name = table[start + i * width + 1:start + (i + 1) * width].decode("latin-1").strip()
+        yield (SPELLINGS.get(name, name), *struct.unpack("<2d", shapes[112 + i * 28:128 + i * 28]))
+
+
+def read_translations():
+    """German, French and Russian names by the English one without its accents."""
+    translations = {}
+    for template in open(CITY_NAMES, encoding="utf-8").read().split("\n\n"):
+        if "tzdata/Zones/" not in template:
+            continue
+        lists = [re.search(f"^Choices{language}: (.*)$", template, re.M)
+                 for language in ("", "-de.UTF-8", "-fr.UTF-8", "-ru.UTF-8")]
+        if all(lists):
+            for zone, *names in zip(*(found[1].split(", ") for found in lists)):
+                translations[zone.split("/")[-1].replace("_", " ")] = [name.split("/")[-1].strip() for name in names]
+    return translations
+
+
+def plain(name):
+    return unicodedata.normalize("NFD", name).encode("ascii", "ignore").decode()
+
+
+def print_cities(atlas, path):
+    translations = read_translations()
+    for name, x, y in read_cities(path):
+        x, y = round(x * UNITS), round(y * UNITS)
+        names = NAMES[name].split("|") if name in NAMES else translations.get(plain(name), ["", "", ""])
+        if len(names) == 3:
+            names = [*names, ARABIC.get(name, "")]
+        print_row("city", atlas.find_land(x, y), round(x / STEP), round(y / STEP), PEOPLE.get(name, 500),
+                  0 if name in NO_CAPITALS else 1, name, *names)
+
+
+HEAD = """\
+# The earth for the sample world map. Made by tools/world_map_table.py.
+#
+# Outlines, places of cities: Natural Earth (public domain), through the npm package world-atlas and Debian's geopandas.
+# Names of cities: the time zone database (public domain). Codes of countries: ISO 3166, as Debian's iso-codes lists them.
+# Lakes but for the Caspian Sea, places of sea names, numbers of people: by hand, roughly.
+#
+# Numbers of places count 100 map units. A line is its first point, then the way from each point to the next. Outlines are
+# lists of lines, "-1" being line 0 backward. Names are English, German, French, Russian, Arabic.
+#
+# line  points
+# land  country  outline                     the smallest first
+# lake  outline  names
+# pond  points   names
+# sea   x  y  names
+# city  country  x  y  thousands of people  whether it is a capital  names"""
+
+
+if __name__ == "__main__":
+    if len(sys.argv) != 3:
+        sys.exit(__doc__)
+    print(HEAD)
+    the_atlas = Atlas(sys.argv[1], read_rows())
+    print_lands(the_atlas)
+    print_waters()
+    print_cities(the_atlas, sys.argv[2])
