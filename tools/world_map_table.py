@@ -19,6 +19,9 @@ CODES = "/usr/share/iso-codes/json/iso_3166-1.json"
 CITY_NAMES = "/var/lib/dpkg/info/tzdata.templates"
 SIMPLIFY = "build/dev/simplify_lines"
 UNITS = 100000  # map units in a degree
+TURN = 360 * UNITS
+POLE = -90 * UNITS
+REACH = 2 * UNITS  # how far a city may lie off its country, as the atlas draws it
 
 # Lands that the atlas counts as parts of others, or the country table does: by name or code.
 PARTS = {"Kosovo": "KOS", "COD": "ZAR", "CUW": "ANT", "SXM": "ANT", "SSD": "SDN", "ALA": "FIN", "GGY": "GBR",
@@ -32,6 +35,7 @@ PIECES = {"FRA": [("GUF", -55, 2, -51, 6), ("GLP", -62, 15.8, -60.9, 16.6), ("MT
           "NLD": [("ANT", -70, 11, -62, 19)],
           "NZL": [("TKL", -173, -10, -171, -8)],
           "Indian Ocean Ter.": [("CXR", 105, -11, 106, -10), ("CCK", 96, -13, 97, -11)],
+          "RUS": [("UKR", 32, 44, 36.7, 46.3)],  # Crimea, as ISO 3166 has it
           "PSE": [("80", 34, 31, 34.7, 32), ("238", 34.8, 31, 36, 33)]}
 
 
@@ -48,8 +52,13 @@ def read_rows():
 Ring = collections.namedtuple("Ring", "country arcs size box")
 
 
+def near(x, other):
+    """The same longitude in the turn that lies next to another one."""
+    return x - round((x - other) / TURN) * TURN
+
+
 class Atlas:
-    """Countries as rings of arcs that neighbours share."""
+    """Countries as rings of arcs that neighbours share. Across the 180th meridian longitudes go on beyond 180 degrees."""
 
     def __init__(self, path, rows):
         topology = json.load(open(path))
@@ -66,9 +75,10 @@ class Atlas:
             for polygon in self.polygons(country):
                 row = self.find_row(name, polygon[0], rows)
                 if row is not None:
-                    points = self.points(polygon[0])
+                    ring = self.close(polygon[0])
+                    points = self.points(ring)
                     xs, ys = zip(*points)
-                    self.rings.append(Ring(row, polygon[0], abs(area(points)), (min(xs), min(ys), max(xs), max(ys))))
+                    self.rings.append(Ring(row, ring, abs(area(points)), (min(xs), min(ys), max(xs), max(ys))))
 
     @staticmethod
     def decode(arc, scale, start):
@@ -76,7 +86,8 @@ class Atlas:
         points = []
         for dx, dy in arc:
             x, y = x + dx, y + dy
-            points.append((round((x * scale[0] + start[0]) * UNITS), round((y * scale[1] + start[1]) * UNITS)))
+            longitude, latitude = round((x * scale[0] + start[0]) * UNITS), round((y * scale[1] + start[1]) * UNITS)
+            points.append((near(longitude, points[-1][0]) if points else longitude, latitude))
         return points
 
     @classmethod
@@ -96,23 +107,35 @@ class Atlas:
         points = []
         for arc in ring:
             piece = self.arcs[arc] if arc >= 0 else self.arcs[~arc][::-1]
-            points += piece[1:] if points else piece
+            shift = near(piece[0][0], points[-1][0]) - piece[0][0] if points else 0
+            points += [(x + shift, y) for x, y in (piece[1:] if points else piece)]
         return points
 
+    def close(self, ring):
+        """A ring that runs round the earth goes back along the pole."""
+        points = self.points(ring)
+        (x1, y1), (x2, y2) = points[0], points[-1]
+        if x1 == x2:
+            return ring
+        self.arcs.append([(x2, y2), (x2, POLE), (x1, POLE), (x1, y1)])
+        return [*ring, len(self.arcs) - 1]
 
     def find_land(self, x, y):
         """The country of a point, or the nearest one."""
-        def distance(ring):
-            points = self.points(ring)
-            inside = False
-            for (x1, y1), (x2, y2) in zip(points, points[1:]):
-                inside ^= (y1 > y) != (y2 > y) and x < (x2 - x1) * (y - y1) / (y2 - y1) + x1
-            return 0 if inside else min(math.hypot(px - x, py - y) for px, py in points)
+        lands = []
+        for ring in self.rings:
+            west, south, east, north = ring.box
+            across = near(x, (west + east) / 2)
+            if west - REACH < across < east + REACH and south - REACH < y < north + REACH:
+                lands.append((self.distance(ring.arcs, across, y), ring.size, ring.country))
+        return min(lands)[2]
 
-        reach = 2 * UNITS
-        near = [ring for ring in self.rings if ring.box[0] - reach < x < ring.box[2] + reach
-                and ring.box[1] - reach < y < ring.box[3] + reach]
-        return min(near, key=lambda ring: (distance(ring.arcs), ring.size)).country
+    def distance(self, ring, x, y):
+        points = self.points(ring)
+        inside = False
+        for (x1, y1), (x2, y2) in zip(points, points[1:]):
+            inside ^= (y1 > y) != (y2 > y) and x < (x2 - x1) * (y - y1) / (y2 - y1) + x1
+        return 0 if inside else min(math.hypot(px - x, py - y) for px, py in points)
 
 
 def area(points):
@@ -139,21 +162,21 @@ class Lines:
         simplified = subprocess.run([SIMPLIFY], input=text, capture_output=True, text=True, check=True).stdout
         self.lines = [[round(int(v) / STEP) for v in line.split()] for line in simplified.splitlines()]
 
-    def refer(self, arc):
-        """The number of the line, with a minus and one more when it runs backward."""
-        return str(self.numbers[arc]) if arc >= 0 else f"-{self.numbers[~arc] + 1}"
+    def refer(self, ring):
+        """The numbers of the lines; "-1" is line 0 backward."""
+        return " ".join(str(self.numbers[arc] if arc >= 0 else ~self.numbers[~arc]) for arc in ring)
 
 
 def print_row(*columns):
     print(*columns, sep="\t")
 
 
-def steps(values):
-    """The first point, and each other one counted from the point before it."""
-    return " ".join(str(v - values[i - 2] if i > 1 else v) for i, v in enumerate(values))
+def print_line(values):
+    """The first point, then the way from each point to the next."""
+    print_row("line", " ".join(str(v - values[i - 2] if i > 1 else v) for i, v in enumerate(values)))
 
 
-def print_lands(atlas):
+def print_areas(atlas):
     largest = collections.Counter()
     for ring in atlas.rings:
         largest[ring.country] = max(largest[ring.country], ring.size)
@@ -166,10 +189,14 @@ def print_lands(atlas):
 
     lines = Lines(atlas, tolerances)
     for line in lines.lines:
-        print_row("line", steps(line))
+        print_line(line)
     for ring in rings:
-        print_row("land", ring.country, " ".join(map(lines.refer, ring.arcs)))
-    print_row("lake", " ".join(map(lines.refer, atlas.caspian)), *CASPIAN.split("|"))
+        print_row("land", ring.country, lines.refer(ring.arcs))
+    print_row("lake", lines.refer(atlas.caspian), *CASPIAN.split("|"))
+    for number, (names, outline) in enumerate(LAKES.items(), len(lines.lines)):
+        points = [round(float(value) * UNITS / STEP) for value in outline.split()]
+        print_line(points + points[:2])
+        print_row("lake", number, *names.split("|"))
 
 
 CASPIAN = "Caspian Sea|Kaspisches Meer|Mer Caspienne|Каспийское море|بحر قزوين"
@@ -222,9 +249,7 @@ SEAS = {
 }
 
 
-def print_waters():
-    for names, outline in LAKES.items():
-        print_row("pond", steps([round(float(v) * UNITS / STEP) for v in outline.split()]), *names.split("|"))
+def print_seas():
     for names, place in SEAS.items():
         print_row("sea", *(round(v * UNITS / STEP) for v in place), *names.split("|"))
 
@@ -322,7 +347,6 @@ HEAD = """\
 # line  points
 # land  country  outline                     the smallest first
 # lake  outline  names
-# pond  points   names
 # sea   x  y  names
 # city  country  x  y  thousands of people  whether it is a capital  names"""
 
@@ -332,6 +356,6 @@ if __name__ == "__main__":
         sys.exit(__doc__)
     print(HEAD)
     the_atlas = Atlas(sys.argv[1], read_rows())
-    print_lands(the_atlas)
-    print_waters()
+    print_areas(the_atlas)
+    print_seas()
     print_cities(the_atlas, sys.argv[2])

@@ -7,7 +7,7 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/WorldMapWriter.h"
+#include "tests/support/card/WorldMapWriter.h"
 
 namespace {
 

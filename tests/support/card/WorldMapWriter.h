@@ -49,6 +49,10 @@ public:
 
     std::string Pack() const;
 
+    // The square that holds the point, and the south-west corner of a square.
+    uint32_t GetSquare(uint32_t level, const vec2i& point) const;
+    vec2i GetCorner(uint32_t level, uint32_t square) const;
+
     uint32_t version = 250001;
     // The grid and the flags; to be changed before anything is added. The tables are filled in by Pack.
     TWwmHeader header{};
@@ -58,7 +62,6 @@ private:
 
     uint32_t AddLanguage(const std::string& tag);
     uint32_t AddText(const std::u16string& text);
-    vec2i GetCorner(uint32_t level, uint32_t square) const;
     void PutRing(const TArea& area, uint32_t level, const vec2i& corner, std::string& to) const;
 
     std::map<EKind, std::array<TBlocks, kWwmLevels>> m_areas;

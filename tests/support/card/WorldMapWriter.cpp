@@ -1,4 +1,4 @@
-#include "tests/support/WorldMapWriter.h"
+#include "tests/support/card/WorldMapWriter.h"
 
 #include <algorithm>
 #include <cstring>
@@ -174,10 +174,16 @@ uint32_t WorldMapWriter::AddName(const TName& name) {
 
 // ---- Squares
 
+uint32_t WorldMapWriter::GetSquare(uint32_t level, const vec2i& point) const {
+    const auto side = static_cast<int32_t>(header.squareSize[level]), perRow = (header.maxX - header.minX) / side;
+    const vec2i place = (point - vec2i(header.minX, header.minY)) / side;
+    return static_cast<uint32_t>(place.y * perRow + place.x);
+}
+
 vec2i WorldMapWriter::GetCorner(uint32_t level, uint32_t square) const {
-    const uint32_t side = header.squareSize[level], perRow = static_cast<uint32_t>(header.maxX - header.minX) / side;
-    return {header.minX + static_cast<int32_t>(square % perRow * side),
-            header.minY + static_cast<int32_t>(square / perRow * side)};
+    const auto side = static_cast<int32_t>(header.squareSize[level]), perRow = (header.maxX - header.minX) / side;
+    const auto number = static_cast<int32_t>(square);
+    return vec2i(header.minX, header.minY) + vec2i(number % perRow, number / perRow) * side;
 }
 
 void WorldMapWriter::AddArea(EKind kind, uint32_t level, uint32_t square, const TArea& area) {
@@ -214,10 +220,7 @@ void WorldMapWriter::PutRing(const TArea& area, uint32_t level, const vec2i& cor
 }
 
 void WorldMapWriter::AddCity(const TCity& city) {
-    const uint32_t side = header.squareSize[0], perRow = static_cast<uint32_t>(header.maxX - header.minX) / side;
-    const uint32_t column = static_cast<uint32_t>(city.position.x - header.minX) / side;
-    const uint32_t row = static_cast<uint32_t>(city.position.y - header.minY) / side;
-    m_cities[row * perRow + column].push_back(city);
+    m_cities[GetSquare(0, city.position)].push_back(city);
 }
 
 void WorldMapWriter::AddTexture(uint32_t level, uint32_t square, const std::string& image) {
