@@ -143,7 +143,7 @@ bool CZ48WwmReader::SearchCities(z48PWTextRef text, IWorldCitySearch& search) {
         if (!m_base->squares.ReadNode(m_nameIndex[index].node, node)) return false;
         const bool isInstalled = m_scene && m_scene->IsCountryInstalled(node.country, settings.mapId);
         if (match == EMatch::Partial || (isInstalled && settings.skipInstalledCountries)) return true;
-        if (!m_base->names.GetMatchingName(node.nameId, wanted, m_language, item.text)) return false;
+        if (!m_base->names.GetMatchingNameVariant(node.nameId, wanted, m_language, item.text)) return false;
         item.text.Append(u" [").AppendA(GetCountryIso3(node.country)).Append(u"]");
         item.position = node.position;
         item.population = node.population;

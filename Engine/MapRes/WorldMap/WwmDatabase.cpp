@@ -12,6 +12,10 @@ namespace {
 
 constexpr uint32_t kVersions[] = {230004, 230007, 230008, 230009, 240001, 240002, 250001};
 
+constexpr char kNoMemoryForTables[] = " All purpose buffer memory allocation error in ReadSquareBase!";
+constexpr char kNoMemoryForAreas[] = " All purpose buffer memory allocation error in ReadAreaData!";
+constexpr char kNoMemoryForNodes[] = " All purpose buffer memory allocation error in ReadNodeData!";
+
 // The most that a node takes.
 constexpr size_t kNodeSize = 1 + 3 * 4 + 4;
 
@@ -144,7 +148,8 @@ bool CWwmDatabase::LoadBlocks(EWwmKind kind, uint32_t level) {
 
     z48std::vector<uint8_t> presence, sizes;
     const uint64_t presenceSize = std::min(tables.presence.size, kWwmNoSquare / 8 + 1);
-    if (!ReadTable(tables.presence.offset, presenceSize, presence)) return Fail(kind, Presence, level, 0);
+    if (!ReadTable(tables.presence.offset, presenceSize, presence, kNoMemoryForTables))
+        return Fail(kind, Presence, level, 0);
     uint32_t count = 0;
     for (const uint8_t bits : presence) count += static_cast<uint32_t>(std::popcount(bits));
     // A square beyond the last size has no data.
@@ -154,7 +159,7 @@ bool CWwmDatabase::LoadBlocks(EWwmKind kind, uint32_t level) {
         // How long the table is shows when it is read; a size takes four bytes at most.
         const uint64_t remaining = m_size - std::min<uint64_t>(m_size, tables.sizes.offset);
         const uint64_t most = std::min<uint64_t>(remaining, 1 + 4 * uint64_t{count});
-        if (!ReadTable(tables.sizes.offset, most, sizes)) return Fail(kind, Sizes, level, 0);
+        if (!ReadTable(tables.sizes.offset, most, sizes, kNoMemoryForTables)) return Fail(kind, Sizes, level, 0);
     }
     z48PByteCursor from(sizes);
     const uint32_t packing = count > 0 ? from.Read<uint8_t>() : 0;
@@ -182,7 +187,10 @@ bool CWwmDatabase::ReadBlock(EWwmKind kind, uint32_t level, uint32_t square, std
     const auto block = std::lower_bound(list.begin(), list.end(), square,
                                         [](const TBlock& b, uint32_t wanted) { return b.square < wanted; });
     if (block == list.end() || block->square != square) return true;
-    if (block->size == 0 || !ReadTable(block->position, block->size, m_block)) return Fail(kind, Blocks, level, square);
+    const char* const noMemory = kind == EWwmKind::Nodes ? kNoMemoryForNodes : kNoMemoryForAreas;
+    if (block->size == 0 || !ReadTable(block->position, block->size, m_block, noMemory)) {
+        return Fail(kind, Blocks, level, square);
+    }
     bytes = m_block;
     return true;
 }
@@ -255,10 +263,10 @@ std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uin
     return to.first(m_stream->Read(to.data(), count));
 }
 
-bool CWwmDatabase::ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table) {
+bool CWwmDatabase::ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory) {
     if (size > 0 && (position > m_size || size > m_size - position)) return false;
     if (!z48std::TryResize(table, size)) {
-        Z48_LOG(Error, " All purpose buffer memory allocation error in ReadAreaData!");
+        Z48_LOG(Error, "%s", noMemory);
         return false;
     }
     return Read(position, table);

@@ -61,8 +61,8 @@ public:
     bool Read(uint64_t position, std::span<uint8_t> to);
     // As many as there are.
     std::span<const uint8_t> ReadUpTo(uint64_t position, std::span<uint8_t> to);
-    // A table of a size that the file tells.
-    bool ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table);
+    // A table of a size that the file tells. The message is for the log when memory runs out.
+    bool ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory);
 
 private:
     struct TBlock {

@@ -62,7 +62,7 @@ bool CWwmNames::LoadLanguages() {
     m_languages.clear();
     if (table.count == 0) return true;
     z48std::vector<uint8_t> bytes;
-    if (!m_database.ReadTable(table.offset, table.size, bytes)) return false;
+    if (!m_database.ReadTable(table.offset, table.size, bytes, kNoMemory)) return false;
     z48PByteCursor from(bytes);
     const uint32_t count = from.Read<uint16_t>();
     if (!from.Fits(count, sizeof(uint16_t))) return false;
@@ -73,7 +73,7 @@ bool CWwmNames::LoadLanguages() {
 
 bool CWwmNames::LoadTexts() {
     const TWwmTable& table = m_database.GetHeader().texts;
-    return m_database.ReadTable(table.offset, table.size, m_texts);
+    return m_database.ReadTable(table.offset, table.size, m_texts, kNoMemory);
 }
 
 bool CWwmNames::ReadText(uint32_t offset, EMarkedPart markedPart, z48PWStringBase& text) {
@@ -143,8 +143,8 @@ bool CWwmNames::GetName(uint32_t nameId, const TLanguageCode& language, EMarkedP
     return ReadText(best->text, markedPart, name);
 }
 
-bool CWwmNames::GetMatchingName(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language,
-                                z48PWStringBase& name) {
+bool CWwmNames::GetMatchingNameVariant(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language,
+                                       z48PWStringBase& name) {
     if (!HasNames(nameId)) {
         name.Clear();
         return true;

@@ -9,6 +9,8 @@ class CWwmNames {
 public:
     using EMarkedPart = CZ48WWmInfo::EMarkedPart;
 
+    static constexpr char kNoMemory[] = "Memory allocation error in string offsets reading!";
+
     explicit CWwmNames(CWwmDatabase& database) : m_database(database) {}
 
     bool LoadLanguages();
@@ -20,7 +22,8 @@ public:
     bool GetName(uint32_t nameId, const TLanguageCode& language, EMarkedPart markedPart, z48PWStringBase& name);
     // The same among the texts that begin so: in the wanted language, else in English, else the native one, else any.
     // The name stays as it is when there are none.
-    bool GetMatchingName(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language, z48PWStringBase& name);
+    bool GetMatchingNameVariant(uint32_t nameId, z48PWTextRef beginning, const TLanguageCode& language,
+                                z48PWStringBase& name);
     // One text, told by its place among them.
     bool ReadText(uint32_t offset, EMarkedPart markedPart, z48PWStringBase& text);
 

@@ -61,11 +61,11 @@ bool CZ48WwmReader::LoadNameIndex() {
     const TWwmTable& table = m_base->squares.GetHeader().nameIndex;
     z48std::vector<uint8_t> bytes;
     if (table.count == 0) return true;
-    if (!m_base->squares.ReadTable(table.offset, table.size, bytes)) return false;
+    if (!m_base->squares.ReadTable(table.offset, table.size, bytes, CWwmNames::kNoMemory)) return false;
     z48PByteCursor from(bytes);
     if (!from.Fits(table.count, 2)) return false;
     if (!z48std::TryResize(m_nameIndex, table.count)) {
-        Z48_LOG(Error, "Memory allocation error in string offsets reading!");
+        Z48_LOG(Error, "%s", CWwmNames::kNoMemory);
         return false;
     }
     for (TNameIndexEntry& entry : m_nameIndex) {

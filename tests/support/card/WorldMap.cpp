@@ -8,9 +8,9 @@
 #include "Platform/Clipping2D.h"
 #include "Platform/DString.h"
 #include "Platform/Polyline2D.h"
-#include "tests/support/card/WorldMapWriter.h"
 #include "tests/support/card/RingCutter.h"
 #include "tests/support/card/SampleCard.h"
+#include "tests/support/card/WorldMapWriter.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/Folding.h"
+#include "tests/support/Engine/TestPhone.h"
 #include "tests/support/PrintText.h"
-#include "tests/support/TestPhone.h"
 #include "tests/support/TestPlatform.h"
 
 using Countries = CZ48WwmReader;
@@ -54,13 +54,15 @@ TEST_F(CountryTable, KnowsWhatIsTold) {
 }
 
 TEST(CountryTableOnPhone, NamesCountriesInTheLanguageOfTheUser) {
-    z48PWString name;
-    Countries::GetCountryDisplayName(82, name);
-    EXPECT_EQ(name, u"Germany") << "no texts yet";
+    z48PWText<50> name;
+    Countries::GetCountryDisplayName(30, name);
+    EXPECT_EQ(name, u"Brasil") << "no texts yet";
     TestPhone phone;
     ASSERT_EQ(phone.Start(), z48Api::KNoError);
-    Countries::GetCountryDisplayName(82, name);
-    EXPECT_EQ(name, u"Germany") << "the language has no text for it";
-    Countries::GetCountryDisplayName(255, name);
-    EXPECT_EQ(name, u"None");
+    const std::pair<uint8_t, const char16_t*> cases[] = {
+        {30, u"Brazil"}, {153, u"Netherlands Antilles"}, {248, u"Worldwide"}, {255, u"None"}};
+    for (const auto& [country, expected] : cases) {
+        Countries::GetCountryDisplayName(country, name);
+        EXPECT_EQ(name, expected);
+    }
 }
