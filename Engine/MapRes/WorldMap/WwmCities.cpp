@@ -25,7 +25,7 @@ public:
     }
 
     // Names in Han and Kana match when they have all units of the text, in any order.
-    EMatch Match(z48PWString& name) const {
+    EMatch Match(z48PWString name) const {
         Fold(name);
         const bool contains = m_isCjk ? name.Find(m_text) >= 0 : name.FindNoCase(m_text) >= 0;
         if (!contains && !m_isCjk) return EMatch::None;
@@ -60,7 +60,7 @@ bool CZ48WwmReader::ReadSquareNodes(uint32_t square, const TNodeVisitor& visit) 
 
 bool CZ48WwmReader::LoadSquareCities(uint32_t square, uint32_t level, const TNodeVisitor& visit) {
     if (!m_base) return false;
-    const vec2i corner = m_base->squares.GetSquareCorner(level, square);
+    const vec2i corner = m_base->squares.GetSquareCorner(square, level);
     const int32_t last = GetSquareSize(level) - 1;
     return ReadNodesAround({corner.x, corner.y, corner.x + last, corner.y + last}, visit);
 }
@@ -132,38 +132,32 @@ bool CZ48WwmReader::SearchCities(z48PWTextRef text, IWorldCitySearch& search) {
     const CNameMatcher matcher(wanted, settings.wholeWords);
     // A city stands in the index once for each of its names. The first one that matches decides.
     z48std::unordered_set<uint32_t> met;
-    z48PWString name;
-    const auto visit = [&](size_t index, bool& matches) {
-        if (!ReadIndexedName(index, name)) return false;
-        TWorldCityItem item{name};
-        const EMatch match = matcher.Match(name);
-        matches = match != EMatch::None;
-        CZ48WWmInfo::TNodeRecord node;
-        if (!matches || !met.insert(m_nameIndex[index].node).second) return true;
-        if (!m_base->squares.ReadNode(m_nameIndex[index].node, node)) return false;
-        const bool isInstalled = m_scene && m_scene->IsCountryInstalled(node.country, settings.mapId);
-        if (match == EMatch::Partial || (isInstalled && settings.skipInstalledCountries)) return true;
-        if (!m_base->names.GetMatchingNameVariant(node.nameId, wanted, m_language, item.text)) return false;
-        item.text.Append(u" [").AppendA(GetCountryIso3(node.country)).Append(u"]");
-        item.position = node.position;
-        item.population = node.population;
-        search.AddCity(item);
-        return true;
-    };
-    bool matches = true;
-    for (size_t index = found; index > 0 && matches;) {
-        if (!visit(--index, matches)) return false;
-    }
-    matches = true;
-    for (size_t index = found; index < m_nameIndex.size() && matches; ++index) {
-        if (!visit(index, matches)) return false;
+    // The names that match stand around the one that was found. Before the first one the index is beyond the last.
+    for (const size_t step : {SIZE_MAX, size_t{1}}) {
+        for (size_t index = step == 1 ? found : found - 1; index < m_nameIndex.size(); index += step) {
+            TWorldCityItem item;
+            if (!ReadIndexedName(index, item.text)) return false;
+            const EMatch match = matcher.Match(item.text);
+            if (match == EMatch::None) break;
+            if (!met.insert(m_nameIndex[index].node).second || match == EMatch::Partial) continue;
+
+            CZ48WWmInfo::TNodeRecord node;
+            if (!m_base->squares.ReadNode(m_nameIndex[index].node, node)) return false;
+            const bool isInstalled = m_scene && m_scene->IsCountryInstalled(node.country, settings.mapId);
+            if (isInstalled && settings.skipInstalledCountries) continue;
+            if (!m_base->names.GetMatchingNameVariant(node.nameId, wanted, m_language, item.text)) return false;
+            item.text.Append(u" [").AppendA(GetCountryIso3(node.country)).Append(u"]");
+            item.position = node.position;
+            item.population = node.population;
+            search.AddCity(item);
+        }
     }
     return true;
 }
 
 bool CZ48WwmReader::GetCityText(const CZ48WWmInfo::TNodeRecord& city, z48PWStringBase& text) {
     if (!GetMapString(city.nameId, EDatabase::Base, EMarkedPart::Keep, text)) return false;
-    text.Append(u", ").AppendA(GetCountryIso3(city.country));
+    if (!text.IsEmpty()) text.Append(u", ").AppendA(GetCountryIso3(city.country));
     return true;
 }
 
@@ -180,7 +174,7 @@ bool CZ48WwmReader::FindCitiesInRadius(const vec2i& point, IWorldCitySearch& sea
         if (m_scene && m_scene->IsCountryShown(node.country)) return;
         TWorldCityItem item{{}, node.position, node.population};
         hasNames = hasNames && GetCityText(node, item.text);
-        if (hasNames) search.AddCity(item);
+        if (!item.text.IsEmpty()) search.AddCity(item);
     };
     return ReadNodesAround(area, visit) && hasNames;
 }
@@ -195,8 +189,10 @@ bool CZ48WwmReader::FindCityAtScreenPoint(const vec2i& point, bool allCountries,
     // A centimetre and two pixels to each side.
     const int32_t reach = z48Round<int32_t>(m_scene->GetDotsPerInch() * 10 / kMillimetresPerInch) + 2;
     const recti pixels(m_scene->MapToScreen(point), reach, reach);
+    vec2i corners[4];
+    for (int32_t i = 0; i < 4; ++i) corners[i] = m_scene->ScreenToMap(pixels.GetCorner(i));
     recti area;
-    for (int32_t i = 0; i < 4; ++i) area.ExtendByPoint(m_scene->ScreenToMap(pixels.GetCorner(i)));
+    area.SetFromPoints(corners);
 
     const vec2i centre = area.GetCenter();
     int64_t nearest = INT64_MAX;

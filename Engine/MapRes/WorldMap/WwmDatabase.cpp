@@ -5,7 +5,6 @@
 #include <iterator>
 
 #include "Platform/Assert.h"
-#include "Platform/Exception.h"
 #include "Platform/Log.h"
 
 namespace {
@@ -51,12 +50,13 @@ const char* CWwmDatabase::GetErrorText(EWwmError error) {
     return code < std::size(kTexts) ? kTexts[code] : "Unknown error";
 }
 
-bool CWwmDatabase::Fail(EWwmKind kind, EStep step, uint32_t level, uint32_t square) {
+bool CWwmDatabase::Fail(EWwmKind kind, EStep step, uint32_t square, uint32_t level) {
+    // By the kind.
     static constexpr EWwmError kErrors[] = {EWwmError::Nodes,  EWwmError::Borders, EWwmError::Lands,
                                             EWwmError::Waters, EWwmError::Waters,  EWwmError::Lands};
     const auto index = static_cast<uint32_t>(kind);
     const auto error = static_cast<EWwmError>(static_cast<int32_t>(kErrors[index]) + step);
-    Z48_LOG(Error, "%s (kind %u, level %u, square %u)", GetErrorText(error), index, level, square);
+    Z48_LOG(Error, "%s (kind %u, square %u, level %u)", GetErrorText(error), index, square, level);
     return false;
 }
 
@@ -107,14 +107,14 @@ uint32_t CWwmDatabase::GetSquaresPerRow(uint32_t level) const {
     return static_cast<uint32_t>(m_header.maxX - m_header.minX) / m_header.squareSize[level];
 }
 
-vec2i CWwmDatabase::GetSquareCorner(uint32_t level, uint32_t square) const {
+vec2i CWwmDatabase::GetSquareCorner(uint32_t square, uint32_t level) const {
     const uint32_t perRow = GetSquaresPerRow(level), side = m_header.squareSize[level];
     return vec2i(m_header.minX, m_header.minY) +
            vec2i(static_cast<int32_t>(square % perRow * side), static_cast<int32_t>(square / perRow * side));
 }
 
-TWwmSquare CWwmDatabase::GetSquare(uint32_t level, uint32_t square) const {
-    return {GetSquareCorner(level, square), static_cast<int32_t>(m_header.squareSize[level]),
+TWwmSquare CWwmDatabase::GetSquare(uint32_t square, uint32_t level) const {
+    return {GetSquareCorner(square, level), static_cast<int32_t>(m_header.squareSize[level]),
             m_header.maxPoints[level]};
 }
 
@@ -148,8 +148,9 @@ bool CWwmDatabase::LoadBlocks(EWwmKind kind, uint32_t level) {
 
     z48std::vector<uint8_t> presence, sizes;
     const uint64_t presenceSize = std::min(tables.presence.size, kWwmNoSquare / 8 + 1);
-    if (!ReadTable(tables.presence.offset, presenceSize, presence, kNoMemoryForTables))
-        return Fail(kind, Presence, level, 0);
+    if (!ReadTable(tables.presence.offset, presenceSize, presence, kNoMemoryForTables)) {
+        return Fail(kind, Presence, 0, level);
+    }
     uint32_t count = 0;
     for (const uint8_t bits : presence) count += static_cast<uint32_t>(std::popcount(bits));
     // A square beyond the last size has no data.
@@ -159,11 +160,11 @@ bool CWwmDatabase::LoadBlocks(EWwmKind kind, uint32_t level) {
         // How long the table is shows when it is read; a size takes four bytes at most.
         const uint64_t remaining = m_size - std::min<uint64_t>(m_size, tables.sizes.offset);
         const uint64_t most = std::min<uint64_t>(remaining, 1 + 4 * uint64_t{count});
-        if (!ReadTable(tables.sizes.offset, most, sizes, kNoMemoryForTables)) return Fail(kind, Sizes, level, 0);
+        if (!ReadTable(tables.sizes.offset, most, sizes, kNoMemoryForTables)) return Fail(kind, Sizes, 0, level);
     }
     z48PByteCursor from(sizes);
     const uint32_t packing = count > 0 ? from.Read<uint8_t>() : 0;
-    if (!Z48_ASSERT_AS(packing <= 2, "false")) return Fail(kind, Sizes, level, 0);
+    if (!Z48_ASSERT_AS(packing <= 2, "false")) return Fail(kind, Sizes, 0, level);
 
     blocks.list.clear();
     blocks.list.reserve(count);
@@ -174,12 +175,12 @@ bool CWwmDatabase::LoadBlocks(EWwmKind kind, uint32_t level) {
         blocks.list.push_back({square, size, position});
         position += size;
     }
-    if (!from.Ok()) return Fail(kind, Sizes, level, 0);
+    if (!from.Ok()) return Fail(kind, Sizes, 0, level);
     blocks.isLoaded = true;
     return true;
 }
 
-bool CWwmDatabase::ReadBlock(EWwmKind kind, uint32_t level, uint32_t square, std::span<const uint8_t>& bytes) {
+bool CWwmDatabase::ReadBlock(EWwmKind kind, uint32_t square, uint32_t level, std::span<const uint8_t>& bytes) {
     bytes = {};
     if (level >= kWwmLevels) return true;
     if (!LoadBlocks(kind, level)) return false;
@@ -189,15 +190,15 @@ bool CWwmDatabase::ReadBlock(EWwmKind kind, uint32_t level, uint32_t square, std
     if (block == list.end() || block->square != square) return true;
     const char* const noMemory = kind == EWwmKind::Nodes ? kNoMemoryForNodes : kNoMemoryForAreas;
     if (block->size == 0 || !ReadTable(block->position, block->size, m_block, noMemory)) {
-        return Fail(kind, Blocks, level, square);
+        return Fail(kind, Blocks, square, level);
     }
     bytes = m_block;
     return true;
 }
 
-bool CWwmDatabase::ReadAreas(EWwmKind kind, uint32_t level, uint32_t square, const TAreaVisitor& visit) {
+bool CWwmDatabase::ReadAreas(EWwmKind kind, uint32_t square, uint32_t level, const TAreaVisitor& visit) {
     std::span<const uint8_t> bytes;
-    if (!ReadBlock(kind, level, square, bytes)) return false;
+    if (!ReadBlock(kind, square, level, bytes)) return false;
     if (bytes.empty()) return true;
 
     const bool isBorder = kind == EWwmKind::Borders;
@@ -205,12 +206,12 @@ bool CWwmDatabase::ReadAreas(EWwmKind kind, uint32_t level, uint32_t square, con
         .key = isBorder ? m_bordersHaveKey : kind == EWwmKind::Lands,
         .triangles = m_header.flags & TWwmHeader::HasTriangles && kind != EWwmKind::WaterNames,
     };
-    const TWwmSquare place = GetSquare(level, square);
+    const TWwmSquare place = GetSquare(square, level);
     CZ48WWmInfo::TAreaRecord area;
     for (z48PByteCursor from(bytes); !from.AtEnd();) {
         if (!(isBorder ? m_records.DecodeBorder(from, place, fields, area)
                        : m_records.DecodeArea(from, place, fields, area))) {
-            return Fail(kind, Blocks, level, square);
+            return Fail(kind, Blocks, square, level);
         }
         visit(area);
     }
@@ -219,11 +220,11 @@ bool CWwmDatabase::ReadAreas(EWwmKind kind, uint32_t level, uint32_t square, con
 
 bool CWwmDatabase::ReadNodes(uint32_t square, const TNodeVisitor& visit) {
     std::span<const uint8_t> bytes;
-    if (!ReadBlock(EWwmKind::Nodes, 0, square, bytes)) return false;
-    const vec2i corner = GetSquareCorner(0, square);
+    if (!ReadBlock(EWwmKind::Nodes, square, 0, bytes)) return false;
+    const vec2i corner = GetSquareCorner(square, 0);
     CZ48WWmInfo::TNodeRecord node;
     for (z48PByteCursor from(bytes); !from.AtEnd();) {
-        if (!CWwmRecords::DecodeNode(from, corner, node)) return Fail(EWwmKind::Nodes, Blocks, 0, square);
+        if (!CWwmRecords::DecodeNode(from, corner, node)) return Fail(EWwmKind::Nodes, Blocks, square, 0);
         visit(node);
     }
     return true;
@@ -242,12 +243,12 @@ bool CWwmDatabase::ReadNode(uint32_t offset, CZ48WWmInfo::TNodeRecord& node) {
     uint8_t buffer[kNodeSize];
     const std::span<uint8_t> room(buffer, position < end ? std::min<uint64_t>(kNodeSize, end - position) : 0);
     z48PByteCursor from(ReadUpTo(position, room));
-    return CWwmRecords::DecodeNode(from, GetSquareCorner(0, block.square), node) ||
-           Fail(EWwmKind::Nodes, Blocks, 0, block.square);
+    return CWwmRecords::DecodeNode(from, GetSquareCorner(block.square, 0), node) ||
+           Fail(EWwmKind::Nodes, Blocks, block.square, 0);
 }
 
-bool CWwmDatabase::ReadTexture(uint32_t level, uint32_t square, std::span<const uint8_t>& image) {
-    return ReadBlock(EWwmKind::Textures, level, square, image);
+bool CWwmDatabase::ReadTexture(uint32_t square, uint32_t level, std::span<const uint8_t>& image) {
+    return ReadBlock(EWwmKind::Textures, square, level, image);
 }
 
 // ---- Bytes

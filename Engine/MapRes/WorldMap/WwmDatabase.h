@@ -47,15 +47,16 @@ public:
 
     const TWwmHeader& GetHeader() const { return m_header; }
     uint32_t GetSquaresPerRow(uint32_t level) const;
-    vec2i GetSquareCorner(uint32_t level, uint32_t square) const;
+    vec2i GetSquareCorner(uint32_t square, uint32_t level) const;
 
-    // A square without data succeeds. The kind is one of borders, lands, waters and names of waters.
-    bool ReadAreas(EWwmKind kind, uint32_t level, uint32_t square, const TAreaVisitor& visit);
+    // A square without data succeeds. The kind is one of borders, lands, waters and names of waters. A visitor may ask
+    // for names but not for another square.
+    bool ReadAreas(EWwmKind kind, uint32_t square, uint32_t level, const TAreaVisitor& visit);
     bool ReadNodes(uint32_t square, const TNodeVisitor& visit);
     // The node that stands at that place among those of all squares.
     bool ReadNode(uint32_t offset, CZ48WWmInfo::TNodeRecord& node);
     // An image file, valid until the next call; empty when the square has none.
-    bool ReadTexture(uint32_t level, uint32_t square, std::span<const uint8_t>& image);
+    bool ReadTexture(uint32_t square, uint32_t level, std::span<const uint8_t>& image);
 
     // Any bytes of the database. What lies beyond its end, or does not come, fails.
     bool Read(uint64_t position, std::span<uint8_t> to);
@@ -81,11 +82,11 @@ private:
 
     bool CheckGrid();
     TTables GetTables(EWwmKind kind, uint32_t level) const;
-    TWwmSquare GetSquare(uint32_t level, uint32_t square) const;
+    TWwmSquare GetSquare(uint32_t square, uint32_t level) const;
     bool LoadBlocks(EWwmKind kind, uint32_t level);
     // The bytes of the square, none when it has no data.
-    bool ReadBlock(EWwmKind kind, uint32_t level, uint32_t square, std::span<const uint8_t>& bytes);
-    static bool Fail(EWwmKind kind, EStep step, uint32_t level, uint32_t square);
+    bool ReadBlock(EWwmKind kind, uint32_t square, uint32_t level, std::span<const uint8_t>& bytes);
+    static bool Fail(EWwmKind kind, EStep step, uint32_t square, uint32_t level);
 
     std::unique_ptr<z48PStream> m_stream;
     int64_t m_start = 0;

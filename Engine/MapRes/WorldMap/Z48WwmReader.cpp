@@ -33,18 +33,18 @@ void CZ48WwmReader::ReportError(bool clear) {
 }
 
 bool CZ48WwmReader::Open(z48PWTextRef path, z48PWTextRef overlayPath) {
-    if (m_base) {
-        m_error = EWwmError::AlreadyOpen;
-        return false;
-    }
     auto file = std::make_unique<z48PBinFile>(path, z48PBinFile::ReadOnly);
-    if (!file || !file->IsOpen()) return Fail(EWwmError::FileOpen);
+    if (!m_base && !(file && file->IsOpen())) return Fail(EWwmError::FileOpen);
     if (!Open(std::move(file))) return false;
     if (overlayPath.IsEmpty() || (OpenOverlayFile(overlayPath) && m_overlay)) return true;
     return Fail(m_error);
 }
 
 bool CZ48WwmReader::Open(std::unique_ptr<z48PStream> stream) {
+    if (m_base) {
+        m_error = EWwmError::AlreadyOpen;
+        return false;
+    }
     auto base = std::make_unique<TWwmSource>();
     if (!base) return Fail(EWwmError::NoHeader);
     const EWwmError error = base->squares.Open(std::move(stream));
@@ -129,7 +129,7 @@ int32_t CZ48WwmReader::GetSquareSize(uint32_t level) const {
 bool CZ48WwmReader::ReadAreas(EWwmKind kind, uint32_t square, uint32_t level, EDatabase database,
                               const TAreaVisitor& visit) {
     TWwmSource* const source = Find(database);
-    return source && source->squares.ReadAreas(kind, level, square, visit);
+    return source && source->squares.ReadAreas(kind, square, level, visit);
 }
 
 bool CZ48WwmReader::ReadLands(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit) {
@@ -149,7 +149,7 @@ bool CZ48WwmReader::ReadBorders(uint32_t square, uint32_t level, EDatabase datab
 }
 
 bool CZ48WwmReader::GetTextureData(uint32_t square, uint32_t level, std::span<const uint8_t>& image) {
-    return m_base && m_base->squares.ReadTexture(level, square, image);
+    return m_base && m_base->squares.ReadTexture(square, level, image);
 }
 
 bool CZ48WwmReader::GetMapString(uint32_t nameId, EDatabase database, EMarkedPart markedPart, z48PWStringBase& name) {

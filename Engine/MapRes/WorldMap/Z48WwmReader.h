@@ -51,7 +51,7 @@ public:
     int32_t GetSquareSize(uint32_t level) const;
 
     // What a square holds of each kind, in map units. A square without data succeeds. After a failure the visitor has
-    // seen what stands before the damage.
+    // seen what stands before the damage. It may ask for names, but not for another square.
     bool ReadLands(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
     bool ReadWaters(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
     bool ReadWaterNameAreas(uint32_t square, uint32_t level, EDatabase database, const TAreaVisitor& visit);
@@ -110,7 +110,7 @@ private:
     // An entry whose text begins with the given one; the size of the index when there is none.
     size_t FindNameIndex(z48PWTextRef text);
     bool ReadIndexedName(size_t index, z48PWStringBase& name);
-    // The name and the code of the country.
+    // The name and the code of the country; nothing for a city without a name.
     bool GetCityText(const CZ48WWmInfo::TNodeRecord& city, z48PWStringBase& text);
 
     const IWorldMapScene* m_scene = nullptr;
