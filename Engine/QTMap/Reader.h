@@ -10,6 +10,7 @@
 
 #include "Engine/MapRes/MapDB.h"
 
+class CBaseWaypoint;
 class CInstalledMapsList;
 class IMapLocationFiles;
 struct TAdminData;

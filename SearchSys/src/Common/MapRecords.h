@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "Engine/MapRes/HouseNumbers.h"
 #include "Engine/MapRes/TileId.h"
 #include "Platform/DString.h"
 #include "Platform/SString.h"
@@ -136,14 +137,9 @@ struct TLinkAllData {
     vec2i nearestPoint;
 };
 
-// The house numbers on one side of a link.
 struct TLocAddressSide {
-    enum class EParity : uint8_t { None, Odd, Even, Mixed };
-
-    EParity parity = EParity::None;
-    int32_t from = -1;
-    int32_t to = -1;
-    z48PWText<22> pattern;  // how the map writes them, with "%d" for the number; empty for plain numbers
+    THouseSide houses;
+    z48PWText<22> pattern;  // how the map writes the numbers, with "%d" for the number; empty for plain ones
 };
 
 struct TLocAddressRecord {

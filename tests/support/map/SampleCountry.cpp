@@ -42,16 +42,12 @@ private:
     };
 
     Gates AddTown(const vec2i& cell) {
-        const bool mirrored = m_random() % 2, upsideDown = m_random() % 2, turned = m_random() % 2;
+        const auto quarterTurns = m_random() % 4;
         const auto place = [&](const vec2i& position) {
             vec2i inCell = position - m_town.area.GetMin() - kTownCorner;
-            if (mirrored) inCell.x = kCell - inCell.x;
-            if (upsideDown) inCell.y = kCell - inCell.y;
-            if (turned) std::swap(inCell.x, inCell.y);
+            for (uint32_t i = 0; i < quarterTurns; ++i) inCell = {kCell - inCell.y, inCell.x};
             return m_country.area.GetMin() + cell * kCell + inCell;
         };
-        // What is left of the way becomes right when one axis is turned round.
-        const bool swapsSides = (mirrored != upsideDown) != turned;
         const SampleName name = MakeName();
 
         const auto district = static_cast<int32_t>(m_country.districts.size()) - 1;
@@ -79,7 +75,6 @@ private:
             added.from += junction;
             added.to += junction;
             for (vec2i& point : added.points) point = place(point);
-            if (swapsSides) std::swap(added.left, added.right);
             for (SampleSign& sign : added.signs) sign.toLink += link;
             m_country.links.push_back(std::move(added));
         }

@@ -90,6 +90,8 @@ private:
 // Every link on the finest level, with its shape, names, houses and signs. It always tells the numbers of connections
 // (not a scheme), their directions and their tile steps, so that a record does not depend on where others lie.
 void WriteRoads(SampleMap& map);
+// The houses of a link that has some, as its record holds them.
+std::string WriteHouses(const SampleLink& link);
 // Of one link: the manoeuvres in its record, and, when all records have their places, its block of the connection area.
 std::string WriteManoeuvres(const SampleMap& map, int32_t link);
 std::string WriteConnections(const SampleMap& map, int32_t link);
