@@ -351,8 +351,14 @@ bool z48PFileReplacement::Open(z48PWTextRef path) {
 }
 
 bool z48PFileReplacement::Commit() {
-    if (m_target.IsEmpty()) return false;
-    const bool committed = m_file.Sync() && m_file.Close() && RenameSafely(m_file.GetPath(), m_target);
+    return End(m_file.Sync() && m_file.Close() && RenameSafely(m_file.GetPath(), m_target));
+}
+
+bool z48PFileReplacement::CommitUnsynced() {
+    return End(m_file.Close() && Rename(m_file.GetPath(), m_target));
+}
+
+bool z48PFileReplacement::End(bool committed) {
     if (committed) m_target.Clear();
     Cancel();
     return committed;

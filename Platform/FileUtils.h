@@ -92,9 +92,13 @@ public:
     // Readable and writable.
     z48PBinFile& GetFile() { return m_file; }
     bool Commit();
+    // Does not wait for the storage: for many files that can all be made again after a power cut.
+    bool CommitUnsynced();
     void Cancel();
 
 private:
+    bool End(bool committed);
+
     z48PBinFile m_file;
     z48PWString m_target;  // empty while nothing is under way
 };

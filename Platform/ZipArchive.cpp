@@ -178,7 +178,7 @@ bool z48PZip::ExtractFile(z48PWTextRef path) {
     }
     // Closing tells whether the checksum was right.
     const bool intact = unzCloseCurrentFile(m_reader) == UNZ_OK;
-    return count == 0 && intact && file.Commit();
+    return count == 0 && intact && file.CommitUnsynced();
 }
 
 bool z48PZip::ExtractAll(z48PWTextRef folder, bool ignorePaths) {
