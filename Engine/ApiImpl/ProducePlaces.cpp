@@ -1,6 +1,8 @@
 // What Produce makes of places, icons and their lists.
 #include "Engine/ApiImpl/AddressInfoImpl.h"
 #include "Engine/ApiImpl/ContactInfoImpl.h"
+#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/LandmarkImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -11,12 +13,10 @@ using namespace z48ApiImpl;
 namespace z48Api {
 
 EApiResult CServicesManager::Produce(ILandmark*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CLandmarkImpl>(object);
 }
 EApiResult CServicesManager::Produce(ILandmarkCategory*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CLandmarkCategoryImpl>(object);
 }
 EApiResult CServicesManager::Produce(IAddressInfo*& object) {
     return Make<CAddressInfoImpl>(object);
@@ -25,8 +25,7 @@ EApiResult CServicesManager::Produce(IContactInfo*& object) {
     return Make<CContactInfoImpl>(object);
 }
 EApiResult CServicesManager::Produce(IIcon*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CIconContainer>(object);
 }
 EApiResult CServicesManager::Produce(IIcon*& object, const IString&) {
     object = nullptr;
@@ -40,12 +39,10 @@ EApiResult CServicesManager::Produce(ISearchPreferences*& preferences) {
     return Make<CSearchPreferencesImpl>(preferences, GetLandmarkStoreManager());
 }
 EApiResult CServicesManager::Produce(IList<ILandmarkCategory>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CLandmarkCategoryList>(object);
 }
 EApiResult CServicesManager::Produce(ILandmarkList*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CLandmarkList>(object);
 }
 
 }  // namespace z48Api

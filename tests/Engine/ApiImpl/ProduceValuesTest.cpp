@@ -3,6 +3,8 @@
 #include "Engine/Api/ByteBuffer.h"
 #include "Engine/Api/ContactInfo.h"
 #include "Engine/Api/GeographicArea.h"
+#include "Engine/Api/Icon.h"
+#include "Engine/Api/Landmark.h"
 #include "Engine/Api/Language.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/Position.h"
@@ -14,8 +16,8 @@
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Api/String.h"
 #include "Platform/Api/Time.h"
-#include "tests/support/HeapRefusal.h"
 #include "tests/support/Engine/TestPhone.h"
+#include "tests/support/HeapRefusal.h"
 
 using namespace z48Api;
 
@@ -42,10 +44,11 @@ TEST(ServicesManager, MakesValuesAndLists) {
     ASSERT_EQ(phone.Start(), KNoError);
     ExpectMade<IString, ITime, ICoordinates, IQualifiedCoordinates, ICircleGeographicArea, IPolygonGeographicArea,
                IRectangleGeographicArea, ILanguageCode, IAdminArea, ITextFilter, IVolumeSettings, ISatelliteInfo,
-               IByteBuffer, IAddressInfo, IContactInfo, IRoutePreferences>(phone.GetEngine());
-    ExpectMade<IList<uint32_t>, IList<IString>, IList<ICoordinates>, IList<ICircleGeographicArea>,
-               IList<IPolygonGeographicArea>, IList<IRectangleGeographicArea>, IList<ISatelliteInfo>, IAdminAreaList>(
+               IByteBuffer, IAddressInfo, IContactInfo, IRoutePreferences, ILandmark, ILandmarkCategory, IIcon>(
         phone.GetEngine());
+    ExpectMade<IList<uint32_t>, IList<IString>, IList<ICoordinates>, IList<ICircleGeographicArea>,
+               IList<IPolygonGeographicArea>, IList<IRectangleGeographicArea>, IList<ISatelliteInfo>, IAdminAreaList,
+               IList<ILandmarkCategory>, ILandmarkList>(phone.GetEngine());
 
     TypeImplementation<ILanguageCode> code;
     code->SetText("GBR", 3);
