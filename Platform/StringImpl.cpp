@@ -1,5 +1,6 @@
 #include "Platform/StringImpl.h"
 
+#include "Platform/Assert.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Folding.h"
 #include "Platform/StreamBase.h"
@@ -18,7 +19,9 @@ EApiResult CStringImpl::Assign(const char16_t* text, int32_t length) {
 }
 
 int32_t CStringImpl::CompareCaseInsensitive(const IString& other) const {
-    return StrOps::CompareMappedNoCase(m_text, other.GetData());
+    const char16_t* text = other.GetData();
+    Z48_ASSERT_AS(text != nullptr, "pszStr != NULL");
+    return StrOps::CompareMappedNoCase(m_text, text);
 }
 
 bool CStringImpl::ReadFromStream(z48PStream& stream) {

@@ -39,9 +39,17 @@ const CStringImpl& CContactInfoImpl::GetValue(int32_t index) const {
     return field ? field->value : NoText();
 }
 
+EApiResult CContactInfoImpl::TField::Set(int32_t newType, const IString& newValue, const IString& newLabel) {
+    type = newType;
+    const EApiResult code = value.Assign(newValue);
+    return code ? code : label.Assign(newLabel);
+}
+
 EApiResult CContactInfoImpl::Add(int32_t type, const IString& value, const IString& label) {
     try {
-        m_fields.push_back({label, value, type});
+        TField field;
+        if (const EApiResult code = field.Set(type, value, label)) return code;
+        m_fields.push_back(std::move(field));
         return KNoError;
     } catch (const std::bad_alloc&) {
         return KOutOfMemory;
@@ -50,8 +58,7 @@ EApiResult CContactInfoImpl::Add(int32_t type, const IString& value, const IStri
 
 EApiResult CContactInfoImpl::Set(int32_t index, int32_t type, const IString& value, const IString& label) {
     if (!Z48_ASSERT_AS(index >= 0 && index < GetCount(), "(unsigned)index < m_fields.size()")) return KOutOfRange;
-    m_fields[static_cast<size_t>(index)] = {label, value, type};
-    return KNoError;
+    return m_fields[static_cast<size_t>(index)].Set(type, value, label);
 }
 
 EApiResult CContactInfoImpl::Remove(int32_t index) {

@@ -43,6 +43,8 @@ public:
 
 private:
     struct TField {
+        z48Api::EApiResult Set(int32_t newType, const z48Api::IString& newValue, const z48Api::IString& newLabel);
+
         CStringImpl label;
         CStringImpl value;
         int32_t type = Telephone;

@@ -60,6 +60,9 @@ public:
         return nullptr;
     }
     EApiResult Insert(const T& item, int32_t index) override {
+        if constexpr (kNumbers) {
+            Z48_ASSERT_AS(index >= 0 && index <= GetCount(), "0 <= index && index <= static_cast<int>(m_List.size())");
+        }
         return index == GetCount() || Has(index) ? InsertCopy(item, index) : kBadIndex;
     }
     EApiResult Remove(int32_t index) override {
@@ -90,7 +93,7 @@ private:
         return has;
     }
 
-    static EApiResult Copy(T& to, const T& from) {
+    static EApiResult Copy(T& to, const T& from) try {
         if constexpr (!requires { to.Assign(from); }) {
             // Numbers and records, and objects that only the engine makes.
             static_cast<Item&>(to) = static_cast<const Item&>(from);
@@ -100,6 +103,8 @@ private:
             return to.Assign(from);
         }
         return z48Api::KNoError;
+    } catch (const std::bad_alloc&) {
+        return z48Api::KOutOfMemory;
     }
 
     EApiResult InsertCopy(const T& item, int32_t index) {
