@@ -10,6 +10,7 @@
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Assert.h"
 #include "Platform/Numbers.h"
+#include "Platform/StrOps.h"
 #include "Platform/StringImpl.h"
 
 using namespace z48Api;

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Engine/Api/Landmark.h"
-#include "Engine/Api/List.h"
-#include "Engine/Api/TypeImplementation.h"
+#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
 
 using namespace z48Api;
 
@@ -85,9 +83,9 @@ EApiResult CCategoryFilterSet::AddList(int32_t storeId, const IList<ILandmarkCat
 EApiResult CCategoryFilterSet::AddStore(int32_t storeId) {
     EApiResult code;
     if (ILandmarkStore* store = m_manager ? m_manager->GetLandmarkStore(storeId) : nullptr) {
-        TypeImplementation<IList<ILandmarkCategory>> categories;
-        code = categories ? store->EnumerateCategories(*categories) : KOutOfMemory;
-        if (!code) code = AddList(storeId, *categories);
+        z48ApiImpl::CLandmarkCategoryList categories;
+        code = store->EnumerateCategories(categories);
+        if (!code) code = AddList(storeId, categories);
         m_manager->ReleaseLandmarkStore(store);
     } else {
         code = Add(storeId, 0);

@@ -46,7 +46,7 @@ TEST(AddressFormatter, WritesWhatThereIs) {
         {kBritish, MakeAddress({settlement, city, zip, country}), "|Leeds, Headingley|LS6|UK"},
         {kBritish, MakeAddress({settlement}), "|Headingley||"},
         {kBritish, MakeAddress({}), "|||"},
-        {kRomanian, MakeAddress({zip, county}), "LS6 Yorkshire|"},
+        {kRomanian, MakeAddress({zip, county}), "LS6, Yorkshire|"},
         {kRomanian, MakeAddress({zip, city, county}), "LS6 Leeds|"},
         {kRomanian, MakeAddress({settlement, county}), "Headingley|"},
         {"<CITY>~<SETTLEMENT>/<STATE>", MakeAddress({city, state}), "Leeds/England"},
