@@ -1,7 +1,9 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
+#include <fstream>
 #include <random>
 
 #include "Engine/Api/StringResources.h"
@@ -39,15 +41,31 @@ TEST(ServicesManagerConcurrent, StartsInTheBackground) {
     for (int round = 0; round < 100; ++round) {
         ASSERT_EQ(phone.Start(), KNoError);
         ASSERT_EQ(phone.progress.Take(), "start 1; ");
-        phone.Tick(100);
-        ASSERT_NE(IServicesManager::ServicesManager(true), nullptr);
-        phone.Tick(100);
-        const std::string told = phone.progress.Take();
+        std::string told;
+        while (told.find("complete") == told.npos) {
+            phone.Tick(100);
+            told += phone.progress.Take();
+        }
         ASSERT_TRUE(told.ends_with("progress 100; complete 0 -; ")) << told;
+        ASSERT_NE(IServicesManager::ServicesManager(false), nullptr);
         phone.Tick(100);
         ASSERT_EQ(phone.progress.Take(), "");
         phone.Stop();
     }
+}
+
+TEST(ServicesManagerConcurrent, EngineThreadWaitsOrGetsNothing) {
+    TestPhone phone;
+    phone.options.asynchronous = true;
+    // The start stands still in this file until someone writes to it.
+    const std::string pipe = phone / "Languages.ini";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    ASSERT_EQ(phone.Start(), KNoError);
+    EXPECT_EQ(IServicesManager::ServicesManager(false), nullptr);
+    EXPECT_EQ(IServicesManager::CreateServicesManager(phone.options), KNoError);
+    std::ofstream(pipe) << "nothing";
+    ASSERT_NE(IServicesManager::ServicesManager(true), nullptr);
+    EXPECT_NE(phone.GetEngine().GetExtension<IStringResources>(), nullptr);
 }
 
 TEST(ServicesManagerConcurrent, ReleaseEndsAStartInTheBackground) {
