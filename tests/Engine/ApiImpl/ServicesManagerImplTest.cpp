@@ -1,9 +1,12 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <fstream>
+#include <map>
 #include <random>
 
 #include "Engine/Api/StringResources.h"
@@ -91,6 +94,42 @@ TEST(ServicesManagerConcurrent, FailureInTheBackgroundLeavesTheManager) {
     EXPECT_EQ(IServicesManager::ServicesManager(false), nullptr);
     EXPECT_EQ(manager->GetExtension(IStringResources::kExtensionId), nullptr);
     manager->SetSuspended(true);
+}
+
+// How often each file below the folder has been opened since the watch began.
+class OpenedFiles {
+public:
+    explicit OpenedFiles(const std::string& folder) {
+        inotify_add_watch(m_events, folder.c_str(), IN_OPEN);
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+            if (entry.is_directory()) inotify_add_watch(m_events, entry.path().c_str(), IN_OPEN);
+        }
+    }
+    ~OpenedFiles() { close(m_events); }
+
+    std::map<std::string, int> Count() const {
+        std::map<std::string, int> counts;
+        alignas(inotify_event) char buffer[65536];
+        const ssize_t size = read(m_events, buffer, sizeof buffer);
+        for (ssize_t at = 0; at < size;) {
+            const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+            if (!(event->mask & IN_ISDIR)) ++counts[event->name];
+            at += static_cast<ssize_t>(sizeof *event + event->len);
+        }
+        return counts;
+    }
+
+private:
+    const int m_events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+};
+
+TEST(ServicesManager, OpensNoFileTwice) {
+    TestPhone phone;
+    const OpenedFiles files(phone / "");
+    ASSERT_EQ(phone.Start(), KNoError);
+    const auto counts = files.Count();
+    EXPECT_GT(counts.size(), 2u);
+    for (const auto& [name, count] : counts) EXPECT_EQ(count, 1) << name;
 }
 
 TEST(ServicesManager, SecondCreationKeepsTheFirst) {
