@@ -235,8 +235,9 @@ EApiResult CServicesManager::RunInit() {
 
 EApiResult CServicesManager::InitInstance() {
     static constexpr EApiResult (CServicesManager::*kSteps[])() = {
-        &CServicesManager::CheckResources, &CServicesManager::OpenIconDatabase, &CServicesManager::CreateCompassService,
-        &CServicesManager::CreateEngine,   &CServicesManager::CreateJSRServer,
+        &CServicesManager::CheckResources,       &CServicesManager::CreateIconDatabase,
+        &CServicesManager::CreateCompassService, &CServicesManager::CreateEngine,
+        &CServicesManager::CreateJSRServer,
     };
     SetProgress(10);
     SetProgress(20);
@@ -257,6 +258,12 @@ EApiResult CServicesManager::CheckResources() {
     Z48_LOG(Fatal, "File not found: %s", z48PAString(kWorldMap).c_str());
     Z48_LOG(Fatal, "Resources missing!");
     return KResourceMissing;
+}
+
+EApiResult CServicesManager::CreateIconDatabase() {
+    const EApiResult result = OpenIconDatabase();
+    if (result != KNoError) Z48_LOG(Fatal, "Can't create icon db!");
+    return result;
 }
 
 EApiResult CServicesManager::CreateCompassService() {

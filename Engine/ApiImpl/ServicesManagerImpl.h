@@ -145,10 +145,12 @@ private:
     EApiResult InitInstance();
     // Its steps
     EApiResult CheckResources();
-    EApiResult OpenIconDatabase();
+    EApiResult CreateIconDatabase();
     EApiResult CreateCompassService();
     EApiResult CreateEngine();
     EApiResult CreateJSRServer();
+
+    EApiResult OpenIconDatabase();  // SharedServices.cpp
 
     IProgressListener* const m_listener;
     const bool m_isAsynchronous;

@@ -8,8 +8,13 @@ std::string WriteSampleCard(const std::string& folder) {
         const char* name;
         bool (*write)(const std::string& folder);
     } kParts[] = {
-        {"settings", WriteSettings}, {"languages", WriteLanguages}, {"fonts", WriteFonts},
-        {"textures", WriteTextures}, {"world map", WriteWorldMap},  {"icon database", WriteIconDatabase},
+        {"folders", WriteFolders},
+        {"settings", WriteSettings},
+        {"languages", WriteLanguages},
+        {"fonts", WriteFonts},
+        {"textures", WriteTextures},
+        {"world map", WriteWorldMap},
+        {"icon database", WriteIconDatabase},
     };
     for (const auto& part : kParts) {
         if (!part.write(folder)) return part.name;
@@ -23,6 +28,16 @@ bool WriteCardFile(const std::string& path, const std::string& bytes) {
     std::ofstream file(path, std::ios::binary);
     file << bytes;
     return static_cast<bool>(file.flush());
+}
+
+// Those that the engine makes when it starts for the first time.
+bool WriteFolders(const std::string& folder) {
+    std::error_code error;
+    for (const char* name : {"AudioRes", "ColorSchemes", "Download", "Landmarks", "Maps", "Res/Extras", "StringRes",
+                             "Temporary/Tiles", "Weather"}) {
+        std::filesystem::create_directories(folder + "/Data/" + name, error);
+    }
+    return !error;
 }
 
 // As the host's application leaves them.

@@ -11,6 +11,7 @@
 std::string WriteSampleCard(const std::string& folder);
 
 // Its parts. Each writes its files below "Data" in the folder and answers false when that fails.
+bool WriteFolders(const std::string& folder);
 bool WriteSettings(const std::string& folder);
 bool WriteLanguages(const std::string& folder);
 bool WriteFonts(const std::string& folder);

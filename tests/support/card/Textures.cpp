@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <filesystem>
 #include <functional>
 
 #include "Platform/DString.h"
@@ -121,7 +120,6 @@ TColor NightSky(double, double y) {
 
 bool WriteTextures(const std::string& folder) {
     const std::string resources = folder + "/Data/Res/";
-    std::filesystem::create_directories(resources);
     return WritePng(resources + "earth.stx", 1024, 512, false, Earth) &&
            WritePng(resources + "atm_128.stx", 128, 128, true, Atmosphere) &&
            WriteCompressed(resources + "horz_d.stx", 1024, 128, DaySky) &&
