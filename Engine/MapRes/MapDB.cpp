@@ -4,6 +4,7 @@
 
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Exception.h"
+#include "Platform/Folding.h"
 #include "Platform/Log.h"
 #include "Platform/Unbuilt.h"
 
@@ -15,9 +16,12 @@ bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
         return false;
     }
     m_largestSection = m_baseValues.GetLargestSection();
-    if (strings.empty()) return true;
-    m_strings = std::make_unique<CStringReader>();
-    if (!m_strings || !m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
+    if (!strings.empty()) {
+        m_strings = std::make_unique<CStringReader>();
+        if (!m_strings || !m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
+    }
+    // What the threads will need; the other buffers are small.
+    Z48_LOG(Info, "The memory used by MapDB is %2d(%.2f MB)", m_largestSection, m_largestSection / 1048576.0);
     return true;
 }
 
@@ -158,6 +162,11 @@ z48PWTextRef CMapDB::ReadString_Offbrd(uint32_t position, TTileId tile, EMarkedP
     const size_t end = text.IsEmpty() || text.data()[0] != kMarker ? text.View().npos : text.View().find(kMarker, 1);
     if (end == text.View().npos) return text;
     return markedPart == EMarkedPart::Only ? text.View().substr(1, end - 1) : text.View().substr(end + 1);
+}
+
+void CMapDB::NormalizeName(z48PWStringBase& name, bool keepPairs) {
+    StrOps::Normalize(name, keepPairs);
+    name.Trim();
 }
 
 uint8_t CMapDB::GetAdminAreaCtry(uint32_t, TTileId) {

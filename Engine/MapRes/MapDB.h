@@ -109,6 +109,8 @@ public:
     TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile, int32_t language = 0);
     // In all languages, the default one first. None when it cannot be read.
     std::span<const TNameVariant> ReadStringVariants(uint32_t position, TTileId tile);
+    // The form of a name in which it is searched.
+    static void NormalizeName(z48PWStringBase& name, bool keepPairs);
     // Null when the map has no names.
     const CStringReader* GetStringReader() const { return m_strings.get(); }
     TLanguageCode GetWantedLanguage(int32_t language) const;
