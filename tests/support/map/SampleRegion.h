@@ -1,9 +1,8 @@
 // The place that the maps of the tests show: Wallern on the Lorne (in French Vallorne), a small Swiss town that does
 // not exist, with its lake, its villages and its motorway. What is drawn, routed and found in the tests is this place.
 //
-// SampleTown.cpp holds its table. Streets are written there as lines; where two lines share a point there is a
-// junction, and the links between junctions follow from that. MakeLargeRegion repeats the town over a wide country, for
-// measurements.
+// town.txt holds its table. Streets are written there as lines; the junctions, and the links between them, follow from
+// where lines meet. MakeLargeRegion repeats the town over a wide country, for measurements.
 #pragma once
 
 #include <array>

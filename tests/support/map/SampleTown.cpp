@@ -1,626 +1,208 @@
 #include "tests/support/map/SampleTown.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+#include "Platform/StrOps.h"
+
 namespace {
 
-using enum SampleLink::EClass;
-constexpr auto kForward = SampleLink::Forward;
+std::vector<std::string> Split(const std::string& text, const std::string& separator) {
+    std::vector<std::string> parts;
+    size_t begin = 0;
+    for (size_t end; (end = text.find(separator, begin)) != text.npos; begin = end + separator.size()) {
+        parts.push_back(text.substr(begin, end - begin));
+    }
+    parts.push_back(text.substr(begin));
+    return parts;
+}
 
-enum EDistrict : int32_t {
-    Lorngau,
-    Seeland,
-    Wallern,
-    OldTown,
-    NewTown,
-    Sunnyside,
-    Upperfield,
-    Oberlorn,
-    Seewil,
-    Rebwil
+[[noreturn]] void Refuse(const std::string& what) {
+    std::cerr << "town.txt: " << what << std::endl;
+    std::abort();
+}
+
+std::u16string ToText(const std::string& text) {
+    if (text == "-") return {};
+    std::u16string wide(text.size(), 0);
+    const auto size = static_cast<uint32_t>(text.size());
+    wide.resize(z48Utf8ToUtf16(text.data(), size, wide.data(), size));
+    return wide;
+}
+
+SampleName ToName(const std::string& text, const char* separator = " / ") {
+    const std::vector<std::string> parts = Split(text, separator);
+    SampleName name{ToText(parts[0])};
+    if (parts.size() > 1) name.french = ToText(parts[1]);
+    if (parts.size() > 2) name.voice = ToText(parts[2]);
+    return name;
+}
+
+std::vector<vec2d> ToPoints(const std::string& text) {
+    std::vector<vec2d> points;
+    std::istringstream from(text);
+    vec2d point;
+    for (char comma = 0; from >> point.x >> comma >> point.y;) points.push_back(point);
+    if (points.empty()) Refuse("no points in " + text);
+    return points;
+}
+
+template <class Enum>
+struct Word {
+    const char* word;
+    Enum value;
 };
 
-const std::vector<SampleDistrict> kDistricts = {
-    {{u"Lorngau", u"Pays de Lorne"}, SampleDistrict::Canton, -1, u"", {}},
-    {{u"Seebezirk", u"District du Lac"}, SampleDistrict::District, Lorngau, u"", {}},
-    {{u"Wallern", u"Vallorne"}, SampleDistrict::Municipality, Seeland, u"3294", {}},
-    {{u"Altstadt", u"Vieille Ville"}, SampleDistrict::Quarter, Wallern, u"", {}},
-    {{u"Neustadt", u"Ville Neuve"}, SampleDistrict::Quarter, Wallern, u"", {}},
-    {{u"Sonnenhalde", u"Côte au Soleil"}, SampleDistrict::Quarter, Wallern, u"", {}},
-    {{u"Oberfeld", u"Champ d'Enhaut"}, SampleDistrict::Quarter, Wallern, u"", {}},
-    {{u"Oberlorn", u"Haute-Lorne"}, SampleDistrict::Municipality, Seeland, u"3296", {}},
-    {{u"Seewil", u"Villars-le-Lac"}, SampleDistrict::Municipality, Seeland, u"3297", {}},
-    {{u"Rebwil", u"Vigny"}, SampleDistrict::Village, Wallern, u"3295", {}},
-};
+template <class Enum, size_t N>
+Enum Find(const Word<Enum> (&words)[N], const std::string& text) {
+    const auto at = std::find_if(words, words + N, [&](const Word<Enum>& word) { return text == word.word; });
+    if (at == words + N) Refuse("what is " + text + "?");
+    return at->value;
+}
 
-const std::vector<vec2d> kDistrictCentres = {{600, 1200},  {0, 300},     {0, 0},       {0, 30},       {-800, 400},
-                                             {1050, -100}, {-700, 1150}, {2750, 2450}, {1250, -3420}, {-3300, 620}};
+constexpr Word<SampleDistrict::ELevel> kLevels[] = {{"Canton", SampleDistrict::Canton},
+                                                    {"District", SampleDistrict::District},
+                                                    {"Municipality", SampleDistrict::Municipality},
+                                                    {"Village", SampleDistrict::Village},
+                                                    {"Quarter", SampleDistrict::Quarter}};
 
-// The names of slip roads: none.
-const SampleName kNoName;
+constexpr Word<SampleLink::EClass> kClasses[] = {{"Motorway", SampleLink::Motorway},
+                                                 {"MainRoad", SampleLink::MainRoad},
+                                                 {"LinkRoad", SampleLink::LinkRoad},
+                                                 {"ImportantRoad", SampleLink::ImportantRoad},
+                                                 {"LocalRoad", SampleLink::LocalRoad},
+                                                 {"Street", SampleLink::Street},
+                                                 {"UnpavedRoad", SampleLink::UnpavedRoad},
+                                                 {"Path", SampleLink::Path},
+                                                 {"PedestrianArea", SampleLink::PedestrianArea},
+                                                 {"Ferry", SampleLink::Ferry},
+                                                 {"CarTrain", SampleLink::CarTrain}};
 
-const std::vector<TownStreet> kStreets = {
-    // The motorway passes north of the town and goes into the hill.
-    {{u"Autobahn A24", u"Autoroute A24"},
-     Motorway,
-     Wallern,
-     {{-5000, 1620}, {-3300, 1640}, {-1700, 1700}, {-300, 1800}, {900, 1960}, {1900, 2000}, {2900, 1780}, {3150, 1690}},
-     {.number = u"A24", .speedLimit = 120, .curved = true, .bridge = true, .carriageways = 26}},
-    {{u"Buchwaldtunnel", u"Tunnel du Bois des Hêtres"},
-     Motorway,
-     Oberlorn,
-     {{3150, 1690}, {3500, 1560}, {4000, 1440}, {4350, 1400}},
-     {.number = u"A24", .speedLimit = 100, .curved = true, .tunnel = true, .carriageways = 26}},
-    {{u"Autobahn A24", u"Autoroute A24"},
-     Motorway,
-     Oberlorn,
-     {{4350, 1400}, {4700, 1390}, {5200, 1420}},
-     {.number = u"A24", .speedLimit = 120, .curved = true, .bridge = true, .carriageways = 26}},
-    {kNoName,
-     LinkRoad,
-     Wallern,
-     {{1380, 1986}, {1600, 1940}, {1760, 1860}, {1835, 1792}},
-     {.way = kForward,
-      .speedLimit = 60,
-      .curved = true,
-      .slipRoad = true,
-      .exitNumber = u"14",
-      .destination = {u"Wallern", u"Vallorne"}}},
-    {kNoName,
-     LinkRoad,
-     Wallern,
-     {{1880, 1835}, {2000, 1880}, {2200, 1915}, {2420, 1893}},
-     {.way = kForward, .speedLimit = 60, .curved = true, .slipRoad = true}},
-    {kNoName,
-     LinkRoad,
-     Wallern,
-     {{2460, 1910}, {2300, 1990}, {2160, 2100}, {2085, 2140}},
-     {.way = kForward,
-      .speedLimit = 60,
-      .curved = true,
-      .slipRoad = true,
-      .exitNumber = u"14",
-      .destination = {u"Wallern", u"Vallorne"}}},
-    {kNoName,
-     LinkRoad,
-     Wallern,
-     {{2045, 2085}, {1900, 2080}, {1700, 2060}, {1420, 2016}},
-     {.way = kForward, .speedLimit = 60, .curved = true, .slipRoad = true}},
+constexpr Word<SampleArea::EType> kAreas[] = {
+    {"Island", SampleArea::Island}, {"BuiltUp", SampleArea::BuiltUp},   {"Industry", SampleArea::Industry},
+    {"Green", SampleArea::Green},   {"Building", SampleArea::Building}, {"Campus", SampleArea::Campus},
+    {"Water", SampleArea::Water},   {"Stream", SampleArea::Stream},     {"Railway", SampleArea::Railway}};
 
-    // The main road comes along the lake and goes round the old town.
-    {{u"Neuenburgstrasse", u"Route de Neuchâtel"},
-     MainRoad,
-     Rebwil,
-     {{-5000, 180}, {-4200, 330}, {-3300, 420}, {-2300, 330}, {-1400, 420}, {-850, 530}, {-480, 580}, {-330, 590}},
-     {.number = u"10", .curved = true}},
-    {{u"Neue Brücke", u"Pont Neuf"}, MainRoad, Wallern, {{-330, 590}, {-120, 590}}, {.number = u"10", .bridge = true}},
-    {{u"Ringstrasse", u"Boulevard Circulaire"},
-     MainRoad,
-     OldTown,
-     {{-120, 590}, {80, 570}, {300, 520}},
-     {.number = u"10", .curved = true}},
-    {{u"Bernerplatz", u"Place de Berne"},
-     MainRoad,
-     OldTown,
-     {{300, 520}},
-     {.number = u"10", .way = kForward, .roundabout = 20}},
-    {{u"Ringstrasse", u"Boulevard Circulaire"},
-     MainRoad,
-     OldTown,
-     {{300, 520}, {440, 400}, {530, 220}, {550, 0}, {520, -220}, {450, -400}},
-     {.number = u"10", .curved = true}},
-    {{u"Seeplatz", u"Place du Lac"},
-     MainRoad,
-     OldTown,
-     {{450, -400}},
-     {.number = u"10", .way = kForward, .roundabout = 17}},
-    {{u"Seestrasse", u"Route du Lac"},
-     MainRoad,
-     Sunnyside,
-     {{450, -400},
-      {720, -500},
-      {1060, -590},
-      {1500, -690},
-      {2050, -830},
-      {2500, -1180},
-      {2640, -1700},
-      {2520, -2350},
-      {2150, -2900},
-      {1640, -3290},
-      {1250, -3400},
-      {600, -3560},
-      {-300, -3720},
-      {-1400, -3700},
-      {-2600, -3380}},
-     {.number = u"10", .curved = true}},
-    {{u"Berner Strasse", u"Route de Berne"},
-     LinkRoad,
-     Wallern,
-     {{300, 520},
-      {480, 660},
-      {800, 850},
-      {1160, 1150},
-      {1500, 1500},
-      {1850, 1800},
-      {2060, 2110},
-      {2260, 2290},
-      {2520, 2400},
-      {2760, 2460},
-      {3200, 2720},
-      {3900, 3150},
-      {4600, 3350}},
-     {.number = u"223", .speedLimit = 60, .curved = true}},
-    {{u"Moosstrasse", u"Route du Marais"},
-     ImportantRoad,
-     Rebwil,
-     {{-3300, 420},
-      {-3280, 760},
-      {-3050, 1150},
-      {-2900, 1640},
-      {-2750, 2300},
-      {-2000, 2900},
-      {-900, 3150},
-      {400, 3000},
-      {1500, 2900},
-      {2300, 2700},
-      {2760, 2460}},
-     {.speedLimit = 80, .curved = true}},
+constexpr Word<SamplePoint::EType> kPlaces[] = {{"Town", SamplePoint::Town},
+                                                {"Village", SamplePoint::Village},
+                                                {"Hamlet", SamplePoint::Hamlet},
+                                                {"Important", SamplePoint::Important},
+                                                {"Simple", SamplePoint::Simple}};
 
-    // The old town lies between the river and its moat.
-    {{u"Lornebrücke", u"Pont de la Lorne"},
-     LocalRoad,
-     OldTown,
-     {{-440, 150}, {-255, 118}},
-     {.speedLimit = 30, .bridge = true}},
-    {{u"Marktgasse", u"Rue du Marché"},
-     LocalRoad,
-     OldTown,
-     {{-255, 118}, {-150, 84}, {-45, 52}, {58, 40}, {170, 16}, {290, -10}},
-     {.way = kForward, .speedLimit = 30}},
-    {{u"Marktplatz", u"Place du Marché"},
-     PedestrianArea,
-     OldTown,
-     {{-45, 52}, {-38, -44}, {64, -50}, {58, 40}},
-     {.houses = TownStreet::Traits::Mixed}},
-    {{u"Grabenstrasse", u"Rue des Fossés"},
-     LocalRoad,
-     OldTown,
-     {{-222, 452}, {-60, 440}, {110, 370}, {230, 240}, {285, 100}, {290, -10}, {262, -170}, {190, -320}, {60, -420}},
-     {.speedLimit = 30, .curved = true}},
-    {{u"Obere Gasse", u"Rue Haute"},
-     Street,
-     OldTown,
-     {{-277, 290}, {-160, 262}, {-50, 240}, {70, 190}, {258, 172}},
-     {.way = SampleLink::Backward, .speedLimit = 30}},
-    {{u"Kirchgasse", u"Rue de l'Église"},
-     Street,
-     OldTown,
-     {{-60, 440}, {-58, 340}, {-50, 240}, {-58, 140}, {-45, 52}},
-     {.speedLimit = 30}},
-    {{u"Schmiedgasse", u"Rue des Forgerons"},
-     Street,
-     OldTown,
-     {{110, 370}, {82, 280}, {70, 190}, {66, 110}, {58, 40}},
-     {.way = kForward, .speedLimit = 30}},
-    {{u"Fischergasse", u"Rue des Pêcheurs"},
-     Street,
-     OldTown,
-     {{-232, -128}, {-130, -140}, {-32, -148}, {78, -160}, {262, -170}},
-     {.way = kForward, .speedLimit = 30}},
-    {{u"Seegasse", u"Rue du Lac"},
-     Street,
-     OldTown,
-     {{-38, -44}, {-32, -148}, {-24, -260}, {-10, -412}},
-     {.speedLimit = 30, .numbersFall = true}},
-    {{u"Webergasse", u"Rue des Tisserands"},
-     Street,
-     OldTown,
-     {{64, -50}, {78, -160}, {96, -270}, {118, -385}},
-     {.speedLimit = 30}},
-    {{u"Gerbergasse", u"Rue des Tanneurs"},
-     Street,
-     OldTown,
-     {{-150, 84}, {-142, -20}, {-130, -140}, {-118, -290}},
-     {.speedLimit = 30}},
-    {{u"Spitalgasse", u"Rue de l'Hôpital"}, Street, OldTown, {{230, 240}, {300, 350}, {300, 520}}, {.speedLimit = 30}},
-    {{u"Torgasse", u"Rue de la Porte"}, LocalRoad, OldTown, {{290, -10}, {420, -6}, {550, 0}}, {.speedLimit = 30}},
-    {{u"Lornequai", u"Quai de la Lorne"},
-     Street,
-     OldTown,
-     {{-120, 590}, {-222, 452}, {-277, 290}, {-255, 118}, {-246, 0}, {-232, -128}, {-180, -240}, {-118, -290}},
-     {.speedLimit = 30, .curved = true, .houses = TownStreet::Traits::LeftSide}},
-    {{u"Seepromenade", u"Promenade du Lac"},
-     Path,
-     OldTown,
-     {{-118, -290}, {-90, -400}, {-10, -412}, {60, -420}, {118, -385}, {190, -320}}},
-    {{u"Hafenstrasse", u"Rue du Port"},
-     LocalRoad,
-     OldTown,
-     {{60, -420}, {200, -460}, {330, -440}, {450, -400}},
-     {.curved = true}},
-    {{u"Autofähre Wallern–Seewil", u"Bac Vallorne–Villars"},
-     Ferry,
-     Wallern,
-     {{200, -460}, {260, -700}, {520, -1500}, {800, -2400}, {930, -3180}},
-     {.speedLimit = 15, .curved = true}},
+using Houses = TownStreet::Traits::EHouses;
+constexpr Word<Houses> kHouses[] = {{"none", Houses::None}, {"left", Houses::LeftSide}, {"mixed", Houses::Mixed}};
 
-    // West of the river, around the station.
-    {{u"Bahnhofstrasse", u"Avenue de la Gare"},
-     LocalRoad,
-     NewTown,
-     {{-440, 150}, {-520, 260}, {-560, 400}, {-590, 568}, {-620, 735}},
-     {.curved = true}},
-    {{u"Bahnhofplatz", u"Place de la Gare"}, LocalRoad, NewTown, {{-760, 730}, {-620, 735}, {-470, 725}, {-400, 586}}},
-    {{u"Strandweg", u"Chemin de la Plage"},
-     LocalRoad,
-     NewTown,
-     {{-440, 150},
-      {-480, 0},
-      {-560, -160},
-      {-760, -290},
-      {-1100, -320},
-      {-1500, -290},
-      {-1900, -260},
-      {-2250, -200},
-      {-2300, 330}},
-     {.curved = true}},
-    {{u"Gartenstrasse", u"Rue des Jardins"}, Street, NewTown, {{-520, 260}, {-720, 235}, {-960, 200}, {-1250, 205}}},
-    {{u"Parkstrasse", u"Rue du Parc"}, Street, NewTown, {{-480, 0}, {-700, 40}, {-960, 30}, {-1260, 40}}},
-    {{u"Schulstrasse", u"Rue de l'École"}, Street, NewTown, {{-560, 400}, {-740, 385}, {-980, 350}, {-1240, 330}}},
-    {{u"Rosenweg", u"Chemin des Roses"},
-     Street,
-     NewTown,
-     {{-760, 730}, {-745, 550}, {-740, 385}, {-720, 235}, {-700, 40}, {-690, -250}}},
-    {{u"Tulpenweg", u"Chemin des Tulipes"},
-     Street,
-     NewTown,
-     {{-990, 500}, {-980, 350}, {-960, 200}, {-960, 30}, {-960, -310}}},
-    {{u"Westring", u"Rue de l'Ouest"},
-     LocalRoad,
-     NewTown,
-     {{-1235, 448}, {-1240, 330}, {-1250, 205}, {-1260, 40}, {-1270, -312}}},
-    {{u"Ankerweg", u"Chemin de l'Ancre"}, Street, NewTown, {{-1260, 40}, {-1480, 30}, {-1640, 80}, {-1680, 350}}},
+class Reader {
+public:
+    TownTable Read(std::istream& from) {
+        std::string section;
+        for (std::string line; std::getline(from, line);) {
+            if (line.empty() || line[0] == '#') continue;
+            if (line[0] == '[') {
+                section = line;
+                continue;
+            }
+            m_row.clear();
+            for (std::string& cell : Split(line, "  ")) {
+                cell.erase(0, cell.find_first_not_of(' '));
+                if (!cell.empty()) m_row.push_back(cell);
+            }
+            if (section == "[districts]") AddDistrict();
+            if (section == "[streets]") AddStreet();
+            if (section == "[forbidden turns]") m_table.forbiddenTurns.push_back({ToText(Get(0)), ToText(Get(1))});
+            if (section == "[areas]") AddArea();
+            if (section == "[places]") AddPlace();
+        }
+        return std::move(m_table);
+    }
 
-    // North of the railway.
-    {{u"Oberfeldstrasse", u"Rue du Champ d'Enhaut"},
-     LocalRoad,
-     Upperfield,
-     {{-760, 730},
-      {-800, 880},
-      {-780, 1060},
-      {-640, 1220},
-      {-400, 1300},
-      {-160, 1240},
-      {-60, 1080},
-      {-140, 930},
-      {-330, 880},
-      {-560, 890},
-      {-800, 880}},
-     {.curved = true}},
-    {{u"Kornweg", u"Chemin des Blés"}, Street, Upperfield, {{-780, 1060}, {-560, 1050}, {-330, 1070}, {-60, 1080}}},
-    {{u"Mühleweg", u"Chemin du Moulin"}, Street, Upperfield, {{-560, 890}, {-560, 1050}, {-520, 1270}}},
-    {{u"Lerchenweg", u"Chemin des Alouettes"}, Street, Upperfield, {{-330, 880}, {-330, 1070}, {-310, 1290}}},
-    {{u"Waldweg", u"Chemin de la Forêt"},
-     UnpavedRoad,
-     Upperfield,
-     {{-780, 1060}, {-1060, 1180}, {-1350, 1380}, {-1620, 1560}, {-1900, 2050}, {-2000, 2900}},
-     {.curved = true}},
+private:
+    std::string Get(size_t column) const { return column < m_row.size() ? m_row[column] : "-"; }
 
-    // The slope east of the town.
-    {{u"Sonnenhaldenstrasse", u"Rue de la Côte"},
-     LocalRoad,
-     Sunnyside,
-     {{534, 200}, {800, 250}, {1060, 190}, {1320, 220}, {1580, 110}, {1640, -150}, {1560, -440}, {1500, -690}},
-     {.curved = true}},
-    {{u"Rebbergweg", u"Chemin des Vignes"},
-     Street,
-     Sunnyside,
-     {{550, 0}, {780, 50}, {1040, 0}, {1300, 30}, {1628, -30}},
-     {.curved = true}},
-    {{u"Lindenstrasse", u"Rue des Tilleuls"},
-     Street,
-     Sunnyside,
-     {{524, -200}, {770, -150}, {1020, -200}, {1290, -170}, {1626, -260}},
-     {.curved = true}},
-    {{u"Ahornweg", u"Chemin des Érables"},
-     Street,
-     Sunnyside,
-     {{800, 250}, {780, 50}, {770, -150}, {750, -340}, {740, -506}}},
-    {{u"Eichenweg", u"Chemin des Chênes"},
-     Street,
-     Sunnyside,
-     {{1060, 190}, {1040, 0}, {1020, -200}, {1030, -400}, {1050, -588}}},
-    {{u"Buchenweg", u"Chemin des Hêtres"},
-     Street,
-     Sunnyside,
-     {{1320, 220}, {1300, 30}, {1290, -170}, {1300, -400}, {1310, -650}}},
-    {{u"Birkenweg", u"Chemin des Bouleaux"},
-     Street,
-     Sunnyside,
-     {{750, -340}, {1030, -400}, {1300, -400}, {1568, -420}}},
-    {{u"Höhenweg", u"Chemin des Crêtes"},
-     Path,
-     Sunnyside,
-     {{1320, 220}, {1480, 480}, {1760, 640}, {2200, 760}, {2700, 1050}, {3000, 1500}, {3050, 2100}, {2760, 2460}},
-     {.curved = true}},
+    int32_t FindDistrict(const std::string& name) const {
+        for (size_t i = 0; i < m_table.districts.size(); ++i) {
+            if (m_table.districts[i].name.german == ToText(name)) return static_cast<int32_t>(i);
+        }
+        return name == "-" ? -1 : (Refuse("no district " + name), -1);
+    }
 
-    // Works and shops at the motorway.
-    {{u"Industriestrasse", u"Rue de l'Industrie"},
-     LocalRoad,
-     Wallern,
-     {{1160, 1150}, {1420, 1020}, {1720, 1100}, {1880, 1330}, {1760, 1540}, {1500, 1500}},
-     {.curved = true}},
-    {{u"Gewerbeweg", u"Chemin des Artisans"}, Street, Wallern, {{1420, 1020}, {1460, 1240}, {1500, 1500}}},
+    void AddDistrict() {
+        m_table.districts.push_back({ToName(Get(1)), Find(kLevels, Get(0)), FindDistrict(Get(2)), ToText(Get(3)), {}});
+        m_table.districtCentres.push_back(ToPoints(Get(4))[0]);
+    }
 
-    // The villages.
-    {{u"Dorfstrasse", u"Rue du Village"},
-     LocalRoad,
-     Oberlorn,
-     {{2260, 2290}, {2440, 2220}, {2680, 2230}, {2900, 2330}, {2985, 2590}},
-     {.curved = true}},
-    {{u"Kirchweg", u"Chemin de l'Église"}, Street, Oberlorn, {{2520, 2400}, {2560, 2222}, {2590, 2060}}},
-    {{u"Bachweg", u"Chemin du Ruisseau"}, Street, Oberlorn, {{2760, 2460}, {2720, 2620}, {2560, 2720}, {2300, 2700}}},
-    {{u"Hafenweg", u"Chemin du Port"}, LocalRoad, Seewil, {{930, -3180}, {1080, -3250}, {1250, -3400}}},
-    {{u"Dorfgasse", u"Ruelle du Village"},
-     Street,
-     Seewil,
-     {{1080, -3250}, {1300, -3230}, {1480, -3180}, {1640, -3290}}},
-    {{u"Kapellenweg", u"Chemin de la Chapelle"},
-     Street,
-     Seewil,
-     {{1250, -3400}, {1330, -3560}, {1200, -3700}, {960, -3680}, {900, -3485}}},
-    {{u"Rebgasse", u"Ruelle des Vignes"},
-     Street,
-     Rebwil,
-     {{-3290, 600}, {-3480, 640}, {-3680, 580}, {-3700, 400}},
-     {.curved = true}},
-    {{u"Kellerweg", u"Chemin des Caves"}, Street, Rebwil, {{-3480, 640}, {-3450, 520}, {-3440, 412}}},
-    {{u"Brunnenweg", u"Chemin de la Fontaine"},
-     Street,
-     Rebwil,
-     {{-3275, 700}, {-3080, 690}, {-3000, 560}, {-3020, 410}}},
-};
+    void AddStreet() {
+        TownStreet street{ToName(Get(2)), Find(kClasses, Get(0)), FindDistrict(Get(1)), ToPoints(Get(4))};
+        std::istringstream traits(Get(3));
+        for (std::string trait; traits >> trait;) SetTrait(street.traits, trait);
+        m_table.streets.push_back(std::move(street));
+    }
 
-const std::vector<std::array<std::u16string, 2>> kForbiddenTurns = {
-    {u"Bahnhofstrasse", u"Neuenburgstrasse"},
-    {u"Marktgasse", u"Grabenstrasse"},
-};
+    static void SetTrait(TownStreet::Traits& traits, const std::string& trait) {
+        const std::vector<std::string> parts = Split(trait, "=");
+        const std::string& word = parts[0];
+        const std::string& value = parts.back();
+        if (word == "number")
+            traits.number = ToText(value);
+        else if (word == "speed")
+            traits.speedLimit = static_cast<uint8_t>(std::stoi(value));
+        else if (word == "one-way")
+            traits.way = SampleLink::Forward;
+        else if (word == "backward")
+            traits.way = SampleLink::Backward;
+        else if (word == "curved")
+            traits.curved = true;
+        else if (word == "bridge")
+            traits.bridge = true;
+        else if (word == "tunnel")
+            traits.tunnel = true;
+        else if (word == "slip-road")
+            traits.slipRoad = true;
+        else if (word == "carriageways")
+            traits.carriageways = std::stod(value);
+        else if (word == "roundabout")
+            traits.roundabout = std::stod(value);
+        else if (word == "exit")
+            traits.exitNumber = ToText(value);
+        else if (word == "to")
+            traits.destination = ToName(value, "/");
+        else if (word == "houses")
+            traits.houses = Find(kHouses, value);
+        else if (word == "numbers-fall")
+            traits.numbersFall = true;
+        else if (word != "-")
+            Refuse("what is " + trait + "?");
+    }
 
-const std::vector<vec2d> kRiver = {{4300, 4600}, {3600, 3900}, {2950, 3100}, {2350, 2560}, {1700, 2420}, {1250, 2200},
-                                   {900, 1800},  {560, 1300},  {250, 1000},  {-20, 800},   {-215, 610},  {-320, 400},
-                                   {-350, 200},  {-330, 0},    {-300, -160}, {-240, -330}, {-190, -560}};
+    void AddArea() {
+        TownArea area{Find(kAreas, Get(0)), ToName(Get(1)), ToPoints(Get(3))};
+        area.curved = Get(2).find("curved") != std::string::npos;
+        if (const size_t width = Get(2).find("width="); width != std::string::npos) {
+            area.width = std::stod(Get(2).substr(width + 6));
+        }
+        m_table.areas.push_back(std::move(area));
+    }
 
-const std::vector<TownArea> kAreas = {
-    {SampleArea::BuiltUp,
-     {u"Altstadt", u"Vieille Ville"},
-     {{-190, 600},
-      {80, 590},
-      {300, 540},
-      {460, 400},
-      {550, 220},
-      {570, 0},
-      {540, -220},
-      {470, -420},
-      {200, -480},
-      {0, -430},
-      {-100, -410},
-      {-210, -260},
-      {-260, -100},
-      {-280, 120},
-      {-300, 300}}},
-    {SampleArea::BuiltUp,
-     {u"Neustadt", u"Ville Neuve"},
-     {{-390, 640},
-      {-380, 150},
-      {-430, -60},
-      {-560, -210},
-      {-800, -330},
-      {-1320, -360},
-      {-1720, -60},
-      {-1740, 420},
-      {-1260, 500},
-      {-820, 780},
-      {-450, 780}}},
-    {SampleArea::BuiltUp,
-     {u"Sonnenhalde", u"Côte au Soleil"},
-     {{550, 250},
-      {800, 320},
-      {1080, 260},
-      {1330, 300},
-      {1640, 180},
-      {1710, -150},
-      {1620, -480},
-      {1560, -680},
-      {1040, -570},
-      {560, -420}}},
-    {SampleArea::BuiltUp,
-     {u"Oberfeld", u"Champ d'Enhaut"},
-     {{-870, 850}, {-860, 1080}, {-690, 1290}, {-400, 1380}, {-100, 1300}, {10, 1080}, {-90, 860}, {-330, 820}}},
-    {SampleArea::BuiltUp,
-     {u"Oberlorn", u"Haute-Lorne"},
-     {{2200, 2300}, {2440, 2140}, {2620, 2040}, {2960, 2290}, {3070, 2640}, {2740, 2740}, {2520, 2760}, {2420, 2480}}},
-    {SampleArea::BuiltUp,
-     {u"Seewil", u"Villars-le-Lac"},
-     {{880, -3230},
-      {1080, -3170},
-      {1480, -3110},
-      {1740, -3260},
-      {1440, -3480},
-      {1380, -3720},
-      {1100, -3780},
-      {860, -3700},
-      {800, -3440}}},
-    {SampleArea::BuiltUp,
-     {u"Rebwil", u"Vigny"},
-     {{-3780, 360}, {-3740, 660}, {-3480, 730}, {-3050, 780}, {-2920, 560}, {-2950, 350}, {-3300, 360}}},
-    {SampleArea::Industry,
-     {u"Gewerbepark Autobahn", u"Parc d'Activités"},
-     {{1180, 1090}, {1420, 940}, {1800, 1060}, {1960, 1340}, {1800, 1620}, {1520, 1470}}},
-    {SampleArea::Green,
-     {u"Stadtpark", u"Parc de la Ville"},
-     {{-385, 130}, {-410, 0}, {-480, -140}, {-330, -330}, {-345, -100}, {-370, 60}},
-     true},
-    {SampleArea::Green,
-     {u"Buchwald", u"Bois des Hêtres"},
-     {{3120, 1950}, {3060, 1450}, {3350, 1100}, {3900, 950}, {4350, 1100}, {4500, 1500}, {4250, 2050}, {3700, 2300}},
-     true},
-    {SampleArea::Green,
-     {u"Moosholz", u"Bois du Marais"},
-     {{-1300, 1950}, {-1750, 2250}, {-1700, 2750}, {-1100, 2950}, {-350, 2800}, {-150, 2300}, {-600, 1980}},
-     true},
-    {SampleArea::Green,
-     {u"Rebberg", u"Les Vignes"},
-     {{560, 480}, {760, 640}, {1100, 800}, {1500, 720}, {1620, 420}, {1340, 330}, {1080, 290}, {800, 350}},
-     true},
-    {SampleArea::Green,
-     {u"Strandbad", u"La Plage"},
-     {{-1320, -350}, {-1330, -450}, {-1900, -400}, {-2200, -380}, {-2200, -290}, {-1900, -300}, {-1500, -330}}},
-    {SampleArea::Water,
-     {u"Wallernsee", u"Lac de Vallorne"},
-     {{-4900, -1250}, {-4300, -700}, {-3300, -420}, {-2300, -400},  {-1600, -440},  {-900, -420},
-      {-420, -420},   {-180, -500},  {120, -500},   {420, -500},    {760, -600},    {1200, -740},
-      {1700, -880},   {2200, -1160}, {2420, -1700}, {2300, -2300},  {1950, -2780},  {1450, -3080},
-      {900, -3200},   {100, -3420},  {-900, -3520}, {-2000, -3380}, {-3200, -3000}, {-4300, -2300}},
-     true},
-    {SampleArea::Water, {u"Lorne", u"Lorne"}, kRiver, true, 32},
-    {SampleArea::Island,
-     {u"Schwaneninsel", u"Île aux Cygnes"},
-     {{-1500, -1500}, {-1150, -1400}, {-900, -1520}, {-1000, -1720}, {-1350, -1760}},
-     true},
-    {SampleArea::Green,
-     {u"Schwanenwald", u"Bois des Cygnes"},
-     {{-1400, -1540}, {-1150, -1470}, {-1000, -1550}, {-1080, -1670}, {-1330, -1690}},
-     true},
-    {SampleArea::Stream,
-     {u"Moosbach", u"Ruisseau du Marais"},
-     {{-3600, 2900}, {-2950, 2100}, {-2500, 1400}, {-2080, 700}, {-1980, 100}, {-2080, -410}},
-     true},
-    {SampleArea::Railway,
-     {u"Bahn", u"Chemin de Fer"},
-     {{-5000, 900},
-      {-3600, 960},
-      {-2300, 900},
-      {-1300, 800},
-      {-760, 765},
-      {-470, 760},
-      {0, 760},
-      {600, 820},
-      {1150, 920},
-      {1900, 860},
-      {3000, 660},
-      {4200, 560},
-      {5200, 600}},
-     true},
-    {SampleArea::Building,
-     {u"Stadtkirche", u"Église de la Ville"},
-     {{-130, 200}, {-85, 195}, {-82, 160}, {-128, 164}, {-150, 182}}},
-    {SampleArea::Building, {u"Rathaus", u"Hôtel de Ville"}, {{-25, 40}, {20, 35}, {16, 12}, {-28, 17}}},
-    {SampleArea::Building,
-     {u"Schloss Wallern", u"Château de Vallorne"},
-     {{150, 140}, {215, 130}, {220, 90}, {200, 60}, {150, 70}}},
-    {SampleArea::Building, {u"Bahnhof", u"Gare"}, {{-700, 758}, {-540, 752}, {-540, 742}, {-700, 746}}},
-    {SampleArea::Campus, {u"Kantonsspital", u"Hôpital Cantonal"}, {{330, 330}, {400, 300}, {470, 180}, {350, 170}}},
-};
+    void AddPlace() {
+        m_table.places.push_back({Find(kPlaces, Get(0)), static_cast<uint8_t>(std::stoi(Get(1))), ToName(Get(2)),
+                                  FindDistrict(Get(3)), ToPoints(Get(4))[0], ToText(Get(5)), ToText(Get(6)),
+                                  ToText(Get(7))});
+    }
 
-constexpr auto kMain = SamplePoint::Important;
-constexpr auto kPoi = SamplePoint::Simple;
-
-const std::vector<TownPlace> kPlaces = {
-    {SamplePoint::Town, 0, {u"Wallern", u"Vallorne"}, Wallern, {0, 0}},
-    {SamplePoint::Village, 0, {u"Oberlorn", u"Haute-Lorne"}, Oberlorn, {2750, 2440}},
-    {SamplePoint::Village, 0, {u"Seewil", u"Villars-le-Lac"}, Seewil, {1250, -3380}},
-    {SamplePoint::Hamlet, 0, {u"Rebwil", u"Vigny"}, Rebwil, {-3300, 560}},
-
-    {kMain, 3, {u"Bahnhof Wallern", u"Gare de Vallorne"}, NewTown, {-620, 748}, u"Bahnhofplatz"},
-    {kMain, 22, {u"Kantonsspital", u"Hôpital Cantonal"}, OldTown, {380, 250}, u"Spitalgasse", u"026 555 01 44"},
-    {kMain, 21, {u"Polizei Wallern", u"Police de Vallorne"}, OldTown, {255, 205}, u"Grabenstrasse", u"026 555 01 17"},
-    {kMain, 32, {u"Fährhafen Wallern", u"Port du Bac de Vallorne"}, OldTown, {205, -445}, u"Hafenstrasse"},
-    {kMain, 32, {u"Fährhafen Seewil", u"Port du Bac de Villars"}, Seewil, {935, -3190}, u"Hafenweg"},
-    {kPoi,
-     1,
-     {u"Tourismusbüro", u"Office du Tourisme"},
-     OldTown,
-     {-20, 62},
-     u"Marktgasse",
-     u"026 555 02 00",
-     u"tourismus.example"},
-    {kPoi, 2, {u"Tankstelle Ring", u"Station du Ring"}, OldTown, {566, 60}, u"Ringstrasse", u"026 555 03 10"},
-    {kPoi, 2, {u"Tankstelle A24", u"Station A24"}, Wallern, {1700, 1690}, u"Berner Strasse", u"026 555 03 24"},
-    {kPoi, 2, {u"Tankstelle Rebwil", u"Station de Vigny"}, Rebwil, {-3180, 398}, u"Neuenburgstrasse"},
-    {kPoi,
-     6,
-     {u"Zum Goldenen Hecht", u"Au Brochet d'Or"},
-     OldTown,
-     {-90, -130},
-     u"Fischergasse",
-     u"026 555 04 11",
-     u"hecht.example"},
-    {kPoi, 6, {u"Brasserie am Quai", u"Brasserie du Quai"}, OldTown, {-236, 60}, u"Lornequai", u"026 555 04 22"},
-    {kPoi, 6, {u"Ristorante Stella", u""}, NewTown, {-545, 330}, u"Bahnhofstrasse", u"026 555 04 33"},
-    {kPoi, 6, {u"Landgasthof Bären", u"Auberge de l'Ours"}, Oberlorn, {2600, 2240}, u"Dorfstrasse", u"026 555 04 44"},
-    {kPoi, 7, {u"Café Marktplatz", u"Café du Marché"}, OldTown, {-25, -30}, u"Marktplatz", u"026 555 05 01"},
-    {kPoi, 7, {u"Bootshaus", u"Le Hangar"}, OldTown, {100, -425}, u"Hafenstrasse"},
-    {kPoi,
-     9,
-     {u"Hotel Krone", u"Hôtel de la Couronne"},
-     OldTown,
-     {-190, 108},
-     u"Marktgasse",
-     u"026 555 06 01",
-     u"krone.example"},
-    {kPoi,
-     9,
-     {u"Seehotel", u"Hôtel du Lac"},
-     Sunnyside,
-     {700, -520},
-     u"Seestrasse",
-     u"026 555 06 02",
-     u"seehotel.example"},
-    {kPoi, 9, {u"Hotel Terminus", u""}, NewTown, {-510, 715}, u"Bahnhofplatz", u"026 555 06 03"},
-    {kPoi, 13, {u"Parkplatz See", u"Parking du Lac"}, OldTown, {320, -425}, u"Hafenstrasse"},
-    {kPoi, 14, {u"Parkhaus Altstadt", u"Parking Vieille Ville"}, OldTown, {420, 15}, u"Torgasse"},
-    {kPoi, 16, {u"Garage Lauber", u""}, Wallern, {1850, 1250}, u"Industriestrasse", u"026 555 07 12"},
-    {kPoi, 20, {u"Yachthafen", u"Port de Plaisance"}, NewTown, {-640, -260}, u"Strandweg"},
-    {kPoi, 25, {u"Rathaus", u"Hôtel de Ville"}, OldTown, {0, 28}, u"Marktplatz", u"026 555 01 00", u"wallern.example"},
-    {kPoi, 29, {u"Post Wallern", u"Poste de Vallorne"}, NewTown, {-600, 680}, u"Bahnhofstrasse"},
-    {kPoi, 33, {u"Geldautomat", u"Distributeur"}, OldTown, {110, 30}, u"Marktgasse"},
-    {kPoi,
-     34,
-     {u"Lorngauer Kantonalbank", u"Banque Cantonale de Lorne"},
-     OldTown,
-     {150, 24},
-     u"Marktgasse",
-     u"026 555 08 01"},
-    {kPoi, 36, {u"Schloss Wallern", u"Château de Vallorne"}, OldTown, {185, 100}, u"Obere Gasse"},
-    {kPoi, 38, {u"Museum für Seefischerei", u"Musée de la Pêche"}, OldTown, {-20, -220}, u"Seegasse", u"026 555 09 01"},
-    {kPoi, 39, {u"Stadtbibliothek", u"Bibliothèque"}, OldTown, {-50, 320}, u"Kirchgasse"},
-    {kPoi, 40, {u"Kino Apollo", u"Cinéma Apollo"}, NewTown, {-580, 500}, u"Bahnhofstrasse", u"026 555 09 40"},
-    {kPoi, 49, {u"Sporthalle Oberfeld", u"Salle de Sport"}, Upperfield, {-450, 1070}, u"Kornweg"},
-    {kPoi,
-     53,
-     {u"Weingut Rebwil", u"Domaine de Vigny"},
-     Rebwil,
-     {-3560, 620},
-     u"Rebgasse",
-     u"026 555 10 53",
-     u"rebwil.example"},
-    {kPoi, 54, {u"Dorfladen Seewil", u"Épicerie de Villars"}, Seewil, {1300, -3245}, u"Dorfgasse"},
-    {kPoi, 54, {u"Supermarkt Neustadt", u"Supermarché"}, NewTown, {-960, 215}, u"Gartenstrasse"},
-    {kPoi,
-     55,
-     {u"Einkaufszentrum A24", u"Centre Commercial A24"},
-     Wallern,
-     {1440, 1050},
-     u"Industriestrasse",
-     u"026 555 11 55"},
-    {kPoi, 57, {u"Buchhandlung Blatt", u"Librairie Blatt"}, OldTown, {78, 240}, u"Schmiedgasse"},
-    {kPoi, 58, {u"Apotheke zum Engel", u"Pharmacie de l'Ange"}, OldTown, {-110, 78}, u"Marktgasse", u"026 555 12 58"},
-    {kPoi, 70, {u"Stadtkirche", u"Église de la Ville"}, OldTown, {-110, 180}, u"Kirchgasse"},
-    {kPoi, 76, {u"Schulhaus Neustadt", u"École de Ville Neuve"}, NewTown, {-860, 380}, u"Schulstrasse"},
-    {kPoi, 83, {u"Camping Strandbad", u"Camping de la Plage"}, NewTown, {-1900, -320}, u"Strandweg", u"026 555 13 83"},
+    TownTable m_table;
+    std::vector<std::string> m_row;
 };
 
 }  // namespace
 
 const TownTable& GetTownTable() {
-    static const TownTable table{kDistricts, kDistrictCentres, kStreets, kForbiddenTurns, kAreas, kPlaces};
+    static const TownTable table = [] {
+        std::ifstream file(SAMPLE_TOWN);
+        if (!file) Refuse("not found");
+        return Reader().Read(file);
+    }();
     return table;
 }

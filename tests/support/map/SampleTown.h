@@ -1,4 +1,5 @@
-// How the table of the sample region is written. Places are metres from the market place, eastward and northward.
+// The table of the sample region, town.txt, which tells its own form. Places are metres from the market place, eastward
+// and northward.
 #pragma once
 
 #include "Platform/Vector2.h"
