@@ -76,3 +76,6 @@ private:
     z48PLog::Write(z48PLogRecord{ELogLevel::level, __PRETTY_FUNCTION__, Z48_SOURCE, __LINE__}, __VA_ARGS__)
 #define Z48_LOGW(level, ...) \
     z48PLog::WriteW(z48PLogRecord{ELogLevel::level, __PRETTY_FUNCTION__, Z48_SOURCE, __LINE__}, __VA_ARGS__)
+// Answers the condition, and logs the message as an error when it does not hold:
+//     if (!Z48_LOG_UNLESS(OpenMaps(), "No maps")) return false;
+#define Z48_LOG_UNLESS(condition, ...) ((condition) || (Z48_LOG(Error, __VA_ARGS__), false))

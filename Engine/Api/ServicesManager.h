@@ -54,6 +54,8 @@ public:
     // Null before the start and after the end. While an asynchronous start goes on, the engine thread waits for it or
     // gets null.
     static IServicesManager* ServicesManager(bool wait);
+    // Ends a start that still goes on, too; its listener hears KFailed. Not to be called while the engine calls the
+    // host.
     static void ReleaseServicesManager();
 
     // What Produce makes belongs to the caller, who gives it back with Release. When it fails, the pointer is null. A

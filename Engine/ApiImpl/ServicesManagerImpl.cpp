@@ -1,7 +1,7 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 
-#include <array>
 #include <new>
+#include <utility>
 
 #include "Engine/Api/Compass.h"
 #include "Engine/Api/DebugInfo.h"

@@ -22,11 +22,6 @@ constexpr const char16_t* kResources[] = {
     u"Data/Res/Font.sys",    u"Data/Res/Icon.db",    u"Data/Res/WWM*.mmd",
 };
 
-bool Check(bool done, const char* message) {
-    if (!done) Z48_LOG(Error, "%s", message);
-    return done;
-}
-
 }  // namespace
 
 bool CEngine::Create(std::unique_ptr<CEngine>& engine, z48Api::CServicesManager& owner) {
@@ -45,17 +40,17 @@ CEngine::~CEngine() = default;
 // The owner hears how far it is.
 bool CEngine::Init() {
     Z48_LOG(Info, "Init engine started: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
-    if (!Check(InitGps(), "Gps module init failed!")) return false;
+    if (!Z48_LOG_UNLESS(InitGps(), "Gps module init failed!")) return false;
     m_owner.SetProgress(21);
-    if (!Check(m_scene && m_scene->Init(), "Scene manager init failed!")) return false;
+    if (!Z48_LOG_UNLESS(m_scene && m_scene->Init(), "Scene manager init failed!")) return false;
     m_owner.SetProgress(30);
-    if (!Check(CreateRenderer(), "Memory allocation failed!")) return false;
+    if (!Z48_LOG_UNLESS(CreateRenderer(), "Memory allocation failed!")) return false;
     ApplyServiceOptions();
-    if (!Check(CreateLabelMgr(), "Memory allocation failed for LabelMgr!")) return false;
+    if (!Z48_LOG_UNLESS(CreateLabelMgr(), "Memory allocation failed for LabelMgr!")) return false;
     m_owner.SetProgress(40);
     m_owner.SetProgress(70);
     SelectWorldMapLevel();
-    if (!Check(CreateServerClient(), "Error entering offboard mode")) return false;
+    if (!Z48_LOG_UNLESS(CreateServerClient(), "Error entering offboard mode")) return false;
     Z48_LOG(Info, "Init engine ended: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
     return StartAutoUpdateMode();
 }
@@ -107,7 +102,7 @@ bool CEngine::AnyResourcePresent() {
 
 bool CEngine::StartAutoUpdateMode() {
     return m_updateTimer.IsRunning() ||
-           Check(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
+           Z48_LOG_UNLESS(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
 }
 
 void CEngine::StopAutoUpdateMode() {
@@ -120,7 +115,7 @@ void CEngine::TimerEvent() {
     if (error.StopsFrames()) {
         Z48_LOG(Error, "Error = %s", z48PAString(error.GetMessage()).c_str());
     } else {
-        Check(Update(true), "Engine update failed!");
+        Z48_LOG_UNLESS(Update(true), "Engine update failed!");
     }
 }
 

@@ -26,31 +26,26 @@ constexpr double kMilesPerMetre = 0.0006214;
 constexpr uint32_t kMostMetres = 999;
 constexpr int32_t kMostFeet = 974;
 
-bool Check(bool done, const char* message) {
-    if (!done) Z48_LOG(Error, "%s", message);
-    return done;
-}
-
 }  // namespace
 
 bool CSceneMgr::Init() {
     z48Api::CServicesManager& owner = m_engine.GetOwner();
     owner.SetProgress(23);
-    Check(InitTemporaryTiles(), "Online data manager initialization failed");
-    if (!Check(LoadStringResources(), "String resources manager initialization failed!")) {
+    Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
+    if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
         z48GetEngineError().SetCode(z48Api::KResourceMissing);
         return false;
     }
     owner.SetProgress(25);
-    if (!Check(ListInstalledMaps(), "Init of the list with installed maps failed!")) return false;
+    if (!Z48_LOG_UNLESS(ListInstalledMaps(), "Init of the list with installed maps failed!")) return false;
     owner.SetProgress(27);
-    Check(LoadInstalledMapNames(), "Loading of the installed map names failed!");
-    if (!Check(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
+    Z48_LOG_UNLESS(LoadInstalledMapNames(), "Loading of the installed map names failed!");
+    if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
     if (!InitMapCaches()) return false;
-    if (!Check(InitWorldMap(), "World map init failed!")) return false;
-    Check(InitSurfaceRenderer(), "Error initializing surface renderer!");
-    return Check(InitCompassRenderer(), "Compass renderer init failed") &&
-           Check(InitLayers(), "Layers manager init default data failed");
+    if (!Z48_LOG_UNLESS(InitWorldMap(), "World map init failed!")) return false;
+    Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error initializing surface renderer!");
+    return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed") &&
+           Z48_LOG_UNLESS(InitLayers(), "Layers manager init default data failed");
 }
 
 bool CSceneMgr::LoadStringResources() {
