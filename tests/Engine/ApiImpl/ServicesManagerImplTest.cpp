@@ -163,6 +163,18 @@ TEST(ServicesManager, RefusesWhatItCannotStartWith) {
     EXPECT_FALSE(z48IsApiContextReady());
 }
 
+// A phone has two storages. The engine makes its folders on both and finds its files on either.
+TEST(ServicesManager, UsesPhoneAndCard) {
+    TempFolder other;
+    const CStringImpl empty{z48PWString(z48PATextRef(other.Path()))};
+    for (const bool onCard : {false, true}) {
+        TestPhone phone;
+        (onCard ? phone.options.phonePath : phone.options.cardPath) = &empty;
+        EXPECT_EQ(phone.Start(), KNoError) << onCard;
+        EXPECT_TRUE(std::filesystem::is_directory(other / "Data/Temporary/Tiles"));
+    }
+}
+
 TEST(ServicesManager, RunsFromACardThatIsReadOnlyOrFull) {
     for (const bool full : {false, true}) {
         TestVolume volume(8 << 20);
