@@ -43,7 +43,7 @@ public:
         excInitialization = 28,
         excNotEnoughSpace = 29,
         excCancelled = 30,
-        excDevice = 31,  // the graphics device refused; has no text of its own
+        excExternal = 31,  // a library or a device refused; has no text of its own
     };
 
     PTypes type = excInvalid;

@@ -10,6 +10,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
+#include <string_view>
 
 #include "Platform/Envelope.h"
 #include "Platform/Platform.h"
@@ -17,6 +19,7 @@
 #include "Platform/Z48Std.h"
 
 class TSimpleBitmap;
+class z48PImageReader;
 class z48PStream;
 
 class z48POffscreen : public z48PHeapObject {
@@ -149,8 +152,8 @@ public:
     // entry of its colour table transparent. With smooth each alpha is the mean of its neighbourhood.
     bool ApplyAlphaMask(const z48POffscreen& colors, const z48POffscreen& mask, PTypes kind, bool smooth);
 
-    // Image files (OffscreenIO.cpp). The offscreen takes the image's size. A depth of 0 is the one that is usual for the
-    // format.
+    // Image files. The offscreen takes the image's size and, when the depth is 0, a depth that suits the format; it is
+    // empty after a failure. Of 8 bits an offscreen takes images with a palette, and the alpha of others.
     bool LoadBMP(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
     bool LoadGIF(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
     bool LoadJPEG(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
@@ -158,13 +161,28 @@ public:
     bool LoadTGA(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
     bool LoadBMPFromStream(z48PStream& stream, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
     bool LoadJPEGFromStream(z48PStream& stream, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    bool LoadJpegFromBuffer(std::span<const uint8_t> file, PTypes kind, PColorDepth depth, PColorTypes type,
+                            int32_t alignment);
+    bool LoadPNGFromMemory(std::span<const uint8_t> file, PTypes kind, PColorDepth depth, PColorTypes type,
+                           int32_t alignment);
+    // By the extension of the name. Answers 0 for a failure, otherwise the format: 1 BMP or GIF, 2 JPEG, 3 PNG, 5 TGA.
+    int32_t LoadImage(z48PWTextRef path, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+    // From the reader of any format.
+    bool Load(z48PImageReader& reader, PTypes kind, PColorDepth depth, PColorTypes type, int32_t alignment);
+
+    // A file appears whole or not at all. In memory the size is the buffer's and becomes what was written.
+    bool SaveBMP(z48PWTextRef path) const;
+    bool SaveGIF(z48PWTextRef path, bool interlaced, std::string_view comment = {}) const;  // 8 bits only
     bool SaveJPEG(z48PWTextRef path, int32_t quality) const;
+    bool SavePNG(z48PWTextRef path) const;
+    bool SaveJPEGToMemory(void* buffer, uint32_t& size, int32_t quality) const;
+    bool SavePNGToMemory(void* buffer, uint32_t& size) const;
 
     // Rows of pixels on their way from one format to another. After ImportPixels both pointers stand behind the last
     // row, so that a reader can bring one row after the other.
     struct TImportContext {
         const uint8_t* src = nullptr;
-        int32_t srcDepth = 0;
+        int32_t srcDepth = 0;       // of a PColorDepth, or 15 for 16-bit words with 5 bits a channel
         int32_t srcFirstPixel = 0;  // where in the row to begin, for less than 8 bits
         int32_t srcLineSize = 0;
         const uint32_t* srcPalette = nullptr;  // an entry for every index that a pixel can hold
@@ -184,6 +202,7 @@ private:
     bool BuildInverseColorMap() const;
     int32_t InverseLookup(uint32_t color) const;
     bool MovePixels(int32_t right, int32_t down);
+    bool RequirePixels() const;
 
     TInfo m_info;
     uint8_t* m_bits = nullptr;

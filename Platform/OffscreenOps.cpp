@@ -37,8 +37,12 @@ TPixel ReadPixel(const TImportContext& context, int32_t column) {
         const int shift = 8 - Depth - pixel % kPerByte * Depth;
         return FromEntry(context.srcPalette[context.src[pixel / kPerByte] >> shift & ((1 << Depth) - 1)]);
     } else {
-        const uint8_t* at = context.src + static_cast<ptrdiff_t>(column) * (Depth / 8);
+        const uint8_t* at = context.src + static_cast<ptrdiff_t>(column) * ((Depth + 7) / 8);
         if constexpr (Depth == 8) return FromEntry(context.srcPalette[*at]);
+        if constexpr (Depth == 15) {
+            const uint32_t word = z48LoadUnaligned<uint16_t>(at);
+            return FromEntry((word & 0x1F) << 3 | (word & 0x03E0) << 6 | (word & 0x7C00) << 9);
+        }
         if constexpr (Depth == 16) {
             const uint32_t word = z48LoadUnaligned<uint16_t>(at);
             return FromEntry((word & 0x1F) << 3 | (word & 0x07E0) << 5 | (word & 0xF800) << 8);
@@ -82,7 +86,12 @@ void ImportLastBytes(const TImportContext& context) {
 }
 
 void CopyRow(const TImportContext& context) {
-    std::memcpy(context.dst, context.src, static_cast<size_t>(context.columns) * (context.srcDepth / 8));
+    std::memcpy(context.dst, context.src, (static_cast<size_t>(context.columns) * context.srcDepth + 7) / 8);
+}
+
+// Indices don't care for the order of the colours.
+bool CanCopyRow(const TImportContext& context) {
+    return context.srcDepth > 8 ? !context.swapRB : context.srcDepth == 8 || context.srcFirstPixel == 0;
 }
 
 using TImportRow = void (*)(const TImportContext&);
@@ -96,6 +105,8 @@ TImportRow FindImport(int32_t srcDepth) {
             return ImportRow<4, DstDepth>;
         case 8:
             return ImportRow<8, DstDepth>;
+        case 15:
+            return ImportRow<15, DstDepth>;
         case 16:
             return ImportRow<16, DstDepth>;
         case 24:
@@ -108,7 +119,7 @@ TImportRow FindImport(int32_t srcDepth) {
 }
 
 TImportRow FindImport(const TImportContext& context) {
-    if (context.srcDepth == context.dstDepth && context.srcDepth >= 8 && !context.swapRB) return CopyRow;
+    if (context.srcDepth == context.dstDepth && CanCopyRow(context)) return CopyRow;
     switch (context.dstDepth) {
         case 8:
             return context.srcDepth == 8 || context.srcDepth == 32 ? ImportLastBytes : nullptr;

@@ -6,14 +6,13 @@
 
 #include "Platform/Exception.h"
 #include "Platform/FileUtils.h"
+#include "Platform/ImageReader.h"
 #include "Platform/MemStream.h"
 
 namespace {
 
 constexpr uint32_t kSignature = 8;
 constexpr uint32_t kPaletteEntries = 256;
-// A few bytes can announce any size, so there is a limit to what is believed.
-constexpr uint64_t kMostPixelBytes = 256 << 20;
 
 z48PStream& StreamOf(png_structp png) {
     return *static_cast<z48PStream*>(png_get_io_ptr(png));
@@ -27,22 +26,66 @@ z48PStream& StreamOf(png_structp png) {
 
 void IgnoreWarning(png_structp, png_const_charp) {}
 
-class CPngReader {
+class CPngReader final : public z48PImageReader {
 public:
-    explicit CPngReader(z48PStream& stream)
-        : m_png(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, JumpOnError, IgnoreWarning)),
-          m_info(m_png ? png_create_info_struct(m_png) : nullptr) {
-        if (m_png) png_set_read_fn(m_png, &stream, ReadBytes);
-    }
-    ~CPngReader() { png_destroy_read_struct(&m_png, &m_info, nullptr); }
+    explicit CPngReader(z48PStream& stream) : m_stream(stream) {}
+    ~CPngReader() override { png_destroy_read_struct(&m_png, &m_info, nullptr); }
     CPngReader(const CPngReader&) = delete;
     CPngReader& operator=(const CPngReader&) = delete;
 
-    bool IsReady() const { return m_info != nullptr; }
+    bool ReadHeader() override {
+        if (!ReadSignature()) return false;
+        m_png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, JumpOnError, IgnoreWarning);
+        m_info = m_png ? png_create_info_struct(m_png) : nullptr;
+        if (!m_info) {
+            Z48_RAISE(excMemory, 0);
+            return false;
+        }
+        if (!ReadInfo()) {
+            Z48_RAISE(excFileRead, 0);
+            return false;
+        }
+        if (m_sampleBits >= 8) return true;
+        Z48_RAISE(excInvalidValue, 0);
+        return false;
+    }
 
-    // Up to the pixels, which will come as palette indices, RGB or RGBA of one byte a sample.
-    bool ReadHeader() {
+    // An interlaced image comes in several passes over the same rows, so the rows are read all at once.
+    bool Start() override {
+        m_rowSize = png_get_rowbytes(m_png, m_info);
+        if (!m_pixels.Resize(m_rowSize * m_image.height)) {
+            Z48_RAISE(excMemory, 0);
+            return false;
+        }
+        if (ReadPixels()) return true;
+        Z48_RAISE(excFileRead, 0);
+        return false;
+    }
+
+    const uint8_t* ReadRow() override { return m_pixels.GetData() + m_rowSize * m_row++; }
+
+private:
+    static void ReadBytes(png_structp png, png_bytep to, size_t count) {
+        if (StreamOf(png).Read(to, static_cast<uint32_t>(count)) != count) png_error(png, "short");
+    }
+
+    bool ReadSignature() {
+        uint8_t signature[kSignature];
+        if (m_stream.Read(signature, kSignature) != kSignature) {
+            Z48_RAISE(excFileRead, 0);
+            return false;
+        }
+        if (png_sig_cmp(signature, 0, kSignature) != 0) {
+            Z48_RAISE(excInvalidValue, 0);
+            return false;
+        }
+        return true;
+    }
+
+    // The pixels will come as palette indices, RGB or RGBA of one byte a sample.
+    bool ReadInfo() {
         if (setjmp(png_jmpbuf(m_png))) return false;
+        png_set_read_fn(m_png, &m_stream, ReadBytes);
         png_set_sig_bytes(m_png, kSignature);
         png_read_info(m_png, m_info);
         m_sampleBits = png_get_bit_depth(m_png, m_info);
@@ -50,44 +93,34 @@ public:
         if (png_get_color_type(m_png, m_info) != PNG_COLOR_TYPE_PALETTE) png_set_gray_to_rgb(m_png);
         m_passes = png_set_interlace_handling(m_png);
         png_read_update_info(m_png, m_info);
-        return true;
-    }
-
-    int32_t GetWidth() const { return static_cast<int32_t>(png_get_image_width(m_png, m_info)); }
-    int32_t GetHeight() const { return static_cast<int32_t>(png_get_image_height(m_png, m_info)); }
-    int32_t GetSampleBits() const { return m_sampleBits; }
-    int32_t GetPixelBytes() const { return png_get_channels(m_png, m_info); }
-    size_t GetRowSize() const { return png_get_rowbytes(m_png, m_info); }
-
-    // False when the image has none.
-    bool GetPalette(uint32_t (&entries)[kPaletteEntries]) const {
+        m_image.width = static_cast<int32_t>(png_get_image_width(m_png, m_info));
+        m_image.height = static_cast<int32_t>(png_get_image_height(m_png, m_info));
+        m_image.depth = 8 * png_get_channels(m_png, m_info);
         png_colorp colors = nullptr;
         int count = 0;
-        if (GetPixelBytes() != 1 || !png_get_PLTE(m_png, m_info, &colors, &count)) return false;
-        for (int i = 0; i < count; ++i) entries[i] = colors[i].red | colors[i].green << 8 | colors[i].blue << 16;
+        if (HasPalette()) png_get_PLTE(m_png, m_info, &colors, &count);
+        for (int i = 0; i < count; ++i) m_palette[i] = colors[i].red | colors[i].green << 8 | colors[i].blue << 16;
         return true;
     }
 
-    // An interlaced image comes in several passes over the same rows.
-    bool ReadPixels(uint8_t* pixels) {
+    bool ReadPixels() {
         if (setjmp(png_jmpbuf(m_png))) return false;
-        const size_t rowSize = GetRowSize();
         for (int pass = 0; pass < m_passes; ++pass) {
-            for (int32_t y = 0; y < GetHeight(); ++y) png_read_row(m_png, pixels + y * rowSize, nullptr);
+            for (int32_t y = 0; y < m_image.height; ++y)
+                png_read_row(m_png, m_pixels.GetData() + y * m_rowSize, nullptr);
         }
         png_read_end(m_png, nullptr);
         return true;
     }
 
-private:
-    static void ReadBytes(png_structp png, png_bytep to, size_t count) {
-        if (StreamOf(png).Read(to, static_cast<uint32_t>(count)) != count) png_error(png, "short");
-    }
-
-    png_structp m_png;
-    png_infop m_info;
+    z48PStream& m_stream;
+    png_structp m_png = nullptr;
+    png_infop m_info = nullptr;
     int m_sampleBits = 0;
     int m_passes = 0;
+    CMemBuffer m_pixels;
+    size_t m_rowSize = 0;
+    int32_t m_row = 0;
 };
 
 class CPngWriter {
@@ -132,73 +165,6 @@ private:
     png_infop m_info;
 };
 
-bool ReadSignature(z48PStream& stream) {
-    uint8_t signature[kSignature];
-    if (stream.Read(signature, kSignature) != kSignature) {
-        Z48_RAISE(excFileRead, 0);
-        return false;
-    }
-    if (png_sig_cmp(signature, 0, kSignature) != 0) {
-        Z48_RAISE(excInvalidValue, 0);
-        return false;
-    }
-    return true;
-}
-
-bool Load(z48PStream& stream, z48POffscreen& offscreen, z48POffscreen::PTypes kind, z48POffscreen::TInfo info) {
-    offscreen.Destroy();
-    if (!ReadSignature(stream)) return false;
-    CPngReader reader(stream);
-    if (!reader.IsReady()) {
-        Z48_RAISE(excMemory, 0);
-        return false;
-    }
-    if (!reader.ReadHeader()) {
-        Z48_RAISE(excFileRead, 0);
-        return false;
-    }
-    const uint64_t pixelBytes = uint64_t{reader.GetRowSize()} * static_cast<uint32_t>(reader.GetHeight());
-    if (reader.GetSampleBits() < 8 || pixelBytes > kMostPixelBytes) {
-        Z48_RAISE(excInvalidValue, 0);
-        return false;
-    }
-
-    info.width = reader.GetWidth();
-    info.height = reader.GetHeight();
-    if (info.depth == 0) info.depth = z48POffscreen::PColorDepth(8 * reader.GetPixelBytes());
-    CMemBuffer pixels;
-    z48POffscreen loaded;
-    if (!loaded.Create(kind, info) || !pixels.Resize(pixelBytes)) {
-        Z48_RAISE(excMemory, 0);
-        return false;
-    }
-    if (!reader.ReadPixels(pixels.GetData())) {
-        Z48_RAISE(excFileRead, 0);
-        return false;
-    }
-
-    uint32_t palette[kPaletteEntries] = {};
-    if (reader.GetPalette(palette) && info.depth == z48POffscreen::clrDepth256) {
-        for (uint32_t i = 0; i < kPaletteEntries; ++i) loaded.SetColorTableEntry(static_cast<int32_t>(i), palette[i]);
-    }
-    const z48POffscreenLock lock(loaded);
-    z48POffscreen::TImportContext rows = {
-        .src = pixels.GetData(),
-        .srcDepth = 8 * reader.GetPixelBytes(),
-        .srcLineSize = static_cast<int32_t>(reader.GetRowSize()),
-        .srcPalette = palette,
-        .dst = loaded.GetBits(),
-        .dstDepth = info.depth,
-        .dstLineSize = loaded.GetLineSize(),
-        .rows = info.height,
-        .columns = info.width,
-        .swapRB = loaded.GetColorType() == z48POffscreen::clrTypeBGR,
-    };
-    if (!z48POffscreen::ImportPixels(rows)) return false;
-    offscreen.Swap(loaded);
-    return true;
-}
-
 bool Save(z48PStream& stream, const z48POffscreen& offscreen) {
     // What is neither a palette image nor has alpha becomes RGB.
     const int32_t depth = offscreen.GetColorDepth();
@@ -235,27 +201,22 @@ bool Save(z48PStream& stream, const z48POffscreen& offscreen) {
     return false;
 }
 
-z48POffscreen::TInfo WantedFormat(int32_t depth, z48POffscreen::PColorTypes type, int32_t alignment) {
-    z48POffscreen::TInfo info;
-    info.depth = z48POffscreen::PColorDepth(depth);
-    info.type = type;
-    info.alignment = alignment;
-    return info;
-}
-
 }  // namespace
 
 bool z48Platform::PngLoadFromFile(z48PWTextRef path, z48POffscreen& offscreen, z48POffscreen::PTypes kind,
                                   int32_t depth, z48POffscreen::PColorTypes type, int32_t alignment) {
     z48PBinFile file(path, z48PBinFile::ReadOnly);
-    return file.IsOpen() && Load(file, offscreen, kind, WantedFormat(depth, type, alignment));
+    if (!file.IsOpen()) return false;
+    CPngReader reader(file);
+    return offscreen.Load(reader, kind, z48POffscreen::PColorDepth(depth), type, alignment);
 }
 
 bool z48Platform::PngLoadFromMemory(const void* data, uint32_t size, z48POffscreen& offscreen,
                                     z48POffscreen::PTypes kind, int32_t depth, z48POffscreen::PColorTypes type,
                                     int32_t alignment) {
     z48PBinMem bytes(data, size);
-    return Load(bytes, offscreen, kind, WantedFormat(depth, type, alignment));
+    CPngReader reader(bytes);
+    return offscreen.Load(reader, kind, z48POffscreen::PColorDepth(depth), type, alignment);
 }
 
 bool z48Platform::PngSaveToFile(z48PWTextRef path, const z48POffscreen& offscreen) {

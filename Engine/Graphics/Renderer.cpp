@@ -37,7 +37,7 @@ bool CRenderer::InitRenderingAPI() {
     if (!m_isAdjusted) AdjustOnScreenResolution();
     const int32_t failedStep = InitializeDefault();
     if (failedStep == 0) return true;
-    Z48_RAISE(excDevice, 0);
+    Z48_RAISE(excExternal, 0);
     HandleHWError("InitializeDefault: Failed HW initialization.", failedStep);
     return false;
 }

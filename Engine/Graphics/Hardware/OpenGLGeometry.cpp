@@ -155,7 +155,7 @@ TRgba* COpenGLRenderer::ShadeColors(COpenGLBuffer& buffer) const {
 
 bool COpenGLRenderer::DrawPolygonVBO(const TRenderPolygonVBO& polygon) {
     if (!(polygon.flags & (PF_STRIP | PF_TRIANGLES))) {
-        Z48_RAISE(excDevice, 0);
+        Z48_RAISE(excExternal, 0);
         HandleHWError("DrawPolygonVBO failed!", 1);
         return false;
     }
@@ -210,7 +210,7 @@ uint32_t COpenGLRenderer::CreateVBO(EVBOType type, const void* data, uint32_t si
     glBindBuffer(target, 0);
     if (name != 0 && glGetError() == GL_NO_ERROR) return name;
     glDeleteBuffers(1, &name);
-    Z48_RAISE(excDevice, 0);
+    Z48_RAISE(excExternal, 0);
     HandleHWError("CreateVBO failed.", 1);
     return kNoDeviceObject;
 }

@@ -55,7 +55,7 @@ TEST_F(Renderer, SurvivesWithoutAContext) {
     const auto failsWith = [&](int32_t step) {
         m_log.Clear();
         EXPECT_FALSE(m_renderer.InitRenderingAPI());
-        EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excDevice);
+        EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excExternal);
         EXPECT_EQ(m_log.Count("InitializeDefault: Failed HW initialization. Engine ref " + std::to_string(step)), 1u);
     };
     m_surface.refuses = true;
