@@ -26,15 +26,10 @@ bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
 }
 
 void CMapDB::AttachCaches(CCachedFileStream* stream1, CCachedFileStream* stream2, ITileStore* tileStore) {
+    z48PMutexLock lock(m_owner.GetSceneLock());
     m_stream1 = stream1;
     m_stream2 = stream2 ? stream2 : stream1;
     m_tileStore = tileStore;
-}
-
-void CMapDB::Release() {
-    AttachCaches(nullptr, nullptr, nullptr);
-    m_strings.reset();
-    m_threads.ReleaseAll();
 }
 
 int32_t CMapDB::ReadMapData_Offbrd(TTileId tile, uint32_t position, std::span<uint8_t> to, TMapDataTypes kind) {
@@ -45,7 +40,7 @@ int32_t CMapDB::ReadMapData_Offbrd(TTileId tile, uint32_t position, std::span<ui
         tile.GetLevel() == m_baseValues.GetLevelOf(TMapDataTypes::ComposedLinks)) {
         kind = TMapDataTypes::ComposedLinks;
     }
-    if (kind == TMapDataTypes::Tile || TTileHeader().GetSection(kind)) return ReadTile(tile, position, to, kind);
+    if (kind == TMapDataTypes::Tile || IsTileSection(kind)) return ReadTile(tile, position, to, kind);
 
     TRegionPart part;
     if (!m_owner.FindRegionPart(kind, tile, part)) return kUnknown;
@@ -93,11 +88,10 @@ std::span<const uint8_t> CMapDB::ReadSection(TTileId tile, const TTileSection& s
 bool CMapDB::ReadResponseTileId(z48PByteCursor& from, TTileId& tile) {
     const uint32_t place = from.Read<uint32_t>();
     const uint32_t level = from.Read<uint8_t>();
+    if (!from.Ok() || level > m_baseValues.levelCount) return false;
     tile = {place, place >> 16, level};
-    const uint32_t columns = uint32_t{m_baseValues.topTilesAcross} << level;
-    const uint32_t rows = uint32_t{m_baseValues.topTilesDown} << level;
-    if (!from.Ok() || level > m_baseValues.levelCount || tile.GetColumn() >= columns || tile.GetRow() >= rows)
-        return false;
+    const TTileId top = tile.GetAncestor(0);
+    if (top.GetColumn() >= m_baseValues.topTilesAcross || top.GetRow() >= m_baseValues.topTilesDown) return false;
     z48PMutexLock lock(m_owner.GetSceneLock());
     return m_tileStore && m_tileStore->PrepareTileWrite(m_layout.GetZone(tile));
 }

@@ -65,13 +65,11 @@ public:
     static constexpr int32_t kUnknown = -1;    // no such tile, kind or place
 
     CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues) : m_owner(owner), m_baseValues(baseValues) {}
-    ~CMapDB() { Release(); }
 
     // The string section of the map may be empty; a damaged one leaves the map without names.
     bool Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings);
     // The second stream serves the tile tables of region files. Both are shared with the other maps.
     void AttachCaches(CCachedFileStream* stream1, CCachedFileStream* stream2, ITileStore* tileStore);
-    void Release();
 
     uint32_t GetMapId() const { return m_mapId; }
     const CMapBaseValues& GetMapBaseValues() const { return m_baseValues; }

@@ -30,3 +30,9 @@ enum class TMapDataTypes : uint8_t {
     Region = 26,
     RegionTiles = 27,
 };
+
+constexpr bool IsTileSection(TMapDataTypes kind) {
+    using enum TMapDataTypes;
+    return kind == UpperRoads || kind == Roads || kind == Nodes || kind == Areas || kind == Strings ||
+           kind == Administrative;
+}

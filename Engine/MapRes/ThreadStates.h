@@ -22,11 +22,6 @@ public:
         z48PMutexLock lock(m_lock);
         m_states.erase(thread);
     }
-    // No other thread may be reading.
-    void ReleaseAll() {
-        z48PMutexLock lock(m_lock);
-        m_states.clear();
-    }
 
 private:
     z48PMutex m_lock;  // nothing else is locked while it is held

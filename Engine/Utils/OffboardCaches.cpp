@@ -40,6 +40,7 @@ uint32_t TZoneLayout::GetTileCount(TTileId zone) const {
 
 TZoneLayout::TPlace TZoneLayout::GetZone(TTileId tile) const {
     const TBand& band = GetBand(tile.GetLevel());
+    if (tile.GetLevel() > band.last) return {};
     const uint32_t depth = tile.GetLevel() - band.first;
     const uint32_t across = 1u << depth;
     uint32_t index = (tile.GetColumn() & (across - 1)) + across * (tile.GetRow() & (across - 1));
@@ -49,7 +50,7 @@ TZoneLayout::TPlace TZoneLayout::GetZone(TTileId tile) const {
 
 TTileId TZoneLayout::GetTileId(TTileId zone, uint32_t index) const {
     const TBand& band = GetBand(zone.GetLevel());
-    if (index >= band.GetTileCount()) return {};
+    if (zone.GetLevel() != band.first || index >= band.GetTileCount()) return {};
     uint32_t depth = band.last - band.first;
     for (; index >= GetTilesAtDepth(depth); --depth) index -= GetTilesAtDepth(depth);
     const uint32_t across = 1u << depth;

@@ -21,6 +21,7 @@ public:
     // False for a finest level that has no layout.
     bool Init(uint32_t finestLevel);
 
+    // No zone for a tile that the map cannot have.
     TPlace GetZone(TTileId tile) const;
     // No tile for an index that the zone does not have.
     TTileId GetTileId(TTileId zone, uint32_t index) const;

@@ -58,6 +58,7 @@ TEST_F(MapDB, ReadsSectionsByTheirPositions) {
     Read(kTown, 0, 10, TMapDataTypes::Areas, CMapDB::kNotArrived);
     Read({0, 0, 7}, 0, 10, TMapDataTypes::Nodes, CMapDB::kUnknown);
     Read({0, 0, 6}, 0, 10, TMapDataTypes::Nodes, CMapDB::kNotArrived);
+    Read({}, 0, 10, TMapDataTypes::Tile, CMapDB::kNotArrived);
     Read({}, 0, 10, static_cast<TMapDataTypes>(12), CMapDB::kUnknown);
 }
 
@@ -101,6 +102,7 @@ TEST_F(MapDB, TakesTilesFromTheServer) {
     EXPECT_FALSE(announce(64, 0, 6));
     EXPECT_FALSE(announce(0, 64, 6));
     EXPECT_FALSE(announce(0, 0, 7));
+    EXPECT_FALSE(announce(0, 0, 255));
     ASSERT_TRUE(announce(28, 26, 6));
     m_map.RemoveTile(id);
     const std::span data(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());

@@ -25,6 +25,9 @@ TEST(ZoneLayout, PutsEachTileIntoItsZone) {
         EXPECT_EQ(layout.GetTileId(place.zone, place.index), tile) << std::hex << tile.GetWord();
     }
     EXPECT_FALSE(layout.GetTileId({0, 0, 0}, 21).IsValid());
+    EXPECT_FALSE(layout.GetTileId({}, 0).IsValid());
+    EXPECT_FALSE(layout.GetZone({}).zone.IsValid());
+    EXPECT_FALSE(layout.GetZone({0, 0, 15}).zone.IsValid());
 }
 
 TEST(ZoneLayout, KnowsItsLargestZoneForEachDepth) {

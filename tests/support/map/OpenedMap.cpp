@@ -35,10 +35,6 @@ OpenedMap::OpenedMap(const SampleMap& ofFiles) : files(ofFiles), database(*this,
     if (!opened) std::abort();
 }
 
-OpenedMap::~OpenedMap() {
-    database.Release();
-}
-
 const TTileHeader& OpenedMap::GetHeader(TTileId tile) {
     return *GetTileHeader(tile);
 }

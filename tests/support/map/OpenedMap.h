@@ -17,7 +17,6 @@
 class OpenedMap : public IMapDBOwner, public ITileStore {
 public:
     explicit OpenedMap(const SampleMap& files = GetSampleMap());
-    ~OpenedMap() override;
 
     static const SampleMap& GetSampleMap();
 
