@@ -92,7 +92,12 @@ private:
 void WriteRoads(SampleMap& map);
 // The houses of a link that has some, as its record holds them.
 std::string WriteHouses(const SampleLink& link);
-// Of one link: the manoeuvres in its record, and, when all records have their places, its block of the connection area.
+// What route calculation needs of a link. Its layer is 0 for the roads that lead farthest, up to 3. The attributes tell
+// the ways that are open and to whom, and whether there are manoeuvres.
+uint8_t GetRoadLayer(const SampleLink& link);
+uint16_t GetRoadAttributes(const SampleRegion& region, int32_t link);
+// Of one link: the manoeuvres in its record (empty when it has none), and, when all records have their places, its block
+// of the connection area.
 std::string WriteManoeuvres(const SampleMap& map, int32_t link);
 std::string WriteConnections(const SampleMap& map, int32_t link);
 // The lines of the more important links on the levels above.

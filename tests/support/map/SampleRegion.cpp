@@ -444,6 +444,17 @@ int32_t SampleRegion::FindStreet(const std::u16string& germanName) const {
     return at == streets.end() ? -1 : static_cast<int32_t>(at - streets.begin());
 }
 
+std::vector<int32_t> SampleRegion::GetConnections(int32_t link, bool atEnd) const {
+    std::vector<int32_t> connections;
+    for (const int32_t other : junctions[atEnd ? links[link].to : links[link].from].links) {
+        // Those that begin and end there are listed twice.
+        if (other != link && std::find(connections.begin(), connections.end(), other) == connections.end()) {
+            connections.push_back(other);
+        }
+    }
+    return connections;
+}
+
 const SampleRegion& GetSampleRegion() {
     static const SampleRegion region = Builder(GetTownTable()).Build();
     return region;

@@ -160,6 +160,8 @@ struct SampleRegion {
     std::vector<SamplePoint> points{};
 
     int32_t FindStreet(const std::u16string& germanName) const;  // -1 when there is none
+    // The other links that meet a link where it begins, or where it ends.
+    std::vector<int32_t> GetConnections(int32_t link, bool atEnd) const;
 };
 
 // Wallern and its surroundings.
