@@ -1,14 +1,13 @@
 #include "Engine/MapRes/Link.h"
 
-void CLink::SetPoints(z48std::vector<vec2i> points) {
-    m_points = std::move(points);
-    m_envelope = {};
-    if (m_points.empty()) return;
-    m_envelope.SetCorners(m_points.front(), m_points.front());
-    for (const vec2i& point : m_points) {
-        m_envelope.minX = std::min(m_envelope.minX, point.x);
-        m_envelope.minY = std::min(m_envelope.minY, point.y);
-        m_envelope.maxX = std::max(m_envelope.maxX, point.x);
-        m_envelope.maxY = std::max(m_envelope.maxY, point.y);
+void CLink::SetPoints(std::span<const vec2i> points) {
+    m_points = points.data();
+    m_numPoints = static_cast<uint32_t>(points.size());
+    if (points.empty()) return m_envelope.Reset();
+    vec2i min = points[0], max = points[0];
+    for (const vec2i& point : points) {
+        min.Min(point);
+        max.Max(point);
     }
+    m_envelope.SetCorners(min, max);
 }

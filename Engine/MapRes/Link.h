@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 
 #include "Platform/DString.h"
@@ -39,12 +40,14 @@ public:
     uint32_t adminArea = kNone;
     uint32_t address = kNone;
 
-    std::span<const vec2i> GetPoints() const { return m_points; }
-    uint32_t GetNumPoints() const { return static_cast<uint32_t>(m_points.size()); }
-    void SetPoints(z48std::vector<vec2i> points);
+    std::span<const vec2i> GetPoints() const { return {m_points, m_numPoints}; }
+    uint32_t GetNumPoints() const { return m_numPoints; }
     const recti& GetEnvelope() const { return m_envelope; }
+    // The points stay where they are and must live as long as the link.
+    void SetPoints(std::span<const vec2i> points);
 
 private:
-    z48std::vector<vec2i> m_points;
+    const vec2i* m_points = nullptr;
+    uint32_t m_numPoints = 0;
     recti m_envelope;
 };

@@ -1,13 +1,424 @@
 #include "Engine/MapRes/RoaTileData.h"
 
+#include "Engine/MapRes/HouseNumbers.h"
+#include "Engine/MapRes/MapDB.h"
+#include "Platform/CompactInt.h"
+#include "Platform/Log.h"
 #include "Platform/Unbuilt.h"
 
-bool CRoaTileData::LoadDetailedLevelStreets(CMapDB&, const TTileContext&, z48PByteCursor, TClasses) {
-    Z48_UNBUILT(true);
+namespace {
+
+constexpr uint32_t kMostNameOffset = 0xFFFFFF;
+
+// A place in a section, as links keep it.
+uint32_t GetPosition(const TTileSection& section, uint32_t offset) {
+    return section.IsPresent() ? section.position + offset : CLink::kNone;
 }
 
-bool CRoaTileData::LoadUpperLevelsStreets(CMapDB&, const TTileContext&, z48PByteCursor, TClasses) {
-    Z48_UNBUILT(true);
+// How the two numbers of a step tell their ways.
+struct TStepForm {
+    uint32_t shift;
+    uint32_t sign;  // the bit that turns it
+
+    int32_t Decode(uint32_t value) const {
+        const auto way = static_cast<int32_t>(value >> shift);
+        return value & sign ? -way : way;
+    }
+};
+
+struct TPointForm {
+    uint32_t firstX, firstY;  // shifts
+    TStepForm x, y;
+};
+
+// Some lines keep marks in the lowest bits, which don't concern the drawing.
+constexpr TPointForm kPointForms[] = {{0, 0, {1, 1}, {1, 1}}, {1, 2, {2, 2}, {3, 4}}};
+
+// The records of the finest level. They hold all that there is to know of a link: what routes and guidance need is
+// passed over here.
+//
+// A link may begin a chain: a line whose first part is its own. The links that follow take their parts of the same
+// line, and the name, district and country with it.
+class CDetailedRoads {
+public:
+    static constexpr size_t kSmallestRecord = 6;
+
+    // The cursor stands at the beginning of the section.
+    CDetailedRoads(CMapDB& map, const TTileContext& tile, z48PByteCursor& from)
+        : m_map(map), m_tile(tile), m_mostPoints(from.Remaining() * kMostPointsPerByte) {
+        for (uint32_t& count : m_counts) count = z48PDecodeCompactInt16(from);
+    }
+
+    // Links are read into this store from now on.
+    void BeginClass(CPointStore& points) {
+        m_points = &points;
+        m_chain = {};
+    }
+    uint32_t ReadCount(z48PByteCursor&, size_t roadClass) { return m_counts[roadClass]; }
+
+    // False for a damaged one. The cursor has failed when its end is not known either.
+    bool ReadLink(z48PByteCursor& from, CLink& link);
+
+    void ReportEnd(size_t position, size_t size) const {
+        Z48_LOG(Error,
+                "CRoaTileData::LoadDetailedLevelStreets - invalid parsing ( pBufPos - pData )(%i) > "
+                "(int32)uiDataSize(%i)",
+                static_cast<int32_t>(position), static_cast<int32_t>(size));
+    }
+
+private:
+    // A point takes two symbols of a bit at least.
+    static constexpr size_t kMostPointsPerByte = 4;
+
+    enum ETraits : uint8_t { HasHouses = 0x10, HasName = 0x20, HasSigns = 0x40, IsReversed = 0x80 };
+    enum EAttributes : uint16_t {
+        ForwardOnly = 0x0001,
+        BackwardOnly = 0x0002,
+        HasManoeuvres = 0x0004,
+        InTunnel = 0x0100,
+        IsToll = 0x0400
+    };
+
+    struct THead {
+        bool beginsChain = false;
+        uint8_t traits = 0;
+    };
+    struct TChain {
+        std::span<const vec2i> points;
+        size_t ownPoints = 0;  // of the link that it begins with
+        size_t begin = 0;      // place of its record
+        uint32_t name = CLink::kNone;
+        uint32_t adminArea = CLink::kNone;
+        uint8_t country = 0;
+    };
+
+    THead ReadHead(z48PByteCursor& from, CLink& link);
+    static void SkipManoeuvres(z48PByteCursor& from);
+    static void SkipSigns(z48PByteCursor& from);
+    bool BeginChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link);
+    bool FollowChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link);
+    std::span<const vec2i> ReadPoints(CBitCursor& bits, size_t count, bool fixedWidth, const TPointForm& form);
+    bool SetPoints(CLink& link, std::span<const vec2i> points, bool reversed);
+    uint8_t GetCountry(uint32_t adminArea);
+
+    CMapDB& m_map;
+    const TTileContext& m_tile;
+    const CHuffman& m_codes = m_map.GetRoadCodes();
+    std::array<uint32_t, CRoaTileData::kClasses> m_counts{};
+    CPointStore* m_points = nullptr;
+    size_t m_mostPoints;  // that the links may still have
+    TChain m_chain;
+    // Of the area that was asked for last.
+    uint32_t m_countryArea = CLink::kNone;
+    uint8_t m_country = 0;
+};
+
+bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
+    const size_t record = from.Position();
+    link.record = GetPosition(m_tile.header.roads, static_cast<uint32_t>(record));
+    const THead head = ReadHead(from, link);
+    const bool isSound =
+        head.beginsChain ? BeginChain(from, record, head.traits, link) : FollowChain(from, record, head.traits, link);
+    if (head.traits & HasSigns) SkipSigns(from);
+    if (head.traits & HasHouses && from.Ok()) {
+        link.address = GetPosition(m_tile.header.roads, static_cast<uint32_t>(from.Position()));
+        ReadHouseNumbers(from);
+        if (!from.Ok()) Z48_LOG(Error, "ProcessAddress failed!");
+    }
+    return isSound && from.Ok();
+}
+
+CDetailedRoads::THead CDetailedRoads::ReadHead(z48PByteCursor& from, CLink& link) {
+    enum EConnections : uint8_t { TellsCounts = 0x01, BeginsChain = 0x80 };
+    from.Skip((m_tile.header.roadInfo & 3) + 1);  // the place of its connections
+    uint8_t connections = from.Read<uint8_t>();
+    const size_t scheme = connections & TellsCounts ? 8 : connections >> 1 & 7;
+    if (connections & TellsCounts) connections = from.Read<uint8_t>();
+    const uint8_t traits = from.Read<uint8_t>();
+    const size_t preset = connections >> 4 & 3;
+    const uint16_t attributes =
+        preset == 0 ? from.Read<uint16_t>() : m_map.GetMapBaseValues().roadPresets[scheme][preset - 1];
+    DecodeCompactInt(from);  // the length
+
+    constexpr uint32_t kFerry = 10, kCarTrain = 11;
+    const uint32_t costs = attributes >> 12;
+    if (costs == kFerry || costs == kCarTrain) {
+        for (uint32_t i = 0; i < 4; ++i) DecodeCompactInt(from);
+    }
+    if (attributes & HasManoeuvres) SkipManoeuvres(from);
+
+    link.flags = static_cast<uint8_t>(
+        (attributes & ForwardOnly ? CLink::OneWayForward : 0) |
+        (attributes & BackwardOnly ? CLink::OneWayBackward : 0) | (attributes & InTunnel ? CLink::Tunnel : 0) |
+        (attributes & IsToll ? CLink::SecondOutline : 0) | (traits & IsReversed ? CLink::Reversed : 0));
+    return {(connections & BeginsChain) != 0, traits};
+}
+
+void CDetailedRoads::SkipManoeuvres(z48PByteCursor& from) {
+    constexpr uint16_t kHasTimes = 0x0100;
+    for (uint32_t count = from.Read<uint8_t>(); count > 0 && from.Ok(); --count) {
+        uint32_t times = from.Read<uint16_t>() & kHasTimes ? from.Read<uint8_t>() : 0;
+        for (; times > 0 && from.Ok(); --times) {
+            // Each bit stands for a value: the upper six for two bytes, the others for one.
+            const uint32_t values = from.Read<uint8_t>();
+            from.Skip(2 * std::popcount(values >> 2) + std::popcount(values & 3));
+        }
+    }
+}
+
+void CDetailedRoads::SkipSigns(z48PByteCursor& from) {
+    for (uint32_t texts = 3 * from.Read<uint8_t>(); texts > 0 && from.Ok(); --texts) DecodeCompactInt(from);
+}
+
+bool CDetailedRoads::BeginChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link) {
+    enum EShape : uint8_t { HasFollowers = 1, FixedWidth = 2, HasMarks = 4 };
+    m_chain = {};
+    from.Skip(1);  // roundabouts, slip roads and the like
+    CBitCursor bits(from);
+    const uint32_t shape = bits.ReadBits(3);
+    const size_t count = m_codes.DecodeSymbol(bits) + 2u;
+    const size_t ownPoints = shape & HasFollowers ? m_codes.DecodeSymbol(bits) + 2u : count;
+    const std::span<const vec2i> points =
+        ReadPoints(bits, count, shape & FixedWidth, kPointForms[(shape & HasMarks) != 0]);
+    const uint32_t name = traits & HasName ? m_codes.DecodeLongValue(bits) : 0;
+    const uint32_t area = m_codes.DecodeLongValue(bits);
+    if (area & 1) m_codes.DecodeSymbol(bits);  // speeds
+    from = bits.GetBytes();
+
+    const auto position = static_cast<int32_t>(record);
+    if (points.empty() || ownPoints > count) {
+        Z48_LOG(Error, "Points reading for street offset %d failed!", position);
+        return false;
+    }
+    if (traits & IsReversed && !(shape & HasFollowers)) {
+        Z48_LOG(Error, "Strange link for offset %d. Points are inverted and no slave links exist", position);
+        return false;
+    }
+    if (name > kMostNameOffset) {
+        Z48_LOG(Error, "LoadDetailedLevelStreets - string offset(%i) > 0x00FFFFFF !", name);
+        return false;
+    }
+    m_chain = {points, ownPoints, record};
+    m_chain.adminArea = GetPosition(m_tile.names.administrative, area >> 1);
+    if (traits & HasName) {
+        m_chain.name = GetPosition(m_tile.names.strings, name);
+        m_chain.country = GetCountry(m_chain.adminArea);
+    }
+    return SetPoints(link, points.first(ownPoints), traits & IsReversed);
+}
+
+bool CDetailedRoads::FollowChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link) {
+    const size_t distance = DecodeCompactInt(from);
+    CBitCursor bits(from);
+    const uint32_t part = m_codes.DecodeSymbol(bits);
+    size_t count = (part >> 1 & 0x7F) + 2, first = (part >> 8) + 1;
+    if (part & 1) {
+        count = (part >> 1) + 2;
+        first = m_codes.DecodeSymbol(bits) + 1u;
+    }
+    from = bits.GetBytes();
+    if (m_chain.points.empty() || m_chain.begin + distance != record) {
+        Z48_LOG(Error, "Invalid slave road record:Tile %d Pos = %d - could not find master", m_tile.header.id.GetWord(),
+                static_cast<int32_t>(record));
+        return false;
+    }
+    if (first + 1 < m_chain.ownPoints || first + count > m_chain.points.size()) {
+        Z48_LOG(Error, "Points reading for street offset %d failed!", static_cast<int32_t>(record));
+        return false;
+    }
+    return SetPoints(link, m_chain.points.subspan(first, count), traits & IsReversed);
+}
+
+std::span<const vec2i> CDetailedRoads::ReadPoints(CBitCursor& bits, size_t count, bool fixedWidth,
+                                                  const TPointForm& form) {
+    vec2i point = m_tile.rect.GetMinXMaxY();
+    point.x += m_codes.DecodeSymbol(bits) >> form.firstX;
+    point.y -= m_codes.DecodeSymbol(bits) >> form.firstY;
+    if (count > bits.GetBytes().Remaining() * kMostPointsPerByte + kMostPointsPerByte) bits.Fail();
+    const std::span<vec2i> points = bits.Ok() ? m_points->Take(count) : std::span<vec2i>();
+    if (points.empty()) {
+        if (bits.Ok()) Z48_LOG(Error, "ProcessStreetPoints: Memory allocation failed!");
+        bits.Fail();
+        return {};
+    }
+    points[0] = point;
+    for (vec2i& next : points.subspan(1)) {
+        uint32_t x, y;
+        if (fixedWidth) {
+            x = bits.ReadBits(8);
+            y = bits.ReadBits(8);
+        } else {
+            x = m_codes.DecodeSymbol(bits);
+            y = m_codes.DecodeSymbol(bits);
+        }
+        point += vec2i(form.x.Decode(x), form.y.Decode(y));
+        next = point;
+    }
+    return points;
+}
+
+bool CDetailedRoads::SetPoints(CLink& link, std::span<const vec2i> points, bool reversed) {
+    // Sound links share no more than their ends. Others could make a small tile very large.
+    if (points.size() > m_mostPoints) return false;
+    m_mostPoints -= points.size();
+    if (reversed) {
+        const std::span<vec2i> turned = m_points->Take(points.size());
+        if (!Z48_LOG_UNLESS(!turned.empty(), "Memory allocation failed!")) return false;
+        std::reverse_copy(points.begin(), points.end(), turned.begin());
+        points = turned;
+    }
+    link.SetPoints(points);
+    link.name = m_chain.name;
+    link.adminArea = m_chain.adminArea;
+    link.country = m_chain.country;
+    return true;
+}
+
+uint8_t CDetailedRoads::GetCountry(uint32_t adminArea) {
+    if (adminArea != m_countryArea) {
+        m_countryArea = adminArea;
+        m_country = m_map.GetAdminAreaCtry(adminArea, m_tile.names.id);
+    }
+    return m_country;
+}
+
+// The records of the other levels: lines on a raster that gets coarser with each level, and their names.
+class CUpperRoads {
+public:
+    static constexpr size_t kSmallestRecord = 5;
+
+    CUpperRoads(CMapDB& map, const TTileContext& tile)
+        : m_tile(tile), m_maxPoints(map.GetMapBaseValues().maxShapePoints), m_step(tile.levelsBelow + 1) {}
+
+    void BeginClass(CPointStore& points) { m_points = &points; }
+    uint32_t ReadCount(z48PByteCursor& from, size_t) { return z48PDecodeCompactInt16(from); }
+    bool ReadLink(z48PByteCursor& from, CLink& link);
+
+    void ReportEnd(size_t position, size_t size) const {
+        Z48_LOG(Error,
+                "CRoaTileData::LoadUpperLevelsStreets - invalid parsing ( pBufPos - pData )(%i) > "
+                "(int32)uiDataSize(%i)",
+                static_cast<int32_t>(position), static_cast<int32_t>(size));
+    }
+
+private:
+    std::span<const vec2i> ReadPoints(z48PByteCursor& from, size_t count, const TPointForm& form);
+
+    const TTileContext& m_tile;
+    const uint32_t m_maxPoints;
+    const uint32_t m_step;  // of the raster: 2 to that power
+    CPointStore* m_points = nullptr;
+};
+
+bool CUpperRoads::ReadLink(z48PByteCursor& from, CLink& link) {
+    enum EFlags : uint8_t { HasName = 1, IsToll = 2, HasMarks = 4, HasLongCount = 8 };
+    link.record = GetPosition(m_tile.header.upperRoads, static_cast<uint32_t>(from.Position()));
+    const uint8_t flags = from.Read<uint8_t>();
+    size_t count = (flags >> 4) + 2u;
+    if (flags & HasLongCount) count = (flags >> 4) * 256u + from.Read<uint8_t>() + 2u;
+    if (flags & HasName) link.country = from.Read<uint8_t>();
+    if (flags & IsToll) link.flags = CLink::SecondOutline;
+
+    bool isSound = count <= m_maxPoints;
+    if (isSound) {
+        const std::span<const vec2i> points = ReadPoints(from, count, kPointForms[(flags & HasMarks) != 0]);
+        link.SetPoints(points);
+    } else {
+        Z48_LOG(Error, "CRoaTileData::load : m_uiNumPoints(%i) > LINK_MAX_SHAPE_POINTS(%i)",
+                static_cast<int32_t>(count), static_cast<int32_t>(m_maxPoints));
+        for (size_t i = 0; i < 2 * count; ++i) z48PDecodeCompactInt16(from);
+    }
+    if (flags & HasName) {
+        const uint32_t name = DecodeCompactInt(from);
+        isSound &= Z48_LOG_UNLESS(name <= kMostNameOffset, "LoadUpperLevelsStreets - string offset(%i) > 0x00FFFFFF",
+                                  static_cast<int32_t>(name));
+        link.name = GetPosition(m_tile.names.strings, name);
+    }
+    return isSound && from.Ok();
+}
+
+std::span<const vec2i> CUpperRoads::ReadPoints(z48PByteCursor& from, size_t count, const TPointForm& form) {
+    const std::span<vec2i> points = from.Fits(count, 2) ? m_points->Take(count) : std::span<vec2i>();
+    if (points.empty()) {
+        if (from.Fits(count, 2)) Z48_LOG(Error, "Memory allocation failed!");
+        from.Fail();
+        return {};
+    }
+    vec2i point = m_tile.rect.GetMinXMaxY();
+    point.x += z48PDecodeCompactInt16(from) >> form.firstX << m_step;
+    point.y -= z48PDecodeCompactInt16(from) >> form.firstY << m_step;
+    points[0] = point;
+    for (vec2i& next : points.subspan(1)) {
+        point.x += form.x.Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
+        point.y += form.y.Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
+        next = point;
+    }
+    return points;
+}
+
+}  // namespace
+
+bool CRoaTileData::LoadDetailedLevelStreets(CMapDB& map, const TTileContext& tile, z48PByteCursor section,
+                                            TClasses wanted) {
+    if (!tile.names.id.IsValid()) {
+        Z48_LOG(Error, "LoadDetailedLevelStreets: Missing parent tile %i!", tile.header.id.GetParent().GetWord());
+        return false;
+    }
+    m_tile = tile.header.id;
+    m_stringTile = tile.names.id;
+    // The connections of the links lie behind their records.
+    const size_t connections = tile.header.roadInfo >> 7;
+    z48PByteCursor from(section.ReadBytes(section.Remaining() - std::min(connections, section.Remaining())));
+    CDetailedRoads reader(map, tile, from);
+    return Load(reader, from, wanted);
+}
+
+bool CRoaTileData::LoadUpperLevelsStreets(CMapDB& map, const TTileContext& tile, z48PByteCursor section,
+                                          TClasses wanted) {
+    m_tile = tile.header.id;
+    m_stringTile = tile.names.id;
+    CUpperRoads reader(map, tile);
+    return Load(reader, section, wanted);
+}
+
+template <class Reader>
+bool CRoaTileData::Load(Reader& reader, z48PByteCursor from, TClasses wanted) {
+    const size_t size = from.Position() + from.Remaining();
+    if (m_classesRead == 0) m_begins[0] = from.Position();
+    for (size_t i = 0; i < kClasses; ++i) {
+        const TClasses missing = wanted & ~m_loaded;
+        if ((missing >> i).none()) break;
+        // A class that is not wanted is read nevertheless when it is not known yet where the next one begins.
+        if (i < m_classesRead && !missing[i]) continue;
+        from.Seek(m_begins[i]);
+        const uint32_t count = reader.ReadCount(from, i);
+        CPointStore dropped;
+        reader.BeginClass(missing[i] ? m_points : dropped);
+        z48std::vector<CLink>& links = m_links[i];
+        const bool fits = from.Fits(count, Reader::kSmallestRecord);
+        if (fits && !Z48_LOG_UNLESS(z48std::TryResize(links, missing[i] ? count : 1), "Memory allocation failed!"))
+            return false;
+
+        size_t kept = 0;
+        size_t record = from.Position();
+        for (uint32_t left = fits ? count : 0; left > 0 && from.Ok(); --left) {
+            record = from.Position();
+            if (reader.ReadLink(from, links[kept]) && missing[i]) {
+                ++kept;
+            } else {
+                links[kept] = CLink();
+            }
+        }
+        links.resize(kept);
+        if (!fits || !from.Ok()) {
+            if (!missing[i]) Z48_LOG(Error, "ProcessUpperLevelFake failed!");
+            reader.ReportEnd(record, size);
+            return false;
+        }
+        if (missing[i] || count == 0) m_loaded.set(i);
+        if (i == m_classesRead) m_begins[++m_classesRead] = from.Position();
+    }
+    return true;
 }
 
 bool CRoaTileData::Culling(CSceneMgr&, bool, ETileRelation) {

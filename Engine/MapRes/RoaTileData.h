@@ -8,6 +8,7 @@
 #include <bitset>
 
 #include "Engine/MapRes/Link.h"
+#include "Engine/MapRes/PointStore.h"
 #include "Engine/MapRes/TilePayload.h"
 
 class CRoaTileData : public z48PHeapObject {
@@ -15,7 +16,8 @@ public:
     static constexpr size_t kClasses = 11;
     using TClasses = std::bitset<kClasses>;
 
-    // Adds the links of the wanted classes that are not there yet. False when the section is no such one.
+    // Adds the links of the wanted classes that are not there yet. False when the section is no such one, or ends
+    // within a record: what was read until then stays.
     bool LoadDetailedLevelStreets(CMapDB& map, const TTileContext& tile, z48PByteCursor section, TClasses wanted);
     bool LoadUpperLevelsStreets(CMapDB& map, const TTileContext& tile, z48PByteCursor section, TClasses wanted);
     // Nothing more will be loaded.
@@ -32,8 +34,16 @@ public:
     void ReleaseRoadClassObjects();
 
 private:
+    template <class Reader>
+    bool Load(Reader& reader, z48PByteCursor from, TClasses wanted);
+
     std::array<z48std::vector<CLink>, kClasses> m_links;
+    CPointStore m_points;
     TClasses m_loaded;
     TTileId m_tile;
     TTileId m_stringTile;
+
+    // Where the classes begin in the section, as far as it has been read.
+    std::array<size_t, kClasses + 1> m_begins{};
+    size_t m_classesRead = 0;
 };

@@ -22,6 +22,7 @@ void WriteKind(ByteWriter& to, TMapDataTypes kind, const std::vector<uint32_t>& 
 SampleMap::SampleMap(const SampleRegion& ofRegion, const std::function<void(SampleMap&)>& writer) : region(ofRegion) {
     Write(writer);
     m_names.MakeCodes();
+    Write(writer);
     roadCodes.MakeCodes();
     wordCodes.MakeCodes();
     Write(writer);

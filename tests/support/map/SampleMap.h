@@ -4,8 +4,8 @@
 //     for (const auto& [id, tile] : map.tiles) store.Add(id, map.GetTileBytes(id));
 //
 // Each kind of data has one writer, the functions below, and each writer a source file of its own. They run one after
-// another over the whole region and fill their sections of all tiles. They run twice: the first time the map learns
-// which names and symbols there are, and everything but that is forgotten.
+// another over the whole region and fill their sections of all tiles. They run three times: first the map learns which
+// names there are, then, with the names in their places, which numbers; everything but that is forgotten.
 #pragma once
 
 #include <functional>
@@ -90,6 +90,8 @@ private:
 // Every link on the finest level, with its shape, names, houses and signs. It always tells the numbers of connections
 // (not a scheme), their directions and their tile steps, so that a record does not depend on where others lie.
 void WriteRoads(SampleMap& map);
+// The name of a link's street as the map writes it: its number comes first, "1A24,Autobahn A24".
+SampleName GetStreetName(const SampleRegion& region, const SampleLink& link);
 // The houses of a link that has some, as its record holds them.
 std::string WriteHouses(const SampleLink& link);
 // What route calculation needs of a link. Its layer is 0 for the roads that lead farthest, up to 3. The attributes tell

@@ -1,0 +1,39 @@
+// Memory for the points of a tile's lines. It is taken in a few large blocks and given back as a whole.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <span>
+
+#include "Platform/Vector2.h"
+#include "Platform/Z48Std.h"
+
+class CPointStore {
+public:
+    // Room for new points, whose values are not set. Empty when memory runs out.
+    std::span<vec2i> Take(size_t count) {
+        if (count > m_free.size() && !AddBlock(count)) return {};
+        const std::span<vec2i> taken = m_free.first(count);
+        m_free = m_free.subspan(count);
+        return taken;
+    }
+
+private:
+    struct TFree {
+        void operator()(vec2i* block) const { z48PHeapFree(block); }
+    };
+
+    // Tiles differ much in size, so blocks grow.
+    bool AddBlock(size_t count) {
+        constexpr size_t kSmallest = 256, kDoublings = 5;
+        const size_t size = std::max(count, kSmallest << std::min(m_blocks.size(), kDoublings));
+        std::unique_ptr<vec2i, TFree> block(static_cast<vec2i*>(z48PHeapAllocate(size * sizeof(vec2i))));
+        if (!block) return false;
+        m_free = {block.get(), size};
+        m_blocks.push_back(std::move(block));
+        return true;
+    }
+
+    z48std::vector<std::unique_ptr<vec2i, TFree>> m_blocks;
+    std::span<vec2i> m_free;
+};
