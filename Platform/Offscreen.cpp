@@ -8,17 +8,14 @@
 #include "Platform/Assert.h"
 #include "Platform/Exception.h"
 #include "Platform/Graphics/SimpleDC.h"
+#include "Platform/OffscreenPixels.h"
+
+using namespace z48PPixels;
 
 namespace {
 
-constexpr uint32_t kColorBytes = 0xFFFFFF;  // an entry without its fourth byte
-
 constexpr uint32_t GetByte(uint32_t entry, int32_t index) {
     return entry >> (8 * index) & 0xFF;
-}
-
-constexpr uint32_t SwapRedBlue(uint32_t entry) {
-    return (entry & 0xFF00FF00) | GetByte(entry, 0) << 16 | GetByte(entry, 2);
 }
 
 // How much the eye makes of each channel: blue, green, red.
@@ -233,26 +230,22 @@ uint32_t z48POffscreen::GetNearestColor(uint32_t color) const {
     return GetColorTableEntry(std::max(InverseLookup(color), 0));
 }
 
-void z48POffscreen::SetTransparentColor(uint32_t value, bool isColor) {
-    const uint32_t pixel = ToPixelOrder(value);
+uint32_t z48POffscreen::ToPixel(uint32_t color, bool exact) const {
     switch (m_info.depth) {
         case clrDepthRGBA:
-            m_transparentColor = pixel;
-            ClearAlphaOfColor(value);
-            break;
+            return ToPixelOrder(color);
         case clrDepthRGB:
-            m_transparentColor = pixel & kColorBytes;
-            break;
+            return ToPixelOrder(color) & kColorBytes;
         case clrDepth64k:
-            m_transparentColor = value;
-            if (isColor) {
-                m_transparentColor = (value & ~kColorBytes) | GetByte(pixel, 2) >> 3 << 11 |
-                                     GetByte(pixel, 1) >> 2 << 5 | GetByte(pixel, 0) >> 3;
-            }
-            break;
+            return Narrow(ToPixelOrder(color));
         default:
-            m_transparentColor = isColor ? static_cast<uint32_t>(FindColorIndex(value, true)) : value;
+            return static_cast<uint32_t>(FindColorIndex(color, exact));
     }
+}
+
+void z48POffscreen::SetTransparentColor(uint32_t value, bool isColor) {
+    m_transparentColor = isColor || m_info.depth > clrDepth64k ? ToPixel(value, true) : value;
+    ClearAlphaOfColor(value);
 }
 
 bool z48POffscreen::CreateTransparentCopy(const z48POffscreen& source, uint32_t color, PTypes kind) {

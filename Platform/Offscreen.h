@@ -118,8 +118,6 @@ public:
     // the value is an index or a 16-bit pixel.
     void SetTransparentColor(uint32_t value, bool isColor);
     uint32_t GetTransparentColor() const { return m_transparentColor; }  // as a pixel
-    // In a 32-bit offscreen the pixels of that colour become transparent.
-    bool ClearAlphaOfColor(uint32_t color);
     // A 32-bit copy in which the pixels of that colour are transparent.
     bool CreateTransparentCopy(const z48POffscreen& source, uint32_t color, PTypes kind);
 
@@ -151,6 +149,38 @@ public:
     // Becomes a 32-bit copy of the colours whose alpha comes from the 8-bit mask: 0 is opaque, and the first black
     // entry of its colour table transparent. With smooth each alpha is the mean of its neighbourhood.
     bool ApplyAlphaMask(const z48POffscreen& colors, const z48POffscreen& mask, PTypes kind, bool smooth);
+
+    // Drawing into a rectangle, whose maximum does not belong to it. Only the part that lies in this offscreen counts:
+    // false when there is none, and for depths that don't go together. System offscreens are locked on the way.
+    //
+    bool ClipRect(z48PEnvelopei& area) const;
+    // A keyed blit leaves out the pixels of the source's transparent colour. Alpha is copied only from 32 to 32 bits.
+    enum class EBlit { Copy, Keyed };
+    bool Blit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, EBlit mode = EBlit::Copy);
+    // A 32-bit source over the pixels that are there, its own alpha scaled by the one given. The bytes of a pixel keep
+    // their places whatever the colour types say.
+    bool AlphaBlit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, float alpha);
+    bool ReplaceColor(z48PEnvelopei area, uint32_t from, uint32_t to, bool ignoreAlpha);
+    // From the colour of the first row to that of the row below the last one.
+    bool GradientFill(z48PEnvelopei area, uint32_t top, uint32_t bottom);
+    // One colour over the pixels that are there, with an alpha that runs from row to row in the same way.
+    bool AlphaGradient(z48PEnvelopei area, float startAlpha, float endAlpha, uint32_t color);
+    // Gives the whole picture that colour and keeps how bright its pixels are.
+    bool Colorize(uint32_t color);
+    // In a 32-bit offscreen the pixels of that colour become transparent.
+    bool ClearAlphaOfColor(uint32_t color);
+    // 16 bits only: white and grey cells, or with blend just the grey ones over what is there. Pixels that were visited
+    // are left out and the others become so.
+    bool Checkerboard(z48PEnvelopei area, bool blend, const vec2i& pattern, z48std::vector<bool>* visited = nullptr);
+
+    // The source rectangle scaled into the target rectangle. Bicubic also smooths.
+    enum class EFilter : int32_t { Nearest = 0, Bilinear = 1, Bicubic = 2 };
+    bool Stretch(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from, EFilter filter);
+    // 16 bits only: the same, but the source repeats itself. The phase says where in it to begin, from 0 to 1.
+    bool StretchTiled(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
+                      const z48PVec2<float>& phase, EFilter filter);
+    // The source turned clockwise, its centre at that point of this offscreen.
+    bool Rotate(const vec2i& center, double radians, const z48POffscreen& source, EFilter filter);
 
     // Image files. The offscreen takes the image's size and, when the depth is 0, a depth that suits the format; it is
     // empty after a failure. Of 8 bits an offscreen takes images with a palette, and the alpha of others.
@@ -198,6 +228,8 @@ public:
 private:
     // In the byte order of this offscreen, or back.
     uint32_t ToPixelOrder(uint32_t color) const;
+    // As it stands in the offscreen. Exact is for indices, see FindColorIndex.
+    uint32_t ToPixel(uint32_t color, bool exact) const;
     bool MakeColorTable();
     bool BuildInverseColorMap() const;
     int32_t InverseLookup(uint32_t color) const;

@@ -8,6 +8,7 @@
 #include "Platform/ByteCursor.h"
 #include "Platform/Exception.h"
 #include "Platform/Offscreen.h"
+#include "Platform/OffscreenPixels.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ TPixel ReadPixel(const TImportContext& context, int32_t column) {
         }
         if constexpr (Depth == 16) {
             const uint32_t word = z48LoadUnaligned<uint16_t>(at);
-            return FromEntry((word & 0x1F) << 3 | (word & 0x07E0) << 5 | (word & 0xF800) << 8);
+            return FromEntry(z48PPixels::Widen(word));
         }
         return {at[0], at[1], at[2], Depth == 32 ? at[3] : uint8_t{255}};
     }
@@ -220,19 +221,6 @@ bool z48POffscreen::MovePixels(int32_t right, int32_t down) {
         const size_t size = static_cast<size_t>(GetWidth() - std::abs(right)) * bytes;
         for (int32_t y = 0; y < GetHeight(); ++y) {
             std::memmove(GetRow(y) + std::max(right, 0) * bytes, GetRow(y) + std::max(-right, 0) * bytes, size);
-        }
-    }
-    return true;
-}
-
-bool z48POffscreen::ClearAlphaOfColor(uint32_t color) {
-    if (m_info.depth != clrDepthRGBA) return false;
-    const z48POffscreenLock lock(*this);
-    const uint32_t wanted = ToPixelOrder(color) << 8;
-    for (int32_t y = 0; y < GetHeight(); ++y) {
-        uint8_t* at = GetRow(y);
-        for (int32_t x = 0; x < GetWidth(); ++x, at += 4) {
-            if (z48LoadUnaligned<uint32_t>(at) << 8 == wanted) at[3] = 0;
         }
     }
     return true;

@@ -17,6 +17,19 @@ void RotatePointByAngle(z48PVec2<T>& p, double radians, const z48PVec2<T>& cente
     RotatePoint(p, std::sin(radians), std::cos(radians), center);
 }
 
+// The box around a box that is turned about its centre.
+template <class T>
+z48PEnvelope<T> GetRotatedBounds(const z48PEnvelope<T>& box, double radians) {
+    z48PVec2<T> corners[4];
+    for (int32_t i = 0; i < 4; ++i) {
+        corners[i] = box.GetCorner(i);
+        RotatePointByAngle(corners[i], radians, box.GetCenter());
+    }
+    z48PEnvelope<T> bounds;
+    bounds.SetFromPoints(corners);
+    return bounds;
+}
+
 // Away from the centre, by a factor for each axis.
 template <class T>
 constexpr void ScalePoint(z48PVec2<T>& p, const vec2d& factors, const z48PVec2<T>& center) {

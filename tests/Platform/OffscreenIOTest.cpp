@@ -5,6 +5,7 @@
 #include "Platform/MemStream.h"
 #include "Platform/Offscreen.h"
 #include "Platform/System.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
@@ -12,8 +13,6 @@
 using O = z48POffscreen;
 
 namespace {
-
-using Bytes = std::vector<uint8_t>;
 
 class ImageFiles : public PlatformTest {
 protected:
@@ -29,17 +28,7 @@ protected:
     TempFolder m_folder;
 };
 
-Bytes GetBytes(const O& offscreen) {
-    const z48POffscreenLock lock(offscreen);
-    Bytes bytes;
-    for (int32_t y = 0; y < offscreen.GetHeight(); ++y) {
-        const uint8_t* row = offscreen.GetRow(y);
-        bytes.insert(bytes.end(), row, row + offscreen.GetInfo().GetByteWidth());
-    }
-    return bytes;
-}
-
-O MakePicture(int32_t width, int32_t height, int32_t depth, O::PColorTypes type, int32_t alignment) {
+O MakeNoise(int32_t width, int32_t height, int32_t depth, O::PColorTypes type, int32_t alignment) {
     O offscreen(width, height, O::PColorDepth(depth), O::typeMemory, type, alignment);
     uint32_t random = 1;
     for (int32_t y = 0; y < height; ++y) {
@@ -78,7 +67,7 @@ TEST_F(ImageFiles, BmpComesBackEqual) {
         for (const O::PColorTypes type : {O::clrTypeBGR, O::clrTypeRGB}) {
             for (const int32_t alignment : {1, 4}) {
                 SCOPED_TRACE(testing::Message() << depth << " bits, type " << type << ", rows of " << alignment);
-                const O picture = MakePicture(7, 5, depth, type, alignment);
+                const O picture = MakeNoise(7, 5, depth, type, alignment);
                 ASSERT_TRUE(picture.SaveBMP(Path("a.bmp")));
                 O loaded;
                 ASSERT_EQ(loaded.LoadImage(Path("a.bmp"), O::typeMemory, O::PColorDepth(0), type, 1), 1);
@@ -91,9 +80,9 @@ TEST_F(ImageFiles, BmpComesBackEqual) {
 }
 
 TEST_F(ImageFiles, GifComesBackEqual) {
-    const O picture = MakePicture(300, 219, 8, O::clrTypeBGR, 4);  // needs more codes than there are
-    const O small = MakePicture(2, 1, 8, O::clrTypeRGB, 1);
-    O flat = MakePicture(10, 10, 8, O::clrTypeRGB, 1);
+    const O picture = MakeNoise(300, 219, 8, O::clrTypeBGR, 4);  // needs more codes than there are
+    const O small = MakeNoise(2, 1, 8, O::clrTypeRGB, 1);
+    O flat = MakeNoise(10, 10, 8, O::clrTypeRGB, 1);
     for (int32_t i = 0; i < 256; ++i) flat.SetColorTableEntry(i, i % 3);
     for (const O* original : {&picture, &small, static_cast<const O*>(&flat)}) {
         for (const bool interlaced : {false, true}) {
@@ -241,7 +230,7 @@ TEST_F(ImageFiles, Tga) {
 }
 
 TEST_F(ImageFiles, DamagedBmpIsRefused) {
-    ASSERT_TRUE(MakePicture(6, 6, 24, O::clrTypeBGR, 4).SaveBMP(Path("a.bmp")));
+    ASSERT_TRUE(MakeNoise(6, 6, 24, O::clrTypeBGR, 4).SaveBMP(Path("a.bmp")));
     const std::string good = ReadFile(m_folder / "a.bmp");
     const struct {
         const char* what;
@@ -275,7 +264,7 @@ TEST_F(ImageFiles, DamagedBmpIsRefused) {
 }
 
 TEST_F(ImageFiles, NamesTellTheFormat) {
-    O picture = MakePicture(2, 2, 8, O::clrTypeBGR, 1);
+    O picture = MakeNoise(2, 2, 8, O::clrTypeBGR, 1);
     for (const char* name : {".bmp", "a.tiff", "a.", "a", "a.bmp/b"}) {
         EXPECT_EQ(picture.LoadImage(z48PWString(name), O::typeMemory, O::clrDepth256, O::clrTypeBGR, 1), 0) << name;
     }
@@ -287,7 +276,7 @@ TEST_F(ImageFiles, AnEmptyOffscreenIsNotSaved) {
     EXPECT_FALSE(empty.SaveBMP(Path("a.bmp")) || empty.SaveGIF(Path("a.gif"), false) ||
                  empty.SaveJPEG(Path("a.jpg"), 80) || empty.SaveJPEGToMemory(nullptr, size, 80));
     EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excNotInitialized);
-    EXPECT_FALSE(MakePicture(2, 2, 24, O::clrTypeBGR, 1).SaveGIF(Path("a.gif"), false));
+    EXPECT_FALSE(MakeNoise(2, 2, 24, O::clrTypeBGR, 1).SaveGIF(Path("a.gif"), false));
 }
 
 TEST_F(ImageFiles, AFullVolumeKeepsTheOldImage) {
@@ -296,7 +285,7 @@ TEST_F(ImageFiles, AFullVolumeKeepsTheOldImage) {
     WriteFile(volume / "a", "old");
     volume.Fill();
     const z48PWString path(volume / "a");
-    const O picture = MakePicture(100, 100, 8, O::clrTypeBGR, 1);
+    const O picture = MakeNoise(100, 100, 8, O::clrTypeBGR, 1);
     EXPECT_FALSE(picture.SaveBMP(path) || picture.SaveGIF(path, false) || picture.SaveJPEG(path, 80));
     EXPECT_EQ(ReadFile(volume / "a"), "old");
 }

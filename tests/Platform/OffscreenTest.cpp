@@ -7,34 +7,17 @@
 #include "Platform/Graphics/SimpleDC.h"
 #include "Platform/System.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
 
 using Offscreen = PlatformTest;
-using Bytes = std::vector<uint8_t>;
 
 constexpr auto kRGB = z48POffscreen::clrTypeRGB;
 constexpr auto kBGR = z48POffscreen::clrTypeBGR;
 constexpr auto kMemory = z48POffscreen::typeMemory;
 constexpr auto kSystem = z48POffscreen::typeSystem;
-
-z48POffscreen::PColorDepth Depth(int32_t bits) {
-    return static_cast<z48POffscreen::PColorDepth>(bits);
-}
-
-// One row of pixels.
-z48POffscreen MakeRow(int32_t depth, int32_t width, z48POffscreen::PColorTypes type, const Bytes& bytes) {
-    z48POffscreen offscreen(width, 1, Depth(depth), kMemory, type, 1);
-    EXPECT_EQ(static_cast<size_t>(offscreen.GetLineSize()), bytes.size());
-    std::memcpy(offscreen.GetBits(), bytes.data(), bytes.size());
-    return offscreen;
-}
-
-Bytes GetBytes(const z48POffscreen& offscreen) {
-    const z48POffscreenLock lock(offscreen);
-    return Bytes(offscreen.GetBits(), offscreen.GetBits() + offscreen.GetInfo().GetSize());
-}
 
 int32_t GetErrorType() {
     return z48PSystem::GetLastError() ? z48PSystem::GetLastError()->type : 0;
@@ -141,13 +124,13 @@ TEST_F(Offscreen, ConvertsBetweenDepths) {
         {"bits", 1, 3, {0x40}, 24, kBGR, {0, 0, 0, 255, 255, 255, 0, 0, 0}},
     };
     for (const auto& test : cases) {
-        const z48POffscreen source = MakeRow(test.from, test.width, kBGR, test.source);
+        const z48POffscreen source = MakePicture(test.from, test.width, kBGR, test.source);
         z48POffscreen target;
         EXPECT_TRUE(target.Convert(source, kMemory, Depth(test.to), false, nullptr, test.type, 1)) << test.what;
         EXPECT_EQ(GetBytes(target), test.result) << test.what;
     }
     z48POffscreen target;
-    EXPECT_FALSE(target.Convert(MakeRow(24, 1, kBGR, {1, 2, 3}), kMemory, Depth(8), false, nullptr, kBGR, 1));
+    EXPECT_FALSE(target.Convert(MakePicture(24, 1, kBGR, {1, 2, 3}), kMemory, Depth(8), false, nullptr, kBGR, 1));
     EXPECT_EQ(GetErrorType(), z48PException::excInvalidValue);
 }
 
@@ -164,7 +147,7 @@ TEST_F(Offscreen, ConvertsRectanglesAndFlipsThem) {
     EXPECT_FALSE(target.Convert(source, kMemory, Depth(8), false, &outside, kRGB, 1));
     EXPECT_EQ(target.GetWidth(), 2);
 
-    z48POffscreen bits = MakeRow(1, 10, kBGR, {0x01, 0x40});
+    z48POffscreen bits = MakePicture(1, 10, kBGR, {0x01, 0x40});
     const z48PEnvelope<int32_t> pixels(7, 0, 10, 1);
     EXPECT_TRUE(bits.Convert(bits, kMemory, Depth(16), false, &pixels, kBGR, 1));
     EXPECT_EQ(GetBytes(bits), (Bytes{0xFF, 0xFF, 0, 0, 0xFF, 0xFF}));
@@ -175,7 +158,7 @@ TEST_F(Offscreen, ConvertsRectanglesAndFlipsThem) {
 }
 
 TEST_F(Offscreen, ShiftsThePicture) {
-    z48POffscreen row = MakeRow(8, 5, kBGR, {1, 2, 3, 4, 5});
+    z48POffscreen row = MakePicture(8, 5, kBGR, {1, 2, 3, 4, 5});
     EXPECT_TRUE(row.ShiftRight(2));
     EXPECT_EQ(GetBytes(row), (Bytes{1, 2, 1, 2, 3}));
     EXPECT_TRUE(row.ShiftLeft(3));
@@ -192,14 +175,14 @@ TEST_F(Offscreen, ShiftsThePicture) {
 }
 
 TEST_F(Offscreen, SplitsAndJoinsAlpha) {
-    const z48POffscreen source = MakeRow(32, 2, kBGR, {8, 4, 16, 0, 255, 255, 255, 200});
+    const z48POffscreen source = MakePicture(32, 2, kBGR, {8, 4, 16, 0, 255, 255, 255, 200});
     z48POffscreen colors;
     z48POffscreen alpha;
     EXPECT_TRUE(source.SplitAlpha(colors, alpha, kMemory, true));
     EXPECT_EQ(GetBytes(colors), (Bytes{0x21, 0x10, 0xFF, 0xFF}));
     EXPECT_EQ(GetBytes(alpha), (Bytes{255, 55}));
 
-    const z48POffscreen mask = MakeRow(8, 2, kBGR, {0, 1});
+    const z48POffscreen mask = MakePicture(8, 2, kBGR, {0, 1});
     z48POffscreen joined;
     EXPECT_TRUE(joined.ApplyAlphaMask(colors, mask, kMemory, false));
     EXPECT_EQ(GetBytes(joined), (Bytes{8, 4, 16, 255, 248, 252, 248, 1}));
@@ -210,7 +193,7 @@ TEST_F(Offscreen, SplitsAndJoinsAlpha) {
 
 TEST_F(Offscreen, MakesOneColorTransparent) {
     z48POffscreen copy;
-    EXPECT_TRUE(copy.CreateTransparentCopy(MakeRow(24, 2, kBGR, {3, 2, 1, 1, 2, 3}), 0x030201, kMemory));
+    EXPECT_TRUE(copy.CreateTransparentCopy(MakePicture(24, 2, kBGR, {3, 2, 1, 1, 2, 3}), 0x030201, kMemory));
     EXPECT_EQ(GetBytes(copy), (Bytes{3, 2, 1, 0, 1, 2, 3, 255}));
     EXPECT_EQ(copy.GetTransparentColor(), 0x010203u);
 

@@ -61,3 +61,9 @@ TEST(Transform2D, SegmentsMoveSideways) {
     // A segment without length has no side to move to.
     EXPECT_EQ(OffsetSegmentAbove(vec2i(5, 5), vec2i(5, 5), 3).first, vec2i(5, 5));
 }
+
+TEST(Transform2D, BoundsOfATurnedBox) {
+    EXPECT_EQ(GetRotatedBounds(z48PEnvelopei(0, 0, 100, 50), M_PI / 2), z48PEnvelopei(25, -25, 75, 75));
+    EXPECT_EQ(GetRotatedBounds(z48PEnvelopei(10, 0, 0, 10), 0), z48PEnvelopei(0, 0, 10, 10));
+    EXPECT_NEAR(GetRotatedBounds(z48PEnvelope<float>(-1, -1, 1, 1), M_PI / 4).maxY, std::sqrt(2.0), 1e-5);
+}
