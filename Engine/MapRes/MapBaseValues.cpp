@@ -93,7 +93,7 @@ bool CMapBaseValues::Read(z48PByteCursor& from) {
     *this = {};
 
     constexpr double kDegree = 1e11;
-    for (double* value : {&west, &north, &coordinate3, &coordinate4, &metricScale, &coordinate6}) {
+    for (double* value : {&west, &north, &coordinate3, &metresPerDegree, &distanceFactor, &coordinate6}) {
         *value = static_cast<double>(from.Read<int64_t>()) / kDegree;
     }
     from.Skip(128);

@@ -29,8 +29,8 @@ public:
     double west = 0;
     double north = 0;
     double coordinate3 = 0;
-    double coordinate4 = 0;
-    double metricScale = 0;  // metres that a map unit measures
+    double metresPerDegree = 0;  // along a meridian
+    double distanceFactor = 0;   // by which distances that are measured so are too short
     double coordinate6 = 0;
 
     uint16_t version = UINT16_MAX;

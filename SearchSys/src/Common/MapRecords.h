@@ -53,20 +53,20 @@ struct TCdmEntry {
 
 struct TConnection {
     TLinkRef link;
-    uint8_t direction = 0;
+    uint8_t layer = 0;  // of the road network, as TLinkRoutingData::nDir
 };
 
 struct TLinkRoutingData {
     static constexpr size_t kMaxConnections = 30;
     static constexpr size_t kMaxManoeuvres = 30;
 
-    TLinkRef link;
-    bool available = false;  // the tile was there
-    uint16_t wAttr = 0;
-    uint8_t nDir = UINT8_MAX;
+    TLinkRef link;             // of a composed link: by which its parts are found
+    bool available = false;    // the tile was there
+    uint16_t wAttr = 0;        // who may use it which way
+    uint8_t nDir = UINT8_MAX;  // the layer of the road network: 0 for the roads that lead farthest, 3 for local ones
     uint8_t nClass = UINT8_MAX;
-    uint32_t nValue = 0;
-    uint32_t nExtra = UINT32_MAX;
+    uint32_t nValue = 0;           // its length in metres
+    uint32_t nExtra = UINT32_MAX;  // the composed link that it is a part of
     std::array<int32_t, 4> extension{};
 
     // First those at the link's start, then those at its end.
@@ -80,6 +80,18 @@ struct TLinkRoutingData {
     bool bUFFlag7 = false;
     bool bUFContinues = false;
     uint32_t nUFOffset = UINT32_MAX;
+
+    // Connections and manoeuvres beyond their counts are left as they are.
+    void Reset(const TLinkRef& newLink) {
+        link = newLink;
+        available = bUFFlag7 = bUFContinues = false;
+        wAttr = 0;
+        nDir = nClass = UINT8_MAX;
+        nValue = 0;
+        nExtra = nUFOffset = UINT32_MAX;
+        extension = {};
+        nConFirst = nConSecond = nCdm = 0;
+    }
 };
 
 struct TLinkTmcRecord {
@@ -116,8 +128,8 @@ struct TLinkSign {
 // One object is read into again and again: its texts and arrays keep their memory.
 struct TLinkAllData {
     TLinkRef link;
-    uint32_t nNamePos = UINT32_MAX;   // position in the tile's strings
-    uint32_t nAdminPos = UINT32_MAX;  // position of its administrative area
+    uint32_t nNamePos = UINT32_MAX;   // position of its name, as the map's reader takes it
+    uint32_t nAdminPos = UINT32_MAX;  // and of its administrative area
     z48std::vector<vec2i> points;     // map-relative
     z48std::vector<TLinkSign> signs;
     z48PWString wszName;
@@ -134,7 +146,48 @@ struct TLinkAllData {
 
     // Of the search for the nearest link.
     int32_t nearestSegment = -1;
-    vec2i nearestPoint;
+    vec2i nearestPoint;  // in absolute map units
+
+    void Reset(const TLinkRef& newLink) {
+        link = newLink;
+        nNamePos = nAdminPos = UINT32_MAX;
+        points.clear();
+        signs.clear();
+        wszName.Clear();
+        szName2.Clear();
+        nSpeedFwd = nSpeedBwd = nClass = UINT8_MAX;
+        wFlags = 0;
+        nFlagF2 = nFlagF3 = nFlagG7 = bHasAddress = false;
+        wszCountryISO3.Clear();
+        nearestSegment = -1;
+    }
+};
+
+// For positioning: a segment of a link, travelled in one direction.
+struct TLinkMapMatchInfo {
+    TLinkRef link;  // none: an empty entry
+    TTileId gridTile;
+    vec2i ptStart;  // in the direction of travel
+    vec2i ptEnd;
+    double dHeading = 0;  // in degrees, clockwise from north, 0 to 360
+    int32_t nLinkSegment = 0;
+    int32_t nRouteStreetSegment = 0;  // among the points that a route keeps of the link
+    uint32_t nPathLinkID = INT32_MAX;
+    uint32_t nNamePos = UINT32_MAX;
+    uint32_t nAdminPos = UINT32_MAX;
+    uint16_t wAttributes = 0;  // TLinkAllData::wFlags
+    uint8_t nRoadClass = UINT8_MAX;
+    uint8_t speedLimit = UINT8_MAX;
+    bool bForward = true;  // along the points of the link
+    bool bAlongRoute = true;
+    bool nFlagF2 = false;
+    bool nFlagF3 = false;
+
+    // Of the match with a position.
+    bool nValid = true;
+    int32_t nDistance = INT32_MAX;
+    vec2i ptProjection;
+    int32_t nScore = INT32_MAX;
 };
 
 struct TLocAddressSide {
@@ -160,9 +213,10 @@ struct TNodeAllData {
     uint8_t type = UINT8_MAX;
     uint8_t category = 0;
     uint8_t subCategory = 0;
+    uint8_t nameCount = 0;
     uint16_t extra = 0;
     uint32_t adminPosition = UINT32_MAX;
-    std::array<uint32_t, 3> names = {UINT32_MAX, UINT32_MAX, UINT32_MAX};  // positions in the tile's strings
+    std::array<uint32_t, 3> names = {UINT32_MAX, UINT32_MAX, UINT32_MAX};  // positions, as those of links
 };
 
 // A point of interest, or a link by its middle.
@@ -210,3 +264,22 @@ struct TLocRecord {
 };
 
 enum class TMatchType : uint8_t { LinkAndNode = 1, Link = 2, Node = 4 };
+
+// The administrative area of a place: where its record lies, and what it is in the map's tree of areas.
+struct TNearestArea {
+    uint32_t position = UINT32_MAX;  // as TLinkAllData::nAdminPos
+    TTileId tile;
+    uint32_t regionKey = UINT32_MAX;  // none: there is no area
+    uint32_t treeOffset = UINT32_MAX;
+    uint8_t type = 0;
+};
+
+// Distances are metres, INT32_MAX when there is no such object.
+struct TNearestObjects {
+    TLinkAllData link;
+    int32_t linkDistance = INT32_MAX;
+    TNodeAllData node;
+    TTileId nodeTile;  // that keeps its names
+    z48PWText<576> nodeName;
+    int32_t nodeDistance = INT32_MAX;
+};

@@ -2,6 +2,7 @@
 
 #include "Platform/Platform.h"
 #include "Platform/System.h"
+#include "SearchSys/src/Common/3DFile.h"
 
 using z48Platform::ESubsystem;
 
@@ -10,6 +11,9 @@ void CAlgorithmsBuffer::InitBuffer(TBufType type, uint32_t size) {
     const size_t wanted = type == EBUF_AUX ? size : (size_t(size) + kUnit - 1) / kUnit * kUnit;
     if (GetBuffer(type).size() != wanted) m_buffers.Allocate(type, wanted);
 }
+
+CSearchSys::TWorkBuffers::TWorkBuffers() = default;
+CSearchSys::TWorkBuffers::~TWorkBuffers() = default;
 
 bool CSearchSys::Create() {
     CSearchSys* created = new CSearchSys;

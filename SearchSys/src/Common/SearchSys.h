@@ -24,10 +24,12 @@ class CSearchSys : public z48PHeapObject {
 public:
     // What belongs to one map. It lives as long as this object.
     struct TWorkBuffers {
-        z48PLockedBuffers reading;
+        TWorkBuffers();
+        ~TWorkBuffers();
+
         CAlgorithmsBuffer search;
         // Made when it is first used; C3DFile counts who uses it.
-        C3DFile* mapFile = nullptr;
+        std::unique_ptr<C3DFile> mapFile;
         int32_t references = 0;
     };
 
@@ -36,9 +38,14 @@ public:
     static void Destroy();
     static CSearchSys* GetInstance();
 
-    // Engine thread only: other threads work with buffers that they were given.
-    TWorkBuffers& GetWorkBuffers(uint32_t mapId) { return m_workBuffers[mapId]; }
+    TWorkBuffers& GetWorkBuffers(uint32_t mapId) {
+        z48PMutexLock lock(m_lock);
+        return m_workBuffers[mapId];
+    }
+    // Held while a map file is made, counted or given back. Nothing else is locked meanwhile.
+    z48PMutex& GetLock() { return m_lock; }
 
 private:
-    z48std::map<uint32_t, TWorkBuffers> m_workBuffers;
+    z48PMutex m_lock;
+    z48std::map<uint32_t, TWorkBuffers> m_workBuffers Z48_GUARDED_BY(m_lock);
 };

@@ -27,7 +27,7 @@ TEST_F(MapBaseValues, ReadsTheMap) {
     EXPECT_EQ(values.levelCount, SampleMap::kFinestLevel);
     EXPECT_EQ(values.gridBox, map.region.area);
     EXPECT_EQ(values.GetMapFrame(), map.region.area);
-    EXPECT_DOUBLE_EQ(values.metricScale, 1.11);
+    EXPECT_DOUBLE_EQ(values.distanceFactor, 1);
     EXPECT_EQ(values.roadPresets[2][1], 7);
     EXPECT_EQ(values.maxSigns, 30);
     EXPECT_EQ(values.maxShapePoints, 1000u);

@@ -123,7 +123,7 @@ std::string SampleMap::GetBaseValues() const {
     const vec2i corner = region.area.GetMinXMaxY();
     const vec2i size = region.area.GetSize();
     ByteWriter to;
-    for (const double degrees : {corner.x / 1e5, corner.y / 1e5, 0.0, 0.0, 1.11, 0.0}) {
+    for (const double degrees : {corner.x / 1e5, corner.y / 1e5, 0.0, 111320.0, 1.0, 0.0}) {
         to.Write<int64_t>(std::llround(degrees * 1e11));
     }
     to.bytes.append(128, 0);

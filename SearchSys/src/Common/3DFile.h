@@ -1,0 +1,199 @@
+// Reads one map for route calculation, positioning and the search: its links, places and locations.
+//
+// All of them share one object for each map. Any thread may read, several at once: each has buffers of its own, and
+// what an operation finds is copied into the caller's record. An operation that reads again and again does so into the
+// same record, which keeps its memory. Threads other than the engine's call ReleaseThread when they have done.
+//
+// Places that come in and go out are map-relative, see MapRecords.h, unless an operation says something else. Positions
+// of names and administrative areas are as the map's reader takes them, in the tile that MakeGridTileId answers.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <span>
+
+#include "Engine/MapRes/ThreadStates.h"
+#include "Engine/QTMap/Reader.h"
+#include "SearchSys/src/Common/MapRecords.h"
+#include "SearchSys/src/Common/RouteRecord.h"
+#include "SearchSys/src/Common/imc_WGS84Utils.h"
+
+class IUIString;
+
+class C3DFile : public z48PHeapObject {
+public:
+    using TReadMapError = IReader::TReadMapError;
+
+    // The object of a map, which is made for the first who asks. Null when memory runs out. Each call takes one
+    // DeleteInstance.
+    static C3DFile* GetInstance(uint32_t mapId);
+    static void DeleteInstance(C3DFile* file, uint32_t mapId);
+
+    explicit C3DFile(uint32_t mapId) : m_mapId(mapId) {}
+
+    // Takes the frame of the reader's map, or that of the world without a reader. No other thread may be reading.
+    bool Init(IReader* reader, IUIString* uiString);
+    void SetReader(IReader* reader) { m_reader = reader; }
+    IReader* GetReader() const { return m_reader; }
+    IUIString* GetUIString() const { return m_uiString; }
+    bool IsInitialised() const { return m_initialised; }
+    void ReleaseThread() { m_threads.Release(); }
+
+    uint32_t GetMapId() const { return m_mapId; }
+    // In absolute map units.
+    const recti& GetFrame() const { return m_frame; }
+    vec2i ToAbsolute(const vec2i& place) const { return {m_frame.minX + place.x, m_frame.maxY - place.y}; }
+    recti ToAbsolute(const recti& box) const { return {ToAbsolute(box.GetMin()), ToAbsolute(box.GetMax())}; }
+    vec2i ToMapRelative(const vec2i& place) const { return {place.x - m_frame.minX, m_frame.maxY - place.y}; }
+    const CWGS84Utils& GetDistances() const { return m_distances; }
+
+    // Four letters, the first one lowest; 0 for none. Names for a search are read in that script.
+    void SetScript(uint32_t script) { m_script = script; }
+    uint32_t GetScript() const { return m_script; }
+
+    // Tiles.
+    bool IsTileAvailable(TTileId tile) const { return m_reader && m_reader.load()->IsTileAvailable(tile); }
+    // Whether the finest tile at a place, in absolute map units, is there.
+    bool IsPointTileAvailable(const vec2i& place) const;
+    bool SelectCountry(uint32_t trafficCountry) { return m_reader && m_reader.load()->SelectCountry(trafficCountry); }
+    // The tile that keeps the names and districts of a finer one.
+    TTileId MakeGridTileId(TTileId tile) const;
+    // The tile on whose level the composed links of a finer one lie.
+    TTileId MakeRoutingTileId(TTileId tile) const;
+    // The finest tile that lies so many columns and rows into one of the level of the composed links.
+    TTileId ExpandTileId(TTileId routingTile, uint32_t column, uint32_t row) const;
+    // Places of the location search are finest tiles, counted row by row. The centre is in absolute map units.
+    TTileId GetGridTileIdOfIndex(uint32_t index) const;
+    vec2i GetTileCentre(uint32_t index) const;
+    // In tiles, counting both; UINT32_MAX for tiles of different levels.
+    static uint32_t GetTileDistance(TTileId a, TTileId b, bool euclid);
+    // INT32_MAX for tiles of different levels.
+    int32_t GetTileDistanceKm(TTileId a, TTileId b) const;
+    // A square that reaches so many metres to each side, as far as it lies on the map.
+    recti GetSearchBox(const vec2i& place, int32_t radius) const;
+    recti GetSearchBoxFromMeters(const vec2i& metres, int32_t radius) const;
+
+    // Routes. A link whose tile is not there is read with success and marked as not available.
+    bool ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link);
+    // The links that a composed one is made of, from its start to its end.
+    bool ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkRef>& links);
+    // False when there is no such place of traffic messages.
+    bool ReadTmcRecord(uint32_t index, TLinkTmcRecord& record);
+
+    // Drawing and guidance. The flags are of ELinkRead.
+    TReadMapError ReadLinkDraw(const TLinkRef& link, uint16_t flags, TLinkAllData& data,
+                               TLocAddressRecord* address = nullptr);
+    TReadMapError GetLinkDrawPoints(const TLinkRef& link, z48std::vector<vec2i>& points, uint8_t* roadClass = nullptr);
+    bool GetLinkDrawAttribute(const TLinkRef& link, TLinkAllData& data);
+    // Everything that guidance needs when it is to be full, otherwise no texts and signs.
+    TReadMapError GetLinkDrawData(const TLinkRef& link, TLinkAllData& data, bool full);
+
+    // The nearest objects.
+    static constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
+    // Every segment near a position, once for each direction in which it may be travelled; with bothWays for both. The
+    // tiles that are searched reach the further the less precise the position is (0 to 255 and more).
+    bool FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,
+                                       z48std::vector<TLinkMapMatchInfo>& links);
+    // The area of the nearest link or town. Without one the answer is true and the area has no region. The search ends
+    // early, with false, when it is cancelled; it goes on far from all roads when it is to be extended.
+    bool FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend);
+    // A link that must have a certain name is searched for in a smaller area.
+    struct TNearestQuery {
+        TMatchType type = TMatchType::LinkAndNode;
+        uint16_t flags = kRLT_POINTS;  // that the link found is read with
+        z48PWTextRef name;             // null for any
+    };
+    bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
+
+    // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; ; Waadt; Schweiz]".
+    bool GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
+                          int32_t language);
+
+private:
+    // What an operation needs to know of a tile before it reads links there.
+    struct TRoads {
+        TTileId tile;
+        TRouteLayout layout{0};
+        TTileSection section;
+        vec2i origin;  // of the points: its north-west corner
+        TTileId nameTile;
+        uint32_t names = TTileSection::kNone;  // positions of its sections
+        uint32_t administrative = TTileSection::kNone;
+        std::span<const uint8_t> records;  // when the whole section has been read: from the first record on
+    };
+    // The record that begins a chain of links, for all of them that are read one after another.
+    struct TChain {
+        uint32_t offset = TLinkRef::kNone;
+        TRouteRecord record;
+        TChainData data;
+        z48std::vector<vec2i> points;
+    };
+    struct TThread {
+        CMemBuffer record;
+        CMemBuffer chainRecord;
+        TChain chain;
+        CMemBuffer connections;
+        CMemBuffer section;
+        TLinkAllData link;
+    };
+    class CLinkWalk;
+    class CNodeWalk;
+    class CTileRings;
+
+    const CMapBaseValues& GetValues() const { return m_reader.load()->GetMapBaseValues(); }
+    TTileId GetLevelTile(TTileId tile, TMapDataTypes levelOf) const;
+    // The size of the tiles on the finest level, and how many lie side by side.
+    struct TGrid {
+        int32_t tileSize = 1;
+        uint32_t columns = 1;
+    };
+    TGrid GetGrid() const;
+
+    // Up to size bytes in the buffer; none when they cannot be read.
+    std::span<const uint8_t> Read(CMemBuffer& buffer, size_t size, uint32_t position, TMapDataTypes kind, TTileId tile,
+                                  TReadMapError* error = nullptr);
+    static uint32_t ToPosition(uint32_t section, uint32_t offset) {
+        return section == TTileSection::kNone || offset == UINT32_MAX ? TTileSection::kNone : section + offset;
+    }
+    // NoResult for a tile without roads.
+    TReadMapError OpenRoads(TTileId tile, TRoads& roads) const;
+    void FindNames(TRoads& roads) const;
+    z48PByteCursor GetRecord(const TRoads& roads, uint32_t record, size_t size, CMemBuffer& buffer);
+
+    bool ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data);
+    bool ReadComposedLink(TLinkRoutingData& data);
+    bool ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data);
+    bool ReadRouteConnections(ERouteForm form, const TRouteRecord& record, uint32_t position, size_t size,
+                              TLinkRoutingData& data);
+
+    // False for a damaged record. The cursor stands behind it, or has failed where its end cannot be told.
+    bool ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& from, uint16_t flags, TLinkAllData& data,
+                  TLocAddressRecord* address);
+    bool ReadRutDataFromMaster(const TRoads& roads, uint32_t master, TChain& chain);
+    bool TakeChainPart(const TRoads& roads, const TChain& chain, const TRouteRecord& link, TChainPart part,
+                       uint16_t flags, TLinkAllData& data);
+    bool ReadSigns(const TRoads& roads, z48PByteCursor& from, const TRouteRecord& record, uint16_t flags,
+                   TLinkAllData& data);
+    void ReadName(uint32_t position, TTileId tile, bool forVoice, z48PWStringBase& text, z48PAStringBase& voice);
+    void ReadAddressRecord(const TRoads& roads, const THouseNumbers& houses, TLocAddressRecord& address);
+
+    // How far that many metres reach, in map units.
+    int32_t GetRadius(int32_t metres) const;
+    // In metres, from a place that has been converted to them.
+    int32_t GetDistanceM(const vec2i& metres, const vec2i& a, const vec2i& b) const;
+    void AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
+                    z48std::vector<TLinkMapMatchInfo>& links) const;
+    bool FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
+    bool FindNearestNode(const vec2i& place, TMatchType type, TNearestObjects& found);
+    void ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name);
+
+    const uint32_t m_mapId;
+    std::atomic<IReader*> m_reader = nullptr;
+    IUIString* m_uiString = nullptr;
+    bool m_initialised = false;
+    std::atomic<uint32_t> m_script = 0;
+    recti m_frame;
+    CWGS84Utils m_distances;
+    CThreadStates<TThread> m_threads;
+};

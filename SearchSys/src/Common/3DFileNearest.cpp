@@ -1,0 +1,376 @@
+// What lies nearest to a place: links, districts and points of interest.
+#include <algorithm>
+
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
+#include "Platform/CompactInt.h"
+#include "Platform/Geometry2D.h"
+#include "Platform/Intersection2D.h"
+#include "Platform/Log.h"
+#include "Platform/Numbers.h"
+#include "Platform/Script.h"
+#include "SearchSys/src/Common/3DFileWalks.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
+
+namespace {
+
+constexpr uint16_t kShapeFlags = kRLT_POINTS | kRLT_ADDRESS | kRLT_MASTERDATA;
+
+// Where a road ends in a tile, the rest of it may be next to nothing.
+bool IsStub(std::span<const vec2i> points, int32_t shortest) {
+    return points.size() == 2 && (points[1] - points[0]).GetSquaredLength() < int64_t{shortest} * shortest;
+}
+
+recti GetEnvelope(std::span<const vec2i> points) {
+    recti box;
+    box.SetFromPoints(points);
+    return box;
+}
+
+bool MeetsBox(const recti& box, const vec2i& a, const vec2i& b) {
+    return box.Contains(a) || box.Contains(b) || z48PGeometry2D::SegmentCrossesRectEdge(box, a, b);
+}
+
+bool HasName(TLinkAllData& link, z48PWTextRef name) {
+    CHelperFunctions::_ProcessLinkName(link.wszName);
+    link.wszName.MakeUpper();
+    return link.wszName.Find(name) >= 0;
+}
+
+}  // namespace
+
+int32_t C3DFile::GetRadius(int32_t metres) const {
+    const double factor = GetValues().distanceFactor;
+    return factor > 0 ? z48Round<int32_t>(metres / factor) : metres;
+}
+
+int32_t C3DFile::GetDistanceM(const vec2i& metres, const vec2i& a, const vec2i& b) const {
+    return z48PGeometry2D::GetDistanceToSegment(m_distances.ConvertMapToMeters(a), m_distances.ConvertMapToMeters(b),
+                                                metres);
+}
+
+C3DFile::TReadMapError C3DFile::CLinkWalk::Open(TTileId tile) {
+    m_left = {};
+    m_from = {};
+    const TReadMapError error = m_file.OpenRoads(tile, m_roads);
+    if (error != IReader::Success) return error;
+    const size_t size = m_roads.section.size - m_roads.layout.connectionsSize;
+    if (size > m_file.GetValues().GetLargestSection()) return IReader::Failure;
+    const std::span<const uint8_t> section =
+        m_file.Read(m_thread.section, size, m_roads.section.position, TMapDataTypes::Roads, tile);
+    if (section.size() != size) return IReader::Failure;
+    m_file.FindNames(m_roads);
+
+    z48PByteCursor counts(section);
+    for (uint32_t& count : m_left) count = z48PDecodeCompactInt16(counts);
+    m_class = 0;
+    m_roads.records = section.subspan(m_roads.layout.firstRecord);
+    m_from = z48PByteCursor(m_roads.records);
+    m_thread.chain.offset = TLinkRef::kNone;
+    return IReader::Success;
+}
+
+bool C3DFile::CLinkWalk::Next() {
+    for (;;) {
+        while (m_class < kClasses && m_left[m_class] == 0) ++m_class;
+        if (m_class == kClasses || m_from.AtEnd()) return false;
+        --m_left[m_class];
+        const auto record = static_cast<uint32_t>(m_from.Position());
+        if (m_file.ReadLink(m_roads, record, m_from, m_flags, m_thread.link, nullptr)) return true;
+        Z48_LOG(Error, "FindNearestMapObject : Route record at offset %i could not be read! ", record);
+        if (!m_from.Ok()) return false;
+    }
+}
+
+C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
+    m_from = {};
+    m_type = -1;
+    m_left = 0;
+    const TSearchSysTileData data = m_file.m_reader.load()->GetSearchSysTileData(tile);
+    if (!data.valid) return IReader::NotThere;
+    const TTileSection& section = data.header.nodes;
+    if (!section.IsPresent()) return IReader::NoResult;
+    if (section.size > m_file.GetValues().GetLargestSection()) return IReader::Failure;
+    const std::span<const uint8_t> bytes =
+        m_file.Read(m_thread.section, section.size, section.position, TMapDataTypes::Nodes, tile);
+    if (bytes.size() != section.size) return IReader::Failure;
+    m_from = z48PByteCursor(bytes);
+    m_tile = tile;
+    m_position = section.position;
+    m_origin = m_file.ToMapRelative(data.rect.GetMinXMaxY());
+    m_nameTile = m_file.MakeGridTileId(tile);
+    const TSearchSysTileData names = m_file.m_reader.load()->GetSearchSysTileData(m_nameTile);
+    m_names = names.valid ? names.header.strings.position : TTileSection::kNone;
+    m_administrative = names.valid ? names.header.administrative.position : TTileSection::kNone;
+    return IReader::Success;
+}
+
+bool C3DFile::CNodeWalk::Next(uint8_t lastType) {
+    while (m_left == 0) {
+        if (m_type >= lastType || m_from.AtEnd()) return false;
+        m_left = z48PDecodeCompactInt16(m_from);
+        ++m_type;
+    }
+    --m_left;
+    m_node = ReadNodeRecord(m_from, static_cast<uint8_t>(m_type), m_origin);
+    if (!m_from.Ok()) {
+        Z48_LOG(Error, "FindNearestMapObjects: parsing data - buffer overflow!");
+        return false;
+    }
+    for (uint32_t& name : m_node.names) name = ToPosition(m_names, name);
+    m_node.adminPosition = ToPosition(m_administrative, m_node.adminPosition);
+    return true;
+}
+
+bool C3DFile::CTileRings::Grow(const recti& square) {
+    m_tiles.clear();
+    IReader& reader = *m_file.m_reader;
+    reader.ClearVisibleTiles();
+    if (!reader.CollectVisibleTiles(square, {.parentLevel = false})) return false;
+    for (const TTileId tile : reader.GetVisibleTiles()) {
+        if (m_seen.insert(tile).second) m_tiles.push_back(tile);
+    }
+    return true;
+}
+
+void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
+                         z48std::vector<TLinkMapMatchInfo>& links) const {
+    enum EWays : uint16_t { ForwardOnly = 0x0100, BackwardOnly = 0x0200 };
+    TLinkMapMatchInfo match;
+    match.link = link.link;
+    match.gridTile = nameTile;
+    match.nLinkSegment = match.nRouteStreetSegment = segment;
+    match.nNamePos = link.nNamePos;
+    match.nAdminPos = link.nAdminPos;
+    match.nRoadClass = roadClass;
+    match.wAttributes = link.wFlags;
+    match.nFlagF2 = link.nFlagF2;
+    match.nFlagF3 = link.nFlagF3;
+    const vec2i& first = link.points[segment];
+    const vec2i& second = link.points[segment + 1];
+    for (const bool forward : {true, false}) {
+        if (!bothWays && link.wFlags & (forward ? BackwardOnly : ForwardOnly)) continue;
+        match.bForward = forward;
+        match.ptStart = forward ? first : second;
+        match.ptEnd = forward ? second : first;
+        match.speedLimit = forward ? link.nSpeedFwd : link.nSpeedBwd;
+        const double heading = -z48ComputeBearing(m_distances.ConvertMapToMeters(match.ptStart),
+                                                  m_distances.ConvertMapToMeters(match.ptEnd));
+        match.dHeading = heading < 0 ? heading + 360 : heading;
+        links.push_back(match);
+    }
+}
+
+bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,
+                                            z48std::vector<TLinkMapMatchInfo>& links) {
+    if (!m_reader) return false;
+    const int32_t reach = GetRadius(300);
+    const recti box = GetSearchBox(place, reach / 2);
+    if (box.IsDegenerate()) return true;
+    constexpr uint32_t kLeastMargin = 700, kMostMargin = 2200;
+    const uint32_t margin = imprecision < 256 ? imprecision * 1500 / 255 + kLeastMargin : kMostMargin;
+
+    recti searched = ToAbsolute(box);
+    searched.Inflate(static_cast<int32_t>(margin), static_cast<int32_t>(margin));
+    CTileRings tiles(*this);
+    if (!tiles.Grow(searched)) return false;
+    const vec2i metres = m_distances.ConvertMapToMeters(place);
+    CLinkWalk walk(*this, kShapeFlags | kRLT_NAMEFIELDS);
+    for (const TTileId tile : tiles.GetTiles()) {
+        const TReadMapError error = walk.Open(tile);
+        if (error == IReader::Failure) {
+            Z48_LOG(Error, "FindNearestLinksForNavigation : Tile at offset %i could not be read! ", tile.GetWord());
+            return false;
+        }
+        while (walk.Next()) {
+            const TLinkAllData& link = walk.Get();
+            if (!GetEnvelope(link.points).Intersects(box) || IsStub(link.points, 3)) continue;
+            for (size_t i = 0; i + 1 < link.points.size(); ++i) {
+                const vec2i &a = link.points[i], &b = link.points[i + 1];
+                if (!MeetsBox(box, a, b) || GetDistanceM(metres, a, b) >= reach) continue;
+                // Both directions of the last one still find their place.
+                if (links.size() + 2 > kGPS_NUM_MATCH_LINKS) return true;
+                AddSegment(link, walk.GetNameTile(), walk.GetClass(), static_cast<int32_t>(i), bothWays, links);
+            }
+        }
+    }
+    return true;
+}
+
+// A link is the nearest one when no other can be nearer: when it is not further away than the square reaches.
+bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
+    const bool anyName = query.name.IsNull();
+    const vec2i metres = m_distances.ConvertMapToMeters(place);
+    const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
+    const int32_t rings = anyName ? 50 : 3;
+    CLinkWalk walk(*this, anyName ? kShapeFlags | kRLT_NAMEFIELDS : kShapeFlags | kRLT_NAMEFIELDS | kRLT_NAMETEXT);
+    CTileRings tiles(*this);
+    TLinkRef nearest;
+    uint8_t nearestClass = UINT8_MAX;
+    int32_t segment = -1;
+    int32_t distance = INT32_MAX;
+    for (int32_t ring = 1; ring <= rings && distance > (ring - 1) * step; ++ring) {
+        if (!tiles.Grow(ToAbsolute(GetSearchBoxFromMeters(metres, ring * step)))) return false;
+        for (const TTileId tile : tiles.GetTiles()) {
+            if (walk.Open(tile) == IReader::Failure) {
+                Z48_LOG(Error, "FindNearestMapObject : Tile at offset %i could not be read! ", tile.GetWord());
+                return false;
+            }
+            while (walk.Next()) {
+                TLinkAllData& link = walk.Get();
+                if (IsStub(link.points, 5) || !(anyName || HasName(link, query.name))) continue;
+                for (size_t i = 0; i + 1 < link.points.size(); ++i) {
+                    const int32_t to = GetDistanceM(metres, link.points[i], link.points[i + 1]);
+                    // Of equally near ones the more important, but only when it has a name.
+                    const bool isBetter = to < distance || (to == distance && link.nNamePos != TTileSection::kNone &&
+                                                            walk.GetClass() <= nearestClass);
+                    if (!isBetter) continue;
+                    distance = to;
+                    nearest = link.link;
+                    nearestClass = walk.GetClass();
+                    segment = static_cast<int32_t>(i);
+                }
+            }
+        }
+    }
+    if (distance > rings * step) return true;
+
+    if (ReadLinkDraw(nearest, query.flags | kRLT_POINTS, found.link) != IReader::Success) {
+        Z48_LOG(Error, "FindNearestMapObject : Route record at index %i and tile %i could not be read! ",
+                nearest.record, nearest.tile.GetWord());
+        return false;
+    }
+    if (!Z48_ASSERT_AS(segment + 1 < static_cast<int32_t>(found.link.points.size()),
+                       "nLowestDistSegment < pLinkAllData->nNumPoints")) {
+        return false;
+    }
+    found.linkDistance = distance;
+    found.link.nClass = nearestClass;
+    found.link.nearestSegment = segment;
+    const vec2i &a = found.link.points[segment], &b = found.link.points[segment + 1];
+    const double part = z48PGeometry2D::GetProjectionParameter(m_distances.ConvertMapToMeters(a),
+                                                               m_distances.ConvertMapToMeters(b), metres);
+    found.link.nearestPoint = ToAbsolute(z48PGeometry2D::GetPointAtRatio(a, b, part));
+    return true;
+}
+
+bool C3DFile::FindNearestNode(const vec2i& place, TMatchType type, TNearestObjects& found) {
+    const bool wantsTown = type == TMatchType::LinkAndNode;
+    const vec2i metres = m_distances.ConvertMapToMeters(place);
+    const int32_t step = GetRadius(200);
+    constexpr int32_t kRings = 50;
+    CNodeWalk walk(*this);
+    CTileRings tiles(*this);
+    for (int32_t ring = 1; ring <= kRings && found.nodeDistance > (ring - 1) * step; ++ring) {
+        if (!tiles.Grow(ToAbsolute(GetSearchBoxFromMeters(metres, ring * step)))) return false;
+        for (const TTileId tile : tiles.GetTiles()) {
+            if (walk.Open(tile) == IReader::Failure) {
+                Z48_LOG(Error, "FindNearestMapObject : Tile at offset %i could not be read! ", tile.GetWord());
+                return false;
+            }
+            while (walk.Next(wantsTown ? kDistrictNode : kSimplePoi)) {
+                const TNodeAllData& node = walk.Get();
+                if (wantsTown ? node.subCategory > 1 : node.type < kImportantPoi) continue;
+                const vec2i at = m_distances.ConvertMapToMeters(node.position);
+                const int32_t distance = z48PGeometry2D::GetDistance(metres, at);
+                if (distance >= found.nodeDistance || distance > kRings * step) continue;
+                z48PWText<576> name;
+                ReadNodeName(node, walk.GetNameTile(), name);
+                if (name.IsEmpty()) continue;
+                found.node = node;
+                found.nodeName = name;
+                found.nodeTile = walk.GetNameTile();
+                found.nodeDistance = distance;
+            }
+        }
+    }
+    return true;
+}
+
+bool C3DFile::FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
+    found.linkDistance = found.nodeDistance = INT32_MAX;
+    if (!m_reader) return false;
+    if (query.type != TMatchType::Node && !FindNearestLink(place, query, found)) return false;
+    if (query.type == TMatchType::Link || !query.name.IsNull()) return true;
+    return FindNearestNode(place, query.type, found);
+}
+
+// What a name goes on with is of no use to somebody who is told where he is.
+void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name) {
+    if (node.type == kDistrictNode) {
+        GetAdminAreaName(node.adminPosition, nameTile, name, {}, 0);
+        name.TrimLeftCharSet(u"[] ");
+        name.TrimRightCharSet(u"[] ");
+        return;
+    }
+    const z48PWTextRef text = m_reader.load()->ReadString(node.names[0], nameTile);
+    const bool isCJK = !text.IsEmpty() && IsCJKChar(text.data()[0]);
+    name = text.View().substr(0, text.View().find_first_of(isCJK ? u" ([,;" : u"([,;"));
+}
+
+bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
+                               int32_t language) {
+    name.Clear();
+    TAdminNames area;
+    if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, area, searchText, language)) return false;
+    name.Append(u"[");
+    for (size_t level = TAdminNames::kLevels; level-- > 0;) {
+        name.Append(area.names[level]);
+        name.Append(u"; ");
+    }
+    if (area.present & 1) {
+        z48PWText<128> country;
+        CZ48WwmReader::GetCountryDisplayName(area.country, country);
+        name.Append(country);
+    }
+    name.Append(u"]");
+    return true;
+}
+
+bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {
+    area = {};
+    if (!m_reader) return false;
+    constexpr int32_t kNearRings = 49, kRings = 4999, kFarFactor = 5;
+    const int32_t step = GetRadius(200);
+    int32_t distance = INT32_MAX;
+    const auto consider = [&](int32_t to, uint32_t position, TTileId nameTile) {
+        if (to >= distance || position == TTileSection::kNone) return;
+        distance = to;
+        area.position = position;
+        area.tile = nameTile;
+    };
+    CLinkWalk links(*this, kShapeFlags | kRLT_NAMEFIELDS);
+    CNodeWalk towns(*this);
+    CTileRings tiles(*this);
+    for (int32_t ring = 1; ring <= kRings; ++ring) {
+        if (cancel) return false;
+        const int32_t reach = ring * step * (ring > kNearRings ? kFarFactor : 1);
+        if (!tiles.Grow({ToAbsolute(place), reach, reach})) return false;
+        for (const TTileId tile : tiles.GetTiles()) {
+            bool isRead = links.Open(tile) != IReader::Failure;
+            while (links.Next()) {
+                const z48std::vector<vec2i>& points = links.Get().points;
+                for (size_t i = 0; i + 1 < points.size(); ++i) {
+                    consider(z48PGeometry2D::GetDistanceToSegment(points[i], points[i + 1], place),
+                             links.Get().nAdminPos, links.GetNameTile());
+                }
+            }
+            isRead = isRead && towns.Open(tile) != IReader::Failure;
+            while (towns.Next(kLastTownNode)) {
+                consider(z48PGeometry2D::GetDistance(towns.Get().position, place), towns.Get().adminPosition,
+                         towns.GetNameTile());
+            }
+            if (!Z48_LOG_UNLESS(isRead, "FindNearestAdmin : Tile at offset %i could not be read! ", tile.GetWord())) {
+                return false;
+            }
+        }
+        if (distance <= reach) break;
+        if (ring >= kNearRings && !(extend && !tiles.GetTiles().empty())) break;
+    }
+    if (distance == INT32_MAX) return true;
+    IReader::TAdminTreePlace found;
+    if (!m_reader.load()->GetAdminTreeOff(area.position, area.tile, found)) return false;
+    area.regionKey = found.regionKey;
+    area.treeOffset = found.offset;
+    area.type = found.type;
+    return true;
+}

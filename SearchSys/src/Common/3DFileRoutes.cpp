@@ -1,0 +1,198 @@
+// Links as route calculation needs them, and the places of traffic messages.
+#include <algorithm>
+
+#include "Platform/CompactInt.h"
+#include "Platform/Log.h"
+#include "SearchSys/src/Common/3DFile.h"
+
+namespace {
+
+void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
+    data.wAttr = record.attributes;
+    data.extension = record.extension;
+    data.nConFirst = record.connections.first;
+    data.nConSecond = record.connections.second;
+    data.nCdm = static_cast<uint8_t>(record.manoeuvres);
+}
+
+}  // namespace
+
+C3DFile::TReadMapError C3DFile::OpenRoads(TTileId tile, TRoads& roads) const {
+    const TSearchSysTileData data = m_reader.load()->GetSearchSysTileData(tile);
+    if (!data.valid) return IReader::NotThere;
+    const TTileSection& section = data.header.roads;
+    if (!section.IsPresent()) return IReader::NoResult;
+    const TRouteLayout layout(data.header.roadInfo);
+    if (uint64_t{layout.firstRecord} + layout.connectionsSize > section.size) return IReader::Failure;
+    roads = {};
+    roads.tile = tile;
+    roads.layout = layout;
+    roads.section = section;
+    roads.origin = ToMapRelative(data.rect.GetMinXMaxY());
+    return IReader::Success;
+}
+
+z48PByteCursor C3DFile::GetRecord(const TRoads& roads, uint32_t record, size_t size, CMemBuffer& buffer) {
+    if (!roads.records.empty()) {
+        z48PByteCursor from(roads.records);
+        from.Seek(record);
+        return from;
+    }
+    const uint32_t position = roads.section.position + roads.layout.firstRecord + record;
+    const std::span<const uint8_t> bytes = Read(buffer, size, position, TMapDataTypes::Roads, roads.tile);
+    z48PByteCursor from(bytes);
+    if (bytes.empty()) {
+        Z48_LOG(Error, "ReadLinkDraw: failed to read record from offset %i, tile %d", position, roads.tile.GetWord());
+        from.Fail();
+    }
+    return from;
+}
+
+bool C3DFile::ReadRouteConnections(ERouteForm form, const TRouteRecord& record, uint32_t position, size_t size,
+                                   TLinkRoutingData& data) {
+    const std::span<const uint8_t> bytes =
+        Read(m_threads.Get().connections, size, position, TMapDataTypes::Roads, data.link.tile);
+    z48PByteCursor from(bytes);
+    ReadConnections(from, form, record, data);
+    return Z48_LOG_UNLESS(from.Ok(), "ReadLinkDraw: failed to read record from offset %i, tile %d", position,
+                          data.link.tile.GetWord());
+}
+
+bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
+    const CMapBaseValues& map = GetValues();
+    const TRecordPlace place{"ReadLinkDraw", data.link.record, roads.tile};
+    z48PByteCursor from = GetRecord(roads, place.record, map.routingPartSize, m_threads.Get().record);
+    TRouteRecord record;
+    if (!ReadRouteRecord(from, ERouteForm::Link, roads.layout.fieldSize, map, place, record, data.manoeuvres)) {
+        return false;
+    }
+    if (!record.CheckConnections(place)) return false;
+    TakeRecord(record, data);
+    data.nClass = record.GetClass();
+    data.nDir = record.traits & 3;
+    data.nValue = (record.value & UINT16_MAX) >> 2;
+    const uint32_t connections = roads.section.position + roads.section.size - roads.layout.connectionsSize;
+    return ReadRouteConnections(ERouteForm::Link, record, connections + record.GetConnectionPlace(),
+                                map.connectionBlockSize, data);
+}
+
+bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data) {
+    const CMapBaseValues& map = GetValues();
+    const TRecordPlace place{"ReadUFRutData", data.nUFOffset, header.tile};
+    const std::span<const uint8_t> bytes = Read(m_threads.Get().record, map.composedRecordSize,
+                                                header.recordBase + data.nUFOffset, TMapDataTypes::Roads, header.tile);
+    if (bytes.empty()) {
+        Z48_LOG(Error, "ReadUFRutData: failed to read record from offset(%i)", header.recordBase + data.nUFOffset);
+        return false;
+    }
+    z48PByteCursor from(bytes);
+    TRouteRecord record;
+    if (!ReadRouteRecord(from, ERouteForm::ComposedLink, (header.info & 3) + 1, map, place, record, data.manoeuvres) ||
+        !record.CheckConnections(place)) {
+        return false;
+    }
+    TakeRecord(record, data);
+    data.link.record = header.linkBase + record.linkPosition;
+    data.bUFContinues = record.connectionsTellLayer;
+    data.bUFFlag7 = record.beginsChain;
+    data.nValue = record.value >> 2;
+    return ReadRouteConnections(ERouteForm::ComposedLink, record,
+                                header.recordBase + (header.info >> 2) + record.firstField,
+                                map.composedConnectionBlockSize, data);
+}
+
+bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {
+    IReader& reader = *m_reader;
+    TUFHeaderRec first;
+    if (!reader.GetUFHeaderRec(data.link.tile, first) || first.tile != data.link.tile) return true;
+    data.nUFOffset = data.link.record;
+    data.available = true;
+    if (!ReadUFRutData(first, data)) return false;
+    // A link that is stored in several parts begins with the first one and ends as the last one does.
+    if (!data.bUFContinues) return true;
+    bool flag7 = data.bUFFlag7, continues = true;
+    TUFHeaderRec part = first;
+    while (continues && reader.GetNextUFHeaderRec(part)) {
+        if (!ReadUFRutData(part, data)) return false;
+        flag7 = data.bUFFlag7;
+        continues = data.bUFContinues;
+    }
+    if (!ReadUFRutData(first, data)) return false;
+    data.bUFFlag7 = flag7;
+    data.bUFContinues = continues;
+    return true;
+}
+
+bool C3DFile::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
+    data.Reset(link);
+    if (!m_reader) return false;
+    if (link.tile.GetLevel() == GetValues().GetLevelOf(TMapDataTypes::ComposedLinks)) {
+        return Z48_LOG_UNLESS(ReadComposedLink(data),
+                              "ReadLinkRouteData: UF Route record at index %i and tile %i could not be read! ",
+                              link.record, link.tile.GetWord());
+    }
+    TRoads roads;
+    const TReadMapError error = OpenRoads(link.tile, roads);
+    if (error == IReader::NotThere) return true;
+    data.available = error == IReader::Success && ReadLinkRoute(roads, data);
+    return Z48_LOG_UNLESS(data.available, "ReadLinkRouteData: Route record at index %i and tile %i could not be read! ",
+                          link.record, link.tile.GetWord());
+}
+
+bool C3DFile::ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkRef>& links) {
+    links.clear();
+    if (!m_reader) return false;
+    const uint32_t mostLinks = GetValues().maxComposedLinks;
+    constexpr size_t kLinkSize = 8;  // at most
+    const size_t size = kLinkSize * std::min<size_t>(mostLinks, 1 << 16);
+    z48PByteCursor from(
+        Read(m_threads.Get().record, size, composed.record, TMapDataTypes::ComposedLinks, composed.tile));
+    if (from.AtEnd()) {
+        Z48_LOG(Error, "ReadUFComposedData: Record at offset %i could not be read! ", composed.record);
+        return false;
+    }
+    const uint32_t count = DecodeCompactInt(from);
+    constexpr size_t kShortestLink = 3;
+    if (count > mostLinks || !from.Fits(count, kShortestLink)) from.Fail();
+    for (uint32_t i = 0; i < count && from.Ok(); ++i) {
+        const uint32_t column = from.Read<uint8_t>(), row = from.Read<uint8_t>();
+        links.push_back({DecodeCompactInt(from), ExpandTileId(composed.tile, column, row)});
+    }
+    if (from.Ok()) return true;
+    Z48_LOG(Error, "ReadUFComposedData: Buffer overflow! Record offset(%i)", composed.record);
+    links.clear();
+    return false;
+}
+
+bool C3DFile::ReadTmcRecord(uint32_t index, TLinkTmcRecord& record) {
+    constexpr uint32_t kSize = 14;
+    if (!m_reader || index > UINT32_MAX / kSize) return false;
+    const uint32_t offset = index * kSize;
+    TReadMapError error;
+    z48PByteCursor from(Read(m_threads.Get().record, kSize, offset, TMapDataTypes::TrafficPlaces, {}, &error));
+    if (error == IReader::NotThere || from.AtEnd()) {
+        if (error == IReader::Failure)
+            Z48_LOG(Error, "ReadTmcRecord : Failed reading TMC record with offset %i!", offset);
+        return false;
+    }
+    const CMapBaseValues& map = GetValues();
+    const uint8_t country = from.Read<uint8_t>();
+    if (country >= map.trafficCountryCount) {
+        Z48_LOG(Error, "ReadTmcRecord : Country code is not in the TMC country list %i by record %i!", country, offset);
+        return false;
+    }
+    const auto read24 = [&] {
+        const uint32_t low = from.Read<uint16_t>();
+        return low | uint32_t{from.Read<uint8_t>()} << 16;
+    };
+    constexpr uint32_t kNoneStored = 0x3FFFFF, kNone = INT32_MAX;
+    const uint32_t place = from.Read<uint32_t>();
+    record.country = map.trafficCountries[country];
+    record.code = place & 3;
+    record.tile = GetGridTileIdOfIndex(place >> 2);
+    record.location1 = read24();
+    record.location2 = read24();
+    if (record.location2 == kNoneStored) record.location2 = kNone;
+    record.location3 = read24();
+    return from.Ok();
+}

@@ -1,0 +1,61 @@
+// Distances and directions on one map, quick enough for route calculation and positioning.
+//
+// Places are map units (1e-5 degree), either absolute or counted from the map's north-west corner, x eastward and y
+// southward. The object knows its map's corner: GetDistance and its kin take places as the readers of that map give
+// them.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "Platform/Vector2.h"
+
+class CMapBaseValues;
+
+class CWGS84Utils {
+public:
+    // Without a map the places are absolute ones. False when the map's scale cannot be right.
+    bool Init(const CMapBaseValues* map);
+
+    const vec2d& GetOrigin() const { return m_origin; }
+    double GetDistanceFactor() const { return m_distanceFactor; }
+    // Between map-relative and absolute places.
+    vec2i Flip(const vec2i& place) const;
+
+    // Into a plane of metres and back, with the scale of the map's middle latitude.
+    vec2i ConvertMapToMeters(const vec2i& place) const;
+    vec2d ConvertMapToMeters(const vec2d& place) const;
+    vec2i ConvertMetersToMap(const vec2i& place) const;
+    vec2d ConvertMetersToMap(const vec2d& place) const;
+
+    // With the scale of the latitude between them.
+    int32_t GetApproxDistM(const vec2i& a, const vec2i& b) const;
+    int32_t GetApproxPathLengthM(std::span<const vec2i> points) const;
+    // On the ellipsoid.
+    double GetApproxDistMFromWGS84D(const vec2d& a, const vec2d& b) const;
+    // Between absolute places.
+    static int32_t GetExactDistM(const vec2i& a, const vec2i& b);
+    // Minus the compass bearing from a to b, in degrees. The precise one is that on the ellipsoid.
+    double GetNegatedAzimuth(const vec2i& a, const vec2i& b, bool precise) const;
+
+private:
+    static constexpr double kFixedOne = 1 << 28;
+
+    static int32_t Scale(int32_t value, int32_t factor);
+    bool HasOrigin() const { return m_origin.x != 0 && m_origin.y != 0; }
+    vec2d ToDegrees(const vec2d& place) const;
+    struct TPair {
+        vec2i a, b;
+    };
+    TPair ToLocalMeters(const vec2i& a, const vec2i& b) const;
+
+    vec2d m_origin;
+    double m_scale = 222516;  // metres of a degree along a meridian
+    double m_distanceFactor = 1;
+    double m_yFactor = 222516 / 100000.0 * kFixedOne;
+    double m_latitudeFactor = 1;
+    int32_t m_xFactor = 597311839;
+};
+
+// The compass bearing of the way to a place, in degrees from -180 to 180. Here y grows northward.
+double z48ComputeBearing(const vec2i& to, const vec2i& from);

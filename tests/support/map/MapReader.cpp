@@ -1,0 +1,73 @@
+#include "tests/support/map/MapReader.h"
+
+TSearchSysTileData MapReader::GetSearchSysTileData(TTileId tile) {
+    TSearchSysTileData data;
+    if (!tile.IsValid() || tile.GetLevel() > SampleMap::kFinestLevel) return data;
+    z48PMutexLock lock(static_cast<IMapDBOwner&>(map).GetSceneLock());
+    data.header = map.GetHeader(tile);
+    data.valid = data.header.id == tile && !data.header.empty;
+    data.finestLevel = tile.GetLevel() == SampleMap::kFinestLevel;
+    data.rect = map.files.GetTileRect(tile);
+    return data;
+}
+
+bool MapReader::CollectVisibleTiles(const recti& rect, const TCollect& how) {
+    z48std::vector<TTileId>& tiles = m_visibleTiles.Get();
+    if (!how.add) tiles.clear();
+    recti searched = rect;
+    const recti& area = map.files.region.area;
+    if (!searched.Intersect({area.minX, area.minY, area.maxX - 1, area.maxY - 1})) return true;
+    const TTileId first = map.files.GetTileAt(searched.GetMin(), SampleMap::kFinestLevel);
+    const TTileId last = map.files.GetTileAt(searched.GetMax(), SampleMap::kFinestLevel);
+    for (uint32_t row = first.GetRow(); row <= last.GetRow(); ++row) {
+        for (uint32_t column = first.GetColumn(); column <= last.GetColumn(); ++column) {
+            const TTileId tile(column, row, SampleMap::kFinestLevel);
+            if (map.files.tiles.count(tile)) tiles.push_back(tile);
+        }
+    }
+    return true;
+}
+
+IReader::TReadMapError MapReader::ReadMapData(std::span<uint8_t>& to, uint32_t position, TMapDataTypes kind,
+                                              TTileId tile) {
+    const int32_t read = map.database.ReadMapData_Offbrd(tile, position, to, kind);
+    to = to.first(static_cast<size_t>(std::max(read, 0)));
+    return read > 0 ? Success : read == CMapDB::kNotArrived ? NotThere : Failure;
+}
+
+bool MapReader::GetUFHeaderRec(TTileId, TUFHeaderRec&) {
+    return false;
+}
+
+z48PWTextRef MapReader::FindLinkNameVariant(z48PWTextRef searchText, bool& fromStart, int32_t& language,
+                                            uint32_t position, TTileId tile) {
+    const std::span<const TNameVariant> variants = map.database.ReadStringVariants(position, tile);
+    if (variants.empty()) return {};
+    for (const TNameVariant& variant : variants) {
+        const size_t at = variant.text.View().find(searchText.View());
+        if (at == 0 || (!fromStart && at != z48PWTextRef().View().npos)) {
+            language = variant.language;
+            fromStart = true;
+            return variant.text;
+        }
+    }
+    fromStart = false;
+    language = variants[0].language;
+    return variants[0].text;
+}
+
+z48PWTextRef MapReader::FindNameVariant(z48PWTextRef text, int32_t* language, uint32_t position, TTileId tile) {
+    for (const TNameVariant& variant : map.database.ReadStringVariants(position, tile)) {
+        if (variant.text.View().find(text.View()) == z48PWTextRef().View().npos) continue;
+        if (language) *language = variant.language;
+        return variant.text;
+    }
+    return {};
+}
+
+bool MapReader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) {
+    TAdminNames names;
+    if (!map.database.GetAdminAreaNames(position, tile, names)) return false;
+    place = {names.country, names.treeOffset, 0};
+    return true;
+}
