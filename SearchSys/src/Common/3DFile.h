@@ -102,7 +102,7 @@ public:
     struct TNearestQuery {
         TMatchType type = TMatchType::LinkAndNode;
         uint16_t flags = kRLT_POINTS;  // that the link found is read with
-        z48PWTextRef name;             // null for any
+        z48PWTextRef name{};           // null for any
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
 

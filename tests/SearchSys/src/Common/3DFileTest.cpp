@@ -3,8 +3,15 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cmath>
 #include <map>
+#include <numbers>
+#include <set>
+#include <tuple>
 
+#include "Platform/Geometry2D.h"
+#include "Platform/Thread.h"
 #include "SearchSys/src/Common/SearchSys.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
@@ -117,6 +124,142 @@ TEST_F(MapFile, LinksAreDrawnAndNamedAsInTheTable) {
     }
     EXPECT_GT(signs, 0u);
     EXPECT_GT(houses, 0u);
+}
+
+// What a scan of the whole table finds, in metres.
+struct Nearest {
+    int32_t distance = INT32_MAX;
+    std::vector<TLinkRef> links;
+};
+
+class NearestLink : public MapFile {
+protected:
+    Nearest ScanTable(const vec2i& place) const {
+        const CWGS84Utils& distances = m_file.GetDistances();
+        const vec2i metres = distances.ConvertMapToMeters(place);
+        Nearest nearest;
+        for (size_t i = 0; i < m_region.links.size(); ++i) {
+            const std::vector<vec2i> points = MakeRelative(m_region.links[i].points);
+            if (points.size() == 2 && (points[1] - points[0]).GetSquaredLength() < 25) continue;
+            for (size_t at = 1; at < points.size(); ++at) {
+                const int32_t distance = z48PGeometry2D::GetDistanceToSegment(
+                    distances.ConvertMapToMeters(points[at - 1]), distances.ConvertMapToMeters(points[at]), metres);
+                if (distance < nearest.distance) nearest = {distance, {}};
+                if (distance == nearest.distance) nearest.links.push_back(GetLink(static_cast<int32_t>(i)));
+            }
+        }
+        return nearest;
+    }
+};
+
+TEST_F(NearestLink, IsTheOneThatAScanFinds) {
+    TNearestObjects found;
+    const vec2i town = m_file.ToMapRelative(m_region.districts.back().centre);
+    size_t far = 0;
+    for (int32_t i = 0; i < 400; ++i) {
+        const vec2i place = town + vec2i(i * 7919 % 18000, i * 104729 % 18000) - 9000;
+        const Nearest expected = ScanTable(place);
+        ASSERT_TRUE(m_file.FindNearestMapObjects(place, {.type = TMatchType::Link}, found));
+        // The search ends five kilometres away.
+        if (expected.distance > 5000) {
+            EXPECT_EQ(found.linkDistance, INT32_MAX);
+            ++far;
+            continue;
+        }
+        ASSERT_EQ(found.linkDistance, expected.distance);
+        EXPECT_TRUE(std::count(expected.links.begin(), expected.links.end(), found.link.link));
+        const vec2i foot = m_file.ToMapRelative(found.link.nearestPoint);
+        const CWGS84Utils& distances = m_file.GetDistances();
+        EXPECT_NEAR((distances.ConvertMapToMeters(foot) - distances.ConvertMapToMeters(place)).GetLength(),
+                    expected.distance, 2);
+    }
+    EXPECT_GT(far, 0u);
+    EXPECT_LT(far, 200u);
+}
+
+// Each segment comes once for each direction in which it may be travelled.
+TEST_F(NearestLink, PositioningIsGivenTheWaysAround) {
+    const int32_t street = m_region.FindStreet(u"Marktgasse");
+    const auto link = std::find_if(m_region.links.begin(), m_region.links.end(),
+                                   [&](const SampleLink& at) { return at.street == street; });
+    const vec2i place = m_file.ToMapRelative(link->points[0]);
+    z48std::vector<TLinkMapMatchInfo> oneWays, bothWays;
+    ASSERT_TRUE(m_file.FindNearestLinksForNavigation(place, 0, false, oneWays));
+    ASSERT_TRUE(m_file.FindNearestLinksForNavigation(place, 0, true, bothWays));
+    std::set<std::tuple<TLinkRef, int32_t, bool>> seen;
+    for (const TLinkMapMatchInfo& match : oneWays) {
+        EXPECT_TRUE(seen.insert({match.link, match.nLinkSegment, match.bForward}).second);
+        const vec2i way = match.ptEnd - match.ptStart;
+        const double heading = match.dHeading * std::numbers::pi / 180;
+        EXPECT_GE(way.x * std::sin(heading) - way.y * std::cos(heading), 0.9 * way.GetLength());
+    }
+    const auto at = static_cast<int32_t>(link - m_region.links.begin());
+    EXPECT_EQ(seen.count({GetLink(at), 0, true}), 1u);
+    EXPECT_GT(bothWays.size(), oneWays.size());
+    EXPECT_LE(bothWays.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
+}
+
+TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
+    class CReader : public z48PThread {
+    public:
+        CReader(const std::function<void()>& read) : m_read(read) {}
+        ~CReader() override { Join(); }
+
+    private:
+        void Run() override { m_read(); }
+        const std::function<void()>& m_read;
+    };
+    // All that a thread can learn of some links, in one number.
+    const auto read = [&](size_t first) {
+        const std::hash<std::u16string_view> hash;
+        TLinkRoutingData route;
+        TLinkAllData link;
+        TNearestObjects nearest;
+        size_t sum = 0;
+        for (size_t i = first; i < m_region.links.size(); i += 7) {
+            const TLinkRef ref = GetLink(static_cast<int32_t>(i));
+            const bool isRead = m_file.ReadLinkRouteData(route, ref) &&
+                                m_file.ReadLinkDraw(ref, kRLT_POINTS | kRLT_NAMETEXT, link) == IReader::Success &&
+                                m_file.FindNearestMapObjects(link.points[0], {.type = TMatchType::Link}, nearest);
+            if (!isRead) return size_t{0};
+            sum = sum * 31 + hash(link.wszName) + link.points.size() + nearest.link.link.record +
+                  route.connections[0].link.record;
+        }
+        return sum;
+    };
+    std::array<size_t, 4> alone;
+    for (size_t i = 0; i < alone.size(); ++i) alone[i] = read(i);
+    std::atomic<size_t> next = 0;
+    std::atomic<int32_t> good = 0;
+    const std::function<void()> work = [&] {
+        const size_t first = next++;
+        good += read(first) == alone[first];
+        m_file.ReleaseThread();
+        m_reader.map.database.ReleaseThread();
+    };
+    {
+        CReader readers[] = {work, work, work};
+        for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
+        work();
+    }
+    EXPECT_EQ(good, 4);
+    EXPECT_NE(alone[0], 0u);
+}
+
+// It lives until the last of its users gives it back.
+TEST_F(PlatformTest, MapFilesAreShared) {
+    ASSERT_TRUE(CSearchSys::Create());
+    C3DFile* const file = C3DFile::GetInstance(7);
+    EXPECT_EQ(C3DFile::GetInstance(7), file);
+    C3DFile* const other = C3DFile::GetInstance(8);
+    EXPECT_NE(other, file);
+    C3DFile::DeleteInstance(other, 7);
+    EXPECT_EQ(m_log.Count("DeleteInstance(): Invalid pointer"), 1u);
+    C3DFile::DeleteInstance(file, 7);
+    EXPECT_EQ(CSearchSys::GetInstance()->GetWorkBuffers(7).mapFile.get(), file);
+    C3DFile::DeleteInstance(file, 7);
+    EXPECT_FALSE(CSearchSys::GetInstance()->GetWorkBuffers(7).mapFile);
+    CSearchSys::Destroy();
 }
 
 }  // namespace
