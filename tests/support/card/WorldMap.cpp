@@ -5,9 +5,11 @@
 #include <set>
 #include <sstream>
 
+#include "Engine/MapRes/WorldMap/Z48WWmInfo.h"
 #include "Platform/Clipping2D.h"
 #include "Platform/DString.h"
 #include "Platform/Polyline2D.h"
+#include "tests/support/card/LandPicture.h"
 #include "tests/support/card/RingCutter.h"
 #include "tests/support/card/SampleCard.h"
 #include "tests/support/card/WorldMapWriter.h"
@@ -46,6 +48,7 @@ private:
     std::vector<std::set<uint8_t>> m_countriesOf;  // of each line
     std::vector<TArea> m_lands;
     std::vector<TArea> m_lakes;
+    std::vector<LandPicture> m_pictures;  // of each square on the level at work
 };
 
 std::vector<int32_t> ReadNumbers(std::istream& columns) {
@@ -116,7 +119,7 @@ bool CEarth::AddRow(const std::string& row) {
 }
 
 std::string CEarth::Pack() {
-    m_map.header.flags = TWwmHeader::PlainLands;
+    m_map.header.textureSide = LandPicture::kSide;
     for (uint32_t level = 0; level < kWwmLevels; ++level) {
         std::vector<TRing> lines;
         for (const TRing& line : m_lines) {
@@ -126,8 +129,16 @@ std::string CEarth::Pack() {
             for (const uint32_t i : kept) simplified.push_back(line[i]);
             if (kept.empty()) simplified = line;
         }
+        m_pictures.clear();
+        for (uint32_t square = 0; square < m_map.header.squareCount[level]; ++square) {
+            m_pictures.emplace_back(m_map.GetCorner(level, square),
+                                    static_cast<int32_t>(m_map.header.squareSize[level]));
+        }
         AddAreas(level, lines);
         AddBorders(level, lines);
+        for (uint32_t square = 0; square < m_pictures.size(); ++square) {
+            m_map.AddTexture(level, square, m_pictures[square].PackJpeg());
+        }
     }
     return m_map.Pack();
 }
@@ -184,7 +195,11 @@ void CEarth::AddArea(WorldMapWriter::EKind kind, uint32_t level, const TArea& ar
             record.points = part;
             record.points.push_back(part.front());
         }
-        m_map.AddArea(kind, level, m_map.GetSquare(level, corner), record);
+        const uint32_t square = m_map.GetSquare(level, corner);
+        m_map.AddArea(kind, level, square, record);
+        if (kind == WorldMapWriter::Lands) {
+            m_pictures[square].Paint(part, CZ48WWmInfo::GetCountry(area.country).colour);
+        }
     });
 }
 
