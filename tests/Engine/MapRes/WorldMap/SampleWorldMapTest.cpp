@@ -1,6 +1,7 @@
 // The world map of the sample card, as the engine reads it.
 #include "Engine/MapRes/WorldMap/WwmFormat.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
+#include "Platform/Offscreen.h"
 #include "Platform/Polyline2D.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
@@ -85,4 +86,28 @@ TEST_F(SampleWorldMap, HoldsAllLevelsWithTheirNames) {
     EXPECT_TRUE(m_reader.ReadAllCities([&](const auto&, const z48PWString& name) { names.Append(name).Append(u"|"); }));
     EXPECT_GE(names.Find(u"Wien|"), 0);
     EXPECT_LT(names.Find(u"Sydney|"), 0) << "no capital";
+}
+
+TEST_F(SampleWorldMap, HasPicturesInTheColoursOfTheCountries) {
+    // The eastern half of the earth is one square on the second level: there lie a sea, Australia and Antarctica.
+    const struct {
+        double longitude, latitude;
+        uint32_t colour;
+    } cases[] = {{150, 25, 0xFFA9CBEA}, {135, -25, CZ48WwmReader::GetCountryColor(13)}, {20, -80, 0xFFFFFFFF}};
+    std::span<const uint8_t> file;
+    ASSERT_TRUE(m_reader.GetTextureData(1, 1, file));
+    z48POffscreen image;
+    ASSERT_TRUE(image.LoadJpegFromBuffer(file, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGB,
+                                         z48POffscreen::clrTypeRGB, 1));
+    const auto side = static_cast<double>(m_reader.GetHeader().textureSide);
+    EXPECT_EQ(image.GetWidth(), side);
+    for (const auto& test : cases) {
+        const auto x = static_cast<int32_t>(test.longitude / 180 * side);
+        const auto y = static_cast<int32_t>((90 - test.latitude) / 180 * side);
+        const uint8_t* pixel = image.GetRow(y) + 3 * x;
+        for (int channel = 0; channel < 3; ++channel) {
+            const int expected = test.colour >> (16 - 8 * channel) & 0xFF;
+            EXPECT_NEAR(pixel[channel], expected, 8) << test.latitude;
+        }
+    }
 }
