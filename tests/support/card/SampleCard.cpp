@@ -12,8 +12,8 @@ std::string WriteSampleCard(const std::string& folder) {
         {"settings", WriteSettings},
         {"languages", WriteLanguages},
         {"fonts", WriteFonts},
-        {"textures", WriteTextures},
         {"world map", WriteWorldMap},
+        {"textures", WriteTextures},
         {"icon database", WriteIconDatabase},
     };
     for (const auto& part : kParts) {

@@ -15,8 +15,8 @@ bool WriteFolders(const std::string& folder);
 bool WriteSettings(const std::string& folder);
 bool WriteLanguages(const std::string& folder);
 bool WriteFonts(const std::string& folder);
-bool WriteTextures(const std::string& folder);
 bool WriteWorldMap(const std::string& folder);
+bool WriteTextures(const std::string& folder);  // after the world map, which the globe shows
 bool WriteIconDatabase(const std::string& folder);
 
 // Of the host's own three texts in the language files.

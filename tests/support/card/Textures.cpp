@@ -3,7 +3,11 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <span>
+#include <vector>
 
+#include "Engine/MapRes/WorldMap/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/DString.h"
 #include "Platform/pngp.h"
 #include "tests/support/card/SampleCard.h"
@@ -91,13 +95,59 @@ bool WriteCompressed(const std::string& path, uint32_t width, uint32_t height, c
     return WriteCardFile(path, bytes);
 }
 
-// The sea, darker towards the poles, and their ice. Longitudes run from the left to the right, north is up.
-TColor Earth(double, double y) {
-    constexpr TColor kSea = {0.10, 0.28, 0.52, 1};
-    constexpr TColor kPolarSea = {0.06, 0.16, 0.34, 1};
-    const double latitude = std::abs(y - 0.5) * 2;  // 0 at the equator
-    return latitude > 0.88 ? kWhite : Mix(kSea, kPolarSea, latitude);
-}
+// The earth as from far above, after the world map. Longitudes run from the left to the right, north is up.
+class Earth {
+public:
+    static constexpr int kWidth = 1024;
+    static constexpr int kHeight = 512;
+
+    bool Read(const std::string& worldMap) {
+        constexpr uint32_t kLevel = 1;
+        CZ48WwmReader reader;
+        if (!reader.Open(z48PWString(z48PATextRef(worldMap)))) return false;
+        for (uint32_t square = 0; square < reader.GetHeader().squareCount[kLevel]; ++square) {
+            const auto paint = [this](const CZ48WWmInfo::TAreaRecord& land) { Paint(land.points); };
+            if (!reader.ReadLands(square, kLevel, CZ48WwmReader::EDatabase::Base, paint)) return false;
+        }
+        return true;
+    }
+
+    TColor GetColor(double x, double y) const {
+        constexpr TColor kSea = {0.10, 0.28, 0.52, 1}, kColdSea = {0.06, 0.16, 0.34, 1};
+        constexpr TColor kForest = {0.20, 0.38, 0.16, 1}, kDesert = {0.76, 0.66, 0.44, 1},
+                         kTundra = {0.55, 0.55, 0.45, 1};
+        const double latitude = std::abs(90 - 180 * y);
+        if (!m_isLand[static_cast<size_t>(y * kHeight)][static_cast<size_t>(x * kWidth)]) {
+            return Mix(kSea, kColdSea, latitude / 90);
+        }
+        const TColor warm = Mix(kDesert, kForest, std::abs(latitude - 24) / 16);
+        return Mix(Mix(warm, kTundra, (latitude - 50) / 15), kWhite, (latitude - 66) / 8);
+    }
+
+private:
+    // A row of pixels crosses the outline an even number of times: land lies between the first place and the second,
+    // and so on.
+    void Paint(std::span<const vec2i> outline) {
+        constexpr double kUnits = 36000000.0 / kWidth;
+        for (int row = 0; row < kHeight; ++row) {
+            const double y = 9000000 - (row + 0.5) * kUnits;
+            std::vector<double> places;
+            for (size_t i = 1; i < outline.size(); ++i) {
+                const vec2i &a = outline[i - 1], &b = outline[i];
+                if ((a.y > y) != (b.y > y)) places.push_back(a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y));
+            }
+            std::sort(places.begin(), places.end());
+            for (size_t i = 1; i < places.size(); i += 2) {
+                const auto column = [&](double x) {
+                    return m_isLand[row].begin() + std::clamp<int>(std::lround((x + 18000000) / kUnits), 0, kWidth);
+                };
+                std::fill(column(places[i - 1]), column(places[i]), true);
+            }
+        }
+    }
+
+    std::vector<std::vector<bool>> m_isLand{kHeight, std::vector<bool>(kWidth)};
+};
 
 // A ring of light around the globe, whose edge lies at 10/13 of the way from the middle to the side.
 TColor Atmosphere(double x, double y) {
@@ -120,7 +170,10 @@ TColor NightSky(double, double y) {
 
 bool WriteTextures(const std::string& folder) {
     const std::string resources = folder + "/Data/Res/";
-    return WritePng(resources + "earth.stx", 1024, 512, false, Earth) &&
+    Earth earth;
+    const auto paintEarth = [&](double x, double y) { return earth.GetColor(x, y); };
+    return earth.Read(resources + "WWM.mmd") &&
+           WritePng(resources + "earth.stx", Earth::kWidth, Earth::kHeight, false, paintEarth) &&
            WritePng(resources + "atm_128.stx", 128, 128, true, Atmosphere) &&
            WriteCompressed(resources + "horz_d.stx", 1024, 128, DaySky) &&
            WriteCompressed(resources + "horz_n.stx", 1024, 128, NightSky);
