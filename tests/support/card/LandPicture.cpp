@@ -14,19 +14,11 @@ constexpr int32_t kQuality = 85;
 
 void LandPicture::Paint(const TRing& area, uint32_t colour) {
     for (uint32_t row = 0; row < kSide; ++row) {
-        // Where the border passes the middle of the row. The land lies between the first place and the second, and so
-        // on.
-        const double y = m_corner.y + (kSide - row - 0.5) * m_scale;
-        std::vector<double> crossings;
-        for (size_t i = 0; i < area.size(); ++i) {
-            const vec2i &a = area[i], &b = area[(i + 1) % area.size()];
-            if ((a.y > y) == (b.y > y)) continue;
-            crossings.push_back((a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y) - m_corner.x) / m_scale);
-        }
-        std::sort(crossings.begin(), crossings.end());
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const double end = std::min(crossings[i + 1], double{kSide});
-            for (auto x = static_cast<uint32_t>(std::max(0.0, std::round(crossings[i]))); x + 0.5 < end; ++x) {
+        const std::vector<double> places = CrossRing(area, m_corner.y + (kSide - row - 0.5) * m_scale);
+        for (size_t i = 0; i + 1 < places.size(); i += 2) {
+            const double begin = (places[i] - m_corner.x) / m_scale;
+            const double end = std::min((places[i + 1] - m_corner.x) / m_scale, double{kSide});
+            for (auto x = static_cast<uint32_t>(std::max(0.0, std::round(begin))); x + 0.5 < end; ++x) {
                 uint32_t& pixel = m_pixels[row * kSide + x];
                 if (pixel == 0) pixel = colour;
             }

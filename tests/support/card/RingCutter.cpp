@@ -73,6 +73,16 @@ std::vector<TRing> CutRing(const TRing& ring, int32_t vec2i::*axis, int32_t limi
     return parts;
 }
 
+std::vector<double> CrossRing(std::span<const vec2i> ring, double y) {
+    std::vector<double> places;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const vec2i &a = ring[i], &b = ring[(i + 1) % ring.size()];
+        if ((a.y > y) != (b.y > y)) places.push_back(a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y));
+    }
+    std::sort(places.begin(), places.end());
+    return places;
+}
+
 void CutIntoSquares(const TRing& ring, const vec2i& start, int32_t side, const TPartVisitor& visit) {
     recti box;
     box.SetFromPoints(ring);

@@ -3,13 +3,13 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <span>
 #include <vector>
 
 #include "Engine/MapRes/WorldMap/WwmFormat.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/DString.h"
 #include "Platform/pngp.h"
+#include "tests/support/card/RingCutter.h"
 #include "tests/support/card/SampleCard.h"
 
 namespace {
@@ -125,24 +125,14 @@ public:
     }
 
 private:
-    // A row of pixels crosses the outline an even number of times: land lies between the first place and the second,
-    // and so on.
     void Paint(std::span<const vec2i> outline) {
         constexpr double kUnits = 36000000.0 / kWidth;
         for (int row = 0; row < kHeight; ++row) {
-            const double y = 9000000 - (row + 0.5) * kUnits;
-            std::vector<double> places;
-            for (size_t i = 1; i < outline.size(); ++i) {
-                const vec2i &a = outline[i - 1], &b = outline[i];
-                if ((a.y > y) != (b.y > y)) places.push_back(a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y));
-            }
-            std::sort(places.begin(), places.end());
-            for (size_t i = 1; i < places.size(); i += 2) {
-                const auto column = [&](double x) {
-                    return m_isLand[row].begin() + std::clamp<int>(std::lround((x + 18000000) / kUnits), 0, kWidth);
-                };
-                std::fill(column(places[i - 1]), column(places[i]), true);
-            }
+            const auto pixel = [&](double x) {
+                return m_isLand[row].begin() + std::clamp<int>(std::lround((x + 18000000) / kUnits), 0, kWidth);
+            };
+            const std::vector<double> places = CrossRing(outline, 9000000 - (row + 0.5) * kUnits);
+            for (size_t i = 1; i < places.size(); i += 2) std::fill(pixel(places[i - 1]), pixel(places[i]), true);
         }
     }
 
