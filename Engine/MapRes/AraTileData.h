@@ -5,26 +5,55 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
+#include <span>
 
 #include "Engine/MapRes/TilePayload.h"
 #include "Platform/DString.h"
 #include "Platform/Z48Std.h"
 
+class CMapBaseValues;
 class CMapDB;
 class CSceneMgr;
 
-class CAraData : public z48PHeapObject {
+// What filled areas and borders have in common. Their points belong to the tile.
+class CAraData {
 public:
-    virtual ~CAraData() = default;
+    static constexpr uint32_t kNoName = UINT32_MAX;
 
     bool visible = false;
-    uint32_t nameId = UINT32_MAX;  // position of the name in the tile's strings
-    z48std::vector<vec2i> points;  // of a filled area the last one repeats the first
-    recti envelope;
+    uint32_t nameId = kNoName;  // position of the name in the strings of its tile
+    TTileId nameTile;
+    std::span<const vec2i> points;
+    recti envelope;  // with the place of the name
 
-    virtual bool Culling(CSceneMgr& scene, uint32_t type, bool tileInView) = 0;
-    virtual bool Render(CSceneMgr& scene, uint32_t type) = 0;
+    // In the language of the user, null when there is none. It is read once and kept.
+    z48PWTextRef GetName(CMapDB& map);
+    void ReleaseName();
+
+private:
+    bool m_hasName = false;
+    z48PWString m_name;
+};
+
+// A filled area. Its last point repeats the first one.
+class CSMPAraData : public CAraData {
+public:
+    // Three indices into the points for each one. The map need not tell them.
+    std::span<const uint16_t> triangles;
+
+    bool Culling(CSceneMgr& scene, uint32_t type, bool tileInView);
+    bool Render(CSceneMgr& scene);
+};
+
+// A line, such as a border or a railway.
+class CBORAraData : public CAraData {
+public:
+    bool Culling(CSceneMgr& scene, uint32_t type, bool tileInView);
+    bool Render(CSceneMgr& scene, uint32_t type);
+
+    // Cuts the line into dashes as long as the gaps between them. Each is a pair of points, and so is each part of one
+    // that goes round a corner. The period is told in map units, the dashes in 1/32 of them. False when there are none.
+    static bool ComputeStippleLineSegments(std::span<const vec2i> points, float period, z48std::vector<vec2i>& dashes);
 };
 
 class CAraTileData : public z48PHeapObject {
@@ -32,14 +61,43 @@ public:
     static constexpr uint32_t kAREA_NUM_TYPES = 15;
     static constexpr bool IsBorder(uint32_t type) { return type == 10 || type == 11 || type == 12 || type == 14; }
 
-    bool Load(CMapDB& map, const TTileContext& tile, z48PByteCursor section);
+    CAraTileData() = default;
+    CAraTileData(const CAraTileData&) = delete;
+    CAraTileData& operator=(const CAraTileData&) = delete;
 
-    std::span<const std::unique_ptr<CAraData>> GetAreas(uint32_t type) const { return m_areas[type]; }
+    // In place of what was there. False when the section is damaged; the areas that could be read are there then.
+    bool Load(const CMapBaseValues& map, const TTileContext& tile, z48PByteCursor section);
+
+    // Of a type that has such ones, see IsBorder.
+    std::span<CSMPAraData> GetAreas(uint32_t type) {
+        return std::span(m_areas).subspan(m_parts[type].begin, m_parts[type].count);
+    }
+    std::span<const CSMPAraData> GetAreas(uint32_t type) const {
+        return std::span(m_areas).subspan(m_parts[type].begin, m_parts[type].count);
+    }
+    std::span<CBORAraData> GetBorders(uint32_t type) {
+        return std::span(m_borders).subspan(m_parts[type].begin, m_parts[type].count);
+    }
+
     bool IsPointInArea(uint32_t type, const vec2i& point) const;
 
     bool Culling(CSceneMgr& scene, bool tileInView);
     void ReleaseNames();
 
 private:
-    std::array<z48std::vector<std::unique_ptr<CAraData>>, kAREA_NUM_TYPES> m_areas;
+    class CReader;
+
+    struct TPart {
+        uint32_t begin = 0;
+        uint32_t count = 0;
+    };
+
+    void FindPoints();
+
+    z48std::vector<CSMPAraData> m_areas;
+    z48std::vector<CBORAraData> m_borders;
+    std::array<TPart, kAREA_NUM_TYPES> m_parts;  // of the one or the other, by type
+    // What the areas refer to, in the same order.
+    z48std::vector<vec2i> m_points;
+    z48std::vector<uint16_t> m_triangles;
 };
