@@ -15,6 +15,7 @@ constexpr size_t kAdminLevels = 5;
 // As a tile stores an area: with the places of its name and of those above it.
 struct TAdminArea {
     static constexpr uint32_t kNone = UINT32_MAX;
+    static constexpr size_t kMaxSize = 31;
 
     uint8_t country = 0;  // row of the world map's country table
     // In the strings of the tile, by level.

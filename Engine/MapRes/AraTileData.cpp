@@ -41,6 +41,134 @@ struct TPen {
     vec2i Get() const { return {static_cast<int32_t>(x), static_cast<int32_t>(y)}; }
 };
 
+// Reads the records one after another.
+class CAreaReader {
+public:
+    CAreaReader(const CMapBaseValues& map, const TTileContext& tile, CPointStore& points,
+                TListStore<uint16_t>& triangles)
+        : m_tile(tile),
+          m_maxPoints(map.maxAreaPoints),
+          m_step(1 << std::min(tile.levelsBelow, uint8_t{16})),
+          m_points(points),
+          m_triangles(triangles) {}
+
+    // False for a damaged record. The cursor has failed when its end is not known either.
+    bool Read(z48PByteCursor& from, CBORAraData& border) {
+        const TAreaHead head(from);
+        const bool hasName = ReadName(from, head, border);
+        return ReadPoints(from, head, 0, border) && hasName && from.Ok();
+    }
+    bool Read(z48PByteCursor& from, CSMPAraData& area) {
+        const TAreaHead head(from);
+        const bool hasName = ReadName(from, head, area);
+        if (head.count == 0) return SetTileRing(area) && AddFan(area) && hasName && from.Ok();
+        const bool hasPoints = ReadPoints(from, head, 1, area);
+        const bool hasTriangles = head.isConvex ? AddFan(area) : ReadTriangles(from, head.count + 3, area);
+        return hasPoints && hasTriangles && hasName && from.Ok();
+    }
+
+private:
+    TPen ReadPlace(z48PByteCursor& from) {
+        const int64_t x = DecodeCompactIntSigned(from);
+        return {m_tile.rect.minX + x, int64_t{m_tile.rect.maxY} - DecodeCompactIntSigned(from)};
+    }
+
+    bool ReadName(z48PByteCursor& from, const TAreaHead& head, CAraData& area) {
+        if (!head.isNamed) return true;
+        area.nameTile = m_tile.names.id;
+        area.nameId = DecodeCompactInt(from) + m_tile.names.strings.position;
+        const TPen place = ReadPlace(from);
+        if (place.IsOnMap()) area.envelope.SetCenter(place.Get(), kNameMargin, kNameMargin);
+        return place.IsOnMap();
+    }
+
+    // Of a filled area the first point comes once more.
+    bool ReadPoints(z48PByteCursor& from, const TAreaHead& head, size_t repeated, CAraData& area) {
+        const size_t count = head.count + 2, steps = head.count + 1;
+        TPen pen = ReadPlace(from);
+        const std::span<vec2i> points = from.Fits(2 * steps) ? m_points.Take(count + repeated) : std::span<vec2i>();
+        if (points.empty()) {
+            from.Fail();
+            return false;
+        }
+        bool isOnMap = pen.IsOnMap();
+        points[0] = pen.Get();
+        const auto draw = [&](auto&& readStep) {
+            for (size_t i = 1; i < count; ++i) {
+                pen.x += readStep() * m_step;
+                pen.y += readStep() * m_step;
+                isOnMap &= pen.IsOnMap();
+                points[i] = pen.Get();
+            }
+        };
+        if (head.hasByteSteps) {
+            const uint8_t* step = from.ReadBytes(2 * steps).data();
+            draw([&]() -> int64_t { return static_cast<int8_t>(*step++); });
+        } else {
+            draw([&]() -> int64_t { return z48PDecodeCompactInt16Signed(from); });
+        }
+        if (repeated) points[count] = points[0];
+        area.points = points;
+        area.envelope.ExtendByPoints(points);
+        return isOnMap && count <= m_maxPoints;
+    }
+
+    bool SetTileRing(CAraData& area) {
+        const recti& rect = m_tile.rect;
+        const vec2i start = rect.GetMinXMaxY();
+        const std::span<vec2i> points = m_points.Take(5);
+        if (points.empty()) return false;
+        std::ranges::copy(std::array{start, rect.GetMin(), rect.GetMaxXMinY(), rect.GetMax(), start}, points.begin());
+        area.points = points;
+        area.envelope.Union(rect);
+        return true;
+    }
+
+    // Triangles round the first point.
+    bool AddFan(CSMPAraData& area) {
+        if (area.points.size() < 4) return true;
+        const size_t count = area.points.size() - 3;
+        const std::span<uint16_t> corners = m_triangles.Take(3 * count);
+        for (size_t i = 0; i < corners.size(); i += 3) {
+            corners[i] = 0;
+            corners[i + 1] = static_cast<uint16_t>(i / 3 + 1);
+            corners[i + 2] = static_cast<uint16_t>(i / 3 + 2);
+        }
+        area.triangles = corners;
+        return !corners.empty();
+    }
+
+    bool ReadTriangles(z48PByteCursor& from, size_t points, CSMPAraData& area) {
+        const size_t count = size_t{3} * z48PDecodeCompactInt16(from);
+        if (count == 0) return true;
+        const std::span<uint16_t> corners = from.Fits(count) ? m_triangles.Take(count) : std::span<uint16_t>();
+        if (corners.empty()) {
+            from.Fail();
+            return false;
+        }
+        area.triangles = corners;
+        if (points < 256) {
+            const std::span<const uint8_t> bytes = from.ReadBytes(count);
+            std::ranges::copy(bytes, corners.begin());
+            return Z48_ASSERT_AS(std::ranges::max(bytes) < points, "uByte <= nVerticesCount");
+        }
+        bool isSound = true;
+        uint32_t last = 0;  // a step below 0 makes it a large one
+        for (uint16_t& corner : corners) {
+            last += static_cast<uint32_t>(int32_t{z48PDecodeCompactInt16Signed(from)});
+            isSound &= last < points;
+            corner = static_cast<uint16_t>(last);
+        }
+        return Z48_ASSERT_AS(isSound, "nCurrent >= 0 && nCurrent < nVerticesCount");
+    }
+
+    const TTileContext& m_tile;
+    const size_t m_maxPoints;
+    const int64_t m_step;  // map units of one that is stored
+    CPointStore& m_points;
+    TListStore<uint16_t>& m_triangles;
+};
+
 }  // namespace
 
 z48PWTextRef CAraData::GetName(CMapDB& map) {
@@ -58,185 +186,29 @@ void CAraData::ReleaseName() {
     m_hasName = false;
 }
 
-// Reads the records one after another. What has been read of a refused one is taken back.
-class CAraTileData::CReader {
-public:
-    CReader(CAraTileData& to, const CMapBaseValues& map, const TTileContext& tile, z48PByteCursor& from)
-        : m_to(to),
-          m_tile(tile),
-          m_from(from),
-          m_maxPoints(map.maxAreaPoints),
-          m_step(1 << std::min(tile.levelsBelow, uint8_t{16})) {}
-
-    template <class Area>
-    bool Read(z48std::vector<Area>& areas) {
-        constexpr bool isFilled = std::is_same_v<Area, CSMPAraData>;
-        const size_t points = m_to.m_points.size(), triangles = m_to.m_triangles.size();
-        const TAreaHead head(m_from);
-        Area area;
-        area.nameTile = m_tile.names.id;
-        bool isSound = !head.isNamed || ReadName(area);
-        if (isFilled && head.count == 0) {
-            AddTileRing();
-        } else {
-            isSound &= ReadPoints(head, isFilled);
-        }
-        area.points = std::span(m_to.m_points).subspan(points);
-        if constexpr (isFilled) {
-            if (head.isConvex || head.count == 0) {
-                AddFan(area.points.size());
-            } else {
-                isSound &= ReadTriangles(area.points.size());
-            }
-            area.triangles = std::span(m_to.m_triangles).subspan(triangles);
-        }
-        if (isSound && m_from.Ok()) {
-            area.envelope.ExtendByPoints(area.points);
-            areas.push_back(std::move(area));
-            return true;
-        }
-        m_to.m_points.resize(points);
-        m_to.m_triangles.resize(triangles);
-        return false;
-    }
-
-private:
-    TPen ReadPlace() {
-        const int64_t x = DecodeCompactIntSigned(m_from);
-        return {m_tile.rect.minX + x, int64_t{m_tile.rect.maxY} - DecodeCompactIntSigned(m_from)};
-    }
-
-    bool ReadName(CAraData& area) {
-        area.nameId = DecodeCompactInt(m_from) + m_tile.names.strings.position;
-        const TPen place = ReadPlace();
-        if (!place.IsOnMap()) return false;
-        area.envelope.SetCenter(place.Get(), kNameMargin, kNameMargin);
-        return true;
-    }
-
-    bool ReadPoints(const TAreaHead& head, bool isFilled) {
-        const size_t count = head.count + 2;
-        TPen pen = ReadPlace();
-        if (!m_from.Fits(2 * (count - 1))) {
-            m_from.Fail();
-            return false;
-        }
-        const size_t begin = m_to.m_points.size();
-        m_to.m_points.resize(begin + count + isFilled);
-        const std::span to = std::span(m_to.m_points).subspan(begin);
-        bool isOnMap = pen.IsOnMap();
-        to[0] = pen.Get();
-        const auto draw = [&](auto&& readStep) {
-            for (size_t i = 1; i < count; ++i) {
-                pen.x += readStep() * m_step;
-                pen.y += readStep() * m_step;
-                isOnMap &= pen.IsOnMap();
-                to[i] = pen.Get();
-            }
-        };
-        if (head.hasByteSteps) {
-            const uint8_t* step = m_from.ReadBytes(2 * (count - 1)).data();
-            draw([&]() -> int64_t { return static_cast<int8_t>(*step++); });
-        } else {
-            draw([&]() -> int64_t { return z48PDecodeCompactInt16Signed(m_from); });
-        }
-        if (isFilled) to[count] = to[0];
-        return isOnMap && count <= m_maxPoints;
-    }
-
-    void AddTileRing() {
-        const recti& rect = m_tile.rect;
-        const vec2i start = rect.GetMinXMaxY();
-        for (const vec2i& corner : {start, rect.GetMin(), rect.GetMaxXMinY(), rect.GetMax(), start}) {
-            m_to.m_points.push_back(corner);
-        }
-    }
-
-    // Triangles round the first of so many points, the last of which repeats it.
-    void AddFan(size_t points) {
-        for (size_t i = 1; i + 2 < points; ++i) {
-            for (const size_t corner : {size_t{0}, i, i + 1}) m_to.m_triangles.push_back(static_cast<uint16_t>(corner));
-        }
-    }
-
-    bool ReadTriangles(size_t points) {
-        const size_t count = size_t{3} * z48PDecodeCompactInt16(m_from);
-        if (!m_from.Fits(count)) {
-            m_from.Fail();
-            return false;
-        }
-        const size_t begin = m_to.m_triangles.size();
-        m_to.m_triangles.resize(begin + count);
-        uint16_t* to = m_to.m_triangles.data() + begin;
-        if (points < 256) {
-            uint8_t last = 0;
-            for (const uint8_t corner : m_from.ReadBytes(count)) {
-                last = std::max(last, corner);
-                *to++ = corner;
-            }
-            return Z48_ASSERT_AS(last < points, "uByte <= nVerticesCount");
-        }
-        bool isSound = true;
-        uint32_t corner = 0;  // a step below 0 makes it a large one
-        for (size_t i = 0; i < count; ++i) {
-            corner += static_cast<uint32_t>(int32_t{z48PDecodeCompactInt16Signed(m_from)});
-            isSound &= corner < points;
-            *to++ = static_cast<uint16_t>(corner);
-        }
-        return Z48_ASSERT_AS(isSound, "nCurrent >= 0 && nCurrent < nVerticesCount");
-    }
-
-    CAraTileData& m_to;
-    const TTileContext& m_tile;
-    z48PByteCursor& m_from;
-    const size_t m_maxPoints;
-    const int64_t m_step;  // map units of one that is stored
-};
-
 bool CAraTileData::Load(const CMapBaseValues& map, const TTileContext& tile, z48PByteCursor section) {
-    m_areas.clear();
-    m_borders.clear();
-    m_points.clear();
-    m_triangles.clear();
-    // Most points take two bytes, and so do most of the triangles that they are corners of.
-    m_points.reserve(section.Remaining() / 4);
-    m_triangles.reserve(section.Remaining() / 2);
-
-    CReader reader(*this, map, tile, section);
+    CAreaReader reader(map, tile, m_points, m_triangles);
     bool isSound = true;
-    for (uint32_t type = 0; type < kAREA_NUM_TYPES; ++type) {
-        const bool isBorder = IsBorder(type);
-        const auto countAll = [&] { return static_cast<uint32_t>(isBorder ? m_borders.size() : m_areas.size()); };
-        m_parts[type].begin = countAll();
-        for (uint32_t left = z48PDecodeCompactInt16(section); left > 0 && section.Ok(); --left) {
-            isSound &= isBorder ? reader.Read(m_borders) : reader.Read(m_areas);
+    const auto read = [&](auto& areas, uint32_t count, TPart& part) {
+        part.begin = static_cast<uint32_t>(areas.size());
+        for (; count > 0 && section.Ok(); --count) {
+            if (reader.Read(section, areas.emplace_back())) continue;
+            areas.pop_back();
+            isSound = false;
         }
-        m_parts[type].count = countAll() - m_parts[type].begin;
+        part.count = static_cast<uint32_t>(areas.size()) - part.begin;
+    };
+    for (uint32_t type = 0; type < kAREA_NUM_TYPES; ++type) {
+        const uint32_t count = z48PDecodeCompactInt16(section);
+        if (IsBorder(type)) {
+            read(m_borders, count, m_parts[type]);
+        } else {
+            read(m_areas, count, m_parts[type]);
+        }
     }
-    FindPoints();
     if (isSound && section.Ok() && section.AtEnd() && !(m_areas.empty() && m_borders.empty())) return true;
     Z48_LOG(Error, "Error parsing area for tile : %d", tile.header.id.GetWord());
     return false;
-}
-
-// While they were read, the lists have moved as they grew: of what refers to them only the sizes still hold.
-void CAraTileData::FindPoints() {
-    const vec2i* points = m_points.data();
-    const uint16_t* triangles = m_triangles.data();
-    const auto find = [](auto& part, auto& from) {
-        part = {from, part.size()};
-        from += part.size();
-    };
-    for (uint32_t type = 0; type < kAREA_NUM_TYPES; ++type) {
-        if (IsBorder(type)) {
-            for (CBORAraData& border : GetBorders(type)) find(border.points, points);
-            continue;
-        }
-        for (CSMPAraData& area : GetAreas(type)) {
-            find(area.points, points);
-            find(area.triangles, triangles);
-        }
-    }
 }
 
 bool CAraTileData::IsPointInArea(uint32_t type, const vec2i& point) const {

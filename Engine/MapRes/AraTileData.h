@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <span>
 
+#include "Engine/MapRes/PointStore.h"
 #include "Engine/MapRes/TilePayload.h"
 #include "Platform/DString.h"
 #include "Platform/Z48Std.h"
@@ -61,11 +62,7 @@ public:
     static constexpr uint32_t kAREA_NUM_TYPES = 15;
     static constexpr bool IsBorder(uint32_t type) { return type == 10 || type == 11 || type == 12 || type == 14; }
 
-    CAraTileData() = default;
-    CAraTileData(const CAraTileData&) = delete;
-    CAraTileData& operator=(const CAraTileData&) = delete;
-
-    // In place of what was there. False when the section is damaged; the areas that could be read are there then.
+    // To be called once. False when the section is damaged; the areas that could be read are there then.
     bool Load(const CMapBaseValues& map, const TTileContext& tile, z48PByteCursor section);
 
     // Of a type that has such ones, see IsBorder.
@@ -85,19 +82,14 @@ public:
     void ReleaseNames();
 
 private:
-    class CReader;
-
     struct TPart {
         uint32_t begin = 0;
         uint32_t count = 0;
     };
 
-    void FindPoints();
-
     z48std::vector<CSMPAraData> m_areas;
     z48std::vector<CBORAraData> m_borders;
     std::array<TPart, kAREA_NUM_TYPES> m_parts;  // of the one or the other, by type
-    // What the areas refer to, in the same order.
-    z48std::vector<vec2i> m_points;
-    z48std::vector<uint16_t> m_triangles;
+    CPointStore m_points;
+    TListStore<uint16_t> m_triangles;
 };

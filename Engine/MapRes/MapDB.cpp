@@ -2,11 +2,57 @@
 
 #include <algorithm>
 
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Exception.h"
 #include "Platform/Folding.h"
 #include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/SString.h"
+#include "Platform/Script.h"
+
+namespace {
+
+using TNameText = z48PWText<CStringReader::kMaxText + 1>;
+
+// A name as it is, or what its markers tell apart.
+z48PWTextRef TakePart(z48PWTextRef name, CMapDB::EMarkedPart part) {
+    constexpr char16_t kMarker = 8;
+    const std::u16string_view text = name.View();
+    const size_t end = text.starts_with(kMarker) ? text.find(kMarker, 1) : text.npos;
+    if (end == text.npos) return name;
+    return part == CMapDB::EMarkedPart::Only ? text.substr(1, end - 1) : text.substr(end + 1);
+}
+
+// See CMapDB::ReadStringMatching.
+bool IsMatch(z48PWTextRef name, z48PWTextRef searchText, bool fromStart) {
+    TNameText form(name), mergedForm(name);
+    CMapDB::NormalizeName(form, true);
+    if (!fromStart) return form.Find(searchText) >= 0;
+    CMapDB::NormalizeName(mergedForm, false);
+    std::u16string_view text = searchText.View();
+    const bool isMarked = text.starts_with(u'\r');
+    if (isMarked) text.remove_prefix(1);
+    const bool anywhere = isMarked || (IsCJKChar(form[0]) && !IsHangulChar(form[0]));
+    const auto fits = [&](std::u16string_view in) {
+        return anywhere ? in.find(text) != in.npos : in.starts_with(text);
+    };
+    return fits(form) || fits(mergedForm);
+}
+
+void JoinParts(std::span<const z48PWString> parts, const TAdminTextForm& form, z48PWStringBase& text) {
+    const bool isList = form.style == TAdminTextForm::List;
+    text.Assign(isList ? u"[" : u"\r");
+    bool isFirst = true;
+    for (const z48PWString& part : parts) {
+        if (form.dropRepeated && part.IsEmpty()) continue;
+        if (!isFirst) text.Append(isList ? u"; " : u"\r");
+        text.Append(part);
+        isFirst = false;
+    }
+    if (isList) text.Append(u"]");
+}
+
+}  // namespace
 
 bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
     m_mapId = mapId;
@@ -127,21 +173,27 @@ TLanguageCode CMapDB::GetWantedLanguage(int32_t language) const {
     return m_strings && language >= 2 ? m_strings->GetLanguages().GetLanguageCode(language) : m_owner.GetUserLanguage();
 }
 
+std::span<uint8_t> CMapDB::GetNameBuffer() {
+    CMemBuffer& buffer = m_threads.Get().encodedName;
+    const size_t size = m_strings->GetMaxEncodedLength() + 2;
+    if (buffer.GetSize() < size && !buffer.Resize(size)) return {};
+    return {buffer.GetData(), size};
+}
+
 std::span<const TNameVariant> CMapDB::ReadStringVariants(uint32_t position, TTileId tile) {
     if (!m_strings) return {};
-    TThread& thread = m_threads.Get();
-    const size_t size = m_strings->GetMaxEncodedLength() + 2;
-    if (thread.encodedName.GetSize() < size && !thread.encodedName.Resize(size)) return {};
+    const std::span<uint8_t> bytes = GetNameBuffer();
     const TMapDataTypes kind = tile.IsValid() ? TMapDataTypes::Strings : TMapDataTypes::LocationStrings;
-    const int32_t read = ReadMapData_Offbrd(tile, position, {thread.encodedName.GetData(), size}, kind);
+    const int32_t read = ReadMapData_Offbrd(tile, position, bytes, kind);
     if (read < 1) {
         if (tile.IsValid()) Z48_LOG(Error, "Fail read string from (%d) in tile (%u)!", position, tile.GetWord());
         return {};
     }
-    if (!m_strings->DecodeString({thread.encodedName.GetData(), static_cast<size_t>(read)}, thread.name)) {
+    CDecodedName& name = m_threads.Get().name;
+    if (!m_strings->DecodeString(z48PByteCursor(bytes.first(static_cast<size_t>(read))), name)) {
         Z48_LOG(Error, "Failed decompressing string from offset(%i) in tile (%u)!", position, tile.GetWord());
     }
-    return thread.name.GetVariants();
+    return name.GetVariants();
 }
 
 TNameVariant CMapDB::ReadStringWithVoice(uint32_t position, TTileId tile, int32_t language) {
@@ -151,11 +203,7 @@ TNameVariant CMapDB::ReadStringWithVoice(uint32_t position, TTileId tile, int32_
 }
 
 z48PWTextRef CMapDB::ReadString_Offbrd(uint32_t position, TTileId tile, EMarkedPart markedPart, int32_t language) {
-    constexpr char16_t kMarker = 8;
-    const z48PWTextRef text = ReadStringWithVoice(position, tile, language).text;
-    const size_t end = text.IsEmpty() || text.data()[0] != kMarker ? text.View().npos : text.View().find(kMarker, 1);
-    if (end == text.View().npos) return text;
-    return markedPart == EMarkedPart::Only ? text.View().substr(1, end - 1) : text.View().substr(end + 1);
+    return TakePart(ReadStringWithVoice(position, tile, language).text, markedPart);
 }
 
 void CMapDB::NormalizeName(z48PWStringBase& name, bool keepPairs) {
@@ -163,12 +211,154 @@ void CMapDB::NormalizeName(z48PWStringBase& name, bool keepPairs) {
     name.Trim();
 }
 
-uint8_t CMapDB::GetAdminAreaCtry(uint32_t, TTileId) {
-    Z48_UNBUILT(0);
+z48PWTextRef CMapDB::ChooseMatching(std::span<const TNameVariant> variants, z48PWTextRef searchText, int32_t language,
+                                    bool& fromStart, int32_t* found) const {
+    const TNameVariant& usual = m_strings->ChooseLanguage(variants, GetWantedLanguage(language));
+    const TNameVariant* best = nullptr;
+    for (const TNameVariant& variant : variants) {
+        if (!IsMatch(TakePart(variant.text, EMarkedPart::Only), searchText, fromStart)) continue;
+        best = &variant;
+        if (fromStart && best == &usual) break;
+    }
+    if (!fromStart) fromStart = best != nullptr;
+    if (!best) best = &usual;
+    if (found) *found = best == variants.data() ? 1 : best->language + 1;
+    return TakePart(best->text, EMarkedPart::Only);
 }
 
-bool CMapDB::GetAdminAreaNames(uint32_t, TTileId, TAdminNames&, z48PWTextRef, int32_t) {
-    Z48_UNBUILT(false);
+z48PWTextRef CMapDB::ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart, int32_t* found,
+                                        uint32_t position, TTileId tile) {
+    const std::span<const TNameVariant> variants = ReadStringVariants(position, tile);
+    return variants.empty() ? u"" : ChooseMatching(variants, searchText, language, fromStart, found);
+}
+
+z48PWTextRef CMapDB::FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile) {
+    std::span<const TNameVariant> variants = ReadStringVariants(position, tile);
+    if (variants.empty()) return nullptr;
+    if (!found) variants = {&m_strings->ChooseLanguage(variants, GetWantedLanguage(0)), 1};
+    for (const TNameVariant& variant : variants) {
+        const z48PWTextRef name = TakePart(variant.text, EMarkedPart::Only);
+        TNameText form(name);
+        NormalizeName(form, false);
+        if (form.Find(text) < 0) continue;
+        if (found) *found = variant.language + 1;
+        return name;
+    }
+    return nullptr;
+}
+
+bool CMapDB::ReadAdminArea(uint32_t position, TTileId tile, TAdminArea& area) {
+    uint8_t bytes[TAdminArea::kMaxSize];
+    z48PMutexLock lock(m_owner.GetSceneLock());
+    const int32_t read = ReadMapData_Offbrd(tile, position, bytes, TMapDataTypes::Administrative);
+    z48PByteCursor from(bytes, static_cast<size_t>(std::max(read, 0)));
+    if (!area.Read(from)) return false;
+    const uint32_t strings = m_owner.GetTileHeader(tile)->strings.position;
+    for (uint32_t& name : area.names) {
+        if (name != TAdminArea::kNone) name += strings;
+    }
+    return true;
+}
+
+uint8_t CMapDB::GetAdminAreaCtry(uint32_t position, TTileId tile) {
+    TAdminArea area;
+    if (ReadAdminArea(position, tile, area)) return area.country;
+    Z48_LOG(Error, "GetAdminAreaCtry: Record at offset %i could not be read! ", position);
+    return 0;
+}
+
+bool CMapDB::GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
+                               int32_t language) {
+    names = {};
+    TAdminArea area;
+    if (!ReadAdminArea(position, tile, area)) {
+        Z48_LOG(Error, "GetAdminAreaName: Record at offset %i could not be read! ", position);
+        return false;
+    }
+    names.country = area.country;
+    names.treeOffset = area.treeOffset;
+    for (size_t level = 0; level < kAdminLevels; ++level) {
+        if (area.names[level] == TAdminArea::kNone) continue;
+        bool fromStart = true;
+        names.names[level] =
+            searchText.IsNull() ? ReadString_Offbrd(area.names[level], tile, EMarkedPart::Only, language)
+                                : ReadStringMatching(searchText, language, fromStart, nullptr, area.names[level], tile);
+        names.present = static_cast<uint8_t>(names.present | 1 << level);
+    }
+    return true;
+}
+
+bool CMapDB::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
+                              uint8_t* levels) {
+    text.Clear();
+    if (levels) *levels = 0;
+    TAdminArea area;
+    if (!ReadAdminArea(position, tile, area)) {
+        Z48_LOG(Error, "GetAdminAreaName: Record at offset %i could not be read! ", position);
+        return false;
+    }
+    const char* const country = CZ48WwmReader::GetCountryName(area.country);
+    if (form.levels == 0) return text.AssignA(country);
+
+    // From the smallest to the country as the world map names it.
+    std::array<z48PWString, kAdminLevels + 1> parts;
+    uint32_t named = 0;
+    bool fromStart = true;
+    z48PWString* last = nullptr;
+    for (uint32_t level = kAdminLevels; level-- > 0;) {
+        const uint32_t name = area.names[level];
+        if (name == TAdminArea::kNone || !(form.levels >> level & 1)) continue;
+        z48PWString& part = parts[kAdminLevels - 1 - level];
+        const EMarkedPart markedPart = form.dropMarkedPart ? EMarkedPart::Drop : EMarkedPart::Only;
+        part = form.searchText.IsNull()
+                   ? ReadString_Offbrd(name, tile, markedPart, form.language)
+                   : ReadStringMatching(form.searchText, form.language, fromStart, nullptr, name, tile);
+        if (form.dropRepeated && last && *last == part) {
+            last->Clear();
+        } else {
+            named |= 1 << level;
+        }
+        last = &part;
+    }
+    constexpr uint8_t kAllLevels = 0x1F;
+    if (form.levels == kAllLevels && area.names[0] != TAdminArea::kNone) {
+        parts.back().AssignA(country);
+        if (form.dropRepeated && parts.back() == *last) last->Clear();
+    }
+    if (levels) *levels = static_cast<uint8_t>(named);
+    JoinParts(parts, form, text);
+    return true;
+}
+
+bool CMapDB::ReadAdmString(uint32_t region, int64_t offset, z48PWStringBase& text, z48PWTextRef searchText,
+                           int32_t language) {
+    text.Clear();
+    if (!m_strings) return false;
+    const std::span<uint8_t> bytes = GetNameBuffer();
+    const int32_t read = ReadRegionData(region, offset, bytes, TMapDataTypes::RegionAreaNames);
+    if (read < 0) {
+        Z48_LOG(Error, "Fail read admin string from (%d) in tile (%u)!", static_cast<int32_t>(offset), region);
+        return false;
+    }
+    CDecodedName& name = m_threads.Get().name;
+    if (!m_strings->DecodeString(z48PByteCursor(bytes.first(static_cast<size_t>(read))), name)) {
+        Z48_LOG(Error, "Failed decompressing admin string from offset(%i) in tile (%u)!", static_cast<int32_t>(offset),
+                region);
+        return false;
+    }
+    const std::span<const TNameVariant> variants = name.GetVariants();
+    if (!searchText.IsNull()) {
+        bool fromStart = true;
+        return text.Assign(ChooseMatching(variants, searchText, language, fromStart, nullptr));
+    }
+    if (language != 1) return text.Assign(m_strings->ChooseLanguage(variants, GetWantedLanguage(language)).text);
+    for (const TNameVariant& variant : variants) {
+        if (&variant != variants.data()) text.Append(u"|");
+        text.Append(variant.text);
+    }
+    constexpr int32_t kLongestList = 576;
+    if (text.GetLength() > kLongestList) text.SetLength(kLongestList);
+    return true;
 }
 
 CMapDB::TConLinks CMapDB::GetConLinks(uint8_t scheme) {

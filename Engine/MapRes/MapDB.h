@@ -13,6 +13,7 @@
 #include <memory>
 #include <span>
 
+#include "Engine/MapRes/AdminArea.h"
 #include "Engine/MapRes/MapBaseValues.h"
 #include "Engine/MapRes/MapDataTypes.h"
 #include "Engine/MapRes/StringDecoder.h"
@@ -46,16 +47,6 @@ public:
     // of the location file that is selected for the search. False when there are none.
     virtual bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) = 0;
     virtual TLanguageCode GetUserLanguage() const = 0;
-};
-
-// The names of an administrative area, by level: 0 is the state or what stands for it, 4 the quarter.
-struct TAdminNames {
-    static constexpr size_t kLevels = 5;
-
-    uint8_t country = 0;  // row of the world map's country table
-    uint8_t present = 0;  // bit n: level n has a name
-    std::array<z48PWString, kLevels> names;
-    uint32_t treeOffset = UINT32_MAX;  // the area in the map's administrative tree
 };
 
 class CMapDB : public z48PHeapObject {
@@ -113,11 +104,29 @@ public:
     const CStringReader* GetStringReader() const { return m_strings.get(); }
     TLanguageCode GetWantedLanguage(int32_t language) const;
 
-    // Administrative areas, by the position of their record in the tile's administrative section. The texts are in the
-    // language of the user, or the wordings that fit the search text.
+    // The wording of a name that a search text fits: one that begins with it or, where words are not parted by blanks
+    // and after a leading "\r", one that holds it anywhere. The text is in the form of NormalizeName. Without fromStart
+    // any wording may hold it, and the flag tells afterwards whether one does. Otherwise the wording for the language
+    // is answered. Receives the number of the wording's language.
+    z48PWTextRef ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart, int32_t* found,
+                                    uint32_t position, TTileId tile);
+    // The first wording that holds the text or, without found, the one for the user if it does. Null when there is
+    // none.
+    z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile);
+
+    // Administrative areas, by the position of their record in the tile's administrative section.
+    bool ReadAdminArea(uint32_t position, TTileId tile, TAdminArea& area);
     uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile);
+    // In the language of the user, or the wordings that fit the search text.
     bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText = {},
                            int32_t language = 0);
+    // All in one text. Receives the levels that it names.
+    bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
+                          uint8_t* levels = nullptr);
+    // A name at a place of a region file. With a search text it is the wording that fits; for the language 1 all
+    // wordings are answered, parted by "|".
+    bool ReadAdmString(uint32_t region, int64_t offset, z48PWStringBase& text, z48PWTextRef searchText = {},
+                       int32_t language = 0);
 
     // How many links meet at the ends of a link of that scheme.
     struct TConLinks {
@@ -137,6 +146,10 @@ private:
         CDecodedName name;
     };
 
+    // With room for the longest name.
+    std::span<uint8_t> GetNameBuffer();
+    z48PWTextRef ChooseMatching(std::span<const TNameVariant> variants, z48PWTextRef searchText, int32_t language,
+                                bool& fromStart, int32_t* found) const;
     int32_t ReadTile(TTileId tile, uint32_t position, std::span<uint8_t> to, TMapDataTypes kind);
 
     IMapDBOwner& m_owner;

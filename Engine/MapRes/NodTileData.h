@@ -7,35 +7,29 @@
 #include <cstdint>
 #include <span>
 
+#include "Engine/MapRes/NodData.h"
 #include "Engine/MapRes/TilePayload.h"
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
 
-class CMapDB;
 class CSceneMgr;
-
-class CNodData {
-public:
-    static constexpr size_t kMaxNames = 3;
-
-    vec2i position;
-    bool visible = false;
-    uint8_t kind = UINT8_MAX;  // the category of a point of interest, 'u' an article, 'n' a weather station
-    uint8_t subKind = 0;
-    uint8_t nameCount = 0;
-    std::array<uint32_t, kMaxNames> names{};  // positions in the strings of the string tile
-    uint32_t adminArea = UINT32_MAX;          // position in its administrative section
-    uint64_t stationCode = 0;
-    TTileId stringTile;
-};
 
 class CNodTileData : public z48PHeapObject {
 public:
-    static constexpr uint32_t kTypes = 15;
+    static constexpr uint32_t m_nbNodeTypes = 15;
+    enum EType : uint32_t {
+        LastPlace = 7,  // the types up to here are places, from large to small
+        Unused = 8,     // its records are passed over
+        ImportantPoi = 11,
+        SimplePoi = 12,
+        Information = 13,  // articles and weather stations
+        Counted = 14,      // has no records
+    };
 
-    bool Load(CMapDB& map, const TTileContext& tile, z48PByteCursor section);
+    // To be called once. False when the section ends within a record; the points before it are there then.
+    bool Load(const TTileContext& tile, z48PByteCursor section);
 
-    std::span<CNodData> GetNodes(uint32_t type) { return m_nodes[type]; }
+    std::span<CNodData> GetNodes(uint32_t type) {
+        return std::span(m_nodes).subspan(m_begins[type], m_begins[type + 1] - m_begins[type]);
+    }
 
     bool Culling(CSceneMgr& scene, bool tileInView, ETileRelation relation);
     // The points of interest only.
@@ -43,5 +37,6 @@ public:
     void ClearNames();
 
 private:
-    std::array<z48std::vector<CNodData>, kTypes> m_nodes;
+    z48std::vector<CNodData> m_nodes;
+    std::array<uint32_t, m_nbNodeTypes + 1> m_begins{};  // of the types
 };

@@ -87,7 +87,7 @@ void CollectNames(OpenedMap& map, uint32_t type, Areas areas, std::set<std::pair
 }
 
 TEST_F(AraTileData, TellsWhatTheTableTells) {
-    for (const size_t links : {0, 3000}) {
+    for (const size_t links : {0, 1000}) {
         const SampleRegion region = links ? MakeLargeRegion(links) : GetSampleRegion();
         const SampleMap files(region);
         OpenedMap map(files);

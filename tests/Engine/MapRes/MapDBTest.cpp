@@ -89,6 +89,104 @@ TEST_F(MapDB, ReadsNamesForTheirReader) {
     EXPECT_EQ(ToText(m_database.ReadString_Offbrd(0, {}, Drop)), u"");  // no location files
 }
 
+TEST_F(MapDB, FindsTheWordingThatWasSearched) {
+    const TTileHeader& tile = m_map.GetHeader(kTown.GetParent());
+    const auto find = [&](const SampleName& name, const char16_t* text, bool& fromStart, int32_t& language) {
+        const uint32_t place = m_files.tiles.at(tile.id).namePlaces.at(name);
+        return ToText(
+            m_database.ReadStringMatching(text, 0, fromStart, &language, tile.strings.position + place, tile.id));
+    };
+    const SampleName market = {u"Marktgasse", u"Rue du Marché", u"maʁktɡasə"};
+    static constexpr struct {
+        const char16_t* text;
+        bool fromStart;
+        const char16_t* wording;
+        int32_t language;
+        bool isFound;  // of those that need not begin with it
+    } kCases[] = {
+        {u"markt", true, u"Marktgasse", 1, true},       {u"rue du marche", true, u"Rue du Marché", 3, true},
+        {u"marche", true, u"Marktgasse", 1, true},      {u"marche", false, u"Rue du Marché", 3, true},
+        {u"\rmarche", true, u"Rue du Marché", 3, true}, {u"platz", false, u"Marktgasse", 1, false},
+    };
+    for (const auto& [text, fromStart, wording, language, isFound] : kCases) {
+        bool flag = fromStart;
+        int32_t found = 0;
+        EXPECT_EQ(find(market, text, flag, found), wording);
+        EXPECT_EQ(found, language);
+        EXPECT_EQ(flag, isFound);
+    }
+
+    const uint32_t position = tile.strings.position + m_files.tiles.at(tile.id).namePlaces.at(market);
+    int32_t language = 0;
+    EXPECT_EQ(ToText(m_database.FindNameVariant(u"marche", &language, position, tile.id)), u"Rue du Marché");
+    EXPECT_EQ(language, 3);
+    EXPECT_TRUE(m_database.FindNameVariant(u"marche", nullptr, position, tile.id).IsNull());
+}
+
+TEST_F(MapDB, NamesAdministrativeAreas) {
+    const TTileHeader& tile = m_map.GetHeader(kTown.GetParent());
+    const uint32_t oldTown = tile.administrative.position + m_files.tiles.at(tile.id).districtPlaces.at(3);
+    using Form = TAdminTextForm;
+    const struct {
+        Form form;
+        const char16_t* text;
+        uint8_t levels;
+    } cases[] = {
+        {{}, u"\rAltstadt\rWallern\rSeebezirk\rLorngau\rSchweiz\rSwitzerland", 0x1F},
+        {{.levels = 0x0A}, u"\r\rWallern\r\rLorngau\r\r", 0x0A},
+        {{.style = Form::List, .levels = 0x0A, .dropRepeated = true}, u"[Wallern; Lorngau]", 0x0A},
+        {{.levels = 0}, u"Switzerland", 0},
+        {{.levels = 8, .dropRepeated = true, .searchText = u"vallorne"}, u"\rVallorne", 8},
+    };
+    for (const auto& [form, expected, levels] : cases) {
+        z48PWString text;
+        uint8_t named = 0;
+        EXPECT_TRUE(m_database.GetAdminAreaName(oldTown, tile.id, form, text, &named));
+        EXPECT_EQ(ToText(text), expected);
+        EXPECT_EQ(named, levels);
+    }
+    EXPECT_EQ(m_database.GetAdminAreaCtry(oldTown, tile.id), m_files.region.country);
+    EXPECT_EQ(m_database.GetAdminAreaCtry(0, tile.id), 0);
+    EXPECT_EQ(m_log.Count("GetAdminAreaCtry: Record at offset 0 could not be read! "), 1u);
+}
+
+TEST_F(MapDB, RefusesDamagedAreaRecords) {
+    const struct {
+        std::string bytes;
+        bool isSound;
+    } cases[] = {
+        {ByteWriter()
+             .WriteCompact(9)
+             .Write<uint8_t>(0xAB)
+             .Write<uint8_t>(7)
+             .Write<uint8_t>(0x49)
+             .WriteCompact(2)
+             .WriteCompact(3)
+             .bytes,
+         true},
+        {ByteWriter().WriteCompact(8).Write<uint8_t>(7).Write<uint8_t>(0x4D).WriteCompact(2).bytes + "\1\1\1\1\1",
+         false},
+        {ByteWriter()
+             .WriteCompact(8)
+             .Write<uint8_t>(7)
+             .Write<uint8_t>(0x4A)
+             .WriteCompact(2)
+             .WriteCompact(3)
+             .WriteCompact(3)
+             .bytes,
+         false},
+        {ByteWriter().WriteCompact(8).Write<uint8_t>(7).Write<uint8_t>(0x49).bytes, false},
+    };
+    for (const auto& [bytes, isSound] : cases) {
+        z48PByteCursor from(bytes.data(), bytes.size());
+        TAdminArea area;
+        EXPECT_EQ(area.Read(from), isSound);
+        if (!isSound) continue;
+        EXPECT_EQ(area.names, (std::array<uint32_t, 5>{2, TAdminArea::kNone, TAdminArea::kNone, 4, TAdminArea::kNone}));
+        EXPECT_EQ(std::tuple(area.country, area.treeType, area.treeOffset), std::tuple(7, 1, 3u));
+    }
+}
+
 TEST_F(MapDB, TakesTilesFromTheServer) {
     const TTileId id(28, 26, 6);
     const std::string bytes = m_files.GetTileBytes(kTown);

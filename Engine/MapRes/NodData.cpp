@@ -1,0 +1,82 @@
+#include "Engine/MapRes/NodData.h"
+
+#include "Platform/Log.h"
+#include "Platform/Script.h"
+
+namespace {
+
+// Leaves the main name of a text such as "Name (Old name)" or "Name, District". Names that run from right to left are
+// read from their other end; those in Chinese, Japanese or Korean also end at a blank.
+void CutToMainName(z48PWString& name) {
+    const bool isCJK = IsCJKChar(name[0]);
+    const z48PWTextRef ends = isCJK ? u" ([,;" : u"([,;";
+    if (!HasRTLChar(name)) {
+        name.CutAtCharSet(ends);
+        return;
+    }
+    name.TrimLeftToCharSet(ends);
+    if (!isCJK) name.TrimLeft();
+}
+
+// "[a;b]" becomes "[b ;a]".
+void ReverseBracketed(z48PWString& text) {
+    z48std::deque<z48PWString> pieces;
+    text.Split(&pieces, u";[]", true);
+    z48PWString reversed;
+    for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) {
+        if (piece != pieces.rbegin()) reversed.Append(u" ;");
+        reversed.Append(*piece);
+    }
+    reversed.Trim();
+    text.Format(u"[%s]", reversed.c_str());
+}
+
+}  // namespace
+
+CNodData::TNames* CNodData::GetNames() {
+    if (!m_pName) m_pName = std::make_unique<TNames>();
+    if (!m_pName) Z48_LOG(Error, "Failed to allocate m_pName");
+    return m_pName.get();
+}
+
+z48PWTextRef CNodData::GetName(CMapDB& map) {
+    TNames* const cached = GetNames();
+    if (!cached) return {};
+    if (!cached->hasShown && nameCount > 0) {
+        cached->shown = map.ReadString_Offbrd(names[0], stringTile, CMapDB::EMarkedPart::Drop);
+        CutToMainName(cached->shown);
+    }
+    cached->hasShown = true;
+    return cached->shown;
+}
+
+z48PWTextRef CNodData::GetFullName(CMapDB& map) {
+    TNames* const cached = GetNames();
+    if (!cached) return {};
+    for (size_t i = 0; i < nameCount && !cached->hasFull; ++i) {
+        if (i > 0) cached->full.Append(i == 1 ? u" " : u"\r");
+        cached->full.Append(map.ReadString_Offbrd(names[i], stringTile, CMapDB::EMarkedPart::Drop));
+    }
+    cached->hasFull = true;
+    return cached->full;
+}
+
+void CNodData::GetString(CMapDB& map, z48PWStringBase& text, CMapDB::EMarkedPart markedPart) const {
+    if (nameCount == 0) return;
+    text.Assign(map.ReadString_Offbrd(names[0], stringTile, markedPart));
+    text.Append(u" ");
+    if (adminArea != kNone) {
+        z48PWString area;
+        const TAdminTextForm form = {.style = TAdminTextForm::List,
+                                     .dropRepeated = true,
+                                     .dropMarkedPart = markedPart == CMapDB::EMarkedPart::Drop};
+        map.GetAdminAreaName(adminArea, stringTile, form, area);
+        text.Append(area);
+    }
+    if (nameCount < 2) return;
+    z48PWString more(map.ReadString_Offbrd(names[1], stringTile, markedPart));
+    const bool isReversed = adminArea == kNone && markedPart == CMapDB::EMarkedPart::Drop && more.FindChar(u'[') >= 0 &&
+                            (HasRTLChar(more) || std::ranges::any_of(more.View(), IsCJKChar));
+    if (isReversed) ReverseBracketed(more);
+    text.Append(more);
+}
