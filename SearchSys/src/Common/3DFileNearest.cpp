@@ -313,7 +313,7 @@ bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase&
     TAdminNames area;
     if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, area, searchText, language)) return false;
     name.Append(u"[");
-    for (size_t level = TAdminNames::kLevels; level-- > 0;) {
+    for (size_t level = kAdminLevels; level-- > 0;) {
         name.Append(area.names[level]);
         name.Append(u"; ");
     }
