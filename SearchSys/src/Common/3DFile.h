@@ -106,9 +106,36 @@ public:
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
 
-    // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; ; Waadt; Schweiz]".
+    // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; ; Waadt; Schweiz]". Also
+    // receives where the area stands in the map's tree.
     bool GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                          int32_t language);
+                          int32_t language, uint32_t* treeOffset = nullptr);
+
+    // The location search. It runs on the location file that is selected in the map.
+
+    // The entries of the index whose words are the given one, or begin with it. All for an empty word; to the end of
+    // the index when it is to be so.
+    bool SearchLocIndexTable(z48PWTextRef word, TLocIndexRange& range, bool exact, bool toEnd);
+    // What a record tells, with a text for whoever searches. NotThere while its tile is missing, NoResult when it does
+    // not fit the search. Matches: whether the name holds the searched text.
+    TReadMapError ReadLocationData(uint32_t location, const TLocationQuery& query, TLocRecord& record, bool& matches);
+    // The link of a street where the house number lies that is searched for; none when there is no such link.
+    bool LinkAddressCheck(uint32_t location, std::span<const TLocationSearchToken> tokens, TLinkRef& link);
+    TReadMapError FillAddressRecord(const TLinkRef& link, TLocAddressRecord& address,
+                                    std::span<const TLocationSearchToken> tokens);
+    void MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
+                          std::span<const TLocationSearchToken> tokens) const;
+    // Whether the name holds all words. Strict ones may only follow what is no letter or digit.
+    static bool CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearchToken> tokens, bool strict);
+
+    // Points and named links of one tile. They are added to the list, up to the capacity.
+    bool GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacity, z48std::vector<TPoiStruct>& found);
+    bool GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> tokens, size_t capacity,
+                      z48std::vector<TPoiStruct>& found);
+    bool GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line, size_t capacity,
+                              z48std::vector<TPoiStructLink>& found);
+    // The nearest to a place first.
+    void SortTilesByDistance(const vec2i& place, std::span<TTileId> tiles) const;
 
 private:
     // What an operation needs to know of a tile before it reads links there.
@@ -135,11 +162,16 @@ private:
         TChain chain;
         CMemBuffer connections;
         CMemBuffer section;
+        CMemBuffer location;
         TLinkAllData link;
+        z48PAString word;  // of the location index
     };
     class CLinkWalk;
     class CNodeWalk;
     class CTileRings;
+    class CLocationStream;
+    struct TLocationStreet;
+    struct TLocationTexts;
 
     const CMapBaseValues& GetValues() const { return m_reader.load()->GetMapBaseValues(); }
     TTileId GetLevelTile(TTileId tile, TMapDataTypes levelOf) const;
@@ -187,6 +219,19 @@ private:
     bool FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
     bool FindNearestNode(const vec2i& place, TMatchType type, TNearestObjects& found);
     void ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name);
+
+    uint32_t GetLocationIndexSize() const;
+    uint32_t GetLocationStringBase() const;
+    bool CompareIndexWord(const z48PAStringBase& wanted, uint32_t entry, bool exact, int32_t& order);
+    bool FindAlongLine(const TPoiSearchLinkData& line, TPoiStructLink& poi) const;
+    TReadMapError ReadLocationPoint(CLocationStream& from, const TLocationQuery& query, TLocRecord& record,
+                                    TLocationTexts& texts);
+    TReadMapError ReadLocationStreet(CLocationStream& from, uint8_t first, TLocRecord& record, TLocationTexts& texts);
+    bool ReadLocationName(const TLocationQuery& query, const TLocationTexts& texts, TLocRecord& record, bool& matches,
+                          int32_t& language);
+    bool AddLocationAreas(const TLocationQuery& query, const TLocationTexts& texts, TLocRecord& record,
+                          int32_t language);
+    void AddLocationAlternatives(const TLocationTexts& texts, TLocRecord& record);
 
     const uint32_t m_mapId;
     std::atomic<IReader*> m_reader = nullptr;

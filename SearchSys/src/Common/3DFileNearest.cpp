@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr uint16_t kShapeFlags = kRLT_POINTS | kRLT_ADDRESS | kRLT_MASTERDATA;
+constexpr uint16_t kShapeFlags = kRLT_POINTS | kRLT_MASTERDATA;
 
 // Where a road ends in a tile, the rest of it may be next to nothing.
 bool IsStub(std::span<const vec2i> points, int32_t shortest) {
@@ -75,7 +75,7 @@ bool C3DFile::CLinkWalk::Next() {
         if (m_class == kClasses || m_from.AtEnd()) return false;
         --m_left[m_class];
         const auto record = static_cast<uint32_t>(m_from.Position());
-        if (m_file.ReadLink(m_roads, record, m_from, m_flags, m_thread.link, nullptr)) return true;
+        if (m_file.ReadLink(m_roads, record, m_from, m_flags, m_thread.link, &m_address)) return true;
         Z48_LOG(Error, "FindNearestMapObject : Route record at offset %i could not be read! ", record);
         if (!m_from.Ok()) return false;
     }
@@ -95,7 +95,7 @@ C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
     if (bytes.size() != section.size) return IReader::Failure;
     m_from = z48PByteCursor(bytes);
     m_tile = tile;
-    m_position = section.position;
+    m_section = section.position;
     m_origin = m_file.ToMapRelative(data.rect.GetMinXMaxY());
     m_nameTile = m_file.MakeGridTileId(tile);
     const TSearchSysTileData names = m_file.m_reader.load()->GetSearchSysTileData(m_nameTile);
@@ -111,6 +111,7 @@ bool C3DFile::CNodeWalk::Next(uint8_t lastType) {
         ++m_type;
     }
     --m_left;
+    m_position = m_section + static_cast<uint32_t>(m_from.Position());
     m_node = ReadNodeRecord(m_from, static_cast<uint8_t>(m_type), m_origin);
     if (!m_from.Ok()) {
         Z48_LOG(Error, "FindNearestMapObjects: parsing data - buffer overflow!");
@@ -308,10 +309,11 @@ void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStri
 }
 
 bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                               int32_t language) {
+                               int32_t language, uint32_t* treeOffset) {
     name.Clear();
     TAdminNames area;
     if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, area, searchText, language)) return false;
+    if (treeOffset) *treeOffset = area.treeOffset;
     name.Append(u"[");
     for (size_t level = kAdminLevels; level-- > 0;) {
         name.Append(area.names[level]);

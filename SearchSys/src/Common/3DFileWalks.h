@@ -19,6 +19,7 @@ public:
 
     TLinkAllData& Get() { return m_thread.link; }
     uint8_t GetClass() const { return m_class; }
+    TLocAddressRecord& GetAddress() { return m_address; }  // with kRLT_ADDRESS
     TTileId GetNameTile() const { return m_roads.nameTile; }
 
 private:
@@ -31,6 +32,7 @@ private:
     std::array<uint32_t, kClasses> m_left{};  // links of each class that are still to come
     uint8_t m_class = 0;
     z48PByteCursor m_from;
+    TLocAddressRecord m_address;
 };
 
 class C3DFile::CNodeWalk {
@@ -43,6 +45,7 @@ public:
     bool Next(uint8_t lastType);
 
     const TNodeAllData& Get() const { return m_node; }
+    uint32_t GetPosition() const { return m_position; }
     TTileId GetNameTile() const { return m_nameTile; }
 
 private:
@@ -50,7 +53,8 @@ private:
     TThread& m_thread;
     TTileId m_tile;
     TTileId m_nameTile;
-    uint32_t m_position = 0;  // of the section
+    uint32_t m_section = 0;   // its position
+    uint32_t m_position = 0;  // of the point
     uint32_t m_names = TTileSection::kNone;
     uint32_t m_administrative = TTileSection::kNone;
     vec2i m_origin;

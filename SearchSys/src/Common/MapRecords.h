@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "Engine/MapRes/HouseNumbers.h"
@@ -193,6 +194,8 @@ struct TLinkMapMatchInfo {
 struct TLocAddressSide {
     THouseSide houses;
     z48PWText<22> pattern;  // how the map writes the numbers, with "%d" for the number; empty for plain ones
+
+    bool IsPlain() const { return !houses.IsEmpty() && pattern.IsEmpty(); }
 };
 
 struct TLocAddressRecord {
@@ -213,6 +216,7 @@ struct TNodeAllData {
     uint8_t type = UINT8_MAX;
     uint8_t category = 0;
     uint8_t subCategory = 0;
+    bool tellsCategory = false;
     uint8_t nameCount = 0;
     uint16_t extra = 0;
     uint32_t adminPosition = UINT32_MAX;
@@ -220,21 +224,12 @@ struct TNodeAllData {
 };
 
 // A point of interest, or a link by its middle.
-struct TPoiStruct {
+struct TPoiStruct : TNodeAllData {
     static constexpr uint8_t kLink = 0xFF;
 
-    vec2i position;  // map-relative
-    uint8_t type = 0;
-    uint8_t category = 0;
-    uint8_t subCategory = 0;
-    uint8_t nameCount = 0;
-    std::array<uint32_t, 3> names = {UINT32_MAX, UINT32_MAX, UINT32_MAX};
-    uint32_t adminPosition = UINT32_MAX;
-    uint16_t extra = 0;
-
     // Of links.
-    vec2i first;
-    vec2i last;
+    vec2i first{};
+    vec2i last{};
     uint32_t record = UINT32_MAX;
     uint32_t houseNumberKey = UINT32_MAX;
 };
@@ -251,16 +246,101 @@ struct TPoiStructLink : TPoiStruct {
 // An entry of the location search.
 struct TLocRecord {
     static constexpr uint8_t kStreet = 0xFF;
+    static constexpr size_t kMostPoints = 4095;
 
     z48PWText<576> text;
-    vec2i position;
-    uint8_t type = 0;
-    uint8_t category = 0;
-    uint8_t subCategory = 0;
-    int32_t country = 0;
+    vec2i position;    // in absolute map units
+    int32_t distance;  // from the reference, when only that is wanted
+    uint8_t type;
+    uint8_t category;
+    uint8_t subCategory;
+    int32_t country;
     TLinkRef link;  // the first one of a street
-    uint32_t adminOffset = UINT32_MAX;
-    uint16_t extra = 0;
+    uint32_t adminOffset;
+    uint16_t extra;
+    uint32_t size;  // that it takes in the file
+
+    // Of a numbered point, such as the houses of a street without links.
+    struct TPoint {
+        uint32_t text;  // position of its number
+        vec2i position;
+    };
+    z48std::vector<TPoint> points;
+
+    TLocRecord() { Reset(); }
+    void Reset() {
+        text.Clear();
+        position = {};
+        distance = INT32_MAX;
+        type = kStreet;
+        category = subCategory = 0;
+        country = 0;
+        link = {};
+        adminOffset = UINT32_MAX;
+        extra = 0;
+        size = 0;
+        points.clear();
+    }
+};
+
+// A word of what is searched for.
+struct TLocationSearchToken {
+    enum EFlags : uint16_t {
+        IsNumber = 0x0001,
+        IsExact = 0x0002,  // a number with more in it than digits
+        EndsPhrase = 0x0008,
+        HasDash = 0x0010,
+        IsJoined = 0x0040,  // with the next token
+    };
+
+    z48PWText<60> strText;
+    z48std::vector<z48PWText<12>> arrIndexWords;  // that stand for a category
+    uint32_t nHits = 0;
+    uint16_t nFlags = 0;
+    uint16_t nIndex = 0;
+};
+
+// Entries of the location index; none when the last one is negative.
+struct TLocIndexRange {
+    int32_t nLowIndex = 0;
+    int32_t nHighIndex = -1;
+};
+
+// The line along which points of interest are searched for.
+struct TPoiSearchLinkData {
+    std::span<const vec2i> points;       // map-relative
+    std::span<const int32_t> distances;  // in metres, from the first point to each
+    int32_t radius = 0;                  // in metres
+    int32_t reach = 0;                   // the same in map units
+    int32_t begin = 0;                   // where the line begins, in metres
+};
+
+// How the texts of a location are wanted.
+struct TLocationQuery {
+    z48PWTextRef searchText{};
+    bool anywhere = false;  // the text may stand anywhere in the name, not only at its beginning
+    // Of the search step by step.
+    bool isStep = false;
+    bool onlyDistance = false;  // from the reference, in place of administrative names
+    bool wantsTree = false;     // where its administrative area stands in the tree
+    bool onlyFitting = false;   // nothing but a wording that holds the text will do
+    bool details = false;       // points tell their areas themselves
+    vec2i reference{};          // map-relative
+    int32_t country = 0;
+    int32_t level = 0;
+};
+
+// What points of interest are wanted.
+struct TPoiFilter {
+    using TCategories = std::array<uint8_t, 11>;  // a bit for each
+
+    uint8_t firstType = 0;
+    uint8_t lastType = 12;
+    const TCategories* categories = nullptr;  // null: all
+
+    bool Wants(uint8_t category) const {
+        return !categories || (category / 8u < categories->size() && (*categories)[category / 8u] >> category % 8 & 1);
+    }
 };
 
 enum class TMatchType : uint8_t { LinkAndNode = 1, Link = 2, Node = 4 };

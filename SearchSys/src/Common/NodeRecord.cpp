@@ -21,6 +21,7 @@ TNodeAllData ReadNodeRecord(z48PByteCursor& from, uint8_t type, const vec2i& ori
     constexpr uint8_t kUsualCategory = 6;
     if (x & 1) {
         node.category = from.Read<uint8_t>();
+        node.tellsCategory = true;
     } else if (isPoi && y & 1) {
         node.category = kUsualCategory;
     }
@@ -41,7 +42,7 @@ TNodeAllData ReadNodeRecord(z48PByteCursor& from, uint8_t type, const vec2i& ori
     node.adminPosition = isPoi ? value >> 2 : value;
     if (isPoi && value & 2) {
         node.position.x += ReadOffset(from);
-        node.position.y += ReadOffset(from);
+        node.position.y -= ReadOffset(from);  // it leads north
     }
     if (isPoi && value & 1) node.extra = z48PDecodeCompactInt16(from);
     return node;

@@ -5,15 +5,11 @@
 #include "Platform/ByteCursor.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
-constexpr uint8_t kNodeTypes = 15;
-
-enum ENodeType : uint8_t {
-    kLastTownNode = 7,  // towns and villages, by size
-    kDistrictNode = 8,  // named after the district that it belongs to
-    kImportantPoi = 11,
-    kSimplePoi = 12,
-    kNumberedNode = 14,  // has no name
-};
+constexpr uint8_t kLastTownNode = 7;  // towns and villages, by size
+constexpr uint8_t kDistrictNode = 8;  // named after the district that it belongs to
+constexpr uint8_t kImportantPoi = 11;
+constexpr uint8_t kSimplePoi = 12;
+constexpr uint8_t kNumberedNode = 14;  // has no name
 
 // The position counts from the origin, the names and the district from the sections of the name tile. Fails the cursor
 // when the record ends early.

@@ -1,5 +1,32 @@
 #include "tests/support/map/MapReader.h"
 
+MapReader::MapReader(const SampleMap& files) : map(files) {
+    z48PByteCursor from(files.locationFile.data(), files.locationFile.size());
+    from.Skip(sizeof(uint16_t));
+    m_locations.group = from.Read<uint32_t>();
+    m_locations.tile = TTileId::FromWord(from.Read<uint32_t>());
+    for (TLocationFile::TSection& section : m_locations.sections) section.begin = from.Read<uint32_t>();
+    for (uint32_t* begin : {&m_locations.behindPlaces, &m_locations.postcodes, &m_locations.streets,
+                            &m_locations.addresses, &m_locations.pois, &m_locations.simplePois}) {
+        *begin = from.Read<uint32_t>();
+    }
+    auto end = static_cast<uint32_t>(files.locationFile.size());
+    for (size_t i = m_locations.sections.size(); i-- > 0;) {
+        TLocationFile::TSection& section = m_locations.sections[i];
+        section.size = end - section.begin;
+        end = section.begin;
+    }
+    using enum TLocationFile::ESection;
+    for (const auto& [section, kind] : {std::pair(Index, TMapDataTypes::LocationIndex),
+                                        {Words, TMapDataTypes::LocationWords},
+                                        {Locations, TMapDataTypes::Locations},
+                                        {Strings, TMapDataTypes::LocationStrings}}) {
+        const TLocationFile::TSection& at = m_locations.sections[section];
+        map.AddRegionPart(kind, files.locationFile.substr(at.begin, at.size), section == Strings ? kStringBase : 0);
+    }
+    map.AddRegionPart(TMapDataTypes::TrafficPlaces, files.trafficPlaces);
+}
+
 TSearchSysTileData MapReader::GetSearchSysTileData(TTileId tile) {
     TSearchSysTileData data;
     if (!tile.IsValid() || tile.GetLevel() > SampleMap::kFinestLevel) return data;

@@ -7,12 +7,13 @@
 // The platform must run. Any thread may read.
 #pragma once
 
+#include "Engine/MapRes/MapLocationFiles.h"
 #include "Engine/QTMap/Reader.h"
 #include "tests/support/map/OpenedMap.h"
 
-class MapReader : public IReader {
+class MapReader : public IReader, private IMapLocationFiles {
 public:
-    explicit MapReader(const SampleMap& files = OpenedMap::GetSampleMap()) : map(files) {}
+    explicit MapReader(const SampleMap& files = OpenedMap::GetSampleMap());
 
     OpenedMap map;
 
@@ -70,8 +71,16 @@ public:
     int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) override { return -1; }
     bool SelectCountry(int32_t) override { return false; }
     CInstalledMapsList* GetInstalledMapsList() override { return nullptr; }
-    IMapLocationFiles* GetLocationFiles() override { return nullptr; }
+    IMapLocationFiles* GetLocationFiles() override { return this; }
 
 private:
+    // There is one, which is selected.
+    int32_t GetCount() override { return 1; }
+    bool Select(int32_t index) override { return index == 0; }
+    const TLocationFile& GetSections(int32_t) override { return m_locations; }
+    uint32_t GetStringIdBase() override { return kStringBase; }
+
+    static constexpr uint32_t kStringBase = 1 << 24;
+    TLocationFile m_locations;
     CThreadStates<z48std::vector<TTileId>> m_visibleTiles;
 };

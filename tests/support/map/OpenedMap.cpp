@@ -35,6 +35,12 @@ OpenedMap::OpenedMap(const SampleMap& ofFiles) : files(ofFiles), database(*this,
     if (!opened) std::abort();
 }
 
+void OpenedMap::AddRegionPart(TMapDataTypes kind, const std::string& bytes, uint32_t position) {
+    m_store.SeekToEnd();
+    regionParts[kind] = {0, m_store.Tell(), static_cast<int64_t>(bytes.size()), position};
+    m_store.Write(bytes.data(), static_cast<uint32_t>(bytes.size()));
+}
+
 const TTileHeader& OpenedMap::GetHeader(TTileId tile) {
     return *GetTileHeader(tile);
 }

@@ -27,6 +27,8 @@ public:
     const SampleMap& files;
     TLanguageCode userLanguage = TLanguageCode::FromString("deu");
     std::map<TMapDataTypes, TRegionPart> regionParts;
+    // Puts data of the map as a whole into its region file; the position is that of the first byte.
+    void AddRegionPart(TMapDataTypes kind, const std::string& bytes, uint32_t position = 0);
     std::vector<TTileId> storedTiles;  // that the database has told of
     CMapDB database;
 

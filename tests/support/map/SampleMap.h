@@ -98,8 +98,8 @@ std::string WriteHouses(const SampleLink& link);
 // the ways that are open and to whom, and whether there are manoeuvres.
 uint8_t GetRoadLayer(const SampleLink& link);
 uint16_t GetRoadAttributes(const SampleRegion& region, int32_t link);
-// Of one link: the manoeuvres in its record (empty when it has none), and, when all records have their places, its block
-// of the connection area.
+// Of one link: the manoeuvres in its record (empty when it has none), and, when all records have their places, its
+// block of the connection area.
 std::string WriteManoeuvres(const SampleMap& map, int32_t link);
 std::string WriteConnections(const SampleMap& map, int32_t link);
 // The lines of the more important links on the levels above.
