@@ -89,4 +89,100 @@ TEST_F(Locations, EveryWordOfAStreetLeadsToIt) {
     }
 }
 
+TLocationSearchToken MakeToken(z48PWTextRef text, uint16_t flags = 0) {
+    TLocationSearchToken token;
+    token.strText = text;
+    token.nFlags = flags;
+    return token;
+}
+
+// Every house of the table, and only those.
+TEST_F(Locations, HouseNumbersLeadToTheirLinks) {
+    using enum TLocationSearchToken::EFlags;
+    TLocIndexRange street;
+    ASSERT_TRUE(m_file.SearchLocIndexTable(u"marktgase", street, true, false));  // as names are searched
+    ASSERT_EQ(street.nLowIndex, street.nHighIndex);
+    const uint32_t location = *ReadEntries(street).begin();
+    const int32_t index = m_region.FindStreet(u"Marktgasse");
+    int32_t found = 0;
+    for (int32_t number = 1; number < 100; ++number) {
+        const auto has = [&](const SampleHouses& houses) {
+            const auto [low, high] = std::minmax(houses.first, houses.last);
+            return !houses.IsEmpty() && low <= number && number <= high && (houses.mixed || (number - low) % 2 == 0);
+        };
+        std::set<TLinkRef> expected;
+        for (size_t i = 0; i < m_region.links.size(); ++i) {
+            const SampleLink& link = m_region.links[i];
+            const SampleMap::LinkPlace& place = m_reader.map.files.linkPlaces[i];
+            if (link.street == index && (has(link.left) || has(link.right)))
+                expected.insert({place.record, place.tile});
+        }
+        const TLocationSearchToken tokens[] = {MakeToken(u"marktgasse"),
+                                               MakeToken(z48PWString(z48PATextRef(std::to_string(number))), IsNumber)};
+        TLinkRef link;
+        ASSERT_TRUE(m_file.LinkAddressCheck(location, tokens, link));
+        EXPECT_EQ(link.IsValid(), !expected.empty()) << number;
+        EXPECT_TRUE(!link.IsValid() || expected.count(link)) << number;
+        found += link.IsValid();
+    }
+    EXPECT_GT(found, 10);
+}
+
+TEST_F(Locations, HouseNumbersAreComparedAsTheMapWritesThem) {
+    using enum TLocationSearchToken::EFlags;
+    struct {
+        const char16_t* text;
+        uint16_t flags;
+        const char16_t* pattern;
+        uint8_t side;  // 1: odd numbers from 1 to 9, 2: even ones from 8 to 12
+        uint8_t position = 0;
+    } const kCases[] = {
+        {u"7", IsNumber, u"", 1, 67},
+        {u"8", IsNumber, u"", 2, 25},
+        {u"11", IsNumber, u"", 0},
+        {u"7", 0, u"", 0},
+        {u"7a", IsNumber | IsExact, u"", 0},
+        {u"7a", IsNumber | IsExact, u"%dA", 1, 67},
+        {u"7b", IsNumber | IsExact, u"%dA", 0},
+        {u"3-7", IsNumber | HasDash, u"3-%d", 1, 67},
+        {u"7", IsNumber, u"%s%n%d", 1, 67},  // no pattern at all
+    };
+    for (const auto& at : kCases) {
+        TLocAddressRecord address;
+        address.left = {{1, 9, EHouseParity::Odd}, at.pattern};
+        address.right = {{8, 12, EHouseParity::Even}, at.pattern};
+        const TLocationSearchToken token = MakeToken(at.text, at.flags);
+        m_file.MatchHouseNumber({5, {}}, address, {&token, 1});
+        const std::string name = z48PAString(z48PWTextRef(at.text)).c_str();
+        EXPECT_EQ(address.nKey, at.side ? 5 : TLinkRef::kNone) << name;
+        if (at.side == 0) continue;
+        EXPECT_EQ(address.side, at.side) << name;
+        EXPECT_EQ(address.positionPercent, at.position) << name;
+    }
+}
+
+TEST_F(Locations, NamesHoldTheWordsThatAreSearched) {
+    using enum TLocationSearchToken::EFlags;
+    struct {
+        const char16_t* name;
+        std::vector<TLocationSearchToken> tokens;
+        bool anywhere;  // between letters no word begins
+        bool strict;
+    } const kCases[] = {
+        {u" alte markt gasse", {MakeToken(u"markt"), MakeToken(u""), MakeToken(u"alte")}, true, true},
+        {u"marktgasse", {MakeToken(u"gasse")}, false, false},
+        {u"vormarkt markt", {MakeToken(u"markt")}, true, false},
+        {u"neu-markt", {MakeToken(u"markt")}, false, true},
+        {u"\u6771\u4EAC", {MakeToken(u"\u4EAC")}, true, true},
+        {u"xalte gasse", {MakeToken(u"al", IsJoined), MakeToken(u"te", IsJoined)}, true, true},
+        {u"al te", {MakeToken(u"al", IsJoined), MakeToken(u"te", IsJoined)}, false, false},
+        {u"xal te", {MakeToken(u"al", IsJoined | EndsPhrase), MakeToken(u"te")}, true, true},
+    };
+    for (const auto& at : kCases) {
+        const std::string name = z48PAString(z48PWTextRef(at.name)).c_str();
+        EXPECT_EQ(C3DFile::CheckNameTokens(at.name, at.tokens, false), at.anywhere) << name;
+        EXPECT_EQ(C3DFile::CheckNameTokens(at.name, at.tokens, true), at.strict) << name;
+    }
+}
+
 }  // namespace
