@@ -185,14 +185,13 @@ bool C3DFile::ReadTmcRecord(uint32_t index, TLinkTmcRecord& record) {
         const uint32_t low = from.Read<uint16_t>();
         return low | uint32_t{from.Read<uint8_t>()} << 16;
     };
-    constexpr uint32_t kNoneStored = 0x3FFFFF, kNone = INT32_MAX;
+    constexpr uint32_t kNone = 0x3FFFFF;
     const uint32_t place = from.Read<uint32_t>();
     record.country = map.trafficCountries[country];
-    record.code = place & 3;
-    record.tile = GetGridTileIdOfIndex(place >> 2);
-    record.location1 = read24();
-    record.location2 = read24();
-    if (record.location2 == kNoneStored) record.location2 = kNone;
-    record.location3 = read24();
+    record.direction = place & 3;
+    record.link = {read24(), GetGridTileIdOfIndex(place >> 2)};
+    record.secondRecord = read24();
+    if (record.secondRecord == kNone) record.secondRecord = TLinkRef::kNone;
+    record.location = read24();
     return from.Ok();
 }

@@ -95,13 +95,13 @@ struct TLinkRoutingData {
     }
 };
 
+// A place that traffic messages refer to.
 struct TLinkTmcRecord {
     uint8_t country = 0;
-    uint8_t code = 0;  // 2 bits
-    TTileId tile;
-    uint32_t location1 = 0;
-    uint32_t location2 = 0;  // 0x7FFFFFFF for none
-    uint32_t location3 = 0;
+    uint8_t direction = 0;  // 0 to 3
+    uint32_t location = 0;  // its number in the messages
+    TLinkRef link;
+    uint32_t secondRecord = TLinkRef::kNone;  // of a link in the same tile
 };
 
 // For drawing and guidance.

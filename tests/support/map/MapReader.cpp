@@ -25,6 +25,7 @@ MapReader::MapReader(const SampleMap& files) : map(files) {
         map.AddRegionPart(kind, files.locationFile.substr(at.begin, at.size), section == Strings ? kStringBase : 0);
     }
     map.AddRegionPart(TMapDataTypes::TrafficPlaces, files.trafficPlaces);
+    map.AddRegionPart(TMapDataTypes::ComposedLinks, files.composedLinks);
 }
 
 TSearchSysTileData MapReader::GetSearchSysTileData(TTileId tile) {
@@ -62,8 +63,11 @@ IReader::TReadMapError MapReader::ReadMapData(std::span<uint8_t>& to, uint32_t p
     return read > 0 ? Success : read == CMapDB::kNotArrived ? NotThere : Failure;
 }
 
-bool MapReader::GetUFHeaderRec(TTileId, TUFHeaderRec&) {
-    return false;
+bool MapReader::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
+    const auto at = map.files.composedHeaders.find(tile);
+    if (at == map.files.composedHeaders.end()) return false;
+    header = {tile, at->second.recordBase, at->second.linkBase, at->second.info};
+    return true;
 }
 
 z48PWTextRef MapReader::FindLinkNameVariant(z48PWTextRef searchText, bool& fromStart, int32_t& language,

@@ -37,6 +37,7 @@ void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
             tile = tile.GetParent();
         }
     }
+    FindComposedLinks(*this);
     WriteRoads(*this);
     WriteUpperRoads(*this);
     WriteAreas(*this);

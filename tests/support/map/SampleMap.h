@@ -57,6 +57,25 @@ public:
     };
     std::vector<LinkPlace> linkPlaces;
 
+    // Motorways without junctions between, which route calculation takes in one step.
+    struct ComposedLink {
+        static constexpr uint32_t kRecordSize = 24;
+
+        TTileId tile;
+        uint32_t record = 0;
+        std::vector<int32_t> links;  // from its start to its end
+    };
+    std::vector<ComposedLink> composed;
+    std::vector<int32_t> composedOfLink;  // -1 for none
+    // By tile: where its records and the lists of their links begin, and how the records are laid out.
+    struct ComposedHeader {
+        TTileId tile;
+        uint32_t recordBase = 0;
+        uint32_t linkBase = 0;
+        uint32_t info = 0;
+    };
+    std::map<TTileId, ComposedHeader> composedHeaders;
+
     recti GetTileRect(TTileId tile) const;
     TTileId GetTileAt(const vec2i& position, uint32_t level) const;
     // The tile of the finest level that a link belongs to.
@@ -97,11 +116,14 @@ std::string WriteHouses(const SampleLink& link);
 // What route calculation needs of a link. Its layer is 0 for the roads that lead farthest, up to 3. The attributes tell
 // the ways that are open and to whom, and whether there are manoeuvres.
 uint8_t GetRoadLayer(const SampleLink& link);
+uint32_t GetRoadLength(const SampleLink& link);  // in metres
 uint16_t GetRoadAttributes(const SampleRegion& region, int32_t link);
 // Of one link: the manoeuvres in its record (empty when it has none), and, when all records have their places, its
 // block of the connection area.
 std::string WriteManoeuvres(const SampleMap& map, int32_t link);
 std::string WriteConnections(const SampleMap& map, int32_t link);
+// A neighbouring tile in four bits: its column, then its row, each 1 for the next and 2 for the one before.
+uint32_t GetTileStep(TTileId from, TTileId to);
 // The lines of the more important links on the levels above.
 void WriteUpperRoads(SampleMap& map);
 
@@ -114,4 +136,6 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district);
 // one step.
 void WriteLocationFile(SampleMap& map);
 void WriteTrafficPlaces(SampleMap& map);
+bool HasComposedLink(const SampleLink& link);
+void FindComposedLinks(SampleMap& map);  // before the roads are written
 void WriteComposedLinks(SampleMap& map);

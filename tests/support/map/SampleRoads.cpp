@@ -127,20 +127,10 @@ private:
         to.Write<uint16_t>(static_cast<uint16_t>(counts)).Write<uint8_t>(static_cast<uint8_t>(flags));
         to.Write<uint16_t>(attributes);
         constexpr uint32_t kTileSteps = 3;  // of the connections at both ends
-        to.WriteCompact(GetLength(link) << 2 | kTileSteps);
+        to.WriteCompact(GetRoadLength(link) << 2 | kTileSteps);
         const uint32_t costs = attributes >> 12;
         if (costs == 10 || costs == 11) to.WriteCompact(0).WriteCompact(0).WriteCompactSigned(0).WriteCompactSigned(0);
         m_records += to.bytes + WriteManoeuvres(m_map, of.link);
-    }
-
-    // In metres.
-    static uint32_t GetLength(const SampleLink& link) {
-        double length = 0;
-        for (size_t i = 1; i < link.points.size(); ++i) {
-            const vec2d way = vec2d(link.points[i] - link.points[i - 1]);
-            length += vec2d(way.x * 0.7612, way.y * 1.1132).GetLength();
-        }
-        return static_cast<uint32_t>(length);
     }
 
     // The points of the chain, its name, district and speeds.

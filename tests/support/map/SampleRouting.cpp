@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "Platform/Unbuilt.h"
 #include "tests/support/map/SampleMap.h"
 
 namespace {
@@ -16,6 +15,7 @@ enum EAttribute : uint16_t {
     ForThroughTraffic = 0x0080,
     Tunnel = 0x0100,
     Motorway = 0x0200,
+    IsComposed = 0x0800,  // a part of a composed link
     FirstClassBit = 12,
 };
 
@@ -39,15 +39,6 @@ std::vector<Manoeuvre> GetManoeuvres(const SampleRegion& region, int32_t link) {
     return manoeuvres;
 }
 
-// A neighbouring tile in four bits: its column, then its row, each 1 for the next and 2 for the one before.
-uint32_t GetStep(TTileId from, TTileId to) {
-    const auto step = [](uint32_t a, uint32_t b) {
-        if (a != b && a + 1 != b && a != b + 1) std::abort();
-        return a == b ? 0u : a < b ? 1u : 2u;
-    };
-    return step(from.GetColumn(), to.GetColumn()) | step(from.GetRow(), to.GetRow()) << 2;
-}
-
 // A tile up to seven away in eight bits: the column, then the row, each with its sign first.
 uint32_t GetFarStep(TTileId from, TTileId to) {
     const auto step = [](uint32_t a, uint32_t b) {
@@ -59,9 +50,26 @@ uint32_t GetFarStep(TTileId from, TTileId to) {
 
 }  // namespace
 
+uint32_t GetTileStep(TTileId from, TTileId to) {
+    const auto step = [](uint32_t a, uint32_t b) {
+        if (a != b && a + 1 != b && a != b + 1) std::abort();
+        return a == b ? 0u : a < b ? 1u : 2u;
+    };
+    return step(from.GetColumn(), to.GetColumn()) | step(from.GetRow(), to.GetRow()) << 2;
+}
+
 uint8_t GetRoadLayer(const SampleLink& link) {
     static constexpr uint8_t kLayers[] = {0, 1, 1, 2, 3, 3, 3, 3, 3, 2, 2};
     return kLayers[link.roadClass];
+}
+
+uint32_t GetRoadLength(const SampleLink& link) {
+    double length = 0;
+    for (size_t i = 1; i < link.points.size(); ++i) {
+        const vec2d way = vec2d(link.points[i] - link.points[i - 1]);
+        length += vec2d(way.x * 0.7612, way.y * 1.1132).GetLength();
+    }
+    return static_cast<uint32_t>(length);
 }
 
 uint16_t GetRoadAttributes(const SampleRegion& region, int32_t index) {
@@ -77,6 +85,7 @@ uint16_t GetRoadAttributes(const SampleRegion& region, int32_t index) {
         attributes |= ForCars | ForLorries | ForThroughTraffic;
     }
     if (link.tunnel) attributes |= Tunnel;
+    if (HasComposedLink(link)) attributes |= IsComposed;
     return static_cast<uint16_t>(attributes);
 }
 
@@ -93,12 +102,13 @@ std::string WriteConnections(const SampleMap& map, int32_t index) {
     const SampleLink& link = map.region.links[index];
     const TTileId tile = map.linkPlaces[index].tile;
     ByteWriter to;
+    if (map.composedOfLink[index] >= 0) to.WriteCompact(map.composed[map.composedOfLink[index]].record);
     for (const bool atEnd : {false, true}) {
         // Each is told by how much it is more than the one before.
         std::vector<uint32_t> values;
         for (const int32_t other : map.region.GetConnections(index, atEnd)) {
             const SampleMap::LinkPlace& place = map.linkPlaces[other];
-            values.push_back((place.record << 4 | GetStep(tile, place.tile)) << 2 |
+            values.push_back((place.record << 4 | GetTileStep(tile, place.tile)) << 2 |
                              GetRoadLayer(map.region.links[other]));
         }
         std::sort(values.begin(), values.end());
@@ -110,7 +120,7 @@ std::string WriteConnections(const SampleMap& map, int32_t index) {
     }
     for (const Manoeuvre& manoeuvre : GetManoeuvres(map.region, index)) {
         const SampleMap::LinkPlace& place = map.linkPlaces[manoeuvre.otherLink];
-        to.WriteCompact((place.record + 1) << 4 | GetStep(tile, place.tile));
+        to.WriteCompact((place.record + 1) << 4 | GetTileStep(tile, place.tile));
     }
     for (const SampleSign& sign : link.signs) {
         constexpr uint32_t kNoTarget = 0x3FFFFFFF;
@@ -122,10 +132,23 @@ std::string WriteConnections(const SampleMap& map, int32_t index) {
     return to.bytes;
 }
 
-void WriteTrafficPlaces(SampleMap&) {
-    Z48_UNBUILT();
-}
-
-void WriteComposedLinks(SampleMap&) {
-    Z48_UNBUILT();
+// Messages refer to the motorways, link by link.
+void WriteTrafficPlaces(SampleMap& map) {
+    const auto columns = static_cast<uint32_t>(map.region.area.GetWidth() / SampleRegion::kTileSize);
+    ByteWriter to;
+    const auto write24 = [&](uint32_t value) {
+        to.Write<uint16_t>(static_cast<uint16_t>(value)).Write<uint8_t>(static_cast<uint8_t>(value >> 16));
+    };
+    uint32_t number = 0;
+    for (size_t i = 0; i < map.region.links.size(); ++i) {
+        if (map.region.links[i].roadClass != SampleLink::Motorway) continue;
+        const SampleMap::LinkPlace& place = map.linkPlaces[i];
+        const uint32_t cell = place.tile.GetRow() * columns + place.tile.GetColumn();
+        constexpr uint32_t kDirection = 1, kNone = 0x3FFFFF;
+        to.Write<uint8_t>(0).Write<uint32_t>(cell << 2 | kDirection);
+        write24(place.record);
+        write24(kNone);
+        write24(++number);
+    }
+    map.trafficPlaces = to.bytes;
 }

@@ -86,6 +86,53 @@ TEST_F(MapFile, RoutesKnowEveryConnectionAndForbiddenTurn) {
     EXPECT_EQ(turns, 2 * m_region.forbiddenTurns.size());
 }
 
+// Route calculation changes from a link to the composed one that it is a part of, and back.
+TEST_F(MapFile, ComposedLinksAreMadeOfTheirLinks) {
+    ASSERT_GT(m_files.composed.size(), 2u);
+    TLinkRoutingData data, part;
+    z48std::vector<TLinkRef> links;
+    size_t connections = 0;
+    for (const SampleMap::ComposedLink& composed : m_files.composed) {
+        ASSERT_TRUE(m_file.ReadLinkRouteData(data, {composed.record, composed.tile}));
+        ASSERT_TRUE(data.available);
+        EXPECT_EQ(data.nUFOffset, composed.record);
+        ASSERT_TRUE(m_file.ReadUFComposedData(data.link, links));
+        ASSERT_EQ(links.size(), composed.links.size());
+        uint32_t length = 0;
+        for (size_t i = 0; i < links.size(); ++i) {
+            EXPECT_EQ(links[i], GetLink(composed.links[i]));
+            ASSERT_TRUE(m_file.ReadLinkRouteData(part, links[i]));
+            EXPECT_EQ(part.nExtra, composed.record);
+            EXPECT_EQ(m_file.MakeRoutingTileId(links[i].tile), composed.tile);
+            length += part.nValue;
+        }
+        EXPECT_EQ(data.nValue, length);
+        for (uint32_t i = 0; i < uint32_t{data.nConFirst} + data.nConSecond; ++i, ++connections) {
+            const TLinkRef& other = data.connections[i].link;
+            EXPECT_TRUE(std::any_of(m_files.composed.begin(), m_files.composed.end(), [&](const auto& at) {
+                return TLinkRef{at.record, at.tile} == other;
+            }));
+        }
+    }
+    EXPECT_GT(connections, 0u);
+}
+
+TEST_F(MapFile, TrafficMessagesReferToLinks) {
+    TLinkTmcRecord record;
+    uint32_t count = 0;
+    for (size_t i = 0; i < m_region.links.size(); ++i) {
+        if (m_region.links[i].roadClass != SampleLink::Motorway) continue;
+        ASSERT_TRUE(m_file.ReadTmcRecord(count++, record));
+        EXPECT_EQ(record.link, GetLink(static_cast<int32_t>(i)));
+        EXPECT_EQ(record.secondRecord, TLinkRef::kNone);
+        EXPECT_EQ(record.location, count);
+        EXPECT_EQ(record.country, 4);
+        EXPECT_EQ(record.direction, 1);
+    }
+    EXPECT_GT(count, 0u);
+    EXPECT_FALSE(m_file.ReadTmcRecord(count, record));
+}
+
 // The same for drawing and guidance.
 TEST_F(MapFile, LinksAreDrawnAndNamedAsInTheTable) {
     constexpr uint16_t kAll =
