@@ -55,20 +55,19 @@ void CHuffman::FillSteps() {
                 step = {};
                 break;
             }
-            step = {next, step.length + 1};
+            step = {next, m_nodes[next].symbol, static_cast<uint8_t>(step.length + 1), m_nodes[next].isLeaf};
         }
     }
 }
 
-uint16_t CHuffman::DecodeSymbol(CBitCursor& from) const {
-    const TStep& step = m_steps[from.Peek() & (m_steps.size() - 1)];
+uint16_t CHuffman::DecodeLongCode(CBitCursor& from, TStep step) const {
     if (step.length == 0) {
         from.Fail();
         return 0;
     }
     from.Skip(step.length);
     const TNode* node = &m_nodes[step.node];
-    while (!node->isLeaf && from.Ok()) {
+    while (from.Ok() && !node->isLeaf) {
         const uint32_t next = node->child[from.ReadBit()];
         if (next == 0) from.Fail();
         node = &m_nodes[next];

@@ -62,7 +62,17 @@ public:
     bool Load(z48PByteCursor& from);
 
     // The next symbol. Bits that lead nowhere fail the cursor.
-    uint16_t DecodeSymbol(CBitCursor& from) const;
+    uint16_t DecodeSymbol(CBitCursor& from) const {
+        const TStep step = m_steps[from.Peek() & (m_steps.size() - 1)];
+        if (!step.isLeaf) [[unlikely]] {
+            // On a copy: a cursor that nobody points to stays in registers.
+            CBitCursor rest = from;
+            const uint16_t symbol = DecodeLongCode(rest, step);
+            from = rest;
+            return symbol;
+        }
+        return from.Skip(step.length) ? step.symbol : uint16_t{0};
+    }
     // A number of one or two symbols.
     uint32_t DecodeLongValue(CBitCursor& from) const;
     // A text whose bytes are stored two to a symbol; it ends with a zero byte. The cursor goes on behind its last byte.
@@ -79,9 +89,12 @@ private:
     // Where the next bits lead: to a symbol, or to the node from which it goes on.
     struct TStep {
         uint32_t node = 0;
-        uint32_t length = 0;  // 0: nowhere
+        uint16_t symbol = 0;
+        uint8_t length = 0;  // 0: nowhere
+        bool isLeaf = false;
     };
 
+    uint16_t DecodeLongCode(CBitCursor& from, TStep step) const;
     bool AddCode(uint16_t symbol, CBitCursor code, uint32_t length);
     void FillSteps();
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <set>
+
 #include "Engine/MapRes/HouseNumbers.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
@@ -24,15 +27,18 @@ class Roads {
 public:
     explicit Roads(OpenedMap& map) : m_map(map), m_files(map.files) {}
 
-    bool Load(CRoaTileData& tile, TTileId id, TClasses wanted, const std::string* section = nullptr) {
+    bool Load(CRoaTileData& tile, TTileId id, TClasses wanted) {
         const bool isFinest = id.GetLevel() == SampleMap::kFinestLevel;
-        const TTileHeader header = m_map.GetHeader(id);
+        const SampleTile& stored = m_files.tiles.at(id);
+        return Load(tile, m_map.GetHeader(id), isFinest ? stored.roads : stored.upperRoads, wanted);
+    }
+    bool Load(CRoaTileData& tile, const TTileHeader& header, const std::string& section, TClasses wanted) {
+        const TTileId id = header.id;
+        const bool isFinest = id.GetLevel() == SampleMap::kFinestLevel;
         const TTileHeader names = isFinest ? m_map.GetHeader(id.GetParent()) : header;
         const TTileContext context{header, m_files.GetTileRect(id), isFinest,
                                    static_cast<uint8_t>(SampleMap::kFinestLevel - id.GetLevel()), names};
-        const SampleTile& stored = m_files.tiles.at(id);
-        const std::string& bytes = section ? *section : isFinest ? stored.roads : stored.upperRoads;
-        const z48PByteCursor from(bytes.data(), bytes.size());
+        const z48PByteCursor from(section.data(), section.size());
         return isFinest ? tile.LoadDetailedLevelStreets(m_map.database, context, from, wanted)
                         : tile.LoadUpperLevelsStreets(m_map.database, context, from, wanted);
     }
@@ -112,7 +118,7 @@ class RoaTileData : public PlatformTest {
 protected:
     OpenedMap m_map;
     Roads m_roads{m_map};
-    const TTileId m_town{29, 26, 6};
+    const TTileId m_town{29, 26, 6};  // the market place lies there
 };
 
 TEST_F(RoaTileData, LinksAreThoseOfTheTown) {
@@ -124,6 +130,143 @@ TEST_F(RoaTileData, LinksAreThoseOfALargeCountry) {
     const SampleMap files(region);
     OpenedMap map(files);
     Roads(map).CheckLinks();
+}
+
+// The lines of the upper levels lead through the points of the table, as they lie on the raster of the level.
+TEST_F(RoaTileData, UpperLevelsShowTheSameRoads) {
+    const SampleRegion& region = m_map.files.region;
+    for (const auto& [id, stored] : m_map.files.tiles) {
+        if (id.GetLevel() == SampleMap::kFinestLevel) continue;
+        const vec2i corner = m_map.files.GetTileRect(id).GetMinXMaxY();
+        const int32_t step = 2 << (SampleMap::kFinestLevel - id.GetLevel());
+        const auto toRaster = [&](const vec2i& point) {
+            return corner + vec2i((point.x - corner.x) / step, (point.y - corner.y) / step) * step;
+        };
+        CRoaTileData tile;
+        ASSERT_TRUE(m_roads.Load(tile, id, kAll));
+        using Name = std::pair<size_t, std::u16string>;
+        std::map<Name, std::set<std::pair<int32_t, int32_t>>> points;
+        for (size_t roadClass = 0; roadClass < CRoaTileData::kClasses; ++roadClass) {
+            for (const CLink& link : tile.GetLinks(roadClass)) {
+                const std::u16string name = m_roads.GetName(tile, link);
+                EXPECT_EQ(link.country, name.empty() ? 0 : region.country);
+                for (const vec2i& point : link.GetPoints()) points[{roadClass, name}].insert({point.x, point.y});
+            }
+        }
+        for (const SampleLink& link : region.links) {
+            const TTileId tileOfLink = m_map.files.GetTileOfLink(link);
+            const auto shown = points.find({link.roadClass, GetStreetName(region, link).german});
+            if (tileOfLink.GetAncestor(id.GetLevel()) != id || shown == points.end()) continue;
+            for (const vec2i& point : link.points) {
+                const vec2i onRaster = toRaster(point);
+                EXPECT_TRUE(shown->second.contains({onRaster.x, onRaster.y}) ||
+                            toRaster(link.points.front()) == toRaster(link.points.back()));
+            }
+        }
+        EXPECT_FALSE(tile.GetLinks(SampleLink::Motorway).empty() && id.GetLevel() == 0);
+    }
+}
+
+TEST_F(RoaTileData, ClassesFollowWhenTheyAreWanted) {
+    CRoaTileData all, byAndBy;
+    ASSERT_TRUE(m_roads.Load(all, m_town, kAll));
+    for (const TClasses wanted : {TClasses(1 << SampleLink::LocalRoad), TClasses(1 << SampleLink::MainRoad), kAll}) {
+        ASSERT_TRUE(m_roads.Load(byAndBy, m_town, wanted));
+        EXPECT_EQ(byAndBy.GetLoadedClasses() & wanted, wanted);
+        EXPECT_EQ(byAndBy.GetLinks(SampleLink::Street).empty(), wanted != kAll);
+    }
+    for (size_t roadClass = 0; roadClass < CRoaTileData::kClasses; ++roadClass) {
+        ASSERT_EQ(byAndBy.GetLinks(roadClass).size(), all.GetLinks(roadClass).size());
+        for (size_t i = 0; i < all.GetLinks(roadClass).size(); ++i) {
+            EXPECT_EQ(GetPoints(byAndBy.GetLinks(roadClass)[i]), GetPoints(all.GetLinks(roadClass)[i]));
+        }
+    }
+}
+
+// Records as the sample map has none: with the connections and attributes of a scheme, in the least bytes.
+enum ETraits : uint8_t { HasName = 0x20, IsReversed = 0x80 };
+enum EShape : uint8_t { HasFollowers = 1, FixedWidth = 2 };
+
+std::string WriteHead(bool beginsChain, uint8_t traits) {
+    constexpr uint8_t kPreset = 2 << 4;  // one way along the points
+    return {0, static_cast<char>(beginsChain << 7 | kPreset), static_cast<char>(traits), 0};
+}
+
+std::string WriteFirst(SymbolCoder& codes, uint8_t traits, uint8_t shape, const std::vector<uint16_t>& line,
+                       uint32_t name = 0) {
+    BitWriter bits;
+    bits.Write(shape, 3);
+    for (const uint16_t number : line) codes.Write(bits, number);
+    if (traits & HasName) codes.WriteLong(bits, name);
+    codes.WriteLong(bits, 0);
+    return WriteHead(true, traits) + '\0' + bits.GetBytes();
+}
+
+std::string WriteFollower(SymbolCoder& codes, size_t distance, uint16_t first, uint16_t count) {
+    BitWriter bits;
+    codes.Write(bits, static_cast<uint16_t>((first - 1) << 8 | (count - 2) << 1));
+    return WriteHead(false, 0) + ByteWriter().WriteCompact(static_cast<uint32_t>(distance)).bytes + bits.GetBytes();
+}
+
+TEST_F(RoaTileData, DamagedRecordsAreLeftOut) {
+    // Three points, of which the first two are the link's own.
+    const std::vector<uint16_t> line = {1, 0, 10, 20, 6, 5, 4, 4};
+    struct {
+        const char* message;
+        std::function<std::string(SymbolCoder&, size_t)> write;  // behind a record of that length
+    } const cases[] = {
+        {"", [](SymbolCoder& codes, size_t before) { return WriteFollower(codes, before, 1, 2); }},
+        {"Invalid slave road record",
+         [](SymbolCoder& codes, size_t before) { return WriteFollower(codes, before + 1, 1, 2); }},
+        {"Points reading for street offset",
+         [](SymbolCoder& codes, size_t before) { return WriteFollower(codes, before, 1, 3); }},
+        {"Points reading for street offset",
+         [](SymbolCoder& codes, size_t) {
+             return WriteFirst(codes, 0, HasFollowers, {0, 1, 10, 20, 6, 5});
+         }},
+        {"Strange link for offset",
+         [](SymbolCoder& codes, size_t) {
+             return WriteFirst(codes, IsReversed, 0, {0, 10, 20, 6, 5});
+         }},
+        {"",
+         [](SymbolCoder& codes, size_t) {
+             return WriteFirst(codes, HasName, 0, {0, 10, 20, 6, 5}, 0xFFFFFF);
+         }},
+        {"string offset(16777216) > 0x00FFFFFF",
+         [](SymbolCoder& codes, size_t) {
+             return WriteFirst(codes, HasName, 0, {0, 10, 20, 6, 5}, 0x1000000);
+         }},
+    };
+    std::vector<std::string> sections;
+    const SampleMap files(GetSampleRegion(), [&](SampleMap& map) {
+        sections.clear();
+        for (const auto& test : cases) {
+            const std::string sound = WriteFirst(map.roadCodes, 0, HasFollowers, line);
+            const std::string counts = std::string(1, 3 << 1) + std::string(CRoaTileData::kClasses - 1, 0);
+            sections.push_back(counts + sound + test.write(map.roadCodes, sound.size()) + sound);
+        }
+    });
+    OpenedMap map(files);
+    TTileHeader header = map.GetHeader(m_town);
+    header.roadInfo = 0;
+    const vec2i corner = files.GetTileRect(m_town).GetMinXMaxY();
+    const std::vector<vec2i> expected = {corner + vec2i(10, -20), corner + vec2i(13, -22)};
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        CRoaTileData tile;
+        const size_t before = m_log.Count(cases[i].message);
+        EXPECT_TRUE(Roads(map).Load(tile, header, sections[i], kAll));
+        const bool isSound = *cases[i].message == 0;
+        ASSERT_EQ(tile.GetLinks(0).size(), isSound ? 3u : 2u) << i;
+        EXPECT_EQ(GetPoints(tile.GetLinks(0).front()), expected);
+        EXPECT_EQ(GetPoints(tile.GetLinks(0).back()), expected);
+        EXPECT_EQ(tile.GetLinks(0).front().flags, CLink::OneWayForward);
+        EXPECT_TRUE(isSound || m_log.Count(cases[i].message) == before + 1) << i;
+
+        // What lies behind the records is not for them.
+        header.roadInfo = 1 << 7;
+        EXPECT_FALSE(Roads(map).Load(*std::make_unique<CRoaTileData>(), header, sections[i], kAll));
+        header.roadInfo = 0;
+    }
 }
 
 }  // namespace

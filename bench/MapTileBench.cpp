@@ -1,0 +1,111 @@
+// Decoding of the payloads of tiles, beside a copy of the same bytes.
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+
+#include "Engine/MapRes/RoaTileData.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/OpenedMap.h"
+
+namespace {
+
+// A city: the towns of a whole country lie on top of each other.
+SampleRegion MakeCity() {
+    SampleRegion city = MakeLargeRegion(20000);
+    constexpr int32_t kAcross = 2;  // tiles
+    const vec2i corner = city.area.GetMin();
+    const auto move = [&](const vec2i& in) {
+        const vec2i tile = (in - corner) / SampleRegion::kTileSize;
+        return (vec2i(tile.x % kAcross, tile.y % kAcross) - tile) * SampleRegion::kTileSize;
+    };
+    for (SampleLink& link : city.links) {
+        const vec2i by = move((link.points[0] + link.points[1]) / 2);
+        for (vec2i& point : link.points) point += by;
+    }
+    return city;
+}
+
+// Its tiles of one level, as their decoders get them.
+class Tiles {
+public:
+    struct Tile {
+        TTileHeader header;
+        TTileHeader names;
+        recti rect;
+        const SampleTile& sections;
+
+        TTileContext GetContext() const {
+            const auto level = static_cast<uint8_t>(header.id.GetLevel());
+            return {header, rect, level == SampleMap::kFinestLevel,
+                    static_cast<uint8_t>(SampleMap::kFinestLevel - level), names};
+        }
+    };
+
+    explicit Tiles(uint32_t level) {
+        for (const auto& [id, sections] : map.files.tiles) {
+            if (id.GetLevel() != level) continue;
+            const TTileId names = level == SampleMap::kFinestLevel ? id.GetParent() : id;
+            tiles.push_back({map.GetHeader(id), map.GetHeader(names), map.files.GetTileRect(id), sections});
+        }
+    }
+
+    // Measures a decoder of one section.
+    template <class Decode>
+    void Run(benchmark::State& state, std::string SampleTile::*section, Decode decode) {
+        int64_t size = 0;
+        for (auto _ : state) {
+            for (const Tile& tile : tiles) {
+                const std::string& bytes = tile.sections.*section;
+                if (!decode(tile.GetContext(), z48PByteCursor(bytes.data(), bytes.size()))) {
+                    return state.SkipWithError("damaged tile");
+                }
+                size += static_cast<int64_t>(bytes.size());
+            }
+        }
+        state.SetBytesProcessed(size);
+    }
+
+    OpenedMap map{GetFiles()};
+    std::vector<Tile> tiles;
+
+private:
+    static const SampleMap& GetFiles() {
+        static const SampleRegion region = MakeCity();
+        static const SampleMap files(region);
+        return files;
+    }
+};
+
+void Copy(benchmark::State& state) {
+    TestPlatform platform;
+    std::string to;
+    Tiles(SampleMap::kFinestLevel).Run(state, &SampleTile::roads, [&](const TTileContext&, z48PByteCursor from) {
+        to.resize(std::max(to.size(), from.Remaining()));
+        std::memcpy(to.data(), from.Current(), from.Remaining());
+        benchmark::ClobberMemory();
+        return true;
+    });
+}
+BENCHMARK(Copy);
+
+void Roads(benchmark::State& state) {
+    TestPlatform platform;
+    Tiles tiles(SampleMap::kFinestLevel);
+    tiles.Run(state, &SampleTile::roads, [&](const TTileContext& context, z48PByteCursor from) {
+        CRoaTileData tile;
+        return tile.LoadDetailedLevelStreets(tiles.map.database, context, from, CRoaTileData::TClasses().set());
+    });
+}
+BENCHMARK(Roads);
+
+void UpperRoads(benchmark::State& state) {
+    TestPlatform platform;
+    Tiles tiles(SampleMap::kFinestLevel - 1);
+    tiles.Run(state, &SampleTile::upperRoads, [&](const TTileContext& context, z48PByteCursor from) {
+        CRoaTileData tile;
+        return tile.LoadUpperLevelsStreets(tiles.map.database, context, from, CRoaTileData::TClasses().set());
+    });
+}
+BENCHMARK(UpperRoads);
+
+}  // namespace
