@@ -22,7 +22,7 @@ void Visit(CRoaTileData& tile) {
     for (size_t roadClass = 0; roadClass < CRoaTileData::kClasses; ++roadClass) {
         for (const CLink& link : tile.GetLinks(roadClass)) {
             for (const vec2i& point : link.GetPoints()) {
-                if (!link.GetEnvelope().Contains(point, 0)) __builtin_trap();
+                if (!link.GetEnvelope().Contains(recti(point, point))) __builtin_trap();
             }
         }
     }
