@@ -5,6 +5,7 @@
 #include "Platform/CompactInt.h"
 #include "Platform/Log.h"
 #include "Platform/Unbuilt.h"
+#include "SearchSys/src/Common/RouteRecord.h"
 
 namespace {
 
@@ -15,30 +16,7 @@ uint32_t GetPosition(const TTileSection& section, uint32_t offset) {
     return section.IsPresent() ? section.position + offset : CLink::kNone;
 }
 
-// How the two numbers of a step tell their ways.
-struct TStepForm {
-    uint32_t shift;
-    uint32_t sign;  // the bit that turns it
-
-    int32_t Decode(uint32_t value) const {
-        const auto way = static_cast<int32_t>(value >> shift);
-        return value & sign ? -way : way;
-    }
-};
-
-struct TPointForm {
-    uint32_t firstX, firstY;  // shifts
-    TStepForm x, y;
-};
-
-// Some lines keep marks in the lowest bits, which don't concern the drawing.
-constexpr TPointForm kPointForms[] = {{0, 0, {1, 1}, {1, 1}}, {1, 2, {2, 2}, {3, 4}}};
-
-// The records of the finest level. They hold all that there is to know of a link: what routes and guidance need is
-// passed over here.
-//
-// A link may begin a chain: a line whose first part is its own. The links that follow take their parts of the same
-// line, and the name, district and country with it.
+// The records of the finest level. What routes and guidance need of them is passed over here.
 class CDetailedRoads {
 public:
     static constexpr size_t kSmallestRecord = 6;
@@ -70,19 +48,7 @@ private:
     // A point takes two symbols of a bit at least.
     static constexpr size_t kMostPointsPerByte = 4;
 
-    enum ETraits : uint8_t { HasHouses = 0x10, HasName = 0x20, HasSigns = 0x40, IsReversed = 0x80 };
-    enum EAttributes : uint16_t {
-        ForwardOnly = 0x0001,
-        BackwardOnly = 0x0002,
-        HasManoeuvres = 0x0004,
-        InTunnel = 0x0100,
-        IsToll = 0x0400
-    };
-
-    struct THead {
-        bool beginsChain = false;
-        uint8_t traits = 0;
-    };
+    // What the links of a chain share.
     struct TChain {
         std::span<const vec2i> points;
         size_t ownPoints = 0;  // of the link that it begins with
@@ -92,21 +58,18 @@ private:
         uint8_t country = 0;
     };
 
-    THead ReadHead(z48PByteCursor& from, CLink& link);
-    static void SkipManoeuvres(z48PByteCursor& from);
-    static void SkipSigns(z48PByteCursor& from);
-    bool BeginChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link);
-    bool FollowChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link);
-    std::span<const vec2i> ReadPoints(CBitCursor& bits, size_t count, bool fixedWidth, const TPointForm& form);
+    bool BeginChain(z48PByteCursor& from, size_t place, const TRouteRecord& record, CLink& link);
+    bool FollowChain(z48PByteCursor& from, size_t place, const TRouteRecord& record, CLink& link);
     bool SetPoints(CLink& link, std::span<const vec2i> points, bool reversed);
     uint8_t GetCountry(uint32_t adminArea);
 
     CMapDB& m_map;
     const TTileContext& m_tile;
-    const CHuffman& m_codes = m_map.GetRoadCodes();
+    const TRouteLayout m_layout{m_tile.header.roadInfo};
     std::array<uint32_t, CRoaTileData::kClasses> m_counts{};
     CPointStore* m_points = nullptr;
     size_t m_mostPoints;  // that the links may still have
+    z48std::vector<vec2i> m_line;
     TChain m_chain;
     // Of the area that was asked for last.
     uint32_t m_countryArea = CLink::kNone;
@@ -114,13 +77,25 @@ private:
 };
 
 bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
-    const size_t record = from.Position();
-    link.record = GetPosition(m_tile.header.roads, static_cast<uint32_t>(record));
-    const THead head = ReadHead(from, link);
+    enum EAttributes : uint16_t { ForwardOnly = 0x0001, BackwardOnly = 0x0002, InTunnel = 0x0100, IsToll = 0x0400 };
+    const size_t place = from.Position();
+    TRouteRecord record;
+    const TRecordPlace forMessages{"LoadDetailedLevelStreets", static_cast<uint32_t>(place), m_tile.header.id};
+    if (!ReadRouteRecord(from, ERouteForm::Link, m_layout.fieldSize, m_map.GetMapBaseValues(), forMessages, record)) {
+        return false;
+    }
+    link.record = GetPosition(m_tile.header.roads, static_cast<uint32_t>(place));
+    link.flags = static_cast<uint8_t>((record.attributes & ForwardOnly ? CLink::OneWayForward : 0) |
+                                      (record.attributes & BackwardOnly ? CLink::OneWayBackward : 0) |
+                                      (record.attributes & InTunnel ? CLink::Tunnel : 0) |
+                                      (record.attributes & IsToll ? CLink::SecondOutline : 0) |
+                                      (record.traits & TRouteRecord::IsReversed ? CLink::Reversed : 0));
     const bool isSound =
-        head.beginsChain ? BeginChain(from, record, head.traits, link) : FollowChain(from, record, head.traits, link);
-    if (head.traits & HasSigns) SkipSigns(from);
-    if (head.traits & HasHouses && from.Ok()) {
+        record.beginsChain ? BeginChain(from, place, record, link) : FollowChain(from, place, record, link);
+    if (record.traits & TRouteRecord::HasSigns) {
+        for (uint32_t texts = 3 * from.Read<uint8_t>(); texts > 0; --texts) DecodeCompactInt(from);
+    }
+    if (record.traits & TRouteRecord::HasHouses && from.Ok()) {
         link.address = GetPosition(m_tile.header.roads, static_cast<uint32_t>(from.Position()));
         ReadHouseNumbers(from);
         if (!from.Ok()) Z48_LOG(Error, "ProcessAddress failed!");
@@ -128,133 +103,49 @@ bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
     return isSound && from.Ok();
 }
 
-CDetailedRoads::THead CDetailedRoads::ReadHead(z48PByteCursor& from, CLink& link) {
-    enum EConnections : uint8_t { TellsCounts = 0x01, BeginsChain = 0x80 };
-    from.Skip((m_tile.header.roadInfo & 3) + 1);  // the place of its connections
-    uint8_t connections = from.Read<uint8_t>();
-    const size_t scheme = connections & TellsCounts ? 8 : connections >> 1 & 7;
-    if (connections & TellsCounts) connections = from.Read<uint8_t>();
-    const uint8_t traits = from.Read<uint8_t>();
-    const size_t preset = connections >> 4 & 3;
-    const uint16_t attributes =
-        preset == 0 ? from.Read<uint16_t>() : m_map.GetMapBaseValues().roadPresets[scheme][preset - 1];
-    DecodeCompactInt(from);  // the length
-
-    constexpr uint32_t kFerry = 10, kCarTrain = 11;
-    const uint32_t costs = attributes >> 12;
-    if (costs == kFerry || costs == kCarTrain) {
-        for (uint32_t i = 0; i < 4; ++i) DecodeCompactInt(from);
-    }
-    if (attributes & HasManoeuvres) SkipManoeuvres(from);
-
-    link.flags = static_cast<uint8_t>(
-        (attributes & ForwardOnly ? CLink::OneWayForward : 0) |
-        (attributes & BackwardOnly ? CLink::OneWayBackward : 0) | (attributes & InTunnel ? CLink::Tunnel : 0) |
-        (attributes & IsToll ? CLink::SecondOutline : 0) | (traits & IsReversed ? CLink::Reversed : 0));
-    return {(connections & BeginsChain) != 0, traits};
-}
-
-void CDetailedRoads::SkipManoeuvres(z48PByteCursor& from) {
-    constexpr uint16_t kHasTimes = 0x0100;
-    for (uint32_t count = from.Read<uint8_t>(); count > 0 && from.Ok(); --count) {
-        uint32_t times = from.Read<uint16_t>() & kHasTimes ? from.Read<uint8_t>() : 0;
-        for (; times > 0 && from.Ok(); --times) {
-            // Each bit stands for a value: the upper six for two bytes, the others for one.
-            const uint32_t values = from.Read<uint8_t>();
-            from.Skip(2 * std::popcount(values >> 2) + std::popcount(values & 3));
-        }
-    }
-}
-
-void CDetailedRoads::SkipSigns(z48PByteCursor& from) {
-    for (uint32_t texts = 3 * from.Read<uint8_t>(); texts > 0 && from.Ok(); --texts) DecodeCompactInt(from);
-}
-
-bool CDetailedRoads::BeginChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link) {
-    enum EShape : uint8_t { HasFollowers = 1, FixedWidth = 2, HasMarks = 4 };
+bool CDetailedRoads::BeginChain(z48PByteCursor& from, size_t place, const TRouteRecord& record, CLink& link) {
     m_chain = {};
-    from.Skip(1);  // roundabouts, slip roads and the like
-    CBitCursor bits(from);
-    const uint32_t shape = bits.ReadBits(3);
-    const size_t count = m_codes.DecodeSymbol(bits) + 2u;
-    const size_t ownPoints = shape & HasFollowers ? m_codes.DecodeSymbol(bits) + 2u : count;
-    const std::span<const vec2i> points =
-        ReadPoints(bits, count, shape & FixedWidth, kPointForms[(shape & HasMarks) != 0]);
-    const uint32_t name = traits & HasName ? m_codes.DecodeLongValue(bits) : 0;
-    const uint32_t area = m_codes.DecodeLongValue(bits);
-    if (area & 1) m_codes.DecodeSymbol(bits);  // speeds
-    from = bits.GetBytes();
-
-    const auto position = static_cast<int32_t>(record);
-    if (points.empty() || ownPoints > count) {
-        Z48_LOG(Error, "Points reading for street offset %d failed!", position);
+    // The points are counted southward there.
+    const vec2i corner(m_tile.rect.minX, -m_tile.rect.maxY);
+    const TChainData chain =
+        ReadChain(from, m_map.GetRoadCodes(), record, corner, m_map.GetMapBaseValues().maxShapePoints, m_line);
+    const auto position = static_cast<int32_t>(place);
+    if (!Z48_LOG_UNLESS(from.Ok(), "Points reading for street offset %d failed!", position)) return false;
+    const bool reversed = record.traits & TRouteRecord::IsReversed;
+    if (!Z48_LOG_UNLESS(!reversed || chain.hasFollowers,
+                        "Strange link for offset %d. Points are inverted and no slave links exist", position)) {
         return false;
     }
-    if (traits & IsReversed && !(shape & HasFollowers)) {
-        Z48_LOG(Error, "Strange link for offset %d. Points are inverted and no slave links exist", position);
+    if (!Z48_LOG_UNLESS(chain.name == TChainData::kNone || chain.name <= kMostNameOffset,
+                        "LoadDetailedLevelStreets - string offset(%i) > 0x00FFFFFF !", chain.name)) {
         return false;
     }
-    if (name > kMostNameOffset) {
-        Z48_LOG(Error, "LoadDetailedLevelStreets - string offset(%i) > 0x00FFFFFF !", name);
-        return false;
-    }
-    m_chain = {points, ownPoints, record};
-    m_chain.adminArea = GetPosition(m_tile.names.administrative, area >> 1);
-    if (traits & HasName) {
-        m_chain.name = GetPosition(m_tile.names.strings, name);
+    const std::span<vec2i> points = m_points->Take(m_line.size());
+    if (!Z48_LOG_UNLESS(!points.empty(), "ProcessStreetPoints: Memory allocation failed!")) return false;
+    std::transform(m_line.begin(), m_line.end(), points.begin(),
+                   [](const vec2i& point) { return vec2i(point.x, -point.y); });
+    m_chain = {points, chain.ownPoints, place};
+    m_chain.adminArea = GetPosition(m_tile.names.administrative, chain.adminArea);
+    if (chain.name != TChainData::kNone) {
+        m_chain.name = GetPosition(m_tile.names.strings, chain.name);
         m_chain.country = GetCountry(m_chain.adminArea);
     }
-    return SetPoints(link, points.first(ownPoints), traits & IsReversed);
+    return SetPoints(link, points.first(chain.ownPoints), reversed);
 }
 
-bool CDetailedRoads::FollowChain(z48PByteCursor& from, size_t record, uint8_t traits, CLink& link) {
-    const size_t distance = DecodeCompactInt(from);
-    CBitCursor bits(from);
-    const uint32_t part = m_codes.DecodeSymbol(bits);
-    size_t count = (part >> 1 & 0x7F) + 2, first = (part >> 8) + 1;
-    if (part & 1) {
-        count = (part >> 1) + 2;
-        first = m_codes.DecodeSymbol(bits) + 1u;
-    }
-    from = bits.GetBytes();
-    if (m_chain.points.empty() || m_chain.begin + distance != record) {
+bool CDetailedRoads::FollowChain(z48PByteCursor& from, size_t place, const TRouteRecord& record, CLink& link) {
+    TChainPart part;
+    const size_t distance = ReadChainPart(from, m_map.GetRoadCodes(), part);
+    if (m_chain.points.empty() || m_chain.begin + distance != place) {
         Z48_LOG(Error, "Invalid slave road record:Tile %d Pos = %d - could not find master", m_tile.header.id.GetWord(),
-                static_cast<int32_t>(record));
+                static_cast<int32_t>(place));
         return false;
     }
-    if (first + 1 < m_chain.ownPoints || first + count > m_chain.points.size()) {
-        Z48_LOG(Error, "Points reading for street offset %d failed!", static_cast<int32_t>(record));
+    if (part.first + 1 < m_chain.ownPoints || part.first + part.count > m_chain.points.size()) {
+        Z48_LOG(Error, "Points reading for street offset %d failed!", static_cast<int32_t>(place));
         return false;
     }
-    return SetPoints(link, m_chain.points.subspan(first, count), traits & IsReversed);
-}
-
-std::span<const vec2i> CDetailedRoads::ReadPoints(CBitCursor& bits, size_t count, bool fixedWidth,
-                                                  const TPointForm& form) {
-    vec2i point = m_tile.rect.GetMinXMaxY();
-    point.x += m_codes.DecodeSymbol(bits) >> form.firstX;
-    point.y -= m_codes.DecodeSymbol(bits) >> form.firstY;
-    if (count > bits.GetBytes().Remaining() * kMostPointsPerByte + kMostPointsPerByte) bits.Fail();
-    const std::span<vec2i> points = bits.Ok() ? m_points->Take(count) : std::span<vec2i>();
-    if (points.empty()) {
-        if (bits.Ok()) Z48_LOG(Error, "ProcessStreetPoints: Memory allocation failed!");
-        bits.Fail();
-        return {};
-    }
-    points[0] = point;
-    for (vec2i& next : points.subspan(1)) {
-        uint32_t x, y;
-        if (fixedWidth) {
-            x = bits.ReadBits(8);
-            y = bits.ReadBits(8);
-        } else {
-            x = m_codes.DecodeSymbol(bits);
-            y = m_codes.DecodeSymbol(bits);
-        }
-        point += vec2i(form.x.Decode(x), form.y.Decode(y));
-        next = point;
-    }
-    return points;
+    return SetPoints(link, m_chain.points.subspan(part.first, part.count), record.traits & TRouteRecord::IsReversed);
 }
 
 bool CDetailedRoads::SetPoints(CLink& link, std::span<const vec2i> points, bool reversed) {
@@ -281,6 +172,25 @@ uint8_t CDetailedRoads::GetCountry(uint32_t adminArea) {
     }
     return m_country;
 }
+
+// How the two numbers of a step tell their ways.
+struct TStepForm {
+    uint32_t shift;
+    uint32_t sign;  // the bit that turns it
+
+    int32_t Decode(uint32_t value) const {
+        const auto way = static_cast<int32_t>(value >> shift);
+        return value & sign ? -way : way;
+    }
+};
+
+struct TPointForm {
+    uint32_t firstX, firstY;  // shifts
+    TStepForm x, y;
+};
+
+// Some lines keep marks in the lowest bits, which don't concern the drawing.
+constexpr TPointForm kPointForms[] = {{0, 0, {1, 1}, {1, 1}}, {1, 2, {2, 2}, {3, 4}}};
 
 // The records of the other levels: lines on a raster that gets coarser with each level, and their names.
 class CUpperRoads {

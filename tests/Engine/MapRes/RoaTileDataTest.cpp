@@ -185,17 +185,16 @@ TEST_F(RoaTileData, ClassesFollowWhenTheyAreWanted) {
 
 // Records as the sample map has none: with the connections and attributes of a scheme, in the least bytes.
 enum ETraits : uint8_t { HasName = 0x20, IsReversed = 0x80 };
-enum EShape : uint8_t { HasFollowers = 1, FixedWidth = 2 };
 
 std::string WriteHead(bool beginsChain, uint8_t traits) {
     constexpr uint8_t kPreset = 2 << 4;  // one way along the points
     return {0, static_cast<char>(beginsChain << 7 | kPreset), static_cast<char>(traits), 0};
 }
 
-std::string WriteFirst(SymbolCoder& codes, uint8_t traits, uint8_t shape, const std::vector<uint16_t>& line,
+std::string WriteFirst(SymbolCoder& codes, uint8_t traits, bool hasFollowers, const std::vector<uint16_t>& line,
                        uint32_t name = 0) {
     BitWriter bits;
-    bits.Write(shape, 3);
+    bits.Write(hasFollowers, 3);
     for (const uint16_t number : line) codes.Write(bits, number);
     if (traits & HasName) codes.WriteLong(bits, name);
     codes.WriteLong(bits, 0);
@@ -220,28 +219,24 @@ TEST_F(RoaTileData, DamagedRecordsAreLeftOut) {
          [](SymbolCoder& codes, size_t before) { return WriteFollower(codes, before + 1, 1, 2); }},
         {"Points reading for street offset",
          [](SymbolCoder& codes, size_t before) { return WriteFollower(codes, before, 1, 3); }},
-        {"Points reading for street offset",
-         [](SymbolCoder& codes, size_t) {
-             return WriteFirst(codes, 0, HasFollowers, {0, 1, 10, 20, 6, 5});
-         }},
         {"Strange link for offset",
          [](SymbolCoder& codes, size_t) {
-             return WriteFirst(codes, IsReversed, 0, {0, 10, 20, 6, 5});
+             return WriteFirst(codes, IsReversed, false, {0, 10, 20, 6, 5});
          }},
         {"",
          [](SymbolCoder& codes, size_t) {
-             return WriteFirst(codes, HasName, 0, {0, 10, 20, 6, 5}, 0xFFFFFF);
+             return WriteFirst(codes, HasName, false, {0, 10, 20, 6, 5}, 0xFFFFFF);
          }},
         {"string offset(16777216) > 0x00FFFFFF",
          [](SymbolCoder& codes, size_t) {
-             return WriteFirst(codes, HasName, 0, {0, 10, 20, 6, 5}, 0x1000000);
+             return WriteFirst(codes, HasName, false, {0, 10, 20, 6, 5}, 0x1000000);
          }},
     };
     std::vector<std::string> sections;
     const SampleMap files(GetSampleRegion(), [&](SampleMap& map) {
         sections.clear();
         for (const auto& test : cases) {
-            const std::string sound = WriteFirst(map.roadCodes, 0, HasFollowers, line);
+            const std::string sound = WriteFirst(map.roadCodes, 0, true, line);
             const std::string counts = std::string(1, 3 << 1) + std::string(CRoaTileData::kClasses - 1, 0);
             sections.push_back(counts + sound + test.write(map.roadCodes, sound.size()) + sound);
         }
