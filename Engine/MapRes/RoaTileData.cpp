@@ -4,7 +4,6 @@
 #include "Engine/MapRes/MapDB.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
 #include "SearchSys/src/Common/RouteRecord.h"
 
 namespace {
@@ -276,6 +275,7 @@ bool CRoaTileData::LoadDetailedLevelStreets(CMapDB& map, const TTileContext& til
     }
     m_tile = tile.header.id;
     m_stringTile = tile.names.id;
+    m_stringBase = tile.names.strings.position;
     // The connections of the links lie behind their records.
     const size_t connections = tile.header.roadInfo >> 7;
     z48PByteCursor from(section.ReadBytes(section.Remaining() - std::min(connections, section.Remaining())));
@@ -287,6 +287,7 @@ bool CRoaTileData::LoadUpperLevelsStreets(CMapDB& map, const TTileContext& tile,
                                           TClasses wanted) {
     m_tile = tile.header.id;
     m_stringTile = tile.names.id;
+    m_stringBase = tile.names.strings.position;
     CUpperRoads reader(map, tile);
     return Load(reader, section, wanted);
 }
@@ -331,10 +332,20 @@ bool CRoaTileData::Load(Reader& reader, z48PByteCursor from, TClasses wanted) {
     return true;
 }
 
-bool CRoaTileData::Culling(CSceneMgr&, bool, ETileRelation) {
-    Z48_UNBUILT(true);
+void CRoaTileData::Culling(const IMapView& view, bool tileInView, ETileRelation relation, TVisibleLinks& visible) {
+    for (size_t roadClass = 0; roadClass < kClasses; ++roadClass) {
+        const bool isClassVisible = view.IsRoadClassVisible(roadClass);
+        for (CLink& link : m_links[roadClass]) {
+            link.flags &= static_cast<uint8_t>(~CLink::Visible);
+            if (!isClassVisible || !link.Culling(view, roadClass, tileInView, relation)) continue;
+            visible.all[roadClass].push_back({&link, this});
+            if (link.flags & CLink::Tunnel) visible.tunnels[roadClass].push_back({&link, this});
+        }
+    }
 }
 
 void CRoaTileData::ReleaseRoadClassObjects() {
-    Z48_UNBUILT();
+    for (z48std::vector<CLink>& links : m_links) {
+        for (CLink& link : links) link.ReleaseValidNames();
+    }
 }

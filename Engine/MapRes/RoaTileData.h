@@ -11,6 +11,20 @@
 #include "Engine/MapRes/PointStore.h"
 #include "Engine/MapRes/TilePayload.h"
 
+class CRoaTileData;
+
+// The roads to be drawn in a frame, by class.
+struct TVisibleLinks {
+    struct TEntry {
+        CLink* link;
+        CRoaTileData* tile;
+    };
+    using TList = z48std::vector<TEntry>;
+
+    std::array<TList, 11> all;
+    std::array<TList, 11> tunnels;  // which are among all of them, too
+};
+
 class CRoaTileData : public z48PHeapObject {
 public:
     static constexpr size_t kClasses = 11;
@@ -26,10 +40,12 @@ public:
 
     TTileId GetTileId() const { return m_tile; }
     TTileId GetStringTile() const { return m_stringTile; }
+    // Of something whose place among the names of the tile is known.
+    uint32_t GetStringPosition(uint32_t place) const { return m_stringBase + place; }
     std::span<CLink> GetLinks(size_t roadClass) { return m_links[roadClass]; }
 
-    // Marks the visible links and hands them to the current map's lists.
-    bool Culling(CSceneMgr& scene, bool tileInView, ETileRelation relation);
+    // Marks the visible links and adds them to the lists.
+    void Culling(const IMapView& view, bool tileInView, ETileRelation relation, TVisibleLinks& visible);
     // Gives back what links have built for their labels.
     void ReleaseRoadClassObjects();
 
@@ -42,6 +58,7 @@ private:
     TClasses m_loaded;
     TTileId m_tile;
     TTileId m_stringTile;
+    uint32_t m_stringBase = CLink::kNone;
 
     // Where the classes begin in the section, as far as it has been read.
     std::array<size_t, kClasses + 1> m_begins{};

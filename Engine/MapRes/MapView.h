@@ -1,0 +1,43 @@
+// The view, as those see it who draw what a map holds. The scene implements it. Engine thread only.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "Platform/Envelope.h"
+#include "Platform/Z48Std.h"
+
+class CLineOffsets;
+class CLink;
+class CRenderer;
+
+// How exactly the area of a line is made, by its distance.
+enum class ELineDetail : uint8_t { Full, Reduced, Straight };
+struct TOutlineForm {
+    ELineDetail detail = ELineDetail::Full;
+    bool reversed = false;  // the sides change places, and the line begins without a tip
+};
+
+class IMapView {
+public:
+    virtual ~IMapView() = default;
+
+    virtual bool IsRectVisible(const recti& box) const = 0;
+    // Whether it lies where coarser tiles are shown.
+    virtual bool IsRectFar(const recti& box) const = 0;
+    virtual TOutlineForm GetOutlineForm(const recti& box) const = 0;
+    virtual bool IsRoadClassVisible(size_t roadClass) const = 0;
+    // Seen from far above, the world map chooses among the links.
+    virtual bool IsWorldView() const = 0;
+    virtual bool IsLinkInWorldView(const CLink& link, size_t roadClass) const = 0;
+
+    virtual float GetCameraAltitude() const = 0;
+    // How large things are at a row of the screen, in pixels.
+    virtual float GetScaleAtRow(int32_t row) const = 0;
+
+    // For the two widths of the lines that are drawn next.
+    virtual CLineOffsets& GetLineOffsets() = 0;
+    // For the outline of a line; its memory stays from one to the next.
+    virtual z48std::vector<vec2i>& GetOutlineBuffer() = 0;
+    virtual CRenderer& GetRenderer() = 0;
+};
