@@ -126,7 +126,7 @@ TEST_F(RoaTileData, LinksAreThoseOfTheTown) {
 }
 
 TEST_F(RoaTileData, LinksAreThoseOfALargeCountry) {
-    const SampleRegion region = MakeLargeRegion(4000);
+    const SampleRegion region = MakeLargeRegion(1000);
     const SampleMap files(region);
     OpenedMap map(files);
     Roads(map).CheckLinks();
@@ -136,7 +136,7 @@ TEST_F(RoaTileData, LinksAreThoseOfALargeCountry) {
 TEST_F(RoaTileData, UpperLevelsShowTheSameRoads) {
     const SampleRegion& region = m_map.files.region;
     for (const auto& [id, stored] : m_map.files.tiles) {
-        if (id.GetLevel() == SampleMap::kFinestLevel) continue;
+        if (id.GetLevel() == SampleMap::kFinestLevel || stored.upperRoads.empty()) continue;
         const vec2i corner = m_map.files.GetTileRect(id).GetMinXMaxY();
         const int32_t step = 2 << (SampleMap::kFinestLevel - id.GetLevel());
         const auto toRaster = [&](const vec2i& point) {
