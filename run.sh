@@ -1,11 +1,16 @@
 #!/usr/bin/env bash
-# Installs what is missing, builds what ships and writes the sample storage card into build/card.
+# Installs what is missing, builds the engine as it ships, writes the sample storage card and runs the engine on it.
+# What the run made lies in out/.
 set -euo pipefail
 cd "$(dirname "$0")"
 source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target engine make_card
-build/release/tests/make_card build/card
-echo "The sample storage card lies in $PWD/build/card"
+cmake --build build/release --target make_card tour
+rm -rf out
+mkdir -p out/card
+build/release/tests/make_card out/card
+build/release/tour out/card "$PWD/out" 2>out/engine.log
+echo "The log and what was made lie in out/:"
+ls out

@@ -28,6 +28,7 @@ public:
         TakeFrom(text);
         return *this;
     }
+    z48PWString& operator=(const char16_t* text) { return *this = z48PWTextRef(text); }
     z48PWString& operator=(z48PWTextRef text) {
         Assign(text);
         return *this;
@@ -66,6 +67,7 @@ public:
         TakeFrom(text);
         return *this;
     }
+    z48PAString& operator=(const char* text) { return *this = z48PATextRef(text); }
     z48PAString& operator=(z48PATextRef text) {
         Assign(text);
         return *this;

@@ -32,6 +32,7 @@ public:
         Assign(text);
         return *this;
     }
+    z48PWText& operator=(const char16_t* text) { return *this = z48PWTextRef(text); }
     z48PWText& operator=(z48PWTextRef text) {
         Assign(text);
         return *this;
@@ -53,6 +54,7 @@ public:
         Assign(text);
         return *this;
     }
+    z48PAText& operator=(const char* text) { return *this = z48PATextRef(text); }
     z48PAText& operator=(z48PATextRef text) {
         Assign(text);
         return *this;
