@@ -5,6 +5,7 @@
 // said.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -76,6 +77,10 @@ public:
     uint32_t GetLargestSection() const;
     // The area that the map covers.
     recti GetMapFrame() const;
+    // The sides of the tiles of a level. They are squares that begin at the corner of the grid.
+    int32_t GetTileSize(uint32_t level) const {
+        return topTilesAcross ? gridBox.GetWidth() / topTilesAcross >> std::min(level, 31u) : 0;
+    }
 
 private:
     void ReadKind(z48PByteCursor& from, bool takeParameters);
