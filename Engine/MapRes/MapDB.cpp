@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/MapRes/ClientCityList.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Exception.h"
@@ -54,6 +55,11 @@ void JoinParts(std::span<const z48PWString> parts, const TAdminTextForm& form, z
 
 }  // namespace
 
+CMapDB::CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues)
+    : m_owner(owner), m_baseValues(baseValues), m_cities(std::make_unique<CClientCityList>(*this)) {}
+
+CMapDB::~CMapDB() = default;
+
 bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
     m_mapId = mapId;
     Z48_LOG(Info, "Map builder version: %i", m_baseValues.version);
@@ -66,8 +72,11 @@ bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
         m_strings = std::make_unique<CStringReader>();
         if (!m_strings || !m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
     }
+    m_cities->Open(mapId, true);  // the map can be used without
     // What the threads will need; the other buffers are small.
-    Z48_LOG(Info, "The memory used by MapDB is %2d(%.2f MB)", m_largestSection, m_largestSection / 1048576.0);
+    const size_t memory = m_largestSection + m_cities->GetMemoryUsage();
+    Z48_LOG(Info, "The memory used by MapDB is %2d(%.2f MB)", static_cast<int32_t>(memory),
+            static_cast<double>(memory) / 1048576.0);
     return true;
 }
 
@@ -148,7 +157,11 @@ bool CMapDB::AddTileData_Offbrd(TTileId tile, std::span<const uint8_t> data, boo
         Z48_LOG(Error, "Fail to cache tile %u", tile.GetWord());
         return false;
     }
-    if (bLast) m_owner.OnTileStored(tile, bUpdateOnly);
+    if (!bLast) return true;
+    m_owner.OnTileStored(tile, bUpdateOnly);
+    const bool hasNewCities = !bUpdateOnly && tile.GetLevel() + 1 == m_baseValues.levelCount;
+    const TTileHeader* header = hasNewCities ? m_owner.GetTileHeader(tile) : nullptr;
+    if (header) m_cities->ParseTileAdministrativeData(*header);
     return true;
 }
 
@@ -160,6 +173,7 @@ bool CMapDB::IsTileCached(TTileId tile) {
 void CMapDB::FlushCaches() {
     z48PMutexLock lock(m_owner.GetSceneLock());
     if (m_tileStore) m_tileStore->CloseZoneFiles();
+    m_cities->Close();
 }
 
 void CMapDB::InvalidateFileRange(uint64_t file, int64_t begin, int64_t end) {

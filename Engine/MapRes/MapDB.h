@@ -23,6 +23,7 @@
 #include "Engine/Utils/TileStore.h"
 
 class CCachedFileStream;
+class CClientCityList;
 
 // Data of a map that lie in one of its region files.
 struct TRegionPart {
@@ -55,7 +56,8 @@ public:
     static constexpr int32_t kNotArrived = 0;  // ask again later
     static constexpr int32_t kUnknown = -1;    // no such tile, kind or place
 
-    CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues) : m_owner(owner), m_baseValues(baseValues) {}
+    CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues);
+    ~CMapDB();
 
     // The string section of the map may be empty; a damaged one leaves the map without names.
     bool Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings);
@@ -100,6 +102,8 @@ public:
     std::span<const TNameVariant> ReadStringVariants(uint32_t position, TTileId tile);
     // The form of a name in which it is searched.
     static void NormalizeName(z48PWStringBase& name, bool keepPairs);
+    // The cities that the tiles have told so far.
+    CClientCityList& GetCities() { return *m_cities; }
     // Null when the map has no names.
     const CStringReader* GetStringReader() const { return m_strings.get(); }
     TLanguageCode GetWantedLanguage(int32_t language) const;
@@ -160,6 +164,7 @@ private:
     CHuffman m_roadCodes;
     CHuffman m_nameCodes;
     std::unique_ptr<CStringReader> m_strings;
+    std::unique_ptr<CClientCityList> m_cities;
 
     CCachedFileStream* m_stream1 = nullptr;
     CCachedFileStream* m_stream2 = nullptr;

@@ -71,6 +71,20 @@ TEST_F(ClientCityList, FindsTheCitiesOfTheTiles) {
     EXPECT_EQ(Find(m_cities, u"villars-le-mont"), u"");
 }
 
+TEST_F(ClientCityList, LearnsFromTilesThatArrive) {
+    m_cities.Close();
+    OpenedMap map;
+    const TTileId tile(14, 13, 5);
+    const std::string place = ByteWriter().Write<uint32_t>(14 | 13 << 16).Write<uint8_t>(5).bytes;
+    z48PByteCursor from(place.data(), place.size());
+    TTileId announced;
+    ASSERT_TRUE(map.database.ReadResponseTileId(from, announced));
+    const std::string bytes = m_files.GetTileBytes(tile);
+    const std::span data(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
+    ASSERT_TRUE(map.database.AddTileData_Offbrd(tile, data, true, false));
+    EXPECT_EQ(Find(map.database.GetCities(), u"Wall"), u"Wallern[CH]");
+}
+
 TEST_F(ClientCityList, KeepsItsFileOnTheCard) {
     AddAll(m_cities);
     EXPECT_FALSE(std::filesystem::exists(m_card.Path() + m_file));
