@@ -79,7 +79,7 @@ public:
         return ReadString(position, tile);
     }
     bool GetAdminAreaNames(uint32_t position, TTileId, TAdminNames& names, z48PWTextRef, int32_t) override {
-        names.names[2] = u"Wallern";
+        names.names[2].Assign(u"Wallern");
         return position % 8 != 0;
     }
     bool GetAdminTreeOff(uint32_t, TTileId, TAdminTreePlace&) override { return true; }

@@ -7,8 +7,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     C3DFile file(1);
     file.Init(&reader, nullptr);
     TLocationSearchToken tokens[2];
-    tokens[0].strText = u"see";
-    tokens[1].strText = u"12";
+    tokens[0].strText.Assign(u"see");
+    tokens[1].strText.Assign(u"12");
     tokens[1].nFlags = TLocationSearchToken::IsNumber;
 
     TLocIndexRange range;

@@ -311,16 +311,16 @@ bool C3DFile::CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearch
     std::u16string_view trimmed = name.View();
     trimmed.remove_prefix(std::min(trimmed.find_first_not_of(kBlanks), trimmed.size()));
     trimmed = trimmed.substr(0, trimmed.find_last_not_of(kBlanks) + 1);
-    using enum TLocationSearchToken::EFlags;
+    using Token = TLocationSearchToken;
     for (size_t i = 0; i < tokens.size(); ++i) {
         if (tokens[i].strText.IsEmpty()) continue;
-        if (!(tokens[i].nFlags & IsJoined)) {
+        if (!(tokens[i].nFlags & Token::IsJoined)) {
             if (!HasToken(trimmed, tokens[i].strText, strict)) return false;
             continue;
         }
         z48PWString phrase(z48PWTextRef(tokens[i].strText));
-        while (!(tokens[i].nFlags & EndsPhrase) && i + 1 < tokens.size() &&
-               tokens[i + 1].nFlags & (IsJoined | EndsPhrase)) {
+        while (!(tokens[i].nFlags & Token::EndsPhrase) && i + 1 < tokens.size() &&
+               tokens[i + 1].nFlags & (Token::IsJoined | Token::EndsPhrase)) {
             phrase.Append(tokens[++i].strText);
         }
         if (trimmed.find(phrase.View()) == trimmed.npos) return false;
