@@ -184,7 +184,14 @@ void CMapDB::InvalidateFileRange(uint64_t file, int64_t begin, int64_t end) {
 }
 
 TLanguageCode CMapDB::GetWantedLanguage(int32_t language) const {
-    return m_strings && language >= 2 ? m_strings->GetLanguages().GetLanguageCode(language) : m_owner.GetUserLanguage();
+    constexpr int32_t kFirstScript = 1 << 24;
+    TLanguageCode wanted = m_owner.GetUserLanguage();
+    if (language >= kFirstScript) {
+        wanted.script = language;
+    } else if (m_strings && language >= 2) {
+        wanted = m_strings->GetLanguages().GetLanguageCode(language);
+    }
+    return wanted;
 }
 
 std::span<uint8_t> CMapDB::GetNameBuffer() {

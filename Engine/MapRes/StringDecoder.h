@@ -18,7 +18,7 @@ struct TNameVariant {
 };
 
 // The languages of a map. Where one of them is chosen by number, 0 and 1 stand for the user's, 2 for the first of the
-// map, and so on.
+// map, and so on. A script, as TLanguageCode has it, stands for the user's language written in that script.
 class CMapLanguagesList {
 public:
     struct TEntry {

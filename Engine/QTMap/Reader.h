@@ -93,16 +93,17 @@ public:
     // Names. Without a tile the position is one of the location files.
     virtual z48PWTextRef ReadString(uint32_t position, TTileId tile) = 0;
     virtual TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile) = 0;
-    // The wording that a search text fits: from its beginning, or anywhere when fromStart is false, which then tells
-    // whether it was found. Receives the number of its language.
-    virtual z48PWTextRef FindLinkNameVariant(z48PWTextRef searchText, bool& fromStart, int32_t& language,
-                                             uint32_t position, TTileId tile) = 0;
-    // The first wording that holds the text; null when none does.
-    virtual z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* language, uint32_t position, TTileId tile) = 0;
+    // The wording that a search text fits, and the first one that holds a text; see CMapDB.
+    virtual z48PWTextRef ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart, int32_t* found,
+                                            uint32_t position, TTileId tile) = 0;
+    virtual z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile) = 0;
 
     // Administrative areas of tiles; see CMapDB.
+    virtual uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile) = 0;
     virtual bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
                                    int32_t language) = 0;
+    virtual bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form,
+                                  z48PWStringBase& text) = 0;
     struct TAdminTreePlace {
         uint32_t regionKey = UINT32_MAX;
         uint32_t offset = UINT32_MAX;

@@ -72,7 +72,7 @@ public:
     TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile) override {
         return {0, ReadString(position, tile), {}};
     }
-    z48PWTextRef FindLinkNameVariant(z48PWTextRef, bool&, int32_t&, uint32_t position, TTileId tile) override {
+    z48PWTextRef ReadStringMatching(z48PWTextRef, int32_t, bool&, int32_t*, uint32_t position, TTileId tile) override {
         return ReadString(position, tile);
     }
     z48PWTextRef FindNameVariant(z48PWTextRef, int32_t*, uint32_t position, TTileId tile) override {
@@ -80,6 +80,11 @@ public:
     }
     bool GetAdminAreaNames(uint32_t position, TTileId, TAdminNames& names, z48PWTextRef, int32_t) override {
         names.names[2].Assign(u"Wallern");
+        return position % 8 != 0;
+    }
+    uint8_t GetAdminAreaCtry(uint32_t, TTileId) override { return 207; }
+    bool GetAdminAreaName(uint32_t position, TTileId, const TAdminTextForm&, z48PWStringBase& text) override {
+        text.Assign(u"[Wallern]");
         return position % 8 != 0;
     }
     bool GetAdminTreeOff(uint32_t, TTileId, TAdminTreePlace&) override { return true; }

@@ -48,9 +48,8 @@ public:
     vec2i ToMapRelative(const vec2i& place) const { return {place.x - m_frame.minX, m_frame.maxY - place.y}; }
     const CWGS84Utils& GetDistances() const { return m_distances; }
 
-    // Four letters, the first one lowest; 0 for none. Names for a search are read in that script.
-    void SetScript(uint32_t script) { m_script = script; }
-    uint32_t GetScript() const { return m_script; }
+    // Names for a search are read in that script, as TLanguageCode has it; 0 for any.
+    void SetScript(int32_t script) { m_script = script; }
 
     // Tiles.
     bool IsTileAvailable(TTileId tile) const { return m_reader && m_reader.load()->IsTileAvailable(tile); }
@@ -106,10 +105,9 @@ public:
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
 
-    // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; ; Waadt; Schweiz]". Also
-    // receives where the area stands in the map's tree.
+    // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; Waadt; Schweiz]".
     bool GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                          int32_t language, uint32_t* treeOffset = nullptr);
+                          int32_t language);
 
     // The location search. It runs on the location file that is selected in the map.
 
@@ -237,7 +235,7 @@ private:
     std::atomic<IReader*> m_reader = nullptr;
     IUIString* m_uiString = nullptr;
     bool m_initialised = false;
-    std::atomic<uint32_t> m_script = 0;
+    std::atomic<int32_t> m_script = 0;
     recti m_frame;
     CWGS84Utils m_distances;
     CThreadStates<TThread> m_threads;

@@ -226,10 +226,8 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllDa
         Z48_LOG(Error, "GetLinkDrawData: Route record at index %i and tile %i could not be read! ", link.record,
                 link.tile.GetWord());
     } else if (full && data.nAdminPos != TTileSection::kNone) {
-        TAdminNames area;
-        if (m_reader.load()->GetAdminAreaNames(data.nAdminPos, MakeGridTileId(link.tile), area, {}, 0)) {
-            data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(area.country).iso3);
-        }
+        const uint8_t country = m_reader.load()->GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
+        data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
         Z48_ASSERT_AS(data.wszCountryISO3.GetLength() == 3, "pLinkAllData->wszCountryISO3.GetLength() == 3");
     }
     return error;

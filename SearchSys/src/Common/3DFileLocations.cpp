@@ -217,8 +217,9 @@ bool C3DFile::ReadLocationName(const TLocationQuery& query, const TLocationTexts
     const bool fits = !query.searchText.IsEmpty();
     const auto read = [&](uint32_t position, TTileId tile) {
         if (position == TTileSection::kNone) return z48PWTextRef(u"");
-        return fits || !query.isStep ? reader.FindLinkNameVariant(query.searchText, matches, language, position, tile)
-                                     : reader.ReadString(position, tile);
+        return fits || !query.isStep
+                   ? reader.ReadStringMatching(query.searchText, m_script, matches, &language, position, tile)
+                   : reader.ReadString(position, tile);
     };
     if (record.type == kNumberedNode) {
         for (const uint32_t part : texts.parts) record.text.Append(read(part, {}));
@@ -245,14 +246,15 @@ bool C3DFile::AddLocationAreas(const TLocationQuery& query, const TLocationTexts
     if (texts.hasAdminOffset) {
         m_reader.load()->GetAdminPath(query.country, record.adminOffset, areas, areaLanguage);
     } else {
-        uint32_t treeOffset = UINT32_MAX;
+        // The steps show the areas as they are, the others as they are searched.
         const bool isRead =
-            query.isStep ? GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, {}, areaLanguage, &treeOffset)
-                         : GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, query.searchText,
-                                            static_cast<int32_t>(GetScript()));
+            query.isStep ? GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, {}, areaLanguage)
+                         : GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, query.searchText, m_script);
         if (!isRead) return false;
         if (query.isStep && query.wantsTree) {
-            record.adminOffset = treeOffset;
+            IReader::TAdminTreePlace place;
+            if (!m_reader.load()->GetAdminTreeOff(texts.adminPosition, texts.gridTile, place)) return false;
+            record.adminOffset = place.offset;
             record.country = query.country;
             record.subCategory = static_cast<uint8_t>(query.level + 1);
         }

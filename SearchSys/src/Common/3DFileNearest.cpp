@@ -1,7 +1,6 @@
 // What lies nearest to a place: links, districts and points of interest.
 #include <algorithm>
 
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Geometry2D.h"
 #include "Platform/Intersection2D.h"
@@ -309,23 +308,9 @@ void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStri
 }
 
 bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                               int32_t language, uint32_t* treeOffset) {
-    name.Clear();
-    TAdminNames area;
-    if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, area, searchText, language)) return false;
-    if (treeOffset) *treeOffset = area.treeOffset;
-    name.Append(u"[");
-    for (size_t level = kAdminLevels; level-- > 0;) {
-        name.Append(area.names[level]);
-        name.Append(u"; ");
-    }
-    if (area.present & 1) {
-        z48PWText<128> country;
-        CZ48WwmReader::GetCountryDisplayName(area.country, country);
-        name.Append(country);
-    }
-    name.Append(u"]");
-    return true;
+                               int32_t language) {
+    const TAdminTextForm form{.style = TAdminTextForm::List, .searchText = searchText, .language = language};
+    return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name);
 }
 
 bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {

@@ -70,35 +70,9 @@ bool MapReader::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
     return true;
 }
 
-z48PWTextRef MapReader::FindLinkNameVariant(z48PWTextRef searchText, bool& fromStart, int32_t& language,
-                                            uint32_t position, TTileId tile) {
-    const std::span<const TNameVariant> variants = map.database.ReadStringVariants(position, tile);
-    if (variants.empty()) return {};
-    for (const TNameVariant& variant : variants) {
-        const size_t at = variant.text.View().find(searchText.View());
-        if (at == 0 || (!fromStart && at != z48PWTextRef().View().npos)) {
-            language = variant.language;
-            fromStart = true;
-            return variant.text;
-        }
-    }
-    fromStart = false;
-    language = variants[0].language;
-    return variants[0].text;
-}
-
-z48PWTextRef MapReader::FindNameVariant(z48PWTextRef text, int32_t* language, uint32_t position, TTileId tile) {
-    for (const TNameVariant& variant : map.database.ReadStringVariants(position, tile)) {
-        if (variant.text.View().find(text.View()) == z48PWTextRef().View().npos) continue;
-        if (language) *language = variant.language;
-        return variant.text;
-    }
-    return {};
-}
-
 bool MapReader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) {
-    TAdminNames names;
-    if (!map.database.GetAdminAreaNames(position, tile, names)) return false;
-    place = {names.country, names.treeOffset, 0};
+    TAdminArea area;
+    if (!map.database.ReadAdminArea(position, tile, area)) return false;
+    place = {area.country, area.treeOffset, area.treeType};
     return true;
 }

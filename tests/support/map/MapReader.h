@@ -51,13 +51,23 @@ public:
     TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile) override {
         return map.database.ReadStringWithVoice(position, tile);
     }
-    z48PWTextRef FindLinkNameVariant(z48PWTextRef searchText, bool& fromStart, int32_t& language, uint32_t position,
-                                     TTileId tile) override;
-    z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* language, uint32_t position, TTileId tile) override;
+    z48PWTextRef ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart, int32_t* found,
+                                    uint32_t position, TTileId tile) override {
+        return map.database.ReadStringMatching(searchText, language, fromStart, found, position, tile);
+    }
+    z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile) override {
+        return map.database.FindNameVariant(text, found, position, tile);
+    }
 
     bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
                            int32_t language) override {
         return map.database.GetAdminAreaNames(position, tile, names, searchText, language);
+    }
+    uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile) override {
+        return map.database.GetAdminAreaCtry(position, tile);
+    }
+    bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text) override {
+        return map.database.GetAdminAreaName(position, tile, form, text);
     }
     bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) override;
     void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
