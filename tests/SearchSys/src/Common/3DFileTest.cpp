@@ -246,6 +246,42 @@ TEST_F(NearestLink, PositioningIsGivenTheWaysAround) {
     EXPECT_LE(bothWays.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
 }
 
+// Where a road or a town is nearest, there is its district.
+TEST_F(NearestLink, TellsTheDistrict) {
+    const std::atomic<bool> goesOn = false, isCancelled = true;
+    for (const char16_t* name : {u"Marktgasse", u"Seestrasse"}) {
+        const int32_t street = m_region.FindStreet(name);
+        const auto link = std::find_if(m_region.links.begin(), m_region.links.end(),
+                                       [&](const SampleLink& at) { return at.street == street; });
+        const vec2i place = m_file.ToMapRelative((link->points[0] + link->points[1]) / 2);
+        TNearestArea area;
+        ASSERT_TRUE(m_file.FindNearestAdmin(place, area, goesOn, false));
+        EXPECT_EQ(area.regionKey, m_region.country);
+        EXPECT_EQ(area.treeOffset, static_cast<uint32_t>(m_region.streets[street].district));
+        EXPECT_FALSE(m_file.FindNearestAdmin(place, area, isCancelled, false));
+    }
+    TNearestArea none;
+    ASSERT_TRUE(m_file.FindNearestAdmin({1000, 1000}, none, goesOn, false));
+    EXPECT_EQ(none.regionKey, UINT32_MAX);
+}
+
+TEST_F(NearestLink, ComesWithTheNearestTown) {
+    TNearestObjects found;
+    size_t towns = 0;
+    for (const SamplePoint& point : m_region.points) {
+        const vec2i place = m_file.ToMapRelative(point.position) + vec2i(3, 4);
+        const bool isTown = point.type < SamplePoint::Important;
+        const TMatchType type = isTown ? TMatchType::LinkAndNode : TMatchType::Node;
+        ASSERT_TRUE(m_file.FindNearestMapObjects(place, {.type = type}, found));
+        EXPECT_EQ(found.linkDistance != INT32_MAX, isTown);
+        EXPECT_LE(found.nodeDistance, 6);
+        if (!isTown) continue;
+        EXPECT_EQ(ToText(found.nodeName), point.name.german);
+        ++towns;
+    }
+    EXPECT_GT(towns, 0u);
+}
+
 TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
     class CReader : public z48PThread {
     public:

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "Platform/CompactInt.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -87,6 +88,69 @@ TEST_F(Locations, EveryWordOfAStreetLeadsToIt) {
             EXPECT_TRUE(isFound);
         }
     }
+}
+
+// Points of interest by the words of their names, with what they are and where.
+TEST_F(Locations, EveryPointIsFoundByItsName) {
+    TLocRecord record;
+    size_t pois = 0;
+    for (const SamplePoint& point : m_region.points) {
+        z48PWString name(point.name.german.c_str());
+        CMapDB::NormalizeName(name, false);
+        TLocIndexRange entries;
+        ASSERT_TRUE(m_file.SearchLocIndexTable(name.Left(name.FindChar(u' ')), entries, true, false));
+        bool isFound = false;
+        for (const uint32_t location : ReadEntries(entries)) {
+            bool matches = false;
+            const bool isPlace = point.type < SamplePoint::Important;
+            const TLocationQuery query{.isStep = isPlace, .onlyDistance = isPlace, .details = isPlace};
+            ASSERT_EQ(m_file.ReadLocationData(location, query, record, matches), IReader::Success);
+            if (record.position != point.position) continue;
+            isFound = true;
+            EXPECT_EQ(record.type, point.type);
+            EXPECT_EQ(ToText(record.text).substr(0, point.name.german.size()), point.name.german);
+            if (isPlace) continue;
+            EXPECT_EQ(record.category, point.category);
+            const std::u16string area = m_region.districts[point.district].name.german;
+            EXPECT_NE(ToText(record.text).find(area), std::u16string::npos);
+            ++pois;
+        }
+        EXPECT_TRUE(isFound);
+    }
+    EXPECT_GT(pois, 0u);
+}
+
+// The same from the tiles, with a limit.
+TEST_F(Locations, PointsOfATile) {
+    std::multiset<std::tuple<int32_t, int32_t, uint8_t>> expected, found;
+    for (const SamplePoint& point : m_region.points) {
+        if (point.type >= SamplePoint::Important) {
+            expected.insert({point.position.x, point.position.y, point.category});
+        }
+    }
+    z48std::vector<TPoiStruct> pois, some;
+    TTileId fullest;
+    size_t most = 0;
+    for (const auto& [tile, stored] : m_reader.map.files.tiles) {
+        if (tile.GetLevel() != SampleMap::kFinestLevel) continue;
+        pois.clear();
+        ASSERT_TRUE(m_file.GetTilePOIs(tile, {.firstType = 11}, 1000, pois));
+        if (pois.size() > most) fullest = tile;
+        most = std::max(most, pois.size());
+        for (const TPoiStruct& poi : pois) {
+            const vec2i place = m_file.ToAbsolute(poi.position);
+            found.insert({place.x, place.y, poi.category});
+        }
+    }
+    EXPECT_EQ(found, expected);
+    ASSERT_GT(most, 2u);
+    ASSERT_TRUE(m_file.GetTilePOIs(fullest, {.firstType = 11}, most - 1, some));
+    EXPECT_EQ(some.size(), most - 1);
+    EXPECT_EQ(m_log.Count("GetTilePOIs: Not all records could be saved."), 1u);
+    const TPoiFilter::TCategories none{};
+    some.clear();
+    ASSERT_TRUE(m_file.GetTilePOIs(fullest, {.firstType = 11, .categories = &none}, 1000, some));
+    EXPECT_TRUE(some.empty());
 }
 
 TLocationSearchToken MakeToken(z48PWTextRef text, uint16_t flags = 0) {
