@@ -144,7 +144,7 @@ bool C3DFile::CompareIndexWord(const z48PAStringBase& wanted, uint32_t entry, bo
 
 bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacity, z48std::vector<TPoiStruct>& found) {
     if (!m_reader) return false;
-    CNodeWalk walk(*this);
+    CNodeWalk walk(*this, "GetTilePOIs");
     if (walk.Open(tile) == IReader::Failure) {
         Z48_LOG(Error, "GetTilePOIs : Tile at offset %i could not be read! ", tile.GetWord());
         return false;
@@ -173,7 +173,7 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
 bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> tokens, size_t capacity,
                            z48std::vector<TPoiStruct>& found) {
     if (!m_reader) return false;
-    CLinkWalk walk(*this, kRLT_POINTS | kRLT_NAME | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMETEXT);
+    CLinkWalk walk(*this, "GetTileLinks", kRLT_POINTS | kRLT_NAME | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMETEXT);
     if (walk.Open(tile) == IReader::Failure) {
         Z48_LOG(Error, "GetTileLinks : Tile at offset %i could not be read! ", tile.GetWord());
         return false;
@@ -239,7 +239,7 @@ bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line,
                                    z48std::vector<TPoiStructLink>& found) {
     if (!m_reader) return false;
     if (tile.GetLevel() != GetValues().levelCount) return true;
-    CNodeWalk walk(*this);
+    CNodeWalk walk(*this, "GetTilePOIs");
     if (walk.Open(tile) == IReader::Failure) {
         Z48_LOG(Error, "GetTilePOIs : Tile at offset %i could not be read! ", tile.GetWord());
         return false;

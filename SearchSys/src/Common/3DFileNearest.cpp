@@ -75,7 +75,7 @@ bool C3DFile::CLinkWalk::Next() {
         --m_left[m_class];
         const auto record = static_cast<uint32_t>(m_from.Position());
         if (m_file.ReadLink(m_roads, record, m_from, m_flags, m_thread.link, &m_address)) return true;
-        Z48_LOG(Error, "FindNearestMapObject : Route record at offset %i could not be read! ", record);
+        Z48_LOG(Error, "%s : Route record at offset %i could not be read! ", m_search, record);
         if (!m_from.Ok()) return false;
     }
 }
@@ -93,7 +93,6 @@ C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
         m_file.Read(m_thread.section, section.size, section.position, TMapDataTypes::Nodes, tile);
     if (bytes.size() != section.size) return IReader::Failure;
     m_from = z48PByteCursor(bytes);
-    m_tile = tile;
     m_section = section.position;
     m_origin = m_file.ToMapRelative(data.rect.GetMinXMaxY());
     m_nameTile = m_file.MakeGridTileId(tile);
@@ -113,7 +112,7 @@ bool C3DFile::CNodeWalk::Next(uint8_t lastType) {
     m_position = m_section + static_cast<uint32_t>(m_from.Position());
     m_node = ReadNodeRecord(m_from, static_cast<uint8_t>(m_type), m_origin);
     if (!m_from.Ok()) {
-        Z48_LOG(Error, "FindNearestMapObjects: parsing data - buffer overflow!");
+        Z48_LOG(Error, "%s: parsing data - buffer overflow!", m_search);
         return false;
     }
     for (uint32_t& name : m_node.names) name = ToPosition(m_names, name);
@@ -174,7 +173,7 @@ bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t impreci
     CTileRings tiles(*this);
     if (!tiles.Grow(searched)) return false;
     const vec2i metres = m_distances.ConvertMapToMeters(place);
-    CLinkWalk walk(*this, kShapeFlags | kRLT_NAMEFIELDS);
+    CLinkWalk walk(*this, "FindNearestMapObject", kShapeFlags);
     for (const TTileId tile : tiles.GetTiles()) {
         const TReadMapError error = walk.Open(tile);
         if (error == IReader::Failure) {
@@ -202,7 +201,8 @@ bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TN
     const vec2i metres = m_distances.ConvertMapToMeters(place);
     const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
     const int32_t rings = anyName ? 50 : 3;
-    CLinkWalk walk(*this, anyName ? kShapeFlags | kRLT_NAMEFIELDS : kShapeFlags | kRLT_NAMEFIELDS | kRLT_NAMETEXT);
+    const uint16_t flags = anyName ? kShapeFlags : kShapeFlags | kRLT_NAMETEXT;
+    CLinkWalk walk(*this, "FindNearestMapObject", flags);
     CTileRings tiles(*this);
     TLinkRef nearest;
     uint8_t nearestClass = UINT8_MAX;
@@ -258,7 +258,7 @@ bool C3DFile::FindNearestNode(const vec2i& place, TMatchType type, TNearestObjec
     const vec2i metres = m_distances.ConvertMapToMeters(place);
     const int32_t step = GetRadius(200);
     constexpr int32_t kRings = 50;
-    CNodeWalk walk(*this);
+    CNodeWalk walk(*this, "FindNearestMapObjects");
     CTileRings tiles(*this);
     for (int32_t ring = 1; ring <= kRings && found.nodeDistance > (ring - 1) * step; ++ring) {
         if (!tiles.Grow(ToAbsolute(GetSearchBoxFromMeters(metres, ring * step)))) return false;
@@ -325,8 +325,8 @@ bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std
         area.position = position;
         area.tile = nameTile;
     };
-    CLinkWalk links(*this, kShapeFlags | kRLT_NAMEFIELDS);
-    CNodeWalk towns(*this);
+    CLinkWalk links(*this, "FindNearestAdmin", kShapeFlags);
+    CNodeWalk towns(*this, "FindNearestAdmin");
     CTileRings tiles(*this);
     for (int32_t ring = 1; ring <= kRings; ++ring) {
         if (cancel) return false;

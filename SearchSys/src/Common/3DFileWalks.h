@@ -4,14 +4,16 @@
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Common/NodeRecord.h"
 
-//     CLinkWalk links(file, flags);
+//     CLinkWalk links(file, "GetTileLinks", flags);
 //     if (links.Open(tile) != IReader::Success) ...
 //     while (links.Next()) use(links.Get(), links.GetClass());
 //
-// Damaged records are left out, with a message. Where the end of one cannot be told the tile ends.
+// Damaged records are left out, with a message that names the search. Where the end of one cannot be told the tile
+// ends.
 class C3DFile::CLinkWalk {
 public:
-    CLinkWalk(C3DFile& file, uint16_t flags) : m_file(file), m_thread(file.m_threads.Get()), m_flags(flags) {}
+    CLinkWalk(C3DFile& file, const char* search, uint16_t flags)
+        : m_file(file), m_thread(file.m_threads.Get()), m_search(search), m_flags(flags) {}
 
     // NoResult for a tile without roads.
     TReadMapError Open(TTileId tile);
@@ -27,6 +29,7 @@ private:
 
     C3DFile& m_file;
     TThread& m_thread;
+    const char* const m_search;
     const uint16_t m_flags;
     TRoads m_roads;
     std::array<uint32_t, kClasses> m_left{};  // links of each class that are still to come
@@ -37,7 +40,7 @@ private:
 
 class C3DFile::CNodeWalk {
 public:
-    explicit CNodeWalk(C3DFile& file) : m_file(file), m_thread(file.m_threads.Get()) {}
+    CNodeWalk(C3DFile& file, const char* search) : m_file(file), m_thread(file.m_threads.Get()), m_search(search) {}
 
     // NoResult for a tile without points.
     TReadMapError Open(TTileId tile);
@@ -51,7 +54,7 @@ public:
 private:
     C3DFile& m_file;
     TThread& m_thread;
-    TTileId m_tile;
+    const char* const m_search;
     TTileId m_nameTile;
     uint32_t m_section = 0;   // its position
     uint32_t m_position = 0;  // of the point

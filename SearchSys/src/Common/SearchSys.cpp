@@ -1,5 +1,6 @@
 #include "SearchSys/src/Common/SearchSys.h"
 
+#include "Platform/Log.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -13,7 +14,9 @@ void CAlgorithmsBuffer::InitBuffer(TBufType type, uint32_t size) {
 }
 
 CSearchSys::TWorkBuffers::TWorkBuffers() = default;
-CSearchSys::TWorkBuffers::~TWorkBuffers() = default;
+CSearchSys::TWorkBuffers::~TWorkBuffers() {
+    if (references != 0) Z48_LOG(Error, "~C3DFile() Forced delete");
+}
 
 bool CSearchSys::Create() {
     CSearchSys* created = new CSearchSys;

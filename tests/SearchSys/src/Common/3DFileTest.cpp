@@ -343,6 +343,7 @@ TEST_F(PlatformTest, MapFilesAreShared) {
     C3DFile::DeleteInstance(file, 7);
     EXPECT_FALSE(CSearchSys::GetInstance()->GetWorkBuffers(7).mapFile);
     CSearchSys::Destroy();
+    EXPECT_EQ(m_log.Count("~C3DFile() Forced delete"), 1u);  // the other one
 }
 
 }  // namespace

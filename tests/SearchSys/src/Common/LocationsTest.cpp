@@ -160,6 +160,50 @@ TLocationSearchToken MakeToken(z48PWTextRef text, uint16_t flags = 0) {
     return token;
 }
 
+TEST_F(Locations, LinksOfATileByTheirNames) {
+    const TLocationSearchToken tokens[] = {MakeToken(u"gasse"), MakeToken(u"see")};
+    const SampleMap& files = m_reader.map.files;
+    z48std::vector<TPoiStruct> links;
+    size_t found = 0;
+    for (const auto& [tile, stored] : files.tiles) {
+        if (tile.GetLevel() != SampleMap::kFinestLevel) continue;
+        std::set<uint32_t> expected, records;
+        for (size_t i = 0; i < m_region.links.size(); ++i) {
+            const std::u16string name = u" " + GetStreetName(m_region, m_region.links[i]).german;
+            const bool fits = name.find(u" See") != name.npos || name.find(u",See") != name.npos;
+            if (files.linkPlaces[i].tile == tile && fits) expected.insert(files.linkPlaces[i].record);
+        }
+        links.clear();
+        ASSERT_TRUE(m_file.GetTileLinks(tile, tokens, 1000, links));
+        for (const TPoiStruct& link : links) records.insert(link.record);
+        EXPECT_EQ(records, expected);
+        found += links.size();
+    }
+    EXPECT_GT(found, 0u);
+}
+
+// To the left and to the right of a line that passes a point on either side.
+TEST_F(Locations, PointsAlongARoad) {
+    const auto poi = std::find_if(m_region.points.begin(), m_region.points.end(),
+                                  [](const SamplePoint& point) { return point.type == SamplePoint::Simple; });
+    const vec2i place = m_file.ToMapRelative(poi->position);
+    const TTileId tile = m_reader.map.files.GetTileAt(poi->position, SampleMap::kFinestLevel);
+    for (const bool toTheLeft : {false, true}) {
+        // Eastward, to the north or to the south of it.
+        const int32_t y = place.y + (toTheLeft ? 20 : -20);
+        const vec2i line[] = {{place.x - 500, y}, {place.x + 500, y}};
+        const int32_t distances[] = {0, 759};
+        z48std::vector<TPoiStructLink> found;
+        ASSERT_TRUE(m_file.GetTilePOIsAlongLink(tile, {line, distances, 30, 40, 1000}, 100, found));
+        const auto at = std::find_if(found.begin(), found.end(),
+                                     [&](const TPoiStructLink& point) { return point.position == place; });
+        ASSERT_NE(at, found.end());
+        EXPECT_NEAR(at->distance, 22, 1);
+        EXPECT_NEAR(at->along, 1380, 2);
+        EXPECT_EQ(at->leftSide, toTheLeft);
+    }
+}
+
 // Every house of the table, and only those.
 TEST_F(Locations, HouseNumbersLeadToTheirLinks) {
     using enum TLocationSearchToken::EFlags;
