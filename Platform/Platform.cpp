@@ -87,7 +87,7 @@ constexpr TStep kSteps[] = {
     {Make<&TContext::log>, Drop<&TContext::log>},
     {Make<&TContext::blockAllocMgr>, Drop<&TContext::blockAllocMgr>},
     {MakeAndInit<&TContext::scanRasterizer>, Drop<&TContext::scanRasterizer>},
-    {MakeAndInit<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
+    {Make<&TContext::vectorRenderer>, Drop<&TContext::vectorRenderer>},
     {Make<&TContext::timerManager>, Drop<&TContext::timerManager>},
     {StartRegularExpressions, StopRegularExpressions},
     {Make<&TContext::httpRegistry>, Drop<&TContext::httpRegistry>},
