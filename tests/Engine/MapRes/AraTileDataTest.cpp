@@ -20,11 +20,7 @@ protected:
         const TTileHeader& header = map.GetHeader(id);
         if (!header.areas.IsPresent()) return nullptr;
         auto areas = std::make_unique<CAraTileData>();
-        const TTileContext tile = {.header = header,
-                                   .rect = map.files.GetTileRect(id),
-                                   .levelsBelow = static_cast<uint8_t>(SampleMap::kFinestLevel - id.GetLevel()),
-                                   .names = header};
-        EXPECT_TRUE(areas->Load(map.database.GetMapBaseValues(), tile,
+        EXPECT_TRUE(areas->Load(map.database.GetMapBaseValues(), map.GetContext(id),
                                 z48PByteCursor(map.database.ReadSection(id, header.areas))));
         return areas;
     }

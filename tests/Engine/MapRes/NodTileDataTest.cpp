@@ -10,15 +10,9 @@ namespace {
 class NodTileData : public PlatformTest {
 protected:
     static std::unique_ptr<CNodTileData> Load(OpenedMap& map, TTileId id) {
-        const bool isFinest = id.GetLevel() == SampleMap::kFinestLevel;
-        const TTileHeader& header = map.GetHeader(id);
-        const TTileContext tile = {.header = header,
-                                   .rect = map.files.GetTileRect(id),
-                                   .finestLevel = isFinest,
-                                   .levelsBelow = static_cast<uint8_t>(SampleMap::kFinestLevel - id.GetLevel()),
-                                   .names = isFinest ? map.GetHeader(id.GetParent()) : header};
         auto nodes = std::make_unique<CNodTileData>();
-        EXPECT_TRUE(nodes->Load(tile, z48PByteCursor(map.database.ReadSection(id, header.nodes))));
+        EXPECT_TRUE(
+            nodes->Load(map.GetContext(id), z48PByteCursor(map.database.ReadSection(id, map.GetHeader(id).nodes))));
         return nodes;
     }
 };

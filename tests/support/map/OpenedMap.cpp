@@ -45,6 +45,15 @@ const TTileHeader& OpenedMap::GetHeader(TTileId tile) {
     return *GetTileHeader(tile);
 }
 
+TTileContext OpenedMap::GetContext(TTileId tile) {
+    const bool isFinest = tile.GetLevel() == SampleMap::kFinestLevel;
+    return {.header = GetHeader(tile),
+            .rect = files.GetTileRect(tile),
+            .finestLevel = isFinest,
+            .levelsBelow = static_cast<uint8_t>(SampleMap::kFinestLevel - tile.GetLevel()),
+            .names = GetHeader(isFinest ? tile.GetParent() : tile)};
+}
+
 const TTileHeader* OpenedMap::GetTileHeader(TTileId tile) {
     if (tile.GetLevel() > SampleMap::kFinestLevel) return nullptr;
     TTileHeader& header = m_headers[tile];

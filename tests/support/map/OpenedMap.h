@@ -10,6 +10,7 @@
 #include <map>
 
 #include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/TilePayload.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/MemStream.h"
 #include "tests/support/map/SampleMap.h"
@@ -21,6 +22,8 @@ public:
     static const SampleMap& GetSampleMap();
 
     const TTileHeader& GetHeader(TTileId tile);
+    // What the decoders of its sections are told. It lives as long as the map.
+    TTileContext GetContext(TTileId tile);
     // Tiles that are not here have not arrived yet.
     void RemoveTile(TTileId tile) { m_places.erase(tile); }
 

@@ -1,0 +1,157 @@
+#include "Engine/MapRes/NodeLandmark.h"
+
+#include "Engine/MapRes/NodTileData.h"
+#include "Engine/MapRes/PlaceLinks.h"
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
+
+namespace {
+
+using z48Api::IAddressInfo;
+using z48Api::IContactInfo;
+using z48ApiImpl::CStringImpl;
+
+constexpr int32_t kMapPoiStore = 0x6000000;
+constexpr int32_t kFirstPoiId = 256;  // that of the first category
+constexpr int32_t kArticleIcon = 117;
+constexpr int32_t kWeatherIcon = 118;
+
+// A part of a text between two marks, which stand at `begin` and `end`.
+struct TBracketed {
+    static constexpr size_t npos = std::u16string_view::npos;
+
+    size_t begin = npos;
+    size_t end = npos;
+    std::u16string_view text;
+
+    TBracketed(std::u16string_view in, char16_t open, char16_t close, size_t from = 0) : begin(in.find(open, from)) {
+        if (begin != npos) end = in.find(close, begin);
+        if (end != npos) text = in.substr(begin + 1, end - begin - 1);
+    }
+    bool HasText() const { return !text.empty(); }
+};
+
+void FillFirstLine(std::u16string_view line, z48ApiImpl::CAddressInfoImpl& address) {
+    const TBracketed number(line, u'<', u'>'), postcode(line, u'(', u')');
+    if (number.HasText()) {
+        address.SetField(z48PWTextRef(number.text), IAddressInfo::HouseNumber);
+        const TBracketed second(line, u'<', u'>', number.end);
+        if (second.HasText()) address.SetField(z48PWTextRef(second.text), IAddressInfo::BuildingFloor);
+    }
+    if (postcode.HasText()) address.SetField(z48PWTextRef(postcode.text), IAddressInfo::PostalCode);
+
+    std::u16string_view rest = line;
+    if (number.begin == 0 && number.HasText()) {
+        rest = line.substr(number.end + 1);
+    } else if (number.begin != 0 && number.begin != TBracketed::npos) {
+        rest = line.substr(0, number.begin);
+    } else if (postcode.HasText()) {
+        rest = line.substr(0, postcode.begin);
+    }
+    z48PWString street{z48PWTextRef(rest)};
+    street.Trim();
+    if (!street.IsEmpty()) address.SetField(z48PWTextRef(street), IAddressInfo::Street);
+}
+
+void AddContact(std::u16string_view lines, int32_t type, std::u16string_view label,
+                z48ApiImpl::CContactInfoImpl& contact) {
+    const size_t at = lines.find(label);
+    if (at == lines.npos) return;
+    const std::u16string_view value = lines.substr(at + label.size());
+    contact.Add(type, z48PWTextRef(value.substr(0, value.find(u'\r'))), z48PWTextRef(label));
+}
+
+int32_t GetIcon(const CNodData& node, uint32_t type) {
+    static constexpr int32_t kPlaceIcons[] = {178, 179, 179, 180, 180, 181, 181, 182};
+    return type <= CNodTileData::LastPlace ? kPlaceIcons[type] : node.kind;
+}
+
+// The second text, or the third where the second is something else in brackets.
+z48PWString GetDescription(const CNodData& node, CMapDB& map) {
+    z48PWString text;
+    for (size_t i = 1; i < node.nameCount; ++i) {
+        text = map.ReadString_Offbrd(node.names[i], node.stringTile, CMapDB::EMarkedPart::Only);
+        if (i > 1 || text[0] != u'[') return text;
+    }
+    return {};
+}
+
+}  // namespace
+
+bool FillAddressFromArea(CMapDB& map, uint32_t area, TTileId tile, IAddressInfo& address) {
+    static constexpr int32_t kFields[kAdminLevels] = {IAddressInfo::Country, IAddressInfo::State, IAddressInfo::County,
+                                                      IAddressInfo::City, IAddressInfo::Settlement};
+    TAdminNames names;
+    if (!map.GetAdminAreaNames(area, tile, names)) return false;
+    for (size_t level = 0; level < kAdminLevels; ++level) {
+        names.names[level].Trim();
+        if (!names.names[level].IsEmpty()) address.SetField(CStringImpl(names.names[level]), kFields[level]);
+    }
+    const z48PWString code(z48PATextRef(CZ48WwmReader::GetCountryIso3(names.country)));
+    address.SetField(CStringImpl(code), IAddressInfo::CountryCode);
+    return true;
+}
+
+void FillAddressFromText(z48PWTextRef description, bool hasArea, z48ApiImpl::CAddressInfoImpl& address,
+                         z48ApiImpl::CContactInfoImpl& contact) {
+    const std::u16string_view text = description.View();
+    const size_t end = text.find(u'\r');
+    std::u16string_view line = text.substr(0, end);
+    std::u16string_view more = end == text.npos ? std::u16string_view() : text.substr(end + 1);
+    if (hasArea) {
+        // The postcode may stand on a line of its own.
+        const bool isBelow = line.find(u')') == line.npos && more.starts_with(u'(') && more.find(u')') != more.npos;
+        z48PWString whole{z48PWTextRef(line)};
+        if (isBelow) {
+            const size_t length = more.find(u')') + 1;
+            whole.Append(more.substr(0, length));
+            more.remove_prefix(length);
+        }
+        FillFirstLine(whole, address);
+    } else {
+        address.SetField(z48PWTextRef(line), IAddressInfo::Street);
+    }
+    AddContact(more, IContactInfo::Telephone, u"Tel:", contact);
+    AddContact(more, IContactInfo::Web, u"Web:", contact);
+}
+
+void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
+                  z48ApiImpl::CLandmarkImpl& landmark) {
+    if (node.nameCount == 0) return;
+    z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
+    landmark.SetName(CStringImpl(name));
+    z48ApiImpl::CContactInfoImpl contact;
+    int32_t icon = GetIcon(node, type);
+    if (node.kind == CNodData::Article) {
+        MakeEncyclopediaLink(name, source.articleSite);
+        contact.Add(IContactInfo::Web, z48PWTextRef(name), u"Wiki URL");
+        z48PWText<16> scale;
+        scale.Format(u"Scale:%d", node.subKind);
+        z48ApiImpl::CLandmarkImpl::TTexts texts;
+        landmark.GetTexts(texts);
+        texts.Add(CStringImpl(scale));
+        landmark.SetTexts(texts);
+        landmark.SetStoreId(source.articleStore);
+        landmark.SetId(0);
+        icon = kArticleIcon;
+    } else if (node.kind == CNodData::WeatherStation) {
+        z48PWString code;
+        MakeWeatherStationCode(node.stationCode, code);
+        contact.Add(IContactInfo::Web, z48PWTextRef(code), u"Weather Station Code");
+        landmark.SetStoreId(source.weatherStore);
+        landmark.SetId(0);
+        icon = kWeatherIcon;
+    } else {
+        const bool hasArea = node.adminArea != CNodData::kNone;
+        z48ApiImpl::CAddressInfoImpl address;
+        if (hasArea) FillAddressFromArea(map, node.adminArea, node.stringTile, address);
+        FillAddressFromText(GetDescription(node, map), hasArea, address, contact);
+        landmark.SetAddressInfo(address);
+        landmark.SetStoreId(kMapPoiStore);
+        landmark.SetId(kFirstPoiId + node.kind);
+    }
+    if (contact.GetCount() > 0) landmark.SetContactInfo(contact);
+    landmark.SetIcon(z48Api::IconImpl(icon));
+    constexpr double kUnitsPerDegree = 100000;
+    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kUnitsPerDegree, node.position.x / kUnitsPerDegree);
+    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+}

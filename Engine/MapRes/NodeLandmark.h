@@ -1,0 +1,28 @@
+// Turns a point of the map into a place as the API hands it out: what the user has tapped, or what an alarm tells of.
+// Engine thread only.
+#pragma once
+
+#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/MapRes/NodData.h"
+
+// What the scene knows of articles and weather stations.
+struct TInformationSource {
+    int32_t articleStore = -1;  // the categories that stand for their stores
+    int32_t weatherStore = -1;
+    z48PWTextRef articleSite = u"";  // the address that all articles begin with
+};
+
+// A point without texts leaves the place as it was.
+void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
+                  z48ApiImpl::CLandmarkImpl& landmark);
+
+// The fields that the areas give. False when they cannot be read.
+bool FillAddressFromArea(CMapDB& map, uint32_t area, TTileId tile, z48Api::IAddressInfo& address);
+
+// Out of the text that the map tells of a point: street, number and postcode on the first line, then how to reach it.
+//     Marktgasse<12>(3294)
+//     Tel:026 555 01 00
+//     Web:wallern.example
+// Where the map tells no area, the first line is the street as it stands.
+void FillAddressFromText(z48PWTextRef description, bool hasArea, z48ApiImpl::CAddressInfoImpl& address,
+                         z48ApiImpl::CContactInfoImpl& contact);
