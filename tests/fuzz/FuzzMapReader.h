@@ -100,6 +100,12 @@ public:
     IMapLocationFiles* GetLocationFiles() override { return this; }
 
 private:
+    bool Load(int32_t, const vec2i*) override { return true; }
+    void Clear() override {}
+    bool HasRegions() override { return true; }
+    bool HasRangedFiles() override { return true; }
+    bool IsInsideLocationsArea(const recti&) override { return true; }
+    bool IsNearFile(int32_t, const vec2i&, int32_t) override { return true; }
     int32_t GetCount() override { return 1; }
     bool Select(int32_t) override { return true; }
     const TLocationFile& GetSections(int32_t) override { return m_file; }

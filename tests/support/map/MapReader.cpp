@@ -1,28 +1,19 @@
 #include "tests/support/map/MapReader.h"
 
 MapReader::MapReader(const SampleMap& files) : map(files) {
-    z48PByteCursor from(files.locationFile.data(), files.locationFile.size());
-    from.Skip(sizeof(uint16_t));
-    m_locations.group = from.Read<uint32_t>();
-    m_locations.tile = TTileId::FromWord(from.Read<uint32_t>());
-    for (TLocationFile::TSection& section : m_locations.sections) section.begin = from.Read<uint32_t>();
-    for (uint32_t* begin : {&m_locations.behindPlaces, &m_locations.postcodes, &m_locations.streets,
-                            &m_locations.addresses, &m_locations.pois, &m_locations.simplePois}) {
-        *begin = from.Read<uint32_t>();
-    }
-    auto end = static_cast<uint32_t>(files.locationFile.size());
-    for (size_t i = m_locations.sections.size(); i-- > 0;) {
-        TLocationFile::TSection& section = m_locations.sections[i];
-        section.size = end - section.begin;
-        end = section.begin;
-    }
-    using enum TLocationFile::ESection;
-    for (const auto& [section, kind] : {std::pair(Index, TMapDataTypes::LocationIndex),
-                                        {Words, TMapDataTypes::LocationWords},
-                                        {Locations, TMapDataTypes::Locations},
-                                        {Strings, TMapDataTypes::LocationStrings}}) {
-        const TLocationFile::TSection& at = m_locations.sections[section];
-        map.AddRegionPart(kind, files.locationFile.substr(at.begin, at.size), section == Strings ? kStringBase : 0);
+    // The region has one location file, which is selected.
+    map.AddRegionPart(TMapDataTypes::Region, "");
+    const int64_t begin = map.regionParts[TMapDataTypes::Region].begin;
+    constexpr int64_t kTable = 2 * sizeof(uint32_t), kBeforeFile = sizeof(uint32_t);
+    ByteWriter region;
+    region.Write<uint32_t>(1).Write<uint32_t>(static_cast<uint32_t>(begin + kTable)).Write<uint32_t>(0);
+    map.AddRegionPart(TMapDataTypes::Region, region.bytes + files.locationFile);
+    const int64_t end = begin + kTable + kBeforeFile + static_cast<int64_t>(files.locationFile.size());
+    m_region = {0, begin, end, end, end};
+    if (!m_locations.Load(IMapLocationFiles::kAnyCountry, nullptr) || !m_locations.Select(0)) std::abort();
+    for (const TMapDataTypes kind : {TMapDataTypes::LocationIndex, TMapDataTypes::LocationWords,
+                                     TMapDataTypes::Locations, TMapDataTypes::LocationStrings}) {
+        m_locations.FindPart(kind, map.regionParts[kind]);
     }
     map.AddRegionPart(TMapDataTypes::TrafficPlaces, files.trafficPlaces);
     map.AddRegionPart(TMapDataTypes::ComposedLinks, files.composedLinks);

@@ -7,11 +7,11 @@
 // The platform must run. Any thread may read.
 #pragma once
 
-#include "Engine/MapRes/MapLocationFiles.h"
+#include "Engine/MapRes/MultiFileLocations.h"
 #include "Engine/QTMap/Reader.h"
 #include "tests/support/map/OpenedMap.h"
 
-class MapReader : public IReader, private IMapLocationFiles {
+class MapReader : public IReader, private ILocationRegions {
 public:
     explicit MapReader(const SampleMap& files = OpenedMap::GetSampleMap());
 
@@ -81,16 +81,15 @@ public:
     int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) override { return -1; }
     bool SelectCountry(int32_t) override { return false; }
     CInstalledMapsList* GetInstalledMapsList() override { return nullptr; }
-    IMapLocationFiles* GetLocationFiles() override { return this; }
+    IMapLocationFiles* GetLocationFiles() override { return &m_locations; }
 
 private:
-    // There is one, which is selected.
-    int32_t GetCount() override { return 1; }
-    bool Select(int32_t index) override { return index == 0; }
-    const TLocationFile& GetSections(int32_t) override { return m_locations; }
-    uint32_t GetStringIdBase() override { return kStringBase; }
+    bool HasRegions() override { return true; }
+    z48std::vector<TLocationRegion> GetRegions() override { return {m_region}; }
+    int32_t GetRegionAt(const vec2i&) override { return 0; }
+    recti GetTileRect(TTileId tile) override { return map.files.GetTileRect(tile); }
 
-    static constexpr uint32_t kStringBase = 1 << 24;
-    TLocationFile m_locations;
+    TLocationRegion m_region;
+    CMultiFileLocations m_locations{map.database, *this};
     CThreadStates<z48std::vector<TTileId>> m_visibleTiles;
 };
