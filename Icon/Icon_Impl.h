@@ -7,23 +7,63 @@
 #include "Engine/Api/Serializable.h"
 #include "Platform/DString.h"
 
+class CSpecialIcon;
+
 namespace z48Api {
 
+class BaseIconImpl;
+class CIconContainer;
+class IconFileImpl;
+class IconImpl;
+
+// One of the engine's own icons, as what it is. Each question is answered by the class that it is for; the others log
+// and answer null. Whoever holds an icon of the API asks through the functions below.
+class IIconBase : public IIcon, public z48PHeapObject {
+public:
+    uint32_t GetImplementationTag() const override { return 0xFF000000; }
+
+    virtual const BaseIconImpl* GetBaseIconImpl() const;
+    virtual const IconImpl* GetIconDbImpl() const;
+    virtual const IconFileImpl* GetIconFileImpl() const;
+    virtual const CIconContainer* GetIconContainer() const;
+    virtual const CSpecialIcon* GetSpecialIcon() const;
+
+    // Null for none, and for an icon that someone else has implemented.
+    static const IIconBase* GetIIconBase(const IIcon* icon);
+};
+
+// These look into containers.
+const BaseIconImpl* GetBaseIconImpl(const IIcon* icon);  // of the database or a file
+const IconImpl* GetIconDbImpl(const IIcon* icon);
+const IconFileImpl* GetIconFileImpl(const IIcon* icon);
+const CIconContainer* GetIconContainer(const IIcon* icon);
+const CSpecialIcon* GetSpecialIcon(const IIcon* icon);
+
+// An icon whose picture comes from the icon service.
+class BaseIconImpl : public IIconBase, public ISerializable {
+public:
+    const BaseIconImpl* GetBaseIconImpl() const override { return this; }
+
+    EApiResult Draw(IBitmap& image, bool blend) const override;
+    EApiResult DrawWithMask(IBitmap& image, IBitmap& mask, uint8_t flag) const override;
+    void Release() override { delete this; }
+};
+
 // An icon of the icon database, which is known by its id.
-class IconImpl final : public IIcon, public ISerializable, public z48PHeapObject {
+class IconImpl final : public BaseIconImpl {
 public:
     explicit IconImpl(int32_t id = kNoId) : m_id(id) {}
 
     uint32_t GetImplementationTag() const override { return 0xFF000001; }
+    const IconImpl* GetIconDbImpl() const override { return this; }
     int32_t GetId() const override { return m_id; }
+    void SetId(int32_t id) { m_id = id; }
     void Assign(const IIcon& other) override { m_id = other.GetId(); }
+    // Of a place that was found, see GetPoiTypeIconIndex.
+    void SetPoiTypeIcon(uint32_t type, uint32_t modifier);
 
     TScreenSize GetSize() const override { return {50, 50}; }
-    EApiResult Draw(IBitmap& image, bool blend) const override;
-    EApiResult DrawWithMask(IBitmap& image, IBitmap& mask, uint8_t flag) const override;
-
     IIcon* Clone() const override { return new IconImpl(m_id); }
-    void Release() override { delete this; }
 
     // The id, 32 bits.
     bool ReadFromStream(z48PStream& stream) override;
@@ -33,24 +73,26 @@ private:
     int32_t m_id;
 };
 
+// The icon for a type of search result. Some types have further ones: the modifier is the kind of place then. -1 for
+// none.
+int32_t GetPoiTypeIconIndex(uint32_t type, uint32_t modifier);
+
 // An icon out of an image file. Its id comes from the path.
-class IconFileImpl final : public IIcon, public ISerializable, public z48PHeapObject {
+class IconFileImpl final : public BaseIconImpl {
 public:
     explicit IconFileImpl(z48PWTextRef path = u"") : m_path(path) {}
 
     const z48PWString& GetPath() const { return m_path; }
 
     uint32_t GetImplementationTag() const override { return 0xFF000002; }
+    const IconFileImpl* GetIconFileImpl() const override { return this; }
     int32_t GetId() const override;
     // Stays the icon of its file.
     void Assign(const IIcon&) override {}
 
+    // That of the image; nothing when it can't be read.
     TScreenSize GetSize() const override;
-    EApiResult Draw(IBitmap& image, bool blend) const override;
-    EApiResult DrawWithMask(IBitmap& image, IBitmap& mask, uint8_t flag) const override;
-
     IIcon* Clone() const override { return new IconFileImpl(m_path); }
-    void Release() override { delete this; }
 
     // The path, as a counted string.
     bool ReadFromStream(z48PStream& stream) override;
@@ -61,7 +103,7 @@ private:
 };
 
 // Owns an icon of any kind, or none.
-class CIconContainer final : public IIcon, public z48PHeapObject {
+class CIconContainer final : public IIconBase {
 public:
     CIconContainer() = default;
     explicit CIconContainer(const IIcon& icon) { Assign(icon); }
@@ -72,6 +114,12 @@ public:
     }
 
     uint32_t GetImplementationTag() const override { return 0xFF000003; }
+    const BaseIconImpl* GetBaseIconImpl() const override { return z48Api::GetBaseIconImpl(Get()); }
+    const IconImpl* GetIconDbImpl() const override { return z48Api::GetIconDbImpl(Get()); }
+    const IconFileImpl* GetIconFileImpl() const override { return z48Api::GetIconFileImpl(Get()); }
+    const CIconContainer* GetIconContainer() const override { return this; }
+    const CSpecialIcon* GetSpecialIcon() const override { return z48Api::GetSpecialIcon(Get()); }
+
     int32_t GetId() const override { return m_icon ? m_icon->GetId() : kNoId; }
     // Keeps a copy. Of another container that is a copy of what it holds.
     void Assign(const IIcon& other) override;

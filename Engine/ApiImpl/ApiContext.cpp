@@ -56,6 +56,11 @@ z48Api::CServicesManager* z48GetServicesManager() {
     return context ? context->servicesManager : nullptr;
 }
 
+z48Api::Icon::Service* z48GetIconService() {
+    const z48Api::CServicesManager* manager = z48GetServicesManager();
+    return manager ? manager->GetIconService() : nullptr;
+}
+
 CJSRServer* z48GetJSRServer() {
     const z48Api::CServicesManager* manager = z48GetServicesManager();
     return manager ? manager->GetJSRServer() : nullptr;

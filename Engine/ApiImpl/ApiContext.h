@@ -11,6 +11,9 @@
 namespace z48Api {
 class CServicesManager;
 class IApiCallLogger;
+namespace Icon {
+class Service;
+}
 }  // namespace z48Api
 
 class CEngine;
@@ -26,6 +29,7 @@ bool z48IsApiContextReady();
 // Null before the start and after the end.
 z48Api::CServicesManager* z48GetServicesManager();
 // These are null until the start has made them.
+z48Api::Icon::Service* z48GetIconService();
 CJSRServer* z48GetJSRServer();
 CEngine* z48GetEngine();
 CSceneMgr* z48GetSceneMgr();

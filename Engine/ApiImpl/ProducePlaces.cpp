@@ -6,6 +6,8 @@
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Platform/Api/String.h"
+#include "Platform/FileUtils.h"
 #include "Platform/Unbuilt.h"
 
 using namespace z48ApiImpl;
@@ -27,9 +29,10 @@ EApiResult CServicesManager::Produce(IContactInfo*& object) {
 EApiResult CServicesManager::Produce(IIcon*& object) {
     return Make<CIconContainer>(object);
 }
-EApiResult CServicesManager::Produce(IIcon*& object, const IString&) {
+EApiResult CServicesManager::Produce(IIcon*& object, const IString& path) {
     object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    if (z48PFileUtils::GetFileSize(path.GetData()) < 0) return KNotFound;
+    return Make<CIconContainer>(object, IconFileImpl(path.GetData()));
 }
 EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString&) {
     object = nullptr;

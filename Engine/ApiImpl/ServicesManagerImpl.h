@@ -22,6 +22,9 @@ namespace z48Api {
 
 class IDebugInfo;
 class IServicesEndpoint;
+namespace Icon {
+class Service;
+}
 
 class CServicesManager final : public z48PHeapObject, public IServicesManager {
 public:
@@ -47,6 +50,7 @@ public:
     // Null until the start has made them.
     CEngine* GetEngine() const { return m_engine.get(); }
     CJSRServer* GetJSRServer() const { return m_jsrServer.get(); }
+    Icon::Service* GetIconService() const { return m_iconService.get(); }
 
     // ProduceValues.cpp
     EApiResult Produce(IString*& object) override;
@@ -172,7 +176,7 @@ private:
     std::unique_ptr<CJSRServer> m_jsrServer;
     std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;
     std::unique_ptr<CEngine> m_engine;
-    std::unique_ptr<IIconDatabase> m_iconDatabase;
+    std::unique_ptr<Icon::Service> m_iconService;
     std::unique_ptr<CInitThread> m_initThread;  // of an asynchronous start
 };
 

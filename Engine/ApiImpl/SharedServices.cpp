@@ -1,6 +1,5 @@
 // The services that everyone shares. Each is made when it is first asked for and lives as long as the manager.
 #include "Engine/Api/CommandLog.h"
-#include "Engine/Api/Icon.h"
 #include "Engine/Api/LocationMessage.h"
 #include "Engine/Api/PoiCategoryScheme.h"
 #include "Engine/Api/Search.h"
@@ -15,6 +14,7 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/StringRes/StringResourceManager.h"
+#include "Icon/Icon_Service.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
@@ -28,10 +28,10 @@ ICommonSettings* CServicesManager::GetCommonSettings() {
     Z48_UNBUILT(nullptr);
 }
 IIconDatabase* CServicesManager::GetIconDatabase() {
-    if (!m_iconDatabase) {
+    if (!m_iconService) {
         if (const EApiResult code = OpenIconDatabase()) z48GetEngineError().SetCode(code);
     }
-    return m_iconDatabase.get();
+    return m_iconService.get();
 }
 ILandmarkStoreManager* CServicesManager::GetLandmarkStoreManager() {
     Z48_UNBUILT(nullptr);
@@ -73,6 +73,7 @@ IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {
 
 EApiResult CServicesManager::OpenIconDatabase() {
     static constexpr char16_t kReadOnlyIcons[] = u"Data\\Res\\Icon.db";
+    static constexpr char16_t kUserIcons[] = u"Data\\Res\\RWIcon.db";
     z48PWString folder;
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
     z48PWString path = folder + kReadOnlyIcons;
@@ -80,7 +81,18 @@ EApiResult CServicesManager::OpenIconDatabase() {
         Z48_LOG(Fatal, "Can't find icon database %s", z48PAString(folder).c_str());
         return KResourceMissing;
     }
-    Z48_UNBUILT(KNoError);
+    std::unique_ptr<Icon::Service> icons(new Icon::Service);
+    if (!icons) return KOutOfMemory;
+    if (const EApiResult code = icons->OpenReadOnlyResource(path)) {
+        Z48_LOG(Fatal, "Can't open RO icon resource");
+        return code;
+    }
+    if (!icons->RegisterIconResource(folder + kUserIcons)) {
+        Z48_LOG(Fatal, "Fail to register RW icon resource");
+        return z48GetLastErrorCode();
+    }
+    m_iconService = std::move(icons);
+    return KNoError;
 }
 
 // The pointer must be of the very type that the extension's id stands for.

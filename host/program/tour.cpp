@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "Engine/Api/ApiCallLogger.h"
+#include "Engine/Api/Icon.h"
+#include "Engine/Api/RenderContext.h"
 #include "Engine/Api/ServicesManager.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -82,8 +84,7 @@ bool ShowTexts() {
     for (const auto& language : texts.GetAvailableLanguages()) {
         if (!texts.SetCurrentLanguage(language.code)) return false;
         constexpr int32_t kTurnRight = 24;
-        std::printf("  %s: %s\n", z48PAString(language.name).c_str(),
-                    z48PAString(texts.GetString(kTurnRight)).c_str());
+        std::printf("  %s: %s\n", z48PAString(language.name).c_str(), z48PAString(texts.GetString(kTurnRight)).c_str());
     }
     return true;
 }
@@ -156,6 +157,50 @@ bool FetchPicture(const z48PWString& folder, CMainLoop& loop) {
            fetched.GetWidth() == picture.GetWidth();
 }
 
+// A small bitmap, as a phone's application has it.
+class CBitmap : public z48Api::IBitmap {
+public:
+    explicit CBitmap(int32_t side)
+        : m_pixels(side, side, z48POffscreen::clrDepthRGB, z48POffscreen::typeMemory, z48POffscreen::clrTypeBGR, 1) {}
+
+    EEncoding Encoding() const override { return EEncoding::Rgb24; }
+    z48Api::TRect Viewport() const override { return {0, 0, m_pixels.GetWidth(), m_pixels.GetHeight()}; }
+    uint8_t* Begin() override { return m_pixels.GetBits(); }
+    void End() override {}
+    z48Api::TScreenSize Size() const override { return {m_pixels.GetWidth(), m_pixels.GetHeight()}; }
+    int32_t GetAlignment() const override { return 1; }
+
+    z48POffscreen& GetPixels() { return m_pixels; }
+
+private:
+    z48POffscreen m_pixels;
+};
+
+// All icons side by side.
+bool DrawIcons(const z48PWString& path) {
+    constexpr int32_t kSide = 48;
+    constexpr int32_t kColumns = 32;
+    constexpr uint32_t kGround = 0xB8C4CC;
+    z48Api::IIconDatabase* icons = z48Api::IServicesManager::ServicesManager(true)->GetIconDatabase();
+    const int32_t count = icons ? icons->GetIconCount() : 0;
+    if (count <= 0) return false;
+    z48POffscreen sheet(kColumns * kSide, (count + kColumns - 1) / kColumns * kSide, z48POffscreen::clrDepthRGB,
+                        z48POffscreen::typeMemory, z48POffscreen::clrTypeBGR, 1);
+    sheet.GradientFill({0, 0, sheet.GetWidth(), sheet.GetHeight()}, kGround, kGround);
+    CBitmap cell(kSide);
+    for (int32_t i = 0; i < count; ++i) {
+        z48Api::IIcon* icon;
+        if (icons->GetIconAt(icon, i) != 0) return false;
+        cell.GetPixels().GradientFill({0, 0, kSide, kSide}, kGround, kGround);
+        const bool isDrawn = icon->Draw(cell, true) == 0;
+        icon->Release();
+        const int32_t x = i % kColumns * kSide;
+        const int32_t y = i / kColumns * kSide;
+        if (!isDrawn || !sheet.Blit({x, y, x + kSide, y + kSide}, cell.GetPixels(), {0, 0})) return false;
+    }
+    return sheet.SavePNG(path);
+}
+
 bool Tour(const z48PWString& card, const z48PWString& out) {
     CMainLoop loop;
     CPhoneLog log;
@@ -172,7 +217,7 @@ bool Tour(const z48PWString& card, const z48PWString& out) {
 
     const bool worked = Tell("engine is ready", progress.GetCode() == 0) && Tell("texts", ShowTexts()) &&
                         Tell("saved places", KeepPlaces(out + u"/places.db")) &&
-                        Tell("picture", FetchPicture(out, loop));
+                        Tell("icons", DrawIcons(out + u"/icons.png")) && Tell("picture", FetchPicture(out, loop));
     z48Api::IServicesManager::ReleaseServicesManager();
     return worked;
 }

@@ -175,15 +175,24 @@ TEST(ServicesManager, UsesPhoneAndCard) {
     }
 }
 
-TEST(ServicesManager, RunsFromACardThatIsReadOnlyOrFull) {
+// The engine needs a file for the user's icons. When that is there, a full card does no harm.
+TEST(ServicesManager, TellsWhyACardTakesNoFiles) {
     for (const bool full : {false, true}) {
         TestVolume volume(8 << 20);
         if (!volume) GTEST_SKIP() << volume.Reason();
         TestPhone phone(volume / "card");
         full ? volume.Fill() : volume.MakeReadOnly();
-        EXPECT_EQ(phone.Start(), KNoError) << full;
+        EXPECT_EQ(phone.Start(), full ? KStorageFull : KIoError);
+        EXPECT_TRUE(phone.log.Has("Fail to register RW icon resource"));
         phone.Stop();
     }
+    TestVolume volume(8 << 20);
+    TestPhone phone(volume / "card");
+    ASSERT_EQ(phone.Start(), KNoError);
+    phone.Stop();
+    volume.Fill();
+    EXPECT_EQ(phone.Start(), KNoError);
+    phone.Stop();
 }
 
 TEST(ServicesManager, TellsNobodyTheDeviceId) {

@@ -1,0 +1,47 @@
+// Sounds that are handed to listeners and players.
+#pragma once
+
+#include "Engine/Api/Sound.h"
+#include "Platform/DString.h"
+
+// A sound in a file, or in a part of one. The sounds that come from elsewhere are made of it.
+class CNamedItem : public z48PHeapObject, public z48Api::ISound {
+public:
+    using EKind = z48Api::ISoundSource::EKind;
+
+    explicit CNamedItem(EKind mimeType, z48PWTextRef path = u"", int32_t offset = 0, int32_t size = 0)
+        : m_mimeType(mimeType), m_name(path), m_offset(offset), m_size(size) {}
+
+    const z48PWString& GetName() const { return m_name; }
+    void SetName(z48PWTextRef name) { m_name = name; }
+    // Where in the file the sound lies. A size of 0 means all of it.
+    int32_t GetOffset() const { return m_offset; }
+    int32_t GetSize() const { return m_size; }
+
+    EKind GetMimeType() const override { return m_mimeType; }
+    bool IsValid() const override { return !m_name.IsEmpty(); }
+    bool IsBundleSound() const override { return false; }
+    z48Api::ISound* Clone() const override { return new CNamedItem(*this); }
+    void Release() override { delete this; }
+
+private:
+    EKind m_mimeType;
+    z48PWString m_name;
+    int32_t m_offset;
+    int32_t m_size;
+};
+
+// A text to be spoken.
+class CTextSoundItem final : public CNamedItem {
+public:
+    CTextSoundItem() : CNamedItem(EKind::Tts) {}
+
+    const z48PWString& GetText() const { return m_text; }
+    void SetText(z48PWTextRef text) { m_text = text; }
+
+    bool IsValid() const override { return !m_text.IsEmpty(); }
+    z48Api::ISound* Clone() const override { return new CTextSoundItem(*this); }
+
+private:
+    z48PWString m_text;
+};

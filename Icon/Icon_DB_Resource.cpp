@@ -1,0 +1,171 @@
+#include "Icon/Icon_DB_Resource.h"
+
+#include "Icon/Icon_DB_Picture.h"
+#include "Icon/Icon_Id.h"
+#include "Icon/Icon_Loader.h"
+#include "Platform/CVGMgr.h"
+#include "Platform/Exception.h"
+#include "Platform/FileUtils.h"
+#include "Platform/ImageReader.h"
+#include "Platform/Log.h"
+#include "Platform/MemStream.h"
+#include "Platform/System.h"
+
+namespace z48Api::Icon::DB {
+namespace {
+
+// Lower ones are kept for icons that come with the engine.
+constexpr uint32_t kFirstUserResId = 10;
+
+constexpr bool IsUserResId(uint32_t id) {
+    return id >= kFirstUserResId && id <= kGroupMask;
+}
+
+// Of a database that did not open: whether that lies in what it holds. Otherwise it may open another time.
+bool IsContentDamaged() {
+    const z48PException* error = z48PSystem::GetLastError();
+    switch (error ? error->type : z48PException::excInvalid) {
+        case z48PException::excMemory:
+        case z48PException::excFileOpen:
+        case z48PException::excFileSeek:
+        case z48PException::excFileAccess:
+            return false;
+        default:
+            return true;
+    }
+}
+
+EApiResult DecodeImage(z48POffscreen& image, const IconRecordReader& icon, z48POffscreen::PColorDepth depth,
+                       z48POffscreen::PColorTypes type) {
+    constexpr auto kMemory = z48POffscreen::typeMemory;
+    const std::span<const uint8_t> bytes = icon.GetBytes();
+    z48PBinMem stream(bytes);
+    bool isRead;
+    switch (icon.GetType()) {
+        case IconFormat::Bmp:
+            isRead = image.LoadBMPFromStream(stream, kMemory, depth, type, 1);
+            break;
+        case IconFormat::Jpeg:
+            isRead = image.LoadJpegFromBuffer(bytes, kMemory, depth, type, 1);
+            break;
+        case IconFormat::Png:
+            isRead = image.LoadPNGFromMemory(bytes, kMemory, depth, type, 1);
+            break;
+        default:
+            return KNotSupported;
+    }
+    return isRead ? KNoError : KIoError;
+}
+
+// As large as the target.
+bool DrawVectorIcon(z48POffscreen& image, const IconRecordReader& icon, const z48POffscreen::TInfo& target) {
+    const z48PVec2<float> size(static_cast<float>(target.width), static_cast<float>(target.height));
+    z48PBinMem stream(icon.GetBytes());
+    CCVGMgr icons;
+    z48POffscreen drawn;
+    return icons.LoadCvgStream(stream) && icons.RenderFitted(drawn, z48POffscreen::typeMemory, size) &&
+           image.Convert(drawn, z48POffscreen::typeMemory, target.depth, false, nullptr, target.type, 1);
+}
+
+}  // namespace
+
+uint32_t Resource::GetUserResId(z48PWTextRef path) {
+    const uint32_t id = z48PWString(path).Hash() & kGroupMask;
+    return IsUserResId(id) ? id : id + kFirstUserResId;
+}
+
+EApiResult Resource::Open(z48PWTextRef path) {
+    Close();
+    if (m_id != gReadOnlyResId) return OpenUserFile(z48PWString(path));
+    if (!m_database.Open(path, true) || !m_icons.Open(m_database)) {
+        Close();
+        return KResourceMissing;
+    }
+    m_id = m_icons.GetResId();
+    return KNoError;
+}
+
+EApiResult Resource::OpenUserFile(const z48PWString& path) {
+    // A start that was cut short may have left an empty file.
+    if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
+
+    z48PSystem::ClearLastError();
+    if (m_database.Open(path, false) && m_icons.Open(m_database) && IsUserResId(m_icons.GetResId())) {
+        m_id = m_icons.GetResId();
+        return KNoError;
+    }
+    m_database.Discard();
+    if (!IsContentDamaged()) return KIoError;
+    const z48PWString kept = path + u".damaged";
+    Z48_LOG(Error, "Icon database is damaged and goes to %s", z48PAString(kept).c_str());
+    return z48PFileUtils::RenameFile(path, kept, true) ? CreateUserFile(path) : KIoError;
+}
+
+EApiResult Resource::CreateUserFile(const z48PWString& path) {
+    z48PFileUtils::CreateFolder(path);
+    if (m_database.Create(path) && m_icons.Create(m_database, m_id) && m_database.Flush()) return KNoError;
+    const bool wasMade = m_database.is_open();
+    m_database.Discard();
+    if (wasMade) z48PFileUtils::DeleteFile(path);
+    return KIoError;
+}
+
+int32_t Resource::AddIconFromFile(z48PWTextRef path, bool keepFileBytes) {
+    if (!IsOpen()) return KNotAllowed;
+    int32_t id;
+    IconPicture picture;
+    if (picture.Load(path, keepFileBytes)) {
+        id = m_icons.AddRecord(picture.GetBytes(), picture.GetFormat());
+    } else {
+        z48PWString extension(path);
+        z48PFileUtils::GetFileExt(extension);
+        if (extension.CompareNoCase(u"cvg") != 0) return KNotSupported;
+        z48PBinFile file(path, z48PBinFile::ReadOnly);
+        CMemBuffer bytes;
+        if (!file.IsOpen() || !z48PReadAll(file, bytes)) return KNotFound;
+        id = m_icons.AddRecord({bytes.GetData(), bytes.GetSize()}, IconFormat::Vector);
+    }
+    if (id >= 0) m_database.Flush();
+    return id;
+}
+
+EApiResult Resource::RemoveIcon(int32_t id) {
+    if (m_id == gReadOnlyResId) return KNotSupported;
+    return m_icons.Delete(static_cast<uint32_t>(id)) && m_database.Flush() ? KNoError : KIoError;
+}
+
+int32_t Resource::GetIconIdAt(uint32_t ordinal) {
+    auto icon = m_icons.Begin();
+    while (icon && ordinal-- > 0) icon.Next();
+    return icon ? static_cast<int32_t>(icon.GetKey()) : -1;
+}
+
+EApiResult Resource::ReadRecord(IconRecordReader& record, int32_t id) {
+    if (!IsOpen()) return KNotAllowed;
+    const auto icon = m_icons.Find(static_cast<uint32_t>(id));
+    if (!icon) return KNotFound;
+    return m_icons.ReadRecord(icon, record) ? KNoError : KIoError;
+}
+
+EApiResult Resource::GetImageSize(TScreenSize& size, int32_t id) {
+    IconRecordReader icon;
+    if (const EApiResult code = ReadRecord(icon, id)) return code;
+    z48POffscreen image;
+    const EApiResult code = DecodeImage(image, icon, z48POffscreen::clrDepthRGBA, z48POffscreen::clrTypeBGR);
+    if (code == KNoError) size = {image.GetWidth(), image.GetHeight()};
+    return code;
+}
+
+EApiResult Resource::DrawIcon(z48POffscreen& target, int32_t id) {
+    IconRecordReader icon;
+    if (const EApiResult code = ReadRecord(icon, id)) return code;
+    z48POffscreen image;
+    if (icon.GetType() == IconFormat::Vector) {
+        if (!DrawVectorIcon(image, icon, target.GetInfo())) return KIoError;
+    } else if (const EApiResult code = DecodeImage(image, icon, target.GetColorDepth(), target.GetColorType())) {
+        return code;
+    }
+    return FillWithImage(target, image) ? KNoError : KFailed;
+}
+
+}  // namespace z48Api::Icon::DB

@@ -1,0 +1,196 @@
+#include "Icon/Icon_DB_Service.h"
+
+#include <filesystem>
+
+#include "Icon/Icon_DB_Picture.h"
+#include "Icon/Icon_Id.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
+
+using namespace z48Api;
+using Icon::DB::IconFormat;
+
+namespace {
+
+// Where a new database has these, from the beginning of the file.
+constexpr size_t kOwnHeader = 95;
+constexpr size_t kTag = kOwnHeader + 10;
+constexpr size_t kNextIndex = kOwnHeader + 14;
+constexpr size_t kResourceId = kOwnHeader + 18;
+
+z48PWString Wide(const std::string& path) {
+    return z48PWString(z48PATextRef(path));
+}
+
+class IconDatabase : public PlatformTest {
+protected:
+    IconDatabase() {
+        z48PDbDatabase database;
+        Icon::DB::IconTable icons;
+        EXPECT_TRUE(database.Create(Wide(m_builtIn)) && icons.Create(database, Icon::DB::gReadOnlyResId));
+        const std::string picture = WritePicture("built-in.png", 8, 8);
+        const std::string bytes = ReadFile(picture);
+        EXPECT_EQ(icons.AddRecord({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, IconFormat::Png), 0);
+    }
+
+    std::string WritePicture(const std::string& name, int32_t width, int32_t height, int32_t depth = 24) {
+        z48POffscreen picture(width, height, z48POffscreen::PColorDepth(depth), z48POffscreen::typeMemory,
+                              z48POffscreen::clrTypeBGR, 1);
+        picture.GradientFill({0, 0, width, height}, 0x0000FF, 0xFF0000);
+        const std::string path = m_folder / name;
+        const bool isSaved = name.ends_with("png")   ? picture.SavePNG(Wide(path))
+                             : name.ends_with("gif") ? picture.SaveGIF(Wide(path), false)
+                             : name.ends_with("jpg") ? picture.SaveJPEG(Wide(path), 90)
+                                                     : picture.SaveBMP(Wide(path));
+        EXPECT_TRUE(isSaved) << name;
+        return path;
+    }
+    void Patch(const std::string& path, size_t offset, uint32_t value) {
+        std::string bytes = ReadFile(path);
+        std::memcpy(bytes.data() + offset, &value, sizeof value);
+        WriteFile(path, bytes);
+    }
+
+    TempFolder m_folder;
+    const std::string m_builtIn = m_folder / "Icon.db";
+    const std::string m_user = m_folder / "RWIcon.db";
+};
+
+TEST_F(IconDatabase, NewFileHasItsLayout) {
+    Icon::DB::Service service;
+    const int32_t id = service.RegisterResource(Wide(m_user));
+    EXPECT_EQ(id, Wide(m_user).Hash() & 0xFFF);
+    const std::string bytes = ReadFile(m_user);
+    ASSERT_GE(bytes.size(), 303u);
+    EXPECT_EQ(bytes.substr(0, 9), std::string("ASDB1\1\0\0\0", 9));
+    EXPECT_EQ(bytes.substr(9, 12), std::string("i\0c\0o\0n\0s\0\0\0", 12));
+    const std::string header("ASBT2\0\x75\0\0\0\1\0\0\0\0\2\0\0\xFF\xFF\xFF\xFF", 22);
+    EXPECT_EQ(bytes.substr(45, 50), header + std::string(28, '\0'));
+    EXPECT_EQ(bytes.substr(kOwnHeader, 14), std::string("brisel\1\0\0\0\x1E\x16\x56\x4F", 14));
+    uint32_t own[2];
+    std::memcpy(own, bytes.data() + kNextIndex, sizeof own);
+    EXPECT_EQ(own[0], 0u);
+    EXPECT_EQ(own[1], static_cast<uint32_t>(id));
+}
+
+TEST_F(IconDatabase, KeepsTheIconsOfTheUser) {
+    Icon::DB::Service service;
+    ASSERT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KNoError);
+    EXPECT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KInUse);
+    auto resource = static_cast<uint32_t>(service.RegisterResource(Wide(m_user)));
+    const auto getSize = [&](int32_t id) {
+        TScreenSize size;
+        EXPECT_EQ(service.GetIconSize(size, IconImpl(id)), KNoError);
+        return size;
+    };
+
+    const std::string small = WritePicture("small.png", 200, 200);
+    const std::string large = WritePicture("large.bmp", 300, 200);
+    const int32_t first = service.AddIcon(Wide(small), resource);
+    EXPECT_EQ(first, Icon::MakeId(Icon::InDatabase, resource, 0));
+    EXPECT_EQ(getSize(first), (TScreenSize{200, 200}));
+    const int32_t second = service.AddIcon(Wide(large), resource);
+    EXPECT_EQ(getSize(second), (TScreenSize{256, 170}));
+    const int32_t third = service.AddIconUnscaled(Wide(large), resource);
+    EXPECT_EQ(getSize(third), (TScreenSize{300, 200}));
+    EXPECT_EQ(getSize(service.AddIcon(Wide(WritePicture("line.jpg", 900, 1)), resource)), (TScreenSize{256, 1}));
+    EXPECT_EQ(getSize(service.AddIcon(Wide(WritePicture("tiny.gif", 5, 6, 8)), resource)), (TScreenSize{5, 6}));
+
+    EXPECT_EQ(service.GetIconCount(), 6);
+    EXPECT_EQ(service.GetIconIdByIndex(0), 0);
+    EXPECT_EQ(service.GetIconIdByIndex(2), second);
+    EXPECT_EQ(service.GetIconIdByIndex(6), -1);
+    EXPECT_EQ(service.RemoveIcon(second), KNoError);
+    EXPECT_EQ(service.RemoveIcon(second), KNotFound);
+    EXPECT_EQ(service.CheckIcon(second), KNotFound);
+    EXPECT_EQ(service.RemoveIcon(0), KNotSupported);
+
+    // All that is there the next time, and no id comes again.
+    service.UnregisterResource(resource);
+    EXPECT_EQ(service.CheckIcon(third), KNotFound);
+    EXPECT_EQ(service.AddIcon(Wide(small), resource), KBadArgument);
+    std::filesystem::rename(m_user, m_folder / "moved.db");
+    EXPECT_EQ(service.RegisterResource(Wide(m_folder / "moved.db")), static_cast<int32_t>(resource));
+    EXPECT_EQ(service.CheckIcon(third), KNoError);
+    EXPECT_EQ(service.AddIcon(Wide(small), resource), first + 5);
+
+    service.CloseReadOnlyResource();
+    EXPECT_EQ(service.CheckIcon(third), KNotAllowed);
+    EXPECT_EQ(service.RemoveIcon(third), KIoError);
+}
+
+TEST_F(IconDatabase, RefusesWhatIsNoIcon) {
+    Icon::DB::Service service;
+    const auto resource = static_cast<uint32_t>(service.RegisterResource(Wide(m_user)));
+    WriteFile(m_folder / "text.txt", "text");
+    WriteFile(m_folder / "broken.png", "text");
+    EXPECT_EQ(service.AddIcon(Wide(m_folder / "text.txt"), resource), KNotSupported);
+    EXPECT_EQ(service.AddIcon(Wide(m_folder / "broken.png"), resource), KNotSupported);
+    EXPECT_EQ(service.AddIcon(Wide(m_folder / "missing.CVG"), resource), KNotFound);
+    service.UnregisterResource(resource);
+
+    Patch(m_user, kNextIndex, Icon::kIndexCount - 1);
+    ASSERT_EQ(service.RegisterResource(Wide(m_user)), static_cast<int32_t>(resource));
+    const std::string picture = WritePicture("icon.png", 4, 4);
+    EXPECT_EQ(Icon::GetIndex(service.AddIcon(Wide(picture), resource)), Icon::kIndexCount - 1);
+    EXPECT_EQ(service.AddIcon(Wide(picture), resource), KOutOfRange);
+}
+
+TEST_F(IconDatabase, DamagedBuiltInIconsStayAsTheyAre) {
+    const std::string whole = ReadFile(m_builtIn);
+    static constexpr struct {
+        size_t offset;
+        uint32_t value;
+    } kDamages[] = {{0, 0}, {9, 0}, {45, 0}, {kOwnHeader, 0}, {kOwnHeader + 6, 2}, {kTag, 1}};
+    Icon::DB::Service service;
+    for (const auto& damage : kDamages) {
+        WriteFile(m_builtIn, whole);
+        Patch(m_builtIn, damage.offset, damage.value);
+        const std::string damaged = ReadFile(m_builtIn);
+        EXPECT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KResourceMissing) << damage.offset;
+        EXPECT_EQ(service.GetIconCount(), KNotAllowed);
+        EXPECT_EQ(ReadFile(m_builtIn), damaged);
+    }
+    EXPECT_EQ(service.OpenReadOnlyResource(Wide(m_folder / "none")), KResourceMissing);
+}
+
+TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
+    Icon::DB::Service service;
+    const int32_t resource = service.RegisterResource(Wide(m_user));
+    service.UnregisterResource(static_cast<uint32_t>(resource));
+    const std::string whole = ReadFile(m_user);
+    const std::string aside = m_user + ".damaged";
+
+    Patch(m_user, kTag, 1);
+    EXPECT_EQ(service.RegisterResource(Wide(m_user)), resource) << "another program's tag is no damage";
+    service.UnregisterResource(static_cast<uint32_t>(resource));
+    EXPECT_FALSE(std::filesystem::exists(aside));
+
+    for (const auto& [offset, value] : {std::pair{size_t{0}, 0u}, {kOwnHeader, 0u}, {kResourceId, 9u}}) {
+        WriteFile(m_user, whole);
+        Patch(m_user, offset, value);
+        const std::string damaged = ReadFile(m_user);
+        EXPECT_EQ(service.RegisterResource(Wide(m_user)), resource);
+        service.UnregisterResource(static_cast<uint32_t>(resource));
+        EXPECT_EQ(ReadFile(aside), damaged);
+        EXPECT_EQ(ReadFile(m_user), whole);
+        EXPECT_EQ(m_log.Count("Icon database is damaged and goes to " + aside), 1u);
+        m_log.Clear();
+    }
+
+    // What can't be opened at all is not judged.
+    std::filesystem::create_directory(m_folder / "folder");
+    EXPECT_EQ(service.RegisterResource(Wide(m_folder / "folder")), -1);
+    EXPECT_TRUE(std::filesystem::is_directory(m_folder / "folder"));
+    EXPECT_EQ(m_log.Count("Error open RW Icon database"), 1u);
+}
+
+// Every folder can hold the user's icons.
+TEST_F(IconDatabase, PathsNeverLeadToAReservedResource) {
+    for (char16_t unit = 0x1000; unit < 0x2000; ++unit) {
+        const uint32_t id = Icon::DB::Resource::GetUserResId({&unit, 1});
+        ASSERT_TRUE(id >= 10 && id < 4096) << id;
+    }
+}
+
+}  // namespace
