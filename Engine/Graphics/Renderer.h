@@ -243,6 +243,8 @@ public:
     // empty list is filled first.
     bool DrawAreaOGL(std::span<const vec2i> points, TDrawAraType type, bool fineUnits, bool batch,
                      bool tessellate = false, z48std::vector<uint16_t>* indices = nullptr);
+    // An area of the map whose triangles are known: three indices into its points for each.
+    bool DrawAreaOGL(std::span<const vec2i> points, std::span<const uint16_t> triangles, bool batch);
     bool DrawWorldStrip(std::span<const vec2i> points, bool batch);
     bool Tesselate(std::span<const vec2i> points, z48std::vector<uint16_t>& indices);
     // As wide as the pen.

@@ -5,6 +5,9 @@
 bool CRenderer::DrawAreaOGL(std::span<const vec2i>, TDrawAraType, bool, bool, bool, z48std::vector<uint16_t>*) {
     Z48_UNBUILT(false);
 }
+bool CRenderer::DrawAreaOGL(std::span<const vec2i>, std::span<const uint16_t>, bool) {
+    Z48_UNBUILT(false);
+}
 bool CRenderer::DrawWorldStrip(std::span<const vec2i>, bool) {
     Z48_UNBUILT(false);
 }

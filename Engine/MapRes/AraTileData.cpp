@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/MapRes/LineOffsets.h"
+#include "Engine/MapRes/Link.h"
 #include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/MapView.h"
 #include "Platform/Assert.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Log.h"
 #include "Platform/Polygon2D.h"
-#include "Platform/Unbuilt.h"
 
 namespace {
 
@@ -186,6 +189,72 @@ void CAraData::ReleaseName() {
     m_hasName = false;
 }
 
+void CSMPAraData::Culling(IMapView& view, bool tileInView) {
+    visible = tileInView || view.IsRectVisible(envelope);
+    if (visible && triangles.empty()) Tesselate(view.GetRenderer());
+}
+
+void CSMPAraData::Tesselate(CRenderer& renderer) {
+    if (renderer.Tesselate(points, m_ownTriangles)) triangles = m_ownTriangles;
+}
+
+bool CSMPAraData::Render(IMapView& view) const {
+    return triangles.empty() || view.GetRenderer().DrawAreaOGL(points, triangles, true);
+}
+
+void CBORAraData::Culling(const IMapView& view, uint32_t type, bool tileInView) {
+    visible = (tileInView || view.IsRectVisible(envelope)) && !view.IsRectFar(envelope);
+    if (!visible || type != kRailway) return;
+    constexpr float kLeast = 6;
+    const float period = std::max(kLeast, view.GetDashLength());
+    if (std::abs(m_period - period) < 1) return;
+    m_period = period;
+    ComputeStippleLineSegments(points, period, m_dashes);
+}
+
+bool CBORAraData::Render(IMapView& view, uint32_t type) const {
+    CLineOffsets& offsets = view.GetLineOffsets();
+    offsets.SetWidths(0, view.GetBorderWidth(type));
+    CLink::TOutline& outline = view.GetOutlineBuffer();
+    if (!CLink::ComputeMrgnPoints(offsets, CLineOffsets::Second, view.GetOutlineForm(envelope), points, outline)) {
+        return false;
+    }
+    return outline.empty() || view.GetRenderer().DrawAreaOGL(outline, TDrawAraType::Strip, true, true);
+}
+
+bool CBORAraData::ComputeStippleLineSegments(std::span<const vec2i> points, float period,
+                                             z48std::vector<vec2i>& dashes) {
+    constexpr double kFineUnits = 32, kShortest = 3, kMostPeriods = 2000;
+    dashes.clear();
+    const double length = period * kFineUnits;
+    if (points.size() < 2 || length < kShortest) return false;
+    bool isDash = true;
+    double left = length;  // of the dash or gap
+    for (size_t i = 1; i < points.size(); ++i) {
+        const vec2d from = vec2d(points[i - 1]) * kFineUnits, way = vec2d(points[i]) * kFineUnits - from;
+        const double end = way.GetLength();
+        const auto add = [&](double at) { dashes.push_back(vec2i(from + way * (at / end))); };
+        if (end > kMostPeriods * length) {
+            add(0);
+            add(end);
+            continue;
+        }
+        for (double at = 0; end - at >= kShortest;) {
+            const double next = std::min(at + left, end);
+            if (isDash) {
+                add(at);
+                add(next);
+            }
+            left -= next - at;
+            at = next;
+            if (left >= kShortest) continue;
+            isDash = !isDash;
+            left = length;
+        }
+    }
+    return true;
+}
+
 bool CAraTileData::Load(const CMapBaseValues& map, const TTileContext& tile, z48PByteCursor section) {
     CAreaReader reader(map, tile, m_points, m_triangles);
     bool isSound = true;
@@ -223,6 +292,16 @@ void CAraTileData::ReleaseNames() {
     for (CBORAraData& border : m_borders) border.ReleaseName();
 }
 
-bool CAraTileData::Culling(CSceneMgr&, bool) {
-    Z48_UNBUILT(true);
+void CAraTileData::Culling(IMapView& view, bool tileInView) {
+    for (uint32_t type = 0; type < kAREA_NUM_TYPES; ++type) {
+        const bool isTypeVisible = view.IsAreaTypeVisible(type);
+        for (CSMPAraData& area : IsBorder(type) ? std::span<CSMPAraData>() : GetAreas(type)) {
+            area.visible = false;
+            if (isTypeVisible) area.Culling(view, tileInView);
+        }
+        for (CBORAraData& border : IsBorder(type) ? GetBorders(type) : std::span<CBORAraData>()) {
+            border.visible = false;
+            if (isTypeVisible) border.Culling(view, type, tileInView);
+        }
+    }
 }

@@ -14,7 +14,8 @@
 
 class CMapBaseValues;
 class CMapDB;
-class CSceneMgr;
+class CRenderer;
+class IMapView;
 
 // What filled areas and borders have in common. Their points belong to the tile.
 class CAraData {
@@ -39,22 +40,36 @@ private:
 // A filled area. Its last point repeats the first one.
 class CSMPAraData : public CAraData {
 public:
-    // Three indices into the points for each one. The map need not tell them.
+    // Three indices into the points for each one. The map need not tell them: they are made when the area is first
+    // seen.
     std::span<const uint16_t> triangles;
 
-    bool Culling(CSceneMgr& scene, uint32_t type, bool tileInView);
-    bool Render(CSceneMgr& scene);
+    void Culling(IMapView& view, bool tileInView);
+    bool Render(IMapView& view) const;
+
+private:
+    void Tesselate(CRenderer& renderer);
+
+    z48std::vector<uint16_t> m_ownTriangles;
 };
 
 // A line, such as a border or a railway.
 class CBORAraData : public CAraData {
 public:
-    bool Culling(CSceneMgr& scene, uint32_t type, bool tileInView);
-    bool Render(CSceneMgr& scene, uint32_t type);
+    static constexpr uint32_t kRailway = 11;
+
+    void Culling(const IMapView& view, uint32_t type, bool tileInView);
+    bool Render(IMapView& view, uint32_t type) const;
+    // Of railways that are visible; see below.
+    std::span<const vec2i> GetDashes() const { return m_dashes; }
 
     // Cuts the line into dashes as long as the gaps between them. Each is a pair of points, and so is each part of one
     // that goes round a corner. The period is told in map units, the dashes in 1/32 of them. False when there are none.
     static bool ComputeStippleLineSegments(std::span<const vec2i> points, float period, z48std::vector<vec2i>& dashes);
+
+private:
+    z48std::vector<vec2i> m_dashes;
+    float m_period = 0;  // of the dashes
 };
 
 class CAraTileData : public z48PHeapObject {
@@ -78,7 +93,8 @@ public:
 
     bool IsPointInArea(uint32_t type, const vec2i& point) const;
 
-    bool Culling(CSceneMgr& scene, bool tileInView);
+    // Marks the visible areas.
+    void Culling(IMapView& view, bool tileInView);
     void ReleaseNames();
 
 private:

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "Platform/Envelope.h"
+#include "Platform/TextRef.h"
 #include "Platform/Z48Std.h"
 
 class CLineOffsets;
@@ -31,10 +32,24 @@ public:
     virtual bool IsWorldView() const = 0;
     virtual bool IsLinkInWorldView(const CLink& link, size_t roadClass) const = 0;
 
+    // By the layers that are switched on.
+    virtual bool IsAreaTypeVisible(uint32_t type) const = 0;
+    virtual bool IsNodeKindVisible(uint32_t type, uint8_t kind) const = 0;
+    // Of a place or another point.
+    virtual bool IsPointVisible(const vec2i& point, bool isPlace) const = 0;
+    // The simple points of interest may be shown along the route only.
+    virtual bool IsNearShownRoute(const vec2i& point) const = 0;
+    // Points of interest are shown when a name of theirs holds it. Empty for all.
+    virtual z48PWTextRef GetPoiFilter() const = 0;
+
     virtual float GetCameraAltitude() const = 0;
     // How large things are at a row of the screen, in pixels.
     virtual float GetScaleAtRow(int32_t row) const = 0;
 
+    // Of borders, by the type of the area.
+    virtual float GetBorderWidth(uint32_t type) const = 0;
+    // Map units that a dash takes on the screen.
+    virtual float GetDashLength() const = 0;
     // For the two widths of the lines that are drawn next.
     virtual CLineOffsets& GetLineOffsets() = 0;
     // For the outline of a line; its memory stays from one to the next.

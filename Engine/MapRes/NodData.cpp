@@ -1,5 +1,6 @@
 #include "Engine/MapRes/NodData.h"
 
+#include "Platform/Folding.h"
 #include "Platform/Log.h"
 #include "Platform/Script.h"
 
@@ -55,10 +56,19 @@ z48PWTextRef CNodData::GetFullName(CMapDB& map) {
     if (!cached) return {};
     for (size_t i = 0; i < nameCount && !cached->hasFull; ++i) {
         if (i > 0) cached->full.Append(i == 1 ? u" " : u"\r");
-        cached->full.Append(map.ReadString_Offbrd(names[i], stringTile, CMapDB::EMarkedPart::Drop));
+        const std::span<const TNameVariant> variants = map.ReadStringVariants(names[i], stringTile);
+        if (variants.empty()) continue;
+        z48PWString text(variants.front().text);
+        StrOps::RemoveMarkedPart(text);
+        cached->full.Append(text);
     }
     cached->hasFull = true;
     return cached->full;
+}
+
+bool CNodData::HasText(CMapDB& map, z48PWTextRef text) {
+    const auto holds = [&](z48PWTextRef name) { return z48PWString(name).FindNoCase(text) >= 0; };
+    return holds(GetName(map)) || holds(GetFullName(map));
 }
 
 void CNodData::GetString(CMapDB& map, z48PWStringBase& text, CMapDB::EMarkedPart markedPart) const {

@@ -29,8 +29,10 @@ public:
     // What a label shows: the name without what follows in brackets or behind a comma. Texts that cannot be read are
     // empty.
     z48PWTextRef GetName(CMapDB& map);
-    // All texts in one.
+    // All texts in one, as they are usual where the point lies.
     z48PWTextRef GetFullName(CMapDB& map);
+    // Whether one of these names holds the text. Case does not matter.
+    bool HasText(CMapDB& map, z48PWTextRef text);
     void ClearName() { m_pName.reset(); }
     // The name, the area that it lies in and the second text, on one line. A point without texts leaves it as it was.
     void GetString(CMapDB& map, z48PWStringBase& text, CMapDB::EMarkedPart markedPart) const;

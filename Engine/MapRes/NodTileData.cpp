@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "Engine/MapRes/MapView.h"
 #include "Platform/Assert.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
 
 namespace {
 
@@ -82,6 +82,18 @@ private:
     const uint32_t m_strings;
 };
 
+bool IsVisible(CNodData& node, uint32_t type, const IMapView& view, CMapDB& map, bool tileInView,
+               ETileRelation relation) {
+    const vec2i& place = node.position;
+    if (relation == ETileRelation::Inside || !view.IsNodeKindVisible(type, node.kind)) return false;
+    if (!tileInView && !view.IsPointVisible(place, type <= CNodTileData::LastPlace)) return false;
+    if (relation == ETileRelation::Partly && view.IsRectFar({place, place})) return false;
+    if (type == CNodTileData::SimplePoi && !view.IsNearShownRoute(place)) return false;
+    const z48PWTextRef filter = view.GetPoiFilter();
+    const bool isPoi = type == CNodTileData::ImportantPoi || type == CNodTileData::SimplePoi;
+    return !isPoi || filter.IsEmpty() || node.HasText(map, filter);
+}
+
 }  // namespace
 
 bool CNodTileData::Load(const TTileContext& tile, z48PByteCursor section) {
@@ -113,10 +125,24 @@ void CNodTileData::ClearNames() {
     for (CNodData& node : m_nodes) node.ClearName();
 }
 
-bool CNodTileData::Culling(CSceneMgr&, bool, ETileRelation) {
-    Z48_UNBUILT(true);
+bool CNodTileData::Culling(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation) {
+    bool hasStation = false;
+    for (uint32_t type = 0; type < m_nbNodeTypes; ++type) {
+        for (CNodData& node : GetNodes(type)) {
+            node.visible = IsVisible(node, type, view, map, tileInView, relation);
+            hasStation |= node.visible && node.kind == CNodData::WeatherStation;
+        }
+    }
+    return hasStation;
 }
 
-bool CNodTileData::CullingPOIs(CSceneMgr&, bool, ETileRelation) {
-    Z48_UNBUILT(true);
+bool CNodTileData::CullingPOIs(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation) {
+    bool hasStation = false;
+    for (const uint32_t type : {SimplePoi, ImportantPoi, Information}) {
+        for (CNodData& node : GetNodes(type)) {
+            node.visible = IsVisible(node, type, view, map, tileInView, relation);
+            hasStation |= node.visible && node.kind == CNodData::WeatherStation;
+        }
+    }
+    return hasStation;
 }

@@ -10,7 +10,7 @@
 #include "Engine/MapRes/NodData.h"
 #include "Engine/MapRes/TilePayload.h"
 
-class CSceneMgr;
+class IMapView;
 
 class CNodTileData : public z48PHeapObject {
 public:
@@ -31,9 +31,10 @@ public:
         return std::span(m_nodes).subspan(m_begins[type], m_begins[type + 1] - m_begins[type]);
     }
 
-    bool Culling(CSceneMgr& scene, bool tileInView, ETileRelation relation);
-    // The points of interest only.
-    bool CullingPOIs(CSceneMgr& scene, bool tileInView, ETileRelation relation);
+    // Marks the visible points. True when a weather station is among them.
+    bool Culling(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation);
+    // The same for articles, weather stations and points of interest only.
+    bool CullingPOIs(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation);
     void ClearNames();
 
 private:

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "Platform/Polyline2D.h"
+#include "tests/support/Engine/TestMapView.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
 
@@ -154,6 +155,45 @@ TEST_F(AraTileData, LeavesOutWhatIsDamaged) {
         EXPECT_EQ(m_log.Count("Error parsing area for tile"), isSound ? 0u : 1u);
         for (const CSMPAraData& area : areas.GetAreas(0).last(read > 0)) EXPECT_EQ(area.points[1], vec2i(50, 1014));
     }
+}
+
+TEST_F(AraTileData, MarksWhatIsVisible) {
+    OpenedMap map;
+    const TTileId id(14, 13, 5);
+    const std::unique_ptr<CAraTileData> areas = Load(map, id);
+    const auto count = [&](TestMapView& view, bool tileInView) {
+        areas->Culling(view, tileInView);
+        size_t visible = 0;
+        for (uint32_t type = 0; type < Z::kAREA_NUM_TYPES; ++type) {
+            if (Z::IsBorder(type)) continue;
+            visible += static_cast<size_t>(std::ranges::count(areas->GetAreas(type), true, &CAraData::visible));
+        }
+        return visible;
+    };
+    TestMapView view;
+    const size_t all = count(view, false);
+    EXPECT_GT(all, 5u);
+    view.hiddenType = SampleArea::Building;
+    EXPECT_EQ(count(view, false), all - areas->GetAreas(SampleArea::Building).size());
+    view.visible = {0, 0, 1, 1};
+    EXPECT_EQ(count(view, false), 0u);
+    EXPECT_EQ(count(view, true), all - areas->GetAreas(SampleArea::Building).size());
+}
+
+TEST_F(AraTileData, DashesAreAsLongAsTheirGaps) {
+    static constexpr vec2i kLine[] = {{0, 0}, {15, 0}, {15, 20}};
+    z48std::vector<vec2i> dashes;
+    ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLine, 10, dashes));
+    EXPECT_EQ(dashes, (z48std::vector<vec2i>{{0, 0}, {320, 0}, {480, 160}, {480, 480}}));
+    ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLine, 20, dashes));  // round the corner
+    EXPECT_EQ(dashes, (z48std::vector<vec2i>{{0, 0}, {480, 0}, {480, 0}, {480, 160}}));
+    ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLine, 0.1f, dashes));
+    EXPECT_GT(dashes.size(), 300u);
+    static constexpr vec2i kLong[] = {{0, 0}, {20001, 0}};
+    ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLong, 10, dashes));
+    EXPECT_EQ(dashes.size(), 2u);
+    EXPECT_FALSE(CBORAraData::ComputeStippleLineSegments(kLine, 0.05f, dashes));
+    EXPECT_TRUE(dashes.empty());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/Engine/TestMapView.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
 
@@ -121,6 +122,46 @@ TEST_F(NodTileData, ReadsEveryFormOfARecord) {
     EXPECT_FALSE(cut.Load(tile, {section.bytes.data(), section.bytes.size() - 4}));
     EXPECT_EQ(cut.GetNodes(CNodTileData::Information).size(), 3u);
     EXPECT_EQ(m_log.Count("Error parsing area for tile"), 1u);
+}
+
+TEST_F(NodTileData, MarksWhatIsVisible) {
+    OpenedMap map;
+    const TTileId id(29, 26, 6);
+    const std::unique_ptr<CNodTileData> nodes = Load(map, id);
+    using enum ETileRelation;
+    const auto count = [&](const TestMapView& view, bool tileInView, ETileRelation relation) {
+        nodes->Culling(view, map.database, tileInView, relation);
+        size_t visible = 0;
+        for (uint32_t type = 0; type < CNodTileData::m_nbNodeTypes; ++type) {
+            visible += static_cast<size_t>(std::ranges::count(nodes->GetNodes(type), true, &CNodData::visible));
+        }
+        return visible;
+    };
+    const TestMapView all;
+    const size_t places = nodes->GetNodes(SamplePoint::Town).size(), pois = nodes->GetNodes(SamplePoint::Simple).size();
+    const size_t important = nodes->GetNodes(SamplePoint::Important).size();
+    ASSERT_GT(pois, 5u);
+    EXPECT_EQ(count(all, true, Outside), places + pois + important);
+    EXPECT_EQ(count(all, true, Inside), 0u);
+    TestMapView view;
+    view.farFrom = INT32_MIN;
+    EXPECT_EQ(count(view, true, Outside), places + pois + important);
+    EXPECT_EQ(count(view, true, Partly), 0u);
+    view = TestMapView();
+    view.visible = {0, 0, 1, 1};
+    EXPECT_EQ(count(view, false, Outside), 0u);
+    view = TestMapView();
+    view.hiddenType = SamplePoint::Town;
+    view.route = 0;
+    EXPECT_EQ(count(view, true, Outside), important);
+    view = TestMapView();
+    for (const char16_t* text : {u"krone", u"marktgasse<"}) {
+        view.poiFilter = text;
+        EXPECT_GE(count(view, true, Outside), places + 1);
+        EXPECT_LT(count(view, true, Outside), places + pois);
+    }
+    nodes->GetNodes(SamplePoint::Important).front().kind = CNodData::WeatherStation;
+    EXPECT_TRUE(nodes->CullingPOIs(all, map.database, true, Outside));
 }
 
 }  // namespace

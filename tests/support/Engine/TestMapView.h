@@ -18,6 +18,16 @@ public:
     bool IsWorldView() const override { return worldView; }
     bool IsLinkInWorldView(const CLink&, size_t roadClass) const override { return roadClass == 0; }
 
+    bool IsAreaTypeVisible(uint32_t type) const override { return type != hiddenType; }
+    bool IsNodeKindVisible(uint32_t type, uint8_t kind) const override {
+        return type != hiddenType && kind != hiddenKind;
+    }
+    bool IsPointVisible(const vec2i& point, bool) const override { return visible.Contains(point); }
+    bool IsNearShownRoute(const vec2i& point) const override { return point.x < route; }
+    z48PWTextRef GetPoiFilter() const override { return poiFilter; }
+    float GetBorderWidth(uint32_t) const override { return 2; }
+    float GetDashLength() const override { return dashLength; }
+
     float GetCameraAltitude() const override { return altitude; }
     float GetScaleAtRow(int32_t) const override { return 100; }
     CLineOffsets& GetLineOffsets() override { return offsets; }
@@ -27,6 +37,11 @@ public:
     recti visible{-18000000, -9000000, 18000000, 9000000};
     int32_t farFrom = INT32_MAX;  // northward
     size_t lastClass = SIZE_MAX;
+    uint32_t hiddenType = UINT32_MAX;  // of areas and of points
+    int32_t hiddenKind = -1;           // of points
+    int32_t route = INT32_MAX;         // what lies west of it is near
+    z48PWTextRef poiFilter = u"";
+    float dashLength = 10;
     bool worldView = false;
     float altitude = 1000;
     CLineOffsets offsets;
