@@ -152,9 +152,7 @@ void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roa
         match.ptStart = forward ? first : second;
         match.ptEnd = forward ? second : first;
         match.speedLimit = forward ? link.nSpeedFwd : link.nSpeedBwd;
-        const double heading = -z48ComputeBearing(m_distances.ConvertMapToMeters(match.ptStart),
-                                                  m_distances.ConvertMapToMeters(match.ptEnd));
-        match.dHeading = heading < 0 ? heading + 360 : heading;
+        match.dHeading = m_distances.GetHeading(match.ptStart, match.ptEnd);
         links.push_back(match);
     }
 }

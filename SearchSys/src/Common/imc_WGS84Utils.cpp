@@ -120,18 +120,24 @@ int32_t CWGS84Utils::GetExactDistM(const vec2i& a, const vec2i& b) {
     return z48Saturate<int32_t>(distance);
 }
 
-double CWGS84Utils::GetNegatedAzimuth(const vec2i& a, const vec2i& b, bool precise) const {
+double CWGS84Utils::GetHeading(const vec2i& from, const vec2i& to) const {
+    const vec2i way = ConvertMapToMeters(to) - ConvertMapToMeters(from);
+    const double bearing = z48ComputeBearing({}, {way.x, -way.y});
+    return bearing < 0 ? bearing + 360 : bearing;
+}
+
+double CWGS84Utils::GetNegatedAzimuth(const vec2i& from, const vec2i& to, bool precise) const {
     if (!precise) {
-        const TPair pair = ToLocalMeters(a, b);
-        return -z48ComputeBearing(pair.b, pair.a);
+        const TPair pair = ToLocalMeters(from, to);
+        return -z48ComputeBearing(pair.a, pair.b);
     }
-    const vec2d from = ToDegrees(vec2d(a)), to = ToDegrees(vec2d(b));
+    const vec2d begin = ToDegrees(vec2d(from)), end = ToDegrees(vec2d(to));
     double azimuth = 0, distance = 0;
-    z48PMath<double>::GeodesicDistAzimuth(from.y, from.x, to.y, to.x, azimuth, distance);
+    z48PMath<double>::GeodesicDistAzimuth(begin.y, begin.x, end.y, end.x, azimuth, distance);
     return -azimuth;
 }
 
-double z48ComputeBearing(const vec2i& to, const vec2i& from) {
+double z48ComputeBearing(const vec2i& from, const vec2i& to) {
     const vec2d way(to - from);
     return way.x == 0 && way.y == 0 ? 0 : std::atan2(way.x, way.y) * 180 / std::numbers::pi;
 }

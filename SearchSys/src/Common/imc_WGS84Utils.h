@@ -1,8 +1,9 @@
 // Distances and directions on one map, quick enough for route calculation and positioning.
 //
-// Places are map units (1e-5 degree), either absolute or counted from the map's north-west corner, x eastward and y
-// southward. The object knows its map's corner: GetDistance and its kin take places as the readers of that map give
-// them.
+// Places are map units (1e-5 degree), either absolute or map-relative: counted from the map's north-west corner, x
+// eastward and y southward. The object knows its map's corner and takes places as the readers of that map give them;
+// without a map they are absolute ones. Nothing that is passed in is changed, and where a way is meant, the place where
+// it begins comes first.
 #pragma once
 
 #include <cstdint>
@@ -28,15 +29,23 @@ public:
     vec2i ConvertMetersToMap(const vec2i& place) const;
     vec2d ConvertMetersToMap(const vec2d& place) const;
 
-    // With the scale of the latitude between them.
+    // Distances in metres.
+
+    // On a plane with the scale of the latitude between the places: within one percent up to 100 km. For inner loops.
     int32_t GetApproxDistM(const vec2i& a, const vec2i& b) const;
     int32_t GetApproxPathLengthM(std::span<const vec2i> points) const;
-    // On the ellipsoid.
+    // On the ellipsoid, within a few metres up to 1000 km.
     double GetApproxDistMFromWGS84D(const vec2d& a, const vec2d& b) const;
-    // Between absolute places.
+    // The geodesic one, between absolute places.
     static int32_t GetExactDistM(const vec2i& a, const vec2i& b);
-    // Minus the compass bearing from a to b, in degrees. The precise one is that on the ellipsoid.
-    double GetNegatedAzimuth(const vec2i& a, const vec2i& b, bool precise) const;
+
+    // Directions in degrees.
+
+    // The compass heading of a way between map-relative places: 0 for north, 90 for east, always below 360.
+    double GetHeading(const vec2i& from, const vec2i& to) const;
+    // Minus the compass bearing, -180 to 180: turns to the left are positive, as guidance reckons them. The precise one
+    // is that on the ellipsoid.
+    double GetNegatedAzimuth(const vec2i& from, const vec2i& to, bool precise) const;
 
 private:
     static constexpr double kFixedOne = 1 << 28;
@@ -57,5 +66,6 @@ private:
     int32_t m_xFactor = 597311839;
 };
 
-// The compass bearing of the way to a place, in degrees from -180 to 180. Here y grows northward.
-double z48ComputeBearing(const vec2i& to, const vec2i& from);
+// The compass bearing of the way between two points of a plane in which y grows northward: 0 for north, 90 for east,
+// -90 for west. 0 when there is no way.
+double z48ComputeBearing(const vec2i& from, const vec2i& to);
