@@ -274,8 +274,9 @@ void CClientCityList::RemoveSecondNames() {
         const bool isUsual = result.m_nLangId == DEFAULT_MAP_LANG_ID;
         return std::pair(result.nameOffset, isUsual);
     });
-    const auto repeated = std::ranges::unique(m_results, {}, &TResult::nameOffset);
-    m_results.erase(repeated.begin(), repeated.end());
+    const auto repeated = std::unique(m_results.begin(), m_results.end(),
+                                      [](const TResult& a, const TResult& b) { return a.nameOffset == b.nameOffset; });
+    m_results.erase(repeated, m_results.end());
 }
 
 const char16_t* CClientCityList::GetName(int32_t index) const {

@@ -58,9 +58,9 @@ void ReadNames(CMapDB& map, uint32_t position, TTileId tile, CMapDB::EMarkedPart
 
 // The houses are taken to stand at equal distances; the link's ends are 0 and 100.
 int32_t FindNumber(const THouseSide& side, double percent) {
-    const auto [low, high] = std::minmax(side.first, side.last);
+    const int64_t low = std::min(side.first, side.last), high = std::max(side.first, side.last);
     const int64_t step = side.GetStep();
-    const int64_t places = step == 1 ? int64_t{high} + 1 - low : (int64_t{high} + 2 - low) / 2 + 1;
+    const int64_t places = step == 1 ? high + 1 - low : (high + 2 - low) / 2 + 1;
     const int64_t slot = 100 / places;
     const int64_t at = z48Round<int64_t>(percent);
     const int64_t wanted = side.first <= side.last ? at - slot : 100 - at - slot;
@@ -70,7 +70,7 @@ int32_t FindNumber(const THouseSide& side, double percent) {
     };
     // Of houses at the same place the first one counts.
     const auto findFirst = [&](int64_t place) {
-        int64_t begin = 0, end = (int64_t{high} - low) / step;
+        int64_t begin = 0, end = (high - low) / step;
         while (begin < end) {
             const int64_t middle = (begin + end) / 2;
             if (getPlace(middle) < place) {
