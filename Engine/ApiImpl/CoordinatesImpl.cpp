@@ -75,6 +75,12 @@ bool CCoordinatesImpl::WriteToStream(z48PStream& stream) const {
     return WriteDegrees(stream, m_latitude) && WriteDegrees(stream, m_longitude) && WriteDegrees(stream, m_altitude);
 }
 
+vec2i GeoCoordinatesToVec2i(const ICoordinates& position) {
+    constexpr double kMapUnitsPerDegree = 100000;
+    return {z48Round<int32_t>(position.GetLongitude() * kMapUnitsPerDegree),
+            z48Round<int32_t>(position.GetLatitude() * kMapUnitsPerDegree)};
+}
+
 bool CQualifiedCoordinatesImpl::ReadFromStream(z48PStream& stream) {
     return m_coordinates.ReadFromStream(stream) && stream.Read(m_horizontalAccuracy) && stream.Read(m_verticalAccuracy);
 }

@@ -4,6 +4,7 @@
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Engine/Api/Serializable.h"
 #include "Platform/Api/Coordinates.h"
+#include "Platform/Vector2.h"
 #include "Platform/Z48MemMgr.h"
 
 namespace z48ApiImpl {
@@ -50,6 +51,9 @@ private:
     double m_longitude = kUndefined;
     double m_altitude = 0;
 };
+
+// The nearest map point.
+vec2i GeoCoordinatesToVec2i(const z48Api::ICoordinates& position);
 
 class CQualifiedCoordinatesImpl final : public z48Api::IQualifiedCoordinates,
                                         public z48Api::ISerializable,

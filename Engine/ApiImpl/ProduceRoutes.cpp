@@ -3,6 +3,7 @@
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/RoutePreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/MapRes/Paths.h"
 #include "Platform/Api/String.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Unbuilt.h"
@@ -48,9 +49,9 @@ EApiResult CServicesManager::Produce(IRoutesFolder*& object, const IString& path
     }
     Z48_UNBUILT(KNotSupported);
 }
-EApiResult CServicesManager::Produce(IPath*& object, const IList<ICoordinates>&, const ILandmarkList*) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(IPath*& object, const IList<ICoordinates>& points,
+                                     const ILandmarkList* waypoints) {
+    return Make<CCoordinatesPath>(object, points, waypoints);
 }
 EApiResult CServicesManager::Produce(IPath*& object, IPositionStream* track) {
     object = nullptr;

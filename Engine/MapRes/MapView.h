@@ -19,6 +19,14 @@ struct TOutlineForm {
     bool reversed = false;  // the sides change places, and the line begins without a tip
 };
 
+// How routes are drawn: a line with an outline.
+struct TRouteStyle {
+    uint32_t innerColor = 0;  // red in the lowest byte
+    uint32_t outerColor = 0;
+    float width = 0;  // map units
+    float outline = 0;
+};
+
 class IMapView {
 public:
     virtual ~IMapView() = default;
@@ -55,4 +63,9 @@ public:
     // For the outline of a line; its memory stays from one to the next.
     virtual z48std::vector<vec2i>& GetOutlineBuffer() = 0;
     virtual CRenderer& GetRenderer() = 0;
+    virtual TRouteStyle GetRouteStyle() const = 0;
+
+    // A part of the screen, for which labels make room.
+    virtual void KeepLabelsAway(const recti& box) = 0;
+    virtual void DrawIcon(int32_t icon, const recti& box) = 0;
 };

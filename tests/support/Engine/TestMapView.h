@@ -1,6 +1,8 @@
 // A view of the map in which everything is near and visible, unless a test says otherwise.
 #pragma once
 
+#include <vector>
+
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/MapView.h"
 
@@ -33,6 +35,9 @@ public:
     CLineOffsets& GetLineOffsets() override { return offsets; }
     z48std::vector<vec2i>& GetOutlineBuffer() override { return m_outline; }
     CRenderer& GetRenderer() override { return *m_renderer; }
+    TRouteStyle GetRouteStyle() const override { return {1, 2, 10, 2}; }
+    void KeepLabelsAway(const recti& box) override { withoutLabels.push_back(box); }
+    void DrawIcon(int32_t, const recti&) override {}
 
     recti visible{-18000000, -9000000, 18000000, 9000000};
     int32_t farFrom = INT32_MAX;  // northward
@@ -45,6 +50,7 @@ public:
     bool worldView = false;
     float altitude = 1000;
     CLineOffsets offsets;
+    std::vector<recti> withoutLabels;
 
 private:
     CRenderer* m_renderer;
