@@ -56,6 +56,7 @@ public:
         for (auto _ : state) {
             for (const Tile& tile : tiles) {
                 const std::string& bytes = tile.sections.*section;
+                if (bytes.empty()) continue;
                 if (!decode(tile.GetContext(), z48PByteCursor(bytes.data(), bytes.size()))) {
                     return state.SkipWithError("damaged tile");
                 }

@@ -18,6 +18,7 @@ uint32_t GetPosition(const TTileSection& section, uint32_t offset) {
 // The records of the finest level. What routes and guidance need of them is passed over here.
 class CDetailedRoads {
 public:
+    static constexpr const char* kName = "LoadDetailedLevelStreets";  // in messages
     static constexpr size_t kSmallestRecord = 6;
 
     // The cursor stands at the beginning of the section.
@@ -35,13 +36,6 @@ public:
 
     // False for a damaged one. The cursor has failed when its end is not known either.
     bool ReadLink(z48PByteCursor& from, CLink& link);
-
-    void ReportEnd(size_t position, size_t size) const {
-        Z48_LOG(Error,
-                "CRoaTileData::LoadDetailedLevelStreets - invalid parsing ( pBufPos - pData )(%i) > "
-                "(int32)uiDataSize(%i)",
-                static_cast<int32_t>(position), static_cast<int32_t>(size));
-    }
 
 private:
     // A point takes two symbols of a bit at least.
@@ -79,7 +73,7 @@ bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
     enum EAttributes : uint16_t { ForwardOnly = 0x0001, BackwardOnly = 0x0002, InTunnel = 0x0100, IsToll = 0x0400 };
     const size_t place = from.Position();
     TRouteRecord record;
-    const TRecordPlace forMessages{"LoadDetailedLevelStreets", static_cast<uint32_t>(place), m_tile.header.id};
+    const TRecordPlace forMessages{kName, static_cast<uint32_t>(place), m_tile.header.id};
     if (!ReadRouteRecord(from, ERouteForm::Link, m_layout.fieldSize, m_map.GetMapBaseValues(), forMessages, record)) {
         return false;
     }
@@ -172,28 +166,10 @@ uint8_t CDetailedRoads::GetCountry(uint32_t adminArea) {
     return m_country;
 }
 
-// How the two numbers of a step tell their ways.
-struct TStepForm {
-    uint32_t shift;
-    uint32_t sign;  // the bit that turns it
-
-    int32_t Decode(uint32_t value) const {
-        const auto way = static_cast<int32_t>(value >> shift);
-        return value & sign ? -way : way;
-    }
-};
-
-struct TPointForm {
-    uint32_t firstX, firstY;  // shifts
-    TStepForm x, y;
-};
-
-// Some lines keep marks in the lowest bits, which don't concern the drawing.
-constexpr TPointForm kPointForms[] = {{0, 0, {1, 1}, {1, 1}}, {1, 2, {2, 2}, {3, 4}}};
-
 // The records of the other levels: lines on a raster that gets coarser with each level, and their names.
 class CUpperRoads {
 public:
+    static constexpr const char* kName = "LoadUpperLevelsStreets";
     static constexpr size_t kSmallestRecord = 5;
 
     CUpperRoads(CMapDB& map, const TTileContext& tile)
@@ -203,15 +179,8 @@ public:
     uint32_t ReadCount(z48PByteCursor& from, size_t) { return z48PDecodeCompactInt16(from); }
     bool ReadLink(z48PByteCursor& from, CLink& link);
 
-    void ReportEnd(size_t position, size_t size) const {
-        Z48_LOG(Error,
-                "CRoaTileData::LoadUpperLevelsStreets - invalid parsing ( pBufPos - pData )(%i) > "
-                "(int32)uiDataSize(%i)",
-                static_cast<int32_t>(position), static_cast<int32_t>(size));
-    }
-
 private:
-    std::span<const vec2i> ReadPoints(z48PByteCursor& from, size_t count, const TPointForm& form);
+    std::span<const vec2i> ReadPoints(z48PByteCursor& from, size_t count, const TAxisForm (&form)[2]);
 
     const TTileContext& m_tile;
     const uint32_t m_maxPoints;
@@ -230,8 +199,7 @@ bool CUpperRoads::ReadLink(z48PByteCursor& from, CLink& link) {
 
     bool isSound = count <= m_maxPoints;
     if (isSound) {
-        const std::span<const vec2i> points = ReadPoints(from, count, kPointForms[(flags & HasMarks) != 0]);
-        link.SetPoints(points);
+        link.SetPoints(ReadPoints(from, count, kAxisForms[(flags & HasMarks) != 0]));
     } else {
         Z48_LOG(Error, "CRoaTileData::load : m_uiNumPoints(%i) > LINK_MAX_SHAPE_POINTS(%i)",
                 static_cast<int32_t>(count), static_cast<int32_t>(m_maxPoints));
@@ -246,7 +214,7 @@ bool CUpperRoads::ReadLink(z48PByteCursor& from, CLink& link) {
     return isSound && from.Ok();
 }
 
-std::span<const vec2i> CUpperRoads::ReadPoints(z48PByteCursor& from, size_t count, const TPointForm& form) {
+std::span<const vec2i> CUpperRoads::ReadPoints(z48PByteCursor& from, size_t count, const TAxisForm (&form)[2]) {
     const std::span<vec2i> points = from.Fits(count, 2) ? m_points->Take(count) : std::span<vec2i>();
     if (points.empty()) {
         if (from.Fits(count, 2)) Z48_LOG(Error, "Memory allocation failed!");
@@ -254,12 +222,12 @@ std::span<const vec2i> CUpperRoads::ReadPoints(z48PByteCursor& from, size_t coun
         return {};
     }
     vec2i point = m_tile.rect.GetMinXMaxY();
-    point.x += z48PDecodeCompactInt16(from) >> form.firstX << m_step;
-    point.y -= z48PDecodeCompactInt16(from) >> form.firstY << m_step;
+    point.x += z48PDecodeCompactInt16(from) >> form[0].firstShift << m_step;
+    point.y -= z48PDecodeCompactInt16(from) >> form[1].firstShift << m_step;
     points[0] = point;
     for (vec2i& next : points.subspan(1)) {
-        point.x += form.x.Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
-        point.y += form.y.Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
+        point.x += form[0].Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
+        point.y += form[1].Decode(z48PDecodeCompactInt16(from)) * (1 << m_step);
         next = point;
     }
     return points;
@@ -323,7 +291,8 @@ bool CRoaTileData::Load(Reader& reader, z48PByteCursor from, TClasses wanted) {
         links.resize(kept);
         if (!fits || !from.Ok()) {
             if (!missing[i]) Z48_LOG(Error, "ProcessUpperLevelFake failed!");
-            reader.ReportEnd(record, size);
+            Z48_LOG(Error, "CRoaTileData::%s - invalid parsing ( pBufPos - pData )(%i) > (int32)uiDataSize(%i)",
+                    Reader::kName, static_cast<int32_t>(record), static_cast<int32_t>(size));
             return false;
         }
         if (missing[i] || count == 0) m_loaded.set(i);

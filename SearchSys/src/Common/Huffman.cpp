@@ -65,12 +65,20 @@ uint16_t CHuffman::DecodeLongCode(CBitCursor& from, TStep step) const {
         from.Fail();
         return 0;
     }
-    from.Skip(step.length);
     const TNode* node = &m_nodes[step.node];
-    while (from.Ok() && !node->isLeaf) {
-        const uint32_t next = node->child[from.ReadBit()];
-        if (next == 0) from.Fail();
-        node = &m_nodes[next];
+    from.Skip(step.length);
+    while (!node->isLeaf && from.Ok()) {
+        constexpr uint32_t kMost = 24;  // bits that are there at once
+        uint32_t bits = from.Peek(), length = 0;
+        for (; !node->isLeaf && length < kMost; ++length, bits >>= 1) {
+            const uint32_t next = node->child[bits & 1];
+            if (next == 0) {
+                from.Fail();
+                return 0;
+            }
+            node = &m_nodes[next];
+        }
+        from.Skip(length);
     }
     return from.Ok() ? node->symbol : uint16_t{0};
 }

@@ -79,7 +79,7 @@ public:
     bool DecodeText(z48PByteCursor& from, z48PAStringBase& text) const;
 
 private:
-    static constexpr uint32_t kShort = 9;  // bits of codes that are found at once
+    static constexpr uint32_t kShort = 11;  // bits of codes that are found at once
 
     struct TNode {
         uint32_t child[2] = {};  // 0 for none: nothing leads back to the root

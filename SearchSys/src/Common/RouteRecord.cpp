@@ -62,25 +62,14 @@ uint32_t ToRecord(uint32_t stored) {
     return stored == 0 ? TLinkRef::kNone : stored - 1;
 }
 
-// How the points of a chain are stored: the lowest bits may have another use.
-struct TAxisForm {
-    uint32_t firstShift;  // of the first point
-    uint32_t signBit;     // of the steps to the others
-
-    int32_t Decode(uint32_t step) const {
-        const auto length = static_cast<int32_t>(step >> (signBit + 1));
-        return step >> signBit & 1 ? -length : length;
-    }
-};
-
 class CPointReader {
 public:
     CPointReader(CBitCursor& from, const CHuffman& codes, const vec2i& origin, uint32_t shape)
         : m_from(from),
           m_codes(codes),
           m_fixedWidth(shape & 2),
-          m_x(kForms[shape >> 2 & 1][0]),
-          m_y(kForms[shape >> 2 & 1][1]) {
+          m_x(kAxisForms[shape >> 2 & 1][0]),
+          m_y(kAxisForms[shape >> 2 & 1][1]) {
         m_point.x = origin.x + (codes.DecodeSymbol(from) >> m_x.firstShift);
         m_point.y = origin.y + (codes.DecodeSymbol(from) >> m_y.firstShift);
     }
@@ -94,8 +83,6 @@ public:
     }
 
 private:
-    static constexpr TAxisForm kForms[2][2] = {{{0, 0}, {0, 0}}, {{1, 1}, {2, 2}}};
-
     CBitCursor& m_from;
     const CHuffman& m_codes;
     const bool m_fixedWidth;

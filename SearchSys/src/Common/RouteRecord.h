@@ -65,6 +65,19 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
 // Where the signs of the link lead, which the same block tells behind everything else.
 void ReadSignTargets(z48PByteCursor& from, const TRouteRecord& record, TTileId tile, std::span<TLinkSign> signs);
 
+// How the points of lines are stored on one axis. The lowest bits may have another use.
+struct TAxisForm {
+    uint32_t firstShift;  // of the first point
+    uint32_t signBit;     // of the steps to the others
+
+    int32_t Decode(uint32_t step) const {
+        const auto length = static_cast<int32_t>(step >> (signBit + 1));
+        return step >> signBit & 1 ? -length : length;
+    }
+};
+// For x and y, without such bits and with them.
+inline constexpr TAxisForm kAxisForms[2][2] = {{{0, 0}, {0, 0}}, {{1, 1}, {2, 2}}};
+
 // What the record that begins a chain tells of all its links. The places count from the sections of the name tile.
 struct TChainData {
     static constexpr uint32_t kNone = UINT32_MAX;
