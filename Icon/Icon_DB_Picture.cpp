@@ -26,19 +26,19 @@ bool IsGif(z48PWTextRef path) {
 }  // namespace
 
 bool IconPicture::Load(z48PWTextRef path, bool keepFileBytes) {
-    // No format of the database stands for GIF files: they become PNG, whose images have alpha.
+    // What is transparent in a GIF file needs alpha.
     const bool isGif = IsGif(path);
     const auto depth = isGif ? z48POffscreen::clrDepthRGBA : z48POffscreen::PColorDepth(0);
     z48POffscreen image;
     const int32_t kind = image.LoadImage(path, z48POffscreen::typeMemory, depth, z48POffscreen::clrTypeBGR, 1);
     if (kind == 0) return false;
-    const bool isSmall = image.GetWidth() <= kMaxSide && image.GetHeight() <= kMaxSide;
-    if (!isGif && (keepFileBytes || isSmall)) {
+    if (keepFileBytes || (image.GetWidth() <= kMaxSide && image.GetHeight() <= kMaxSide)) {
         m_format = static_cast<IconFormat>(kind - 1);
+        // These could not be drawn again.
+        if (isGif || m_format == IconFormat::Tga) return Encode(image);
         z48PBinFile file(path, z48PBinFile::ReadOnly);
         return file.IsOpen() && z48PReadAll(file, m_bytes);
     }
-    if (isSmall) return Encode(image);
 
     if (image.GetColorDepth() < z48POffscreen::clrDepthRGB) {
         z48POffscreen colors;

@@ -11,7 +11,7 @@
 
 namespace z48Api::Icon::DB {
 
-// What the bytes of an icon are.
+// What the bytes of an icon are. TGA files are not drawn, and only old databases have them.
 enum class IconFormat : uint8_t { Bmp = 0, Jpeg = 1, Png = 2, Tga = 4, Vector = 5 };
 
 class IconRecordReader final : public z48PDbRecord {

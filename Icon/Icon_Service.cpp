@@ -26,6 +26,7 @@ auto AnswerWhenMemoryEnds(const F& operation) -> decltype(operation()) {
 // Over the whole of the target, whatever its depth.
 bool Copy(z48POffscreen& target, const z48POffscreen& image) {
     const z48PEnvelopei whole(0, 0, target.GetWidth(), target.GetHeight());
+    if (target.GetColorDepth() == image.GetColorDepth()) return target.Blit(whole, image, {0, 0});
     z48POffscreen converted;
     return converted.Convert(image, kMemory, target.GetColorDepth(), false, nullptr, target.GetColorType(), 1) &&
            target.Blit(whole, converted, {0, 0});

@@ -12,6 +12,7 @@
 #include "Engine/Api/ServicesManager.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/StringImpl.h"
+#include "tests/support/TempFolder.h"
 
 using namespace z48Api;
 
@@ -46,7 +47,10 @@ private:
 };
 
 void StartAndEnd(benchmark::State& state) {
-    const z48ApiImpl::CStringImpl card{z48PWString(z48PATextRef(SAMPLE_CARD))};
+    // A start makes files.
+    const TempFolder folder;
+    std::filesystem::copy(SAMPLE_CARD, folder.Path(), std::filesystem::copy_options::recursive);
+    const z48ApiImpl::CStringImpl card{z48PWString(z48PATextRef(folder.Path()))};
     CSteps steps;
     IServicesManager::TStartOptions options;
     options.phonePath = &card;

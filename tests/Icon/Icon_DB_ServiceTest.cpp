@@ -6,6 +6,7 @@
 #include "Icon/Icon_Id.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/icons/IconSketch.h"
 
 using namespace z48Api;
 using Icon::DB::IconFormat;
@@ -37,13 +38,15 @@ protected:
         z48POffscreen picture(width, height, z48POffscreen::PColorDepth(depth), z48POffscreen::typeMemory,
                               z48POffscreen::clrTypeBGR, 1);
         picture.GradientFill({0, 0, width, height}, 0x0000FF, 0xFF0000);
-        const std::string path = m_folder / name;
-        const bool isSaved = name.ends_with("png")   ? picture.SavePNG(Wide(path))
-                             : name.ends_with("gif") ? picture.SaveGIF(Wide(path), false)
-                             : name.ends_with("jpg") ? picture.SaveJPEG(Wide(path), 90)
-                                                     : picture.SaveBMP(Wide(path));
-        EXPECT_TRUE(isSaved) << name;
-        return path;
+        EXPECT_TRUE(Save(picture, name)) << name;
+        return m_folder / name;
+    }
+    bool Save(const z48POffscreen& picture, const std::string& name) const {
+        const z48PWString path = Wide(m_folder / name);
+        return name.ends_with("png")   ? picture.SavePNG(path)
+               : name.ends_with("gif") ? picture.SaveGIF(path, false)
+               : name.ends_with("jpg") ? picture.SaveJPEG(path, 90)
+                                       : picture.SaveBMP(path);
     }
     void Patch(const std::string& path, size_t offset, uint32_t value) {
         std::string bytes = ReadFile(path);
@@ -183,6 +186,37 @@ TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
     EXPECT_EQ(service.RegisterResource(Wide(m_folder / "folder")), -1);
     EXPECT_TRUE(std::filesystem::is_directory(m_folder / "folder"));
     EXPECT_EQ(m_log.Count("Error open RW Icon database"), 1u);
+}
+
+// Whatever file an icon came from.
+TEST_F(IconDatabase, DrawsWhatItHasTaken) {
+    Icon::DB::Service service;
+    ASSERT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KNoError);
+    const auto resource = static_cast<uint32_t>(service.RegisterResource(Wide(m_user)));
+    WriteFile(m_folder / "red.CVG", IconSketch(10, 10).Fill(0xFF0000).Rect(0, 0, 10, 10).MakeCvg());
+    const std::string tga("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\0\0\0\xFF", 21);
+    WriteFile(m_folder / "red.tga", tga);
+    for (const char* name : {"png", "bmp", "jpg", "gif"}) {
+        z48POffscreen red(10, 10, z48POffscreen::PColorDepth(name[0] == 'g' ? 8 : 24), z48POffscreen::typeMemory,
+                          z48POffscreen::clrTypeBGR, 1);
+        red.SetColorTableEntry(7, 0x0000FF);
+        red.GradientFill({0, 0, 10, 10}, 0x0000FF, 0x0000FF);
+        ASSERT_TRUE(Save(red, std::string("red.") + name)) << name;
+    }
+    for (const char* name : {"red.CVG", "red.tga", "red.png", "red.bmp", "red.jpg", "red.gif"}) {
+        const int32_t id = service.AddIcon(Wide(m_folder / name), resource);
+        ASSERT_GE(id, 0) << name;
+        for (const int32_t depth : {16, 24, 32}) {
+            for (const int32_t side : {10, 17}) {
+                z48POffscreen target(side, side, z48POffscreen::PColorDepth(depth), z48POffscreen::typeMemory,
+                                     z48POffscreen::clrTypeBGR, 1);
+                ASSERT_EQ(service.LoadIcon(target, IconImpl(id)), KNoError) << name << depth;
+                const uint8_t* pixel = target.GetRow(side / 2) + side / 2 * depth / 8;
+                EXPECT_GT(pixel[depth == 16 ? 1 : 2], 0xF0) << name << ' ' << depth << ' ' << side;
+                EXPECT_LT(pixel[0], 0x10) << name << ' ' << depth << ' ' << side;
+            }
+        }
+    }
 }
 
 // Every folder can hold the user's icons.

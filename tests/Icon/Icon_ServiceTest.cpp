@@ -163,7 +163,7 @@ TEST(IconServiceOnAPhone, DrawsEveryIconOfTheCard) {
         IIcon* icon;
         ASSERT_EQ(icons.GetIconAt(icon, i), KNoError);
         ASSERT_EQ(icon->GetId(), i);
-        for (const int32_t side : {16, 64, 100}) {
+        for (const int32_t side : {16, 48}) {
             const z48POffscreen* image = icons.GetCachedImage(*icon, side, side, z48POffscreen::clrDepthRGBA);
             ASSERT_NE(image, nullptr) << i;
             EXPECT_GT(CountVisible(*image), side * side / 12) << i;

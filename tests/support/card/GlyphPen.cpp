@@ -1,6 +1,7 @@
 #include "tests/support/card/GlyphPen.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cmath>
 #include <fstream>
@@ -35,6 +36,30 @@ const TLetter& GetLetter(char letter) {
         return letters;
     }();
     return kLetters.at(letter);
+}
+
+struct TShape {
+    char kind = 0;       // its letter
+    bool isCut = false;  // out of what is under it
+    std::string word;
+    std::array<float, 5> numbers{};
+    std::string path;
+};
+
+TShape ParseShape(const std::string& text) {
+    std::istringstream fields(text);
+    char letter;
+    fields >> letter;
+    TShape shape;
+    shape.kind = letter == 'X' ? '*' : static_cast<char>(std::tolower(letter));
+    shape.isCut = std::isupper(letter) != 0;
+    if (std::string_view("=gmt").find(shape.kind) != std::string_view::npos) fields >> shape.word;
+    for (float& number : shape.numbers) {
+        if (!(fields >> std::ws) || std::isalpha(fields.peek()) || !(fields >> number)) break;
+    }
+    fields.clear();
+    std::getline(fields, shape.path);
+    return shape;
 }
 
 // The points of a star, the first one on top.
@@ -83,83 +108,55 @@ void GlyphPen::Draw(const std::string& name) {
     m_ink = ink;
 }
 
-void GlyphPen::DrawShape(const std::string& shape) {
-    std::istringstream fields(shape);
-    char kind;
-    fields >> kind;
-    if (kind == '=') {
-        fields >> std::hex;
-        uint32_t color;
-        fields >> color;
-        if (m_spread == 0) m_ink = color;
-        return;
-    }
-    const bool isCut = std::isupper(kind);
-    if (isCut && m_spread > 0) return;
-    const uint32_t color = isCut ? m_ground : m_ink;
+GlyphPen GlyphPen::GetInner(float x, float y, float scaleX, float scaleY) const {
+    GlyphPen pen(*this);
+    pen.m_x = X(x);
+    pen.m_y = Y(y);
+    pen.m_scaleX *= scaleX;
+    pen.m_scaleY *= scaleY;
+    return pen;
+}
 
-    std::string text;
-    if (std::string_view("gmtT").find(kind) != std::string_view::npos) fields >> text;
-    float v[5] = {};
-    const auto read = [&](int count) {
-        for (int i = 0; i < count; ++i) fields >> v[i];
-    };
-    const auto getPath = [&] {
-        std::string path;
-        std::getline(fields, path);
-        return path;
-    };
+void GlyphPen::DrawShape(const std::string& text) {
+    const TShape shape = ParseShape(text);
+    const auto& v = shape.numbers;
     const float scale = std::abs(m_scaleX);
-    switch (std::tolower(kind)) {
+    if (shape.isCut && m_spread > 0) return;
+    const uint32_t color = shape.isCut ? m_ground : m_ink;
+    switch (shape.kind) {
+        case '=':
+            if (m_spread == 0) m_ink = static_cast<uint32_t>(std::stoul(shape.word, nullptr, 16));
+            return;
         case 'f':
-            return DrawPath(getPath(), 0, color);
         case 's':
-            read(1);
-            return DrawPath(getPath(), v[0], color);
+            return DrawPath(shape.path, v[0], color);
         case 'c':
-            read(3);
             SetStyle(color, 0);
             m_sketch.Circle(X(v[0]), Y(v[1]), v[2] * scale);
             return;
         case 'o':
-            read(4);
             SetStyle(color, v[0]);
             m_sketch.Circle(X(v[1]), Y(v[2]), v[3] * scale);
             return;
         case 'r':
-            read(5);
             SetStyle(color, 0);
             m_sketch.RoundRect(std::min(X(v[0]), X(v[0] + v[2])), Y(v[1]), v[2] * scale, v[3] * scale, v[4] * scale);
             return;
         case '*':
-        case 'x':
-            read(3);
             SetStyle(color, 0);
             m_sketch.Polygon(GetStar(X(v[0]), Y(v[1]), v[2] * scale));
             return;
         case 't': {
-            read(4);
             GlyphPen pen(*this);
             pen.m_ink = color;
-            return pen.Write(text, v[0], v[1], v[2], v[3]);
+            return pen.Write(shape.word, v[0], v[1], v[2], v[3]);
         }
-        case 'g': {
-            read(3);
-            GlyphPen pen(*this);
-            pen.m_x = X(v[0]);
-            pen.m_y = Y(v[1]);
-            pen.m_scaleX *= v[2];
-            pen.m_scaleY *= v[2];
-            return pen.Draw(text);
-        }
-        case 'm': {
-            GlyphPen pen(*this);
-            pen.m_x = X(kSquare);
-            pen.m_scaleX = -m_scaleX;
-            return pen.Draw(text);
-        }
+        case 'g':
+            return GetInner(v[0], v[1], v[2], v[2]).Draw(shape.word);
+        case 'm':
+            return GetInner(kSquare, 0, -1, 1).Draw(shape.word);
         default:
-            throw std::invalid_argument("no shape: " + shape);
+            throw std::invalid_argument("no shape: " + text);
     }
 }
 
@@ -167,11 +164,9 @@ void GlyphPen::Write(std::string_view text, float x, float y, float height, floa
     const float scale = height / kLetterHeight;
     float width = -kLetterGap;
     for (const char letter : text) width += GetLetter(letter).width + kLetterGap;
-    GlyphPen pen(*this);
-    pen.m_scaleX = std::abs(m_scaleX) * scale;  // texts are never written from right to left
-    pen.m_scaleY *= scale;
-    pen.m_x = X(x) - width * pen.m_scaleX / 2;
-    pen.m_y = Y(y - height / 2);
+    // Texts are never written from right to left.
+    GlyphPen pen = GetInner(x, y - height / 2, m_scaleX < 0 ? -scale : scale, scale);
+    pen.m_x -= width * pen.m_scaleX / 2;
     for (const char letter : text) {
         pen.DrawPath(GetLetter(letter).path, lineWidth / scale, m_ink);
         pen.m_x += (GetLetter(letter).width + kLetterGap) * pen.m_scaleX;

@@ -26,6 +26,8 @@ public:
     void Write(std::string_view text, float x, float y, float height, float lineWidth);
 
 private:
+    // For a part of the glyph.
+    GlyphPen GetInner(float x, float y, float scaleX, float scaleY) const;
     void DrawShape(const std::string& shape);
     void DrawPath(std::string_view path, float lineWidth, uint32_t color);
     // For what follows. A line width of 0 fills.
