@@ -107,7 +107,7 @@ bool z48PChunkCache<Key, Entry>::Open(uint32_t mapId) {
     m_mapId = mapId;
     if (m_lazy) return true;
     z48PDirList files(m_folder);
-    for (files.Scan(m_pObserver->GetFilePattern(), false, true); files.GetName(); files.Next()) {
+    for (files.AddFolder(m_pObserver->GetFilePattern(), true); files.GetName(); files.Next()) {
         const z48PWTextRef path = files.GetName();
         Key key{};
         uint32_t owner = 0;

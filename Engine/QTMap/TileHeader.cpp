@@ -1,6 +1,9 @@
 #include "Engine/QTMap/TileHeader.h"
 
+#include <cstring>
+
 #include "Platform/ByteCursor.h"
+#include "Platform/Log.h"
 
 bool TTileHeader::Read(std::span<const uint8_t> bytes, bool finestLevel) {
     z48PByteCursor from(bytes);
@@ -38,6 +41,28 @@ bool TTileHeader::Read(std::span<const uint8_t> bytes, bool finestLevel) {
         end = section.offset;
     }
     *this = read;
+    return true;
+}
+
+bool TTileHeader::UpdateTileData(std::span<uint8_t, kSize> stored, std::span<const uint8_t, kSize> added,
+                                 uint32_t distance) {
+    constexpr size_t kBuildings = 25;  // their offset, then their position
+    TTileHeader tile;
+    if (!tile.Read(stored, true) || tile.empty) return false;
+    z48PByteCursor from(added);
+    from.Skip(sizeof(uint32_t));
+    const uint32_t place = from.Read<uint32_t>();
+    const TTileId updated(place, place >> 16, from.Read<uint8_t>());
+    if (updated != tile.id) {
+        Z48_LOG(Error, "Invalid update grid index (%u) != (%u)", updated.GetWord(), tile.id.GetWord());
+        return false;
+    }
+    from.Seek(kBuildings);
+    uint32_t offset = from.Read<uint32_t>();
+    const uint32_t position = from.Read<uint32_t>();
+    if (offset != TTileSection::kNone) offset += distance;
+    std::memcpy(stored.data() + kBuildings, &offset, sizeof offset);
+    std::memcpy(stored.data() + kBuildings + sizeof offset, &position, sizeof position);
     return true;
 }
 

@@ -42,6 +42,11 @@ struct TTileHeader {
     // False when the bytes end early, or when sections overlap or leave the tile: then nothing is taken from them.
     bool Read(std::span<const uint8_t> bytes, bool finestLevel);
 
+    // Buildings of a stored tile have been added so far behind its beginning, with a header of their own. Puts their
+    // place into the header of the tile. False when they belong to another one.
+    static bool UpdateTileData(std::span<uint8_t, kSize> stored, std::span<const uint8_t, kSize> added,
+                               uint32_t distance);
+
     // Null for a kind that is no section of a tile.
     const TTileSection* GetSection(TMapDataTypes kind) const;
 };

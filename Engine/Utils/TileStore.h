@@ -6,6 +6,7 @@
 // Callers hold the scene's lock.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -23,6 +24,11 @@ struct TFilePart {
     int64_t end = 0;  // nothing is read beyond it
 
     explicit operator bool() const { return file != nullptr; }
+
+    static uint64_t NewNumber() {
+        static std::atomic<uint64_t> last = 0;
+        return ++last;
+    }
 };
 
 class ITileStore {

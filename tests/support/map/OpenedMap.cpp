@@ -1,23 +1,11 @@
 #include "tests/support/map/OpenedMap.h"
 
-namespace {
-
-CMapBaseValues ReadBaseValues(const SampleMap& files) {
-    const std::string bytes = files.GetBaseValues();
-    z48PByteCursor from(bytes.data(), bytes.size());
-    CMapBaseValues values;
-    if (!values.Read(from) || !from.AtEnd()) std::abort();
-    return values;
-}
-
-}  // namespace
-
 const SampleMap& OpenedMap::GetSampleMap() {
     static const SampleMap map(GetSampleRegion());
     return map;
 }
 
-OpenedMap::OpenedMap(const SampleMap& ofFiles) : files(ofFiles), database(*this, ReadBaseValues(ofFiles)) {
+OpenedMap::OpenedMap(const SampleMap& ofFiles) : files(ofFiles), database(*this, ofFiles.ReadBaseValues()) {
     m_store.Create(1 << 20, true);
     for (const auto& [id, tile] : files.tiles) {
         m_places[id] = m_store.Tell();

@@ -171,6 +171,14 @@ std::string SampleMap::GetBaseValues() const {
     return to.bytes;
 }
 
+CMapBaseValues SampleMap::ReadBaseValues() const {
+    const std::string bytes = GetBaseValues();
+    z48PByteCursor from(bytes.data(), bytes.size());
+    CMapBaseValues values;
+    if (!values.Read(from) || !from.AtEnd()) std::abort();
+    return values;
+}
+
 std::string SampleMap::GetMapInfo() const {
     ByteWriter to;
     const auto add = [&](std::u16string_view text) {
@@ -193,11 +201,12 @@ std::string SampleMap::GetMapInfo() const {
 }
 
 std::string SampleMap::GetPackage() const {
-    enum : uint8_t { BaseValues = 0x04, Names = 0x08, Info = 0x40 };
+    enum : uint8_t { BaseValues = 0x04, Codes = 0x08, Buildings = 0x10, Overlay = 0x20, Info = 0x40 };
     ByteWriter to;
-    to.Write<uint8_t>(BaseValues | Names | Info);
+    to.Write<uint8_t>(BaseValues | Codes | Buildings | Overlay | Info);
+    const std::string none;
     for (const std::string& block :
-         {GetBaseValues(), GetNameSection(), GetMapInfo(), roadCodes.GetRecord(), wordCodes.GetRecord()}) {
+         {GetBaseValues(), GetNameSection(), GetMapInfo(), none, roadCodes.GetRecord(), wordCodes.GetRecord(), none}) {
         to.Write<uint32_t>(static_cast<uint32_t>(block.size())).WriteBytes(block);
     }
     return to.bytes;

@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "Engine/MapRes/MapBaseValues.h"
 #include "Engine/MapRes/TileId.h"
 #include "tests/support/map/MapBytes.h"
 #include "tests/support/map/NameCoder.h"
@@ -94,6 +95,7 @@ public:
 
     // The parts of the package, and the package as it is kept for opening the map.
     std::string GetBaseValues() const;
+    CMapBaseValues ReadBaseValues() const;  // the same, as the engine reads them
     std::string GetNameSection() const { return m_names.GetSection(); }
     std::string GetMapInfo() const;
     std::string GetPackage() const;

@@ -1,0 +1,448 @@
+#include "Engine/Utils/TilesDiskCache.h"
+
+#include <algorithm>
+
+#include "Engine/QTMap/TileHeader.h"
+#include "Platform/ByteCursor.h"
+#include "Platform/Log.h"
+#include "Platform/System.h"
+
+// A zone whose tiles can be found at once.
+struct TZoneFile {
+    struct TTile {
+        static constexpr uint32_t kOwnFile = 0x7FFFFFFF;
+
+        uint32_t offset = 0;  // 0: not there
+        uint32_t region : 31 = kOwnFile;
+        uint32_t isChecked : 1 = 0;  // it has been found there
+    };
+
+    z48PBinFile stream;
+    int64_t size = 0;  // with all complete tiles
+    TTileId key;
+    TZoneInfo* zone = nullptr;
+    z48std::vector<TTile> tiles;
+};
+
+namespace {
+
+constexpr uint32_t kZones = 5300;
+constexpr float kZonesPerSlot = 0.7f;
+constexpr size_t kOpenZones = 6;
+
+enum class EFound : uint8_t { Yes, No, Unreadable };
+
+// Whether the tile begins there, and is whole.
+EFound FindTile(const TFilePart& part, TTileId tile) {
+    uint8_t bytes[TTileHeader::kEmptySize];
+    if (part.end - part.begin < static_cast<int64_t>(sizeof bytes)) return EFound::No;
+    if (!part.file->Seek(part.begin, z48PStream::Begin) || part.file->Read(bytes, sizeof bytes) != sizeof bytes) {
+        return EFound::Unreadable;
+    }
+    z48PByteCursor from(bytes, sizeof bytes);
+    const int64_t size = from.Read<uint32_t>();
+    const uint32_t place = from.Read<uint32_t>();
+    const TTileId found(place, place >> 16, from.Read<uint8_t>());
+    const bool isWhole = size >= static_cast<int64_t>(sizeof bytes) && size <= part.end - part.begin;
+    return isWhole && found == tile ? EFound::Yes : EFound::No;
+}
+
+}  // namespace
+
+TTilesDiskCache::TTilesDiskCache(CTempTilesFolder& folder) : m_folder(folder), m_zones(this) {
+    m_zones.Init(kZones, kZonesPerSlot);
+    for (size_t i = 0; i < kOpenZones; ++i) m_files.emplace_back();
+}
+
+TTilesDiskCache::~TTilesDiskCache() {
+    m_folder.UnregisterOwner(*this);
+    DropNewTile();
+    m_zones.Close(true);
+}
+
+bool TTilesDiskCache::SetMapLoader(ITileStoreOwner* owner, const TZoneLayout& layout) {
+    DropNewTile();
+    CloseZoneFiles();
+    m_owner = owner;
+    m_layout = layout;
+    return std::all_of(m_files.begin(), m_files.end(),
+                       [&](TZoneFile& file) { return z48std::TryResize(file.tiles, layout.GetMaxTilesPerZone()); });
+}
+
+bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
+    DropNewTile();
+    m_regions = std::move(regions);
+    m_zones.SetFolder(m_folder.GetPath());
+    if (m_zones.GetTable().GetCount() == 0 || !m_zones.Open(mapId) || !LoadRegionZones(version)) return false;
+    m_folder.RegisterOwner(*this);
+    Z48_LOG(Info, "Map %d online cache memory size: %d", static_cast<int32_t>(mapId),
+            static_cast<int32_t>(GetMemorySize()));
+    return true;
+}
+
+bool TTilesDiskCache::LoadRegionZones(uint32_t version) {
+    z48std::vector<CRegionFile::TZone> zones;
+    for (uint32_t i = 0; i < m_regions.size(); ++i) {
+        CRegionFile* region = m_regions[i].get();
+        if (!region || region->GetDescriptor().mapId != m_zones.GetMapId() ||
+            region->GetDescriptor().mapVersion != version) {
+            continue;
+        }
+        if (!region->ReadZones(zones)) {
+            Z48_LOG(Error, "Error loading zones of %s", z48PAString(z48PWTextRef(region->GetPath())).c_str());
+            continue;
+        }
+        for (const CRegionFile::TZone& zone : zones) {
+            if (!AddRegionZone(zone, i)) return false;
+        }
+    }
+    return true;
+}
+
+bool TTilesDiskCache::AddRegionZone(const CRegionFile::TZone& zone, uint32_t region) {
+    TZones::TNode* node = nullptr;
+    const bool isKnown = m_zones.GetEntry(zone.key, node);
+    if (!node) {
+        Z48_LOG(Error, "Offboard tiles cache full !");
+        return false;
+    }
+    if (!isKnown) {
+        CreateEntry(node->data);
+        node->data.hasFile = false;
+    }
+    if (node->data.regions.size() < TZoneInfo::kMostRegions) {
+        node->data.regions.push_back({region, zone.table});
+    } else if (TTileId::FromWord(zone.key).GetLevel() != 0) {  // those reach over many regions
+        Z48_LOG(Error, "Not free region slot in zone info");
+    }
+    return true;
+}
+
+size_t TTilesDiskCache::GetMemorySize() const {
+    return m_zones.GetTable().GetCount() * sizeof(TZones::TNode) + m_zones.GetTable().GetSlotCount() * sizeof(void*) +
+           m_files.size() * (sizeof(TZoneFile) + m_layout.GetMaxTilesPerZone() * sizeof(TZoneFile::TTile));
+}
+
+bool TTilesDiskCache::Fail(const TPlace& place, EZoneError error) {
+    Z48_LOG(Error, "Error loading zone %d tile %d ( Err : %d )", static_cast<int32_t>(place.zone.GetWord()),
+            static_cast<int32_t>(place.index), error);
+    const auto raise = [&](z48PException::PTypes type) { z48PRaise(type, error, __LINE__, Z48_SOURCE); };
+    switch (error) {
+        case kNoMemory:
+            raise(z48PException::excMemory);
+            break;
+        case kRegionTable:
+        case kReadTable:
+            raise(z48PException::excFileRead);
+            break;
+        case kOpenFile:
+            raise(z48PException::excFileOpen);
+            break;
+        case kWriteTable:
+            raise(z48PException::excFileWrite);
+            break;
+    }
+    return false;
+}
+
+// Opening zones.
+
+uint32_t TTilesDiskCache::GetTableSize() const {
+    constexpr uint32_t kSector = z48PSystem::GetSectorSize();
+    const auto size = static_cast<uint32_t>(m_layout.GetMaxTilesPerZone() * sizeof(uint32_t));
+    return (size + kSector - 1) / kSector * kSector;
+}
+
+TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool create) {
+    if (place.index >= m_layout.GetTileCount(place.zone) || m_layout.GetMaxTilesPerZone() == 0) return nullptr;
+    const bool isOpen = zone.open != nullptr;
+    // The oldest one is used anew, but not while a tile is written to it.
+    const auto file =
+        isOpen ? std::find_if(m_files.begin(), m_files.end(), [&](const TZoneFile& any) { return &any == zone.open; })
+               : std::prev(m_files.end(), m_newTile.begin >= 0 && m_files.back().key == m_newTile.place.zone ? 2 : 1);
+    m_files.splice(m_files.begin(), m_files, file);
+    if (!isOpen) {
+        if (file->zone) CloseZone(*file->zone);
+        file->key = place.zone;
+        file->zone = &zone;
+        zone.open = &*file;
+    }
+    // Without a size there is no table yet.
+    const bool isLoaded = !isOpen                     ? LoadZone(place, zone, *file, create)
+                          : create && file->size == 0 ? OpenZoneFile(place, zone, *file, true)
+                                                      : true;
+    if (isLoaded) return &*file;
+    CloseZone(zone);
+    return nullptr;
+}
+
+void TTilesDiskCache::CloseZone(TZoneInfo& zone) {
+    if (!zone.open) return;
+    TZoneFile& file = *std::exchange(zone.open, nullptr);
+    file.stream.Close();
+    file.size = 0;
+    file.key = {};
+    file.zone = nullptr;
+}
+
+void TTilesDiskCache::CloseZoneFiles() {
+    for (TZoneFile& file : m_files) {
+        if (file.zone) CloseZone(*file.zone);
+    }
+}
+
+bool TTilesDiskCache::LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create) {
+    if (!z48std::TryResize(file.tiles, m_layout.GetMaxTilesPerZone())) return Fail(place, kNoMemory);
+    std::fill(file.tiles.begin(), file.tiles.end(), TZoneFile::TTile());
+    const bool isComplete = TakeRegionTiles(place, zone, file);
+    return !create && (isComplete || !zone.hasFile) ? true : OpenZoneFile(place, zone, file, create);
+}
+
+bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file) {
+    const uint32_t count = m_layout.GetTileCount(place.zone);
+    z48std::vector<uint32_t> offsets;
+    for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
+        bool isFull = false;
+        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, isFull)) {
+            Fail(place, kRegionTable);  // the others may have the tile
+            continue;
+        }
+        for (uint32_t i = 0; i < count; ++i) {
+            if (offsets[i] != 0) file.tiles[i] = {offsets[i], slot.region, 0};
+        }
+        if (isFull) return true;
+    }
+    return std::all_of(file.tiles.begin(), file.tiles.begin() + count,
+                       [](const TZoneFile::TTile& tile) { return tile.offset != 0; });
+}
+
+bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create) {
+    const z48PWString path = GetFileName(place.zone.GetWord(), m_zones.GetMapId());
+    const auto open = [&](z48PBinFile::EMode mode) { return file.stream.Open(path, mode, z48PBinFile::kUnbuffered); };
+    const bool isNew = create && z48PFileUtils::GetFileSize(path) < 0;
+    // A card that has had errors can often still be read.
+    if (!open(isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite) &&
+        (create || !open(z48PBinFile::ReadOnly))) {
+        return Fail(place, kOpenFile);
+    }
+    zone.hasFile = true;
+    file.size = file.stream.GetSize();
+    if (file.size >= GetTableSize()) return ReadTileTable(place, file);
+    if (file.size > 0) {
+        // The table was never finished, so there are no tiles.
+        Fail(place, kReadTable);
+        if (!file.stream.SetSize(0)) return false;
+        m_folder.AddUsedBytes(-file.size);
+        file.size = 0;
+    }
+    return !create || CreateTileTable(file) || Fail(place, kWriteTable);
+}
+
+bool TTilesDiskCache::CreateTileTable(TZoneFile& file) {
+    const uint32_t size = GetTableSize();
+    const auto write = [&] { return file.stream.SetSize(0) && file.stream.Extend(size); };
+    if (!write()) {
+        MakeRoom();
+        if (!write()) {
+            file.stream.SetSize(0);
+            return false;
+        }
+    }
+    file.size = size;
+    m_folder.AddUsedBytes(size);
+    return true;
+}
+
+bool TTilesDiskCache::ReadTileTable(const TPlace& place, TZoneFile& file) {
+    z48std::vector<uint32_t> offsets(m_layout.GetTileCount(place.zone));
+    const auto size = static_cast<uint32_t>(offsets.size() * sizeof(uint32_t));
+    if (!file.stream.SeekToBegin() || file.stream.Read(offsets.data(), size) != size) return Fail(place, kReadTable);
+    for (size_t i = 0; i < offsets.size(); ++i) {
+        if (file.tiles[i].offset == 0) file.tiles[i].offset = offsets[i];
+    }
+    return true;
+}
+
+// Reading.
+
+TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
+    TZones::TNode* node = m_zones.Lookup(place.zone.GetWord());
+    if (!node || (!node->data.hasFile && node->data.regions.empty())) return {};
+    TZoneInfo& zone = node->data;
+    TZoneFile* file = OpenZone(place, zone, false);
+    if (!file) return {};
+    TZoneFile::TTile& tile = file->tiles[place.index];
+    if (tile.offset == 0) return {};
+
+    TFilePart part = tile.region == TZoneFile::TTile::kOwnFile ? TFilePart{&file->stream, zone.number, 0, file->size}
+                                                               : GetRegionFileInfo(tile.region);
+    part.begin = tile.offset;
+    if (!part || tile.isChecked) return part;
+    switch (FindTile(part, m_layout.GetTileId(place.zone, place.index))) {
+        case EFound::Yes:
+            tile.isChecked = 1;
+            return part;
+        case EFound::No:
+            Z48_LOG(Error, "Tile %u is damaged", m_layout.GetTileId(place.zone, place.index).GetWord());
+            tile = {};
+            break;
+        case EFound::Unreadable:
+            // The card may come back.
+            CloseZone(zone);
+            break;
+    }
+    return {};
+}
+
+TFilePart TTilesDiskCache::GetRegionFileInfo(uint32_t region) {
+    return region < m_regions.size() && m_regions[region] ? m_regions[region]->GetPart() : TFilePart();
+}
+
+// Writing.
+
+bool TTilesDiskCache::PrepareTileWrite(const TPlace& place) {
+    DropNewTile();
+    if (!place.zone.IsValid()) return false;
+    const int64_t begin = m_zones.GetWritePosition(place.zone.GetWord(), place.index);
+    if (begin < 0 || begin > UINT32_MAX) return false;
+    m_newTile = {place, begin, 0};
+    return true;
+}
+
+bool TTilesDiskCache::AddTileData(const TPlace& place, std::span<const uint8_t> data, bool last, bool updateOnly) {
+    if (!Z48_ASSERT_AS(m_newTile.begin >= 0 && m_newTile.place == place, "m_nNewDataPosition != -1")) return false;
+    const auto size = static_cast<uint32_t>(data.size());
+    if (!m_zones.ChunkCacheAdd(place.zone.GetWord(), place.index, data.data(), size, last, updateOnly)) {
+        DropNewTile();
+        return false;
+    }
+    m_newTile.size += size;
+    if (!last) return true;
+    m_newTile = {};
+    m_folder.MakeRoom(false);
+    return true;
+}
+
+// What was written of the new tile gives its room back.
+void TTilesDiskCache::DropNewTile() {
+    if (m_newTile.begin < 0) return;
+    const TNewTile tile = std::exchange(m_newTile, {});
+    const TZones::TNode* node = m_zones.Lookup(tile.place.zone.GetWord());
+    TZoneFile* file = node ? node->data.open : nullptr;
+    if (!file || !file->stream.IsOpen()) return;
+    const int64_t end = file->stream.GetSize();
+    if (end <= tile.begin || !file->stream.SetSize(tile.begin)) return;
+    file->size = tile.begin;
+    m_folder.AddUsedBytes(-tile.size);
+    if (m_owner) m_owner->OnFileChanged(node->data.number, tile.begin, end);
+}
+
+z48PStream* TTilesDiskCache::GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile, bool, bool create) {
+    TZoneFile* file = OpenZone({TTileId::FromWord(key), tile}, zone, create);
+    return file ? &file->stream : nullptr;
+}
+
+bool TTilesDiskCache::CommitChunk(uint32_t, uint32_t tile, TZoneInfo& zone, bool merge) {
+    TZoneFile& file = *zone.open;
+    const int64_t end = file.stream.GetSize();
+    if (merge) {
+        if (!UpdateTile(zone, file, tile)) return false;
+    } else {
+        const auto offset = static_cast<uint32_t>(m_newTile.begin);
+        const int64_t entry = int64_t{tile} * static_cast<int64_t>(sizeof offset);
+        if (!file.stream.Seek(entry, z48PStream::Begin) || !file.stream.Write(offset)) return false;
+        file.tiles[tile] = {offset};
+    }
+    file.size = end;
+    return file.stream.Flush();
+}
+
+// The new data are the buildings of a tile that is there.
+bool TTilesDiskCache::UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_t tile) {
+    const int64_t offset = file.tiles[tile].offset;
+    if (offset == 0 || file.tiles[tile].region != TZoneFile::TTile::kOwnFile) return false;
+    std::array<uint8_t, TTileHeader::kSize> stored, added;
+    const auto read = [&](int64_t from, std::array<uint8_t, TTileHeader::kSize>& header) {
+        return file.stream.Seek(from, z48PStream::Begin) &&
+               file.stream.Read(header.data(), TTileHeader::kSize) == TTileHeader::kSize;
+    };
+    if (!read(offset, stored) || !read(m_newTile.begin, added) ||
+        !TTileHeader::UpdateTileData(stored, added, static_cast<uint32_t>(m_newTile.begin - offset)) ||
+        !file.stream.Seek(offset, z48PStream::Begin) ||
+        file.stream.Write(stored.data(), TTileHeader::kSize) != TTileHeader::kSize) {
+        return false;
+    }
+    if (m_owner) m_owner->OnFileChanged(zone.number, offset, offset + static_cast<int64_t>(TTileHeader::kSize));
+    return true;
+}
+
+// Files that come and go.
+
+bool TTilesDiskCache::CreateEntry(TZoneInfo& zone) {
+    zone = {};
+    zone.hasFile = true;
+    zone.number = TFilePart::NewNumber();
+    return true;
+}
+
+void TTilesDiskCache::ReleaseEntry(TZoneInfo& zone) {
+    CloseZone(zone);
+    zone = {};
+}
+
+bool TTilesDiskCache::CanEvictEntry(uint32_t key, TZoneInfo& zone) {
+    constexpr uint32_t kKeptLevels = 2;  // the overview of the map
+    const TTileId id = TTileId::FromWord(key);
+    if ((zone.open && zone.open->stream.IsOpen()) || id.GetLevel() < kKeptLevels) return false;
+    if (!m_owner) return true;
+    const uint32_t count = m_layout.GetTileCount(id);
+    for (uint32_t i = 0; i < count; ++i) {
+        if (m_owner->IsTileLoaded(m_layout.GetTileId(id, i))) return false;
+    }
+    return true;
+}
+
+void TTilesDiskCache::OnFileDelete(uint32_t key) {
+    if (!m_owner) return;
+    const TTileId id = TTileId::FromWord(key);
+    const uint32_t count = m_layout.GetTileCount(id);
+    for (uint32_t i = 0; i < count; ++i) m_owner->UnloadTile(m_layout.GetTileId(id, i));
+}
+
+ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
+    uint32_t key = 0, mapId = 0;
+    if (!ParseFileName(path, key, mapId)) return EAnswer::Delete;
+    if (mapId != m_zones.GetMapId()) {
+        return TTileId::FromWord(key).GetLevel() < 2 ? EAnswer::Keep : EAnswer::Delete;
+    }
+    TZones::TNode* node = m_zones.Lookup(key);
+    if (node && !CanEvictEntry(key, node->data)) return EAnswer::Keep;
+    if (node) CloseZone(node->data);
+    OnFileDelete(key);
+    const int64_t size = z48PFileUtils::GetFileSize(path);
+    if (size < 0 || !z48PFileUtils::DeleteFile(path)) return EAnswer::Keep;
+    m_folder.AddUsedBytes(-size);
+    if (node) {
+        // Region files may still have tiles of the zone.
+        node->data.hasFile = false;
+        node->data.number = TFilePart::NewNumber();
+    }
+    return EAnswer::Deleted;
+}
+
+void TTilesDiskCache::OnDiskFull() {
+    m_folder.GetOnlineMode().EndOnlineMode();
+    m_folder.GetOnlineMode().NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
+}
+
+z48PWString TTilesDiskCache::GetFileName(uint32_t key, uint32_t mapId) {
+    return m_folder.GetFilePath(mapId, key, u"dat1");
+}
+
+bool TTilesDiskCache::ParseFileName(z48PWTextRef path, uint32_t& key, uint32_t& mapId) {
+    return CTempTilesFolder::ParseFilePath(path, u"dat1", mapId, key);
+}
+
+bool TTilesDiskCache::FileExists(uint32_t key, uint32_t mapId) {
+    return z48PFileUtils::GetFileSize(GetFileName(key, mapId)) >= 0;
+}

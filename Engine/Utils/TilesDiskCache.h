@@ -1,0 +1,151 @@
+// Keeps the tiles of one open map on the storage card.
+//
+// Tiles that come from the map server are added to a file for each zone, "map_zone.dat1" in the folder of temporary
+// tiles: a table with the place of each tile, then the tiles in the order in which they came. Tiles of the map's region
+// files are read where they lie. A few zones are open at a time, each with the table of all its tiles from both
+// sources; the region files come first.
+//
+// Nothing that a file tells is believed: a table entry counts once the tile has been found at its place. What is
+// damaged counts as not there, so that it is asked for again and replaced.
+//
+// Callers hold the scene's lock.
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "Engine/Utils/RegionFile.h"
+#include "Engine/Utils/TempTilesFolder.h"
+#include "Engine/Utils/TileStore.h"
+#include "Platform/ChunkCache.h"
+
+// What the store asks of its map. The quad-tree map loader implements it.
+class ITileStoreOwner {
+public:
+    virtual ~ITileStoreOwner() = default;
+    // Whether roads, areas or points of the tile are in memory.
+    virtual bool IsTileLoaded(TTileId tile) = 0;
+    // The stored tile goes away, and with it what was made of it.
+    virtual void UnloadTile(TTileId tile) = 0;
+    // Bytes of a file have changed that may have been read before; see CMapDB::InvalidateFileRange.
+    virtual void OnFileChanged(uint64_t file, int64_t begin, int64_t end) = 0;
+};
+
+struct TZoneFile;
+
+// What is known of a zone that has tiles.
+struct TZoneInfo {
+    static constexpr size_t kMostRegions = 20;
+
+    struct TRegionSlot {
+        uint32_t region = 0;  // in the list of installed maps
+        uint32_t table = 0;   // see CRegionFile::ReadZone
+    };
+    z48std::vector<TRegionSlot> regions;
+    bool hasFile = false;  // of its own; it may turn out to be gone
+    uint64_t number = 0;   // of that file, see TFilePart
+    TZoneFile* open = nullptr;
+};
+
+class TTilesDiskCache final : public z48PHeapObject,
+                              public ITileStore,
+                              public ITempFileOwner,
+                              private z48PChunkCacheObserver<uint32_t, TZoneInfo> {
+public:
+    // All that are installed, in the order of their list; null for one that cannot be used.
+    using TRegions = z48std::vector<std::shared_ptr<CRegionFile>>;
+
+    explicit TTilesDiskCache(CTempTilesFolder& folder);
+    ~TTilesDiskCache() override;
+
+    // The map's owner may be missing while nothing of the map is loaded. Nothing can be read without a layout.
+    bool SetMapLoader(ITileStoreOwner* owner, const TZoneLayout& layout);
+    // Takes up the tiles of the map: all that have been stored, and those of the region files of that version. To be
+    // called again when the region files have changed.
+    bool Open(uint32_t mapId, uint32_t version, TRegions regions);
+
+    TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) override;
+    TFilePart GetRegionFileInfo(uint32_t region) override;
+    bool IsTileCached(const TZoneLayout::TPlace& place) override { return bool(GetTileDataInfo(place)); }
+    // One tile is written at a time. One that was not completed is dropped when the next begins.
+    bool PrepareTileWrite(const TZoneLayout::TPlace& place) override;
+    bool AddTileData(const TZoneLayout::TPlace& place, std::span<const uint8_t> data, bool last,
+                     bool updateOnly) override;
+    void CloseZoneFiles() override;
+
+    size_t GetMemorySize() const;
+
+    // Work on the files of the folder, no matter which maps are open.
+
+    // What a map needs to be opened, and its coarsest tiles, from a region file of it.
+    static bool SaveRegionLevel0_Data(CTempTilesFolder& folder, CRegionFile& region);
+    static void DeleteAllCacheFiles(CTempTilesFolder& folder);
+    static void DeleteMapCacheFiles(CTempTilesFolder& folder, uint32_t mapId);
+    // Tiles in files of older formats, and with them all that was stored beside them.
+    static void PurgeOldCacheFiles(z48PWTextRef folder);
+
+private:
+    using TZones = z48PChunkCache<uint32_t, TZoneInfo>;
+    using TPlace = TZoneLayout::TPlace;
+
+    struct TNewTile {
+        TPlace place;
+        int64_t begin = -1;  // in the zone's file; -1 while none is written
+        int64_t size = 0;    // what has been written of it
+    };
+
+    // What went wrong with a zone, as the log tells it.
+    enum EZoneError : int32_t {
+        kNoMemory = 0,
+        kRegionTable = 1,
+        kOpenFile = 3,
+        kReadTable = 4,
+        kWriteTable = 8,
+    };
+    static bool Fail(const TPlace& place, EZoneError error);
+
+    bool LoadRegionZones(uint32_t version);
+    bool AddRegionZone(const CRegionFile::TZone& zone, uint32_t region);
+
+    // The zone with the table of its tiles, or null. With create it has a file of its own afterwards.
+    TZoneFile* OpenZone(const TPlace& place, TZoneInfo& zone, bool create);
+    bool LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create);
+    // Answers whether no other file can have more of them.
+    bool TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file);
+    bool OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create);
+    bool CreateTileTable(TZoneFile& file);
+    bool ReadTileTable(const TPlace& place, TZoneFile& file);
+    void CloseZone(TZoneInfo& zone);
+
+    bool UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_t tile);
+    void DropNewTile();
+    // The bytes of a zone's file before its first tile.
+    uint32_t GetTableSize() const;
+
+    EAnswer OnTempFileDelete(z48PWTextRef path) override;
+
+    // What the cache of the zones' files asks.
+    bool CreateEntry(TZoneInfo& zone) override;
+    void ReleaseEntry(TZoneInfo& zone) override;
+    void ClearEntries(uint32_t) override {}
+    bool CanEvictEntry(uint32_t key, TZoneInfo& zone) override;
+    z48PStream* GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile, bool lock, bool create) override;
+    bool CommitChunk(uint32_t key, uint32_t tile, TZoneInfo& zone, bool merge) override;
+    z48PWString GetFilePattern() override { return u"*.dat1"; }
+    z48PWString GetFileName(uint32_t key, uint32_t mapId) override;
+    bool ParseFileName(z48PWTextRef path, uint32_t& key, uint32_t& mapId) override;
+    bool FileExists(uint32_t key, uint32_t mapId) override;
+    void OnFileDelete(uint32_t key) override;
+    void AddUsedBytes(int64_t count) override { m_folder.AddUsedBytes(count); }
+    void MakeRoom() override { m_folder.MakeRoom(true); }
+    void OnDiskFull() override;
+
+    CTempTilesFolder& m_folder;
+    ITileStoreOwner* m_owner = nullptr;
+    TZoneLayout m_layout;
+    TRegions m_regions;
+    // Few files are open at once; the most recent one comes first.
+    z48std::list<TZoneFile> m_files;
+    TNewTile m_newTile;
+    TZones m_zones;
+};

@@ -1,0 +1,143 @@
+// The operations of the tile store that work on files, no matter which maps are open.
+#include <algorithm>
+#include <iterator>
+
+#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/Utils/TilesDiskCache.h"
+#include "Platform/DirList.h"
+#include "Platform/Log.h"
+#include "Platform/System.h"
+
+namespace {
+
+constexpr uint32_t kSector = z48PSystem::GetSectorSize();
+constexpr uint32_t kLargestBaseValues = 1 << 20;
+
+// The steps of the extraction, as the log tells which one has failed.
+enum EStep : int32_t {
+    kDone = 0,
+    kReadPackage = 1,
+    kCreatePackage = 2,
+    kCopyPackage = 3,
+    kReadBaseValues = 5,
+    kReadZones = 7,
+    kReadZone = 8,
+    kCreateTiles = 12,
+    kReadTile = 14,
+    kCopyTile = 15,
+};
+
+EStep ReadLayout(const TFilePart& region, TZoneLayout& layout) {
+    uint32_t size = 0;
+    z48std::vector<uint8_t> bytes;
+    if (!region.file->Seek(CRegionFile::kPackageBlocks, z48PStream::Begin) || !region.file->Read(size) ||
+        size > kLargestBaseValues || !z48std::TryResize(bytes, size) || region.file->Read(bytes.data(), size) != size) {
+        return kReadBaseValues;
+    }
+    CMapBaseValues values;
+    z48PByteCursor from(bytes);
+    return values.Read(from) && layout.Init(values.levelCount) ? kDone : kReadBaseValues;
+}
+
+// A file of tiles with the coarsest one of the zone alone.
+EStep SaveTopTile(CTempTilesFolder& folder, const TFilePart& region, uint32_t offset, const TZoneLayout& layout,
+                  z48PWTextRef path, uint32_t index) {
+    uint32_t size = 0;
+    if (offset >= region.end || !region.file->Seek(offset, z48PStream::Begin) || !region.file->Read(size) ||
+        size > region.end - offset) {
+        return kReadTile;
+    }
+    const auto tableBytes = static_cast<uint32_t>(layout.GetMaxTilesPerZone() * sizeof(uint32_t));
+    const uint32_t begin = (tableBytes + kSector - 1) / kSector * kSector;
+    z48PFileReplacement file(path);
+    if (!file.IsOpen()) return kCreateTiles;
+    z48PBinFile& to = file.GetFile();
+    const bool isWritten = to.Extend(begin) && region.file->CopyTo(to, offset, begin, size) && to.SeekToEnd() &&
+                           to.Extend((kSector - size % kSector) % kSector) &&
+                           to.Seek(index * int64_t{sizeof begin}, z48PStream::Begin) && to.Write(begin);
+    const int64_t written = to.GetSize();
+    if (!isWritten || !file.CommitUnsynced()) return kCopyTile;
+    folder.AddUsedBytes(written);
+    return kDone;
+}
+
+EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLayout& layout) {
+    z48std::vector<CRegionFile::TZone> zones;
+    if (!region.ReadZones(zones)) return kReadZones;
+    z48std::vector<uint32_t> tiles;
+    for (const CRegionFile::TZone& zone : zones) {
+        const TTileId top = TTileId::FromWord(zone.key);
+        if (top.GetLevel() != 0) continue;
+        bool isFull = false;
+        if (!region.ReadZone(zone.table, tiles, layout.GetTileCount(top), isFull)) return kReadZone;
+        const auto last = static_cast<uint32_t>(tiles.size() - 1);
+        if (tiles[last] == 0) continue;
+        const z48PWString path = folder.GetFilePath(region.GetDescriptor().mapId, zone.key, u"dat1");
+        const EStep failed = SaveTopTile(folder, region.GetPart(), tiles[last], layout, path, last);
+        if (failed != kDone) return failed;
+    }
+    return kDone;
+}
+
+// What the map is opened with. The region file has two more bytes behind the flags and the size.
+EStep SavePackage(const TFilePart& region, z48PWTextRef path) {
+    uint8_t flags = 0;
+    uint32_t size = 0;
+    if (!region.file->Seek(CRegionFile::kPackage, z48PStream::Begin) || !region.file->Read(flags) ||
+        !region.file->Read(size) || size < 2 || size - 2 > region.end - CRegionFile::kPackageBlocks) {
+        return kReadPackage;
+    }
+    z48PFileReplacement file(path);
+    if (!file.IsOpen()) return kCreatePackage;
+    const bool isWritten = file.GetFile().Write(flags) &&
+                           (size == 2 || region.file->CopyTo(file.GetFile(), CRegionFile::kPackageBlocks, 1, size - 2));
+    return isWritten && file.Commit() ? kDone : kCopyPackage;
+}
+
+int64_t DeleteFiles(z48PWTextRef folder, std::initializer_list<z48PWTextRef> patterns) {
+    int64_t deleted = 0;
+    z48PDirList files(folder);
+    for (const z48PWTextRef pattern : patterns) files.AddFolder(pattern, false);
+    for (files.First(); files.GetName(); files.Next()) {
+        if (z48PFileUtils::DeleteFile(files.GetName())) deleted += files.GetSize();
+    }
+    return deleted;
+}
+
+}  // namespace
+
+// The package comes last: where it is, the rest is, too.
+bool TTilesDiskCache::SaveRegionLevel0_Data(CTempTilesFolder& folder, CRegionFile& region) {
+    const TFilePart part = region.GetPart();
+    const CRegionFile::TDescriptor& map = region.GetDescriptor();
+    TZoneLayout layout;
+    EStep failed = part ? ReadLayout(part, layout) : kReadPackage;
+    if (failed == kDone) failed = SaveTopTiles(folder, region, layout);
+    if (failed == kDone) failed = SavePackage(part, folder.GetFilePath(map.mapId, map.mapVersion, u"map"));
+    return Z48_LOG_UNLESS(failed == kDone, "Error saving level 0 data: %d", failed);
+}
+
+void TTilesDiskCache::DeleteAllCacheFiles(CTempTilesFolder& folder) {
+    folder.AddUsedBytes(-DeleteFiles(folder.GetPath(), {u"*.dat1"}));
+    DeleteFiles(folder.GetPath(), {u"*.db", u"*.map", u"*.txt"});
+}
+
+void TTilesDiskCache::DeleteMapCacheFiles(CTempTilesFolder& folder, uint32_t mapId) {
+    z48PWString prefix;
+    prefix.Format(u"%u_*.", mapId);
+    folder.AddUsedBytes(-DeleteFiles(folder.GetPath(), {prefix + u"dat1"}));
+    DeleteFiles(folder.GetPath(), {prefix + u"*"});
+}
+
+void TTilesDiskCache::PurgeOldCacheFiles(z48PWTextRef folder) {
+    z48PDirList files(folder);
+    bool isOld = false;
+    for (files.AddFolder(u"*.dat*", true); files.GetName(); files.Next()) {
+        z48PWString extension(files.GetName());
+        z48PFileUtils::GetFileExt(extension);
+        if (extension.CompareNoCase(u"dat1") == 0) continue;
+        z48PFileUtils::DeleteFile(files.GetName());
+        isOld = true;
+    }
+    if (isOld) DeleteFiles(folder, {u"*.map", u"*.db", u"MapsListBackup.txt"});
+}

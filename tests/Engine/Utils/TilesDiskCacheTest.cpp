@@ -1,0 +1,287 @@
+#include "Engine/Utils/TilesDiskCache.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <filesystem>
+#include <random>
+
+#include "Platform/Thread.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/TestVolume.h"
+#include "tests/support/map/DiskMap.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const TTileId kTown(29, 26, 6);  // the market place lies there
+
+class TilesDiskCache : public PlatformTest {
+protected:
+    // False when the tile has not arrived. Otherwise it must be whole.
+    static bool HasTile(DiskMap& map, TTileId tile) {
+        const std::string read = map.ReadTile(tile);
+        EXPECT_TRUE(read.empty() || read == map.files.GetTileBytes(tile)) << tile.GetWord();
+        return !read.empty();
+    }
+    static size_t CountTiles(DiskMap& map) {
+        return static_cast<size_t>(std::count_if(map.files.tiles.begin(), map.files.tiles.end(),
+                                                 [&](const auto& tile) { return HasTile(map, tile.first); }));
+    }
+    std::string GetZoneFile(TTileId zone) const {
+        return m_folder / (std::to_string(GetSampleRegion().mapId) + '_' + std::to_string(zone.GetWord()) + ".dat1");
+    }
+    std::string AddRegionFile(const RegionFileOptions& options = {}) {
+        const std::string path = m_folder / ("region" + std::to_string(m_regionFiles++) + ".cmap");
+        WriteFile(path, MakeRegionFile(OpenedMap::GetSampleMap(), options));
+        return path;
+    }
+
+    TempFolder m_folder;
+    int m_regionFiles = 0;
+};
+
+TEST_F(TilesDiskCache, KeepsEveryTile) {
+    DiskMap map(m_folder / "");
+    EXPECT_EQ(CountTiles(map), 0u);
+    std::mt19937 random(1);
+    for (const auto& [id, tile] : map.files.tiles) {
+        ASSERT_TRUE(StoreTile(map.database, id, map.files.GetTileBytes(id), 1 + random() % 5000));
+    }
+    EXPECT_EQ(CountTiles(map), map.files.tiles.size());
+    map.database.FlushCaches();
+    EXPECT_EQ(CountTiles(map), map.files.tiles.size());
+    int64_t bytes = 0;
+    for (const auto& file : fs::directory_iterator(m_folder.Path())) bytes += static_cast<int64_t>(file.file_size());
+    EXPECT_EQ(map.folder.GetUsedBytes(), bytes);
+
+    DiskMap again(m_folder / "");
+    EXPECT_EQ(CountTiles(again), map.files.tiles.size());
+}
+
+TEST_F(TilesDiskCache, KeepsALargeCountry) {
+    const SampleRegion country = MakeLargeRegion(1000);
+    const SampleMap files(country);
+    {
+        DiskMap map(m_folder / "", files);
+        ASSERT_TRUE(FillTileCache(files, map.database));
+    }
+    DiskMap map(m_folder / "", files);
+    EXPECT_EQ(CountTiles(map), files.tiles.size());
+    WriteFile(m_folder / "country.cmap", MakeRegionFile(files));
+    TTilesDiskCache::DeleteAllCacheFiles(map.folder);
+    map.Reopen({m_folder / "country.cmap"});
+    EXPECT_EQ(CountTiles(map), files.tiles.size());
+}
+
+TEST_F(TilesDiskCache, ReadsTheTilesOfRegionFiles) {
+    DiskMap map(m_folder / "");
+    const size_t all = map.files.tiles.size();
+    for (const bool fullTables : {false, true}) {
+        map.Reopen({AddRegionFile({.fullTables = fullTables})});
+        EXPECT_EQ(CountTiles(map), all);
+    }
+    map.Reopen({AddRegionFile({.mapVersion = 2})});
+    EXPECT_EQ(CountTiles(map), 0u) << "another version";
+
+    // Two files and the server share the tiles.
+    std::vector<TTileId> shares[3];
+    size_t next = 0;
+    for (const auto& [id, tile] : map.files.tiles) shares[next++ % 3].push_back(id);
+    const std::vector<std::string> regions = {AddRegionFile({.tiles = shares[0]}), AddRegionFile({.tiles = shares[1]})};
+    map.Reopen(regions);
+    EXPECT_EQ(CountTiles(map), shares[0].size() + shares[1].size());
+    for (const TTileId id : shares[2]) ASSERT_TRUE(StoreTile(map.database, id, map.files.GetTileBytes(id)));
+    EXPECT_EQ(CountTiles(map), all);
+    map.Reopen(regions);
+    EXPECT_EQ(CountTiles(map), all);
+    map.Reopen();
+    EXPECT_EQ(CountTiles(map), shares[2].size());
+}
+
+TEST_F(TilesDiskCache, MakesRoomForNewTiles) {
+    DiskMap map(m_folder / "");
+    ASSERT_TRUE(FillTileCache(map.files, map.database));
+    const int64_t used = map.folder.GetUsedBytes();
+    const TTileId overview(0, 0, 0);
+    map.loadedTiles = {kTown};
+    map.database.FlushCaches();
+    map.onlineMode.limit = 1;
+    EXPECT_TRUE(map.folder.MakeRoom(false));
+    EXPECT_LT(map.folder.GetUsedBytes(), used);
+    // What is in use stays, and so does the overview.
+    EXPECT_TRUE(HasTile(map, kTown));
+    EXPECT_TRUE(HasTile(map, overview));
+    EXPECT_LT(CountTiles(map), map.files.tiles.size());
+    map.onlineMode.limit = 0;
+    ASSERT_TRUE(FillTileCache(map.files, map.database));
+    EXPECT_EQ(CountTiles(map), map.files.tiles.size());
+
+    map.onlineMode.limit = 1;
+    map.onlineMode.mayDelete = false;
+    EXPECT_FALSE(map.folder.MakeRoom(false));
+    EXPECT_FALSE(map.onlineMode.isAllowed);
+    EXPECT_EQ(map.onlineMode.failures, std::vector{IOnlineMode::TFailure::NoSpaceForTiles});
+    EXPECT_EQ(CountTiles(map), map.files.tiles.size());
+}
+
+TEST_F(TilesDiskCache, AFullCardEndsOnlineMode) {
+    TestVolume volume(1 << 20);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    fs::create_directory(volume / "tiles");
+    DiskMap map(volume / "tiles/");
+    map.onlineMode.mayDelete = false;
+    const std::string bytes = map.files.GetTileBytes(kTown);
+    const TTileId neighbour(28, 26, 6);
+    ASSERT_TRUE(StoreTile(map.database, kTown, bytes));
+    volume.Fill(0);
+    EXPECT_FALSE(StoreTile(map.database, neighbour, map.files.GetTileBytes(neighbour)));
+    EXPECT_FALSE(map.onlineMode.isAllowed);
+    const std::string larger = bytes + std::string(8192, 'x');
+    EXPECT_FALSE(StoreTile(map.database, kTown, larger, 512)) << "a newer version";
+    EXPECT_TRUE(HasTile(map, kTown));
+    EXPECT_FALSE(HasTile(map, neighbour));
+
+    fs::remove(volume / "filling");
+    ASSERT_TRUE(StoreTile(map.database, neighbour, map.files.GetTileBytes(neighbour)));
+    map.Reopen();
+    EXPECT_TRUE(HasTile(map, kTown));
+    EXPECT_TRUE(HasTile(map, neighbour));
+    map.Reopen();
+    volume.MakeReadOnly();
+    EXPECT_TRUE(HasTile(map, kTown));
+}
+
+TEST_F(TilesDiskCache, DamagedTilesAreAskedForAgain) {
+    const TTileId zone = kTown;  // one of the finest level has a file of its own
+    constexpr size_t kTable = 512;
+    constexpr size_t kEntry = 0;  // the only tile of its zone
+    DiskMap map(m_folder / "");
+    const std::string bytes = map.files.GetTileBytes(kTown);
+    ASSERT_TRUE(StoreTile(map.database, kTown, bytes));
+    const std::string whole = ReadFile(GetZoneFile(zone));
+    const auto change = [&](size_t at, std::string to) { return std::string(whole).replace(at, to.size(), to); };
+    const struct {
+        const char* what;
+        std::string file;
+    } cases[] = {
+        {"cut tile", whole.substr(0, whole.size() - 1)},
+        {"cut table", whole.substr(0, 100)},
+        {"empty", ""},
+        {"place beyond the end", change(kEntry, "\xFF\xFF\xFF\xFF")},
+        {"place in the table", change(kEntry, std::string("\4\0\0\0", 4))},
+        {"another tile", change(kTable + 4, "\1")},
+        {"lost bytes", change(kTable, std::string(100, 0))},
+    };
+    for (const auto& [what, file] : cases) {
+        SCOPED_TRACE(what);
+        WriteFile(GetZoneFile(zone), file);
+        map.Reopen();
+        EXPECT_FALSE(HasTile(map, kTown));
+        EXPECT_TRUE(StoreTile(map.database, kTown, bytes));
+        map.Reopen();
+        EXPECT_TRUE(HasTile(map, kTown));
+    }
+}
+
+TEST_F(TilesDiskCache, DropsATileThatWasNotCompleted) {
+    DiskMap map(m_folder / "");
+    const auto place = map.database.GetZoneLayout().GetZone(kTown);
+    const std::string bytes = map.files.GetTileBytes(kTown);
+    const std::span data(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
+    ASSERT_TRUE(map.store.PrepareTileWrite(place));
+    ASSERT_TRUE(map.store.AddTileData(place, data.first(200), false, false));
+    EXPECT_FALSE(HasTile(map, kTown));
+    ASSERT_TRUE(StoreTile(map.database, kTown, bytes));
+    EXPECT_TRUE(HasTile(map, kTown));
+    EXPECT_EQ(fs::file_size(GetZoneFile(kTown)), 512 + bytes.size());
+    EXPECT_FALSE(map.store.AddTileData(place, data, true, false)) << "not prepared";
+}
+
+TEST_F(TilesDiskCache, BuildingsAreAddedToATile) {
+    DiskMap map(m_folder / "");
+    const auto place = map.database.GetZoneLayout().GetZone(kTown);
+    const auto add = [&](const std::string& bytes) {
+        return map.store.PrepareTileWrite(place) &&
+               map.store.AddTileData(place, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, true, true);
+    };
+    std::string update = map.files.GetTileBytes(kTown).substr(0, TTileHeader::kSize) + "houses";
+    const uint32_t offset = TTileHeader::kSize, position = 12345;
+    std::memcpy(update.data() + 25, &offset, sizeof offset);
+    std::memcpy(update.data() + 29, &position, sizeof position);
+    EXPECT_FALSE(add(update)) << "of a tile that is not there";
+    ASSERT_TRUE(StoreTile(map.database, kTown, map.files.GetTileBytes(kTown)));
+    map.ReadTile(kTown);
+    ASSERT_TRUE(add(update));
+
+    TTileHeader header;
+    const std::string tile = map.ReadTile(kTown);
+    ASSERT_TRUE(header.Read({reinterpret_cast<const uint8_t*>(tile.data()), tile.size()}, true));
+    EXPECT_EQ(header.buildings.position, position);
+    char houses[6];
+    map.database.ReadMapData_Offbrd(kTown, header.buildings.offset, {reinterpret_cast<uint8_t*>(houses), 6},
+                                    TMapDataTypes::Tile);
+    EXPECT_EQ(std::string(houses, 6), "houses");
+    update[4] ^= 1;
+    EXPECT_FALSE(add(update)) << "of another tile";
+}
+
+TEST_F(TilesDiskCache, SavesTheOverviewOfARegion) {
+    DiskMap map(m_folder / "");
+    CRegionFile region;
+    ASSERT_EQ(region.Open(z48PWString(AddRegionFile({.mapVersion = 7}).c_str())), CRegionFile::EForm::Valid);
+    ASSERT_TRUE(TTilesDiskCache::SaveRegionLevel0_Data(map.folder, region));
+    const std::string package = m_folder / (std::to_string(GetSampleRegion().mapId) + "_7.map");
+    EXPECT_TRUE(ReadFile(package) == map.files.GetPackage());
+    map.Reopen();
+    size_t topTiles = 0;
+    for (const auto& [id, tile] : map.files.tiles) topTiles += id.GetLevel() == 0;
+    EXPECT_EQ(CountTiles(map), topTiles);
+
+    TTilesDiskCache::DeleteMapCacheFiles(map.folder, GetSampleRegion().mapId);
+    EXPECT_FALSE(fs::exists(package));
+    EXPECT_EQ(map.folder.GetUsedBytes(), 0);
+}
+
+// Tiles come, are read by several threads and go.
+TEST_F(TilesDiskCache, ConcurrentReadersSeeWholeTiles) {
+    class CReader : public z48PThread {
+    public:
+        explicit CReader(DiskMap& map) : m_map(map) {}
+        ~CReader() override { Join(); }
+        std::atomic<size_t> whole = 0;
+        std::atomic<size_t> broken = 0;
+
+    private:
+        void Run() override {
+            while (ShouldRun()) {
+                for (const auto& [id, tile] : m_map.files.tiles) {
+                    const std::string read = m_map.ReadTile(id);
+                    if (!read.empty()) ++(read == m_map.files.GetTileBytes(id) ? whole : broken);
+                }
+            }
+            m_map.database.ReleaseThread();
+        }
+        DiskMap& m_map;
+    };
+    DiskMap map(m_folder / "");
+    const std::string region = AddRegionFile({.tiles = {kTown}});
+    CReader readers[] = {CReader(map), CReader(map), CReader(map)};
+    for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
+    for (int round = 0; round < 4; ++round) {
+        EXPECT_TRUE(FillTileCache(map.files, map.database));
+        z48PMutexLock lock(map.GetSceneLock());
+        map.store.CloseZoneFiles();
+        map.folder.MakeRoom(true);
+        map.Reopen({region});
+    }
+    for (CReader& reader : readers) {
+        while (reader.whole == 0) z48PThread::Sleep(1);
+        reader.Join();
+        EXPECT_EQ(reader.broken, 0u);
+    }
+}
+
+}  // namespace
