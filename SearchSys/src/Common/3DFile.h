@@ -10,7 +10,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <functional>
 #include <span>
 
 #include "Engine/MapRes/ThreadStates.h"
@@ -90,8 +89,8 @@ public:
 
     // The nearest objects.
     static constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
-    // Every segment near a position, once for each direction in which it may be travelled; with bothWays for both. The
-    // tiles that are searched reach the further the less precise the position is (0 to 255 and more).
+    // Adds every segment near a position, once for each direction in which it may be travelled; with bothWays for both.
+    // The tiles that are searched reach the further the less precise the position is (0 to 255 and more).
     bool FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,
                                        z48std::vector<TLinkMapMatchInfo>& links);
     // The area of the nearest link or town. Without one the answer is true and the area has no region. The search ends
@@ -167,6 +166,8 @@ private:
     class CLinkWalk;
     class CNodeWalk;
     class CTileRings;
+    class CAreaSearch;
+    struct TNearestLink;
     class CLocationStream;
     struct TLocationStreet;
     struct TLocationTexts;
@@ -214,6 +215,7 @@ private:
     int32_t GetDistanceM(const vec2i& metres, const vec2i& a, const vec2i& b) const;
     void AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
                     z48std::vector<TLinkMapMatchInfo>& links) const;
+    bool SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearestLink& nearest);
     bool FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
     bool FindNearestNode(const vec2i& place, TMatchType type, TNearestObjects& found);
     void ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name);

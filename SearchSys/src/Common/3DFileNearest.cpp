@@ -193,20 +193,29 @@ bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t impreci
     return true;
 }
 
-// A link is the nearest one when no other can be nearer: when it is not further away than the square reaches.
-bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
-    const bool anyName = query.name.IsNull();
-    const vec2i metres = m_distances.ConvertMapToMeters(place);
-    const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
-    const int32_t rings = anyName ? 50 : 3;
-    const uint16_t flags = anyName ? kShapeFlags : kShapeFlags | kRLT_NAMETEXT;
-    CLinkWalk walk(*this, "FindNearestMapObject", flags);
-    CTileRings tiles(*this);
-    TLinkRef nearest;
-    uint8_t nearestClass = UINT8_MAX;
+// The nearest link of those that have been looked at.
+struct C3DFile::TNearestLink {
+    TLinkRef link;
+    uint8_t roadClass = UINT8_MAX;
     int32_t segment = -1;
     int32_t distance = INT32_MAX;
-    for (int32_t ring = 1; ring <= rings && distance > (ring - 1) * step; ++ring) {
+
+    void Consider(const TLinkAllData& other, uint8_t otherClass, int32_t otherSegment, int32_t to) {
+        // Of equally near ones the more important, but only when it has a name.
+        const bool isBetter =
+            to < distance || (to == distance && other.nNamePos != TTileSection::kNone && otherClass <= roadClass);
+        if (isBetter) *this = {other.link, otherClass, otherSegment, to};
+    }
+};
+
+// No other link can be nearer than one that is not further away than the square reaches.
+bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearestLink& nearest) {
+    const bool anyName = name.IsNull();
+    const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
+    const int32_t rings = anyName ? 50 : 3;
+    CLinkWalk walk(*this, "FindNearestMapObject", anyName ? kShapeFlags : kShapeFlags | kRLT_NAMETEXT);
+    CTileRings tiles(*this);
+    for (int32_t ring = 1; ring <= rings && nearest.distance > (ring - 1) * step; ++ring) {
         if (!tiles.Grow(ToAbsolute(GetSearchBoxFromMeters(metres, ring * step)))) return false;
         for (const TTileId tile : tiles.GetTiles()) {
             if (walk.Open(tile) == IReader::Failure) {
@@ -215,39 +224,41 @@ bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TN
             }
             while (walk.Next()) {
                 TLinkAllData& link = walk.Get();
-                if (IsStub(link.points, 5) || !(anyName || HasName(link, query.name))) continue;
+                if (IsStub(link.points, 5) || !(anyName || HasName(link, name))) continue;
                 for (size_t i = 0; i + 1 < link.points.size(); ++i) {
-                    const int32_t to = GetDistanceM(metres, link.points[i], link.points[i + 1]);
-                    // Of equally near ones the more important, but only when it has a name.
-                    const bool isBetter = to < distance || (to == distance && link.nNamePos != TTileSection::kNone &&
-                                                            walk.GetClass() <= nearestClass);
-                    if (!isBetter) continue;
-                    distance = to;
-                    nearest = link.link;
-                    nearestClass = walk.GetClass();
-                    segment = static_cast<int32_t>(i);
+                    nearest.Consider(link, walk.GetClass(), static_cast<int32_t>(i),
+                                     GetDistanceM(metres, link.points[i], link.points[i + 1]));
                 }
             }
         }
     }
-    if (distance > rings * step) return true;
+    if (nearest.distance > rings * step) nearest = {};
+    return true;
+}
 
-    if (ReadLinkDraw(nearest, query.flags | kRLT_POINTS, found.link) != IReader::Success) {
+bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
+    const vec2i metres = m_distances.ConvertMapToMeters(place);
+    TNearestLink nearest;
+    if (!SearchNearestLink(metres, query.name, nearest)) return false;
+    if (!nearest.link.IsValid()) return true;
+
+    TLinkAllData& link = found.link;
+    if (ReadLinkDraw(nearest.link, query.flags | kRLT_POINTS, link) != IReader::Success) {
         Z48_LOG(Error, "FindNearestMapObject : Route record at index %i and tile %i could not be read! ",
-                nearest.record, nearest.tile.GetWord());
+                nearest.link.record, nearest.link.tile.GetWord());
         return false;
     }
-    if (!Z48_ASSERT_AS(segment + 1 < static_cast<int32_t>(found.link.points.size()),
+    if (!Z48_ASSERT_AS(nearest.segment + 1 < static_cast<int32_t>(link.points.size()),
                        "nLowestDistSegment < pLinkAllData->nNumPoints")) {
         return false;
     }
-    found.linkDistance = distance;
-    found.link.nClass = nearestClass;
-    found.link.nearestSegment = segment;
-    const vec2i &a = found.link.points[segment], &b = found.link.points[segment + 1];
+    found.linkDistance = nearest.distance;
+    link.nClass = nearest.roadClass;
+    link.nearestSegment = nearest.segment;
+    const vec2i &a = link.points[nearest.segment], &b = link.points[nearest.segment + 1];
     const double part = z48PGeometry2D::GetProjectionParameter(m_distances.ConvertMapToMeters(a),
                                                                m_distances.ConvertMapToMeters(b), metres);
-    found.link.nearestPoint = ToAbsolute(z48PGeometry2D::GetPointAtRatio(a, b, part));
+    link.nearestPoint = ToAbsolute(z48PGeometry2D::GetPointAtRatio(a, b, part));
     return true;
 }
 
@@ -311,47 +322,67 @@ bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase&
     return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name);
 }
 
+// The district of what lies nearest to a place: a link, or a town.
+class C3DFile::CAreaSearch {
+public:
+    CAreaSearch(C3DFile& file, const vec2i& place, TNearestArea& area)
+        : m_links(file, "FindNearestAdmin", kShapeFlags),
+          m_towns(file, "FindNearestAdmin"),
+          m_place(place),
+          m_area(area) {}
+
+    int32_t GetDistance() const { return m_distance; }  // in map units
+
+    bool SearchTile(TTileId tile) {
+        if (m_links.Open(tile) == IReader::Failure) return false;
+        while (m_links.Next()) {
+            const TLinkAllData& link = m_links.Get();
+            for (size_t i = 0; i + 1 < link.points.size(); ++i) {
+                Consider(z48PGeometry2D::GetDistanceToSegment(link.points[i], link.points[i + 1], m_place),
+                         link.nAdminPos, m_links.GetNameTile());
+            }
+        }
+        if (m_towns.Open(tile) == IReader::Failure) return false;
+        while (m_towns.Next(kLastTownNode)) {
+            const TNodeAllData& town = m_towns.Get();
+            Consider(z48PGeometry2D::GetDistance(town.position, m_place), town.adminPosition, m_towns.GetNameTile());
+        }
+        return true;
+    }
+
+private:
+    void Consider(int32_t distance, uint32_t position, TTileId nameTile) {
+        if (distance >= m_distance || position == TTileSection::kNone) return;
+        m_distance = distance;
+        m_area.position = position;
+        m_area.tile = nameTile;
+    }
+
+    CLinkWalk m_links;
+    CNodeWalk m_towns;
+    const vec2i m_place;
+    TNearestArea& m_area;
+    int32_t m_distance = INT32_MAX;
+};
+
 bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {
     area = {};
     if (!m_reader) return false;
-    constexpr int32_t kNearRings = 49, kRings = 4999, kFarFactor = 5;
-    const int32_t step = GetRadius(200);
-    int32_t distance = INT32_MAX;
-    const auto consider = [&](int32_t to, uint32_t position, TTileId nameTile) {
-        if (to >= distance || position == TTileSection::kNone) return;
-        distance = to;
-        area.position = position;
-        area.tile = nameTile;
-    };
-    CLinkWalk links(*this, "FindNearestAdmin", kShapeFlags);
-    CNodeWalk towns(*this, "FindNearestAdmin");
+    const int32_t near = GetRadius(9800), far = extend ? GetRadius(5000000) : near;
+    CAreaSearch search(*this, place, area);
     CTileRings tiles(*this);
-    for (int32_t ring = 1; ring <= kRings; ++ring) {
+    for (int32_t reach = GetRadius(200);; reach = std::min(reach + reach / 2, far)) {
         if (cancel) return false;
-        const int32_t reach = ring * step * (ring > kNearRings ? kFarFactor : 1);
         if (!tiles.Grow({ToAbsolute(place), reach, reach})) return false;
         for (const TTileId tile : tiles.GetTiles()) {
-            bool isRead = links.Open(tile) != IReader::Failure;
-            while (links.Next()) {
-                const z48std::vector<vec2i>& points = links.Get().points;
-                for (size_t i = 0; i + 1 < points.size(); ++i) {
-                    consider(z48PGeometry2D::GetDistanceToSegment(points[i], points[i + 1], place),
-                             links.Get().nAdminPos, links.GetNameTile());
-                }
-            }
-            isRead = isRead && towns.Open(tile) != IReader::Failure;
-            while (towns.Next(kLastTownNode)) {
-                consider(z48PGeometry2D::GetDistance(towns.Get().position, place), towns.Get().adminPosition,
-                         towns.GetNameTile());
-            }
-            if (!Z48_LOG_UNLESS(isRead, "FindNearestAdmin : Tile at offset %i could not be read! ", tile.GetWord())) {
-                return false;
-            }
+            if (search.SearchTile(tile)) continue;
+            Z48_LOG(Error, "FindNearestAdmin : Tile at offset %i could not be read! ", tile.GetWord());
+            return false;
         }
-        if (distance <= reach) break;
-        if (ring >= kNearRings && !(extend && !tiles.GetTiles().empty())) break;
+        const bool isBeyondMap = reach > near && tiles.GetTiles().empty();
+        if (search.GetDistance() <= reach || reach >= far || isBeyondMap) break;
     }
-    if (distance == INT32_MAX) return true;
+    if (search.GetDistance() == INT32_MAX) return true;
     IReader::TAdminTreePlace found;
     if (!m_reader.load()->GetAdminTreeOff(area.position, area.tile, found)) return false;
     area.regionKey = found.regionKey;

@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-#include "Platform/Thread.h"
+#include "tests/support/RunTogether.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
 
@@ -215,22 +215,13 @@ TEST_F(MapDB, TakesTilesFromTheServer) {
 
 // What one thread has read stays while others read.
 TEST_F(MapDB, ConcurrentReadersHaveTheirOwnBuffers) {
-    class CReader : public z48PThread {
-    public:
-        CReader(const std::function<void()>& read) : m_read(read) {}
-        ~CReader() override { Join(); }
-
-    private:
-        void Run() override { m_read(); }
-        const std::function<void()>& m_read;
-    };
     const TTileHeader tile = m_map.GetHeader(kTown);
     const TTileHeader parent = m_map.GetHeader(kTown.GetParent());
     const std::string& roads = m_files.tiles.at(kTown).roads;
     std::atomic<int32_t> next = 0;
     std::atomic<int32_t> good = 0;
     constexpr int32_t kRounds = 200;
-    const std::function<void()> read = [&] {
+    RunTogether(4, [&] {
         const std::vector<SampleStreet>& streets = m_files.region.streets;
         const SampleStreet& street = streets[next++ % streets.size()];
         const uint32_t name = m_files.tiles.at(parent.id).namePlaces.at(street.name);
@@ -242,12 +233,7 @@ TEST_F(MapDB, ConcurrentReadersHaveTheirOwnBuffers) {
                     text.View() == street.name.german;
         }
         m_database.ReleaseThread();
-    };
-    {
-        CReader readers[] = {read, read, read};
-        for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
-        read();
-    }
+    });
     EXPECT_EQ(good, 4 * kRounds);
 }
 

@@ -11,8 +11,8 @@
 #include <tuple>
 
 #include "Platform/Geometry2D.h"
-#include "Platform/Thread.h"
 #include "SearchSys/src/Common/SearchSys.h"
+#include "tests/support/RunTogether.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
 
@@ -283,15 +283,6 @@ TEST_F(NearestLink, ComesWithTheNearestTown) {
 }
 
 TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
-    class CReader : public z48PThread {
-    public:
-        CReader(const std::function<void()>& read) : m_read(read) {}
-        ~CReader() override { Join(); }
-
-    private:
-        void Run() override { m_read(); }
-        const std::function<void()>& m_read;
-    };
     // All that a thread can learn of some links, in one number.
     const auto read = [&](size_t first) {
         const std::hash<std::u16string_view> hash;
@@ -314,17 +305,12 @@ TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
     for (size_t i = 0; i < alone.size(); ++i) alone[i] = read(i);
     std::atomic<size_t> next = 0;
     std::atomic<int32_t> good = 0;
-    const std::function<void()> work = [&] {
+    RunTogether(4, [&] {
         const size_t first = next++;
         good += read(first) == alone[first];
         m_file.ReleaseThread();
         m_reader.map.database.ReleaseThread();
-    };
-    {
-        CReader readers[] = {work, work, work};
-        for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
-        work();
-    }
+    });
     EXPECT_EQ(good, 4);
     EXPECT_NE(alone[0], 0u);
 }
