@@ -315,6 +315,39 @@ TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
     EXPECT_NE(alone[0], 0u);
 }
 
+// A link whose chain is damaged is lost, and so are those behind it in the tile. All others are still found.
+TEST_F(PlatformTest, DamagedLinksAreLeftOut) {
+    TLinkRef first, follower;
+    const SampleMap files(GetSampleRegion(), [&](SampleMap& map) {
+        // Two links of one street, one behind the other: the second tells that it follows the first.
+        for (size_t i = 0; i + 1 < map.linkPlaces.size(); ++i) {
+            const SampleMap::LinkPlace &a = map.linkPlaces[i], &b = map.linkPlaces[i + 1];
+            constexpr uint32_t kCounts = 4;  // place of the byte that tells whether a record begins a chain
+            SampleTile& tile = map.tiles[a.tile];
+            const uint32_t begin = tile.roadInfo >> 2 & 0x1F;
+            const auto beginsChain = [&](uint32_t record) { return tile.roads[begin + record + kCounts] < 0; };
+            if (a.tile != b.tile || a.record >= b.record || !beginsChain(a.record) || beginsChain(b.record)) continue;
+            tile.roads[begin + a.record + kCounts] &= 0x7F;
+            first = {a.record, a.tile};
+            follower = {b.record, b.tile};
+            return;
+        }
+    });
+    ASSERT_TRUE(first.IsValid());
+    MapReader reader(files);
+    C3DFile file(reader.GetMapId());
+    file.Init(&reader, nullptr);
+    TLinkAllData data;
+    EXPECT_EQ(file.ReadLinkDraw(first, kRLT_POINTS, data), IReader::Failure);
+    EXPECT_EQ(file.ReadLinkDraw(follower, kRLT_POINTS, data), IReader::Failure);
+    EXPECT_GE(m_log.Count("ReadRutDataFromMaster: Master link is marked as slave by offset"), 1u);
+
+    TNearestObjects found;
+    const SampleLink& link = files.region.links.back();
+    ASSERT_TRUE(file.FindNearestMapObjects(file.ToMapRelative(link.points[0]), {.type = TMatchType::Link}, found));
+    EXPECT_LT(found.linkDistance, 50);
+}
+
 // It lives until the last of its users gives it back.
 TEST_F(PlatformTest, MapFilesAreShared) {
     ASSERT_TRUE(CSearchSys::Create());

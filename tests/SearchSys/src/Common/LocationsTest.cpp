@@ -90,6 +90,34 @@ TEST_F(Locations, EveryWordOfAStreetLeadsToIt) {
     }
 }
 
+// The houses of a street that are told one by one, in more than one part of the file.
+TEST_F(Locations, NumberedPointsTellTheirPlaces) {
+    constexpr uint32_t kPoints = 300, kNumberedPoint = 14;
+    ByteWriter to;
+    to.Write<uint8_t>(kNumberedPoint << 1 | 1).WriteCompact(7).WriteCompact(8).Write<uint8_t>(0);
+    to.WriteCompact16(kPoints - 1);
+    for (int32_t i = 0; i < static_cast<int32_t>(kPoints); ++i) {
+        to.WriteCompact(static_cast<uint32_t>(i)).WriteCompactSigned(700000 + i).WriteCompactSigned(-i);
+    }
+    m_reader.map.AddRegionPart(TMapDataTypes::Locations, to.bytes);
+    TLocRecord record;
+    bool matches = true;
+    ASSERT_EQ(m_file.ReadLocationData(0, {}, record, matches), IReader::Success);
+    EXPECT_FALSE(matches);
+    EXPECT_TRUE(record.text.IsEmpty());
+    EXPECT_EQ(record.size, to.bytes.size());
+    ASSERT_EQ(record.points.size(), kPoints);
+    EXPECT_EQ(record.points.back().position, vec2i(700299, -299));
+
+    to.bytes.resize(to.bytes.size() - 1);
+    m_reader.map.AddRegionPart(TMapDataTypes::Locations, to.bytes);
+    EXPECT_EQ(m_file.ReadLocationData(0, {}, record, matches), IReader::Failure);
+    EXPECT_EQ(m_log.Count("ReadLocationData: ReadMapData failed to read LSD record(0)"), 1u);
+    TLinkRef link;
+    EXPECT_FALSE(m_file.LinkAddressCheck(0, {}, link));
+    EXPECT_EQ(m_log.Count("LinkAddressCheck: Invalid record(0) to parse"), 1u);
+}
+
 // Points of interest by the words of their names, with what they are and where.
 TEST_F(Locations, EveryPointIsFoundByItsName) {
     TLocRecord record;
