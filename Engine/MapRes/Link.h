@@ -11,7 +11,6 @@
 
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/MapView.h"
-#include "Engine/MapRes/TileId.h"
 #include "Platform/DString.h"
 #include "Platform/Geometry2D.h"
 

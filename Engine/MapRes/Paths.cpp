@@ -119,6 +119,11 @@ bool CPositionStreamPath::LoadPiece(int32_t piece, bool endsOnly) {
     return true;
 }
 
+std::span<const vec2i> CPositionStreamPath::GetPoints(int32_t piece) const {
+    const auto at = m_pieces.find(piece);
+    return at == m_pieces.end() ? std::span<const vec2i>() : std::span<const vec2i>(at->second.points);
+}
+
 // It grows at its end.
 void CPositionStreamPath::OnTrackChanged() {
     if (!m_pieces.empty()) {

@@ -36,7 +36,6 @@ protected:
     virtual std::span<const vec2i> GetPoints(int32_t piece) const = 0;
     virtual std::span<const vec2i> GetWaypoints() const { return {}; }
 
-    const z48std::set<int32_t>& GetVisiblePieces() const { return m_visible; }
     void SetChanged() { ++m_revision; }
 
 private:
@@ -98,7 +97,7 @@ private:
     const recti* GetPieceBox(int32_t piece) override { return m_track.GetChunkBox(piece); }
     bool LoadPiece(int32_t piece, bool endsOnly) override;
     void ReleasePiece(int32_t piece) override { m_pieces.erase(piece); }
-    std::span<const vec2i> GetPoints(int32_t piece) const override { return m_pieces.at(piece).points; }
+    std::span<const vec2i> GetPoints(int32_t piece) const override;
     void OnTrackChanged() override;
 
     ITrack& m_track;
