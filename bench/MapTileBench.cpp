@@ -3,6 +3,8 @@
 
 #include <cstring>
 
+#include "Engine/MapRes/AraTileData.h"
+#include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/RoaTileData.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
@@ -22,6 +24,7 @@ SampleRegion MakeCity() {
         const vec2i by = move((link.points[0] + link.points[1]) / 2);
         for (vec2i& point : link.points) point += by;
     }
+    for (SamplePoint& point : city.points) point.position += move(point.position);
     return city;
 }
 
@@ -108,5 +111,24 @@ void UpperRoads(benchmark::State& state) {
     });
 }
 BENCHMARK(UpperRoads);
+
+void Points(benchmark::State& state) {
+    TestPlatform platform;
+    Tiles(SampleMap::kFinestLevel).Run(state, &SampleTile::nodes, [](const TTileContext& context, z48PByteCursor from) {
+        return CNodTileData().Load(context, from);
+    });
+}
+BENCHMARK(Points);
+
+// From further away, where tiles hold the areas of several towns.
+void Areas(benchmark::State& state) {
+    TestPlatform platform;
+    Tiles tiles(2);
+    const CMapBaseValues& values = tiles.map.database.GetMapBaseValues();
+    tiles.Run(state, &SampleTile::areas, [&](const TTileContext& context, z48PByteCursor from) {
+        return CAraTileData().Load(values, context, from);
+    });
+}
+BENCHMARK(Areas);
 
 }  // namespace
