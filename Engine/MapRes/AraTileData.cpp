@@ -191,10 +191,11 @@ void CAraData::ReleaseName() {
 
 void CSMPAraData::Culling(IMapView& view, bool tileInView) {
     visible = tileInView || view.IsRectVisible(envelope);
-    if (visible && triangles.empty()) Tesselate(view.GetRenderer());
+    if (visible && triangles.empty() && !m_isTesselated) Tesselate(view.GetRenderer());
 }
 
 void CSMPAraData::Tesselate(CRenderer& renderer) {
+    m_isTesselated = true;
     if (renderer.Tesselate(points, m_ownTriangles)) triangles = m_ownTriangles;
 }
 
@@ -233,7 +234,10 @@ bool CBORAraData::ComputeStippleLineSegments(std::span<const vec2i> points, floa
     for (size_t i = 1; i < points.size(); ++i) {
         const vec2d from = vec2d(points[i - 1]) * kFineUnits, way = vec2d(points[i]) * kFineUnits - from;
         const double end = way.GetLength();
-        const auto add = [&](double at) { dashes.push_back(vec2i(from + way * (at / end))); };
+        const auto add = [&](double at) {
+            const vec2d place = from + way * (at / end);
+            dashes.push_back({z48Round<int32_t>(place.x), z48Round<int32_t>(place.y)});
+        };
         if (end > kMostPeriods * length) {
             add(0);
             add(end);

@@ -50,6 +50,7 @@ public:
 private:
     void Tesselate(CRenderer& renderer);
 
+    bool m_isTesselated = false;  // which may have left none
     z48std::vector<uint16_t> m_ownTriangles;
 };
 

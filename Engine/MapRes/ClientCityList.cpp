@@ -112,12 +112,10 @@ bool CClientCityList::Reopen() {
 }
 
 void CClientCityList::CloseAndSync() {
-    if (!m_database.is_open()) return;
     m_database.Close();
+    if (m_openPath == m_homePath) return;
     const bool isNewer = z48PFileUtils::GetFileSize(m_homePath) < z48PFileUtils::GetFileSize(m_openPath);
-    if (m_openPath != m_homePath && isNewer && z48PFileUtils::CreateFolder(m_homePath)) {
-        z48PFileUtils::CopyFile(m_openPath, m_homePath);
-    }
+    if (isNewer && z48PFileUtils::CreateFolder(m_homePath)) z48PFileUtils::CopyFile(m_openPath, m_homePath);
 }
 
 // A full card leaves the list to the phone's storage or, when it lies on the card itself, as it is.

@@ -187,6 +187,9 @@ TEST_F(AraTileData, DashesAreAsLongAsTheirGaps) {
     EXPECT_EQ(dashes, (z48std::vector<vec2i>{{0, 0}, {320, 0}, {480, 160}, {480, 480}}));
     ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLine, 20, dashes));  // round the corner
     EXPECT_EQ(dashes, (z48std::vector<vec2i>{{0, 0}, {480, 0}, {480, 0}, {480, 160}}));
+    static constexpr vec2i kSlanted[] = {{0, 0}, {3, 3}};
+    ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kSlanted, 3, dashes));
+    EXPECT_EQ(dashes, (z48std::vector<vec2i>{{0, 0}, {68, 68}}));  // 67.9
     ASSERT_TRUE(CBORAraData::ComputeStippleLineSegments(kLine, 0.1f, dashes));
     EXPECT_GT(dashes.size(), 300u);
     static constexpr vec2i kLong[] = {{0, 0}, {20001, 0}};

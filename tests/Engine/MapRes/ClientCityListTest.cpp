@@ -87,6 +87,7 @@ TEST_F(ClientCityList, LearnsFromTilesThatArrive) {
 
 TEST_F(ClientCityList, KeepsItsFileOnTheCard) {
     AddAll(m_cities);
+    m_cities.Close();
     EXPECT_FALSE(std::filesystem::exists(m_card.Path() + m_file));
     m_cities.CloseAndSync();
     const std::string file = ReadFile(m_card.Path() + m_file);
