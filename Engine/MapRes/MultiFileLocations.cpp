@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include "Platform/Geometry2D.h"
-#include "Platform/Log.h"
-
 namespace {
 
 constexpr size_t kHeaderWords = 19;
@@ -16,9 +13,17 @@ const TLocationFile kNoFile;
 bool CMultiFileLocations::Load(int32_t country, const vec2i* position) {
     Clear();
     const int32_t here = position ? m_regions.GetRegionAt(*position) : -1;
-    return std::ranges::all_of(m_regions.GetRegions(), [&](const TLocationRegion& region) {
-        return LoadRegion(region, country, position, static_cast<int32_t>(region.region) == here);
-    });
+    z48std::vector<TLocationFile> files;
+    for (const TLocationRegion& region : m_regions.GetRegions()) {
+        files.clear();
+        if (!ReadRegion(region, files)) return false;
+        for (TLocationFile& file : files) {
+            if (country != kAnyCountry && !HasCountry(file, country)) continue;
+            if (position) file.distance = file.box.GetCenter().GetDistanceFast(*position);
+            Add(file, static_cast<int32_t>(region.region) == here);
+        }
+    }
+    return true;
 }
 
 void CMultiFileLocations::Clear() {
@@ -30,44 +35,37 @@ bool CMultiFileLocations::Read(uint32_t region, int64_t offset, std::span<uint8_
     return m_map.ReadRegionData(region, offset, to, TMapDataTypes::Region) == static_cast<int64_t>(to.size());
 }
 
-bool CMultiFileLocations::LoadRegion(const TLocationRegion& region, int32_t country, const vec2i* position,
-                                     bool isHere) {
+bool CMultiFileLocations::ReadRegion(const TLocationRegion& region, z48std::vector<TLocationFile>& files) {
     const bool isSound = region.tableBegin >= 0 && region.tableBegin <= region.rangesBegin &&
                          region.rangesBegin <= region.rangesEnd && region.rangesEnd <= region.fileSize;
-    uint8_t countBytes[sizeof(uint32_t)];
+    constexpr size_t kOffset = sizeof(uint32_t);
+    uint8_t countBytes[kOffset];
     if (!isSound || !Read(region.region, region.tableBegin, countBytes)) return false;
     const size_t count = z48LoadUnaligned<uint32_t>(countBytes);
-    constexpr size_t kOffset = sizeof(uint32_t);
-    z48std::vector<uint8_t> table;
     if (count > static_cast<uint64_t>(region.rangesBegin - region.tableBegin) / kOffset) return false;
-    if (!z48std::TryResize(table, count * kOffset) || !Read(region.region, region.tableBegin + kOffset, table))
-        return false;
+    z48std::vector<uint8_t> table;
+    if (!z48std::TryResize(table, count * kOffset)) return false;
+    if (!Read(region.region, region.tableBegin + kOffset, table)) return false;
 
-    z48std::vector<TLocationFile> files;
     for (size_t i = 0; i < count; ++i) {
         const auto getOffset = [&](size_t of) {
             return of < count ? int64_t{z48LoadUnaligned<uint32_t>(&table[of * kOffset])} : region.rangesBegin;
         };
-        const int64_t begin = getOffset(i) + int64_t{kOffset}, end = getOffset(i + 1);
-        if (end + int64_t{kOffset} == begin) continue;  // empty
+        const int64_t begin = getOffset(i), end = getOffset(i + 1);
+        if (begin == end) continue;  // empty
         TLocationFile& file = files.emplace_back();
         file.region = region.region;
-        file.begin = begin;
-        file.size = end - begin;
+        file.begin = begin + int64_t{kOffset};
+        file.size = end - file.begin;
         file.rangesBegin = region.rangesBegin;
         if (end > region.fileSize || !ReadFile(file)) return false;
     }
     // The ranges of a file end where those of the next begin.
-    uint32_t end = static_cast<uint32_t>(region.rangesEnd - region.rangesBegin);
+    auto end = static_cast<uint32_t>(region.rangesEnd - region.rangesBegin);
     for (auto file = files.rbegin(); file != files.rend(); ++file) {
         if (file->ranges.begin > end) return false;
         file->ranges.size = end - file->ranges.begin;
         end = file->ranges.begin;
-    }
-    for (TLocationFile& file : files) {
-        if (country != kAnyCountry && !HasCountry(file, country)) continue;
-        if (position) file.distance = file.box.GetCenter().GetDistanceFast(*position);
-        Add(file, isHere);
     }
     return true;
 }
@@ -85,6 +83,7 @@ bool CMultiFileLocations::ReadFile(TLocationFile& file) {
         *begin = from.Read<uint32_t>();
     }
     for (int32_t* edge : {&file.box.minX, &file.box.maxY, &file.box.maxX, &file.box.minY}) *edge = from.Read<int32_t>();
+    file.box.Normalize();
 
     int64_t end = file.size;
     for (size_t i = file.sections.size(); i-- > 0;) {

@@ -47,7 +47,7 @@ public:
     bool FindPart(TMapDataTypes kind, TRegionPart& part);
 
 private:
-    bool LoadRegion(const TLocationRegion& region, int32_t country, const vec2i* position, bool isHere);
+    bool ReadRegion(const TLocationRegion& region, z48std::vector<TLocationFile>& files);
     bool ReadFile(TLocationFile& file);
     bool HasCountry(const TLocationFile& file, int32_t country);
     void Add(const TLocationFile& file, bool isHere);
