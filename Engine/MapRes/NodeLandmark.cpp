@@ -4,11 +4,14 @@
 #include "Engine/MapRes/PlaceLinks.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 
-namespace {
-
 using z48Api::IAddressInfo;
 using z48Api::IContactInfo;
+using z48ApiImpl::CAddressInfoImpl;
+using z48ApiImpl::CContactInfoImpl;
+using z48ApiImpl::CLandmarkImpl;
 using z48ApiImpl::CStringImpl;
+
+namespace {
 
 constexpr int32_t kMapPoiStore = 0x6000000;
 constexpr int32_t kFirstPoiId = 256;  // that of the first category
@@ -30,7 +33,7 @@ struct TBracketed {
     bool HasText() const { return !text.empty(); }
 };
 
-void FillFirstLine(std::u16string_view line, z48ApiImpl::CAddressInfoImpl& address) {
+void FillFirstLine(std::u16string_view line, CAddressInfoImpl& address) {
     const TBracketed number(line, u'<', u'>'), postcode(line, u'(', u')');
     if (number.HasText()) {
         address.SetField(z48PWTextRef(number.text), IAddressInfo::HouseNumber);
@@ -52,8 +55,7 @@ void FillFirstLine(std::u16string_view line, z48ApiImpl::CAddressInfoImpl& addre
     if (!street.IsEmpty()) address.SetField(z48PWTextRef(street), IAddressInfo::Street);
 }
 
-void AddContact(std::u16string_view lines, int32_t type, std::u16string_view label,
-                z48ApiImpl::CContactInfoImpl& contact) {
+void AddContact(std::u16string_view lines, int32_t type, std::u16string_view label, CContactInfoImpl& contact) {
     const size_t at = lines.find(label);
     if (at == lines.npos) return;
     const std::u16string_view value = lines.substr(at + label.size());
@@ -75,6 +77,48 @@ z48PWString GetDescription(const CNodData& node, CMapDB& map) {
     return {};
 }
 
+void SetIds(CLandmarkImpl& landmark, int32_t store, int32_t id, int32_t icon) {
+    landmark.SetStoreId(store);
+    landmark.SetId(id);
+    landmark.SetIcon(z48Api::IconImpl(icon));
+}
+
+void SetLink(CLandmarkImpl& landmark, z48PWTextRef label, z48PWTextRef link) {
+    CContactInfoImpl contact;
+    contact.Add(IContactInfo::Web, link, label);
+    landmark.SetContactInfo(contact);
+}
+
+void FillArticle(const CNodData& node, z48PWString name, const TInformationSource& source, CLandmarkImpl& landmark) {
+    MakeEncyclopediaLink(name, source.articleSite);
+    SetLink(landmark, u"Wiki URL", name);
+    z48PWText<16> scale;
+    scale.Format(u"Scale:%d", node.subKind);
+    CLandmarkImpl::TTexts texts;
+    landmark.GetTexts(texts);
+    texts.Add(CStringImpl(scale));
+    landmark.SetTexts(texts);
+    SetIds(landmark, source.articleStore, 0, kArticleIcon);
+}
+
+void FillStation(const CNodData& node, const TInformationSource& source, CLandmarkImpl& landmark) {
+    z48PWString code;
+    MakeWeatherStationCode(node.stationCode, code);
+    SetLink(landmark, u"Weather Station Code", code);
+    SetIds(landmark, source.weatherStore, 0, kWeatherIcon);
+}
+
+void FillPoi(const CNodData& node, uint32_t type, CMapDB& map, CLandmarkImpl& landmark) {
+    const bool hasArea = node.adminArea != CNodData::kNone;
+    CAddressInfoImpl address;
+    CContactInfoImpl contact;
+    if (hasArea) FillAddressFromArea(map, node.adminArea, node.stringTile, address);
+    FillAddressFromText(GetDescription(node, map), hasArea, address, contact);
+    landmark.SetAddressInfo(address);
+    if (contact.GetCount() > 0) landmark.SetContactInfo(contact);
+    SetIds(landmark, kMapPoiStore, kFirstPoiId + node.kind, GetIcon(node, type));
+}
+
 }  // namespace
 
 bool FillAddressFromArea(CMapDB& map, uint32_t area, TTileId tile, IAddressInfo& address) {
@@ -91,8 +135,7 @@ bool FillAddressFromArea(CMapDB& map, uint32_t area, TTileId tile, IAddressInfo&
     return true;
 }
 
-void FillAddressFromText(z48PWTextRef description, bool hasArea, z48ApiImpl::CAddressInfoImpl& address,
-                         z48ApiImpl::CContactInfoImpl& contact) {
+void FillAddressFromText(z48PWTextRef description, bool hasArea, CAddressInfoImpl& address, CContactInfoImpl& contact) {
     const std::u16string_view text = description.View();
     const size_t end = text.find(u'\r');
     std::u16string_view line = text.substr(0, end);
@@ -115,42 +158,17 @@ void FillAddressFromText(z48PWTextRef description, bool hasArea, z48ApiImpl::CAd
 }
 
 void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
-                  z48ApiImpl::CLandmarkImpl& landmark) {
+                  CLandmarkImpl& landmark) {
     if (node.nameCount == 0) return;
-    z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
+    const z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
     landmark.SetName(CStringImpl(name));
-    z48ApiImpl::CContactInfoImpl contact;
-    int32_t icon = GetIcon(node, type);
     if (node.kind == CNodData::Article) {
-        MakeEncyclopediaLink(name, source.articleSite);
-        contact.Add(IContactInfo::Web, z48PWTextRef(name), u"Wiki URL");
-        z48PWText<16> scale;
-        scale.Format(u"Scale:%d", node.subKind);
-        z48ApiImpl::CLandmarkImpl::TTexts texts;
-        landmark.GetTexts(texts);
-        texts.Add(CStringImpl(scale));
-        landmark.SetTexts(texts);
-        landmark.SetStoreId(source.articleStore);
-        landmark.SetId(0);
-        icon = kArticleIcon;
+        FillArticle(node, name, source, landmark);
     } else if (node.kind == CNodData::WeatherStation) {
-        z48PWString code;
-        MakeWeatherStationCode(node.stationCode, code);
-        contact.Add(IContactInfo::Web, z48PWTextRef(code), u"Weather Station Code");
-        landmark.SetStoreId(source.weatherStore);
-        landmark.SetId(0);
-        icon = kWeatherIcon;
+        FillStation(node, source, landmark);
     } else {
-        const bool hasArea = node.adminArea != CNodData::kNone;
-        z48ApiImpl::CAddressInfoImpl address;
-        if (hasArea) FillAddressFromArea(map, node.adminArea, node.stringTile, address);
-        FillAddressFromText(GetDescription(node, map), hasArea, address, contact);
-        landmark.SetAddressInfo(address);
-        landmark.SetStoreId(kMapPoiStore);
-        landmark.SetId(kFirstPoiId + node.kind);
+        FillPoi(node, type, map, landmark);
     }
-    if (contact.GetCount() > 0) landmark.SetContactInfo(contact);
-    landmark.SetIcon(z48Api::IconImpl(icon));
     constexpr double kUnitsPerDegree = 100000;
     const z48ApiImpl::CCoordinatesImpl place(node.position.y / kUnitsPerDegree, node.position.x / kUnitsPerDegree);
     landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));

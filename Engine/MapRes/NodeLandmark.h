@@ -12,7 +12,8 @@ struct TInformationSource {
     z48PWTextRef articleSite = u"";  // the address that all articles begin with
 };
 
-// A point without texts leaves the place as it was.
+// A point without texts leaves the place as it was. A weather station gets the general icon: whoever knows its weather
+// sets a better one.
 void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
                   z48ApiImpl::CLandmarkImpl& landmark);
 
