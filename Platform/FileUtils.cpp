@@ -171,6 +171,15 @@ bool IsAbsolutePath(z48PWTextRef path) {
     return path.View().starts_with(u'/');
 }
 
+bool IsValidFileName(z48PWTextRef name) {
+    constexpr std::u16string_view kForbidden = u"/\\:*?\"<>|";
+    const auto isValid = [kForbidden](char16_t unit) {
+        return unit >= ' ' && (unit < 127 || unit > 159) && kForbidden.find(unit) == kForbidden.npos;
+    };
+    const std::u16string_view text = name.View();
+    return text != u"." && text != u".." && std::all_of(text.begin(), text.end(), isValid);
+}
+
 bool GetCurrentFolder(z48PWStringBase& path) {
     if (!z48PSystem::GetCurrentDirectory(path)) return false;
     return path[path.GetLength() - 1] == u'/' || path.AppendN(u"/");

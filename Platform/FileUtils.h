@@ -31,6 +31,9 @@ void GetLastFolderName(z48PWStringBase& path);
 void GetDriveRoot(z48PWStringBase& path);
 void AppendPath(z48PWStringBase& folder, z48PWTextRef name);
 bool IsAbsolutePath(z48PWTextRef path);
+// Whether a user's text may become the name of a file, on any system: it holds no '/' or other character with a meaning
+// in paths, and is neither "." nor "..".
+bool IsValidFileName(z48PWTextRef name);
 bool GetCurrentFolder(z48PWStringBase& path);
 
 // -1 when nothing is there: the test for existence, of folders too.

@@ -133,6 +133,11 @@ bool z48PDbDatabase::WriteDirectory() {
     return true;
 }
 
+bool z48PDbDatabase::HasTable(z48PWTextRef name) const {
+    return std::any_of(m_directory.begin(), m_directory.end(),
+                       [&name](const TEntry& entry) { return entry.name == name; });
+}
+
 int64_t z48PDbDatabase::AddTableEntry(z48PWTextRef name, z48PDbTableBase* table, bool isNew) {
     if (!is_open() || !Z48_ASSERT_AS(!isNew || !m_readOnly, "!new_table || !_read_only")) return -1;
     Z48_ASSERT_AS(name.size() <= DB_TABLE_NAME_LEN, "tcslen( name ) <= DB_TABLE_NAME_LEN");

@@ -58,6 +58,7 @@ public:
 
     bool is_open() const { return m_stream && m_stream->IsOpen(); }
     bool is_read_only() const { return m_readOnly; }
+    bool HasTable(z48PWTextRef name) const;
 
     // For the tables.
 

@@ -1,0 +1,60 @@
+// What a search goes through: the maps, the cities of the world and the landmark stores answer alike.
+//
+//     searchable.AsyncSearchText(text, &listener, 0);
+//     ...                                             // until IsFinished and IsResultReady
+//     searchable.GetResultSource().GetResult(0);
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/StringImpl.h"
+#include "Platform/Vector2.h"
+
+namespace z48ApiImpl {
+class CLandmarkImpl;
+}
+
+class ISearchListener {
+public:
+    virtual void OnSearchableFinished(int32_t searchableType) = 0;
+
+protected:
+    ~ISearchListener() = default;
+};
+
+class ISearchResultSource {
+public:
+    static constexpr uint32_t kAllFields = 255;
+
+    virtual int32_t GetCount() const = 0;
+    // The source has one landmark to show and fills it anew each time. Null when there is no such result.
+    virtual const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) = 0;
+    // Sources may fill more than the wanted fields. False when there is no such result.
+    virtual bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) = 0;
+
+protected:
+    ~ISearchResultSource() = default;
+};
+
+class ISearchable {
+public:
+    virtual ~ISearchable() = default;
+    virtual int32_t GetSearchableType() const = 0;
+    virtual ISearchResultSource& GetResultSource() = 0;
+
+    virtual void SetMaxDistance(int32_t) {}  // metres
+    virtual void SetPosition(const vec2i&, bool) {}
+    virtual void SetMaxResults(int32_t) {}
+
+    // The listener may be null.
+    virtual void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) = 0;
+    virtual void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) = 0;
+    virtual void Cancel(int32_t) {}  // with the error that the search is to end with
+
+    virtual bool IsFinished() const { return true; }
+    virtual bool IsResultReady() const { return true; }
+    // Gives back the map that was searched.
+    virtual void ReleaseMap() {}
+    virtual int32_t GetError() const { return 0; }
+    virtual int32_t GetHint() const { return 18; }
+};

@@ -1,0 +1,60 @@
+// The categories of a landmark store and the landmarks in them.
+//
+// Categories have even keys. That a landmark belongs to one is stored twice, so that it is found from both sides:
+//
+//     "LmkCateg.table"   key of the category       the category
+//                        the same + 1              landmark, as often as the category has landmarks
+//     "LmkCtgMpp.tbl"    landmark                  key of the category, as often as the landmark has categories
+//
+// A store begins with 15 categories. Their ids are 0 to 14 and their keys twice that; others have their id for a key,
+// from 30 on.
+#pragma once
+
+#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/Landmarks/DatabaseRecords.h"
+#include "Platform/Z48Std.h"
+
+class CLandmarksCategoriesTable {
+public:
+    using TIds = z48std::vector<int32_t>;
+
+    static constexpr int32_t kDefaultCategories = 15;
+    // One of those that a store begins with, named in the user's language.
+    static z48ApiImpl::CLandmarkCategoryImpl GetDefaultCategory(int32_t id);
+
+    // A new table gets the default categories.
+    bool Create(z48PDbDatabase& database);
+    bool Open(z48PDbDatabase& database);
+
+    // In ascending order, and behind them those that came since the table was opened.
+    const TIds& GetCategoryIds() const { return m_ids; }
+    bool HasCategory(int32_t id) const;
+
+    // Gives the category its id, the lowest that is free.
+    bool InsertCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
+    // With the name that is stored; default categories have none.
+    bool FindCategory(int32_t id, z48ApiImpl::CLandmarkCategoryImpl& category);
+    bool UpdateCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
+    // Its landmarks stay, without it.
+    bool DeleteCategory(int32_t id);
+
+    // False when there is no such category, or the landmark does not belong to it.
+    bool AddMember(int32_t id, int32_t landmarkId);
+    bool RemoveMember(int32_t id, int32_t landmarkId);
+    bool RemoveFromAll(int32_t landmarkId);
+    int32_t CountMembers(int32_t id);
+    // These add to the ids.
+    bool GetMembers(int32_t id, TIds& landmarkIds);
+    bool GetCategoriesOf(int32_t landmarkId, TIds& ids);
+
+private:
+    using TTable = CLandmarkStoreTable;
+
+    bool StoreCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
+    // Takes one record with that id out from under the key. False when there is none.
+    static bool RemoveId(TTable& table, uint32_t key, uint32_t id);
+
+    TTable m_categories;
+    TTable m_mapping;
+    TIds m_ids;
+};

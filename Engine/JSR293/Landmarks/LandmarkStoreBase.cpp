@@ -1,0 +1,18 @@
+#include "Engine/JSR293/Landmarks/LandmarkStoreBase.h"
+
+#include "Engine/Api/Landmark.h"
+#include "Engine/Api/List.h"
+
+ISearchResultSource& CLandmarkStoreBase::GetResultSource() {
+    static class CNoResults final : public ISearchResultSource {
+        int32_t GetCount() const override { return 0; }
+        const z48ApiImpl::CLandmarkImpl* GetResult(int32_t) override { return nullptr; }
+        bool FillResult(int32_t, z48ApiImpl::CLandmarkImpl&, uint32_t) override { return false; }
+    } none;
+    return none;
+}
+
+void CLandmarkStoreBase::SetCategoryFilter(const z48Api::IList<z48Api::ILandmarkCategory>& categories) {
+    m_categoryFilter.clear();
+    for (const z48Api::ILandmarkCategory& category : categories) m_categoryFilter.push_back(category.GetId());
+}

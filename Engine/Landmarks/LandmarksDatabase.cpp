@@ -1,0 +1,148 @@
+#include "Engine/Landmarks/LandmarksDatabase.h"
+
+#include <cstring>
+#include <memory>
+
+#include "Platform/Exception.h"
+#include "Platform/FileUtils.h"
+#include "Platform/MemStream.h"
+#include "Platform/System.h"
+
+using namespace z48ApiImpl;
+
+namespace {
+
+constexpr char kSignature[10] = {'B', 'R', 'I', 'S', 'E', 'L', '.', 'L', 'M', 'K'};
+constexpr uint32_t kVersion = 4;
+constexpr char16_t kPublic[] = u"pbl";
+constexpr char16_t kPrivate[] = u"prv";
+
+// Where the landmark will lie when it is read again: coordinates lose digits in the file.
+TLandmarkSpot GetStoredSpot(const CLandmarkImpl& landmark) {
+    CCoordinatesImpl position = landmark.GetQualifiedCoordinates().GetCoordinates();
+    z48PBinMem stream(0u);
+    if (position.WriteToStream(stream) && stream.SeekToBegin()) position.ReadFromStream(stream);
+    return {landmark.GetId(), GeoCoordinatesToVec2i(position)};
+}
+
+}  // namespace
+
+bool CLandmarksDatabase::CFile::ReadOwnerHeader(z48PStream& stream) {
+    char signature[sizeof kSignature];
+    uint32_t version, reserved;
+    if (stream.Read(signature, sizeof signature) != sizeof signature ||
+        std::memcmp(signature, kSignature, sizeof signature) != 0 || !stream.Read(version) || version != kVersion ||
+        !stream.Read(reserved)) {
+        return false;
+    }
+    z48PWString access;
+    const int64_t start = stream.Tell();
+    if (!stream.Read(header.name) || !stream.Read(access)) return false;
+    // Written again it must take the same space.
+    const int64_t size = 2 * (sizeof(uint32_t) + header.name.GetLength() + access.GetLength());
+    header.isPublic = access == kPublic;
+    return (header.isPublic || access == kPrivate) && stream.Tell() == start + size && stream.Read(header.ownerTag) &&
+           stream.Read(header.storeId);
+}
+
+bool CLandmarksDatabase::CFile::WriteOwnerHeader(z48PStream& stream) {
+    const z48PWString access(header.isPublic ? kPublic : kPrivate);
+    return stream.Write(kSignature, sizeof kSignature) == sizeof kSignature && stream.Write(kVersion) &&
+           stream.Write(uint32_t{0}) && stream.Write(header.name) && stream.Write(access) &&
+           stream.Write(header.ownerTag) && stream.Write(header.storeId);
+}
+
+bool CLandmarksDatabase::Create(z48PWTextRef path, const TLandmarkStoreHeader& header) {
+    CLandmarksDatabase draft;
+    draft.m_file.header = header;
+    CFile& file = draft.m_file;
+    if (!file.Attach(std::make_unique<z48PBinMem>(0u), 0, false) || !draft.m_landmarks.Create(file) ||
+        !draft.m_places.Create(file) || !draft.m_categories.Create(file) || !file.Flush()) {
+        Z48_RAISE(excAccessDenied, 1);
+        return false;
+    }
+    z48PFileReplacement target;
+    if (!target.Open(path)) {
+        Z48_RAISE(excFileOpen, 0);
+        return false;
+    }
+    if (!file.GetStream().CopyTo(target.GetFile(), 0, 0, 0) || !target.Commit()) {
+        Z48_RAISE(excFileAccess, 0);
+        return false;
+    }
+    return true;
+}
+
+bool CLandmarksDatabase::Open(z48PWTextRef path, bool readOnly) {
+    if ((readOnly || !m_file.Open(path, false)) && !m_file.Open(path, true)) return false;
+    if (OpenTables()) return true;
+    Discard();
+    return false;
+}
+
+bool CLandmarksDatabase::OpenTables() {
+    const auto fail = [](z48PException::PTypes cause, const char16_t* message) {
+        z48PRaise(cause, 0, __LINE__, Z48_SOURCE, message);
+        return false;
+    };
+    if (!m_file.HasTable(CLandmarksTable::kName)) {
+        return fail(z48PException::excInvalidValue, u"Error: Table doesn't exist");
+    }
+    z48PSystem::ClearLastError();
+    if (!m_landmarks.Open(m_file)) {
+        // That of an unknown version is recorded already.
+        const z48PException* error = z48PSystem::GetLastError();
+        const bool isKnown = error && error->type == z48PException::excWrongVersion;
+        return !isKnown && fail(z48PException::excFileRead, nullptr);
+    }
+    if (!m_file.HasTable(CLandmarksSpatialIndex::kName)) {
+        return fail(z48PException::excInvalidValue, u"Error: Spatial index table doesn't exist");
+    }
+    if (!m_places.Open(m_file)) return fail(z48PException::excFileAccess, u"Error: Table opening error");
+    return m_categories.Open(m_file);
+}
+
+bool CLandmarksDatabase::MakePublic() {
+    const TLandmarkStoreHeader old = m_file.header;
+    m_file.header.isPublic = true;
+    m_file.header.ownerTag = -1;
+    if (IsOpen() && !m_file.is_read_only() && m_file.WriteHeader() && Flush()) return true;
+    m_file.header = old;
+    return false;
+}
+
+bool CLandmarksDatabase::ReadLandmark(int32_t id, CLandmarkImpl& landmark) {
+    if (!m_landmarks.Read(id, landmark)) return false;
+    landmark.SetStoreId(GetHeader().storeId);
+    return true;
+}
+
+bool CLandmarksDatabase::AddLandmark(CLandmarkImpl& landmark) {
+    if (!m_landmarks.Insert(landmark)) return false;
+    if (m_places.Insert(GetStoredSpot(landmark))) return true;
+    m_landmarks.Remove(landmark.GetId());
+    return false;
+}
+
+bool CLandmarksDatabase::UpdateLandmark(CLandmarkImpl& landmark) {
+    // One that can't be read any more can still be replaced and removed.
+    CLandmarkImpl old;
+    const bool hasOld = m_landmarks.Read(landmark.GetId(), old);
+    if (!m_landmarks.Update(landmark)) return false;
+    const TLandmarkSpot from = GetStoredSpot(old), to = GetStoredSpot(landmark);
+    if (hasOld && from.place == to.place) return true;
+    if (hasOld) m_places.Remove(from);
+    if (m_places.Insert(to)) return true;
+    if (hasOld && m_landmarks.Update(old)) m_places.Insert(from);
+    return false;
+}
+
+bool CLandmarksDatabase::RemoveLandmark(int32_t id) {
+    CLandmarkImpl old;
+    const bool hasOld = m_landmarks.Read(id, old);
+    if (!m_landmarks.Remove(id)) return false;
+    // What these may leave behind points to a landmark that nobody finds.
+    if (hasOld) m_places.Remove(GetStoredSpot(old));
+    m_categories.RemoveFromAll(id);
+    return true;
+}

@@ -1,0 +1,92 @@
+#include "Engine/Landmarks/LandmarksTable.h"
+
+#include <cstring>
+
+#include "Platform/StreamBase.h"
+
+using z48ApiImpl::CLandmarkImpl;
+
+bool CLandmarksTable::Create(z48PDbDatabase& database) {
+    return CLandmarkStoreTable::Create(database, kName, {.uniqueKeys = true, .clusterSize = 512});
+}
+
+bool CLandmarksTable::Open(z48PDbDatabase& database) {
+    m_texts.reset();
+    if (!CLandmarkStoreTable::Open(database, kName, kLandmarkStoreCache)) return false;
+    // Bit by bit the highest number that is not above all keys: the last key.
+    m_lastId = 0;
+    for (uint32_t bit = 1u << 31; bit; bit >>= 1) {
+        if (FindFrom(m_lastId | bit)) m_lastId |= bit;
+    }
+    return true;
+}
+
+bool CLandmarksTable::WriteOwnerHeader(z48PStream& stream) {
+    return stream.Write(kVersion, sizeof kVersion) == sizeof kVersion;
+}
+bool CLandmarksTable::ReadOwnerHeader(z48PStream& stream) {
+    return stream.Read(m_version, sizeof m_version) == sizeof m_version;
+}
+bool CLandmarksTable::CheckOwnerHeader() {
+    return std::memcmp(m_version, kVersion, sizeof kVersion) == 0;
+}
+
+bool CLandmarksTable::Insert(CLandmarkImpl& landmark) {
+    const uint32_t id = (m_lastId | 1) + 1;
+    if (id == 0 || id > INT32_MAX) return false;
+    CObjectRecord record(landmark);
+    if (!CLandmarkStoreTable::Insert(id, record)) return false;
+    m_lastId = id;
+    landmark.SetId(static_cast<int32_t>(id));
+    UpdateText(landmark);
+    return true;
+}
+
+bool CLandmarksTable::Update(CLandmarkImpl& landmark) {
+    const int32_t id = landmark.GetId();
+    const auto it = Find(static_cast<uint32_t>(id));
+    CObjectRecord record(landmark);
+    if (!it || !WriteRecord(it, record)) return false;
+    if (m_texts) m_texts->Remove(id);
+    UpdateText(landmark);
+    return true;
+}
+
+void CLandmarksTable::UpdateText(const CLandmarkImpl& landmark) {
+    try {
+        if (m_texts) m_texts->Add(landmark, landmark.GetId());
+    } catch (const std::bad_alloc&) {
+        m_texts.reset();
+    }
+}
+
+bool CLandmarksTable::Remove(int32_t id) {
+    if (!Delete(static_cast<uint32_t>(id))) return false;
+    if (m_texts) m_texts->Remove(id);
+    return true;
+}
+
+bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark) {
+    const auto it = Find(static_cast<uint32_t>(id));
+    CObjectRecord record(landmark);
+    if (!it || !ReadRecord(it, record)) return false;
+    landmark.SetId(id);
+    return true;
+}
+
+void CLandmarksTable::GetIds(z48std::vector<int32_t>& ids) {
+    for (auto it = Begin(); it; it.Next()) ids.push_back(static_cast<int32_t>(it.GetKey()));
+}
+
+void CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) {
+    if (!m_texts) {
+        CLandmarksTextIndex texts;
+        CLandmarkImpl landmark;
+        CObjectRecord record(landmark);
+        for (auto it = Begin(); it; it.Next()) {
+            if (ReadRecord(it, record)) texts.Add(landmark, static_cast<int32_t>(it.GetKey()));
+        }
+        m_texts = std::move(texts);
+    }
+    m_texts->Find(text, ids);
+}

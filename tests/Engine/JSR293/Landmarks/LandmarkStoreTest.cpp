@@ -1,0 +1,426 @@
+#include "Engine/JSR293/Landmarks/LandmarkStore.h"
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Platform/System.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/TestVolume.h"
+
+using namespace z48Api;
+using namespace z48ApiImpl;
+using namespace std::string_literals;
+
+namespace {
+
+using TIds = std::vector<int32_t>;
+
+z48PWString Wide(const std::string& text) {
+    return z48PWString(z48PATextRef(text));
+}
+
+CLandmarkImpl MakeLandmark(const std::string& name, vec2i place = {1100000, 4800000}) {
+    CLandmarkImpl landmark;
+    landmark.SetName(CStringImpl(Wide(name)));
+    landmark.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(place.y / 1e5, place.x / 1e5)));
+    return landmark;
+}
+
+TIds IdsOf(const ILandmarkList& landmarks) {
+    TIds ids;
+    for (const ILandmark& landmark : landmarks) ids.push_back(landmark.GetId());
+    return ids;
+}
+
+class LandmarkStore : public PlatformTest, protected ISearchListener {
+protected:
+    LandmarkStore() {
+        EXPECT_EQ(CLandmarkStore::Create(Wide(m_path), {0x1000000, z48PWString(u"Places")}), KNoError);
+        Reopen();
+    }
+
+    void Reopen() {
+        m_store.reset();
+        m_store = std::make_unique<CLandmarkStore>(m_manager, Wide(m_path));
+        ASSERT_EQ(m_store->Open(), KNoError);
+    }
+    int32_t Add(CLandmarkImpl landmark, int32_t category = -1) {
+        EXPECT_EQ(m_store->AddLandmark(landmark, category), KNoError);
+        return landmark.GetId();
+    }
+    TIds Search(const ILandmarkStore::TSearch& search) {
+        ILandmarkList* landmarks = nullptr;
+        EXPECT_EQ(m_store->Search(landmarks, search), KNoError);
+        const TIds ids = landmarks ? IdsOf(*landmarks) : TIds();
+        if (landmarks) landmarks->Release();
+        return ids;
+    }
+    TIds Results() {
+        TIds ids;
+        while (const ILandmark* landmark = m_store->GetResultSource().GetResult(static_cast<int32_t>(ids.size()))) {
+            ids.push_back(landmark->GetId());
+        }
+        return ids;
+    }
+
+    void OnSearchableFinished(int32_t type) override { m_finished = type; }
+
+    TempFolder m_folder;
+    const std::string m_path = m_folder / "places.lmk";
+    CLandmarkStoreMgr m_manager;
+    std::unique_ptr<CLandmarkStore> m_store;
+    int32_t m_finished = -1;
+};
+
+// ---- Long runs beside the same places in plain containers
+
+struct TPlace {
+    std::string name, street;
+    vec2i position;
+    std::set<int32_t> categories;
+};
+
+class LandmarkStoreRun : public LandmarkStore {
+protected:
+    LandmarkStoreRun() {
+        for (int32_t id = 0; id < 15; ++id) m_categories[id] = 0;
+    }
+
+    void TakeStep() {
+        using Run = LandmarkStoreRun;
+        static constexpr void (Run::*kSteps[])() = {
+            &Run::AddPlace,       &Run::AddPlace,     &Run::AddPlace,     &Run::ChangePlace,  &Run::ChangePlace,
+            &Run::DeletePlace,    &Run::FilePlace,    &Run::UnfilePlace,  &Run::AddCategory,  &Run::DeleteCategory,
+            &Run::ChangeCategory, &Run::SearchPlaces, &Run::SearchPlaces, &Run::SearchPlaces,
+        };
+        (this->*kSteps[m_places.empty() ? 0 : Pick(std::size(kSteps))])();
+        if (Pick(100) == 0) Reopen();
+    }
+    void CompareAll() {
+        TIds all;
+        for (const auto& [id, place] : m_places) all.push_back(id);
+        CLandmarkList landmarks;
+        EXPECT_EQ(m_store->FillLandmarks(landmarks, -1), KNoError);
+        EXPECT_EQ(IdsOf(landmarks), all);
+
+        CLandmarkCategoryList categories;
+        EXPECT_EQ(m_store->EnumerateCategories(categories), KNoError);
+        EXPECT_EQ(categories.GetCount(), static_cast<int32_t>(m_categories.size()));
+        for (const ILandmarkCategory& category : categories) {
+            const int32_t id = category.GetId();
+            EXPECT_EQ(z48PWString(category.GetName().GetData()).ToInt(), m_categories[id]);
+            int32_t count = 0;
+            EXPECT_EQ(m_store->GetCount(count, id), KNoError);
+            EXPECT_EQ(count, std::count_if(m_places.begin(), m_places.end(),
+                                           [id](const auto& place) { return place.second.categories.contains(id); }));
+        }
+    }
+
+    std::map<int32_t, TPlace> m_places;
+
+private:
+    int32_t Pick(size_t count) { return static_cast<int32_t>(m_random() % count); }
+    template <class Container>
+    auto& PickFrom(Container& container) {
+        return *std::next(container.begin(), Pick(container.size()));
+    }
+    // Few words and few places: much is found, and much lies on edges.
+    std::string PickWord() { return std::string(1, static_cast<char>('a' + Pick(4))) + (Pick(2) ? "Xy" : "xY"); }
+    vec2i PickPosition() {
+        constexpr int32_t kX[] = {-18000000, -6000000, -1, 0, 100000, 6000000, 18000000};
+        return Pick(3) ? vec2i(Pick(200), Pick(200)) : vec2i(kX[Pick(7)], kX[Pick(7)] / 2);
+    }
+
+    void AddPlace() {
+        const TPlace place{PickWord() + PickWord(), PickWord(), PickPosition(), {PickFrom(m_categories).first}};
+        CLandmarkImpl landmark = MakeLandmark(place.name, place.position);
+        landmark.GetAddressInfo().SetField(Wide(place.street), CAddressInfoImpl::Street);
+        const int32_t id = Add(landmark, *place.categories.begin());
+        ASSERT_TRUE(m_places.emplace(id, place).second) << id;
+    }
+    void ChangePlace() {
+        auto& [id, place] = PickFrom(m_places);
+        CLandmarkImpl landmark;
+        ASSERT_EQ(m_store->GetLandmark(landmark, id), KNoError);
+        EXPECT_EQ(landmark.GetName().Text(), Wide(place.name));
+        EXPECT_EQ(landmark.GetMapPosition(), place.position);
+        // Now and then it needs more space than it has.
+        place.name = std::string(Pick(5) ? 0 : 2000, 'n') + PickWord();
+        if (Pick(2)) place.position = PickPosition();
+        landmark.SetName(CStringImpl(Wide(place.name)));
+        landmark.SetQualifiedCoordinates(MakeLandmark("", place.position).GetQualifiedCoordinates());
+        ASSERT_EQ(m_store->UpdateLandmark(landmark), KNoError);
+    }
+    void DeletePlace() {
+        const int32_t id = PickFrom(m_places).first;
+        ASSERT_EQ(m_store->DeleteLandmark(id), KNoError);
+        m_places.erase(id);
+    }
+    void FilePlace() {
+        auto& [id, place] = PickFrom(m_places);
+        const int32_t category = PickFrom(m_categories).first;
+        CLandmarkImpl landmark;
+        ASSERT_EQ(m_store->GetLandmark(landmark, id), KNoError);
+        ASSERT_EQ(Add(landmark, category), id);
+        place.categories.insert(category);
+    }
+    void UnfilePlace() {
+        auto& [id, place] = PickFrom(m_places);
+        const int32_t category = PickFrom(m_categories).first;
+        const EApiResult expected = place.categories.erase(category) ? KNoError : KBadArgument;
+        ASSERT_EQ(m_store->RemoveLandmarkFromCategory(id, category), expected);
+    }
+    void AddCategory() {
+        CLandmarkCategoryImpl category(-1, Wide(std::to_string(++m_named)), 1);
+        ASSERT_EQ(m_store->AddCategory(category), KNoError);
+        ASSERT_TRUE(m_categories.emplace(category.GetId(), m_named).second);
+    }
+    void ChangeCategory() {
+        auto& [id, name] = PickFrom(m_categories);
+        const CLandmarkCategoryImpl category(id, Wide(std::to_string(++m_named)), 1);
+        ASSERT_EQ(m_store->UpdateCategory(category), id < 15 ? KNotAllowed : KNoError);
+        if (id >= 15) name = m_named;
+    }
+    void DeleteCategory() {
+        if (m_categories.size() < 8) return;
+        const int32_t category = PickFrom(m_categories).first;
+        ASSERT_EQ(m_store->DeleteCategory(category), KNoError);
+        m_categories.erase(category);
+        for (auto& [id, place] : m_places) place.categories.erase(category);
+    }
+
+    // By area, category and texts, each of them or not.
+    void SearchPlaces() {
+        const z48PEnvelopei area(PickPosition(), PickPosition());
+        const CRectangleGeographicArea rectangle(CCoordinatesImpl(area.maxY / 1e5, area.minX / 1e5),
+                                                 CCoordinatesImpl(area.minY / 1e5, area.maxX / 1e5));
+        const CStringImpl name(Wide(PickWord().substr(0, 2)));
+        CAddressInfoImpl address;
+        address.SetField(Wide(PickWord()), CAddressInfoImpl::Street);
+        ILandmarkStore::TSearch search;
+        if (Pick(2)) search.area = &rectangle;
+        if (Pick(2)) search.categoryId = PickFrom(m_categories).first;
+        if (Pick(2)) search.name = &name;
+        if (Pick(2)) search.address = &address;
+
+        const auto contains = [](const std::string& text, const CStringImpl& part) {
+            return Wide(text).FindNoCase(part.Text()) >= 0;
+        };
+        TIds expected;
+        for (const auto& [id, place] : m_places) {
+            const vec2i& at = place.position;
+            if ((!search.area || (area.minX <= at.x && at.x < area.maxX && area.minY <= at.y && at.y < area.maxY)) &&
+                (search.categoryId == -1 || place.categories.contains(search.categoryId)) &&
+                (!search.name || contains(place.name, name)) &&
+                (!search.address || contains(place.street, address.GetField(CAddressInfoImpl::Street)))) {
+                expected.push_back(id);
+            }
+        }
+        TIds found = Search(search);
+        std::sort(found.begin(), found.end());
+        ASSERT_EQ(found, expected);
+    }
+
+    std::mt19937 m_random{7};
+    std::map<int32_t, int32_t> m_categories;  // the number that is the category's name
+    int32_t m_named = 0;
+};
+
+}  // namespace
+
+TEST_F(LandmarkStoreRun, FindsWhatIsThere) {
+    for (int step = 0; step < 4000 && !HasFatalFailure(); ++step) {
+        SCOPED_TRACE(step);
+        TakeStep();
+    }
+    EXPECT_GT(m_places.size(), 100u);
+    CompareAll();
+    Reopen();
+    CompareAll();
+}
+
+TEST_F(LandmarkStore, KeepsItsFormat) {
+    const std::string start =
+        "ASDB1\4\0\0\0BRISEL.LMK\4\0\0\0\0\0\0\0\6\0\0\0P\0l\0a\0c\0e\0s\0\3\0\0\0p\0b\0l\0\xFF\xFF\xFF\xFF\0\0\0\1"
+        "L\0a\0n\0d\0m\0a\0r\0k\0s\0.\0t\0a\0b\0l\0e\0"s;
+    EXPECT_EQ(ReadFile(m_path).substr(0, start.size()), start);
+}
+
+TEST_F(LandmarkStore, GivesIds) {
+    EXPECT_EQ(Add(MakeLandmark("a")), 2);
+    EXPECT_EQ(Add(MakeLandmark("b")), 4);
+    EXPECT_EQ(m_store->DeleteLandmark(4), KNoError);
+    EXPECT_EQ(Add(MakeLandmark("c")), 6);
+    EXPECT_EQ(m_store->DeleteLandmark(6), KNoError);
+    Reopen();
+    EXPECT_EQ(Add(MakeLandmark("d")), 4);
+
+    // The numbers of default categories stay theirs.
+    EXPECT_EQ(m_store->DeleteCategory(3), KNoError);
+    const auto add = [this](z48PWTextRef name) {
+        CLandmarkCategoryImpl category(-1, name, 0);
+        EXPECT_EQ(m_store->AddCategory(category), KNoError);
+        return category.GetId();
+    };
+    EXPECT_EQ(add(u"x"), 30);
+    EXPECT_EQ(add(u"y"), 32);
+    EXPECT_EQ(m_store->DeleteCategory(30), KNoError);
+    EXPECT_EQ(add(u"z"), 30);
+}
+
+TEST_F(LandmarkStore, RefusesWhatItCannotKeep) {
+    const auto add = [this](vec2i place, int32_t category) {
+        CLandmarkImpl landmark = MakeLandmark("a", place);
+        return m_store->AddLandmark(landmark, category);
+    };
+    EXPECT_EQ(add({18000000, -9000000}, -1), KNoError);
+    EXPECT_EQ(add({18000001, 0}, -1), KBadArgument);
+    EXPECT_EQ(add({0, 9000001}, -1), KBadArgument);
+    // The landmark stays without it.
+    EXPECT_EQ(add({0, 0}, 30), KBadArgument);
+    int32_t count = 0;
+    EXPECT_EQ(m_store->GetCount(count, -1), KNoError);
+    EXPECT_EQ(count, 2);
+
+    CLandmarkImpl landmark = MakeLandmark("a");
+    EXPECT_EQ(m_store->UpdateLandmark(landmark), KBadArgument);
+    Add(landmark);
+    EXPECT_EQ(m_store->GetLandmark(landmark, 6), KNoError);
+    EXPECT_EQ(m_store->DeleteLandmark(6), KNoError);
+    EXPECT_EQ(m_store->DeleteLandmark(6), KBadArgument);
+    EXPECT_EQ(m_store->UpdateLandmark(landmark), KNotFound);
+    EXPECT_EQ(m_store->GetLandmark(landmark, 6), KNotFound);
+
+    CLandmarkCategoryImpl category(-1, u"Home", 1);
+    EXPECT_EQ(m_store->AddCategory(category), KNoError);
+    for (const char16_t* name : {u"Home", u"hoME", u""}) {
+        category.SetName(name);
+        EXPECT_EQ(m_store->AddCategory(category), KAlreadyExists);
+    }
+    for (const int32_t id : {-2, 15, 16, 28, 31, 32, 100000}) {
+        EXPECT_EQ(m_store->GetCategory(category, id), KNotFound) << id;
+        EXPECT_EQ(m_store->DeleteCategory(id), KNotFound) << id;
+    }
+    EXPECT_EQ(m_store->GetCategory(category, 14), KNoError);
+    EXPECT_EQ(m_store->UpdateCategory(category), KNotAllowed);
+}
+
+TEST_F(LandmarkStore, SearchesOnlyTheCategoriesOfItsFilter) {
+    const int32_t inside = Add(MakeLandmark("Mill", {1100000, 4800000}), 2);
+    Add(MakeLandmark("Old mill", {1100000, 4800000}), 3);
+    Add(MakeLandmark("Mill", {1100000, 4800000}));
+    const int32_t outside = Add(MakeLandmark("Coal mill", {1130000, 4800000}), 2);  // 22 km to the east
+
+    const vec2i here(1100000, 4800000);
+    const CStringImpl text(u"MILL");
+    m_store->AsyncSearchAround(here, this, nullptr);
+    EXPECT_EQ(Results(), TIds());
+    EXPECT_EQ(m_finished, 5);
+
+    CLandmarkCategoryList categories;
+    categories.Add(CLandmarkCategoryImpl(2, u"", 0));
+    m_store->SetCategoryFilter(categories);
+    m_store->AsyncSearchAround(here, nullptr, nullptr);
+    EXPECT_EQ(Results(), TIds{inside});
+    m_store->SetMaxDistance(25000);
+    m_store->AsyncSearchAround(here, nullptr, nullptr);
+    EXPECT_EQ(Results().size(), 2u);
+    m_store->AsyncSearchText(text, nullptr, 0);
+    EXPECT_EQ(Results(), (TIds{outside, inside}));
+    m_store->AsyncSearchText(CStringImpl(), nullptr, 0);
+    EXPECT_EQ(Results(), TIds());
+}
+
+TEST_F(LandmarkStore, LeavesDamagedFilesAlone) {
+    Add(MakeLandmark("a"));
+    m_store.reset();
+    const std::string whole = ReadFile(m_path);
+    const size_t version = whole.find("02.00");
+    const struct {
+        const char* what;
+        size_t offset;
+        char byte;
+        EApiResult result = KFailed;
+    } cases[] = {
+        {"container", 0, 'B'},           {"signature", 18, 'l'}, {"version", 19, 5},
+        {"reserved", 23, 7, KNoError},   {"access", 47, 'P'},    {"table", whole.find("S\0p\0"s), 's'},
+        {"landmarks", version + 4, '1'},
+    };
+    const auto open = [this](const std::string& bytes) {
+        WriteFile(m_path, bytes);
+        const EApiResult result = CLandmarkStore(m_manager, Wide(m_path)).Open();
+        EXPECT_TRUE(result == KNoError || ReadFile(m_path) == bytes);
+        return result;
+    };
+    for (const auto& c : cases) {
+        std::string damaged = whole;
+        damaged[c.offset] = c.byte;
+        EXPECT_EQ(open(damaged), c.result) << c.what;
+    }
+    EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excWrongVersion);
+    for (const size_t size : {0, 1, 30, 60, 500}) EXPECT_EQ(open(whole.substr(0, size)), KFailed) << size;
+}
+
+// Whatever a file holds, using it ends and harms nothing but the file.
+TEST_F(LandmarkStore, SurvivesDamage) {
+    for (int i = 0; i < 40; ++i) Add(MakeLandmark(std::to_string(i), {i * 400000, i * 100000}), i % 4);
+    m_store.reset();
+    const std::string whole = ReadFile(m_path);
+    std::mt19937 random(1);
+    int opened = 0;
+    for (int round = 0; round < 300; ++round) {
+        std::string damaged = whole;
+        for (int i = 0; i < 1 + round % 30; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        WriteFile(m_path, damaged);
+        CLandmarkStore store(m_manager, Wide(m_path));
+        if (store.Open()) continue;
+        ++opened;
+        CLandmarkList landmarks;
+        store.FillLandmarks(landmarks, -1);
+        const CStringImpl name(u"1");
+        ILandmarkList* found = nullptr;
+        store.Search(found, {.name = &name});
+        if (found) found->Release();
+        CLandmarkCategoryList categories;
+        store.EnumerateCategories(categories);
+        for (int32_t id = 2; id < 20; id += 2) {
+            CLandmarkImpl landmark;
+            if (store.GetLandmark(landmark, id) == KNoError) store.UpdateLandmark(landmark);
+            store.AddLandmark(landmark, id % 4);
+            store.DeleteLandmark(id);
+        }
+        store.DeleteCategory(1);
+    }
+    EXPECT_GT(opened, 50);
+}
+
+TEST_F(LandmarkStore, TellsThatTheStorageIsFull) {
+    TestVolume volume(300 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    const z48PWString path = Wide(volume / "places.lmk");
+    int32_t added = 0;
+    {
+        ASSERT_EQ(CLandmarkStore::Create(path, {0x1000000}), KNoError);
+        CLandmarkStore store(m_manager, path);
+        ASSERT_EQ(store.Open(), KNoError);
+        CLandmarkImpl landmark = MakeLandmark("a");
+        while (store.AddLandmark(landmark, -1) == KNoError) {
+            landmark.SetStoreId(-1);
+            ++added;
+        }
+        EXPECT_EQ(store.AddLandmark(landmark, -1), KStorageFull);
+    }
+    volume.MakeReadOnly();
+    CLandmarkStore store(m_manager, path);
+    ASSERT_EQ(store.Open(), KNoError);
+    int32_t count = 0;
+    EXPECT_EQ(store.GetCount(count, -1), KNoError);
+    EXPECT_EQ(count, added);
+    EXPECT_GT(added, 20);
+    EXPECT_EQ(store.DeleteLandmark(2), KIoError);
+    EXPECT_EQ(store.MakePublic(), KIoError);
+}
