@@ -59,18 +59,6 @@ void CLandmarkImpl::Clear() {
     m_texts.Clear();
 }
 
-vec2i CLandmarkImpl::GetMapPosition() const {
-    constexpr double kUnitsPerDegree = 100000;
-    const CCoordinatesImpl& place = m_coordinates.GetCoordinates();
-    return {z48Round<int32_t>(place.GetLongitude() * kUnitsPerDegree),
-            z48Round<int32_t>(place.GetLatitude() * kUnitsPerDegree)};
-}
-
-z48PEnvelopei CLandmarkImpl::GetMapEnvelope() const {
-    const vec2i place = GetMapPosition();
-    return {place, place};
-}
-
 int32_t CLandmarkImpl::GetHashNumber() const {
     for (const IString& item : m_texts) {
         const z48PWString& text = AsOwn(item).Text();

@@ -51,8 +51,8 @@ public:
     }
     void ResetCoordinates() { m_coordinates.Reset(); }
     // In map units, and the same as an area without extent.
-    vec2i GetMapPosition() const;
-    z48PEnvelopei GetMapEnvelope() const;
+    vec2i GetMapPosition() const { return GeoCoordinatesToVec2i(m_coordinates.GetCoordinates()); }
+    z48PEnvelopei GetMapEnvelope() const { return {GetMapPosition(), GetMapPosition()}; }
     const CRectangleGeographicArea& GetArea() const override { return m_area; }
     void SetArea(const z48Api::IGeographicArea& area) override { area.GetBoundingRectangle(m_area); }
 

@@ -4,6 +4,7 @@
 //     CListImpl<uint32_t> values;
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <new>
 #include <type_traits>
@@ -71,6 +72,13 @@ public:
         return z48Api::KNoError;
     }
     void Clear() override { m_nodes.clear(); }
+
+    // By less(a, b) over two items.
+    template <class Less>
+    void Sort(Less less) {
+        std::sort(m_nodes.begin(), m_nodes.end(),
+                  [&less](const auto& a, const auto& b) { return less(a->item, b->item); });
+    }
 
     void Release() override { delete this; }
 

@@ -8,6 +8,7 @@
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/PlatformCallbacksImpl.h"
+#include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"

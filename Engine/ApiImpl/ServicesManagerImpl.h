@@ -16,6 +16,7 @@ class CJSRServer;
 
 namespace z48ApiImpl {
 class CPlatformCallbacksImpl;
+class CPoiCategorySchemeImpl;
 }
 
 namespace z48Api {
@@ -134,6 +135,8 @@ public:
     ITextImageRenderer* GetTextRenderer() override;
     IValueFormatter* GetValueFormatter() override { return &m_formatter; }
     z48ApiImpl::CEngineOptionsImpl* GetEngineOptions() override { return &m_engineOptions; }
+    // Their names are in the user's language, which has changed.
+    void ResetPoiCategorySchemes();
     TSdkVersion GetSdkVersion() const override;
     void* GetExtension(int32_t id) override;
 
@@ -172,6 +175,7 @@ private:
     // They go from the last to the first.
     std::unique_ptr<IServicesEndpoint> m_servicesEndpoint;
     std::unique_ptr<IDebugInfo> m_debugInfo;
+    std::unique_ptr<z48ApiImpl::CPoiCategorySchemeImpl> m_poiSchemes[3];
     std::unique_ptr<ICompassService> m_compassService;
     std::unique_ptr<CJSRServer> m_jsrServer;
     std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;

@@ -9,9 +9,11 @@
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/CompassService.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
+#include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Icon/Icon_Service.h"
@@ -34,7 +36,7 @@ IIconDatabase* CServicesManager::GetIconDatabase() {
     return m_iconService.get();
 }
 ILandmarkStoreManager* CServicesManager::GetLandmarkStoreManager() {
-    Z48_UNBUILT(nullptr);
+    return m_jsrServer ? &m_jsrServer->GetClient().GetLandmarkStoreMgr() : nullptr;
 }
 ILmxConverter* CServicesManager::GetLmxConverter() {
     Z48_UNBUILT(nullptr);
@@ -43,10 +45,15 @@ ITripFileService* CServicesManager::GetTripFileService() {
     Z48_UNBUILT(nullptr);
 }
 IPoiCategoryScheme* CServicesManager::GetPoiCategoryScheme() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CPoiCategorySchemeImpl>(m_poiSchemes[0], CPoiCategorySchemeImpl::kSchemeA);
 }
 IPoiCategoryScheme* CServicesManager::GetPoiCategoryScheme2() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CPoiCategorySchemeImpl>(m_poiSchemes[1], CPoiCategorySchemeImpl::kSchemeB);
+}
+void CServicesManager::ResetPoiCategorySchemes() {
+    for (const auto& scheme : m_poiSchemes) {
+        if (scheme) scheme->Reset();
+    }
 }
 ICompassService* CServicesManager::GetCompassService() {
     return MakeOnce<CCompassService>(m_compassService);
@@ -113,7 +120,8 @@ void* CServicesManager::GetExtension(int32_t id) {
         case IWLBSService::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IPoiCategoryScheme::kExtensionId:
-            Z48_UNBUILT(nullptr);
+            return static_cast<IPoiCategoryScheme*>(
+                MakeOnce<CPoiCategorySchemeImpl>(m_poiSchemes[2], CPoiCategorySchemeImpl::kSchemeC));
         default:
             return nullptr;
     }

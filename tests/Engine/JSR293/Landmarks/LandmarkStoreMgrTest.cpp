@@ -1,0 +1,256 @@
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+
+#include <filesystem>
+
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/JSR293/CategoryFilterSet.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "tests/support/Engine/TestPhone.h"
+#include "tests/support/PrintText.h"
+
+using namespace z48Api;
+using namespace z48ApiImpl;
+
+namespace {
+
+constexpr int32_t kPois = 0x06000000;
+
+CStringImpl Text(const std::string& text) {
+    return CStringImpl(z48PWString(z48PATextRef(text)));
+}
+
+// A store of another part of the engine.
+class TestStore final : public CLandmarkStoreBase {
+public:
+    TestStore(z48PWTextRef name, int32_t id) : CLandmarkStoreBase(name, -1) { m_id = id; }
+};
+
+// The stores of a running engine, and what its listeners hear.
+class LandmarkStoreManager : public testing::Test, protected ILandmarkStoreManagerListener {
+protected:
+    LandmarkStoreManager() { Start(); }
+
+    void Start() {
+        ASSERT_EQ(m_phone.Start(), KNoError);
+        m_manager = static_cast<CLandmarkStoreMgr*>(m_phone.GetEngine().GetLandmarkStoreManager());
+        ASSERT_NE(m_manager, nullptr);
+        m_manager->AddListener(this);
+    }
+    void Restart() {
+        m_phone.Stop();
+        Start();
+    }
+
+    int32_t Create(const std::string& name, bool isPrivate = false, int32_t owner = -1) {
+        return m_manager->CreateLandmarkStore(Text(name), isPrivate, owner, nullptr);
+    }
+    std::string FileOf(const std::string& name) { return m_phone / "Data/Landmarks/" + name; }
+    // "Trip=1000000 MapPoi=6000000 "
+    std::string List(int32_t owner = -1) {
+        std::string list;
+        const ILandmarkStoreIdList& ids = m_manager->GetLandmarkStores(owner);
+        for (int32_t i = 0; i < ids.GetCount(); ++i) {
+            ILandmarkStore* store = m_manager->GetLandmarkStore(ids.GetAt(i));
+            char id[16];
+            snprintf(id, sizeof id, "=%x ", ids.GetAt(i));
+            list += (store ? z48PAString(store->GetName().GetData()).c_str() : "?") + std::string(id);
+            m_manager->ReleaseLandmarkStore(store);
+        }
+        EXPECT_EQ(ids.GetAt(ids.GetCount()), KOutOfRange);
+        EXPECT_EQ(ids.GetAt(-1), KOutOfRange);
+        return list;
+    }
+    std::string Heard() { return std::exchange(m_heard, {}); }
+
+    void LandmarkCreated(int32_t, int32_t id) override { Hear("landmark+", id); }
+    void LandmarkUpdated(int32_t, int32_t id) override { Hear("landmark~", id); }
+    void LandmarkRemoved(int32_t, int32_t id) override { Hear("landmark-", id); }
+    void CategoryCreated(int32_t, int32_t id) override { Hear("category+", id); }
+    void CategoryUpdated(int32_t, int32_t id) override { Hear("category~", id); }
+    void CategoryRemoved(int32_t, int32_t id) override { Hear("category-", id); }
+    void LandmarkStoreCreated(int32_t id) override { Hear("store+", id & 0xFFFFFF); }
+    void LandmarkStoreRemoved(int32_t id) override { Hear("store-", id & 0xFFFFFF); }
+
+    TestPhone m_phone;
+    CLandmarkStoreMgr* m_manager = nullptr;
+
+private:
+    void Hear(const char* event, int32_t id) { m_heard += event + std::to_string(id) + ' '; }
+
+    std::string m_heard;
+};
+
+}  // namespace
+
+TEST_F(LandmarkStoreManager, FindsTheStoresAgain) {
+    EXPECT_EQ(List(), "MapPoi=6000000 ");
+    EXPECT_EQ(Create("Trip"), 0x1000000);
+    EXPECT_EQ(Create("Home.lmk"), 0x1000001);
+    EXPECT_EQ(Create("Mine", true, 5), 0x1000002);
+    EXPECT_EQ(Create("Trip"), KAlreadyExists);
+    EXPECT_EQ(Heard(), "store+0 store+1 store+2 ");
+    EXPECT_EQ(List(), "Trip=1000000 Home.lmk=1000001 MapPoi=6000000 ");
+    EXPECT_EQ(List(5), "Trip=1000000 Home.lmk=1000001 Mine=1000002 MapPoi=6000000 ");
+
+    // A copy holds an id that is taken.
+    std::filesystem::copy(FileOf("Trip.lmk"), FileOf("Trip2.lmk"));
+    Restart();
+    EXPECT_EQ(List(5), "Trip=1000000 Home.lmk=1000001 Mine=1000002 MapPoi=6000000 ");
+
+    // A file that has gone is not made anew.
+    std::filesystem::remove(FileOf("Home.lmk"));
+    EXPECT_EQ(m_manager->GetLandmarkStore(0x1000001), nullptr);
+    EXPECT_FALSE(std::filesystem::exists(FileOf("Home.lmk")));
+
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000002), KNotAllowed);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(kPois), KNotAllowed);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000003), KNotFound);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000000), KNoError);
+    EXPECT_FALSE(std::filesystem::exists(FileOf("Trip.lmk")));
+    EXPECT_EQ(Create("New"), 0x1000000);
+}
+
+TEST_F(LandmarkStoreManager, ShowsStoresThatBecomePublic) {
+    const int32_t id = Create("Mine", true, 5);
+    EXPECT_EQ(List(), "MapPoi=6000000 ");
+    ILandmarkStore* store = m_manager->GetLandmarkStore(id);
+    EXPECT_FALSE(store->IsPublic());
+    EXPECT_EQ(store->MakePublic(), KNoError);
+    m_manager->ReleaseLandmarkStore(store);
+    EXPECT_EQ(List(), "Mine=1000000 MapPoi=6000000 ");
+    Restart();
+    EXPECT_EQ(List(), "Mine=1000000 MapPoi=6000000 ");
+}
+
+TEST_F(LandmarkStoreManager, ChecksNamesThatBecomePaths) {
+    for (const char* name : {"a/b", "/etc/x", "..", ".", "../x", "a:b", "a?", "a\\b", "a\tb", "\x7F"}) {
+        EXPECT_EQ(Create(name), KBadArgument) << name;
+        EXPECT_EQ(m_manager->AddLandmarkStore(Text(name), Text(m_phone / "Data")), KBadArgument) << name;
+        EXPECT_EQ(m_manager->CreatePrivateLandmarkStore(Text(name), -1), KBadArgument) << name;
+    }
+    EXPECT_EQ(Create("Straße 7, ~x"), 0x1000000);
+}
+
+TEST_F(LandmarkStoreManager, LeavesDamagedStoresAlone) {
+    const std::string noStore = "something else";
+    WriteFile(FileOf("Trip.lmk"), noStore);
+    // One that claims to be the store of the points of interest.
+    EXPECT_EQ(Create("Pois"), 0x1000000);
+    std::string pois = ReadFile(FileOf("Pois.lmk"));
+    pois[pois.find("\xFF\xFF\xFF\xFF") + 7] = 6;
+    WriteFile(FileOf("Pois.lmk"), pois);
+    Restart();
+    EXPECT_EQ(List(), "MapPoi=6000000 ");
+    EXPECT_TRUE(m_phone.log.Has("Error loading landmark store " + FileOf("Trip.lmk")));
+
+    EXPECT_EQ(Create("Trip"), KFailed);
+    EXPECT_EQ(m_manager->AddLandmarkStore(Text("Trip"), Text(FileOf(""))), KNotFound);
+    EXPECT_EQ(ReadFile(FileOf("Trip.lmk")), noStore);
+}
+
+TEST_F(LandmarkStoreManager, TellsOfEveryChange) {
+    ILandmarkStore* store = m_manager->GetLandmarkStore(Create("Trip"));
+    ASSERT_NE(store, nullptr);
+    CLandmarkImpl landmark;
+    landmark.GetQualifiedCoordinates().GetCoordinates().Set(48, 11, 0);
+    CLandmarkCategoryImpl category(-1, u"Home", 1);
+    EXPECT_EQ(store->AddCategory(category), KNoError);
+    EXPECT_EQ(store->UpdateCategory(category), KNoError);
+    EXPECT_EQ(store->AddLandmark(landmark, 30), KNoError);
+    EXPECT_EQ(store->AddLandmark(landmark, 30), KNoError);  // is there already
+    EXPECT_EQ(store->AddLandmark(landmark, 1), KNoError);
+    EXPECT_EQ(store->UpdateLandmark(landmark), KNoError);
+    EXPECT_EQ(store->DeleteCategory(30), KNoError);
+    EXPECT_EQ(store->DeleteLandmark(2), KNoError);
+    EXPECT_EQ(Heard(), "store+0 category+30 category~30 landmark+2 landmark+2 landmark~2 category-30 landmark-2 ");
+    m_manager->ReleaseLandmarkStore(store);
+}
+
+TEST_F(LandmarkStoreManager, DeletesAStoreThatIsInUse) {
+    const int32_t id = Create("Trip");
+    ILandmarkStore* first = m_manager->GetLandmarkStore(id);
+    ILandmarkStore* second = m_manager->GetLandmarkStore(id);
+    EXPECT_EQ(first, second);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(id), KNoError);
+    EXPECT_EQ(m_manager->GetLandmarkStore(id), nullptr);
+    m_manager->ReleaseLandmarkStore(second);
+
+    // What replaces it is another one.
+    EXPECT_EQ(Create("Trip"), id);
+    CLandmarkImpl landmark;
+    landmark.GetQualifiedCoordinates().GetCoordinates().Set(48, 11, 0);
+    EXPECT_LT(first->AddLandmark(landmark, -1), 0);
+    CLandmarkCategoryList categories;
+    first->EnumerateCategories(categories);
+    EXPECT_EQ(categories.GetCount(), 0);
+    m_manager->ReleaseLandmarkStore(first);
+}
+
+TEST_F(LandmarkStoreManager, HoldsStoresOfOthers) {
+    TestStore cameras(u"Cameras", 0x08000003), sameName(u"Cameras", 0x08000004), sameId(u"More", 0x08000003);
+    EXPECT_TRUE(m_manager->RegisterLandmarkStore(&cameras));
+    EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameName));
+    EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameId));
+    EXPECT_EQ(List(), "MapPoi=6000000 Cameras=8000003 ");
+    EXPECT_EQ(m_manager->GetLandmarkStore(0x08000003), &cameras);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(0x08000003), KNotAllowed);
+    EXPECT_FALSE(m_manager->UnregisterLandmarkStore(&sameId));
+    EXPECT_TRUE(m_manager->UnregisterLandmarkStore(&cameras));
+    m_manager->ReleaseLandmarkStore(&cameras);
+    EXPECT_EQ(Heard(), "store+3 store-3 ");
+    EXPECT_EQ(List(), "MapPoi=6000000 ");
+}
+
+TEST_F(LandmarkStoreManager, ShowsTheTypesOfPointsOfInterest) {
+    ILandmarkStore* pois = m_manager->GetLandmarkStore(m_manager->GetPoiAliasStoreId());
+    ASSERT_NE(pois, nullptr);
+    EXPECT_EQ(pois->GetId(), kPois);
+    EXPECT_EQ(pois->GetStoreClass(), 6);
+    const auto textOf = [](int32_t id) { return z48PWString(z48GetStringResourceManager()->GetString(id)); };
+
+    CLandmarkCategoryList categories;
+    EXPECT_EQ(pois->EnumerateCategories(categories), KNoError);
+    ASSERT_EQ(categories.GetCount(), 88);
+    for (int32_t i = 0; i < 88; ++i) {
+        EXPECT_EQ(categories.Get(i)->GetId(), 256 + i);
+        EXPECT_EQ(categories.Get(i)->GetIcon()->GetId(), i);
+        EXPECT_EQ(z48PWString(categories.Get(i)->GetName().GetData()), textOf(197 + i));
+    }
+    for (const int32_t id : {255, 344}) {
+        EXPECT_EQ(pois->GetCategories(categories, id), KNotFound);
+        EXPECT_EQ(categories.GetCount(), 0);
+    }
+    EXPECT_EQ(pois->GetCategories(categories, 300), KNoError);
+    EXPECT_EQ(categories.GetCount(), 1);
+    CLandmarkImpl landmark;
+    EXPECT_EQ(pois->AddLandmark(landmark, -1), KNotSupported);
+
+    // The categories that a store begins with are named by the engine, too.
+    ILandmarkStore* store = m_manager->GetLandmarkStore(Create("Trip"));
+    CLandmarkCategoryImpl category;
+    EXPECT_EQ(store->GetCategory(category, 3), KNoError);
+    EXPECT_EQ(category.GetName().Text(), textOf(587));
+    EXPECT_EQ(category.GetIcon()->GetId(), 146);
+    m_manager->ReleaseLandmarkStore(store);
+}
+
+TEST_F(LandmarkStoreManager, FiltersHearOfCategories) {
+    class TestObserver final : public IDisplayContentObserver {
+    public:
+        void OnDisplayContentChanged() override { heard += '+'; }
+        void OnDisplayContentCleared() override { heard += '-'; }
+        std::string heard;
+    } observer;
+    const int32_t id = Create("Trip");
+    CCategoryFilterSet filter(m_manager);
+    EXPECT_EQ(filter.AddStore(id), KNoError);
+    EXPECT_EQ(filter.GetCategoryCount(id), 15);
+    filter.SetObserver(&observer);
+    ILandmarkStore* store = m_manager->GetLandmarkStore(id);
+    EXPECT_EQ(store->DeleteCategory(3), KNoError);
+    m_manager->ReleaseLandmarkStore(store);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(id), KNoError);
+    EXPECT_EQ(observer.heard, "--");
+}
