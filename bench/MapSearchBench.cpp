@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "Platform/Geometry2D.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -21,10 +22,14 @@ vec2i GetPlace(size_t i) {
     return link.points[0] + vec2i(static_cast<int32_t>(i % 60), static_cast<int32_t>(i % 37));
 }
 
+const SampleMap& GetFiles() {
+    static const SampleMap files(GetCountry());
+    return files;
+}
+
 void NearestLink(benchmark::State& state) {
     TestPlatform platform;
-    static const SampleMap files(GetCountry());
-    MapReader reader(files);
+    MapReader reader(GetFiles());
     C3DFile file(reader.GetMapId());
     file.Init(&reader, nullptr);
     TNearestObjects found;
@@ -34,6 +39,39 @@ void NearestLink(benchmark::State& state) {
             found.linkDistance == INT32_MAX) {
             return state.SkipWithError("not found");
         }
+    }
+}
+
+// What route calculation does most: read a link, then those that it is connected to.
+void ReadRoutes(benchmark::State& state) {
+    TestPlatform platform;
+    MapReader reader(GetFiles());
+    C3DFile file(reader.GetMapId());
+    file.Init(&reader, nullptr);
+    TLinkRoutingData data;
+    size_t i = 0, next = 0;
+    TLinkRef link;
+    for (auto _ : state) {
+        if (i++ % 50 == 0) {
+            const SampleMap::LinkPlace& place = GetFiles().linkPlaces[i * 7919 % GetFiles().linkPlaces.size()];
+            link = {place.record, place.tile};
+        }
+        if (!file.ReadLinkRouteData(data, link)) return state.SkipWithError("not read");
+        const size_t count = data.nConFirst + data.nConSecond;
+        if (count > 0) link = data.connections[next++ % count].link;
+    }
+}
+
+// The same bytes out of memory.
+void CopyRecords(benchmark::State& state) {
+    const SampleMap& files = GetFiles();
+    uint8_t to[2048];
+    size_t i = 0;
+    for (auto _ : state) {
+        const SampleMap::LinkPlace& place = files.linkPlaces[++i * 7919 % files.linkPlaces.size()];
+        const std::string& roads = files.tiles.at(place.tile).roads;
+        std::memcpy(to, roads.data() + place.record, std::min(roads.size() - place.record, sizeof to));
+        benchmark::ClobberMemory();
     }
 }
 
@@ -73,5 +111,7 @@ void NearestLinkInGrid(benchmark::State& state) {
 
 BENCHMARK(NearestLink);
 BENCHMARK(NearestLinkInGrid);
+BENCHMARK(ReadRoutes);
+BENCHMARK(CopyRecords);
 
 }  // namespace

@@ -154,7 +154,7 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
     constexpr uint32_t kMixedMap = 36133;
     constexpr int32_t kFirstRightVersion = 761;
     const bool isMixed = m_mapId == kMixedMap && m_reader.load()->GetDataVersion() < kFirstRightVersion;
-    while (walk.Next(isMixed ? kSimplePoi : filter.lastType)) {
+    while (walk.Next(isMixed ? kSimplePoi : std::min(filter.lastType, kSimplePoi))) {
         TPoiStruct poi{walk.Get()};
         const bool isPoi = poi.type == kImportantPoi || poi.type == kSimplePoi;
         if (isMixed && isPoi) poi.type = poi.tellsCategory ? kSimplePoi : kImportantPoi;

@@ -230,7 +230,7 @@ bool C3DFile::ReadLocationName(const TLocationQuery& query, const TLocationTexts
     } else {
         record.text.Assign(read(texts.names[0], texts.tile));
     }
-    // The steps show what they compare, the others compare what is stored.
+    // A step takes road numbers away before it chooses the name that comes first, the others do so afterwards.
     if (query.isStep && record.link.IsValid()) CHelperFunctions::NormalizeHouseNumber(record.text);
     CHelperFunctions::MoveNameToFront(record.text, query.searchText);
     if (!query.isStep && record.link.IsValid()) CHelperFunctions::NormalizeHouseNumber(record.text);
