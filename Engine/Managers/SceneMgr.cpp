@@ -3,6 +3,7 @@
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneMaps.h"
 #include "Platform/Log.h"
 #include "Platform/Numbers.h"
 #include "Platform/System.h"
@@ -27,6 +28,10 @@ constexpr uint32_t kMostMetres = 999;
 constexpr int32_t kMostFeet = 974;
 
 }  // namespace
+
+CSceneMgr::CSceneMgr(CEngine& engine) : m_engine(engine), m_maps(std::make_unique<CSceneMaps>(*this)) {}
+
+CSceneMgr::~CSceneMgr() = default;
 
 bool CSceneMgr::Init() {
     z48Api::CServicesManager& owner = m_engine.GetOwner();
@@ -55,13 +60,13 @@ bool CSceneMgr::LoadStringResources() {
 }
 
 bool CSceneMgr::InitTemporaryTiles() {
-    Z48_UNBUILT(true);
+    return m_maps && m_maps->FindFolder();
 }
 bool CSceneMgr::ListInstalledMaps() {
-    Z48_UNBUILT(true);
+    return m_maps && m_maps->CreateList();
 }
 bool CSceneMgr::LoadInstalledMapNames() {
-    Z48_UNBUILT(true);
+    return m_maps->LoadList();
 }
 bool CSceneMgr::ListColorSchemes() {
     Z48_UNBUILT(true);

@@ -3,19 +3,27 @@
 // Engine thread only, but for the start, which may run in the background.
 #pragma once
 
+#include <memory>
+
 #include "Engine/StringRes/StringResourceManager.h"
+#include "Platform/ThreadSync.h"
 
 class CEngine;
+class CSceneMaps;
 
 class CSceneMgr final : public z48PHeapObject {
 public:
-    explicit CSceneMgr(CEngine& engine) : m_engine(engine) {}
+    explicit CSceneMgr(CEngine& engine);
+    ~CSceneMgr();
 
     // To be called once. After a failure the engine can't run.
     bool Init();
 
     CEngine& GetEngine() const { return m_engine; }
     CStringResourceManager& GetStringResources() { return m_stringResources; }
+    CSceneMaps& GetMaps() const { return *m_maps; }
+    // Held while maps, their tiles and what was made of them change. Locks of a single map come before it.
+    z48PMutex& GetMutex() { return m_mutex; }
 
     // Texts of the engine and their language, which is that of the user interface.
     const char16_t* GetString(int32_t id) const { return m_stringResources.GetString(id); }
@@ -37,5 +45,7 @@ private:
     bool InitLayers();
 
     CEngine& m_engine;
+    z48PMutex m_mutex;
     CStringResourceManager m_stringResources;
+    std::unique_ptr<CSceneMaps> m_maps;
 };

@@ -79,6 +79,21 @@ z48std::vector<uint8_t> CRegionFile::ReadBytes(int64_t begin, uint64_t count) {
     return bytes;
 }
 
+z48std::vector<uint8_t> CRegionFile::ReadBlock(EBlock block) {
+    int64_t begin = kPackageBlocks;
+    for (auto left = static_cast<uint8_t>(block);; --left) {
+        const z48std::vector<uint8_t> sizeBytes = ReadBytes(begin, sizeof(uint32_t));
+        const uint32_t size = z48PByteCursor(sizeBytes).Read<uint32_t>();
+        begin += sizeof size;
+        if (sizeBytes.size() != sizeof size || size > m_end - begin) {
+            Z48_RAISE(excFileRead, 0);
+            return {};
+        }
+        if (left == 0) return ReadBytes(begin, size);
+        begin += size;
+    }
+}
+
 bool CRegionFile::ReadZones(z48std::vector<TZone>& zones) {
     zones.clear();
     const z48std::vector<uint8_t> countBytes = ReadBytes(m_descriptor.zoneTable, sizeof(uint32_t));
@@ -97,11 +112,11 @@ bool CRegionFile::ReadZones(z48std::vector<TZone>& zones) {
     return true;
 }
 
-bool CRegionFile::ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount, bool& isFull) {
+bool CRegionFile::ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount) {
     const uint32_t flagBytes = (tileCount + 7) / 8;
     const z48std::vector<uint8_t> bytes = ReadBytes(table, 1 + flagBytes + sizeof(uint32_t) * uint64_t{tileCount});
     z48PByteCursor from(bytes);
-    isFull = from.Read<uint8_t>() != 0;
+    const bool isFull = from.Read<uint8_t>() != 0;
     const std::span<const uint8_t> present = isFull ? std::span<const uint8_t>() : from.ReadBytes(flagBytes);
     tiles.assign(tileCount, 0);
     for (uint32_t i = 0; i < tileCount && from.Ok(); ++i) {

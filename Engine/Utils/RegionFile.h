@@ -49,6 +49,13 @@ public:
     TFilePart GetPart();
     void Close() { m_file.Close(); }
 
+    // As many as there are, up to that number.
+    z48std::vector<uint8_t> ReadBytes(int64_t begin, uint64_t count);
+    // Of what stands behind its size: the map's own info in the package, and that of the area that the file covers.
+    // Empty when it cannot be read.
+    enum class EBlock : uint8_t { MapInfo = 2, AreaInfo = 7 };
+    z48std::vector<uint8_t> ReadBlock(EBlock block);
+
     // Where the table of a zone's tiles lies.
     struct TZone {
         uint32_t key = 0;
@@ -56,14 +63,12 @@ public:
     };
     bool ReadZones(z48std::vector<TZone>& zones);
 
-    // Where the tiles of the zone lie, 0 for those that are not here. A full table is all there is of the zone.
-    bool ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount, bool& isFull);
+    // Where the tiles of the zone lie, 0 for those that are not here.
+    bool ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount);
 
 private:
     EForm ReadHeader();
     EForm ReadDescriptor();
-    // As many as there are, up to that number.
-    z48std::vector<uint8_t> ReadBytes(int64_t begin, uint64_t count);
 
     z48PWString m_path;
     TContentHeader m_header;

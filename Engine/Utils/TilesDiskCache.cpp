@@ -21,6 +21,7 @@ struct TZoneFile {
     int64_t size = 0;  // with all complete tiles
     TTileId key;
     TZoneInfo* zone = nullptr;
+    uint64_t lastUse = 0;
     z48std::vector<TTile> tiles;
 };
 
@@ -155,25 +156,32 @@ uint32_t TTilesDiskCache::GetTableSize() const {
 
 TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool create) {
     if (place.index >= m_layout.GetTileCount(place.zone) || m_layout.GetMaxTilesPerZone() == 0) return nullptr;
-    const bool isOpen = zone.open != nullptr;
-    // The oldest one is used anew, but not while a tile is written to it.
-    const auto file =
-        isOpen ? std::find_if(m_files.begin(), m_files.end(), [&](const TZoneFile& any) { return &any == zone.open; })
-               : std::prev(m_files.end(), m_newTile.begin >= 0 && m_files.back().key == m_newTile.place.zone ? 2 : 1);
-    m_files.splice(m_files.begin(), m_files, file);
-    if (!isOpen) {
-        if (file->zone) CloseZone(*file->zone);
-        file->key = place.zone;
-        file->zone = &zone;
-        zone.open = &*file;
+    bool isLoaded = true;
+    if (!zone.open) {
+        LendFile(place.zone, zone);
+        isLoaded = LoadZone(place, zone, *zone.open, create);
+    } else if (create && zone.open->size == 0) {  // it has no table yet
+        isLoaded = OpenZoneFile(place, zone, *zone.open, true);
     }
-    // Without a size there is no table yet.
-    const bool isLoaded = !isOpen                     ? LoadZone(place, zone, *file, create)
-                          : create && file->size == 0 ? OpenZoneFile(place, zone, *file, true)
-                                                      : true;
-    if (isLoaded) return &*file;
+    if (isLoaded) {
+        zone.open->lastUse = ++m_uses;
+        return zone.open;
+    }
     CloseZone(zone);
     return nullptr;
+}
+
+// The one used longest ago, but none to which a tile is being written.
+void TTilesDiskCache::LendFile(TTileId key, TZoneInfo& zone) {
+    const auto rank = [&](const TZoneFile& file) {
+        return std::pair(m_newTile.begin >= 0 && file.key == m_newTile.place.zone, file.lastUse);
+    };
+    TZoneFile& file = *std::min_element(m_files.begin(), m_files.end(),
+                                        [&](const TZoneFile& a, const TZoneFile& b) { return rank(a) < rank(b); });
+    if (file.zone) CloseZone(*file.zone);
+    file.key = key;
+    file.zone = &zone;
+    zone.open = &file;
 }
 
 void TTilesDiskCache::CloseZone(TZoneInfo& zone) {
@@ -202,15 +210,13 @@ bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone
     const uint32_t count = m_layout.GetTileCount(place.zone);
     z48std::vector<uint32_t> offsets;
     for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
-        bool isFull = false;
-        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, isFull)) {
+        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count)) {
             Fail(place, kRegionTable);  // the others may have the tile
             continue;
         }
         for (uint32_t i = 0; i < count; ++i) {
             if (offsets[i] != 0) file.tiles[i] = {offsets[i], slot.region, 0};
         }
-        if (isFull) return true;
     }
     return std::all_of(file.tiles.begin(), file.tiles.begin() + count,
                        [](const TZoneFile::TTile& tile) { return tile.offset != 0; });
@@ -295,7 +301,11 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
 }
 
 TFilePart TTilesDiskCache::GetRegionFileInfo(uint32_t region) {
-    return region < m_regions.size() && m_regions[region] ? m_regions[region]->GetPart() : TFilePart();
+    if (region < m_regions.size() && m_regions[region]) return m_regions[region]->GetPart();
+    Z48_LOG(Error,
+            "GetCmapsExtendedSectionsInfo() - region index invalid: map_id(%d), zone(%d), tile_idx(%d), reg_idx(%d)",
+            static_cast<int32_t>(m_zones.GetMapId()), 0, 0, static_cast<int32_t>(region));
+    return {};
 }
 
 // Writing.

@@ -109,6 +109,7 @@ private:
 
     // The zone with the table of its tiles, or null. With create it has a file of its own afterwards.
     TZoneFile* OpenZone(const TPlace& place, TZoneInfo& zone, bool create);
+    void LendFile(TTileId key, TZoneInfo& zone);
     bool LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create);
     // Answers whether no other file can have more of them.
     bool TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file);
@@ -144,8 +145,8 @@ private:
     ITileStoreOwner* m_owner = nullptr;
     TZoneLayout m_layout;
     TRegions m_regions;
-    // Few files are open at once; the most recent one comes first.
-    z48std::list<TZoneFile> m_files;
+    z48std::list<TZoneFile> m_files;  // few are open at once
+    uint64_t m_uses = 0;
     TNewTile m_newTile;
     TZones m_zones;
 };

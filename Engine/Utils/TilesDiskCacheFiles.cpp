@@ -68,8 +68,7 @@ EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLay
     for (const CRegionFile::TZone& zone : zones) {
         const TTileId top = TTileId::FromWord(zone.key);
         if (top.GetLevel() != 0) continue;
-        bool isFull = false;
-        if (!region.ReadZone(zone.table, tiles, layout.GetTileCount(top), isFull)) return kReadZone;
+        if (!region.ReadZone(zone.table, tiles, layout.GetTileCount(top))) return kReadZone;
         const auto last = static_cast<uint32_t>(tiles.size() - 1);
         if (tiles[last] == 0) continue;
         const z48PWString path = folder.GetFilePath(region.GetDescriptor().mapId, zone.key, u"dat1");

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <random>
 
-#include "Platform/Thread.h"
+#include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
@@ -247,41 +247,33 @@ TEST_F(TilesDiskCache, SavesTheOverviewOfARegion) {
 
 // Tiles come, are read by several threads and go.
 TEST_F(TilesDiskCache, ConcurrentReadersSeeWholeTiles) {
-    class CReader : public z48PThread {
-    public:
-        explicit CReader(DiskMap& map) : m_map(map) {}
-        ~CReader() override { Join(); }
-        std::atomic<size_t> whole = 0;
-        std::atomic<size_t> broken = 0;
-
-    private:
-        void Run() override {
-            while (ShouldRun()) {
-                for (const auto& [id, tile] : m_map.files.tiles) {
-                    const std::string read = m_map.ReadTile(id);
-                    if (!read.empty()) ++(read == m_map.files.GetTileBytes(id) ? whole : broken);
-                }
-            }
-            m_map.database.ReleaseThread();
-        }
-        DiskMap& m_map;
-    };
     DiskMap map(m_folder / "");
     const std::string region = AddRegionFile({.tiles = {kTown}});
-    CReader readers[] = {CReader(map), CReader(map), CReader(map)};
-    for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
-    for (int round = 0; round < 4; ++round) {
-        EXPECT_TRUE(FillTileCache(map.files, map.database));
-        z48PMutexLock lock(map.GetSceneLock());
-        map.store.CloseZoneFiles();
-        map.folder.MakeRoom(true);
-        map.Reopen({region});
-    }
-    for (CReader& reader : readers) {
-        while (reader.whole == 0) z48PThread::Sleep(1);
-        reader.Join();
-        EXPECT_EQ(reader.broken, 0u);
-    }
+    std::atomic<int32_t> next = 0;
+    std::atomic<bool> isDone = false;
+    std::atomic<size_t> whole = 0, broken = 0;
+    const auto write = [&] {
+        for (int32_t round = 0; round < 4; ++round) {
+            EXPECT_TRUE(FillTileCache(map.files, map.database));
+            map.database.FlushCaches();
+            z48PMutexLock lock(map.GetSceneLock());
+            map.folder.MakeRoom(true);
+            map.Reopen({region});
+        }
+        isDone = true;
+    };
+    RunTogether(4, [&] {
+        if (next++ == 0) return write();
+        do {
+            for (const auto& [id, tile] : map.files.tiles) {
+                const std::string read = map.ReadTile(id);
+                if (!read.empty()) ++(read == map.files.GetTileBytes(id) ? whole : broken);
+            }
+        } while (!isDone);
+        map.database.ReleaseThread();
+    });
+    EXPECT_GT(whole, 0u);
+    EXPECT_EQ(broken, 0u);
 }
 
 }  // namespace
