@@ -5,29 +5,9 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Platform/Log.h"
-#include "Platform/Numbers.h"
 #include "Platform/System.h"
 #include "Platform/Unbuilt.h"
-
-namespace {
-
-// Texts
-enum EUnitText : int32_t {
-    kMetres = 285,
-    kKilometres = 286,
-    kMiles = 288,
-    kFeet = 289,
-    kHours = 599,
-    kMinutes = 600,
-    kSeconds = 601,
-};
-
-constexpr double kFeetPerMetre = 3.2808;
-constexpr double kMilesPerMetre = 0.0006214;
-constexpr uint32_t kMostMetres = 999;
-constexpr int32_t kMostFeet = 974;
-
-}  // namespace
+#include "SearchSys/src/Common/HelperFunctions.h"
 
 CSceneMgr::CSceneMgr(CEngine& engine) : m_engine(engine), m_maps(std::make_unique<CSceneMaps>(*this)) {}
 
@@ -88,25 +68,9 @@ bool CSceneMgr::InitLayers() {
 }
 
 void CSceneMgr::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const {
-    const int32_t feet = z48Round<int32_t>(metres * kFeetPerMetre);
-    if (imperial && feet <= kMostFeet) {
-        text.Format(u"%d %s", feet, GetString(kFeet));
-    } else if (imperial) {
-        text.Format(u"%.2f %s", metres * kMilesPerMetre, GetString(kMiles));
-    } else if (metres <= kMostMetres) {
-        text.Format(u"%d %s", metres, GetString(kMetres));
-    } else {
-        text.Format(u"%.2f %s", metres / 1000.0, GetString(kKilometres));
-    }
+    CHelperFunctions::FormatDistance(text, metres, imperial, m_stringResources);
 }
 
 void CSceneMgr::FormatDuration(z48PWStringBase& text, uint32_t seconds) const {
-    const uint32_t minutes = seconds / 60;
-    if (seconds == 0) {
-        text.Clear();
-    } else if (minutes >= 60) {
-        text.Format(u"%d %s %d %s", minutes / 60, GetString(kHours), minutes % 60, GetString(kMinutes));
-    } else {
-        text.Format(u"%d %s %d %s", minutes, GetString(kMinutes), seconds % 60, GetString(kSeconds));
-    }
+    CHelperFunctions::FormatDuration(text, seconds, m_stringResources);
 }

@@ -198,18 +198,17 @@ void CStringResourceManager::AddAvailable(const TLanguage& language) {
 
 bool CStringResourceManager::SetLanguagesFolder(z48PWTextRef folder) {
     m_folder = folder;
-    m_language.code = {.language = TLanguageCode::Pack("eng")};
-    m_language.code.Normalize(0);
-    m_texts.Clear();
-    if (std::unique_ptr<TFile> file = FindFile(&m_language.code, true)) LoadLanguageData(std::move(file));
+    TLanguageCode english = {.language = TLanguageCode::Pack("eng")};
+    english.Normalize(0);
+    ForgetTexts(english);
+    if (std::unique_ptr<TFile> file = FindFile(&english, true)) LoadLanguageData(std::move(file));
     return !m_available.empty();
 }
 
 bool CStringResourceManager::SetCurrentLanguage(const TLanguageCode& code) {
     if (m_texts.IsLoaded() && code == m_language.code) return true;
     Z48_ASSERT_AS(code.script != 0, "iLanguage.code.scriptID != 0");
-    m_texts.Clear();
-    m_language.code = code;
+    ForgetTexts(code);
     std::unique_ptr<TFile> file = FindFile(&code, false);
     return file && LoadLanguageData(std::move(file));
 }
@@ -221,11 +220,21 @@ bool CStringResourceManager::SetCurrentLanguageFile(z48PWTextRef path) {
     return file && LoadLanguageData(std::move(file));
 }
 
+void CStringResourceManager::ForgetTexts(const TLanguageCode& newLanguage) {
+    z48PMutexLock lock(m_textLock);
+    m_texts.Clear();
+    m_language.code = newLanguage;
+}
+
 bool CStringResourceManager::LoadLanguageData(std::unique_ptr<TFile> file) {
-    m_language = file->header.language;
     m_uiTexts = file->header.uiTexts;
     m_path = file->stream.GetPath();
-    const bool loaded = m_texts.Load(file->stream);
+    bool loaded = false;
+    {
+        z48PMutexLock lock(m_textLock);
+        m_language = file->header.language;
+        loaded = m_texts.Load(file->stream);
+    }
     file.reset();
     z48PWalkList<IStringResourceListener>::CCursor cursor(m_listeners);
     while (IStringResourceListener* listener = cursor.Next()) listener->OnTextsLoaded();
@@ -252,6 +261,16 @@ int32_t CStringResourceManager::FindAvailableByLanguage(int32_t code) const {
 const char16_t* CStringResourceManager::GetString(int32_t id) const {
     const char16_t* text = FindString(id);
     return text ? text : kNoText;
+}
+
+z48PWString CStringResourceManager::GetText(int32_t id) const {
+    z48PMutexLock lock(m_textLock);
+    return z48PWString(GetString(id));
+}
+
+TLanguageCode CStringResourceManager::GetLanguage() const {
+    z48PMutexLock lock(m_textLock);
+    return m_language.code;
 }
 
 const char16_t* CStringResourceManager::GetCountryName(int32_t code) const {

@@ -4,16 +4,16 @@
 // 0, and behind them those of the host. The manager lists the installed languages, loads the file that serves a wanted
 // language best, and knows the names of countries and languages.
 //
-// Engine thread only. A text lives until another language is loaded.
+// Engine thread only, but for the operations of IUIString. A text lives until another language is loaded.
 #pragma once
 
 #include <memory>
 
 #include "Engine/Api/StringResources.h"
 #include "Engine/StringRes/TextTable.h"
-#include "Platform/DString.h"
-#include "Platform/LanguageCode.h"
+#include "Engine/StringRes/UIString.h"
 #include "Platform/StringImpl.h"
+#include "Platform/ThreadSync.h"
 #include "Platform/WalkList.h"
 #include "Platform/Z48Std.h"
 
@@ -24,7 +24,7 @@ public:
     virtual void OnTextsLoaded() = 0;
 };
 
-class CStringResourceManager final : public z48PHeapObject, public z48Api::IStringResources {
+class CStringResourceManager final : public z48PHeapObject, public z48Api::IStringResources, public IUIString {
 public:
     struct TLanguage {
         TLanguageCode code;
@@ -64,6 +64,10 @@ public:
     // A text of the engine. When there is none, "ERROR" or null.
     const char16_t* GetString(int32_t id) const;
     const char16_t* FindString(int32_t id) const { return m_texts.Find(static_cast<uint32_t>(id)); }
+    // Any thread.
+    z48PWString GetText(int32_t id) const override;
+    TLanguageCode GetLanguage() const override;
+
     // By the letters as TLanguageCode packs them. Null when there is no such country.
     const char16_t* GetCountryName(int32_t code) const;
     // Of a category of places; the given name when the language has none.
@@ -89,7 +93,10 @@ private:
     std::unique_ptr<TFile> OpenFile(z48PWTextRef path) const;
     void AddAvailable(const TLanguage& language);
     bool LoadLanguageData(std::unique_ptr<TFile> file);
+    void ForgetTexts(const TLanguageCode& newLanguage);
 
+    // Held while the texts and their language change, and by other threads that read them. Nothing is locked meanwhile.
+    mutable z48PMutex m_textLock;
     TLanguage m_language;
     z48PWString m_path;  // of its file
     CTextTable m_texts;
