@@ -4,6 +4,7 @@
 #include "Platform/Platform.h"
 #include "Platform/System.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Routing/StoredRoute.h"
 
 using z48Platform::ESubsystem;
 
@@ -18,15 +19,23 @@ CSearchSys::TWorkBuffers::~TWorkBuffers() {
     if (references != 0) Z48_LOG(Error, "~C3DFile() Forced delete");
 }
 
+CSearchSys::CSearchSys() : m_route(new TStoredRoute) {}
+CSearchSys::~CSearchSys() = default;
+
 bool CSearchSys::Create() {
-    CSearchSys* created = new CSearchSys;
-    z48Platform::SetSubsystemSlot(ESubsystem::Search, created);
-    return created != nullptr;
+    std::unique_ptr<CSearchSys> created(new CSearchSys);
+    if (!created || !created->m_route) return false;
+    z48Platform::SetSubsystemSlot(ESubsystem::Search, created.release());
+    return true;
 }
 
 void CSearchSys::Destroy() {
     delete GetInstance();
     z48Platform::SetSubsystemSlot(ESubsystem::Search, nullptr);
+}
+
+void CSearchSys::ResetSharedRoute() {
+    *m_route = TStoredRoute();
 }
 
 CSearchSys* CSearchSys::GetInstance() {

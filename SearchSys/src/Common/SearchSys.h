@@ -1,10 +1,11 @@
-// What routes and searches share: large buffers for each map, which outlive the single run.
+// What routes and searches share: large buffers for each map, which outlive the single run, and the last route.
 #pragma once
 
 #include "Platform/BuffSystem.h"
 #include "Platform/Z48Std.h"
 
 class C3DFile;
+struct TStoredRoute;
 
 // The three buffers of a search. One run at a time uses those of a map.
 class CAlgorithmsBuffer {
@@ -37,15 +38,23 @@ public:
     static bool Create();
     static void Destroy();
     static CSearchSys* GetInstance();
+    ~CSearchSys();
 
     TWorkBuffers& GetWorkBuffers(uint32_t mapId) {
         z48PMutexLock lock(m_lock);
         return m_workBuffers[mapId];
     }
+    TStoredRoute& GetStoredRoute() { return *m_route; }
+    // There is none afterwards.
+    void ResetSharedRoute();
+
     // Held while a map file is made, counted or given back. Nothing else is locked meanwhile.
     z48PMutex& GetLock() { return m_lock; }
 
 private:
+    CSearchSys();
+
+    std::unique_ptr<TStoredRoute> m_route;
     z48PMutex m_lock;
     z48std::map<uint32_t, TWorkBuffers> m_workBuffers Z48_GUARDED_BY(m_lock);
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "SearchSys/src/Routing/StoredRoute.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 
@@ -31,6 +32,29 @@ TEST_F(SearchSys, KeepsBuffersForEachMap) {
     EXPECT_TRUE(work.GetBuffer(CAlgorithmsBuffer::EBUF_DATA).empty());
     CSearchSys::Destroy();
     EXPECT_EQ(CSearchSys::GetInstance(), nullptr);
+}
+
+TEST_F(SearchSys, KeepsTheLastRoute) {
+    for (int64_t granted = 0; granted < 2; ++granted) {
+        HeapRefusal refusal(granted);
+        EXPECT_FALSE(CSearchSys::Create());
+    }
+    EXPECT_EQ(CSearchSys::GetInstance(), nullptr);
+    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys& search = *CSearchSys::GetInstance();
+    TStoredRoute& route = search.GetStoredRoute();
+    route.key = 12;
+    route.links.resize(3);
+    route.result.currentTurn = 1;
+    route.info.usesTraffic = false;
+    EXPECT_TRUE(route.waypoints.InsertWaypoint(CBaseWaypoint(), 0));
+    search.ResetSharedRoute();
+    EXPECT_EQ(route.key, 0u);
+    EXPECT_TRUE(route.links.empty());
+    EXPECT_EQ(route.result.currentTurn, -1);
+    EXPECT_TRUE(route.info.usesTraffic);
+    EXPECT_EQ(route.waypoints.GetCount(), 0);
+    CSearchSys::Destroy();
 }
 
 }  // namespace

@@ -1,0 +1,46 @@
+// The road links that a route runs over.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Envelope.h"
+#include "Platform/Z48Std.h"
+#include "SearchSys/src/Common/MapRecords.h"
+#include "SearchSys/src/Routing/WayPoint.h"
+
+struct TLinkPathData {
+    static constexpr uint8_t kUnknownClass = 15;
+
+    enum EFlags : uint16_t {
+        AgainstLink = 0x0002,  // from the link's end to its start
+        Restricted = 0x0020,   // closed to the route's transport mode, or only open to those who live there
+        InMapUnits = 0x0040,   // box and firstPoint are absolute; they begin as map-relative ones
+        TollRoad = 0x1000,
+        RoadBlock = 0x2000,
+    };
+
+    TLinkRef link;
+    recti box;               // of the part that the route uses
+    vec2i firstPoint;        // in the direction of travel
+    int32_t linkLength = 0;  // metres, of the whole link
+    int32_t distance = 0;    // metres, travelled on it
+    int32_t time = 0;        // seconds, with those that the turn into it takes
+    int32_t nextTurn = -1;   // the path segment that holds it
+    // The links that meet where the route leaves this one, among those that its engine keeps.
+    uint32_t firstConnection = 0;
+    uint8_t connectionCount = 0;
+    int16_t waypoint = TWaypointMatchData::kNoNumber;
+    uint16_t flags = 0;
+    // Side roads where the route enters the link.
+    uint8_t rightTurns = 0;
+    uint8_t leftTurns = 0;
+    uint8_t roadClass = kUnknownClass;
+    uint8_t trafficClass = 0;  // of a road block
+    uint8_t speed = 0;         // km/h
+    // Turns to the same side up to the next manoeuvre: all, and those that are easily taken for it.
+    uint8_t sameTurns = 0;
+    uint8_t likelySameTurns = 0;
+};
+
+// In reverse order of travel: the first one is that of the destination.
+using CPathLinkArray = z48std::vector<TLinkPathData>;

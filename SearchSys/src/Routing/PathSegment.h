@@ -1,0 +1,93 @@
+// The manoeuvres of a route, with all that guidance tells about them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "Platform/DString.h"
+#include "Platform/Vector2.h"
+#include "Platform/Z48Std.h"
+
+// The lanes before a junction, from left to right.
+struct TLaneInfo {
+    static constexpr int32_t kMostLanes = 15;
+    static constexpr uint16_t kUsable = 0x4000;  // the route may use the lane
+
+    int32_t count = 0;     // 0: the map tells none
+    int32_t distance = 0;  // metres before the junction where they begin
+    bool firstFlag = false;
+    bool secondFlag = false;
+    bool isTargeted = false;  // a signpost tells them for one way out of the junction only
+    bool leftHandTraffic = false;
+    std::array<uint16_t, kMostLanes> lanes{};  // arrows and states as the map has them
+};
+
+// The numbers are also those of their texts.
+enum class EManoeuvre : int32_t {
+    None = 20,
+    Start = 21,    // of the way from a waypoint to the next
+    Arrival = 22,  // at a waypoint
+    Unset = 23,
+    TurnRight = 24,
+    TurnLeft = 25,
+    BearLeft = 26,
+    BearRight = 27,
+    SharpRight = 28,
+    SharpLeft = 29,
+    LeaveRoundabout = 30,
+    Silent = 31,
+    TurnAroundRight = 32,
+    TurnAroundLeft = 33,
+    ExitRight = 34,
+    ExitLeft = 38,
+    LeaveRoundaboutLeftHand = 39,
+    EnterRoundabout = 40,
+    Continue = 41,
+    Ferry = 42,
+    TrainFerry = 43,
+    LeftThenRight = 46,
+    RightThenLeft = 47,
+    KeepLeft = 48,
+    KeepRight = 49,
+};
+
+struct TPathSegment {
+    static constexpr double kUnknownAngle = INT32_MAX;
+    static constexpr uint8_t kNoClass = 0xFF;
+
+    enum EFlags : uint8_t { OntoRestrictedLink = 0x01, DrawFlag = 0x02, TurnOff = 0x04 };
+
+    EManoeuvre kind = EManoeuvre::Unset;
+    vec2i position{-1, -1};  // map-relative
+    double angle = 0;        // the bearing with which the route arrives
+    int32_t link = -1;       // of the path, where the manoeuvre begins
+    uint8_t flags = 0;
+    uint8_t roadClassBefore = kNoClass;
+    uint8_t roadClassAfter = kNoClass;
+    int32_t exitNumber = -1;    // of a roundabout, from 1 on
+    int32_t nextWaypoint = -1;  // the segment that arrives there
+    TLaneInfo lanes;
+
+    z48PWString text;
+    z48PWString road;  // taken afterwards
+    z48PWString roadVoice;
+    z48PWString sign;
+    z48PWString signVoice;
+    z48PWString country;  // ISO 3166, three letters
+
+    // In metres and seconds.
+    uint32_t distance = 0;  // to the next manoeuvre
+    uint32_t time = 0;
+    uint32_t distanceFromStart = 0;
+    uint32_t timeFromStart = 0;
+
+    // What hinders the traffic on the way to the next manoeuvre.
+    int32_t trafficClass = -1;       // none
+    uint8_t trafficPercent = 0;      // of the speed that is lost
+    vec2i trafficPosition{-1, -1};   // in absolute map units
+    uint32_t distanceToTraffic = 0;  // from this manoeuvre
+    z48PWString trafficText;
+};
+
+// In the order of travel.
+using CPathSegmentArray = z48std::vector<TPathSegment>;
