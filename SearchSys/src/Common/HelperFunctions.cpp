@@ -227,7 +227,7 @@ void CHelperFunctions::FormatDuration(z48PWStringBase& text, uint32_t seconds, c
     }
 }
 
-void CHelperFunctions::FormatPosition(z48PWStringBase& text, const vec2i& place) {
+void CHelperFunctions::FormatPositionText(z48PWStringBase& text, const vec2i& place) {
     text.Format(u"%.2f %s  %.2f %s", place.x / 100000.0, place.x < 0 ? u"W" : u"E", place.y / 100000.0,
                 place.y < 0 ? u"S" : u"N");
 }

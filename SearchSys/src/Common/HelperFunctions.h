@@ -48,7 +48,7 @@ public:
     // "2 h 5 min" without the seconds or "5 min 30 s". Empty for no time at all.
     static void FormatDuration(z48PWStringBase& text, uint32_t seconds, const IUIString& strings);
     // "-1.50 W  48.50 N", of an absolute place.
-    static void FormatPosition(z48PWStringBase& text, const vec2i& place);
+    static void FormatPositionText(z48PWStringBase& text, const vec2i& place);
 
     // Names.
 

@@ -40,11 +40,20 @@ void CSSWaypoints::Notify(EChange change, ERoute route) {
     m_isChanged = true;
 }
 
+bool CSSWaypoints::Store(TWayPoint&& waypoint, int32_t index) {
+    try {
+        m_waypoints.insert(m_waypoints.begin() + index, std::move(waypoint));
+        return true;
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
 bool CSSWaypoints::InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) {
     TWayPoint inserted(waypoint);
     // A text that there was no memory for is empty.
-    bool isWhole = inserted.LooksLike(waypoint);
-    if (m_owner && isWhole) {
+    const bool isWhole = inserted.LooksLike(waypoint);
+    if (m_owner) {
         if (inserted.iconId == CBaseWaypoint::kUnset) inserted.iconId = kWaypointIcon;
         const bool mayName = waypoint.flags & CBaseWaypoint::NamedByMap;
         if (!Z48_LOG_UNLESS(m_owner->MatchWaypoint(inserted, mayName), "InsertWaypoint(): SetWaypointData() failed!")) {
@@ -55,12 +64,10 @@ bool CSSWaypoints::InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) 
         Z48_LOG(Error, "InsertWaypoint(): Invalid insertion index(%i)!", index);
         index = std::clamp(index, 0, GetCount());
     }
-    try {
-        if (isWhole) m_waypoints.insert(m_waypoints.begin() + index, std::move(inserted));
-    } catch (const std::bad_alloc&) {
-        isWhole = false;
+    if (!Z48_LOG_UNLESS(isWhole && Store(std::move(inserted), index),
+                        "InsertWaypoint(): failed! Stl allocation error!")) {
+        return false;
     }
-    if (!Z48_LOG_UNLESS(isWhole, "InsertWaypoint(): failed! Stl allocation error!")) return false;
     if (m_owner && waypoint.flags & CBaseWaypoint::RenumbersRoute) {
         int16_t number = 0;
         for (TWayPoint& at : m_waypoints) at.match.number = number++;

@@ -1,4 +1,4 @@
-// The one kind of waypoint list there is.
+// The waypoint list, and what it asks of the route that it belongs to.
 #pragma once
 
 #include <utility>
@@ -15,13 +15,14 @@ public:
 
     virtual ~IWaypointsOwner() = default;
 
-    // Finds the nearest road. False when the map can't be read; far from all roads the waypoint is merely not routable.
+    // Finds the nearest road, after which it may name the waypoint. False when the map can't be read; far from all
+    // roads the waypoint is merely not routable.
     virtual bool MatchWaypoint(TWayPoint& waypoint, bool mayName) = 0;
     // In absolute map units.
     virtual bool IsPointInMap(const vec2i& position) = 0;
     virtual TWayPoint* GetGPSWaypoint() = 0;
 
-    // The route no longer fits its waypoints.
+    // The route no longer fits its waypoints, and the position has to be matched with it anew.
     virtual void ClearPath() = 0;
     virtual void ResetMatcher() = 0;
     // Told last, when the list is as it will stay.
@@ -73,6 +74,7 @@ private:
     using EChange = IWaypointsOwner::EChange;
 
     bool IsInside(int32_t index) const { return index >= 0 && index < GetCount(); }
+    bool Store(TWayPoint&& waypoint, int32_t index);
     // What becomes of a route whose waypoints change.
     enum class ERoute { Keep, Follow, Clear };
     void Notify(EChange change, ERoute route);

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "Engine/Api/Language.h"
 #include "Engine/ApiImpl/LanguageCodeImpl.h"
 #include "Platform/Platform.h"
@@ -204,6 +207,24 @@ TEST_F(StringResources, TellWhoListens) {
     m_texts.RemoveListener(&listener);
     m_texts.SetCurrentLanguage(kGerman);
     EXPECT_EQ(listener.calls, 1);
+}
+
+// Route calculation and guidance read texts while the user chooses another language.
+TEST_F(StringResources, ConcurrentThreadsReadWholeTexts) {
+    ASSERT_TRUE(Open());
+    std::atomic<bool> isDone = false;
+    size_t wrong = 0;
+    std::thread reader([&] {
+        while (!isDone) {
+            const std::string text = Narrow(m_texts.GetText(285).c_str());
+            wrong += text != "eng285" && text != "deu285" && text != "ERROR";
+            wrong += m_texts.GetLanguage().language == 0;
+        }
+    });
+    for (int i = 0; i < 40; ++i) EXPECT_TRUE(m_texts.SetCurrentLanguage(i % 2 ? kEnglish : kGerman));
+    isDone = true;
+    reader.join();
+    EXPECT_EQ(wrong, 0u);
 }
 
 }  // namespace

@@ -219,7 +219,7 @@ TEST_F(Helpers, DistancesAreRoundedAsGuidanceTellsThem) {
     EXPECT_EQ(ToText(text), u"0.19 mi");
     CHelperFunctions::FormatDistance(text, 1500, false, strings, strings.GetLanguage());
     EXPECT_EQ(ToText(text), u"1,50 km");
-    CHelperFunctions::FormatPosition(text, {-150000, 4850000});
+    CHelperFunctions::FormatPositionText(text, {-150000, 4850000});
     EXPECT_EQ(ToText(text), u"-1.50 W  48.50 N");
 }
 
