@@ -67,8 +67,9 @@ z48PWTextRef CNodData::GetFullName(CMapDB& map) {
 }
 
 bool CNodData::HasText(CMapDB& map, z48PWTextRef text) {
-    const auto holds = [&](z48PWTextRef name) { return z48PWString(name).FindNoCase(text) >= 0; };
-    return holds(GetName(map)) || holds(GetFullName(map));
+    GetName(map);
+    GetFullName(map);
+    return m_pName && (m_pName->shown.FindNoCase(text) >= 0 || m_pName->full.FindNoCase(text) >= 0);
 }
 
 void CNodData::GetString(CMapDB& map, z48PWStringBase& text, CMapDB::EMarkedPart markedPart) const {

@@ -133,6 +133,10 @@ void WriteAreas(SampleMap& map);
 void WriteNodes(SampleMap& map);
 // The record of a district; those above it are in the tile already.
 std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district);
+// Where a district stands in the administrative tree of the map. 0 means none there.
+constexpr uint32_t GetTreeOffset(int32_t district) {
+    return static_cast<uint32_t>(district) + 1;
+}
 
 // The location search, the places of traffic messages, and the long stretches of road that route calculation takes in
 // one step.

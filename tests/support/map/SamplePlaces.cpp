@@ -117,5 +117,5 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
     to.WriteCompact(map.AddName(tile, region.districts[district].name) << 1 | hasExtra);
     if (hasExtra) to.Write<uint8_t>(0xAB);
     to.Write<uint8_t>(region.country).Write<uint8_t>(static_cast<uint8_t>(levels << 3 | (above.size() + 1)));
-    return to.WriteBytes(parents.bytes).WriteCompact(static_cast<uint32_t>(district)).bytes;
+    return to.WriteBytes(parents.bytes).WriteCompact(GetTreeOffset(district)).bytes;
 }

@@ -257,7 +257,7 @@ TEST_F(NearestLink, TellsTheDistrict) {
         TNearestArea area;
         ASSERT_TRUE(m_file.FindNearestAdmin(place, area, goesOn, false));
         EXPECT_EQ(area.regionKey, m_region.country);
-        EXPECT_EQ(area.treeOffset, static_cast<uint32_t>(m_region.streets[street].district));
+        EXPECT_EQ(area.treeOffset, GetTreeOffset(m_region.streets[street].district));
         EXPECT_FALSE(m_file.FindNearestAdmin(place, area, isCancelled, false));
     }
     TNearestArea none;
