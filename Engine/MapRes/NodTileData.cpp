@@ -125,13 +125,19 @@ void CNodTileData::ClearNames() {
     for (CNodData& node : m_nodes) node.ClearName();
 }
 
+bool CNodTileData::CullType(uint32_t type, const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation) {
+    bool hasStation = false;
+    for (CNodData& node : GetNodes(type)) {
+        node.visible = IsVisible(node, type, view, map, tileInView, relation);
+        hasStation |= node.visible && node.kind == CNodData::WeatherStation;
+    }
+    return hasStation;
+}
+
 bool CNodTileData::Culling(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation) {
     bool hasStation = false;
     for (uint32_t type = 0; type < m_nbNodeTypes; ++type) {
-        for (CNodData& node : GetNodes(type)) {
-            node.visible = IsVisible(node, type, view, map, tileInView, relation);
-            hasStation |= node.visible && node.kind == CNodData::WeatherStation;
-        }
+        hasStation |= CullType(type, view, map, tileInView, relation);
     }
     return hasStation;
 }
@@ -139,10 +145,7 @@ bool CNodTileData::Culling(const IMapView& view, CMapDB& map, bool tileInView, E
 bool CNodTileData::CullingPOIs(const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation) {
     bool hasStation = false;
     for (const uint32_t type : {SimplePoi, ImportantPoi, Information}) {
-        for (CNodData& node : GetNodes(type)) {
-            node.visible = IsVisible(node, type, view, map, tileInView, relation);
-            hasStation |= node.visible && node.kind == CNodData::WeatherStation;
-        }
+        hasStation |= CullType(type, view, map, tileInView, relation);
     }
     return hasStation;
 }

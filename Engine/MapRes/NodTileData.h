@@ -38,6 +38,8 @@ public:
     void ClearNames();
 
 private:
+    bool CullType(uint32_t type, const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation);
+
     z48std::vector<CNodData> m_nodes;
     std::array<uint32_t, m_nbNodeTypes + 1> m_begins{};  // of the types
 };
