@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Engine/StringRes/UIString.h"
 #include "Platform/Log.h"
 #include "Platform/Numbers.h"
 #include "SearchSys/src/Common/SearchSys.h"
@@ -47,6 +48,10 @@ bool C3DFile::Init(IReader* reader, IUIString* uiString) {
     m_distances.Init(reader ? &reader->GetMapBaseValues() : nullptr);
     m_initialised = true;
     return true;
+}
+
+z48PWString C3DFile::GetStringUI(int32_t id) const {
+    return m_uiString ? m_uiString->GetText(id) : z48PWString();
 }
 
 bool C3DFile::IsPointTileAvailable(const vec2i& place) const {

@@ -36,6 +36,10 @@ public:
     void SetReader(IReader* reader) { m_reader = reader; }
     IReader* GetReader() const { return m_reader; }
     IUIString* GetUIString() const { return m_uiString; }
+    // A text of the user interface; empty without a table of them.
+    z48PWString GetStringUI(int32_t id) const;
+    // Whether tiles that are missing now may still arrive.
+    bool IsRoutingDataOptional() const { return !m_reader || m_reader.load()->LoadsTilesOnDemand(); }
     bool IsInitialised() const { return m_initialised; }
     void ReleaseThread() { m_threads.Release(); }
 

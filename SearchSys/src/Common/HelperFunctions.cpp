@@ -273,6 +273,13 @@ int32_t CHelperFunctions::_ProcessLinkName(z48PWStringBase& name, const TNamedLi
     return count;
 }
 
+void CHelperFunctions::TruncateName(z48PWStringBase& name) {
+    constexpr int32_t kLongest = 127;
+    if (name.GetLength() <= kLongest) return;
+    name.SetLength(kLongest - 3);
+    name.Append(u"...");
+}
+
 void CHelperFunctions::StripNamePrefix(z48PWStringBase& text) {
     const int32_t mark = std::max(text.FindChar(u'}'), text.FindChar(u'>'));
     if (mark <= 0) return;
@@ -334,6 +341,17 @@ void CHelperFunctions::ReformatList(z48PWStringBase& list, char16_t separator, c
         joined.Append(item);
     }
     list.Assign(joined);
+}
+
+uint32_t CHelperFunctions::HexToUInt(z48PWTextRef text) {
+    Z48_ASSERT_AS(text.size() <= 8, "lenStr <= 8");
+    uint32_t value = 0;
+    for (const char16_t unit : text.View()) {
+        const size_t digit = std::u16string_view(u"0123456789ABCDEFabcdef").find(unit);
+        if (!Z48_ASSERT_AS(digit != std::u16string_view::npos, "false")) return 0;
+        value = value << 4 | static_cast<uint32_t>(digit < 16 ? digit : digit - 6);
+    }
+    return value;
 }
 
 int32_t CHelperFunctions::MapCategoryCode(int32_t kind, int32_t defaultCode) {

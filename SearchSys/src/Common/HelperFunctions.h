@@ -69,6 +69,8 @@ public:
     // Receives as many road numbers as there is room for. A link that can't be read leaves the name as it is.
     static int32_t _ProcessLinkName(z48PWStringBase& name, const TNamedLink* source = nullptr,
                                     std::span<TRoadNumber> numbers = {});
+    // Cuts a name that is too long for waypoints and ends it with "...".
+    static void TruncateName(z48PWStringBase& name);
     // Takes away a mark ('}' or '>') and what stands before it.
     static void StripNamePrefix(z48PWStringBase& text);
     // Takes away the items before the first one that does not begin with such a digit, and then a leading '0'.
@@ -78,6 +80,8 @@ public:
     // Splits a list, trims its items and joins those that are not empty: "[a;  ;b]" becomes "a, b".
     static void ReformatList(z48PWStringBase& list, char16_t separator, char16_t newSeparator, bool dropBrackets);
 
+    // Of a text that holds nothing else; otherwise 0. Of more than eight digits the last ones count.
+    static uint32_t HexToUInt(z48PWTextRef text);
     // The icon for a kind of search result; the default for kinds that have icons of their own.
     static int32_t MapCategoryCode(int32_t kind, int32_t defaultCode);
 };

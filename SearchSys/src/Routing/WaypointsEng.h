@@ -45,7 +45,7 @@ public:
     virtual TWayPoint* GetWaypoint(int32_t index) = 0;
     // Fails when the waypoint can't be matched with the road network, which is no matter of how far the next road is.
     virtual bool InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) = 0;
-    // The route is kept only when it is not to be updated.
+    // Whoever passes a waypoint removes it without an update: the route stays as it is then.
     virtual bool RemoveWaypoint(int32_t index, bool updateRoute) = 0;
     virtual bool RemoveAllWaypoints() = 0;
     // Those in between move up by one.
@@ -59,8 +59,9 @@ public:
 
     // Whether a route could begin or end at a waypoint, which is not inserted.
     virtual bool TestWaypoint(const CBaseWaypoint& waypoint, bool& matched) = 0;
+    // Matches a waypoint anew.
     virtual bool SetWaypointData(int32_t index) = 0;
-    // Those inside the map that have found no road so far.
+    // The same for those inside the map that have found no road so far.
     virtual bool RematchWaypoints() = 0;
 
     // Where the vehicle is: the start of every recalculation. It belongs to the route, not to the list.

@@ -87,6 +87,7 @@ TEST_F(Helpers, RoadNumbersOfTaiwanAreToldInWords) {
         EXPECT_GT(CHelperFunctions::_ProcessLinkName(name, &source), 0);
         EXPECT_EQ(ToText(name), at.shown);
     }
+    EXPECT_EQ(map.GetStringUI(71), u"Road");
     z48PWString name(u"11");
     const CHelperFunctions::TNamedLink damaged{map, {1 << 30, road.tile}, 0, 0, u"TWN"};
     EXPECT_EQ(CHelperFunctions::_ProcessLinkName(name, &damaged), -1);
@@ -103,6 +104,25 @@ TEST_F(Helpers, NamesLoseTheMarkBeforeThem) {
     z48PWString list(u"[a b; ;c;\r]");
     CHelperFunctions::ReformatList(list, u';', u',', true);
     EXPECT_EQ(ToText(list), u"a b, c");
+}
+
+TEST_F(Helpers, LongNamesEndInDots) {
+    z48PWString name(128, u'x');
+    CHelperFunctions::TruncateName(name);
+    EXPECT_EQ(name, z48PWString(124, u'x') + u"...");
+    name = z48PWString(127, u'x');
+    CHelperFunctions::TruncateName(name);
+    EXPECT_EQ(name, z48PWString(127, u'x'));
+}
+
+TEST_F(Helpers, HexadecimalTexts) {
+    const struct {
+        const char16_t* text;
+        uint32_t value;
+    } kCases[] = {{u"1A", 26}, {u"ff", 255}, {u"FFFFFFFF", UINT32_MAX},
+                  {u"", 0},    {u"1G", 0},   {u"123456789", 0x23456789}};
+    for (const auto& at : kCases) EXPECT_EQ(CHelperFunctions::HexToUInt(at.text), at.value);
+    EXPECT_EQ(m_log.Count("lenStr <= 8"), 1u);
 }
 
 TEST_F(Helpers, HouseNumbersLoseTheRoadNumbersBeforeThem) {
