@@ -29,8 +29,7 @@ bool CSceneMgr::Init() {
     if (!InitMapCaches()) return false;
     if (!Z48_LOG_UNLESS(InitWorldMap(), "World map init failed!")) return false;
     Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error initializing surface renderer!");
-    return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed") &&
-           Z48_LOG_UNLESS(InitLayers(), "Layers manager init default data failed");
+    return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
 }
 
 bool CSceneMgr::LoadStringResources() {
@@ -61,9 +60,6 @@ bool CSceneMgr::InitSurfaceRenderer() {
     Z48_UNBUILT(true);
 }
 bool CSceneMgr::InitCompassRenderer() {
-    Z48_UNBUILT(true);
-}
-bool CSceneMgr::InitLayers() {
     Z48_UNBUILT(true);
 }
 

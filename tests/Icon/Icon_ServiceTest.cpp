@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "Engine/Api/RenderContext.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Icon/Icon_Id.h"
+#include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/TestPlatform.h"
 
@@ -15,36 +15,7 @@ namespace {
 
 using EEncoding = IRenderContext::EEncoding;
 
-// A bitmap of the host's.
-class Bitmap : public IBitmap {
-public:
-    Bitmap(int32_t width, int32_t height, EEncoding encoding, uint8_t fill = 0)
-        : m_size{width, height},
-          m_encoding(encoding),
-          m_pixels(static_cast<size_t>(GetBytes() * width * height), fill) {}
-
-    EEncoding Encoding() const override { return m_encoding; }
-    TRect Viewport() const override { return {0, 0, m_size.width, m_size.height}; }
-    uint8_t* Begin() override { return m_pixels.empty() ? nullptr : m_pixels.data(); }
-    void End() override {}
-    TScreenSize Size() const override { return m_size; }
-    int32_t GetAlignment() const override { return 1; }
-
-    // The bytes of a pixel, the first one lowest.
-    uint32_t Get(int32_t x, int32_t y) const {
-        uint32_t pixel = 0;
-        std::memcpy(&pixel, &m_pixels[static_cast<size_t>((y * m_size.width + x) * GetBytes())],
-                    static_cast<size_t>(GetBytes()));
-        return pixel;
-    }
-
-private:
-    int32_t GetBytes() const { return m_encoding == EEncoding::Rgb16 ? 2 : m_encoding == EEncoding::Rgb24 ? 3 : 4; }
-
-    TScreenSize m_size;
-    EEncoding m_encoding;
-    std::vector<uint8_t> m_pixels;
-};
+using Bitmap = TestBitmap;
 
 // Icons whose left half is of one colour and whose right half is transparent. It keeps count.
 class HalfLoader : public Icon::Loader {
