@@ -307,9 +307,10 @@ TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
     std::atomic<int32_t> good = 0;
     RunTogether(4, [&] {
         const size_t first = next++;
+        m_reader.AttachThread(100, 10, true);
         good += read(first) == alone[first];
         m_file.ReleaseThread();
-        m_reader.map.database.ReleaseThread();
+        m_reader.AttachThread(50, 10, false);
     });
     EXPECT_EQ(good, 4);
     EXPECT_NE(alone[0], 0u);

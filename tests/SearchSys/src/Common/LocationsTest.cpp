@@ -47,7 +47,8 @@ protected:
     }
     const std::string& GetSection(TMapDataTypes kind) {
         std::string& bytes = m_sections[kind];
-        bytes.resize(static_cast<size_t>(m_reader.map.regionParts[kind].size));
+        const auto section = kind == TMapDataTypes::LocationIndex ? TLocationFile::Index : TLocationFile::Words;
+        bytes.resize(m_reader.GetLocationFiles()->GetSections().sections[section].size);
         std::span<uint8_t> to(reinterpret_cast<uint8_t*>(bytes.data()), bytes.size());
         m_reader.ReadMapData(to, 0, kind, {});
         return bytes;

@@ -1,0 +1,217 @@
+#include "Engine/QTMap/QTMapLoader.h"
+
+#include <tuple>
+
+#include "Engine/QTMap/InitMapData.h"
+#include "Platform/Exception.h"
+#include "Platform/Log.h"
+#include "Platform/Unbuilt.h"
+
+namespace {
+
+// What this engine can read.
+constexpr uint16_t kOldestVersion = 101, kNewestVersion = 107;
+
+// Headers in memory: enough for all views and searches of a map.
+constexpr uint32_t kHeaders = 1024;
+
+}  // namespace
+
+// Opening
+
+bool CQTMapLoader::InitLoader_Offbrd(uint32_t mapId, CInitMapData& package) {
+    if (!Z48_LOG_UNLESS(LoadDatabase(mapId, package), "Map data loading failed!")) return false;
+    const CMapBaseValues& map = GetMapBaseValues();
+    CLocalProjection::Init(static_cast<float>(map.west), static_cast<float>(map.north),
+                           static_cast<float>(map.metresPerDegree), static_cast<float>(map.distanceFactor));
+    return Z48_LOG_UNLESS(InitTiles(), "Map init failed!");
+}
+
+bool CQTMapLoader::LoadDatabase(uint32_t mapId, CInitMapData& package) {
+    using enum CInitMapData::EContent;
+    CMapBaseValues values;
+    std::span<const uint8_t> names, block;
+    if (!LoadBaseValues(package, values)) {
+        Z48_LOG(Error, "Error opening map file: Remote map %u", mapId);
+        return false;
+    }
+    if (package.Has(Names) && !package.GetNextData(names)) return false;
+    m_database = std::make_unique<CMapDB>(static_cast<IMapDBOwner&>(*this), values);
+    if (!m_database || !m_database->Init_Offbrd(mapId, names)) return false;
+    m_locations = std::make_unique<CMultiFileLocations>(*m_database, static_cast<ILocationRegions&>(*this));
+
+    if (package.Has(Info)) {
+        const bool isRead = package.GetNextData(block) && m_info.FillOffboardInfo(z48PByteCursor(block));
+        if (!Z48_LOG_UNLESS(isRead, "CreateMap() : FillOffboardInfo Failed")) return false;
+    }
+    if (package.Has(DataBlock)) {
+        const bool isRead = package.GetNextData(block) && z48std::TryResize(m_dataBlock, block.size());
+        if (!Z48_LOG_UNLESS(isRead, "CreateMap() : InitMapData.GetNextData() == NULL with kSendMMD")) return false;
+        std::ranges::copy(block, m_dataBlock.begin());
+    }
+    if (package.Has(Names) && !LoadCodes(package)) return false;
+    return !package.Has(Buildings) ||
+           Z48_LOG_UNLESS(package.GetNextData(block) && LoadBuildings(block), "CreateMap() : LoadBuildingsRes failed");
+}
+
+bool CQTMapLoader::LoadBaseValues(CInitMapData& package, CMapBaseValues& values) {
+    std::span<const uint8_t> block;
+    if (!Z48_LOG_UNLESS(package.Has(CInitMapData::BaseValues), "NULL==pMBV!") || !package.GetNextData(block)) {
+        return false;
+    }
+    z48PByteCursor from(block);
+    if (!values.Read(from)) {
+        m_refusal = DamagedMap;
+        Z48_RAISE(excFileOpen, 0);
+        return false;
+    }
+    if (values.version < kOldestVersion) {
+        m_refusal = MapTooOld;
+        Z48_LOG(Error, "Map version of is too old");
+    } else if (values.version > kNewestVersion) {
+        m_refusal = MapTooNew;
+        Z48_LOG(Error, "Map version of is too new");
+    }
+    if (m_refusal != Accepted) Z48_RAISE(excWrongVersion, 0);
+    return m_refusal == Accepted;
+}
+
+bool CQTMapLoader::LoadCodes(CInitMapData& package) {
+    std::span<const uint8_t> codes;
+    return Z48_LOG_UNLESS(package.GetNextData(codes),
+                          "CreateMap() : InitMapData.GetNextData() == NULL with kSendDecoder") &&
+           Z48_LOG_UNLESS(m_database->LoadRoadCodes(z48PByteCursor(codes)), "CreateMap() : InitRouteHuffman failed") &&
+           Z48_LOG_UNLESS(package.GetNextData(codes),
+                          "CreateMap() : InitMapData.GetNextData() == NULL with kSendDecoder 2") &&
+           Z48_LOG_UNLESS(m_database->LoadNameCodes(z48PByteCursor(codes)), "CreateMap() : InitLocHuffman failed");
+}
+
+bool CQTMapLoader::LoadBuildings(std::span<const uint8_t>) {
+    Z48_UNBUILT(true);
+}
+
+bool CQTMapLoader::InitTiles() {
+    const CMapBaseValues& map = GetMapBaseValues();
+    z48PMutexLock lock(m_lock);
+    return InitMap(map.gridBox, map.topTilesAcross, map.topTilesDown, map.levelCount) && m_headers.Init(kHeaders, 0.7f);
+}
+
+void CQTMapLoader::SetStores(ITileStore& tiles, IMapRegions* regions) {
+    z48PMutexLock lock(m_lock);
+    m_headers.Clear();
+    m_regions = regions ? regions : &m_noRegions;
+    m_database->AttachCaches(&m_caches.GetFiles(), &m_caches.GetRegions(), &tiles);
+}
+
+// Tiles
+
+const TTileHeader* CQTMapLoader::GetTileHeader(TTileId tile) {
+    static const TTileHeader kNotArrived;
+    if (!HasTile(tile)) return nullptr;
+    z48PMutexLock lock(m_lock);
+    if (const auto* entry = m_headers.Find(tile.GetWord())) return &entry->data;
+
+    uint8_t bytes[TTileHeader::kSize];
+    const int32_t read = m_database->ReadMapData_Offbrd(tile, 0, bytes, TMapDataTypes::Tile);
+    if (read <= 0) return &kNotArrived;
+    TTileHeader header;
+    if (!header.Read({bytes, static_cast<size_t>(read)}, tile.GetLevel() == GetDepth()) || header.id != tile) {
+        // It will be asked for again.
+        Z48_LOG(Error, "Invalid grid index m_TileData.m_uiID(%i) != nTileGridId(%i)", tile.GetWord(),
+                header.id.GetWord());
+        return &kNotArrived;
+    }
+    auto* const entry = m_headers.Add(tile.GetWord(), [](const auto&) { return true; });
+    entry->data = header;
+    return &entry->data;
+}
+
+CQTMapLoader::ETileState CQTMapLoader::GetTile(TTileId tile, TTileHeader& header) {
+    z48PMutexLock lock(m_lock);
+    const TTileHeader* const found = GetTileHeader(tile);
+    if (!found) return ETileState::None;
+    header = *found;
+    return !header.id.IsValid() ? ETileState::NotArrived : header.empty ? ETileState::Empty : ETileState::There;
+}
+
+void CQTMapLoader::OnTileStored(TTileId tile, bool updateOnly) {
+    z48PMutexLock lock(m_lock);
+    UnloadTile(tile);
+    const auto requested = m_requested.find(tile);
+    if (requested != m_requested.end()) {
+        const ETileParts arrived = updateOnly ? ETileParts::Buildings : ETileParts::All;
+        requested->second &= static_cast<uint8_t>(~static_cast<uint8_t>(arrived));
+        if (requested->second == 0) m_requested.erase(requested);
+    }
+    m_scene.OnTileReceived(GetMapId(), tile);
+}
+
+void CQTMapLoader::UnloadTile(TTileId tile) {
+    z48PMutexLock lock(m_lock);
+    if (auto* const entry = m_headers.Find(tile.GetWord())) m_headers.Remove(*entry);
+}
+
+// Requests
+
+bool CQTMapLoader::IsOnline() {
+    z48PMutexLock lock(m_lock);
+    return m_scene.IsOnline();
+}
+
+size_t CQTMapLoader::RequestTiles(std::span<const TTileId> tiles, ETileParts parts) {
+    z48PMutexLock lock(m_lock);
+    if (tiles.empty() || !m_scene.IsOnline()) return 0;
+    const auto bits = static_cast<uint8_t>(parts);
+    z48std::vector<TTileId> wanted(tiles.begin(), tiles.end());
+    for (size_t i = 0; parts == ETileParts::All && i < tiles.size(); ++i) {
+        const TTileId zone = m_database->GetZoneLayout().GetZone(tiles[i]).zone;
+        if (zone != tiles[i] && !m_database->IsTileCached(zone)) wanted.push_back(zone);
+    }
+    SortRequestsByPriority(wanted);
+    size_t count = 0;
+    for (const TTileId tile : wanted) {
+        const auto requested = m_requested.find(tile);
+        if (requested == m_requested.end() || !(requested->second & bits)) wanted[count++] = tile;
+    }
+    wanted.resize(count);
+    const size_t taken = wanted.empty() ? 0 : m_scene.RequestTiles(GetMapId(), wanted, parts);
+    wanted.resize(std::min(taken, wanted.size()));
+    for (const TTileId tile : wanted) m_requested[tile] |= bits;
+    return wanted.size();
+}
+
+void CQTMapLoader::SortRequestsByPriority(z48std::vector<TTileId>& tiles) const {
+    std::ranges::sort(tiles);
+    tiles.erase(std::unique(tiles.begin(), tiles.end()), tiles.end());
+    const std::optional<IMapScene::TViewPoint> view = m_scene.GetViewPoint();
+    if (!view) return;
+    const auto priority = [&](TTileId tile) {
+        const vec2d way(CQTMap::GetTileRect(tile).GetCenter() - view->position);
+        const double x = way.x * view->longitudeScale;
+        return std::tuple(tile.GetLevel(), x * x + way.y * way.y);
+    };
+    std::ranges::stable_sort(tiles, {}, priority);
+}
+
+z48std::vector<TTileId> CQTMapLoader::GetMissingTopTiles() {
+    z48std::vector<TTileId> missing;
+    for (const uint32_t level : {0u, 1u}) {
+        ForEachTile(GetMapRect(), level, [&](TTileId tile) {
+            if (HasTile(tile) && !m_database->IsTileCached(tile)) missing.push_back(tile);
+        });
+    }
+    return missing;
+}
+
+bool CQTMapLoader::AreTopTilesLoaded() {
+    return std::ranges::none_of(GetMissingTopTiles(), [](TTileId tile) { return tile.GetLevel() == 0; });
+}
+
+void CQTMapLoader::RequestTopTiles() {
+    RequestTiles(GetMissingTopTiles());
+}
+
+void CQTMapLoader::ResetTileStates() {
+    z48PMutexLock lock(m_lock);
+    m_requested.clear();
+}

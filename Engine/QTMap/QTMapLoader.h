@@ -1,0 +1,171 @@
+// An open map, ready to be read: its package, its database, and what is known of its tiles.
+//
+// Route calculation, positioning and the search read it as IReader, each thread with buffers of its own. All of them
+// share the headers of the tiles, so that a header is read once. A tile that has not arrived is not remembered: it is
+// there as soon as the tile store has it.
+#pragma once
+
+#include <memory>
+
+#include "Engine/MapRes/MapDB.h"
+#include "Engine/QTMap/FileCaches.h"
+#include "Engine/QTMap/MapInfo.h"
+#include "Engine/QTMap/MapScene.h"
+#include "Engine/QTMap/QTMap.h"
+#include "Engine/QTMap/Reader.h"
+#include "Platform/ChunkTable.h"
+
+class CInitMapData;
+
+class CQTMapLoader : public z48PHeapObject,
+                     public CQTMap,
+                     public IReader,
+                     private IMapDBOwner,
+                     private ILocationRegions {
+public:
+    using ETileParts = IMapScene::ETileParts;
+
+    // Why a map is refused, as messages for the user.
+    enum ERefusal : int32_t { Accepted = -1, DamagedMap = 0, MapTooOld = 1, MapTooNew = 2 };
+
+    CQTMapLoader(IMapScene& scene, CFileCaches& caches)
+        : m_scene(scene), m_lock(scene.GetSceneLock()), m_caches(caches) {}
+
+    // Opens the map with its package. To be called once, and before anything else.
+    bool InitLoader_Offbrd(uint32_t mapId, CInitMapData& package);
+    ERefusal GetRefusal() const { return m_refusal; }
+    // What the map reads then. Both must live as long as the map, or until others take their place.
+    void SetStores(ITileStore& tiles, IMapRegions* regions);
+
+    CMapDB& GetMapDBReader() { return *m_database; }
+    const CZ48MapInfo& GetMapInfo() const { return m_info; }
+    // The block of data that the package has for the map's region files.
+    std::span<const uint8_t> GetDataBlock() const { return m_dataBlock; }
+
+    // --- Tiles
+
+    enum class ETileState : uint8_t {
+        None,        // the map has no such tile
+        NotArrived,  // it may come
+        Empty,       // there is nothing in it
+        There,
+    };
+    ETileState GetTile(TTileId tile, TTileHeader& header);
+    // Asks the server for tiles that are missing, the coarsest first and the nearest of them, but for none twice. With
+    // a tile goes the one on whose level its zone begins, which is what is shown instead of it. Answers how many are
+    // on their way now.
+    size_t RequestTiles(std::span<const TTileId> tiles, ETileParts parts = ETileParts::All);
+    // Without the two coarsest levels there is no map to be seen.
+    bool AreTopTilesLoaded();
+    void RequestTopTiles();
+    // What was asked for will not come: the connection has ended.
+    void ResetTileStates();
+
+    // --- For the tile store
+
+    // The stored tile goes away, and with it what was read of it.
+    void UnloadTile(TTileId tile);
+    void OnFileChanged(uint64_t file, int64_t begin, int64_t end) { m_database->InvalidateFileRange(file, begin, end); }
+
+    // --- IReader
+
+    bool AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) override;
+    uint32_t GetMapId() const override { return m_database->GetMapId(); }
+    const CMapBaseValues& GetMapBaseValues() const override { return m_database->GetMapBaseValues(); }
+    int32_t GetDataSupplier() const override;
+    int32_t GetDataVersion() const override { return m_info.GetVersion().third; }
+    bool IsPositionInMap(const vec2i& position) override;
+    const CHuffman& GetRoadCodes() const override { return m_database->GetRoadCodes(); }
+    const CHuffman& GetNameCodes() const override { return m_database->GetNameCodes(); }
+
+    bool LoadsTilesOnDemand() const override { return true; }
+    TTileId GetTileIdAt(const vec2i& position, uint32_t level) override { return CQTMap::GetTileIdAt(position, level); }
+    bool IsTileAvailable(TTileId tile) override { return HasTile(tile) && m_database->IsTileCached(tile); }
+    bool IsTileAvailableAt(const vec2i& position, uint32_t level) override {
+        return IsTileAvailable(GetTileIdAt(position, level));
+    }
+    TSearchSysTileData GetSearchSysTileData(TTileId tile) override;
+    void ClearVisibleTiles() override { m_threads.Get().visible.clear(); }
+    bool CollectVisibleTiles(const recti& rect, const TCollect& how) override;
+    std::span<const TTileId> GetVisibleTiles() override { return m_threads.Get().visible; }
+    TReadMapError ReadMapData(std::span<uint8_t>& to, uint32_t position, TMapDataTypes kind, TTileId tile) override;
+
+    bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) override;
+    bool GetNextUFHeaderRec(TUFHeaderRec& header) override;
+    bool GetPreviousUFHeaderRec(TUFHeaderRec& header) override;
+    CMapDB::TConLinks GetConLinks(uint8_t scheme) const override { return CMapDB::GetConLinks(scheme); }
+
+    z48PWTextRef ReadString(uint32_t position, TTileId tile) override;
+    TNameVariant ReadStringWithVoice(uint32_t position, TTileId tile) override;
+    z48PWTextRef ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart, int32_t* found,
+                                    uint32_t position, TTileId tile) override;
+    z48PWTextRef FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile) override;
+
+    uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile) override;
+    bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
+                           int32_t language) override;
+    bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text) override;
+    bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) override;
+    void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) override;
+
+    int32_t GetRegionCount() override;
+    int32_t GetRegionOfAdmin(const TAdminData& area) override;
+    bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) override;
+    bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength, bool withName,
+                         z48PWStringBase* secondName) override;
+    bool GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) override;
+    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+    bool SelectCountry(int32_t trafficCountry) override;
+    CInstalledMapsList* GetInstalledMapsList() override;
+    IMapLocationFiles* GetLocationFiles() override { return m_locations.get(); }
+
+private:
+    // What each thread has of its own.
+    struct TThread {
+        z48std::vector<TTileId> visible;
+        z48std::vector<TTileId> missing;
+    };
+
+    // Steps of opening.
+    bool LoadDatabase(uint32_t mapId, CInitMapData& package);
+    bool LoadBaseValues(CInitMapData& package, CMapBaseValues& values);
+    bool LoadCodes(CInitMapData& package);
+    bool LoadBuildings(std::span<const uint8_t> header);
+    bool InitTiles();
+
+    bool IsOnline();
+    void CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread);
+    void SortRequestsByPriority(z48std::vector<TTileId>& tiles) const;
+    // Those of the two coarsest levels that have not arrived.
+    z48std::vector<TTileId> GetMissingTopTiles();
+
+    // IMapDBOwner
+    z48PMutex& GetSceneLock() override { return m_lock; }
+    const TTileHeader* GetTileHeader(TTileId tile) override;
+    void OnTileStored(TTileId tile, bool updateOnly) override;
+    bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) override;
+    TLanguageCode GetUserLanguage() const override { return m_scene.GetUserLanguage(); }
+
+    // ILocationRegions
+    bool HasRegions() override { return !GetRegions().empty(); }
+    z48std::vector<TLocationRegion> GetRegions() override;
+    int32_t GetRegionAt(const vec2i& position) override;
+    recti GetTileRect(TTileId tile) override { return CQTMap::GetTileRect(tile); }
+
+    IMapScene& m_scene;
+    z48PMutex& m_lock;  // the scene's
+    CFileCaches& m_caches;
+    std::unique_ptr<CMapDB> m_database;
+    std::unique_ptr<CMultiFileLocations> m_locations;
+    CZ48MapInfo m_info;
+    z48std::vector<uint8_t> m_dataBlock;
+    ERefusal m_refusal = Accepted;
+
+    IMapRegions m_noRegions;
+    IMapRegions* m_regions Z48_GUARDED_BY(m_lock) = &m_noRegions;
+    // Headers of the tiles that were read last.
+    z48PChunkTable<uint32_t, TTileHeader> m_headers Z48_GUARDED_BY(m_lock);
+    // What the server has been asked for, as bits of ETileParts.
+    z48std::unordered_map<TTileId, uint8_t> m_requested Z48_GUARDED_BY(m_lock);
+    CThreadStates<TThread> m_threads;
+};

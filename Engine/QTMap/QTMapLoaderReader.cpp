@@ -1,0 +1,188 @@
+// How route calculation, positioning and the search read an open map; see IReader.
+#include "Engine/QTMap/QTMapLoader.h"
+#include "Platform/Log.h"
+
+bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) {
+    if (!attach && !z48Platform::IsEngineThread()) {
+        m_threads.Release();
+        m_database->ReleaseThread();
+    }
+    z48PMutexLock lock(m_lock);
+    return m_caches.AttachThread(fileChunks, regionChunks, attach);
+}
+
+int32_t CQTMapLoader::GetDataSupplier() const {
+    constexpr uint8_t kLast = 15;
+    return std::min(m_info.GetVersion().first, kLast);
+}
+
+bool CQTMapLoader::IsPositionInMap(const vec2i& position) {
+    z48PMutexLock lock(m_lock);
+    return m_scene.IsPositionInMap(GetMapId(), position);
+}
+
+// Tiles
+
+TSearchSysTileData CQTMapLoader::GetSearchSysTileData(TTileId tile) {
+    TSearchSysTileData data;
+    const ETileState state = GetTile(tile, data.header);
+    if (state == ETileState::None) return data;
+    data.valid = state == ETileState::There;
+    data.finestLevel = tile.GetLevel() == GetDepth();
+    data.rect = CQTMap::GetTileRect(tile);
+    return data;
+}
+
+bool CQTMapLoader::CollectVisibleTiles(const recti& rect, const TCollect& how) {
+    TThread& thread = m_threads.Get();
+    if (!how.add) thread.visible.clear();
+    thread.missing.clear();
+    const recti searched(rect.GetMin(), rect.GetMax());
+    CollectTiles(searched, GetDepth(), how, thread);
+    // The names and areas of the finest tiles lie there, so they have to come, too.
+    if (how.parentLevel && !how.add && GetDepth() > 0 && IsOnline())
+        CollectTiles(searched, GetDepth() - 1, how, thread);
+    if (how.request) RequestTiles(thread.missing);
+    return true;
+}
+
+// The lock is not held all the time: the frame may need it between two tiles.
+void CQTMapLoader::CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread) {
+    const size_t before = how.add ? thread.visible.size() : 0;
+    ForEachTile(rect, level, [&](TTileId tile) {
+        TTileHeader header;
+        const ETileState state = GetTile(tile, header);
+        if (state == ETileState::NotArrived && how.request) thread.missing.push_back(tile);
+        if (state != ETileState::There) return;
+        const auto end = thread.visible.begin() + static_cast<std::ptrdiff_t>(before);
+        if (std::find(thread.visible.begin(), end, tile) == end) thread.visible.push_back(tile);
+    });
+}
+
+IReader::TReadMapError CQTMapLoader::ReadMapData(std::span<uint8_t>& to, uint32_t position, TMapDataTypes kind,
+                                                 TTileId tile) {
+    const int32_t read = m_database->ReadMapData_Offbrd(tile, position, to, kind);
+    to = to.first(static_cast<size_t>(std::max(read, 0)));
+    if (read > 0) return Success;
+    if (read == CMapDB::kNotArrived) return NotThere;
+    Z48_LOG(Error, "CQTMapLoader::ReadMapData: error reading data!");
+    return Failure;
+}
+
+// Names and areas
+
+z48PWTextRef CQTMapLoader::ReadString(uint32_t position, TTileId tile) {
+    return m_database->ReadString_Offbrd(position, tile, CMapDB::EMarkedPart::Drop);
+}
+
+TNameVariant CQTMapLoader::ReadStringWithVoice(uint32_t position, TTileId tile) {
+    return m_database->ReadStringWithVoice(position, tile);
+}
+
+z48PWTextRef CQTMapLoader::ReadStringMatching(z48PWTextRef searchText, int32_t language, bool& fromStart,
+                                              int32_t* found, uint32_t position, TTileId tile) {
+    return m_database->ReadStringMatching(searchText, language, fromStart, found, position, tile);
+}
+
+z48PWTextRef CQTMapLoader::FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t position, TTileId tile) {
+    return m_database->FindNameVariant(text, found, position, tile);
+}
+
+uint8_t CQTMapLoader::GetAdminAreaCtry(uint32_t position, TTileId tile) {
+    return m_database->GetAdminAreaCtry(position, tile);
+}
+
+bool CQTMapLoader::GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
+                                     int32_t language) {
+    return m_database->GetAdminAreaNames(position, tile, names, searchText, language);
+}
+
+bool CQTMapLoader::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form,
+                                    z48PWStringBase& text) {
+    return m_database->GetAdminAreaName(position, tile, form, text);
+}
+
+bool CQTMapLoader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) {
+    TAdminArea area;
+    if (!m_database->ReadAdminArea(position, tile, area)) return false;
+    place = {area.country, area.treeOffset, area.treeType};
+    return true;
+}
+
+void CQTMapLoader::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) {
+    z48PMutexLock lock(m_lock);
+    m_scene.GetWaypointAddressText(waypoint, text);
+}
+
+// Region files
+
+bool CQTMapLoader::FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) {
+    z48PMutexLock lock(m_lock);
+    return m_locations->FindPart(kind, part) || m_regions->FindRegionPart(kind, tile, part);
+}
+
+z48std::vector<TLocationRegion> CQTMapLoader::GetRegions() {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetLocationRegions();
+}
+
+int32_t CQTMapLoader::GetRegionAt(const vec2i& position) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetRegionAt(position);
+}
+
+bool CQTMapLoader::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetUFHeaderRec(tile, header);
+}
+
+bool CQTMapLoader::GetNextUFHeaderRec(TUFHeaderRec& header) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetNextUFHeaderRec(header);
+}
+
+bool CQTMapLoader::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetPreviousUFHeaderRec(header);
+}
+
+int32_t CQTMapLoader::GetRegionCount() {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetRegionCount();
+}
+
+int32_t CQTMapLoader::GetRegionOfAdmin(const TAdminData& area) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetRegionOfAdmin(area);
+}
+
+bool CQTMapLoader::ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->ReadRegionCountry(region, country, withNames, label);
+}
+
+bool CQTMapLoader::ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,
+                                   bool withName, z48PWStringBase* secondName) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->ReadAdminRecord(region, offset, area, recordLength, withName, secondName);
+}
+
+bool CQTMapLoader::GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetAdminPath(region, offset, path, language);
+}
+
+int32_t CQTMapLoader::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetLsdGroupIndex(group, region, count);
+}
+
+bool CQTMapLoader::SelectCountry(int32_t trafficCountry) {
+    z48PMutexLock lock(m_lock);
+    return m_regions->SelectCountry(trafficCountry);
+}
+
+CInstalledMapsList* CQTMapLoader::GetInstalledMapsList() {
+    z48PMutexLock lock(m_lock);
+    return m_regions->GetInstalledMapsList();
+}
