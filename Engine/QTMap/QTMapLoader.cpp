@@ -105,38 +105,58 @@ void CQTMapLoader::SetStores(ITileStore& tiles, IMapRegions* regions) {
 
 // Tiles
 
-const TTileHeader* CQTMapLoader::GetTileHeader(TTileId tile) {
-    static const TTileHeader kNotArrived;
+const CQTMapLoader::TTile* CQTMapLoader::FindTile(TTileId tile) {
+    static const TTile kNotArrived{ETileState::NotArrived, 0, {}};
     if (!HasTile(tile)) return nullptr;
     z48PMutexLock lock(m_lock);
     if (const auto* entry = m_headers.Find(tile.GetWord())) return &entry->data;
-
-    uint8_t bytes[TTileHeader::kSize];
-    const int32_t read = m_database->ReadMapData_Offbrd(tile, 0, bytes, TMapDataTypes::Tile);
-    if (read <= 0) return &kNotArrived;
-    TTileHeader header;
-    if (!header.Read({bytes, static_cast<size_t>(read)}, tile.GetLevel() == GetDepth()) || header.id != tile) {
-        // It will be asked for again.
-        Z48_LOG(Error, "Invalid grid index m_TileData.m_uiID(%i) != nTileGridId(%i)", tile.GetWord(),
-                header.id.GetWord());
-        return &kNotArrived;
-    }
-    auto* const entry = m_headers.Add(tile.GetWord(), [](const auto&) { return true; });
-    entry->data = header;
+    TTile read;
+    if (!ReadTile(tile, read)) return &kNotArrived;
+    read.version = ++m_lastVersion;
+    // A tile that lost its header would be decoded again.
+    auto* entry = m_headers.Add(tile.GetWord(), [](const auto& old) { return !old.data.isLoaded; });
+    if (!entry) entry = m_headers.Add(tile.GetWord(), [](const auto&) { return true; });
+    entry->data = {read, m_loaded.count(tile) != 0};
     return &entry->data;
 }
 
-CQTMapLoader::ETileState CQTMapLoader::GetTile(TTileId tile, TTileHeader& header) {
+bool CQTMapLoader::ReadTile(TTileId tile, TTile& read) {
+    uint8_t bytes[TTileHeader::kSize];
+    const int32_t size = m_database->ReadMapData_Offbrd(tile, 0, bytes, TMapDataTypes::Tile);
+    if (size <= 0) return false;
+    const bool isFinest = tile.GetLevel() == GetDepth();
+    if (!read.header.Read({bytes, static_cast<size_t>(size)}, isFinest) || read.header.id != tile) {
+        // It will be asked for again.
+        Z48_LOG(Error, "Invalid grid index m_TileData.m_uiID(%i) != nTileGridId(%i)", tile.GetWord(),
+                read.header.id.GetWord());
+        return false;
+    }
+    read.state = read.header.empty ? ETileState::Empty : ETileState::There;
+    return true;
+}
+
+const TTileHeader* CQTMapLoader::GetTileHeader(TTileId tile) {
+    const TTile* const found = FindTile(tile);
+    return found ? &found->header : nullptr;
+}
+
+CQTMapLoader::TTile CQTMapLoader::GetTile(TTileId tile) {
     z48PMutexLock lock(m_lock);
-    const TTileHeader* const found = GetTileHeader(tile);
-    if (!found) return ETileState::None;
-    header = *found;
-    return !header.id.IsValid() ? ETileState::NotArrived : header.empty ? ETileState::Empty : ETileState::There;
+    const TTile* const found = FindTile(tile);
+    return found ? *found : TTile();
 }
 
 void CQTMapLoader::OnTileStored(TTileId tile, bool updateOnly) {
     z48PMutexLock lock(m_lock);
-    UnloadTile(tile);
+    auto* const entry = m_headers.Find(tile.GetWord());
+    // Buildings change the header only.
+    TTile read;
+    if (entry && updateOnly && ReadTile(tile, read)) {
+        read.version = entry->data.version;
+        entry->data = {read, entry->data.isLoaded};
+    } else {
+        UnloadTile(tile);
+    }
     const auto requested = m_requested.find(tile);
     if (requested != m_requested.end()) {
         const ETileParts arrived = updateOnly ? ETileParts::Buildings : ETileParts::All;
@@ -151,6 +171,21 @@ void CQTMapLoader::UnloadTile(TTileId tile) {
     if (auto* const entry = m_headers.Find(tile.GetWord())) m_headers.Remove(*entry);
 }
 
+bool CQTMapLoader::IsTileLoaded(TTileId tile) {
+    z48PMutexLock lock(m_lock);
+    return m_loaded.count(tile) != 0;
+}
+
+void CQTMapLoader::SetTileLoaded(TTileId tile, bool isLoaded) {
+    z48PMutexLock lock(m_lock);
+    if (auto* const entry = m_headers.Find(tile.GetWord())) entry->data.isLoaded = isLoaded;
+    if (isLoaded) {
+        m_loaded.insert(tile);
+    } else {
+        m_loaded.erase(tile);
+    }
+}
+
 // Requests
 
 bool CQTMapLoader::IsOnline() {
@@ -161,23 +196,23 @@ bool CQTMapLoader::IsOnline() {
 size_t CQTMapLoader::RequestTiles(std::span<const TTileId> tiles, ETileParts parts) {
     z48PMutexLock lock(m_lock);
     if (tiles.empty() || !m_scene.IsOnline()) return 0;
-    const auto bits = static_cast<uint8_t>(parts);
-    z48std::vector<TTileId> wanted(tiles.begin(), tiles.end());
-    for (size_t i = 0; parts == ETileParts::All && i < tiles.size(); ++i) {
-        const TTileId zone = m_database->GetZoneLayout().GetZone(tiles[i]).zone;
-        if (zone != tiles[i] && !m_database->IsTileCached(zone)) wanted.push_back(zone);
+    m_wanted.clear();
+    for (const TTileId tile : tiles) {
+        const TTileId zone = m_database->GetZoneLayout().GetZone(tile).zone;
+        if (!IsRequested(tile, parts)) m_wanted.push_back(tile);
+        const bool isWithZone = parts == ETileParts::All && zone != tile && !IsRequested(zone, parts);
+        if (isWithZone && !m_database->IsTileCached(zone)) m_wanted.push_back(zone);
     }
-    SortRequestsByPriority(wanted);
-    size_t count = 0;
-    for (const TTileId tile : wanted) {
-        const auto requested = m_requested.find(tile);
-        if (requested == m_requested.end() || !(requested->second & bits)) wanted[count++] = tile;
-    }
-    wanted.resize(count);
-    const size_t taken = wanted.empty() ? 0 : m_scene.RequestTiles(GetMapId(), wanted, parts);
-    wanted.resize(std::min(taken, wanted.size()));
-    for (const TTileId tile : wanted) m_requested[tile] |= bits;
-    return wanted.size();
+    if (m_wanted.empty()) return 0;
+    SortRequestsByPriority(m_wanted);
+    const size_t taken = std::min(m_scene.RequestTiles(GetMapId(), m_wanted, parts), m_wanted.size());
+    for (const TTileId tile : std::span(m_wanted).first(taken)) m_requested[tile] |= static_cast<uint8_t>(parts);
+    return taken;
+}
+
+bool CQTMapLoader::IsRequested(TTileId tile, ETileParts parts) const {
+    const auto requested = m_requested.find(tile);
+    return requested != m_requested.end() && requested->second & static_cast<uint8_t>(parts);
 }
 
 void CQTMapLoader::SortRequestsByPriority(z48std::vector<TTileId>& tiles) const {

@@ -13,6 +13,7 @@
 #include "Engine/QTMap/MapScene.h"
 #include "Engine/QTMap/QTMap.h"
 #include "Engine/QTMap/Reader.h"
+#include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/ChunkTable.h"
 
 class CInitMapData;
@@ -20,6 +21,7 @@ class CInitMapData;
 class CQTMapLoader : public z48PHeapObject,
                      public CQTMap,
                      public IReader,
+                     public ITileStoreOwner,
                      private IMapDBOwner,
                      private ILocationRegions {
 public:
@@ -50,7 +52,14 @@ public:
         Empty,       // there is nothing in it
         There,
     };
-    ETileState GetTile(TTileId tile, TTileHeader& header);
+    struct TTile {
+        ETileState state = ETileState::None;
+        uint32_t version = 0;  // as long as it stays the same, so do the bytes of the tile, but for its buildings
+        TTileHeader header;
+
+        bool HasData() const { return state == ETileState::Empty || state == ETileState::There; }
+    };
+    TTile GetTile(TTileId tile);
     // Asks the server for tiles that are missing, the coarsest first and the nearest of them, but for none twice. With
     // a tile goes the one on whose level its zone begins, which is what is shown instead of it. Answers how many are
     // on their way now.
@@ -61,11 +70,14 @@ public:
     // What was asked for will not come: the connection has ended.
     void ResetTileStates();
 
-    // --- For the tile store
+    // --- ITileStoreOwner
 
-    // The stored tile goes away, and with it what was read of it.
-    void UnloadTile(TTileId tile);
-    void OnFileChanged(uint64_t file, int64_t begin, int64_t end) { m_database->InvalidateFileRange(file, begin, end); }
+    // A view lets go of the tile in its next frame.
+    void UnloadTile(TTileId tile) override;
+    bool IsTileLoaded(TTileId tile) override;
+    void OnFileChanged(uint64_t file, int64_t begin, int64_t end) override {
+        m_database->InvalidateFileRange(file, begin, end);
+    }
 
     // --- IReader
 
@@ -73,7 +85,7 @@ public:
     uint32_t GetMapId() const override { return m_database->GetMapId(); }
     const CMapBaseValues& GetMapBaseValues() const override { return m_database->GetMapBaseValues(); }
     int32_t GetDataSupplier() const override;
-    int32_t GetDataVersion() const override { return m_info.GetVersion().third; }
+    int32_t GetDataVersion() const override { return m_info.version.third; }
     bool IsPositionInMap(const vec2i& position) override;
     const CHuffman& GetRoadCodes() const override { return m_database->GetRoadCodes(); }
     const CHuffman& GetNameCodes() const override { return m_database->GetNameCodes(); }
@@ -119,11 +131,18 @@ public:
     CInstalledMapsList* GetInstalledMapsList() override;
     IMapLocationFiles* GetLocationFiles() override { return m_locations.get(); }
 
+protected:
+    void SetTileLoaded(TTileId tile, bool isLoaded);
+
 private:
     // What each thread has of its own.
     struct TThread {
         z48std::vector<TTileId> visible;
         z48std::vector<TTileId> missing;
+    };
+
+    struct TKnownTile : TTile {
+        bool isLoaded = false;
     };
 
     // Steps of opening.
@@ -135,6 +154,7 @@ private:
 
     bool IsOnline();
     void CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread);
+    bool IsRequested(TTileId tile, ETileParts parts) const Z48_REQUIRES(m_lock);
     void SortRequestsByPriority(z48std::vector<TTileId>& tiles) const;
     // Those of the two coarsest levels that have not arrived.
     z48std::vector<TTileId> GetMissingTopTiles();
@@ -142,6 +162,9 @@ private:
     // IMapDBOwner
     z48PMutex& GetSceneLock() override { return m_lock; }
     const TTileHeader* GetTileHeader(TTileId tile) override;
+    // Null for a tile that the map does not have.
+    const TTile* FindTile(TTileId tile);
+    bool ReadTile(TTileId tile, TTile& read);
     void OnTileStored(TTileId tile, bool updateOnly) override;
     bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) override;
     TLanguageCode GetUserLanguage() const override { return m_scene.GetUserLanguage(); }
@@ -163,9 +186,12 @@ private:
 
     IMapRegions m_noRegions;
     IMapRegions* m_regions Z48_GUARDED_BY(m_lock) = &m_noRegions;
-    // Headers of the tiles that were read last.
-    z48PChunkTable<uint32_t, TTileHeader> m_headers Z48_GUARDED_BY(m_lock);
+    // Headers of the tiles that are shown or were read last.
+    z48PChunkTable<uint32_t, TKnownTile> m_headers Z48_GUARDED_BY(m_lock);
+    uint32_t m_lastVersion Z48_GUARDED_BY(m_lock) = 0;
+    z48std::unordered_set<TTileId> m_loaded Z48_GUARDED_BY(m_lock);
     // What the server has been asked for, as bits of ETileParts.
     z48std::unordered_map<TTileId, uint8_t> m_requested Z48_GUARDED_BY(m_lock);
+    z48std::vector<TTileId> m_wanted Z48_GUARDED_BY(m_lock);  // of one request; its memory stays
     CThreadStates<TThread> m_threads;
 };

@@ -12,8 +12,8 @@ bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool
 }
 
 int32_t CQTMapLoader::GetDataSupplier() const {
-    constexpr uint8_t kLast = 15;
-    return std::min(m_info.GetVersion().first, kLast);
+    constexpr int32_t kLast = 15;
+    return std::min<int32_t>(m_info.version.first, kLast);
 }
 
 bool CQTMapLoader::IsPositionInMap(const vec2i& position) {
@@ -25,9 +25,10 @@ bool CQTMapLoader::IsPositionInMap(const vec2i& position) {
 
 TSearchSysTileData CQTMapLoader::GetSearchSysTileData(TTileId tile) {
     TSearchSysTileData data;
-    const ETileState state = GetTile(tile, data.header);
-    if (state == ETileState::None) return data;
-    data.valid = state == ETileState::There;
+    const TTile found = GetTile(tile);
+    if (found.state == ETileState::None) return data;
+    data.header = found.header;
+    data.valid = found.state == ETileState::There;
     data.finestLevel = tile.GetLevel() == GetDepth();
     data.rect = CQTMap::GetTileRect(tile);
     return data;
@@ -50,8 +51,7 @@ bool CQTMapLoader::CollectVisibleTiles(const recti& rect, const TCollect& how) {
 void CQTMapLoader::CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread) {
     const size_t before = how.add ? thread.visible.size() : 0;
     ForEachTile(rect, level, [&](TTileId tile) {
-        TTileHeader header;
-        const ETileState state = GetTile(tile, header);
+        const ETileState state = GetTile(tile).state;
         if (state == ETileState::NotArrived && how.request) thread.missing.push_back(tile);
         if (state != ETileState::There) return;
         const auto end = thread.visible.begin() + static_cast<std::ptrdiff_t>(before);
@@ -117,8 +117,13 @@ void CQTMapLoader::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWSt
 // Region files
 
 bool CQTMapLoader::FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) {
-    z48PMutexLock lock(m_lock);
-    return m_locations->FindPart(kind, part) || m_regions->FindRegionPart(kind, tile, part);
+    {
+        z48PMutexLock lock(m_lock);
+        if (m_regions->FindRegionPart(kind, tile, part)) return true;
+    }
+    // The location files are the search thread's alone.
+    const bool isForRoutes = kind == TMapDataTypes::ComposedLinks || kind == TMapDataTypes::TrafficPlaces;
+    return !isForRoutes && m_locations->FindPart(kind, part);
 }
 
 z48std::vector<TLocationRegion> CQTMapLoader::GetRegions() {

@@ -8,10 +8,12 @@
 #include "Engine/MapRes/RoaTileData.h"
 #include "Engine/QTMap/InitMapData.h"
 #include "Platform/MemStream.h"
-#include "Platform/Thread.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/RunTogether.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/DiskMap.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
@@ -93,6 +95,34 @@ TEST_F(MapLoader, BeginsWithItsCoarsestTiles) {
     EXPECT_EQ(m_scene.requested[0], top);
 }
 
+TEST_F(MapLoader, ReadsTheTilesThatOnlineModeKeeps) {
+    const TempFolder path;
+    TestOnlineMode onlineMode;
+    CTempTilesFolder folder(onlineMode);
+    folder.SetPath(z48PWString((path / "").c_str()));
+    TTilesDiskCache store(folder);
+    ASSERT_TRUE(store.SetMapLoader(&m_map, m_map.GetMapDBReader().GetZoneLayout()));
+    ASSERT_TRUE(store.Open(m_map.GetMapId(), 1, {}));
+
+    C3DFile file(m_map.GetMapId());
+    file.Init(&m_map, nullptr);
+    const auto read = [&] {
+        std::vector<uint32_t> lengths;
+        TLinkRoutingData route;
+        for (const SampleMap::LinkPlace& place : m_map.map.files.linkPlaces) {
+            const bool isRead = file.ReadLinkRouteData(route, {place.record, place.tile}) && route.available;
+            lengths.push_back(isRead ? route.nValue : 0);
+        }
+        return lengths;
+    };
+    const std::vector<uint32_t> expected = read();
+    m_map.SetStores(store, nullptr);
+    EXPECT_EQ(read(), std::vector<uint32_t>(expected.size()));
+    for (const auto& [tile, content] : m_map.map.files.tiles) ASSERT_TRUE(m_map.AddTile(tile));
+    EXPECT_EQ(read(), expected);
+    m_map.SetStores(m_map.map, nullptr);
+}
+
 // Once everything has been read, reading goes on without memory from the heap.
 TEST_F(MapLoader, SteadyReadingAllocatesNothing) {
     C3DFile file(m_map.GetMapId());
@@ -147,15 +177,6 @@ TEST_F(MapLoader, RefusesPackagesThatItCannotRead) {
 
 // The frame, a route and two searches read while tiles go and come back. Whatever they get is what stands in the map.
 TEST_F(MapLoader, ConcurrentReadersGetTheSameAnswersWhileTilesComeAndGo) {
-    class CReader : public z48PThread {
-    public:
-        explicit CReader(std::function<void()> read) : m_read(std::move(read)) {}
-        ~CReader() override { Join(); }
-
-    private:
-        void Run() override { m_read(); }
-        const std::function<void()> m_read;
-    };
     C3DFile file(m_map.GetMapId());
     file.Init(&m_map, nullptr);
     const std::vector<SampleMap::LinkPlace>& places = m_map.map.files.linkPlaces;
@@ -199,7 +220,7 @@ TEST_F(MapLoader, ConcurrentReadersGetTheSameAnswersWhileTilesComeAndGo) {
         ASSERT_FALSE(std::count(work.alone.begin(), work.alone.end(), 0u));
     }
 
-    std::atomic<int32_t> wrong = 0, running = 0;
+    std::atomic<int32_t> wrong = 0;
     std::atomic<size_t> answers = 0;
     const auto check = [&](const TWork& work) {
         for (size_t link = 0; link < places.size(); ++link) {
@@ -208,25 +229,24 @@ TEST_F(MapLoader, ConcurrentReadersGetTheSameAnswersWhileTilesComeAndGo) {
             answers += answer != 0;
         }
     };
-    const auto run = [&](const TWork& work) {
-        m_map.AttachThread(80, 10, true);
-        for (int32_t round = 0; round < 3; ++round) check(work);
-        file.ReleaseThread();
-        m_map.AttachThread(50, 10, false);
-        --running;
-    };
-    {
-        running = 3;
-        CReader readers[] = {CReader([&] { run(works[1]); }), CReader([&] { run(works[2]); }),
-                             CReader([&] { run(works[3]); })};
-        for (CReader& reader : readers) ASSERT_TRUE(reader.Start());
+    std::atomic<size_t> nextReader = 1, running = 3;
+    RunTogether(4, [&] {
+        if (!z48Platform::IsEngineThread()) {
+            const TWork& work = works[nextReader++];
+            m_map.AttachThread(80, 10, true);
+            for (int32_t round = 0; round < 3; ++round) check(work);
+            file.ReleaseThread();
+            m_map.AttachThread(50, 10, false);
+            --running;
+            return;
+        }
         for (size_t link = 0; running > 0; link = (link + 13) % places.size()) {
             m_map.RemoveTile(places[link].tile);
             wrong += readTile(link) != 0;
             EXPECT_TRUE(m_map.AddTile(places[link].tile));
             wrong += readTile(link) != works[0].alone[link];
         }
-    }
+    });
     EXPECT_EQ(wrong, 0);
     EXPECT_GT(answers, places.size());
     for (const TWork& work : works) check(work);

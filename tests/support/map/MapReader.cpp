@@ -2,6 +2,7 @@
 
 #include "Engine/QTMap/InitMapData.h"
 #include "Platform/MemStream.h"
+#include "tests/support/map/StoredMap.h"
 
 SampleMapScene::SampleMapScene(const SampleMap& files) : map(files) {
     // The region has one location file.
@@ -32,30 +33,23 @@ bool SampleMapScene::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
     return true;
 }
 
-MapReader::MapReader(const SampleMap& files) : SampleMapSceneHolder(files), CQTMapLoader(scene, scene.caches) {
-    const std::string bytes = files.GetPackage();
+void SampleMapScene::Open(CQTMapLoader& reader) {
+    const std::string bytes = map.files.GetPackage();
     z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
     CInitMapData package;
-    if (!package.Load(stream) || !InitLoader_Offbrd(files.region.mapId, package)) std::abort();
-    SetStores(map, &scene);
-    IMapLocationFiles& locations = *GetLocationFiles();
+    if (!package.Load(stream) || !reader.InitLoader_Offbrd(map.files.region.mapId, package)) std::abort();
+    reader.SetStores(map, this);
+    IMapLocationFiles& locations = *reader.GetLocationFiles();
     if (!locations.Load(IMapLocationFiles::kAnyCountry, nullptr) || !locations.Select(0)) std::abort();
 }
 
-void MapReader::RemoveTile(TTileId tile) {
-    z48PMutexLock lock(scene.GetSceneLock());
+void SampleMapScene::RemoveTile(CQTMapLoader& reader, TTileId tile) {
+    z48PMutexLock lock(GetSceneLock());
     map.RemoveTile(tile);
-    UnloadTile(tile);
+    reader.UnloadTile(tile);
 }
 
-bool MapReader::AddTile(TTileId tile) {
-    const std::string bytes = map.files.GetTileBytes(tile);
-    const std::span stored(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
-    const size_t half = bytes.size() / 2;
-    z48PMutexLock lock(scene.GetSceneLock());
-    z48PByteCursor place(stored.subspan(sizeof(uint32_t)));
-    TTileId announced;
-    return GetMapDBReader().ReadResponseTileId(place, announced) && announced == tile &&
-           GetMapDBReader().AddTileData_Offbrd(tile, stored.first(half), false, false) &&
-           GetMapDBReader().AddTileData_Offbrd(tile, stored.subspan(half), true, false);
+bool SampleMapScene::AddTile(CQTMapLoader& reader, TTileId tile) {
+    z48PMutexLock lock(GetSceneLock());
+    return StoreTile(reader.GetMapDBReader(), tile, map.files.GetTileBytes(tile), 1000);
 }

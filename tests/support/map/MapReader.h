@@ -26,6 +26,11 @@ public:
 
     z48PMutex& GetSceneLock() override { return m_map.GetSceneLock(); }
 
+    // See SampleMapOf.
+    void Open(CQTMapLoader& reader);
+    void RemoveTile(CQTMapLoader& reader, TTileId tile);
+    bool AddTile(CQTMapLoader& reader, TTileId tile);
+
 private:
     TLanguageCode GetUserLanguage() const override { return map.userLanguage; }
     void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
@@ -53,14 +58,20 @@ struct SampleMapSceneHolder {
     SampleMapScene scene;
 };
 
-class MapReader : public SampleMapSceneHolder, public CQTMapLoader {
+template <class Map>
+class SampleMapOf : public SampleMapSceneHolder, public Map {
 public:
     // Its location file is selected.
-    explicit MapReader(const SampleMap& files = OpenedMap::GetSampleMap());
+    explicit SampleMapOf(const SampleMap& files = OpenedMap::GetSampleMap())
+        : SampleMapSceneHolder(files), Map(scene, scene.caches) {
+        scene.Open(*this);
+    }
 
     OpenedMap& map = scene.map;
 
     // Takes a tile out of the store, or puts it there as the map server does.
-    void RemoveTile(TTileId tile);
-    bool AddTile(TTileId tile);
+    void RemoveTile(TTileId tile) { scene.RemoveTile(*this, tile); }
+    bool AddTile(TTileId tile) { return scene.AddTile(*this, tile); }
 };
+
+using MapReader = SampleMapOf<CQTMapLoader>;

@@ -1,0 +1,100 @@
+// An open map as views show it. In each frame it chooses the tiles that the view needs, asks the server for those that
+// are missing, lets go of what nobody shows any more, and tells what is visible of the rest.
+//
+// Engine thread only. Other threads read the map through IReader meanwhile.
+#pragma once
+
+#include "Engine/QTMap/QTMapLoader.h"
+#include "Engine/QTMap/QTree.h"
+#include "Engine/QTMap/TileView.h"
+
+// A stretch of road that a traffic message speaks of.
+struct TRoadBlockItem {
+    uint32_t link = CLink::kNone;  // its record
+    uint8_t roadClass = 0;
+    uint8_t value = 0;  // how bad it is, up to 100; more for closed roads
+};
+
+class CQTMapMgr : public CQTMapLoader {
+public:
+    using CQTMapLoader::CQTMapLoader;
+
+    // --- The frame
+
+    // Afterwards complete tells whether all that the view shows has arrived.
+    void Culling(IMapView& view, const ITileView& tiles, bool& complete);
+    // From coarse to fine. Tiles without data are among them.
+    std::span<CQTreeNode* const> GetVisibleNodes() const { return m_visible; }
+    // Tiles that are drawn over a coarser one, which stands in for their neighbours.
+    std::span<CQTreeNode* const> GetCoveredNodes() const { return m_covered; }
+    const TVisibleLinks& GetVisibleLinks() const { return m_links; }
+    bool IsVisibleDataComplete(bool withBuildings) const;
+    // Small roads are loaded early where tiles are small. The view shows them then, whatever its layers say.
+    bool PreloadsRoadClass(size_t roadClass) const;
+
+    // Roads that have come to be shown while the tiles stay the same.
+    void LoadRemainingRoads(const IMapView& view);
+    void ClearDrawLists();
+    // The map is not drawn any more. What other views show stays.
+    void ReleaseNodes(const ITileView& tiles);
+    // Names are read anew, in another language.
+    void ResetTileData();
+
+    // --- Roads that are visible now
+
+    struct TRoadBlockLink {
+        CLink* link;
+        uint32_t tag;  // of whoever added it
+        uint8_t roadClass;
+        uint8_t value;
+    };
+    // Answers how many of them are visible. They are forgotten in the next frame.
+    size_t AddRoadBlocks(std::span<const TRoadBlockItem> items, uint32_t tag);
+    // The worst first.
+    void SortRoadBlocks();
+    std::span<const TRoadBlockLink> GetRoadBlocks() const { return m_roadBlocks; }
+
+    // Places and distances are in 1/32 map units.
+    struct TNearestLink {
+        CLink* link = nullptr;
+        TTileId tile;
+        size_t roadClass = 0;
+        CLink::TNearest nearest;
+    };
+    TNearestLink FindNearestLink(const vec2i& place, int32_t mostDistance) const;
+
+private:
+    struct TView {
+        IMapView& map;
+        const ITileView& tiles;
+        uint32_t level;
+    };
+
+    // Steps of an update.
+    void UpdateResData(const TView& view, bool& complete);
+    // Complete is cleared when a tile has not arrived.
+    void CollectVisibleNodes(const TView& view, TTileId tile, bool& complete);
+    CQTreeNode& AddVisibleNode(TTileId tile);
+    void ClearVisibleNodes();
+    void ComputeChildrenWithoutData();
+    void GiveRoles(const TView& view, bool& complete);
+    void RequestMissing();
+    void ReleaseUnused(const ITileView& tiles);
+    void UpdateMinorRoadsPreload(const TView& view);
+    void UpdateLabels();
+    void UpdateWeather();
+
+    CQTreeNode::TRoadClasses GetVisibleRoadClasses(const IMapView& view) const;
+
+    z48std::unordered_map<TTileId, CQTreeNode> m_nodes;  // that this view or another one shows
+    z48std::vector<CQTreeNode*> m_visible;               // by their ids
+    z48std::vector<CQTreeNode*> m_covered;
+    z48std::vector<TTileId> m_missing;
+    z48std::vector<TTileId> m_missingBuildings;
+    uint32_t m_largestRoads = 0;  // bytes, of the visible tiles on the finest level
+    bool m_preloadsMinorRoads = false;
+
+    TVisibleLinks m_links;
+    CQTreeNode::TRoadClasses m_sorted;  // lists of links that are ordered by their records
+    z48std::vector<TRoadBlockLink> m_roadBlocks;
+};

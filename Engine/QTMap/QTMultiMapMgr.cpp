@@ -1,0 +1,134 @@
+#include "Engine/QTMap/QTMultiMapMgr.h"
+
+#include <algorithm>
+
+#include "Engine/QTMap/InitMapData.h"
+#include "Platform/Exception.h"
+#include "Platform/Log.h"
+
+bool CQTMultiMapMgr::InitFileCaches() {
+    constexpr uint32_t kFileChunks = 50, kRegionChunks = 10;
+    z48PMutexLock lock(m_scene.GetSceneLock());
+    return m_caches.Resize(kFileChunks, kRegionChunks);
+}
+
+// Opening
+
+bool CQTMultiMapMgr::CreateMap(uint32_t mapId) {
+    if (const auto open = m_maps.find(mapId); open != m_maps.end()) {
+        ++open->second.users;
+        return true;
+    }
+    TMap record;
+    if (!OpenMap(mapId, record)) {
+        Z48_LOG(Error, "Error creating map %d", mapId);
+        return false;
+    }
+    CQTMapMgr& map = *record.map;
+    m_maps[mapId] = std::move(record);
+    if (!map.AreTopTilesLoaded()) map.RequestTopTiles();
+    return true;
+}
+
+bool CQTMultiMapMgr::OpenMap(uint32_t mapId, TMap& record) {
+    CInitMapData package;
+    if (!package.Load(m_files.GetTilesFolder(), mapId)) {
+        Z48_LOG(Error, "InitMapData.Load failed on map %d", mapId);
+        return false;
+    }
+    record.map = std::make_unique<CQTMapMgr>(m_scene, m_caches);
+    if (!record.map) {
+        Z48_RAISE(excMemory, 0);
+        return false;
+    }
+    const bool isOpen = record.map->InitLoader_Offbrd(mapId, package);
+    const CQTMapLoader::ERefusal refusal = record.map->GetRefusal();
+    if (refusal == CQTMapLoader::Accepted) {
+        DropMessage(mapId);
+    } else {
+        m_refused = mapId;
+        m_files.SetMapMessage(refusal);
+    }
+    if (isOpen && OpenStores(mapId, record)) return true;
+    Z48_LOG(Error, "CreateMap() : pMapMgr->LoadMap_Offbrd Failed");
+    Z48_RAISE(excInitialization, 0);
+    return false;
+}
+
+bool CQTMultiMapMgr::OpenStores(uint32_t mapId, TMap& record) {
+    record.tiles = m_files.OpenTiles(*record.map);
+    if (!record.tiles) return false;
+    record.regions = m_files.OpenRegions(mapId);
+    record.map->SetStores(*record.tiles, record.regions.get());
+    return true;
+}
+
+// The refused map has been replaced or is not wanted any more.
+void CQTMultiMapMgr::DropMessage(uint32_t mapId) {
+    if (m_refused != mapId) return;
+    m_refused.reset();
+    m_files.SetMapMessage(CQTMapLoader::Accepted);
+}
+
+// Closing
+
+void CQTMultiMapMgr::ReleaseMap(uint32_t mapId) {
+    DropMessage(mapId);
+    const auto map = m_maps.find(mapId);
+    if (map != m_maps.end() && --map->second.users == 0) Destroy(map);
+}
+
+void CQTMultiMapMgr::CloseMap(uint32_t mapId) {
+    DropMessage(mapId);
+    if (!IsMapOpen(mapId)) return;
+    const z48std::vector<IMapObserver*> observers = m_observers;  // they may leave now
+    for (IMapObserver* observer : observers) observer->OnMapClosing(mapId);
+    // They may have let go of the map, too.
+    if (const auto map = m_maps.find(mapId); map != m_maps.end()) Destroy(map);
+    z48PMutexLock lock(m_scene.GetSceneLock());
+    m_caches.Clear();
+}
+
+void CQTMultiMapMgr::Destroy(TMaps::iterator map) {
+    m_files.OnMapClosed(map->first);
+    m_maps.erase(map);
+}
+
+void CQTMultiMapMgr::ReleaseAll() {
+    while (!m_maps.empty()) Destroy(m_maps.begin());
+}
+
+CQTMapMgr* CQTMultiMapMgr::GetMap(uint32_t mapId) const {
+    const auto map = m_maps.find(mapId);
+    return map == m_maps.end() ? nullptr : map->second.map.get();
+}
+
+void CQTMultiMapMgr::AddObserver(IMapObserver& observer) {
+    if (std::ranges::find(m_observers, &observer) == m_observers.end()) m_observers.push_back(&observer);
+}
+
+void CQTMultiMapMgr::RemoveObserver(IMapObserver& observer) {
+    std::erase(m_observers, &observer);
+}
+
+// All maps
+
+bool CQTMultiMapMgr::ReopenDiskCaches() {
+    z48PMutexLock lock(m_scene.GetSceneLock());
+    for (auto& [mapId, record] : m_maps) {
+        if (!m_files.ReopenTiles(mapId, *record.tiles)) return false;
+        std::unique_ptr<IMapRegions> regions = m_files.OpenRegions(mapId);
+        record.map->SetStores(*record.tiles, regions.get());
+        record.regions = std::move(regions);
+    }
+    ResetTileStates();
+    return m_caches.Clear();
+}
+
+void CQTMultiMapMgr::ResetTileStates() {
+    for (auto& [mapId, record] : m_maps) record.map->ResetTileStates();
+}
+
+void CQTMultiMapMgr::RequestTopTiles() {
+    for (auto& [mapId, record] : m_maps) record.map->RequestTopTiles();
+}

@@ -1,0 +1,138 @@
+#include "Engine/QTMap/QTree.h"
+
+#include <algorithm>
+#include <array>
+
+#include "Engine/QTMap/TileView.h"
+#include "Platform/Log.h"
+#include "Platform/Unbuilt.h"
+
+// How messages name the kinds of data.
+struct CQTreeNode::TKind {
+    const char* buffer;
+    const char* section;
+    const char* format;
+    const char* data;
+
+    static const TKind kRoads, kAreas, kPoints;
+};
+
+const CQTreeNode::TKind CQTreeNode::TKind::kRoads = {"road", "road", "road", "link"};
+const CQTreeNode::TKind CQTreeNode::TKind::kAreas = {"ara", "area", "ara", "area"};
+const CQTreeNode::TKind CQTreeNode::TKind::kPoints = {"nod", "node", "node", "node"};
+
+void CQTreeNode::Update(CQTMapLoader& map) {
+    const CQTMapLoader::TTile tile = map.GetTile(id);
+    const CQTMapLoader::TTile names = IsFinest() && id.GetLevel() > 0 ? map.GetTile(id.GetParent()) : tile;
+    if (tile.version != m_tile.version || names.version != m_names.version) ReleaseResources();
+    m_tile = tile;
+    m_names = names;
+}
+
+// Loading
+
+void CQTreeNode::LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses) {
+    if (m_tile.state != ETileState::There) return;
+    if (role.roads) LoadRoads(map, roadClasses);
+    if (role.areas) LoadAreas(map);
+    if (role.points) LoadNodes(map);
+    if (role.buildings) LoadBuildings();
+}
+
+void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
+    const TTileSection& section = GetRoads();
+    const bool isComplete = m_roads && (roadClasses & ~m_roads->GetLoadedClasses()).none();
+    if (!section.IsPresent() || isComplete) return;
+    if (!m_roads) m_roads = std::make_unique<CRoaTileData>();
+    if (!m_roads) return ReportFailure(TKind::kRoads, z48PException::excMemory);
+    const std::span<const uint8_t> bytes = ReadSection(map, section, TKind::kRoads);
+    const z48PByteCursor from(bytes);
+    const bool isSound =
+        bytes.empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
+                                     : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
+    if (!isSound) {
+        Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kRoads.format);
+        ReportFailure(TKind::kRoads, z48PException::excMemory);
+    }
+    // What could not be read once is not tried again in every frame.
+    if (!isSound || bytes.empty()) m_roads->SetAllLoaded();
+}
+
+void CQTreeNode::LoadAreas(CMapDB& map) {
+    if (m_areas || !m_tile.header.areas.IsPresent()) return;
+    m_areas = std::make_unique<CAraTileData>();
+    if (!m_areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
+    const std::span<const uint8_t> bytes = ReadSection(map, m_tile.header.areas, TKind::kAreas);
+    if (bytes.empty() || m_areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(bytes))) return;
+    Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kAreas.format);
+    ReportFailure(TKind::kAreas, z48PException::excMemory);
+}
+
+void CQTreeNode::LoadNodes(CMapDB& map) {
+    if (m_points || !m_tile.header.nodes.IsPresent()) return;
+    m_points = std::make_unique<CNodTileData>();
+    if (!m_points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
+    const std::span<const uint8_t> bytes = ReadSection(map, m_tile.header.nodes, TKind::kPoints);
+    if (bytes.empty() || m_points->Load(GetContext(), z48PByteCursor(bytes))) return;
+    Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kPoints.format);
+    ReportFailure(TKind::kPoints, z48PException::excMemory);
+}
+
+void CQTreeNode::LoadBuildings() {
+    Z48_UNBUILT();
+}
+
+std::span<const uint8_t> CQTreeNode::ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind) const {
+    if (section.size == 0) return {};
+    if (section.size > map.GetTileWorkBufSize()) {
+        Z48_LOG(Error, "Size of the %s buffer %d is bigger than the size of the max buffer %d!", kind.buffer,
+                section.size, map.GetTileWorkBufSize());
+        ReportFailure(kind, z48PException::excInvalidValue);
+        return {};
+    }
+    const std::span<const uint8_t> bytes = map.ReadSection(id, section);
+    if (bytes.empty()) {
+        Z48_LOG(Error, "Reading of the %s buffer failed!", kind.section);
+        ReportFailure(kind, z48PException::excFileRead);
+    }
+    return bytes;
+}
+
+void CQTreeNode::ReportFailure(const TKind& kind, z48PException::PTypes error) const {
+    z48PRaise(error, 0, __LINE__, Z48_SOURCE);
+    Z48_LOG(Error, "Fail loading %s data for tile %u ( %u)!", kind.data, id.GetWord(), m_tile.header.serial);
+}
+
+void CQTreeNode::ReleaseResources() {
+    m_roads.reset();
+    m_areas.reset();
+    m_points.reset();
+}
+
+void CQTreeNode::ResetTileData() {
+    if (m_roads) m_roads->ReleaseRoadClassObjects();
+    if (m_areas) m_areas->ReleaseNames();
+    if (m_points) m_points->ClearNames();
+}
+
+// Culling
+
+void CQTreeNode::Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links) {
+    const bool tileInView = AreAllCornersVisible(tiles);
+    const ETileRelation relation = GetDetailClass(tiles);
+    if (role.roads && m_roads) m_roads->Culling(view, tileInView, relation, links);
+    if (role.areas && m_areas) m_areas->Culling(view, tileInView);
+    if (role.points && m_points) m_points->Culling(view, map, tileInView, relation);
+}
+
+bool CQTreeNode::AreAllCornersVisible(const ITileView& tiles) const {
+    return std::ranges::all_of(std::array{0, 1, 2, 3},
+                               [&](int32_t corner) { return tiles.IsPointInView(rect.GetCorner(corner)); });
+}
+
+ETileRelation CQTreeNode::GetDetailClass(const ITileView& tiles) const {
+    if (tiles.IsRectBeyondNear(rect)) return ETileRelation::Inside;
+    const bool isPartly = std::ranges::any_of(
+        std::array{0, 1, 2, 3}, [&](int32_t corner) { return tiles.IsPointBeyondNear(rect.GetCorner(corner)); });
+    return isPartly ? ETileRelation::Partly : ETileRelation::Outside;
+}

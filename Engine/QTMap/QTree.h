@@ -1,0 +1,90 @@
+// A tile that a view shows: what of it is in memory, and its part in the current frame.
+//
+// Each kind of data is decoded once and stays until the tile is released or its bytes have changed. Engine thread only.
+#pragma once
+
+#include <memory>
+
+#include "Engine/MapRes/AraTileData.h"
+#include "Engine/MapRes/NodTileData.h"
+#include "Engine/MapRes/RoaTileData.h"
+#include "Engine/QTMap/QTMapLoader.h"
+
+class ITileView;
+
+class CQTreeNode : public z48PHeapObject {
+public:
+    using ETileState = CQTMapLoader::ETileState;
+    using TRoadClasses = CRoaTileData::TClasses;
+
+    CQTreeNode(const CQTMap& map, TTileId tile)
+        : id(tile),
+          rect(map.GetTileRect(tile)),
+          m_levelsBelow(static_cast<uint8_t>(map.GetDepth() - tile.GetLevel())) {}
+
+    const TTileId id;
+    const recti rect;
+
+    // Given anew in each update.
+    struct TRole {
+        bool isVisible = false;
+        // On the level above the finest, whose tiles hold the areas and points of those below them.
+        bool isAreaCarrier = false;
+        bool isFallback = false;  // drawn in place of tiles below it that have not arrived
+        bool isCovered = false;   // lies below such a tile, and is drawn over it
+        // What it has and the view may show.
+        bool areas = false;
+        bool roads = false;
+        bool points = false;
+        bool buildings = false;
+    };
+    TRole role;
+
+    // Looks whether the tile has arrived or was replaced. What was made of other bytes goes away.
+    void Update(CQTMapLoader& map);
+    bool HasData() const { return m_tile.HasData(); }
+    const TTileHeader& GetHeader() const { return m_tile.header; }
+    bool IsFinest() const { return m_levelsBelow == 0; }
+    const TTileSection& GetRoads() const { return IsFinest() ? GetHeader().roads : GetHeader().upperRoads; }
+    // Buildings are stored apart, and later than the rest of the tile.
+    bool LacksBuildings() const { return m_tile.state == ETileState::There && GetHeader().buildings.position == 0; }
+    bool HasBuildings() const { return GetHeader().buildings.IsPresent() && !LacksBuildings(); }
+
+    // Decodes what the role asks for and is not there yet; of the roads the given classes. Damaged data are logged, and
+    // what can be read of them is there then.
+    void LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses);
+    void LoadNodes(CMapDB& map);
+    // Classes that are there already are not read again.
+    void LoadRoads(CMapDB& map, TRoadClasses roadClasses);
+    bool HasResources() const { return m_roads || m_areas || m_points; }
+    void ReleaseResources();
+    // Names are read anew, in another language.
+    void ResetTileData();
+
+    // Null as long as they are not loaded.
+    CRoaTileData* GetRoaTileData() const { return m_roads.get(); }
+    CAraTileData* GetAraTileData() const { return m_areas.get(); }
+    CNodTileData* GetNodTileData() const { return m_points.get(); }
+
+    // Marks what the view shows and adds the roads to the lists.
+    void Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links);
+
+private:
+    struct TKind;
+
+    // The bytes of a section. None, and a message, when it cannot be read.
+    std::span<const uint8_t> ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind) const;
+    void ReportFailure(const TKind& kind, z48PException::PTypes error) const;
+    void LoadAreas(CMapDB& map);
+    void LoadBuildings();
+    TTileContext GetContext() const { return {m_tile.header, rect, IsFinest(), m_levelsBelow, m_names.header}; }
+    bool AreAllCornersVisible(const ITileView& tiles) const;
+    ETileRelation GetDetailClass(const ITileView& tiles) const;
+
+    const uint8_t m_levelsBelow;
+    CQTMapLoader::TTile m_tile;
+    CQTMapLoader::TTile m_names;  // the tile that holds its names
+    std::unique_ptr<CRoaTileData> m_roads;
+    std::unique_ptr<CAraTileData> m_areas;
+    std::unique_ptr<CNodTileData> m_points;
+};

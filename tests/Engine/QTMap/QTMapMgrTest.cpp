@@ -1,0 +1,197 @@
+#include "Engine/QTMap/QTMapMgr.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/Engine/TestMapView.h"
+#include "tests/support/HeapRefusal.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/MapReader.h"
+
+namespace {
+
+struct TestTileView : ITileView {
+    uint32_t GetTileLevel() const override { return level; }
+    bool IsPointInView(const vec2i&) const override { return true; }
+    bool IsRectBeyondBand(uint32_t levels, const recti& rect) const override {
+        return levels == 1 && rect.minY >= farFrom;
+    }
+    bool IsRectBeyondNear(const recti&) const override { return false; }
+    bool IsPointBeyondNear(const vec2i&) const override { return false; }
+    bool CanRequestTiles() const override { return isStill; }
+    bool ShowsBuildings() const override { return false; }
+    bool MayPreloadMinorRoads() const override { return isStill; }
+    bool IsTileInUse(uint32_t, TTileId) const override { return isInUse; }
+
+    uint32_t level = SampleMap::kFinestLevel;
+    int32_t farFrom = INT32_MAX;
+    bool isStill = true;
+    bool isInUse = false;  // by another view
+};
+
+// The view shows 4 by 4 tiles of the finest level around the town.
+class MapManager : public PlatformTest {
+protected:
+    MapManager() {
+        m_scene.isOnline = true;
+        m_view.visible = m_files.GetTileRect(m_area);
+        m_view.visible.Deflate(1, 1);
+        m_map.ForEachTile(m_view.visible, SampleMap::kFinestLevel,
+                          [&](TTileId tile) { EXPECT_TRUE(m_map.IsTileAvailable(tile) || m_map.AddTile(tile)); });
+    }
+
+    bool Update() {
+        bool complete = false;
+        m_map.Culling(m_view, m_tiles, complete);
+        return complete;
+    }
+    std::vector<TTileId> GetVisible(uint32_t level) const {
+        std::vector<TTileId> tiles;
+        for (const CQTreeNode* node : m_map.GetVisibleNodes()) {
+            if (node->id.GetLevel() == level) tiles.push_back(node->id);
+        }
+        return tiles;
+    }
+    const CQTreeNode* FindNode(TTileId tile) const {
+        for (const CQTreeNode* node : m_map.GetVisibleNodes()) {
+            if (node->id == tile) return node;
+        }
+        return nullptr;
+    }
+
+    SampleMapOf<CQTMapMgr> m_map;
+    SampleMapScene& m_scene = m_map.scene;
+    const SampleMap& m_files = m_map.map.files;
+    const SampleRegion& m_region = m_files.region;
+    const TTileId m_area = m_files.GetTileAt(m_region.districts.back().centre, 4);
+    TestMapView m_view;
+    TestTileView m_tiles;
+};
+
+TEST_F(MapManager, ShowsTheRoadsOfTheRegion) {
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(GetVisible(6).size(), 16u);
+    EXPECT_EQ(GetVisible(5).size(), 4u) << "with the areas and points";
+    EXPECT_EQ(m_map.GetVisibleNodes().size(), 20u);
+    EXPECT_TRUE(m_scene.requested.empty());
+
+    std::array<size_t, CRoaTileData::kClasses> expected{};
+    for (const SampleLink& link : m_region.links) {
+        if (m_files.GetTileOfLink(link).GetAncestor(4) != m_area) continue;
+        recti box;
+        box.ExtendByPoints(link.points);
+        expected[link.roadClass] += box.Intersects(m_view.visible);
+    }
+    for (size_t i = 0; i < expected.size(); ++i) {
+        EXPECT_EQ(m_map.GetVisibleLinks().all[i].size(), expected[i]) << "class " << i;
+    }
+    EXPECT_GT(expected[SampleLink::Street], 5u);
+    size_t areas = 0, points = 0;
+    for (const CQTreeNode* node : m_map.GetVisibleNodes()) {
+        areas += node->GetAraTileData() != nullptr;
+        points += node->GetNodTileData() != nullptr;
+    }
+    EXPECT_GT(areas, 0u);
+    EXPECT_GT(points, 0u);
+}
+
+TEST_F(MapManager, FarTilesAreCoarser) {
+    const recti rect = m_files.GetTileRect(m_area);
+    m_tiles.farFrom = rect.GetCenter().y;
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(GetVisible(6).size(), 8u);
+    EXPECT_EQ(GetVisible(5).size(), 4u);
+    EXPECT_FALSE(FindNode(m_area.GetChild(0, 1))->role.isAreaCarrier);
+    EXPECT_TRUE(FindNode(m_area.GetChild(0, 0))->role.isAreaCarrier);
+}
+
+// A coarser tile stands in for one that has not arrived, and the others are drawn over it.
+TEST_F(MapManager, AMissingTileIsAskedForWhileTheViewRests) {
+    m_tiles.level = 5;
+    const TTileId missing = m_area.GetChild(1, 0);
+    m_map.RemoveTile(missing);
+    m_tiles.isStill = false;
+    EXPECT_FALSE(Update());
+    EXPECT_TRUE(m_scene.requested.empty());
+    m_tiles.isStill = true;
+    for (int32_t frame = 0; frame < 3; ++frame) {
+        EXPECT_FALSE(Update());
+        EXPECT_FALSE(m_map.IsVisibleDataComplete(false));
+        EXPECT_EQ(m_scene.requested, std::vector{missing});
+        EXPECT_TRUE(FindNode(m_area)->role.isFallback);
+        EXPECT_EQ(m_map.GetCoveredNodes().size(), 4u);
+    }
+    ASSERT_TRUE(m_map.AddTile(missing));
+    EXPECT_TRUE(Update());
+    EXPECT_EQ(FindNode(m_area), nullptr);
+    EXPECT_TRUE(FindNode(missing)->HasResources());
+}
+
+TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
+    ASSERT_TRUE(Update());
+    const TTileId tile = m_files.GetTileAt(m_region.districts.back().centre, 6);
+    const CRoaTileData* const roads = FindNode(tile)->GetRoaTileData();
+    ASSERT_TRUE(roads);
+    {
+        const HeapRefusal refusal;
+        EXPECT_TRUE(Update());
+    }
+    EXPECT_EQ(FindNode(tile)->GetRoaTileData(), roads);
+    EXPECT_TRUE(m_map.IsTileLoaded(tile));
+
+    // Elsewhere: the memory goes with the last view that shows the tile.
+    const recti here = m_view.visible;
+    m_view.visible = m_files.GetTileRect({0, 0, 6});
+    m_tiles.isInUse = true;
+    Update();
+    EXPECT_TRUE(m_map.IsTileLoaded(tile));
+    m_tiles.isInUse = false;
+    Update();
+    EXPECT_FALSE(m_map.IsTileLoaded(tile));
+    m_view.visible = here;
+    EXPECT_TRUE(Update());
+
+    // A tile that was replaced is read anew.
+    m_map.RemoveTile(tile);
+    EXPECT_FALSE(Update());
+    EXPECT_FALSE(FindNode(tile)->HasResources());
+    m_map.ReleaseNodes(m_tiles);
+    EXPECT_TRUE(m_map.GetVisibleNodes().empty());
+    EXPECT_FALSE(m_map.IsTileLoaded(m_area.GetChild(0, 0)));
+}
+
+TEST_F(MapManager, RoadsThatComeToBeShownAreAdded) {
+    m_view.lastClass = SampleLink::MainRoad;
+    m_tiles.isStill = false;
+    ASSERT_TRUE(Update());
+    const TTileId tile = m_files.GetTileAt(m_region.districts.back().centre, 6);
+    CRoaTileData& roads = *FindNode(tile)->GetRoaTileData();
+    EXPECT_TRUE(roads.GetLinks(SampleLink::Street).empty());
+    m_view.lastClass = SIZE_MAX;
+    m_map.LoadRemainingRoads(m_view);
+    EXPECT_FALSE(roads.GetLinks(SampleLink::Street).empty());
+}
+
+TEST_F(MapManager, FindsVisibleRoads) {
+    ASSERT_TRUE(Update());
+    const TVisibleLinks& links = m_map.GetVisibleLinks();
+    CLink& link = *links.all[SampleLink::Street][3].link;
+    const vec2i middle = (link.GetPoint(0) + link.GetPoint(1)) * 16;
+    const CQTMapMgr::TNearestLink nearest = m_map.FindNearestLink(middle, 64);
+    ASSERT_TRUE(nearest.link);
+    EXPECT_LE(nearest.nearest.distance, 32);
+    EXPECT_EQ(m_map.FindNearestLink({0, 0}, 64).link, nullptr);
+
+    const uint8_t street = SampleLink::Street;
+    const uint32_t record = link.record;
+    EXPECT_EQ(m_map.AddRoadBlocks(
+                  std::array<TRoadBlockItem, 3>{{{record, street, 20}, {1, street, 50}, {record, street, 90}}}, 7),
+              2u);
+    m_map.SortRoadBlocks();
+    ASSERT_EQ(m_map.GetRoadBlocks().size(), 2u);
+    EXPECT_EQ(m_map.GetRoadBlocks()[0].value, 90);
+    EXPECT_EQ(m_map.GetRoadBlocks()[0].link->record, record);
+    Update();
+    EXPECT_TRUE(m_map.GetRoadBlocks().empty());
+}
+
+}  // namespace

@@ -1,0 +1,79 @@
+#include "Engine/QTMap/QTMultiMapMgr.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/MapReader.h"
+
+namespace {
+
+class OpenMaps : public PlatformTest, protected IMapFiles, protected IMapObserver {
+protected:
+    OpenMaps() {
+        for (const uint32_t map : {1, 2}) WritePackage(map, OpenedMap::GetSampleMap().GetPackage());
+        EXPECT_TRUE(m_maps.InitFileCaches());
+    }
+    void WritePackage(uint32_t map, const std::string& bytes) {
+        WriteFile(m_folder / (std::to_string(map) + "_1.map"), bytes);
+    }
+
+    z48PWTextRef GetTilesFolder() const override { return m_path; }
+    std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override { return std::make_unique<OpenedMap>(); }
+    std::unique_ptr<IMapRegions> OpenRegions(uint32_t) override { return nullptr; }
+    bool ReopenTiles(uint32_t, ITileStore&) override { return true; }
+    void SetMapMessage(int32_t message) override { m_messages.push_back(message); }
+    void OnMapClosed(uint32_t map) override { m_closed.push_back(map); }
+    void OnMapClosing(uint32_t map) override { m_closing.push_back(map); }
+
+    const TempFolder m_folder;
+    const z48PWString m_path{(m_folder / "").c_str()};
+    SampleMapScene m_scene{OpenedMap::GetSampleMap()};
+    std::vector<uint32_t> m_closing, m_closed;
+    std::vector<int32_t> m_messages;
+    CQTMultiMapMgr m_maps{m_scene, *this};
+};
+
+TEST_F(OpenMaps, StayOpenAsLongAsSomeoneUsesThem) {
+    ASSERT_TRUE(m_maps.CreateMap(1));
+    ASSERT_TRUE(m_maps.CreateMap(1));
+    ASSERT_TRUE(m_maps.CreateMap(2));
+    CQTMapMgr* const map = m_maps.GetMap(1);
+    ASSERT_TRUE(map);
+    EXPECT_TRUE(map->AreTopTilesLoaded());
+    m_maps.ReleaseMap(1);
+    EXPECT_EQ(m_maps.GetMap(1), map);
+    m_maps.ReleaseMap(1);
+    EXPECT_FALSE(m_maps.IsMapOpen(1));
+    m_maps.ReleaseMap(1);
+    EXPECT_EQ(m_closed, std::vector{1u});
+
+    ASSERT_TRUE(m_maps.CreateMap(2));
+    m_maps.AddObserver(*this);
+    m_maps.AddObserver(*this);
+    EXPECT_TRUE(m_maps.ReopenDiskCaches());
+    EXPECT_TRUE(m_maps.GetMap(2)->IsTileAvailable({0, 0, 0}));
+    m_maps.CloseMap(2);
+    m_maps.CloseMap(2);
+    EXPECT_EQ(m_closing, std::vector{2u});
+    EXPECT_FALSE(m_maps.IsMapOpen(2));
+}
+
+TEST_F(OpenMaps, TellWhatIsWrongUntilTheMapIsReplaced) {
+    EXPECT_FALSE(m_maps.CreateMap(3));
+    EXPECT_EQ(m_log.Count("InitMapData.Load failed on map 3"), 1u);
+    EXPECT_TRUE(m_messages.empty()) << "it may still come";
+
+    std::string damaged = OpenedMap::GetSampleMap().GetPackage();
+    damaged[20] ^= 1;
+    WritePackage(3, damaged);
+    EXPECT_FALSE(m_maps.CreateMap(3));
+    EXPECT_FALSE(m_maps.IsMapOpen(3));
+    EXPECT_TRUE(m_maps.CreateMap(1));
+    EXPECT_EQ(m_messages, std::vector{0});
+    WritePackage(3, OpenedMap::GetSampleMap().GetPackage());
+    EXPECT_TRUE(m_maps.CreateMap(3));
+    EXPECT_EQ(m_messages, (std::vector{0, -1}));
+}
+
+}  // namespace
