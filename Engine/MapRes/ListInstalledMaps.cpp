@@ -244,7 +244,7 @@ bool CInstalledMapsList::MergeServerList(TMaps offered) {
             // What is left fits the new map, which it has to prepare anew.
             ForgetRegions(map.id);
         }
-        if (isOffered) {
+        if (isOffered && FindMap(map.id, newest->version) < 0) {
             map = *newest;
             ++i;
         } else {

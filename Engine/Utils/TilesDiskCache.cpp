@@ -234,6 +234,7 @@ bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFi
     zone.hasFile = true;
     file.size = file.stream.GetSize();
     if (file.size >= GetTableSize()) return ReadTileTable(place, file);
+    zone.number = TFilePart::NewNumber();  // what was read of an older file is of no use
     if (file.size > 0) {
         // The table was never finished, so there are no tiles.
         Fail(place, kReadTable);

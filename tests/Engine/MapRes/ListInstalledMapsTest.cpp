@@ -164,6 +164,14 @@ TEST_F(ListInstalledMaps, AsksBeforeMapsOnTheDeviceChange) {
     }
 }
 
+TEST_F(ListInstalledMaps, OnlyTheNewestVersionStays) {
+    WriteFile(m_folder / "tiles/MapsListBackup.txt", MakeServerList({{12, 3}, {12, 4}}));
+    ASSERT_TRUE(m_list.Reload(true));
+    EXPECT_EQ(GetMaps(), "12.3 12.4 ");
+    ASSERT_TRUE(TakeList({{12, 3}, {12, 4}, {12, 5}}));
+    EXPECT_EQ(GetMaps(), "12.5 ");
+}
+
 TEST_F(ListInstalledMaps, TakesUpRegions) {
     const std::string path = AddRegion("a.cmap", {.countries = {kSwitzerland}});
     AddRegion("b.cmap", {.countries = {kSwitzerland, kItaly}});

@@ -186,6 +186,20 @@ TEST_F(TilesDiskCache, DamagedTilesAreAskedForAgain) {
     }
 }
 
+// Somebody empties the folder while the map is open.
+TEST_F(TilesDiskCache, SurvivesTheLossOfItsFiles) {
+    DiskMap map(m_folder / "");
+    const TTileId first(0, 0, 0), second(0, 0, 1);
+    ASSERT_TRUE(StoreTile(map.database, first, map.files.GetTileBytes(first)));
+    EXPECT_TRUE(HasTile(map, first));
+    map.database.FlushCaches();
+    fs::remove(GetZoneFile(first));
+    EXPECT_FALSE(HasTile(map, first));
+    ASSERT_TRUE(StoreTile(map.database, second, map.files.GetTileBytes(second)));
+    EXPECT_TRUE(HasTile(map, second));
+    EXPECT_FALSE(HasTile(map, first));
+}
+
 TEST_F(TilesDiskCache, DropsATileThatWasNotCompleted) {
     DiskMap map(m_folder / "");
     const auto place = map.database.GetZoneLayout().GetZone(kTown);
