@@ -43,12 +43,6 @@ void ReadBytes(z48PByteCursor& from, z48std::vector<uint8_t>* bytes = nullptr) {
     if (bytes) bytes->assign(read.begin(), read.end());
 }
 
-int32_t ReadSigned(z48PByteCursor& from) {
-    const uint32_t value = DecodeCompactInt(from);
-    const auto magnitude = static_cast<int32_t>(value >> 1);
-    return value & 1 ? -magnitude : magnitude;
-}
-
 recti MakeRect(const std::array<int32_t, 4>& edges) {
     return {std::min(edges[0], edges[2]), std::min(edges[1], edges[3]), std::max(edges[0], edges[2]),
             std::max(edges[1], edges[3])};
@@ -100,6 +94,17 @@ CZ48MapInfo::EResult CZ48MapInfo::LoadFromBuffer(z48PByteCursor from, bool full)
     return from.Ok() ? EResult::Success : EResult::Damaged;
 }
 
+bool CZ48MapInfo::HasCountry(uint8_t country) const {
+    constexpr uint8_t kSerbia = 188, kFormerSerbia = 189;
+    const auto has = [&](uint8_t row) { return std::binary_search(countries.begin(), countries.end(), row); };
+    return has(country) || (country == kFormerSerbia && has(kSerbia));
+}
+
+void CZ48MapInfo::GetVersionText(z48PWStringBase& text) const {
+    text.Format(u"%s.%d.%d.%d", edition.IsEmpty() ? u"?" : edition.c_str(), version.first, version.second,
+                version.third);
+}
+
 void CZ48MapInfo::ReadGeneral(z48PByteCursor& from) {
     ReadText(from, secondName);
     mapId = from.Read<uint32_t>();
@@ -116,6 +121,7 @@ void CZ48MapInfo::ReadGeneral(z48PByteCursor& from) {
 
 void CZ48MapInfo::ReadCountries(z48PByteCursor& from) {
     ReadBytes<uint16_t>(from, &countries);
+    std::sort(countries.begin(), countries.end());
     ReadBytes<uint16_t>(from, &secondCountries);
 }
 
@@ -129,7 +135,7 @@ void CZ48MapInfo::ReadMore(z48PByteCursor& from) {
     SkipList<char16_t>(from);
     SkipList<char16_t>(from);
     std::array<int32_t, 4> edges;
-    for (int32_t& edge : edges) edge = ReadSigned(from);
+    for (int32_t& edge : edges) edge = CMapPolygons::ReadSigned(from);
     rect = MakeRect(edges);
     Z48_ASSERT_AS(DecodeCompactInt(from) == 0, "nTempVal == 0");
     ReadBytes<uint32_t>(from);

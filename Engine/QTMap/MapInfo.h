@@ -23,6 +23,11 @@ public:
     // The form of the map server.
     bool FillOffboardInfo(z48PByteCursor from);
 
+    // By its row in the world map's table. Serbia counts under its number of today and under that of before.
+    bool HasCountry(uint8_t country) const;
+    // "Edition.2.1.770"
+    void GetVersionText(z48PWStringBase& text) const;
+
     struct TVersion {
         uint16_t first = 0;
         uint16_t second = 0;
@@ -36,7 +41,7 @@ public:
     uint32_t mapId = 0;
     TVersion version;
     uint8_t kind = 0;
-    z48std::vector<uint8_t> countries;  // rows of the world map's country table
+    z48std::vector<uint8_t> countries;  // ascending
     z48std::vector<uint8_t> secondCountries;
     recti rect;
     CMapPolygons polygons;

@@ -6,13 +6,6 @@
 
 namespace {
 
-// The sign stands in the lowest bit.
-int32_t ReadSigned(z48PByteCursor& from) {
-    const uint32_t value = DecodeCompactInt(from);
-    const auto magnitude = static_cast<int32_t>(value >> 1);
-    return value & 1 ? -magnitude : magnitude;
-}
-
 // The first point, then the way from each to the next.
 bool LoadPoints(z48PByteCursor& from, CMapPolygons::TPolygon& polygon) {
     const uint32_t count = DecodeCompactInt(from);
@@ -21,8 +14,8 @@ bool LoadPoints(z48PByteCursor& from, CMapPolygons::TPolygon& polygon) {
     polygon.resize(count);
     vec2i last;
     for (vec2i& point : polygon) {
-        const int32_t x = ReadSigned(from);
-        point = last += vec2i(x, ReadSigned(from));
+        const int32_t x = CMapPolygons::ReadSigned(from);
+        point = last += vec2i(x, CMapPolygons::ReadSigned(from));
     }
     return from.Ok();
 }
@@ -37,6 +30,12 @@ bool LoadPolygonSet(z48PByteCursor& from, CMapPolygons::TPolygonSet& polygons, b
 }
 
 }  // namespace
+
+int32_t CMapPolygons::ReadSigned(z48PByteCursor& from) {
+    const uint32_t value = DecodeCompactInt(from);
+    const auto magnitude = static_cast<int32_t>(value >> 1);
+    return value & 1 ? -magnitude : magnitude;
+}
 
 bool CMapPolygons::LoadPolygons(z48PByteCursor& from, uint8_t countryCount) {
     m_countries.clear();

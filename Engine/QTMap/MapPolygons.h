@@ -29,6 +29,9 @@ public:
     // Of the polygon that has most.
     size_t GetMaxPointCount() const;
 
+    // A number as info records hold it: the sign stands in the lowest bit.
+    static int32_t ReadSigned(z48PByteCursor& from);
+
 private:
     z48std::vector<TMapCountry> m_countries;
 };

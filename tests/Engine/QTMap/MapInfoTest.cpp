@@ -81,12 +81,22 @@ TEST_F(MapInfo, ReadsBothVersions) {
     EXPECT_EQ(m_log.Count("MET version 2040007 not supported"), 1u);
 }
 
+TEST_F(MapInfo, KnowsItsCountries) {
+    m_info.countries = {7, 188};
+    EXPECT_TRUE(m_info.HasCountry(7));
+    EXPECT_TRUE(m_info.HasCountry(189));
+    EXPECT_FALSE(m_info.HasCountry(8));
+}
+
 TEST_F(MapInfo, ReadsTheFormOfTheServer) {
     const std::string bytes = OpenedMap::GetSampleMap().GetMapInfo();
     ASSERT_TRUE(m_info.FillOffboardInfo({bytes.data(), bytes.size()}));
     EXPECT_EQ(m_info.name, u"Lorngau");
     EXPECT_EQ(m_info.rect, GetSampleRegion().area);
     EXPECT_EQ(m_info.countries, z48std::vector<uint8_t>{GetSampleRegion().country});
+    z48PWString version;
+    m_info.GetVersionText(version);
+    EXPECT_EQ(version, u"Sample.2.1.770");
     EXPECT_FALSE(m_info.FillOffboardInfo({bytes.data(), bytes.size() - 1}));
 }
 
