@@ -34,7 +34,7 @@ public:
     // On a plane with the scale of the latitude between the places: within one percent up to 100 km. For inner loops.
     int32_t GetApproxDistM(const vec2i& a, const vec2i& b) const;
     int32_t GetApproxPathLengthM(std::span<const vec2i> points) const;
-    // On the ellipsoid, within a few metres up to 1000 km.
+    // On the ellipsoid: within two metres for each 100 km.
     double GetApproxDistMFromWGS84D(const vec2d& a, const vec2d& b) const;
     // The geodesic one, between absolute places.
     static int32_t GetExactDistM(const vec2i& a, const vec2i& b);
@@ -43,7 +43,7 @@ public:
 
     // The compass heading of a way between map-relative places: 0 for north, 90 for east, always below 360.
     double GetHeading(const vec2i& from, const vec2i& to) const;
-    // Minus the compass bearing, -180 to 180: turns to the left are positive, as guidance reckons them. The precise one
+    // Minus the compass bearing, -180 to 180: all that tells left from right by it relies on that sign. The precise one
     // is that on the ellipsoid.
     double GetNegatedAzimuth(const vec2i& from, const vec2i& to, bool precise) const;
 
