@@ -20,7 +20,10 @@ constexpr int64_t kCheckPosition = 64;
 constexpr int64_t kDatabase = 68;
 constexpr size_t kCheckedSize = 32;
 constexpr z48PWTextRef kTable = u"Layers_Prop";
-constexpr uint32_t kMaxKeys = 15;
+
+// A file does not tell how many keys its nodes may hold. Who only reads them just has to allow for enough.
+using TReadTable = z48PDbTable<uint32_t, 49>;
+using TWriteTable = z48PDbTable<uint32_t, 15>;
 
 uint32_t GetCheckWord(std::span<const uint8_t, kCheckedSize> bytes) {
     uint32_t check = 0;
@@ -57,7 +60,7 @@ EApiResult ReadRecords(std::span<const uint8_t> file, const TForm& form, TRecord
     if (!database.Attach(std::make_unique<z48PBinMem>(file.subspan(kDatabase - base)), base, true)) {
         return z48Api::KFailed;
     }
-    z48PDbTable<uint32_t, kMaxKeys> table;
+    TReadTable table;
     if (!table.Open(database, kTable, {.hasSignature = form.hasSignature})) return z48Api::KIoError;
     for (auto it = table.Begin(); it; it.Next()) {
         TValueRecord& record = records.emplace_back();
@@ -147,7 +150,7 @@ bool CColorScheme::Write(z48PStream& stream, const CLayerTable& layers) {
     auto memory = std::make_unique<z48PBinMem>(static_cast<uint32_t>(kDatabase));
     z48PDbDatabase database;
     if (!database.Attach(std::move(memory), kDatabase, false)) return false;
-    z48PDbTable<uint32_t, kMaxKeys> table;
+    TWriteTable table;
     if (!table.Create(database, kTable, {.uniqueKeys = true})) return false;
     for (const CLayer& layer : layers) {
         for (const CLayerItem& item : layer.GetItems()) {

@@ -74,7 +74,7 @@ TEST_F(ColorScheme, ReadsBackWhatItWrote) {
     EXPECT_EQ(Describe(), changed);
 }
 
-TEST_F(ColorScheme, ReadsTheOldestTablesAndPlacesCountedFromTheDatabase) {
+TEST_F(ColorScheme, ReadsWhatOthersWrote) {
     Change();
     const std::string changed = Describe();
     z48PBinMem stream;
@@ -87,7 +87,7 @@ TEST_F(ColorScheme, ReadsTheOldestTablesAndPlacesCountedFromTheDatabase) {
     ASSERT_EQ(std::memcmp(&oldest[kTable], "ASBT2", 6), 0);
     std::copy_n(&written[kTable + 6], 12, &oldest[kTable]);
     std::copy_n(&written[kTable + 30], 16, &oldest[kTable + 12]);
-    // The same database, made at the beginning of a stream of its own.
+    // The same with larger nodes, made at the beginning of a stream of its own.
     std::vector<uint8_t> moved(written.begin(), written.begin() + 68);
     {
         z48PDbDatabase source, target;
@@ -99,7 +99,11 @@ TEST_F(ColorScheme, ReadsTheOldestTablesAndPlacesCountedFromTheDatabase) {
             CLayerValue first, second;
         } record;
         z48PDbTable<uint32_t, 15> table;
-        ASSERT_TRUE(table.Open(source, u"Layers_Prop") && table.CopyTo(target, u"Layers_Prop", record));
+        z48PDbTable<uint32_t, 33> larger;
+        ASSERT_TRUE(table.Open(source, u"Layers_Prop") && larger.Create(target, u"Layers_Prop", {.uniqueKeys = true}));
+        for (auto it = table.Begin(); it; it.Next()) {
+            ASSERT_TRUE(table.ReadRecord(it, record) && larger.Insert(it.GetKey(), record));
+        }
         ASSERT_TRUE(target.Flush());
         moved.resize(68 + static_cast<size_t>(target.GetEnd()));
         ASSERT_EQ(target.ReadAt(0, std::span(moved).subspan(68)), moved.size() - 68);
