@@ -5,6 +5,7 @@
 #include "Engine/Layers/LayerTable.h"
 #include "Platform/MemStream.h"
 #include "tests/support/Engine/TestBitmap.h"
+#include "tests/support/Engine/TestPhone.h"
 #include "tests/support/TestPlatform.h"
 
 using namespace z48Api;
@@ -202,6 +203,23 @@ TEST_F(Layers, ShowASampleInTheirColours) {
     EXPECT_FALSE(Make(layer, ePois, 0).GetIcon());
     layer.SetIconDay(true);
     EXPECT_EQ(m_log.Count("Assert - \"m_pIcon\""), 1u);
+}
+
+TEST(LayersOnAPhone, ShowCitiesAsSymbols) {
+    TestPhone phone;
+    ASSERT_EQ(phone.Start(), KNoError);
+    CLayer layer;
+    TestBitmap bitmap(40, 40, IRenderContext::EEncoding::Rgb24, 0xFF);
+    ASSERT_EQ(Make(layer, eCities, 1).GetIcon()->Draw(bitmap, true), KNoError);
+    // Its colour over white: red 0x18, green 0x28, blue 0x20.
+    bool hasColor = false;
+    for (int32_t i = 0; i < 40 * 40; ++i) {
+        const uint32_t pixel = bitmap.Get(i % 40, i / 40);
+        hasColor |= (pixel & 0xFEFEFE) == 0x182820;
+        EXPECT_GE(pixel >> 16, 0x18u);
+        EXPECT_GE(pixel & 0xFF, 0x20u);
+    }
+    EXPECT_TRUE(hasColor);
 }
 
 }  // namespace

@@ -3,6 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Engine/Layers/ColorScheme.h"
+#include "Engine/Layers/LayerTable.h"
+#include "Platform/MemStream.h"
+
 std::string WriteSampleCard(const std::string& folder) {
     static constexpr struct {
         const char* name;
@@ -15,6 +19,7 @@ std::string WriteSampleCard(const std::string& folder) {
         {"world map", WriteWorldMap},
         {"textures", WriteTextures},
         {"icon database", WriteIconDatabase},
+        {"colour scheme", WriteColorScheme},
     };
     for (const auto& part : kParts) {
         if (!part.write(folder)) return part.name;
@@ -47,4 +52,12 @@ bool WriteSettings(const std::string& folder) {
                          "MAP 3D PERSPECTIVE=false\r\n"
                          "MAP VIEWING ANGLE=30\r\n"
                          "NIGHT COLORS=true\r\n");
+}
+
+// The one that the engine comes with, as a file.
+bool WriteColorScheme(const std::string& folder) {
+    z48PBinMem stream;
+    return CColorScheme::Write(stream, CLayerTable()) &&
+           WriteCardFile(folder + "/Data/ColorSchemes/Default.lgd",
+                         {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())});
 }

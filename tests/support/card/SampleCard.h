@@ -18,6 +18,7 @@ bool WriteFonts(const std::string& folder);
 bool WriteWorldMap(const std::string& folder);
 bool WriteTextures(const std::string& folder);  // after the world map, which the globe shows
 bool WriteIconDatabase(const std::string& folder);
+bool WriteColorScheme(const std::string& folder);
 
 // Of the host's own three texts in the language files.
 inline constexpr uint32_t kUiChecksum = 0x6B7F1A52;
