@@ -22,6 +22,10 @@ public:
     constexpr z48PVector3() = default;
     constexpr z48PVector3(T newX, T newY, T newZ) : x(newX), y(newY), z(newZ) {}
     constexpr explicit z48PVector3(std::span<const T, 3> v) : z48PVector3(v[0], v[1], v[2]) {}
+    // From a vector over another number type, as z48Convert does it.
+    template <class U>
+    requires(!std::same_as<T, U>) explicit constexpr z48PVector3(const z48PVector3<U>& v)
+        : z48PVector3(z48Convert<T>(v.x), z48Convert<T>(v.y), z48Convert<T>(v.z)) {}
 
     static constexpr z48PVector3 Zero() { return {}; }
     static constexpr z48PVector3 UnitX() { return {1, 0, 0}; }

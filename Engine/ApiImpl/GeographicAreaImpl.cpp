@@ -1,11 +1,10 @@
 #include "Engine/ApiImpl/GeographicAreaImpl.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <numeric>
 
 #include "Engine/ApiImpl/ListImpl.h"
+#include "Engine/Camera/LongitudeScale.h"
 #include "Platform/Envelope.h"
 #include "Platform/Polygon2D.h"
 #include "Platform/StreamBase.h"
@@ -17,11 +16,6 @@ namespace z48ApiImpl {
 namespace {
 
 constexpr double kMetresPerDegree = 111258;  // along a meridian
-
-// How much shorter a degree of longitude is; held where the map itself stops shortening it.
-double GetLongitudeScale(double latitude) {
-    return std::max(std::cos(latitude * std::numbers::pi / 180), 0.34);
-}
 
 vec2d ToPoint(const ICoordinates& position) {
     return {position.GetLongitude(), position.GetLatitude()};
