@@ -155,6 +155,20 @@ void OneOfMany_Read(benchmark::State& state) {
 }
 BENCHMARK(OneOfMany_Read)->Unit(benchmark::kMicrosecond);
 
+// Out of a category of ten thousand and into it again.
+void OneOfMany_File(benchmark::State& state) {
+    CLandmarkStore& store = Places::Get().GetStore();
+    CLandmarkImpl place;
+    int32_t number = 0;
+    for (auto _ : state) {
+        number = (number + 7770) % kPlaces;
+        const int32_t id = 2 * number + 2;
+        Check(store.GetLandmark(place, id) == KNoError && store.RemoveLandmarkFromCategory(id, 3) == KNoError &&
+              store.AddLandmark(place, 3) == KNoError);
+    }
+}
+BENCHMARK(OneOfMany_File)->Unit(benchmark::kMicrosecond);
+
 void OneOfMany_Change(benchmark::State& state) {
     CLandmarkStore& store = Places::Get().GetStore();
     CLandmarkImpl place;

@@ -60,6 +60,7 @@ bool CLandmarksCategoriesTable::Open(z48PDbDatabase& database) {
         return false;
     }
     m_ids.clear();
+    m_members.clear();
     // From category to category, past their landmarks. The keys of a damaged table may lead back.
     for (uint32_t from = 0; from <= kMaxKey;) {
         const auto it = m_categories.FindFrom(from);
@@ -110,20 +111,27 @@ bool CLandmarksCategoriesTable::UpdateCategory(CLandmarkCategoryImpl& category) 
 bool CLandmarksCategoriesTable::DeleteCategory(int32_t id) {
     const std::optional<uint32_t> key = KeyOf(id);
     if (!key) return false;
-    TIds members;
-    GetMembers(id, members);
+    const TIds* members = GetMembers(id);
     if (!m_categories.Delete(*key)) return false;
     std::erase(m_ids, id);
-    for (const int32_t member : members) RemoveId(m_mapping, static_cast<uint32_t>(member), *key);
+    if (members) {
+        for (const int32_t member : *members) RemoveFromMapping(*key, member);
+    }
+    m_members.erase(*key);
     return !m_categories.Find(MembersOf(*key)) || m_categories.Delete(MembersOf(*key));
 }
 
-bool CLandmarksCategoriesTable::RemoveId(TTable& table, uint32_t key, uint32_t id) {
-    TIdRecord record;
-    for (auto it = table.Find(key); it && it.GetKey() == key; it.Next()) {
-        if (table.ReadRecord(it, record) && record.id == id) return table.Erase(it);
+const CLandmarksCategoriesTable::TIds* CLandmarksCategoriesTable::GetMembers(int32_t id) {
+    const std::optional<uint32_t> key = KeyOf(id);
+    if (!key) return nullptr;
+    if (const auto found = m_members.find(*key); found != m_members.end()) return &found->second;
+    TIds members;
+    TIdRecord member;
+    for (auto it = m_categories.Find(MembersOf(*key)); it && it.GetKey() == MembersOf(*key); it.Next()) {
+        if (!m_categories.ReadRecord(it, member)) return nullptr;
+        members.push_back(static_cast<int32_t>(member.id));
     }
-    return false;
+    return &(m_members[*key] = std::move(members));
 }
 
 bool CLandmarksCategoriesTable::AddMember(int32_t id, int32_t landmarkId) {
@@ -131,47 +139,53 @@ bool CLandmarksCategoriesTable::AddMember(int32_t id, int32_t landmarkId) {
     const uint32_t key = *KeyOf(id);
     const auto landmark = static_cast<uint32_t>(landmarkId);
     TIdRecord member(landmark), category(key);
-    if (!m_categories.Insert(MembersOf(key), member)) return false;
+    const auto listed = m_members.find(key);
+    if (listed != m_members.end()) listed->second.push_back(landmarkId);
+    if (!m_categories.Insert(MembersOf(key), member)) {
+        if (listed != m_members.end()) listed->second.pop_back();
+        return false;
+    }
     if (m_mapping.Insert(landmark, category)) return true;
-    RemoveId(m_categories, MembersOf(key), landmark);
+    RemoveFromCategory(key, landmarkId);
+    return false;
+}
+
+bool CLandmarksCategoriesTable::RemoveFromCategory(uint32_t key, int32_t landmarkId) {
+    if (!GetMembers(IdOf(key))) return false;
+    TIds& members = m_members[key];
+    const auto member = std::find(members.begin(), members.end(), landmarkId);
+    if (member == members.end()) return false;
+    auto it = m_categories.Find(MembersOf(key));
+    for (auto number = member - members.begin(); number > 0; --number) it.Next();
+    if (!m_categories.Erase(it)) return false;
+    members.erase(member);
+    return true;
+}
+
+bool CLandmarksCategoriesTable::RemoveFromMapping(uint32_t key, int32_t landmarkId) {
+    const auto landmark = static_cast<uint32_t>(landmarkId);
+    TIdRecord category;
+    for (auto it = m_mapping.Find(landmark); it && it.GetKey() == landmark; it.Next()) {
+        if (m_mapping.ReadRecord(it, category) && category.id == key) return m_mapping.Erase(it);
+    }
     return false;
 }
 
 bool CLandmarksCategoriesTable::RemoveMember(int32_t id, int32_t landmarkId) {
     const std::optional<uint32_t> key = KeyOf(id);
-    const auto landmark = static_cast<uint32_t>(landmarkId);
-    if (!key || !RemoveId(m_categories, MembersOf(*key), landmark)) return false;
-    RemoveId(m_mapping, landmark, *key);
+    if (!key || !RemoveFromCategory(*key, landmarkId)) return false;
+    RemoveFromMapping(*key, landmarkId);
     return true;
 }
 
 bool CLandmarksCategoriesTable::RemoveFromAll(int32_t landmarkId) {
-    const auto landmark = static_cast<uint32_t>(landmarkId);
     TIds categories;
     GetCategoriesOf(landmarkId, categories);
     for (const int32_t id : categories) {
-        if (const std::optional<uint32_t> key = KeyOf(id)) RemoveId(m_categories, MembersOf(*key), landmark);
+        if (const std::optional<uint32_t> key = KeyOf(id)) RemoveFromCategory(*key, landmarkId);
     }
+    const auto landmark = static_cast<uint32_t>(landmarkId);
     return !m_mapping.Find(landmark) || m_mapping.Delete(landmark);
-}
-
-int32_t CLandmarksCategoriesTable::CountMembers(int32_t id) {
-    const std::optional<uint32_t> key = KeyOf(id);
-    if (!key) return -1;
-    int32_t count = 0;
-    for (auto it = m_categories.Find(MembersOf(*key)); it && it.GetKey() == MembersOf(*key); it.Next()) ++count;
-    return count;
-}
-
-bool CLandmarksCategoriesTable::GetMembers(int32_t id, TIds& landmarkIds) {
-    const std::optional<uint32_t> key = KeyOf(id);
-    if (!key) return false;
-    TIdRecord member;
-    for (auto it = m_categories.Find(MembersOf(*key)); it && it.GetKey() == MembersOf(*key); it.Next()) {
-        if (!m_categories.ReadRecord(it, member)) return false;
-        landmarkIds.push_back(static_cast<int32_t>(member.id));
-    }
-    return true;
 }
 
 bool CLandmarksCategoriesTable::GetCategoriesOf(int32_t landmarkId, TIds& ids) {

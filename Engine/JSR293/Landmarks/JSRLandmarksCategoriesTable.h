@@ -42,19 +42,22 @@ public:
     bool AddMember(int32_t id, int32_t landmarkId);
     bool RemoveMember(int32_t id, int32_t landmarkId);
     bool RemoveFromAll(int32_t landmarkId);
-    int32_t CountMembers(int32_t id);
-    // These add to the ids.
-    bool GetMembers(int32_t id, TIds& landmarkIds);
+    // In the order in which they came. Null when there can be no such category, or when it can't be read.
+    const TIds* GetMembers(int32_t id);
+    // Adds to the ids.
     bool GetCategoriesOf(int32_t landmarkId, TIds& ids);
 
 private:
     using TTable = CLandmarkStoreTable;
 
     bool StoreCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
-    // Takes one record with that id out from under the key. False when there is none.
-    static bool RemoveId(TTable& table, uint32_t key, uint32_t id);
+    // Both take one record away. False when there is none.
+    bool RemoveFromCategory(uint32_t key, int32_t landmarkId);
+    bool RemoveFromMapping(uint32_t key, int32_t landmarkId);
 
     TTable m_categories;
     TTable m_mapping;
     TIds m_ids;
+    // The landmarks of the categories that were asked for: each has a record of its own, and there may be many.
+    z48std::map<uint32_t, TIds> m_members;
 };

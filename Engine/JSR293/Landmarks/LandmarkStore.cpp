@@ -259,10 +259,13 @@ EApiResult CLandmarkStore::GetLandmark(ILandmark& landmark, int32_t landmarkId) 
 
 EApiResult CLandmarkStore::GetCount(int32_t& count, int32_t categoryId) {
     return CatchOutOfMemory([&] {
-        const int32_t found = categoryId == kNoCategory ? m_database.GetLandmarks().GetCount()
-                                                        : m_database.GetCategories().CountMembers(categoryId);
-        if (found < 0) return KNotFound;
-        count = found;
+        if (categoryId == kNoCategory) {
+            count = m_database.GetLandmarks().GetCount();
+            return KNoError;
+        }
+        const TIds* members = m_database.GetCategories().GetMembers(categoryId);
+        if (!members) return KNotFound;
+        count = static_cast<int32_t>(members->size());
         return KNoError;
     });
 }
@@ -271,9 +274,13 @@ EApiResult CLandmarkStore::GetCount(int32_t& count, int32_t categoryId) {
 
 bool CLandmarkStore::ListLandmarks(int32_t categoryId, TIds& ids) {
     if (!m_database.IsOpen()) return false;
-    if (categoryId != kNoCategory) return m_database.GetCategories().GetMembers(categoryId, ids);
-    m_database.GetLandmarks().GetIds(ids);
-    return true;
+    if (categoryId == kNoCategory) {
+        m_database.GetLandmarks().GetIds(ids);
+        return true;
+    }
+    const TIds* members = m_database.GetCategories().GetMembers(categoryId);
+    if (members) ids = *members;
+    return members != nullptr;
 }
 
 bool CLandmarkStore::ListCandidates(const TSearch& search, TIds& ids) {
