@@ -10,6 +10,9 @@ namespace {
 
 constexpr uint32_t kLargestRecord = 153600;
 
+// What this map says of its copyright does not hold.
+constexpr uint32_t kMapWithTerms = 14140;
+
 constexpr uint32_t kVersion8 = 2040008;
 constexpr uint32_t kVersion9 = 2040009;  // with the outlines in front
 
@@ -129,6 +132,7 @@ void CZ48MapInfo::ReadMore(z48PByteCursor& from) {
     ReadBytes<uint8_t>(from);
     ReadBytes<uint8_t>(from);
     ReadText(from, copyright);
+    if (mapId == kMapWithTerms) copyright.Assign(u"The terms that were delivered with this map apply.");
     SkipTexts(from, 1);
     from.Skip(1);
     SkipList<char>(from);

@@ -13,7 +13,6 @@
 #include "Engine/QTMap/MapScene.h"
 #include "Engine/QTMap/QTMap.h"
 #include "Engine/QTMap/Reader.h"
-#include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/ChunkTable.h"
 
 class CInitMapData;

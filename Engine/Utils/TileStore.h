@@ -49,3 +49,15 @@ public:
     // Everything lies in the files.
     virtual void CloseZoneFiles() = 0;
 };
+
+// What the store asks of its map. The quad-tree map loader implements it.
+class ITileStoreOwner {
+public:
+    virtual ~ITileStoreOwner() = default;
+    // Whether roads, areas or points of the tile are in memory.
+    virtual bool IsTileLoaded(TTileId tile) = 0;
+    // The stored tile goes away, and with it what was made of it.
+    virtual void UnloadTile(TTileId tile) = 0;
+    // Bytes of a file have changed that may have been read before; see CMapDB::InvalidateFileRange.
+    virtual void OnFileChanged(uint64_t file, int64_t begin, int64_t end) = 0;
+};

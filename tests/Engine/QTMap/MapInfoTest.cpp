@@ -81,6 +81,16 @@ TEST_F(MapInfo, ReadsBothVersions) {
     EXPECT_EQ(m_log.Count("MET version 2040007 not supported"), 1u);
 }
 
+TEST_F(MapInfo, OneMapHasOtherTerms) {
+    std::string general = MakeGeneral();
+    const uint32_t id = 14140;
+    std::memcpy(&general[sizeof "Second"], &id, sizeof id);
+    const std::string record = MakeHead(2040008) + general + MakeCountries() + MakeMore() + MakePolygons();
+    ASSERT_EQ(Load(record, false), CZ48MapInfo::EResult::Success);
+    EXPECT_EQ(m_info.mapId, id);
+    EXPECT_NE(m_info.copyright, u"(c)");
+}
+
 TEST_F(MapInfo, KnowsItsCountries) {
     m_info.countries = {7, 188};
     EXPECT_TRUE(m_info.HasCountry(7));
