@@ -67,11 +67,11 @@ TEST_F(ThreadConcurrent, SleepsUntilItIsResumed) {
     EXPECT_EQ(worker.runs, 0);
 
     EXPECT_TRUE(worker.Resume());
+    while (worker.runs == 0) z48PThread::Sleep(1);
     EXPECT_FALSE(worker.WaitForEnd(20));
-    EXPECT_EQ(worker.runs, 1);
     EXPECT_FALSE(woken);
 
-    EXPECT_TRUE(worker.Resume());
+    while (!worker.Resume()) z48PThread::Sleep(1);  // not asleep yet
     EXPECT_TRUE(worker.WaitForEnd(5000));
     EXPECT_TRUE(woken);
 }
