@@ -1,5 +1,6 @@
 // tour CARD OUT: starts the engine on a storage card as a phone would, lets it do a round of real work and stops it.
 // What it made lies in the folder OUT.
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <thread>
@@ -9,9 +10,12 @@
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Api/ServicesManager.h"
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/MapRes/WorldMap/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Internet/HttpDownload.h"
+#include "Platform/Numbers.h"
 #include "Platform/SpanRenderer.h"
 #include "Platform/StringImpl.h"
 #include "Platform/db_database.h"
@@ -84,7 +88,10 @@ bool ShowTexts() {
     for (const auto& language : texts.GetAvailableLanguages()) {
         if (!texts.SetCurrentLanguage(language.code)) return false;
         constexpr int32_t kTurnRight = 24;
-        std::printf("  %s: %s\n", z48PAString(language.name).c_str(), z48PAString(texts.GetString(kTurnRight)).c_str());
+        z48PWString country;
+        CZ48WwmReader::GetCountryDisplayName(static_cast<uint8_t>(CZ48WwmReader::FindCountryByIso3("CHE")), country);
+        std::printf("  %s: %s, %s\n", z48PAString(language.name).c_str(),
+                    z48PAString(texts.GetString(kTurnRight)).c_str(), z48PAString(country).c_str());
     }
     return true;
 }
@@ -157,6 +164,43 @@ bool FetchPicture(const z48PWString& folder, CMainLoop& loop) {
            fetched.GetWidth() == picture.GetWidth();
 }
 
+// The countries in their colours, as the engine reads them from its world map.
+bool DrawCountries(const z48PWString& worldMap, const z48PWString& path) {
+    constexpr int32_t kUnitsPerPixel = 30000;
+    constexpr vec2i kTopLeft = {-18000000, 8500000};
+    constexpr uint32_t kSea = 0xF0DCC8;
+    CZ48WwmReader reader;
+    if (!reader.Open(worldMap)) return false;
+    z48POffscreen sheet(1200, 480, z48POffscreen::clrDepthRGB, z48POffscreen::typeMemory, z48POffscreen::clrTypeBGR, 1);
+    sheet.GradientFill({0, 0, sheet.GetWidth(), sheet.GetHeight()}, kSea, kSea);
+
+    // Row by row, between the places where the outline crosses the row.
+    z48std::vector<int32_t> crossings;
+    const auto fill = [&](const CZ48WWmInfo::TAreaRecord& land) {
+        const uint32_t color = CZ48WwmReader::GetCountryColor(land.country);
+        for (int32_t y = 0; y < sheet.GetHeight(); ++y) {
+            const int32_t latitude = kTopLeft.y - y * kUnitsPerPixel;
+            crossings.clear();
+            for (size_t i = 0; i < land.points.size(); ++i) {
+                const vec2i& a = land.points[i];
+                const vec2i& b = land.points[(i + 1) % land.points.size()];
+                if ((a.y > latitude) == (b.y > latitude)) continue;
+                const double part = double(latitude - a.y) / (b.y - a.y);
+                const double longitude = a.x + part * (double(b.x) - a.x);
+                crossings.push_back(z48Round<int32_t>((longitude - kTopLeft.x) / kUnitsPerPixel));
+            }
+            std::sort(crossings.begin(), crossings.end());
+            for (size_t i = 1; i < crossings.size(); i += 2) {
+                sheet.GradientFill({crossings[i - 1], y, crossings[i], y + 1}, color, color);
+            }
+        }
+    };
+    for (uint32_t square = 0; square < reader.GetHeader().squareCount[0]; ++square) {
+        if (!reader.ReadLands(square, 0, CZ48WwmReader::EDatabase::Base, fill)) return false;
+    }
+    return sheet.SavePNG(path);
+}
+
 // A small bitmap, as a phone's application has it.
 class CBitmap : public z48Api::IBitmap {
 public:
@@ -217,6 +261,7 @@ bool Tour(const z48PWString& card, const z48PWString& out) {
 
     const bool worked = Tell("engine is ready", progress.GetCode() == 0) && Tell("texts", ShowTexts()) &&
                         Tell("saved places", KeepPlaces(out + u"/places.db")) &&
+                        Tell("countries", DrawCountries(card + u"/Data/Res/WWM.mmd", out + u"/countries.png")) &&
                         Tell("icons", DrawIcons(out + u"/icons.png")) && Tell("picture", FetchPicture(out, loop));
     z48Api::IServicesManager::ReleaseServicesManager();
     return worked;
