@@ -1,0 +1,38 @@
+#include "Engine/MapRes/MapResExtItem.h"
+
+#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/MapRes/MapResExt.h"
+
+using z48ApiImpl::CLandmarkImpl;
+
+void CMapResExtItem::Set(int32_t id, const vec2i& position, z48PWTextRef name, CMapResExtCategory* category,
+                         EUnits units) {
+    m_id = id;
+    m_position = position;
+    m_units = units;
+    m_name = name;
+    m_category = category;
+}
+
+bool CMapResExtItem::IsInEnvelopeFine(const z48PEnvelopei& area) const {
+    const int64_t scale = m_units == EUnits::Fine ? 1 : static_cast<int64_t>(EUnits::Fine);
+    return z48PEnvelope<int64_t>(area).Contains(m_position.x * scale, m_position.y * scale);
+}
+
+void CMapResExtItem::FillLandmark(const CMapResExtCategory& category, CLandmarkImpl& landmark) const {
+    const double unitsPerDegree = 100000.0 * static_cast<int32_t>(m_units);
+    const z48ApiImpl::CCoordinatesImpl place(m_position.y / unitsPerDegree, m_position.x / unitsPerDegree);
+    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+    landmark.SetName(category.GetName());
+    landmark.SetDescription(z48ApiImpl::CStringImpl(m_name));
+    landmark.SetIcon(category.GetIcon());
+    landmark.SetId(category.GetId());
+    landmark.SetStoreId(m_id);
+}
+
+bool CMapResExtItem::AppendLandmark(z48Api::ILandmarkList& landmarks) const {
+    if (!m_category) return false;
+    CLandmarkImpl landmark;
+    FillLandmark(*m_category, landmark);
+    return landmarks.Add(landmark) == z48Api::KNoError;
+}

@@ -1,0 +1,70 @@
+// A point that the map shows besides its tiles: a camera, a road block, a place of the user.
+#pragma once
+
+#include "Engine/Api/Forward.h"
+#include "Platform/DString.h"
+#include "Platform/Envelope.h"
+
+class CMapResExtCategory;
+
+namespace z48ApiImpl {
+class CLandmarkImpl;
+}
+
+// Whom a label belongs to. The label manager keeps the label as long as its owner is loaded, and tells when it goes.
+class ILabelOwner {
+public:
+    virtual ~ILabelOwner() = default;
+    virtual bool IsLabelled() const = 0;
+    virtual void SetLabelled() = 0;
+    virtual void ClearLabelled() = 0;
+    virtual bool IsLoaded() const = 0;
+};
+
+class CMapResExtItem : public ILabelOwner, public z48PHeapObject {
+public:
+    // How many of them make one unit of the map.
+    enum class EUnits : int32_t { Map = 1, Fine = 32 };
+
+    void Set(int32_t id, const vec2i& position, z48PWTextRef name, CMapResExtCategory* category,
+             EUnits units = EUnits::Map);
+
+    int32_t GetId() const { return m_id; }
+    const vec2i& GetPosition() const { return m_position; }
+    EUnits GetUnits() const { return m_units; }
+    const z48PWString& GetName() const { return m_name; }
+    CMapResExtCategory* GetCategory() const { return m_category; }
+
+    // The map that the item was last reported for; -1 for none.
+    int32_t GetMapId() const { return m_mapId; }
+    void SetMapId(int32_t id) { m_mapId = id; }
+
+    bool IsLabelled() const override { return m_isLabelled; }
+    void SetLabelled() override { m_isLabelled = true; }
+    void ClearLabelled() override { m_isLabelled = false; }
+    // Whether a category lists the item.
+    bool IsLoaded() const override { return m_isLoaded; }
+    void SetLoaded(bool loaded) { m_isLoaded = loaded; }
+
+    // The first compares the position as it stands, the second takes an area in fine units.
+    bool IsInEnvelope(const z48PEnvelopei& area) const { return area.Contains(m_position); }
+    bool IsInEnvelopeFine(const z48PEnvelopei& area) const;
+
+    // Draws what is more than a label.
+    virtual bool Draw() { return true; }
+
+    // The item as a place of the category.
+    void FillLandmark(const CMapResExtCategory& category, z48ApiImpl::CLandmarkImpl& landmark) const;
+    // As a place of its own category. False when it has none or the list can't take it.
+    bool AppendLandmark(z48Api::ILandmarkList& landmarks) const;
+
+private:
+    int32_t m_id = -1;
+    vec2i m_position;
+    EUnits m_units = EUnits::Map;
+    z48PWString m_name;
+    CMapResExtCategory* m_category = nullptr;
+    int32_t m_mapId = -1;
+    bool m_isLoaded = false;
+    bool m_isLabelled = false;
+};
