@@ -364,11 +364,14 @@ private:
     void RotateForOrientation(TDeviceMatrix& matrix) const;
     void WriteVertices(const TRenderPolygon3D& polygon, float* vertices) const;
     float* ReserveVertexScratch(int32_t vertexCount);
+    bool DrawPoints(std::span<const vec2i> points, std::span<const uint16_t> triangles, TDrawAraType type,
+                    bool fineUnits, bool batch);
 
     std::unique_ptr<CFontManagerHW> m_fonts;
     std::array<COpenGLBuffer, 2> m_buffers{COpenGLBuffer(*this), COpenGLBuffer(*this)};
     COpenGLBuffer* m_buffer = &m_buffers[0];
     CMemBuffer m_vertexScratch;
+    z48std::vector<vec2i> m_thickLine;
     vec2i m_drawOffset;
 
     bool m_isAdjusted = false;    // to the screen's resolution

@@ -1,4 +1,7 @@
 // Cuts areas into triangles.
+//
+// Maps bring the triangles of nearly all their areas. What is left are plain shapes, the outlines of tiles above all:
+// a fan from the first point covers them. Any other area gets no triangles.
 #pragma once
 
 #include <span>
@@ -8,6 +11,7 @@
 
 class CTessellator : public z48PHeapObject {
 public:
-    // Three indices into the points for each triangle. No points are added.
+    // Three indices into the points for each triangle, none when no fan covers the area. No points are added. False
+    // when there are more points than indices can tell apart.
     bool Triangulate(std::span<const vec2i> points, z48std::vector<uint16_t>& indices);
 };
