@@ -6,8 +6,8 @@
 
 #include "Platform/CachedFileStream.h"
 
-// FreeType goes back to the same tables for every glyph, a few bytes at a time. The last 128 KiB that it has read stay in
-// memory, so that most glyphs load without the storage card.
+// FreeType goes back to the same tables for every glyph, a few bytes at a time. The last 128 KiB that it has read stay
+// in memory, so that most glyphs load without the storage card.
 class z48PFontStream : public z48PHeapObject {
 public:
     z48PFontStream() = default;
