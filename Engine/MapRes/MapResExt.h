@@ -23,20 +23,13 @@ class IMapResExtScene {
 public:
     virtual ~IMapResExtScene() = default;
     virtual int32_t GetCurrentMapId() const = 0;  // -1 for none
+    // How the user measures distances.
+    virtual bool IsMetric() const = 0;
     // Takes away the labels of all extensions and tells their owners.
     virtual void RemoveOwnedLabels() = 0;
     // The store is about to go. It need not be registered.
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
 };
-
-// A label that an extension asks for.
-struct TOwnedLabel {
-    int32_t kind;  // as the map's elements are numbered
-    vec2i position;
-    CMapResExtItem::EUnits units;
-    ILabelOwner* owner;
-};
-using TOwnedLabels = z48std::vector<TOwnedLabel>;
 
 // What extensions keep for a view of the map while another one is drawn.
 struct TMapResExtState {

@@ -25,8 +25,8 @@ bool TExtDatasetHeader::ReadFromStream(z48PStream& stream) {
     if (stream.Read(bytes.data(), kSize) != kSize) return false;
     z48PByteCursor cursor(bytes);
     contentId = cursor.Read<uint32_t>();
-    majorVersion = cursor.Read<uint16_t>();
     minorVersion = cursor.Read<uint16_t>();
+    majorVersion = cursor.Read<uint16_t>();
     contentVersion = cursor.Read<uint32_t>();
     std::array<char16_t, 92> text;
     static_assert(12 + sizeof text == kSize);

@@ -1,6 +1,6 @@
 // The files that extensions take their items from.
 //
-//     content id (4)  major version (2)  minor version (2)  content version (4)  name (184, UTF-16, filled with zeros)
+//     content id (4)  minor version (2)  major version (2)  content version (4)  name (184, UTF-16, filled with zeros)
 //     what its kind keeps there, with a record database
 #pragma once
 

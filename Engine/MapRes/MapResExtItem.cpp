@@ -6,7 +6,7 @@
 using z48ApiImpl::CLandmarkImpl;
 
 void CMapResExtItem::Set(int32_t id, const vec2i& position, z48PWTextRef name, CMapResExtCategory* category,
-                         EUnits units) {
+                         EPointUnits units) {
     m_id = id;
     m_position = position;
     m_units = units;
@@ -15,7 +15,7 @@ void CMapResExtItem::Set(int32_t id, const vec2i& position, z48PWTextRef name, C
 }
 
 bool CMapResExtItem::IsInEnvelopeFine(const z48PEnvelopei& area) const {
-    const int64_t scale = m_units == EUnits::Fine ? 1 : static_cast<int64_t>(EUnits::Fine);
+    const int64_t scale = m_units == EPointUnits::Fine ? 1 : static_cast<int64_t>(EPointUnits::Fine);
     return z48PEnvelope<int64_t>(area).Contains(m_position.x * scale, m_position.y * scale);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Forward.h"
+#include "Engine/MapRes/OwnedLabel.h"
 #include "Platform/DString.h"
 #include "Platform/Envelope.h"
 
@@ -11,27 +12,14 @@ namespace z48ApiImpl {
 class CLandmarkImpl;
 }
 
-// Whom a label belongs to. The label manager keeps the label as long as its owner is loaded, and tells when it goes.
-class ILabelOwner {
-public:
-    virtual ~ILabelOwner() = default;
-    virtual bool IsLabelled() const = 0;
-    virtual void SetLabelled() = 0;
-    virtual void ClearLabelled() = 0;
-    virtual bool IsLoaded() const = 0;
-};
-
 class CMapResExtItem : public ILabelOwner, public z48PHeapObject {
 public:
-    // How many of them make one unit of the map.
-    enum class EUnits : int32_t { Map = 1, Fine = 32 };
-
     void Set(int32_t id, const vec2i& position, z48PWTextRef name, CMapResExtCategory* category,
-             EUnits units = EUnits::Map);
+             EPointUnits units = EPointUnits::Map);
 
     int32_t GetId() const { return m_id; }
     const vec2i& GetPosition() const { return m_position; }
-    EUnits GetUnits() const { return m_units; }
+    EPointUnits GetUnits() const { return m_units; }
     const z48PWString& GetName() const { return m_name; }
     CMapResExtCategory* GetCategory() const { return m_category; }
 
@@ -61,7 +49,7 @@ public:
 private:
     int32_t m_id = -1;
     vec2i m_position;
-    EUnits m_units = EUnits::Map;
+    EPointUnits m_units = EPointUnits::Map;
     z48PWString m_name;
     CMapResExtCategory* m_category = nullptr;
     int32_t m_mapId = -1;

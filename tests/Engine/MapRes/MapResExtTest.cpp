@@ -18,11 +18,16 @@ using testing::IsEmpty;
 class Scene : public IMapResExtScene {
 public:
     int32_t GetCurrentMapId() const override { return 7; }
+    bool IsMetric() const override { return true; }
     void RemoveOwnedLabels() override { ++labelRemovals; }
     void UnregisterLandmarkStore(z48Api::ILandmarkStore&) override { ++unregistered; }
 
     int labelRemovals = 0;
     int unregistered = 0;
+};
+
+struct Item : CMapResExtItem {
+    TOwnedPoi GetPoi() const override { return {}; }
 };
 
 class Category : public CMapResExtCategory {
@@ -49,7 +54,7 @@ public:
     TItems FetchItems(uint32_t first, uint32_t count, uint32_t) override {
         TItems items;
         for (const char letter : m_letters.substr(first, count)) {
-            items.push_back(std::make_unique<CMapResExtItem>());
+            items.push_back(std::make_unique<Item>());
             items.back()->Set(1, {1300000, 5200000}, z48PWString(1, static_cast<char16_t>(letter)), nullptr);
         }
         return items;
@@ -110,7 +115,7 @@ protected:
     // As the header of the files tells it.
     static std::string MakeFile(uint16_t majorVersion, const std::string& letters) {
         std::string bytes("\x34\x12\0\0", 4);
-        bytes += {static_cast<char>(majorVersion), 0, 2, 0, 3, 0, 0, 0, 'E', 0, 'U', 0};
+        bytes += {2, 0, static_cast<char>(majorVersion), 0, 3, 0, 0, 0, 'E', 0, 'U', 0};
         bytes.resize(196);
         return bytes + letters;
     }
@@ -121,7 +126,7 @@ protected:
 TEST_F(MapResExt, ListsItemsWhileTheCameraIsLowEnough) {
     Extension extension(m_scene);
     Category& category = extension.Add(5, u"Cameras", 1000);
-    CMapResExtItem corner, opposite;
+    Item corner, opposite;
     corner.Set(1, {100, 200}, u"", &category);
     opposite.Set(2, {300, 400}, u"", &category);
     category.known = {&corner, &opposite};
@@ -164,9 +169,9 @@ TEST_F(MapResExt, HandsItemsOutAsPlaces) {
     Extension extension(m_scene);
     Category& category = extension.Add(5, u"Cameras", 1000);
     category.SetIcon(463);
-    CMapResExtItem coarse, fine, outside;
+    Item coarse, fine, outside;
     coarse.Set(11, {100, 200}, u"coarse", &category);
-    fine.Set(12, {3231, 6431}, u"fine", &category, CMapResExtItem::EUnits::Fine);
+    fine.Set(12, {3231, 6431}, u"fine", &category, EPointUnits::Fine);
     outside.Set(13, {101, 200}, u"outside", &category);
     for (CMapResExtItem* item : {&coarse, &fine, &outside}) category.AddItem(*item);
 

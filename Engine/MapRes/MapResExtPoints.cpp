@@ -1,0 +1,73 @@
+#include "Engine/MapRes/MapResExtPoints.h"
+
+#include <bit>
+
+#include "Platform/Numbers.h"
+
+namespace {
+
+constexpr int32_t kExtensionLabel = 89;
+constexpr double kYardsPerMetre = 1.0936;
+constexpr double kMetresPerYard = 0.9144;
+constexpr double kMaxWarningDistance = 1000;
+
+}  // namespace
+
+TOwnedPoi CMapResExtPointItem::GetPoi() const {
+    return {GetIcon(), GetPosition(), GetUnits(), GetPoiType(), GetMapId(), GetDrawKey()};
+}
+
+z48Api::IconImpl CMapResExtPointItem::GetIcon() const {
+    return GetCategory() ? GetCategory()->GetIcon() : z48Api::IconImpl(GetId());
+}
+
+uint32_t CMapResExtPointItem::GetDrawKey() const {
+    constexpr int kIconGroupShift = 18;
+    const std::u16string_view name = GetName().View();
+    uint32_t key = static_cast<uint32_t>(name.size());
+    for (const char16_t unit : name) key = unit ^ std::rotl(key, 5);
+    const vec2i& position = GetPosition();
+    return key ^ static_cast<uint32_t>(GetIcon().GetId()) >> kIconGroupShift ^ static_cast<uint32_t>(position.x) ^
+           static_cast<uint32_t>(position.y);
+}
+
+void CMapResExtPointCategory::ResetSettings() {
+    m_settings = {.value = m_settings.value};
+    m_isDefault = true;
+}
+
+void CMapResExtPointCategory::SetMonitor(bool monitor) {
+    m_settings.monitor = monitor;
+    m_isDefault = false;
+}
+
+void CMapResExtPointCategory::SetMonitorOnRoute(bool monitor) {
+    m_settings.monitorOnRoute = monitor;
+    m_isDefault = false;
+}
+
+int32_t CMapResExtPointCategory::GetWarningDistance() const {
+    const bool metric = GetExtension().GetScene().IsMetric();
+    return z48Round<int32_t>(m_settings.warningDistance * (metric ? 1 : kYardsPerMetre));
+}
+
+void CMapResExtPointCategory::SetWarningDistance(int32_t distance) {
+    const double metres = distance * (GetExtension().GetScene().IsMetric() ? 1 : kMetresPerYard);
+    if (metres < 0 || metres >= kMaxWarningDistance) return;
+    m_settings.warningDistance = metres;
+    m_isDefault = false;
+}
+
+bool CMapResExtPointCategory::AddLabelObjects(TOwnedLabels& labels) {
+    for (CMapResExtItem* item : GetItems()) {
+        if (item->IsLabelled()) continue;
+        labels.push_back({kExtensionLabel, item->GetPosition(), item->GetUnits(), item});
+        item->SetLabelled();
+    }
+    return true;
+}
+
+bool CMapResExtPoints::Update(const z48PEnvelopei& area) {
+    ClearAllItems();
+    return LoadItems(area);
+}

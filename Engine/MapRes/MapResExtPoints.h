@@ -1,0 +1,59 @@
+// Extensions whose items are icons among the labels of the map, and that can warn of them on the road.
+#pragma once
+
+#include "Engine/MapRes/MapResExt.h"
+
+class CMapResExtPointItem : public CMapResExtItem {
+public:
+    TOwnedPoi GetPoi() const override;
+    // The same for items that look the same at the same place, so that one icon serves them.
+    uint32_t GetDrawKey() const;
+
+protected:
+    // The map layer that the icon belongs to, as the layer manager numbers points of interest.
+    virtual int32_t GetPoiType() const = 0;
+
+private:
+    z48Api::IconImpl GetIcon() const;
+};
+
+class CMapResExtPointCategory : public CMapResExtCategory {
+public:
+    struct TSettings {
+        bool monitor = true;
+        int32_t value = -1;            // for the kind of alarm
+        double warningDistance = 500;  // in metres
+        bool monitorOnRoute = true;
+    };
+
+    using CMapResExtCategory::CMapResExtCategory;
+
+    const TSettings& GetSettings() const { return m_settings; }
+    // Whether the user has changed nothing.
+    bool IsDefault() const { return m_isDefault; }
+    // What the kind of alarm begins with: the user has not changed that.
+    void SetSettings(const TSettings& settings) { m_settings = settings; }
+    // All but the value.
+    void ResetSettings();
+
+    void SetMonitor(bool monitor);
+    void SetMonitorOnRoute(bool monitor);
+    // In metres or yards, as the user measures. Distances of a kilometre and more are ignored.
+    int32_t GetWarningDistance() const;
+    void SetWarningDistance(int32_t distance);
+
+    bool AddLabelObjects(TOwnedLabels& labels) override;
+
+private:
+    TSettings m_settings;
+    bool m_isDefault = true;
+};
+
+class CMapResExtPoints : public CMapResExt {
+public:
+    using CMapResExt::CMapResExt;
+
+    bool Update(const z48PEnvelopei& area) override;
+    // The label manager draws the icons.
+    bool Draw() override { return true; }
+};

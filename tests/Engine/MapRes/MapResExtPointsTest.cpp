@@ -1,0 +1,109 @@
+#include "Engine/MapRes/MapResExtPoints.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+class Scene : public IMapResExtScene {
+public:
+    int32_t GetCurrentMapId() const override { return -1; }
+    bool IsMetric() const override { return metric; }
+    void RemoveOwnedLabels() override {}
+    void UnregisterLandmarkStore(z48Api::ILandmarkStore&) override {}
+
+    bool metric = true;
+};
+
+struct Item : CMapResExtPointItem {
+    int32_t GetPoiType() const override { return 7; }
+};
+
+class Category : public CMapResExtPointCategory {
+public:
+    using CMapResExtPointCategory::CMapResExtPointCategory;
+
+    bool LoadItemsInEnvelope(const z48PEnvelopei&) override {
+        AddItem(item);
+        return true;
+    }
+
+    Item item;
+};
+
+struct Extension : CMapResExtPoints {
+    explicit Extension(Scene& scene) : CMapResExtPoints(scene, SafetyCameras, u"Test") {
+        auto added = std::make_unique<Category>(*this, 5, u"Cameras", 1000.0f);
+        category = added.get();
+        AddCategory(std::move(added));
+    }
+    bool Init() override { return true; }
+    void Reset(bool) override {}
+
+    Category* category;
+};
+
+class MapResExtPoints : public PlatformTest {
+protected:
+    Scene m_scene;
+    Extension m_extension{m_scene};
+    Category& m_category = *m_extension.category;
+};
+
+TEST_F(MapResExtPoints, WarnAtADistanceInTheUsersUnits) {
+    const auto setAndGet = [&](bool metric, int32_t distance) {
+        m_scene.metric = metric;
+        m_category.SetWarningDistance(distance);
+        return m_category.GetWarningDistance();
+    };
+    EXPECT_EQ(m_category.GetWarningDistance(), 500);
+    m_scene.metric = false;
+    EXPECT_EQ(m_category.GetWarningDistance(), 547);
+    EXPECT_TRUE(m_category.IsDefault());
+
+    EXPECT_EQ(setAndGet(true, 999), 999);
+    EXPECT_EQ(setAndGet(true, 1000), 999);
+    EXPECT_EQ(setAndGet(true, -1), 999);
+    EXPECT_EQ(setAndGet(false, 1000), 1000);
+    EXPECT_DOUBLE_EQ(m_category.GetSettings().warningDistance, 914.4);
+    EXPECT_FALSE(m_category.IsDefault());
+
+    m_category.SetSettings({.monitor = false, .value = 110});
+    EXPECT_FALSE(m_category.IsDefault());
+    m_category.ResetSettings();
+    EXPECT_TRUE(m_category.IsDefault() && m_category.GetSettings().monitor);
+    EXPECT_EQ(m_category.GetSettings().value, 110);
+}
+
+TEST_F(MapResExtPoints, AskForOneLabelEach) {
+    m_category.item.Set(1, {100, 200}, u"", &m_category);
+    TOwnedLabels labels;
+    EXPECT_TRUE(m_extension.UpdateVisibility(0));
+    for (int frame = 0; frame < 2; ++frame) {
+        EXPECT_TRUE(m_extension.Update({}));
+        EXPECT_TRUE(m_extension.AddLabelObjects(labels));
+        ASSERT_EQ(labels.size(), 1u);
+    }
+    EXPECT_EQ(labels[0].kind, 89);
+    EXPECT_EQ(labels[0].position, vec2i(100, 200));
+
+    labels[0].owner->ClearLabelled();
+    EXPECT_TRUE(m_extension.AddLabelObjects(labels));
+    EXPECT_EQ(labels.size(), 2u);
+}
+
+TEST_F(MapResExtPoints, TellHowTheyAreDrawn) {
+    Item item;
+    item.Set(88, {0, 0}, u"ab", nullptr);
+    EXPECT_EQ(item.GetPoi().icon.GetId(), 88);
+    EXPECT_EQ(item.GetPoi().key, 0x442u);
+    EXPECT_EQ(item.GetPoi().poiType, 7);
+
+    m_category.SetIcon(3 << 18 | 5);
+    item.Set(88, {0x100, 0x2000}, u"", &m_category);
+    EXPECT_EQ(item.GetPoi().icon.GetId(), 3 << 18 | 5);
+    EXPECT_EQ(item.GetPoi().key, 0x2103u);
+}
+
+}  // namespace
