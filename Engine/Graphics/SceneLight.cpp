@@ -1,36 +1,78 @@
 #include "Engine/Graphics/SceneLight.h"
 
-#include "Platform/Unbuilt.h"
+#include <cmath>
+#include <numbers>
 
-bool CSceneLight::CreatePools() {
-    Z48_UNBUILT(true);
+#include "Platform/SunInfo.h"
+
+namespace {
+
+// Less than that nobody sees.
+bool IsSameLight(const vec3& a, const vec3& b) {
+    constexpr float kTolerance = 0.004f;
+    return std::abs(a.x - b.x) <= kTolerance && std::abs(a.y - b.y) <= kTolerance && std::abs(a.z - b.z) <= kTolerance;
 }
 
-bool CSceneLight::NeedsRefresh() const {
-    Z48_UNBUILT(false);
+vec3 RaiseGrazingLight(const vec3& direction) {
+    constexpr float kLeastSlope = 0.2f;
+    constexpr float kHorizontal = 0.8f;
+    if (direction.y > 0 || direction.y <= -kLeastSlope) return direction;
+    z48PVec2<float> ground(direction.x, direction.z);
+    ground.NormalizeFast();
+    return {ground.x * kHorizontal, -kLeastSlope, ground.y * kHorizontal};
 }
+
+}  // namespace
+
 bool CSceneLight::IsLightOld() const {
-    Z48_UNBUILT(false);
-}
-void CSceneLight::SetLight(const vec3&) {
-    Z48_UNBUILT();
+    constexpr double kLifetime = 60000;
+    return !m_age.IsRunning() || m_age.GetElapsed(z48PChronometer::Milliseconds) >= kLifetime;
 }
 
-void CSceneLight::SetDateTime(z48PTime) {
-    Z48_UNBUILT();
+void CSceneLight::SetLight(const vec3& direction) {
+    m_isDirty = false;
+    const vec3 light = RaiseGrazingLight(direction);
+    if (IsSameLight(light, m_light) && !IsLightOld()) return;
+    m_light = light;
+    ++m_generation;
+    m_shadedPool.FreeAll();
+    m_age.Reset();
+    m_age.Start();
 }
-void CSceneLight::SetSunMode(int32_t) {
-    Z48_UNBUILT();
+
+void CSceneLight::SetDateTime(z48PTime time) {
+    if (m_time != time) RequestUpdate();
+    m_time = time;
+    m_isDirty = true;
 }
-void CSceneLight::EnableSun() {
-    Z48_UNBUILT();
+
+void CSceneLight::SetSunMode(int32_t mode) {
+    if (m_sunMode != mode) RequestUpdate();
+    m_sunMode = mode;
+    m_isDirty = true;
 }
-void CSceneLight::DisableSun() {
-    Z48_UNBUILT();
+
+void CSceneLight::SwitchSun(bool on) {
+    if (m_isSunOn != on) RequestUpdate();
+    m_isSunOn = on;
 }
-void CSceneLight::UpdateSun(const vec2i&) {
-    Z48_UNBUILT();
+
+void CSceneLight::RequestUpdate() {
+    constexpr uint32_t kEverything = 3;
+    m_scene.RequestUpdate(kEverything);
 }
-vec3 CSceneLight::SunDirection(double, double) {
-    Z48_UNBUILT(vec3());
+
+void CSceneLight::UpdateSun(const vec2i& place) {
+    constexpr double kUnitsPerDegree = 100000;
+    TSunInfo info;
+    info.longitude = place.x / kUnitsPerDegree;
+    info.latitude = place.y / kUnitsPerDegree;
+    info.time = m_time ? *m_time : z48PTime::GetCurrentTime();
+    if (ComputeSun(info)) m_sun = SunDirection(info.zenith, info.azimuth);
+}
+
+vec3 CSceneLight::SunDirection(double zenith, double azimuth) {
+    constexpr double kRadians = std::numbers::pi / 180;
+    const double z = zenith * kRadians, a = azimuth * kRadians;
+    return vec3(z48PVector3<double>(-std::sin(z) * std::sin(a), -std::cos(z), -std::sin(z) * std::cos(a)));
 }

@@ -36,7 +36,7 @@ public:
     void OnViewportChanged() override {}
     void OnScreenAdjusted(const TSymbolMetrics&) override { ++screenAdjustments; }
     void ResetViewOffset() override {}
-    void RequestUpdate(uint32_t) override {}
+    void RequestUpdate(uint32_t what) override { requestedUpdates |= what; }
 
     GlSurface* surface;
     int32_t orientation = 0;
@@ -47,4 +47,5 @@ public:
     std::function<void()> drawScene = [] {};
     std::function<void()> drawOverlays = [] {};
     int32_t screenAdjustments = 0;
+    uint32_t requestedUpdates = 0;
 };
