@@ -366,6 +366,8 @@ private:
     float* ReserveVertexScratch(int32_t vertexCount);
     bool DrawPoints(std::span<const vec2i> points, std::span<const uint16_t> triangles, TDrawAraType type,
                     bool fineUnits, bool batch);
+    template <class T>
+    void DrawQuad(const z48PVec2<T> (&corners)[4], uint32_t texture, const float* texCoords, bool blend, bool batch);
 
     std::unique_ptr<CFontManagerHW> m_fonts;
     std::array<COpenGLBuffer, 2> m_buffers{COpenGLBuffer(*this), COpenGLBuffer(*this)};
