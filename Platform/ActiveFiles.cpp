@@ -51,9 +51,10 @@ void CloseActiveFile(z48PWTextRef path) {
     if (!list) return;
     z48PMutexLock lock(list->lock);
     for (size_t i = 0; i < list->files.size();) {
-        // A file that closes leaves the list.
+        // A file that closes leaves the list. Only the file itself is closed: what a stream keeps in memory above it
+        // belongs to the thread that uses it.
         if (list->files[i]->GetPath() == path) {
-            list->files[i]->Close();
+            list->files[i]->z48PBinFile::Close();
         } else {
             ++i;
         }
@@ -65,8 +66,11 @@ bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
     if (!list) return z48PFileUtils::MoveFile(source, target, true);
     z48PMutexLock lock(list->lock);
     z48std::vector<z48PBinFile*> readers;
+    z48std::deque<z48PMutexLock> waiting;  // nobody looks for the file while it is on its way
     for (z48PBinFile* file : list->files) {
-        if (file->GetPath() == source) readers.push_back(file);
+        if (file->GetPath() != source) continue;
+        readers.push_back(file);
+        waiting.emplace_back(file->GetLock());
     }
     for (z48PBinFile* file : readers) file->Suspend();
     if (!move) {

@@ -7,7 +7,7 @@
 class z48PBinFile;
 
 struct z48PActiveFileList : z48PHeapObject {
-    // Files may open and close while it is held by the same thread.
+    // Files may open and close while it is held by the same thread. It is taken before the lock of any stream.
     z48PMutex lock;
     z48std::deque<z48PBinFile*> files Z48_GUARDED_BY(lock);
 };

@@ -151,5 +151,5 @@ int64_t z48PBufferedBinFile::Tell() const {
 }
 
 bool z48PBufferedBinFile::IsEOF() const {
-    return m_position >= m_fileSize;
+    return m_position >= m_fileSize || !IsOpen();
 }

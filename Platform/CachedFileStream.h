@@ -84,7 +84,7 @@ public:
     // Any position is accepted; a write beyond the end leaves zeros before it.
     bool Seek(int64_t offset, int32_t origin) override;
     int64_t Tell() const override { return m_position; }
-    bool IsEOF() const override { return m_metEnd; }
+    bool IsEOF() const override { return m_metEnd || !IsOpen(); }
     using z48PStream::Read;
     using z48PStream::Write;
     uint32_t Read(void* buffer, uint32_t count) override;

@@ -46,11 +46,15 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
         Z48_RAISE(excInvalidValue, 0);
         return false;
     }
-    if (!m_path.Assign(path)) return false;
-    m_mode = mode;
-    m_bufferSize = bufferSize;
-    m_lostWrite = false;
-    if (!OpenHandle()) return false;
+    {
+        z48PMutexLock lock(m_lock);
+        if (!m_path.Assign(path)) return false;
+        m_mode = mode;
+        m_bufferSize = bufferSize;
+        m_lostWrite = false;
+        if (!OpenHandle()) return false;
+        m_open = true;
+    }
     if (m_suspendable) z48Platform::RegisterActiveFile(this);
     return true;
 }
@@ -73,7 +77,7 @@ bool z48PBinFile::OpenHandle() {
         CloseHandle();
         return false;
     }
-    // One thread at a time uses the stream, so the C library need not lock it at every value.
+    // The stream has a lock of its own, so the C library need not lock at every value.
     __fsetlocking(m_handle, FSETLOCKING_BYCALLER);
     // Once it has sought, the C library knows its position without asking the system.
     fseeko(m_handle, 0, m_mode == Append ? SEEK_END : SEEK_SET);
@@ -96,9 +100,15 @@ bool z48PBinFile::CloseHandle() {
 }
 
 bool z48PBinFile::CloseFile() {
-    if (!m_handle && !m_suspended) return false;
+    {
+        // Waits for another thread that is closing it, so that the stream can be destroyed afterwards.
+        z48PMutexLock lock(m_lock);
+        if (!m_open) return false;
+    }
     // First of all, so that nobody suspends what is being closed.
     z48Platform::UnregisterActiveFile(this);
+    z48PMutexLock lock(m_lock);
+    if (!m_open.exchange(false)) return false;
     m_suspended = false;
     return CloseHandle() && !m_lostWrite;
 }
@@ -107,13 +117,25 @@ bool z48PBinFile::Close() {
     return CloseFile();
 }
 
+z48PWString z48PBinFile::GetPath() const {
+    z48PMutexLock lock(m_lock);
+    return m_path;
+}
+
+bool z48PBinFile::IsSuspended() const {
+    z48PMutexLock lock(m_lock);
+    return m_suspended;
+}
+
 std::FILE* z48PBinFile::GetHandle() {
+    z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return nullptr;
     m_last = ELast::Neither;
     return m_handle;
 }
 
 bool z48PBinFile::Suspend() {
+    z48PMutexLock lock(m_lock);
     if (!m_handle) return true;
     m_savedPosition = z48PBinFile::Tell();
     // What has been written must not be emptied when the file is opened again.
@@ -123,6 +145,7 @@ bool z48PBinFile::Suspend() {
 }
 
 bool z48PBinFile::Resume(z48PWTextRef newPath) {
+    z48PMutexLock lock(m_lock);
     if (!newPath.IsNull() && !m_path.Assign(newPath)) return false;
     if (!m_suspended) return true;
     if (!OpenHandle()) return false;
@@ -139,7 +162,7 @@ bool z48PBinFile::EnsureOpen() const {
 bool z48PBinFile::IsInStorageFolder() const {
     z48PWString folder;
     const z48PSystem* system = z48Platform::GetSystem();
-    return system && system->GetPath(3, folder) && !folder.IsEmpty() && m_path.Find(folder) >= 0;
+    return system && system->GetPath(3, folder) && !folder.IsEmpty() && GetPath().Find(folder) >= 0;
 }
 
 bool z48PBinFile::Prepare(ELast next) {
@@ -169,11 +192,13 @@ void z48PBinFile::ReportLostWrite() {
 }
 
 uint32_t z48PBinFile::Read(void* buffer, uint32_t count) {
+    z48PMutexLock lock(m_lock);
     if (count == 0 || !Prepare(ELast::Read)) return 0;
     return static_cast<uint32_t>(std::fread(buffer, 1, count, m_handle));
 }
 
 uint32_t z48PBinFile::Write(const void* buffer, uint32_t count) {
+    z48PMutexLock lock(m_lock);
     if (count == 0 || !Prepare(ELast::Write)) return 0;
     const size_t written = std::fwrite(buffer, 1, count, m_handle);
     if (written != count) ReportLostWrite();
@@ -181,6 +206,7 @@ uint32_t z48PBinFile::Write(const void* buffer, uint32_t count) {
 }
 
 bool z48PBinFile::Flush() {
+    z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return false;
     if (std::fflush(m_handle) == 0 && !std::ferror(m_handle)) return true;
     ReportLostWrite();
@@ -189,7 +215,9 @@ bool z48PBinFile::Flush() {
 }
 
 bool z48PBinFile::Sync() {
-    if (!Flush() || m_lostWrite) return false;
+    if (!Flush()) return false;
+    z48PMutexLock lock(m_lock);
+    if (m_lostWrite || !EnsureOpen()) return false;
     if (fsync(fileno(m_handle)) == 0) return true;
     ReportLostWrite();
     return false;
@@ -197,10 +225,12 @@ bool z48PBinFile::Sync() {
 
 bool z48PBinFile::Seek(int64_t offset, int32_t origin) {
     static_assert(SEEK_SET == Begin && SEEK_CUR == Current && SEEK_END == End);
+    z48PMutexLock lock(m_lock);
     return EnsureOpen() && SeekHandle(offset, origin);
 }
 
 int64_t z48PBinFile::Tell() const {
+    z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return 0;
     const int64_t position = ftello(m_handle);
     if (position < 0) Z48_RAISE(excFileSeek, errno);
@@ -208,6 +238,7 @@ int64_t z48PBinFile::Tell() const {
 }
 
 int64_t z48PBinFile::GetSize() const {
+    z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return 0;
     struct stat status;
     if (fstat(fileno(m_handle), &status) != 0) {
@@ -220,11 +251,13 @@ int64_t z48PBinFile::GetSize() const {
 
 bool z48PBinFile::SetSize(int64_t size) {
     if (!Z48_ASSERT_AS(size >= 0, "nSize >= 0") || !Flush()) return false;
+    z48PMutexLock lock(m_lock);
+    if (!EnsureOpen()) return false;
     if (ftruncate(fileno(m_handle), size) != 0) {
         Z48_RAISE(excFileSeek, errno);
         return false;
     }
-    return z48PBinFile::Seek(size, Begin);
+    return SeekHandle(size, SEEK_SET);
 }
 
 bool z48PBinFile::Extend(int64_t count) {
@@ -239,6 +272,7 @@ bool z48PBinFile::Extend(int64_t count) {
 }
 
 bool z48PBinFile::IsEOF() const {
+    z48PMutexLock lock(m_lock);
     // A file that cannot be read any more has ended too, or its readers would never stop.
     return !EnsureOpen() || std::feof(m_handle) || std::ferror(m_handle);
 }

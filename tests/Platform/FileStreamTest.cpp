@@ -2,9 +2,12 @@
 
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 #include <thread>
+#include <utility>
 #include <vector>
 
+#include "Platform/BufferedFile.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
 #include "tests/support/TempFolder.h"
@@ -212,4 +215,66 @@ TEST(FileStreamConcurrent, TheListOfOpenFilesIsShared) {
     }
     for (std::thread& thread : threads) thread.join();
     for (int i = 0; i < 4; ++i) EXPECT_EQ(ReadFile(folder / std::to_string(i)).size(), 800u);
+}
+
+// Workers read and write while the engine thread suspends their files, moves them and closes one under its reader.
+TEST(FileStreamConcurrent, FilesAreSuspendedMovedAndClosedUnderTheirUsers) {
+    TestPlatform platform;
+    TempFolder folder;
+    const auto path = [&](const char* name) { return z48PWString((folder / name).c_str()); };
+    z48Platform::GetSystem()->SetAppResBasePaths(u"/nowhere/", path(""));
+    constexpr uint32_t kValues = 5000;
+    std::string content(kValues * sizeof(uint32_t), 0);
+    for (uint32_t i = 0; i < kValues; ++i) std::memcpy(&content[i * sizeof i], &i, sizeof i);
+    for (const char* name : {"map", "closed"}) WriteFile(folder / name, content);
+
+    std::atomic<int> running = 4, reading = 0;
+    std::vector<std::thread> threads;
+    const auto start = [&](auto work) {
+        threads.emplace_back([&, work] {
+            z48Platform::CreateThreadData();
+            work();
+            z48Platform::DeleteThreadData();
+            --running;
+        });
+    };
+    const auto readAll = [&](z48PBinFile& file) {
+        ++reading;
+        for (int round = 0; round < 4; ++round) {
+            EXPECT_TRUE(file.SeekToBegin());
+            uint32_t value = 0, wrong = 0;
+            for (uint32_t i = 0; i < kValues; ++i) wrong += !file.Read(value) || value != i;
+            EXPECT_EQ(wrong, 0u);
+        }
+    };
+    z48PBinFile map(path("map"), z48PBinFile::ReadOnly);
+    z48PBufferedBinFile window;
+    ASSERT_TRUE(window.Open(path("map"), z48PBinFile::ReadOnly));
+    start([&] { readAll(map); });
+    start([&] { readAll(window); });
+    start([&] {
+        z48PBinFile log(path("log"), z48PBinFile::Create);
+        for (uint32_t i = 0; i < kValues; ++i) EXPECT_TRUE(log.Write(i));
+        EXPECT_TRUE(log.Close());
+    });
+    start([&] {
+        z48PBufferedBinFile file;
+        EXPECT_TRUE(file.Open(path("closed"), z48PBinFile::ReadOnly));
+        ++reading;
+        uint32_t value;
+        while (file.IsOpen()) {
+            if (!file.Read(value)) file.SeekToBegin();
+        }
+    });
+    while (reading < 3) std::this_thread::yield();
+    const char *from = "map", *to = "moved";
+    do {
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+        EXPECT_TRUE(z48Platform::RelocateActiveFile(path(from), path(to), true));
+        std::swap(from, to);
+        z48Platform::CloseActiveFile(path("closed"));
+    } while (running > 0);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_TRUE(ReadFile(folder / "log") == content);
+    EXPECT_TRUE(map.GetPath() == path(from) && window.GetPath() == path(from));
 }
