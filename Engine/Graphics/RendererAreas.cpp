@@ -9,6 +9,10 @@
 
 namespace {
 
+bool IsArea(TDrawAraType type) {
+    return type == TDrawAraType::Area || type == TDrawAraType::ScreenArea;
+}
+
 struct TAreaForm {
     bool outline;
     uint32_t flags;
@@ -48,11 +52,9 @@ TAreaForm GetForm(TDrawAraType type) {
 
 bool CRenderer::DrawAreaOGL(std::span<const vec2i> points, TDrawAraType type, bool fineUnits, bool batch,
                             bool tessellate, z48std::vector<uint16_t>* indices) {
-    const bool isArea = type == TDrawAraType::Area || type == TDrawAraType::ScreenArea;
-    if (!isArea || !tessellate) return DrawPoints(points, {}, type, fineUnits, batch);
-    if (points.size() >= 3 && (!indices || !Tesselate(points, *indices) || indices->empty())) return false;
-    return DrawPoints(points, indices ? std::span<const uint16_t>(*indices) : std::span<const uint16_t>(), type,
-                      fineUnits, batch);
+    if (!tessellate || !IsArea(type) || points.size() < 3) return DrawPoints(points, {}, type, fineUnits, batch);
+    if (!indices || !Tesselate(points, *indices) || indices->empty()) return false;
+    return DrawPoints(points, *indices, type, fineUnits, batch);
 }
 
 bool CRenderer::DrawAreaOGL(std::span<const vec2i> points, std::span<const uint16_t> triangles, bool batch) {
@@ -61,8 +63,7 @@ bool CRenderer::DrawAreaOGL(std::span<const vec2i> points, std::span<const uint1
 
 bool CRenderer::DrawPoints(std::span<const vec2i> points, std::span<const uint16_t> triangles, TDrawAraType type,
                            bool fineUnits, bool batch) {
-    const bool isArea = type == TDrawAraType::Area || type == TDrawAraType::ScreenArea;
-    if (isArea && points.size() < 3) {
+    if (IsArea(type) && points.size() < 3) {
         Z48_LOG(Error, "CRenderer::DrawAreaOGL() - [A] Number of points: %d", static_cast<int32_t>(points.size()));
         return true;
     }
