@@ -6,6 +6,7 @@
 #include "Engine/Api/Compass.h"
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/Api/TextImageRenderer.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/PlatformCallbacksImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"

@@ -13,6 +13,8 @@
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/TextImageRendererImpl.h"
+#include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -68,7 +70,11 @@ DM* CServicesManager::GetLocationMessageCodec() {
     Z48_UNBUILT(nullptr);
 }
 ITextImageRenderer* CServicesManager::GetTextRenderer() {
-    Z48_UNBUILT(nullptr);
+    constexpr auto findFont = []() -> z48PFontRenderer* {
+        const CRenderer* renderer = z48GetRenderer();
+        return renderer ? renderer->GetFontRenderer() : nullptr;
+    };
+    return MakeOnce<CTextImageRenderer>(m_textRenderer, findFont);
 }
 
 IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {

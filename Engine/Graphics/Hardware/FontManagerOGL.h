@@ -3,6 +3,7 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Platform/GlyphsEx.h"
 
 class CFontManagerHW : public z48PHeapObject, public IOpenGLStatus {
 public:
@@ -32,4 +33,9 @@ public:
     // All glyphs drawn in between go to the device together.
     void BeginGlyphBatch();
     void EndGlyphBatch();
+
+private:
+    bool LoadFonts();
+
+    z48PFontRenderer m_font;
 };

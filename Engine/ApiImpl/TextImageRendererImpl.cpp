@@ -1,0 +1,86 @@
+#include "Engine/ApiImpl/TextImageRendererImpl.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "Engine/Graphics/BitmapPixels.h"
+#include "Platform/GlyphsEx.h"
+#include "Platform/Numbers.h"
+#include "Platform/StringImpl.h"
+
+using namespace z48Api;
+
+namespace {
+
+// The map's font in a size of our own. The map finds its size again.
+class CSizedFont {
+public:
+    CSizedFont(z48PFontRenderer* font, uint32_t size) : m_font(font) {
+        if (!m_font) return;
+        m_previousSize = m_font->GetCurrentSizeIndex();
+        m_font->SelectFont(size);
+    }
+    ~CSizedFont() {
+        if (m_font) m_font->SetCurrentSizeIndex(m_previousSize);
+    }
+    CSizedFont(const CSizedFont&) = delete;
+    CSizedFont& operator=(const CSizedFont&) = delete;
+
+    explicit operator bool() const { return m_font != nullptr; }
+    z48PFontRenderer* operator->() const { return m_font; }
+
+private:
+    z48PFontRenderer* m_font;
+    int32_t m_previousSize = -1;
+};
+
+}  // namespace
+
+namespace z48ApiImpl {
+
+EApiResult CTextImageRenderer::GetTextExtent(const IString& text, uint32_t size, TScreenSize& extent) {
+    const CSizedFont font(m_findFont(), size);
+    if (!font) return KNotAvailable;
+    extent = {font->MeasureText(TextOf(text)), font->GetLineHeight()};
+    return KNoError;
+}
+
+EApiResult CTextImageRenderer::DrawText(IBitmap& image, const IString& text, const TScreenPoint& position,
+                                        const TStyle& style) {
+    static constexpr std::u16string_view kEllipsis = u"...";
+    const CSizedFont font(m_findFont(), style.size);
+    if (!font) return KNotAvailable;
+    CBitmapPixels pixels(image);
+    if (pixels.Get().IsEmpty()) return KNoError;
+
+    // The whole image turns clockwise about its corner, and the text with it.
+    const double angle = style.angle * std::numbers::pi / 180;
+    const double cosine = std::cos(angle);
+    const double sine = std::sin(angle);
+    const double x = position.x;
+    const double y = static_cast<double>(position.y) + font->GetAscent();
+    const vec2i start(z48Round<int32_t>(x * cosine - y * sine), z48Round<int32_t>(x * sine + y * cosine));
+    // A line that runs downward or back never meets the right border.
+    const int32_t room =
+        cosine > 0 ? z48Saturate<int32_t>((pixels.Get().GetWidth() - x) / cosine) : std::numeric_limits<int32_t>::max();
+
+    z48PWString shown(TextOf(text));
+    int32_t fitting = 0;
+    font->MeasureText(shown, room, &fitting);
+    if (shown.GetLength() > fitting) {
+        const size_t kept = std::max<size_t>(static_cast<size_t>(fitting), kEllipsis.size()) - kEllipsis.size();
+        shown = z48PWString(TextOf(text).View().substr(0, kept)) + kEllipsis;
+    }
+    z48PFontRenderer::TStyle drawn;
+    drawn.color = style.colour;
+    drawn.outlineWidth = style.outlineWidth;
+    drawn.outlineColor = style.outlineColour;
+    drawn.cosine = static_cast<float>(cosine);
+    drawn.sine = static_cast<float>(-sine);
+    font->RenderText(z48PWTextRef(shown), start, drawn, pixels.Get());
+    return KNoError;
+}
+
+}  // namespace z48ApiImpl
