@@ -17,6 +17,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Api/String.h"
 #include "Platform/Chronometer.h"
+#include "Platform/Edition.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
@@ -31,22 +32,20 @@ constexpr int32_t kMinDeviceId = 12;
 constexpr uint32_t kProgressPeriodMs = 100;
 constexpr uint32_t kWaitMs = 20;
 
-constexpr uint32_t EditionOf(uint32_t appVariant) {
-    return appVariant & 0xFFFF;
-}
+using z48Platform::EEdition;
 
 // Editions and their variants that the engine knows.
 constexpr bool IsKnownVariant(uint32_t appVariant) {
-    const uint32_t variant = appVariant >> 16;
+    const uint32_t variant = z48Platform::VariantOf(appVariant);
     const bool isCommon = variant >= 16 && variant <= 96 && variant % 16 == 0;
-    switch (EditionOf(appVariant)) {
-        case 16:
+    switch (z48Platform::EditionOf(appVariant)) {
+        case EEdition::Own:
             return isCommon || variant == 240 || variant == 241;
-        case 32:
+        case EEdition::Licensed:
             return variant == 16 || variant == 32;
-        case 48:
+        case EEdition::Kvo:
             return isCommon;
-        case 255:
+        case EEdition::Any:
             return true;
         default:
             return false;
@@ -63,9 +62,7 @@ z48PWTextRef TextOf(const IString* text) {
 }
 
 void SetDeviceId(const IString& id) {
-    constexpr uint32_t kPrefixedEdition = 48;
-    const bool isPrefixed =
-        EditionOf(z48Platform::GetAppVariant()) == kPrefixedEdition && id.GetLength() == kMinDeviceId;
+    const bool isPrefixed = z48Platform::GetEdition() == EEdition::Kvo && id.GetLength() == kMinDeviceId;
     z48Platform::GetSystem()->SetApplicationId(z48PWString(isPrefixed ? u"KVOT" : u"") + id.GetData());
 }
 
