@@ -1,0 +1,51 @@
+// The world as the scene shows it from far away, and below all maps: the flat world map, the globe and the satellite
+// pictures. It decides which of them is updated and drawn, for the view that is active.
+//
+// Engine thread only; CWorldData tells which of its operations others may call.
+#pragma once
+
+#include <memory>
+
+#include "Platform/LanguageCode.h"
+#include "Platform/Platform.h"
+
+class CWorldData;
+class IWorldMapScene;
+
+class CWorldMap final : public z48PHeapObject {
+public:
+    explicit CWorldMap(IWorldMapScene& scene);
+    ~CWorldMap();
+
+    bool Init();
+    // Each time that a view begins to be drawn.
+    bool LateInit();
+
+    // The flat world map, which also knows the countries.
+    CWorldData& GetWorldData() const { return *m_data; }
+
+    // As much detail as suits the camera's height.
+    void SelectLevel();
+    // While there is no globe the flat map stays, however high the camera is.
+    bool SetGlobe(bool on);
+    bool IsGlobeShown() const;
+    // Whether satellite pictures stand in for lands and waters.
+    bool IsSatelliteShown() const;
+
+    // `complete` tells whether all is there that belongs into the view.
+    bool Update(bool& complete);
+    bool Render();
+    void AddLabels();
+    bool RebuildGlobeLabels();
+    // Lets go of all that has been loaded for drawing.
+    void Reset();
+
+    // The place in the list of installed maps of one that has the country at the user's position, or else where the
+    // view looks. -1 when there is none, when the current map serves that place, and on the globe.
+    int32_t FindMapForCountryAt(bool useCurrentPosition);
+
+private:
+    IWorldMapScene& m_scene;
+    std::unique_ptr<CWorldData> m_data;
+    TLanguageCode m_labelLanguage;  // of the globe's labels
+};
