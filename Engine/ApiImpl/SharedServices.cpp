@@ -7,6 +7,7 @@
 #include "Engine/Api/StringResources.h"
 #include "Engine/Api/WebLocation.h"
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/CompassService.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
@@ -29,7 +30,7 @@ using namespace z48ApiImpl;
 namespace z48Api {
 
 ICommonSettings* CServicesManager::GetCommonSettings() {
-    Z48_UNBUILT(nullptr);
+    return m_engine ? &m_engine->GetCommonSettings() : nullptr;
 }
 IIconDatabase* CServicesManager::GetIconDatabase() {
     if (!m_iconService) {
@@ -122,7 +123,7 @@ void* CServicesManager::GetExtension(int32_t id) {
         case DM::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IFrameRecorderSettings::kExtensionId:
-            Z48_UNBUILT(nullptr);
+            return m_engine ? static_cast<IFrameRecorderSettings*>(&m_engine->GetCommonSettings()) : nullptr;
         case IWLBSService::kExtensionId:
             Z48_UNBUILT(nullptr);
         case IPoiCategoryScheme::kExtensionId:

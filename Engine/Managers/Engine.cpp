@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Platform/Assert.h"
@@ -26,12 +27,13 @@ constexpr const char16_t* kResources[] = {
 
 bool CEngine::Create(std::unique_ptr<CEngine>& engine, z48Api::CServicesManager& owner) {
     engine.reset(new CEngine(owner));
-    if (engine && engine->Init()) return true;
+    if (engine && engine->m_settings && engine->Init()) return true;
     engine.reset();
     return false;
 }
 
-CEngine::CEngine(z48Api::CServicesManager& owner) : m_owner(owner), m_scene(new CSceneMgr(*this)) {
+CEngine::CEngine(z48Api::CServicesManager& owner)
+    : m_owner(owner), m_settings(new CCommonSettingsImpl(*this)), m_scene(new CSceneMgr(*this)) {
     m_updateTimer.AddObserver(this);
 }
 

@@ -8,6 +8,7 @@
 
 #include "Platform/Timers.h"
 
+class CCommonSettingsImpl;
 class CSceneMgr;
 
 namespace z48Api {
@@ -22,6 +23,7 @@ public:
     explicit CEngine(z48Api::CServicesManager& owner);
     ~CEngine() override;
 
+    CCommonSettingsImpl& GetCommonSettings() const { return *m_settings; }
     z48Api::CServicesManager& GetOwner() const { return m_owner; }
     CSceneMgr& GetSceneMgr() const { return *m_scene; }
 
@@ -54,6 +56,7 @@ private:
     void TimerEvent() override;
 
     z48Api::CServicesManager& m_owner;
+    std::unique_ptr<CCommonSettingsImpl> m_settings;
     std::unique_ptr<CSceneMgr> m_scene;
     int32_t m_updateLocks = 0;
     z48PTimer m_updateTimer;

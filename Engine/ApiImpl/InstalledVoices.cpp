@@ -1,0 +1,65 @@
+#include "Engine/ApiImpl/InstalledVoices.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "Platform/DirList.h"
+#include "Platform/FileUtils.h"
+#include "Platform/System.h"
+#include "Platform/Unbuilt.h"
+
+namespace z48ApiImpl {
+
+namespace {
+
+// The language and the name stand in the file's information block, which the sound bundle reads.
+std::optional<CVoiceImpl> ReadVoice(z48PWTextRef /*path*/) {
+    Z48_UNBUILT(std::nullopt);
+}
+
+bool IsFolder(z48PWTextRef path) {
+    struct stat status;
+    return stat(z48PFileUtils::ToSystemPath(path).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+int32_t GetScore(const CVoiceImpl& voice, const TLanguageCode& wanted) {
+    const TLanguageCode spoken = {.language = static_cast<int32_t>(voice.GetLanguage().GetLanguage().GetCode()),
+                                  .region = static_cast<int32_t>(voice.GetLanguage().GetRegion().GetCode())};
+    return TLanguageCode::MatchScore(wanted, spoken);
+}
+
+}  // namespace
+
+bool CInstalledVoices::Rebuild() {
+    m_voices.clear();
+    z48PWString folder;
+    if (z48PSystem::GetAppResBasePath(folder, z48PSystem::Primary) < 0) return false;
+    folder += u"Data/AudioRes/";
+    z48PDirList files(folder);
+    if (!files.Scan(u"*.speech", true, true)) return IsFolder(folder);
+    for (int32_t i = 0; i < files.Distance(); ++i) {
+        if (const std::optional<CVoiceImpl> voice = ReadVoice(files.GetNameAt(i))) m_voices.push_back(*voice);
+    }
+    return true;
+}
+
+z48std::vector<const CVoiceImpl*> ChooseVoices(std::span<const CVoiceImpl> voices, const TLanguageCode& wanted) {
+    // The same in all, the same language in another country, and what is just the same language.
+    constexpr int32_t kGrades[] = {12, 9, 4};
+    z48std::vector<const CVoiceImpl*> chosen;
+    for (const int32_t grade : kGrades) {
+        for (const CVoiceImpl& voice : voices) {
+            if (GetScore(voice, wanted) >= grade) chosen.push_back(&voice);
+        }
+        if (!chosen.empty()) return chosen;
+    }
+    const auto best = std::max_element(voices.begin(), voices.end(), [&](const CVoiceImpl& a, const CVoiceImpl& b) {
+        return GetScore(a, wanted) < GetScore(b, wanted);
+    });
+    if (best != voices.end() && GetScore(*best, wanted) > 0) chosen.push_back(&*best);
+    return chosen;
+}
+
+}  // namespace z48ApiImpl
