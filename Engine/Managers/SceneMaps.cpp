@@ -1,10 +1,15 @@
 #include "Engine/Managers/SceneMaps.h"
 
 #include "Engine/Api/CommonSettings.h"
+#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/MapRes/MapRegions.h"
+#include "Engine/QTMap/InitMapData.h"
+#include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/FileUtils.h"
+#include "Platform/Log.h"
 #include "Platform/System.h"
 #include "Platform/Unbuilt.h"
 
@@ -18,6 +23,89 @@ bool CSceneMaps::CreateList() {
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
     m_list.reset(new CInstalledMapsList(*this, folder + u"Data/Maps/"));
     return m_list != nullptr;
+}
+
+// Opening maps.
+
+bool CSceneMaps::StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks) {
+    const int64_t version = m_list->GetMapVersion(mapId);
+    if (version < 0) return false;
+    if (!CInitMapData::Save(m_folder.GetPath(), mapId, static_cast<uint32_t>(version), contents, blocks)) return false;
+    m_list->MarkMapPresent(mapId);
+    ReloadPendingMap(mapId);
+    return true;
+}
+
+std::unique_ptr<ITileStore> CSceneMaps::OpenTiles(CQTMapLoader& map) {
+    auto tiles = std::make_unique<TTilesDiskCache>(m_folder);
+    if (!tiles || !tiles->SetMapLoader(&map, map.GetMapDBReader().GetZoneLayout())) return nullptr;
+    return ReopenTiles(map.GetMapId(), *tiles) ? std::move(tiles) : nullptr;
+}
+
+bool CSceneMaps::ReopenTiles(uint32_t mapId, ITileStore& tiles) {
+    TTilesDiskCache::TRegions files;
+    for (const std::shared_ptr<TRegion>& region : m_list->GetRegions()) files.push_back(region->file);
+    const auto version = static_cast<uint32_t>(m_list->GetMapVersion(mapId, true));
+    return static_cast<TTilesDiskCache&>(tiles).Open(mapId, version, std::move(files));
+}
+
+// A map without its composed links is still a map to look at and to search.
+std::unique_ptr<IMapRegions> CSceneMaps::OpenRegions(uint32_t mapId) {
+    auto regions = std::make_unique<CMapRegions>(*m_list, mapId);
+    if (!regions || !regions->LoadKeyedRecords()) Z48_LOG(Error, "Error reloading UF data for map %d", mapId);
+    return regions;
+}
+
+void CSceneMaps::SetMapMessage(int32_t message) {
+    z48GetEngineError().SetMessage(message);
+}
+
+void CSceneMaps::CloseMap(uint32_t mapId) {
+    m_openMaps.CloseMap(mapId);
+}
+
+void CSceneMaps::OnMapClosed(uint32_t mapId) {
+    CancelTileRequests(mapId);
+    m_list->CloseRegionFiles(mapId);
+}
+
+// What open maps ask.
+
+TLanguageCode CSceneMaps::GetUserLanguage() const {
+    return m_scene.GetUILanguage();
+}
+
+// Off the coast it is the map of the country that comes nearest.
+bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
+    constexpr int32_t kStep = 5000, kFarthest = 250000;
+    for (int32_t radius = kStep; radius <= kFarthest; radius += kStep) {
+        if (const auto* map = m_list->GetEntry(m_list->GetMapIndexAtPosition(position, radius)))
+            return map->id == mapId;
+    }
+    return false;
+}
+
+std::optional<IMapScene::TViewPoint> CSceneMaps::GetViewPoint() const {
+    Z48_UNBUILT(std::nullopt);
+}
+
+void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) {
+    Z48_UNBUILT();
+}
+
+// The map server.
+
+size_t CSceneMaps::RequestTiles(uint32_t, std::span<const TTileId>, ETileParts) {
+    Z48_UNBUILT(0);
+}
+void CSceneMaps::CancelTileRequests(uint32_t) {
+    if (IsOnline()) Z48_UNBUILT();
+}
+void CSceneMaps::OnTileReceived(uint32_t, TTileId) {
+    Z48_UNBUILT();
+}
+void CSceneMaps::ReloadPendingMap(uint32_t) {
+    Z48_UNBUILT();
 }
 
 // What the user has set.
@@ -64,9 +152,6 @@ int64_t CSceneMaps::GetCurrentMapId() const {
 }
 bool CSceneMaps::SetViewMap(uint32_t) {
     Z48_UNBUILT(false);
-}
-void CSceneMaps::CloseMap(uint32_t) {
-    Z48_UNBUILT();
 }
 bool CSceneMaps::ReopenServerMaps() {
     Z48_UNBUILT(true);

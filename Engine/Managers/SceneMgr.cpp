@@ -51,7 +51,7 @@ bool CSceneMgr::ListColorSchemes() {
     Z48_UNBUILT(true);
 }
 bool CSceneMgr::InitMapCaches() {
-    Z48_UNBUILT(true);
+    return m_maps->GetOpenMaps().InitFileCaches();
 }
 bool CSceneMgr::InitWorldMap() {
     Z48_UNBUILT(true);

@@ -5,46 +5,33 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
-
-#include "Platform/Z48Std.h"
+#include <span>
 
 struct TKeyedRecord {
     uint32_t key = UINT32_MAX;
     std::array<uint32_t, 3> values{};
     uint32_t region = UINT32_MAX;  // in the list of installed maps
+
+    bool operator<(const TKeyedRecord& other) const { return key < other.key; }
 };
 
-// Stands at one record and can go to its neighbours.
+// Stands at one of the records of a key and can go to the others. The records must outlive it; any number of cursors
+// may walk them at once.
 class TKeyedRecordCursor {
 public:
-    TKeyedRecordCursor() = default;
-    // Equal keys stay in their order.
-    explicit TKeyedRecordCursor(z48std::vector<TKeyedRecord> records) : m_records(std::move(records)) {
-        std::stable_sort(m_records.begin(), m_records.end(),
-                         [](const TKeyedRecord& a, const TKeyedRecord& b) { return a.key < b.key; });
+    // The first record with the key, or null. The records are ordered by their keys.
+    const TKeyedRecord* Find(std::span<const TKeyedRecord> records, uint32_t key) {
+        const auto [first, end] = std::equal_range(records.begin(), records.end(), TKeyedRecord{key});
+        m_found = {first, end};
+        m_at = 0;
+        return Get();
     }
-
-    // The first record with the key, or null.
-    const TKeyedRecord* Find(uint32_t key) {
-        m_at = static_cast<size_t>(
-            std::lower_bound(m_records.begin(), m_records.end(), key,
-                             [](const TKeyedRecord& record, uint32_t wanted) { return record.key < wanted; }) -
-            m_records.begin());
-        return Get(key);
-    }
-    // The next one, null when it has another key.
-    const TKeyedRecord* FindNext(uint32_t key) {
-        m_at += m_at < m_records.size();
-        return Get(key);
-    }
-    // The one before. Null at the beginning, where the cursor stays.
-    const TKeyedRecord* StepBack() { return m_at > 0 && m_at < m_records.size() ? &m_records[--m_at] : nullptr; }
+    const TKeyedRecord* Get() const { return m_found.empty() ? nullptr : &m_found[m_at]; }
+    // Null at the last and at the first record of the key, where the cursor stays.
+    const TKeyedRecord* FindNext() { return m_at + 1 < m_found.size() ? &m_found[++m_at] : nullptr; }
+    const TKeyedRecord* StepBack() { return m_at > 0 ? &m_found[--m_at] : nullptr; }
 
 private:
-    const TKeyedRecord* Get(uint32_t key) const {
-        return m_at < m_records.size() && m_records[m_at].key == key ? &m_records[m_at] : nullptr;
-    }
-
-    z48std::vector<TKeyedRecord> m_records;
+    std::span<const TKeyedRecord> m_found;
     size_t m_at = 0;
 };

@@ -129,7 +129,8 @@ public:
     bool DeleteRegion(int32_t index);
     // "map:minor:major," for each map, as the content store wants it.
     void GetInstalledMapVersions(z48PAStringBase& text) const;
-    bool LoadKeyedRecords(TKeyedRecordCursor& records, uint32_t mapId) const;
+    // By their keys; equal ones in the order of the regions.
+    bool LoadKeyedRecords(z48std::vector<TKeyedRecord>& records, uint32_t mapId) const;
 
     std::span<const TCountryRegion> GetCountryRegions() const { return m_countryRegions; }
     int32_t FindCountryRegion(uint8_t country) const;

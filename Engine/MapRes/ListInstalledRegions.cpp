@@ -276,7 +276,7 @@ void CInstalledMapsList::GetInstalledMapVersions(z48PAStringBase& text) const {
     }
 }
 
-bool CInstalledMapsList::LoadKeyedRecords(TKeyedRecordCursor& records, uint32_t mapId) const {
+bool CInstalledMapsList::LoadKeyedRecords(z48std::vector<TKeyedRecord>& records, uint32_t mapId) const {
     z48PMutexLock lock(m_owner.GetSceneLock());
     z48std::vector<TKeyedRecord> read;
     for (size_t i = 0; i < m_regions.size(); ++i) {
@@ -294,7 +294,8 @@ bool CInstalledMapsList::LoadKeyedRecords(TKeyedRecordCursor& records, uint32_t 
             record.region = static_cast<uint32_t>(i);
         }
     }
-    records = TKeyedRecordCursor(std::move(read));
+    std::stable_sort(read.begin(), read.end());
+    records = std::move(read);
     return true;
 }
 

@@ -1,6 +1,7 @@
 // The location files of one map, out of the region files that are installed.
 //
-// The search thread loads the list and selects a file; the map database then reads the sections of that one.
+// Each thread that searches has a list of its own. It loads the list and selects a file; the map database then reads
+// the sections of that one for this thread.
 #pragma once
 
 #include "Engine/MapRes/MapDB.h"

@@ -61,4 +61,7 @@ public:
     virtual bool GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) { return false; }
     virtual int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) { return -1; }
     virtual CInstalledMapsList* GetInstalledMapsList() { return nullptr; }
+
+    // The calling thread has done its work with the map.
+    virtual void ReleaseThread() {}
 };

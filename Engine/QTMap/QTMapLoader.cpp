@@ -38,7 +38,6 @@ bool CQTMapLoader::LoadDatabase(uint32_t mapId, CInitMapData& package) {
     if (package.Has(Names) && !package.GetNextData(names)) return false;
     m_database = std::make_unique<CMapDB>(static_cast<IMapDBOwner&>(*this), values);
     if (!m_database || !m_database->Init_Offbrd(mapId, names)) return false;
-    m_locations = std::make_unique<CMultiFileLocations>(*m_database, static_cast<ILocationRegions&>(*this));
 
     if (package.Has(Info)) {
         const bool isRead = package.GetNextData(block) && m_info.FillOffboardInfo(z48PByteCursor(block));

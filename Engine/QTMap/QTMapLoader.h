@@ -128,7 +128,7 @@ public:
     int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
     bool SelectCountry(int32_t trafficCountry) override;
     CInstalledMapsList* GetInstalledMapsList() override;
-    IMapLocationFiles* GetLocationFiles() override { return m_locations.get(); }
+    IMapLocationFiles* GetLocationFiles() override { return &GetLocations(); }
 
 protected:
     void SetTileLoaded(TTileId tile, bool isLoaded);
@@ -138,6 +138,7 @@ private:
     struct TThread {
         z48std::vector<TTileId> visible;
         z48std::vector<TTileId> missing;
+        std::optional<CMultiFileLocations> locations;
     };
 
     struct TKnownTile : TTile {
@@ -151,6 +152,7 @@ private:
     bool LoadBuildings(std::span<const uint8_t> header);
     bool InitTiles();
 
+    CMultiFileLocations& GetLocations();
     bool IsOnline();
     void CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread);
     bool IsRequested(TTileId tile, ETileParts parts) const Z48_REQUIRES(m_lock);
@@ -178,7 +180,6 @@ private:
     z48PMutex& m_lock;  // the scene's
     CFileCaches& m_caches;
     std::unique_ptr<CMapDB> m_database;
-    std::unique_ptr<CMultiFileLocations> m_locations;
     CZ48MapInfo m_info;
     z48std::vector<uint8_t> m_dataBlock;
     ERefusal m_refusal = Accepted;

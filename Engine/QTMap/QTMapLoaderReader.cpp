@@ -3,11 +3,12 @@
 #include "Platform/Log.h"
 
 bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) {
+    z48PMutexLock lock(m_lock);
     if (!attach && !z48Platform::IsEngineThread()) {
         m_threads.Release();
         m_database->ReleaseThread();
+        m_regions->ReleaseThread();
     }
-    z48PMutexLock lock(m_lock);
     return m_caches.AttachThread(fileChunks, regionChunks, attach);
 }
 
@@ -116,14 +117,15 @@ void CQTMapLoader::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWSt
 
 // Region files
 
+CMultiFileLocations& CQTMapLoader::GetLocations() {
+    std::optional<CMultiFileLocations>& locations = m_threads.Get().locations;
+    if (!locations) locations.emplace(*m_database, static_cast<ILocationRegions&>(*this));
+    return *locations;
+}
+
 bool CQTMapLoader::FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) {
-    {
-        z48PMutexLock lock(m_lock);
-        if (m_regions->FindRegionPart(kind, tile, part)) return true;
-    }
-    // The location files are the search thread's alone.
-    const bool isForRoutes = kind == TMapDataTypes::ComposedLinks || kind == TMapDataTypes::TrafficPlaces;
-    return !isForRoutes && m_locations->FindPart(kind, part);
+    z48PMutexLock lock(m_lock);
+    return m_regions->FindRegionPart(kind, tile, part) || GetLocations().FindPart(kind, part);
 }
 
 z48std::vector<TLocationRegion> CQTMapLoader::GetRegions() {

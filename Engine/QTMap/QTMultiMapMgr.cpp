@@ -32,7 +32,7 @@ bool CQTMultiMapMgr::CreateMap(uint32_t mapId) {
 
 bool CQTMultiMapMgr::OpenMap(uint32_t mapId, TMap& record) {
     CInitMapData package;
-    if (!package.Load(m_files.GetTilesFolder(), mapId)) {
+    if (!package.Load(m_files.GetPackagesFolder(), mapId)) {
         Z48_LOG(Error, "InitMapData.Load failed on map %d", mapId);
         return false;
     }
@@ -56,6 +56,7 @@ bool CQTMultiMapMgr::OpenMap(uint32_t mapId, TMap& record) {
 }
 
 bool CQTMultiMapMgr::OpenStores(uint32_t mapId, TMap& record) {
+    z48PMutexLock lock(m_scene.GetSceneLock());
     record.tiles = m_files.OpenTiles(*record.map);
     if (!record.tiles) return false;
     record.regions = m_files.OpenRegions(mapId);
@@ -91,6 +92,7 @@ void CQTMultiMapMgr::CloseMap(uint32_t mapId) {
 
 void CQTMultiMapMgr::Destroy(TMaps::iterator map) {
     m_files.OnMapClosed(map->first);
+    z48PMutexLock lock(m_scene.GetSceneLock());
     m_maps.erase(map);
 }
 

@@ -13,8 +13,9 @@ public:
     virtual ~IMapFiles() = default;
 
     // The folder of temporary tiles, which ends in '/'.
-    virtual z48PWTextRef GetTilesFolder() const = 0;
-    // The tiles of a map, and its region files if it has some. The map is ready but for them.
+    virtual z48PWTextRef GetPackagesFolder() const = 0;
+    // The tiles of a map, and its region files if it has some. The map is ready but for them. These three are
+    // called with the scene's lock held.
     virtual std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) = 0;
     virtual std::unique_ptr<IMapRegions> OpenRegions(uint32_t mapId) = 0;
     // Region files have come or gone, or tiles were deleted.

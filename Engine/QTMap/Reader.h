@@ -123,5 +123,6 @@ public:
     virtual int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) = 0;
     virtual bool SelectCountry(int32_t trafficCountry) = 0;
     virtual CInstalledMapsList* GetInstalledMapsList() = 0;
+    // The list and the selection of the calling thread.
     virtual IMapLocationFiles* GetLocationFiles() = 0;
 };

@@ -117,7 +117,8 @@ bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {
         flag7 = data.bUFFlag7;
         continues = data.bUFContinues;
     }
-    if (!ReadUFRutData(first, data)) return false;
+    // The reader goes back, too: the parts may lie in different files.
+    if (!reader.GetUFHeaderRec(data.link.tile, first) || !ReadUFRutData(first, data)) return false;
     data.bUFFlag7 = flag7;
     data.bUFContinues = continues;
     return true;

@@ -236,7 +236,9 @@ TEST(ServicesManager, SurvivesDamagedFiles) {
             phone.Start();
             phone.Tick();
             phone.Stop();
-            ASSERT_EQ(ReadFile(phone / name), damaged) << name;
+            // Only a region that is beyond use is deleted, so that it can be downloaded again.
+            const bool isDeleted = name.ends_with(".cmap") && !std::filesystem::exists(phone / name);
+            ASSERT_TRUE(isDeleted || ReadFile(phone / name) == damaged) << name;
         }
         WriteFile(phone / name, whole);
     }

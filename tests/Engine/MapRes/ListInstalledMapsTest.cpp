@@ -264,21 +264,23 @@ TEST_F(ListInstalledMaps, FindsKeyedRecords) {
     AddRegion("a.cmap", {});
     AddRegion("b.cmap", {});
     ASSERT_TRUE(m_list.Reload(true));
-    TKeyedRecordCursor records;
+    z48std::vector<TKeyedRecord> records;
+    TKeyedRecordCursor cursor;
     ASSERT_TRUE(m_list.LoadKeyedRecords(records, m_sampleId));
     const auto& headers = OpenedMap::GetSampleMap().composedHeaders;
     ASSERT_FALSE(headers.empty());
     for (const auto& [tile, header] : headers) {
-        const TKeyedRecord* record = records.Find(tile.GetWord());
+        const TKeyedRecord* record = cursor.Find(records, tile.GetWord());
         ASSERT_TRUE(record);
         EXPECT_EQ(record->region, 0u);
         EXPECT_EQ(record->values[1], header.linkBase);
-        record = records.FindNext(tile.GetWord());
+        record = cursor.FindNext();
         ASSERT_TRUE(record);
         EXPECT_EQ(record->region, 1u);
-        EXPECT_EQ(records.StepBack()->region, 0u);
+        EXPECT_FALSE(cursor.FindNext());
+        EXPECT_EQ(cursor.StepBack()->region, 0u);
     }
-    EXPECT_FALSE(records.Find(12345));
+    EXPECT_FALSE(cursor.Find(records, 12345));
 }
 
 }  // namespace

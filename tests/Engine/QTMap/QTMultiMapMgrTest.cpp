@@ -18,7 +18,7 @@ protected:
         WriteFile(m_folder / (std::to_string(map) + "_1.map"), bytes);
     }
 
-    z48PWTextRef GetTilesFolder() const override { return m_path; }
+    z48PWTextRef GetPackagesFolder() const override { return m_path; }
     std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override { return std::make_unique<OpenedMap>(); }
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t) override { return nullptr; }
     bool ReopenTiles(uint32_t, ITileStore&) override { return true; }

@@ -5,6 +5,7 @@
 #include "Engine/MapRes/MapDB.h"
 #include "Engine/Utils/ContentHeader.h"
 #include "Engine/Utils/RegionFile.h"
+#include "tests/support/card/SampleCard.h"
 
 namespace {
 
@@ -199,6 +200,10 @@ private:
 
 std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& options) {
     return RegionFileWriter(map, options).Write();
+}
+
+bool InstallRegion(const std::string& cardFolder, const SampleRegion& region) {
+    return WriteCardFile(cardFolder + '/' + kInstalledRegion, MakeRegionFile(SampleMap(region)));
 }
 
 bool StoreTile(CMapDB& database, TTileId tile, const std::string& bytes, size_t partSize) {

@@ -21,6 +21,13 @@ struct RegionFileOptions {
 };
 std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& options = {});
 
+// Puts the region on a storage card, as the only map there: the sample card has the town so. Before the engine starts.
+//
+//     TestPhone phone;
+//     InstallRegion(phone / "", MakeLargeRegion(100000));
+inline constexpr char kInstalledRegion[] = "Data/Maps/Sample.cmap";
+bool InstallRegion(const std::string& cardFolder, const SampleRegion& region);
+
 // Lets a map take all tiles, as they come from the map server.
 bool FillTileCache(const SampleMap& map, CMapDB& database);
 // One tile, in parts of that many bytes.

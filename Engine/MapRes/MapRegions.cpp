@@ -1,0 +1,106 @@
+#include "Engine/MapRes/MapRegions.h"
+
+#include <algorithm>
+
+#include "Platform/Unbuilt.h"
+
+namespace {
+
+bool TakeHeader(const TKeyedRecord* record, TUFHeaderRec& header) {
+    if (record) header = {TTileId::FromWord(record->key), record->values[0], record->values[1], record->values[2]};
+    return record != nullptr;
+}
+
+// The file does not tell where the ranges of its locations end: they reach to whatever comes next.
+int64_t GetRangesEnd(const CRegionFile& file) {
+    const CRegionFile::TDescriptor& places = file.GetDescriptor();
+    int64_t end = file.GetHeader().GetEnd();
+    for (const int64_t begin : {places.zoneTable, places.keyedRecords, places.countries}) {
+        if (begin >= places.locationArea) end = std::min(end, begin);
+    }
+    return end;
+}
+
+}  // namespace
+
+CMapRegions::CMapRegions(CInstalledMapsList& list, uint32_t mapId)
+    : m_list(list), m_mapId(mapId), m_countryCount(static_cast<int32_t>(list.GetCountryRegions().size())) {
+    const auto regions = list.GetRegions();
+    for (uint32_t i = 0; i < regions.size(); ++i) {
+        if (regions[i]->GetMapId() == mapId) m_files.push_back({i, regions[i]});
+    }
+}
+
+z48std::vector<TLocationRegion> CMapRegions::GetLocationRegions() {
+    z48std::vector<TLocationRegion> found;
+    for (const auto& [index, region] : m_files) {
+        const CRegionFile& file = *region->file;
+        const CRegionFile::TDescriptor& places = file.GetDescriptor();
+        found.push_back(
+            {index, places.locationTable, places.locationArea, GetRangesEnd(file), file.GetHeader().GetEnd()});
+    }
+    return found;
+}
+
+int32_t CMapRegions::GetRegionAt(const vec2i& position) {
+    const auto file = std::ranges::find_if(m_files, [&](const TFile& any) { return any.region->Contains(position); });
+    return file == m_files.end() ? -1 : static_cast<int32_t>(file->index);
+}
+
+bool CMapRegions::FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) {
+    if (kind == TMapDataTypes::ComposedLinks) {
+        // They lie in the file whose header of the tile was read last.
+        TKeyedRecordCursor& cursor = m_threads.Get().composedLinks;
+        const TKeyedRecord* record = cursor.Get();
+        if (!record || record->key != tile.GetWord()) record = cursor.Find(m_keyedRecords, tile.GetWord());
+        if (record) part = {.region = record->region};
+        return record != nullptr;
+    }
+    const TFile* const file = kind == TMapDataTypes::TrafficPlaces ? m_threads.Get().trafficPlaces : nullptr;
+    if (!file) return false;
+    part = {file->index, file->region->file->GetDescriptor().countriesEnd, file->region->GetTrafficPlacesSize()};
+    return true;
+}
+
+bool CMapRegions::SelectCountry(int32_t country) {
+    const auto hasCountry = [&](const TFile& file) {
+        const z48std::vector<TRegion::TZone>& zones = file.region->zones;
+        return country == -1 || std::ranges::find(zones, country, &TRegion::TZone::country) != zones.end();
+    };
+    const auto file = std::ranges::find_if(m_files, hasCountry);
+    if (file == m_files.end()) return false;
+    m_threads.Get().trafficPlaces = &*file;
+    return true;
+}
+
+// Composed links
+
+bool CMapRegions::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.Find(m_keyedRecords, tile.GetWord()), header);
+}
+
+bool CMapRegions::GetNextUFHeaderRec(TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.FindNext(), header);
+}
+
+bool CMapRegions::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.StepBack(), header);
+}
+
+// The tree of administrative areas, which only the search for locations walks.
+
+int32_t CMapRegions::GetRegionOfAdmin(const TAdminData&) {
+    Z48_UNBUILT(-1);
+}
+bool CMapRegions::ReadRegionCountry(int32_t, TAdminData&, bool, z48PWStringBase*) {
+    Z48_UNBUILT(false);
+}
+bool CMapRegions::ReadAdminRecord(int32_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) {
+    Z48_UNBUILT(false);
+}
+bool CMapRegions::GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) {
+    Z48_UNBUILT(false);
+}
+int32_t CMapRegions::GetLsdGroupIndex(int32_t, int32_t, uint32_t&) {
+    Z48_UNBUILT(-1);
+}
