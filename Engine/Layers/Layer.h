@@ -22,9 +22,17 @@ inline constexpr uint32_t kLayerGroups = 7;
 enum ERoadLayer : uint32_t { eMotorWay = 0, eTunnel = 11, eRoadsLayerAll };
 enum ERouteLayer : uint32_t { eRoute = 0, eTurnArrow = 1, eRouteRoadBlock = 4, eRoutesLayerAll };
 enum EGpsLayer : uint32_t { eGpsLayerAll = 5 };
-enum EAreaLayer : uint32_t { eWaterPolyline = 10, eCountryBorder = 14, eAreasLayerAll = 18 };
+enum EAreaLayer : uint32_t {
+    eWood = 2,
+    eGreen = 6,
+    eWaterPolyline = 10,
+    eRailway,
+    eCountryBorder = 14,
+    eBuildings = 16,
+    eAreasLayerAll = 18
+};
 enum ECityLayer : uint32_t { eCitiesLayerAll = 5 };
-enum ESymbolLayer : uint32_t { eSymbolsLayerAll = 19 };
+enum ESymbolLayer : uint32_t { eOneWay = 2, eTollWay, eSymbolsLayerAll = 19 };
 enum EPoiLayer : uint32_t {
     eVeryImportantPoi = 0,
     eSimplePoi = 2,

@@ -217,9 +217,7 @@ bool CBORAraData::Render(IMapView& view, uint32_t type) const {
     CLineOffsets& offsets = view.GetLineOffsets();
     offsets.SetWidths(0, view.GetBorderWidth(type));
     CLink::TOutline& outline = view.GetOutlineBuffer();
-    if (!CLink::ComputeMrgnPoints(offsets, CLineOffsets::Second, view.GetOutlineForm(envelope), points, outline)) {
-        return false;
-    }
+    if (!CLink::ComputeMrgnPoints(offsets, CLineOffsets::Second, {}, points, outline)) return false;
     return outline.empty() || view.GetRenderer().DrawAreaOGL(outline, TDrawAraType::Strip, true, true);
 }
 

@@ -118,10 +118,9 @@ void CLink::RenderLine(IMapView& view) const {
     if (m_numPoints > 0) view.GetRenderer().DrawThickPolyline(GetPoints(), false, true);
 }
 
-bool CLink::RenderSurface(IMapView& view, CLineOffsets::EWidth width) const {
+bool CLink::RenderSurface(IMapView& view, CLineOffsets::EWidth width, const TOutlineForm& form) const {
     if (m_numPoints < 2) return true;
     TOutline& outline = view.GetOutlineBuffer();
-    const TOutlineForm form = view.GetOutlineForm(m_envelope);
     if (!Z48_LOG_UNLESS(ComputeMrgnPoints(view.GetLineOffsets(), width, form, GetPoints(), outline),
                         "Compute margine points failed!")) {
         return false;

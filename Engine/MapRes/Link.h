@@ -104,7 +104,7 @@ public:
     bool Culling(const IMapView& view, size_t roadClass, bool bTileInView, ETileRelation eDisplayRelation);
     void RenderLine(IMapView& view) const;
     // As an area with one of the two widths.
-    bool RenderSurface(IMapView& view, CLineOffsets::EWidth width) const;
+    bool RenderSurface(IMapView& view, CLineOffsets::EWidth width, const TOutlineForm& form = {}) const;
 
     // Arrows along a one-way road, or along a route, which may begin and end within the link. They keep away from the
     // boxes that are used, to which theirs are added.

@@ -34,6 +34,7 @@ public:
     virtual bool IsRectVisible(const recti& box) const = 0;
     // Whether it lies where coarser tiles are shown.
     virtual bool IsRectFar(const recti& box) const = 0;
+    // For a line that need not be exact.
     virtual TOutlineForm GetOutlineForm(const recti& box) const = 0;
     virtual bool IsRoadClassVisible(size_t roadClass) const = 0;
     // Seen from far above, the world map chooses among the links.

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 
+#include "Engine/QTMap/MapPainter.h"
 #include "Platform/Unbuilt.h"
 
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
     ClearDrawLists();
     m_roadBlocks.clear();
     UpdateResData({view, tiles, tiles.GetTileLevel()}, complete);
+}
+
+bool CQTMapMgr::Render(const TMapPainting& painting) {
+    return m_visible.empty() || CMapPainter(*this, painting, m_arrowBoxes).Render();
 }
 
 void CQTMapMgr::ClearDrawLists() {

@@ -8,6 +8,8 @@
 #include "Engine/QTMap/QTree.h"
 #include "Engine/QTMap/TileView.h"
 
+struct TMapPainting;
+
 // A stretch of road that a traffic message speaks of.
 struct TRoadBlockItem {
     uint32_t link = CLink::kNone;  // its record
@@ -23,6 +25,8 @@ public:
 
     // Afterwards complete tells whether all that the view shows has arrived.
     void Culling(IMapView& view, const ITileView& tiles, bool& complete);
+    // What the last culling has found; see MapPainter.h.
+    bool Render(const TMapPainting& painting);
     // From coarse to fine. Tiles without data are among them.
     std::span<CQTreeNode* const> GetVisibleNodes() const { return m_visible; }
     // Tiles that are drawn over a coarser one, which stands in for their neighbours.
@@ -97,4 +101,5 @@ private:
     TVisibleLinks m_links;
     CQTreeNode::TRoadClasses m_sorted;  // lists of links that are ordered by their records
     z48std::vector<TRoadBlockLink> m_roadBlocks;
+    z48std::vector<recti> m_arrowBoxes;  // keeps its room from one frame to the next
 };
