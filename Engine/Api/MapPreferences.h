@@ -46,9 +46,9 @@ public:
     virtual void SetPoisAlongRouteOnly(bool on) = 0;
     virtual bool GetPoisAlongRouteOnly() const = 0;
     // The routes on the map, and the same as a list.
-    virtual IRoutesCollection& GetRoutes() = 0;
-    virtual IRouteList& GetRoutesObject() = 0;
-    virtual IPathList& GetPaths() = 0;
+    virtual IRoutesCollection* GetRoutes() = 0;
+    virtual IRouteList* GetRoutesObject() = 0;
+    virtual IPathList* GetPaths() = 0;
     // Satellite pictures: 1 shows them, 0 does not.
     virtual EApiResult SetImageryMode(uint32_t flags) = 0;
     virtual uint32_t GetImageryMode() const = 0;

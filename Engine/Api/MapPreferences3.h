@@ -18,7 +18,7 @@ public:
 
     // The road under the cursor.
     virtual EApiResult GetLinkDebugInfo(TLinkDebugInfo& info) = 0;
-    virtual CGpsSys& GetGpsSystem() = 0;
+    virtual CGpsSys* GetGpsSystem() = 0;
     virtual void SetTripTourValue(int32_t value) = 0;
 
     // These redraw the map.
