@@ -256,7 +256,7 @@ void C3DCamera::UpdateMatrices() {
                 .offsetX = m_offset.x,
                 .offsetZ = m_offset.z,
                 .scale = m_scaled && m_position.y > 0 ? static_cast<float>(kScaledHeight / m_position.y) : 1.0f,
-                .wraps = true,
+                .wraps = m_origin.wraps,
                 .unitsPerPixel = static_cast<float>(unitsPerPixel),
                 .longitudeScale = static_cast<float>(m_longitudeScale)};
 }

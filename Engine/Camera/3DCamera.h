@@ -104,6 +104,10 @@ public:
     double GetUnitsPerPixel(bool tilted) const;
     // How much narrower the world is drawn.
     double GetLongitudeScale() const { return m_longitudeScale; }
+    // Part of every update. Ahead of it, for whoever has moved the camera and needs to know what a pixel will show.
+    void UpdateLongitudeScale();
+    // Whether what lies on the other side of the date line is drawn on this one. Takes effect at once.
+    void SetDateLineWrap(bool wraps) { m_origin.wraps = wraps; }
 
     // --- The frame
 
@@ -197,7 +201,6 @@ private:
     void SetProjection(const TFrustumParams& params);
     void UpdateProjection();
     double GetGroundDepth() const;
-    void UpdateLongitudeScale();
     z48PMatrix4<float> MakeView(double scale) const;
     void UpdateMatrices();
 
@@ -231,7 +234,7 @@ private:
     z48PMatrix4<float> m_matrix;
     double m_verticalOffset = 1;  // of pixels, in halves of the screen
     CGroundProjection m_ground;
-    TCameraOrigin m_origin;
+    TCameraOrigin m_origin = {.wraps = true};
     z48PVec2<int64_t> m_pixelFactors;  // pixels for a map unit eastward and northward, with 24 fraction bits
 
     IRenderMatrices* m_renderer = nullptr;
