@@ -67,6 +67,15 @@ bool CMapResExtCategory::Draw() {
     return std::ranges::all_of(m_items, [](CMapResExtItem* item) { return item->Draw(); });
 }
 
+bool CMapResExtCategory::AddLabelsOfKind(int32_t kind, TOwnedLabels& labels) {
+    for (CMapResExtItem* item : m_items) {
+        if (item->IsLabelled()) continue;
+        labels.push_back({kind, item->GetPosition(), item->GetUnits(), item});
+        item->SetLabelled();
+    }
+    return true;
+}
+
 bool CMapResExt::UpdateVisibility(float altitude) {
     for (const auto& category : m_categories) {
         if (!category->UpdateVisibility(altitude)) return false;
@@ -115,6 +124,14 @@ void CMapResExt::ReleaseItems() {
     m_scene.RemoveOwnedLabels();
     ClearAllItems();
     Reset(true);
+}
+
+void CMapResExt::CloseDatasets() {
+    IMapResExt* datasets = GetDatasets();
+    if (!datasets) return;
+    m_scene.RemoveOwnedLabels();
+    ClearAllItems();
+    for (uint32_t i = 0; i < datasets->GetDatasetCount(); ++i) datasets->GetDataset(i)->ReleaseVisibleNodes();
 }
 
 CMapResExtCategory* CMapResExt::GetCategory(int32_t id) const {

@@ -7,14 +7,15 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/MapRes/MapResExtItem.h"
 #include "Icon/Icon_Impl.h"
 #include "Platform/StringImpl.h"
 
-class CAlarmLandmark;
 class CMapResExt;
+class IAlarmSearch;
 class IMapResExt;
 class z48PDbItemGroup;
 
@@ -27,8 +28,24 @@ public:
     virtual bool IsMetric() const = 0;
     // Takes away the labels of all extensions and tells their owners.
     virtual void RemoveOwnedLabels() = 0;
+    // Makes the labels of all views anew.
+    virtual void RefreshLabels() = 0;
     // The store is about to go. It need not be registered.
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
+
+    // The view. Without one nothing is visible, and the altitude is 0.
+    virtual z48PEnvelopei GetVisibleRect() const = 0;
+    virtual float GetCameraAltitude() const = 0;
+    virtual vec2i MapToScreen(const vec2i& place) const = 0;
+    virtual vec2i GetIconSize() const = 0;  // pixels
+
+    // That depends on how the view shows the position.
+    virtual bool WarnsOfCameras() const = 0;
+    virtual std::optional<vec2i> GetVehiclePosition() const = 0;
+    // Whether guidance follows a route that is ready, and the metres along it to a place, if it leads there. What the
+    // query means is the route's business.
+    virtual bool IsRouteActive() const = 0;
+    virtual std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t query) const = 0;
 };
 
 // What extensions keep for a view of the map while another one is drawn.
@@ -74,6 +91,7 @@ public:
 
 protected:
     void SetInRange(bool inRange);
+    bool AddLabelsOfKind(int32_t kind, TOwnedLabels& labels);
 
 private:
     static constexpr int32_t kDefaultIcon = 105;
@@ -131,8 +149,10 @@ public:
 
     // Null for an extension whose items don't come from files.
     virtual IMapResExt* GetDatasets() { return nullptr; }
+    // They give back what they have loaded. Their files stay open.
+    void CloseDatasets();
 
-    virtual void FindAlarms(CAlarmLandmark&) {}
+    virtual void FindAlarms(IAlarmSearch&) {}
     // The language of the user interface has changed.
     virtual bool UpdateStrings() { return true; }
 
@@ -146,6 +166,11 @@ public:
     virtual void ReleaseState(TMapResExtState& state);
 
 protected:
+    // For a category that a dataset names. Null for a kind whose categories are fixed, and without memory.
+    virtual std::unique_ptr<CMapResExtCategory> CreateCategory(int32_t /*id*/, z48PWTextRef /*name*/,
+                                                               float /*maxAltitude*/) {
+        return nullptr;
+    }
     void AddCategory(std::unique_ptr<CMapResExtCategory> category) { m_categories.push_back(std::move(category)); }
     // By name.
     void SortCategories();

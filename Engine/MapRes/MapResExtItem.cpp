@@ -19,10 +19,14 @@ bool CMapResExtItem::IsInEnvelopeFine(const z48PEnvelopei& area) const {
     return z48PEnvelope<int64_t>(area).Contains(m_position.x * scale, m_position.y * scale);
 }
 
-void CMapResExtItem::FillLandmark(const CMapResExtCategory& category, CLandmarkImpl& landmark) const {
+void CMapResExtItem::FillCoordinates(CLandmarkImpl& landmark) const {
     const double unitsPerDegree = 100000.0 * static_cast<int32_t>(m_units);
     const z48ApiImpl::CCoordinatesImpl place(m_position.y / unitsPerDegree, m_position.x / unitsPerDegree);
     landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+}
+
+void CMapResExtItem::FillLandmark(const CMapResExtCategory& category, CLandmarkImpl& landmark) const {
+    FillCoordinates(landmark);
     landmark.SetName(category.GetName());
     landmark.SetDescription(z48ApiImpl::CStringImpl(m_name));
     landmark.SetIcon(category.GetIcon());

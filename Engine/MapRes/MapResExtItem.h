@@ -20,6 +20,7 @@ public:
     int32_t GetId() const { return m_id; }
     const vec2i& GetPosition() const { return m_position; }
     EPointUnits GetUnits() const { return m_units; }
+    vec2i GetMapPosition() const { return m_position / static_cast<int32_t>(m_units); }
     const z48PWString& GetName() const { return m_name; }
     CMapResExtCategory* GetCategory() const { return m_category; }
 
@@ -45,6 +46,9 @@ public:
     void FillLandmark(const CMapResExtCategory& category, z48ApiImpl::CLandmarkImpl& landmark) const;
     // As a place of its own category. False when it has none or the list can't take it.
     bool AppendLandmark(z48Api::ILandmarkList& landmarks) const;
+
+protected:
+    void FillCoordinates(z48ApiImpl::CLandmarkImpl& landmark) const;
 
 private:
     int32_t m_id = -1;

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "Platform/LocalProjection.h"
 #include "Platform/Numbers.h"
 
 namespace {
@@ -29,6 +30,20 @@ uint32_t CMapResExtPointItem::GetDrawKey() const {
     const vec2i& position = GetPosition();
     return key ^ static_cast<uint32_t>(GetIcon().GetId()) >> kIconGroupShift ^ static_cast<uint32_t>(position.x) ^
            static_cast<uint32_t>(position.y);
+}
+
+std::optional<int32_t> CMapResExtPointItem::GetDistance(const IMapResExtScene& scene, bool alongRoute,
+                                                        int32_t query) const {
+    if (alongRoute && scene.IsRouteActive()) return scene.GetDistanceAlongRoute(GetMapPosition(), query);
+    const std::optional<vec2i> vehicle = scene.GetVehiclePosition();
+    if (!vehicle) return std::nullopt;
+    return GetApproxDistanceM(*vehicle, GetMapPosition());
+}
+
+recti CMapResExtPointItem::GetScreenEnvelope(const IMapResExtScene& scene) const {
+    const vec2i size = scene.GetIconSize();
+    const vec2i corner = GetScreenPoint(scene) - size / 2;
+    return {corner, corner + size};
 }
 
 void CMapResExtPointCategory::ResetSettings() {
@@ -59,12 +74,7 @@ void CMapResExtPointCategory::SetWarningDistance(int32_t distance) {
 }
 
 bool CMapResExtPointCategory::AddLabelObjects(TOwnedLabels& labels) {
-    for (CMapResExtItem* item : GetItems()) {
-        if (item->IsLabelled()) continue;
-        labels.push_back({kExtensionLabel, item->GetPosition(), item->GetUnits(), item});
-        item->SetLabelled();
-    }
-    return true;
+    return AddLabelsOfKind(kExtensionLabel, labels);
 }
 
 bool CMapResExtPoints::Update(const z48PEnvelopei& area) {

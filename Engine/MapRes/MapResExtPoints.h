@@ -9,6 +9,13 @@ public:
     // The same for items that look the same at the same place, so that one icon serves them.
     uint32_t GetDrawKey() const;
 
+    // Metres from the vehicle: along the route if that is wanted and there is one, otherwise as the crow flies. None
+    // when the route does not lead there, or the position is not known.
+    std::optional<int32_t> GetDistance(const IMapResExtScene& scene, bool alongRoute, int32_t query) const;
+    vec2i GetScreenPoint(const IMapResExtScene& scene) const { return scene.MapToScreen(GetMapPosition()); }
+    // What its icon covers.
+    recti GetScreenEnvelope(const IMapResExtScene& scene) const;
+
 protected:
     // The map layer that the icon belongs to, as the layer manager numbers points of interest.
     virtual int32_t GetPoiType() const = 0;

@@ -54,6 +54,7 @@ public:
     };
     // Answers how many of them are visible. They are forgotten in the next frame.
     size_t AddRoadBlocks(std::span<const TRoadBlockItem> items, uint32_t tag);
+    void ClearRoadBlocks() { m_roadBlocks.clear(); }
     // The worst first.
     void SortRoadBlocks();
     std::span<const TRoadBlockLink> GetRoadBlocks() const { return m_roadBlocks; }

@@ -2,19 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
-
-class Scene : public IMapResExtScene {
-public:
-    int32_t GetCurrentMapId() const override { return -1; }
-    bool IsMetric() const override { return metric; }
-    void RemoveOwnedLabels() override {}
-    void UnregisterLandmarkStore(z48Api::ILandmarkStore&) override {}
-
-    bool metric = true;
-};
 
 struct Item : CMapResExtPointItem {
     int32_t GetPoiType() const override { return 7; }
@@ -33,7 +24,7 @@ public:
 };
 
 struct Extension : CMapResExtPoints {
-    explicit Extension(Scene& scene) : CMapResExtPoints(scene, SafetyCameras, u"Test") {
+    explicit Extension(TestExtensionScene& scene) : CMapResExtPoints(scene, SafetyCameras, u"Test") {
         auto added = std::make_unique<Category>(*this, 5, u"Cameras", 1000.0f);
         category = added.get();
         AddCategory(std::move(added));
@@ -46,7 +37,7 @@ struct Extension : CMapResExtPoints {
 
 class MapResExtPoints : public PlatformTest {
 protected:
-    Scene m_scene;
+    TestExtensionScene m_scene;
     Extension m_extension{m_scene};
     Category& m_category = *m_extension.category;
 };
@@ -104,6 +95,21 @@ TEST_F(MapResExtPoints, TellHowTheyAreDrawn) {
     item.Set(88, {0x100, 0x2000}, u"", &m_category);
     EXPECT_EQ(item.GetPoi().icon.GetId(), 3 << 18 | 5);
     EXPECT_EQ(item.GetPoi().key, 0x2103u);
+}
+
+TEST_F(MapResExtPoints, TellHowFarAwayAndWhereOnTheScreenTheyAre) {
+    Item item;
+    item.Set(88, vec2i(1000, 5000000) * 32, u"", nullptr, EPointUnits::Fine);
+    EXPECT_EQ(item.GetScreenEnvelope(m_scene), recti(88, 499990, 113, 500010));
+
+    EXPECT_EQ(item.GetDistance(m_scene, true, 1), std::nullopt);
+    m_scene.vehicle = {1000, 4999000};
+    EXPECT_NEAR(*item.GetDistance(m_scene, true, 1), 1112, 5);
+    m_scene.hasRoute = true;
+    EXPECT_EQ(item.GetDistance(m_scene, true, 1), std::nullopt) << "the route does not lead there";
+    m_scene.alongRoute = 4000;
+    EXPECT_EQ(item.GetDistance(m_scene, true, 1), 4000);
+    EXPECT_NEAR(*item.GetDistance(m_scene, false, 1), 1112, 5);
 }
 
 }  // namespace

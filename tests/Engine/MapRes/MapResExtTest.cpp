@@ -5,8 +5,10 @@
 
 #include <filesystem>
 
+#include "Engine/Managers/MapResExtMgr.h"
 #include "Engine/MapRes/MapResExtAccess.h"
 #include "Platform/MemStream.h"
+#include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 
@@ -14,17 +16,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-class Scene : public IMapResExtScene {
-public:
-    int32_t GetCurrentMapId() const override { return 7; }
-    bool IsMetric() const override { return true; }
-    void RemoveOwnedLabels() override { ++labelRemovals; }
-    void UnregisterLandmarkStore(z48Api::ILandmarkStore&) override { ++unregistered; }
-
-    int labelRemovals = 0;
-    int unregistered = 0;
-};
 
 struct Item : CMapResExtItem {
     TOwnedPoi GetPoi() const override { return {}; }
@@ -60,12 +51,14 @@ public:
         return items;
     }
     bool GetBounds(z48PEnvelopei&) const override { return false; }
-    void ReleaseVisibleNodes() override {}
+    void ReleaseVisibleNodes() override { ++releases; }
     bool SaveViewNodes(TMapResExtState& state) override { return state.loaded[GetId()].empty(); }
     bool RestoreViewNodes(const TMapResExtState& state) override { return state.loaded.contains(GetId()); }
     void ReleaseViewNodes(TMapResExtState& state) override { state.loaded.erase(GetId()); }
     int32_t GetId() const override { return static_cast<int32_t>(GetHeader().contentId); }
     int32_t GetStoreClass() const override { return 8; }
+
+    int releases = 0;
 
 protected:
     bool IsVersionSupported(uint16_t major, uint16_t) const override { return major == 6; }
@@ -82,7 +75,7 @@ private:
 
 class Extension : public CMapResExt, public IMapResExt {
 public:
-    explicit Extension(Scene& scene, EKind kind = SafetyCameras) : CMapResExt(scene, kind, u"Test") {}
+    explicit Extension(TestExtensionScene& scene, EKind kind = SafetyCameras) : CMapResExt(scene, kind, u"Test") {}
 
     Category& Add(int32_t id, z48PWTextRef name, float maxAltitude) {
         auto category = std::make_unique<Category>(*this, id, name, maxAltitude);
@@ -104,8 +97,12 @@ public:
         ++refreshes;
         return true;
     }
+    bool Update(const z48PEnvelopei& area) override { return !fails && CMapResExt::Update(area); }
+    bool UpdateStrings() override { return ++translations > 0 && !fails; }
     using CMapResExt::SortCategories;
 
+    bool fails = false;
+    int translations = 0;
     int resets = 0;
     int refreshes = 0;
 };
@@ -120,7 +117,7 @@ protected:
         return bytes + letters;
     }
 
-    Scene m_scene;
+    TestExtensionScene m_scene;
 };
 
 TEST_F(MapResExt, ListsItemsWhileTheCameraIsLowEnough) {
@@ -274,6 +271,67 @@ TEST_F(MapResExt, InstallsANewFileOverTheOldOne) {
     EXPECT_EQ(extension.refreshes, 2);
     EXPECT_EQ(m_scene.unregistered, 1);
     EXPECT_EQ(m_scene.labelRemovals, 1);
+}
+
+class MapResExtMgr : public MapResExt, protected IMapResExtObserver {
+protected:
+    MapResExtMgr() { m_manager.AddObserver(*this); }
+
+    Extension& Add(CMapResExt::EKind kind) {
+        EXPECT_TRUE(m_manager.AddExtension(std::make_unique<Extension>(m_scene, kind)));
+        return *static_cast<Extension*>(m_manager.GetDataset(kind));
+    }
+    void DatasetsChanged() override { ++m_changes; }
+
+    Item m_item;
+    CMapResExtMgr m_manager{m_scene};
+    int m_changes = 0;
+};
+
+TEST_F(MapResExtMgr, AsksExtensionsThatAreActiveUntilOneFails) {
+    Extension &low = Add(CMapResExt::SafetyCameras), &high = Add(CMapResExt::Landmarks);
+    low.Add(1, u"", 100);
+    high.Add(2, u"", 1000).known = {&m_item};
+    low.fails = true;
+
+    EXPECT_TRUE(m_manager.UpdateDatasets(50));
+    EXPECT_FALSE(m_manager.LoadVisibleItems());
+    EXPECT_FALSE(m_item.IsLoaded());
+    EXPECT_TRUE(m_manager.UpdateDatasets(500));
+    EXPECT_TRUE(m_manager.LoadVisibleItems());
+    m_manager.Purge(false);
+    EXPECT_TRUE(m_item.IsLoaded());
+    m_manager.Purge(true);
+    EXPECT_FALSE(m_item.IsLoaded());
+
+    EXPECT_FALSE(m_manager.UpdateStrings());
+    EXPECT_EQ(high.translations, 1);
+    EXPECT_EQ(m_changes, 1);
+}
+
+TEST_F(MapResExtMgr, ImportsAndRemovesDatasets) {
+    const TempFolder folder;
+    EXPECT_FALSE(m_manager.ImportExtras(u"/new/cams.SAFETY"));
+    EXPECT_EQ(m_changes, 0);
+
+    Extension& cameras = Add(CMapResExt::SafetyCameras);
+    WriteFile(folder / "eu.safety", MakeFile(6, "ab"));
+    ASSERT_TRUE(cameras.AddFile(folder / "eu.safety"));
+    EXPECT_TRUE(m_manager.ImportExtras(u"/new/cams.dat"));
+    EXPECT_EQ(cameras.refreshes, 0);
+    EXPECT_TRUE(m_manager.ImportExtras(u"/new/cams.SAFETY"));
+    EXPECT_EQ(cameras.refreshes, 1);
+    EXPECT_EQ(m_changes, 2);
+    EXPECT_GT(static_cast<Dataset*>(cameras.GetDataset(0))->releases, 0);
+    EXPECT_EQ(cameras.GetDataset(0)->GetItemCount(5), 2u) << "what was there stays";
+
+    EXPECT_FALSE(m_manager.RemoveDataset(7, 0x1234));
+    EXPECT_FALSE(m_manager.RemoveDataset(22, 0x1234));
+    EXPECT_FALSE(m_manager.RemoveDataset(5, 0x1235));
+    EXPECT_TRUE(std::filesystem::exists(folder / "eu.safety"));
+    EXPECT_TRUE(m_manager.RemoveDataset(5, 0x1234));
+    EXPECT_FALSE(std::filesystem::exists(folder / "eu.safety"));
+    EXPECT_EQ(cameras.GetDataset(0)->GetItemCount(5), 0u);
 }
 
 }  // namespace

@@ -1,0 +1,32 @@
+// One search for what the driver is to be warned of. Whoever knows such things looks through them and reports those
+// that lie in the area. Places are in map units, distances in metres. Engine thread only.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Vector2.h"
+
+namespace z48ApiImpl {
+class CLandmarkImpl;
+}
+
+class IAlarmSearch {
+public:
+    enum class EKind : int32_t { PointOfInterest = 6, RoadBlock = 9 };
+
+    // Whether the user wants to hear of the category.
+    virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
+    virtual bool IsInSearchArea(const vec2i& place) const = 0;
+    // Of the vehicle, as it is heading.
+    virtual bool IsPointAhead(const vec2i& place) const = 0;
+
+    virtual bool MeasuresAlongRoute() const = 0;
+    virtual int32_t GetDistanceTo(const vec2i& place) const = 0;  // as the crow flies
+    virtual double GetMaxDistance() const = 0;
+
+    // Answers the landmark to fill; null when there are enough alarms that matter more.
+    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
+
+protected:
+    ~IAlarmSearch() = default;
+};

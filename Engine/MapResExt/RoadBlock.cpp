@@ -1,0 +1,258 @@
+#include "Engine/MapResExt/RoadBlock.h"
+
+#include <algorithm>
+
+#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/MapRes/AlarmSearch.h"
+#include "Platform/Log.h"
+#include "Platform/Numbers.h"
+
+using z48ApiImpl::CLandmarkImpl;
+
+namespace {
+
+constexpr int32_t kTrafficPoiType = 6;
+constexpr int32_t kRoadBlockLabel = 102;
+constexpr float kMaxAltitude = 100000;
+
+// Icons may stand so many map units apart.
+constexpr float kPointSpacing = 70;
+
+// Every so many points get an icon: one in 200 pixels, within limits.
+size_t GetIconStep(double unitsPerPixel) {
+    constexpr double kPixels = 200, kNearest = 150, kFarthest = 700;
+    return z48Round<uint32_t>(std::clamp(unitsPerPixel * kPixels, kNearest, kFarthest) / kPointSpacing);
+}
+
+// Also where they only touch: a road from north to south has a box without a width.
+bool Meet(const recti& a, const recti& b) {
+    return a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
+}
+
+}  // namespace
+
+// Items
+
+int32_t CRoadBlockItem::GetPoiType() const {
+    return kTrafficPoiType;
+}
+
+void CRoadBlockItem::SetOnRoad(const CRoadBlockItem& source, const vec2i& position) {
+    Set(source.GetId(), position, u"", nullptr, EPointUnits::Fine);
+    m_key = source.m_key;
+    m_source = &source;
+}
+
+bool CRoadBlockItem::FillRoadBlockLandmark(CLandmarkImpl& landmark) const {
+    if (!m_key) return false;
+    const std::u16string_view text = (m_source ? m_source : this)->GetName().View();
+    const size_t lineEnd = text.find(u'\n');
+    landmark.SetName(z48ApiImpl::CStringImpl(text.substr(0, lineEnd)));
+    landmark.SetDescription(z48ApiImpl::CStringImpl(lineEnd == text.npos ? text : text.substr(lineEnd + 1)));
+    FillCoordinates(landmark);
+    landmark.SetIcon(z48Api::IconImpl(GetId()));
+    landmark.SetStoreId(kTrafficCategoryId);
+    landmark.SetId(static_cast<int32_t>(m_key->Pack()));
+    return true;
+}
+
+// What the view shows
+
+CRoadBlockTmc::CRoadBlockTmc(CMapResExt& extension, IRoadBlockScene& scene)
+    : CMapResExtCategory(extension, 0, u"Road block TMC", kMaxAltitude), m_scene(scene) {}
+
+bool CRoadBlockTmc::UpdateVisibility(float) {
+    SetInRange(m_scene.IsTrafficLayerVisible());
+    return true;
+}
+
+bool CRoadBlockTmc::Update(const z48PEnvelopei& area) {
+    ClearItems();
+    return !m_scene.IsTrafficAccepted() || LoadItemsInEnvelope(area);
+}
+
+template <class Visit>
+void CRoadBlockTmc::ForEachBlock(const ITmcData& data, Visit visit) {
+    for (const ITmcData::ESet set : {ITmcData::ESet::Server, ITmcData::ESet::User}) {
+        for (uint32_t i = 0, count = data.GetMessageCount(set); i < count; ++i) {
+            const ITmcData::TMessage message = data.GetMessage(set, i);
+            if (!message.isActive) continue;
+            if (message.item) message.item->SetBlock({set, i});
+            visit(TRoadBlockKey{set, i}, message);
+        }
+    }
+}
+
+bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
+    const ITmcData* const data = m_scene.GetTmcData();
+    if (!data) return true;
+    CQTMapMgr* const map = m_scene.GetShownMap();
+    if (map) map->ClearRoadBlocks();
+    ForEachBlock(*data, [&](const TRoadBlockKey& key, ITmcData::TMessage message) {
+        if (!Z48_LOG_UNLESS(message.item, "LoadItemsInEnvelope: null pointer!")) return;
+        message.box.Normalize();
+        if (map && Meet(message.box, area) && AddLinks(*data, key, message.hasLinks, *map)) return;
+        if (message.item->IsInEnvelope(area)) AddItem(*message.item);
+    });
+    if (!map) return true;
+    map->SortRoadBlocks();
+    Z48_LOG_UNLESS(ProcessRoadblockStreets(*data, *map), "ProcessRoadblockStreets failed!");
+    return true;
+}
+
+// True when the map draws some of them.
+bool CRoadBlockTmc::AddLinks(const ITmcData& data, const TRoadBlockKey& key, bool hasLinks, CQTMapMgr& map) {
+    m_links.clear();
+    if (!data.GetAffectedLinks(key.set, key.index, m_links) && hasLinks) {
+        Z48_LOG(Error, "LoadItemsInEnvelope: GetAffectedLinks failed!");
+    }
+    return map.AddRoadBlocks(m_links, key.Pack()) > 0;
+}
+
+bool CRoadBlockTmc::ProcessRoadblockStreets(const ITmcData& data, const CQTMapMgr& map) {
+    const size_t step = GetIconStep(m_scene.GetUnitsPerPixel());
+    size_t iconCount = 0;
+    ++m_loads;
+    for (const CQTMapMgr::TRoadBlockLink& road : map.GetRoadBlocks()) {
+        TLinkPoints& link = m_views[m_view].links[road.link->record];
+        // Of several messages on one link the worst has the icons.
+        if (link.lastLoad == m_loads) continue;
+        if (link.lastLoad == 0 && !PlacePoints(data, road, link)) return false;
+        link.lastLoad = m_loads;
+        ListPoints(link.points, step, iconCount);
+    }
+    return true;
+}
+
+bool CRoadBlockTmc::PlacePoints(const ITmcData& data, const CQTMapMgr::TRoadBlockLink& road, TLinkPoints& link) {
+    const TRoadBlockKey key = TRoadBlockKey::Unpack(road.tag);
+    const CRoadBlockItem& source = *data.GetMessage(key.set, key.index).item;
+    m_places.clear();
+    road.link->GetEvenlySpacedPoints(kPointSpacing, m_scene.GetLongitudeScale(), m_places);
+    if (!z48std::TryResize(link.points, m_places.size())) return false;
+    for (size_t i = 0; i < m_places.size(); ++i) link.points[i].SetOnRoad(source, m_places[i]);
+    return true;
+}
+
+// A link that is no longer than a step has its icon in the middle, or none when there is an odd number so far.
+void CRoadBlockTmc::ListPoints(std::span<CRoadBlockItem> points, size_t step, size_t& iconCount) {
+    const bool takesMiddle = points.size() <= step && iconCount % 2 == 0;
+    for (size_t i = takesMiddle ? points.size() / 2 : step - 1; i < points.size(); i += step) {
+        AddItem(points[i]);
+        ++iconCount;
+    }
+}
+
+bool CRoadBlockTmc::AddLabelObjects(TOwnedLabels& labels) {
+    return AddLabelsOfKind(kRoadBlockLabel, labels);
+}
+
+void CRoadBlockTmc::Reset(bool all) {
+    const auto view = m_views.find(m_view);
+    if (view == m_views.end()) return;
+    if (all) {
+        m_scene.RemoveRoadBlockLabels();
+        ClearItems();
+        m_views.erase(view);
+        return;
+    }
+    // A label outlives its icon by a frame.
+    const auto isUsed = [](const CRoadBlockItem& point) { return point.IsLoaded() || point.IsLabelled(); };
+    std::erase_if(view->second.links, [&](const auto& link) {
+        return link.second.lastLoad != m_loads && std::ranges::none_of(link.second.points, isUsed);
+    });
+}
+
+// Views
+
+void CRoadBlockTmc::SaveView(const TMapResExtState& state) {
+    if (m_view != &state) return;
+    m_views[m_view].listed = GetItems();
+    ClearItems();
+    m_view = nullptr;
+}
+
+void CRoadBlockTmc::RestoreView(const TMapResExtState& state) {
+    ClearItems();
+    m_view = &state;
+    z48std::vector<CMapResExtItem*>& listed = m_views[m_view].listed;
+    for (CMapResExtItem* item : listed) AddItem(*item);
+    listed.clear();
+}
+
+void CRoadBlockTmc::ReleaseView(const TMapResExtState& state) {
+    if (m_view == &state) {
+        ClearItems();
+        m_view = nullptr;
+    }
+    m_views.erase(&state);
+}
+
+// News of the traffic
+
+void CRoadBlockTmc::Update(TUpdateType type) {
+    using enum TUpdateType;
+    if (type == Changed || type == Clearing) {
+        ForgetMessages();
+        if (type == Clearing) m_scene.ClearRouteTraffic();
+    } else if (type >= Attached && type <= Unchanged) {
+        m_scene.OnTrafficDownload(type);
+        if (type == DownloadFinished) m_scene.ComputeRouteTraffic();
+    } else {
+        Z48_LOG(Error, "Update: invalid updateType %i", static_cast<int32_t>(type));
+    }
+    m_scene.RefreshViews();
+}
+
+// In every view, whether it is drawn at present or not.
+void CRoadBlockTmc::ForgetMessages() {
+    m_scene.RemoveRoadBlockLabels();
+    ClearItems();
+    m_views.clear();
+}
+
+void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
+    constexpr int32_t kRouteQuery = 1;
+    const ITmcData* const data = m_scene.GetTmcData();
+    if (!data || !search.Accepts(kTrafficCategoryId, GetId())) return;
+    const bool alongRoute = search.MeasuresAlongRoute() && m_scene.IsRouteActive();
+    ForEachBlock(*data, [&](const TRoadBlockKey&, const ITmcData::TMessage& message) {
+        if (!message.item) return;
+        const vec2i& place = message.item->GetPosition();
+        if (!search.IsInSearchArea(place) || !search.IsPointAhead(place)) return;
+        const std::optional<int32_t> distance =
+            alongRoute ? m_scene.GetDistanceAlongRoute(place, kRouteQuery) : search.GetDistanceTo(place);
+        if (!distance || *distance >= search.GetMaxDistance()) return;
+        if (CLandmarkImpl* landmark = search.AddAlarm(*distance, IAlarmSearch::EKind::RoadBlock)) {
+            message.item->FillRoadBlockLandmark(*landmark);
+        }
+    });
+}
+
+// The extension
+
+bool CRoadBlockExt::Init() {
+    auto category = std::make_unique<CRoadBlockTmc>(*this, m_scene);
+    m_category = category.get();
+    if (category) AddCategory(std::move(category));
+    return m_category != nullptr;
+}
+
+bool CRoadBlockExt::GetItemsInEnvelope(const z48PEnvelopei& area, z48Api::ILandmarkList& landmarks) {
+    return std::ranges::all_of(m_category->GetItems(), [&](const CMapResExtItem* item) {
+        if (!item->IsInEnvelopeFine(area)) return true;
+        CLandmarkImpl landmark;
+        static_cast<const CRoadBlockItem*>(item)->FillRoadBlockLandmark(landmark);
+        return landmarks.Add(landmark) == z48Api::KNoError;
+    });
+}
+
+bool CRoadBlockExt::SaveState(TMapResExtState& state, bool flagOnly) {
+    if (!flagOnly) m_category->SaveView(state);
+    return CMapResExt::SaveState(state, flagOnly);
+}
+
+bool CRoadBlockExt::RestoreState(const TMapResExtState& state) {
+    m_category->RestoreView(state);
+    return CMapResExt::RestoreState(state);
+}
