@@ -19,7 +19,7 @@ constexpr int kMemoryLevel = 8;
 constexpr int32_t kMinBlockBits = 9;
 constexpr int32_t kMaxBlockBits = 15;
 
-int LevelOf(int32_t quality) {
+int GetCompressLevel(int32_t quality) {
     switch (quality) {
         case 2:
             return 5;
@@ -126,7 +126,7 @@ bool z48PZip::CompressBuffer(const void* source, uint32_t sourceLength, void* de
                              int32_t quality, bool gzip) {
     if (!Z48_ASSERT_AS(source && destination, "pSrcBuff != NULL && pDstBuff != NULL")) return false;
     CDeflater stream;
-    if (!stream.Init(LevelOf(quality), gzip ? kGzipFrame : kZlibFormat)) return false;
+    if (!stream.Init(GetCompressLevel(quality), gzip ? kGzipFrame : kZlibFormat)) return false;
     stream.SetInput(source, sourceLength);
     stream.SetOutput(destination, length);
     if (stream.Run(Z_FINISH) != Z_STREAM_END) return false;
@@ -243,7 +243,7 @@ bool z48PZip::CompressBlocks(z48PStream& source, z48PStream& destination, int32_
                              z48std::vector<int64_t>& offsets, int32_t quality, bool fullFlush) {
     CDeflater stream;
     CMemBuffer input, output;
-    if (!IsBlockSize(windowBits) || !stream.Init(LevelOf(quality), -windowBits)) {
+    if (!IsBlockSize(windowBits) || !stream.Init(GetCompressLevel(quality), -windowBits)) {
         Z48_RAISE(excInvalidValue, 0);
         return false;
     }

@@ -1,6 +1,7 @@
 # Sourced by the scripts in the root: installs the Debian packages that are missing.
 
-packages=(ca-certificates ccache clang cmake fonts-dejavu-core g++ git libbenchmark-dev libcairo2-dev
+packages=(ca-certificates ccache clang cmake fonts-dejavu-core fonts-khmeros fonts-tlwg-loma-ttf
+          fonts-wqy-microhei g++ git libbenchmark-dev libcairo2-dev
           libclang-rt-14-dev libcurl4-openssl-dev libegl-dev libegl-mesa0 libfreetype-dev libgl1-mesa-dri libgles-dev
           libgmock-dev libgtest-dev libharfbuzz-dev libjpeg-dev libminizip-dev libpcre3-dev libpng-dev libsqlite3-dev
           libssl-dev locales mold ninja-build pkg-config util-linux zlib1g-dev)

@@ -6,37 +6,11 @@
 #include <numbers>
 
 #include "Engine/Graphics/BitmapPixels.h"
-#include "Platform/GlyphsEx.h"
+#include "Engine/Graphics/SizedFont.h"
 #include "Platform/Numbers.h"
 #include "Platform/StringImpl.h"
 
 using namespace z48Api;
-
-namespace {
-
-// The map's font in a size of our own. The map finds its size again.
-class CSizedFont {
-public:
-    CSizedFont(z48PFontRenderer* font, uint32_t size) : m_font(font) {
-        if (!m_font) return;
-        m_previousSize = m_font->GetCurrentSizeIndex();
-        m_font->SelectFont(size);
-    }
-    ~CSizedFont() {
-        if (m_font) m_font->SetCurrentSizeIndex(m_previousSize);
-    }
-    CSizedFont(const CSizedFont&) = delete;
-    CSizedFont& operator=(const CSizedFont&) = delete;
-
-    explicit operator bool() const { return m_font != nullptr; }
-    z48PFontRenderer* operator->() const { return m_font; }
-
-private:
-    z48PFontRenderer* m_font;
-    int32_t m_previousSize = -1;
-};
-
-}  // namespace
 
 namespace z48ApiImpl {
 

@@ -53,16 +53,15 @@ int32_t CRenderer::InitializeDefault() {
     m_matricesChanged = true;
 
     if (!m_fonts) {
-        m_fonts.reset(new CFontManagerHW);
+        m_fonts.reset(new CFontManagerHW(*this));
         if (!m_fonts) return 8;
     } else if (!m_fonts->IsReleased()) {
         return 0;
     }
-    if (!m_fonts->AttachRenderer(*this)) {
+    if (!m_fonts->AttachRenderer()) {
         m_fonts.reset();  // the next attempt begins anew
         return 9;
     }
-    ApplyFont();
     return 0;
 }
 

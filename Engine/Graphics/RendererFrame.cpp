@@ -16,9 +16,8 @@ void CRenderer::BeginFrame() {
     ForgetDeviceStates();
     if (m_adjustScreen) {
         m_adjustScreen = false;
-        if (m_fonts) m_fonts->Release();
         AdjustOnScreenResolution();
-        if (m_fonts) m_fonts->AttachRenderer(*this);
+        if (m_fonts) m_fonts->AttachRenderer();
     }
     m_antialias ? EnableState(RS_MULTISAMPLE) : DisableState(RS_MULTISAMPLE);
     m_textures.ProcessPendingDeletes();

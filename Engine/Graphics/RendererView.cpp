@@ -66,6 +66,7 @@ void CRenderer::InitViewState(TRenderViewState& state, int32_t x, int32_t y, con
 
 void CRenderer::LoadViewState(const TRenderViewState& state) {
     m_view = state;
+    ApplyFont();
     m_matricesChanged = true;
 }
 

@@ -3,10 +3,11 @@
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/OutOfMemory.h"
 #include "Engine/Graphics/BitmapPixels.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/SizedFont.h"
 #include "Engine/Layers/Layer.h"
 #include "Icon/Icon_Service.h"
 #include "Platform/Assert.h"
-#include "Platform/Unbuilt.h"
 
 using z48Api::EApiResult;
 
@@ -24,6 +25,11 @@ void Fill(z48POffscreen& picture, const z48PEnvelopei& area, uint32_t pixel) {
         auto* const row = reinterpret_cast<uint32_t*>(picture.GetRow(y));
         for (int32_t x = area.minX; x < area.maxX; ++x) row[x] = pixel;
     }
+}
+
+// Three or four letters have room inside the frame.
+uint32_t GetFontSize(const z48POffscreen& picture) {
+    return static_cast<uint32_t>(std::max(std::min(picture.GetHeight() * 2 / 3, picture.GetWidth() * 2 / 5), 1));
 }
 
 }  // namespace
@@ -85,8 +91,18 @@ EApiResult CLegendIcon::DrawSampleText(z48POffscreen& picture) const {
     if (m_legend.hasBackground) {
         if (const EApiResult code = DrawColors(picture, eColor1, eColor1)) return code;
     }
-    if (!GetColor(eColor2)) return z48Api::KFailed;
-    Z48_UNBUILT(z48Api::KNoError);  // the text itself
+    const TRgba* const color = GetColor(eColor2);
+    if (!color) return z48Api::KFailed;
+
+    const CRenderer* const renderer = z48GetRenderer();
+    const CSizedFont font(renderer ? renderer->GetFontRenderer() : nullptr, GetFontSize(picture));
+    if (!font || !font->GetFace()) return z48Api::KNotAvailable;
+    const vec2i start((picture.GetWidth() - font->MeasureText(m_legend.text)) / 2,
+                      (picture.GetHeight() - font->GetLineHeight()) / 2 + font->GetAscent());
+    z48PFontRenderer::TStyle style;
+    style.color = *color | kAlpha;
+    style.replaceAlpha = !m_legend.hasBackground;
+    return font->RenderText(m_legend.text, start, style, picture) ? z48Api::KNoError : z48Api::KFailed;
 }
 
 // The picture of the icon tells where the colour goes.

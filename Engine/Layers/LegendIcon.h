@@ -35,7 +35,8 @@ public:
     void Assign(const z48Api::IIcon& other) override { m_icon.Assign(other); }
     z48Api::TScreenSize GetSize() const override { return m_icon.GetSize(); }
 
-    // Over what is there. KFailed when the layer lacks a colour that the sample needs.
+    // Over what is there. KFailed when the layer lacks a colour that the sample needs, KNotAvailable for a text
+    // before the map's font is loaded.
     z48Api::EApiResult Draw(z48Api::IBitmap& image, bool blend) const override;
     z48Api::EApiResult DrawWithMask(z48Api::IBitmap& image, z48Api::IBitmap& mask, uint8_t flag) const override {
         return m_icon.DrawWithMask(image, mask, flag);

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 
+#include "Engine/Api/Icon.h"
 #include "Engine/Graphics/Hardware/TextureAtlas.h"
+#include "Engine/Graphics/IconImage.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Platform/Numbers.h"
 #include "Platform/Unbuilt.h"
 
 namespace {
+
+constexpr uint32_t kSymbolTextures = 100;
+constexpr float kTableLoad = 0.8f;
 
 constexpr int32_t kScreenMargin = 3;
 // Names stand to the right of their points, so those far out on the left still show. In pixels at the scale 1.
@@ -23,18 +28,40 @@ CLabelMgr::CLabelMgr(CRenderer& renderer) : m_renderer(renderer) {
 
 CLabelMgr::~CLabelMgr() {
     m_renderer.UnregisterObserver(this);
+    for (auto& entry : m_symbolTextures) {
+        if (!entry.IsFree()) m_renderer.FreeTexture(entry.data);
+    }
 }
 
 bool CLabelMgr::Init() {
     m_atlasLarge.reset(new CTextureAtlas(m_renderer, TColorFormat::Rgba4444, 1024, 512));
     if (!m_atlasLarge) return false;
     m_atlasSmall.reset(new CTextureAtlas(m_renderer, TColorFormat::Rgba, 32, 256));
-    return m_atlasSmall != nullptr;
+    return m_atlasSmall && m_symbolTextures.Init(kSymbolTextures, kTableLoad);
 }
 
 void CLabelMgr::OnResetContext() {
     if (m_atlasLarge) m_atlasLarge->ForgetTexture();
     if (m_atlasSmall) m_atlasSmall->ForgetTexture();
+    m_symbolTextures.Clear();
+}
+
+uint32_t CLabelMgr::GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param) {
+    const uint64_t key = uint64_t{static_cast<uint32_t>(icon.GetId())} << 32 |
+                         uint64_t{z48Saturate<uint16_t>(param.width)} << 16 | z48Saturate<uint16_t>(param.height);
+    if (const auto* known = m_symbolTextures.Find(key)) return known->data;
+
+    const z48POffscreen* const image = GetIconImage32(icon, {param.width, param.height});
+    if (!image) return kNoDeviceObject;
+    uint32_t texture = m_renderer.CreateTextureFromOffscreen(*image, ETextureOwner::LabelMgr, param);
+    if (texture == kNoDeviceObject) return texture;
+    auto* const entry = m_symbolTextures.Add(key, [this](auto& oldest) {
+        m_renderer.FreeTexture(oldest.data);
+        return true;
+    });
+    if (entry) return entry->data = texture;
+    m_renderer.FreeTexture(texture);
+    return kNoDeviceObject;
 }
 
 void CLabelMgr::SetDpi(const vec2i& dpi) {

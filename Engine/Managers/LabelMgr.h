@@ -7,12 +7,15 @@
 #include <memory>
 #include <span>
 
+#include "Engine/Api/Forward.h"
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Managers/LabelViewState.h"
+#include "Platform/ChunkTable.h"
 
 class CRenderer;
 class CTextureAtlas;
 struct TSymbolMetrics;
+struct TTextureParam;
 
 class CLabelMgr final : public z48PHeapObject, private IOpenGLStatus {
 public:
@@ -31,6 +34,10 @@ public:
     void SetDpi(const vec2i& dpi);
     int32_t GetDpi() const { return m_dpi; }
     void SetSymbolMetrics(const TSymbolMetrics& symbols);
+
+    // The whole icon, in the size of the parameters. The texture stays ours and is good until the next is asked for;
+    // kNoDeviceObject when none can be made.
+    uint32_t GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param);
 
     // --- Where labels may stand, in pixels of the screen
 
@@ -95,4 +102,5 @@ private:
     // Icons are uploaded to these when they are first drawn. Null until Init has succeeded.
     std::unique_ptr<CTextureAtlas> m_atlasLarge;
     std::unique_ptr<CTextureAtlas> m_atlasSmall;
+    z48PChunkTable<uint64_t, uint32_t> m_symbolTextures;  // by icon and size
 };

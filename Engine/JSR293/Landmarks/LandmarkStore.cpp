@@ -18,6 +18,10 @@ namespace {
 
 constexpr int32_t kNoCategory = -1;
 
+bool IsLandmarkInStore(const CLandmarkStore& store, const ILandmark& landmark) {
+    return landmark.GetStoreId() == store.GetId();
+}
+
 z48PEnvelopei GetMapBounds(const IGeographicArea& area) {
     const CRectangleGeographicArea bounds(area);
     const vec2i northWest = GeoCoordinatesToVec2i(bounds.GetFirstCorner());
@@ -189,7 +193,7 @@ EApiResult CLandmarkStore::AddLandmark(ILandmark& landmark, int32_t categoryId) 
     if (!landmark.GetQualifiedCoordinates().GetCoordinates().IsValid()) return KBadArgument;
     return CatchOutOfMemory([&] {
         CLandmarksCategoriesTable& categories = m_database.GetCategories();
-        const bool isHere = landmark.GetStoreId() == m_id && m_database.GetLandmarks().Has(landmark.GetId());
+        const bool isHere = IsLandmarkInStore(*this, landmark) && m_database.GetLandmarks().Has(landmark.GetId());
         TIds present;
         if (isHere && !categories.GetCategoriesOf(landmark.GetId(), present)) return KIoError;
         if (std::find(present.begin(), present.end(), categoryId) != present.end()) return KNoError;
@@ -212,7 +216,7 @@ EApiResult CLandmarkStore::AddLandmark(ILandmark& landmark, int32_t categoryId) 
 }
 
 EApiResult CLandmarkStore::UpdateLandmark(const ILandmark& landmark) {
-    if (landmark.GetStoreId() != m_id || !landmark.GetQualifiedCoordinates().GetCoordinates().IsValid()) {
+    if (!IsLandmarkInStore(*this, landmark) || !landmark.GetQualifiedCoordinates().GetCoordinates().IsValid()) {
         return KBadArgument;
     }
     return CatchOutOfMemory([&] {

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr char kFont[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
-
 // First and behind the last character.
 constexpr uint16_t kRanges[][2] = {
     {0x0020, 0x007F},  // ASCII
@@ -24,7 +22,11 @@ constexpr uint16_t kRanges[][2] = {
 }  // namespace
 
 bool WriteFonts(const std::string& folder) {
-    std::ifstream font(kFont, std::ios::binary);
+    return WriteFont(folder, kSampleFont);
+}
+
+bool WriteFont(const std::string& folder, const char* fontFile) {
+    std::ifstream font(fontFile, std::ios::binary);
     if (!font) return false;
     const uint16_t head[] = {4, static_cast<uint16_t>(std::size(kRanges))};  // version, count
     std::string ranges = "CHFF";

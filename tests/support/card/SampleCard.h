@@ -8,6 +8,12 @@
 #include <cstdint>
 #include <string>
 
+// A card has one font. The first has the scripts of Europe, Hebrew and Arabic.
+inline constexpr char kSampleFont[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+inline constexpr char kThaiFont[] = "/usr/share/fonts/truetype/tlwg/Loma.ttf";
+inline constexpr char kKhmerFont[] = "/usr/share/fonts/truetype/khmeros/KhmerOSsys.ttf";
+inline constexpr char kChineseFont[] = "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc";
+
 // Answers what could not be written, or nothing.
 std::string WriteSampleCard(const std::string& folder);
 
@@ -20,6 +26,9 @@ bool WriteWorldMap(const std::string& folder);
 bool WriteTextures(const std::string& folder);  // after the world map, which the globe shows
 bool WriteIconDatabase(const std::string& folder);
 bool WriteColorScheme(const std::string& folder);
+
+// Another font than the sample one.
+bool WriteFont(const std::string& folder, const char* fontFile);
 
 // Of the host's own three texts in the language files.
 inline constexpr uint32_t kUiChecksum = 0x6B7F1A52;
