@@ -32,8 +32,15 @@ double GetMargin(const C3DCamera& camera, bool isPrecise) {
 vec3d ToDrawn(const C3DCamera& camera, const vec3d& point) {
     return {point.x * camera.GetLongitudeScale(), point.y, point.z};
 }
-vec3 ToMap(const C3DCamera& camera, const vec3d& point) {
-    return vec3(vec3d(point.x / camera.GetLongitudeScale(), point.y, point.z));
+vec3i ToMap(const C3DCamera& camera, const vec3d& point) {
+    const auto toFine = [](double units) { return z48Round<int32_t>(units * C3DCamera::kFineUnits); };
+    return {toFine(point.x / camera.GetLongitudeScale()), toFine(point.y), toFine(point.z)};
+}
+
+int32_t GetRow(const C3DCamera& camera, const vec3d& point) {
+    const vec3d eye = camera.GetPosition();
+    const vec3d offset(point.x / camera.GetLongitudeScale() - eye.x, point.y, point.z - eye.z);
+    return camera.ProjectWithMatrix(vec3(offset * C3DCamera::kFineUnits), camera.GetMatrix()).y;
 }
 
 }  // namespace
@@ -109,10 +116,10 @@ void CSky::Update(const C3DCamera& camera, const TView& view) {
         ground[FarRight] = frustum.GetCorner(AtFar | AtBottom);
         ground[FarLeft] = frustum.GetCorner(AtFar | AtBottom | AtLeft);
     }
-    const vec3d& top = frustum.GetCorner(AtFar | AtLeft);
-    m_skyHeight = camera.ProjectToScreenF(vec3(ground[FarLeft])).y - camera.ProjectToScreenF(vec3(top)).y;
-
     for (vec3d& corner : ground) corner = ToDrawn(camera, corner);
+    const vec3d top = ToDrawn(camera, frustum.GetCorner(AtFar | AtLeft));
+    m_skyHeight = GetRow(camera, ground[FarLeft]) - GetRow(camera, top);
+
     const vec3d back = camera.GetAxis(C3DCamera::TAxe::Z) * -GetMargin(camera, view.isPrecise);
     vec3d nearer(back.x, 0, back.z);
     if (m_isBandVisible) {
@@ -124,7 +131,7 @@ void CSky::Update(const C3DCamera& camera, const TView& view) {
     const THorizon horizon = {
         .left = ground[FarLeft] + nearer,
         .right = ground[FarRight] + nearer,
-        .top = ToDrawn(camera, top) + back,
+        .top = top + back,
         .nearLeft = ground[FarLeft] + (ground[NearLeft] - ground[FarLeft]) * kBandShare,
         .nearRight = ground[FarRight] + (ground[NearRight] - ground[FarRight]) * kBandShare,
     };
@@ -160,7 +167,7 @@ void CSky::BuildPanels(const C3DCamera& camera, const THorizon& horizon) {
 void CSky::BuildBand(const C3DCamera& camera, const THorizon& horizon) {
     m_band.corners = {ToMap(camera, horizon.nearLeft), ToMap(camera, horizon.nearRight), ToMap(camera, horizon.left),
                       ToMap(camera, horizon.right)};
-    m_bandHeight = camera.ProjectToScreenF(m_band.corners[0]).y - camera.ProjectToScreenF(m_band.corners[2]).y;
+    m_bandHeight = GetRow(camera, horizon.nearLeft) - GetRow(camera, horizon.left);
     m_labelArea.minY = m_skyHeight + m_bandHeight / 5;
 }
 
@@ -215,7 +222,7 @@ void CSky::DrawQuads(std::span<const TQuad> quads, uint32_t texture, TRgba color
         m_renderer.DrawPolygon3D({.vertexCount = static_cast<int32_t>(quad.corners.size()),
                                   .vertices = quad.corners.data(),
                                   .texCoords = isTextured ? &quad.texCoords[0].x : nullptr,
-                                  .flags = PF_STRIP},
+                                  .flags = PF_STRIP | PF_INT_VERTEX | PF_FINE_UNITS},
                                  true);
     }
     m_renderer.GetBuffer().End();

@@ -47,9 +47,9 @@ public:
     void DrawBand(bool night, uint8_t alpha);
 
 private:
-    // A strip of two triangles, in map units.
+    // A strip of two triangles, in 1/32 map units.
     struct TQuad {
-        std::array<vec3, 4> corners;
+        std::array<vec3i, 4> corners;
         std::array<z48PVec2<float>, 4> texCoords;
     };
     // By day or by night. Textures are made when they are first needed, and only once if that fails.

@@ -3,30 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/Engine/TestMapView.h"
+#include "tests/support/Engine/TestTileView.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
-
-struct TestTileView : ITileView {
-    uint32_t GetTileLevel() const override { return level; }
-    bool IsPointInView(const vec2i&) const override { return true; }
-    bool IsRectBeyondBand(uint32_t levels, const recti& rect) const override {
-        return levels == 1 && rect.minY >= farFrom;
-    }
-    bool IsRectBeyondNear(const recti&) const override { return false; }
-    bool IsPointBeyondNear(const vec2i&) const override { return false; }
-    bool CanRequestTiles() const override { return isStill; }
-    bool ShowsBuildings() const override { return false; }
-    bool MayPreloadMinorRoads() const override { return isStill; }
-    bool IsTileInUse(uint32_t, TTileId) const override { return isInUse; }
-
-    uint32_t level = SampleMap::kFinestLevel;
-    int32_t farFrom = INT32_MAX;
-    bool isStill = true;
-    bool isInUse = false;  // by another view
-};
 
 // The view shows 4 by 4 tiles of the finest level around the town.
 class MapManager : public PlatformTest {

@@ -148,12 +148,39 @@ TColor Atmosphere(double x, double y) {
     return {0.55, 0.75, 1, 0.8 * light * light};
 }
 
-TColor DaySky(double, double y) {
-    return Mix({0.25, 0.50, 0.85, 1}, {0.85, 0.93, 1, 1}, y);
+// Hills and hollows between 0 and 1 that go on across the left and right edge of the picture, so many of them across.
+double GetNoise(double x, double y, uint32_t across) {
+    const auto at = [across](uint32_t column, uint32_t row) {
+        uint32_t hash = (column % across * 73856093u ^ row * 19349663u ^ across) * 2654435761u;
+        hash = (hash ^ hash >> 15) * 2246822519u;
+        return (hash >> 16) / 65535.0;
+    };
+    const auto ease = [](double value) {
+        const double share = value - std::floor(value);
+        return share * share * (3 - 2 * share);
+    };
+    x *= across;
+    y *= across;
+    const auto column = static_cast<uint32_t>(x), row = static_cast<uint32_t>(y);
+    return std::lerp(std::lerp(at(column, row), at(column + 1, row), ease(x)),
+                     std::lerp(at(column, row + 1), at(column + 1, row + 1), ease(x)), ease(y));
 }
 
-TColor NightSky(double, double y) {
-    return Mix({0.01, 0.02, 0.07, 1}, {0.12, 0.16, 0.30, 1}, y);
+// How much of the sky they hide. They get flatter toward the horizon, and vanish in its haze.
+double GetClouds(double x, double y) {
+    const double depth = 0.45 * y + 0.6 * y * y * y;
+    double density = 0;
+    for (uint32_t across = 4; across <= 32; across *= 2) density += GetNoise(x, depth, across) * 2 / across;
+    return std::clamp((density - 0.47) * 4, 0.0, 1.0) * std::min({1.0, 4 * y, 4 * (1 - y)});
+}
+
+// At the horizon both have the colour of the engine's haze.
+TColor DaySky(double x, double y) {
+    return Mix(Mix({0.24, 0.50, 0.92, 1}, {0.41, 0.66, 1, 1}, y), kWhite, 0.85 * GetClouds(x, y));
+}
+
+TColor NightSky(double x, double y) {
+    return Mix(Mix({0.04, 0.07, 0.19, 1}, {0.01, 0.05, 0.08, 1}, y), {0.2, 0.23, 0.32, 1}, 0.6 * GetClouds(x, y));
 }
 
 }  // namespace

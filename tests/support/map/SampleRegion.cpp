@@ -6,6 +6,7 @@
 #include <numbers>
 #include <optional>
 
+#include "Platform/Polygon2D.h"
 #include "tests/support/map/SampleTown.h"
 
 namespace {
@@ -408,7 +409,38 @@ private:
             outline.insert(outline.end(), otherBank.rbegin(), otherBank.rend());
         }
         for (const vec2d& point : outline) added.outline.push_back(ToMap(point));
+        if (added.type == SampleArea::Island) CutOutOfLake(added.outline);
         m_region.areas.push_back(std::move(added));
+    }
+
+    // Water is drawn over land, and areas have no holes: the lake becomes two that meet north and south of the island.
+    void CutOutOfLake(std::vector<vec2i> island) {
+        SampleArea& lake = *std::ranges::find_if(m_region.areas, [&](const SampleArea& area) {
+            return area.type == SampleArea::Water && z48PGeometry2D::IsPointInPolygon<int32_t>(area.outline, island[0]);
+        });
+        const auto isClockwise = [](const std::vector<vec2i>& ring) {
+            return z48PGeometry2D::GetPolygonArea(ring) < 0;
+        };
+        if (isClockwise(island) == isClockwise(lake.outline)) std::ranges::reverse(island);
+        const auto [south, north] = std::ranges::minmax(island, {}, &vec2i::y);
+        const auto findShore = [&](const vec2i& cape, int32_t side) {
+            return std::ranges::min(lake.outline, {}, [&](const vec2i& point) {
+                return (point.y - cape.y) * side > 0 ? std::abs(point.x - cape.x) : INT32_MAX;
+            });
+        };
+        const auto walk = [](const std::vector<vec2i>& ring, const vec2i& from, const vec2i& to, SampleArea& part) {
+            size_t at = std::ranges::find(ring, from) - ring.begin();
+            for (; ring[at] != to; at = (at + 1) % ring.size()) part.outline.push_back(ring[at]);
+            part.outline.push_back(to);
+        };
+        const vec2i southShore = findShore(south, -1), northShore = findShore(north, 1);
+        SampleArea first{lake.type, lake.name}, second = first;
+        walk(lake.outline, southShore, northShore, first);
+        walk(island, north, south, first);
+        walk(lake.outline, northShore, southShore, second);
+        walk(island, south, north, second);
+        lake = std::move(first);
+        m_region.areas.push_back(std::move(second));
     }
 
     void AddPlace(const TownPlace& place) {
@@ -453,6 +485,10 @@ std::vector<int32_t> SampleRegion::GetConnections(int32_t link, bool atEnd) cons
         }
     }
     return connections;
+}
+
+vec2i GetTownPlace(const vec2d& metres) {
+    return ToMap(metres);
 }
 
 const SampleRegion& GetSampleRegion() {

@@ -166,6 +166,8 @@ struct SampleRegion {
 
 // Wallern and its surroundings.
 const SampleRegion& GetSampleRegion();
+// A place as town.txt tells it: in metres from the market place, eastward and northward.
+vec2i GetTownPlace(const vec2d& metres);
 
 // A country of such towns, with at least that many links.
 SampleRegion MakeLargeRegion(size_t linkCount);
