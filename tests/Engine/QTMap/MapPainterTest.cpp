@@ -270,8 +270,10 @@ TEST_F(MapPainter, TilesThatAreToComeAreChequered) {
 
 TEST_F(MapPainter, TheWholeTownTakesFewCallsAndNoMemory) {
     Show(GetTownPlace({0, 0}), 8000);
-    EXPECT_GT(m_renderer.GetFrameCounts().vertices, 10000u);
-    EXPECT_LT(m_renderer.GetFrameCounts().drawCalls, 50u) << "one for each colour";
+    constexpr uint32_t kColours = 40;
+    const TFrameCounts counts = m_renderer.GetFrameCounts();
+    EXPECT_GT(counts.vertices, 10000u);
+    EXPECT_LE(counts.drawCalls, kColours + counts.vertices / COpenGLBuffer::kMaxVertices);
     const std::vector<uint32_t> first = m_pixels;
     {
         const HeapRefusal refusal;

@@ -198,7 +198,10 @@ void WriteAreas(SampleMap& map) {
                 CutLine(map, area.outline, level, add);
                 continue;
             }
-            const int32_t size = SampleRegion::kTileSize << (SampleMap::kFinestLevel - level);
+            // What would be a speck is left out.
+            const int32_t step = 1 << (SampleMap::kFinestLevel - level);
+            if (z48PGeometry2D::GetPolygonAreaAbs(area.outline) < 16 * step * step) continue;
+            const int32_t size = SampleRegion::kTileSize * step;
             CutIntoSquares(area.outline, map.region.area.GetMin(), size,
                            [&](const vec2i& corner, const TRing& part) { add(map.GetTileAt(corner, level), part); });
         }

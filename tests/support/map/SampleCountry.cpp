@@ -168,7 +168,7 @@ private:
 }  // namespace
 
 SampleRegion MakeLargeRegion(size_t linkCount) {
-    const SampleRegion& town = GetSampleRegion();
+    const SampleRegion town = MakeTownAlone();
     const double towns = static_cast<double>(linkCount) / static_cast<double>(town.links.size());
     return CountryBuilder(town, static_cast<int32_t>(std::ceil(std::sqrt(towns)))).Build();
 }

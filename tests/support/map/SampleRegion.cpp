@@ -7,13 +7,14 @@
 #include <optional>
 
 #include "Platform/Polygon2D.h"
+#include "tests/support/map/SampleBuildings.h"
 #include "tests/support/map/SampleTown.h"
 
 namespace {
 
 // The market place, and metres of a map unit there.
 constexpr vec2i kOrigin(720000, 4686000);
-constexpr vec2d kUnit(0.7612, 1.1132);
+constexpr vec2d kUnit = SampleRegion::kMetresPerUnit;
 
 // How near things are that belong together, in metres.
 constexpr double kReach = 16;  // the end of a line and the line that it reaches
@@ -42,6 +43,24 @@ std::vector<vec2d> MakeSmooth(const std::vector<vec2d>& line, bool closed) {
     }
     if (!closed) smooth.push_back(line.back());
     return smooth;
+}
+
+// As nature draws it: bays and capes of all sizes. The plane is bent as a whole, so that no outline comes to cross
+// itself.
+std::vector<vec2d> MakeWild(std::vector<vec2d> line, bool closed) {
+    line = MakeSmooth(line, closed);
+    double length = 0;
+    for (size_t i = 1; i < line.size(); ++i) length += (line[i] - line[i - 1]).GetLength();
+    const double shortest = 3 * length / static_cast<double>(line.size());
+    double angle = 0;
+    for (double wave = 10 * shortest; wave >= shortest; wave /= 1.45) {
+        angle += 2.4;
+        const vec2d along(std::cos(angle), std::sin(angle)), across(along.y, -along.x);
+        for (vec2d& point : line) {
+            point += across * (wave / 17 * std::sin(point.Dot(along) * 2 * std::numbers::pi / wave + angle));
+        }
+    }
+    return line;
 }
 
 // Beside a line, to its right.
@@ -141,6 +160,8 @@ void EndAtRoundabouts(std::vector<Line>& lines) {
 }
 
 std::vector<Joint> FindJoints(const std::vector<Line>& lines) {
+    std::vector<z48PEnvelope<double>> boxes(lines.size());
+    for (size_t i = 0; i < lines.size(); ++i) boxes[i].SetFromPoints(lines[i].points);
     std::vector<Joint> joints;
     const auto add = [&](const vec2d& place, const Line* endOf, int32_t level) {
         for (const Joint& joint : joints) {
@@ -162,7 +183,7 @@ std::vector<Joint> FindJoints(const std::vector<Line>& lines) {
     }
     for (size_t first = 0; first < lines.size(); ++first) {
         for (size_t second = first + 1; second < lines.size(); ++second) {
-            if (lines[first].level != lines[second].level) continue;
+            if (lines[first].level != lines[second].level || !boxes[first].Intersects(boxes[second])) continue;
             const std::vector<vec2d>& a = lines[first].points;
             const std::vector<vec2d>& b = lines[second].points;
             for (size_t i = 0; i + 1 < a.size(); ++i) {
@@ -401,9 +422,12 @@ private:
     void AddArea(const TownArea& area) {
         SampleArea added{area.type, area.name, {}};
         std::vector<vec2d> outline = area.outline;
-        if (area.curved) outline = MakeSmooth(outline, area.width == 0 && !added.IsLine());
+        const bool closed = area.width == 0 && !added.IsLine();
+        if (area.curved) outline = MakeSmooth(outline, closed);
+        if (area.wild) outline = MakeWild(outline, closed);
         if (area.width > 0) {
             const std::vector<vec2d> middle = outline;
+            AddArea({SampleArea::Stream, area.name, middle});
             outline = Shift(middle, area.width / 2);
             const std::vector<vec2d> otherBank = Shift(middle, -area.width / 2);
             outline.insert(outline.end(), otherBank.rbegin(), otherBank.rend());
@@ -492,6 +516,14 @@ vec2i GetTownPlace(const vec2d& metres) {
 }
 
 const SampleRegion& GetSampleRegion() {
-    static const SampleRegion region = Builder(GetTownTable()).Build();
+    static const SampleRegion region = [] {
+        SampleRegion made = Builder(ReadTownTable(true)).Build();
+        AddBuildings(made);
+        return made;
+    }();
     return region;
+}
+
+SampleRegion MakeTownAlone() {
+    return Builder(ReadTownTable(false)).Build();
 }

@@ -144,6 +144,7 @@ struct SamplePoint {
 
 struct SampleRegion {
     static constexpr int32_t kTileSize = 1024;  // of the finest tiles
+    static constexpr vec2d kMetresPerUnit{0.7612, 1.1132};
 
     uint32_t mapId = 0;
     uint8_t country = 0;                         // row of the world map's country table
@@ -168,6 +169,8 @@ struct SampleRegion {
 const SampleRegion& GetSampleRegion();
 // A place as town.txt tells it: in metres from the market place, eastward and northward.
 vec2i GetTownPlace(const vec2d& metres);
+// Without its surroundings and with few buildings.
+SampleRegion MakeTownAlone();
 
 // A country of such towns, with at least that many links.
 SampleRegion MakeLargeRegion(size_t linkCount);

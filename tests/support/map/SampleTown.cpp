@@ -97,10 +97,14 @@ constexpr Word<Houses> kHouses[] = {{"none", Houses::None}, {"left", Houses::Lef
 
 class Reader {
 public:
-    TownTable Read(std::istream& from) {
+    TownTable Read(std::istream& from, bool withSurroundings) {
         std::string section;
         for (std::string line; std::getline(from, line);) {
             if (line.empty() || line[0] == '#') continue;
+            if (line == "[surroundings]") {
+                if (!withSurroundings) break;
+                continue;
+            }
             if (line[0] == '[') {
                 section = line;
                 continue;
@@ -180,6 +184,7 @@ private:
     void AddArea() {
         TownArea area{Find(kAreas, Get(0)), ToName(Get(1)), ToPoints(Get(3))};
         area.curved = Get(2).find("curved") != std::string::npos;
+        area.wild = Get(2).find("wild") != std::string::npos;
         if (const size_t width = Get(2).find("width="); width != std::string::npos) {
             area.width = std::stod(Get(2).substr(width + 6));
         }
@@ -198,11 +203,8 @@ private:
 
 }  // namespace
 
-const TownTable& GetTownTable() {
-    static const TownTable table = [] {
-        std::ifstream file(SAMPLE_TOWN);
-        if (!file) Refuse("not found");
-        return Reader().Read(file);
-    }();
-    return table;
+TownTable ReadTownTable(bool withSurroundings) {
+    std::ifstream file(SAMPLE_TOWN);
+    if (!file) Refuse("not found");
+    return Reader().Read(file, withSurroundings);
 }

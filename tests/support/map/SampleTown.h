@@ -36,7 +36,8 @@ struct TownArea {
     SampleName name{};
     std::vector<vec2d> outline{};
     bool curved = false;
-    double width = 0;  // of a river: the outline is its middle
+    bool wild = false;  // curved, and bent this way and that besides
+    double width = 0;   // of a river: the outline is its middle
 };
 
 struct TownPlace {
@@ -59,4 +60,4 @@ struct TownTable {
     std::vector<TownPlace> places{};
 };
 
-const TownTable& GetTownTable();
+TownTable ReadTownTable(bool withSurroundings);
