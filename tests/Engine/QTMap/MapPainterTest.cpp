@@ -269,7 +269,8 @@ TEST_F(MapPainter, TilesThatAreToComeAreChequered) {
 }
 
 TEST_F(MapPainter, TheWholeTownTakesFewCallsAndNoMemory) {
-    Show(GetTownPlace({0, 0}), 8000);
+    Show(GetTownPlace({0, 0}), 3000);
+    ASSERT_TRUE(m_map.GetCoveredNodes().empty());
     constexpr uint32_t kColours = 40;
     const TFrameCounts counts = m_renderer.GetFrameCounts();
     EXPECT_GT(counts.vertices, 10000u);
