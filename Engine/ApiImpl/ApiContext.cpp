@@ -82,14 +82,20 @@ CStringResourceManager* z48GetStringResourceManager() {
 }
 
 CRenderer* z48GetRenderer() {
-    Z48_UNBUILT(nullptr);
+    const CEngine* engine = z48GetEngine();
+    return engine ? engine->GetRenderer() : nullptr;
 }
+
 CLabelMgr* z48GetLabelMgr() {
-    Z48_UNBUILT(nullptr);
+    const CSceneMgr* scene = z48GetSceneMgr();
+    return scene ? scene->GetLabelMgr() : nullptr;
 }
+
 CQTMapMgr* z48GetCurrentMap() {
-    Z48_UNBUILT(nullptr);
+    const CSceneMgr* scene = z48GetSceneMgr();
+    return scene ? scene->GetCurrentMap() : nullptr;
 }
+
 CMapService* z48GetActiveMapService() {
     Z48_UNBUILT(nullptr);
 }

@@ -40,7 +40,8 @@ int64_t CPlatformCallbacksImpl::GetTime(bool satellite) {
 }
 
 bool CPlatformCallbacksImpl::GetRendererFlag() {
-    Z48_UNBUILT(false);
+    const CEngine* engine = GetEngine();
+    return engine && engine->KeepsFrames();
 }
 
 void CPlatformCallbacksImpl::LockUpdate() {

@@ -137,8 +137,7 @@ void* CServicesManager::GetExtension(int32_t id) {
 void CServicesManager::SetSuspended(bool suspended) {
     if (!m_engine) return;
     if (suspended) {
-        if (CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
-        m_engine->ReleaseFonts();
+        if (m_engine->ReleaseFonts() || CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
         z48Platform::SuspendActiveFiles();
     } else {
         m_engine->RestoreFonts();

@@ -113,6 +113,7 @@ public:
     bool ClipToScreen(const recti& rect, recti& clipped) const;
     const TFrameCounts& GetFrameCounts() const { return m_counts; }
     void SetAntialiasing(bool on) { m_antialias = on; }  // from the next frame on
+    bool IsAntialiasing() const { return m_antialias; }
 
     // --- The view (RendererView.cpp)
 

@@ -10,6 +10,10 @@ public:
 
     CJSRClient& GetClient() { return m_client; }
 
+    void RenderNextMapService() { Z48_UNBUILT(); }
+    int32_t GetRenderingMapServiceCount() const { Z48_UNBUILT(0); }
+    int32_t GetActiveRenderingIndex() const { Z48_UNBUILT(-1); }
+
     // Something has changed that maps show, such as a landmark store.
     void RefreshAllMapServices(int32_t) { Z48_UNBUILT(); }
 

@@ -4,24 +4,30 @@
 #include <cinttypes>
 #include <iterator>
 
-#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Graphics/Hardware/FontManagerOGL.h"
+#include "Engine/Graphics/Hardware/OpenGLRenderer.h"
+#include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMgr.h"
-#include "Platform/Assert.h"
+#include "Platform/CharTables.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Log.h"
+#include "Platform/SolarPosition.h"
 #include "Platform/System.h"
 #include "Platform/Unbuilt.h"
 
 namespace {
 
-constexpr uint32_t kUpdatePeriodMs = 5;
-
 constexpr const char16_t* kResources[] = {
     u"Data/Res/atm_128.stx", u"Data/Res/earth*.stx", u"Data/Res/Fonts.chf",
     u"Data/Res/Font.sys",    u"Data/Res/Icon.db",    u"Data/Res/WWM*.mmd",
 };
+
+// The abbreviations of the words in street names.
+bool LoadStreetWords() {
+    Z48_UNBUILT(true);
+}
 
 }  // namespace
 
@@ -37,7 +43,11 @@ CEngine::CEngine(z48Api::CServicesManager& owner)
     m_updateTimer.AddObserver(this);
 }
 
-CEngine::~CEngine() = default;
+CEngine::~CEngine() {
+    ReleaseFonts();
+    SpaUnloadTables();
+    StrOps::Done();
+}
 
 // The owner hears how far it is.
 bool CEngine::Init() {
@@ -51,8 +61,9 @@ bool CEngine::Init() {
     if (!Z48_LOG_UNLESS(CreateLabelMgr(), "Memory allocation failed for LabelMgr!")) return false;
     m_owner.SetProgress(40);
     m_owner.SetProgress(70);
-    SelectWorldMapLevel();
+    m_scene->SelectWorldMapLevel();
     if (!Z48_LOG_UNLESS(CreateServerClient(), "Error entering offboard mode")) return false;
+    if (!LoadTables()) return false;
     Z48_LOG(Info, "Init engine ended: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
     return StartAutoUpdateMode();
 }
@@ -60,27 +71,45 @@ bool CEngine::Init() {
 bool CEngine::InitGps() {
     Z48_UNBUILT(true);
 }
+
 bool CEngine::CreateRenderer() {
-    Z48_UNBUILT(true);
+    m_renderer.reset(new COpenGLRenderer(*m_scene));
+    return m_renderer != nullptr;
 }
+
 bool CEngine::CreateLabelMgr() {
-    Z48_UNBUILT(true);
+    m_scene->m_labels.reset(new CLabelMgr(*m_renderer));
+    return m_scene->m_labels && m_scene->m_labels->Init();
 }
-void CEngine::SelectWorldMapLevel() {
-    Z48_UNBUILT();
-}
+
 bool CEngine::CreateServerClient() {
     Z48_UNBUILT(true);
 }
 
-void CEngine::ReleaseFonts() {
-    Z48_UNBUILT();
+bool CEngine::LoadTables() {
+    return Z48_LOG_UNLESS(SpaLoadTables(), "Error loading SPA data") &&
+           Z48_LOG_UNLESS(StrOps::Load(), "Error loading StrOps data") &&
+           Z48_LOG_UNLESS(LoadStreetWords(), "Error loading SLabels data");
 }
+
+bool CEngine::ReleaseFonts() {
+    const CFontManagerHW* fonts = m_renderer ? m_renderer->GetFontManager() : nullptr;
+    if (!fonts || fonts->IsReleased()) return false;
+    m_renderer->ReleaseFonts();
+    return true;
+}
+
+// The next frame does it, for it takes a graphics context.
 void CEngine::RestoreFonts() {
-    Z48_UNBUILT();
+    if (!m_renderer) return;
+    m_renderer->RequestScreenAdjust();
+    m_scene->RequestUpdateOfAllViews(SU_ALL);
 }
+
 void CEngine::ApplyServiceOptions() {
-    Z48_UNBUILT();
+    const z48Api::TEngineOption* option =
+        m_owner.GetEngineOptions()->GetOption(z48ApiImpl::CEngineOptionsImpl::kRendererOption);
+    m_keepsFrames = option && option->on;
 }
 
 bool CEngine::AllResourcesAvailable() {
@@ -100,35 +129,4 @@ bool CEngine::AnyResourcePresent() {
     if (z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary) != z48PSystem::Secondary) return false;
     return std::any_of(std::begin(kResources), std::end(kResources),
                        [&](const char16_t* resource) { return z48PFileUtils::GetFileSize(folder + resource) >= 0; });
-}
-
-bool CEngine::StartAutoUpdateMode() {
-    return m_updateTimer.IsRunning() ||
-           Z48_LOG_UNLESS(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
-}
-
-void CEngine::StopAutoUpdateMode() {
-    m_updateTimer.Stop();
-}
-
-void CEngine::TimerEvent() {
-    if (m_owner.GetInitState() != z48Api::CServicesManager::EInitState::Ready) return;
-    const z48EngineError& error = z48GetEngineError();
-    if (error.StopsFrames()) {
-        Z48_LOG(Error, "Error = %s", z48PAString(error.GetMessage()).c_str());
-    } else {
-        Z48_LOG_UNLESS(Update(true), "Engine update failed!");
-    }
-}
-
-bool CEngine::Update(bool /*fromTimer*/) {
-    Z48_UNBUILT(true);
-}
-
-void CEngine::SetUpdateLock(bool lock) {
-    if (lock) {
-        ++m_updateLocks;
-    } else if (Z48_ASSERT(m_updateLocks > 0)) {
-        --m_updateLocks;
-    }
 }

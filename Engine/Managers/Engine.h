@@ -6,17 +6,38 @@
 
 #include <memory>
 
+#include "Engine/Api/Types.h"
+#include "Engine/Managers/FramePacer.h"
+#include "Engine/Managers/TrafficRefresh.h"
+#include "Engine/MapRes/TileId.h"
 #include "Platform/Timers.h"
+#include "Platform/WalkList.h"
 
 class CCommonSettingsImpl;
+class CRenderer;
 class CSceneMgr;
+class CSceneView;
+class IViewOwner;
 
 namespace z48Api {
 class CServicesManager;
 }
 
+// Hears what comes from the map server.
+class IEngineListener {
+public:
+    virtual void OnServerData(uint32_t mapId) = 0;
+    virtual void OnTileReceived(uint32_t mapId, TTileId tile, int32_t status) = 0;
+    virtual void OnOnlineStateChanged(bool isLive) = 0;
+
+protected:
+    ~IEngineListener() = default;
+};
+
 class CEngine final : public z48PHeapObject, private z48PTimerObserver {
 public:
+    // --- Start and end (Engine.cpp)
+
     // Makes the engine in its owner's hands, because its parts look for it there while they are set up. A failure
     // leaves the owner without one.
     static bool Create(std::unique_ptr<CEngine>& engine, z48Api::CServicesManager& owner);
@@ -26,38 +47,106 @@ public:
     CCommonSettingsImpl& GetCommonSettings() const { return *m_settings; }
     z48Api::CServicesManager& GetOwner() const { return m_owner; }
     CSceneMgr& GetSceneMgr() const { return *m_scene; }
+    // Null until the start has made it.
+    CRenderer* GetRenderer() const { return m_renderer.get(); }
 
     // Whether all files are there without which nothing can be drawn.
     static bool AllResourcesAvailable();
     // Whether any of them lies on the storage card.
     static bool AnyResourcePresent();
+    // The fonts lie on the storage card, too: they go before it and come back with it. False when none were held.
+    bool ReleaseFonts();
+    void RestoreFonts();
+
+    // The switches of the engine have changed.
+    void ApplyServiceOptions();
+    // The host's surfaces keep their picture: with several views only those are drawn that have changed.
+    bool KeepsFrames() const { return m_keepsFrames; }
+
+    // --- The frame (EngineFrame.cpp)
 
     bool StartAutoUpdateMode();
     void StopAutoUpdateMode();
-    // One frame. False when drawing has failed.
+    // One frame. The timer's frames serve the views in turn and are paced; any other draws the active view at once.
+    // False when memory has run out.
     bool Update(bool fromTimer);
     // While locked no frame runs: whoever calls the host from within a frame may be called back. Locks count.
     void SetUpdateLock(bool lock);
     bool IsUpdateUnlocked() const { return m_updateLocks == 0; }
 
-    // The fonts lie on the storage card, too: they go before it and come back with it.
-    void ReleaseFonts();
-    void RestoreFonts();
-    // The switches of the engine have changed.
-    void ApplyServiceOptions();
+    // --- Views of the map (EngineViews.cpp). All but the first two concern the active one.
+
+    // Null when memory runs out. The view is not active yet.
+    std::unique_ptr<CSceneView> CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size);
+    // Engine, scene and renderer work for this view from now on, with that map of those that are open; 0 for none.
+    void ActivateViewState(CSceneView& view, uint32_t mapId);
+    // No view is active afterwards.
+    void DetachView();
+    // Frames draw it from now on, or no more.
+    void StartView(bool withStartUpAnimation);
+    void ResetRedraw();
+    // The size is turned with the screen.
+    void ResizeView(const z48Api::TRect& viewport);
+    // Glides and rotations end where they are, other animations where they were going.
+    void FinishAnimation();
+
+    // --- The map server (EngineOnline.cpp)
+
+    enum class EOnlineState : int32_t { Offline, Connecting, Online };
+    EOnlineState GetOnlineState() const { return m_onlineState; }
+    void SetOnlineState(EOnlineState state);
+    void GoOffline();
+    // Newer files of the world map and the globe are fetched.
+    void StartResourceUpdate();
+    void OnTrafficRefreshEvent(CTrafficRefresh::EEvent event) { m_trafficRefresh.OnEvent(event); }
+
+    // Listeners may come and go while they are told. False when memory runs out.
+    bool AddListener(IEngineListener& listener) { return m_listeners.Add(&listener); }
+    void RemoveListener(IEngineListener& listener) { m_listeners.Remove(&listener); }
+    void NotifyServerData(uint32_t mapId);
+    void NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status);
 
 private:
+    // Steps of the start
     bool Init();
     bool InitGps();
     bool CreateRenderer();
     bool CreateLabelMgr();
-    void SelectWorldMapLevel();
     bool CreateServerClient();
+    static bool LoadTables();
+
+    // Steps of a frame
     void TimerEvent() override;
+    void RunFrame(bool fromTimer);
+    void BeginPacing();
+    bool UpdateView(CSceneView& view);
+    bool SwitchDetail(const CSceneView& view);
+    void DrawFrame(CSceneView& view, bool isComplete);
+    void AdvanceStartUp(CSceneView& view);
+    void StepNavigation();
+    void UpdateGps(bool isViewUpToDate);
+
+    // EngineOnline.cpp
+    void StepServer();
+    void RefreshTraffic();
+    bool IsServerConnected() const;
+    void CloseServerConnection();
+    void NotifyOnlineState();
+    void TellServerObservers(bool isLive);
+    template <class TCall>
+    void TellListeners(TCall call);
 
     z48Api::CServicesManager& m_owner;
     std::unique_ptr<CCommonSettingsImpl> m_settings;
+    std::unique_ptr<CRenderer> m_renderer;  // outlives the scene, whose parts give their textures back to it
     std::unique_ptr<CSceneMgr> m_scene;
+    bool m_keepsFrames = false;
+
     int32_t m_updateLocks = 0;
+    CFramePacer m_pacer;
     z48PTimer m_updateTimer;
+
+    EOnlineState m_onlineState = EOnlineState::Offline;
+    CTrafficRefresh m_trafficRefresh;
+    z48PWalkList<IEngineListener> m_listeners;
 };

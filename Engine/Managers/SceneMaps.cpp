@@ -65,6 +65,7 @@ void CSceneMaps::CloseMap(uint32_t mapId) {
 }
 
 void CSceneMaps::OnMapClosed(uint32_t mapId) {
+    m_scene.OnMapClosed(mapId);
     CancelTileRequests(mapId);
     m_list->CloseRegionFiles(mapId);
 }

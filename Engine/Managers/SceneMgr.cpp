@@ -1,8 +1,12 @@
 #include "Engine/Managers/SceneMgr.h"
 
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
+#include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Platform/Log.h"
 #include "Platform/System.h"
@@ -11,7 +15,10 @@
 
 CSceneMgr::CSceneMgr(CEngine& engine) : m_engine(engine), m_maps(std::make_unique<CSceneMaps>(*this)) {}
 
-CSceneMgr::~CSceneMgr() = default;
+// The maps tell the other parts when they close.
+CSceneMgr::~CSceneMgr() {
+    m_maps->GetOpenMaps().ReleaseAll();
+}
 
 bool CSceneMgr::Init() {
     z48Api::CServicesManager& owner = m_engine.GetOwner();
@@ -28,7 +35,7 @@ bool CSceneMgr::Init() {
     if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
     if (!InitMapCaches()) return false;
     if (!Z48_LOG_UNLESS(InitWorldMap(), "World map init failed!")) return false;
-    Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error initializing surface renderer!");
+    if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
     return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
 }
 
@@ -48,7 +55,11 @@ bool CSceneMgr::LoadInstalledMapNames() {
     return m_maps->LoadList();
 }
 bool CSceneMgr::ListColorSchemes() {
-    Z48_UNBUILT(true);
+    z48ApiImpl::CStringImpl folder;
+    z48PSystem::GetAppResBasePath(folder.Text(), z48PSystem::Secondary);
+    folder.Text() += u"Data/ColorSchemes/";
+    m_colorSchemes.reset(new CInstalledColorSchemesList(folder));
+    return m_colorSchemes != nullptr;
 }
 bool CSceneMgr::InitMapCaches() {
     return m_maps->GetOpenMaps().InitFileCaches();
@@ -57,10 +68,37 @@ bool CSceneMgr::InitWorldMap() {
     Z48_UNBUILT(true);
 }
 bool CSceneMgr::InitSurfaceRenderer() {
-    Z48_UNBUILT(true);
+    m_light.reset(new CSceneLight(*this));
+    return m_light != nullptr;
 }
 bool CSceneMgr::InitCompassRenderer() {
     Z48_UNBUILT(true);
+}
+
+bool CSceneMgr::LateInit() {
+    return Z48_LOG_UNLESS(InitGlobe(), "World map late init failed!") &&
+           Z48_LOG_UNLESS(InitSky(), "CHorizonData Init failed");
+}
+
+bool CSceneMgr::InitGlobe() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitSky() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitExtras() {
+    Z48_UNBUILT(true);
+}
+bool CSceneMgr::InitNavSys() {
+    Z48_UNBUILT(true);
+}
+
+CRenderer* CSceneMgr::GetRenderer() const {
+    return m_engine.GetRenderer();
+}
+
+vec2i CSceneMgr::GetDisplayDpi() const {
+    return m_engine.GetCommonSettings().GetDpi();
 }
 
 void CSceneMgr::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const {

@@ -30,7 +30,7 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
 
     GiveRoles(view, complete);
     if (view.tiles.CanRequestTiles()) RequestMissing();
-    ReleaseUnused(view.tiles);
+    ReleaseUnused([&](TTileId tile) { return view.tiles.IsTileInUse(GetMapId(), tile); });
     UpdateMinorRoadsPreload(view);
     UpdateLabels();
 
@@ -152,10 +152,10 @@ bool CQTMapMgr::IsVisibleDataComplete(bool withBuildings) const {
 
 // Memory
 
-void CQTMapMgr::ReleaseUnused(const ITileView& tiles) {
+void CQTMapMgr::ReleaseUnused(const std::function<bool(TTileId)>& isInUse) {
     for (auto at = m_nodes.begin(); at != m_nodes.end();) {
         const TTileId tile = at->first;
-        if (at->second.role.isVisible || tiles.IsTileInUse(GetMapId(), tile)) {
+        if (at->second.role.isVisible || isInUse(tile)) {
             ++at;
             continue;
         }
@@ -164,11 +164,11 @@ void CQTMapMgr::ReleaseUnused(const ITileView& tiles) {
     }
 }
 
-void CQTMapMgr::ReleaseNodes(const ITileView& tiles) {
+void CQTMapMgr::ReleaseNodes(const std::function<bool(TTileId)>& isInUse) {
     ClearDrawLists();
     m_roadBlocks.clear();
     ClearVisibleNodes();
-    ReleaseUnused(tiles);
+    ReleaseUnused(isInUse);
 }
 
 void CQTMapMgr::ResetTileData() {

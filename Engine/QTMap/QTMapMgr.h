@@ -4,6 +4,8 @@
 // Engine thread only. Other threads read the map through IReader meanwhile.
 #pragma once
 
+#include <functional>
+
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/QTMap/QTree.h"
 #include "Engine/QTMap/TileView.h"
@@ -40,7 +42,7 @@ public:
     void LoadRemainingRoads(const IMapView& view);
     void ClearDrawLists();
     // The map is not drawn any more. What other views show stays.
-    void ReleaseNodes(const ITileView& tiles);
+    void ReleaseNodes(const std::function<bool(TTileId)>& isInUse);
     // Names are read anew, in another language.
     void ResetTileData();
 
@@ -84,7 +86,7 @@ private:
     void ComputeChildrenWithoutData();
     void GiveRoles(const TView& view, bool& complete);
     void RequestMissing();
-    void ReleaseUnused(const ITileView& tiles);
+    void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
     void UpdateLabels();
     void UpdateWeather();

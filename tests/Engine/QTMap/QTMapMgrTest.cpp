@@ -136,7 +136,7 @@ TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
     m_map.RemoveTile(tile);
     EXPECT_FALSE(Update());
     EXPECT_FALSE(FindNode(tile)->HasResources());
-    m_map.ReleaseNodes(m_tiles);
+    m_map.ReleaseNodes([&](TTileId id) { return m_tiles.IsTileInUse(m_map.GetMapId(), id); });
     EXPECT_TRUE(m_map.GetVisibleNodes().empty());
     EXPECT_FALSE(m_map.IsTileLoaded(m_area.GetChild(0, 0)));
 }

@@ -1,0 +1,183 @@
+// What is drawn in a frame, and in which order?
+#include <algorithm>
+
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneMgr.h"
+#include "Platform/Unbuilt.h"
+
+void CSceneMgr::DrawScene() {
+    if (!m_view) return;
+    CRenderer& renderer = *GetRenderer();
+    renderer.EnableBackBufferCopy(IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView());
+
+    if (!Z48_LOG_UNLESS(DrawWorldMap(), "World map rendering failed!")) return;
+    if (!IsGlobeShown()) {
+        if (!DrawMapContent()) return;
+        if (IsPerspectiveCamera()) DrawSky();
+        if (m_view->isContentShown) DrawBuildings();
+    }
+    DrawLabels();
+    // Another view draws over this one before its next frame.
+    renderer.SaveBackBuffer(m_views.size() > 1);
+}
+
+bool CSceneMgr::DrawMapContent() {
+    if (m_currentMap) {
+        if (m_view->isContentShown) {
+            if (m_culledView != m_view) CullCurrentMap();
+            if (!Z48_LOG_UNLESS(DrawCurrentMap(), "Terrain rendering failed!")) return false;
+        }
+        DrawRoutes();
+    }
+    if (!m_view->isContentShown) return true;
+    if (!Z48_LOG_UNLESS(DrawExtensions(), "External map resources drawing failed!")) return false;
+    DrawPositionAndPaths();
+    return true;
+}
+
+void CSceneMgr::DrawLabels() {
+    const bool placesAll = IsGlobeShown() || !IsAnimationActive() || m_view->controller->IsAnimationKind2Active();
+    m_labels->Draw(placesAll, placesAll);
+    if (!IsGlobeShown()) m_labels->DrawDeferredPois();
+}
+
+void CSceneMgr::DrawOverlays(bool snapshot) {
+    if (!m_view) return;
+    if (!IsGlobeShown()) DrawMarkers();
+    DrawWatermark();
+    if (!snapshot) {
+        DrawCompass();
+        DrawScaleBar();
+    }
+    DrawAlarmsAndCursor(snapshot);
+}
+
+void CSceneMgr::DrawWatermark() {
+    constexpr char kText[] = "Powered by ZORVA 48";
+    constexpr int32_t kMargin = 5;
+    const uint8_t alpha = m_view->owner.GetWatermarkAlpha();
+    if (alpha == 0) return;
+
+    CRenderer& renderer = *GetRenderer();
+    const TRgba color = renderer.GetColor();
+    renderer.SetColor(z48MakeRgba(255, 255, 255, alpha));
+    renderer.SetTextColor(renderer.GetColor());
+    renderer.SetFontName(u"Arial Unicode MS");
+    renderer.SetFontSize(z48Round<int32_t>(renderer.GetScale() * 10) + 2, true);
+    renderer.SetTextAlign(TRenderAttributes::Left, TRenderAttributes::Top);
+    renderer.ApplyFont();
+    renderer.SetDrawOffset((m_view->size.x - kMargin - renderer.MeasureTextA(kText)) / 2,
+                           m_view->size.y - kMargin - 2 * renderer.GetTextHeight());
+    renderer.DrawText(kText, {1, 0}, {1, z48MakeRgba(0, 0, 0, alpha)});
+    renderer.SetColor(color);
+}
+
+// --- What the renderer asks
+
+int32_t CSceneMgr::GetSurfaceOrientation() const {
+    return m_view ? m_view->owner.GetScreenOrientation() : 0;
+}
+
+TRgba CSceneMgr::GetBackgroundColor() const {
+    constexpr uint32_t kOceanLayer = 9;
+    TRgba color = 0;
+    if (m_view && !IsGlobeShown())
+        GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, kOceanLayer, CLayer::EProperty::eColor1, color);
+    return color;
+}
+
+const TCameraOrigin& CSceneMgr::GetCameraOrigin() const {
+    static constexpr TCameraOrigin kNowhere;
+    return m_view ? m_view->controller->GetCamera().GetOrigin() : kNowhere;
+}
+
+void CSceneMgr::ProjectPoints(const vec2i* places, vec2i* pixels, int32_t count, bool exact) const {
+    if (!m_view) {
+        std::fill_n(pixels, count, vec2i());
+        return;
+    }
+    const C3DCamera& camera = m_view->controller->GetCamera();
+    if (exact) {
+        std::transform(places, places + count, pixels, [&](const vec2i& place) {
+            return camera.ProjectToScreen({place.x, 0, place.y});
+        });
+    } else {
+        camera.WorldToScreenBatch(places, static_cast<size_t>(count), pixels);
+    }
+}
+
+bool CSceneMgr::IsReducedView() const {
+    return m_view && m_view->owner.IsReducedView();
+}
+
+int32_t CSceneMgr::GetMapCoverage(bool atCentre) const {
+    return m_view ? m_view->owner.GetMapCoverage(atCentre) : 0;
+}
+
+void CSceneMgr::OnViewportChanged() {
+    if (m_view) m_view->controller->SetScreenSize(m_view->size.x, m_view->size.y);
+    m_labels->SetScreenRect(GetRenderer()->GetViewportRect());
+}
+
+void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
+    m_labels->SetDpi(GetDisplayDpi());
+    m_labels->SetSymbolMetrics(symbols);
+}
+
+void CSceneMgr::PrepareLabels() {
+    m_labels->PrepareFrame();
+}
+
+void CSceneMgr::ResetViewOffset() {
+    UpdateCursor(false);
+}
+
+// --- The parts of the scene
+
+bool CSceneMgr::DrawWorldMap() {
+    Z48_UNBUILT(true);
+}
+
+bool CSceneMgr::DrawCurrentMap() {
+    Z48_UNBUILT(true);
+}
+void CSceneMgr::DrawSky() {
+    Z48_UNBUILT();
+}
+bool CSceneMgr::IsScreenShadingOn() const {
+    Z48_UNBUILT(false);
+}
+void CSceneMgr::ShadeVertices(TRgba, bool, const float*, int32_t, TRgba*) const {
+    Z48_UNBUILT();
+}
+
+bool CSceneMgr::DrawExtensions() {
+    Z48_UNBUILT(true);
+}
+
+void CSceneMgr::DrawScaleBar() {
+    Z48_UNBUILT();
+}
+
+void CSceneMgr::DrawRoutes() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawPositionAndPaths() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawBuildings() {
+    Z48_UNBUILT();
+}
+// The vehicle's arrow, and what the user has selected.
+void CSceneMgr::DrawMarkers() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawCompass() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawAlarmsAndCursor(bool /*snapshot*/) {
+    Z48_UNBUILT();
+}
