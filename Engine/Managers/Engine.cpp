@@ -10,7 +10,6 @@
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMgr.h"
-#include "Platform/CharTables.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Log.h"
 #include "Platform/SolarPosition.h"
@@ -46,7 +45,6 @@ CEngine::CEngine(z48Api::CServicesManager& owner)
 CEngine::~CEngine() {
     ReleaseFonts();
     SpaUnloadTables();
-    StrOps::Done();
 }
 
 // The owner hears how far it is.
@@ -88,7 +86,6 @@ bool CEngine::CreateServerClient() {
 
 bool CEngine::LoadTables() {
     return Z48_LOG_UNLESS(SpaLoadTables(), "Error loading SPA data") &&
-           Z48_LOG_UNLESS(StrOps::Load(), "Error loading StrOps data") &&
            Z48_LOG_UNLESS(LoadStreetWords(), "Error loading SLabels data");
 }
 
