@@ -145,6 +145,7 @@ public:
     // Where a pixel shows the plane at that height. False when the plane lies above the camera; the point is then the
     // largest of its kind. Above the horizon it is one far away, inside the bounds.
     bool TransformToWorld(const vec2i& pixel, vec3& point, float height = 0) const;
+    bool FindPoint(const vec2i& pixel, double height, vec3d& point) const;  // the same, exactly
     bool TransformToWorld2D(const vec2i& pixel, vec2i& place, float height = 0) const;
     // In 1/32 map units, but for the height that is asked for.
     bool TransformToWorldS(const vec2i& pixel, vec3i& point, float height = 0) const;
@@ -204,7 +205,6 @@ private:
     z48PMatrix4<float> MakeView(double scale) const;
     void UpdateMatrices();
 
-    bool FindPoint(const vec2i& pixel, double height, vec3d& point) const;
     vec2i ProjectFine(const vec3d& point) const;
 
     vec3i m_position;  // 1/32 map units

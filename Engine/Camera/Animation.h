@@ -50,6 +50,10 @@ struct TRouteFlyOver {
 
 class CCameraAnimation {
 public:
+    static constexpr size_t kMaxKeys = 40;
+    // Of a decelerating flight: the way to a key against the way to the one before it.
+    static constexpr double kDeceleration = 0.9;
+
     struct TStep {
         TCameraPose pose;
         bool finished = false;
@@ -58,7 +62,8 @@ public:
     void Prepare(const TAnimationSettings& settings, double longitudeScale);
     const TAnimationSettings& GetSettings() const { return m_settings; }
 
-    // --- Builders (AnimationPaths.cpp). One that runs while the animation plays gives it a new way.
+    // --- Builders (AnimationPaths.cpp, AnimationFlyOver.cpp). One that runs while the animation plays gives it a new
+    // way.
 
     // A curved path leaves `from` in the first direction, and comes to `to` out of the second.
     void BuildFlight(const TCameraPose& from, const vec3d& leaving, const TCameraPose& to, const vec3d& arriving);
@@ -81,6 +86,8 @@ public:
     void Start();
     // Nothing when it does not run or has no keys. After the last step it no longer runs.
     std::optional<TStep> Step(double longitudeScale, bool finishNow);
+    // In place of a step, where only time passes.
+    void CountFrame();
     void Reset();
 
     bool IsRunning() const { return m_stopwatch.IsRunning(); }
@@ -91,8 +98,6 @@ public:
     int32_t GetProgressPercent() const { return static_cast<int32_t>(GetProgress() * 100); }
 
 private:
-    static constexpr size_t kMaxKeys = 40;
-
     // The keys are spread evenly over the duration.
     struct TAnimationKey {
         vec3d position;  // in a fly-over: the parameter of its curves, the altitude, 0
@@ -102,10 +107,12 @@ private:
     std::span<TAnimationKey> BeginKeys(double duration);
     double GetFlightDuration(const TCameraPose& from, const TCameraPose& to) const;
     vec3d ChooseCurve(const TCameraPose& from, const TCameraPose& to);
+    TAnimationKey TurnAroundTarget(const TCameraPose& from, const TCameraAngles& angles) const;
     void LayCurves(const TRouteFlyOver& route, int32_t duration);
 
-    int32_t GetTime() const;
-    TCameraPose GetPoseAt(int32_t time, double longitudeScale) const;
+    int32_t GetElapsed() const;
+    int32_t GetLatestTime() const;
+    TAnimationKey GetKeyAt(int32_t time) const;
     TCameraPose GetPoseOverRoute(const vec3d& key, double pitch, double longitudeScale) const;
 
     TAnimationSettings m_settings;
@@ -122,5 +129,5 @@ private:
 
     z48PChronometer m_stopwatch;
     int32_t m_lastTime = 0;
-    int32_t m_framesShown = 0;
+    int32_t m_framesShown = 0;  // up to the least number
 };

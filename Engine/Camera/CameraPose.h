@@ -15,6 +15,17 @@ constexpr double ToDegrees(double radians) {
 
 // Map units once round the world.
 constexpr int32_t kWorldWidth = 36000000;
+// Along the line of sight the map is drawn this many altitudes far, at the most.
+constexpr double kMaxGroundDepth = 6.6;
+
+// The same meridian, in the copy of the world where it lies nearest to another one.
+inline double GetNearestCopy(double x, double near) {
+    return near + std::remainder(x - near, kWorldWidth);
+}
+
+inline bool IsFinite(const vec3d& point) {
+    return vec3d::All([](double part) { return std::isfinite(part); }, point);
+}
 
 // In radians.
 struct TCameraAngles {
@@ -25,11 +36,18 @@ struct TCameraAngles {
 
     bool operator==(const TCameraAngles&) const = default;
 
+    bool IsFinite() const { return std::isfinite(pitch) && std::isfinite(heading); }
+    bool IsStraightDown() const { return pitch >= kStraightDown; }
+    // The pitch within a quarter turn, and straight down if it nearly is; the heading from 0 up to a whole turn.
+    TCameraAngles Normalized() const;
+
     // What the orientation has of a roll is dropped.
     static TCameraAngles FromOrientation(const z48PQuaternion<float>& orientation);
     z48PQuaternion<float> GetOrientation() const;
     // The line of sight in the world as it is drawn, of length 1.
     vec3d GetForward() const;
+    // By how much it sinks. One that does not meet the ground where the map is drawn counts as one that just does.
+    double GetDescent() const;
 };
 
 struct TCameraPose {
@@ -37,6 +55,15 @@ struct TCameraPose {
     TCameraAngles angles;
 
     bool operator==(const TCameraPose&) const = default;
+
+    // What the camera looks at: on the ground, unless that is too far away.
+    vec3d GetTarget(double longitudeScale) const;
+    static TCameraPose LookingAt(const vec3d& target, double distance, const TCameraAngles& angles,
+                                 double longitudeScale);
+    // The same pose, on this or the other side of the date line.
+    TCameraPose GetCopyNear(const TCameraPose& other) const {
+        return {{GetNearestCopy(position.x, other.position.x), position.y, position.z}, angles};
+    }
 };
 
 // From the line of sight to the edges of the screen, in degrees.

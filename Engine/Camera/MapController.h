@@ -18,6 +18,7 @@
 #include "Engine/Camera/AutoPitch.h"
 #include "Engine/Camera/CameraLimits.h"
 #include "Engine/Camera/MapControllerScene.h"
+#include "Engine/Camera/ScreenShading.h"
 #include "Engine/Camera/TileDisplayController.h"
 
 // How the view gets to another place. Any other value flies straight.
@@ -39,7 +40,7 @@ public:
     // High above the middle of the world, north up, 2-D. For a scaled camera see C3DCamera.
     explicit CMapController(IMapControllerScene& scene, bool scaledCamera = false);
 
-    // --- Set-up (MapController.cpp)
+    // --- Set-up (MapControllerSetup.cpp)
 
     // Takes the measures of the scene's current map, or forgets them.
     void Init(bool withMap);
@@ -57,6 +58,9 @@ public:
     // Nothing above that row is visible; 0 for no limit.
     void SetHorizonLimit(int32_t row);
 
+    CScreenShading& GetShading() { return m_shading; }
+    const CScreenShading& GetShading() const { return m_shading; }
+
     // Kept for the host. Nothing here reads them.
     struct THostValues {
         bool flag = true;
@@ -64,7 +68,7 @@ public:
     };
     THostValues& GetHostValues() { return m_hostValues; }
 
-    // --- The camera (MapController.cpp)
+    // --- The camera (MapControllerPose.cpp)
 
     // To look through, clip with and give a renderer; not to be moved or updated.
     C3DCamera& GetCamera() { return m_camera; }
@@ -113,7 +117,7 @@ public:
     bool IsAtOverviewAltitude() const { return GetCameraAltitude() >= kOverviewAltitude; }
     bool IsBelowNearOverviewAltitude() const { return GetCameraAltitude() <= kNearOverviewAltitude; }
 
-    // --- The frame (MapControllerFrame.cpp)
+    // --- The frame (MapController.cpp)
 
     // Takes a step of the animation and, if the view has changed, finds anew what follows from it.
     void UpdateView();
@@ -197,6 +201,9 @@ public:
     // A fine place, on the globe as well. Altitude and angles stay.
     void PutWorldPointUnderScreenPoint(const vec2i& place, const vec2i& pixel);
 
+    // Answers the index of the installed map, or -1.
+    int32_t SelectCurrentMapForView() { return m_scene.SelectCurrentMapForView(); }
+
     // A step of a held key: 0 forward, 1 backward, 2 to the left, 3 to the right.
     void PanStep(int32_t direction);
     void MoveAlongAxis(C3DCamera::TAxe axis, int32_t steps) { MoveAlongDirection(m_camera.GetAxis(axis), steps); }
@@ -233,10 +240,10 @@ public:
     // To a heading. A duration of 0 ms jumps.
     void RotateAroundScreenPoint(const vec2i& pixel, float degrees, int32_t duration);
     // Steps of a held key: round the anchor, and where the camera stands.
-    void HeadingStepPlus() { StepHeading(1); }
-    void HeadingStepMinus() { StepHeading(-1); }
-    void TurnStepPlus() { StepTurn(1); }
-    void TurnStepMinus() { StepTurn(-1); }
+    void HeadingStepPlus() { RotationAround(C3DCamera::TAxe::Y, TakeRotationStep()); }
+    void HeadingStepMinus() { RotationAround(C3DCamera::TAxe::Y, -TakeRotationStep()); }
+    void TurnStepPlus() { TurnBy(TakeRotationStep()); }
+    void TurnStepMinus() { TurnBy(-TakeRotationStep()); }
 
     // --- Tilting, 2-D and 3-D (MapControllerTilting.cpp). Up is toward 90 degrees. The globe is never tilted.
 
@@ -249,8 +256,8 @@ public:
     // Where the camera stands. Radians.
     void PitchBy(float angle);
     void PitchDownBy(float angle) { PitchBy(-angle); }
-    void PitchStepUp() { StepPitch(1); }
-    void PitchStepDown() { StepPitch(-1); }
+    void PitchStepUp() { PitchBy(TakeRotationStep()); }
+    void PitchStepDown() { PitchDownBy(TakeRotationStep()); }
 
     bool SwitchView(bool to3D, bool animate, bool keepAnchor);
     bool SwitchTo2D(bool animate) { return SwitchView(false, animate, true); }
@@ -372,79 +379,97 @@ private:
         float eyeHeight = 1.25f;
     };
 
-    // MapController.cpp
+    // Two fingers: where one of them was on the map, the way from there to the other, and where they are now.
+    struct TPinch {
+        vec2d placeA;
+        vec2d toPlaceB;
+        vec2i toA;
+        vec2i toB;
+    };
+
+    static constexpr double kSameAngle = 1e-5;  // radians
+    // From farther out the map stays north up while the vehicle is followed.
+    static constexpr int32_t kFirstTurningLevel = 83;
+
     static int32_t ToFine(double units) { return z48Round<int32_t>(units * C3DCamera::kFineUnits); }
-    static vec2d FromFine(const vec2i& place) { return vec2d(place) * (1.0 / C3DCamera::kFineUnits); }
-    void SetAngles(TCameraAngles angles);
-    void SetPose(const TCameraPose& pose);
-    void SetHeight(double altitude);
+    static vec2d FromFine(const vec2i& place) { return vec2d(place) / C3DCamera::kFineUnits; }
+    // A way on the map, in the world as it is drawn.
+    vec2d AsDrawn(const vec2d& way) const { return {way.x * m_camera.GetLongitudeScale(), way.y}; }
+    bool IsAtGlobeAltitude() const { return m_camera.GetHeight() >= m_globeAltitude; }
+    bool IsOnGlobe() const { return IsAtGlobeAltitude() && m_scene.IsGlobeShown(); }
+    vec2i GetSceneCursor() const { return m_scene.GetCursor().value_or(m_camera.GetScreenCentre()); }
+    bool IsRunning(EAnimationKind kind) const { return m_run && m_animation.GetSettings().kind == kind; }
+
+    // Set-up and pose
     TViewAngles ChooseViewAngles(const vec2i& screen) const;
     void ApplyScreenSize();
+    void SetAngles(TCameraAngles angles);
+    void SetTopDown(bool topDown);
+    void SetHeight(double altitude);
+    void SetPose(const TCameraPose& pose);
 
-    // MapControllerFrame.cpp
-    bool UpdateVisibleArea();
+    // The frame
     void UpdateCentre();
+    void UpdateSky();
     void UpdateScreenScales();
     void UpdateWrapping();
     void BeginLabelShift();
     void ShiftLabels();
 
-    // MapControllerAnchor.cpp
-    bool IsAtGlobeAltitude() const { return GetCameraAltitude() >= m_globeAltitude; }
-    bool IsOnGlobe() const { return IsAtGlobeAltitude() && m_scene.IsGlobeShown(); }
-    vec2i GetSceneCursor() const { return m_scene.GetCursor().value_or(m_camera.GetScreenCentre()); }
+    // The anchor (MapControllerAnchor.cpp)
     vec2d FindGround(const vec2i& pixel) const;
     std::optional<vec2d> FindOnGlobe(const vec2i& pixel);
-    TAnchor MakeAnchor();
-    TAnchor MakeAnchorAt(const vec2i& pixel);
-    void RestoreAnchor(const TAnchor& anchor);
     void PutUnder(const vec2d& place, const vec2i& pixel);
     void PutUnderOnGround(const vec2d& place, const vec2i& pixel);
     void PutUnderOnGlobe(const vec2d& place, const vec2i& pixel);
-    void Return3DFromGlobe();
+    TAnchor MakeAnchor();
+    TAnchor MakeAnchorAt(const vec2i& pixel);
+    void RestoreAnchor(const TAnchor& anchor);
 
-    // MapControllerZoom.cpp
+    // Zooming
     double LimitAltitude(double altitude) const;
     double GetZoomStep(float step);
     void ZoomInTo(double altitude);
     void ZoomOutTo(double altitude);
-    void ScaleBetweenFingers(const vec2d& placeA, const vec2d& span, const vec2i& toA, const vec2i& toB);
+    void OnZoomedIn();
+    void OnZoomedOut();
+    void ScaleBetweenFingers(const TPinch& pinch, bool rotate);
 
-    // MapControllerCentring.cpp
-    // Where the camera stands when it shows the place x, z at the pixel from the altitude y.
+    // Centring and fitting
+    void Show(const vec3d& point, const vec2i& pixel, TCameraAngles angles);
     TCameraPose FindPose(const vec3d& point, const vec2i& pixel, const TCameraAngles& angles);
     bool Centre(vec3d point, const vec2i& pixel, EMoveMode mode, const TCameraAngles& angles, bool follows = false);
-
-    // MapControllerFitting.cpp
     float GetFitCap() const;
-    bool Fit(const recti& rect, const recti& screen, const vec2i& pixel, EMoveMode mode, float maxAltitude);
-    double GetTiltedFitAltitude(const recti& rect, const recti& screen, double altitude);
+    double GetTiltedFitAltitude(const recti& rect, const recti& screen, const TCameraAngles& angles, double altitude);
+    bool Fit(const recti& rect, recti screen, std::optional<vec2i> pixel, EMoveMode mode, float maxAltitude);
     void ComputeMapFitLevel();
 
-    // MapControllerTurning.cpp, MapControllerTilting.cpp
+    // Turning and tilting
     bool TurnTo(const TCameraAngles& angles, bool animate, bool keepAnchor);
-    void StepHeading(int32_t sign);
-    void StepTurn(int32_t sign);
-    void StepPitch(int32_t sign);
+    void TurnBy(float angle);
+    float TakeRotationStep();
     bool LooksStraightDown() const;
-    void KeepPitchAsDefault(bool force = false);
-    void TiltAroundAnchor(double degrees);
+    void SettleProjection(bool pitchWasChosen);
+    double Get3DPitch() const;
     bool StartViewSwitch(const TCameraAngles& to);
+    void KeepPitchAsDefault(bool force = false);
+    void TiltAroundAnchor(double pitch);
 
-    // MapControllerFollowing.cpp
-    double GetFollowHeading(float altitude, double heading) const;
-    double ChooseFollowAltitude(float speed);
+    // Following
+    void ArmAutoZoom();
+    double ChooseFollowAltitude(float speed) const;
+    double GetFollowHeading(double altitude, double heading) const;
     void FollowVehicle(const vec2d& position, float heading, float speed);
+    void StandAt(const vec2d& position);
     void AimFlightAt(const vec2d& position, float heading);
+    void TakeStepWhileFollowing(const TCameraPose& pose);
 
-    // MapControllerFlights.cpp, MapControllerAnimation.cpp
-    bool IsRunning(EAnimationKind kind) const { return m_run && m_animation.GetSettings().kind == kind; }
-    // Null while another one runs.
-    CCameraAnimation* PrepareAnimation(const TAnimationSettings& settings);
-    TCameraPose GetNearestCopy(TCameraPose pose) const;
+    // Animations
+    static TCameraPose Limited(const TCameraPose& pose);
+    double GetOverviewAltitude(const vec3d& from, const vec3d& to) const;
+    CCameraAnimation* PrepareAnimation(const TAnimationSettings& settings);  // null while another one runs
     void OnAnimationStarted(const TRun& run);
     void TakeStep(TCameraPose pose);
-    void TakeStepWhileFollowing(const TCameraPose& pose);
     void EndAnimation(bool completed);
 
     IMapControllerScene& m_scene;
@@ -457,6 +482,7 @@ private:
     std::optional<vec2i> m_cursorPoint;
     int32_t m_horizonLimit = 0;
     bool m_hasViewpoint = false;
+    CScreenShading m_shading;
     THostValues m_hostValues;
 
     // Of the current map, as of Init.
@@ -483,7 +509,7 @@ private:
     CAutoPitch m_autoPitch;
     float m_minimum3DPitch = 15;
     // Where the last switch between 2-D and 3-D would have ended without the altitude limits.
-    double m_altitudeAfterSwitch = 0;
+    std::optional<double> m_altitudeAfterSwitch;
     TFollow m_follow;
 
     CCameraAnimation m_animation;

@@ -1,0 +1,95 @@
+// How does a place stay under a pixel while the camera moves?
+#include "Engine/Camera/MapController.h"
+
+// ---- What a pixel shows
+
+// Toward the horizon the ground runs away without end. Beyond the reach of the far plane it stands still instead, so
+// that no finger there can fling the camera round the world.
+vec2d CMapController::FindGround(const vec2i& pixel) const {
+    constexpr double kMinReach = 1600;
+    const C3DCamera::TRay ray = m_camera.GetRay(pixel);
+    vec3d sight = ray.far - ray.near;
+    sight /= sight.Dot(m_camera.GetAxis(C3DCamera::TAxe::Z));
+
+    const vec3d eye = m_camera.GetPosition();
+    const double reach = std::max(eye.y * kMaxGroundDepth, kMinReach);
+    const double depth = -sight.y * reach > eye.y ? eye.y / -sight.y : reach;
+    return {eye.x + sight.x * depth / m_camera.GetLongitudeScale(), eye.z + sight.z * depth};
+}
+
+vec2i CMapController::GetGroundPoint(const vec2i& pixel) const {
+    const vec2d place = FindGround(pixel);
+    return {ToFine(place.x), ToFine(place.y)};
+}
+
+std::optional<vec2d> CMapController::FindOnGlobe(const vec2i& pixel) {
+    UpdateCentre();
+    const std::optional<vec2i> place = m_scene.FindPlaceOnGlobe(pixel, m_centre);
+    return place ? std::optional(vec2d(*place)) : std::nullopt;
+}
+
+// ---- Bringing a place there
+
+void CMapController::PutWorldPointUnderScreenPoint(const vec2i& place, const vec2i& pixel) {
+    PutUnder(FromFine(place), pixel);
+}
+
+void CMapController::PutUnder(const vec2d& place, const vec2i& pixel) {
+    IsOnGlobe() ? PutUnderOnGlobe(place, pixel) : PutUnderOnGround(place, pixel);
+}
+
+// One move would do, but at another latitude the world is drawn with another width.
+void CMapController::PutUnderOnGround(const vec2d& place, const vec2i& pixel) {
+    constexpr int32_t kPasses = 4;
+    for (int32_t pass = 0; pass < kPasses; ++pass) {
+        const vec3i before = m_camera.GetPositionFixed();
+        const vec2d way = place - FindGround(pixel);
+        MoveCamera({way.x, 0, way.y});
+        if (m_camera.GetPositionFixed() == before) return;
+    }
+}
+
+// Turning the globe by what is missing comes nearer most of the time. Near its rim it may not: after two passes in a
+// row that made it worse, the camera goes back.
+void CMapController::PutUnderOnGlobe(const vec2d& place, const vec2i& pixel) {
+    constexpr int32_t kPasses = 6;
+    double lastMiss = std::numeric_limits<double>::infinity();
+    vec3d lastGood = m_camera.GetPosition();
+    bool wasBetter = true;
+    for (int32_t pass = 0; pass < kPasses && lastMiss >= 1; ++pass) {
+        const std::optional<vec2d> shown = FindOnGlobe(pixel);
+        if (!shown) return;
+        const vec2d way = vec2d(GetNearestCopy(place.x, shown->x), place.y) - *shown;
+        const double miss = std::abs(way.x) + std::abs(way.y);
+        const bool better = miss < lastMiss;
+        if (!better && !wasBetter) return SetCameraPosition(lastGood);
+
+        MoveCamera({way.x, 0, way.y});
+        if (better) lastGood = m_camera.GetPosition();
+        wasBetter = better;
+        lastMiss = miss;
+    }
+}
+
+// ---- The anchor
+
+CMapController::TAnchor CMapController::MakeAnchor() {
+    return MakeAnchorAt(m_scene.IsFollowingPosition() ? GetCursorPoint() : GetSceneCursor());
+}
+
+CMapController::TAnchor CMapController::MakeAnchorAt(const vec2i& pixel) {
+    const bool onGlobe = IsOnGlobe();
+    if (m_keptAnchor && m_keptAnchor->anchor.pixel == pixel && m_keptAnchor->pose == GetCameraPose()) {
+        return {m_keptAnchor->anchor.place, pixel, onGlobe};
+    }
+    return {onGlobe ? FindOnGlobe(pixel) : FindGround(pixel), pixel, onGlobe};
+}
+
+void CMapController::RestoreAnchor(const TAnchor& anchor) {
+    if (anchor.onGlobe && !IsAtGlobeAltitude() && IsTopDown() && !m_scene.Was2DBeforeGlobe()) {
+        SwitchTo3D(false, true);
+    }
+    if (!anchor.place) return;
+    PutUnder(*anchor.place, anchor.pixel);
+    m_keptAnchor = {anchor, GetCameraPose()};
+}
