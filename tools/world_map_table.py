@@ -149,6 +149,8 @@ def area(points):
 # ---- Lands and lakes
 
 SMALLEST = 0.12  # square degrees: islands below it are left out, unless they are much of their country
+FINEST = 0.008  # degrees that a line may be off
+TOWN = (7.2, 46.86)
 STEP = 100  # map units in which the table counts
 
 
@@ -185,7 +187,11 @@ def print_areas(atlas):
     tolerances = {}
     for ring in rings:
         for arc in ring.arcs:
-            tolerances.setdefault(max(arc, ~arc), max(0.008, min(0.2, math.sqrt(ring.size) / 50)))
+            tolerances.setdefault(max(arc, ~arc), max(FINEST, min(0.2, math.sqrt(ring.size) / 50)))
+    # So is what lies near the sample town.
+    for arc in tolerances:
+        away = min(math.hypot(x / UNITS - TOWN[0], y / UNITS - TOWN[1]) for x, y in atlas.arcs[arc])
+        tolerances[arc] = min(tolerances[arc], max(FINEST, away / 250))
 
     lines = Lines(atlas, tolerances)
     for line in lines.lines:
@@ -221,6 +227,36 @@ LAKES = {
         "105.6 52.4",
     "Lake Ladoga|Ladogasee|Lac Ladoga|Ладожское озеро|بحيرة لادوغا":
         "31.0 60.0 32.0 60.2 32.9 60.2 32.8 61.0 31.4 61.6 30.2 61.4 30.0 60.9 30.8 60.6",
+    "Lake Erie|Eriesee|Lac Érié|Эри|بحيرة إيري":
+        "-83.4 41.7 -82.5 41.4 -81.7 41.5 -80.1 42.1 -78.9 42.8 -80.2 42.8 -80.4 42.6 -81.3 42.6 -82.5 42.0 -83.1 42.05",
+    "Lake Ontario|Ontariosee|Lac Ontario|Онтарио|بحيرة أونتاريو":
+        "-79.8 43.3 -79.3 43.2 -78.4 43.4 -77.0 43.3 -76.2 43.5 -76.3 44.1 -77.1 43.9 -77.8 44.0 -79.2 43.8",
+    "Lake Geneva|Genfersee|Lac Léman|Женевское озеро|بحيرة جنيف":
+        "6.15 46.21 6.19 46.24 6.24 46.30 6.30 46.37 6.35 46.37 6.39 46.34 6.48 46.38 6.52 46.40 6.70 46.41 6.81 46.39 "
+        "6.92 46.40 6.91 46.43 6.84 46.46 6.73 46.49 6.62 46.51 6.53 46.52 6.46 46.48 6.34 46.46 6.24 46.38 6.17 46.30",
+    "Lake Neuchâtel|Neuenburgersee|Lac de Neuchâtel|Невшательское озеро|بحيرة نوشاتيل":
+        "6.65 46.79 6.74 46.80 6.84 46.85 6.93 46.91 7.04 46.98 7.01 47.01 6.93 46.99 6.87 46.97 6.86 46.94 6.78 46.90 "
+        "6.72 46.85 6.65 46.81",
+    "Lake Biel|Bielersee|Lac de Bienne|Бильское озеро|بحيرة بيل":
+        "7.08 47.05 7.14 47.04 7.20 47.07 7.24 47.12 7.22 47.13 7.15 47.09 7.09 47.06",
+    "Lake Thun|Thunersee|Lac de Thoune|Тунское озеро|بحيرة ثون":
+        "7.63 46.74 7.64 46.71 7.69 46.69 7.73 46.66 7.82 46.66 7.81 46.68 7.74 46.69 7.70 46.72",
+    "Lake Brienz|Brienzersee|Lac de Brienz|Бриенцское озеро|بحيرة برينز":
+        "7.89 46.69 7.96 46.71 8.05 46.74 8.02 46.76 7.96 46.74 7.90 46.71",
+    "Lake Lucerne|Vierwaldstättersee|Lac des Quatre-Cantons|Фирвальдштетское озеро|بحيرة لوسيرن":
+        "8.31 47.05 8.34 47.02 8.32 46.98 8.37 47.00 8.45 47.01 8.42 46.98 8.50 46.97 8.59 46.98 8.59 46.90 8.62 46.90 "
+        "8.61 46.99 8.52 47.00 8.48 47.01 8.42 47.03 8.38 47.04 8.44 47.08 8.36 47.04",
+    "Lake Zurich|Zürichsee|Lac de Zurich|Цюрихское озеро|بحيرة زيورخ":
+        "8.54 47.36 8.55 47.31 8.60 47.26 8.70 47.21 8.80 47.20 8.94 47.21 8.81 47.23 8.72 47.24 8.63 47.27 8.58 47.32",
+    "Lake Constance|Bodensee|Lac de Constance|Боденское озеро|بحيرة كونستانس":
+        "9.04 47.81 9.18 47.72 9.21 47.67 9.18 47.65 9.38 47.57 9.49 47.48 9.60 47.50 9.74 47.50 9.72 47.55 9.59 47.59 "
+        "9.48 47.65 9.36 47.66 9.27 47.69 9.16 47.77",
+    "Lake Maggiore|Langensee|Lac Majeur|Лаго-Маджоре|بحيرة ماجوري":
+        "8.60 45.73 8.58 45.79 8.62 45.83 8.60 45.90 8.73 46.00 8.74 46.09 8.86 46.15 8.85 46.17 8.80 46.17 8.70 46.11 "
+        "8.69 46.02 8.57 45.93 8.50 45.92 8.57 45.86 8.55 45.77",
+    "Lake Garda|Gardasee|Lac de Garde|Гарда|بحيرة غاردا":
+        "10.54 45.47 10.69 45.44 10.73 45.50 10.68 45.58 10.77 45.71 10.87 45.87 10.84 45.88 10.76 45.76 10.66 45.67 "
+        "10.55 45.61 10.57 45.56 10.52 45.51",
 }
 
 # Where the name stands.

@@ -63,6 +63,8 @@ enum TPolygonFlags : uint32_t {
     PF_LINES = 2048,
     PF_POINTS = 4096,  // as large as the pen is wide
     PF_TRIANGLES = 8192,
+    // Integer places on the ground are drawn `shift` further east, even if their copy across the date line is nearer.
+    PF_SHIFTED = 16384,
     PF_FAN = 32768,  // wins over PF_TRIANGLES, and that over PF_STRIP
 };
 
@@ -76,6 +78,7 @@ struct TRenderPolygon3D {
     const float* normals = nullptr;     // three a vertex
     const uint16_t* indices = nullptr;  // null to take the vertices in their order
     uint32_t flags = 0;                 // TPolygonFlags
+    int32_t shift = 0;                  // map units, with PF_SHIFTED
 };
 
 // A polygon of integer pairs.

@@ -44,6 +44,17 @@ void MakeRelative(const void* vertices, int32_t count, const TCameraOrigin& orig
     }
 }
 
+// A copy of the world may lie further from the camera than 32 bits reach.
+void MakeRelativeShifted(const TRenderPolygon3D& polygon, const TCameraOrigin& origin, float* out) {
+    const int64_t unit = polygon.flags & PF_FINE_UNITS ? 1 : kFineUnits;
+    const int64_t x = origin.x - int64_t{polygon.shift} * kFineUnits;
+    for (const vec2i& place : std::span(static_cast<const vec2i*>(polygon.vertices), polygon.vertexCount)) {
+        *out++ = (static_cast<float>(place.x * unit - x) - origin.offsetX) * origin.scale;
+        *out++ = 0;
+        *out++ = (static_cast<float>(place.y * unit - origin.z) - origin.offsetZ) * origin.scale;
+    }
+}
+
 }  // namespace
 
 bool CRenderer::PrepareVertices(const TRenderPolygon3D& polygon, EPrimitive primitive, bool batch,
@@ -84,7 +95,9 @@ void CRenderer::WriteVertices(const TRenderPolygon3D& polygon, float* out) const
     }
     const TCameraOrigin& origin = m_scene.GetCameraOrigin();
     const bool fineUnits = polygon.flags & PF_FINE_UNITS;
-    if (flat && integer) {
+    if (flat && integer && polygon.flags & PF_SHIFTED) {
+        MakeRelativeShifted(polygon, origin, out);
+    } else if (flat && integer) {
         MakeRelative<2, int32_t>(in, count, origin, fineUnits, out);
     } else if (flat) {
         MakeRelative<2, float>(in, count, origin, fineUnits, out);

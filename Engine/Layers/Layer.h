@@ -23,8 +23,10 @@ enum ERoadLayer : uint32_t { eMotorWay = 0, eTunnel = 11, eRoadsLayerAll };
 enum ERouteLayer : uint32_t { eRoute = 0, eTurnArrow = 1, eRouteRoadBlock = 4, eRoutesLayerAll };
 enum EGpsLayer : uint32_t { eGpsLayerAll = 5 };
 enum EAreaLayer : uint32_t {
+    eLand = 0,
     eWood = 2,
     eGreen = 6,
+    eWater = 9,
     eWaterPolyline = 10,
     eRailway,
     eCountryBorder = 14,

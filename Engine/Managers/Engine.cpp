@@ -10,6 +10,7 @@
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/SceneWorld.h"
 #include "Platform/FileUtils.h"
 #include "Platform/Log.h"
 #include "Platform/SolarPosition.h"
@@ -59,7 +60,7 @@ bool CEngine::Init() {
     if (!Z48_LOG_UNLESS(CreateLabelMgr(), "Memory allocation failed for LabelMgr!")) return false;
     m_owner.SetProgress(40);
     m_owner.SetProgress(70);
-    m_scene->SelectWorldMapLevel();
+    m_scene->GetWorldMap().SelectLevel();
     if (!Z48_LOG_UNLESS(CreateServerClient(), "Error entering offboard mode")) return false;
     if (!LoadTables()) return false;
     Z48_LOG(Info, "Init engine ended: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
@@ -72,6 +73,7 @@ bool CEngine::InitGps() {
 
 bool CEngine::CreateRenderer() {
     m_renderer.reset(new COpenGLRenderer(*m_scene));
+    if (m_renderer) m_scene->m_world->WatchContext();
     return m_renderer != nullptr;
 }
 

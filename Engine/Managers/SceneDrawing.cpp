@@ -6,6 +6,7 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/SceneWorld.h"
 #include "Platform/Unbuilt.h"
 
 void CSceneMgr::DrawScene() {
@@ -13,7 +14,7 @@ void CSceneMgr::DrawScene() {
     CRenderer& renderer = *GetRenderer();
     renderer.EnableBackBufferCopy(IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView());
 
-    if (!Z48_LOG_UNLESS(DrawWorldMap(), "World map rendering failed!")) return;
+    if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
     if (!IsGlobeShown()) {
         if (!DrawMapContent()) return;
         if (IsPerspectiveCamera()) DrawSky();
@@ -82,10 +83,9 @@ int32_t CSceneMgr::GetSurfaceOrientation() const {
 }
 
 TRgba CSceneMgr::GetBackgroundColor() const {
-    constexpr uint32_t kOceanLayer = 9;
     TRgba color = 0;
     if (m_view && !IsGlobeShown())
-        GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, kOceanLayer, CLayer::EProperty::eColor1, color);
+        GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, eWater, CLayer::EProperty::eColor1, color);
     return color;
 }
 
@@ -136,10 +136,6 @@ void CSceneMgr::ResetViewOffset() {
 }
 
 // --- The parts of the scene
-
-bool CSceneMgr::DrawWorldMap() {
-    Z48_UNBUILT(true);
-}
 
 bool CSceneMgr::DrawCurrentMap() {
     Z48_UNBUILT(true);

@@ -5,6 +5,7 @@
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Unbuilt.h"
 
 bool CSceneForCamera::IsActive() const {
@@ -39,7 +40,7 @@ void CSceneForCamera::LoadTiles() {
 }
 
 int32_t CSceneForCamera::SelectCurrentMapForView() {
-    const int32_t map = IsActive() ? m_scene.FindMapForView() : -1;
+    const int32_t map = IsActive() ? m_scene.GetWorldMap().FindMapForCountryAt(IsFollowingPosition()) : -1;
     if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
     return map;
 }
@@ -65,7 +66,7 @@ void CSceneForCamera::SetGlobeMode(EGlobeMode mode) {
         if (globe != m_view.isGlobeWanted) m_scene.SetGlobeDetail(globe);
         globe ? m_scene.HideContent() : m_scene.UpdateContentVisibility();
     }
-    m_scene.SelectWorldMapLevel();
+    m_scene.GetWorldMap().SelectLevel();
 }
 
 bool CSceneForCamera::IsGlobeShown() const {

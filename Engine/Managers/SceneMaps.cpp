@@ -6,6 +6,8 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/MapRes/MapRegions.h"
+#include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/QTMap/InitMapData.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/FileUtils.h"
@@ -73,7 +75,7 @@ void CSceneMaps::OnMapClosed(uint32_t mapId) {
 // What open maps ask.
 
 TLanguageCode CSceneMaps::GetUserLanguage() const {
-    return m_scene.GetUILanguage();
+    return m_scene.GetLanguage();
 }
 
 // Off the coast it is the map of the country that comes nearest.
@@ -172,9 +174,9 @@ void CSceneMaps::CloseSession(bool) {
 bool CSceneMaps::AskOnlineModeAction(TAction, std::span<const char* const>) {
     Z48_UNBUILT(false);
 }
-int32_t CSceneMaps::GetCountryAt(const vec2i&, int32_t) const {
-    Z48_UNBUILT(-1);
+int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
+    return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);
 }
-int32_t CSceneMaps::GetNearestCountry(const vec2i&, int32_t&) const {
-    Z48_UNBUILT(-1);
+int32_t CSceneMaps::GetNearestCountry(const vec2i& position, int32_t& distance) const {
+    return m_scene.GetWorldMap().GetWorldData().GetNearestCountry(position, distance);
 }

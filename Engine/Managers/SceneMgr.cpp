@@ -8,12 +8,14 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMaps.h"
+#include "Engine/Managers/SceneWorld.h"
 #include "Platform/Log.h"
 #include "Platform/System.h"
 #include "Platform/Unbuilt.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 
-CSceneMgr::CSceneMgr(CEngine& engine) : m_engine(engine), m_maps(std::make_unique<CSceneMaps>(*this)) {}
+CSceneMgr::CSceneMgr(CEngine& engine)
+    : m_engine(engine), m_world(std::make_unique<CSceneWorld>(*this)), m_maps(std::make_unique<CSceneMaps>(*this)) {}
 
 // The maps tell the other parts when they close.
 CSceneMgr::~CSceneMgr() {
@@ -34,7 +36,7 @@ bool CSceneMgr::Init() {
     Z48_LOG_UNLESS(LoadInstalledMapNames(), "Loading of the installed map names failed!");
     if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
     if (!InitMapCaches()) return false;
-    if (!Z48_LOG_UNLESS(InitWorldMap(), "World map init failed!")) return false;
+    if (!Z48_LOG_UNLESS(m_world && GetWorldMap().Init(), "World map init failed!")) return false;
     if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
     return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
 }
@@ -64,9 +66,6 @@ bool CSceneMgr::ListColorSchemes() {
 bool CSceneMgr::InitMapCaches() {
     return m_maps->GetOpenMaps().InitFileCaches();
 }
-bool CSceneMgr::InitWorldMap() {
-    Z48_UNBUILT(true);
-}
 bool CSceneMgr::InitSurfaceRenderer() {
     m_light.reset(new CSceneLight(*this));
     return m_light != nullptr;
@@ -76,13 +75,10 @@ bool CSceneMgr::InitCompassRenderer() {
 }
 
 bool CSceneMgr::LateInit() {
-    return Z48_LOG_UNLESS(InitGlobe(), "World map late init failed!") &&
+    return Z48_LOG_UNLESS(GetWorldMap().LateInit(), "World map late init failed!") &&
            Z48_LOG_UNLESS(InitSky(), "CHorizonData Init failed");
 }
 
-bool CSceneMgr::InitGlobe() {
-    Z48_UNBUILT(true);
-}
 bool CSceneMgr::InitSky() {
     Z48_UNBUILT(true);
 }
@@ -91,6 +87,15 @@ bool CSceneMgr::InitExtras() {
 }
 bool CSceneMgr::InitNavSys() {
     Z48_UNBUILT(true);
+}
+
+const TLanguageCode& CSceneMgr::GetLanguage() const {
+    const TLanguageCode& chosen = m_engine.GetCommonSettings().GetLabelLanguage();
+    return chosen == TLanguageCode() ? GetUILanguage() : chosen;
+}
+
+CWorldMap& CSceneMgr::GetWorldMap() const {
+    return m_world->GetMap();
 }
 
 CRenderer* CSceneMgr::GetRenderer() const {

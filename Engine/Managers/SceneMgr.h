@@ -22,6 +22,8 @@ class CQTMapMgr;
 class CRenderer;
 class CSceneLight;
 class CSceneMaps;
+class CSceneWorld;
+class CWorldMap;
 
 class CSceneMgr final : public z48PHeapObject, public IRenderScene {
 public:
@@ -47,6 +49,7 @@ public:
     CStringResourceManager& GetStringResources() { return m_stringResources; }
     CSceneMaps& GetMaps() const { return *m_maps; }
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
+    CWorldMap& GetWorldMap() const;
     CSceneLight& GetSceneLight() const { return *m_light; }
     vec2i GetDisplayDpi() const override;
     // Held while maps, their tiles and what was made of them change. Locks of a single map come before it.
@@ -55,6 +58,8 @@ public:
     // Texts of the engine and their language, which is that of the user interface.
     const char16_t* GetString(int32_t id) const { return m_stringResources.GetString(id); }
     const TLanguageCode& GetUILanguage() const { return m_stringResources.GetCurrentLanguage().code; }
+    // Of names on the map: the same, unless the user has chosen another one.
+    const TLanguageCode& GetLanguage() const;
     // "1.50 km", and "2 h 5 min" without the seconds or "5 min 30 s". No time at all gives an empty text.
     void FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const;
     void FormatDuration(z48PWStringBase& text, uint32_t seconds) const;
@@ -179,10 +184,8 @@ private:
     bool LoadInstalledMapNames();
     bool ListColorSchemes();
     bool InitMapCaches();
-    bool InitWorldMap();
     bool InitSurfaceRenderer();
     bool InitCompassRenderer();
-    bool InitGlobe();
     bool InitSky();
 
     // SceneViews.cpp
@@ -191,7 +194,6 @@ private:
     void SetCurrentMap(CQTMapMgr* map);
     void AdaptViewToMap();
     void OnCurrentMapChanged();
-    int32_t FindMapForView();
     bool RequestMapsOfViews();
     void CancelTileTransfer();
     void SwitchSatelliteImages();
@@ -210,15 +212,12 @@ private:
     void UpdateSky();
     void UpdateMapScale();
     void SetContentShown(bool shown);
-    bool SwitchWorldMap(bool toGlobe);
-    void SelectWorldMapLevel();
     std::optional<vec2i> FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const;
     bool SelectAtCursor();
     void ClearSelection();
     void StopSelectionPulse();
 
     // Steps of drawing
-    bool DrawWorldMap();
     bool DrawMapContent();
     bool DrawCurrentMap();
     bool DrawExtensions();
@@ -264,6 +263,7 @@ private:
     CEngine& m_engine;
     z48PMutex m_mutex;
     CStringResourceManager m_stringResources;
+    std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;
     std::unique_ptr<CSceneLight> m_light;

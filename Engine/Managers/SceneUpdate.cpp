@@ -9,6 +9,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/SceneWorld.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Edition.h"
 #include "Platform/Unbuilt.h"
@@ -129,7 +130,7 @@ void CSceneMgr::SetContentShown(bool shown) {
 
 // The globe is always seen from straight above. A tilted view is laid flat for it, and is tilted again afterwards.
 bool CSceneMgr::SetGlobeDetail(bool enteringGlobe) {
-    if (!m_view || !SwitchWorldMap(enteringGlobe)) return false;
+    if (!m_view || !GetWorldMap().SetGlobe(enteringGlobe)) return false;
     CMapController& controller = *m_view->controller;
     m_view->isGlobeWanted = enteringGlobe;
     if (enteringGlobe) m_view->wasFlatBeforeGlobe = !IsPerspectiveCamera() || controller.IsViewSwitchActive();
@@ -179,19 +180,14 @@ void CSceneMgr::CursorMove() {
 // --- The parts of the scene
 
 bool CSceneMgr::IsGlobeShown() const {
-    Z48_UNBUILT(false);
-}
-bool CSceneMgr::SwitchWorldMap(bool /*toGlobe*/) {
-    Z48_UNBUILT(true);
-}
-void CSceneMgr::SelectWorldMapLevel() {
-    Z48_UNBUILT();
+    return GetWorldMap().IsGlobeShown();
 }
 std::optional<vec2i> CSceneMgr::FindPlaceOnGlobe(const vec2i& /*pixel*/, const vec2i& /*centre*/) const {
     Z48_UNBUILT(std::nullopt);
 }
 bool CSceneMgr::UpdateWorldMap() {
-    Z48_UNBUILT(true);
+    bool isComplete = true;
+    return GetWorldMap().Update(isComplete) && isComplete;
 }
 
 bool CSceneMgr::CullTiles(CQTMapMgr&) {

@@ -13,6 +13,7 @@
 #include "Engine/Managers/LabelViewState.h"
 #include "Engine/Managers/ViewOwner.h"
 #include "Engine/MapRes/TileId.h"
+#include "Engine/MapRes/WorldMap/WorldView.h"
 #include "Platform/Vector2.h"
 #include "Platform/Z48Std.h"
 
@@ -98,6 +99,7 @@ public:
     int32_t satelliteMode = 0;
     double mapScale = 0;       // 1 / 25000, for instance
     float layersAltitude = 0;  // for which the layers were last switched on and off
+    TWorldView world;
     TLabelViewState labels;
 
 private:

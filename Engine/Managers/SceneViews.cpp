@@ -7,6 +7,7 @@
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/SceneWorld.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 #include "Platform/Unbuilt.h"
 
@@ -57,6 +58,7 @@ void CSceneMgr::SetCurrentMap(CQTMapMgr* map) {
         m_labels->ClearLabels();
         m_currentMap = map;
         m_culledView = nullptr;
+        m_world->OnCurrentMapChanged();
         OnCurrentMapChanged();
     }
     AdaptViewToMap();
@@ -132,6 +134,7 @@ void CSceneMgr::SetSatelliteMode(int32_t mode) {
     m_view->satelliteMode = mode;
     SwitchSatelliteImages();
     m_labels->ClearLabels();
+    GetWorldMap().Reset();
     RequestUpdate(SU_ALL);
 }
 
@@ -142,7 +145,7 @@ void CSceneMgr::SetCursorVisible(bool visible) {
     RequestUpdate(SU_ALL);
 }
 
-// The world map and the extensions drop what they have of the last one.
+// The extensions drop what they have of the last one.
 void CSceneMgr::OnCurrentMapChanged() {
     Z48_UNBUILT();
 }
@@ -156,10 +159,6 @@ bool CSceneMgr::RequestOffboardData(uint32_t) {
 // The tile that is arriving is asked for again.
 void CSceneMgr::CancelTileTransfer() {
     Z48_UNBUILT();
-}
-// Its place in the list of installed maps, -1 when there is no better one than the current map.
-int32_t CSceneMgr::FindMapForView() {
-    Z48_UNBUILT(-1);
 }
 void CSceneMgr::SwitchSatelliteImages() {
     Z48_UNBUILT();

@@ -1,23 +1,98 @@
-// The flat map of the world.
+// The flat map of the world: lands, waters and borders, square by square, and the names of cities and seas.
+//
+// Operations on squares concern the active view (see WorldView.h) and do nothing without one. Engine thread only, but
+// for the questions about countries.
 #pragma once
 
-#include "Platform/Platform.h"
-#include "Platform/Unbuilt.h"
-#include "Platform/Vector2.h"
+#include <array>
+#include <memory>
 
-class z48PStream;
+#include "Engine/Graphics/Hardware/OpenGLStatus.h"
+#include "Engine/MapRes/WorldMap/CountryFinder.h"
+#include "Engine/MapRes/WorldMap/SquarePool.h"
+#include "Engine/MapRes/WorldMap/WorldGrid.h"
+#include "Engine/MapRes/WorldMap/WorldView.h"
+#include "Engine/MapRes/WorldMap/WwmFormat.h"
 
-class CWorldData : public z48PHeapObject {
+struct TWorldSight;
+struct TWorldStyle;
+
+class CWorldData final : public z48PHeapObject, public IOpenGLStatus {
 public:
-    bool IsLowQuality() const { Z48_UNBUILT(false); }
-    bool Reopen() { Z48_UNBUILT(true); }
+    explicit CWorldData(IWorldMapScene& scene) : m_scene(scene) {}
 
-    // When a map has become the current one: these two. When it is no longer: the first and the last.
-    void UpdateMapSquares() { Z48_UNBUILT(); }
-    bool AttachMapOverlay(z48PStream&) { Z48_UNBUILT(true); }
-    void DetachMapOverlay() { Z48_UNBUILT(); }
+    // --- The database
 
-    // By its row in the country table; -1 when there is none within the tolerance, in map units.
-    int32_t GetCountryAtPoint(const vec2i&, int32_t /*tolerance*/) { Z48_UNBUILT(-1); }
-    int32_t GetNearestCountry(const vec2i&, int32_t& /*distance*/, int32_t /*skipped*/ = -1) { Z48_UNBUILT(-1); }
+    bool Init();
+    // After another file has come. Views show the old squares until they are next culled.
+    bool Reopen();
+    // The smaller file stands in for the full one.
+    bool IsLowQuality() const { return m_isLowQuality; }
+    // For searches of cities. Null while there is no database.
+    CZ48WwmReader* GetReader() const { return m_reader.get(); }
+
+    // A map may bring finer data for the squares around it. Both follow every change of the current map. The overlay is
+    // copied; an empty one takes the last one away.
+    void UpdateMapSquares();
+    bool AttachMapOverlay(std::span<const uint8_t> overlay);
+
+    // --- Countries, by their row in the country table; -1 for none. Any thread. Distances are in map units.
+
+    int32_t GetCountryAtPoint(const vec2i& point, int32_t tolerance) {
+        return m_countries.GetCountryAtPoint(point, tolerance);
+    }
+    int32_t GetNearestCountry(const vec2i& point, int32_t& distance, int32_t skipped = -1) {
+        return m_countries.GetNearestCountry(point, distance, skipped);
+    }
+    bool GetCountryIso3At(const vec2i& point, z48PWStringBase& code, int32_t tolerance);
+    // In the language of the user interface.
+    bool GetCountryNameAt(const vec2i& point, z48PWStringBase& name);
+    static bool GetCountryNameByIso3(z48PWTextRef code, z48PWStringBase& name);
+
+    // --- The squares of the view
+
+    // 0 is the finest.
+    void SetLevel(uint32_t level);
+    // Lets go of the squares that have left the box and loads those that have entered it.
+    void Culling(const TWorldSight& sight);
+    void ReleaseAll();
+    void AddLabels();
+
+    // For the labels, which know their squares by the index. Null when the view does not hold it.
+    CVisibleSquare* FindVisibleSquare(uint32_t index) const;
+
+    // --- Drawing (WorldDataDrawing.cpp)
+
+    void Render();
+
+private:
+    bool OpenDatabase(z48PWTextRef path, bool isLastAttempt);
+    bool HasSingleLevel() const { return m_reader->GetHeader().flags & TWwmHeader::SingleLevel; }
+    // Null also while there is no database.
+    TWorldView* GetView() const;
+
+    TSquareKey MakeKey(const TWorldView& view, uint32_t index) const;
+    int32_t GetSquareMapId(uint32_t index, uint32_t level) const;
+    void DropOutdatedSquares(TWorldView& view);
+    bool CollectVisibleSquares(TWorldView& view);
+    CVisibleSquare* GetSquare(TWorldView& view, const CWorldGrid& grid, uint32_t index);
+    void SharpenIfLarge(CSquareData& square) const;
+
+    void DrawPlainLands(const TWorldView& view, const TWorldStyle& style);
+    void DrawTexturedLands(const TWorldView& view, const TWorldStyle& style);
+    void DrawWaters(const TWorldView& view, const TWorldStyle& style);
+    void DrawBorders(const TWorldView& view, const TWorldStyle& style);
+    void OnResetContext() override { m_pool.ForgetTextures(); }
+
+    IWorldMapScene& m_scene;
+    std::unique_ptr<CZ48WwmReader> m_reader;
+    uint32_t m_opening = 0;
+    bool m_isLowQuality = false;
+    bool m_clipsToLands = false;  // pictures cover the lands only, and the sea keeps the colour of its layer
+    TSquarePool m_pool;
+    CCountryFinder m_countries;
+
+    // The squares for which the current map has data of its own, by level and ascending.
+    int32_t m_detailedMapId = -1;
+    std::array<z48std::vector<uint16_t>, kWwmLevels> m_detailedSquares;
 };

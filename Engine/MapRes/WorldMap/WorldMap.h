@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "Platform/Envelope.h"
 #include "Platform/LanguageCode.h"
 #include "Platform/Platform.h"
 
@@ -45,6 +46,19 @@ public:
     int32_t FindMapForCountryAt(bool useCurrentPosition);
 
 private:
+    // Whether the scene's is another one than before.
+    bool TakeLanguage();
+
+    bool InitGlobe();
+    void SetGlobeActive(bool on);
+    bool UpdateGlobe();
+    bool RenderGlobe();
+    void AddGlobeLabels();
+
+    bool CullSatelliteSquares(const recti& bounds, bool& complete);
+    bool RenderSatelliteSquares();
+    void ReleaseSatelliteSquares();
+
     IWorldMapScene& m_scene;
     std::unique_ptr<CWorldData> m_data;
     TLanguageCode m_labelLanguage;  // of the globe's labels

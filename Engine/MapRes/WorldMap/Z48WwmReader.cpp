@@ -12,7 +12,7 @@ CZ48WwmReader::CZ48WwmReader() {
     m_language.Normalize(0);
 }
 
-CZ48WwmReader::CZ48WwmReader(const IWorldMapScene* scene) : CZ48WwmReader() {
+CZ48WwmReader::CZ48WwmReader(const IWorldCityScene* scene) : CZ48WwmReader() {
     Z48_ASSERT_AS(scene, "pNewSceneMgr");
     m_scene = scene;
 }

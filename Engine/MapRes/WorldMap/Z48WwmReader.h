@@ -15,7 +15,7 @@
 #include "Platform/LanguageCode.h"
 
 class IWorldCitySearch;
-class IWorldMapScene;
+class IWorldCityScene;
 class z48PStream;
 enum class EWwmError : int32_t;
 enum class EWwmKind : uint32_t;
@@ -33,7 +33,7 @@ public:
 
     // Without a scene no country counts as shown or installed, and there is no screen to search.
     CZ48WwmReader();
-    explicit CZ48WwmReader(const IWorldMapScene* scene);
+    explicit CZ48WwmReader(const IWorldCityScene* scene);
     ~CZ48WwmReader();
 
     // A failure leaves the reader closed and the cause for ReportError.
@@ -113,7 +113,7 @@ private:
     // The name and the code of the country; nothing for a city without a name.
     bool GetCityText(const CZ48WWmInfo::TNodeRecord& city, z48PWStringBase& text);
 
-    const IWorldMapScene* m_scene = nullptr;
+    const IWorldCityScene* m_scene = nullptr;
     std::unique_ptr<TWwmSource> m_base;
     std::unique_ptr<TWwmSource> m_overlay;
     EWwmError m_error{};

@@ -5,6 +5,7 @@
 #include <set>
 #include <sstream>
 
+#include "Engine/Graphics/Tessellation.h"
 #include "Engine/MapRes/WorldMap/Z48WWmInfo.h"
 #include "Platform/Clipping2D.h"
 #include "Platform/DString.h"
@@ -20,7 +21,7 @@ constexpr int32_t kTurn = 36000000;
 constexpr int32_t kStep = 100;  // map units in which the table counts
 constexpr const char* kLanguages[] = {"eng", "deu", "fra", "rus", "ara"};
 // How far a line may be off on each level.
-constexpr double kTolerances[kWwmLevels] = {0, 20000, 60000};
+constexpr double kTolerances[kWwmLevels] = {0, 5000, 15000};
 // A water whose ring is a square of that size bears its name in the middle.
 constexpr int32_t kNamePlateSide = 4000;
 
@@ -119,6 +120,8 @@ bool CEarth::AddRow(const std::string& row) {
 }
 
 std::string CEarth::Pack() {
+    // The pictures are far coarser than the outlines and know no night. They are there for whoever clears the flag.
+    m_map.header.flags = TWwmHeader::HasTriangles | TWwmHeader::PlainLands;
     m_map.header.textureSide = LandPicture::kSide;
     for (uint32_t level = 0; level < kWwmLevels; ++level) {
         std::vector<TRing> lines;
@@ -194,6 +197,10 @@ void CEarth::AddArea(WorldMapWriter::EKind kind, uint32_t level, const TArea& ar
         if (other != part.end() || part.size() < 4) {
             record.points = part;
             record.points.push_back(part.front());
+            z48std::vector<uint16_t> triangles;
+            CTessellator::CutCorners(part, triangles);
+            record.triangles.assign(triangles.begin(), triangles.end());
+            record.triangles.resize(3 * (std::max<size_t>(part.size(), 2) - 2));  // the file has no count for them
         }
         const uint32_t square = m_map.GetSquare(level, corner);
         m_map.AddArea(kind, level, square, record);

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <set>
 
+#include "Engine/Graphics/Tessellation.h"
 #include "Engine/MapRes/AraTileData.h"
 #include "Platform/Polygon2D.h"
 #include "tests/support/card/RingCutter.h"
@@ -69,50 +69,6 @@ bool IsConvex(const Line& ring) {
     return turnsLeft != turnsRight;
 }
 
-// Takes off one corner after another that no other point lies in. Where the ring crosses itself, which it may once it
-// is coarse, there is none; then the flattest one goes for nothing.
-std::vector<uint16_t> CutIntoTriangles(const Line& ring) {
-    const int64_t side = z48PGeometry2D::GetPolygonArea(ring) > 0 ? 1 : -1;
-    std::vector<uint16_t> left(ring.size());
-    std::iota(left.begin(), left.end(), uint16_t{0});
-    const auto getCorner = [&](size_t i) {
-        return std::array{left[(i + left.size() - 1) % left.size()], left[i], left[(i + 1) % left.size()]};
-    };
-    const auto getTurn = [&](size_t i) {
-        const auto [a, b, c] = getCorner(i);
-        return GetTurn(ring[a], ring[b], ring[c]) * side;
-    };
-    const auto isEar = [&](size_t i) {
-        const auto corner = getCorner(i);
-        const vec2i a = ring[corner[0]], b = ring[corner[1]], c = ring[corner[2]];
-        if (getTurn(i) <= 0) return false;
-        const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
-        for (const uint16_t other : left) {
-            const vec2i& p = ring[other];
-            if (p.x < minX || p.x > maxX || p == a || p == b || p == c) continue;
-            if (GetTurn(a, b, p) * side >= 0 && GetTurn(b, c, p) * side >= 0 && GetTurn(c, a, p) * side >= 0)
-                return false;
-        }
-        return true;
-    };
-    std::vector<uint16_t> triangles;
-    for (size_t at = 0; left.size() > 2;) {
-        size_t flattest = 0, tries = 0;
-        for (at %= left.size(); tries < left.size() && !isEar(at); ++tries) {
-            if (std::abs(getTurn(at)) < std::abs(getTurn(flattest))) flattest = at;
-            at = (at + 1) % left.size();
-        }
-        if (tries < left.size()) {
-            const auto corner = getCorner(at);
-            triangles.insert(triangles.end(), corner.begin(), corner.end());
-        } else {
-            at = flattest;
-        }
-        left.erase(left.begin() + static_cast<std::ptrdiff_t>(at));
-    }
-    return triangles;
-}
-
 // What of an area lies in a tile, as its record. Empty when it is too small for that level.
 std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const Line& part) {
     const recti rect = map.GetTileRect(id);
@@ -162,7 +118,8 @@ std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const 
         }
     }
     if (isConvex) return to.bytes;
-    const std::vector<uint16_t> triangles = CutIntoTriangles(points);
+    z48std::vector<uint16_t> triangles;
+    CTessellator::CutCorners(points, triangles);
     to.WriteCompact16(static_cast<uint32_t>(triangles.size() / 3));
     int32_t last = 0;
     for (const uint16_t corner : triangles) {

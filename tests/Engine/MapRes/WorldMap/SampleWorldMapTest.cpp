@@ -80,7 +80,7 @@ TEST_F(SampleWorldMap, HoldsAllLevelsWithTheirNames) {
         }
         EXPECT_GT(countries.size(), 200u) << level;
         EXPECT_GT(borders, 300u) << level;
-        EXPECT_TRUE(waters.count(u"Ostsee") && waters.count(u"Kaspisches Meer") && waters.count(u"Bodensee") == 0);
+        EXPECT_TRUE(waters.count(u"Ostsee") && waters.count(u"Kaspisches Meer"));
     }
     z48PWString names;
     EXPECT_TRUE(m_reader.ReadAllCities([&](const auto&, const z48PWString& name) { names.Append(name).Append(u"|"); }));

@@ -50,7 +50,7 @@ struct TLand {
     bool operator==(const TLand&) const = default;
 };
 
-class FakeScene final : public IWorldMapScene {
+class FakeScene final : public IWorldCityScene {
 public:
     bool IsCountryShown(uint8_t country) const override { return country == shown; }
     bool IsCountryInstalled(uint8_t country, int32_t mapId) const override { return country == shown && mapId == 5; }

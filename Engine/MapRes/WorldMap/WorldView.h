@@ -1,0 +1,66 @@
+// What one view shows of the flat world map.
+//
+// The earth is drawn up to three times side by side, so that a view across the date line, or one that is wider than
+// the earth, has no gap. A square that lies in several of these copies is held once.
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "Platform/Envelope.h"
+#include "Platform/Z48Std.h"
+
+class CSquareData;
+class CZ48WwmReader;
+class IWorldMapScene;
+
+enum class ESquareList : uint8_t { Cities = 0, Lands = 2, Waters = 3 };
+
+// A square as one view has it: where it is drawn, and which of its names are in sight and have a label.
+class CVisibleSquare {
+public:
+    explicit CVisibleSquare(std::shared_ptr<CSquareData> data) : m_data(std::move(data)) {}
+
+    CSquareData& GetData() const { return *m_data; }
+    uint32_t GetIndex() const;
+
+    // By their place in kWorldCopyShifts.
+    void ClearCopies() { m_copies = 0; }
+    void AddCopy(size_t copy) { m_copies |= 1u << copy; }
+    bool HasCopies() const { return m_copies != 0; }
+    bool HasCopy(size_t copy) const { return m_copies >> copy & 1; }
+
+    // Names are in sight only in the copy that is not shifted.
+    void UpdateVisibility(const IWorldMapScene& scene);
+    void AddCityLabels(IWorldMapScene& scene, CZ48WwmReader& reader);
+    void AddWaterLabels(IWorldMapScene& scene, CZ48WwmReader& reader);
+
+    // Of a city or a water. What does not exist is neither.
+    bool IsVisible(ESquareList list, uint32_t element) const;
+    bool IsLabelled(ESquareList list, uint32_t element) const;
+    void SetLabelled(ESquareList list, uint32_t element, bool labelled);
+    // Of a land or a water, where the first copy has it. Shifted points are put into the scratch list.
+    std::span<const vec2i> GetAreaPoints(ESquareList list, uint32_t element, z48std::vector<vec2i>& scratch) const;
+
+private:
+    struct TMarks {
+        bool isVisible = false;
+        bool isLabelled = false;
+    };
+
+    const TMarks* FindMarks(ESquareList list, uint32_t element) const;
+
+    std::shared_ptr<CSquareData> m_data;
+    uint32_t m_copies = 0;  // a bit for each
+    z48std::vector<TMarks> m_cities;
+    z48std::vector<TMarks> m_waters;
+};
+
+// Only CWorldData looks inside. It must go before the renderer does, which holds the textures of its squares.
+struct TWorldView {
+    uint32_t level = 1;
+    // As of the last culling.
+    z48std::vector<CVisibleSquare> squares;  // by their index
+    recti bounds;
+    bool isPlain = true;  // lands have the colour of their layer, and no pictures
+};
