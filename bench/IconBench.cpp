@@ -7,6 +7,7 @@
 
 #include "Icon/Icon_Service.h"
 #include "Platform/Platform.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 using namespace z48Api;
 
@@ -21,7 +22,8 @@ Icon::Service& GetIcons() {
     static Icon::Service* const icons = [] {
         z48Platform::Init();
         auto* service = new Icon::Service;
-        if (service->OpenReadOnlyResource(u"" SAMPLE_CARD "/Data/Res/Icon.db") != KNoError) std::abort();
+        if (service->OpenReadOnlyResource(z48PWString(z48PATextRef(GetSampleCardPath("Data/Res/Icon.db")))) != KNoError)
+            std::abort();
         return service;
     }();
     return *icons;

@@ -13,6 +13,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/StringImpl.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 using namespace z48Api;
 
@@ -49,7 +50,7 @@ private:
 void StartAndEnd(benchmark::State& state) {
     // A start makes files.
     const TempFolder folder;
-    std::filesystem::copy(SAMPLE_CARD, folder.Path(), std::filesystem::copy_options::recursive);
+    std::filesystem::copy(GetSampleCardPath(), folder.Path(), std::filesystem::copy_options::recursive);
     const z48ApiImpl::CStringImpl card{z48PWString(z48PATextRef(folder.Path()))};
     CSteps steps;
     IServicesManager::TStartOptions options;
@@ -65,7 +66,7 @@ BENCHMARK(StartAndEnd)->Unit(benchmark::kMicrosecond);
 
 void ReadLanguageFiles(benchmark::State& state) {
     for (auto _ : state) {
-        for (const auto& entry : std::filesystem::directory_iterator(SAMPLE_CARD "/Data/StringRes")) {
+        for (const auto& entry : std::filesystem::directory_iterator(GetSampleCardPath("Data/StringRes"))) {
             std::ifstream file(entry.path(), std::ios::binary);
             benchmark::DoNotOptimize(std::string(std::istreambuf_iterator<char>(file), {}));
         }

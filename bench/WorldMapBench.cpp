@@ -13,10 +13,11 @@
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/FileStream.h"
 #include "Platform/Polygon2D.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
-constexpr char kPath[] = SAMPLE_CARD "/Data/Res/WWM.mmd";
+const std::string kPath = GetSampleCardPath("Data/Res/WWM.mmd");
 
 void Open(CZ48WwmReader& reader) {
     if (!reader.Open(z48PWString(z48PATextRef(kPath)))) std::abort();

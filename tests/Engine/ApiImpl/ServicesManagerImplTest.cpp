@@ -16,6 +16,7 @@
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestVolume.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 using namespace z48Api;
 using z48ApiImpl::CStringImpl;
@@ -222,9 +223,9 @@ TEST(ServicesManager, TellsNobodyTheDeviceId) {
 TEST(ServicesManager, SurvivesDamagedFiles) {
     TestPhone phone;
     std::minstd_rand random(1);
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(SAMPLE_CARD)) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(GetSampleCardPath())) {
         if (!entry.is_regular_file()) continue;
-        const std::string name = std::filesystem::relative(entry.path(), SAMPLE_CARD).string();
+        const std::string name = std::filesystem::relative(entry.path(), GetSampleCardPath()).string();
         const std::string whole = ReadFile(phone / name);
         for (int round = 0; round < 20; ++round) {
             std::string damaged = whole;

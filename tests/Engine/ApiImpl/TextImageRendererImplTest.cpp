@@ -6,6 +6,7 @@
 #include "Platform/StringImpl.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 using namespace z48Api;
 using z48ApiImpl::CStringImpl;
@@ -32,8 +33,8 @@ TEST(TextImageRenderer, DrawsWhatFitsTheImage) {
     TScreenSize extent;
     ASSERT_EQ(texts.GetTextExtent(text, 20, extent), KNotAvailable);
     z48PFontRenderer loaded;
-    z48PBinFile ranges(z48PWString(SAMPLE_CARD "/Data/Res/Fonts.chf"), z48PBinFile::ReadOnly);
-    ASSERT_TRUE(loaded.LoadFont(ranges, z48PWString(SAMPLE_CARD "/Data/Res/Font.sys"), 1));
+    z48PBinFile ranges(z48PWString(z48PATextRef(GetSampleCardPath("Data/Res/Fonts.chf"))), z48PBinFile::ReadOnly);
+    ASSERT_TRUE(loaded.LoadFont(ranges, z48PWString(z48PATextRef(GetSampleCardPath("Data/Res/Font.sys"))), 1));
     font = &loaded;
     ASSERT_EQ(texts.GetTextExtent(text, 20, extent), KNoError);
     EXPECT_EQ(extent.height, 20);

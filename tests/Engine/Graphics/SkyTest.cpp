@@ -6,6 +6,7 @@
 #include "tests/support/Engine/TestCamera.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -23,12 +24,12 @@ int32_t GetBlue(TRgba color) {
 class Sky : public RendererTest {
 protected:
     Sky() : RendererTest(kScreen.x, kScreen.y) {
-        UseCard(SAMPLE_CARD);
+        UseCard(GetSampleCardPath());
         m_scene.background = kGround;
         m_camera.SetRenderer(&m_renderer);
     }
 
-    static void UseCard(const char* folder) {
+    static void UseCard(const std::string& folder) {
         const z48PWString path{z48PATextRef(folder)};
         EXPECT_TRUE(z48Platform::GetSystem()->SetAppResBasePaths(path, path));
     }
@@ -126,7 +127,7 @@ TEST_F(Sky, KeepsItsTexturesUntilTheContextIsLost) {
 }
 
 TEST_F(Sky, IsPlainWithoutItsPicture) {
-    UseCard(SAMPLE_CARD "/Data");
+    UseCard(GetSampleCardPath("Data"));
     Show(300, 15);
     EXPECT_EQ(At(10, 2), 0xFFFFA968);
 }

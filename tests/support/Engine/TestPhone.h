@@ -19,6 +19,7 @@
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestProgress.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 // Keeps the lines that the engine hands to its host.
 class TestLogger : public z48Api::IApiCallLogger {
@@ -45,7 +46,7 @@ public:
     // The card comes into that folder or into one of its own.
     explicit TestPhone(const std::string& folder = {})
         : m_folder(folder.empty() ? m_temporary.Path() : folder), m_path(z48PWString(z48PATextRef(m_folder))) {
-        std::filesystem::copy(SAMPLE_CARD, m_folder, std::filesystem::copy_options::recursive);
+        std::filesystem::copy(GetSampleCardPath(), m_folder, std::filesystem::copy_options::recursive);
         options.timerService = &timer;
         options.logger = &log;
         options.phonePath = options.cardPath = &m_path;

@@ -9,6 +9,7 @@
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/card/WorldMapWriter.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ TEST(WorldGrid, NumbersSquaresFromTheSouthWest) {
 }
 
 TEST_F(CountryFinderConcurrent, AgreesWithAScanOfAllLands) {
-    Open(ReadFile(SAMPLE_CARD "/Data/Res/WWM.mmd"));
+    Open(ReadFile(GetSampleCardPath("Data/Res/WWM.mmd")));
     CZ48WwmReader reader;
     ASSERT_TRUE(reader.Open(MakeStream()));
     std::vector<std::pair<std::vector<vec2i>, int32_t>> lands;

@@ -5,6 +5,7 @@
 #include "Platform/Polyline2D.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -12,7 +13,9 @@ using EDatabase = CZ48WwmReader::EDatabase;
 
 class SampleWorldMap : public PlatformTest {
 protected:
-    void SetUp() override { ASSERT_TRUE(m_reader.Open(z48PWString(z48PATextRef(SAMPLE_CARD "/Data/Res/WWM.mmd")))); }
+    void SetUp() override {
+        ASSERT_TRUE(m_reader.Open(z48PWString(z48PATextRef(GetSampleCardPath("Data/Res/WWM.mmd")))));
+    }
 
     // The smallest land at the point, or the first one within a tolerance; 255 at sea.
     uint8_t GetCountryAt(const vec2i& point, int32_t tolerance = 0) {

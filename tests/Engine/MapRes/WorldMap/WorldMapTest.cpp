@@ -14,6 +14,7 @@
 #include "tests/support/card/LandPicture.h"
 #include "tests/support/card/SampleCard.h"
 #include "tests/support/card/WorldMapWriter.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ protected:
         Install(bytes);
         ASSERT_TRUE(m_map.Init());
     }
-    void OpenSample() { Open(ReadFile(SAMPLE_CARD "/Data/Res/WWM.mmd")); }
+    void OpenSample() { Open(ReadFile(GetSampleCardPath("Data/Res/WWM.mmd"))); }
 
     void Frame() {
         bool complete = false;
