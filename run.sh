@@ -7,10 +7,11 @@ source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card tour
+cmake --build build/release --target make_card make_gallery tour
 rm -rf out
 mkdir -p out/card
 build/release/tests/make_card out/card
+build/release/tests/make_gallery out/card out/gallery
 build/release/tour out/card "$PWD/out" 2>out/engine.log
 echo "The log and what was made lie in out/:"
 ls out

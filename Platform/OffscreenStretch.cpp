@@ -107,22 +107,30 @@ struct TSplineWeights {
     float weights[4];
 };
 
-template <auto Get>
+// With alpha, a pixel's colour counts as much as it shows: the black of transparent ones would give icons a dark rim.
+template <auto Get, bool kHasAlpha>
 uint32_t SampleBicubic(const TSource& source, const TPlace& at) {
+    constexpr float kLeastShare = 1e-5f;  // for pictures whose alpha is 0 throughout
     const TSplineWeights columns(at.x);
     const TSplineWeights rows(at.y);
-    // The weights may make a little less than 1, which must not take a level off an even colour.
-    float sums[4] = {0.01f, 0.01f, 0.01f, 0.01f};
+    float sums[4] = {}, shares = 0;
     for (int32_t i = 0; i < 4; ++i) {
         const uint8_t* row = source.GetRow((at.y >> kFraction) + i - 1);
         for (int32_t j = 0; j < 4; ++j) {
             const uint32_t color = Get(source, row, source.GetColumn((at.x >> kFraction) + j - 1));
+            const auto alpha = static_cast<float>(color >> 24);
             const float weight = rows.weights[i] * columns.weights[j];
-            for (int32_t k = 0; k < 4; ++k) sums[k] += weight * static_cast<float>(color >> (8 * k) & 0xFF);
+            const float share = kHasAlpha ? weight * (alpha + kLeastShare) : weight;
+            for (int32_t k = 0; k < 3; ++k) sums[k] += share * static_cast<float>(color >> (8 * k) & 0xFF);
+            sums[3] += weight * alpha;
+            shares += share;
         }
     }
+    // A sum may be a little too small, which must not take a level off an even colour.
     uint32_t color = 0;
-    for (int32_t k = 0; k < 4; ++k) color |= static_cast<uint32_t>(sums[k]) << (8 * k);
+    for (int32_t k = 0; k < 4; ++k) {
+        color |= static_cast<uint32_t>((k < 3 ? sums[k] / shares : sums[k]) + 0.01f) << (8 * k);
+    }
     return color;
 }
 
@@ -146,7 +154,7 @@ void SampleRow(const TSource& source, TPath path, std::span<uint32_t> colors) {
     }
 }
 
-template <auto Get>
+template <auto Get, bool kHasAlpha = false>
 TSampleRow FindSampler(EFilter filter) {
     switch (filter) {
         case EFilter::Nearest:
@@ -154,7 +162,7 @@ TSampleRow FindSampler(EFilter filter) {
         case EFilter::Bilinear:
             return SampleRow<SampleBilinear<Get>>;
         case EFilter::Bicubic:
-            return SampleRow<SampleBicubic<Get>>;
+            return SampleRow<SampleBicubic<Get, kHasAlpha>>;
     }
     return nullptr;
 }
@@ -165,7 +173,7 @@ TSampleRow FindSampler(int32_t from, int32_t to, EFilter filter) {
     if (from == 8 && to == 8) return FindSampler<GetIndexColor>(filter);
     if (from == 16 && to == 16) return FindSampler<GetWord>(filter);
     if (from == 24 && isAmongBytes) return FindSampler<GetOpaqueBytes>(filter);
-    if (from == 32 && isAmongBytes) return FindSampler<GetBytes>(filter);
+    if (from == 32 && isAmongBytes) return FindSampler<GetBytes, true>(filter);
     return nullptr;
 }
 

@@ -1,23 +1,27 @@
 // A frame of the map, 50,000 triangles of roads and areas in twenty colours and 500 texts, beside the same vertices
 // lying ready in a buffer of the device. The time is that of all threads, since the device of this machine is a
-// program.
+// program. The texts are names in three sizes, every tenth one Arabic.
 #define GL_GLEXT_PROTOTYPES
 #include <GLES/gl.h>
 #include <GLES/glext.h>
 #include <benchmark/benchmark.h>
 
-#include <numeric>
+#include <cmath>
 #include <vector>
 
+#include "Engine/Graphics/Font.h"
+#include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
+#include "Platform/System.h"
 #include "tests/support/Engine/TestScene.h"
+#include "tests/support/HeapRefusal.h"
 
 namespace {
 
 constexpr int32_t kColors = 20;
 constexpr int32_t kRoads = 2000, kRoadPoints = 12;  // ten triangles each
 constexpr int32_t kAreas = 1000, kAreaPoints = 32;  // thirty triangles each, which are given by their corners
-constexpr int32_t kTexts = 500, kLetters = 12;
+constexpr int32_t kTexts = 500;
 constexpr int32_t kSpan = 2000;  // map units across the screen
 constexpr float kHeight = kSpan / 2;
 
@@ -42,6 +46,13 @@ struct TShape {
     TRgba color;
 };
 
+struct TText {
+    std::u16string name;
+    vec2i place;  // in parts of the screen's size
+    z48PVec2<float> direction;
+    int32_t size;
+};
+
 class TMap {
 public:
     TMap() {
@@ -50,11 +61,18 @@ public:
             for (int32_t i = 0; i < kAreas / kColors; ++i) shapes.push_back({&m_area, Place(), shade});
             for (int32_t i = 0; i < kRoads / kColors; ++i) shapes.push_back({&m_road, Place(), shade});
         }
-        for (int32_t i = 0; i < kTexts; ++i) texts.push_back(Place() + vec2i(kSpan / 2, kSpan / 2));
+        constexpr const char16_t* kStems[] = {u"Bahnhof", u"Mühlen", u"Kirch", u"Schloss", u"Garten", u"See", u"Post"};
+        for (int32_t i = 0; i < kTexts; ++i) {
+            std::u16string name = i % 10 == 9 ? u"شارع الملك " : kStems[i % 7] + std::u16string(u"weg ");
+            for (const char digit : std::to_string(i)) name += digit;
+            const float angle = static_cast<float>(i % 9 - 4) / 4;
+            texts.push_back(
+                {name, Place() + vec2i(kSpan / 2, kSpan / 2), {std::cos(angle), std::sin(angle)}, 12 + i % 3});
+        }
     }
 
     std::vector<TShape> shapes;  // by colour
-    std::vector<vec2i> texts;    // parts of the screen's size
+    std::vector<TText> texts;
 
 private:
     vec2i Place() {
@@ -71,54 +89,54 @@ private:
     TStrip m_road{kRoadPoints, {8, 3}};
 };
 
-constexpr vec2i kLetterSize(8, 12);
-
 class TFrame {
 public:
-    explicit TFrame(int32_t size) : m_surface(size, size), m_scene(m_surface), m_renderer(m_scene), m_size(size) {
-        z48Platform::Init();
-        m_renderer.SetViewport(0, 0, {size, size}, {size, size});
+    explicit TFrame(const benchmark::State& state)
+        : m_size(static_cast<int32_t>(state.range(0))), m_halo(static_cast<int32_t>(state.range(1))) {
+        const z48PWString card{z48PATextRef(SAMPLE_CARD)};
+        z48Platform::GetSystem()->SetAppResBasePaths(card, card);
+        m_renderer.SetViewport(0, 0, {m_size, m_size}, {m_size, m_size});
         m_renderer.InitRenderingAPI();
         m_scene.Look(m_renderer, {0, 0}, kHeight);
-        const std::vector<uint8_t> letters(64 * 64, 200);
-        TTextureParam param;
-        param.width = param.height = 64;
-        param.format = TColorFormat::Alpha8;
-        m_texture = m_renderer.CreateTexture(param, letters.data(), ETextureOwner::Atlas);
     }
-    ~TFrame() { z48Platform::Done(); }
 
     template <class F, class G>
     void Draw(F drawMap, G drawTexts) {
         m_renderer.BeginFrame();
         drawMap();
         m_renderer.Set2DProjection(true);
-        m_renderer.UseTexture(m_texture);
-        m_renderer.EnableState(RS_TEXTURE);
-        m_renderer.EnableState(RS_BLEND);
         drawTexts();
-        m_renderer.DisableState(RS_BLEND);
-        m_renderer.DisableState(RS_TEXTURE);
         m_renderer.Set2DProjection(false);
         glFinish();
         m_renderer.EndFrame();
     }
 
-    vec2i ToPixels(const vec2i& text) const { return {text.x * m_size / kSpan, text.y * m_size / kSpan}; }
+    void DrawText(const TText& text) {
+        m_renderer.SetFont({.size = text.size, .alignH = TRenderAttributes::Centre});
+        m_renderer.SetDrawOffset(text.place.x * m_size / kSpan, text.place.y * m_size / kSpan);
+        m_renderer.DrawRotatedText(text.name, text.direction, {m_halo, z48MakeRgba(255, 255, 255)}, true);
+    }
 
-    GlSurface m_surface;
-    TestScene m_scene;
-    COpenGLRenderer m_renderer;
+    COpenGLRenderer& GetRenderer() { return m_renderer; }
 
 private:
+    struct TPlatform {
+        TPlatform() { z48Platform::Init(); }
+        ~TPlatform() { z48Platform::Done(); }
+    };
+
+    TPlatform m_platform;
     const int32_t m_size;
-    uint32_t m_texture;
+    const int32_t m_halo;
+    GlSurface m_surface{m_size, m_size};
+    TestScene m_scene{m_surface};
+    COpenGLRenderer m_renderer{m_scene};
 };
 
 void DrawWithEngine(benchmark::State& state) {
     const TMap map;
-    TFrame frame(static_cast<int32_t>(state.range(0)));
-    COpenGLRenderer& renderer = frame.m_renderer;
+    TFrame frame(state);
+    COpenGLRenderer& renderer = frame.GetRenderer();
     const auto drawMap = [&] {
         vec2i points[kAreaPoints];
         TRenderPolygon3D polygon;
@@ -142,30 +160,15 @@ void DrawWithEngine(benchmark::State& state) {
         buffer.End();
     };
     const auto drawTexts = [&] {
-        const float texCoords[] = {0, 1, 1, 1, 0, 0, 1, 0};
-        vec2i corners[4];
-        TRenderPolygon3D polygon;
-        polygon.vertexCount = 4;
-        polygon.vertices = corners;
-        polygon.texCoords = texCoords;
-        polygon.flags = PF_2D | PF_INT_VERTEX | PF_STRIP;
-        renderer.GetBuffer().Begin(EBatch::Triangles, true);
-        for (const vec2i& text : map.texts) {
-            renderer.SetColor(z48MakeRgba(0, 0, 0));
-            const vec2i start = frame.ToPixels(text);
-            for (int32_t i = 0; i < kLetters; ++i) {
-                const int32_t left = start.x + i * kLetterSize.x, right = left + kLetterSize.x;
-                const int32_t top = start.y, bottom = top + kLetterSize.y;
-                corners[0] = {left, bottom};
-                corners[1] = {right, bottom};
-                corners[2] = {left, top};
-                corners[3] = {right, top};
-                renderer.DrawPolygon3D(polygon, true);
-            }
-        }
-        renderer.GetBuffer().End();
+        renderer.GetFontManager()->BeginGlyphBatch();
+        for (const TText& text : map.texts) frame.DrawText(text);
+        renderer.GetFontManager()->EndGlyphBatch();
     };
+    frame.Draw(drawMap, drawTexts);
+    const HeapRequests requests;
     for (auto _ : state) frame.Draw(drawMap, drawTexts);
+    state.counters["allocations"] = static_cast<double>(requests.GetCount());
+    state.counters["vertices"] = renderer.GetFrameCounts().vertices;
     state.counters["calls"] = renderer.GetFrameCounts().drawCalls;
     state.counters["binds"] = renderer.GetFrameCounts().textureBinds;
 }
@@ -179,16 +182,24 @@ struct TVertex {
 // Vertices and 32-bit indices in buffers of the device that never change.
 class TReadyGeometry {
 public:
-    void Add(const TStrip& strip, const vec2i& start, float unit, bool onMap, TRgba color) {
-        for (const uint16_t index : strip.indices) {
-            m_indices.push_back(static_cast<uint32_t>(m_vertices.size()) + index);
-        }
-        for (size_t i = 0; i < strip.points.size(); ++i) {
-            const vec2i p = start + strip.points[i];
-            const float x = static_cast<float>(p.x) * unit, y = static_cast<float>(p.y) * unit;
-            m_vertices.push_back({x, onMap ? 0 : y, onMap ? y : 0, i % 2 ? 1.0f : 0.0f, i < 2 ? 0.0f : 1.0f, color});
+    void Add(const TShape& shape) {
+        for (const uint16_t index : shape.strip->indices) m_indices.push_back(GetVertexCount() + index);
+        for (const vec2i& point : shape.strip->points) {
+            const z48PVec2<float> place((shape.start + point) * 32);
+            m_vertices.push_back({place.x, 0, place.y, 0, 0, shape.color});
         }
     }
+    // What the renderer has collected.
+    void Add(const COpenGLBuffer& buffer) {
+        for (int32_t i = 0; i < buffer.GetIndexCount(); ++i)
+            m_indices.push_back(GetVertexCount() + buffer.GetIndices()[i]);
+        for (int32_t i = 0; i < buffer.GetVertexCount(); ++i) {
+            const float *place = buffer.GetVertices() + 3 * i, *texel = buffer.GetTexCoords() + 2 * i;
+            m_vertices.push_back({place[0], place[1], place[2], texel[0], texel[1], buffer.GetColors()[i]});
+        }
+    }
+    uint32_t GetVertexCount() const { return static_cast<uint32_t>(m_vertices.size()); }
+
     void Upload() {
         glGenBuffers(2, m_buffers);
         glBindBuffer(GL_ARRAY_BUFFER, m_buffers[0]);
@@ -224,22 +235,43 @@ private:
 
 void DrawByHand(benchmark::State& state) {
     const TMap map;
-    TFrame frame(static_cast<int32_t>(state.range(0)));
+    TFrame frame(state);
+    COpenGLRenderer& renderer = frame.GetRenderer();
     TReadyGeometry shapes, letters;
-    for (const TShape& shape : map.shapes) shapes.Add(*shape.strip, shape.start, 32, true, shape.color);
-    const TStrip letter(4, {kLetterSize.x, -kLetterSize.y});
-    for (const vec2i& text : map.texts) {
-        for (int32_t i = 0; i < kLetters; ++i) {
-            letters.Add(letter, frame.ToPixels(text) + vec2i(i * kLetterSize.x, kLetterSize.y), 1, false, z48MakeRgba(0, 0, 0));
+    for (const TShape& shape : map.shapes) shapes.Add(shape);
+    uint32_t glyphs = kNoDeviceObject;
+    const auto collect = [&] {
+        renderer.EnableState(RS_TEXTURE);
+        for (const TText& text : map.texts) {
+            renderer.GetFontManager()->BeginGlyphBatch();
+            frame.DrawText(text);
+            letters.Add(renderer.GetFirstBuffer());
+            renderer.GetFontManager()->EndGlyphBatch();
         }
-    }
-    shapes.Upload();
-    letters.Upload();
-    for (auto _ : state) frame.Draw([&] { shapes.Draw(false); }, [&] { letters.Draw(true); });
+        glyphs = renderer.GetBoundTexture();
+        renderer.DisableState(RS_TEXTURE);
+        shapes.Upload();
+        letters.Upload();
+    };
+    frame.Draw([] {}, collect);
+
+    const auto drawTexts = [&] {
+        glBindTexture(GL_TEXTURE_2D, glyphs);
+        glEnable(GL_TEXTURE_2D);
+        glEnable(GL_BLEND);
+        letters.Draw(true);
+        glDisable(GL_BLEND);
+        glDisable(GL_TEXTURE_2D);
+    };
+    for (auto _ : state) frame.Draw([&] { shapes.Draw(false); }, drawTexts);
+    state.counters["vertices"] = shapes.GetVertexCount() + letters.GetVertexCount();
 }
 
-// The side of the screen in pixels: the smaller it is, the less the device does for each vertex.
-BENCHMARK(DrawWithEngine)->Arg(64)->Arg(1024)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMicrosecond);
-BENCHMARK(DrawByHand)->Arg(64)->Arg(1024)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMicrosecond);
+// The side of the screen in pixels (the smaller it is, the less the device does for each vertex), and the halo.
+void SetUp(benchmark::internal::Benchmark* frames) {
+    frames->ArgsProduct({{64, 1024}, {0, 1}})->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMicrosecond);
+}
+BENCHMARK(DrawWithEngine)->Apply(SetUp);
+BENCHMARK(DrawByHand)->Apply(SetUp);
 
 }  // namespace

@@ -59,6 +59,12 @@ TEST_F(OffscreenStretch, ScalesRows) {
          3,
          F::Bicubic,
          {40, 20, 10, 160, 80, 40, 40, 20, 10}},
+        {"no dark rim",
+         MakePicture(32, 2, kBGR, {0, 0, 0, 0, 240, 120, 60, 240}),
+         32,
+         2,
+         F::Bicubic,
+         {240, 120, 60, 40, 240, 120, 60, 200}},
         {"mixed indices", MakePicture(8, 2, kBGR, {0, 132}), 8, 4, F::Bilinear, {0, 66, 132, 132}},
     };
     for (const auto& test : cases) {

@@ -6,8 +6,10 @@ namespace {
 
 constexpr int64_t kAll = -1;
 thread_local int64_t g_granted = kAll;
+thread_local int64_t g_requests = 0;
 
 bool IsGranted() {
+    ++g_requests;
     if (g_granted == 0) return false;
     if (g_granted != kAll) --g_granted;
     return true;
@@ -21,6 +23,12 @@ HeapRefusal::HeapRefusal(int64_t granted) {
 
 HeapRefusal::~HeapRefusal() {
     g_granted = kAll;
+}
+
+HeapRequests::HeapRequests() : m_before(g_requests) {}
+
+int64_t HeapRequests::GetCount() const {
+    return g_requests - m_before;
 }
 
 // The linker leads the engine's calls here, see the link options of the tests.

@@ -12,3 +12,13 @@ public:
     HeapRefusal(const HeapRefusal&) = delete;
     HeapRefusal& operator=(const HeapRefusal&) = delete;
 };
+
+// Counts the same requests, from its making on.
+class HeapRequests {
+public:
+    HeapRequests();
+    int64_t GetCount() const;
+
+private:
+    int64_t m_before;
+};

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "Engine/Graphics/ThickLine.h"
+#include "Platform/Numbers.h"
 #include "tests/support/Engine/TestRenderer.h"
 
 namespace {
@@ -94,6 +98,55 @@ TEST_F(RendererAreas, WidensLinesByThePen) {
         EXPECT_TRUE(IsRed(inside.x, inside.y)) << inside.x << ' ' << inside.y;
     for (const vec2i& outside : {vec2i(0, 13), vec2i(0, -13), vec2i(27, 60), vec2i(53, 60), vec2i(-84, 0)})
         EXPECT_FALSE(IsRed(outside.x, outside.y)) << outside.x << ' ' << outside.y;
+}
+
+// A lake with an island, half transparent and wider than the screen, lies over a line that bends on the island.
+TEST_F(RendererAreas, LookAlikeFlatAndTiltedAndAfterALostContext) {
+    const vec2i lake[] = {{-900, -45}, {900, -45}, {900, 45}, {-900, 45}, {-25, -25}, {25, -25}, {25, 25}, {-25, 25}};
+    const uint16_t triangles[] = {0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7};
+    const vec2i line[] = {{0, -70}, {0, 0}, {60, 0}};
+    const auto draw = [&] {
+        m_renderer.SetColor(kRed);
+        m_renderer.SetPenWidth(8);
+        m_renderer.DrawThickPolyline(line, false, false);
+        m_renderer.SetColor(z48MakeRgba(0, 255, 0, 128));
+        m_renderer.SetBlending(true);
+        m_renderer.DrawAreaOGL(lake, triangles, false);
+        m_renderer.SetBlending(false);
+    };
+    constexpr TRgba kWater = z48MakeRgba(0, 128, 32), kLineBelowWater = z48MakeRgba(127, 128, 0);
+    const std::pair<vec2i, TRgba> samples[] = {{{0, -60}, kRed},
+                                               {{0, -35}, kLineBelowWater},
+                                               {{12, 0}, kRed},
+                                               {{45, 0}, kLineBelowWater},
+                                               {{75, 0}, kWater},
+                                               {{-16, 16}, m_scene.background},
+                                               {{0, 60}, m_scene.background}};
+    for (const double pitch : {90, 45}) {
+        // It looks at (0, 0) from a distance of 120.
+        const double sine = std::sin(pitch * std::numbers::pi / 180), cosine = std::cos(pitch * std::numbers::pi / 180);
+        Look({0, z48Round<int32_t>(-120 * cosine)}, static_cast<float>(120 * sine), pitch);
+        Draw(draw);
+        const std::vector<uint32_t> pixels = m_surface.Read();
+        const auto expect = [&](const vec2i& pixel, TRgba color) {
+            for (const int32_t shift : {0, 8, 16}) {
+                EXPECT_NEAR(pixels[240 * pixel.y + pixel.x] >> shift & 0xFF, color >> shift & 0xFF, 1)
+                    << pitch << ": " << pixel.x << ' ' << pixel.y;
+            }
+        };
+        for (const auto& [place, color] : samples) {
+            const double scale = 120 / (120 + place.y * cosine);
+            expect(vec2i(120, 120) + vec2i(vec2d(place.x, -place.y * sine) * scale), color);
+        }
+        expect({0, 120}, kWater);
+        expect({239, 120}, kWater);
+
+        m_surface.Lose();
+        ASSERT_TRUE(m_surface.Initialize(nullptr));
+        m_renderer.ResetContext();
+        Draw(draw);
+        EXPECT_EQ(m_surface.Read(), pixels);
+    }
 }
 
 TEST(ThickLine, HasTwoPointsForEachAndSixAtSharpTurns) {

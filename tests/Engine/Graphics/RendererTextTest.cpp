@@ -43,9 +43,12 @@ protected:
         for (uint32_t& pixel : pixels) pixel |= 0xFF000000;
         return pixels;
     }
-    // The box of all that a frame with this text shows.
+    // The box of all that a frame shows.
     recti FindInk(z48PWTextRef text, const vec2i& at, const z48PVec2<float>& direction = {1, 0}, int32_t halo = 0) {
-        DrawOnScreen([&] { Put(text, at, direction, halo); });
+        return FindInk([&] { Put(text, at, direction, halo); });
+    }
+    recti FindInk(const std::function<void()>& draw) {
+        DrawOnScreen(draw);
         const std::vector<uint32_t> pixels = Read();
         recti ink;
         for (int32_t i = 0; i < 320 * 240; ++i) {
@@ -124,6 +127,20 @@ TEST_F(Texts, HaveTheirHaloBelowAllLetters) {
     EXPECT_FALSE(m_renderer.IsStateEnabled(RS_BLEND) || m_renderer.IsStateEnabled(RS_TEXTURE));
 }
 
+// Texts that the map brings in the order of drawing.
+TEST_F(Texts, WithoutShapingHaveTheirMarksOnTheNextLetter) {
+    const auto findInk = [&](const char16_t* text) {
+        return FindInk([&] {
+            m_renderer.SetDrawOffset(100, 100);
+            m_renderer.DrawTextRotatedW(text, {1, 0}, false);
+        });
+    };
+    const recti letter = findInk(u"  \u0633"), marked = findInk(u"  \u064E\u0633");
+    EXPECT_LT(marked.minY, letter.minY - 3);
+    EXPECT_EQ(marked, recti(letter.minX, marked.minY, letter.maxX, letter.maxY));
+    EXPECT_EQ(findInk(u"  \u0633\u064E"), letter);
+}
+
 TEST_F(Texts, AreLeftOutOnlyWhenTheyMissTheScreen) {
     const int32_t width = m_renderer.MeasureText(u"WW");
     for (const auto& [x, calls] : {std::pair{-width - 1, 0u}, {-width, 1u}, {320, 1u}, {321, 0u}, {INT32_MAX, 0u}}) {
@@ -158,10 +175,9 @@ TEST_F(Texts, LookTheSameInABatchWhichTakesFewCallsAndNoMemory) {
     const std::vector<uint32_t> single = Read();
     const std::function<void()> batched = [&] { InBatch(draw); };
     DrawOnScreen(batched);
-    {
-        const HeapRefusal refusal;
-        DrawOnScreen(batched);
-    }
+    const HeapRequests requests;
+    DrawOnScreen(batched);
+    EXPECT_EQ(requests.GetCount(), 0);
     EXPECT_EQ(Read(), single);
     const TFrameCounts& counts = m_renderer.GetFrameCounts();
     EXPECT_LE(counts.drawCalls, counts.vertices / COpenGLBuffer::kMaxVertices + 1);

@@ -114,5 +114,8 @@ void GlSurface::SavePng(const std::string& path) const {
     image.width = static_cast<png_uint_32>(m_width);
     image.height = static_cast<png_uint_32>(m_height);
     image.format = PNG_FORMAT_RGBA;
-    EXPECT_TRUE(png_image_write_to_file(&image, path.c_str(), 0, Read().data(), 0, nullptr));
+    // A screen shows no alpha, and blending leaves any.
+    std::vector<uint32_t> pixels = Read();
+    for (uint32_t& pixel : pixels) pixel |= 0xFF000000;
+    EXPECT_TRUE(png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr));
 }

@@ -1,0 +1,73 @@
+#include "Engine/Graphics/ScaleIndicator.h"
+
+#include "Platform/System.h"
+#include "tests/support/Engine/TestRenderer.h"
+
+namespace {
+
+using ScaleBar = PlatformTest;
+
+TEST_F(ScaleBar, StandsForOneDigitAndItsZeros) {
+    const struct {
+        double metres;  // that the greatest width covers
+        bool imperial;
+        int32_t maxWidth;
+        const char* label;
+        int32_t length;
+    } cases[] = {
+        {250, false, 100, "200 m", 80},   {0.55, false, 110, "50 cm", 100},    {999.9, false, 100, "900 m", 90},
+        {1001, false, 100, "1 km", 100},  {1000, true, 100, "3000 ft", 91},    {5000, true, 100, "3 mi", 97},
+        {0.001, false, 100, "1 cm", 100}, {4.5e6, false, 450, "4000 km", 400},
+    };
+    constexpr int32_t kDpi = 254;  // 10,000 pixels a metre
+    for (const auto& c : cases) {
+        const std::optional<TScaleBar> bar =
+            ComputeScaleBar(c.maxWidth / c.metres / 10000, kDpi, c.imperial, c.maxWidth);
+        ASSERT_TRUE(bar);
+        EXPECT_STREQ(bar->label.c_str(), c.label);
+        EXPECT_EQ(bar->length, c.length) << c.label;
+    }
+    EXPECT_FALSE(ComputeScaleBar(1e-4, 0, false, 100));
+    EXPECT_FALSE(ComputeScaleBar(0, kDpi, false, 100));
+    EXPECT_EQ(m_log.Count("Assert"), 1u);
+}
+
+using ScaleIndicator = RendererTest;
+
+TEST_F(ScaleIndicator, KeepsItsTextInsideItsArea) {
+    const z48PWString card{z48PATextRef(SAMPLE_CARD)};
+    z48Platform::GetSystem()->SetAppResBasePaths(card, card);
+    ASSERT_TRUE(m_renderer.InitRenderingAPI());
+    const TRgba green = z48MakeRgba(0, 255, 0);
+    TScaleIndicator indicator;
+    indicator.area = {100, 100, 40, 32};
+    indicator.bar = {30, "4000 km"};
+    indicator.texture = m_renderer.CreateTexture({.width = 1, .height = 1}, &green, ETextureOwner::Engine);
+    indicator.isNight = true;
+
+    // The boxes of the bar, and of the red letters.
+    const auto draw = [&] {
+        DrawOnScreen([&] { DrawScaleIndicator(m_renderer, indicator); });
+        const std::vector<uint32_t> pixels = m_surface.Read();
+        std::pair<recti, recti> boxes;
+        for (int32_t i = 0; i < 320 * 240; ++i) {
+            const recti pixel = recti(0, 0, 1, 1) + vec2i(i % 320, i / 320);
+            if (pixels[i] == green) boxes.first.Union(pixel);
+            if ((pixels[i] & 0xFF) > (pixels[i] >> 8 & 0xFF) + 50) boxes.second.Union(pixel);
+        }
+        return boxes;
+    };
+    const auto [bar, text] = draw();
+    EXPECT_EQ(bar, recti(105, 100, 135, 108));
+    EXPECT_TRUE(recti(100, 108, 140, 132).Contains(text));
+    EXPECT_GT(text.GetWidth(), 28);
+
+    // The host's size holds, whatever room there is.
+    indicator.textStyle = {20, TScaleIndicator::TTextStyle::Right};
+    EXPECT_NEAR(draw().second.maxX, 139, 2);
+    indicator.textStyle->position = TScaleIndicator::TTextStyle::Left;
+    EXPECT_NEAR(draw().second.minX, 101, 2);
+    EXPECT_GT(draw().second.GetWidth(), 80);
+}
+
+}  // namespace
