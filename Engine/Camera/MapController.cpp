@@ -16,7 +16,6 @@ void CMapController::UpdateView() {
     const bool changed = IsDirty();
     m_dirty = false;
     m_camera.Update();
-    m_scene.OnLongitudeScale(m_camera.GetLongitudeScale());
     m_following = m_scene.IsFollowingPosition();
 
     if (changed) {

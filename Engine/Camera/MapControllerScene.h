@@ -68,8 +68,6 @@ public:
 
     // The labels of a top-down view get their area anew, and every map service forgets where labels stood.
     virtual void OnScreenSizeChanged() = 0;
-    // In every update of the view. The line tables are built anew if they are for another scale, or for none.
-    virtual void OnLongitudeScale(double scale) = 0;
     // The info tool stops its pulse, and a full update is due.
     virtual void OnViewChanged() = 0;
     // The sky has come into view or left it: the renderer resets its view offset.

@@ -36,7 +36,6 @@ private:
     void StartFollowingPosition(int32_t level) override;
 
     void OnScreenSizeChanged() override;
-    void OnLongitudeScale(double) override {}
     void OnViewChanged() override;
     void OnSkyChanged() override;
     void OnZoomLevelChanged() override;
