@@ -15,6 +15,7 @@
 #include "Platform/System.h"
 #include "tests/support/Engine/TestScene.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -93,7 +94,7 @@ class TFrame {
 public:
     explicit TFrame(const benchmark::State& state)
         : m_size(static_cast<int32_t>(state.range(0))), m_halo(static_cast<int32_t>(state.range(1))) {
-        const z48PWString card{z48PATextRef(SAMPLE_CARD)};
+        const z48PWString card{z48PATextRef(GetSampleCardPath())};
         z48Platform::GetSystem()->SetAppResBasePaths(card, card);
         m_renderer.SetViewport(0, 0, {m_size, m_size}, {m_size, m_size});
         m_renderer.InitRenderingAPI();

@@ -2,6 +2,7 @@
 
 #include "Platform/System.h"
 #include "tests/support/Engine/TestRenderer.h"
+#include "tests/support/card/ready/ReadyCard.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ TEST_F(ScaleBar, StandsForOneDigitAndItsZeros) {
 using ScaleIndicator = RendererTest;
 
 TEST_F(ScaleIndicator, KeepsItsTextInsideItsArea) {
-    const z48PWString card{z48PATextRef(SAMPLE_CARD)};
+    const z48PWString card{z48PATextRef(GetSampleCardPath())};
     z48Platform::GetSystem()->SetAppResBasePaths(card, card);
     ASSERT_TRUE(m_renderer.InitRenderingAPI());
     const TRgba green = z48MakeRgba(0, 255, 0);
