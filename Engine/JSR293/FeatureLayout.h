@@ -7,8 +7,6 @@ class CRenderer;
 
 class CFeatureLayout {
 public:
-    using EFeature = z48Api::IMapPreferences::EMapRenderingFeature;
-
     // One below the other at the left edge, as large as the screen's resolution asks for.
     void LayOut(CRenderer& renderer);
 

@@ -1,9 +1,99 @@
 #include "Engine/JSR293/JSRClient.h"
 
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/OutOfMemory.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/MapService.h"
 #include "Platform/Log.h"
+#include "Platform/Unbuilt.h"
+
+using namespace z48Api;
 
 bool CJSRClient::Init() {
-    if (m_landmarkStores.LoadLandmarkStores()) return true;
-    Z48_LOG(Error, "JSR client: cannot init LandmarkStoreMgr");
-    return false;
+    return Z48_LOG_UNLESS(m_landmarkStores.LoadLandmarkStores(), "JSR client: cannot init LandmarkStoreMgr");
+}
+
+// --- Map services
+
+CMapService* CJSRClient::CreateMapService(IMapServiceListener* listener) {
+    std::unique_ptr<CMapService> service;
+    const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
+        service.reset(new CMapService(*this, m_engine, listener));
+        if (!service) return KOutOfMemory;
+        if (const EApiResult code = service->InitInstance()) return code;
+        return m_mapServices.Add(service.get()) ? KNoError : KOutOfMemory;
+    });
+    if (result == KNoError) return service.release();
+    z48GetEngineError().SetCode(result);
+    return nullptr;
+}
+
+void CJSRClient::RemoveMapService(CMapService* service) {
+    const std::unique_ptr<CMapService> removed(service);
+    m_mapServices.Remove(service);
+}
+
+void CJSRClient::DeleteMapServices() {
+    ForEachMapService([](CMapService& service) { service.Release(); });
+}
+
+void CJSRClient::ReselectMaps() {
+    ForEachMapService([](CMapService& service) { service.ReselectCurrentMap(); });
+}
+
+void CJSRClient::SelectMapsAtCursor() {
+    ForEachMapService([](CMapService& service) { service.SelectMapAtCursor(); });
+}
+
+bool CJSRClient::CheckPendingMaps() {
+    bool asked = true;
+    ForEachMapService([&](CMapService& service) { asked = asked && service.CheckPendingMap(); });
+    return asked;
+}
+
+bool CJSRClient::OpenPendingMap(uint32_t mapId) {
+    bool opened = true;
+    ForEachMapService([&](CMapService& service) {
+        if (opened && service.GetPendingMapId() == mapId) opened = service.SetCurrentMap(mapId);
+    });
+    return opened;
+}
+
+// --- Commands
+
+bool CJSRClient::QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object) {
+    std::unique_ptr<TQueuedCommand> command(new TQueuedCommand);
+    if (!command) return false;
+    command->priority = object->GetPriority();
+    command->request = std::move(object);
+    return m_server.QueueCommand(std::move(command));
+}
+
+bool CJSRClient::QueueRouteCommand(uint32_t routeId, TCommandPriority priority) {
+    std::unique_ptr<TQueuedCommand> command(new TQueuedCommand);
+    if (!command) return false;
+    command->type = TQCommandType::Route;
+    command->routeId = routeId;
+    command->priority = priority;
+    return m_server.QueueCommand(std::move(command));
+}
+
+TQOfflineCommandStatus CJSRClient::StartObjectCommand(IAsyncSearchCommand* object) {
+    return object && object->Start(true) ? TQOfflineCommandStatus::Running : TQOfflineCommandStatus::Finished;
+}
+
+TQOfflineCommandStatus CJSRClient::StepObjectCommand(IAsyncSearchCommand* object) {
+    if (!object) return TQOfflineCommandStatus::Failed;
+    object->Poll();
+    if (!object->IsDone()) return TQOfflineCommandStatus::Running;
+    object->OnComplete();
+    return TQOfflineCommandStatus::Finished;
+}
+
+// Both are the navigation service's to answer.
+TQOfflineCommandStatus CJSRClient::StartRouteCommand(uint32_t) {
+    Z48_UNBUILT(TQOfflineCommandStatus::Finished);
+}
+TQOfflineCommandStatus CJSRClient::GetRouteCommandStatus(uint32_t) {
+    Z48_UNBUILT(TQOfflineCommandStatus::Failed);
 }

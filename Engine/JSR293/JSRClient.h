@@ -1,14 +1,68 @@
-// Owns the services of the API.
+// Owns the services of the API, and the landmark stores that they show and search. Engine thread only.
 #pragma once
 
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/QueuedCommand.h"
+#include "Platform/WalkList.h"
+
+class CEngine;
+class CJSRServer;
+class CMapService;
+
+namespace z48Api {
+class IMapServiceListener;
+}
 
 class CJSRClient : public z48PHeapObject {
 public:
+    CJSRClient(CJSRServer& server, CEngine& engine) : m_server(server), m_engine(engine) {}
+    ~CJSRClient() { DeleteMapServices(); }
+    CJSRClient(const CJSRClient&) = delete;
+    CJSRClient& operator=(const CJSRClient&) = delete;
+
     bool Init();
 
+    CJSRServer& GetServer() const { return m_server; }
     CLandmarkStoreMgr& GetLandmarkStoreMgr() { return m_landmarkStores; }
 
+    // --- Map services
+
+    // Null, with the cause in the engine's error record, when it fails.
+    CMapService* CreateMapService(z48Api::IMapServiceListener* listener);
+    // Deletes it.
+    void RemoveMapService(CMapService* service);
+    // Also those that the host has not released.
+    void DeleteMapServices();
+    bool HasMapService(const CMapService* service) const { return m_mapServices.Contains(service); }
+
+    // In the order of their making. Services may come and go meanwhile.
+    template <class Visit>
+    void ForEachMapService(Visit visit) {
+        z48PWalkList<CMapService>::CCursor cursor(m_mapServices);
+        while (CMapService* service = cursor.Next()) visit(*service);
+    }
+
+    // After a new list of maps has come: whoever has lost his map takes it again, or another.
+    void ReselectMaps();
+    void SelectMapsAtCursor();
+    // These two stop at the first service that fails.
+    bool CheckPendingMaps();
+    bool OpenPendingMap(uint32_t mapId);
+
+    // --- Commands. False when memory runs out.
+
+    bool QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object);
+    bool QueueRouteCommand(uint32_t routeId, z48Api::TCommandPriority priority);
+
+    // Their steps, for the server.
+    static TQOfflineCommandStatus StartObjectCommand(IAsyncSearchCommand* object);
+    static TQOfflineCommandStatus StepObjectCommand(IAsyncSearchCommand* object);
+    TQOfflineCommandStatus StartRouteCommand(uint32_t routeId);
+    TQOfflineCommandStatus GetRouteCommandStatus(uint32_t routeId);
+
 private:
+    CJSRServer& m_server;
+    CEngine& m_engine;
     CLandmarkStoreMgr m_landmarkStores;
+    z48PWalkList<CMapService> m_mapServices;  // owned
 };

@@ -1,11 +1,178 @@
 #include "Engine/JSR293/JSRServer.h"
 
+#include <algorithm>
+#include <new>
+
+#include "Engine/Api/Path.h"
+#include "Engine/JSR293/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneMgr.h"
+#include "Platform/Exception.h"
 #include "Platform/Log.h"
+#include "Platform/Thread.h"
 
 bool CJSRServer::Init() {
-    if (!m_client.Init()) {
-        Z48_LOG(Error, "JSR server: error init API client");
+    constexpr uint32_t kPeriodMs = 5;
+    if (!Z48_LOG_UNLESS(m_client.Init(), "JSR server: error init API client")) return false;
+    CSceneMgr& scene = m_engine.GetSceneMgr();
+    Z48_LOG_UNLESS(scene.InitExtras(), "Engine extras init failed!");
+    if (!Z48_LOG_UNLESS(scene.InitNavSys(), "Navigation sys init failed")) return false;
+    return m_timer.AddObserver(this) && m_timer.Start(kPeriodMs, true, false);
+}
+
+CJSRServer::~CJSRServer() {
+    CancelQueuedRequests();
+    m_queue.clear();
+    m_command.reset();
+    m_client.DeleteMapServices();
+}
+
+// --- Commands
+
+bool CJSRServer::QueueCommand(std::unique_ptr<TQueuedCommand> command) {
+    const auto lower =
+        std::ranges::find_if(m_queue, [&](const auto& waiting) { return waiting->priority < command->priority; });
+    try {
+        m_queue.insert(lower, std::move(command));
+        return true;
+    } catch (const std::bad_alloc&) {
         return false;
     }
-    Z48_UNBUILT(true);
+}
+
+void CJSRServer::CancelQueuedRequests() {
+    if (m_command && m_command->request) m_command->request->Cancel();
+    for (const auto& command : m_queue) {
+        if (command->request) command->request->Cancel();
+    }
+}
+
+bool CJSRServer::DrainCommands() {
+    constexpr uint32_t kPauseMs = 50, kLongestMs = 10000;
+    for (uint32_t waited = 0; HasCommands(); TimerEvent()) {
+        if (!MayStep() || waited >= kLongestMs) return false;
+        if (m_command) {
+            z48PThread::Sleep(kPauseMs);
+            waited += kPauseMs;
+        }
+    }
+    return true;
+}
+
+bool CJSRServer::MayStep() const {
+    return m_engine.IsUpdateUnlocked() && !m_isStepping;
+}
+
+void CJSRServer::TimerEvent() {
+    if (!HasCommands() || !MayStep()) return;
+    if (!m_command) {
+        m_command = std::move(m_queue.front());
+        m_queue.pop_front();
+    }
+    m_isStepping = true;
+    m_command->state = Step(*m_command);
+    m_isStepping = false;
+
+    switch (m_command->state) {
+        case TQOfflineCommandStatus::Running:
+            break;
+        case TQOfflineCommandStatus::Failed:
+            Z48_LOG(Error, "CJSRServer::TimerEvent - failed to process command type= %d (having address= %p)",
+                    static_cast<int32_t>(m_command->type), static_cast<void*>(m_command.get()));
+            [[fallthrough]];
+        case TQOfflineCommandStatus::Finished:
+            m_command.reset();
+            break;
+        default:
+            Z48_LOG(Error, "CJSRServer::TimerEvent - object state= %d not handled!",
+                    static_cast<int32_t>(m_command->state));
+    }
+}
+
+TQOfflineCommandStatus CJSRServer::Step(TQueuedCommand& command) {
+    const bool isNew = command.state == TQOfflineCommandStatus::NotStarted;
+    try {
+        if (command.type == TQCommandType::Route) {
+            return isNew ? m_client.StartRouteCommand(command.routeId)
+                         : m_client.GetRouteCommandStatus(command.routeId);
+        }
+        IAsyncSearchCommand* request = command.request.get();
+        return isNew ? CJSRClient::StartObjectCommand(request) : CJSRClient::StepObjectCommand(request);
+    } catch (const std::bad_alloc&) {
+        Z48_RAISE(excMemory, 0);
+        return TQOfflineCommandStatus::Failed;
+    }
+}
+
+// --- Whose turn it is
+
+bool CJSRServer::AddRenderingMapService(CMapService& service) {
+    if (!z48std::TryResize(m_rendering, m_rendering.size() + 1)) return false;
+    m_rendering.back() = &service;
+    m_next = (m_next + 1) % m_rendering.size();
+    return true;
+}
+
+void CJSRServer::RemoveRenderingMapService(CMapService& service) {
+    std::erase(m_rendering, &service);
+    if (m_next >= m_rendering.size()) m_next = 0;
+    service.Deactivate();
+}
+
+int32_t CJSRServer::GetActiveRenderingIndex() const {
+    const auto active = std::ranges::find(m_rendering, m_active);
+    return active == m_rendering.end() ? -1 : static_cast<int32_t>(active - m_rendering.begin());
+}
+
+bool CJSRServer::RenderNextMapService() {
+    if (!m_rendering.empty()) {
+        CMapService* next = m_rendering[m_next];
+        m_next = (m_next + 1) % m_rendering.size();
+        if (next != m_active) next->Activate();
+    }
+    if (!m_active) return false;
+    m_active->NotifyAnimationProgress();
+    return true;
+}
+
+// --- What has changed
+
+void CJSRServer::InvalidateAllMapLabels() {
+    m_client.ForEachMapService([](CMapService& service) { service.InvalidateLabelCache(); });
+}
+
+void CJSRServer::RedrawAllMapServices() {
+    for (CMapService* service : m_rendering) service->Redraw();
+}
+
+void CJSRServer::RedrawMapServicesShowingPath(const z48Api::IPath& path) {
+    for (CMapService* service : m_rendering) {
+        const z48Api::IPathList* paths = service->GetPreferences().GetPaths();
+        if (paths && paths->Contains(path)) service->Redraw();
+    }
+}
+
+void CJSRServer::RefreshAllMapServices(int32_t storeId) {
+    for (CMapService* service : m_rendering) service->OnStoreDisplayChanged(storeId);
+}
+
+void CJSRServer::AddDatasetToMapServices(int32_t storeId) {
+    m_client.ForEachMapService([&](CMapService& service) { service.GetCategoryFilter().AddStore(storeId); });
+}
+
+void CJSRServer::SetPositionOnMapServices(const z48Api::ICoordinates& position) {
+    m_client.ForEachMapService([&](CMapService& service) {
+        if (service.IsAttached()) service.SetFollowedPosition(position);
+    });
+}
+
+void CJSRServer::UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) {
+    m_client.ForEachMapService(
+        [&](CMapService& service) { service.NotifyMapContentUpdated(area, onlyWhileLoading, afterNextFrame); });
+}
+
+void CJSRServer::RemoveMapFromMapServices(uint32_t mapId) {
+    m_client.ForEachMapService([&](CMapService& service) {
+        if (service.GetCurrentMapId() == mapId) service.DropCurrentMap();
+    });
 }

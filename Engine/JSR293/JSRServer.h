@@ -1,22 +1,77 @@
-// Runs the requests of the API one after the other and keeps the services that belong to them.
+// The engine's side of the API. It runs the long requests one after the other, gives the map services that are
+// rendering the engine in turn, and tells all of them what has changed.
+//
+// Engine thread only, but for the start, which may run in the background. It goes before the engine does.
 #pragma once
 
+#include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Envelope.h"
+#include "Platform/Timers.h"
 
-class CJSRServer : public z48PHeapObject {
+class CJSRServer final : public z48PHeapObject, private z48PTimerObserver {
 public:
+    explicit CJSRServer(CEngine& engine) : m_engine(engine), m_client(*this, engine) {}
+    ~CJSRServer() override;
+
     bool Init();
 
     CJSRClient& GetClient() { return m_client; }
+    CHostNotices& GetHostNotices() { return m_notices; }
 
-    void RenderNextMapService() { Z48_UNBUILT(); }
-    int32_t GetRenderingMapServiceCount() const { Z48_UNBUILT(0); }
-    int32_t GetActiveRenderingIndex() const { Z48_UNBUILT(-1); }
+    // --- Commands
 
-    // Something has changed that maps show, such as a landmark store.
-    void RefreshAllMapServices(int32_t) { Z48_UNBUILT(); }
+    // It goes before those with a lower priority that still wait. False when memory runs out.
+    bool QueueCommand(std::unique_ptr<TQueuedCommand> command);
+    void CancelQueuedRequests();
+    // Runs all of them to their end. False when that takes too long, or from within a command or a listener.
+    bool DrainCommands();
+
+    // --- Whose turn it is
+
+    // The one whose view the engine holds, or null.
+    CMapService* GetActiveMapService() const { return m_active; }
+    void SetActiveMapService(CMapService* service) { m_active = service; }
+
+    // False when memory runs out.
+    bool AddRenderingMapService(CMapService& service);
+    // It is not the active one afterwards.
+    void RemoveRenderingMapService(CMapService& service);
+    int32_t GetRenderingMapServiceCount() const { return static_cast<int32_t>(m_rendering.size()); }
+    // -1 when the active one is not rendering.
+    int32_t GetActiveRenderingIndex() const;
+    // At the start of a frame. False when no service is active then.
+    bool RenderNextMapService();
+
+    // --- What has changed
+
+    void InvalidateAllMapLabels();
+    void RedrawAllMapServices();
+    void RedrawMapServicesShowingPath(const z48Api::IPath& path);
+    // The landmarks of a store, a dataset or the weather.
+    void RefreshAllMapServices(int32_t storeId);
+    void AddDatasetToMapServices(int32_t storeId);
+    void SetPositionOnMapServices(const z48Api::ICoordinates& position);
+    // See CMapService::NotifyMapContentUpdated.
+    void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame);
+    void RemoveMapFromMapServices(uint32_t mapId);
 
 private:
-    CJSRClient m_client;
+    void TimerEvent() override;
+    TQOfflineCommandStatus Step(TQueuedCommand& command);
+    bool MayStep() const;
+    bool HasCommands() const { return m_command || !m_queue.empty(); }
+
+    CEngine& m_engine;
+    z48PTimer m_timer;
+
+    z48std::list<std::unique_ptr<TQueuedCommand>> m_queue;
+    std::unique_ptr<TQueuedCommand> m_command;  // the one that is being stepped
+    bool m_isStepping = false;
+
+    CHostNotices m_notices;
+    z48std::vector<CMapService*> m_rendering;
+    size_t m_next = 0;  // of those, the one that gets the next frame
+    CMapService* m_active = nullptr;
+    CJSRClient m_client;  // last: its services take their leave of the above
 };

@@ -12,24 +12,36 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Engine/Api/MapDrawing.h"
 #include "Engine/Api/MapService.h"
 #include "Engine/ApiImpl/ByteBufferImpl.h"
 #include "Engine/ApiImpl/CoordinatesImpl.h"
-#include "Engine/JSR293/CategoryFilterSet.h"
 #include "Engine/JSR293/FeatureLayout.h"
+#include "Engine/JSR293/HostNotices.h"
+#include "Engine/JSR293/MapDrawing.h"
+#include "Engine/JSR293/MapPreferences.h"
+#include "Engine/JSR293/SavedView.h"
+#include "Engine/JSR293/ShownLandmarks.h"
 #include "Engine/JSR293/Watermark.h"
+#include "Engine/Managers/ViewOwner.h"
+#include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Envelope.h"
 
 class CEngine;
+class CHeldMap;
 class CJSRClient;
-class CLayerMgr;
+class CJSRServer;
 class CMapController;
+class CSceneLayerView;
 class CSceneMgr;
 class CSceneView;
 
-class CMapService final : public z48PHeapObject, public z48Api::IMapService, public z48Api::IMapRouteAnimation {
+class CMapService final : public z48PHeapObject,
+                          public z48Api::IMapService,
+                          public z48Api::IMapRouteAnimation,
+                          public IViewOwner {
 public:
     // Makes the service the active one for a scope, and the one before it again afterwards. Switches nest.
     class TRenderStateSwitch {
@@ -40,47 +52,57 @@ public:
         TRenderStateSwitch& operator=(const TRenderStateSwitch&) = delete;
 
     private:
-        CMapService& m_service;
+        CJSRServer& m_server;
         CMapService* m_previous;
+        std::optional<CHostNotices::THold> m_hold;
     };
 
     // --- The object (MapService.cpp)
 
     CMapService(CJSRClient& client, CEngine& engine, z48Api::IMapServiceListener* listener);
     ~CMapService() override;
+    // For the client, which makes it and drops it when this fails.
+    z48Api::EApiResult InitInstance();
 
     z48Api::IMapServiceListener* SetListener(z48Api::IMapServiceListener* listener) override;
-    z48Api::IMapPreferences& GetPreferences() override;
-    const z48Api::ITransferStatistics& GetOffboardObserver() const override;
+    CMapPreferences& GetPreferences() override { return m_preferences; }
+    const CMapPreferences& GetPreferences() const { return m_preferences; }
+    const z48Api::ITransferStatistics& GetOffboardObserver() const override { return m_transfers; }
     using IExtensible::GetExtension;
     void* GetExtension(int32_t id) override;
     void Release() override;
 
     CEngine& GetEngine() const { return m_engine; }
     CSceneMgr& GetSceneMgr() const { return m_scene; }
-    CLayerMgr& GetLayerMgr() const;
-    CCategoryFilterSet& GetCategoryFilter() { return m_categories; }
+    CLayerMgr& GetLayerMgr() const override { return *m_layers; }
+    CCategoryFilterSet& GetCategoryFilter() { return m_landmarks.GetFilter(); }
+    CWatermark& GetWatermark() { return m_watermark; }
 
-    bool IsAttached() const { return m_renderState.area != nullptr; }
+    bool IsAttached() const { return m_renderState.view != nullptr; }
     // These three only while it is attached. They are this service's, active or not.
-    z48Api::IOpenGLContext& GetRenderingArea() const { return *m_renderState.area; }
+    z48Api::IOpenGLContext& GetRenderingArea() const override { return *m_renderState.area; }
     CSceneView& GetView() const { return *m_renderState.view; }
     CMapController& GetController() const;
     // The bits are those of ESceneUpdate. Needs no switch, and does nothing while the service is not attached.
     void RequestUpdate(uint32_t what) const;
+
+    // The engine works for this service from now on, or for none if it has worked for this one.
+    void Activate();
+    void Deactivate();
+    bool IsActive() const;
 
     // --- Surface and frames (MapServiceRenderer.cpp)
 
     z48Api::EApiResult AttachRenderingArea(z48Api::IOpenGLContext* area, TSurfaceOrientation orientation) override;
     void DetachRenderingArea() override;
     void ResetRenderingArea() override;
-    z48Api::EApiResult AttachOffscreenArea(z48Api::IBitmap* area, TSurfaceOrientation orientation) override;
-    z48Api::EApiResult DetachOffscreenArea() override;
-    void SetSurfaceOrientation(TSurfaceOrientation orientation) override;
-    TSurfaceOrientation GetSurfaceOrientation() const override;
+    z48Api::EApiResult AttachOffscreenArea(z48Api::IBitmap*, TSurfaceOrientation) override { return z48Api::KNoError; }
+    z48Api::EApiResult DetachOffscreenArea() override { return z48Api::KNoError; }
+    void SetSurfaceOrientation(TSurfaceOrientation orientation) override { m_surfaceOrientation = orientation; }
+    TSurfaceOrientation GetSurfaceOrientation() const override { return m_surfaceOrientation; }
     z48Api::EApiResult StartRendering(bool animate, z48Api::IProgressListener* listener) override;
     void StopRendering() override;
-    bool IsRendering() const override;
+    bool IsRendering() const override { return m_isRendering || m_isFrameForced; }
     void RenderFrame() override;
     // For IMapPreferences.
     z48Api::EApiResult SetRenderingRect(const z48Api::TRect& rect);
@@ -95,6 +117,12 @@ public:
     // Both leave the corners as they come out: they are not in order when the display is turned.
     recti TransformRectToScreen(const z48Api::TRect& rect, bool inverse = false) const;
     z48Api::TRect TransformRect(const z48Api::TRect& rect, bool inverse = false) const;
+    // The engine's width is the height of the surface.
+    bool IsTurnedSideways() const { return GetScreenOrientation() == 1 || GetScreenOrientation() == 3; }
+    // Radians. Turns with the surface, not with the display.
+    double RotateHeadingForSurface(double heading) const;
+    // In the engine's axes.
+    vec2i GeoToScreen(double latitude, double longitude) const;
     CFeatureLayout& GetFeatureLayout() { return m_features; }
     z48Api::TRect GetFeatureRect(uint32_t feature) const { return m_features.Get(feature); }
 
@@ -102,7 +130,15 @@ public:
 
     // False when it can't be opened. One that is not installed is asked of the server, or ignored while offline.
     bool SetCurrentMap(uint32_t mapId);
-    uint32_t GetCurrentMapId() const { return m_currentMap; }  // 0 for none
+    void DropCurrentMap();
+    // These two are 0 for none.
+    uint32_t GetCurrentMapId() const;
+    uint32_t GetPendingMapId() const { return m_pendingMap; }
+    // Asks the server again for the map that it waits for. False when it can't be asked.
+    bool CheckPendingMap();
+    // If its map has been closed, it takes that one again, or the one under the cursor.
+    void ReselectCurrentMap();
+    void SelectMapAtCursor();
 
     // --- Who is told what (MapServiceNotifications.cpp)
 
@@ -110,10 +146,20 @@ public:
     void SetAnimationListener(z48Api::IProgressListener* listener) { m_animationListener = listener; }
     // After the end the listener is forgotten.
     void NotifyAnimationListener(bool start, int32_t code = z48Api::KNoError);
+    void NotifyAnimationProgress();
+    void NotifyCursorSelectionUpdated() { Post(THostNotice::SelectionUpdated); }
+    // Within a switch.
     z48Api::IMapServiceListener::TTilesInViewStatus GetTilesInViewStatus(bool allPresent) const;
+    // Data for that part of the map has come or changed; null when it is not known where. With onlyWhileLoading they
+    // are satellite images. With afterNextFrame the listener hears of it when they have been drawn.
+    void NotifyMapContentUpdated(const recti* area, bool onlyWhileLoading, bool afterNextFrame);
+    // For CHostNotices. The service may be gone afterwards.
+    void TellHost(const THostNotice& notice);
     // The way in which the landmarks of a store are shown has changed.
     void OnStoreDisplayChanged(int32_t storeId);
     void Redraw() const;
+    // Its labels are collected and placed anew in its next frame.
+    void InvalidateLabelCache();
 
     // --- Moving the view (MapServiceView.cpp)
 
@@ -216,17 +262,79 @@ private:
         std::unique_ptr<CSceneView> view;
     };
 
-    CJSRClient& m_client;
+    // When the listener is to hear that the map's content has changed.
+    enum class EContentReport { None, WhenLoaded, AfterNextFrame };
+
+    // MapService.cpp
+    void SelectRoutes();
+    void LeaveRoutes();
+
+    // MapServiceRenderer.cpp
+    bool SetUpView(bool isNew);
+    void InitRenderingArea();
+    void ClearLabelCaches();
+    void ReleaseRenderState();
+
+    // MapServiceMaps.cpp
+    bool IsOnline() const;
+    bool OpenMap(uint32_t mapId);
+
+    // MapServiceNotifications.cpp
+    void Post(THostNotice::EKind kind, int32_t value = 0, z48Api::IProgressListener* progress = nullptr);
+    void TellAnimationListener(const THostNotice& notice);
+    void ReportContent(bool mayBeComplete);
+    bool HasAllTiles() const;
+    bool ShowsSatelliteImages() const;
+    bool HasAllSatelliteImages() const;
+
+    // What else the scene asks, and what it tells
+    int32_t GetScreenOrientation() const override {
+        return static_cast<int32_t>(m_preferences.GetDisplayOrientation());
+    }
+    int32_t GetZoomRangeMin() const override { return m_preferences.GetPreferences2().GetZoomRangeMin(); }
+    int32_t GetZoomRangeMax() const override { return m_preferences.GetPreferences2().GetZoomRangeMax(); }
+    bool IsAutoZoomOn() const override { return m_preferences.GetFollowZoomFlag(); }
+    bool Wants3DView() const override { return m_preferences.Get3DMode(); }
+    bool IsReducedView() const override { return m_preferences.GetRedrawFlag(); }
+    bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
+    uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
+    bool HasPendingMap() const override { return m_pendingMap != 0; }
+    int32_t GetMapCoverage(bool complete) const override {
+        return static_cast<int32_t>(GetTilesInViewStatus(complete));
+    }
+    void OnFrameDrawn(bool complete) override;
+    void OnStartUpAnimationEnded() override { NotifyAnimationListener(false); }
+    void OnAnimationCompleted() override { NotifyAnimationListener(false); }
+    void OnArrivedAtVehicle(int32_t level) override { StartFollowingPosition(false, nullptr, level); }
+    void OnAutomaticZoom() override { Post(THostNotice::ZoomLevelUpdated); }
+
+    CJSRServer& m_server;
     CEngine& m_engine;
     CSceneMgr& m_scene;
     z48Api::IMapServiceListener* m_listener;
     z48Api::IProgressListener* m_animationListener = nullptr;
+    EContentReport m_contentReport = EContentReport::None;
+    bool m_isTellingOfFrame = false;
+    bool m_isReleased = false;
 
     TRenderState m_renderState;
-    CCategoryFilterSet m_categories;
+    std::optional<CSavedView> m_savedView;  // from a detachment to the next attachment
+    TSurfaceOrientation m_surfaceOrientation = TSurfaceOrientation::Normal;
+    bool m_isRendering = false;
+    bool m_isFrameForced = false;
+    bool m_isContextNew = false;  // since rendering was last started
+
+    std::unique_ptr<CHeldMap> m_map;
+    uint32_t m_pendingMap = 0;
+    COffboardCommObserver m_transfers;
+
+    CMapPreferences m_preferences{*this};
+    std::unique_ptr<CSceneLayerView> m_layerView;
+    std::unique_ptr<CLayerMgr> m_layers;
+    CShownLandmarks m_landmarks;
     CFeatureLayout m_features;
     CWatermark m_watermark;
-    uint32_t m_currentMap = 0;
+    CMapDrawing m_drawing;
 
     // --- Of moving the view and showing a place
 

@@ -63,14 +63,28 @@ GlSurface::~GlSurface() {
     Lose();
 }
 
-bool GlSurface::Initialize(z48Api::IOpenGLContext*) {
+bool GlSurface::Initialize(z48Api::IOpenGLContext* shared) {
     if (m_context) return true;
-    const EGLConfig config = FindConfig(m_encoding);
-    const EGLint size[] = {EGL_WIDTH, m_width, EGL_HEIGHT, m_height, EGL_NONE};
+    m_isSharing = shared != nullptr;
     eglBindAPI(EGL_OPENGL_ES_API);
-    m_surface = eglCreatePbufferSurface(GetDisplay(), config, size);
-    m_context = eglCreateContext(GetDisplay(), config, EGL_NO_CONTEXT, nullptr);
+    CreateSurface();
+    m_context = eglCreateContext(GetDisplay(), FindConfig(m_encoding),
+                                 shared ? static_cast<GlSurface*>(shared)->m_context : EGL_NO_CONTEXT, nullptr);
     return m_context && MakeCurrent();
+}
+
+void GlSurface::CreateSurface() {
+    const EGLint size[] = {EGL_WIDTH, m_width, EGL_HEIGHT, m_height, EGL_NONE};
+    m_surface = eglCreatePbufferSurface(GetDisplay(), FindConfig(m_encoding), size);
+}
+
+void GlSurface::Resize(int32_t width, int32_t height) {
+    m_width = width;
+    m_height = height;
+    if (!m_context) return;
+    eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroySurface(GetDisplay(), m_surface);
+    CreateSurface();
 }
 
 bool GlSurface::MakeCurrent() {
@@ -94,9 +108,10 @@ void GlSurface::Lose() {
 std::vector<uint32_t> GlSurface::Read() const {
     std::vector<uint32_t> pixels(static_cast<size_t>(m_width) * m_height);
     const EGLContext previous = eglGetCurrentContext();
+    const EGLSurface previousSurface = eglGetCurrentSurface(EGL_DRAW);
     eglMakeCurrent(GetDisplay(), m_surface, m_surface, m_context);
     glReadPixels(0, 0, m_width, m_height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-    if (previous == EGL_NO_CONTEXT) eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglMakeCurrent(GetDisplay(), previousSurface, previousSurface, previous);
     for (int32_t top = 0, bottom = m_height - 1; top < bottom; ++top, --bottom) {
         std::swap_ranges(pixels.begin() + top * m_width, pixels.begin() + (top + 1) * m_width,
                          pixels.begin() + bottom * m_width);

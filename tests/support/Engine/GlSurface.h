@@ -18,12 +18,14 @@ public:
     z48Api::TRect Viewport() const override { return {0, 0, m_width, m_height}; }
     bool Initialize(z48Api::IOpenGLContext* shared) override;
     bool IsInitialized() const override { return m_context != nullptr; }
-    bool IsSharing() const override { return false; }
+    bool IsSharing() const override { return m_isSharing; }
     bool MakeCurrent() override;
     bool DoneCurrent() override;
 
     // The phone takes the context away, with every texture and buffer. Initialize makes another one.
     void Lose();
+    // The context stays, the pixels go.
+    void Resize(int32_t width, int32_t height);
 
     // What has been drawn: rows from top to bottom, red in the lowest byte.
     std::vector<uint32_t> Read() const;
@@ -34,9 +36,12 @@ public:
     bool refuses = false;  // to be made current
 
 private:
-    const int32_t m_width;
-    const int32_t m_height;
+    void CreateSurface();
+
+    int32_t m_width;
+    int32_t m_height;
     const EEncoding m_encoding;
     void* m_surface = nullptr;
     void* m_context = nullptr;
+    bool m_isSharing = false;
 };
