@@ -94,12 +94,12 @@ public:
 
     // Levels outside the allowed range do nothing.
     virtual void SetZoomLevel(int32_t level, bool animate) = 0;
-    virtual void SetZoomLevelAt(const TScreenPoint& point, int32_t level, bool animate) = 0;
+    virtual void SetZoomLevelAt(const TScreenPoint& point, int32_t level, int32_t durationMs) = 0;  // 0 jumps
     virtual int32_t GetZoomLevel() const = 0;  // -1 without a rendering area
     virtual int32_t GetMaxZoomLevel() const = 0;
 
-    // KFailed for a point outside the screen.
-    virtual EApiResult Rotate(const TScreenPoint& center, int32_t heading, bool animate) = 0;
+    // To a heading; a duration of 0 jumps. KFailed for a point outside the screen.
+    virtual EApiResult Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) = 0;
     virtual int32_t GetRotation() const = 0;
     // 90 looks straight down.
     virtual void SetPitch(double pitch) = 0;

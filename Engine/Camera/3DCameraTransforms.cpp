@@ -3,16 +3,12 @@
 
 #include "Engine/Camera/3DCamera.h"
 #include "Platform/Log.h"
+#include "Platform/OctagonalLength.h"
 
 namespace {
 
-// The length of the way across and down, within a tenth and without a root.
 int32_t EstimateLength(int64_t a, int64_t b) {
-    a = std::abs(a);
-    b = std::abs(b);
-    const int64_t longer = std::max(a, b), shorter = std::min(a, b);
-    return z48Saturate<int32_t>(longer < 3 * shorter ? longer + (shorter >> 1) - (longer >> 3)
-                                                     : longer + (shorter >> 3));
+    return z48Saturate<int32_t>(GetOctagonalLength(a, b));
 }
 
 }  // namespace

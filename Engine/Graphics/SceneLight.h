@@ -25,6 +25,7 @@ public:
 
     // The sun of that moment, whatever the clock says.
     void SetDateTime(z48PTime time);
+    const std::optional<z48PTime>& GetDateTime() const { return m_time; }
     void SetSunMode(int32_t mode);
     int32_t GetSunMode() const { return m_sunMode; }
     void EnableSun() { SwitchSun(true); }

@@ -10,6 +10,7 @@
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/MapPreferences2.h"
 #include "Engine/ApiImpl/TimeImpl.h"
+#include "Engine/Camera/ScreenShading.h"
 
 class CMapService;
 
@@ -89,14 +90,8 @@ public:
     void SetRoadBlockColor(int32_t level, z48Api::TRgba colour) override;
 
 private:
-    struct TLine {
-        TScreenPoint from;
-        TScreenPoint to;
-    };
-    struct TTransparency {
-        int32_t nearPercent;
-        int32_t farPercent;
-    };
+    using TLine = CScreenShading::TLine;
+
     // As the host has given it, in the axes of the surface. What it has not given stays as a new controller has it.
     struct TFade {
         std::optional<bool> isShadingOn;
@@ -105,7 +100,7 @@ private:
         std::optional<TLine> buildings;
         std::optional<bool> isGradientOn;
         std::optional<TLine> gradient;
-        std::optional<TTransparency> transparency;
+        std::optional<CScreenShading::TTransparency> transparency;
     };
 
     static z48Api::EApiResult SetZoomLimit(int32_t& limit, int32_t level);

@@ -4,6 +4,7 @@
 #include "Engine/Api/MapPreferences3.h"
 
 class CMapService;
+struct TFrustumParams;
 
 class CMapPreferences3 final : public z48Api::IMapPreferences3 {
 public:
@@ -30,11 +31,11 @@ public:
 
     void SetCameraFactor(float factor) override;
     float GetCameraFactor() const override;
-    // Nobody could ever read these two.
-    void SetCameraFlag(bool) override {}
-    void SetCameraAngles(float, float) override {}
+    void SetCameraFlag(bool on) override;
+    void SetCameraAngles(float first, float second) override;
 
 private:
+    float GetFrustumAngle(float TFrustumParams::*side) const;
+
     CMapService& m_service;
-    float m_cameraFactor = 1.25f;
 };

@@ -29,6 +29,7 @@
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Envelope.h"
 
+class C3DCamera;
 class CEngine;
 class CHeldMap;
 class CJSRClient;
@@ -37,6 +38,7 @@ class CMapController;
 class CSceneLayerView;
 class CSceneMgr;
 class CSceneView;
+struct TCameraAngles;
 
 class CMapService final : public z48PHeapObject,
                           public z48Api::IMapService,
@@ -163,12 +165,46 @@ public:
 
     // --- Moving the view (MapServiceView.cpp)
 
+    static constexpr int32_t kMaxZoomLevel = 104;
+    static constexpr bool IsZoomLevel(int32_t level) { return level >= 0 && level <= kMaxZoomLevel; }
+
+    // The next frame places all labels anew.
+    void InvalidateLabels();
+    // Before and after whatever should start an animation. If none has started, its listener hears of the end at once.
+    void AnnounceAnimation(z48Api::IProgressListener* listener);
+    void CompleteUnlessAnimating();
+
     z48Api::EApiResult SaveScreenshot(const z48Api::IString& path, const z48Api::TRect& rect,
                                       z48Api::IMapServiceListener::TTilesInViewStatus* status) override;
     void StopAnimation() override;
     bool IsAnimating() const override;
     const z48Api::IByteBuffer& GetViewState() override;
     z48Api::EApiResult SetViewState(const z48Api::IByteBuffer& state) override;
+    void SetZoomLevel(int32_t level, bool animate) override;
+    void SetZoomLevelAt(const z48Api::TScreenPoint& point, int32_t level, int32_t durationMs) override;
+    int32_t GetZoomLevel() const override;
+    int32_t GetMaxZoomLevel() const override { return kMaxZoomLevel; }
+    z48Api::EApiResult Rotate(const z48Api::TScreenPoint& center, int32_t heading, int32_t durationMs) override;
+    int32_t GetRotation() const override;
+    void SetPitch(double pitch) override;
+    double GetPitch() const override;
+    int32_t GetMinPitch() const override;
+    void StartFollowingPosition(bool animate, z48Api::IProgressListener* listener, int32_t level) override;
+    void StopFollowingPosition() override;
+    bool IsFollowingPosition() const override;
+    const z48Api::ICoordinates& GetFollowedPosition() const override { return m_followedPosition; }
+    void SetPositionIconMode(int32_t mode) override { m_positionIconMode = mode; }
+    int32_t GetPositionIconMode() const override { return m_positionIconMode; }
+    z48Api::EApiResult SetCursorPosition(const z48Api::TScreenPoint& point, bool highlight) override;
+    z48Api::EApiResult GetCursorPosition(z48Api::TScreenPoint& point) override;
+    z48Api::EApiResult GetCursorCoordinates(z48Api::ICoordinates& position) override;
+    z48Api::EApiResult ScreenToCoordinates(z48Api::ICoordinates& position, const z48Api::TScreenPoint& point) override;
+    z48Api::EApiResult CoordinatesToScreen(z48Api::TScreenPoint& point, const z48Api::ICoordinates& position) override;
+    bool IsNight(const z48Api::ICoordinates& position, const z48Api::ITime* time) override;
+    void SetFollowedPosition(const z48Api::ICoordinates& position) { m_followedPosition.Assign(position); }
+
+    // --- Fingers and held buttons (MapServiceGestures.cpp)
+
     void StartPanning(bool flick) override;
     void Pan(int32_t dx, int32_t dy) override;
     void PanFromTo(const z48Api::TScreenPoint& from, const z48Api::TScreenPoint& to) override;
@@ -187,28 +223,6 @@ public:
     void StartCameraMove(int32_t motion) override;
     bool IsCameraMoving() const override;
     void StopCameraMove() override;
-    void SetZoomLevel(int32_t level, bool animate) override;
-    void SetZoomLevelAt(const z48Api::TScreenPoint& point, int32_t level, bool animate) override;
-    int32_t GetZoomLevel() const override;
-    int32_t GetMaxZoomLevel() const override;
-    z48Api::EApiResult Rotate(const z48Api::TScreenPoint& center, int32_t heading, bool animate) override;
-    int32_t GetRotation() const override;
-    void SetPitch(double pitch) override;
-    double GetPitch() const override;
-    int32_t GetMinPitch() const override;
-    void StartFollowingPosition(bool animate, z48Api::IProgressListener* listener, int32_t level) override;
-    void StopFollowingPosition() override;
-    bool IsFollowingPosition() const override;
-    const z48Api::ICoordinates& GetFollowedPosition() const override;
-    void SetPositionIconMode(int32_t mode) override;
-    int32_t GetPositionIconMode() const override;
-    z48Api::EApiResult SetCursorPosition(const z48Api::TScreenPoint& point, bool highlight) override;
-    z48Api::EApiResult GetCursorPosition(z48Api::TScreenPoint& point) override;
-    z48Api::EApiResult GetCursorCoordinates(z48Api::ICoordinates& position) override;
-    z48Api::EApiResult ScreenToCoordinates(z48Api::ICoordinates& position, const z48Api::TScreenPoint& point) override;
-    z48Api::EApiResult CoordinatesToScreen(z48Api::TScreenPoint& point, const z48Api::ICoordinates& position) override;
-    bool IsNight(const z48Api::ICoordinates& position, const z48Api::ITime* time) override;
-    void SetFollowedPosition(const z48Api::ICoordinates& position) { m_followedPosition.Assign(position); }
 
     // --- Showing a place (MapServiceCentring.cpp)
 
@@ -229,8 +243,9 @@ public:
     void StartRouteAnimation(const z48Api::IRoute& route, int32_t durationMs,
                              z48Api::IProgressListener* listener) override;
     void StopRouteAnimation() override;
-    // Makes the installed map there the current one. A radius of -1 is the usual one.
-    bool SetMapId(const vec2i& position, int32_t radius);
+    // Makes the installed map there, or within the radius, the current one. A radius of -1 is the usual one. False when
+    // there is one that can't be opened.
+    bool SetMapId(const vec2i& position, int32_t radius = -1);
 
     // --- What lies under the cursor, and warnings over the map (MapServiceSelection.cpp)
 
@@ -338,6 +353,43 @@ private:
 
     // --- Of moving the view and showing a place
 
+    static constexpr int32_t kPresentLevel = -1;
+
+    // Degrees. A level of -1 takes the altitude; an angle that is null stays as it is.
+    struct TCentring {
+        double latitude;
+        double longitude;
+        int32_t altitude = 0;
+        const double* heading = nullptr;
+        const double* pitch = nullptr;
+        int32_t level;
+        z48Api::TScreenPoint point;
+        TAnimation animation = TAnimation::None;
+        z48Api::IProgressListener* listener = nullptr;
+        bool chooseMap = true;
+    };
+
+    const C3DCamera& UpdateCamera();
+    bool IsOnScreen(const vec2i& pixel) const;
+    bool IsInZoomRange(int32_t level) const;
+    // Of the nearest level within the zoom range.
+    int32_t ToControllerLevel(int32_t level) const;
+    void OnZoomLevelSet();
+    void FollowAtOnce(int32_t level);
+    void ShowCursor();
+
+    bool BeginCentring(TAnimation animation, z48Api::IProgressListener* listener);
+    void EndCentring(bool animates);
+    void CenterOnPosition(const TCentring& to);
+    float ChooseAltitude(const TCentring& to, const vec2i& place) const;
+    TCameraAngles ChooseAngles(const TCentring& to, float altitude, bool animates) const;
+    void ShowMapRect(const recti& bounds, int32_t level, const z48Api::TRect& rect, TAnimation animation,
+                     z48Api::IProgressListener* listener);
+    void ChooseMapForRoute(const z48Api::IRoute& route, int32_t radius);
+
+    bool m_glidesAfterPanning = false;
+    bool m_isFollowing = false;
+    int32_t m_positionIconMode = 4;
     z48ApiImpl::CByteBufferImpl m_viewState;
     z48ApiImpl::CCoordinatesImpl m_followedPosition;
 };

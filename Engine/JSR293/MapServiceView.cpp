@@ -1,135 +1,286 @@
-// How the host moves the view of a map service.
+// How does the host set the view of a map service, and what can it ask about it?
+#include <array>
+
+#include "Engine/ApiImpl/TimeImpl.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneMaps.h"
+#include "Engine/Managers/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Platform/SunInfo.h"
 #include "Platform/Unbuilt.h"
 
 using namespace z48Api;
 
-EApiResult CMapService::SaveScreenshot(const IString&, const TRect&, IMapServiceListener::TTilesInViewStatus*) {
-    Z48_UNBUILT(KNotSupported);
+namespace {
+
+constexpr double kUnitsPerDegree = 100000;
+constexpr double kFinePerDegree = kUnitsPerDegree * C3DCamera::kFineUnits;
+
+static_assert(CMapService::kMaxZoomLevel == ZoomLevels::kNearest - ZoomLevels::kFarthest);
+
+// A view may reach across the date line. It then shows some longitudes a whole turn from where they are.
+double GetShownLongitude(double longitude, const recti& visible) {
+    const double west = visible.minX / kUnitsPerDegree, east = visible.maxX / kUnitsPerDegree;
+    if (longitude > east && longitude - 360 > west) return longitude - 360;
+    if (longitude < west && longitude + 360 < east) return longitude + 360;
+    return longitude;
 }
+
+// Beyond the date line the earth goes on at its other end, and at the poles it ends.
+void SetOnEarth(ICoordinates& position, const vec2d& degrees) {
+    const double longitude = std::abs(degrees.x) <= 180 ? degrees.x : std::remainder(degrees.x, 360);
+    position.Set(std::clamp(degrees.y, -90.0, 90.0), longitude, 0);
+}
+
+// Of the navigation system: brings the vehicle into view, at a level as the controller counts them or at -1.
+void CenterOnVehicle(bool /*animate*/, int32_t /*level*/) {
+    Z48_UNBUILT();
+}
+
+// Of the info tool: what it has selected pulses for 800 ms.
+void HighlightSelection(bool /*on*/) {
+    Z48_UNBUILT();
+}
+
+}  // namespace
+
+// --- What the operations share
+
+void CMapService::InvalidateLabels() {
+    if (IsAttached()) GetView().labels.isCacheInvalid = true;
+}
+
+// What the camera shows is worked out once in a frame, but the host may ask right after it has moved the view.
+const C3DCamera& CMapService::UpdateCamera() {
+    CMapController& controller = GetController();
+    if (controller.IsDirty()) controller.UpdateView();
+    return controller.GetCamera();
+}
+
+bool CMapService::IsOnScreen(const vec2i& pixel) const {
+    return recti({0, 0}, GetView().size).Contains(pixel);
+}
+
+// --- Animations
+
 void CMapService::StopAnimation() {
-    Z48_UNBUILT();
+    if (!IsAnimating()) return;
+    const TRenderStateSwitch active(*this);
+    m_engine.FinishAnimation();
+    NotifyAnimationListener(false, KCancelled);
 }
+
 bool CMapService::IsAnimating() const {
-    Z48_UNBUILT(false);
+    return IsAttached() && GetController().IsAnimationActive();
 }
+
+void CMapService::AnnounceAnimation(IProgressListener* listener) {
+    SetAnimationListener(listener);
+    NotifyAnimationListener(true);
+}
+
+void CMapService::CompleteUnlessAnimating() {
+    if (!IsAnimating()) NotifyAnimationListener(false);
+}
+
+// --- The view as a whole
+
 const IByteBuffer& CMapService::GetViewState() {
-    Z48_UNBUILT(m_viewState);
+    if (!IsAttached()) return m_viewState;
+    std::array<char, CMapController::GetCameraStateSize()> text;
+    GetController().GetCameraState(text);
+    m_viewState.Assign(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+    return m_viewState;
 }
-EApiResult CMapService::SetViewState(const IByteBuffer&) {
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::SetViewState(const IByteBuffer& state) {
+    const EApiResult result = m_viewState.AssignFrom(state);
+    if (!IsAttached()) return result;
+    const TRenderStateSwitch active(*this);
+    GetController().SetCameraState({reinterpret_cast<const char*>(state.GetData()), state.GetSize()});
+    return result;
 }
-void CMapService::StartPanning(bool) {
-    Z48_UNBUILT();
+
+EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
+                                       IMapServiceListener::TTilesInViewStatus* status) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    if (!GetView().isStarted) m_engine.StartView(false);
+    GetController().UpdateView();
+    RequestUpdate(SU_ALL);
+    const bool complete = m_scene.Update();
+    const recti box(rect.x, rect.y, z48Saturate<int32_t>(int64_t{rect.x} + rect.width),
+                    z48Saturate<int32_t>(int64_t{rect.y} + rect.height));
+    int32_t coverage = -1;
+    const EApiResult result = m_engine.GetRenderer()->MakeSnapshot(z48ApiImpl::TextOf(path), box, complete, &coverage);
+    if (status && coverage >= 0) *status = static_cast<IMapServiceListener::TTilesInViewStatus>(coverage);
+    return result;
 }
-void CMapService::Pan(int32_t, int32_t) {
-    Z48_UNBUILT();
+
+// --- Zooming
+
+bool CMapService::IsInZoomRange(int32_t level) const {
+    const CMapPreferences2& preferences = m_preferences.GetPreferences2();
+    return level >= preferences.GetZoomRangeMin() && level <= preferences.GetZoomRangeMax();
 }
-void CMapService::PanFromTo(const TScreenPoint&, const TScreenPoint&) {
-    Z48_UNBUILT();
+
+void CMapService::SetZoomLevel(int32_t level, bool animate) {
+    if (!IsAttached() || !IsInZoomRange(level)) return;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    vec2i place;
+    if (level > GetZoomLevel() && m_scene.GetCursorWorldPos(place, true)) SetMapId(place);
+    GetController().SetZoomLevel(level + ZoomLevels::kFarthest, animate);
+    OnZoomLevelSet();
 }
-void CMapService::StopPanning() {
-    Z48_UNBUILT();
+
+void CMapService::SetZoomLevelAt(const TScreenPoint& point, int32_t level, int32_t durationMs) {
+    if (!IsAttached() || !IsInZoomRange(level)) return;
+    const TRenderStateSwitch active(*this);
+    const vec2i pixel = TransformPoint(point);
+    const int32_t steps = level - GetZoomLevel();
+    vec2i place;
+    if (steps > 0 && UpdateCamera().TransformToWorld2D(pixel, place)) SetMapId(place);
+    GetController().SetZoomLevelAt(pixel, level + ZoomLevels::kFarthest, durationMs);
+    OnZoomLevelSet();
+    m_scene.RecordMovement(std::abs(steps) * m_scene.GetDragSpeedThreshold() / 2);
 }
-void CMapService::FitPoints(const TScreenPoint&, const TScreenPoint&, const TScreenPoint&, const TScreenPoint&, bool) {
-    Z48_UNBUILT();
+
+void CMapService::OnZoomLevelSet() {
+    if (m_scene.GetCurrentMap()) GetView().hasZoomJumped = true;
+    GetController().GetLimits().SetDefaults();
 }
-void CMapService::StartTimedRedraw() {
-    Z48_UNBUILT();
-}
-bool CMapService::IsTimedRedrawActive() const {
-    Z48_UNBUILT(false);
-}
-void CMapService::StopTimedRedraw() {
-    Z48_UNBUILT();
-}
-void CMapService::StartZoom(EZoomMotion) {
-    Z48_UNBUILT();
-}
-bool CMapService::IsZooming() const {
-    Z48_UNBUILT(false);
-}
-void CMapService::StopZoom() {
-    Z48_UNBUILT();
-}
-void CMapService::StartMove(int32_t) {
-    Z48_UNBUILT();
-}
-bool CMapService::IsMoving() const {
-    Z48_UNBUILT(false);
-}
-void CMapService::StopMove() {
-    Z48_UNBUILT();
-}
-void CMapService::StartCameraMove(int32_t) {
-    Z48_UNBUILT();
-}
-bool CMapService::IsCameraMoving() const {
-    Z48_UNBUILT(false);
-}
-void CMapService::StopCameraMove() {
-    Z48_UNBUILT();
-}
-void CMapService::SetZoomLevel(int32_t, bool) {
-    Z48_UNBUILT();
-}
-void CMapService::SetZoomLevelAt(const TScreenPoint&, int32_t, bool) {
-    Z48_UNBUILT();
-}
+
 int32_t CMapService::GetZoomLevel() const {
-    Z48_UNBUILT(0);
+    return IsAttached() ? GetController().GetZoomLevel() - ZoomLevels::kFarthest : -1;
 }
-int32_t CMapService::GetMaxZoomLevel() const {
-    Z48_UNBUILT(0);
+
+// --- Turning and tilting
+
+EApiResult CMapService::Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) {
+    constexpr double kDegreesPerUnit = 45;  // a turn by so much counts as a drag by the threshold
+    if (!IsAttached()) return KNotAttached;
+    const vec2i pixel = TransformPoint(center);
+    if (!IsOnScreen(pixel)) return KFailed;
+    const TRenderStateSwitch active(*this);
+    const auto target = static_cast<float>(heading % 360);
+    const double turn = std::abs(std::trunc(GetController().GetHeading() - target));
+    GetController().RotateAroundScreenPoint(pixel, target, durationMs);
+    m_scene.RecordMovement(z48Round<int32_t>(m_scene.GetDragSpeedThreshold() * turn / kDegreesPerUnit));
+    return KNoError;
 }
-EApiResult CMapService::Rotate(const TScreenPoint&, int32_t, bool) {
-    Z48_UNBUILT(KNotSupported);
-}
+
 int32_t CMapService::GetRotation() const {
-    Z48_UNBUILT(0);
+    return IsAttached() ? z48Round<int32_t>(GetController().GetHeading()) % 360 : 0;
 }
-void CMapService::SetPitch(double) {
-    Z48_UNBUILT();
+
+void CMapService::SetPitch(double pitch) {
+    constexpr double kSameAngle = 0.001;
+    if (!IsAttached() || !(std::abs(pitch - GetPitch()) > kSameAngle)) return;
+    const TRenderStateSwitch active(*this);
+    GetController().SetPitch(static_cast<float>(std::clamp(pitch, -90.0, 90.0)), false, true);
 }
+
 double CMapService::GetPitch() const {
-    Z48_UNBUILT(0);
+    return IsAttached() ? GetController().GetPitch() : 90;
 }
+
 int32_t CMapService::GetMinPitch() const {
-    Z48_UNBUILT(0);
+    return IsAttached() ? z48Round<int32_t>(GetController().GetMinimum3DPitch()) : 15;
 }
-void CMapService::StartFollowingPosition(bool, IProgressListener*, int32_t) {
-    Z48_UNBUILT();
+
+// --- Following the vehicle
+
+void CMapService::StartFollowingPosition(bool animate, IProgressListener* listener, int32_t level) {
+    if (!IsAttached() || m_isFollowing) return;
+    const TRenderStateSwitch active(*this);
+    if (!animate) return FollowAtOnce(level);
+
+    StopAnimation();
+    AnnounceAnimation(listener);
+    if (GetPreferences().GetFollowZoomFlag()) level = kPresentLevel;
+    CenterOnVehicle(true, level == kPresentLevel ? level : ToControllerLevel(level));
+    if (IsAnimating()) {
+        GetController().FollowAfterAnimation(level);
+    } else {
+        FollowAtOnce(level);  // there is no way to go
+    }
+    CompleteUnlessAnimating();
 }
+
+void CMapService::FollowAtOnce(int32_t level) {
+    m_isFollowing = true;
+    m_scene.SetCursorVisible(false);
+    CenterOnVehicle(false, level == kPresentLevel ? level : ToControllerLevel(level));
+}
+
 void CMapService::StopFollowingPosition() {
-    Z48_UNBUILT();
+    if (IsAttached()) m_isFollowing = false;
 }
+
 bool CMapService::IsFollowingPosition() const {
-    Z48_UNBUILT(false);
+    return IsAttached() && m_isFollowing;
 }
-const ICoordinates& CMapService::GetFollowedPosition() const {
-    Z48_UNBUILT(m_followedPosition);
+
+// --- The cursor
+
+EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highlight) {
+    if (!IsAttached() || !GetView().isCursorVisible) return KNotAttached;
+    const vec2i pixel = TransformPoint(point);
+    if (pixel == GetView().cursor) return KNoError;
+    if (!IsOnScreen(pixel)) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    m_scene.SetCursorPos(pixel);
+    m_scene.CursorMove();
+    if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
+    HighlightSelection(highlight);
+    return KNoError;
 }
-void CMapService::SetPositionIconMode(int32_t) {
-    Z48_UNBUILT();
+
+EApiResult CMapService::GetCursorPosition(TScreenPoint& point) {
+    if (!IsAttached()) return KNotAttached;
+    point = TransformPoint(GetView().cursor, true);
+    return GetView().isCursorVisible ? KNoError : KNotAttached;
 }
-int32_t CMapService::GetPositionIconMode() const {
-    Z48_UNBUILT(0);
+
+EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    vec2i place;
+    if (!m_scene.GetCursorWorldPos(place, true)) return KNotAttached;
+    SetOnEarth(position, vec2d(place) / kUnitsPerDegree);
+    return KNoError;
 }
-EApiResult CMapService::SetCursorPosition(const TScreenPoint&, bool) {
-    Z48_UNBUILT(KNotSupported);
+
+// --- Pixels and places
+
+EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScreenPoint& point) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    vec2i fine;
+    if (!UpdateCamera().TransformToWorldS2D(TransformPoint(point), fine)) return KNotAttached;
+    SetOnEarth(position, vec2d(fine) / kFinePerDegree);
+    return KNoError;
 }
-EApiResult CMapService::GetCursorPosition(TScreenPoint&) {
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordinates& position) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    const C3DCamera& camera = UpdateCamera();
+    const double longitude = GetShownLongitude(position.GetLongitude(), GetController().GetVisibleRect());
+    const vec2i fine = {z48Round<int32_t>(longitude * kFinePerDegree),
+                        z48Round<int32_t>(position.GetLatitude() * kFinePerDegree)};
+    point = TransformPoint(camera.WorldToScreenConst(fine), true);
+    return KNoError;
 }
-EApiResult CMapService::GetCursorCoordinates(ICoordinates&) {
-    Z48_UNBUILT(KNotSupported);
-}
-EApiResult CMapService::ScreenToCoordinates(ICoordinates&, const TScreenPoint&) {
-    Z48_UNBUILT(KNotSupported);
-}
-EApiResult CMapService::CoordinatesToScreen(TScreenPoint&, const ICoordinates&) {
-    Z48_UNBUILT(KNotSupported);
-}
-bool CMapService::IsNight(const ICoordinates&, const ITime*) {
-    Z48_UNBUILT(false);
+
+bool CMapService::IsNight(const ICoordinates& position, const ITime* time) {
+    return IsAttached() && ::IsNight(position.GetLatitude(), position.GetLongitude(), position.GetAltitude(),
+                                     time ? z48ApiImpl::CTimeImpl(*time).GetTime() : z48PTime::GetCurrentTime());
 }

@@ -88,6 +88,7 @@ public:
     TViewAction<int32_t> moveAction;    // one of the controller's four directions
     TViewAction<int32_t> cameraAction;  // one of its eight camera moves
     bool isDragged = false;
+    bool hasZoomJumped = false;  // since the tiles were last chosen
     vec2i cursor;
     bool isCursorVisible = false;
 

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/LineWalk.h"
 #include "Engine/MapRes/TilePayload.h"
 #include "Platform/Log.h"
+#include "Platform/OctagonalLength.h"
 
 namespace {
 
@@ -85,9 +86,7 @@ uint32_t CLink::GetChordLength(const vec2i& scale) const {
     const vec2i chord = m_points[m_numPoints - 1] - m_points[0];
     const auto x = static_cast<uint32_t>(std::abs(int64_t{chord.x} * scale.x >> kScaleBits));
     const auto y = static_cast<uint32_t>(std::abs(int64_t{chord.y} * scale.y >> kScaleBits));
-    // An octagon in place of the circle.
-    const auto [less, more] = std::minmax(x, y);
-    return more < 3 * uint64_t{less} ? more + less / 2 - more / 8 : more + less / 8;
+    return static_cast<uint32_t>(GetOctagonalLength(x, y));
 }
 
 void CLink::GetEvenlySpacedPoints(float spacing, float longitudeScale, z48std::vector<vec2i>& places) const {
