@@ -6,12 +6,12 @@
 
 #include "Engine/Api/ApiCallLogger.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Platform/Log.h"
 #include "Platform/Platform.h"
 #include "Platform/System.h"
-#include "Platform/Unbuilt.h"
 #include "SearchSys/src/Common/SearchSys.h"
 
 using z48Platform::ESubsystem;
@@ -97,7 +97,8 @@ CQTMapMgr* z48GetCurrentMap() {
 }
 
 CMapService* z48GetActiveMapService() {
-    Z48_UNBUILT(nullptr);
+    const CJSRServer* server = z48GetJSRServer();
+    return server ? server->GetActiveMapService() : nullptr;
 }
 
 z48EngineError& z48GetEngineError() {

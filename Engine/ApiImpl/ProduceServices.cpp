@@ -1,8 +1,11 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
+#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/EngineLockImpl.h"
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/SettingsService.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/MapService.h"
 #include "Platform/Unbuilt.h"
 
 using z48ApiImpl::Make;
@@ -18,9 +21,10 @@ EApiResult CServicesManager::Produce(IExtrasParams*& object) {
 EApiResult CServicesManager::Produce(IEngineLock*& object) {
     return Make<CEngineLockImpl>(object);
 }
-EApiResult CServicesManager::Produce(IMapService*& service, IMapServiceListener*) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(IMapService*& service, IMapServiceListener* listener) {
+    service = m_jsrServer ? m_jsrServer->GetClient().CreateMapService(listener) : nullptr;
+    if (service) return KNoError;
+    return m_jsrServer ? static_cast<EApiResult>(z48GetEngineError().GetCode()) : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(IAlarmService*& service) {
     service = nullptr;

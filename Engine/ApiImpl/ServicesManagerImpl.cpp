@@ -200,6 +200,7 @@ CServicesManager::~CServicesManager() {
     const bool isPending = m_initThread && m_initThread->IsPending();
     m_initThread.reset();
     m_initState = EInitState::Stopped;
+    if (m_jsrServer) m_jsrServer->Stop();
     if (isPending && m_listener) m_listener->NotifyComplete(KFailed, nullptr);
 }
 
@@ -279,7 +280,7 @@ EApiResult CServicesManager::CreateEngine() {
 
 EApiResult CServicesManager::CreateJSRServer() {
     SetProgress(90);
-    m_jsrServer.reset(new CJSRServer);
+    m_jsrServer.reset(new CJSRServer(*m_engine));
     return m_jsrServer && m_jsrServer->Init() ? KNoError : KFailed;
 }
 

@@ -16,7 +16,6 @@ class IMapServiceListener;
 class CJSRClient : public z48PHeapObject {
 public:
     CJSRClient(CJSRServer& server, CEngine& engine) : m_server(server), m_engine(engine) {}
-    ~CJSRClient() { DeleteMapServices(); }
     CJSRClient(const CJSRClient&) = delete;
     CJSRClient& operator=(const CJSRClient&) = delete;
 
@@ -31,7 +30,7 @@ public:
     CMapService* CreateMapService(z48Api::IMapServiceListener* listener);
     // Deletes it.
     void RemoveMapService(CMapService* service);
-    // Also those that the host has not released.
+    // Those that the host has not released. To be called while there is an engine.
     void DeleteMapServices();
     bool HasMapService(const CMapService* service) const { return m_mapServices.Contains(service); }
 

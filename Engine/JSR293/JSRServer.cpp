@@ -20,7 +20,8 @@ bool CJSRServer::Init() {
     return m_timer.AddObserver(this) && m_timer.Start(kPeriodMs, true, false);
 }
 
-CJSRServer::~CJSRServer() {
+void CJSRServer::Stop() {
+    m_timer.Stop();
     CancelQueuedRequests();
     m_queue.clear();
     m_command.reset();

@@ -1,7 +1,7 @@
 // The engine's side of the API. It runs the long requests one after the other, gives the map services that are
 // rendering the engine in turn, and tells all of them what has changed.
 //
-// Engine thread only, but for the start, which may run in the background. It goes before the engine does.
+// Engine thread only, but for the start, which may run in the background.
 #pragma once
 
 #include "Engine/JSR293/HostNotices.h"
@@ -12,9 +12,10 @@
 class CJSRServer final : public z48PHeapObject, private z48PTimerObserver {
 public:
     explicit CJSRServer(CEngine& engine) : m_engine(engine), m_client(*this, engine) {}
-    ~CJSRServer() override;
 
     bool Init();
+    // Before the engine goes: commands are cancelled and services released. The landmark stores stay.
+    void Stop();
 
     CJSRClient& GetClient() { return m_client; }
     CHostNotices& GetHostNotices() { return m_notices; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/Api/RenderContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
 #include "Engine/JSR293/MapService.h"

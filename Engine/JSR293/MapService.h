@@ -353,6 +353,8 @@ private:
 
     // --- Of moving the view and showing a place
 
+    friend CSavedView;
+
     static constexpr int32_t kPresentLevel = -1;
 
     // Degrees. A level of -1 takes the altitude; an angle that is null stays as it is.

@@ -141,7 +141,7 @@ float CMapService::ChooseAltitude(const TCentring& to, const vec2i& place) const
     if (to.level == -1)
         return to.altitude >= 1 ? static_cast<float>(to.altitude) : ZoomLevels::GetAltitude(kStreetLevel);
     return m_scene.GetMaps().IsPositionInMap(GetCurrentMapId(), place) ? kTownAltitude
-                                                                  : ZoomLevels::GetAltitude(kCountryLevel);
+                                                                       : ZoomLevels::GetAltitude(kCountryLevel);
 }
 
 TCameraAngles CMapService::ChooseAngles(const TCentring& to, float altitude, bool animates) const {

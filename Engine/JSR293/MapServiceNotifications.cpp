@@ -69,7 +69,7 @@ void CMapService::NotifyAnimationListener(bool start, int32_t code) {
 
 void CMapService::NotifyAnimationProgress() {
     if (!m_animationListener || !IsAttached()) return;
-    Post(THostNotice::AnimationProgressed, GetController().GetAnimationProgress(), m_animationListener);
+    Post(THostNotice::AnimationProgressed, GetController().GetAnimationPercent(), m_animationListener);
 }
 
 // --- Frames and what they show
@@ -135,8 +135,8 @@ bool CMapService::HasAllSatelliteImages() const {
 // --- What has changed around the service
 
 void CMapService::OnStoreDisplayChanged(int32_t storeId) {
-    if (!IsAttached() || !GetCategoryFilter().HasStore(storeId)) return;
-    GetView().labels.isCacheInvalid = true;
+    if (!GetCategoryFilter().HasStore(storeId)) return;
+    InvalidateLabels();
     Redraw();
 }
 

@@ -60,7 +60,7 @@ bool CMapService::SetUpView(bool isNew) {
     if (m_savedView) m_savedView->Restore(*this);
     m_savedView.reset();
     GetController().UpdateView();
-    if (wasFollowing) StartFollowingPosition(false, nullptr, -1);
+    if (wasFollowing) StartFollowingPosition(false, nullptr, kPresentLevel);
     m_preferences.GetPreferences2().ApplyPendingPreferences();
     m_scene.UpdateCursor(false);
     Redraw();
@@ -78,7 +78,7 @@ void CMapService::InitRenderingArea() {
     m_features.LayOut(renderer);
     if (m_savedView) return;
     m_preferences.SetFirstDefaults();
-    SetMapId(kParis, -1);
+    SetMapId(kParis);
 }
 
 // Of all views.

@@ -28,7 +28,6 @@ CSavedView::CSavedView(CMapService& service)
       m_heading(service.GetController().GetHeading()),
       m_mapId(service.GetCurrentMapId()),
       m_satelliteMode(service.GetView().satelliteMode) {
-    service.GetController().UpdateView();  // it may have moved since the last frame
     service.GetCursorCoordinates(m_place);
     // The surface may have its next size already.
     const CSceneView& view = service.GetView();

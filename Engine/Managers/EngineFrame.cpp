@@ -51,6 +51,7 @@ void CEngine::TimerEvent() {
 
 bool CEngine::Update(bool fromTimer) {
     if (!IsUpdateUnlocked()) return true;
+    const CHostNotices::THold hold(m_owner.GetJSRServer()->GetHostNotices());  // the host hears of the frame after it
     try {
         RunFrame(fromTimer);
         return true;

@@ -3,6 +3,8 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/MapService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/MapRes/MapRegions.h"
@@ -107,8 +109,8 @@ void CSceneMaps::CancelTileRequests(uint32_t) {
 void CSceneMaps::OnTileReceived(uint32_t, TTileId) {
     Z48_UNBUILT();
 }
-void CSceneMaps::ReloadPendingMap(uint32_t) {
-    Z48_UNBUILT();
+void CSceneMaps::ReloadPendingMap(uint32_t mapId) {
+    if (CJSRServer* server = z48GetJSRServer()) server->GetClient().OpenPendingMap(mapId);
 }
 
 // What the user has set.
@@ -148,19 +150,24 @@ const char16_t* CSceneMaps::FindString(int32_t id) const {
     return m_scene.GetStringResources().FindString(id);
 }
 bool CSceneMaps::DrainCommands() {
-    Z48_UNBUILT(true);
+    CJSRServer* server = z48GetJSRServer();
+    return !server || server->DrainCommands();
 }
 int64_t CSceneMaps::GetCurrentMapId() const {
     Z48_UNBUILT(-1);
 }
-bool CSceneMaps::SetViewMap(uint32_t) {
-    Z48_UNBUILT(false);
+bool CSceneMaps::SetViewMap(uint32_t mapId) {
+    CMapService* service = z48GetActiveMapService();
+    if (!service || service->GetCurrentMapId() == mapId) return false;
+    service->SetCurrentMap(mapId);
+    return true;
 }
 bool CSceneMaps::ReopenServerMaps() {
     Z48_UNBUILT(true);
 }
-void CSceneMaps::UpdateMapServicesView() {
-    Z48_UNBUILT();
+// Their listeners hear of it after the next frame, when the list is whole again.
+void CSceneMaps::UpdateMapServicesView(const recti& area) {
+    if (CJSRServer* server = z48GetJSRServer()) server->UpdateMapServicesView(&area, false, true);
 }
 void CSceneMaps::RefreshInstalledItems() {
     Z48_UNBUILT();

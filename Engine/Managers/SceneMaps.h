@@ -46,7 +46,7 @@ private:
     bool SetViewMap(uint32_t mapId) override;
     void CloseMap(uint32_t mapId) override;
     bool ReopenServerMaps() override;
-    void UpdateMapServicesView() override;
+    void UpdateMapServicesView(const recti& area) override;
     void RefreshInstalledItems() override;
     bool IsOnline() const override;
     void CloseSession(bool readMapsAgain) override;

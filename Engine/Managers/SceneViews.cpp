@@ -1,8 +1,10 @@
 // Which views are there, and which map does the active one show?
 #include <algorithm>
 
+#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
 #include "Engine/Managers/SceneMaps.h"
@@ -149,9 +151,12 @@ void CSceneMgr::SetCursorVisible(bool visible) {
 void CSceneMgr::OnCurrentMapChanged() {
     Z48_UNBUILT();
 }
-// Each view takes the map under its cursor, and asks for it if it is not on the device. So do the satellite images.
+// Each view takes the map under its cursor, and asks for it if it is not on the device.
 bool CSceneMgr::RequestMapsOfViews() {
-    Z48_UNBUILT(true);
+    CJSRServer* server = z48GetJSRServer();
+    if (!server) return false;
+    server->GetClient().SelectMapsAtCursor();
+    return server->GetClient().CheckPendingMaps();
 }
 bool CSceneMgr::RequestOffboardData(uint32_t) {
     Z48_UNBUILT(false);

@@ -38,7 +38,7 @@ public:
     virtual void CloseMap(uint32_t mapId) = 0;
     // Lets all open maps take up their region files anew.
     virtual bool ReopenServerMaps() = 0;
-    virtual void UpdateMapServicesView() = 0;
+    virtual void UpdateMapServicesView(const recti& area) = 0;
     // The content store looks at what is installed.
     virtual void RefreshInstalledItems() = 0;
 

@@ -61,7 +61,7 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
     }
     for (const TListedFile& file : files) {
         if (LoadRegionData_Offbrd(file.path, file.size, newMaps)) {
-            m_owner.UpdateMapServicesView();
+            m_owner.UpdateMapServicesView(m_regions.back()->box);
         } else {
             Z48_RAISE(excInvalidValue, 0);
             Z48_LOG(Error, "Fail loading region: %s", ToLog(file.path).c_str());

@@ -28,7 +28,7 @@ public:
     bool SetViewMap(uint32_t mapId) override { return std::exchange(viewMap, mapId) != mapId; }
     void CloseMap(uint32_t) override {}
     bool ReopenServerMaps() override { return ++reopened; }
-    void UpdateMapServicesView() override {}
+    void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return isOnline; }
     void CloseSession(bool) override { isOnline = false; }
