@@ -6,6 +6,8 @@
 
 #include "Engine/JSR293/HeldMap.h"
 #include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneLayerView.h"
@@ -33,6 +35,11 @@ EApiResult CMapService::InitInstance() {
     if (!m_map || !m_layerView) return KOutOfMemory;
     m_layers.reset(new CLayerMgr(*m_layerView));
     return m_layers ? KNoError : KOutOfMemory;
+}
+
+bool CMapService::IsPoiTypeShown(uint32_t type) const {
+    return m_landmarks.GetFilter().Contains(CLandmarkStoreMgr::kMapPoiStoreId,
+                                            CMapPoiLandmarkStore::kFirstCategory + static_cast<int32_t>(type));
 }
 
 // The listener of an animation hears of its end while the service is still whole.

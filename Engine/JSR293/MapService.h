@@ -311,6 +311,10 @@ private:
     bool IsAutoZoomOn() const override { return m_preferences.GetFollowZoomFlag(); }
     bool Wants3DView() const override { return m_preferences.Get3DMode(); }
     bool IsReducedView() const override { return m_preferences.GetRedrawFlag(); }
+    bool IsNightMode() const override { return m_preferences.GetNightMode(); }
+    bool GetAreaPrePass() const override { return m_preferences.GetAreaPrePass(); }
+    bool IsPoiTypeShown(uint32_t type) const override;
+    z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
     bool HasPendingMap() const override { return m_pendingMap != 0; }

@@ -74,6 +74,8 @@ public:
 
     // --- Views and their maps (SceneViews.cpp)
 
+    // Null when it has none.
+    CSceneView* FindView(const IViewOwner& owner) const;
     // Null when the view shows only the world.
     CQTMapMgr* GetCurrentMap() const { return m_currentMap; }
     // One of those that are open. False, and no current map, for any other.

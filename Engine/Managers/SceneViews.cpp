@@ -42,6 +42,11 @@ void CSceneMgr::ResetContext(z48Api::IOpenGLContext& context) {
 
 // --- The current map
 
+CSceneView* CSceneMgr::FindView(const IViewOwner& owner) const {
+    const auto at = std::ranges::find(m_views, &owner, [](const CSceneView* view) { return &view->owner; });
+    return at == m_views.end() ? nullptr : *at;
+}
+
 bool CSceneMgr::SelectMap(uint32_t mapId) {
     SetCurrentMap(m_maps->GetOpenMaps().GetMap(mapId));
     return m_currentMap != nullptr;

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "Engine/Api/Forward.h"
+#include "Platform/TextRef.h"
 
 class CLayerMgr;
 
@@ -31,6 +32,12 @@ public:
     virtual bool Wants3DView() const = 0;
     // Every frame is drawn in full: no copy of a still view stands in for it.
     virtual bool IsReducedView() const = 0;
+    virtual bool IsNightMode() const = 0;
+    // Railways are drawn over the roads.
+    virtual bool GetAreaPrePass() const = 0;
+    // Of the map's own points of interest: by their type, and by a text that their name has to hold, if there is one.
+    virtual bool IsPoiTypeShown(uint32_t type) const = 0;
+    virtual z48PWTextRef GetPoiNameFilter() const = 0;
 
     // The line that tells where the map comes from: whether it is yet to fade, and how opaque it is now.
     virtual bool IsWatermarkVisible() const = 0;

@@ -56,7 +56,8 @@ public:
     void AddListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Add(listener); }
     void RemoveListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Remove(listener); }
 
-    int32_t GetMapPoiStoreId() const override { return 0x06000000; }
+    static constexpr int32_t kMapPoiStoreId = 0x06000000;
+    int32_t GetMapPoiStoreId() const override { return kMapPoiStoreId; }
     int32_t GetPoiAliasStoreId() const override { return 0x02000000; }
     int32_t GetTrafficStoreId() const override { return 0x09000000; }
     int32_t GetLocalSearchStoreId() const override { return 0x0D000000; }
