@@ -214,6 +214,8 @@ void CMapService::StartFollowingPosition(bool animate, IProgressListener* listen
 
 void CMapService::FollowAtOnce(int32_t level) {
     m_isFollowing = true;
+    const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
+    if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
     m_scene.SetCursorVisible(false);
     CenterOnVehicle(false, level == kPresentLevel ? level : ToControllerLevel(level));
 }
