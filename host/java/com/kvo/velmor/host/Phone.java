@@ -1,0 +1,180 @@
+package com.kvo.velmor.host;
+
+import com.kvo.velmor.engine.Native;
+import java.nio.file.Path;
+import java.time.Duration;
+import java.time.LocalTime;
+import java.time.ZoneOffset;
+import java.util.ArrayList;
+import java.util.Arrays;
+import java.util.HashMap;
+import java.util.List;
+import java.util.Map;
+import java.util.concurrent.locks.LockSupport;
+import java.util.function.BooleanSupplier;
+import java.util.function.Function;
+
+/**
+ * What the application does for the engine: it names the storage, answers the callbacks, makes the drawing surface and
+ * keeps the clock ticking. There is one at a time, used by one thread.
+ */
+public final class Phone implements Native.Application, AutoCloseable {
+    public record Position(double latitude, double longitude) {}
+    public record Point(int x, int y) {}
+
+    /** The bits of the animations whose end "sendMapControlNotify" tells. */
+    public static final int PERSPECTIVE = 1, FLIGHT = 8, FOLLOWING = 16;
+
+    private static final int ENGINE_LOG_INFO = 3, BRIDGE_LOG_ERRORS = 6;
+    private static final Duration TICK = Duration.ofMillis(20);
+    private static final Duration REST = Duration.ofMillis(300);
+    private static final Duration PATIENCE = Duration.ofMinutes(1);
+
+    private final Path storage;
+    private final Map<String, Function<Object[], Object>> answers = new HashMap<>();
+    private final Map<String, List<Object[]>> calls = new HashMap<>();
+    private EglSurface surface;
+
+    public Phone(Path storage) {
+        this.storage = storage.toAbsolutePath();
+        Native.StoragePath = Native.StoragePath2nd = this.storage.toString();
+        Native.application = this;
+        answer("getDeviceId", arguments -> "004400152020000");
+        answer("getSettingFileName", arguments -> getSettingsFile().toString());
+        answer("postDelay", arguments -> 0);
+        answer("EglInitialize", arguments -> surface != null && surface.makeCurrent());
+        answer("EglIsInitialize", arguments -> surface != null);
+        answer("EglMakeCurrent", arguments -> surface != null && surface.makeCurrent());
+        answer("EglDoneCurrent", arguments -> surface != null && surface.doneCurrent());
+    }
+
+    public Path getEngineFolder() { return storage.resolve(".data/navigator"); }
+    public Path getSettingsFile() { return getEngineFolder().resolve("Velmor.ini"); }
+    /** Or null. */
+    public EglSurface getSurface() { return surface; }
+
+    // Callbacks
+
+    /** What is done in a callback from now on. */
+    public void answer(String callback, Function<Object[], Object> answer) {
+        answers.put(callback, answer);
+    }
+
+    /** The arguments of each call that has come since this was last asked. */
+    public List<Object[]> takeCalls(String callback) {
+        List<Object[]> taken = calls.remove(callback);
+        return taken == null ? List.of() : taken;
+    }
+
+    @Override
+    public Object call(String callback, Object... arguments) {
+        if (!callback.startsWith("Egl")) calls.computeIfAbsent(callback, name -> new ArrayList<>()).add(arguments);
+        Function<Object[], Object> answer = answers.get(callback);
+        return answer == null ? null : answer.apply(arguments);
+    }
+
+    // The engine and its surface
+
+    /** Answers the engine's status: 0 when it runs. */
+    public int start() {
+        Native.VelmorInitializeEngine(false, ENGINE_LOG_INFO, BRIDGE_LOG_ERRORS);
+        return Native.VelmorGetEngineStatus();
+    }
+
+    @Override
+    public void close() {
+        Native.VelmorUninitializeEngine();
+        loseSurface();
+    }
+
+    /** Gives the engine a surface, or another size of the one it has. Negative sides ask for still pictures. */
+    public void showMap(int width, int height) {
+        if (surface == null) {
+            surface = new EglSurface(Math.abs(width), Math.abs(height));
+        } else {
+            surface.resize(Math.abs(width), Math.abs(height));
+        }
+        Native.VelmorSetEglSurface(width, height);
+    }
+
+    public void hideMap() {
+        Native.VelmorDestoryEglSurface();
+        loseSurface();
+    }
+
+    /** The surface and its context go without a word to the engine. */
+    public void loseSurface() {
+        if (surface != null) surface.close();
+        surface = null;
+    }
+
+    // Time
+
+    public void tick() {
+        LockSupport.parkNanos(TICK.toNanos());
+        Native.JNIEngineNotifyObservers();
+        Native.JNIEngineNotifyKVO();
+    }
+
+    public void tickUntil(String what, BooleanSupplier isThere) {
+        long deadline = System.nanoTime() + PATIENCE.toNanos();
+        while (!isThere.getAsBoolean()) {
+            if (System.nanoTime() - deadline > 0) throw new IllegalStateException("waited in vain for " + what);
+            tick();
+        }
+    }
+
+    /** Ticks until the picture has stopped changing, and answers it. */
+    public int[] settle() {
+        int[][] picture = {null};
+        long[] restingTicks = {0};
+        tickUntil("the map to rest", () -> {
+            int[] now = surface.read();
+            restingTicks[0] = Arrays.equals(now, picture[0]) ? restingTicks[0] + 1 : 0;
+            picture[0] = now;
+            return restingTicks[0] >= REST.dividedBy(TICK);
+        });
+        return picture[0];
+    }
+
+    // The map
+
+    public void flyTo(Position place, int zoomLevel) {
+        animate(FLIGHT, () -> Native.VelmorZoomToCoordinates(place.latitude, place.longitude, 0, zoomLevel));
+    }
+
+    public void tilt(boolean is3D) {
+        animate(PERSPECTIVE, () -> Native.VelmorSet3DMode(is3D));
+    }
+
+    private void animate(int kind, Runnable start) {
+        takeCalls("sendMapControlNotify");
+        start.run();
+        tickUntil("the end of the animation",
+                () -> takeCalls("sendMapControlNotify").stream().anyMatch(call -> ((int) call[0] & kind) != 0));
+    }
+
+    /** The engine goes by the sun at a place: this names one on the equator where it is midnight or noon now. */
+    public void setNight(boolean isNight) {
+        double degreesSinceMidnight = LocalTime.now(ZoneOffset.UTC).toSecondOfDay() / 240.0;
+        Native.VelmorUpdateMapColors(0, Math.IEEEremainder((isNight ? 0 : 180) - degreesSinceMidnight, 360), 0);
+    }
+
+    public Position toPosition(Point point) {
+        Object[] answer = ask("SetPOIGeoCode", () -> Native.VelmorTransformScreenToWgs(point.x, point.y));
+        return new Position((double) answer[0], (double) answer[1]);
+    }
+
+    public Point toPoint(Position place) {
+        Object[] answer = ask("SetScreenXY", () -> Native.VelmorTransformWgsToScreen(place.latitude, place.longitude, 0));
+        return new Point((int) answer[0], (int) answer[1]);
+    }
+
+    private Object[] ask(String callback, Runnable question) {
+        takeCalls(callback);
+        question.run();
+        List<Object[]> answer = takeCalls(callback);
+        if (answer.size() != 1) throw new IllegalStateException(callback + " came " + answer.size() + " times");
+        return answer.get(0);
+    }
+}

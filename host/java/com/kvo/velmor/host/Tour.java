@@ -1,0 +1,78 @@
+package com.kvo.velmor.host;
+
+import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone.Position;
+import java.awt.image.BufferedImage;
+import java.io.IOException;
+import java.nio.file.Path;
+import javax.imageio.ImageIO;
+
+/** Tour STORAGE OUT: starts the engine on the sample storage card, moves about in its town and takes pictures. */
+public final class Tour {
+    private static final Position MARKET_PLACE = new Position(46.86, 7.2);
+    private static final int WIDTH = 960, HEIGHT = 640;
+    private static final int NEAR = 3, MIDDLE = 6, FAR = 9, COUNTRIES = 14, WORLD = 15;
+
+    private final Phone phone;
+    private final Path out;
+    private int pictureCount;
+
+    private Tour(Phone phone, Path out) {
+        this.phone = phone;
+        this.out = out;
+    }
+
+    public static void main(String[] arguments) throws IOException {
+        if (arguments.length != 2) throw new IllegalArgumentException("usage: Tour STORAGE OUT");
+        try (Phone phone = new Phone(Path.of(arguments[0]))) {
+            int status = phone.start();
+            if (status != 0) throw new IllegalStateException("the engine does not start: status " + status);
+            System.out.println(Native.VelmorGetSDKVersion());
+            new Tour(phone, Path.of(arguments[1]).toAbsolutePath()).run();
+        }
+    }
+
+    private void run() throws IOException {
+        Native.VelmorSetMapCenter(MARKET_PLACE.latitude(), MARKET_PLACE.longitude(), 0, WORLD);
+        phone.showMap(WIDTH, HEIGHT);
+        phone.setNight(false);
+        takePicture("world");
+        visit("countries", COUNTRIES);
+        visit("far", FAR);
+        visit("middle", MIDDLE);
+        visit("near", NEAR);
+        takeScreenshot();
+
+        Native.VelmorRotateMap(50);
+        takePicture("turned");
+        phone.tilt(true);
+        takePicture("tilted");
+        phone.setNight(true);
+        takePicture("tilted-night");
+        phone.tilt(false);
+        Native.VelmorRotateMapToNorth();
+        phone.settle();
+        visit("middle-night", MIDDLE);
+        phone.hideMap();
+    }
+
+    private void visit(String name, int zoomLevel) throws IOException {
+        phone.flyTo(MARKET_PLACE, zoomLevel);
+        takePicture(name);
+    }
+
+    /** Of the surface, as the user would see it. */
+    private void takePicture(String name) throws IOException {
+        BufferedImage image = new BufferedImage(WIDTH, HEIGHT, BufferedImage.TYPE_INT_RGB);
+        image.setRGB(0, 0, WIDTH, HEIGHT, phone.settle(), 0, WIDTH);
+        Path file = out.resolve("map-" + ++pictureCount + "-" + name + ".png");
+        ImageIO.write(image, "png", file.toFile());
+        System.out.println(file.getFileName());
+    }
+
+    /** The engine's own picture. */
+    private void takeScreenshot() throws IOException {
+        Path file = out.resolve("screenshot.jpg");
+        if (!Native.VelmorSaveScreenshot(file.toString(), 0, 0, 0, 0, 0, 0)) throw new IOException("can't save " + file);
+    }
+}

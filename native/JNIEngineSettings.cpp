@@ -1,0 +1,274 @@
+// The settings on their way: from the file at the start, to the engine and to each new surface, and back at the stop.
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/MapPreferences.h"
+#include "native/ApiValues.h"
+#include "native/JNIEngine.h"
+#include "native/Log.h"
+#include "native/LogTick.h"
+#include "native/MapRenderManager.h"
+#include "native/NetworkProvider.h"
+#include "native/SettingManager.h"
+#include "native/SettingsFile.h"
+#include "native/Util.h"
+
+using namespace z48Api;
+using Velmor::CLogTick;
+
+namespace {
+
+constexpr int32_t kDefaultPoiFilter = 32767;
+constexpr int32_t kDefaultTileMegabytes = 50;
+constexpr int32_t kConnectSeconds = 30;
+
+template <class Visitor>
+void ForEachKey(TMapSettings& settings, Visitor visit) {
+    visit(u"Night colors", settings.hasNightColors);
+    visit(u"Map 3D Perspective", settings.is3D);
+    visit(u"Map viewing angle", settings.viewAngle);
+    visit(u"Enable Street Info", settings.hasStreetInfo);
+    visit(u"Frame rate", settings.frameRate);
+    visit(u"Map scale", settings.hasMapScale);
+    visit(u"Show FPS", settings.hasFps);
+    visit(u"Show compass", settings.hasCompass);
+    visit(u"Enable Follow GPS", settings.followsGps);
+    visit(u"Fps pos x", settings.fpsPosition.x);
+    visit(u"Fps pos y", settings.fpsPosition.y);
+    visit(u"MapScale pos x", settings.mapScalePosition.x);
+    visit(u"MapScale pos y", settings.mapScalePosition.y);
+    visit(u"Compass pos x", settings.compassPosition.x);
+    visit(u"Compass pos y", settings.compassPosition.y);
+    visit(u"Cursor pos x", settings.cursorPosition.x);
+    visit(u"Cursor pos y", settings.cursorPosition.y);
+    visit(u"Pos latitude", settings.latitude);
+    visit(u"Pos longitude", settings.longitude);
+    visit(u"Pos altitude", settings.altitude);
+    visit(u"Pos zoom Level", settings.detailLevel);
+    visit(u"Nav avoid motorways", settings.avoidsMotorways);
+    visit(u"Nav avoid tollroads", settings.avoidsTollRoads);
+    visit(u"Nav avoid ferries", settings.avoidsFerries);
+    visit(u"Nav enable lane info", settings.hasLaneInfo);
+    visit(u"Nav traffic interval", settings.trafficInterval);
+    visit(u"Nav traffic radius", settings.trafficRadius);
+    visit(u"Nav enable safety camera", settings.warnsOfSafetyCameras);
+    visit(u"Nav navigation mode", settings.navigationMode);
+    visit(u"Nav guidance mode", settings.guidanceMode);
+    visit(u"Use Metric", settings.isMetric);
+    visit(u"Nav enable speed warning", settings.warnsOfSpeed);
+    visit(u"Nav apply poi filter", settings.appliesPoiFilter);
+    visit(u"Map language", settings.mapLanguage);
+}
+
+constexpr struct {
+    const char16_t* key;
+    MapFilters::ELayer layer;
+} kLayerKeys[] = {
+    {u"Wendmark filter", MapFilters::ELayer::Wendmarks},         {u"Contact filter", MapFilters::ELayer::Contacts},
+    {u"GreenPin filter", MapFilters::ELayer::GreenPins},         {u"Traffic filter", MapFilters::ELayer::Traffic},
+    {u"SafetyCamera filter", MapFilters::ELayer::SafetyCameras},
+};
+
+void LogPath(const SettingsFile& file) {
+    BRIDGE_LOG("m_settingsServiceFilename path:%s", ToUtf8(file.GetPath()).c_str());
+}
+
+}  // namespace
+
+void JNIEngine::InitializeVariables() const {
+    m_java.Call(m_java.FindMethod("SetNumOfZoomLevel", "(I)V"), kZoomLevelCount);
+    m_java.Call(m_java.FindMethod("SetNumOfLandmarkCategory", "(I)V"), MapFilters::kCategoryCount);
+}
+
+void JNIEngine::GetSettingFilePath() {
+    const LogBracket bracket("GetSettingFilePath");
+    const jmethodID method = m_java.FindMethod("getSettingFileName", "()Ljava/lang/String;");
+    if (!BRIDGE_ASSERT(method, "method_getFileDir")) return;
+    const LocalRef<jstring> path = m_java.Call<jstring>(method);
+    if (BRIDGE_ASSERT(path, "objPath")) ReadJavaString(m_java.GetEnv(), path.Get(), m_settingsPath);
+}
+
+void JNIEngine::loadMapSettings() {
+    BRIDGE_LOG("ARM-JNIEngine::loadMapSettings() been called");
+    GetSettingFilePath();
+    SettingsFile file(m_settingsPath);
+    LogPath(file);
+
+    m_settings = {};
+    ForEachKey(m_settings, [&](const char16_t* key, auto& value) { value = file.Get(key, value); });
+    m_settingManager->Set3DBuilding(file.Get(u"3dbuilding", false));
+    LoadVoice(file);
+    LoadFilters(file);
+    const int32_t kilobytes = file.Get(u"maxmaptiles", kDefaultTileMegabytes) << 10;
+    m_services->GetCommonSettings()->SetTilesMaxSpace(kilobytes);
+    BRIDGE_LOG("ARM-JNIEngine::loadMapSettings() SetTilesMaxSpace=(%d)", kilobytes);
+
+    LogPath(file);
+    BRIDGE_LOG(
+        "ARM-JNIEngine::loadMapSettings() been called, bSettingsEnableSafetyCamera=(%d), "
+        "bSettingsApplyPOIFilter=(%d), iSettingsEnableLanguageIndex=(%d)",
+        m_settings.warnsOfSafetyCameras, m_settings.appliesPoiFilter, m_settings.mapLanguage);
+}
+
+// At the first start the storage card may tell which voice the phone was sold with.
+void JNIEngine::LoadVoice(SettingsFile& file) {
+    constexpr char16_t kKey[] = u"voiceguidance";
+    if (!file.Get(u"firsttime", true)) {
+        m_settingManager->SetVoiceName(file.GetText(kKey));
+        return;
+    }
+    BRIDGE_LOG("first time init, load voice guidance");
+    TString voice = SettingsFile().GetText(kKey);
+    if (voice.GetLength() > 0) {
+        CLogTick("loadMapSettings").LogD("load voice %s from sdcard", ToUtf8(voice).c_str());
+    } else {
+        voice = file.GetText(kKey);
+    }
+    if (voice.GetLength() > 0) {
+        m_settingManager->SetVoiceByEnglishName(voice);
+        file.SetText(kKey, m_settingManager->GetVoiceName());
+    }
+    file.Set(u"firsttime", false);
+}
+
+void JNIEngine::LoadFilters(SettingsFile& file) {
+    MapFilters& filters = m_mapRenderManager->GetFilters();
+    const int32_t bits = file.Get(u"POI filter", kDefaultPoiFilter);
+    uint8_t flags[MapFilters::kCategoryCount];
+    for (int32_t i = 0; i < MapFilters::kCategoryCount; ++i) flags[i] = bits >> i & 1;
+    filters.SetPOIFilterArray(flags);
+    for (const auto& [key, layer] : kLayerKeys) filters.SetLayerFilter(layer, file.Get(key, true));
+    filters.Set3DBuildingFilter(m_settingManager->Get3DBuilding());
+}
+
+void JNIEngine::applyCommonSettings() {
+    ICommonSettings& common = *m_services->GetCommonSettings();
+    common.SetUseMetric(m_settings.isMetric);
+    common.SetNetworkProvider(m_networkProvider->GetInterface());
+    m_settingManager->UpdateLanguage();
+    m_settingManager->UpdateVoiceGuidanceByEnglish();
+    common.SetConnectTimeout(kConnectSeconds);
+    common.SetTimeout(0);
+}
+
+void JNIEngine::applyMapSettings() {
+    BRIDGE_LOG(
+        "ARM-JNIEngine::applyMapSettings() been called, bSettingsEnableSafetyCamera=(%d), bSettingsApplyPOIFilter=(%d)",
+        m_settings.warnsOfSafetyCameras, m_settings.appliesPoiFilter);
+    const CLogTick log("JNIEngine::applyMapSettings()");
+    IMapService& map = GetMapService();
+    IMapPreferences& preferences = map.GetPreferences();
+    preferences.Set3DMode(m_settings.is3D, false, nullptr);
+    preferences.Set3DViewAngle(m_settings.viewAngle);
+    // The engine only keeps these two.
+    preferences.SetRedrawFlag(m_settings.hasStreetInfo);
+    preferences.SetStoredValue(m_settings.frameRate);
+    ApplyOverlays();
+    if (m_settings.followsGps) {
+        map.StartFollowingPosition(false, nullptr, kSameDetailLevel);
+    } else {
+        map.StopFollowingPosition();
+    }
+
+    const auto center = ProduceCoordinates(m_settings.latitude, m_settings.longitude, m_settings.altitude);
+    ApplyCenter(*center);
+    ApplyColors(*center);
+    m_settingManager->UpdateTrafficDownload();
+    BRIDGE_LOG("bEnableMapTiles %d ", m_settingManager->GetBoolean("preferences_mapview_online_mode"));
+    m_mapRenderManager->GetFilters().ApplyToNewSurface();
+}
+
+void JNIEngine::ApplyOverlays() {
+    IMapPreferences& preferences = GetMapService().GetPreferences();
+    const auto apply = [&](IMapPreferences::EMapRenderingFeature feature, bool isShown, const TScreenPoint& position) {
+        preferences.EnableMapRenderingFeature(feature, isShown);
+        preferences.SetMapRenderingFeaturePosition(feature, position);
+    };
+    apply(IMapPreferences::EMRF_MapScale, m_settings.hasMapScale, m_settings.mapScalePosition);
+    apply(IMapPreferences::EMRF_Fps, m_settings.hasFps, m_settings.fpsPosition);
+    apply(IMapPreferences::EMRF_Compass, m_settings.hasCompass, m_settings.compassPosition);
+    BRIDGE_LOG("#####JNIEngine::applyMapSettings() EMRF_Compass (%d)", m_settings.hasCompass);
+}
+
+void JNIEngine::ApplyCenter(const ICoordinates& center) {
+    BRIDGE_LOG("#####JNIEngine::applyMapSettings() coordination (%lf,%lf,%lf).(%d)", m_settings.latitude,
+               m_settings.longitude, m_settings.altitude, m_settings.detailLevel);
+    BRIDGE_LOG("#####JNIEngine::applyMapSettings() cursorposition(%d,%d)", m_settings.cursorPosition.x,
+               m_settings.cursorPosition.y);
+    const TScreenPoint point = GetAnchor(m_mapRenderManager->GetViewport(), m_settings.is3D);
+    GetMapService().CenterOnCoordinates(center, m_settings.detailLevel, point, IMapService::TAnimation::None, nullptr);
+}
+
+void JNIEngine::ApplyColors(const ICoordinates& center) {
+    const bool isNight = IsNightAt(center);
+    BRIDGE_LOG("Setting light mode %d, IsNight %d", m_settings.hasNightColors, isNight);
+    const bool isDark = m_settings.hasNightColors && isNight;
+    BRIDGE_LOG("SetMapColors %s", isDark ? "EMC_NightColors" : "EMC_DayColors");
+    GetMapService().GetPreferences().SetNightMode(isDark);
+}
+
+bool JNIEngine::IsNightAt(const ICoordinates& position) const {
+    const auto now = ProduceValue<ITime>();
+    SetITimeFromMs(*now, Util::GetUniversalTime());
+    return GetMapService().IsNight(position, now.Get());
+}
+
+void JNIEngine::updateMapColors(double latitude, double longitude, double altitude) {
+    const bool isNight = IsNightAt(*ProduceCoordinates(latitude, longitude, altitude));
+    BRIDGE_LOG("JNIEngine::updateMapColors: night color enabled == %d, isNight == %d", m_settings.hasNightColors,
+               isNight);
+    const bool isDark = m_settings.hasNightColors && isNight;
+    IMapPreferences& preferences = GetMapService().GetPreferences();
+    if (preferences.GetNightMode() == isDark) return;
+    BRIDGE_LOG("JNIEngine::updateMapColors: need update color");
+    preferences.SetNightMode(isDark);
+}
+
+void JNIEngine::assingMapCenter(const ICoordinates& position) {
+    m_settings.latitude = position.GetLatitude();
+    m_settings.longitude = position.GetLongitude();
+    m_settings.altitude = position.GetAltitude();
+}
+
+void JNIEngine::resetMapSettings() {
+    m_settings = {.hasNightColors = false,
+                  .followsGps = false,
+                  .avoidsFerries = false,
+                  .hasLaneInfo = false,
+                  .warnsOfSafetyCameras = false,
+                  .warnsOfSpeed = false,
+                  .volume = m_settings.volume};
+}
+
+void JNIEngine::saveMapSettings() {
+    BRIDGE_LOG("ARM-JNIEngine::saveMapSettings() been called");
+    SettingsFile file(m_settingsPath);
+    BRIDGE_LOG(
+        "ARM-JNIEngine::saveMapSettings() been called, bSettingsEnableSafetyCamera=(%d), bSettingsApplyPOIFilter=(%d)",
+        m_settings.warnsOfSafetyCameras, m_settings.appliesPoiFilter);
+    LogPath(file);
+
+    TakeOverView();
+    ForEachKey(m_settings, [&](const char16_t* key, auto value) { file.Set(key, value); });
+    file.Set(u"3dbuilding", m_settingManager->Get3DBuilding());
+    file.SetText(u"Nav voice type", m_settingManager->GetVoiceName());
+    SaveFilters(file);
+}
+
+// Without a surface there is no view, and the place that was last noted stays.
+void JNIEngine::TakeOverView() {
+    IMapService& map = GetMapService();
+    TScreenPoint cursor{0, 0};
+    map.GetCursorPosition(cursor);
+    const auto position = ProduceCoordinates();
+    if (map.ScreenToCoordinates(*position, cursor) != KNoError) return;
+    m_settings.cursorPosition = cursor;
+    assingMapCenter(*position);
+    m_settings.detailLevel = map.GetZoomLevel();
+}
+
+void JNIEngine::SaveFilters(SettingsFile& file) const {
+    const MapFilters& filters = m_mapRenderManager->GetFilters();
+    int32_t bits = 0;
+    for (int32_t i = 0; i < MapFilters::kCategoryCount; ++i) bits |= filters.GetPOIFilter(i) << i;
+    file.Set(u"POI filter", bits);
+    for (const auto& [key, layer] : kLayerKeys) file.Set(key, filters.GetLayerFilter(layer));
+}

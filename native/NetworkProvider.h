@@ -1,0 +1,15 @@
+// The phone's network, as the engine asks for it.
+#pragma once
+
+#include "Engine/Api/Forward.h"
+#include "Platform/Unbuilt.h"
+
+class JNIEngine;
+
+class NetworkProvider {
+public:
+    explicit NetworkProvider(JNIEngine&) { Z48_UNBUILT(); }
+
+    z48Api::INetworkProvider* GetInterface() { Z48_UNBUILT(nullptr); }
+    void NotifyConnectivityChange(bool) { Z48_UNBUILT(); }
+};

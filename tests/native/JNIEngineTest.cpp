@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "native/JNIBundle.h"
+#include "native/Timer.h"
+#include "native/Util.h"
+#include "tests/native/JavaPhone.h"
+
+using z48Api::TString;
+using JNIEngineTest = JavaPhone;
+
+TEST_F(JNIEngineTest, BundlesKeepTheirValues) {
+    JNIEnv* env = GetEnv();
+    const jint numbers[] = {3, -4};
+    const LocalRef<jintArray> array = TakeLocal(env, env->NewIntArray(2));
+    env->SetIntArrayRegion(array.Get(), 0, 2, numbers);
+    JNIBundle written;
+    for (int i = 0; i < 100; ++i)
+        written.SetString(TString(u"text"), TString(u"Süd \U0001F600"));  // leaves no reference
+    written.SetString(TString(u"empty"), TString());
+    written.SetInt(TString(u"int"), -7);
+    written.SetLong(TString(u"long"), int64_t{1} << 40);
+    written.SetDouble(TString(u"double"), 0.25);
+    written.SetBoolean(TString(u"bool"), true);
+    written.SetIntArray(TString(u"ints"), array.Get());
+    written.SetByteArray(TString(u"bytes"), {});
+    written.SetBundle(TString(u"bundle"), JNIBundle());
+
+    const JNIBundle bundle(written.GetBundle());
+    const auto getText = [&](const TString& key) {
+        TString text(u"before");
+        bundle.GetString(key, text);
+        return text;
+    };
+    EXPECT_TRUE(getText(u"text") == TString(u"Süd \U0001F600"));
+    EXPECT_TRUE(getText(u"empty") == TString());
+    EXPECT_TRUE(getText(u"missing") == TString(u"before"));
+    EXPECT_EQ(bundle.GetInt(TString(u"int")), -7);
+    EXPECT_EQ(bundle.GetInt(TString(u"missing")), 0);
+    EXPECT_EQ(bundle.GetLong(TString(u"long")), int64_t{1} << 40);
+    EXPECT_EQ(bundle.GetDouble(TString(u"double")), 0.25);
+    EXPECT_TRUE(bundle.GetBoolean(TString(u"bool")));
+    EXPECT_THAT(bundle.GetIntArray(TString(u"ints")), testing::ElementsAre(3, -4));
+    EXPECT_THAT(bundle.GetIntArray(TString(u"missing")), testing::IsEmpty());
+    EXPECT_TRUE(bundle.ContainsKey(TString(u"bytes")) && bundle.ContainsKey(TString(u"bundle")));
+    EXPECT_FALSE(JNIBundle(nullptr).ContainsKey(TString(u"int")));
+
+    EXPECT_STREQ(JNIString(NewJavaString(env, TString(u"Süd")).Get()).GetString(), "Süd");
+    EXPECT_STREQ(JNIString(nullptr).GetString(), "");
+}
+
+TEST_F(JNIEngineTest, APostedCallRunsOnceAndNotInALaterEngine) {
+    JNIBundle bundle;
+    bundle.SetInt(TString(u"answer"), 42);
+    const auto post = [&] {
+        GetEngine()->PostDelay([](JNIBundle& arguments) { return arguments.GetInt(TString(u"answer")); }, bundle, 250);
+        const std::string call = TakeCalls(u"postDelay");
+        EXPECT_THAT(call, testing::EndsWith(", 250]]"));
+        return std::stoi(call.substr(2));
+    };
+    const JavaClass natives(GetEnv(), kNativeClass);
+    const auto run = [&](jint handle) {
+        return natives.Call<jint>(natives.FindMethod("VelmorRunPostCmd", "(ILandroid/os/Bundle;)I"), handle,
+                                  bundle.GetBundle());
+    };
+    const int32_t first = post(), second = post();
+    EXPECT_EQ(run(first), 42);
+    EXPECT_EQ(run(first), z48Api::KNotFound);
+
+    Stop();
+    ASSERT_EQ(Start(), KEngineRunning);
+    post();
+    EXPECT_EQ(run(second), z48Api::KNotFound);
+}
+
+TEST_F(JNIEngineTest, ATimerFiresOnceForEachStart) {
+    struct : Observer {
+        void Update() override { ++count; }
+        int count = 0;
+    } observer;
+    {
+        Timer timer(*GetEngine());
+        GetEngine()->AddTimer(timer);
+        timer.AddObserver(&observer);
+        timer.Start(100);
+        Tick(99);
+        EXPECT_EQ(observer.count, 0);
+        Tick(1);
+        Tick(100);
+        timer.Start(0);
+    }
+    Tick(100);
+    EXPECT_EQ(observer.count, 1);
+}
+
+TEST_F(JNIEngineTest, AsksThePhoneForItsServices) {
+    GetEngine()->EnableTimerForPeriod(int64_t{1} << 33);
+    EXPECT_EQ(TakeCalls(u"enableTimerForPeriod"), "[[8589934592]]");
+    Util::LockWifiPower(true);
+    EXPECT_EQ(TakeCalls(u"lockWifiPower"), "[[true]]");
+    EXPECT_FALSE(Util::IsConnectionAvailable());
+    EXPECT_EQ(TakeCalls(u"isConnectionAvailable"), "[[]]");
+}

@@ -1,0 +1,10 @@
+#!/usr/bin/env bash
+# run_java.sh BUILD SUITE [TEST]: runs Java tests of a build, and shows the end of the engine's log when they fail.
+set -uo pipefail
+build=$1
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+CLASSPATH=$build/tests/java_tests.jar "$build/phone" com.kvo.velmor.tests.Suite "$2" "$build/tests/card" "$folder" \
+    "${@:3}" 2>"$folder/log" && exit
+tail -n "${LOG_LINES:-60}" "$folder/log"
+exit 1
