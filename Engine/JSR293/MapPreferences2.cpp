@@ -160,12 +160,18 @@ const ITime& CMapPreferences2::GetSceneLightTime() {
     return m_lightTime;
 }
 
-void CMapPreferences2::SetSkyEnabled(bool) {
-    Z48_UNBUILT();
+void CMapPreferences2::SetSkyEnabled(bool on) {
+    if (!m_service.IsAttached()) return;
+    m_service.GetView().sky->SetEnabled(on);
+    m_service.RequestUpdate(SU_ALL);
 }
 
-void CMapPreferences2::SetSkyBandColors(TRgba, TRgba) {
-    Z48_UNBUILT();
+void CMapPreferences2::SetSkyBandColors(TRgba day, TRgba night) {
+    if (!m_service.IsAttached()) return;
+    CSky& sky = *m_service.GetView().sky;
+    sky.SetDayBandColour(day);
+    sky.SetNightBandColour(night);
+    m_service.RequestUpdate(SU_ALL);
 }
 
 // --- Texts and colours

@@ -90,6 +90,10 @@ public:
     // Glides and rotations end where they are, other animations where they were going.
     void FinishAnimation();
 
+    // How opaque the ground and the sky are drawn, so that something may show through them.
+    uint8_t GetFadeLevel() const { return m_fadeLevel; }
+    void SetFadeLevel(uint8_t level) { m_fadeLevel = level; }
+
     // --- The map server (EngineOnline.cpp)
 
     enum class EOnlineState : int32_t { Offline, Connecting, Online };
@@ -142,6 +146,7 @@ private:
     std::unique_ptr<CSceneMgr> m_scene;
     bool m_keepsFrames = false;
 
+    uint8_t m_fadeLevel = 255;
     int32_t m_updateLocks = 0;
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;

@@ -3,8 +3,11 @@
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
 #include "Platform/Unbuilt.h"
@@ -17,7 +20,7 @@ void CSceneMgr::DrawScene() {
     if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
     if (!IsGlobeShown()) {
         if (!DrawMapContent()) return;
-        if (IsPerspectiveCamera()) DrawSky();
+        DrawSky();
         if (m_view->isContentShown) DrawBuildings();
     }
     DrawLabels();
@@ -29,7 +32,7 @@ bool CSceneMgr::DrawMapContent() {
     if (m_currentMap) {
         if (m_view->isContentShown) {
             if (m_culledView != m_view) CullCurrentMap();
-            if (!Z48_LOG_UNLESS(DrawCurrentMap(), "Terrain rendering failed!")) return false;
+            if (!Z48_LOG_UNLESS(m_mapView->Render(*m_currentMap), "Terrain rendering failed!")) return false;
         }
         DrawRoutes();
     }
@@ -109,6 +112,15 @@ void CSceneMgr::ProjectPoints(const vec2i* places, vec2i* pixels, int32_t count,
     }
 }
 
+bool CSceneMgr::IsScreenShadingOn() const {
+    return m_view && m_view->controller->GetShading().IsScreenShadingOn();
+}
+
+void CSceneMgr::ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const {
+    const CMapController& controller = *m_view->controller;
+    controller.GetShading().ShadeVertices(controller.GetCamera(), color, onGround, vertices, count, colors);
+}
+
 bool CSceneMgr::IsReducedView() const {
     return m_view && m_view->owner.IsReducedView();
 }
@@ -137,17 +149,10 @@ void CSceneMgr::ResetViewOffset() {
 
 // --- The parts of the scene
 
-bool CSceneMgr::DrawCurrentMap() {
-    Z48_UNBUILT(true);
-}
 void CSceneMgr::DrawSky() {
-    Z48_UNBUILT();
-}
-bool CSceneMgr::IsScreenShadingOn() const {
-    Z48_UNBUILT(false);
-}
-void CSceneMgr::ShadeVertices(TRgba, bool, const float*, int32_t, TRgba*) const {
-    Z48_UNBUILT();
+    const bool isNight = m_view->owner.IsNightMode();
+    m_view->sky->Draw(isNight, m_engine.GetFadeLevel());
+    m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
 }
 
 bool CSceneMgr::DrawExtensions() {

@@ -5,14 +5,16 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 
 const CMapController* CSceneLayerView::GetController() const {
     const CSceneView* const view = m_scene.FindView(m_owner);
     return view ? view->controller.get() : nullptr;
 }
 
+// Satellite pictures are dark.
 bool CSceneLayerView::IsNight() const {
-    return m_owner.IsNightMode();
+    return m_owner.IsNightMode() || (m_scene.GetViewOwner() == &m_owner && m_scene.GetWorldMap().IsSatelliteShown());
 }
 
 CLayer::EViewMode CSceneLayerView::GetViewMode() const {

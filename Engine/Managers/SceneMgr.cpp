@@ -7,6 +7,7 @@
 #include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneWorld.h"
 #include "Platform/Log.h"
@@ -35,7 +36,8 @@ bool CSceneMgr::Init() {
     owner.SetProgress(27);
     Z48_LOG_UNLESS(LoadInstalledMapNames(), "Loading of the installed map names failed!");
     if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
-    if (!InitMapCaches()) return false;
+    m_mapView = std::make_unique<CSceneMapView>(*this);
+    if (!m_mapView || !InitMapCaches()) return false;
     if (!Z48_LOG_UNLESS(m_world && GetWorldMap().Init(), "World map init failed!")) return false;
     if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
     return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
@@ -75,13 +77,9 @@ bool CSceneMgr::InitCompassRenderer() {
 }
 
 bool CSceneMgr::LateInit() {
-    return Z48_LOG_UNLESS(GetWorldMap().LateInit(), "World map late init failed!") &&
-           Z48_LOG_UNLESS(InitSky(), "CHorizonData Init failed");
+    return Z48_LOG_UNLESS(GetWorldMap().LateInit(), "World map late init failed!");
 }
 
-bool CSceneMgr::InitSky() {
-    Z48_UNBUILT(true);
-}
 bool CSceneMgr::InitExtras() {
     Z48_UNBUILT(true);
 }

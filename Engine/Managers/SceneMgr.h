@@ -24,6 +24,7 @@ class CSceneLight;
 class CSceneMaps;
 class CSceneWorld;
 class CWorldMap;
+class CSceneMapView;
 
 class CSceneMgr final : public z48PHeapObject, public IRenderScene {
 public:
@@ -50,6 +51,8 @@ public:
     CSceneMaps& GetMaps() const { return *m_maps; }
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
     CWorldMap& GetWorldMap() const;
+    // For whatever draws on the map. Only while a view is active.
+    CSceneMapView& GetMapView() const { return *m_mapView; }
     CSceneLight& GetSceneLight() const { return *m_light; }
     vec2i GetDisplayDpi() const override;
     // Held while maps, their tiles and what was made of them change. Locks of a single map come before it.
@@ -188,7 +191,6 @@ private:
     bool InitMapCaches();
     bool InitSurfaceRenderer();
     bool InitCompassRenderer();
-    bool InitSky();
 
     // SceneViews.cpp
     void SetView(CSceneView* view);
@@ -206,7 +208,6 @@ private:
     bool UpdateWorldMap();
     bool UpdateMapContent();
     bool CullCurrentMap();
-    bool CullTiles(CQTMapMgr& map);
     void UpdateNavigation(bool onlyWhatMoves);
     void UpdateExtensions();
     void UpdateExtensionsVisibility(float altitude);
@@ -221,7 +222,6 @@ private:
 
     // Steps of drawing
     bool DrawMapContent();
-    bool DrawCurrentMap();
     bool DrawExtensions();
     void DrawRoutes();
     void DrawPositionAndPaths();
@@ -270,6 +270,7 @@ private:
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;
     std::unique_ptr<CSceneLight> m_light;
     std::unique_ptr<CLabelMgr> m_labels;
+    std::unique_ptr<CSceneMapView> m_mapView;
 
     z48std::vector<CSceneView*> m_views;  // all that exist
     CSceneView* m_view = nullptr;

@@ -2,12 +2,15 @@
 #include <cmath>
 #include <utility>
 
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/SceneLight.h"
+#include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
 #include "Engine/QTMap/QTMapMgr.h"
@@ -46,7 +49,7 @@ bool CSceneMgr::UpdateScene() {
         UpdateNavigation(false);
     }
     m_labels->CollectLabels();
-    if (!IsGlobeShown() && IsPerspectiveCamera()) UpdateSky();
+    UpdateSky();
     return isComplete;
 }
 
@@ -60,7 +63,7 @@ bool CSceneMgr::UpdateMapContent() {
 
 bool CSceneMgr::CullCurrentMap() {
     m_culledView = nullptr;
-    const bool isComplete = CullTiles(*m_currentMap);
+    const bool isComplete = m_mapView->Cull(*m_currentMap);
     m_view->m_tiles.clear();
     for (const CQTreeNode* node : m_currentMap->GetVisibleNodes()) m_view->m_tiles.push_back(node->id);
     m_culledView = m_view;
@@ -190,15 +193,16 @@ bool CSceneMgr::UpdateWorldMap() {
     return GetWorldMap().Update(isComplete) && isComplete;
 }
 
-bool CSceneMgr::CullTiles(CQTMapMgr&) {
-    Z48_UNBUILT(true);
-}
-// Of the current map, if it was last culled for the active view.
 void CSceneMgr::LoadRemainingRoads() {
-    Z48_UNBUILT();
+    if (m_culledView == m_view) m_currentMap->LoadRemainingRoads(*m_mapView);
 }
+
 void CSceneMgr::UpdateSky() {
-    Z48_UNBUILT();
+    CSky& sky = *m_view->sky;
+    sky.Update(m_view->controller->GetCamera(), {.isTilted = IsPerspectiveCamera(),
+                                                 .hasHaze = !(m_view->satelliteMode & 1),
+                                                 .isPrecise = m_engine.GetOwner().GetCreateFlag()});
+    m_labels->SetScreenRect(sky.GetLabelArea());
 }
 
 void CSceneMgr::UpdateExtensions() {

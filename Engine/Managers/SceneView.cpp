@@ -5,9 +5,11 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/Sky.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneForCamera.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Platform/Log.h"
 
 CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newSize)
     : owner(newOwner), size(newSize), cursor(newSize.x / 2, newSize.y / 2), m_scene(scene) {
@@ -21,7 +23,8 @@ bool CSceneView::Init() {
     controller.reset(new CMapController(*m_forCamera, !m_scene.GetEngine().GetOwner().GetCreateFlag()));
     if (!controller) return false;
     controller->Init(false);
-    return true;
+    sky = std::make_unique<CSky>(*m_scene.GetRenderer());
+    return Z48_LOG_UNLESS(sky, "CHorizonData Init failed");
 }
 
 CSceneView::~CSceneView() {

@@ -20,6 +20,7 @@
 class CMapController;
 class CSceneForCamera;
 class CSceneMgr;
+class CSky;
 struct TRenderViewState;
 
 // What has to be done anew before the next frame.
@@ -102,6 +103,7 @@ public:
     float layersAltitude = 0;  // for which the layers were last switched on and off
     TWorldView world;
     TLabelViewState labels;
+    std::unique_ptr<CSky> sky;  // never null
 
 private:
     friend CSceneMgr;

@@ -32,7 +32,6 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
     if (view.tiles.CanRequestTiles()) RequestMissing();
     ReleaseUnused([&](TTileId tile) { return view.tiles.IsTileInUse(GetMapId(), tile); });
     UpdateMinorRoadsPreload(view);
-    UpdateLabels();
 
     const CQTreeNode::TRoadClasses roadClasses = GetVisibleRoadClasses(view.map);
     for (CQTreeNode* node : m_visible) {
@@ -173,12 +172,6 @@ void CQTMapMgr::ReleaseNodes(const std::function<bool(TTileId)>& isInUse) {
 
 void CQTMapMgr::ResetTileData() {
     for (auto& [tile, node] : m_nodes) node.ResetTileData();
-}
-
-// What the labels and the weather need of an update.
-
-void CQTMapMgr::UpdateLabels() {
-    Z48_UNBUILT();
 }
 
 void CQTMapMgr::UpdateWeather() {

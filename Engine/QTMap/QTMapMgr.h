@@ -36,7 +36,10 @@ public:
     const TVisibleLinks& GetVisibleLinks() const { return m_links; }
     bool IsVisibleDataComplete(bool withBuildings) const;
     // Small roads are loaded early where tiles are small. The view shows them then, whatever its layers say.
+    bool PreloadsMinorRoads() const { return m_preloadsMinorRoads; }
     bool PreloadsRoadClass(size_t roadClass) const;
+    // In bytes, of a visible tile on the finest level.
+    uint32_t GetLargestRoads() const { return m_largestRoads; }
 
     // Roads that have come to be shown while the tiles stay the same.
     void LoadRemainingRoads(const IMapView& view);
@@ -88,7 +91,6 @@ private:
     void RequestMissing();
     void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
-    void UpdateLabels();
     void UpdateWeather();
 
     CQTreeNode::TRoadClasses GetVisibleRoadClasses(const IMapView& view) const;
@@ -98,7 +100,7 @@ private:
     z48std::vector<CQTreeNode*> m_covered;
     z48std::vector<TTileId> m_missing;
     z48std::vector<TTileId> m_missingBuildings;
-    uint32_t m_largestRoads = 0;  // bytes, of the visible tiles on the finest level
+    uint32_t m_largestRoads = 0;
     bool m_preloadsMinorRoads = false;
 
     TVisibleLinks m_links;
