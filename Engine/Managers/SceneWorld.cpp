@@ -82,7 +82,8 @@ vec2i CSceneWorld::ScreenToMap(const vec2i& pixel) const {
 void CSceneWorld::OnCurrentMapChanged() {
     CWorldData& data = m_map.GetWorldData();
     data.UpdateMapSquares();
-    data.AttachMapOverlay(GetCurrentMapOverlay());
+    data.DetachMapOverlay();
+    if (m_scene.GetCurrentMap()) data.AttachMapOverlay(GetCurrentMapOverlay());
 }
 
 const CZ48MapInfo* CSceneWorld::GetCurrentMapInfo() const {

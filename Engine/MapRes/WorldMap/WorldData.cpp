@@ -95,9 +95,12 @@ void CWorldData::UpdateMapSquares() {
 
 bool CWorldData::AttachMapOverlay(std::span<const uint8_t> overlay) {
     if (!m_reader) return false;
-    if (overlay.empty()) return m_reader->OpenOverlayFile(nullptr);
     z48PBinMem stream(overlay.data(), static_cast<uint32_t>(overlay.size()));
     return m_reader->OpenOverlayStream(stream);
+}
+
+void CWorldData::DetachMapOverlay() {
+    if (m_reader) m_reader->OpenOverlayFile(nullptr);
 }
 
 int32_t CWorldData::GetSquareMapId(uint32_t index, uint32_t level) const {
@@ -228,6 +231,8 @@ void CWorldData::SharpenIfLarge(CSquareData& square) const {
     }
 }
 
+// ---- Labels
+
 void CWorldData::AddLabels() {
     TWorldView* const view = GetView();
     if (!view) return;
@@ -238,4 +243,22 @@ void CWorldData::AddLabels() {
         square.AddCityLabels(m_scene, *m_reader);
         if (sight.isAtRest && sight.height > sight.waterNamesAbove) square.AddWaterLabels(m_scene, *m_reader);
     }
+}
+
+bool CWorldData::IsSquareElementVisible(uint32_t square, ESquareList list, uint32_t element) const {
+    const CVisibleSquare* found = FindVisibleSquare(square);
+    return found && found->IsVisible(list, element);
+}
+
+void CWorldData::SetSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
+    if (CVisibleSquare* found = FindVisibleSquare(square)) found->SetLabelled(list, element, true);
+}
+
+void CWorldData::ClearSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
+    if (CVisibleSquare* found = FindVisibleSquare(square)) found->SetLabelled(list, element, false);
+}
+
+std::span<const vec2i> CWorldData::GetSquareAreaPoints(uint32_t square, ESquareList list, uint32_t element) {
+    const CVisibleSquare* found = FindVisibleSquare(square);
+    return found ? found->GetAreaPoints(list, element, m_shiftedPoints) : std::span<const vec2i>();
 }

@@ -31,10 +31,10 @@ public:
     // For searches of cities. Null while there is no database.
     CZ48WwmReader* GetReader() const { return m_reader.get(); }
 
-    // A map may bring finer data for the squares around it. Both follow every change of the current map. The overlay is
-    // copied; an empty one takes the last one away.
+    // A map may bring finer data for the squares around it. These follow the current map; its overlay is copied.
     void UpdateMapSquares();
     bool AttachMapOverlay(std::span<const uint8_t> overlay);
+    void DetachMapOverlay();
 
     // --- Countries, by their row in the country table; -1 for none. Any thread. Distances are in map units.
 
@@ -58,8 +58,18 @@ public:
     void ReleaseAll();
     void AddLabels();
 
-    // For the labels, which know their squares by the index. Null when the view does not hold it.
+    // Null when the view does not hold it.
     CVisibleSquare* FindVisibleSquare(uint32_t index) const;
+    bool IsSquareVisible(uint32_t index) const { return FindVisibleSquare(index) != nullptr; }
+
+    // --- For labels, which know their city or water by numbers. What has left the view is not visible and has no
+    // points.
+
+    bool IsSquareElementVisible(uint32_t square, ESquareList list, uint32_t element) const;
+    void SetSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element);
+    void ClearSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element);
+    // Valid until the next call.
+    std::span<const vec2i> GetSquareAreaPoints(uint32_t square, ESquareList list, uint32_t element);
 
     // --- Drawing (WorldDataDrawing.cpp)
 
@@ -91,6 +101,7 @@ private:
     bool m_clipsToLands = false;  // pictures cover the lands only, and the sea keeps the colour of its layer
     TSquarePool m_pool;
     CCountryFinder m_countries;
+    z48std::vector<vec2i> m_shiftedPoints;
 
     // The squares for which the current map has data of its own, by level and ascending.
     int32_t m_detailedMapId = -1;

@@ -308,11 +308,10 @@ TEST_F(WorldMap, NamesWhatIsInSightOnce) {
     EXPECT_EQ(m_world.labels[2].position, At(10, 13) + vec2i(2000, 2000));
 
     const TWorldLabel sea = m_world.labels[2];
-    CVisibleSquare* square = m_data.FindVisibleSquare(sea.square);
-    ASSERT_TRUE(square && square->IsVisible(ESquareList::Waters, sea.element));
-    z48std::vector<vec2i> scratch;
-    EXPECT_EQ(square->GetAreaPoints(ESquareList::Waters, sea.element, scratch)[0], At(10, 13));
-    square->SetLabelled(ESquareList::Waters, sea.element, false);
+    ASSERT_TRUE(m_data.IsSquareElementVisible(sea.square, ESquareList::Waters, sea.element));
+    EXPECT_FALSE(m_data.IsSquareElementVisible(sea.square, ESquareList::Cities, 1));
+    EXPECT_EQ(m_data.GetSquareAreaPoints(sea.square, ESquareList::Waters, sea.element)[0], At(10, 13));
+    m_data.ClearSquareElementLabelled(sea.square, ESquareList::Waters, sea.element);
     EXPECT_EQ(AddLabels(), u"Near See Sea Sea ");
 
     // Another view has labels of its own; close to the ground none for waters.
@@ -406,10 +405,7 @@ TEST_F(WorldMap, NeedsNoMemoryAtRestAndNoMoreForRoaming) {
     const size_t memory = roam();
     EXPECT_EQ(roam(), memory);
 
-    const std::vector<uint32_t> picture = m_surface.Read();
-    {
-        const HeapRefusal refusal;
-        Frame();
-    }
-    EXPECT_EQ(m_surface.Read(), picture);
+    const HeapRequests requests;
+    Show(At(8, 47) + vec2i(100, 0), 30);
+    EXPECT_EQ(requests.GetCount(), 0);
 }
