@@ -47,10 +47,12 @@ TWorldStyle CSceneWorld::GetStyle() const {
         m_scene.GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, layer, CLayer::EProperty::eColor1, color);
         return color;
     };
+    // Strips lie on the ground: in a tilted view they get thinner than a pixel and fall into dots.
+    const bool deviceLines = m_scene.GetEngine().GetOwner().GetCreateFlag() || !m_scene.GetController()->IsTopDown();
     return {.land = getColor(eLand),
             .water = getColor(eWater),
             .border = getColor(eCountryBorder),
-            .deviceLines = m_scene.GetEngine().GetOwner().GetCreateFlag()};
+            .deviceLines = deviceLines};
 }
 
 bool CSceneWorld::IsPointVisible(const vec2i& point) const {
