@@ -140,14 +140,12 @@ void CMapController::UpdateWrapping() {
 // ---- Labels
 
 void CMapController::BeginLabelShift() {
-    if (!m_labelShift.pending) m_labelShift = {FindGround(m_camera.GetScreenCentre()), {}, true};
+    if (!m_labelShift.pending) m_labelShift = {GetGroundPoint(m_camera.GetScreenCentre()), {}, true};
 }
 
 void CMapController::ShiftLabels() {
     if (!std::exchange(m_labelShift.pending, false)) return;
-    const vec2d& place = m_labelShift.place;
-    const vec2i fine(ToFine(GetNearestCopy(place.x, m_camera.GetPosition().x)), ToFine(place.y));
-    const vec2i shift = m_camera.WorldToScreenConst(fine) - m_camera.GetScreenCentre() - m_labelShift.done;
+    const vec2i shift = GetScreenPoint(m_labelShift.place) - m_camera.GetScreenCentre() - m_labelShift.done;
     if (shift == vec2i()) return;
     m_labelShift.done += shift;
     m_scene.ShiftLabels(shift);

@@ -191,6 +191,8 @@ public:
 
     // The fine place that a pixel shows now. For the sky it is where the map ends in that direction.
     vec2i GetGroundPoint(const vec2i& pixel) const;
+    // The way back, as of the last update, to the nearer side of the date line.
+    vec2i GetScreenPoint(const vec2i& place) const;
     // Shows the fine place x, z at the pixel, from the fine height y. A flight that `follows` goes after the vehicle.
     bool CentreOn(const vec3i& point, const vec2i& pixel, EMoveMode mode, const TCameraAngles& angles,
                   bool follows = false);
@@ -266,6 +268,8 @@ public:
     // 2-D at once. The pitch it had becomes the default of the 3-D view.
     void ForceOrtho();
     void SyncProjectionWithPitch();
+    // For a view that was 3-D before it became the globe, and has come down again.
+    void ReturnTo3DFromGlobe();
 
     // Degrees. Forced, even the same pitch ends the automatic one.
     float GetDefault3DPitch() const { return m_autoPitch.GetDefaultPitch(); }
@@ -293,8 +297,6 @@ public:
     // Degrees. The offset is added to the heading of the vehicle.
     void SetFirstPersonView(float pitch, float headingOffset);
     void ResetFirstPersonView() { SetFirstPersonView(0, 0); }
-    void SetEyeHeight(float height) { m_follow.eyeHeight = height; }
-    float GetEyeHeight() const { return m_follow.eyeHeight; }
 
     // --- Starting animations (MapControllerFlights.cpp). Durations are in milliseconds.
 
@@ -352,6 +354,7 @@ private:
     struct TRun {
         TCameraPose from = {};
         std::optional<TCameraPose> to = {};  // its pitch becomes the default of the 3-D view
+        bool zooms = false;
         bool keepsAnchor = false;
         std::optional<TAnchor> pivot = {};  // stays where it is on the screen
         bool follows = false;
@@ -364,7 +367,7 @@ private:
 
     // The labels move with the map for as long as it only slides: by as much as one place on it does.
     struct TLabelShift {
-        vec2d place;
+        vec2i place;  // fine
         vec2i done;
         bool pending = false;
     };
@@ -377,7 +380,6 @@ private:
         bool keepAfterFlight = false;
         float firstPersonPitch = 0;
         float headingOffset = 0;
-        float eyeHeight = 1.25f;
     };
 
     // Two fingers: where one of them was on the map, the way from there to the other, and where they are now.
@@ -434,6 +436,8 @@ private:
     void ZoomOutTo(double altitude);
     void OnZoomedIn();
     void OnZoomedOut();
+    void StartZoom(int32_t level, int32_t duration, TRun run);
+    void Pinch(const TPinch& pinch, bool rotate);
     void ScaleBetweenFingers(const TPinch& pinch, bool rotate);
 
     // Centring and fitting
@@ -452,6 +456,7 @@ private:
     bool LooksStraightDown() const;
     void SettleProjection(bool pitchWasChosen);
     double Get3DPitch() const;
+    TCameraAngles GetAnglesAfterZoom(float altitude) const;
     bool StartViewSwitch(const TCameraAngles& to);
     void KeepPitchAsDefault(bool force = false);
     void TiltAroundAnchor(double pitch);

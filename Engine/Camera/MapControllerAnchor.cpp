@@ -22,6 +22,11 @@ vec2i CMapController::GetGroundPoint(const vec2i& pixel) const {
     return {ToFine(place.x), ToFine(place.y)};
 }
 
+vec2i CMapController::GetScreenPoint(const vec2i& place) const {
+    const double x = GetNearestCopy(FromFine(place).x, m_camera.GetPosition().x);
+    return m_camera.WorldToScreenConst({ToFine(x), place.y});
+}
+
 std::optional<vec2d> CMapController::FindOnGlobe(const vec2i& pixel) {
     UpdateCentre();
     const std::optional<vec2i> place = m_scene.FindPlaceOnGlobe(pixel, m_centre);
@@ -86,9 +91,7 @@ CMapController::TAnchor CMapController::MakeAnchorAt(const vec2i& pixel) {
 }
 
 void CMapController::RestoreAnchor(const TAnchor& anchor) {
-    if (anchor.onGlobe && !IsAtGlobeAltitude() && IsTopDown() && !m_scene.Was2DBeforeGlobe()) {
-        SwitchTo3D(false, true);
-    }
+    if (anchor.onGlobe && !IsAtGlobeAltitude() && IsTopDown() && !m_scene.Was2DBeforeGlobe()) ReturnTo3DFromGlobe();
     if (!anchor.place) return;
     PutUnder(*anchor.place, anchor.pixel);
     m_keptAnchor = {anchor, GetCameraPose()};

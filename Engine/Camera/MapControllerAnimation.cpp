@@ -18,11 +18,12 @@ void CMapController::OnAnimationStarted(const TRun& run) {
 }
 
 bool CMapController::UpdateAnimation(bool finishNow) {
-    const std::optional<CCameraAnimation::TStep> step = m_animation.Step(m_camera.GetLongitudeScale(), finishNow);
+    std::optional<CCameraAnimation::TStep> step = m_animation.Step(m_camera.GetLongitudeScale(), finishNow);
     if (!step) {
         StopAnimation();
         return false;
     }
+    if (m_run->zooms) step->pose.angles = GetAnglesAfterZoom(static_cast<float>(step->pose.position.y));
     if (m_scene.IsFollowingPosition() && (m_run->keepsAnchor || IsViewSwitchActive())) {
         TakeStepWhileFollowing(step->pose);
     } else {
@@ -34,7 +35,7 @@ bool CMapController::UpdateAnimation(bool finishNow) {
 }
 
 void CMapController::TakeStep(TCameraPose pose) {
-    if (m_run->keepsAnchor) pose.position.y = LimitAltitude(pose.position.y);
+    if (m_run->keepsAnchor && !m_run->zooms) pose.position.y = LimitAltitude(pose.position.y);
     if (pose.position.y >= m_globeAltitude) {  // seen straight down and north up
         const vec3d target = pose.GetTarget(m_camera.GetLongitudeScale());
         pose = {{target.x, pose.position.y, target.z}, {}};

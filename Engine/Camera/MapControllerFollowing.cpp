@@ -45,7 +45,7 @@ double CMapController::ChooseFollowAltitude(float speed) const {
 // ---- Following
 
 double CMapController::GetFollowHeading(double altitude, double heading) const {
-    return ZoomLevels::FindNearest(static_cast<float>(altitude)) < kFirstTurningLevel ? 0 : heading;
+    return ZoomLevels::FindNearestZoomLevel(static_cast<float>(altitude)) < kFirstTurningLevel ? 0 : heading;
 }
 
 void CMapController::SetFirstPersonView(float pitch, float headingOffset) {
@@ -100,12 +100,12 @@ void CMapController::FollowVehicle(const vec2d& position, float heading, float s
 
 // Eyes are lower than the camera may otherwise go, and so near to the ground even 1/32 of a unit would be a jolt.
 void CMapController::StandAt(const vec2d& position) {
-    constexpr float kLowestEye = 0.5f;
-    SetCameraPosition({position.x, m_follow.eyeHeight, position.y});
+    constexpr double kEyeHeight = 1.25;
+    SetCameraPosition({position.x, kEyeHeight, position.y});
     SetPitch(m_follow.firstPersonPitch, false, false);
 
     vec3i fine = m_camera.GetPositionFixed();
-    if (m_follow.eyeHeight >= kLowestEye) fine.y = std::min(fine.y, ToFine(m_follow.eyeHeight));
+    fine.y = ToFine(kEyeHeight);
     const auto getRest = [](double units) {
         return static_cast<float>(std::clamp(units * C3DCamera::kFineUnits - ToFine(units), -0.5, 0.5));
     };
@@ -132,8 +132,8 @@ void CMapController::TakeStepWhileFollowing(const TCameraPose& pose) {
     const TVehicleMotion vehicle = m_scene.GetVehicleMotion();
     if (!IsViewSwitchActive()) {
         const vec2d target = m_follow.target.value_or(FindGround(GetCursorPoint()));
-        Centre({target.x, pose.position.y, target.y}, GetCursorPoint(), EMoveMode::Jump,
-               {pose.angles.pitch, GetFollowHeading(pose.position.y, vehicle.heading)});
+        Show({target.x, pose.position.y, target.y}, GetCursorPoint(),
+             {pose.angles.pitch, GetFollowHeading(pose.position.y, vehicle.heading)});
         return;
     }
     const TAnchor anchor = MakeAnchor();

@@ -106,14 +106,27 @@ void CMapController::SetMinimum3DPitch(float degrees) {
 }
 
 double CMapController::GetAutoPitch(float altitude) const {
-    return IsTopDown() || IsAtGlobeAltitude() ? TCameraAngles::kStraightDown : m_autoPitch.GetPitch(altitude);
+    return IsTopDown() ? TCameraAngles::kStraightDown : m_autoPitch.GetPitch(altitude);
 }
 
 void CMapController::ApplyAutoPitch() {
-    if (m_kvoEdition || !m_autoPitch.IsEnabled()) return;
-    const TCameraAngles from = GetCameraAngles();
-    const double pitch = GetAutoPitch(GetCameraAltitude());
-    if (std::abs(pitch - from.pitch) > kSameAngle) TurnTo({pitch, from.heading}, false, true);
+    const TCameraAngles to = GetAnglesAfterZoom(GetCameraAltitude());
+    if (std::abs(to.pitch - GetCameraAngles().pitch) > kSameAngle) TurnTo(to, false, true);
+}
+
+TCameraAngles CMapController::GetAnglesAfterZoom(float altitude) const {
+    TCameraAngles angles = GetCameraAngles();
+    if (!m_kvoEdition && m_autoPitch.IsEnabled()) angles.pitch = GetAutoPitch(altitude);
+    return angles;
+}
+
+// Without a jolt: the automatic pitch tilts it on the way down. A flight has angles of its own.
+void CMapController::ReturnTo3DFromGlobe() {
+    SetTopDown(false);
+    m_autoPitch.OnZoomOut();
+    if (m_run && m_run->to) return;
+    if (m_kvoEdition) SwitchTo3D(false, false);
+    ApplyAutoPitch();
 }
 
 // ---- At the same altitude

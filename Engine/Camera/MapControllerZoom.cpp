@@ -1,11 +1,11 @@
 // How high is the camera, and how does it get higher or lower?
-#include "Engine/Camera/CameraTrial.h"
 #include "Engine/Camera/MapController.h"
 
 // ---- Levels and limits
 
 int32_t CMapController::GetZoomLevelForAltitude(float altitude) const {
-    return std::max(ZoomLevels::FindNearest(altitude == 0 ? GetCameraAltitude() : altitude), ZoomLevels::kFarthest);
+    return std::max(ZoomLevels::FindNearestZoomLevel(altitude == 0 ? GetCameraAltitude() : altitude),
+                    ZoomLevels::kFarthest);
 }
 
 float CMapController::GetMaxAltitude() const {
@@ -79,9 +79,9 @@ void CMapController::OnZoomedIn() {
 
 void CMapController::OnZoomedOut() {
     ResetInteractionTime();
-    UpdateGlobeMode();
     m_autoPitch.OnZoomOut();
     ApplyAutoPitch();
+    UpdateGlobeMode();
     m_scene.RequestFullUpdate();
 }
 
@@ -93,58 +93,52 @@ void CMapController::SetAltitude(float altitude, bool viaZoom) {
 
 void CMapController::SetZoomLevel(int32_t level, bool animate) {
     constexpr int32_t kDuration = 1200;
-    if (!animate) return SetAltitude(GetZoomLevelValue(level), true);
-
-    CCameraAnimation* animation = PrepareAnimation({.ease = eEaseGeometricAltitude,
-                                                    .keyCount = 20,
-                                                    .minFrames = 4,
-                                                    .minDuration = kDuration,
-                                                    .maxDuration = kDuration});
-    if (!animation) return;
-    TCameraPose to = GetCameraPose();
-    to.position.y = LimitAltitude(GetZoomLevelValue(level));
-    animation->ZoomTo(GetCameraPose(), to);
-    ResetInteractionTime();
-    OnAnimationStarted({.keepsAnchor = true});
+    if (animate) return StartZoom(level, kDuration, {.keepsAnchor = true});
+    SetAltitude(GetZoomLevelValue(level), true);
 }
 
-// ---- Round a pixel
-
 void CMapController::SetZoomLevelAt(const vec2i& pixel, int32_t level, int32_t duration) {
-    if (duration > 0 && m_run) return;
     const TAnchor anchor = MakeAnchorAt(pixel);
     if (!anchor.place) return;
-    std::optional<CCameraTrial> trial;
-    if (duration > 0) trial.emplace(m_camera);
+    if (duration > 0) return StartZoom(level, duration, {.pivot = anchor});
     SetAltitude(GetZoomLevelValue(level), true);
     RestoreAnchor(anchor);
-    if (!trial) return;
+}
 
-    const TCameraPose to = GetCameraPose();
-    trial.reset();
+// The animation gives only the altitude. The anchor tells the place, and the pitch is that of any other zoom.
+void CMapController::StartZoom(int32_t level, int32_t duration, TRun run) {
     CCameraAnimation* animation = PrepareAnimation({.ease = eEaseGeometricAltitude,
                                                     .keyCount = 32,
                                                     .minFrames = 4,
                                                     .minDuration = duration,
                                                     .maxDuration = duration});
     if (!animation) return;
-    animation->MoveTo(GetCameraPose(), to.GetCopyNear(GetCameraPose()));
-    OnAnimationStarted({.pivot = anchor});
+    TCameraPose to = GetCameraPose();
+    to.position.y = LimitAltitude(GetZoomLevelValue(level));
+    animation->ZoomTo(GetCameraPose(), to);
+    if (ToFine(to.position.y) > m_camera.GetPositionFixed().y) m_autoPitch.OnZoomOut();
+    if (ToFine(to.position.y) < m_camera.GetPositionFixed().y) m_autoPitch.OnZoomIn();
+    ResetInteractionTime();
+    run.zooms = true;
+    OnAnimationStarted(run);
 }
 
 // ---- Between two fingers
 
 void CMapController::PinchZoomScreen(const vec2i& fromA, const vec2i& fromB, const vec2i& toA, const vec2i& toB,
                                      bool rotate) {
-    PinchZoom(GetGroundPoint(fromA), GetGroundPoint(fromB), toA, toB, rotate);
+    Pinch({FindGround(fromA), FindGround(fromB) - FindGround(fromA), toA, toB}, rotate);
 }
 
 void CMapController::PinchZoom(const vec2i& placeA, const vec2i& placeB, const vec2i& toA, const vec2i& toB,
                                bool rotate) {
+    Pinch({FromFine(placeA), FromFine(placeB) - FromFine(placeA), toA, toB}, rotate);
+}
+
+void CMapController::Pinch(const TPinch& pinch, bool rotate) {
     const bool following = m_scene.IsFollowingPosition();
     const vec2d vehicle = FindGround(GetCursorPoint());
     const double before = m_camera.GetHeight();
-    const TPinch pinch = {FromFine(placeA), FromFine(placeB) - FromFine(placeA), toA, toB};
 
     ScaleBetweenFingers(pinch, rotate && !following);
     if (m_camera.GetHeight() > before) {
@@ -153,7 +147,7 @@ void CMapController::PinchZoom(const vec2i& placeA, const vec2i& placeB, const v
         OnZoomedIn();
         m_scene.LoadTiles();
     }
-    following ? PutUnderOnGround(vehicle, GetCursorPoint()) : PutUnderOnGround(pinch.placeA, toA);
+    following ? PutUnderOnGround(vehicle, GetCursorPoint()) : PutUnderOnGround(pinch.placeA, pinch.toA);
 }
 
 // The ground between two pixels grows with the altitude, so one pass nearly does it. But another altitude may bring

@@ -28,7 +28,7 @@ float ZoomLevels::GetAltitude(int32_t level) {
     return kAltitudes[static_cast<size_t>(std::clamp(level, 0, kNearest))];
 }
 
-int32_t ZoomLevels::FindNearest(float altitude) {
+int32_t ZoomLevels::FindNearestZoomLevel(float altitude) {
     const auto below = std::lower_bound(kAltitudes.begin() + 1, kAltitudes.end() - 1, altitude, std::greater());
     const auto level = static_cast<int32_t>(below - kAltitudes.begin());
     return below[-1] - altitude < altitude - *below ? level - 1 : level;

@@ -13,6 +13,6 @@ constexpr int32_t kNearest = 121;
 // A level outside the table has the altitude of its end.
 float GetAltitude(int32_t level);
 // The level whose altitude is nearest; of two, the lower altitude. It may be one above kFarthest.
-int32_t FindNearest(float altitude);
+int32_t FindNearestZoomLevel(float altitude);
 
 }  // namespace ZoomLevels

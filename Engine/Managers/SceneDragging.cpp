@@ -49,7 +49,7 @@ void CSceneMgr::EndManualMove(const vec2i& place, const vec2i& pixel) {
     CMapController& controller = *m_view->controller;
     const bool shiftsLabelsItself = controller.IsLabelShiftPending();
     controller.UpdateView();
-    const vec2i movement = controller.GetCamera().WorldToScreenConst(place) - pixel;
+    const vec2i movement = controller.GetScreenPoint(place) - pixel;
     if (m_view->isContentShown) UpdateVisibility();
     RequestUpdate(SU_ALL);
     if (!shiftsLabelsItself) m_labels->ShiftLabels(movement.x, movement.y);

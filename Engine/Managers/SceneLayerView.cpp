@@ -36,7 +36,8 @@ float CSceneLayerView::GetCameraAltitude() const {
 }
 
 int32_t CSceneLayerView::GetZoomLevelForAltitude(float altitude) const {
-    return std::max(ZoomLevels::FindNearest(altitude == 0 ? GetCameraAltitude() : altitude), ZoomLevels::kFarthest);
+    return std::max(ZoomLevels::FindNearestZoomLevel(altitude == 0 ? GetCameraAltitude() : altitude),
+                    ZoomLevels::kFarthest);
 }
 
 float CSceneLayerView::GetAltitudeOfZoomLevel(int32_t level) const {

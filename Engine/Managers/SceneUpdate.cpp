@@ -141,7 +141,7 @@ bool CSceneMgr::SetGlobeDetail(bool enteringGlobe) {
     if (enteringGlobe) {
         controller.SwitchTo2D(false);
     } else if (!IsPerspectiveCamera()) {
-        controller.SwitchTo3D(false, true);
+        controller.ReturnTo3DFromGlobe();
     }
     GetRenderer()->GetBackBufferCopy().Restart();
     return true;

@@ -92,6 +92,18 @@ TEST_F(MapControllerAnimations, AZoomLooksEvenlyFast) {
     EXPECT_EQ(m_view.GetAnimationPercent(), 50);
 }
 
+TEST_F(MapControllerAnimations, A3DViewZoomsOutToTheGlobeAndBackWithoutAJolt) {
+    m_scene.onGlobe = [&](bool entering) { entering ? m_view.ForceOrtho() : m_view.ReturnTo3DFromGlobe(); };
+    Look({1000, 30});
+    for (const int32_t level : {25, 100}) {
+        m_view.SetZoomLevelAt(kFinger, level, 5000);
+        float pitch = m_view.GetPitch();
+        Play([&] { EXPECT_NEAR(m_view.GetPitch(), std::exchange(pitch, m_view.GetPitch()), 4); });
+        EXPECT_EQ(m_view.IsTopDown(), level == 25);
+    }
+    EXPECT_EQ(m_view.GetPitch(), 30);
+}
+
 TEST_F(MapControllerAnimations, SwitchingTo3DAndBackReturnsToTheAltitude) {
     for (const int32_t level : {100, 121}) {
         m_view.SetZoomLevel(level, false);
@@ -367,7 +379,7 @@ TEST_F(MapControllerAbuse, NoSequenceOfOperationsAndNumbersHurtsTheCamera) {
         },
         [&] { m_scene.following = Flag(), m_scene.autoZoom = Flag(), m_scene.firstPerson = Int(5) == 1; },
         [&] {
-            m_scene.vehicle = {Float(7), Float(900), Flag()}, view.SetEyeHeight(Float(3)), view.ClearAutoZoom();
+            m_scene.vehicle = {Float(7), Float(900), Flag()}, view.ClearAutoZoom();
         },
         [&] { view.Init(Flag()), view.SetFirstPersonView(Float(20), Float(20)); },
         [&] { Flag() ? view.SetViewpoint(Point(), Float(91), Float(360)) : view.MoveCamera(Point()); },

@@ -24,7 +24,9 @@ public:
     void EndZoomAction() override { ++endedZoomActions; }
 
     void SetGlobeMode(EGlobeMode mode) override {
-        if (mode != EGlobeMode::Unchanged) globeWanted = mode == EGlobeMode::Globe;
+        if (mode == EGlobeMode::Unchanged || globeWanted == (mode == EGlobeMode::Globe)) return;
+        globeWanted = !globeWanted;
+        if (onGlobe) onGlobe(globeWanted);
     }
     bool IsGlobeShown() const override { return globe && globeWanted; }
     bool Was2DBeforeGlobe() const override { return was2D; }
@@ -58,6 +60,7 @@ public:
     bool following = false;
     bool autoZoom = false;
     TVehicleMotion vehicle;
+    std::function<void(bool entering)> onGlobe;
     std::function<void()> onEnd;
 
     bool globeWanted = false;
