@@ -207,7 +207,7 @@ def print_areas(atlas):
 
 CASPIAN = "Caspian Sea|Kaspisches Meer|Mer Caspienne|Каспийское море|بحر قزوين"
 
-# Roughly, by hand: longitude and latitude.
+# Roughly, by hand: longitude and latitude. None lies in the sample region, which has a landscape of its own.
 LAKES = {
     "Lake Victoria|Victoriasee|Lac Victoria|Виктория|بحيرة فيكتوريا":
         "31.7 -0.4 31.7 -1.0 31.8 -1.8 32.1 -2.5 32.9 -2.4 33.6 -2.1 33.9 -1.2 34.3 -0.4 34.1 0.1 33.4 0.4 32.6 0.1",
@@ -234,11 +234,6 @@ LAKES = {
     "Lake Geneva|Genfersee|Lac Léman|Женевское озеро|بحيرة جنيف":
         "6.15 46.21 6.19 46.24 6.24 46.30 6.30 46.37 6.35 46.37 6.39 46.34 6.48 46.38 6.52 46.40 6.70 46.41 6.81 46.39 "
         "6.92 46.40 6.91 46.43 6.84 46.46 6.73 46.49 6.62 46.51 6.53 46.52 6.46 46.48 6.34 46.46 6.24 46.38 6.17 46.30",
-    "Lake Neuchâtel|Neuenburgersee|Lac de Neuchâtel|Невшательское озеро|بحيرة نوشاتيل":
-        "6.65 46.79 6.74 46.80 6.84 46.85 6.93 46.91 7.04 46.98 7.01 47.01 6.93 46.99 6.87 46.97 6.86 46.94 6.78 46.90 "
-        "6.72 46.85 6.65 46.81",
-    "Lake Biel|Bielersee|Lac de Bienne|Бильское озеро|بحيرة بيل":
-        "7.08 47.05 7.14 47.04 7.20 47.07 7.24 47.12 7.22 47.13 7.15 47.09 7.09 47.06",
     "Lake Thun|Thunersee|Lac de Thoune|Тунское озеро|بحيرة ثون":
         "7.63 46.74 7.64 46.71 7.69 46.69 7.73 46.66 7.82 46.66 7.81 46.68 7.74 46.69 7.70 46.72",
     "Lake Brienz|Brienzersee|Lac de Brienz|Бриенцское озеро|بحيرة برينز":
