@@ -6,6 +6,8 @@
 
 #include "Platform/Vector2.h"
 
+class IMapResExtScene;
+
 namespace z48ApiImpl {
 class CLandmarkImpl;
 }
@@ -16,6 +18,13 @@ public:
 
     // Whether the user wants to hear of the category.
     virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
+    // Answers the landmark to fill when the place gives an alarm: it lies in the area and ahead, and is near enough.
+    // The query is for the route; see IMapResExtScene.
+    z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t routeQuery);
+
+protected:
+    ~IAlarmSearch() = default;
+
     virtual bool IsInSearchArea(const vec2i& place) const = 0;
     // Of the vehicle, as it is heading.
     virtual bool IsPointAhead(const vec2i& place) const = 0;
@@ -26,7 +35,4 @@ public:
 
     // Answers the landmark to fill; null when there are enough alarms that matter more.
     virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
-
-protected:
-    ~IAlarmSearch() = default;
 };

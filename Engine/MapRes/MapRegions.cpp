@@ -24,7 +24,7 @@ int64_t GetRangesEnd(const CRegionFile& file) {
 }  // namespace
 
 CMapRegions::CMapRegions(CInstalledMapsList& list, uint32_t mapId)
-    : m_list(list), m_mapId(mapId), m_countryCount(static_cast<int32_t>(list.GetCountryRegions().size())) {
+    : m_list(list), m_mapId(mapId), m_countries(list.GetCountryRegions().begin(), list.GetCountryRegions().end()) {
     const auto regions = list.GetRegions();
     for (uint32_t i = 0; i < regions.size(); ++i) {
         if (regions[i]->GetMapId() == mapId) m_files.push_back({i, regions[i]});
@@ -71,6 +71,13 @@ bool CMapRegions::SelectCountry(int32_t country) {
     if (file == m_files.end()) return false;
     m_threads.Get().trafficPlaces = &*file;
     return true;
+}
+
+std::optional<IMapRegions::TCountry> CMapRegions::FindCountry(uint8_t country) {
+    const auto found = std::ranges::find_if(
+        m_countries, [&](const auto& any) { return any.record.country == country && any.record.value != 0; });
+    if (found == m_countries.end()) return std::nullopt;
+    return TCountry{static_cast<int32_t>(found - m_countries.begin()), found->record.level};
 }
 
 // Composed links

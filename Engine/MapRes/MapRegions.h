@@ -25,7 +25,8 @@ public:
     bool GetNextUFHeaderRec(TUFHeaderRec& header) override;
     bool GetPreviousUFHeaderRec(TUFHeaderRec& header) override;
 
-    int32_t GetRegionCount() override { return m_countryCount; }
+    int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
+    std::optional<TCountry> FindCountry(uint8_t country) override;
     int32_t GetRegionOfAdmin(const TAdminData& area) override;
     bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) override;
     bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength, bool withName,
@@ -48,7 +49,7 @@ private:
 
     CInstalledMapsList& m_list;
     uint32_t m_mapId;
-    int32_t m_countryCount;
+    z48std::vector<CInstalledMapsList::TCountryRegion> m_countries;
     z48std::vector<TFile> m_files;
     z48std::vector<TKeyedRecord> m_keyedRecords;
     CThreadStates<TThread> m_threads;

@@ -1,5 +1,6 @@
 #include "Engine/MapRes/NodeLandmark.h"
 
+#include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
@@ -81,6 +82,18 @@ void SetIds(CLandmarkImpl& landmark, int32_t store, int32_t id, int32_t icon) {
     landmark.SetStoreId(store);
     landmark.SetId(id);
     landmark.SetIcon(z48Api::IconImpl(icon));
+}
+
+void SetCoordinates(CLandmarkImpl& landmark, const CNodData& node) {
+    constexpr double kUnitsPerDegree = 100000;
+    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kUnitsPerDegree, node.position.x / kUnitsPerDegree);
+    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+}
+
+// Some kinds of points count only on the route itself, the others also near it. Suppliers number them differently.
+int32_t GetRouteQuery(uint8_t kind, int32_t dataSupplier) {
+    constexpr int32_t kOnRoute = 2, kNearRoute = 100, kOtherSupplier = 13;
+    return kind == 12 || kind == 81 || (kind == 80 && dataSupplier != kOtherSupplier) ? kOnRoute : kNearRoute;
 }
 
 void SetLink(CLandmarkImpl& landmark, z48PWTextRef label, z48PWTextRef link) {
@@ -169,7 +182,23 @@ void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInfor
     } else {
         FillPoi(node, type, map, landmark);
     }
-    constexpr double kUnitsPerDegree = 100000;
-    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kUnitsPerDegree, node.position.x / kUnitsPerDegree);
-    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+    SetCoordinates(landmark, node);
+}
+
+void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, const IMapResExtScene& scene,
+                       IAlarmSearch& search) {
+    for (const uint32_t type : {CNodTileData::ImportantPoi, CNodTileData::SimplePoi}) {
+        for (CNodData& node : tile.GetNodes(type)) {
+            if (!search.Accepts(kMapPoiStore, kFirstPoiId + node.kind)) continue;
+            CLandmarkImpl* const landmark = search.Report(scene, node.position, IAlarmSearch::EKind::PointOfInterest,
+                                                          GetRouteQuery(node.kind, dataSupplier));
+            if (!landmark) continue;
+            CStringImpl description;
+            node.GetString(map, description.Text(), CMapDB::EMarkedPart::Only);
+            landmark->SetName(CStringImpl(node.GetName(map)));
+            landmark->SetDescription(description);
+            SetCoordinates(*landmark, node);
+            SetIds(*landmark, kMapPoiStore, kFirstPoiId + node.kind, node.kind);
+        }
+    }
 }

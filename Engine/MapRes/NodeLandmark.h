@@ -5,6 +5,10 @@
 #include "Engine/ApiImpl/LandmarkImpl.h"
 #include "Engine/MapRes/NodData.h"
 
+class CNodTileData;
+class IAlarmSearch;
+class IMapResExtScene;
+
 // What the scene knows of articles and weather stations.
 struct TInformationSource {
     int32_t articleStore = -1;  // the categories that stand for their stores
@@ -16,6 +20,10 @@ struct TInformationSource {
 // sets a better one.
 void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
                   z48ApiImpl::CLandmarkImpl& landmark);
+
+// Reports the points of interest of a tile that the user wants to be warned of. The supplier is that of the map's data.
+void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, const IMapResExtScene& scene,
+                       IAlarmSearch& search);
 
 // The fields that the areas give. False when they cannot be read.
 bool FillAddressFromArea(CMapDB& map, uint32_t area, TTileId tile, z48Api::IAddressInfo& address);

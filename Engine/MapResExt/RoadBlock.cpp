@@ -215,17 +215,11 @@ void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
     constexpr int32_t kRouteQuery = 1;
     const ITmcData* const data = m_scene.GetTmcData();
     if (!data || !search.Accepts(kTrafficCategoryId, GetId())) return;
-    const bool alongRoute = search.MeasuresAlongRoute() && m_scene.IsRouteActive();
     ForEachBlock(*data, [&](const TRoadBlockKey&, const ITmcData::TMessage& message) {
         if (!message.item) return;
-        const vec2i& place = message.item->GetPosition();
-        if (!search.IsInSearchArea(place) || !search.IsPointAhead(place)) return;
-        const std::optional<int32_t> distance =
-            alongRoute ? m_scene.GetDistanceAlongRoute(place, kRouteQuery) : search.GetDistanceTo(place);
-        if (!distance || *distance >= search.GetMaxDistance()) return;
-        if (CLandmarkImpl* landmark = search.AddAlarm(*distance, IAlarmSearch::EKind::RoadBlock)) {
-            message.item->FillRoadBlockLandmark(*landmark);
-        }
+        CLandmarkImpl* const landmark =
+            search.Report(m_scene, message.item->GetPosition(), IAlarmSearch::EKind::RoadBlock, kRouteQuery);
+        if (landmark) message.item->FillRoadBlockLandmark(*landmark);
     });
 }
 

@@ -55,6 +55,12 @@ public:
     virtual bool GetPreviousUFHeaderRec(TUFHeaderRec&) { return false; }
 
     virtual int32_t GetRegionCount() { return 0; }
+    // A country of the installed regions, by its row in the world map's table.
+    struct TCountry {
+        int32_t index;
+        uint8_t level;
+    };
+    virtual std::optional<TCountry> FindCountry(uint8_t) { return std::nullopt; }
     virtual int32_t GetRegionOfAdmin(const TAdminData&) { return -1; }
     virtual bool ReadRegionCountry(int32_t, TAdminData&, bool, z48PWStringBase*) { return false; }
     virtual bool ReadAdminRecord(int32_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) { return false; }

@@ -104,9 +104,19 @@ bool CQTMapLoader::GetAdminAreaName(uint32_t position, TTileId tile, const TAdmi
 }
 
 bool CQTMapLoader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) {
+    place = {};
+    z48PMutexLock lock(m_lock);
+    if (!GetTile(tile).header.administrative.IsPresent()) return true;
     TAdminArea area;
-    if (!m_database->ReadAdminArea(position, tile, area)) return false;
+    if (!m_database->ReadAdminArea(position, tile, area)) {
+        Z48_LOG(Error, "GetAdminTreeOff: Record at offset %i could not be read! ", position);
+        return false;
+    }
     place = {area.country, area.treeOffset, area.treeType};
+    if (const std::optional<IMapRegions::TCountry> country = m_regions->FindCountry(area.country)) {
+        place.regionKey = static_cast<uint32_t>(country->index) + (GetMapId() << 8);
+        place.type |= static_cast<uint8_t>(country->level << 3);
+    }
     return true;
 }
 

@@ -104,10 +104,11 @@ public:
                                    int32_t language) = 0;
     virtual bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form,
                                   z48PWStringBase& text) = 0;
+    // Nothing is known in a tile without areas.
     struct TAdminTreePlace {
-        uint32_t regionKey = UINT32_MAX;
+        uint32_t regionKey = UINT32_MAX;  // its country; of an installed one the index, below the id of the map
         uint32_t offset = UINT32_MAX;
-        uint8_t type = 0;
+        uint8_t type = 0;  // see TAdminArea; from bit 3 on the level of an installed country
     };
     virtual bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) = 0;
     virtual void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) = 0;

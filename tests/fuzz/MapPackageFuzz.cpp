@@ -2,29 +2,13 @@
 #include "Engine/QTMap/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Platform/MemStream.h"
-
-namespace {
-
-class CNoScene : public IMapScene {
-    z48PMutex& GetSceneLock() override { return m_lock; }
-    TLanguageCode GetUserLanguage() const override { return {}; }
-    void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
-    bool IsPositionInMap(uint32_t, const vec2i&) override { return true; }
-    bool IsOnline() const override { return true; }
-    size_t RequestTiles(uint32_t, std::span<const TTileId> tiles, ETileParts) override { return tiles.size(); }
-    void OnTileReceived(uint32_t, TTileId) override {}
-    std::optional<TViewPoint> GetViewPoint() const override { return {}; }
-
-    z48PMutex m_lock;
-};
-
-}  // namespace
+#include "tests/fuzz/FuzzScene.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CZ48MapInfo info;
     for (const bool full : {false, true}) info.LoadFromBuffer({data, size}, full);
 
-    CNoScene scene;
+    FuzzMapScene scene;
     CFileCaches caches;
     CQTMapLoader map(scene, caches);
     CInitMapData package;

@@ -1,40 +1,14 @@
 // A zone's file of tiles and a region file with any insides: tiles are read from both and added, and what the region
 // tells is taken up. The first two bytes tell how long the zone's file is; the region follows without its header. Check
 // bytes are made right, or nothing would get past them.
-#include <stdlib.h>
-#include <unistd.h>
-
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 
 #include "Engine/MapRes/InstalledRegion.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/ByteCursor.h"
+#include "tests/fuzz/FuzzScene.h"
 
 namespace {
-
-class CNoOnlineMode final : public IOnlineMode {
-public:
-    bool IsConnectionAllowed() const override { return false; }
-    int64_t GetTilesLimit() const override { return 0; }
-    bool MayDeleteTiles() const override { return true; }
-    void EndOnlineMode() override {}
-    void NotifyOnlineModeFailed(TFailure) override {}
-};
-
-// In memory.
-struct Folder {
-    Folder() {
-        if (!mkdtemp(path)) abort();
-    }
-    ~Folder() { std::filesystem::remove_all(path); }
-    char path[24] = "/dev/shm/tilesXXXXXX";
-};
-
-void WriteBytes(const std::string& path, const std::string& bytes) {
-    std::ofstream(path, std::ios::binary) << bytes;
-}
 
 constexpr uint32_t kMap = 7;
 
@@ -61,15 +35,15 @@ std::string MakeRegionFile(std::span<const uint8_t> bytes) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const Folder files;
-    const std::string folderPath = std::string(files.path) + '/';
+    static const MemoryFolder files;
+    const std::string folderPath = files.Path();
     z48PByteCursor from(data, size);
     const std::span<const uint8_t> zoneFile = from.ReadBytes(from.Read<uint16_t>());
     if (!from.Ok()) return 0;
-    WriteBytes(folderPath + "7_0.dat1", std::string(zoneFile.begin(), zoneFile.end()));
-    WriteBytes(folderPath + "region.cmap", MakeRegionFile(from.ReadBytes(from.Remaining())));
+    files.Write("7_0.dat1", std::string(zoneFile.begin(), zoneFile.end()));
+    files.Write("region.cmap", MakeRegionFile(from.ReadBytes(from.Remaining())));
 
-    CNoOnlineMode onlineMode;
+    FuzzOnlineMode onlineMode;
     CTempTilesFolder folder(onlineMode);
     folder.SetPath(z48PWString(folderPath.c_str()));
     TRegion region;
@@ -98,6 +72,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             if (!cache.IsTileCached(place)) __builtin_trap();
         }
     }
-    for (const auto& file : std::filesystem::directory_iterator(folderPath)) std::filesystem::remove(file);
+    files.Clear();
     return 0;
 }

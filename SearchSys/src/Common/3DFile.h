@@ -111,6 +111,9 @@ public:
     // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; Waadt; Schweiz]".
     bool GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
                           int32_t language);
+    // The same in the texts of a waypoint. Those of levels that the area does not have stay as they are.
+    bool GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
+                                  z48PWTextRef searchText = {}, int32_t language = 0);
 
     // The location search. It runs on the location file that is selected in the map.
 

@@ -1,6 +1,7 @@
 // What lies nearest to a place: links, districts and points of interest.
 #include <algorithm>
 
+#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/CompactInt.h"
 #include "Platform/Geometry2D.h"
 #include "Platform/Intersection2D.h"
@@ -9,6 +10,7 @@
 #include "Platform/Script.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
+#include "SearchSys/src/Routing/BaseWaypoint.h"
 
 namespace {
 
@@ -320,6 +322,19 @@ bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase&
                                int32_t language) {
     const TAdminTextForm form{.style = TAdminTextForm::List, .searchText = searchText, .language = language};
     return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name);
+}
+
+bool C3DFile::GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
+                                       z48PWTextRef searchText, int32_t language) {
+    using enum CBaseWaypoint::EText;
+    static constexpr CBaseWaypoint::EText kTexts[kAdminLevels] = {Country, State, County, City, Settlement};
+    TAdminNames names;
+    if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, names, searchText, language)) return false;
+    waypoint.SetText(MapCountry, z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(names.country))));
+    for (size_t level = 0; level < kAdminLevels; ++level) {
+        if (names.present >> level & 1) waypoint.SetText(kTexts[level], names.names[level]);
+    }
+    return true;
 }
 
 // The district of what lies nearest to a place: a link, or a town.

@@ -273,7 +273,7 @@ TEST_F(ListInstalledMaps, FindsKeyedRecords) {
         const TKeyedRecord* record = cursor.Find(records, tile.GetWord());
         ASSERT_TRUE(record);
         EXPECT_EQ(record->region, 0u);
-        EXPECT_EQ(record->values[1], header.linkBase);
+        EXPECT_EQ(record->values[2], header.info);
         record = cursor.FindNext();
         ASSERT_TRUE(record);
         EXPECT_EQ(record->region, 1u);

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "Engine/MapRes/NodTileData.h"
+#include "tests/support/Engine/TestAlarmSearch.h"
+#include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
 
@@ -81,6 +83,17 @@ TEST_F(NodeLandmark, TellsWhatTheMapTells) {
     EXPECT_EQ(getField(IAddressInfo::Country), u"Schweiz");
     EXPECT_EQ(getField(IAddressInfo::CountryCode), u"CHE");
     EXPECT_EQ(place.GetContactInfo().GetCount(), 2);
+
+    // A driver who looks out for hotels is told of it, one who needs petrol is not.
+    const vec2i vehicle = point->position - vec2i(200, 0);
+    TestAlarmSearch hotels(vehicle, 0x6000000, 256 + 9), petrol(vehicle, 0x6000000, 256 + 2);
+    for (IAlarmSearch* search : {&hotels, &petrol}) {
+        CollectAlarmItems(nodes, map.database, 0, TestExtensionScene(), *search);
+    }
+    EXPECT_EQ(hotels.distances, std::vector{200});
+    EXPECT_EQ(hotels.last.GetName().Text().View(), u"Hotel Krone");
+    EXPECT_EQ(hotels.last.GetMapPosition(), point->position);
+    EXPECT_TRUE(petrol.distances.empty());
 
     // An article and a weather station of that name.
     node->kind = CNodData::Article;

@@ -5,7 +5,7 @@
 
 #include "Engine/ApiImpl/LandmarkImpl.h"
 #include "Engine/Managers/MapResExtMgr.h"
-#include "Engine/MapRes/AlarmSearch.h"
+#include "tests/support/Engine/TestAlarmSearch.h"
 #include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestTileView.h"
@@ -40,23 +40,6 @@ struct Traffic final : ITmcData {
     }
 
     std::vector<TEntry> messages;
-};
-
-// The vehicle stands at x = 0 and heads east. A unit is a metre.
-struct AlarmSearch final : IAlarmSearch {
-    bool Accepts(int32_t storeId, int32_t) const override { return storeId == 0x9000000; }
-    bool IsInSearchArea(const vec2i& place) const override { return place.y == 0; }
-    bool IsPointAhead(const vec2i& place) const override { return place.x > 0; }
-    bool MeasuresAlongRoute() const override { return true; }
-    int32_t GetDistanceTo(const vec2i& place) const override { return std::abs(place.x); }
-    double GetMaxDistance() const override { return 500; }
-    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind) override {
-        distances.push_back(distance);
-        return &last;
-    }
-
-    std::vector<int32_t> distances;
-    z48ApiImpl::CLandmarkImpl last;
 };
 
 // The view shows the whole town.
@@ -232,7 +215,7 @@ TEST_F(RoadBlocks, WarnOfWhatLiesAheadAlsoWhileNotShown) {
     m_scene.showsTraffic = false;
     Update();
     const auto search = [&] {
-        AlarmSearch alarms;
+        TestAlarmSearch alarms({0, 0}, 0x9000000, 0);
         m_manager.SearchAlarms(alarms);
         EXPECT_TRUE(alarms.distances.empty() || alarms.last.GetId() == 0x1000003);
         return alarms.distances;

@@ -186,7 +186,7 @@ private:
         m_to.Write<uint32_t>(static_cast<uint32_t>(m_map.composedHeaders.size()));
         for (const auto& [tile, header] : m_map.composedHeaders) {
             m_to.Write<uint32_t>(tile.GetWord()).Write<uint32_t>(links + header.recordBase);
-            m_to.Write<uint32_t>(header.linkBase).Write<uint32_t>(header.info);
+            m_to.Write<uint32_t>(links + header.linkBase).Write<uint32_t>(header.info);
         }
         return begin;
     }

@@ -12,6 +12,7 @@
 
 #include "Platform/Geometry2D.h"
 #include "SearchSys/src/Common/SearchSys.h"
+#include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
@@ -258,6 +259,12 @@ TEST_F(NearestLink, TellsTheDistrict) {
         ASSERT_TRUE(m_file.FindNearestAdmin(place, area, goesOn, false));
         EXPECT_EQ(area.regionKey, m_region.country);
         EXPECT_EQ(area.treeOffset, GetTreeOffset(m_region.streets[street].district));
+        CBaseWaypoint waypoint;
+        ASSERT_TRUE(m_file.GetWaypointAdminAreaName(area.position, area.tile, waypoint));
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::City).View(), u"Wallern");
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::State).View(), u"Lorngau");
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Country).View(), u"Schweiz");
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::MapCountry).View(), u"Switzerland");
         EXPECT_FALSE(m_file.FindNearestAdmin(place, area, isCancelled, false));
     }
     TNearestArea none;
