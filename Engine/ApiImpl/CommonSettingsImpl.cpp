@@ -11,6 +11,7 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Platform/Internet/HttpEngine.h"
@@ -184,6 +185,7 @@ void CCommonSettingsImpl::ApplyLanguage() {
     CSceneMgr& scene = m_engine.GetSceneMgr();
     RedrawForLanguage();
     if (CInstalledMapsList* maps = scene.GetMaps().GetList()) maps->UpdateStrings();
+    scene.GetExtensions().GetManager().UpdateStrings();
     m_engine.GetOwner().ResetPoiCategorySchemes();
     RebuildVoices();
 }

@@ -6,6 +6,7 @@
 #include "Engine/Api/Path.h"
 #include "Engine/JSR293/MapService.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Platform/Exception.h"
 #include "Platform/Log.h"
@@ -26,6 +27,7 @@ void CJSRServer::Stop() {
     m_queue.clear();
     m_command.reset();
     m_client.DeleteMapServices();
+    m_engine.GetSceneMgr().GetExtensions().GetManager().UnregisterDatasetStores();
 }
 
 // --- Commands

@@ -315,6 +315,7 @@ private:
     bool GetAreaPrePass() const override { return m_preferences.GetAreaPrePass(); }
     bool IsPoiTypeShown(uint32_t type) const override;
     z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
+    bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
     bool HasPendingMap() const override { return m_pendingMap != 0; }

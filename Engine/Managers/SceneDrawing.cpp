@@ -7,6 +7,7 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
@@ -37,7 +38,7 @@ bool CSceneMgr::DrawMapContent() {
         DrawRoutes();
     }
     if (!m_view->isContentShown) return true;
-    if (!Z48_LOG_UNLESS(DrawExtensions(), "External map resources drawing failed!")) return false;
+    if (!Z48_LOG_UNLESS(m_extensions->GetManager().Draw(), "External map resources drawing failed!")) return false;
     DrawPositionAndPaths();
     return true;
 }
@@ -153,10 +154,6 @@ void CSceneMgr::DrawSky() {
     const bool isNight = m_view->owner.IsNightMode();
     m_view->sky->Draw(isNight, m_engine.GetFadeLevel());
     m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
-}
-
-bool CSceneMgr::DrawExtensions() {
-    Z48_UNBUILT(true);
 }
 
 void CSceneMgr::DrawScaleBar() {

@@ -2,10 +2,14 @@
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/ListImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/MapService.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/MapRes/MapRegions.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
@@ -60,6 +64,10 @@ std::unique_ptr<IMapRegions> CSceneMaps::OpenRegions(uint32_t mapId) {
     return regions;
 }
 
+std::unique_ptr<CWeatherExtension> CSceneMaps::OpenWeather() {
+    return m_scene.GetExtensions().CreateWeather();
+}
+
 void CSceneMaps::SetMapMessage(int32_t message) {
     z48GetEngineError().SetMessage(message);
 }
@@ -90,8 +98,11 @@ bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
     return false;
 }
 
+// What other threads ask for has nothing to do with the view, which is not theirs to look at either.
 std::optional<IMapScene::TViewPoint> CSceneMaps::GetViewPoint() const {
-    Z48_UNBUILT(std::nullopt);
+    const CMapController* controller = z48Platform::IsEngineThread() ? m_scene.GetController() : nullptr;
+    if (!controller) return std::nullopt;
+    return TViewPoint{controller->GetCentre(), static_cast<float>(controller->GetCamera().GetLongitudeScale())};
 }
 
 void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) {
@@ -137,8 +148,25 @@ void CSceneMaps::EndOnlineMode() {
     }
 }
 
-void CSceneMaps::NotifyOnlineModeFailed(TFailure) {
-    Z48_UNBUILT();
+void CSceneMaps::NotifyOnlineModeFailed(TFailure reason) {
+    CEngine& engine = m_scene.GetEngine();
+    z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
+    if (!listener) return;
+    engine.SetUpdateLock(true);
+    listener->OnOnlineModeFailed(reason);
+    engine.SetUpdateLock(false);
+}
+
+bool CSceneMaps::AskOnlineModeAction(TAction action, std::span<const char* const> countries) {
+    CEngine& engine = m_scene.GetEngine();
+    z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
+    if (!listener) return true;
+    z48ApiImpl::CListImpl<z48Api::IString, z48ApiImpl::CStringImpl> codes;
+    for (const char* code : countries) codes.Add(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code))));
+    engine.SetUpdateLock(true);
+    const bool isAgreed = listener->OnlineModeAction(action, codes);
+    engine.SetUpdateLock(false);
+    return isAgreed;
 }
 
 // What the rest of the scene and the engine do.
@@ -154,7 +182,7 @@ bool CSceneMaps::DrainCommands() {
     return !server || server->DrainCommands();
 }
 int64_t CSceneMaps::GetCurrentMapId() const {
-    Z48_UNBUILT(-1);
+    return m_scene.GetCurrentMap() ? int64_t{m_scene.GetCurrentMap()->GetMapId()} : -1;
 }
 bool CSceneMaps::SetViewMap(uint32_t mapId) {
     CMapService* service = z48GetActiveMapService();
@@ -163,7 +191,7 @@ bool CSceneMaps::SetViewMap(uint32_t mapId) {
     return true;
 }
 bool CSceneMaps::ReopenServerMaps() {
-    Z48_UNBUILT(true);
+    return m_scene.ReopenServerMaps();
 }
 // Their listeners hear of it after the next frame, when the list is whole again.
 void CSceneMaps::UpdateMapServicesView(const recti& area) {
@@ -173,13 +201,10 @@ void CSceneMaps::RefreshInstalledItems() {
     Z48_UNBUILT();
 }
 bool CSceneMaps::IsOnline() const {
-    Z48_UNBUILT(false);
+    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
 }
 void CSceneMaps::CloseSession(bool) {
     Z48_UNBUILT();
-}
-bool CSceneMaps::AskOnlineModeAction(TAction, std::span<const char* const>) {
-    Z48_UNBUILT(false);
 }
 int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
     return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);

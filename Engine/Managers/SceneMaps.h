@@ -66,6 +66,7 @@ private:
     std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) override;
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t mapId) override;
     bool ReopenTiles(uint32_t mapId, ITileStore& tiles) override;
+    std::unique_ptr<CWeatherExtension> OpenWeather() override;
     void SetMapMessage(int32_t message) override;
     void OnMapClosed(uint32_t mapId) override;
 

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneWorld.h"
@@ -16,7 +17,10 @@
 #include "SearchSys/src/Common/HelperFunctions.h"
 
 CSceneMgr::CSceneMgr(CEngine& engine)
-    : m_engine(engine), m_world(std::make_unique<CSceneWorld>(*this)), m_maps(std::make_unique<CSceneMaps>(*this)) {}
+    : m_engine(engine),
+      m_extensions(std::make_unique<CSceneExtensions>(*this)),
+      m_world(std::make_unique<CSceneWorld>(*this)),
+      m_maps(std::make_unique<CSceneMaps>(*this)) {}
 
 // The maps tell the other parts when they close.
 CSceneMgr::~CSceneMgr() {
@@ -25,6 +29,7 @@ CSceneMgr::~CSceneMgr() {
 
 bool CSceneMgr::Init() {
     z48Api::CServicesManager& owner = m_engine.GetOwner();
+    if (!m_extensions) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
@@ -81,10 +86,16 @@ bool CSceneMgr::LateInit() {
 }
 
 bool CSceneMgr::InitExtras() {
-    Z48_UNBUILT(true);
+    return m_extensions->InitExtras();
 }
 bool CSceneMgr::InitNavSys() {
     Z48_UNBUILT(true);
+}
+
+bool CSceneMgr::ImportExtRes(z48PWTextRef path) {
+    m_labels->RemoveStaleLabels();
+    return Z48_LOG_UNLESS(m_extensions->GetManager().ImportExtras(path), "Error importing extras content : %s",
+                          z48PAString(path).c_str());
 }
 
 const TLanguageCode& CSceneMgr::GetLanguage() const {

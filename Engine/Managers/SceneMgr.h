@@ -20,6 +20,7 @@ class CLabelMgr;
 class CLayerMgr;
 class CQTMapMgr;
 class CRenderer;
+class CSceneExtensions;
 class CSceneLight;
 class CSceneMaps;
 class CSceneWorld;
@@ -40,6 +41,8 @@ public:
     // For the server of the API, when it starts.
     bool InitExtras();
     bool InitNavSys();
+    // A file that the user has downloaded for an extension of the map.
+    bool ImportExtRes(z48PWTextRef path);
 
     // --- Its parts
 
@@ -49,6 +52,7 @@ public:
     CLabelMgr* GetLabelMgr() const { return m_labels.get(); }
     CStringResourceManager& GetStringResources() { return m_stringResources; }
     CSceneMaps& GetMaps() const { return *m_maps; }
+    CSceneExtensions& GetExtensions() const { return *m_extensions; }
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
     CWorldMap& GetWorldMap() const;
     // For whatever draws on the map. Only while a view is active.
@@ -77,6 +81,7 @@ public:
 
     // --- Views and their maps (SceneViews.cpp)
 
+    std::span<CSceneView* const> GetViews() const { return m_views; }
     // Null when it has none.
     CSceneView* FindView(const IViewOwner& owner) const;
     // Null when the view shows only the world.
@@ -197,7 +202,6 @@ private:
     void RemoveView(CSceneView& view);
     void SetCurrentMap(CQTMapMgr* map);
     void AdaptViewToMap();
-    void OnCurrentMapChanged();
     bool RequestMapsOfViews();
     void CancelTileTransfer();
     void SwitchSatelliteImages();
@@ -209,8 +213,7 @@ private:
     bool UpdateMapContent();
     bool CullCurrentMap();
     void UpdateNavigation(bool onlyWhatMoves);
-    void UpdateExtensions();
-    void UpdateExtensionsVisibility(float altitude);
+    void UpdateSatelliteVisibility();
     void LoadRemainingRoads();
     void UpdateSky();
     void UpdateMapScale();
@@ -222,7 +225,6 @@ private:
 
     // Steps of drawing
     bool DrawMapContent();
-    bool DrawExtensions();
     void DrawRoutes();
     void DrawPositionAndPaths();
     void DrawSky();
@@ -265,6 +267,7 @@ private:
     CEngine& m_engine;
     z48PMutex m_mutex;
     CStringResourceManager m_stringResources;
+    std::unique_ptr<CSceneExtensions> m_extensions;
     std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;

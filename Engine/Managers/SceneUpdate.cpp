@@ -10,6 +10,7 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
@@ -45,10 +46,11 @@ bool CSceneMgr::UpdateScene() {
     bool isComplete = UpdateWorldMap();
     if (!IsGlobeShown()) {
         isComplete &= UpdateMapContent();
-        UpdateExtensions();
+        m_extensions->GetManager().LoadVisibleItems();
         UpdateNavigation(false);
     }
     m_labels->CollectLabels();
+    m_extensions->GetManager().Purge(false);
     UpdateSky();
     return isComplete;
 }
@@ -97,7 +99,8 @@ void CSceneMgr::UpdateVisibility() {
     if (!m_view) return;
     const float altitude = m_view->controller->GetCameraAltitude();
     GetLayerMgr()->UpdateVisibility(altitude, !IsPerspectiveCamera());
-    UpdateExtensionsVisibility(altitude);
+    m_extensions->UpdateVisibility(altitude);
+    if (m_view->satelliteMode != 0) UpdateSatelliteVisibility();
 }
 
 void CSceneMgr::RefreshForAltitude() {
@@ -205,11 +208,7 @@ void CSceneMgr::UpdateSky() {
     m_labels->SetScreenRect(sky.GetLabelArea());
 }
 
-void CSceneMgr::UpdateExtensions() {
-    Z48_UNBUILT();
-}
-// The weather of the current map and the satellite images, too.
-void CSceneMgr::UpdateExtensionsVisibility(float) {
+void CSceneMgr::UpdateSatelliteVisibility() {
     Z48_UNBUILT();
 }
 

@@ -9,6 +9,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneForCamera.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "Engine/MapRes/MapResExt.h"
 #include "Platform/Log.h"
 
 CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newSize)
@@ -17,6 +18,8 @@ CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newS
 }
 
 bool CSceneView::Init() {
+    extensions = std::make_unique<TMapResExtState>();
+    if (!extensions) return false;
     m_rendererState = std::make_unique<TRenderViewState>();
     m_forCamera.reset(new CSceneForCamera(m_scene, *this));
     if (!m_forCamera) return false;

@@ -21,6 +21,7 @@ class CMapController;
 class CSceneForCamera;
 class CSceneMgr;
 class CSky;
+struct TMapResExtState;
 struct TRenderViewState;
 
 // What has to be done anew before the next frame.
@@ -104,6 +105,7 @@ public:
     TWorldView world;
     TLabelViewState labels;
     std::unique_ptr<CSky> sky;  // never null
+    std::unique_ptr<TMapResExtState> extensions;  // never null
 
 private:
     friend CSceneMgr;

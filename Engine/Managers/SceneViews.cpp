@@ -7,6 +7,7 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/LabelMgr.h"
+#include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
@@ -15,16 +16,19 @@
 
 void CSceneMgr::SetView(CSceneView* view) {
     if (m_view) m_view->controller->GetCamera().SetRenderer(nullptr);
+    if (m_view) m_extensions->GetManager().SaveState(*m_view->extensions, false);
     m_view = view;
     m_labels->SetView(view ? &view->labels : nullptr);
     if (!view) return;
     view->controller->GetCamera().SetRenderer(GetRenderer());
+    m_extensions->GetManager().RestoreState(*view->extensions);
     m_labels->RemoveStaleLabels();
 }
 
 void CSceneMgr::RemoveView(CSceneView& view) {
     if (m_view == &view) m_engine.DetachView();
     ReleaseTiles(view);
+    if (view.extensions) m_extensions->GetManager().ReleaseState(*view.extensions);
     std::erase(m_views, &view);
 }
 
@@ -66,7 +70,7 @@ void CSceneMgr::SetCurrentMap(CQTMapMgr* map) {
         m_currentMap = map;
         m_culledView = nullptr;
         m_world->OnCurrentMapChanged();
-        OnCurrentMapChanged();
+        m_extensions->GetManager().Purge(true);
     }
     AdaptViewToMap();
 }
@@ -152,10 +156,6 @@ void CSceneMgr::SetCursorVisible(bool visible) {
     RequestUpdate(SU_ALL);
 }
 
-// The extensions drop what they have of the last one.
-void CSceneMgr::OnCurrentMapChanged() {
-    Z48_UNBUILT();
-}
 // Each view takes the map under its cursor, and asks for it if it is not on the device.
 bool CSceneMgr::RequestMapsOfViews() {
     CJSRServer* server = z48GetJSRServer();

@@ -23,6 +23,7 @@ public:
     virtual bool IsFollowingPosition() const = 0;
     // While it follows, the speed chooses the altitude.
     virtual bool IsAutoZoomOn() const = 0;
+    virtual int32_t GetPositionIconMode() const = 0;
     // 0 to 3 quarter turns.
     virtual int32_t GetScreenOrientation() const = 0;
     // As the API counts zoom levels.
@@ -38,6 +39,8 @@ public:
     // Of the map's own points of interest: by their type, and by a text that their name has to hold, if there is one.
     virtual bool IsPoiTypeShown(uint32_t type) const = 0;
     virtual z48PWTextRef GetPoiNameFilter() const = 0;
+    // Of landmarks, traffic messages among them.
+    virtual bool IsStoreShown(int32_t storeId) const = 0;
 
     // The line that tells where the map comes from: whether it is yet to fade, and how opaque it is now.
     virtual bool IsWatermarkVisible() const = 0;

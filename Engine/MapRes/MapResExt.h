@@ -49,7 +49,7 @@ public:
 };
 
 // What extensions keep for a view of the map while another one is drawn.
-struct TMapResExtState {
+struct TMapResExtState : z48PHeapObject {
     bool buildings = true;
     bool safetyCameras = true;
     bool roadBlocks = true;

@@ -3,6 +3,14 @@
 #include "Platform/Assert.h"
 #include "Platform/FileStream.h"
 
+void CWeatherExtension::FollowView(bool showsStation) {
+    const bool load = showsStation && m_scene.IsConnectionAllowed();
+    if (!m_isVisible || (!load && m_tiles.empty())) return;
+    Update(m_scene.GetVisibleRect(), load);
+    SendRequests();
+    PruneTiles(true);
+}
+
 void CWeatherExtension::Update(const z48PEnvelopei& area, bool load) {
     for (auto& [key, entry] : m_tiles) entry.isUsed = false;
     for (const uint32_t key : WeatherTileKeysInRect(area)) {

@@ -10,12 +10,14 @@
 class IWeatherScene {
 public:
     virtual ~IWeatherScene() = default;
+    virtual z48PEnvelopei GetVisibleRect() const = 0;
     virtual bool IsCellVisible(const z48PEnvelopei& cell) const = 0;
     // Takes away the labels of all extensions.
     virtual void RemoveOwnedLabels() = 0;
     // Makes the labels of all views anew.
     virtual void RefreshLabels() = 0;
 
+    virtual bool IsConnectionAllowed() const = 0;
     virtual bool IsPending(uint32_t key) const = 0;
     // By cell: the stamp of the tile that is there, 0 for none. OnTileDownloaded follows for each new file.
     using TRequests = z48std::map<uint32_t, z48PTime>;
@@ -26,6 +28,10 @@ class CWeatherExtension : public z48PHeapObject {
 public:
     // The folder of the tile files, with its closing '/'.
     CWeatherExtension(IWeatherScene& scene, z48PWTextRef folder) : m_scene(scene), m_folder(folder) {}
+
+    // All that follows an update of the map. Tiles are read and asked for only while the view shows a station, and the
+    // user allows connections.
+    void FollowView(bool showsStation);
 
     // Without load only marks the tiles that are in use.
     void Update(const z48PEnvelopei& area, bool load);

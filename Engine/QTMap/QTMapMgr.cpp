@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "Engine/QTMap/MapPainter.h"
-#include "Platform/Unbuilt.h"
-
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
     ClearDrawLists();
     m_roadBlocks.clear();
@@ -34,11 +32,12 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
     UpdateMinorRoadsPreload(view);
 
     const CQTreeNode::TRoadClasses roadClasses = GetVisibleRoadClasses(view.map);
+    bool showsStation = false;
     for (CQTreeNode* node : m_visible) {
         node->LoadResources_Offbrd(GetMapDBReader(), roadClasses);
-        node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
+        showsStation |= node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
     }
-    UpdateWeather();
+    if (m_weather) m_weather->FollowView(showsStation);
 }
 
 // Choosing the tiles
@@ -172,10 +171,6 @@ void CQTMapMgr::ReleaseNodes(const std::function<bool(TTileId)>& isInUse) {
 
 void CQTMapMgr::ResetTileData() {
     for (auto& [tile, node] : m_nodes) node.ResetTileData();
-}
-
-void CQTMapMgr::UpdateWeather() {
-    Z48_UNBUILT();
 }
 
 // Roads

@@ -6,6 +6,7 @@
 
 #include <functional>
 
+#include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/QTMap/QTree.h"
 #include "Engine/QTMap/TileView.h"
@@ -22,6 +23,10 @@ struct TRoadBlockItem {
 class CQTMapMgr : public CQTMapLoader {
 public:
     using CQTMapLoader::CQTMapLoader;
+
+    // At the stations of this map. A map may go without.
+    void SetWeather(std::unique_ptr<CWeatherExtension> weather) { m_weather = std::move(weather); }
+    CWeatherExtension* GetWeather() const { return m_weather.get(); }
 
     // --- The frame
 
@@ -91,7 +96,6 @@ private:
     void RequestMissing();
     void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
-    void UpdateWeather();
 
     CQTreeNode::TRoadClasses GetVisibleRoadClasses(const IMapView& view) const;
 
@@ -106,5 +110,6 @@ private:
     TVisibleLinks m_links;
     CQTreeNode::TRoadClasses m_sorted;  // lists of links that are ordered by their records
     z48std::vector<TRoadBlockLink> m_roadBlocks;
+    std::unique_ptr<CWeatherExtension> m_weather;
     z48std::vector<recti> m_arrowBoxes;  // keeps its room from one frame to the next
 };

@@ -61,6 +61,7 @@ bool CQTMultiMapMgr::OpenStores(uint32_t mapId, TMap& record) {
     if (!record.tiles) return false;
     record.regions = m_files.OpenRegions(mapId);
     record.map->SetStores(*record.tiles, record.regions.get());
+    record.map->SetWeather(m_files.OpenWeather());
     return true;
 }
 

@@ -14,12 +14,13 @@ public:
 
     // The folder of temporary tiles, which ends in '/'.
     virtual z48PWTextRef GetPackagesFolder() const = 0;
-    // The tiles of a map, and its region files if it has some. The map is ready but for them. These three are
+    // The tiles of a map, and its region files if it has some. The map is ready but for them. These four are
     // called with the scene's lock held.
     virtual std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) = 0;
     virtual std::unique_ptr<IMapRegions> OpenRegions(uint32_t mapId) = 0;
     // Region files have come or gone, or tiles were deleted.
     virtual bool ReopenTiles(uint32_t mapId, ITileStore& tiles) = 0;
+    virtual std::unique_ptr<CWeatherExtension> OpenWeather() = 0;
     // What is wrong with a map, or kNoMessage; see z48EngineError.
     virtual void SetMapMessage(int32_t message) = 0;
     // A map goes away: it is not the current one any more, and nothing more arrives for it.

@@ -117,12 +117,12 @@ void CQTreeNode::ResetTileData() {
 
 // Culling
 
-void CQTreeNode::Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links) {
+bool CQTreeNode::Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links) {
     const bool tileInView = AreAllCornersVisible(tiles);
     const ETileRelation relation = GetDetailClass(tiles);
     if (role.roads && m_roads) m_roads->Culling(view, tileInView, relation, links);
     if (role.areas && m_areas) m_areas->Culling(view, tileInView);
-    if (role.points && m_points) m_points->Culling(view, map, tileInView, relation);
+    return role.points && m_points && m_points->Culling(view, map, tileInView, relation);
 }
 
 bool CQTreeNode::AreAllCornersVisible(const ITileView& tiles) const {

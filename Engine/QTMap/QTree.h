@@ -67,7 +67,8 @@ public:
     CNodTileData* GetNodTileData() const { return m_points.get(); }
 
     // Marks what the view shows and adds the roads to the lists.
-    void Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links);
+    // True when a weather station is visible.
+    bool Culling(IMapView& view, const ITileView& tiles, CMapDB& map, TVisibleLinks& links);
 
 private:
     struct TKind;

@@ -13,6 +13,8 @@ constexpr uint32_t kCell = 16512;  // that of (0, 0)
 
 class Scene : public IWeatherScene {
 public:
+    z48PEnvelopei GetVisibleRect() const override { return visible; }
+    bool IsConnectionAllowed() const override { return mayConnect; }
     bool IsCellVisible(const z48PEnvelopei&) const override { return true; }
     void RemoveOwnedLabels() override {}
     void RefreshLabels() override { ++refreshes; }
@@ -24,6 +26,8 @@ public:
         return true;
     }
 
+    z48PEnvelopei visible{0, 0, 100, 100};
+    bool mayConnect = true;
     uint32_t pending = 0;
     int refreshes = 0;
     std::string asked;
@@ -90,6 +94,24 @@ TEST_F(WeatherExtension, AsksForWhatIsMissingOrOld) {
     EXPECT_EQ(m_scene.refreshes, 1);
     EXPECT_EQ(Update(), "");
     EXPECT_EQ(GetIcon(), 622);
+}
+
+TEST_F(WeatherExtension, IsLoadedForStationsInViewIfTheUserWantsIt) {
+    WriteTile(TestClock::kStart + 1000, 6, 621);
+    const auto follow = [&](bool isShown, bool mayConnect, bool showsStation) {
+        m_weather.UpdateVisibility(isShown);
+        m_scene.mayConnect = mayConnect;
+        m_weather.FollowView(showsStation);
+        return GetIcon();
+    };
+    EXPECT_EQ(follow(false, true, true), -1);
+    EXPECT_EQ(follow(true, false, true), -1);
+    EXPECT_EQ(follow(true, true, false), -1);
+    EXPECT_EQ(follow(true, true, true), 621);
+    EXPECT_EQ(follow(true, false, false), 621) << "what is there stays while its cell is in view";
+    m_scene.visible += vec2i(140625, 0);
+    EXPECT_EQ(follow(true, true, true), -1);
+    EXPECT_EQ(m_scene.asked, "16513@0 ");
 }
 
 TEST_F(WeatherExtension, FreesTilesThatAreNotSeen) {

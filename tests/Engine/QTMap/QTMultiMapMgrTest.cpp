@@ -22,6 +22,7 @@ protected:
     std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override { return std::make_unique<OpenedMap>(); }
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t) override { return nullptr; }
     bool ReopenTiles(uint32_t, ITileStore&) override { return true; }
+    std::unique_ptr<CWeatherExtension> OpenWeather() override { return nullptr; }
     void SetMapMessage(int32_t message) override { m_messages.push_back(message); }
     void OnMapClosed(uint32_t map) override { m_closed.push_back(map); }
     void OnMapClosing(uint32_t map) override { m_closing.push_back(map); }

@@ -1,0 +1,77 @@
+// What the map shows besides its tiles, as the scene has it: the manager of the extensions, with all that they and the
+// weather of the open maps ask of the engine around them.
+//
+// Engine thread only.
+#pragma once
+
+#include "Engine/Graphics/Hardware/OpenGLStatus.h"
+#include "Engine/Managers/MapResExtMgr.h"
+#include "Engine/MapRes/WeatherExtension.h"
+#include "Engine/MapResExt/RoadBlock.h"
+
+class CRenderer;
+class CSceneMgr;
+
+class CSceneExtensions final : public z48PHeapObject,
+                               private IRoadBlockScene,
+                               private IWeatherScene,
+                               private IOpenGLStatus {
+public:
+    explicit CSceneExtensions(CSceneMgr& scene) : m_scene(scene), m_manager(*this) {}
+    ~CSceneExtensions() override;
+
+    // Once the engine has its renderer. Road blocks are shown even when the others have failed.
+    bool InitExtras();
+
+    CMapResExtMgr& GetManager() { return m_manager; }
+    // For whoever keeps traffic messages. Null before InitExtras.
+    ITmcObserver* GetRoadBlocks() const;
+    // For a map that is opened. Null without memory.
+    std::unique_ptr<CWeatherExtension> CreateWeather();
+
+    // The extensions and the weather of the current map follow the layers of the view.
+    void UpdateVisibility(float altitude);
+
+private:
+    // IMapResExtScene
+    int32_t GetCurrentMapId() const override;
+    bool IsMetric() const override;
+    void RemoveOwnedLabels() override;
+    void RefreshLabels() override;
+    void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
+    z48PEnvelopei GetVisibleRect() const override;
+    float GetCameraAltitude() const override;
+    vec2i MapToScreen(const vec2i& place) const override;
+    vec2i GetIconSize() const override;
+    bool WarnsOfCameras() const override;
+    std::optional<vec2i> GetVehiclePosition() const override;
+    bool IsRouteActive() const override;
+    std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t query) const override;
+
+    // IRoadBlockScene
+    const ITmcData* GetTmcData() const override;
+    CQTMapMgr* GetShownMap() const override;
+    bool IsTrafficLayerVisible() const override;
+    bool IsTrafficAccepted() const override;
+    double GetUnitsPerPixel() const override;
+    float GetLongitudeScale() const override;
+    void RemoveRoadBlockLabels() override;
+    void RefreshViews() override;
+    void OnTrafficDownload(ITmcObserver::TUpdateType type) override;
+    void ClearRouteTraffic() override;
+    void ComputeRouteTraffic() override;
+
+    // IWeatherScene
+    bool IsCellVisible(const z48PEnvelopei& cell) const override;
+    bool IsConnectionAllowed() const override;
+    bool IsPending(uint32_t key) const override;
+    bool Download(const TRequests& requests) override;
+
+    void OnResetContext() override { m_manager.DropBuildingData(); }
+
+    bool IsPoiLayerVisible(uint32_t layer) const;
+
+    CSceneMgr& m_scene;
+    CMapResExtMgr m_manager;
+    CRenderer* m_renderer = nullptr;  // that it observes
+};
