@@ -1,5 +1,6 @@
 #include "Engine/JSR293/FeatureLayout.h"
 
+#include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Platform/Edition.h"
 
@@ -11,8 +12,7 @@ namespace {
 constexpr int32_t kMargin = 10;
 
 void SetTextSize(CRenderer& renderer, float size) {
-    renderer.SetFontName(u"Arial Unicode MS");
-    renderer.SetFontSize(static_cast<int32_t>(renderer.GetScale() * size) + 2, true);
+    renderer.SetFont({.size = static_cast<int32_t>(renderer.GetScale() * size) + 2, .alignV = TRenderAttributes::Top});
 }
 
 int32_t GetCompassSize(float scale) {

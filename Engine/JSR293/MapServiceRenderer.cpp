@@ -24,17 +24,13 @@ using namespace z48Api;
 EApiResult CMapService::AttachRenderingArea(IOpenGLContext* area, TSurfaceOrientation orientation) {
     const TRect viewport = area ? area->Viewport() : TRect();
     if (viewport.width <= 0 || viewport.height <= 0) return KBadArgument;
-    if (!CEngine::AllResourcesAvailable()) {
-        Z48_RAISE(excFileAccess, 0);
-        DetachRenderingArea();
-        return KResourceMissing;
-    }
 
     const CHostNotices::THold hold(m_server.GetHostNotices());
     const bool wasAttached = IsAttached();
-    m_renderState.area = area;
-    m_surfaceOrientation = orientation;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
+        if (!CEngine::AllResourcesAvailable()) return KResourceMissing;
+        m_renderState.area = area;
+        m_surfaceOrientation = orientation;
         if (!wasAttached) m_renderState.view = m_engine.CreateViewState(*this, {viewport.width, viewport.height});
         return m_renderState.view && SetUpView(!wasAttached) ? KNoError : KOutOfMemory;
     });
@@ -43,7 +39,7 @@ EApiResult CMapService::AttachRenderingArea(IOpenGLContext* area, TSurfaceOrient
                 static_cast<void*>(area));
         return KNoError;
     }
-    Z48_RAISE(excMemory, 0);
+    result == KResourceMissing ? Z48_RAISE(excFileAccess, 0) : Z48_RAISE(excMemory, 0);
     wasAttached ? DetachRenderingArea() : ReleaseRenderState();
     return result;
 }

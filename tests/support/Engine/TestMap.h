@@ -52,7 +52,7 @@ class TestMap {
     std::optional<TestPhone> m_ownPhone;
 
 public:
-    // The market place of the sample town, and a level at which a small screen shows its streets.
+    // The market place of the sample town, and a level at which a small screen shows all of the town.
     static constexpr double kTownLatitude = 46.86;
     static constexpr double kTownLongitude = 7.2;
     static constexpr int32_t kTownLevel = 78;
@@ -73,6 +73,15 @@ public:
 
     z48Api::IMapService* operator->() const { return service; }
     z48Api::IMapPreferences& GetPreferences() const { return service->GetPreferences(); }
+    // A new service in place of one that was released. It has no watermark, which would keep frames coming for seconds.
+    void Open() {
+        ASSERT_EQ(phone.GetEngine().Produce(service, &listener), z48Api::KNoError);
+        service->GetExtension<z48Api::IMapDrawing>()->SetWatermarkEnabled(false);
+        ASSERT_EQ(service->AttachRenderingArea(&surface, {}), z48Api::KNoError);
+        ASSERT_EQ(service->StartRendering(false, nullptr), z48Api::KNoError);
+        ShowTown();
+        listener.Take();
+    }
     void Release() {
         if (service) std::exchange(service, nullptr)->Release();
     }
@@ -105,15 +114,6 @@ public:
     z48Api::IMapService* service = nullptr;
 
 private:
-    // Without the watermark, which would have the map drawn again and again for its first seconds.
-    void Open() {
-        ASSERT_EQ(phone.GetEngine().Produce(service, &listener), z48Api::KNoError);
-        service->GetExtension<z48Api::IMapDrawing>()->SetWatermarkEnabled(false);
-        ASSERT_EQ(service->AttachRenderingArea(&surface, {}), z48Api::KNoError);
-        ASSERT_EQ(service->StartRendering(false, nullptr), z48Api::KNoError);
-        ShowTown();
-        listener.Take();
-    }
     bool IsMoving() const {
         return service &&
                (service->IsAnimating() || service->IsZooming() || service->IsMoving() || service->IsCameraMoving());

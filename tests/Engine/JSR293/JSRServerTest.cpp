@@ -1,0 +1,117 @@
+#include "Engine/JSR293/JSRServer.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/Managers/Engine.h"
+#include "tests/support/Engine/TestMap.h"
+
+namespace {
+
+// Needs so many polls, and writes down its steps: "a start; a poll; a done; ".
+class Search : public IAsyncSearchCommand {
+public:
+    Search(std::string& steps, char name, int32_t priority, int32_t polls)
+        : m_steps(steps), m_name(name), m_priority(priority), m_polls(polls) {}
+
+    z48Api::TCommandPriority GetPriority() const override { return m_priority; }
+    bool Start(bool) override { return Add("start"), m_polls > 0; }
+    void Poll() override { Add("poll"), --m_polls; }
+    bool IsDone() override { return m_polls == 0; }
+    void OnComplete() override { Add("done"); }
+    void Cancel() override { Add("cancel"); }
+
+private:
+    void Add(const char* step) {
+        m_steps += m_name + (' ' + std::string(step)) + "; ";
+        if (action) action();
+    }
+
+    std::string& m_steps;
+    char m_name;
+    int32_t m_priority;
+    int32_t m_polls;
+
+public:
+    std::function<void()> action;  // done with every step
+};
+
+class JSRServerCommands : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_EQ(phone.Start(), z48Api::KNoError); }
+
+    Search& Queue(char name, int32_t priority, int32_t polls) {
+        auto search = std::make_unique<Search>(steps, name, priority, polls);
+        Search& queued = *search;
+        EXPECT_TRUE(z48GetJSRServer()->GetClient().QueueObjectCommand(std::move(search)));
+        return queued;
+    }
+    std::string Tick(int32_t ticks) {
+        while (ticks-- > 0) phone.Tick();
+        return std::exchange(steps, "");
+    }
+
+    std::string steps;
+    TestPhone phone;
+};
+
+TEST_F(JSRServerCommands, RunOneStepATickByPriority) {
+    Queue('a', 1, 2);
+    EXPECT_EQ(Tick(1), "a start; ");
+    Queue('b', -1, 0);
+    Queue('c', 1, 0);
+    Queue('d', 5, 0);
+    Queue('e', 1, 0);
+    EXPECT_EQ(Tick(2), "a poll; a poll; a done; ");
+    EXPECT_EQ(Tick(9), "d start; c start; e start; b start; ");
+}
+
+TEST_F(JSRServerCommands, WaitWhileAListenerRuns) {
+    Queue('a', 1, 0);
+    z48GetEngine()->SetUpdateLock(true);
+    EXPECT_EQ(Tick(2), "");
+    EXPECT_FALSE(z48GetJSRServer()->DrainCommands());
+    z48GetEngine()->SetUpdateLock(false);
+    EXPECT_EQ(Tick(1), "a start; ");
+}
+
+TEST_F(JSRServerCommands, AreDrainedWithTheRunningOne) {
+    Queue('a', 1, 1).action = [] { EXPECT_FALSE(z48GetJSRServer()->DrainCommands()); };
+    Queue('b', 1, 0);
+    Tick(1);
+    EXPECT_TRUE(z48GetJSRServer()->DrainCommands());
+    EXPECT_EQ(steps, "a poll; a done; b start; ");
+}
+
+TEST_F(JSRServerCommands, OneThatFailsIsDropped) {
+    Queue('a', 1, 1).action = [] { throw std::bad_alloc(); };
+    Queue('b', 1, 0);
+    EXPECT_EQ(Tick(3), "a start; b start; ");
+    EXPECT_TRUE(phone.log.Has("CJSRServer::TimerEvent - failed to process command type= 0"));
+}
+
+TEST_F(JSRServerCommands, AreCancelledWhenTheEngineEnds) {
+    Queue('a', 1, 5);
+    Queue('b', 1, 5);
+    Tick(1);
+    phone.Stop();
+    EXPECT_EQ(steps, "a cancel; b cancel; ");
+}
+
+TEST(JSRServer, ServicesThatRenderGetTheFramesInTurn) {
+    TestMap a(32, 32), b(a.phone, 32, 32, &a), c(a.phone, 32, 32, &a);
+    std::string order;
+    a.listener.action = [&] { order += 'a'; };
+    b.listener.action = [&] { order += 'b'; };
+    c.listener.action = [&] { order += 'c'; };
+    a.Tick(9);
+    EXPECT_EQ(order.size(), 9u);
+    EXPECT_NE(order.find("abcabc"), order.npos) << order;
+
+    b->StopRendering();
+    order.clear();
+    a.Tick(4);
+    EXPECT_TRUE(order == "acac" || order == "caca") << order;
+}
+
+}  // namespace
