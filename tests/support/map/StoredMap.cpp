@@ -202,8 +202,18 @@ std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& option
     return RegionFileWriter(map, options).Write();
 }
 
+// With empty tiles where there is nothing: a tile that is left out is one that the view still waits for.
 bool InstallRegion(const std::string& cardFolder, const SampleRegion& region) {
-    return WriteCardFile(cardFolder + '/' + kInstalledRegion, MakeRegionFile(SampleMap(region)));
+    const SampleMap map(region);
+    RegionFileOptions options;
+    for (uint32_t level = 0; level <= SampleMap::kFinestLevel; ++level) {
+        const TTileId last = map.GetTileAt(region.area.GetMax() - vec2i(1, 1), level);
+        for (uint32_t row = 0; row <= last.GetRow(); ++row) {
+            for (uint32_t column = 0; column <= last.GetColumn(); ++column)
+                options.tiles.emplace_back(column, row, level);
+        }
+    }
+    return WriteCardFile(cardFolder + '/' + kInstalledRegion, MakeRegionFile(map, options));
 }
 
 bool StoreTile(CMapDB& database, TTileId tile, const std::string& bytes, size_t partSize) {
