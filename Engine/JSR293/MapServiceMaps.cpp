@@ -14,11 +14,10 @@ bool CMapService::IsOnline() const {
 }
 
 bool CMapService::SetCurrentMap(uint32_t mapId) {
-    if (mapId == GetCurrentMapId()) {
-        // It stays as it is.
-    } else if (m_scene.IsMapInstalled(mapId)) {
+    const bool isOther = mapId != GetCurrentMapId();
+    if (isOther && m_scene.IsMapInstalled(mapId)) {
         if (!OpenMap(mapId)) return false;
-    } else if (IsOnline()) {
+    } else if (isOther && IsOnline()) {
         m_pendingMap = mapId;
         CheckPendingMap();
     }

@@ -1,5 +1,4 @@
 // When does a map service draw, and into what?
-#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -40,7 +39,7 @@ EApiResult CMapService::AttachRenderingArea(IOpenGLContext* area, TSurfaceOrient
         return KNoError;
     }
     result == KResourceMissing ? Z48_RAISE(excFileAccess, 0) : Z48_RAISE(excMemory, 0);
-    wasAttached ? DetachRenderingArea() : ReleaseRenderState();
+    wasAttached ? DetachRenderingArea() : ReleaseRenderState();  // a view that is half made is not remembered
     return result;
 }
 

@@ -28,11 +28,15 @@ CSavedView::CSavedView(CMapService& service)
       m_heading(service.GetController().GetHeading()),
       m_mapId(service.GetCurrentMapId()),
       m_satelliteMode(service.GetView().satelliteMode) {
-    service.GetCursorCoordinates(m_place);
-    // The surface may have its next size already.
     const CSceneView& view = service.GetView();
+    const vec2i middle = service.GetSceneMgr().GetScreenCentre();
+    vec2i cursor = m_isCursorVisible ? view.cursor : middle;
+    if (service.GetCursorCoordinates(m_place) != z48Api::KNoError) {  // it lies beside the globe
+        cursor = middle;
+        service.ScreenToCoordinates(m_place, service.TransformPoint(middle, true));
+    }
+    // The surface may have its next size already.
     const vec2i size = service.IsTurnedSideways() ? vec2i(view.size.y, view.size.x) : view.size;
-    const vec2i cursor = m_isCursorVisible ? view.cursor : service.GetSceneMgr().GetScreenCentre();
     const vec2i point = service.TransformPoint(cursor, true);
     m_cursorPercent = {ToPercent(point.x, size.x), ToPercent(point.y, size.y)};
 }
