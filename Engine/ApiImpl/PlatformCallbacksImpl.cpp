@@ -26,6 +26,12 @@ CEngine* CPlatformCallbacksImpl::GetEngine() const {
     return m_manager.GetInitState() == z48Api::CServicesManager::EInitState::Ready ? m_manager.GetEngine() : nullptr;
 }
 
+// Nothing can be freed in the middle of whatever has asked. The next frame will.
+bool CPlatformCallbacksImpl::FreeMemory() {
+    if (CEngine* engine = GetEngine()) engine->OnMemoryRefused();
+    return false;
+}
+
 void CPlatformCallbacksImpl::GetLanguage(TLanguageCode& language) {
     if (CEngine* engine = GetEngine()) {
         language = engine->GetSceneMgr().GetUILanguage();

@@ -24,7 +24,7 @@ public:
     CPlatformCallbacksImpl(const z48Api::CServicesManager& manager, z48Api::ITimerService* timerService);
     ~CPlatformCallbacksImpl() override;
 
-    bool FreeMemory() override { return false; }
+    bool FreeMemory() override;
     void GetLanguage(TLanguageCode& language) override;
     int64_t GetTime(bool satellite) override;
     bool GetRendererFlag() override;

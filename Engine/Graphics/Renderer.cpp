@@ -116,6 +116,9 @@ bool CRenderer::MakeCurrent() {
 void CRenderer::ResetContext() {
     const bool isCurrent = MakeCurrent();
     if (!isCurrent) Z48_LOG(Error, "ResetContext failed because MakeCurrent failed! ");
+    // A frame that was broken off may have left them collecting.
+    for (COpenGLBuffer& buffer : m_buffers) buffer.Discard();
+    UseSecondBuffer(false);
     m_textures.NotifyContextReset();
     m_view.backBufferCopy.Release(*this, false);
     m_textures.ReleaseAll();

@@ -4,6 +4,7 @@
 // Engine thread only, but for the start, which may run in the background.
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "Engine/Api/Types.h"
@@ -70,6 +71,8 @@ public:
     // One frame. The timer's frames serve the views in turn and are paced; any other draws the active view at once.
     // False when memory has run out.
     bool Update(bool fromTimer);
+    // On any thread. What was being loaded or drawn may have been left half done: the next frame begins afresh.
+    void OnMemoryRefused() { m_wasMemoryRefused = true; }
     // While locked no frame runs: whoever calls the host from within a frame may be called back. Locks count.
     void SetUpdateLock(bool lock);
     bool IsUpdateUnlocked() const { return m_updateLocks == 0; }
@@ -148,6 +151,7 @@ private:
 
     uint8_t m_fadeLevel = 255;
     int32_t m_updateLocks = 0;
+    std::atomic<bool> m_wasMemoryRefused = false;
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 

@@ -56,7 +56,6 @@ bool CEngine::Update(bool fromTimer) {
         RunFrame(fromTimer);
         return true;
     } catch (const std::bad_alloc&) {
-        // What the frame was to do is still marked as to be done.
         Z48_LOG(Error, "Frame drawing failed!");
         return false;
     }
@@ -76,6 +75,7 @@ void CEngine::RunFrame(bool fromTimer) {
 
     CSceneView* view = m_scene->GetView();
     const bool mayDraw = isDue && view && (view->isStarted || view->owner.IsWatermarkVisible());
+    if (mayDraw && m_wasMemoryRefused.exchange(false)) m_scene->ReleaseAllLoaded();
     const bool isViewUpToDate = mayDraw && UpdateView(*view);
     RefreshTraffic();
     if (mayDraw) AdvanceStartUp(*view);

@@ -105,6 +105,8 @@ public:
     void ClearLabelCaches();
     void SetSatelliteMode(int32_t mode);
     void SetCursorVisible(bool visible);
+    // Tiles, squares of the world and textures go. What the views need is loaded again.
+    void ReleaseAllLoaded();
     // Everyone forgets what the graphics device held. The surface need not be that of the active view.
     void ResetContext(z48Api::IOpenGLContext& context);
 

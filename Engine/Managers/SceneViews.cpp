@@ -44,6 +44,12 @@ void CSceneMgr::ResetContext(z48Api::IOpenGLContext& context) {
     RequestUpdateOfAllViews(SU_ALL);
 }
 
+void CSceneMgr::ReleaseAllLoaded() {
+    for (CSceneView* view : m_views) ReleaseTiles(*view);
+    GetWorldMap().Reset();
+    if (m_view) ResetContext(m_view->owner.GetRenderingArea());
+}
+
 // --- The current map
 
 CSceneView* CSceneMgr::FindView(const IViewOwner& owner) const {

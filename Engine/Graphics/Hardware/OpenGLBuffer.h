@@ -44,6 +44,10 @@ public:
         Flush();
         m_batch = EBatch::None;
     }
+    void Discard() {
+        m_indexCount = 0;
+        End();
+    }
     bool IsCollecting() const { return m_batch != EBatch::None; }
 
     // Appends a polygon whose indices are known to be good. writeVertices(float*) puts three floats for each vertex.

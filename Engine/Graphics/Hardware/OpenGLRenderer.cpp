@@ -108,7 +108,13 @@ void COpenGLRenderer::SetDefaultEnvironment() {
     SetStencilOp(EStencilOp::Keep, EStencilOp::Keep, EStencilOp::Increment);
     SetShadeModel(false);
     EnableState(RS_CULL_FACE);
-    DisableState(RS_BLEND);
+    for (const ERenderState state : {RS_BLEND, RS_DEPTH_TEST, RS_STENCIL_TEST, RS_TEXTURE, RS_ALPHA_TEST, RS_FOG}) {
+        DisableState(state);
+    }
+    GLint pushed = 0;
+    glGetIntegerv(GL_PROJECTION_STACK_DEPTH, &pushed);
+    while (--pushed > 0) Set2DProjection(false);
+    m_screenSpace = m_outline = false;
 }
 
 void COpenGLRenderer::HandleHWError(const char* text, int32_t code) {
