@@ -64,10 +64,13 @@ const std::string& GetCountryCard() {
 vec2i FindTown(bool isLarge) {
     static const vec2i inCountry = [] {
         const SampleRegion country = MakeLargeRegion(100000);
-        return std::ranges::min(country.points, {}, [&](const SamplePoint& point) {
-                   const int64_t distance = (point.position - country.area.GetCenter()).GetSquaredLength();
-                   return point.type == SamplePoint::Town ? distance : INT64_MAX;
-               }).position;
+        return std::ranges::min(country.points, {},
+                                [&](const SamplePoint& point) {
+                                    const int64_t distance =
+                                        (point.position - country.area.GetCenter()).GetSquaredLength();
+                                    return point.type == SamplePoint::Town ? distance : INT64_MAX;
+                                })
+            .position;
     }();
     return isLarge ? inCountry : GetTownPlace({0, 0});
 }

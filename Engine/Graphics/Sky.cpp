@@ -50,7 +50,6 @@ struct CSky::THorizon {
     // The foot of the panorama.
     vec3d left;
     vec3d right;
-    vec3d top;  // the upper left corner of the view, as far away
     // Where the haze begins.
     vec3d nearLeft;
     vec3d nearRight;
@@ -120,18 +119,18 @@ void CSky::Update(const C3DCamera& camera, const TView& view) {
     const vec3d top = ToDrawn(camera, frustum.GetCorner(AtFar | AtLeft));
     m_skyHeight = GetRow(camera, ground[FarLeft]) - GetRow(camera, top);
 
-    const vec3d back = camera.GetAxis(C3DCamera::TAxe::Z) * -GetMargin(camera, view.isPrecise);
+    // Where the ground fills the screen there is only haze.
+    const double margin = m_isBandVisible && top.y < 0 ? 0 : GetMargin(camera, view.isPrecise);
+    const vec3d back = camera.GetAxis(C3DCamera::TAxe::Z) * -margin;
     vec3d nearer(back.x, 0, back.z);
     if (m_isBandVisible) {
-        // Close above the ground all that is in view is less deep than the margin. The sky must not cover it.
-        const double depth = (ground[FarLeft] + ground[FarRight] - ground[NearLeft] - ground[NearRight]).Length() / 2;
-        const double most = depth * kBandShare / 3, length = nearer.Length();
+        // From close above the ground the margin is deeper than the haze, which has to lie before the panorama.
+        const double most = (ground[FarLeft] - ground[NearLeft]).Length() * kBandShare / 3, length = nearer.Length();
         if (length > most) nearer = nearer * (most / length);
     }
     const THorizon horizon = {
         .left = ground[FarLeft] + nearer,
         .right = ground[FarRight] + nearer,
-        .top = top + back,
         .nearLeft = ground[FarLeft] + (ground[NearLeft] - ground[FarLeft]) * kBandShare,
         .nearRight = ground[FarRight] + (ground[NearRight] - ground[FarRight]) * kBandShare,
     };
@@ -145,10 +144,7 @@ void CSky::BuildPanels(const C3DCamera& camera, const THorizon& horizon) {
     using enum C3DFrustum::ECorner;
     const C3DFrustum& frustum = camera.GetFrustum();
     const vec3d side = frustum.GetCorner(AtFar | AtLeft) - frustum.GetCorner(AtFar | AtLeft | AtBottom);
-    vec3d up = horizon.top - horizon.left;
-    if (const double length = up.Length(); length > 0) {
-        up = up * (kPanelShare * ToDrawn(camera, side).Length() / length);
-    }
+    const vec3d up = camera.GetAxis(C3DCamera::TAxe::Y) * (kPanelShare * ToDrawn(camera, side).Length());
 
     const float width = static_cast<float>(camera.GetViewport().x) / kPanoramaWidth;
     float heading = camera.GetAngles().y;

@@ -74,6 +74,9 @@ TEST_F(Sky, HidesLittleWhenTheHorizonIsOutOfView) {
         Show(height, 60);
         EXPECT_EQ(m_sky.GetSkyHeight(), 0);
         EXPECT_EQ(At(kScreen.x / 2, kScreen.y / 6), kGround) << height;
+        for (int32_t y = 0; y < kScreen.y / 6; ++y) {
+            EXPECT_NEAR(GetRed(At(0, y)), GetRed(At(kScreen.x - 1, y)), 8) << "the haze is level, at " << height;
+        }
     }
 }
 

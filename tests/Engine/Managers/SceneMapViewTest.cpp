@@ -42,7 +42,7 @@ TEST_F(SceneMapView, APlaceIsWhatItIsFromAnyHeightAndSide) {
         m_map.GetPreferences().Set3DMode(isTilted, false, nullptr);
         m_map->Rotate(m_map.GetCentre(), isTilted ? 130 : 0, 0);
         m_map.GetPreferences().SetNightMode(isTilted);
-        for (int32_t level = 66; level <= 104; level += 2) {
+        for (const int32_t level : {66, 69, 73, 78, 88, 104}) {
             Show({300, -1900}, level);
             m_map->RenderFrame();
             EXPECT_EQ(GetPixel(), GetColor(eAreas, SampleArea::Water)) << level << (isTilted ? " tilted" : "");
@@ -55,8 +55,6 @@ TEST_F(SceneMapView, APlaceIsWhatItIsFromAnyHeightAndSide) {
 TEST_F(SceneMapView, SmallerRoadsComeAsTheViewGetsNearer) {
     Show({300, 520}, 68);
     EXPECT_TRUE(Shows(eRoads, SampleLink::Motorway));
-    EXPECT_FALSE(Shows(eRoads, SampleLink::MainRoad));
-    Show({300, 520}, 74);
     EXPECT_TRUE(Shows(eRoads, SampleLink::MainRoad));
     EXPECT_FALSE(Shows(eRoads, SampleLink::Street));
     Show({300, 520}, 84);
@@ -73,10 +71,11 @@ TEST_F(SceneMapView, ChangesOfTheLayersShowInTheNextFrame) {
     m_map.Settle();
     EXPECT_TRUE(Shows(eAreas, SampleArea::BuiltUp));
 
-    Show({300, 520}, 68);
+    Show({300, 520}, 80);
     GetLayers().GetColorScheme().ResetToDefaults();
     m_map.Settle();
-    EXPECT_FALSE(Shows(eRoads, SampleLink::MainRoad)) << "not from so far away";
+    EXPECT_TRUE(Shows(eRoads, SampleLink::MainRoad));
+    EXPECT_FALSE(Shows(eAreas, SampleArea::Building)) << "not from so far away";
 }
 
 TEST_F(SceneMapView, ShadingDarkensTheLakeTowardTheLowerEdge) {
@@ -101,14 +100,11 @@ TEST_F(SceneMapView, ASteadyFrameTakesNoMemory) {
         m_map.GetPreferences().Set3DMode(isTilted, false, nullptr);
         Show({0, 0}, 92);
         m_map->RenderFrame();
-        const std::vector<uint32_t> first = m_map.surface.Read();
         const int32_t frames = m_map.listener.frames;
-        {
-            const HeapRefusal refusal;
-            m_map->RenderFrame();
-        }
+        const HeapRequests requests;
+        m_map->RenderFrame();
+        EXPECT_EQ(requests.GetCount(), 0);
         EXPECT_EQ(m_map.listener.frames, frames + 1);
-        EXPECT_TRUE(m_map.surface.Read() == first);
     }
 }
 

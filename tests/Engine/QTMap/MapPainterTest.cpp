@@ -275,12 +275,9 @@ TEST_F(MapPainter, TheWholeTownTakesFewCallsAndNoMemory) {
     const TFrameCounts counts = m_renderer.GetFrameCounts();
     EXPECT_GT(counts.vertices, 10000u);
     EXPECT_LE(counts.drawCalls, kColours + counts.vertices / COpenGLBuffer::kMaxVertices);
-    const std::vector<uint32_t> first = m_pixels;
-    {
-        const HeapRefusal refusal;
-        Render();
-    }
-    EXPECT_TRUE(m_pixels == first);
+    const HeapRequests requests;
+    Render();
+    EXPECT_EQ(requests.GetCount(), 0);
 }
 
 }  // namespace

@@ -20,6 +20,7 @@ std::string WriteSampleCard(const std::string& folder) {
         {"textures", WriteTextures},
         {"icon database", WriteIconDatabase},
         {"colour scheme", WriteColorScheme},
+        {"layer visibilities", WriteLayerVisibilities},
     };
     for (const auto& part : kParts) {
         if (!part.write(folder)) return part.name;
@@ -60,4 +61,18 @@ bool WriteColorScheme(const std::string& folder) {
     return CColorScheme::Write(stream, CLayerTable()) &&
            WriteCardFile(folder + "/Data/ColorSchemes/Default.lgd",
                          {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())});
+}
+
+// The engine's own levels suit a large city. In the country roads show from farther away, and houses from less far.
+bool WriteLayerVisibilities(const std::string& folder) {
+    return WriteCardFile(folder + "/Data/Res/LayersVisibilities.dat",
+                         "R080: 76, 76, 76\r\n"
+                         "R060: 82, 82, 82\r\n"
+                         "R040: 86, 86, 86\r\n"
+                         "R030: 89, 89, 89\r\n"
+                         "FERY: 88, 88, 88\r\n"
+                         "TUNL: 91, 91, 91\r\n"
+                         "BLD1: 100, 100, 100\r\n"
+                         "W010: 80, 80, 80\r\n"
+                         "RAIL: 88, 88, 88\r\n");
 }

@@ -26,6 +26,7 @@ bool WriteWorldMap(const std::string& folder);
 bool WriteTextures(const std::string& folder);  // after the world map, which the globe shows
 bool WriteIconDatabase(const std::string& folder);
 bool WriteColorScheme(const std::string& folder);
+bool WriteLayerVisibilities(const std::string& folder);
 
 // Another font than the sample one.
 bool WriteFont(const std::string& folder, const char* fontFile);

@@ -261,12 +261,12 @@ std::string WriteLine(SampleMap& map, TTileId id, const Chain& chain) {
     return to.bytes;
 }
 
-// The least important roads that a level shows.
-SampleLink::EClass GetLastClass(uint32_t level) {
+// The coarser a level, the fewer roads it shows. Ferries stay for as long as the important roads that lead to them.
+bool IsOnLevel(SampleLink::EClass roadClass, uint32_t level) {
     static constexpr SampleLink::EClass kLast[] = {SampleLink::Motorway,      SampleLink::Motorway,
                                                    SampleLink::MainRoad,      SampleLink::LinkRoad,
                                                    SampleLink::ImportantRoad, SampleLink::Street};
-    return kLast[level];
+    return (roadClass == SampleLink::Ferry ? SampleLink::ImportantRoad : roadClass) <= kLast[level];
 }
 
 }  // namespace
@@ -302,7 +302,7 @@ void WriteUpperRoads(SampleMap& map) {
         std::map<TTileId, LinksByClass> links;
         for (size_t i = 0; i < map.region.links.size(); ++i) {
             const SampleLink& link = map.region.links[i];
-            if (link.roadClass > GetLastClass(level)) continue;
+            if (!IsOnLevel(link.roadClass, level)) continue;
             const TTileId tile = map.GetTileOfLink(link).GetAncestor(level);
             links[tile][link.roadClass].push_back(static_cast<int32_t>(i));
         }
