@@ -23,11 +23,16 @@ bool g_usesDevice = true;
 // The linker leads the engine's calls here.
 extern "C" {
 decltype(glClear) __real_glClear;
+decltype(glCopyTexSubImage2D) __real_glCopyTexSubImage2D;
 decltype(glDrawArrays) __real_glDrawArrays;
 decltype(glDrawElements) __real_glDrawElements;
 
 void __wrap_glClear(GLbitfield mask) {
     if (g_usesDevice) __real_glClear(mask);
+}
+void __wrap_glCopyTexSubImage2D(GLenum target, GLint level, GLint toX, GLint toY, GLint x, GLint y, GLsizei width,
+                                GLsizei height) {
+    if (g_usesDevice) __real_glCopyTexSubImage2D(target, level, toX, toY, x, y, width, height);
 }
 void __wrap_glDrawArrays(GLenum mode, GLint first, GLsizei count) {
     if (g_usesDevice) __real_glDrawArrays(mode, first, count);
@@ -41,12 +46,12 @@ namespace {
 
 constexpr int32_t kWidth = 480, kHeight = 800;
 
-struct TPlace {
+struct TView {
     const char* name;
     int32_t level;
     bool isTilted;
 };
-constexpr TPlace kViews[] = {{"streets", 86, false}, {"town", 79, false}, {"country", 69, false}, {"tilted", 86, true}};
+constexpr TView kViews[] = {{"streets", 86, false}, {"town", 79, false}, {"country", 69, false}, {"tilted", 86, true}};
 
 // Making the country takes a while, so its file is kept.
 const std::string& GetCountryCard() {
@@ -78,7 +83,7 @@ vec2i FindTown(bool isLarge) {
 template <class Frame>
 void Measure(benchmark::State& state, Frame frame) {
     const bool isLarge = state.range(0);
-    const TPlace& view = kViews[state.range(1)];
+    const TView& view = kViews[state.range(1)];
     const vec2i town = FindTown(isLarge);
     TestPhone phone;
     if (isLarge) {
@@ -110,14 +115,13 @@ void SteadyFrame(benchmark::State& state) {
     Measure(state, [](TestMap& map) { map->RenderFrame(); });
 }
 
-// Round and round, two screens across and 25 pixels a frame, so that tiles come and go.
+// To and fro across three widths of the screen, so that tiles come and go.
 void PanningFrame(benchmark::State& state) {
-    constexpr double kStep = 25, kRadius = kWidth;
+    constexpr int32_t kStep = 24, kFramesAcross = 3 * kWidth / kStep;
     int32_t frames = 0;
     Measure(state, [&](TestMap& map) {
         if (frames == 0) map->StartPanning(false);
-        const double angle = frames++ * kStep / kRadius;
-        map->Pan(z48Round<int32_t>(kStep * std::cos(angle)), z48Round<int32_t>(kStep * std::sin(angle)));
+        map->Pan((frames++ + kFramesAcross / 2) / kFramesAcross % 2 ? kStep : -kStep, 0);
         map.Tick();
     });
 }
