@@ -85,6 +85,7 @@ void CMapDB::AttachCaches(CCachedFileStream* stream1, CCachedFileStream* stream2
     m_stream1 = stream1;
     m_stream2 = stream2 ? stream2 : stream1;
     m_tileStore = tileStore;
+    if (tileStore) tileStore->AttachCaches(m_stream1, m_stream2);
 }
 
 int32_t CMapDB::ReadMapData_Offbrd(TTileId tile, uint32_t position, std::span<uint8_t> to, TMapDataTypes kind) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/QTMap/MapPainter.h"
+
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
     ClearDrawLists();
     m_roadBlocks.clear();

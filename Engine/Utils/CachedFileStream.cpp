@@ -70,3 +70,9 @@ void CCachedFileStream::DropRange(uint64_t file, int64_t begin, int64_t end) {
         if (chunk < end && chunk + kChunkSize > begin) m_table.Remove(entry);
     }
 }
+
+uint32_t ReadFilePart(const TFilePart& from, int64_t offset, std::span<uint8_t> to, CCachedFileStream* chunks) {
+    if (chunks) return chunks->Read(from, offset, to);
+    const bool isFound = from.file->Seek(from.begin + offset, z48PStream::Begin);
+    return isFound ? from.file->Read(to.data(), static_cast<uint32_t>(to.size())) : 0;
+}

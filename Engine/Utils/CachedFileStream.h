@@ -38,3 +38,6 @@ private:
     uint32_t m_hits = 0;
     uint32_t m_loads = 0;
 };
+
+// Through the chunks or, without them, straight from the file. Answers how many bytes were read.
+uint32_t ReadFilePart(const TFilePart& from, int64_t offset, std::span<uint8_t> to, CCachedFileStream* chunks);

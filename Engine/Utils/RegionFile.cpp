@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/Utils/CachedFileStream.h"
 #include "Platform/ByteCursor.h"
 #include "Platform/Exception.h"
 
@@ -66,7 +67,7 @@ TFilePart CRegionFile::GetPart() {
     return {&m_file, m_number, 0, m_end};
 }
 
-z48std::vector<uint8_t> CRegionFile::ReadBytes(int64_t begin, uint64_t count) {
+z48std::vector<uint8_t> CRegionFile::ReadBytes(int64_t begin, uint64_t count, CCachedFileStream* chunks) {
     z48std::vector<uint8_t> bytes;
     const TFilePart part = GetPart();
     if (!part || begin >= part.end) return bytes;
@@ -75,7 +76,7 @@ z48std::vector<uint8_t> CRegionFile::ReadBytes(int64_t begin, uint64_t count) {
         Z48_RAISE(excMemory, 0);
         return bytes;
     }
-    bytes.resize(m_file.Seek(begin, z48PStream::Begin) ? m_file.Read(bytes.data(), static_cast<uint32_t>(count)) : 0);
+    bytes.resize(ReadFilePart(part, begin, bytes, chunks));
     return bytes;
 }
 
@@ -112,9 +113,11 @@ bool CRegionFile::ReadZones(z48std::vector<TZone>& zones) {
     return true;
 }
 
-bool CRegionFile::ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount) {
+bool CRegionFile::ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount,
+                           CCachedFileStream* chunks) {
     const uint32_t flagBytes = (tileCount + 7) / 8;
-    const z48std::vector<uint8_t> bytes = ReadBytes(table, 1 + flagBytes + sizeof(uint32_t) * uint64_t{tileCount});
+    const z48std::vector<uint8_t> bytes =
+        ReadBytes(table, 1 + flagBytes + sizeof(uint32_t) * uint64_t{tileCount}, chunks);
     z48PByteCursor from(bytes);
     const bool isFull = from.Read<uint8_t>() != 0;
     const std::span<const uint8_t> present = isFull ? std::span<const uint8_t>() : from.ReadBytes(flagBytes);

@@ -50,7 +50,7 @@ public:
     void Close() { m_file.Close(); }
 
     // As many as there are, up to that number.
-    z48std::vector<uint8_t> ReadBytes(int64_t begin, uint64_t count);
+    z48std::vector<uint8_t> ReadBytes(int64_t begin, uint64_t count, CCachedFileStream* chunks = nullptr);
     // Of what stands behind its size: the map's own info in the package, and that of the area that the file covers.
     // Empty when it cannot be read.
     enum class EBlock : uint8_t { MapInfo = 2, AreaInfo = 7 };
@@ -64,7 +64,8 @@ public:
     bool ReadZones(z48std::vector<TZone>& zones);
 
     // Where the tiles of the zone lie, 0 for those that are not here.
-    bool ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount);
+    bool ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount,
+                  CCachedFileStream* chunks = nullptr);
 
 private:
     EForm ReadHeader();

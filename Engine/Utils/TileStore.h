@@ -12,6 +12,7 @@
 
 #include "Engine/Utils/OffboardCaches.h"
 
+class CCachedFileStream;
 class z48PStream;
 
 // A stretch of a file.
@@ -34,6 +35,9 @@ struct TFilePart {
 class ITileStore {
 public:
     virtual ~ITileStore() = default;
+
+    // The memory through which the map reads tiles, and that for tables. A store may read through them, too.
+    virtual void AttachCaches(CCachedFileStream* /*tiles*/, CCachedFileStream* /*tables*/) {}
 
     // The stored tile, which begins there; none when it is not in the store.
     virtual TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/QTMap/TileHeader.h"
+#include "Engine/Utils/CachedFileStream.h"
 #include "Platform/ByteCursor.h"
 #include "Platform/Log.h"
 #include "Platform/System.h"
@@ -27,19 +28,17 @@ struct TZoneFile {
 
 namespace {
 
-constexpr uint32_t kZones = 5300;
+constexpr uint32_t kZones = 5300;  // that have come from the server; those of region files are counted on top
 constexpr float kZonesPerSlot = 0.7f;
 constexpr size_t kOpenZones = 6;
 
 enum class EFound : uint8_t { Yes, No, Unreadable };
 
 // Whether the tile begins there, and is whole.
-EFound FindTile(const TFilePart& part, TTileId tile) {
+EFound FindTile(const TFilePart& part, TTileId tile, CCachedFileStream* chunks) {
     uint8_t bytes[TTileHeader::kEmptySize];
     if (part.end - part.begin < static_cast<int64_t>(sizeof bytes)) return EFound::No;
-    if (!part.file->Seek(part.begin, z48PStream::Begin) || part.file->Read(bytes, sizeof bytes) != sizeof bytes) {
-        return EFound::Unreadable;
-    }
+    if (ReadFilePart(part, 0, bytes, chunks) != sizeof bytes) return EFound::Unreadable;
     z48PByteCursor from(bytes, sizeof bytes);
     const int64_t size = from.Read<uint32_t>();
     const uint32_t place = from.Read<uint32_t>();
@@ -51,7 +50,6 @@ EFound FindTile(const TFilePart& part, TTileId tile) {
 }  // namespace
 
 TTilesDiskCache::TTilesDiskCache(CTempTilesFolder& folder) : m_folder(folder), m_zones(this) {
-    m_zones.Init(kZones, kZonesPerSlot);
     for (size_t i = 0; i < kOpenZones; ++i) m_files.emplace_back();
 }
 
@@ -74,33 +72,34 @@ bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
     DropNewTile();
     m_regions = std::move(regions);
     m_zones.SetFolder(m_folder.GetPath());
-    if (m_zones.GetTable().GetCount() == 0 || !m_zones.Open(mapId) || !LoadRegionZones(version)) return false;
+    const z48std::vector<TRegionZone> zones = LoadRegionZones(mapId, version);
+    m_zones.Close(false);
+    if (!m_zones.Init(static_cast<uint32_t>(kZones + zones.size()), kZonesPerSlot)) return false;
+    if (!m_zones.Open(mapId)) return false;
+    if (!std::ranges::all_of(zones, [&](const TRegionZone& zone) { return AddRegionZone(zone); })) return false;
     m_folder.RegisterOwner(*this);
     Z48_LOG(Info, "Map %d online cache memory size: %d", static_cast<int32_t>(mapId),
             static_cast<int32_t>(GetMemorySize()));
     return true;
 }
 
-bool TTilesDiskCache::LoadRegionZones(uint32_t version) {
+z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones(uint32_t mapId, uint32_t version) const {
+    z48std::vector<TRegionZone> all;
     z48std::vector<CRegionFile::TZone> zones;
     for (uint32_t i = 0; i < m_regions.size(); ++i) {
         CRegionFile* region = m_regions[i].get();
-        if (!region || region->GetDescriptor().mapId != m_zones.GetMapId() ||
-            region->GetDescriptor().mapVersion != version) {
+        if (!region || region->GetDescriptor().mapId != mapId || region->GetDescriptor().mapVersion != version)
             continue;
-        }
         if (!region->ReadZones(zones)) {
             Z48_LOG(Error, "Error loading zones of %s", z48PAString(z48PWTextRef(region->GetPath())).c_str());
             continue;
         }
-        for (const CRegionFile::TZone& zone : zones) {
-            if (!AddRegionZone(zone, i)) return false;
-        }
+        for (const CRegionFile::TZone& zone : zones) all.push_back({zone.key, {i, zone.table}});
     }
-    return true;
+    return all;
 }
 
-bool TTilesDiskCache::AddRegionZone(const CRegionFile::TZone& zone, uint32_t region) {
+bool TTilesDiskCache::AddRegionZone(const TRegionZone& zone) {
     TZones::TNode* node = nullptr;
     const bool isKnown = m_zones.GetEntry(zone.key, node);
     if (!node) {
@@ -112,11 +111,16 @@ bool TTilesDiskCache::AddRegionZone(const CRegionFile::TZone& zone, uint32_t reg
         node->data.hasFile = false;
     }
     if (node->data.regions.size() < TZoneInfo::kMostRegions) {
-        node->data.regions.push_back({region, zone.table});
+        node->data.regions.push_back(zone.slot);
     } else if (TTileId::FromWord(zone.key).GetLevel() != 0) {  // those reach over many regions
         Z48_LOG(Error, "Not free region slot in zone info");
     }
     return true;
+}
+
+void TTilesDiskCache::AttachCaches(CCachedFileStream* tiles, CCachedFileStream* tables) {
+    m_tileChunks = tiles;
+    m_tableChunks = tables;
 }
 
 size_t TTilesDiskCache::GetMemorySize() const {
@@ -210,7 +214,7 @@ bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone
     const uint32_t count = m_layout.GetTileCount(place.zone);
     z48std::vector<uint32_t> offsets;
     for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
-        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count)) {
+        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, m_tableChunks)) {
             Fail(place, kRegionTable);  // the others may have the tile
             continue;
         }
@@ -281,11 +285,11 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
     TZoneFile::TTile& tile = file->tiles[place.index];
     if (tile.offset == 0) return {};
 
-    TFilePart part = tile.region == TZoneFile::TTile::kOwnFile ? TFilePart{&file->stream, zone.number, 0, file->size}
-                                                               : GetRegionFileInfo(tile.region);
+    const bool isOwn = tile.region == TZoneFile::TTile::kOwnFile;
+    TFilePart part = isOwn ? TFilePart{&file->stream, zone.number, 0, file->size} : GetRegionFileInfo(tile.region);
     part.begin = tile.offset;
     if (!part || tile.isChecked) return part;
-    switch (FindTile(part, m_layout.GetTileId(place.zone, place.index))) {
+    switch (FindTile(part, m_layout.GetTileId(place.zone, place.index), isOwn ? nullptr : m_tileChunks)) {
         case EFound::Yes:
             tile.isChecked = 1;
             return part;
@@ -401,7 +405,12 @@ void TTilesDiskCache::ReleaseEntry(TZoneInfo& zone) {
     zone = {};
 }
 
+// Nothing else knows where the region files have the zone.
 bool TTilesDiskCache::CanEvictEntry(uint32_t key, TZoneInfo& zone) {
+    return zone.regions.empty() && CanDeleteFile(key, zone);
+}
+
+bool TTilesDiskCache::CanDeleteFile(uint32_t key, const TZoneInfo& zone) const {
     constexpr uint32_t kKeptLevels = 2;  // the overview of the map
     const TTileId id = TTileId::FromWord(key);
     if ((zone.open && zone.open->stream.IsOpen()) || id.GetLevel() < kKeptLevels) return false;
@@ -427,7 +436,7 @@ ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
         return TTileId::FromWord(key).GetLevel() < 2 ? EAnswer::Keep : EAnswer::Delete;
     }
     TZones::TNode* node = m_zones.Lookup(key);
-    if (node && !CanEvictEntry(key, node->data)) return EAnswer::Keep;
+    if (node && !CanDeleteFile(key, node->data)) return EAnswer::Keep;
     if (node) CloseZone(node->data);
     OnFileDelete(key);
     const int64_t size = z48PFileUtils::GetFileSize(path);

@@ -52,6 +52,8 @@ public:
     // called again when the region files have changed.
     bool Open(uint32_t mapId, uint32_t version, TRegions regions);
 
+    // For region files: a view returns to more zones than are open, and must not ask the card for them each time.
+    void AttachCaches(CCachedFileStream* tiles, CCachedFileStream* tables) override;
     TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) override;
     TFilePart GetRegionFileInfo(uint32_t region) override;
     bool IsTileCached(const TZoneLayout::TPlace& place) override { return bool(GetTileDataInfo(place)); }
@@ -92,8 +94,12 @@ private:
     };
     static bool Fail(const TPlace& place, EZoneError error);
 
-    bool LoadRegionZones(uint32_t version);
-    bool AddRegionZone(const CRegionFile::TZone& zone, uint32_t region);
+    struct TRegionZone {
+        uint32_t key;
+        TZoneInfo::TRegionSlot slot;
+    };
+    z48std::vector<TRegionZone> LoadRegionZones(uint32_t mapId, uint32_t version) const;
+    bool AddRegionZone(const TRegionZone& zone);
 
     // The zone with the table of its tiles, or null. With create it has a file of its own afterwards.
     TZoneFile* OpenZone(const TPlace& place, TZoneInfo& zone, bool create);
@@ -111,6 +117,7 @@ private:
     // The bytes of a zone's file before its first tile.
     uint32_t GetTableSize() const;
 
+    bool CanDeleteFile(uint32_t key, const TZoneInfo& zone) const;
     EAnswer OnTempFileDelete(z48PWTextRef path) override;
 
     // What the cache of the zones' files asks.
@@ -131,6 +138,8 @@ private:
 
     CTempTilesFolder& m_folder;
     ITileStoreOwner* m_owner = nullptr;
+    CCachedFileStream* m_tileChunks = nullptr;
+    CCachedFileStream* m_tableChunks = nullptr;
     TZoneLayout m_layout;
     TRegions m_regions;
     z48std::list<TZoneFile> m_files;  // few are open at once

@@ -76,6 +76,15 @@ TEST_F(TilesDiskCache, KeepsALargeCountry) {
     EXPECT_EQ(CountTiles(map), files.tiles.size());
 }
 
+// Each of these tiles is a zone, and there are more of them than the store keeps of the server's.
+TEST_F(TilesDiskCache, ForgetsNoZoneOfARegionFile) {
+    std::vector<TTileId> tiles;
+    for (uint32_t i = 0; i < 80 * 80; ++i) tiles.emplace_back(i % 80, i / 80, SampleMap::kFinestLevel);
+    DiskMap map(m_folder / "");
+    map.Reopen({AddRegionFile({.tiles = tiles})});
+    EXPECT_EQ(std::ranges::count_if(tiles, [&](TTileId tile) { return !map.database.IsTileCached(tile); }), 0);
+}
+
 TEST_F(TilesDiskCache, ReadsTheTilesOfRegionFiles) {
     DiskMap map(m_folder / "");
     const size_t all = map.files.tiles.size();
