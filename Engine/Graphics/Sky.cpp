@@ -100,30 +100,33 @@ void CSky::SetBandColours(TLook& look, TRgba top, TRgba bottom) {
 // --- Where it is
 
 void CSky::Update(const C3DCamera& camera, const TView& view) {
-    m_isVisible = m_isEnabled && view.isTilted;
-    m_isBandVisible = false;
+    m_isVisible = m_isBandVisible = false;
     m_skyHeight = m_bandHeight = 0;
     m_labelArea.SetCorners({}, camera.GetViewport());
-    if (!m_isVisible) return;
+    if (!m_isEnabled || !view.isTilted) return;
 
     using enum C3DFrustum::ECorner;
     enum EGroundCorner : size_t { NearRight, FarRight, FarLeft, NearLeft, Count };
     const C3DFrustum& frustum = camera.GetFrustum();
     std::array<vec3d, 6> ground;
-    m_isBandVisible = view.hasHaze && frustum.IntersectPlane({vec3d::UnitY(), 0}, ground) == Count;
-    if (!m_isBandVisible) {
+    const bool hasHorizon = frustum.IntersectPlane({vec3d::UnitY(), 0}, ground) == Count;
+    if (!hasHorizon) {
+        // The sky fills the screen then, which it must not while there is ground to be seen.
         ground[FarRight] = frustum.GetCorner(AtFar | AtBottom);
         ground[FarLeft] = frustum.GetCorner(AtFar | AtBottom | AtLeft);
+        if (ground[FarLeft].y < 0) return;
     }
+    m_isVisible = true;
+    m_isBandVisible = hasHorizon && view.hasHaze;
     for (vec3d& corner : ground) corner = ToDrawn(camera, corner);
     const vec3d top = ToDrawn(camera, frustum.GetCorner(AtFar | AtLeft));
     m_skyHeight = GetRow(camera, ground[FarLeft]) - GetRow(camera, top);
 
     // Where the ground fills the screen there is only haze.
-    const double margin = m_isBandVisible && top.y < 0 ? 0 : GetMargin(camera, view.isPrecise);
+    const double margin = hasHorizon && top.y < 0 ? 0 : GetMargin(camera, view.isPrecise);
     const vec3d back = camera.GetAxis(C3DCamera::TAxe::Z) * -margin;
     vec3d nearer(back.x, 0, back.z);
-    if (m_isBandVisible) {
+    if (hasHorizon) {
         // From close above the ground the margin is deeper than the haze, which has to lie before the panorama.
         const double most = (ground[FarLeft] - ground[NearLeft]).Length() * kBandShare / 3, length = nearer.Length();
         if (length > most) nearer = nearer * (most / length);

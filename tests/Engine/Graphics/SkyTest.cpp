@@ -80,6 +80,13 @@ TEST_F(Sky, HidesLittleWhenTheHorizonIsOutOfView) {
     }
 }
 
+TEST_F(Sky, EndsAtTheHorizonWithoutHazeToo) {
+    m_view.hasHaze = false;
+    Show(300, 15);
+    EXPECT_GT(GetBlue(At(10, m_sky.GetSkyHeight() - 1)), 180);
+    EXPECT_EQ(At(10, m_sky.GetSkyHeight() + 5), kGround);
+}
+
 TEST_F(Sky, IsOnlyThereInATiltedViewThatWantsIt) {
     for (const bool isTilted : {false, true}) {
         m_view.isTilted = isTilted;
