@@ -58,6 +58,12 @@ void CMapResExtCategory::ClearItems() {
     m_items.clear();
 }
 
+void CMapResExtCategory::SwapItems(z48std::vector<CMapResExtItem*>& items) {
+    for (CMapResExtItem* item : m_items) item->SetLoaded(false);
+    m_items.swap(items);
+    for (CMapResExtItem* item : m_items) item->SetLoaded(true);
+}
+
 bool CMapResExtCategory::Update(const z48PEnvelopei& area) {
     ClearItems();
     return LoadItemsInEnvelope(area);

@@ -91,6 +91,8 @@ public:
 
 protected:
     void SetInRange(bool inRange);
+    // Lists these in place of those that are listed, which it hands out. Takes no memory.
+    void SwapItems(z48std::vector<CMapResExtItem*>& items);
     bool AddLabelsOfKind(int32_t kind, TOwnedLabels& labels);
 
 private:

@@ -86,6 +86,7 @@ void CRoadBlockTmc::ForEachBlock(const ITmcData& data, Visit visit) {
 bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
     const ITmcData* const data = m_scene.GetTmcData();
     if (!data) return true;
+    TView& view = m_views[m_view];
     CQTMapMgr* const map = m_scene.GetShownMap();
     if (map) map->ClearRoadBlocks();
     ForEachBlock(*data, [&](const TRoadBlockKey& key, ITmcData::TMessage message) {
@@ -96,7 +97,7 @@ bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
     });
     if (!map) return true;
     map->SortRoadBlocks();
-    Z48_LOG_UNLESS(ProcessRoadblockStreets(*data, *map), "ProcessRoadblockStreets failed!");
+    Z48_LOG_UNLESS(ProcessRoadblockStreets(*data, *map, view), "ProcessRoadblockStreets failed!");
     return true;
 }
 
@@ -109,12 +110,12 @@ bool CRoadBlockTmc::AddLinks(const ITmcData& data, const TRoadBlockKey& key, boo
     return map.AddRoadBlocks(m_links, key.Pack()) > 0;
 }
 
-bool CRoadBlockTmc::ProcessRoadblockStreets(const ITmcData& data, const CQTMapMgr& map) {
+bool CRoadBlockTmc::ProcessRoadblockStreets(const ITmcData& data, const CQTMapMgr& map, TView& view) {
     const size_t step = GetIconStep(m_scene.GetUnitsPerPixel());
     size_t iconCount = 0;
     ++m_loads;
     for (const CQTMapMgr::TRoadBlockLink& road : map.GetRoadBlocks()) {
-        TLinkPoints& link = m_views[m_view].links[road.link->record];
+        TLinkPoints& link = view.links[road.link->record];
         // Of several messages on one link the worst has the icons.
         if (link.lastLoad == m_loads) continue;
         if (link.lastLoad == 0 && !PlacePoints(data, road, link)) return false;
@@ -163,21 +164,18 @@ void CRoadBlockTmc::Reset(bool all) {
     });
 }
 
-// Views
+// Views. They change and go also when memory has run out.
 
 void CRoadBlockTmc::SaveView(const TMapResExtState& state) {
     if (m_view != &state) return;
-    m_views[m_view].listed = GetItems();
-    ClearItems();
+    if (const auto view = m_views.find(m_view); view != m_views.end()) SwapItems(view->second.listed);
     m_view = nullptr;
 }
 
 void CRoadBlockTmc::RestoreView(const TMapResExtState& state) {
     ClearItems();
     m_view = &state;
-    z48std::vector<CMapResExtItem*>& listed = m_views[m_view].listed;
-    for (CMapResExtItem* item : listed) AddItem(*item);
-    listed.clear();
+    if (const auto view = m_views.find(m_view); view != m_views.end()) SwapItems(view->second.listed);
 }
 
 void CRoadBlockTmc::ReleaseView(const TMapResExtState& state) {

@@ -101,13 +101,13 @@ private:
     template <class Visit>
     void ForEachBlock(const ITmcData& data, Visit visit);
     bool AddLinks(const ITmcData& data, const TRoadBlockKey& key, bool hasLinks, CQTMapMgr& map);
-    bool ProcessRoadblockStreets(const ITmcData& data, const CQTMapMgr& map);
+    bool ProcessRoadblockStreets(const ITmcData& data, const CQTMapMgr& map, TView& view);
     bool PlacePoints(const ITmcData& data, const CQTMapMgr::TRoadBlockLink& road, TLinkPoints& link);
     void ListPoints(std::span<CRoadBlockItem> points, size_t step, size_t& iconCount);
     void ForgetMessages();
 
     IRoadBlockScene& m_scene;
-    z48std::map<const TMapResExtState*, TView> m_views;  // null: that of no view
+    z48std::map<const TMapResExtState*, TView> m_views;  // that have loaded something
     const TMapResExtState* m_view = nullptr;
     uint32_t m_loads = 0;
 

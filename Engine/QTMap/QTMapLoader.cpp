@@ -98,6 +98,7 @@ bool CQTMapLoader::InitTiles() {
 void CQTMapLoader::SetStores(ITileStore& tiles, IMapRegions* regions) {
     z48PMutexLock lock(m_lock);
     m_headers.Clear();
+    m_hasTopTiles = false;
     m_regions = regions ? regions : &m_noRegions;
     m_database->AttachCaches(&m_caches.GetFiles(), &m_caches.GetRegions(), &tiles);
 }
@@ -167,6 +168,7 @@ void CQTMapLoader::OnTileStored(TTileId tile, bool updateOnly) {
 
 void CQTMapLoader::UnloadTile(TTileId tile) {
     z48PMutexLock lock(m_lock);
+    if (tile.GetLevel() == 0) m_hasTopTiles = false;
     if (auto* const entry = m_headers.Find(tile.GetWord())) m_headers.Remove(*entry);
 }
 
@@ -237,8 +239,14 @@ z48std::vector<TTileId> CQTMapLoader::GetMissingTopTiles() {
     return missing;
 }
 
+// Asked in every frame, so the store is asked only until they are there.
 bool CQTMapLoader::AreTopTilesLoaded() {
-    return std::ranges::none_of(GetMissingTopTiles(), [](TTileId tile) { return tile.GetLevel() == 0; });
+    z48PMutexLock lock(m_lock);
+    if (m_hasTopTiles) return true;
+    bool hasAll = true;
+    ForEachTile(GetMapRect(), 0, [&](TTileId tile) { hasAll = hasAll && m_database->IsTileCached(tile); });
+    m_hasTopTiles = hasAll;
+    return hasAll;
 }
 
 void CQTMapLoader::RequestTopTiles() {

@@ -63,7 +63,7 @@ public:
     // a tile goes the one on whose level its zone begins, which is what is shown instead of it. Answers how many are
     // on their way now.
     size_t RequestTiles(std::span<const TTileId> tiles, ETileParts parts = ETileParts::All);
-    // Without the two coarsest levels there is no map to be seen.
+    // Without the coarsest level there is no map to be seen. The one below it is asked for, too.
     bool AreTopTilesLoaded();
     void RequestTopTiles();
     // What was asked for will not come: the connection has ended.
@@ -188,6 +188,7 @@ private:
     IMapRegions* m_regions Z48_GUARDED_BY(m_lock) = &m_noRegions;
     // Headers of the tiles that are shown or were read last.
     z48PChunkTable<uint32_t, TKnownTile> m_headers Z48_GUARDED_BY(m_lock);
+    bool m_hasTopTiles Z48_GUARDED_BY(m_lock) = false;  // as far as is known
     uint32_t m_lastVersion Z48_GUARDED_BY(m_lock) = 0;
     z48std::unordered_set<TTileId> m_loaded Z48_GUARDED_BY(m_lock);
     // What the server has been asked for, as bits of ETileParts.

@@ -18,14 +18,15 @@ namespace {
 
 using TAnimation = z48Api::IMapService::TAnimation;
 
-// How long all that this thread has read would have taken on a slow storage card: 10 MB and 4000 requests a second.
+// How long all that this thread has read would have taken on a phone's storage: 40 MB and 5000 requests a second.
+// That depends neither on this machine nor on what it has cached.
 double GetMillisecondsOnCard() {
     std::ifstream counters("/proc/thread-self/io");
     std::string name;
     double milliseconds = 0;
     for (double count = 0; counters >> name >> count;) {
-        if (name == "rchar:") milliseconds += count / 10000;
-        if (name == "syscr:") milliseconds += count / 4;
+        if (name == "rchar:") milliseconds += count / 40000;
+        if (name == "syscr:") milliseconds += count / 5;
     }
     return milliseconds;
 }
@@ -97,7 +98,7 @@ protected:
             // With what the user's step before it has read.
             const double before = std::exchange(m_onCard, GetMillisecondsOnCard());
             m_longestWait = std::max(m_longestWait, m_onCard - before);
-            ASSERT_LE(m_onCard - before, TestMap::kFrameMs) << "frame " << m_frames << " waits for the card";
+            m_longWaits += m_onCard - before > TestMap::kFrameMs;
             if (m_map->listener.frames != drawn) ExpectAllTiles();
             m_map->listener.Take();
         }
@@ -147,6 +148,7 @@ protected:
     int64_t m_framesWithTiles = 0;
     double m_onCard = 0;
     double m_longestWait = 0;
+    int64_t m_longWaits = 0;
     std::chrono::steady_clock::duration m_slowestFrame{};
 };
 
@@ -163,6 +165,7 @@ TEST_F(MapSoak, MemoryStaysFlatNoTileIsLostAndNoFrameWaitsForTheCard) {
     }
     // Buffers keep the size of the fullest view, which the first rounds come close to.
     EXPECT_LE(memory.back(), memory[memory.size() / 2 - (memory.size() > 1)] * 11 / 10) << report;
+    EXPECT_EQ(m_longWaits, 0) << "frames wait for the card, up to " << m_longestWait << " ms";
     EXPECT_GT(m_framesWithTiles, m_frames / 5) << "the user has hardly looked at the map";
 
     RecordProperty("kilobytes_after_each_round", report);

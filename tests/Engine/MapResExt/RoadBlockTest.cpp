@@ -180,6 +180,7 @@ TEST_F(RoadBlocks, EachViewHasItsOwnUntilTheMessagesChange) {
 
     TMapResExtState other;
     const auto change = [&](TMapResExtState& from, TMapResExtState& to) {
+        const HeapRefusal refusal;
         EXPECT_TRUE(m_manager.SaveState(from, false) && m_manager.RestoreState(to));
     };
     change(m_state, other);
