@@ -27,10 +27,12 @@ struct Country {
 
     Country() {
         for (const auto& [id, sections] : files.tiles) {
-            tiles.push_back({id, files.GetTileBytes(id), size});
-            size += std::ssize(tiles.back().bytes);
+            tiles.push_back({id, files.GetTileBytes(id), fileSize});
+            fileSize += std::ssize(tiles.back().bytes);
         }
         std::shuffle(tiles.begin(), tiles.end(), std::mt19937(1));
+        tiles.resize(4000);  // the store keeps no more than some thousand zones from the server
+        for (const Tile& tile : tiles) size += std::ssize(tile.bytes);
     }
     static const Country& Get() {
         static const Country country;
@@ -43,8 +45,9 @@ struct Country {
 
     const SampleRegion region = MakeLargeRegion(100000);
     const SampleMap files{region};
-    std::vector<Tile> tiles;  // in no order
+    std::vector<Tile> tiles;  // some from all over the country
     int64_t size = 0;
+    int64_t fileSize = 0;
 };
 
 // --- Tiles arrive
@@ -96,7 +99,7 @@ void ReadStoredTiles(benchmark::State& state) {
     TestPlatform platform;
     const TempFolder folder;
     DiskMap map(folder / "", Country::Get().files);
-    FillTileCache(map.files, map.database);
+    for (const Country::Tile& tile : Country::Get().tiles) StoreTile(map.database, tile.id, tile.bytes);
     ReadAll(state, map);
 }
 
@@ -112,7 +115,7 @@ void ReadRegionFile(benchmark::State& state) {
 void ReadPlainFile(benchmark::State& state) {
     const Country& country = Country::Get();
     const TempFolder folder;
-    std::string bytes(country.size, 'x');
+    std::string bytes(country.fileSize, 'x');
     WriteFile(folder / "plain", bytes);
     const int file = open((folder / "plain").c_str(), O_RDONLY);
     for (auto _ : state) {
@@ -131,7 +134,7 @@ void OpenMap(benchmark::State& state) {
     const Country& country = Country::Get();
     TestPhone phone;
     phone.options.logger = nullptr;
-    WriteFile(phone / kInstalledRegion, MakeRegionFile(country.files));
+    InstallRegion(phone / "", country.region);
     if (phone.Start() != z48Api::KNoError) return state.SkipWithError("the engine does not start");
     CQTMultiMapMgr& maps = z48GetSceneMgr()->GetMaps().GetOpenMaps();
     const uint32_t mapId = country.region.mapId;
