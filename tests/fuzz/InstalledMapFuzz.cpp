@@ -24,7 +24,7 @@ private:
     bool SetViewMap(uint32_t) override { return false; }
     void CloseMap(uint32_t) override {}
     bool ReopenServerMaps() override { return true; }
-    void UpdateMapServicesView() override {}
+    void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return false; }
     void CloseSession(bool) override {}
