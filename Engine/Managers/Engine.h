@@ -126,7 +126,7 @@ private:
     void TimerEvent() override;
     void RunFrame(bool fromTimer);
     void BeginPacing();
-    bool UpdateView(CSceneView& view);
+    bool UpdateView(CSceneView& view, bool fromTimer);
     bool SwitchDetail(const CSceneView& view);
     void DrawFrame(CSceneView& view, bool isComplete);
     void AdvanceStartUp(CSceneView& view);

@@ -76,7 +76,7 @@ void CEngine::RunFrame(bool fromTimer) {
     CSceneView* view = m_scene->GetView();
     const bool mayDraw = isDue && view && (view->isStarted || view->owner.IsWatermarkVisible());
     if (mayDraw && m_wasMemoryRefused.exchange(false)) m_scene->ReleaseAllLoaded();
-    const bool isViewUpToDate = mayDraw && UpdateView(*view);
+    const bool isViewUpToDate = mayDraw && UpdateView(*view, fromTimer);
     RefreshTraffic();
     if (mayDraw) AdvanceStartUp(*view);
     if (isDue) UpdateGps(isViewUpToDate);
@@ -99,7 +99,7 @@ void CEngine::BeginPacing() {
 
 // Moves the view and draws it, if there is a reason to. True when it has been brought up to date, and not for a new
 // position.
-bool CEngine::UpdateView(CSceneView& view) {
+bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
     m_scene->ApplyMotionRequests();
     const bool hasOtherDetail = SwitchDetail(view);
     view.controller->UpdateView();
@@ -114,7 +114,7 @@ bool CEngine::UpdateView(CSceneView& view) {
     if (!view.redraw) return false;
 
     const bool hasNewPosition = view.pendingUpdates & SU_POSITION;
-    const bool isComplete = m_scene->Update();
+    const bool isComplete = m_scene->Update(fromTimer);
     if (view.drawLevel != EDrawLevel::None && view.owner.IsRendering()) DrawFrame(view, isComplete);
     return !hasNewPosition;
 }

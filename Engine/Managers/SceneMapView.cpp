@@ -80,6 +80,10 @@ bool CSceneMapView::CanRequestTiles() const {
     return m_scene.IsViewAtRest() && IsOnline();
 }
 
+bool CSceneMapView::IsPaced() const {
+    return m_scene.GetView()->isPaced;
+}
+
 bool CSceneMapView::ShowsBuildings() const {
     return GetLayers().IsLayerInZoomRange(eAreas, eBuildings);
 }

@@ -48,6 +48,7 @@ private:
     bool IsRectBeyondNear(const recti& rect) const override;
     bool IsPointBeyondNear(const vec2i& point) const override;
     bool CanRequestTiles() const override;
+    bool IsPaced() const override;
     bool ShowsBuildings() const override;
     bool MayPreloadMinorRoads() const override;
     bool IsTileInUse(uint32_t mapId, TTileId tile) const override;

@@ -115,8 +115,9 @@ public:
     // The bits are those of ESceneUpdate.
     void RequestUpdate(uint32_t what) override;
     void RequestUpdateOfAllViews(uint32_t what);
-    // False when something that the view shows is still to arrive.
-    bool Update();
+    // False when something that the view shows is still to arrive. Frames of the timer are paced: each reads only so
+    // much of the map, and asks for another one when there is more.
+    bool Update(bool isPaced = false);
     // Widths, scale and, when the altitude has changed or with force, what is shown at it.
     void OnCameraChanged(bool force);
     void OnViewResized();

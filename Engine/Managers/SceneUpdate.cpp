@@ -26,8 +26,9 @@ void CSceneMgr::RequestUpdateOfAllViews(uint32_t what) {
     for (CSceneView* view : m_views) view->RequestUpdate(what);
 }
 
-bool CSceneMgr::Update() {
+bool CSceneMgr::Update(bool isPaced) {
     if (!m_view) return true;
+    m_view->isPaced = isPaced;
     if (m_view->pendingUpdates & SU_FULL) {
         m_view->isComplete = UpdateScene();
         m_view->SetDrawLevel(EDrawLevel::Full);
@@ -35,8 +36,11 @@ bool CSceneMgr::Update() {
         UpdateNavigation(true);
         if (IsViewAtRest()) m_view->SetDrawLevel(EDrawLevel::Light);
     }
+    m_view->isPaced = false;
     m_view->pendingUpdates = 0;
     m_view->redraw = m_view->controller->IsDirty();
+    const bool showsTiles = m_currentMap && m_view->isContentShown && !IsGlobeShown();
+    if (showsTiles && m_currentMap->HasMoreToLoad()) m_view->RequestUpdate(SU_ALL);
     return m_view->isComplete;
 }
 

@@ -83,6 +83,7 @@ public:
     EDrawLevel drawLevel = EDrawLevel::Full;
     EStartUp startUp = EStartUp::Done;
     int32_t lastDrawMs = 1000;
+    bool isPaced = false;    // while it is brought up to date for a frame of the timer
     bool isComplete = true;  // nothing that it shows is still to arrive
 
     // --- What the user does
@@ -104,7 +105,7 @@ public:
     float layersAltitude = 0;  // for which the layers were last switched on and off
     TWorldView world;
     TLabelViewState labels;
-    std::unique_ptr<CSky> sky;  // never null
+    std::unique_ptr<CSky> sky;                    // never null
     std::unique_ptr<TMapResExtState> extensions;  // never null
 
 private:

@@ -187,6 +187,11 @@ void CQTMapLoader::SetTileLoaded(TTileId tile, bool isLoaded) {
     }
 }
 
+uint32_t CQTMapLoader::CountChunkLoads() {
+    z48PMutexLock lock(m_lock);
+    return m_caches.GetFiles().GetLoads() + m_caches.GetRegions().GetLoads();
+}
+
 // Requests
 
 bool CQTMapLoader::IsOnline() {

@@ -131,6 +131,8 @@ public:
     IMapLocationFiles* GetLocationFiles() override { return &GetLocations(); }
 
 protected:
+    // How many chunks have been read from the card so far, for any map.
+    uint32_t CountChunkLoads();
     void SetTileLoaded(TTileId tile, bool isLoaded);
 
 private:

@@ -21,6 +21,7 @@ void CQTMapMgr::ClearDrawLists() {
 }
 
 void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
+    const uint32_t loadsAtStart = CountChunkLoads();
     ClearVisibleNodes();
     bool isWhole = true;
     ForEachTile(GetMapRect(), 0, [&](TTileId top) { CollectVisibleNodes(view, top, isWhole); });
@@ -32,13 +33,27 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
     ReleaseUnused([&](TTileId tile) { return view.tiles.IsTileInUse(GetMapId(), tile); });
     UpdateMinorRoadsPreload(view);
 
-    const CQTreeNode::TRoadClasses roadClasses = GetVisibleRoadClasses(view.map);
+    LoadVisibleNodes(view, loadsAtStart);
+    if (m_hasMoreToLoad) complete = false;
     bool showsStation = false;
-    for (CQTreeNode* node : m_visible) {
-        node->LoadResources_Offbrd(GetMapDBReader(), roadClasses);
-        showsStation |= node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
-    }
+    for (CQTreeNode* node : m_visible) showsStation |= node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
     if (m_weather) m_weather->FollowView(showsStation);
+}
+
+// A view that takes in a whole country at once needs megabytes. A paced one gets them over several frames, in each of
+// which at least one tile is read, whatever the headers have taken.
+void CQTMapMgr::LoadVisibleNodes(const TView& view, uint32_t loadsAtStart) {
+    constexpr uint32_t kChunksAFrame = 64;
+    const CQTreeNode::TRoadClasses roadClasses = GetVisibleRoadClasses(view.map);
+    const bool isPaced = view.tiles.IsPaced();
+    const uint32_t loadsWithHeaders = CountChunkLoads();
+    m_hasMoreToLoad = false;
+    for (CQTreeNode* node : m_visible) {
+        const uint32_t loads = CountChunkLoads();
+        m_hasMoreToLoad = isPaced && loads != loadsWithHeaders && loads - loadsAtStart >= kChunksAFrame;
+        if (m_hasMoreToLoad) return;
+        node->LoadResources_Offbrd(GetMapDBReader(), roadClasses);
+    }
 }
 
 // Choosing the tiles

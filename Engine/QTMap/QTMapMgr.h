@@ -34,6 +34,8 @@ public:
     void Culling(IMapView& view, const ITileView& tiles, bool& complete);
     // What the last culling has found; see MapPainter.h.
     bool Render(const TMapPainting& painting);
+    // The last update was paced, and has left tiles to the next one.
+    bool HasMoreToLoad() const { return m_hasMoreToLoad; }
     // From coarse to fine. Tiles without data are among them.
     std::span<CQTreeNode* const> GetVisibleNodes() const { return m_visible; }
     // Tiles that are drawn over a coarser one, which stands in for their neighbours.
@@ -93,6 +95,7 @@ private:
     void ClearVisibleNodes();
     void ComputeChildrenWithoutData();
     void GiveRoles(const TView& view, bool& complete);
+    void LoadVisibleNodes(const TView& view, uint32_t loadsAtStart);
     void RequestMissing();
     void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
@@ -106,6 +109,7 @@ private:
     z48std::vector<TTileId> m_missingBuildings;
     uint32_t m_largestRoads = 0;
     bool m_preloadsMinorRoads = false;
+    bool m_hasMoreToLoad = false;
 
     TVisibleLinks m_links;
     CQTreeNode::TRoadClasses m_sorted;  // lists of links that are ordered by their records

@@ -22,6 +22,8 @@ public:
 
     // While the view moves, or the connection has no room, nothing is asked for.
     virtual bool CanRequestTiles() const = 0;
+    // Whether another frame follows soon: what this one has no time to read is left to it.
+    virtual bool IsPaced() const = 0;
     virtual bool ShowsBuildings() const = 0;
     // Whether small roads may be loaded before they are shown: the view rests close above the ground.
     virtual bool MayPreloadMinorRoads() const = 0;

@@ -104,12 +104,15 @@ protected:
         }
     }
 
-    // Everything is on the card, so whatever the view meets is there in the same frame.
+    // Everything is on the card, so whatever the view meets is there in the same frame, or in a few when that is much.
     void ExpectAllTiles() {
         const CSceneView& view = *z48GetSceneMgr()->GetView();
         const CQTMapMgr* const map = z48GetCurrentMap();
         ASSERT_TRUE(map) << "frame " << m_frames;
         if (!view.isContentShown) return;
+        m_framesLoading = map->HasMoreToLoad() && z48GetSceneMgr()->IsViewAtRest() ? m_framesLoading + 1 : 0;
+        ASSERT_LT(m_framesLoading, 25) << "frame " << m_frames;
+        if (map->HasMoreToLoad()) return;
         vec2i middle;
         const bool isOnMap = z48GetSceneMgr()->GetCursorWorldPos(middle, false) && m_country.area.Contains(middle);
         bool isCovered = false;
@@ -146,6 +149,7 @@ protected:
 
     int64_t m_frames = 0;
     int64_t m_framesWithTiles = 0;
+    int64_t m_framesLoading = 0;  // in a row
     double m_onCard = 0;
     double m_longestWait = 0;
     int64_t m_longWaits = 0;

@@ -141,6 +141,28 @@ TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
     EXPECT_FALSE(m_map.IsTileLoaded(m_area.GetChild(0, 0)));
 }
 
+TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
+    const SampleRegion country = MakeLargeRegion(2000);
+    const SampleMap files(country);
+    const auto show = [&](bool isPaced) {
+        SampleMapOf<CQTMapMgr> map(files);
+        TestMapView view;
+        TestTileView tiles;
+        tiles.isPaced = isPaced;
+        size_t frames = 0, links = 0;
+        bool complete = false;
+        do {
+            map.Culling(view, tiles, complete);
+        } while (++frames < 100 && map.HasMoreToLoad());
+        for (const TVisibleLinks::TList& list : map.GetVisibleLinks().all) links += list.size();
+        return std::pair(frames, links);
+    };
+    EXPECT_EQ(show(false), std::pair(size_t{1}, country.links.size()));
+    const auto [frames, links] = show(true);
+    EXPECT_TRUE(frames > 1 && frames < 10) << frames;
+    EXPECT_EQ(links, country.links.size());
+}
+
 TEST_F(MapManager, RoadsThatComeToBeShownAreAdded) {
     m_view.lastClass = SampleLink::MainRoad;
     m_tiles.isStill = false;

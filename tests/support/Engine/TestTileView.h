@@ -13,6 +13,7 @@ struct TestTileView : ITileView {
     bool IsRectBeyondNear(const recti&) const override { return false; }
     bool IsPointBeyondNear(const vec2i&) const override { return false; }
     bool CanRequestTiles() const override { return isStill; }
+    bool IsPaced() const override { return isPaced; }
     bool ShowsBuildings() const override { return false; }
     bool MayPreloadMinorRoads() const override { return isStill; }
     bool IsTileInUse(uint32_t, TTileId) const override { return isInUse; }
@@ -20,5 +21,6 @@ struct TestTileView : ITileView {
     uint32_t level = SampleMap::kFinestLevel;
     int32_t farFrom = INT32_MAX;
     bool isStill = true;
+    bool isPaced = false;
     bool isInUse = false;  // by another view
 };
