@@ -258,8 +258,11 @@ void JNIEngine::TakeOverView() {
     IMapService& map = GetMapService();
     TScreenPoint cursor{0, 0};
     map.GetCursorPosition(cursor);
+    // The cursor rests in the middle, but a tilted map comes back with its place lower down: it would creep northward.
+    const TRect viewport = m_mapRenderManager->GetViewport();
+    const TScreenPoint point = cursor == GetAnchor(viewport, false) ? GetAnchor(viewport, m_settings.is3D) : cursor;
     const auto position = ProduceCoordinates();
-    if (map.ScreenToCoordinates(*position, cursor) != KNoError) return;
+    if (map.ScreenToCoordinates(*position, point) != KNoError) return;
     m_settings.cursorPosition = cursor;
     assingMapCenter(*position);
     m_settings.detailLevel = map.GetZoomLevel();

@@ -14,11 +14,8 @@ void MapRenderManager::MapRendered(TTilesInViewStatus status) {
     if (std::exchange(m_lastTilesStatus, status) != status) {
         BRIDGE_LOG("MapRenderManager::MapRendered, TTilesInViewStatus: %d", static_cast<int>(status));
     }
-    if (status != TTilesInViewStatus::Complete || !m_notifiesWhenRendered || m_isRedrawingForJava) return;
-    // This frame is told here as well, and must not draw yet another.
-    m_isRedrawingForJava = true;
-    m_mapService->RenderFrame();
-    m_isRedrawingForJava = false;
+    if (status != TTilesInViewStatus::Complete || !m_notifiesWhenRendered) return;
+    m_mapService->RenderFrame();  // of which the service tells nothing
     BRIDGE_LOG("MapRenderManager::MapRendered, start to call java method");
     m_engine.GetJava().Call(m_notifyMapRenderedComplete, static_cast<jint>(status));
 }

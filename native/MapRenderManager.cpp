@@ -107,7 +107,6 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     BRIDGE_LOG("MapRenderManager::SetEglSurface width=(%i) height=(%i)", width, height);
     m_notifiesWhenRendered = width < 0 && height < 0;
     m_focusArea = {0, 0, GetMagnitude(width), GetMagnitude(height)};
-    m_glContext.SetSize(m_focusArea.width, m_focusArea.height);
     if (width == 0 || height == 0 || !Attach()) return;
 
     applyMapCustomization();
@@ -127,9 +126,11 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
 bool MapRenderManager::Attach() {
     m_mapService->StopRendering();
     m_mapService->ResetRenderingArea();
+    m_glContext.SetSize(m_focusArea.width, m_focusArea.height);
     m_isSurfaceAttached = m_mapService->AttachRenderingArea(&m_glContext, kUpright) == KNoError;
     if (!m_isSurfaceAttached) {
         BRIDGE_LOG("MapRenderManager::SetEglSurface() AttachRenderingArea() fail!");
+        m_mapService->DetachRenderingArea();  // the earlier surface, whose context has the refused size now
         return false;
     }
     if (m_dpiY == 0) m_dpiY = m_focusArea.height;
@@ -332,7 +333,7 @@ void MapRenderManager::StartFollowingPosition(bool start) {
     }
     constexpr int32_t kFlightScreens = 2;
     const ICoordinates& position = m_mapService->GetFollowedPosition();
-    m_engine.assingMapCenter(position);
+    if (position.IsValid()) m_engine.assingMapCenter(position);
     if (m_isMapView && IsWithinScreens(position, kFlightScreens)) {
         IProgressListener* listener = getMapControlProgressListener(TProgressListenerType::BackToMyLocation);
         m_mapService->StartFollowingPosition(true, listener, kSameDetailLevel);

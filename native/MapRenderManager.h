@@ -170,7 +170,6 @@ private:
     std::unique_ptr<OffscreenBitmap> m_backgroundBitmap;
     bool m_isSurfaceAttached = false;
     bool m_notifiesWhenRendered = false;
-    bool m_isRedrawingForJava = false;
     std::optional<TTilesInViewStatus> m_lastTilesStatus;
 
     bool m_isMapView = true;

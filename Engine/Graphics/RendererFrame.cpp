@@ -54,6 +54,7 @@ z48Api::EApiResult CRenderer::MakeSnapshot(z48PWTextRef file, const recti& rect,
     TSnapshot snapshot{file, {}, z48Api::KFailed};
     if (!ClipToScreen(rect, snapshot.rect)) return z48Api::KBadArgument;
     if (!Z48_ASSERT_AS(!file.IsNull(), "pszStr != NULL")) return z48Api::KBadArgument;
+    if (!MakeCurrent()) return z48Api::KFailed;
     {
         const TSnapshotScope scope(m_snapshot, snapshot);
         BeginFrame();

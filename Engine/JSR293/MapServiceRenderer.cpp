@@ -21,8 +21,10 @@ using namespace z48Api;
 // --- The surface
 
 EApiResult CMapService::AttachRenderingArea(IOpenGLContext* area, TSurfaceOrientation orientation) {
+    constexpr int32_t kMaxSide = 16384;  // no driver makes a larger surface, and some crash on such a viewport
     const TRect viewport = area ? area->Viewport() : TRect();
     if (viewport.width <= 0 || viewport.height <= 0) return KBadArgument;
+    if (viewport.width > kMaxSide || viewport.height > kMaxSide) return KBadArgument;
 
     const CHostNotices::THold hold(m_server.GetHostNotices());
     const bool wasAttached = IsAttached();

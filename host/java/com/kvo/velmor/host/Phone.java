@@ -27,7 +27,7 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     private static final int ENGINE_LOG_INFO = 3, BRIDGE_LOG_ERRORS = 6;
     private static final Duration TICK = Duration.ofMillis(20);
-    private static final Duration REST = Duration.ofMillis(300);
+    private static final int RESTING_TICKS = 12;
     private static final Duration PATIENCE = Duration.ofMinutes(1);
 
     private final Path storage;
@@ -126,15 +126,26 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     /** Ticks until the picture has stopped changing, and answers it. */
     public int[] settle() {
-        int[][] picture = {null};
-        long[] restingTicks = {0};
-        tickUntil("the map to rest", () -> {
-            int[] now = surface.read();
-            restingTicks[0] = Arrays.equals(now, picture[0]) ? restingTicks[0] + 1 : 0;
-            picture[0] = now;
-            return restingTicks[0] >= REST.dividedBy(TICK);
-        });
-        return picture[0];
+        var watch = new BooleanSupplier() {
+            int[] picture;
+            long lastLook = System.nanoTime(), restUntil;
+            int restingTicks;
+
+            @Override
+            public boolean getAsBoolean() {
+                int[] before = picture;
+                picture = surface.read();
+                long now = System.nanoTime();
+                if (!Arrays.equals(picture, before)) {
+                    restingTicks = 0;
+                    restUntil = now + 2 * (now - lastLook);  // after a slow frame the engine leaves some out
+                }
+                lastLook = now;
+                return now - restUntil >= 0 && ++restingTicks > RESTING_TICKS;
+            }
+        };
+        tickUntil("the map to rest", watch);
+        return watch.picture;
     }
 
     // The map
@@ -166,7 +177,8 @@ public final class Phone implements Native.Application, AutoCloseable {
     }
 
     public Point toPoint(Position place) {
-        Object[] answer = ask("SetScreenXY", () -> Native.VelmorTransformWgsToScreen(place.latitude, place.longitude, 0));
+        Object[] answer =
+                ask("SetScreenXY", () -> Native.VelmorTransformWgsToScreen(place.latitude, place.longitude, 0));
         return new Point((int) answer[0], (int) answer[1]);
     }
 

@@ -11,7 +11,7 @@ import javax.imageio.ImageIO;
 public final class Tour {
     private static final Position MARKET_PLACE = new Position(46.86, 7.2);
     private static final int WIDTH = 960, HEIGHT = 640;
-    private static final int NEAR = 3, MIDDLE = 6, FAR = 9, COUNTRIES = 14, WORLD = 15;
+    private static final int NEAR = 3, MIDDLE = 5, FAR = 8, COUNTRIES = 14, WORLD = 15;
 
     private final Phone phone;
     private final Path out;
@@ -72,7 +72,7 @@ public final class Tour {
 
     /** The engine's own picture. */
     private void takeScreenshot() throws IOException {
-        Path file = out.resolve("screenshot.jpg");
-        if (!Native.VelmorSaveScreenshot(file.toString(), 0, 0, 0, 0, 0, 0)) throw new IOException("can't save " + file);
+        String file = out.resolve("screenshot.jpg").toString();
+        if (!Native.VelmorSaveScreenshot(file, 0, 0, 0, 0, 0, 0)) throw new IOException("can't save " + file);
     }
 }
