@@ -41,7 +41,7 @@ public:
         uint32_t appVariant = 0;
         // Of the landmark stores that this host makes and sees.
         int32_t ownerTag = 0;
-        // Draws borders and streams as lines of the graphics library rather than as strips of triangles.
+        // Trusts the graphics library: borders and streams are its lines, and it keeps the copy of a still view.
         bool plainLines = false;
 
         // Starts on a thread of its own while the listener hears how far it is.

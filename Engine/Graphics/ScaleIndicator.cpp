@@ -5,12 +5,10 @@
 
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Assert.h"
 #include "Platform/Numbers.h"
 
 namespace {
 
-constexpr double kMetresPerInch = 0.0254;
 constexpr double kMetresPerMile = 1609.344;
 
 // The bar is a band across the middle of its icon.
@@ -64,11 +62,9 @@ vec2i PlaceFittedText(CRenderer& renderer, const TScaleIndicator& indicator, int
 
 }  // namespace
 
-std::optional<TScaleBar> ComputeScaleBar(double mapScale, int32_t dpi, bool imperial, int32_t maxWidth) {
-    if (!Z48_ASSERT(mapScale != 0)) return std::nullopt;
-    const double pixelsPerMetre = dpi / kMetresPerInch * mapScale;  // on the ground
-    const double metres = maxWidth / pixelsPerMetre;
-    if (!std::isfinite(metres)) return std::nullopt;
+TScaleBar ComputeScaleBar(double metresPerPixel, bool imperial, int32_t maxWidth) {
+    const double metres = maxWidth * metresPerPixel;
+    if (!std::isfinite(metres) || metres <= 0) return {};
 
     const TUnit unit = ChooseUnit(metres, imperial);
     double digit = metres / unit.metres, zeros = 1;
@@ -76,7 +72,7 @@ std::optional<TScaleBar> ComputeScaleBar(double mapScale, int32_t dpi, bool impe
     const double units = std::max(std::trunc(digit), 1.0) * zeros;
 
     TScaleBar bar;
-    bar.length = std::min(z48Round<int32_t>(units * unit.metres * pixelsPerMetre), maxWidth);
+    bar.length = std::min(z48Round<int32_t>(units * unit.metres / metresPerPixel), maxWidth);
     bar.label.Format("%d %s", z48Round<int32_t>(units), unit.name);
     return bar;
 }

@@ -13,9 +13,8 @@ struct TScaleBar {
     z48PAText<32> label;  // "200 m"
 };
 
-// The longest bar that fits and stands for one digit and its zeros. The scale of the map is 1 / 25000, for instance.
-// None for a scale of 0, which is the caller's mistake.
-std::optional<TScaleBar> ComputeScaleBar(double mapScale, int32_t dpi, bool imperial, int32_t maxWidth);
+// The longest bar that fits and stands for one digit and its zeros, where a pixel shows so much of the ground.
+TScaleBar ComputeScaleBar(double metresPerPixel, bool imperial, int32_t maxWidth);
 
 struct TScaleIndicator {
     // What the host may choose. Otherwise the text is centred and as large as there is room for.

@@ -1,5 +1,6 @@
 // A map service from its making to its release, and how it gets the engine.
 #include "Engine/JSR293/MapService.h"
+#include "Engine/Graphics/ScaleIndicator.h"
 
 #include <new>
 #include <utility>
@@ -35,6 +36,16 @@ EApiResult CMapService::InitInstance() {
     if (!m_map || !m_layerView) return KOutOfMemory;
     m_layers.reset(new CLayerMgr(*m_layerView));
     return m_layers ? KNoError : KOutOfMemory;
+}
+
+bool CMapService::DescribeScaleIndicator(TScaleIndicator& indicator) const {
+    constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_MapScale;
+    indicator.area = GetFeatureRect(kFeature);
+    indicator.isNight = IsNightMode();
+    if (const auto& style = m_preferences.GetPreferences2().GetScaleBarTextStyle()) {
+        indicator.textStyle = {style->fontSize, style->position};
+    }
+    return m_preferences.IsMapRenderingFeatureEnabled(kFeature);
 }
 
 bool CMapService::IsPoiTypeShown(uint32_t type) const {

@@ -316,6 +316,7 @@ private:
     bool IsPoiTypeShown(uint32_t type) const override;
     z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
+    bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
     bool HasPendingMap() const override { return m_pendingMap != 0; }

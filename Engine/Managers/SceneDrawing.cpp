@@ -1,8 +1,11 @@
 // What is drawn in a frame, and in which order?
 #include <algorithm>
 
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
@@ -11,12 +14,14 @@
 #include "Engine/Managers/SceneMapView.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/Managers/SceneWorld.h"
+#include "Icon/Icon_Impl.h"
 #include "Platform/Unbuilt.h"
 
 void CSceneMgr::DrawScene() {
     if (!m_view) return;
     CRenderer& renderer = *GetRenderer();
-    renderer.EnableBackBufferCopy(IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView());
+    const bool isStill = IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView();
+    renderer.EnableBackBufferCopy(isStill && m_engine.GetOwner().GetCreateFlag());
 
     if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
     if (!IsGlobeShown()) {
@@ -78,6 +83,23 @@ void CSceneMgr::DrawWatermark() {
                            m_view->size.y - kMargin - 2 * renderer.GetTextHeight());
     renderer.DrawText(kText, {1, 0}, {1, z48MakeRgba(0, 0, 0, alpha)});
     renderer.SetColor(color);
+}
+
+// Only a flat map has one scale.
+void CSceneMgr::DrawScaleBar() {
+    const CMapController& controller = *m_view->controller;
+    TScaleIndicator indicator;
+    if (!m_view->owner.DescribeScaleIndicator(indicator) || !controller.IsTopDown() || IsGlobeShown()) return;
+    if (GetRenderer()->GetMetresPerPixel() <= 0) return;
+
+    // Not by the map's scale, which takes a millimetre for a whole number of pixels.
+    const double metresPerPixel = controller.GetCamera().GetUnitsPerPixel(false) * controller.GetMetresPerMapUnit();
+    indicator.bar =
+        ComputeScaleBar(metresPerPixel, m_engine.GetCommonSettings().GetUseImperial(), indicator.area.width);
+    const auto [width, height] = TScaleIndicator::kIconSize;
+    indicator.texture =
+        m_labels->GetSymbolTexture(z48Api::IconImpl(TScaleIndicator::kIcon), {.width = width, .height = height});
+    DrawScaleIndicator(*GetRenderer(), indicator);
 }
 
 // --- What the renderer asks
@@ -154,10 +176,6 @@ void CSceneMgr::DrawSky() {
     const bool isNight = m_view->owner.IsNightMode();
     m_view->sky->Draw(isNight, m_engine.GetFadeLevel());
     m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
-}
-
-void CSceneMgr::DrawScaleBar() {
-    Z48_UNBUILT();
 }
 
 void CSceneMgr::DrawRoutes() {

@@ -8,6 +8,7 @@
 #include "Platform/TextRef.h"
 
 class CLayerMgr;
+struct TScaleIndicator;
 
 class IViewOwner {
 public:
@@ -42,6 +43,8 @@ public:
     // Of landmarks, traffic messages among them.
     virtual bool IsStoreShown(int32_t storeId) const = 0;
 
+    // Where the scale bar stands and what its text looks like. False when there is to be none.
+    virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;
     // The line that tells where the map comes from: whether it is yet to fade, and how opaque it is now.
     virtual bool IsWatermarkVisible() const = 0;
     virtual uint8_t GetWatermarkAlpha() = 0;

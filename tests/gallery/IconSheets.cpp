@@ -69,7 +69,7 @@ void DrawScaleBars(CRenderer& renderer, Icons& icons) {
     for (int32_t row = 0; row < 4; ++row) {
         for (int32_t column = 0; column < 3; ++column) {
             indicator.area = {20 + 165 * column, 50 + 80 * row, 50 + 30 * row, 16 + 12 * row};
-            indicator.bar = *ComputeScaleBar(1 / (3000 * std::pow(7, row)), 160, column == 1, indicator.area.width);
+            indicator.bar = ComputeScaleBar(0.5 * std::pow(7, row), column == 1, indicator.area.width);
             indicator.isNight = column == 2;
             if (row == 3) indicator.textStyle = {18, column};
             DrawScaleIndicator(renderer, indicator);

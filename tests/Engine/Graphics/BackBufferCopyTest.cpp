@@ -1,3 +1,5 @@
+#include "Engine/ApiImpl/ApiContext.h"
+#include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRenderer.h"
 
 namespace {
@@ -61,5 +63,25 @@ TEST_P(BackBufferCopy, IsTakenTileByTileAndStandsInForTheScene) {
 INSTANTIATE_TEST_SUITE_P(Surfaces, BackBufferCopy,
                          testing::Values(std::pair{EEncoding::Rgba32, 0}, std::pair{EEncoding::Rgb16, 1},
                                          std::pair{EEncoding::Rgb24, 2}, std::pair{EEncoding::Rgba32, 3}));
+
+// Views that stand side by side are drawn in turn, whether they have changed or not.
+TEST(BackBufferCopyOfAMap, SparesStillViewsTheirDrawingWhereTheHostAllowsIt) {
+    for (const bool allowed : {false, true}) {
+        TestPhone phone;
+        phone.options.plainLines = allowed;
+        ASSERT_EQ(phone.Start(), z48Api::KNoError);
+        TestMap first(phone), second(phone, 200, 300, &first);
+        second.ShowTown(20);
+        const std::vector<uint32_t> still = second.surface.Read();
+        const int32_t frames = second.listener.frames;
+        second.Tick(4);
+        EXPECT_GT(second.listener.frames, frames);
+        EXPECT_EQ(z48GetRenderer()->GetFrameCounts().vertices == 4, allowed);
+        EXPECT_EQ(second.surface.Read(), still);
+
+        second.ShowTown();
+        EXPECT_NE(second.surface.Read(), still);
+    }
+}
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "Engine/Graphics/ScaleIndicator.h"
 
+#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/Managers/SceneMgr.h"
 #include "Platform/System.h"
+#include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/card/ready/ReadyCard.h"
 
@@ -18,19 +21,45 @@ TEST_F(ScaleBar, StandsForOneDigitAndItsZeros) {
     } cases[] = {
         {250, false, 100, "200 m", 80},   {0.55, false, 110, "50 cm", 100},    {999.9, false, 100, "900 m", 90},
         {1001, false, 100, "1 km", 100},  {1000, true, 100, "3000 ft", 91},    {5000, true, 100, "3 mi", 97},
-        {0.001, false, 100, "1 cm", 100}, {4.5e6, false, 450, "4000 km", 400},
+        {0.001, false, 100, "1 cm", 100}, {4.5e6, false, 450, "4000 km", 400}, {0, false, 100, "", 0},
+        {INFINITY, false, 100, "", 0},
     };
-    constexpr int32_t kDpi = 254;  // 10,000 pixels a metre
     for (const auto& c : cases) {
-        const std::optional<TScaleBar> bar =
-            ComputeScaleBar(c.maxWidth / c.metres / 10000, kDpi, c.imperial, c.maxWidth);
-        ASSERT_TRUE(bar);
-        EXPECT_STREQ(bar->label.c_str(), c.label);
-        EXPECT_EQ(bar->length, c.length) << c.label;
+        const TScaleBar bar = ComputeScaleBar(c.metres / c.maxWidth, c.imperial, c.maxWidth);
+        EXPECT_STREQ(bar.label.c_str(), c.label);
+        EXPECT_EQ(bar.length, c.length) << c.label;
     }
-    EXPECT_FALSE(ComputeScaleBar(1e-4, 0, false, 100));
-    EXPECT_FALSE(ComputeScaleBar(0, kDpi, false, 100));
-    EXPECT_EQ(m_log.Count("Assert"), 1u);
+}
+
+TEST(ScaleIndicatorOfAMap, IsAsLongAsItSaysWhileTheMapIsFlat) {
+    TestMap map;
+    z48Api::IMapPreferences& preferences = map.GetPreferences();
+    constexpr auto kScale = z48Api::IMapPreferences::EMRF_MapScale;
+    ASSERT_EQ(preferences.SetMapRenderingFeatureRect(kScale, {10, 20, 300, 40}), z48Api::KNoError);
+    // The bar is darker than all of the map.
+    const auto measureBar = [&] {
+        map.ShowTown();
+        const std::vector<uint32_t> pixels = map.surface.Read();
+        return std::count_if(&pixels[25 * 320], &pixels[26 * 320],
+                             [](uint32_t pixel) { return (pixel & 0xFF) < 0x50; });
+    };
+    EXPECT_EQ(measureBar(), 0);
+    preferences.EnableMapRenderingFeature(kScale, true);
+    const auto length = static_cast<double>(measureBar());
+
+    z48ApiImpl::CCoordinatesImpl north, south;
+    ASSERT_EQ(map->ScreenToCoordinates(north, {160, 20}), z48Api::KNoError);
+    ASSERT_EQ(map->ScreenToCoordinates(south, {160, 220}), z48Api::KNoError);
+    const double metresPerPixel = north.Distance(south) / 200;
+    EXPECT_NEAR(length, ComputeScaleBar(metresPerPixel, false, 300).length, 6);
+
+    map.surface.Lose();
+    ASSERT_TRUE(map.surface.Initialize(nullptr));
+    z48GetSceneMgr()->ResetContext(map.surface);
+    EXPECT_EQ(measureBar(), length);
+
+    preferences.Set3DMode(true, false, nullptr);
+    EXPECT_EQ(measureBar(), 0);
 }
 
 using ScaleIndicator = RendererTest;

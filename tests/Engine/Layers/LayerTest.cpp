@@ -3,9 +3,10 @@
 #include <set>
 
 #include "Engine/Layers/LayerTable.h"
+#include "Platform/Envelope.h"
 #include "Platform/MemStream.h"
 #include "tests/support/Engine/TestBitmap.h"
-#include "tests/support/Engine/TestPhone.h"
+#include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"
 
 using namespace z48Api;
@@ -203,6 +204,29 @@ TEST_F(Layers, ShowASampleInTheirColours) {
     EXPECT_FALSE(Make(layer, ePois, 0).GetIcon());
     layer.SetIconDay(true);
     EXPECT_EQ(m_log.Count("Assert - \"m_pIcon\""), 1u);
+}
+
+TEST(LayersOnAPhone, ShowNamesAsTextsInTheMapsFont) {
+    TestPhone phone;
+    ASSERT_EQ(phone.Start(), KNoError);
+    CLayer layer;
+    TestBitmap bitmap(60, 30, IRenderContext::EEncoding::Rgb24, 0xFF);
+    EXPECT_EQ(Make(layer, eSymbols, 0).GetIcon()->Draw(bitmap, true), KNotAvailable);
+
+    const TestMap map(phone);
+    for (const uint32_t symbol : {0, 1}) {  // the second has a sign behind it
+        ASSERT_EQ(Make(layer, eSymbols, symbol).GetIcon()->Draw(bitmap, true), KNoError);
+        recti ink;
+        for (int32_t y = 1; y < 29; ++y) {
+            for (int32_t x = 1; x < 59; ++x) {
+                if (bitmap.Get(x, y) < 0x400000) ink.Union({x, y, x + 1, y + 1});
+            }
+        }
+        EXPECT_NEAR(ink.GetCenter().x, 30, 2);
+        EXPECT_NEAR(ink.GetCenter().y, 15, 3);
+        EXPECT_GT(ink.GetHeight(), 10);
+        EXPECT_EQ(bitmap.Get(0, 0) == 0xFFFFFF, symbol == 0);
+    }
 }
 
 TEST(LayersOnAPhone, ShowCitiesAsSymbols) {
