@@ -10,6 +10,8 @@
 #include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/MapService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneExtensions.h"
 #include "Engine/Managers/SceneMaps.h"
@@ -60,13 +62,6 @@ EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) 
     return KNoError;
 }
 
-void RedrawForDpi() {
-    Z48_UNBUILT();
-}
-void RedrawForLanguage() {
-    Z48_UNBUILT();
-}
-
 // What the client of the map server, guidance and its prompts hear of the settings.
 void StartResourceUpdate() {
     Z48_UNBUILT();
@@ -106,7 +101,10 @@ EApiResult CCommonSettingsImpl::SetDpi(int32_t x, int32_t y) {
     if (!CRenderer::IsValidScreenDpi(x, y)) return KBadArgument;
     m_dpi = {x, y};
     if (CRenderer* renderer = z48GetRenderer()) renderer->RequestScreenAdjust();
-    RedrawForDpi();
+    if (CJSRServer* server = z48GetJSRServer()) {
+        server->InvalidateAllMapLabels();
+        server->RedrawAllMapServices();
+    }
     return KNoError;
 }
 
@@ -182,8 +180,10 @@ void CCommonSettingsImpl::SetMapLanguage(EMapLanguage language) {
 
 // Everyone who has kept a name or a text fetches it anew.
 void CCommonSettingsImpl::ApplyLanguage() {
+    if (CJSRServer* server = z48GetJSRServer()) {
+        server->GetClient().ForEachMapService([](CMapService& service) { service.OnLanguageChanged(); });
+    }
     CSceneMgr& scene = m_engine.GetSceneMgr();
-    RedrawForLanguage();
     if (CInstalledMapsList* maps = scene.GetMaps().GetList()) maps->UpdateStrings();
     scene.GetExtensions().GetManager().UpdateStrings();
     m_engine.GetOwner().ResetPoiCategorySchemes();

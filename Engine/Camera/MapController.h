@@ -63,7 +63,6 @@ public:
 
     // Kept for the host. Nothing here reads them.
     struct THostValues {
-        float factor = 1.25f;
         bool flag = true;
         float angles[2] = {52, 40};
     };

@@ -45,7 +45,9 @@ bool CMapPreferences::SetColorScheme(const IString& name) {
     if (!m_service.IsAttached()) return false;
     const TRenderStateSwitch active(m_service);
     m_service.RequestUpdate(SU_ALL);
-    return GetColorScheme().Load(name) == KNoError;
+    if (name.GetLength() > 0) return GetColorScheme().Load(name) == KNoError;
+    GetColorScheme().ResetToDefaults();  // the first of the names that can be chosen
+    return true;
 }
 
 IColorScheme& CMapPreferences::GetColorScheme() {
@@ -73,20 +75,18 @@ void CMapPreferences::Set3DMode(bool on, bool animate, IProgressListener* listen
     const TRenderStateSwitch active(m_service);
     m_service.StopAnimation();
     if (animate) m_service.AnnounceAnimation(listener);
-    CMapController& controller = m_service.GetController();
-    if (controller.IsTopDown() && !controller.IsBelowAltitudeLimit()) {
-        m_service.GetView().wasFlatBeforeGlobe = !on;
-    } else if (on == controller.IsTopDown()) {
-        controller.SwitchView(on, animate && m_service.IsRendering(), true);
-    }
+    const bool isFlat = m_service.UpdateCamera().IsTopDown();
+    CSceneView& view = m_service.GetView();
+    if (view.isGlobeWanted) view.wasFlatBeforeGlobe = !on;
+    if (on == isFlat) view.controller->SwitchView(on, animate && m_service.IsRendering(), true);
     if (animate) m_service.CompleteUnlessAnimating();
     m_service.RequestUpdate(SU_ALL);
 }
 
 bool CMapPreferences::Get3DMode() const {
     if (!m_service.IsAttached()) return false;
-    const CMapController& controller = m_service.GetController();
-    return controller.IsBelowAltitudeLimit() ? !controller.IsTopDown() : !m_service.GetView().wasFlatBeforeGlobe;
+    const CSceneView& view = m_service.GetView();
+    return !(view.isGlobeWanted ? view.wasFlatBeforeGlobe : view.controller->IsTopDown());
 }
 
 void CMapPreferences::Set3DViewAngle(int32_t degrees) {

@@ -159,6 +159,7 @@ public:
     void TellHost(const THostNotice& notice);
     // The way in which the landmarks of a store are shown has changed.
     void OnStoreDisplayChanged(int32_t storeId);
+    void OnLanguageChanged();
     void Redraw() const;
     // Its labels are collected and placed anew in its next frame.
     void InvalidateLabelCache();
@@ -168,6 +169,9 @@ public:
     static constexpr int32_t kMaxZoomLevel = 104;
     static constexpr bool IsZoomLevel(int32_t level) { return level >= 0 && level <= kMaxZoomLevel; }
 
+    // What the camera shows is worked out once in a frame, but the host may ask right after it has moved the view.
+    // Within a switch.
+    const C3DCamera& UpdateCamera();
     // The next frame places all labels anew.
     void InvalidateLabels();
     // Before and after whatever should start an animation. If none has started, its listener hears of the end at once.
@@ -377,13 +381,13 @@ private:
         bool chooseMap = true;
     };
 
-    const C3DCamera& UpdateCamera();
     bool IsOnScreen(const vec2i& pixel) const;
     bool IsInZoomRange(int32_t level) const;
     // Of the nearest level within the zoom range.
     int32_t ToControllerLevel(int32_t level) const;
     void OnZoomLevelSet();
     void FollowAtOnce(int32_t level);
+    int32_t ToFollowLevel(int32_t level) const;
     void ShowCursor();
 
     bool BeginCentring(TAnimation animation, z48Api::IProgressListener* listener);

@@ -140,6 +140,15 @@ void CMapService::OnStoreDisplayChanged(int32_t storeId) {
     Redraw();
 }
 
+// The labels go first: they show the names that the tiles hold.
+void CMapService::OnLanguageChanged() {
+    if (!IsAttached()) return;
+    const TRenderStateSwitch active(*this);
+    InvalidateLabelCache();
+    if (CQTMapMgr* map = m_scene.GetCurrentMap()) map->ResetTileData();
+    Redraw();
+}
+
 void CMapService::Redraw() const {
     RequestUpdate(SU_ALL);
 }

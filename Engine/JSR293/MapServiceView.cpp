@@ -54,7 +54,6 @@ void CMapService::InvalidateLabels() {
     if (IsAttached()) GetView().labels.isCacheInvalid = true;
 }
 
-// What the camera shows is worked out once in a frame, but the host may ask right after it has moved the view.
 const C3DCamera& CMapService::UpdateCamera() {
     CMapController& controller = GetController();
     if (controller.IsDirty()) controller.UpdateView();
@@ -203,9 +202,9 @@ void CMapService::StartFollowingPosition(bool animate, IProgressListener* listen
     StopAnimation();
     AnnounceAnimation(listener);
     if (GetPreferences().GetFollowZoomFlag()) level = kPresentLevel;
-    CenterOnVehicle(true, level == kPresentLevel ? level : ToControllerLevel(level));
+    CenterOnVehicle(true, ToFollowLevel(level));
     if (IsAnimating()) {
-        GetController().FollowAfterAnimation(level);
+        GetController().FollowAfterAnimation(ToFollowLevel(level));
     } else {
         FollowAtOnce(level);  // there is no way to go
     }
@@ -217,7 +216,11 @@ void CMapService::FollowAtOnce(int32_t level) {
     const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
     if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
     m_scene.SetCursorVisible(false);
-    CenterOnVehicle(false, level == kPresentLevel ? level : ToControllerLevel(level));
+    CenterOnVehicle(false, ToFollowLevel(level));
+}
+
+int32_t CMapService::ToFollowLevel(int32_t level) const {
+    return level == kPresentLevel ? level : ToControllerLevel(level);
 }
 
 void CMapService::StopFollowingPosition() {

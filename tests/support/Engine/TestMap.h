@@ -9,6 +9,7 @@
 #pragma once
 
 #include <functional>
+#include <numeric>
 #include <optional>
 
 #include "Engine/Api/MapDrawing.h"
@@ -94,6 +95,28 @@ public:
         Settle();
     }
     void ShowTown(int32_t level = kTownLevel) { Show(kTownLatitude, kTownLongitude, level); }
+
+    static z48ApiImpl::CCoordinatesImpl GetTown() { return {kTownLatitude, kTownLongitude}; }
+    z48ApiImpl::CCoordinatesImpl GetPlace(const vec2i& pixel) const {
+        z48ApiImpl::CCoordinatesImpl place;
+        EXPECT_EQ(service->ScreenToCoordinates(place, pixel), z48Api::KNoError);
+        return place;
+    }
+    vec2i GetPixel(const z48Api::ICoordinates& place) const {
+        vec2i pixel;
+        EXPECT_EQ(service->CoordinatesToScreen(pixel, place), z48Api::KNoError);
+        return pixel;
+    }
+    testing::AssertionResult Shows(const z48Api::ICoordinates& place, const vec2i& pixel, int32_t tolerance = 1) const {
+        const vec2i found = GetPixel(place);
+        const bool isNear = std::abs(found.x - pixel.x) <= tolerance && std::abs(found.y - pixel.y) <= tolerance;
+        return testing::AssertionResult(isNear) << "it is at " << found.x << ", " << found.y;
+    }
+    // Against what the surface held earlier.
+    int32_t CountChangedPixels(const std::vector<uint32_t>& before) const {
+        const std::vector<uint32_t> now = surface.Read();
+        return std::inner_product(now.begin(), now.end(), before.begin(), 0, std::plus(), std::not_equal_to());
+    }
 
     void Tick(int32_t ticks = 1) {
         while (ticks-- > 0) phone.Tick(kFrameMs);
