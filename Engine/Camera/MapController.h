@@ -63,6 +63,7 @@ public:
 
     // Kept for the host. Nothing here reads them.
     struct THostValues {
+        float factor = 1.25f;
         bool flag = true;
         float angles[2] = {52, 40};
     };
@@ -320,7 +321,6 @@ public:
     void AbortAnimation();
     // When it ends, the map service follows the vehicle, at that level or at -1, the present one.
     void FollowAfterAnimation(int32_t level) { m_followLevelAfterAnimation = level; }
-    void EndZoomActionAfterAnimation() { m_endZoomActionAfterAnimation = true; }
 
     // One that moves the camera.
     bool IsAnimationActive() const { return m_run && !IsRunning(EAnimationKind::Route); }
@@ -521,5 +521,4 @@ private:
     std::optional<TRun> m_run;  // while it runs
     std::optional<TRectFlight> m_rectFlight;
     std::optional<int32_t> m_followLevelAfterAnimation;
-    bool m_endZoomActionAfterAnimation = false;
 };

@@ -60,7 +60,6 @@ void CMapController::EndAnimation(bool completed) {
     const bool flick = IsAnimationKind2Active();
     const TRun run = *std::exchange(m_run, std::nullopt);
     const std::optional<int32_t> followLevel = std::exchange(m_followLevelAfterAnimation, std::nullopt);
-    const bool endZoomAction = std::exchange(m_endZoomActionAfterAnimation, false);
     m_animation.Reset();
     m_rectFlight.reset();
     SetDirty();
@@ -75,5 +74,4 @@ void CMapController::EndAnimation(bool completed) {
 
     if (followLevel) m_scene.StartFollowingPosition(*followLevel < 0 ? -1 : *followLevel - ZoomLevels::kFarthest);
     m_scene.OnAnimationEnded(completed);
-    if (endZoomAction) m_scene.EndZoomAction();
 }

@@ -42,7 +42,6 @@ public:
     // Full: the renderer draws at its best. Otherwise it gives that up if the last frame took more than 100 ms.
     virtual void SetFullDetail(bool full) = 0;
     virtual void ShiftLabels(const vec2i& pixels) = 0;
-    virtual void EndZoomAction() = 0;
 
     // --- The globe
 

@@ -79,11 +79,11 @@ void CMapPreferences3::SetVerticalViewAngle(float, int32_t) {
 // --- Kept for the host
 
 void CMapPreferences3::SetCameraFactor(float factor) {
-    if (m_service.IsAttached()) m_service.GetController().SetEyeHeight(factor);
+    if (m_service.IsAttached()) m_service.GetController().GetHostValues().factor = factor;
 }
 
 float CMapPreferences3::GetCameraFactor() const {
-    return m_service.IsAttached() ? m_service.GetController().GetEyeHeight() : 0;
+    return m_service.IsAttached() ? m_service.GetController().GetHostValues().factor : 0;
 }
 
 void CMapPreferences3::SetCameraFlag(bool on) {

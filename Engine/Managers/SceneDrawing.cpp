@@ -92,7 +92,6 @@ void CSceneMgr::DrawScaleBar() {
     if (!m_view->owner.DescribeScaleIndicator(indicator) || !controller.IsTopDown() || IsGlobeShown()) return;
     if (GetRenderer()->GetMetresPerPixel() <= 0) return;
 
-    // Not by the map's scale, which takes a millimetre for a whole number of pixels.
     const double metresPerPixel = controller.GetCamera().GetUnitsPerPixel(false) * controller.GetMetresPerMapUnit();
     indicator.bar =
         ComputeScaleBar(metresPerPixel, m_engine.GetCommonSettings().GetUseImperial(), indicator.area.width);

@@ -53,10 +53,6 @@ void CSceneForCamera::ShiftLabels(const vec2i& pixels) {
     if (IsActive()) m_scene.GetLabelMgr()->ShiftLabels(pixels.x, pixels.y);
 }
 
-void CSceneForCamera::EndZoomAction() {
-    if (IsActive()) m_scene.EndZoomAction();
-}
-
 // --- The globe
 
 void CSceneForCamera::SetGlobeMode(EGlobeMode mode) {

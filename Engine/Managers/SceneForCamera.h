@@ -22,7 +22,6 @@ private:
     int32_t SelectCurrentMapForView() override;
     void SetFullDetail(bool full) override;
     void ShiftLabels(const vec2i& pixels) override;
-    void EndZoomAction() override;
 
     void SetGlobeMode(EGlobeMode mode) override;
     bool IsGlobeShown() const override;

@@ -118,7 +118,7 @@ public:
     // False when something that the view shows is still to arrive. Frames of the timer are paced: each reads only so
     // much of the map, and asks for another one when there is more.
     bool Update(bool isPaced = false);
-    // Widths, scale and, when the altitude has changed or with force, what is shown at it.
+    // Widths and, when the altitude has changed or with force, what is shown at it.
     void OnCameraChanged(bool force);
     void OnViewResized();
     // Layers, extensions and weather are switched on and off for the altitude of the camera.
@@ -219,7 +219,6 @@ private:
     void UpdateSatelliteVisibility();
     void LoadRemainingRoads();
     void UpdateSky();
-    void UpdateMapScale();
     void SetContentShown(bool shown);
     std::optional<vec2i> FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const;
     bool SelectAtCursor();

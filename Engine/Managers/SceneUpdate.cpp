@@ -1,5 +1,4 @@
 // What has to be brought up to date before the view is drawn?
-#include <cmath>
 #include <utility>
 
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -82,15 +81,7 @@ void CSceneMgr::OnCameraChanged(bool force) {
     if (!m_view) return;
     const float altitude = m_view->controller->GetCameraAltitude();
     GetLayerMgr()->SetLineWidthZoomStep(altitude);
-    UpdateMapScale();
     if (std::exchange(m_view->layersAltitude, altitude) != altitude || force) UpdateVisibility();
-}
-
-void CSceneMgr::UpdateMapScale() {
-    const double onGlass = GetRenderer()->GetMetresPerPixel();
-    const CMapController& controller = *m_view->controller;
-    const double onGround = controller.GetCamera().GetUnitsPerPixel(false) * controller.GetMetresPerMapUnit();
-    if (onGlass > 0 && onGround >= onGlass) m_view->mapScale = 1 / std::trunc(onGround / onGlass);
 }
 
 void CSceneMgr::OnViewResized() {

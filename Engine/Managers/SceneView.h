@@ -101,7 +101,6 @@ public:
     bool wasFlatBeforeGlobe = false;
     bool isFirstPerson = false;  // through the windscreen
     int32_t satelliteMode = 0;
-    double mapScale = 0;       // 1 / 25000, for instance
     float layersAltitude = 0;  // for which the layers were last switched on and off
     TWorldView world;
     TLabelViewState labels;

@@ -46,6 +46,7 @@ void CSceneMgr::ResetContext(z48Api::IOpenGLContext& context) {
 
 void CSceneMgr::ReleaseAllLoaded() {
     for (CSceneView* view : m_views) ReleaseTiles(*view);
+    m_maps->GetOpenMaps().ReopenDiskCaches();  // a store leaves out the regions whose tables it could not read
     GetWorldMap().Reset();
     if (m_view) ResetContext(m_view->owner.GetRenderingArea());
 }

@@ -165,7 +165,6 @@ TEST_F(MapControllerAnimations, OneAtATimeAndItsEndIsTold) {
     EXPECT_FALSE(fly() || m_view.SwitchTo3D(true, true) || m_view.StartFlick(9, 9));
     m_view.SetZoomLevel(50, true);
     m_view.FollowAfterAnimation(100);
-    m_view.EndZoomActionAfterAnimation();
     Frame(300);
     const TCameraPose onTheWay = m_view.GetCameraPose();
     m_view.StopAnimation();
@@ -185,7 +184,6 @@ TEST_F(MapControllerAnimations, OneAtATimeAndItsEndIsTold) {
     Play();
     EXPECT_EQ(m_view.GetZoomLevel(), 90);
     EXPECT_EQ(m_scene.ends, std::vector({false, false, true, true}));
-    EXPECT_EQ(m_scene.endedZoomActions, 1);
 }
 
 TEST_F(MapControllerAnimations, SlowFramesStillShowTheWay) {

@@ -21,7 +21,6 @@ public:
     int32_t SelectCurrentMapForView() override { return mapChoices++; }
     void SetFullDetail(bool full) override { fullDetail = full; }
     void ShiftLabels(const vec2i& pixels) override { labelShift += pixels; }
-    void EndZoomAction() override { ++endedZoomActions; }
 
     void SetGlobeMode(EGlobeMode mode) override {
         if (mode == EGlobeMode::Unchanged || globeWanted == (mode == EGlobeMode::Globe)) return;
@@ -68,7 +67,7 @@ public:
     vec2i labelShift;
     std::optional<int32_t> followLevel;
     std::vector<bool> ends;  // of animations: whether they completed
-    int32_t mapChoices = 0, endedZoomActions = 0, viewChanges = 0, skyChanges = 0, levelChanges = 0;
+    int32_t mapChoices = 0, viewChanges = 0, skyChanges = 0, levelChanges = 0;
 };
 
 class MapControllerTest : public PlatformTest {

@@ -5,6 +5,7 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
@@ -89,6 +90,27 @@ TEST(EngineFrame, ThatRunsOutOfMemoryIsMadeUpFor) {
             map.Tick();
         }
         map->RenderFrame();
+        ASSERT_TRUE(map.surface.Read() == expected) << "after " << granted << " allocations";
+    }
+}
+
+TEST(EngineFrame, MakesUpForAMapThatWasOpenedWithoutMemory) {
+    TestMap map(64, 48);
+    const std::vector<uint32_t> expected = map.surface.Read();
+    CQTMultiMapMgr& maps = z48GetSceneMgr()->GetMaps().GetOpenMaps();
+    const uint32_t mapId = z48GetCurrentMap()->GetMapId();
+    const z48ApiImpl::CCoordinatesImpl town = TestMap::GetTown();
+
+    for (int64_t granted = 0; granted < 2000; granted += 1 + granted / 40) {
+        maps.CloseMap(mapId);
+        try {
+            const HeapRefusal refusal(granted);
+            map->CenterOnCoordinates(town, TestMap::kTownLevel, map.GetCentre(), {}, nullptr);
+            map.Tick();
+        } catch (const std::bad_alloc&) {
+            // The Java bridge catches it.
+        }
+        map.ShowTown();
         ASSERT_TRUE(map.surface.Read() == expected) << "after " << granted << " allocations";
     }
 }
