@@ -1,5 +1,5 @@
-// The engine's start and end on the sample storage card, and how long each part of the start takes. The yardstick reads
-// the language files, which are the most that a start reads, and does nothing else.
+// The engine's start and end on the sample storage card, how long each part of the start takes, and each step from
+// there to the first picture of the town. The yardstick reads the language files and does nothing else.
 #include <benchmark/benchmark.h>
 
 #include <array>
@@ -7,11 +7,13 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <string>
 
 #include "Engine/Api/ServicesManager.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/StringImpl.h"
+#include "tests/support/Engine/TestMap.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/card/ready/ReadyCard.h"
 
@@ -63,6 +65,45 @@ void StartAndEnd(benchmark::State& state) {
     steps.Report(state);
 }
 BENCHMARK(StartAndEnd)->Unit(benchmark::kMicrosecond);
+
+// With a new graphics context each time, which the host has made before.
+void StartToFirstPicture(benchmark::State& state) {
+    TestPhone phone;
+    phone.options.logger = nullptr;
+    std::map<std::string, double> seconds;
+    for (auto _ : state) {
+        GlSurface surface(480, 800);
+        surface.Initialize(nullptr);
+        IMapService* map = nullptr;
+        double total = 0;
+        const auto step = [&](const char* name, auto work) {
+            const double start = Now();
+            if (work() != KNoError) std::abort();
+            const double taken = Now() - start;
+            seconds[name] += taken;
+            total += taken;
+        };
+        step("1 engine", [&] { return phone.Start(); });
+        step("2 map service", [&] { return phone.GetEngine().Produce(map, nullptr); });
+        step("3 surface", [&] { return map->AttachRenderingArea(&surface, {}); });
+        step("4 open the map", [&] {
+            map->CenterOnCoordinates(TestMap::GetTown(), TestMap::kTownLevel, {240, 400}, {}, nullptr);
+            return map->StartRendering(false, nullptr);
+        });
+        step("5 frame", [&] {
+            map->RenderFrame();
+            benchmark::DoNotOptimize(surface.GetPixel(0, 0));  // waits for the device
+            return KNoError;
+        });
+        state.SetIterationTime(total);
+        map->Release();
+        phone.Stop();
+    }
+    for (const auto& [name, sum] : seconds) {
+        state.counters[name] = benchmark::Counter(sum, benchmark::Counter::kAvgIterations);
+    }
+}
+BENCHMARK(StartToFirstPicture)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 void ReadLanguageFiles(benchmark::State& state) {
     for (auto _ : state) {

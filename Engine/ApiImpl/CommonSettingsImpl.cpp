@@ -63,9 +63,6 @@ EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) 
 }
 
 // What the client of the map server, guidance and its prompts hear of the settings.
-void StartResourceUpdate() {
-    Z48_UNBUILT();
-}
 void TellGuidanceOnlineState() {
     Z48_UNBUILT();
 }
@@ -269,7 +266,7 @@ bool CCommonSettingsImpl::GoOnline() {
     CTempTilesFolder& folder = m_engine.GetSceneMgr().GetMaps().GetTilesFolder();
     if (!Z48_LOG_UNLESS(folder.Init(kLeastTilesKb * 1024), "Fail to init online data storage manager")) return false;
     if (!folder.MakeRoom(false)) return false;
-    StartResourceUpdate();
+    m_engine.StartResourceUpdate();
     return true;
 }
 

@@ -53,7 +53,7 @@ bool CEngine::Init() {
     Z48_LOG(Info, "Init engine started: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
     if (!Z48_LOG_UNLESS(InitGps(), "Gps module init failed!")) return false;
     m_owner.SetProgress(21);
-    if (!Z48_LOG_UNLESS(m_scene && m_scene->Init(), "Scene manager init failed!")) return false;
+    if (!Z48_LOG_UNLESS(m_settings && m_scene && m_scene->Init(), "Scene manager init failed!")) return false;
     m_owner.SetProgress(30);
     if (!Z48_LOG_UNLESS(CreateRenderer(), "Memory allocation failed!")) return false;
     ApplyServiceOptions();

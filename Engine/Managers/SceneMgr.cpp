@@ -24,12 +24,12 @@ CSceneMgr::CSceneMgr(CEngine& engine)
 
 // The maps tell the other parts when they close.
 CSceneMgr::~CSceneMgr() {
-    m_maps->GetOpenMaps().ReleaseAll();
+    if (m_maps) m_maps->GetOpenMaps().ReleaseAll();
 }
 
 bool CSceneMgr::Init() {
     z48Api::CServicesManager& owner = m_engine.GetOwner();
-    if (!m_extensions) return false;
+    if (!m_extensions || !m_world || !m_maps) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
@@ -43,7 +43,7 @@ bool CSceneMgr::Init() {
     if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
     m_mapView = std::make_unique<CSceneMapView>(*this);
     if (!m_mapView || !InitMapCaches()) return false;
-    if (!Z48_LOG_UNLESS(m_world && GetWorldMap().Init(), "World map init failed!")) return false;
+    if (!Z48_LOG_UNLESS(GetWorldMap().Init(), "World map init failed!")) return false;
     if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
     return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
 }
@@ -55,10 +55,10 @@ bool CSceneMgr::LoadStringResources() {
 }
 
 bool CSceneMgr::InitTemporaryTiles() {
-    return m_maps && m_maps->FindFolder();
+    return m_maps->FindFolder();
 }
 bool CSceneMgr::ListInstalledMaps() {
-    return m_maps && m_maps->CreateList();
+    return m_maps->CreateList();
 }
 bool CSceneMgr::LoadInstalledMapNames() {
     return m_maps->LoadList();

@@ -61,6 +61,10 @@ CMapDB::CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues)
 CMapDB::~CMapDB() = default;
 
 bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
+    if (!m_cities) {
+        Z48_RAISE(excMemory, 0);
+        return false;
+    }
     m_mapId = mapId;
     Z48_LOG(Info, "Map builder version: %i", m_baseValues.version);
     if (!m_layout.Init(m_baseValues.levelCount)) {

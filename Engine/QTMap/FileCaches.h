@@ -13,7 +13,10 @@ public:
     // A thread begins with at least that much, or ends and leaves that much to the others.
     bool AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach);
     // Nothing that was read stays.
-    bool Clear() { return Resize(m_fileChunks, m_regionChunks); }
+    void Clear() {
+        m_files.Clear();
+        m_regions.Clear();
+    }
 
     CCachedFileStream& GetFiles() { return m_files; }
     CCachedFileStream& GetRegions() { return m_regions; }

@@ -125,7 +125,8 @@ bool CQTMultiMapMgr::ReopenDiskCaches() {
         record.regions = std::move(regions);
     }
     ResetTileStates();
-    return m_caches.Clear();
+    m_caches.Clear();
+    return true;
 }
 
 void CQTMultiMapMgr::ResetTileStates() {

@@ -19,6 +19,12 @@ bool CCachedFileStream::Resize(uint32_t chunks) {
     return false;
 }
 
+void CCachedFileStream::Clear() {
+    for (TTable::TEntry& entry : m_table) {
+        if (!entry.IsFree()) m_table.Remove(entry);
+    }
+}
+
 const uint8_t* CCachedFileStream::GetChunk(const TFilePart& from, int64_t chunk, uint32_t size) {
     if (chunk >> kIndexBits != 0) return nullptr;
     const uint64_t key = MakeKey(from.number, chunk);

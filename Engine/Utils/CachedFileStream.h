@@ -13,6 +13,7 @@ public:
 
     // Starts afresh with about as many chunks, or none. False when memory runs out.
     bool Resize(uint32_t chunks);
+    void Clear();
 
     // Answers how many bytes were copied: fewer at the end of the part, or when the file cannot be read.
     uint32_t Read(const TFilePart& from, int64_t offset, std::span<uint8_t> to);
