@@ -193,8 +193,12 @@ TEST_F(MapPreferences, RoadBlocksHaveAColourForEachOfFourLevels) {
     EXPECT_EQ(m_details.GetRoadBlockColor(4), 0u);
 }
 
-TEST_F(MapPreferences, TheMapFollowsTheDensityOfTheScreen) {
-    EXPECT_GT(CountChanges([&] { m_map.phone.GetEngine().GetCommonSettings()->SetDpi(120, 120); }), 1000);
+TEST_F(MapPreferences, TheMapIsDrawnAnewForAnotherLanguageOrDensity) {
+    ICommonSettings& settings = *m_map.phone.GetEngine().GetCommonSettings();
+    m_map.listener.frames = 0;
+    EXPECT_EQ(CountChanges([&] { settings.SetLanguage(CStringImpl(u"Deutsch")); }), 0);
+    EXPECT_GT(m_map.listener.frames, 0);
+    EXPECT_GT(CountChanges([&] { settings.SetDpi(120, 120); }), 1000);
 }
 
 }  // namespace

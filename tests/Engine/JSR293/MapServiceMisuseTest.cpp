@@ -50,7 +50,9 @@ private:
     TRect Rect() { return {Int(), Int(), Int(), Int()}; }
     CCoordinatesImpl Place() { return {Real(46.86, 0.02), Real(7.2, 0.02), Real(2000, 2000)}; }
     IMapService::TAnimation Animation() { return IMapService::TAnimation{Int(3)}; }
-    IMapPreferences::EMapRenderingFeature Feature() { return static_cast<IMapPreferences::EMapRenderingFeature>(Int(5)); }
+    IMapPreferences::EMapRenderingFeature Feature() {
+        return static_cast<IMapPreferences::EMapRenderingFeature>(Int(5));
+    }
     CByteBufferImpl State() {
         const std::string text = std::to_string(Int()) + ' ' + std::to_string(Int()) + ' ' + std::to_string(Int()) +
                                  ' ' + std::to_string(Real(1, 1)) + ' ' + std::to_string(Real(3, 3));
@@ -97,14 +99,19 @@ private:
             m_map->CenterOnCoordinatesOriented(Place(), &heading, &pitch, Int(105), Point(), Animation(), nullptr);
         },
         [this] { m_map->CenterOnArea(CCircleGeographicArea(Place(), Int()), Int(105), Point(), Animation(), nullptr); },
-        [this] { m_map->CenterOnAreaInRect(CRectangleGeographicArea(Place(), Place()), Int(105), Rect(), Animation(), nullptr); },
+        [this] {
+            m_map->CenterOnAreaInRect(CRectangleGeographicArea(Place(), Place()), Int(105), Rect(), Animation(),
+                                      nullptr);
+        },
         [this] { m_map->ShowRouteInstruction(nullptr, Int(), Point(), Animation(), nullptr); },
         [this] { m_preferences.SetNightMode(Flag()); },
         [this] { m_preferences.Set3DMode(Flag(), Flag(), nullptr); },
         [this] { m_preferences.Set3DViewAngle(Int(90)); },
         [this] { m_preferences.SetDisplayOrientation(IMapService::TSurfaceOrientation{Int(4)}); },
         [this] { m_preferences.SetCursorVisible(Flag()); },
-        [this] { m_preferences.SetNoLabelsRectangles(std::array{Rect(), Rect()}); },
+        [this] {
+            m_preferences.SetNoLabelsRectangles(std::array{Rect(), Rect()});
+        },
         [this] { m_preferences.EnableMapRenderingFeature(Feature(), Flag()); },
         [this] { m_preferences.SetMapRenderingFeatureRect(Feature(), Rect()); },
         [this] { m_preferences.SetMapRenderingFeaturePosition(Feature(), Point()); },
@@ -122,7 +129,7 @@ private:
 TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
     TestMap map;
     const std::vector<uint32_t> town = map.surface.Read();
-    for (uint32_t seed = 0; seed < (getenv("SEEDS") ? atoi(getenv("SEEDS")) : 3u); ++seed) {
+    for (uint32_t seed = 0; seed < 3; ++seed) {
         SCOPED_TRACE(seed);
         WildHost(map, seed).Play(500);
 
@@ -141,9 +148,9 @@ TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
         map.GetPreferences().SetDisplayOrientation({});
         map.Settle();
         const double north = 0, down = 90;
-        map->CenterOnCoordinatesOriented(TestMap::GetTown(), &north, &down, TestMap::kTownLevel, map.GetCentre(), {}, nullptr);
+        map->CenterOnCoordinatesOriented(TestMap::GetTown(), &north, &down, TestMap::kTownLevel, map.GetCentre(), {},
+                                         nullptr);
         map.Settle();
-        if (map.CountChangedPixels(town)) map.surface.SavePng("/tmp/control/wild.png");
         ASSERT_EQ(map.CountChangedPixels(town), 0);
     }
 }

@@ -1,4 +1,5 @@
-// Moving the view of a running map: levels, angles, fingers, buttons, the cursor, and the ways between pixels and places.
+// Moving the view of a running map: levels, angles, fingers, buttons, the cursor, and the ways between pixels and
+// places.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -59,7 +60,8 @@ TEST(MapView, IgnoresLevelsOutsideTheRange) {
         map->SetZoomLevelAt({10, 10}, level, 0);
         EXPECT_EQ(map->GetZoomLevel(), TestMap::kTownLevel) << level;
     }
-    for (const auto& [motion, limit] : {std::pair{IMapService::EZoomMotion::In, 80}, {IMapService::EZoomMotion::Out, 70}}) {
+    for (const auto& [motion, limit] :
+         {std::pair{IMapService::EZoomMotion::In, 80}, {IMapService::EZoomMotion::Out, 70}}) {
         map->StartZoom(motion);
         EXPECT_TRUE(map->IsZooming());
         map.Settle();  // the limit ends it
@@ -86,7 +88,8 @@ TEST(MapView, ZoomsAndTurnsAroundAPixel) {
             }
         });
     }
-    for (const vec2i outside : {vec2i(-1, 0), vec2i(320, 0), vec2i(0, 240)}) EXPECT_EQ(map->Rotate(outside, 9, 0), KFailed);
+    for (const vec2i outside : {vec2i(-1, 0), vec2i(320, 0), vec2i(0, 240)})
+        EXPECT_EQ(map->Rotate(outside, 9, 0), KFailed);
 }
 
 TEST(MapView, TiltsAndComesBack) {
@@ -107,7 +110,8 @@ TEST(MapView, StaysUnderOneFinger) {
         const CCoordinatesImpl place = map.GetPlace({100, 150});
         map->StartPanning(false);
         EXPECT_TRUE(map.GetPreferences().IsCursorVisible());
-        for (int32_t step = 0; step < 20; ++step) map->PanFromTo({100 + 5 * step, 150 + step}, {105 + 5 * step, 151 + step});
+        for (int32_t step = 0; step < 20; ++step)
+            map->PanFromTo({100 + 5 * step, 150 + step}, {105 + 5 * step, 151 + step});
         map->StopPanning();
         EXPECT_FALSE(map->IsAnimating());
         EXPECT_TRUE(map.Shows(place, {200, 170}));
@@ -275,7 +279,8 @@ TEST(MapView, SavesAScreenshotAlsoWhileNoFramesAreDrawn) {
     TestMap map;
     const auto save = [&](const std::string& name, const TRect& rect) {
         auto status = IMapServiceListener::TTilesInViewStatus::Loading;
-        const EApiResult result = map->SaveScreenshot(CStringImpl(z48PWString(z48PATextRef(map.phone / name))), rect, &status);
+        const EApiResult result =
+            map->SaveScreenshot(CStringImpl(z48PWString(z48PATextRef(map.phone / name))), rect, &status);
         EXPECT_EQ(status == IMapServiceListener::TTilesInViewStatus::Complete, result != KBadArgument) << name;
         return result;
     };
