@@ -14,9 +14,9 @@ void ReadHead(z48PByteCursor& from, TCountryRecord& country) {
     country.place.x = from.Read<int32_t>();
     country.place.y = from.Read<int32_t>();
     country.country = from.Read<uint8_t>();
-    country.first = DecodeCompactInt(from) + 1;
+    country.areaCount = DecodeCompactInt(from) + 1;
     const uint32_t second = DecodeCompactInt(from);
-    if (second & 1) country.second = static_cast<int32_t>(second >> 2);
+    if (second & 1) country.name = static_cast<int32_t>(second >> 2);
     if (second & 2) country.extra = from.Read<uint8_t>();
     const uint8_t flags = from.Read<uint8_t>();
     country.level = flags & 7;

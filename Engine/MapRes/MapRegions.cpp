@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Platform/Unbuilt.h"
+#include "Platform/Numbers.h"
 
 namespace {
 
@@ -94,20 +94,32 @@ bool CMapRegions::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
     return TakeHeader(m_threads.Get().composedLinks.StepBack(), header);
 }
 
-// The tree of administrative areas, which only the search for locations walks.
+// Administrative areas
 
-int32_t CMapRegions::GetRegionOfAdmin(const TAdminData&) {
-    Z48_UNBUILT(-1);
+const CMapRegions::TFile* CMapRegions::FindFileOfCountry(int32_t index) const {
+    if (index < 0 || index >= std::ssize(m_countries)) return nullptr;
+    const auto file = std::ranges::find(m_files, m_countries[static_cast<size_t>(index)].region, &TFile::index);
+    return file == m_files.end() ? nullptr : &*file;
 }
-bool CMapRegions::ReadRegionCountry(int32_t, TAdminData&, bool, z48PWStringBase*) {
-    Z48_UNBUILT(false);
+
+std::optional<TInstalledCountry> CMapRegions::GetCountry(int32_t index) {
+    const TFile* const file = FindFileOfCountry(index);
+    if (!file) return std::nullopt;
+    return TInstalledCountry{static_cast<uint8_t>(index), file->index, file->region->file->GetDescriptor().countries,
+                             m_countries[static_cast<size_t>(index)].record};
 }
-bool CMapRegions::ReadAdminRecord(int32_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) {
-    Z48_UNBUILT(false);
-}
-bool CMapRegions::GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) {
-    Z48_UNBUILT(false);
-}
-int32_t CMapRegions::GetLsdGroupIndex(int32_t, int32_t, uint32_t&) {
-    Z48_UNBUILT(-1);
+
+// A group is the countries of one region file, and is known by that file's type code.
+int32_t CMapRegions::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {
+    count = 0;
+    const auto file = std::ranges::find(m_files, group, [](const TFile& any) { return any.region->GetTypeCode(); });
+    if (file == m_files.end() || !FindFileOfCountry(region)) return -1;
+    int32_t first = -1;
+    for (const TCountryRecord& country : file->region->countries) {
+        if (country.country == m_countries[static_cast<size_t>(region)].record.country) {
+            first = z48Saturate<int32_t>(count);
+        }
+        count = z48Saturate<uint32_t>(uint64_t{count} + country.areaCount);
+    }
+    return first;
 }

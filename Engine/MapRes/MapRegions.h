@@ -27,11 +27,7 @@ public:
 
     int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
     std::optional<TCountry> FindCountry(uint8_t country) override;
-    int32_t GetRegionOfAdmin(const TAdminData& area) override;
-    bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) override;
-    bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength, bool withName,
-                         z48PWStringBase* secondName) override;
-    bool GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) override;
+    std::optional<TInstalledCountry> GetCountry(int32_t index) override;
     int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
     CInstalledMapsList* GetInstalledMapsList() override { return &m_list; }
 
@@ -46,6 +42,9 @@ private:
         TKeyedRecordCursor composedLinks;
         const TFile* trafficPlaces = nullptr;
     };
+
+    // Null for a country of another map.
+    const TFile* FindFileOfCountry(int32_t index) const;
 
     CInstalledMapsList& m_list;
     uint32_t m_mapId;

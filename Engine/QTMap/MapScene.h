@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+#include "Engine/MapRes/AdminTree.h"
 #include "Engine/MapRes/MultiFileLocations.h"
 #include "Engine/QTMap/Reader.h"
 #include "Platform/LanguageCode.h"
@@ -61,10 +62,7 @@ public:
         uint8_t level;
     };
     virtual std::optional<TCountry> FindCountry(uint8_t) { return std::nullopt; }
-    virtual int32_t GetRegionOfAdmin(const TAdminData&) { return -1; }
-    virtual bool ReadRegionCountry(int32_t, TAdminData&, bool, z48PWStringBase*) { return false; }
-    virtual bool ReadAdminRecord(int32_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) { return false; }
-    virtual bool GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) { return false; }
+    virtual std::optional<TInstalledCountry> GetCountry(int32_t /*index*/) { return std::nullopt; }
     virtual int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) { return -1; }
     virtual CInstalledMapsList* GetInstalledMapsList() { return nullptr; }
 

@@ -1,6 +1,7 @@
 // How route calculation, positioning and the search read an open map; see IReader.
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Platform/Log.h"
+#include "SearchSys/inc/Location/AdminData.h"
 
 bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) {
     z48PMutexLock lock(m_lock);
@@ -170,23 +171,28 @@ int32_t CQTMapLoader::GetRegionCount() {
 
 int32_t CQTMapLoader::GetRegionOfAdmin(const TAdminData& area) {
     z48PMutexLock lock(m_lock);
-    return m_regions->GetRegionOfAdmin(area);
+    const auto installed = m_regions->GetCountry(static_cast<uint8_t>(area.nCountry));
+    return installed ? installed->record.country : -1;
 }
 
 bool CQTMapLoader::ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) {
     z48PMutexLock lock(m_lock);
-    return m_regions->ReadRegionCountry(region, country, withNames, label);
+    const auto installed = m_regions->GetCountry(region);
+    return installed && CAdminTree(*m_database, *installed).FillRegionLocation(country, withNames, label);
 }
 
 bool CQTMapLoader::ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,
                                    bool withName, z48PWStringBase* secondName) {
     z48PMutexLock lock(m_lock);
-    return m_regions->ReadAdminRecord(region, offset, area, recordLength, withName, secondName);
+    const auto installed = m_regions->GetCountry(region);
+    return installed &&
+           CAdminTree(*m_database, *installed).FillAdminLocation(offset, area, recordLength, withName, secondName);
 }
 
 bool CQTMapLoader::GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) {
     z48PMutexLock lock(m_lock);
-    return m_regions->GetAdminPath(region, offset, path, language);
+    const auto installed = m_regions->GetCountry(region);
+    return installed && CAdminTree(*m_database, *installed).GetAdminPath(offset, path, language);
 }
 
 int32_t CQTMapLoader::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {

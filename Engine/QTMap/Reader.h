@@ -113,8 +113,9 @@ public:
     virtual bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) = 0;
     virtual void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) = 0;
 
-    // Administrative areas of the installed regions.
+    // Administrative areas of the installed regions; see CAdminTree. A region is here the index of a country.
     virtual int32_t GetRegionCount() = 0;
+    // The row of its country in the table of the world map, -1 when that is not installed.
     virtual int32_t GetRegionOfAdmin(const TAdminData& area) = 0;
     virtual bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) = 0;
     virtual bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,

@@ -5,6 +5,7 @@
 #include "Engine/QTMap/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/Utils/TilesDiskCache.h"
+#include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/fuzz/FuzzScene.h"
 
@@ -65,6 +66,18 @@ void ReadLocations(CQTMapLoader& map, C3DFile& file, const vec2i& place, uint8_t
     }
 }
 
+void ReadAreas(IReader& map) {
+    TAdminData area;
+    z48PWString text;
+    if (!map.ReadRegionCountry(0, area, true, &text)) return;
+    uint32_t offset = 0, length = 0;
+    for (int32_t left = kMostRecords; left > 0; --left, offset += length) {
+        if (!map.ReadAdminRecord(0, offset, area, length, true, &text)) break;
+        map.GetAdminPath(0, offset, text, 0);
+    }
+    map.GetLsdGroupIndex(0, 0, length);
+}
+
 void ReadMap(IMapScene& scene, CTempTilesFolder& folder, CInstalledMapsList& list, const TRegion& region) {
     const uint32_t mapId = region.GetMapId();
     CFileCaches caches;
@@ -86,6 +99,7 @@ void ReadMap(IMapScene& scene, CTempTilesFolder& folder, CInstalledMapsList& lis
     TNearestObjects nearest;
     if (map.GetMapRect().Contains(marketPlace))
         file.FindNearestMapObjects(file.ToMapRelative(marketPlace), {}, nearest);
+    ReadAreas(map);
     ReadRoutes(map, file, marketPlace);
     ReadLocations(map, file, marketPlace, region.countries.empty() ? 0 : region.countries[0].country);
 }

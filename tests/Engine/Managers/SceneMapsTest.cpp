@@ -8,6 +8,7 @@
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/SceneMgr.h"
+#include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestPhone.h"
@@ -70,6 +71,52 @@ TEST_F(InstalledMaps, ARegionFileHasWhatRoutesAndSearchesNeed) {
     const std::atomic<bool> goesOn = false;
     ASSERT_TRUE(file.FindNearestAdmin(file.ToMapRelative(m_town.districts[2].centre), area, goesOn, false));
     EXPECT_EQ(area.regionKey, m_town.mapId << 8) << "the first installed country";
+}
+
+TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    IReader& map = *Open(m_town.mapId);
+    const auto text = [](const z48PWStringBase& from) { return std::u16string(from.c_str()); };
+    TAdminData country, area;
+    z48PWString names;
+    ASSERT_TRUE(map.ReadRegionCountry(0, country, true, &names));
+    EXPECT_EQ(text(country.strName), u"Schweiz");
+    EXPECT_EQ(text(names), u"Schweiz|Suisse|CHE");
+    EXPECT_EQ(map.GetRegionOfAdmin(country), m_town.country);
+    EXPECT_FALSE(map.ReadRegionCountry(1, area, false, nullptr));
+
+    // Each record is followed by that of its first part, or of whatever comes next.
+    uint32_t offset = 0, length = 0, entry = 1;
+    ASSERT_TRUE(map.ReadAdminRecord(0, 0, area, offset, false, nullptr));
+    for (; offset < country.nAreaSize; offset += length) {
+        ASSERT_TRUE(map.ReadAdminRecord(0, offset, area, length, true, &names));
+        const auto index = std::ranges::find(m_files.treeOffsets, offset) - m_files.treeOffsets.begin();
+        const SampleDistrict& district = m_town.districts.at(index);
+        EXPECT_EQ(text(area.strName), district.name.german);
+        EXPECT_TRUE(text(names).ends_with(district.name.french));
+        EXPECT_EQ(area.ptPos, district.centre);
+        EXPECT_EQ(area.nCountry, country.nCountry);
+        EXPECT_EQ(area.nParentOffset, entry++);
+        EXPECT_EQ(offset - area.nRecordRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
+        EXPECT_EQ(area.nBits, district.level != SampleDistrict::District);
+        EXPECT_EQ(area.nAreaFlags, district.level == SampleDistrict::Municipality ? SampleMap::kMunicipalityFlags : 0);
+
+        std::u16string levels[5] = {u"Schweiz"};
+        for (auto i = index; i >= 0; i = m_town.districts[i].parent) {
+            levels[GetAdminLevel(m_town.districts[i].level)] = m_town.districts[i].name.german;
+        }
+        ASSERT_TRUE(map.GetAdminPath(0, offset, names, 0));
+        EXPECT_EQ(text(names), levels[4] + u";" + levels[3] + u";" + levels[2] + u";" + levels[1] + u";" + levels[0]);
+    }
+    EXPECT_EQ(entry, m_town.districts.size() + 1);
+    for (const uint32_t wrong : {1u, m_files.treeOffsets[0] + 1, country.nAreaSize, UINT32_MAX}) {
+        EXPECT_FALSE(map.ReadAdminRecord(0, wrong, area, length, true, nullptr)) << wrong;
+    }
+
+    uint32_t entries = 0;
+    EXPECT_EQ(map.GetLsdGroupIndex(0, 0, entries), 0);
+    EXPECT_EQ(entries, entry);
+    EXPECT_EQ(map.GetLsdGroupIndex(7, 0, entries), -1);
 }
 
 TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {

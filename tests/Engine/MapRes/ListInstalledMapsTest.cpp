@@ -184,8 +184,8 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     EXPECT_TRUE(m_list.GetRegionAtPosition(GetSampleRegion().area.GetCenter()));
     EXPECT_FALSE(m_list.GetRegionAtPosition({0, 0}));
     ASSERT_EQ(region.countries.size(), 2u);
-    EXPECT_EQ(region.countries[0].first, 8u);
-    EXPECT_EQ(region.countries[0].second, 9);
+    EXPECT_EQ(region.countries[0].areaCount, GetSampleRegion().districts.size() + 1);
+    EXPECT_EQ(region.countries[0].name, SampleMap::kCountryName);
     EXPECT_EQ(region.countries[0].values, (std::array<int32_t, 5>{100, -1, 300, -1, -1}));
     ASSERT_EQ(m_list.GetCountryRegions().size(), 2u);
     EXPECT_EQ(m_list.FindCountryRegion(kItaly), 1);

@@ -47,7 +47,6 @@ private:
     }
     bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) override;
     int32_t GetRegionCount() override { return 1; }
-    int32_t GetRegionOfAdmin(const TAdminData&) override { return 0; }
 
     IMapDBOwner& m_map = map;
     TLocationRegion m_region;

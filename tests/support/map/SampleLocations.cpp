@@ -130,7 +130,7 @@ private:
         Location location{Location::Place, GetCell(tile), {}, {&point.name}};
         if (point.type < SamplePoint::Important) {
             to.WriteCompact(m_map.AddName(m_strings, point.name));
-            to.WriteCompact(GetTreeOffset(point.district));
+            to.WriteCompact(m_map.treeOffsets[point.district]);
             to.WriteCompactSigned(point.position.x).WriteCompactSigned(point.position.y);
         } else {
             location.kind = point.type == SamplePoint::Important ? Location::ImportantPoi : Location::SimplePoi;

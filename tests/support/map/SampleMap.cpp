@@ -37,6 +37,7 @@ void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
             tile = tile.GetParent();
         }
     }
+    WriteAdminTree(*this);
     FindComposedLinks(*this);
     WriteRoads(*this);
     WriteUpperRoads(*this);

@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -50,6 +51,12 @@ public:
     std::string locationFile;
     std::string trafficPlaces;
     std::string composedLinks;
+    // The region's country: its name, and its record with the tree of its districts.
+    static constexpr uint32_t kCountryName = 1 + 255 * 8;  // in the section of countries, behind the longest table
+    static constexpr uint8_t kMunicipalityFlags = 0x5A;
+    std::string countryName;
+    std::string countryRecord;
+    std::vector<uint32_t> treeOffsets;  // by district
 
     // Where each link of the region has its record.
     struct LinkPlace {
@@ -87,6 +94,8 @@ public:
     // These answer where the name or the district lies in the section of the tile, and add it when it is new.
     uint32_t AddName(SampleTile& tile, const SampleName& name);
     uint32_t AddDistrict(SampleTile& tile, int32_t district);
+
+    std::string EncodeName(const SampleName& name) { return m_names.Encode(name); }
 
     // A tile as the map server sends it and the tile store keeps it. Where there is nothing it is an empty one.
     std::string GetTileBytes(TTileId tile) const;
@@ -133,10 +142,11 @@ void WriteAreas(SampleMap& map);
 void WriteNodes(SampleMap& map);
 // The record of a district; those above it are in the tile already.
 std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district);
-// Where a district stands in the administrative tree of the map. 0 means none there.
-constexpr uint32_t GetTreeOffset(int32_t district) {
-    return static_cast<uint32_t>(district) + 1;
-}
+// As the map counts them: the country is 0.
+uint32_t GetAdminLevel(SampleDistrict::ELevel level);
+// Before all that refers to districts.
+void WriteAdminTree(SampleMap& map);
+std::string WriteCountryHead(const SampleRegion& region, uint8_t country, std::optional<uint32_t> name = {});
 
 // The location search, the places of traffic messages, and the long stretches of road that route calculation takes in
 // one step.

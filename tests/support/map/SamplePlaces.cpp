@@ -5,11 +5,6 @@
 
 namespace {
 
-// As the map counts them: the country is 0.
-uint32_t GetAdminLevel(SampleDistrict::ELevel level) {
-    return level == SampleDistrict::Quarter ? 4 : level + 1u;
-}
-
 // Villages don't fill the map of a country.
 uint32_t GetCoarsestLevel(const SamplePoint& point) {
     if (point.type == SamplePoint::Simple) return SampleMap::kFinestLevel;
@@ -117,5 +112,5 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
     to.WriteCompact(map.AddName(tile, region.districts[district].name) << 1 | hasExtra);
     if (hasExtra) to.Write<uint8_t>(0xAB);
     to.Write<uint8_t>(region.country).Write<uint8_t>(static_cast<uint8_t>(levels << 3 | (above.size() + 1)));
-    return to.WriteBytes(parents.bytes).WriteCompact(GetTreeOffset(district)).bytes;
+    return to.WriteBytes(parents.bytes).WriteCompact(map.treeOffsets[district]).bytes;
 }

@@ -69,21 +69,19 @@ std::string WriteAreaInfo(const SampleRegion& region, const std::vector<uint8_t>
     return to.bytes;
 }
 
-std::string WriteCountries(const SampleRegion& region, const std::vector<uint8_t>& countries) {
-    constexpr size_t kLeastRecord = 54;
-    ByteWriter to, records;
+// Only the region's own country has a name and districts.
+std::string WriteCountries(const SampleMap& map, const std::vector<uint8_t>& countries) {
+    ByteWriter to;
     to.Write<uint8_t>(static_cast<uint8_t>(countries.size()));
+    std::string records(SampleMap::kCountryName - 1 - 8 * countries.size(), '\0');
+    records += map.countryName;
     for (const uint8_t country : countries) {
-        ByteWriter record;
-        record.Write<uint8_t>(1).Write<int32_t>(region.area.minX).Write<int32_t>(region.area.maxY);
-        record.Write<uint8_t>(country).WriteCompact(7).WriteCompact(9 << 2 | 1).Write<uint8_t>(5 << 3 | 2);
-        record.WriteCompact(100).WriteCompact(300);  // the first and the third of the values that may follow
-        record.bytes.resize(std::max(record.bytes.size(), kLeastRecord));
-        to.Write<uint32_t>(static_cast<uint32_t>(records.bytes.size()));
-        to.Write<uint32_t>(static_cast<uint32_t>(record.bytes.size()));
-        records.WriteBytes(record.bytes);
+        const std::string record =
+            country == map.region.country ? map.countryRecord : WriteCountryHead(map.region, country);
+        to.Write<uint32_t>(static_cast<uint32_t>(records.size())).Write<uint32_t>(static_cast<uint32_t>(record.size()));
+        records += record;
     }
-    return to.bytes + records.bytes;
+    return to.bytes + records;
 }
 
 class RegionFileWriter {
@@ -108,7 +106,7 @@ public:
         const uint32_t locationArea = GetEnd();
         const uint32_t keyedRecords = WriteKeyedRecords();
         const uint32_t countries = GetEnd();
-        m_to.WriteBytes(WriteCountries(m_map.region, m_options.countries));
+        m_to.WriteBytes(WriteCountries(m_map, m_options.countries));
         const uint32_t countriesEnd = GetEnd();
         m_to.WriteBytes(m_map.trafficPlaces);
 
@@ -175,6 +173,7 @@ private:
     uint32_t WriteLocations() {
         const uint32_t begin = GetEnd();
         m_to.Write<uint32_t>(1).Write<uint32_t>(begin + 4).WriteBytes(m_map.locationFile);
+        Patch<int32_t>(m_to.bytes, begin + 8 + sizeof(uint16_t), m_options.zoneId);  // its group
         return begin;
     }
 

@@ -258,7 +258,7 @@ TEST_F(NearestLink, TellsTheDistrict) {
         TNearestArea area;
         ASSERT_TRUE(m_file.FindNearestAdmin(place, area, goesOn, false));
         EXPECT_EQ(area.regionKey, m_region.country);
-        EXPECT_EQ(area.treeOffset, GetTreeOffset(m_region.streets[street].district));
+        EXPECT_EQ(area.treeOffset, OpenedMap::GetSampleMap().treeOffsets[m_region.streets[street].district]);
         CBaseWaypoint waypoint;
         ASSERT_TRUE(m_file.GetWaypointAdminAreaName(area.position, area.tile, waypoint));
         EXPECT_EQ(waypoint.GetText(CBaseWaypoint::City).View(), u"Wallern");

@@ -1,0 +1,37 @@
+// An administrative area as the search for locations finds it: a country, a town, or one of the levels between.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/SString.h"
+#include "Platform/Vector2.h"
+
+struct TAdminData {
+    static constexpr uint8_t kListed = 0x01;  // of nBits: otherwise a level that addresses pass through
+    static constexpr uint8_t kRecordFlags = 0x30;
+
+    z48PWText<128> strName;
+    z48PWText<512> strName2;  // only when asked for
+    uint32_t nTag = 0;
+
+    // An area is known by its country and by where its record lies in the country's tree. Those of its parts follow
+    // it, up to nAreaOffset + nAreaSize.
+    int32_t nAreaOffset = 0;
+    uint32_t nAreaSize = 0;
+    // As read from the map it is the area's entry in the table of ranges. The search puts the parent's offset here.
+    uint32_t nParentOffset = 0;
+    uint32_t nLevel = 0;     // 0 for a country
+    int32_t nRecordRef = 0;  // from the parent's record to this one
+    uint32_t nCountry = 0;   // the map's id times 256, and the country's index among those that are installed
+
+    uint8_t nAreaKind = 0;  // not 0 for a country that is listed
+    uint8_t nAreaFlags = 0;
+    uint8_t nBits = 0;
+    uint8_t nParentLevels = 0;
+    vec2i ptPos;
+
+    // The search's own.
+    int32_t nDistance = 0;
+    uint32_t nLinkedIndex = 0;
+    int32_t nRecordRef2 = -1;
+};
