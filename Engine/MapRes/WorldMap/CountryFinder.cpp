@@ -60,8 +60,9 @@ const CSquareData* CCountryFinder::FindSquare(vec2i& point) {
     if (kept == m_squares.end()) {
         auto square = std::make_unique<CSquareData>(TSquareKey{.index = index}, grid.GetSquareEnvelope(index));
         if (!square) return nullptr;
-        // A failure has been logged, and the lands before the damage are better than none.
-        square->LoadOutlines(*m_database);
+        // A failure has been logged, and the lands before the damage are better than none. Without any it may be the
+        // storage card that is away: the next question tries again.
+        if (!square->LoadOutlines(*m_database) && square->GetLands().empty()) return nullptr;
         size_t points = kOverhead;
         for (const CSquareData::TLandArea& land : square->GetLands()) points += kOverhead + land.points.size();
         MakeRoom(points);
