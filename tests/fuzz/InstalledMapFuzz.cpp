@@ -67,11 +67,12 @@ void ReadLocations(CQTMapLoader& map, C3DFile& file, const vec2i& place, uint8_t
 }
 
 void ReadAreas(IReader& map) {
+    constexpr int32_t kMostAreas = 100;
     TAdminData area;
     z48PWString text;
     if (!map.ReadRegionCountry(0, area, true, &text)) return;
     uint32_t offset = 0, length = 0;
-    for (int32_t left = kMostRecords; left > 0; --left, offset += length) {
+    for (int32_t left = kMostAreas; left > 0; --left, offset += length) {
         if (!map.ReadAdminRecord(0, offset, area, length, true, &text)) break;
         map.GetAdminPath(0, offset, text, 0);
     }
