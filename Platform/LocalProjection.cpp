@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "Platform/Geometry2D.h"
+#include "Platform/MapUnits.h"
 
 namespace {
 
 using TFactors = z48PVec2<int64_t>;
 
-constexpr double kUnitsPerDegree = 100000;
 constexpr int32_t kFullTurn = 36000000;  // in map units
 
 // Factors turn map units into units of the plane and have 29 fraction bits.
@@ -19,7 +19,7 @@ constexpr double kFactorOne = 1 << kFractionBits;
 constexpr int64_t kHalfMetresPerUnit = 1194623678;
 
 double GetCosine(double latitude, double lowest) {
-    const double degrees = std::clamp(std::abs(latitude) / kUnitsPerDegree, lowest, 60.0);
+    const double degrees = std::clamp(std::abs(latitude) / kMapUnitsPerDegree, lowest, 60.0);
     return std::cos(degrees * (std::numbers::pi / 180));
 }
 double GetClampedCosine(double latitude) {
@@ -53,9 +53,9 @@ vec2i GetNearerDouble(const vec2i& point, const vec2i& to) {
 }  // namespace
 
 void CLocalProjection::Init(float longitude, float latitude, float scale, float factor) {
-    m_origin = {z48Round<int32_t>(longitude * kUnitsPerDegree), z48Round<int32_t>(latitude * kUnitsPerDegree)};
+    m_origin = {z48Round<int32_t>(longitude * kMapUnitsPerDegree), z48Round<int32_t>(latitude * kMapUnitsPerDegree)};
     m_factor = factor;
-    m_scale.y = scale / kUnitsPerDegree;
+    m_scale.y = scale / kMapUnitsPerDegree;
     SetLongitudeFactor(0.8);
 }
 
@@ -85,7 +85,7 @@ double CLocalProjection::GetDistance3D(const vec3& p, const vec3& q) const {
 }
 
 double CLocalProjection::GetAzimuth(const vec2i& a, const vec2i& b) const {
-    const double latitude = (m_origin.y - GetMiddle(a.y, b.y)) / kUnitsPerDegree;
+    const double latitude = (m_origin.y - GetMiddle(a.y, b.y)) / kMapUnitsPerDegree;
     const vec2d way((double(b.x) - a.x) * std::cos(latitude * (std::numbers::pi / 180)), double(a.y) - b.y);
     return GetDirectionAngle(way, vec2d(), true);
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Platform/MapUnits.h"
 #include "Platform/Math.h"
 #include "Platform/Numbers.h"
 #include "Platform/StreamBase.h"
@@ -76,7 +77,6 @@ bool CCoordinatesImpl::WriteToStream(z48PStream& stream) const {
 }
 
 vec2i GeoCoordinatesToVec2i(const ICoordinates& position) {
-    constexpr double kMapUnitsPerDegree = 100000;
     return {z48Round<int32_t>(position.GetLongitude() * kMapUnitsPerDegree),
             z48Round<int32_t>(position.GetLatitude() * kMapUnitsPerDegree)};
 }

@@ -202,11 +202,11 @@ void C3DCamera::UpdateProjection() {
 
 // Changes in steps, so that what has been prepared with it stays good while the view moves.
 void C3DCamera::UpdateLongitudeScale() {
-    constexpr double kMinPitch = 10, kHysteresis = 0.025, kDegreeUnits = 100000;
+    constexpr double kMinPitch = 10, kHysteresis = 0.025;
     double latitude = GetPosition().z;
     vec3d centre;
     if (m_angles.x >= kMinPitch && FindPoint(GetScreenCentre(), 0, centre)) latitude = centre.z;
-    const double scale = ::GetLongitudeScale(latitude / kDegreeUnits, GetHeight(), true);
+    const double scale = ::GetLongitudeScale(latitude / kMapUnitsPerDegree, GetHeight(), true);
     if (std::abs(scale - m_longitudeScale) > kHysteresis) m_longitudeScale = scale;
 }
 

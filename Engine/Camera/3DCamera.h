@@ -13,11 +13,13 @@
 #include "Engine/Camera/GroundProjection.h"
 #include "Engine/Graphics/RenderMatrices.h"
 #include "Engine/Graphics/RenderScene.h"
+#include "Platform/MapUnits.h"
 #include "Platform/TextRef.h"
 
 class C3DCamera final : public z48PHeapObject {
 public:
     static constexpr int32_t kFineUnits = 32;  // in a map unit
+    static constexpr double kFinePerDegree = kMapUnitsPerDegree * kFineUnits;
 
     // Axes of the camera, and of rotations: about x it looks up or down (the pitch, 90 is straight down), about y it
     // turns from north toward east (the heading), about z it would roll, which it never does.

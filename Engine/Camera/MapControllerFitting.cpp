@@ -4,6 +4,7 @@
 #include "Engine/Camera/CameraTrial.h"
 #include "Engine/Camera/LongitudeScale.h"
 #include "Engine/Camera/MapController.h"
+#include "Platform/MapUnits.h"
 
 namespace {
 
@@ -29,7 +30,6 @@ float CMapController::GetFitCap() const {
 float CMapController::GetAltitudeForRotatedRect(const recti& rect, float angle,
                                                 const std::optional<recti>& screen) const {
     constexpr int32_t kPasses = 10;
-    constexpr double kUnitsPerDegree = 100000;
     vec2d whole(m_camera.GetViewport());
     whole.Max(vec2d::One());
     const vec2d window = screen && !screen->IsDegenerate() ? Widened(*screen).GetSize() : whole;
@@ -40,7 +40,7 @@ float CMapController::GetAltitudeForRotatedRect(const recti& rect, float angle,
     const double cosine = std::abs(std::cos(angle)), sine = std::abs(std::sin(angle));
     double altitude = 1;
     for (int32_t pass = 0; pass < kPasses; ++pass) {
-        const double scale = GetLongitudeScale(box.GetCenter().y / kUnitsPerDegree, altitude, true);
+        const double scale = GetLongitudeScale(box.GetCenter().y / kMapUnitsPerDegree, altitude, true);
         const double width = box.GetWidth() * scale, height = box.GetHeight();
         const double unitsPerPixel =
             std::max((width * cosine + height * sine) / window.x, (height * cosine + width * sine) / window.y);

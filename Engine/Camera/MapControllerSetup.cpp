@@ -2,6 +2,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/MapRes/MapBaseValues.h"
 #include "Platform/Edition.h"
+#include "Platform/MapUnits.h"
 
 namespace {
 
@@ -42,12 +43,12 @@ CMapController::CMapController(IMapControllerScene& scene, bool scaledCamera)
 }
 
 void CMapController::Init(bool withMap) {
-    constexpr double kUnitsPerDegree = 100000, kMetresPerUnit = 1.1125799, kDistanceFactor = 0.5;
+    constexpr double kMetresPerUnit = 1.1125799, kDistanceFactor = 0.5;
     const CMapBaseValues* map = withMap ? m_scene.GetMapBaseValues() : nullptr;
     m_mapFrame = map ? std::optional(map->GetMapFrame()) : std::nullopt;
     const double factor = map ? map->distanceFactor : 0, metresPerDegree = map ? map->metresPerDegree : 0;
     m_distanceFactor = PositiveOr(factor, kDistanceFactor);
-    m_metresPerUnit = static_cast<float>(PositiveOr(metresPerDegree * factor / kUnitsPerDegree, kMetresPerUnit));
+    m_metresPerUnit = static_cast<float>(PositiveOr(metresPerDegree * factor / kMapUnitsPerDegree, kMetresPerUnit));
     ComputeMapFitLevel();
     ResetFirstPersonView();
     SetDirty();

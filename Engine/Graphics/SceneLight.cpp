@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Platform/MapUnits.h"
 #include "Platform/SunInfo.h"
 
 namespace {
@@ -63,10 +64,9 @@ void CSceneLight::RequestUpdate() {
 }
 
 void CSceneLight::UpdateSun(const vec2i& place) {
-    constexpr double kUnitsPerDegree = 100000;
     TSunInfo info;
-    info.longitude = place.x / kUnitsPerDegree;
-    info.latitude = place.y / kUnitsPerDegree;
+    info.longitude = place.x / kMapUnitsPerDegree;
+    info.latitude = place.y / kMapUnitsPerDegree;
     info.time = m_time ? *m_time : z48PTime::GetCurrentTime();
     if (ComputeSun(info)) m_sun = SunDirection(info.zenith, info.azimuth);
 }

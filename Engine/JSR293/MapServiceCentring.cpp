@@ -20,8 +20,6 @@ using namespace z48ApiImpl;
 
 namespace {
 
-constexpr double kFinePerDegree = 100000.0 * C3DCamera::kFineUnits;
-
 bool IsOnEarth(double latitude, double longitude) {
     return std::abs(latitude) <= 90 && std::abs(longitude) <= 180;
 }
@@ -126,9 +124,9 @@ void CMapService::CenterOnPosition(const TCentring& to) {
         m_scene.GetLabelMgr()->RequestNamesOnMove();
     }
     const float altitude = ChooseAltitude(to, place);
-    const vec3i target = {z48Round<int32_t>(to.longitude * kFinePerDegree),
+    const vec3i target = {z48Round<int32_t>(to.longitude * C3DCamera::kFinePerDegree),
                           z48Round<int32_t>(double{altitude} * C3DCamera::kFineUnits),
-                          z48Round<int32_t>(to.latitude * kFinePerDegree)};
+                          z48Round<int32_t>(to.latitude * C3DCamera::kFinePerDegree)};
     controller.CentreOn(target, TransformPoint(to.point), ToMoveMode(to.animation),
                         ChooseAngles(to, altitude, animates));
     EndCentring(animates);

@@ -4,6 +4,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/MapService.h"
 #include "Engine/Managers/SceneView.h"
+#include "Platform/MapUnits.h"
 #include "Platform/Numbers.h"
 
 using z48Api::TRect;
@@ -41,10 +42,9 @@ double CMapService::RotateHeadingForSurface(double heading) const {
 }
 
 vec2i CMapService::GeoToScreen(double latitude, double longitude) const {
-    constexpr double kUnitsPerDegree = 100000;
     if (!IsAttached()) return {};
     const TRenderStateSwitch active(*this);
-    const vec2i place(z48Saturate<int32_t>(longitude * kUnitsPerDegree),
-                      z48Saturate<int32_t>(latitude * kUnitsPerDegree));
+    const vec2i place(z48Saturate<int32_t>(longitude * kMapUnitsPerDegree),
+                      z48Saturate<int32_t>(latitude * kMapUnitsPerDegree));
     return GetController().GetCamera().WorldToScreen(place);
 }

@@ -10,6 +10,7 @@
 #include "Engine/Managers/SceneMaps.h"
 #include "Engine/Managers/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Platform/MapUnits.h"
 #include "Platform/SunInfo.h"
 #include "Platform/Unbuilt.h"
 
@@ -17,14 +18,11 @@ using namespace z48Api;
 
 namespace {
 
-constexpr double kUnitsPerDegree = 100000;
-constexpr double kFinePerDegree = kUnitsPerDegree * C3DCamera::kFineUnits;
-
 static_assert(CMapService::kMaxZoomLevel == ZoomLevels::kNearest - ZoomLevels::kFarthest);
 
 // A view may reach across the date line. It then shows some longitudes a whole turn from where they are.
 double GetShownLongitude(double longitude, const recti& visible) {
-    const double west = visible.minX / kUnitsPerDegree, east = visible.maxX / kUnitsPerDegree;
+    const double west = visible.minX / kMapUnitsPerDegree, east = visible.maxX / kMapUnitsPerDegree;
     if (longitude > east && longitude - 360 > west) return longitude - 360;
     if (longitude < west && longitude + 360 < east) return longitude + 360;
     return longitude;
@@ -259,7 +257,7 @@ EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
     UpdateCamera();
     vec2i place;
     if (!m_scene.GetCursorWorldPos(place, true)) return KNotAttached;
-    SetOnEarth(position, vec2d(place) / kUnitsPerDegree);
+    SetOnEarth(position, vec2d(place) / kMapUnitsPerDegree);
     return KNoError;
 }
 
@@ -270,7 +268,7 @@ EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScree
     const TRenderStateSwitch active(*this);
     vec2i fine;
     if (!UpdateCamera().TransformToWorldS2D(TransformPoint(point), fine)) return KNotAttached;
-    SetOnEarth(position, vec2d(fine) / kFinePerDegree);
+    SetOnEarth(position, vec2d(fine) / C3DCamera::kFinePerDegree);
     return KNoError;
 }
 
@@ -279,8 +277,8 @@ EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordina
     const TRenderStateSwitch active(*this);
     const C3DCamera& camera = UpdateCamera();
     const double longitude = GetShownLongitude(position.GetLongitude(), GetController().GetVisibleRect());
-    const vec2i fine = {z48Round<int32_t>(longitude * kFinePerDegree),
-                        z48Round<int32_t>(position.GetLatitude() * kFinePerDegree)};
+    const vec2i fine = {z48Round<int32_t>(longitude * C3DCamera::kFinePerDegree),
+                        z48Round<int32_t>(position.GetLatitude() * C3DCamera::kFinePerDegree)};
     point = TransformPoint(camera.WorldToScreenConst(fine), true);
     return KNoError;
 }

@@ -4,9 +4,10 @@
 #include <cmath>
 #include <numbers>
 
+#include "Platform/MapUnits.h"
+
 TLookAheadArea BuildLookAheadArea(const vec2i& place, int32_t size, float headingCosine, float headingSine) {
-    constexpr double kUnitsPerDegree = 100000;
-    const double latitude = std::clamp(std::abs(place.y / kUnitsPerDegree), 30.0, 60.0);
+    const double latitude = std::clamp(std::abs(place.y / kMapUnitsPerDegree), 30.0, 60.0);
     const double wider = 1 / std::cos(latitude * std::numbers::pi / 180);
     const auto toMap = [&](double east, double north) {
         return vec2i(z48Round<int32_t>(east * size * wider), z48Round<int32_t>(north * size));

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
 #include "Engine/MapRes/WorldMap/Z48WwmReader.h"
+#include "Platform/MapUnits.h"
 
 using z48Api::IAddressInfo;
 using z48Api::IContactInfo;
@@ -85,8 +86,8 @@ void SetIds(CLandmarkImpl& landmark, int32_t store, int32_t id, int32_t icon) {
 }
 
 void SetCoordinates(CLandmarkImpl& landmark, const CNodData& node) {
-    constexpr double kUnitsPerDegree = 100000;
-    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kUnitsPerDegree, node.position.x / kUnitsPerDegree);
+    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kMapUnitsPerDegree,
+                                             node.position.x / kMapUnitsPerDegree);
     landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
 }
 

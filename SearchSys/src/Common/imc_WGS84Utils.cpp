@@ -6,12 +6,11 @@
 
 #include "Engine/MapRes/MapBaseValues.h"
 #include "Platform/Log.h"
+#include "Platform/MapUnits.h"
 #include "Platform/Math.h"
 #include "Platform/Numbers.h"
 
 namespace {
-
-constexpr double kUnitsPerDegree = 100000;
 
 // The scale grows too wrong beyond these latitudes: there the map is taken to lie on them.
 double GetLatitudeFactor(double latitude) {
@@ -24,10 +23,10 @@ double GetLatitudeFactor(double latitude) {
 bool CWGS84Utils::Init(const CMapBaseValues* map) {
     *this = {};
     if (!map) return true;
-    m_origin = vec2d(map->west, map->north) * kUnitsPerDegree;
+    m_origin = vec2d(map->west, map->north) * kMapUnitsPerDegree;
     m_scale = map->metresPerDegree;
     m_distanceFactor = map->distanceFactor;
-    m_yFactor = m_scale / kUnitsPerDegree * kFixedOne;
+    m_yFactor = m_scale / kMapUnitsPerDegree * kFixedOne;
     if (!(std::abs(m_yFactor) < static_cast<double>(INT32_MAX))) {
         Z48_LOG(Warning, "Init(): Possible overflow!");
         return false;
@@ -55,7 +54,7 @@ vec2d CWGS84Utils::ConvertMapToMeters(const vec2d& place) const {
 }
 
 vec2i CWGS84Utils::ConvertMetersToMap(const vec2i& place) const {
-    const double unit = m_scale / kUnitsPerDegree;
+    const double unit = m_scale / kMapUnitsPerDegree;
     return {z48Round<int32_t>(place.x / unit / m_latitudeFactor), z48Round<int32_t>(place.y / unit)};
 }
 
@@ -87,7 +86,7 @@ int32_t CWGS84Utils::GetApproxPathLengthM(std::span<const vec2i> points) const {
 
 vec2d CWGS84Utils::ToDegrees(const vec2d& place) const {
     const vec2d absolute = HasOrigin() ? vec2d(m_origin.x + place.x, m_origin.y - place.y) : place;
-    return {absolute.x / kUnitsPerDegree, absolute.y / kUnitsPerDegree};
+    return {absolute.x / kMapUnitsPerDegree, absolute.y / kMapUnitsPerDegree};
 }
 
 // Andoyer's approximation.
@@ -115,8 +114,8 @@ double CWGS84Utils::GetApproxDistMFromWGS84D(const vec2d& a, const vec2d& b) con
 
 int32_t CWGS84Utils::GetExactDistM(const vec2i& a, const vec2i& b) {
     double azimuth = 0, distance = 0;
-    z48PMath<double>::GeodesicDistAzimuth(a.y / kUnitsPerDegree, a.x / kUnitsPerDegree, b.y / kUnitsPerDegree,
-                                          b.x / kUnitsPerDegree, azimuth, distance);
+    z48PMath<double>::GeodesicDistAzimuth(a.y / kMapUnitsPerDegree, a.x / kMapUnitsPerDegree, b.y / kMapUnitsPerDegree,
+                                          b.x / kMapUnitsPerDegree, azimuth, distance);
     return z48Saturate<int32_t>(distance);
 }
 
