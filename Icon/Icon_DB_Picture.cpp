@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "Platform/FileUtils.h"
-#include "Platform/ImageReader.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/Image/ImageReader.h"
 
 namespace z48Api::Icon::DB {
 namespace {

@@ -4,8 +4,8 @@
 #include <span>
 
 #include "Icon/Icon_DB_Table.h"
-#include "Platform/Offscreen.h"
-#include "Platform/TextRef.h"
+#include "Platform/Image/Offscreen.h"
+#include "Platform/Text/TextRef.h"
 
 namespace z48Api::Icon::DB {
 

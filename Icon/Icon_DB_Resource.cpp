@@ -3,13 +3,13 @@
 #include "Icon/Icon_DB_Picture.h"
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Loader.h"
-#include "Platform/CVGMgr.h"
-#include "Platform/Exception.h"
-#include "Platform/FileUtils.h"
-#include "Platform/ImageReader.h"
-#include "Platform/Log.h"
-#include "Platform/MemStream.h"
-#include "Platform/System.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Image/CVGMgr.h"
+#include "Platform/Image/ImageReader.h"
 
 namespace z48Api::Icon::DB {
 namespace {

@@ -4,8 +4,8 @@
 #include "Engine/Api/Types.h"
 #include "Icon/Icon_DB_Table.h"
 #include "Platform/Api/ApiResult.h"
-#include "Platform/DString.h"
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
+#include "Platform/Text/DString.h"
 
 namespace z48Api::Icon::DB {
 

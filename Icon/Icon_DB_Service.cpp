@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Icon/Icon_Id.h"
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
 
 namespace z48Api::Icon::DB {
 

@@ -8,7 +8,7 @@
 
 #include "Icon/Icon_DB_Resource.h"
 #include "Icon/Icon_Loader.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 namespace z48Api::Icon::DB {
 

@@ -6,8 +6,8 @@
 
 #include <span>
 
-#include "Platform/Platform.h"
-#include "Platform/db_table.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Db/db_table.h"
 
 namespace z48Api::Icon::DB {
 

@@ -1,11 +1,11 @@
 #include "Icon/Icon_Impl.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Service.h"
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
-#include "Platform/StreamBase.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/StreamBase.h"
 
 namespace z48Api {
 

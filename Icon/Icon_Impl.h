@@ -5,7 +5,7 @@
 
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/Serializable.h"
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 class CSpecialIcon;
 

@@ -4,7 +4,7 @@
 #include "Engine/Api/Types.h"
 #include "Icon/Icon_Impl.h"
 #include "Platform/Api/ApiResult.h"
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
 
 namespace z48Api::Icon {
 

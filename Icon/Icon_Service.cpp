@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <new>
 
-#include "Engine/ApiImpl/Produce.h"
-#include "Engine/Graphics/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Icon/Icon_Id.h"
 #include "Platform/Api/String.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace z48Api::Icon {
 namespace {

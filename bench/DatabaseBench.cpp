@@ -18,11 +18,11 @@
 #include <string>
 #include <vector>
 
-#include "Platform/CachedFileStream.h"
-#include "Platform/DString.h"
-#include "Platform/Platform.h"
-#include "Platform/db_gtable.h"
-#include "Platform/db_table.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Db/db_gtable.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/CachedFileStream.h"
+#include "Platform/Text/DString.h"
 
 namespace {
 

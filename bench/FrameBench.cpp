@@ -8,11 +8,11 @@
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Graphics/Renderer.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/map/StoredMap.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <random>
 #include <vector>
 
-#include "Platform/Clipping2D.h"
-#include "Platform/Polyline2D.h"
+#include "Platform/Geometry/Clipping2D.h"
+#include "Platform/Geometry/Polyline2D.h"
 
 using namespace z48PGeometry2D;
 

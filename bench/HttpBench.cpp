@@ -12,10 +12,10 @@
 #include <thread>
 
 #include "Platform/Api/PlatformCallbacks.h"
-#include "Platform/Clock.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/SemaphoreP.h"
 #include "Platform/Internet/HttpDownload.h"
-#include "Platform/Platform.h"
-#include "Platform/SemaphoreP.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "Icon/Icon_Service.h"
-#include "Platform/Platform.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "Platform/Core/Platform.h"
+#include "tests/support/card/ReadyCard.h"
 
 using namespace z48Api;
 

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
 
 namespace {
 

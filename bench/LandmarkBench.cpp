@@ -14,7 +14,7 @@
 
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;

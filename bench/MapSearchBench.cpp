@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Platform/Geometry2D.h"
+#include "Platform/Geometry/Geometry2D.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"

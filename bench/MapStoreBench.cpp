@@ -7,9 +7,9 @@
 #include <algorithm>
 #include <random>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/Managers/SceneMaps.h"
-#include "Engine/Managers/SceneMgr.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/Engine/TestTileView.h"

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestScene.h"
 #include "tests/support/HeapRefusal.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 
 #include "Engine/Api/ServicesManager.h"
 #include "Platform/Api/ProgressListener.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TempFolder.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 using namespace z48Api;
 

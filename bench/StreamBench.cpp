@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-#include "Platform/BitStream.h"
-#include "Platform/BufferedFile.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/BitStream.h"
+#include "Platform/IO/BufferedFile.h"
+#include "Platform/IO/MemStream.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <vector>
 
-#include "Platform/Matrix4.h"
-#include "Platform/Stroke.h"
+#include "Platform/Geometry/Matrix4.h"
+#include "Platform/Image/Stroke.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "Platform/DString.h"
-#include "Platform/SString.h"
-#include "Platform/StrOps.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Text/SString.h"
+#include "Platform/Text/StrOps.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 
 #include <vector>
 
-#include "Platform/Platform.h"
-#include "Platform/SolarPosition.h"
-#include "Platform/SunInfo.h"
-#include "Platform/Timers.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Geometry/SolarPosition.h"
+#include "Platform/Geometry/SunInfo.h"
+#include "Platform/Time/Timers.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include <random>
 
 #include "Engine/MapRes/WorldMap/CountryFinder.h"
+#include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WwmFormat.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/FileStream.h"
-#include "Platform/Polygon2D.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "Platform/Geometry/Polygon2D.h"
+#include "Platform/IO/FileStream.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

@@ -13,9 +13,9 @@
 #include "Engine/Api/TypeImplementation.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Api/TimerService.h"
-#include "native/JavaCallbacks.h"
-#include "native/MapSettings.h"
-#include "native/TString.h"
+#include "native/Jni/JavaCallbacks.h"
+#include "native/Jni/TString.h"
+#include "native/Map/MapSettings.h"
 
 class AnimationManager;
 class JNIBundle;

@@ -5,7 +5,7 @@
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/LogTick.h"
-#include "native/MapRenderManager.h"
+#include "native/Map/MapRenderManager.h"
 #include "native/NetworkProvider.h"
 #include "native/SettingManager.h"
 #include "native/SettingsFile.h"

@@ -1,6 +1,6 @@
 // What happens later: the engine's tick, the bridge's timers and the calls that Java hands back after a delay.
-#include "native/JNIBundle.h"
 #include "native/JNIEngine.h"
+#include "native/Jni/JNIBundle.h"
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Timer.h"

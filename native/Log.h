@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "Platform/SourceName.h"
+#include "Platform/Core/SourceName.h"
 #include "host/AndroidLog.h"
 
 inline constexpr char kLogTag[] = "VelmorEngineCpp";

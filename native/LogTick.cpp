@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "Platform/Clock.h"
+#include "Platform/Time/Clock.h"
 #include "host/CallStack.h"
 #include "host/LogEncoder.h"
+#include "native/Jni/TString.h"
 #include "native/Log.h"
-#include "native/TString.h"
 
 void KvoLogSettings::setLogLevel(int32_t level) {
     static constexpr int32_t kLevels[] = {0, 2, 2, 3, 4};

@@ -4,13 +4,13 @@
 #include <vector>
 
 #include "Engine/Api/ServicesManager.h"
-#include "native/JNIBundle.h"
 #include "native/JNIEngine.h"
+#include "native/Jni/JNIBundle.h"
 #include "native/LogTick.h"
-#include "native/MapRenderManager.h"
+#include "native/Map/MapRenderManager.h"
 #include "native/NativeTable.h"
 #include "native/NetworkProvider.h"
-#include "native/SearchManager.h"
+#include "native/Search/SearchManager.h"
 #include "native/SettingManager.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The natives through which Java hands over its positions and satellites.
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 #include "native/NativeTable.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The natives that read and change the user's settings.
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 #include "native/NativeTable.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "native/JavaObjects.h"
+#include "native/Jni/JavaObjects.h"
 #include "native/LogTick.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include <span>
 
 #include "Platform/Api/ApiResult.h"
-#include "native/JavaSignature.h"
+#include "native/Jni/JavaSignature.h"
 #include "native/Log.h"
 #include "native/Native.h"
 

@@ -1,5 +1,5 @@
 // The natives that ask for traffic events.
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 #include "native/NativeTable.h"
 
 namespace NativeTrafficService {

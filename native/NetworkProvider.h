@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Forward.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 
 class JNIEngine;
 

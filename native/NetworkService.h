@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 
 class JNIEngine;
 

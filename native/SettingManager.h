@@ -1,8 +1,8 @@
 // The settings that the engine itself keeps: languages, voice, buildings, online mode.
 #pragma once
 
-#include "Platform/Unbuilt.h"
-#include "native/TString.h"
+#include "Platform/Core/Unbuilt.h"
+#include "native/Jni/TString.h"
 
 class JNIEngine;
 

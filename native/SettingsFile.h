@@ -3,7 +3,7 @@
 
 #include "Engine/Api/SettingsService.h"
 #include "Engine/Api/TypeImplementation.h"
-#include "native/TString.h"
+#include "native/Jni/TString.h"
 
 // Without memory for the service nothing is read or written.
 class SettingsFile {

@@ -2,10 +2,10 @@
 
 #include <ctime>
 
-#include "Platform/Clock.h"
-#include "native/JavaObjects.h"
+#include "Platform/Time/Clock.h"
+#include "native/Jni/JavaObjects.h"
+#include "native/Jni/TString.h"
 #include "native/Log.h"
-#include "native/TString.h"
 
 namespace Util {
 namespace {

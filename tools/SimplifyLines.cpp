@@ -1,9 +1,10 @@
-// Takes polylines from the standard input, one a line as "tolerance x y x y ...", and writes them back with fewer points.
+// Takes polylines from the standard input, one a line as "tolerance x y x y ...", and writes them back with fewer
+// points.
 #include <iostream>
 #include <sstream>
 #include <string>
 
-#include "Platform/Polyline2D.h"
+#include "Platform/Geometry/Polyline2D.h"
 
 int main() {
     for (std::string line; std::getline(std::cin, line);) {

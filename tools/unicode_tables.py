@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """Writes the engine's character tables from the Unicode data (Debian package unicode-data):
 
-    Platform/CharRanges.inc   the case and the letters of the 16-bit units
-    Platform/CharFolding.inc  what a unit becomes when texts are matched
+    Platform/Text/CharRanges.inc   the case and the letters of the 16-bit units
+    Platform/Text/CharFolding.inc  what a unit becomes when texts are matched
 
 usage: tools/unicode_tables.py      from the project's root
 """
@@ -87,7 +87,7 @@ def alphabetic():
 
 
 def write_char_ranges(units):
-    with open("Platform/CharRanges.inc", "w", encoding="utf-8") as out:
+    with open("Platform/Text/CharRanges.inc", "w", encoding="utf-8") as out:
         print("// Made by tools/unicode_tables.py. Case: first unit, last unit, step, what to add for the other case.", file=out)
         for name, field in (("kToLower", "lower"), ("kToUpper", "upper")):
             write_case(out, name, {unit: int(getattr(data, field), 16) for unit, data in units.items()
@@ -137,7 +137,7 @@ def write_folding(units):
     letters = [unit for unit in FOLDED if folded[unit] != 0x20 and not is_digit(folded[unit])]
     changed = [unit for unit in letters if folded[unit] != unit]
     rows = sorted({unit & ~15 for unit in changed if units[unit].name.split()[0] in CASED})
-    with open("Platform/CharFolding.inc", "w", encoding="utf-8") as out:
+    with open("Platform/Text/CharFolding.inc", "w", encoding="utf-8") as out:
         print("// Made by tools/unicode_tables.py.\n", file=out)
         print("// Scripts with case: sixteen units from the first on. What has no base letter is a blank.", file=out)
         print("constexpr TFoldedRow kFoldedRows[] = {", file=out)

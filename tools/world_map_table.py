@@ -3,7 +3,7 @@
 
     npm pack world-atlas; apt-get download python3-geopandas          and unpack both
     cmake --preset dev && cmake --build build/dev --target simplify_lines
-    tools/world_map_table.py .../countries-10m.json .../naturalearth_cities.shp > tests/support/card/earth.tsv
+    tools/world_map_table.py .../countries-10m.json .../naturalearth_cities.shp > sample/card/earth.tsv
 """
 import collections
 import json
@@ -14,7 +14,7 @@ import subprocess
 import sys
 import unicodedata
 
-ROWS = "Engine/MapRes/WorldMap/CountryRows.inc"
+ROWS = "Engine/MapRes/WorldMap/Data/CountryRows.inc"
 CODES = "/usr/share/iso-codes/json/iso_3166-1.json"
 CITY_NAMES = "/var/lib/dpkg/info/tzdata.templates"
 SIMPLIFY = "build/dev/simplify_lines"

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "Engine/Api/Forward.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace z48Api {
 

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/Log.h"
-#include "Platform/TextRef.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Text/TextRef.h"
 
 namespace z48Api {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "Platform/TextRef.h"
+#include "Platform/Text/TextRef.h"
 
 struct TLanguageCode;
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 namespace z48Api {
 

@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "Engine/Api/AddressInfo.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 #include "Platform/Api/Coordinates.h"
-#include "Platform/Assert.h"
-#include "Platform/Numbers.h"
-#include "Platform/StrOps.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/StrOps.h"
+#include "Platform/Text/StringImpl.h"
 
 using namespace z48Api;
 

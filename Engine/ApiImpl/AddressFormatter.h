@@ -4,8 +4,8 @@
 #include <span>
 
 #include "Engine/Api/Forward.h"
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 class CWorldData;
 

@@ -4,23 +4,23 @@
 #include <cstdlib>
 #include <optional>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/ListImpl.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
-#include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/JSRServer.h"
-#include "Engine/JSR293/MapService.h"
+#include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneExtensions.h"
-#include "Engine/Managers/SceneMaps.h"
-#include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
 #include "Platform/Internet/HttpEngine.h"
-#include "Platform/Log.h"
-#include "Platform/Platform.h"
-#include "Platform/System.h"
-#include "Platform/Unbuilt.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;

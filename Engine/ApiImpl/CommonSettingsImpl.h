@@ -7,8 +7,8 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Network.h"
 #include "Engine/ApiImpl/InstalledVoices.h"
+#include "Platform/Geometry/Vector2.h"
 #include "Platform/Internet/TrafficCounter.h"
-#include "Platform/Vector2.h"
 
 class CEngine;
 

@@ -1,6 +1,6 @@
 #include "Engine/ApiImpl/CompassService.h"
 
-#include "Platform/Numbers.h"
+#include "Platform/Core/Numbers.h"
 
 using namespace z48Api;
 

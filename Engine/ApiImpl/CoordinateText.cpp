@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 
 using namespace z48Api;
 

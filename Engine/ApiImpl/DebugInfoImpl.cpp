@@ -1,8 +1,8 @@
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 
-#include "Platform/DString.h"
-#include "Platform/Numbers.h"
-#include "Platform/System.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/System.h"
+#include "Platform/Text/DString.h"
 
 namespace z48ApiImpl {
 

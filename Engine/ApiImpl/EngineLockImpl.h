@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "Engine/Api/EngineLock.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 
 namespace z48ApiImpl {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/EngineOptions.h"
-#include "Engine/ApiImpl/ListImpl.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
 
 namespace z48ApiImpl {
 

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <optional>
 
-#include "Platform/DirList.h"
-#include "Platform/FileUtils.h"
-#include "Platform/System.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace z48ApiImpl {
 

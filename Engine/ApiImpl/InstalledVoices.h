@@ -4,7 +4,7 @@
 #include <span>
 
 #include "Engine/ApiImpl/LanguageImpl.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 namespace z48ApiImpl {
 

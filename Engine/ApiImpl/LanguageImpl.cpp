@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
 
 namespace z48ApiImpl {

@@ -1,9 +1,9 @@
 // A language of texts, and a voice that speaks one.
 #pragma once
 
-#include "Engine/ApiImpl/LanguageCodeImpl.h"
-#include "Platform/LanguageCode.h"
-#include "Platform/SString.h"
+#include "Engine/ApiImpl/Values/LanguageCodeImpl.h"
+#include "Platform/Text/LanguageCode.h"
+#include "Platform/Text/SString.h"
 
 namespace z48ApiImpl {
 

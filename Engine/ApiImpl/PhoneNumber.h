@@ -1,7 +1,7 @@
 // Phone numbers as they are dialled.
 #pragma once
 
-#include "Platform/StringBaseW.h"
+#include "Platform/Text/StringBaseW.h"
 
 namespace z48ApiImpl {
 

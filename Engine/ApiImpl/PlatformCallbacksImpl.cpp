@@ -2,11 +2,11 @@
 
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/LanguageCode.h"
-#include "Platform/Platform.h"
-#include "Platform/Time.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/Text/LanguageCode.h"
+#include "Platform/Time/Time.h"
 
 namespace z48ApiImpl {
 

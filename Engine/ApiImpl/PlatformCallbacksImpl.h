@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Platform/Api/PlatformCallbacks.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 namespace z48Api {
 class CServicesManager;

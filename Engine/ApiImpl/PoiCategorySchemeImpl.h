@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "Engine/Api/PoiCategoryScheme.h"
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
-#include "Platform/Z48Std.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
+#include "Platform/Core/Z48Std.h"
 
 namespace z48ApiImpl {
 

@@ -1,14 +1,14 @@
 // What Produce makes of places, icons and their lists.
-#include "Engine/ApiImpl/AddressInfoImpl.h"
-#include "Engine/ApiImpl/ContactInfoImpl.h"
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
-#include "Engine/ApiImpl/LandmarkImpl.h"
-#include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
+#include "Engine/ApiImpl/Values/ContactInfoImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Platform/Api/String.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/FileUtils.h"
 
 using namespace z48ApiImpl;
 

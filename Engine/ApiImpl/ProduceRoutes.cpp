@@ -1,12 +1,12 @@
 // What Produce makes of routes, tracks and their lists.
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/Produce.h"
-#include "Engine/ApiImpl/RoutePreferencesImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Engine/MapRes/Paths.h"
 #include "Platform/Api/String.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/FileUtils.h"
 
 using namespace z48ApiImpl;
 

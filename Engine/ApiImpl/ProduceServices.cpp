@@ -1,12 +1,12 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
-#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/EngineLockImpl.h"
-#include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/SettingsService.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/JSRServer.h"
-#include "Engine/JSR293/MapService.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Platform/Core/Unbuilt.h"
 
 using z48ApiImpl::Make;
 

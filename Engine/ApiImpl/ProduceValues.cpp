@@ -1,12 +1,12 @@
 // What Produce makes of values and their lists.
-#include "Engine/ApiImpl/AdminAreaImpl.h"
-#include "Engine/ApiImpl/ByteBufferImpl.h"
-#include "Engine/ApiImpl/GeographicAreaImpl.h"
-#include "Engine/ApiImpl/ListImpl.h"
-#include "Engine/ApiImpl/PositionImpl.h"
-#include "Engine/ApiImpl/Produce.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/ApiImpl/TextFilterImpl.h"
+#include "Engine/ApiImpl/Values/AdminAreaImpl.h"
+#include "Engine/ApiImpl/Values/ByteBufferImpl.h"
+#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Engine/ApiImpl/Values/PositionImpl.h"
+#include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/ApiImpl/Values/TextFilterImpl.h"
 #include "Engine/ApiImpl/VolumeSettingsImpl.h"
 
 using namespace z48ApiImpl;

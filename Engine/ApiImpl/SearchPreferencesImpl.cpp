@@ -1,6 +1,6 @@
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
 
-#include "Platform/SockManager.h"
+#include "Platform/Sockets/SockManager.h"
 
 using namespace z48Api;
 

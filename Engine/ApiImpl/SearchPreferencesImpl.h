@@ -3,9 +3,9 @@
 
 #include "Engine/Api/SearchPreferences.h"
 #include "Engine/Api/Serializable.h"
-#include "Engine/ApiImpl/AddressInfoImpl.h"
-#include "Engine/ApiImpl/CoordinatesImpl.h"
-#include "Engine/JSR293/CategoryFilterSet.h"
+#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
+#include "Engine/JSR293/Map/CategoryFilterSet.h"
 
 namespace z48ApiImpl {
 

@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
-#include "Platform/StringImpl.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/StringImpl.h"
 
 namespace z48ApiImpl {
 class CLandmarkImpl;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/ServicesEndpoint.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 
 namespace z48ApiImpl {
 

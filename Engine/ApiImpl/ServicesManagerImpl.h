@@ -17,7 +17,7 @@ class CJSRServer;
 namespace z48ApiImpl {
 class CPlatformCallbacksImpl;
 class CPoiCategorySchemeImpl;
-}
+}  // namespace z48ApiImpl
 
 namespace z48Api {
 

@@ -1,11 +1,11 @@
 #include "Engine/ApiImpl/SettingsService.h"
 
 #include "Engine/Api/Forward.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/StrOps.h"
-#include "Platform/StringImpl.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/Text/StrOps.h"
+#include "Platform/Text/StringImpl.h"
 
 using z48Api::IString;
 

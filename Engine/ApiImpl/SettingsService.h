@@ -6,8 +6,8 @@
 #pragma once
 
 #include "Engine/Api/SettingsService.h"
-#include "Platform/DString.h"
-#include "Platform/Timers.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Time/Timers.h"
 
 class CSettingsService final : public z48PHeapObject, public z48Api::ISettingsService, private z48PTimerObserver {
 public:

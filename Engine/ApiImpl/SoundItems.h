@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Sound.h"
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 // A sound in a file, or in a part of one. The sounds that come from elsewhere are made of it.
 class CNamedItem : public z48PHeapObject, public z48Api::ISound {

@@ -5,10 +5,10 @@
 #include <limits>
 #include <numbers>
 
-#include "Engine/Graphics/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/BitmapPixels.h"
 #include "Engine/Graphics/SizedFont.h"
-#include "Platform/Numbers.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/StringImpl.h"
 
 using namespace z48Api;
 

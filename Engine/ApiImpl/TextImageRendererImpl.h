@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/TextImageRenderer.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 class z48PFontRenderer;
 

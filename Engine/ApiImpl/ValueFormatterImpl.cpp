@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "Engine/Api/CommonSettings.h"
-#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/CoordinateText.h"
 #include "Engine/ApiImpl/PhoneNumber.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/Numbers.h"
-#include "Platform/StringImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/StringImpl.h"
 
 using z48Api::IString;
 

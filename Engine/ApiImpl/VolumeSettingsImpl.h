@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Sound.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 namespace z48ApiImpl {
 

@@ -4,8 +4,8 @@
 #include <numbers>
 #include <utility>
 
-#include "Engine/Camera/LongitudeScale.h"
-#include "Platform/ProfileFile.h"
+#include "Platform/Geometry/LongitudeScale.h"
+#include "Platform/IO/ProfileFile.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "Engine/Camera/GroundProjection.h"
 #include "Engine/Graphics/RenderMatrices.h"
 #include "Engine/Graphics/RenderScene.h"
-#include "Platform/MapUnits.h"
-#include "Platform/TextRef.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "Platform/Text/TextRef.h"
 
 class C3DCamera final : public z48PHeapObject {
 public:

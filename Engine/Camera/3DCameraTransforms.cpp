@@ -2,8 +2,8 @@
 #include <limits>
 
 #include "Engine/Camera/3DCamera.h"
-#include "Platform/Log.h"
-#include "Platform/OctagonalLength.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/OctagonalLength.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <array>
 #include <span>
 
-#include "Platform/Envelope.h"
-#include "Platform/Geometry3D.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/Geometry3D.h"
 
 // The camera's own axes in the world. It looks along the last one.
 struct TViewAxes {

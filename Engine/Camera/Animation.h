@@ -11,7 +11,7 @@
 
 #include "Engine/Camera/CameraPose.h"
 #include "Engine/Camera/CardinalSpline.h"
-#include "Platform/Chronometer.h"
+#include "Platform/Time/Chronometer.h"
 
 enum class EAnimationKind : int32_t { StartUp, ViewSwitch, Flick, Rotation, RectFlight, Route, Flight };
 

@@ -1,7 +1,7 @@
 // How does the camera fly along a route?
 #include "Engine/Camera/Animation.h"
-#include "Platform/Geometry3D.h"
-#include "Platform/Polyline2D.h"
+#include "Platform/Geometry/Geometry3D.h"
+#include "Platform/Geometry/Polyline2D.h"
 
 namespace {
 

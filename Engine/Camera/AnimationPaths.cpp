@@ -1,6 +1,6 @@
 // Which way does the camera take from one pose to another, and how long?
 #include "Engine/Camera/Animation.h"
-#include "Platform/Geometry3D.h"
+#include "Platform/Geometry/Geometry3D.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <numbers>
 
-#include "Platform/Quaternion.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Quaternion.h"
+#include "Platform/Geometry/Vector2.h"
 
 constexpr double ToRadians(double degrees) {
     return degrees * (std::numbers::pi / 180);

@@ -3,8 +3,8 @@
 
 #include <span>
 
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CCardinalSpline {
 public:

@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-#include "Platform/Matrix4.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Matrix4.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CGroundProjection {
 public:

@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 void CMapController::UpdateView() {
     if (IsAnimationActive()) {

@@ -2,9 +2,9 @@
 #include <utility>
 
 #include "Engine/Camera/CameraTrial.h"
-#include "Engine/Camera/LongitudeScale.h"
 #include "Engine/Camera/MapController.h"
-#include "Platform/MapUnits.h"
+#include "Platform/Geometry/LongitudeScale.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // How does the view go after the vehicle?
 #include "Engine/Camera/MapController.h"
-#include "Platform/Clock.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cstdio>
 
 #include "Engine/Camera/MapController.h"
-#include "Platform/CLocale.h"
-#include "Platform/NumberText.h"
+#include "Platform/Text/CLocale.h"
+#include "Platform/Text/NumberText.h"
 
 // The camera's angles come out of a rotation in single precision. Without the noise, a pitch that is read and set again
 // and again stays what it is.

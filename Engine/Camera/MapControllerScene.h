@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "Engine/Camera/ZoomLevels.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CMapBaseValues;
 

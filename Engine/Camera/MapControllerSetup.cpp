@@ -1,8 +1,8 @@
 // What does the controller know of its map and its screen?
 #include "Engine/Camera/MapController.h"
-#include "Engine/MapRes/MapBaseValues.h"
-#include "Platform/Edition.h"
-#include "Platform/MapUnits.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 

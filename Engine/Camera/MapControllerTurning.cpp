@@ -1,6 +1,6 @@
 // How does the map turn?
 #include "Engine/Camera/MapController.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 bool CMapController::TurnTo(const TCameraAngles& angles, bool animate, bool keepAnchor) {
     if (!angles.IsFinite()) return false;

@@ -1,7 +1,7 @@
 // Which place of the earth does a pixel of the globe show? The globe is a sphere seen from infinitely far away.
 #pragma once
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class TOrthoGlobeProjection {
 public:

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "Engine/Camera/3DCamera.h"
-#include "Platform/Geometry2D.h"
+#include "Platform/Geometry/Geometry2D.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "Engine/Api/Types.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class C3DCamera;
 

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "Engine/Camera/3DCamera.h"
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 
 namespace {
 

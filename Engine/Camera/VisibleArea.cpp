@@ -2,8 +2,8 @@
 
 #include "Engine/Camera/3DCamera.h"
 #include "Engine/Camera/CameraPose.h"
-#include "Platform/Clipping2D.h"
-#include "Platform/Intersection2D.h"
+#include "Platform/Geometry/Clipping2D.h"
+#include "Platform/Geometry/Intersection2D.h"
 
 namespace {
 

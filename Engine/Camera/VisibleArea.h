@@ -5,7 +5,7 @@
 #include <array>
 #include <span>
 
-#include "Platform/Envelope.h"
+#include "Platform/Geometry/Envelope.h"
 
 class C3DCamera;
 

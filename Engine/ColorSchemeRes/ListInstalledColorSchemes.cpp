@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Platform/DirList.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
 
 using z48ApiImpl::CStringImpl;
 
@@ -36,9 +36,8 @@ bool CInstalledColorSchemesList::Reload() {
             m_paths.emplace_back(path);
         }
     }
-    std::sort(m_paths.begin() + 1, m_paths.end(), [](const CStringImpl& a, const CStringImpl& b) {
-        return a.Text().Compare(b.Text()) < 0;
-    });
+    std::sort(m_paths.begin() + 1, m_paths.end(),
+              [](const CStringImpl& a, const CStringImpl& b) { return a.Text().Compare(b.Text()) < 0; });
     return true;
 }
 

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "Engine/Api/List.h"
-#include "Platform/StringImpl.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/StringImpl.h"
 
 class CInstalledColorSchemesList final : public z48Api::IList<z48Api::IString>, public z48PHeapObject {
     using IString = z48Api::IString;

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "Platform/Clock.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "Platform/Timers.h"
+#include "Platform/Time/Timers.h"
 
 class IHeadingObserver {
 public:

@@ -5,7 +5,7 @@
 
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

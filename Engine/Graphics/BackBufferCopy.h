@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Envelope.h"
+#include "Platform/Geometry/Envelope.h"
 
 class CRenderer;
 

@@ -1,6 +1,6 @@
 #include "Engine/Graphics/IconImage.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Icon/Icon_Service.h"
 
 const z48POffscreen* GetIconImage32(const z48Api::IIcon& icon, const z48Api::TScreenSize& size) {

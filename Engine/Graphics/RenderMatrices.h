@@ -1,8 +1,8 @@
 // How the camera and whatever stands in space tell the renderer where things are.
 #pragma once
 
-#include "Platform/Matrix4.h"
-#include "Platform/Quaternion.h"
+#include "Platform/Geometry/Matrix4.h"
+#include "Platform/Geometry/Quaternion.h"
 
 class IRenderMatrices {
 public:

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 class CRenderStates : public z48PHeapObject {
 public:

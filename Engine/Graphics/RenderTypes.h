@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "Engine/Api/Types.h"
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 // Red in the lowest byte, then green, blue and alpha.
 using z48Api::TRgba;

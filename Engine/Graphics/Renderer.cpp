@@ -5,9 +5,9 @@
 
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/Tessellation.h"
 #include "Engine/Graphics/ThickLine.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

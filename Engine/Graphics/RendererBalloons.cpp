@@ -1,6 +1,6 @@
 // Where does a speech balloon stand, and what does it look like?
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 
 void CRenderer::DrawInfoBalloon(const TInfoBalloon&, const TTextLines&) {
     Z48_UNBUILT();

@@ -4,8 +4,8 @@
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
 
 void CRenderer::BeginFrame() {
     MakeCurrent();

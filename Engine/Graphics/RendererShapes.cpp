@@ -2,7 +2,7 @@
 #include <array>
 
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Curves2D.h"
+#include "Platform/Geometry/Curves2D.h"
 
 namespace {
 

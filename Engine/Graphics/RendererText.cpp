@@ -4,8 +4,8 @@
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Numbers.h"
-#include "Platform/Script.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/Script.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <array>
 
-#include "Platform/Envelope.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
 
 // The pointer of a balloon. It is inserted behind a corner of the box: 0 top left, 1 bottom left, 2 bottom right, 3 top
 // right. Without a base, where the first two points are the same, there is none.

@@ -5,7 +5,7 @@
 
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Numbers.h"
 
 namespace {
 

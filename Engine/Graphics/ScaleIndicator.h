@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/SString.h"
+#include "Platform/Text/SString.h"
 
 class CRenderer;
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "Platform/MapUnits.h"
-#include "Platform/SunInfo.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "Platform/Geometry/SunInfo.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <optional>
 
 #include "Engine/Graphics/RenderScene.h"
-#include "Platform/BlockAlloc.h"
-#include "Platform/Chronometer.h"
-#include "Platform/Time.h"
-#include "Platform/Vector3.h"
+#include "Platform/Core/BlockAlloc.h"
+#include "Platform/Geometry/Vector3.h"
+#include "Platform/Time/Chronometer.h"
+#include "Platform/Time/Time.h"
 
 class CSceneLight : public z48PHeapObject {
 public:

@@ -1,7 +1,7 @@
 // The map's font in a size of our own, for as long as this lives. The map finds its size again.
 #pragma once
 
-#include "Platform/GlyphsEx.h"
+#include "Platform/Image/GlyphsEx.h"
 
 class CSizedFont {
 public:

@@ -5,7 +5,7 @@
 
 #include "Engine/Camera/3DCamera.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/LerpColor.h"
+#include "Platform/Image/LerpColor.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Envelope.h"
-#include "Platform/Vector3.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/Vector3.h"
 
 class C3DCamera;
 class CRenderer;

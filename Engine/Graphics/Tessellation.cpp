@@ -5,7 +5,7 @@
 #include <limits>
 #include <numeric>
 
-#include "Platform/Polygon2D.h"
+#include "Platform/Geometry/Polygon2D.h"
 
 namespace {
 

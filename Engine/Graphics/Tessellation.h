@@ -7,8 +7,8 @@
 
 #include <span>
 
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CTessellator : public z48PHeapObject {
 public:

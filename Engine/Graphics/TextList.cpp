@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "Platform/Assert.h"
+#include "Platform/Core/Assert.h"
 
 void TTextList::Clear() {
     m_text.clear();

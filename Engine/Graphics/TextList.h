@@ -1,8 +1,8 @@
 // Texts that lie one behind the other in one buffer: the words of a name, to be cut and put in another order.
 #pragma once
 
-#include "Platform/TextRef.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/TextRef.h"
 
 // Pointers into it are good until it grows.
 class TTextList : public z48PHeapObject {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "Platform/Numbers.h"
+#include "Platform/Core/Numbers.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <span>
 
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 
 struct TThickPen {
     float halfWidth = 0;       // 1/32 map units eastward

@@ -3,8 +3,8 @@
 #include <new>
 #include <utility>
 
-#include "Engine/JSR293/MapService.h"
-#include "Platform/Exception.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Platform/Core/Exception.h"
 
 CHostNotices::THold::~THold() {
     if (--m_notices.m_holds == 0 && std::exchange(m_notices.m_hasNews, false)) m_notices.Deliver();

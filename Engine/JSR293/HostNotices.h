@@ -9,7 +9,7 @@
 
 #include <cstdint>
 
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 class CMapService;
 

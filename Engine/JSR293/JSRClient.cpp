@@ -1,11 +1,11 @@
 #include "Engine/JSR293/JSRClient.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/JSRServer.h"
-#include "Engine/JSR293/MapService.h"
-#include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 

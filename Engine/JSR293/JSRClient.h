@@ -3,7 +3,7 @@
 
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/JSR293/QueuedCommand.h"
-#include "Platform/WalkList.h"
+#include "Platform/Core/WalkList.h"
 
 class CEngine;
 class CJSRServer;

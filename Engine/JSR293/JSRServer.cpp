@@ -4,13 +4,13 @@
 #include <new>
 
 #include "Engine/Api/Path.h"
-#include "Engine/JSR293/MapService.h"
+#include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneExtensions.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
-#include "Platform/Thread.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Thread.h"
 
 bool CJSRServer::Init() {
     constexpr uint32_t kPeriodMs = 5;

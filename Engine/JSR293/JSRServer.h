@@ -6,8 +6,8 @@
 
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
-#include "Platform/Envelope.h"
-#include "Platform/Timers.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Time/Timers.h"
 
 class CJSRServer final : public z48PHeapObject, private z48PTimerObserver {
 public:

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "Engine/Api/Types.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 // A search, as the server sees it.
 class IAsyncSearchCommand {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Serializable.h"
-#include "Platform/db_table.h"
+#include "Platform/Db/db_table.h"
 
 using CLandmarkStoreTable = z48PDbTable<uint32_t, 7>;
 

@@ -1,7 +1,7 @@
 // Whose store it is. Kept in its file.
 #pragma once
 
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 struct TLandmarkStoreHeader {
     int32_t storeId = -1;

@@ -3,10 +3,10 @@
 #include <cstring>
 #include <memory>
 
-#include "Platform/Exception.h"
-#include "Platform/FileUtils.h"
-#include "Platform/MemStream.h"
-#include "Platform/System.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/IO/MemStream.h"
 
 using namespace z48ApiImpl;
 

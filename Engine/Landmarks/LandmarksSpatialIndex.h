@@ -1,9 +1,9 @@
 // Where the landmarks of a store lie.
 #pragma once
 
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
-#include "Platform/db_gtable.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Db/db_gtable.h"
+#include "Platform/Geometry/Vector2.h"
 
 struct TLandmarkSpot {
     int32_t id;

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "Platform/StreamBase.h"
+#include "Platform/IO/StreamBase.h"
 
 using z48ApiImpl::CLandmarkImpl;
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/Landmarks/DatabaseRecords.h"
 #include "Engine/Landmarks/LandmarksTextIndex.h"
 

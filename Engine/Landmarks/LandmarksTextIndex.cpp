@@ -4,8 +4,8 @@
 #include <iterator>
 #include <utility>
 
-#include "Platform/CharCase.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/CharCase.h"
+#include "Platform/Text/StringImpl.h"
 
 using z48ApiImpl::TextOf;
 

@@ -5,8 +5,8 @@
 
 #include "Engine/Api/AddressInfo.h"
 #include "Engine/Api/Landmark.h"
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 inline constexpr int32_t kSearchedAddressFields[] = {
     z48Api::IAddressInfo::Street, z48Api::IAddressInfo::PostalCode, z48Api::IAddressInfo::City,

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Layers/LayerMgr.h"
-#include "Platform/Assert.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/MemStream.h"
-#include "Platform/db_table.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/IO/MemStream.h"
 
 using z48Api::EApiResult;
 using z48ApiImpl::TextOf;

@@ -11,7 +11,7 @@
 #include <span>
 
 #include "Engine/Api/MapLayers.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 
 class CLayerMgr;
 class CLayerTable;

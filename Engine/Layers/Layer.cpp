@@ -2,10 +2,10 @@
 
 #include <limits>
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Layers/LayerStyle.h"
 #include "Engine/StringRes/StringResourceManager.h"
-#include "Platform/Assert.h"
+#include "Platform/Core/Assert.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 
 #include "Engine/Layers/LayerValue.h"
 #include "Engine/Layers/LegendIcon.h"
-#include "Platform/StringImpl.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/StringImpl.h"
 
 using ELayerGroup = z48Api::ILayerManager::EGroup;
 inline constexpr uint32_t kLayerGroups = 7;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 
 using enum z48Api::ILayerManager::EGroup;
 

@@ -1,6 +1,6 @@
 #include "Engine/Layers/LayerValue.h"
 
-#include "Platform/StreamBase.h"
+#include "Platform/IO/StreamBase.h"
 
 using z48Api::EApiResult;
 

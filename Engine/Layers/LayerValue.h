@@ -7,7 +7,7 @@
 #include <variant>
 
 #include "Engine/Api/MapLayers.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 class z48PStream;
 

@@ -5,14 +5,14 @@
 #include <algorithm>
 #include <string_view>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Layers/LayerMgr.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/NumberText.h"
-#include "Platform/Numbers.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/Text/NumberText.h"
 
 using z48Api::EApiResult;
 using z48ApiImpl::TextOf;

@@ -1,13 +1,13 @@
 #include "Engine/Layers/LegendIcon.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
-#include "Engine/Graphics/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/SizedFont.h"
 #include "Engine/Layers/Layer.h"
 #include "Icon/Icon_Service.h"
-#include "Platform/Assert.h"
+#include "Platform/Core/Assert.h"
 
 using z48Api::EApiResult;
 

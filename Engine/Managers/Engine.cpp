@@ -8,14 +8,14 @@
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
-#include "Engine/Managers/LabelMgr.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Engine/Managers/SceneWorld.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/SolarPosition.h"
-#include "Platform/System.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneWorld.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/Geometry/SolarPosition.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 

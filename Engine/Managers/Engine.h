@@ -9,10 +9,10 @@
 
 #include "Engine/Api/Types.h"
 #include "Engine/Managers/FramePacer.h"
-#include "Engine/Managers/TrafficRefresh.h"
-#include "Engine/MapRes/TileId.h"
-#include "Platform/Timers.h"
-#include "Platform/WalkList.h"
+#include "Engine/Managers/Scene/TrafficRefresh.h"
+#include "Engine/MapRes/Data/TileId.h"
+#include "Platform/Core/WalkList.h"
+#include "Platform/Time/Timers.h"
 
 class CCommonSettingsImpl;
 class CRenderer;

@@ -2,19 +2,19 @@
 #include <algorithm>
 #include <new>
 
-#include "Engine/ApiImpl/ApiContext.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/Assert.h"
-#include "Platform/Chronometer.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/Unbuilt.h"
 #include "Platform/Internet/TrafficCounter.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Time/Chronometer.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Unbuilt.h"
 
 void CEngine::SetOnlineState(EOnlineState state) {
     const bool wasOnline = std::exchange(m_onlineState, state) == EOnlineState::Online;

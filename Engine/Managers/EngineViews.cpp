@@ -2,7 +2,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 
 std::unique_ptr<CSceneView> CEngine::CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size) {
     std::unique_ptr<CSceneView> view(new CSceneView(*m_scene, owner, {size.width, size.height}));

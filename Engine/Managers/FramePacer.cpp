@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "Platform/Clock.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 

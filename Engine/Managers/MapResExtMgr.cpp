@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "Engine/MapRes/MapResExtDataset.h"
-#include "Platform/Assert.h"
-#include "Platform/Exception.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 

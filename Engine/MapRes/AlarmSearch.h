@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class IMapResExtScene;
 

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/Link.h"
-#include "Engine/MapRes/MapDB.h"
 #include "Engine/MapRes/MapView.h"
-#include "Platform/Assert.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Log.h"
-#include "Platform/Polygon2D.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/Polygon2D.h"
+#include "Platform/IO/CompactInt.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 
 #include "Engine/MapRes/PointStore.h"
 #include "Engine/MapRes/TilePayload.h"
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 class CMapBaseValues;
 class CMapDB;

@@ -8,7 +8,7 @@
 #include <array>
 #include <cstdint>
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CLineOffsets {
 public:

@@ -5,7 +5,7 @@
 
 #include <span>
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CLineWalk {
 public:

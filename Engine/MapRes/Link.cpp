@@ -3,8 +3,8 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/LineWalk.h"
 #include "Engine/MapRes/TilePayload.h"
-#include "Platform/Log.h"
-#include "Platform/OctagonalLength.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/OctagonalLength.h"
 
 namespace {
 

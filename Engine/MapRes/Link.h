@@ -11,8 +11,8 @@
 
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/MapView.h"
-#include "Platform/DString.h"
-#include "Platform/Geometry2D.h"
+#include "Platform/Geometry/Geometry2D.h"
+#include "Platform/Text/DString.h"
 
 class CMapDB;
 class CRoaTileData;

@@ -5,7 +5,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/LineWalk.h"
 #include "Engine/MapRes/Link.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

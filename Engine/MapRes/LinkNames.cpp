@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/MapRes/HouseNumbers.h"
+#include "Engine/MapRes/Data/HouseNumbers.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/Link.h"
-#include "Engine/MapRes/MapDB.h"
 #include "Engine/MapRes/RoaTileData.h"
-#include "Platform/Log.h"
-#include "Platform/StrOps.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Text/StrOps.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/MapResExtDataset.h"
 
 namespace {

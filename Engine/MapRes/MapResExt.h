@@ -12,7 +12,7 @@
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/MapRes/MapResExtItem.h"
 #include "Icon/Icon_Impl.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 
 class CMapResExt;
 class IAlarmSearch;

@@ -1,7 +1,7 @@
 // The items of one category of a dataset as places, by name.
 #pragma once
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/MapResExtDataset.h"
 
 class CMapResExtAccess {

@@ -4,9 +4,9 @@
 #include <array>
 
 #include "Engine/MapRes/MapResExt.h"
-#include "Platform/BufferedFile.h"
-#include "Platform/ByteCursor.h"
-#include "Platform/FileUtils.h"
+#include "Platform/IO/BufferedFile.h"
+#include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 

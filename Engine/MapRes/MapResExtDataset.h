@@ -8,9 +8,9 @@
 
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/MapRes/MapResExtItem.h"
-#include "Platform/StringImpl.h"
-#include "Platform/Time.h"
-#include "Platform/db_database.h"
+#include "Platform/Db/db_database.h"
+#include "Platform/Text/StringImpl.h"
+#include "Platform/Time/Time.h"
 
 class CMapResExt;
 struct TMapResExtState;

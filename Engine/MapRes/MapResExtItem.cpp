@@ -1,6 +1,6 @@
 #include "Engine/MapRes/MapResExtItem.h"
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/MapResExt.h"
 
 using z48ApiImpl::CLandmarkImpl;

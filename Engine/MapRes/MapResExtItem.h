@@ -3,8 +3,8 @@
 
 #include "Engine/Api/Forward.h"
 #include "Engine/MapRes/OwnedLabel.h"
-#include "Platform/DString.h"
-#include "Platform/Envelope.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/DString.h"
 
 class CMapResExtCategory;
 

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "Platform/LocalProjection.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/LocalProjection.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "Platform/Envelope.h"
-#include "Platform/TextRef.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/TextRef.h"
 
 class CLineOffsets;
 class CLink;

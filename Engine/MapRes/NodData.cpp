@@ -1,8 +1,8 @@
 #include "Engine/MapRes/NodData.h"
 
-#include "Platform/Folding.h"
-#include "Platform/Log.h"
-#include "Platform/Script.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Text/Folding.h"
+#include "Platform/Text/Script.h"
 
 namespace {
 

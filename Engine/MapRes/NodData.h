@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/Data/MapDB.h"
 
 class CNodData {
 public:

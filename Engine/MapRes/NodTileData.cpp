@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Engine/MapRes/MapView.h"
-#include "Platform/Assert.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/CompactInt.h"
 
 namespace {
 

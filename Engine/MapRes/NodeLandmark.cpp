@@ -3,8 +3,8 @@
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/MapUnits.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Geometry/MapUnits.h"
 
 using z48Api::IAddressInfo;
 using z48Api::IContactInfo;

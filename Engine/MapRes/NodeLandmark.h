@@ -2,7 +2,7 @@
 // Engine thread only.
 #pragma once
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/NodData.h"
 
 class CNodTileData;

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Icon/Icon_Impl.h"
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 
 // How many of them make one unit of the map.
 enum class EPointUnits : int32_t { Map = 1, Fine = 32 };

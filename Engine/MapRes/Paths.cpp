@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/CoordinatesImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/Link.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "Engine/Api/Path.h"
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/MapView.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 class CPathBase : public z48Api::IPath, public z48PHeapObject {
 public:

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "Platform/StringBaseW.h"
+#include "Platform/Text/StringBaseW.h"
 
 // The number of a weather station as the text that weather services know.
 void MakeWeatherStationCode(uint64_t number, z48PWStringBase& code);

@@ -6,8 +6,8 @@
 #include <memory>
 #include <span>
 
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 
 template <class T>
 class TListStore {

@@ -1,9 +1,9 @@
 #include "Engine/MapRes/RoaTileData.h"
 
-#include "Engine/MapRes/HouseNumbers.h"
-#include "Engine/MapRes/MapDB.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Log.h"
+#include "Engine/MapRes/Data/HouseNumbers.h"
+#include "Engine/MapRes/Data/MapDB.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/CompactInt.h"
 #include "SearchSys/src/Common/RouteRecord.h"
 
 namespace {

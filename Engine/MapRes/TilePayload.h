@@ -5,9 +5,9 @@
 // told, the section ends there.
 #pragma once
 
-#include "Engine/QTMap/TileHeader.h"
-#include "Platform/ByteCursor.h"
-#include "Platform/Envelope.h"
+#include "Engine/QTMap/Data/TileHeader.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/IO/ByteCursor.h"
 
 struct TTileContext {
     const TTileHeader& header;

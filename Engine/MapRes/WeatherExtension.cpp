@@ -1,7 +1,7 @@
 #include "Engine/MapRes/WeatherExtension.h"
 
-#include "Platform/Assert.h"
-#include "Platform/FileStream.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/IO/FileStream.h"
 
 void CWeatherExtension::FollowView(bool showsStation) {
     const bool load = showsStation && m_scene.IsConnectionAllowed();

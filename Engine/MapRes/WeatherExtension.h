@@ -4,7 +4,7 @@
 
 #include "Engine/MapRes/NodData.h"
 #include "Engine/MapRes/WeatherTile.h"
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 // What the weather needs of the scene and its downloads.
 class IWeatherScene {

@@ -6,10 +6,10 @@
 
 #include <array>
 
-#include "Platform/Envelope.h"
-#include "Platform/StreamBase.h"
-#include "Platform/Time.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/IO/StreamBase.h"
+#include "Platform/Time/Time.h"
 
 struct TWeatherNode {
     int64_t stationCode = 0;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/AlarmSearch.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 
 using z48ApiImpl::CLandmarkImpl;
 

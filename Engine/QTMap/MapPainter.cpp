@@ -5,7 +5,7 @@
 
 #include "Engine/Camera/ScreenShading.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 using enum z48Api::ILayerManager::EGroup;
 using ELine = CLayerMgr::ELine;

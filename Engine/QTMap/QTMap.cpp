@@ -1,7 +1,7 @@
 #include "Engine/QTMap/QTMap.h"
 
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 
 namespace {
 

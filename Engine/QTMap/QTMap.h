@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-#include "Engine/MapRes/TileId.h"
-#include "Platform/Envelope.h"
-#include "Platform/LocalProjection.h"
+#include "Engine/MapRes/Data/TileId.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/LocalProjection.h"
 
 class CQTMap : public CLocalProjection {
 public:

@@ -2,10 +2,10 @@
 
 #include <tuple>
 
-#include "Engine/QTMap/InitMapData.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Unbuilt.h"
 
 namespace {
 

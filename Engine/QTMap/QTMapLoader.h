@@ -7,13 +7,13 @@
 
 #include <memory>
 
-#include "Engine/MapRes/MapDB.h"
-#include "Engine/QTMap/FileCaches.h"
-#include "Engine/QTMap/MapInfo.h"
-#include "Engine/QTMap/MapScene.h"
+#include "Engine/MapRes/Data/MapDB.h"
+#include "Engine/QTMap/Data/FileCaches.h"
+#include "Engine/QTMap/Data/MapInfo.h"
+#include "Engine/QTMap/Data/MapScene.h"
+#include "Engine/QTMap/Data/Reader.h"
 #include "Engine/QTMap/QTMap.h"
-#include "Engine/QTMap/Reader.h"
-#include "Platform/ChunkTable.h"
+#include "Platform/IO/ChunkTable.h"
 
 class CInitMapData;
 

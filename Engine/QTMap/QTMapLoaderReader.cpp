@@ -1,6 +1,6 @@
 // How route calculation, positioning and the search read an open map; see IReader.
 #include "Engine/QTMap/QTMapLoader.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 #include "SearchSys/inc/Location/AdminData.h"
 
 bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) {

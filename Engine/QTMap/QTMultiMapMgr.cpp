@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Engine/QTMap/InitMapData.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
 
 bool CQTMultiMapMgr::InitFileCaches() {
     constexpr uint32_t kFileChunks = 50, kRegionChunks = 10;

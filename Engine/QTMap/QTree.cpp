@@ -4,8 +4,8 @@
 #include <array>
 
 #include "Engine/QTMap/TileView.h"
-#include "Platform/Log.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Unbuilt.h"
 
 // How messages name the kinds of data.
 struct CQTreeNode::TKind {

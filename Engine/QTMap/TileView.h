@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Engine/MapRes/TileId.h"
-#include "Platform/Envelope.h"
+#include "Engine/MapRes/Data/TileId.h"
+#include "Platform/Geometry/Envelope.h"
 
 class ITileView {
 public:

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "Engine/Api/Language.h"
-#include "Platform/Assert.h"
-#include "Platform/BufferedFile.h"
-#include "Platform/DirList.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/ObjectTypeNames.h"
-#include "Platform/System.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/BufferedFile.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/Text/ObjectTypeNames.h"
 
 namespace {
 

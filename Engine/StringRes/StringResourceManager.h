@@ -12,10 +12,10 @@
 #include "Engine/Api/StringResources.h"
 #include "Engine/StringRes/TextTable.h"
 #include "Engine/StringRes/UIString.h"
-#include "Platform/StringImpl.h"
-#include "Platform/ThreadSync.h"
-#include "Platform/WalkList.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/ThreadSync.h"
+#include "Platform/Core/WalkList.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/StringImpl.h"
 
 class IStringResourceListener {
 public:

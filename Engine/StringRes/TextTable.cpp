@@ -1,8 +1,8 @@
 #include "Engine/StringRes/TextTable.h"
 
-#include "Platform/Log.h"
-#include "Platform/StreamBase.h"
-#include "Platform/ZLib.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/StreamBase.h"
+#include "Platform/IO/ZLib.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 
 class z48PStream;
 

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/DString.h"
-#include "Platform/LanguageCode.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Text/LanguageCode.h"
 
 class IUIString {
 public:

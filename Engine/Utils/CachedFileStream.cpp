@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Platform/Exception.h"
-#include "Platform/StreamBase.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/IO/StreamBase.h"
 
 bool CCachedFileStream::Resize(uint32_t chunks) {
     constexpr uint32_t kFewest = 3;

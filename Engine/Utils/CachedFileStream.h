@@ -4,8 +4,8 @@
 #pragma once
 
 #include "Engine/Utils/TileStore.h"
-#include "Platform/ChunkTable.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/IO/ChunkTable.h"
 
 class CCachedFileStream : public z48PHeapObject {
 public:

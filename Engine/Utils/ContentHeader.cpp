@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Platform/ByteCursor.h"
+#include "Platform/IO/ByteCursor.h"
 
 TContentHeader::EForm TContentHeader::Read(std::span<const uint8_t, kSize> bytes) {
     *this = {};

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Platform/Assert.h"
+#include "Platform/Core/Assert.h"
 
 namespace {
 

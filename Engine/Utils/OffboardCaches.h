@@ -8,7 +8,7 @@
 #include <array>
 #include <cstdint>
 
-#include "Engine/MapRes/TileId.h"
+#include "Engine/MapRes/Data/TileId.h"
 
 class TZoneLayout {
 public:

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Engine/Utils/CachedFileStream.h"
-#include "Platform/ByteCursor.h"
-#include "Platform/Exception.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/IO/ByteCursor.h"
 
 namespace {
 

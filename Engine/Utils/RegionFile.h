@@ -10,7 +10,7 @@
 
 #include "Engine/Utils/ContentHeader.h"
 #include "Engine/Utils/TileStore.h"
-#include "Platform/FileStream.h"
+#include "Platform/IO/FileStream.h"
 
 class CRegionFile : public z48PHeapObject {
 public:

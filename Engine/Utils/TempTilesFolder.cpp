@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "Engine/Utils/TilesDiskCache.h"
-#include "Platform/DirList.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Platform.h"
-#include "Platform/System.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 

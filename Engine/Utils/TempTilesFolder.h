@@ -5,8 +5,8 @@
 #pragma once
 
 #include "Engine/Utils/OnlineMode.h"
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 // A cache whose files lie in the folder.
 class ITempFileOwner {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "Engine/QTMap/TileHeader.h"
+#include "Engine/QTMap/Data/TileHeader.h"
 #include "Engine/Utils/CachedFileStream.h"
-#include "Platform/ByteCursor.h"
-#include "Platform/Log.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/ByteCursor.h"
 
 // A zone whose tiles can be found at once.
 struct TZoneFile {

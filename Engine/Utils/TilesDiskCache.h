@@ -17,7 +17,7 @@
 #include "Engine/Utils/RegionFile.h"
 #include "Engine/Utils/TempTilesFolder.h"
 #include "Engine/Utils/TileStore.h"
-#include "Platform/ChunkCache.h"
+#include "Platform/IO/ChunkCache.h"
 
 struct TZoneFile;
 

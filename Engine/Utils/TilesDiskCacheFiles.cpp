@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 #include "Engine/Utils/TilesDiskCache.h"
-#include "Platform/DirList.h"
-#include "Platform/Log.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/DirList.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 namespace z48Api {
 

@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 TSimpleBitmap::TSimpleBitmap(EFormat format, int32_t width, int32_t height)
     : m_format(format),

@@ -5,11 +5,11 @@
 #include <cerrno>
 #include <utility>
 
-#include "Platform/FileUtils.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
 #include "Platform/Internet/HttpHeaderParser.h"
-#include "Platform/Numbers.h"
-#include "Platform/Platform.h"
-#include "Platform/System.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include <cstdint>
 
 #include "Platform/Api/ProgressListener.h"
-#include "Platform/FileStream.h"
+#include "Platform/Core/ThreadSync.h"
+#include "Platform/IO/FileStream.h"
 #include "Platform/Internet/HttpEngine.h"
-#include "Platform/ThreadSync.h"
-#include "Platform/Timers.h"
+#include "Platform/Time/Timers.h"
 
 // Told before an existing file is replaced, and may remove it in its own way.
 class IReplaceHook {

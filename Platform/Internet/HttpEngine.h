@@ -8,8 +8,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "Platform/TextRef.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
+#include "Platform/Text/TextRef.h"
 
 class HttpEnginePrivate;
 class HttpHeaderParser;

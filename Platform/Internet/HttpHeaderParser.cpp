@@ -5,7 +5,7 @@
 #include <iterator>
 #include <string_view>
 
-#include "Platform/StrOps.h"
+#include "Platform/Text/StrOps.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/DString.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 class HttpHeaderParser {
 public:

@@ -2,8 +2,8 @@
 
 #include <curl/curl.h>
 
+#include "Platform/Core/PlatformContext.h"
 #include "Platform/Internet/HttpEngines/Curl.h"
-#include "Platform/PlatformContext.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <atomic>
 #include <memory>
 
-#include "Platform/DString.h"
-#include "Platform/ThreadSync.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/ThreadSync.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
 
 class HttpEnginePrivate;
 

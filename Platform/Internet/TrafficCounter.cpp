@@ -1,6 +1,6 @@
 #include "Platform/Internet/TrafficCounter.h"
 
-#include "Platform/PlatformContext.h"
+#include "Platform/Core/PlatformContext.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <atomic>
 #include <cstdint>
 
-#include "Platform/Clock.h"
-#include "Platform/ThreadSync.h"
+#include "Platform/Core/ThreadSync.h"
+#include "Platform/Time/Clock.h"
 
 class ITrafficCounterListener {
 public:

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "Platform/Exception.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Numbers.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 
 #include <memory>
 
-#include "Platform/DString.h"
+#include "Platform/Core/Thread.h"
 #include "Platform/Sockets/XSock.h"
-#include "Platform/Thread.h"
-#include "Platform/Timers.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Time/Timers.h"
 
 // One look-up or connection in the background.
 class z48PTCPConnector : public z48PThread {

@@ -10,10 +10,10 @@
 #include <cerrno>
 #include <iterator>
 
-#include "Platform/Assert.h"
-#include "Platform/Exception.h"
-#include "Platform/Numbers.h"
-#include "Platform/SString.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/SString.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "Platform/StringBaseW.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/StringBaseW.h"
 
 // The address that a text like "127.0.0.1" names. A null text is any address, or every one on the network.
 std::optional<sockaddr_in> ParseAddress(z48PWTextRef text, bool broadcast = false);

@@ -1,5 +1,5 @@
 // The natives that keep the local store of places in step with the application.
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 #include "native/NativeTable.h"
 
 namespace {

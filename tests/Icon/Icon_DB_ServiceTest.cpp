@@ -4,9 +4,9 @@
 
 #include "Icon/Icon_DB_Picture.h"
 #include "Icon/Icon_Id.h"
+#include "sample/icons/IconSketch.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/icons/IconSketch.h"
 
 using namespace z48Api;
 using Icon::DB::IconFormat;

@@ -1,6 +1,6 @@
 #include "Icon/Icon_Impl.h"
 
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/TestPlatform.h"
 
 using namespace z48Api;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Icon/Icon_Id.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestPhone.h"

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "Engine/ApiImpl/AddressInfoImpl.h"
-#include "Engine/ApiImpl/ContactInfoImpl.h"
-#include "Engine/ApiImpl/GeographicAreaImpl.h"
-#include "Engine/ApiImpl/PositionImpl.h"
-#include "Platform/MemStream.h"
+#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
+#include "Engine/ApiImpl/Values/ContactInfoImpl.h"
+#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
+#include "Engine/ApiImpl/Values/PositionImpl.h"
+#include "Platform/IO/MemStream.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "Engine/MapRes/AraTileData.h"
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const TTileHeader header;

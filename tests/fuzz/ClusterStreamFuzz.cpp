@@ -1,7 +1,7 @@
 // A file of chains whose links may lead anywhere, read, rewritten and freed.
-#include "Platform/ByteCursor.h"
-#include "Platform/ClusterStream.h"
-#include "Platform/SString.h"
+#include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/ClusterStream.h"
+#include "Platform/Text/SString.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     z48PByteCursor input(data, size);

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <memory>
 
-#include "Platform/DString.h"
-#include "Platform/MemStream.h"
-#include "Platform/db_data_table.h"
-#include "Platform/db_gtable.h"
-#include "Platform/db_table.h"
+#include "Platform/Db/db_data_table.h"
+#include "Platform/Db/db_gtable.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Text/DString.h"
 
 // A database file with damaged insides: whatever it holds, reading and changing its tables must end and stay inside it.
 namespace {

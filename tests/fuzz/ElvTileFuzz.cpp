@@ -1,7 +1,7 @@
 #include <cstdlib>
 
-#include "Engine/MapRes/WorldMap/ElvTile.h"
-#include "Platform/MemStream.h"
+#include "Engine/MapRes/WorldMap/Data/ElvTile.h"
+#include "Platform/IO/MemStream.h"
 
 // A tile as it comes out of a record, whatever its bytes. What can be read and packed again has to come back the same.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "Engine/MapRes/MapLocationFiles.h"
-#include "Engine/QTMap/Reader.h"
+#include "Engine/MapRes/Data/MapLocationFiles.h"
+#include "Engine/QTMap/Data/Reader.h"
 
 class FuzzMapReader : public IReader, private IMapLocationFiles {
 public:

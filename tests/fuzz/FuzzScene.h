@@ -7,7 +7,7 @@
 #include <fstream>
 #include <string>
 
-#include "Engine/QTMap/MapScene.h"
+#include "Engine/QTMap/Data/MapScene.h"
 #include "Engine/Utils/OnlineMode.h"
 
 class FuzzMapScene : public IMapScene {

@@ -1,7 +1,7 @@
 // Compressed string tables of both widths.
-#include "Platform/DString.h"
-#include "Platform/HuffmanUncompressor.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/HuffmanUncompressor.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Text/DString.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (size == 0) return 0;

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "Platform/DString.h"
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
+#include "Platform/Text/DString.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     using O = z48POffscreen;

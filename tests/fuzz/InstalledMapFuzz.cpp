@@ -1,8 +1,8 @@
 // A region file with any insides, all the way: it is listed, its map is opened, and whatever the map then offers is
 // read: tiles, composed links, places of traffic messages and location files.
 
-#include "Engine/MapRes/MapRegions.h"
-#include "Engine/QTMap/InitMapData.h"
+#include "Engine/MapRes/Data/MapRegions.h"
+#include "Engine/QTMap/Data/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "SearchSys/inc/Location/AdminData.h"

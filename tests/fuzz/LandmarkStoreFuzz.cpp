@@ -1,7 +1,7 @@
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 #include "tests/fuzz/MemoryFile.h"
 
 using namespace z48Api;

@@ -1,8 +1,8 @@
 // Language files: as they are, and texts that only unpack because they are packed here.
 #include "Engine/StringRes/StringResourceManager.h"
-#include "Platform/MemStream.h"
-#include "Platform/StrOps.h"
-#include "Platform/ZLib.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/IO/ZLib.h"
+#include "Platform/Text/StrOps.h"
 
 namespace {
 

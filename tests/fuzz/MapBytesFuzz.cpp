@@ -1,9 +1,9 @@
 // What a map is opened with, and the names, houses and tile headers that are read with it afterwards.
-#include "Engine/MapRes/HouseNumbers.h"
-#include "Engine/MapRes/MapBaseValues.h"
-#include "Engine/MapRes/StringDecoder.h"
-#include "Engine/QTMap/TileHeader.h"
-#include "Platform/SString.h"
+#include "Engine/MapRes/Data/HouseNumbers.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
+#include "Engine/MapRes/Data/StringDecoder.h"
+#include "Engine/QTMap/Data/TileHeader.h"
+#include "Platform/Text/SString.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     z48PByteCursor input(data, size);

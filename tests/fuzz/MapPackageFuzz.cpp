@@ -1,7 +1,7 @@
 // The package with which a map is opened, and the info record of a region file. Whatever opens can be asked for tiles.
-#include "Engine/QTMap/InitMapData.h"
+#include "Engine/QTMap/Data/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/fuzz/FuzzScene.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

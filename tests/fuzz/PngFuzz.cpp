@@ -5,7 +5,7 @@
 #include <cstring>
 #include <vector>
 
-#include "Platform/pngp.h"
+#include "Platform/Image/pngp.h"
 
 namespace {
 

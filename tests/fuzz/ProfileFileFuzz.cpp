@@ -1,5 +1,5 @@
 // Profile files, plain and masked.
-#include "Platform/ProfileFile.h"
+#include "Platform/IO/ProfileFile.h"
 #include "tests/fuzz/MemoryFile.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -1,6 +1,6 @@
 // The road sections of a tile, with codes of any kind: the code tree comes first, then how the records are laid out,
 // then they.
-#include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/RoaTileData.h"
 
 namespace {

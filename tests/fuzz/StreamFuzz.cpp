@@ -1,7 +1,7 @@
 // Counted texts, lines, compact integers and bits out of any bytes, from memory and through a stream.
-#include "Platform/BitStream.h"
-#include "Platform/DString.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/BitStream.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Text/DString.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (size == 0) return 0;

@@ -1,13 +1,13 @@
 // Texts from files, the network and Java: converted, scanned, read as a language and as a translated text.
 #include <cstdlib>
 
-#include "Platform/DString.h"
-#include "Platform/FieldRecords.h"
-#include "Platform/Folding.h"
-#include "Platform/LanguageCode.h"
-#include "Platform/StrOps.h"
-#include "Platform/TextCodec.h"
-#include "Platform/UrlEncoding.h"
+#include "Platform/Internet/FieldRecords.h"
+#include "Platform/Internet/UrlEncoding.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Text/Folding.h"
+#include "Platform/Text/LanguageCode.h"
+#include "Platform/Text/StrOps.h"
+#include "Platform/Text/TextCodec.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <numeric>
 
 #include "Engine/Graphics/Hardware/TextureManager.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 
 namespace {
 

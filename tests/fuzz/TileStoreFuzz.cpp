@@ -3,9 +3,9 @@
 // bytes are made right, or nothing would get past them.
 #include <cstring>
 
-#include "Engine/MapRes/InstalledRegion.h"
+#include "Engine/MapRes/Data/InstalledRegion.h"
 #include "Engine/Utils/TilesDiskCache.h"
-#include "Platform/ByteCursor.h"
+#include "Platform/IO/ByteCursor.h"
 #include "tests/fuzz/FuzzScene.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Damaged trip files. What can be loaded of one can be saved again and comes back the same.
 #include <cstdlib>
 
-#include "Engine/ApiImpl/RoutePreferencesImpl.h"
-#include "Platform/FileUtils.h"
+#include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
+#include "Platform/IO/FileUtils.h"
 #include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 #include "tests/fuzz/MemoryFile.h"

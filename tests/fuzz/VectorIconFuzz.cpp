@@ -1,6 +1,6 @@
 // Vector icons, alone (first byte even) and out of a collection.
-#include "Platform/CVGMgr.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Image/CVGMgr.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool started = z48Platform::Init();

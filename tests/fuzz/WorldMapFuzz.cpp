@@ -1,10 +1,10 @@
 // A world map database of any bytes: all that it holds is read, named, searched and made ready for drawing.
 #include "Engine/MapRes/WorldMap/CountryFinder.h"
-#include "Engine/MapRes/WorldMap/WorldCitySearch.h"
+#include "Engine/MapRes/WorldMap/Data/WorldCitySearch.h"
+#include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WwmFormat.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 
 namespace {
 

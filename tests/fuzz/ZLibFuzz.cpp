@@ -1,7 +1,7 @@
 // Compressed buffers, streams and block streams with their tables.
-#include "Platform/ByteCursor.h"
-#include "Platform/MemStream.h"
-#include "Platform/ZLib.h"
+#include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/IO/ZLib.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "Platform/ZLib.h"
+#include "Platform/IO/ZLib.h"
 #include "tests/fuzz/MemoryFile.h"
 
 namespace fs = std::filesystem;

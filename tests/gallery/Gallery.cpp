@@ -2,7 +2,7 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 #include "tests/gallery/Sheet.h"
 
 int main(int count, char** arguments) {

@@ -6,8 +6,8 @@
 #include <numbers>
 
 #include "Engine/Graphics/Font.h"
-#include "Platform/System.h"
-#include "tests/support/card/SampleCard.h"
+#include "Platform/Core/System.h"
+#include "sample/card/SampleCard.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
+#include "sample/card/SampleCard.h"
 #include "tests/gallery/Sheet.h"
-#include "tests/support/card/SampleCard.h"
 
 namespace {
 

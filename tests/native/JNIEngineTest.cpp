@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "native/JNIBundle.h"
+#include "native/Jni/JNIBundle.h"
 #include "native/Timer.h"
 #include "native/Util.h"
 #include "tests/native/JavaPhone.h"

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 // Java handles segmentation faults of its own, and does not free what it keeps until the end.
 extern "C" JNIEXPORT const char* __asan_default_options() {

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "Engine/ApiImpl/TimeImpl.h"
+#include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "tests/support/TestClock.h"
 
 using Util::TStoragePathType;

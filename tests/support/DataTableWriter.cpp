@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/db_gnode.h"
-#include "Platform/db_spidx.h"
+#include "Platform/Db/db_gnode.h"
+#include "Platform/Db/db_spidx.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-#include "Platform/Envelope.h"
-#include "Platform/db_database.h"
+#include "Platform/Db/db_database.h"
+#include "Platform/Geometry/Envelope.h"
 
 class DataTableWriter {
 public:

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <vector>
 
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
 
 using Bytes = std::vector<uint8_t>;
 

@@ -3,7 +3,7 @@
 
 #include <ostream>
 
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 inline void PrintTo(const z48PAStringBase& text, std::ostream* out) {
     *out << '"' << text.c_str() << '"';

@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "Platform/Thread.h"
+#include "Platform/Core/Thread.h"
 
 inline void RunTogether(size_t threads, const std::function<void()>& work) {
     class CWorker : public z48PThread {

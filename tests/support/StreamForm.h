@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 
 using TBytes = std::vector<uint8_t>;
 

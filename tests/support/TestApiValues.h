@@ -5,7 +5,7 @@
 
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Api/Time.h"
-#include "Platform/Time.h"
+#include "Platform/Time/Time.h"
 
 class TestTime : public z48Api::ITime {
 public:

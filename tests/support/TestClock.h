@@ -3,7 +3,7 @@
 
 #include <atomic>
 
-#include "Platform/Clock.h"
+#include "Platform/Time/Clock.h"
 
 class TestClock : public z48PClock {
 public:

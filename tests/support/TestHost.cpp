@@ -1,8 +1,8 @@
 #include "tests/support/TestHost.h"
 
-#include "Platform/LanguageCode.h"
-#include "Platform/Platform.h"
-#include "Platform/Time.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Text/LanguageCode.h"
+#include "Platform/Time/Time.h"
 
 int32_t HandTimer::StartTimer(int32_t periodMs) {
     if (refuses) return -1;

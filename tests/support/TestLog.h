@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 class TestLog {
 public:

@@ -1,6 +1,6 @@
 #include "tests/support/TestPlatform.h"
 
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 
 TestPlatform::TestPlatform() : m_memoryBefore(z48PMemMgr::Get().GetCurrent()) {
     EXPECT_FALSE(z48Platform::IsInitialized()) << "two platforms at once";

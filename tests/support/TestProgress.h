@@ -10,8 +10,8 @@
 
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Api/String.h"
-#include "Platform/DString.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Text/DString.h"
 
 class TestProgress : public z48Api::IProgressListener {
 public:

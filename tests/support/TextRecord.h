@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "Platform/db_record.h"
+#include "Platform/Db/db_record.h"
 
 struct TextRecord : z48PDbRecord {
     TextRecord() = default;

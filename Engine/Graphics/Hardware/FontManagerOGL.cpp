@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
-#include "Platform/Script.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/System.h"
+#include "Platform/Text/Script.h"
 
 namespace {
 

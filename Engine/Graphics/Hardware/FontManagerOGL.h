@@ -5,7 +5,7 @@
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Graphics/Hardware/ShapedTexts.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/GlyphsEx.h"
+#include "Platform/Image/GlyphsEx.h"
 
 class CFontManagerHW final : public z48PHeapObject, private IOpenGLStatus, private CGlyphAtlas::IUser {
 public:

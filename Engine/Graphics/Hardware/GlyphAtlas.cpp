@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/GlyphsEx.h"
+#include "Platform/Image/GlyphsEx.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <array>
 
 #include "Engine/Graphics/Hardware/TextureAtlas.h"
-#include "Platform/ChunkTable.h"
+#include "Platform/IO/ChunkTable.h"
 
 class z48PFontRenderer;
 

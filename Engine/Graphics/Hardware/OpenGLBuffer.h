@@ -13,7 +13,7 @@
 #include <cstdint>
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 
 class CRenderer;
 

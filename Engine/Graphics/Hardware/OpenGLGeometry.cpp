@@ -5,8 +5,8 @@
 
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
-#include "Platform/Exception.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

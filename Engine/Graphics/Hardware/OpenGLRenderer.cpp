@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

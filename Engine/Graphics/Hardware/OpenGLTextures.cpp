@@ -8,7 +8,7 @@
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "Engine/Graphics/Hardware/ShapedTexts.h"
 
-#include "Platform/GlyphsEx.h"
+#include "Platform/Image/GlyphsEx.h"
 
 bool CShapedTexts::Init() {
     constexpr uint32_t kTexts = 1000;

@@ -2,9 +2,9 @@
 // nearly the same names as the one before it.
 #pragma once
 
-#include "Platform/ChunkTable.h"
-#include "Platform/DString.h"
-#include "Platform/HBString.h"
+#include "Platform/IO/ChunkTable.h"
+#include "Platform/Image/HBString.h"
+#include "Platform/Text/DString.h"
 
 class z48PFontRenderer;
 

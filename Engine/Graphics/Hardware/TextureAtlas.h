@@ -8,7 +8,7 @@
 #include <cstdint>
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Envelope.h"
+#include "Platform/Geometry/Envelope.h"
 
 class CRenderer;
 

@@ -4,11 +4,11 @@
 #include <iterator>
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
-#include "Platform/ByteCursor.h"
-#include "Platform/FileStream.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/FileStream.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 

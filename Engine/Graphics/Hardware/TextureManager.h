@@ -8,8 +8,8 @@
 #include <cstdint>
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Offscreen.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Image/Offscreen.h"
 
 class IOpenGLStatus;
 class z48PStream;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
 
 using z48ApiImpl::CLandmarkCategoryImpl;

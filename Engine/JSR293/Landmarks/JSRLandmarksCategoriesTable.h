@@ -10,9 +10,9 @@
 // from 30 on.
 #pragma once
 
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/Landmarks/DatabaseRecords.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 class CLandmarksCategoriesTable {
 public:

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
-#include "Engine/ApiImpl/Produce.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Platform/Exception.h"
-#include "Platform/FileUtils.h"
-#include "Platform/LocalProjection.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Geometry/LocalProjection.h"
+#include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;

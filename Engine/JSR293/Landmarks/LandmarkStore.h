@@ -1,7 +1,7 @@
 // The user's saved places, in one file.
 #pragma once
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreBase.h"
 #include "Engine/Landmarks/LandmarksDatabase.h"
 

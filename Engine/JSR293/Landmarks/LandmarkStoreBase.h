@@ -4,7 +4,7 @@
 
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/ApiImpl/Searchable.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 
 // Refuses whatever a store does not do itself, and finds nothing. Engine thread only.
 class CLandmarkStoreBase : public ISearchable, public z48Api::ILandmarkStore, public z48PHeapObject {

@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/OutOfMemory.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
-#include "Platform/DirList.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/System.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
 using z48ApiImpl::CatchOutOfMemory;

@@ -7,8 +7,8 @@
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreBase.h"
 #include "Engine/Landmarks/LandmarkStoreHeader.h"
-#include "Platform/WalkList.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/WalkList.h"
+#include "Platform/Core/Z48Std.h"
 
 enum class ELandmarkStoreEvent : int32_t {
     LandmarkCreated = 0,

@@ -1,6 +1,6 @@
 #include "Engine/JSR293/Landmarks/LmxParser.h"
 
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 
 bool CLmxParser::Parse(z48PStream&) {
     Z48_UNBUILT(false);

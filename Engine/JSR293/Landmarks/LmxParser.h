@@ -3,7 +3,7 @@
 // The file comes into a buffer piece by piece, each up to a '>'; a step takes what stands at the buffer's beginning.
 #pragma once
 
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 
 class z48PStream;
 

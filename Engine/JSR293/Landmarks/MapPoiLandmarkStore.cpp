@@ -1,7 +1,7 @@
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/StringRes/StringResourceManager.h"
 
 using namespace z48Api;

@@ -1,7 +1,7 @@
 #include "Engine/MapRes/WorldMap/CountryFinder.h"
 
+#include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WwmDatabase.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "Engine/MapRes/WorldMap/SquareData.h"
-#include "Platform/ThreadSync.h"
+#include "Platform/Core/ThreadSync.h"
 
 class CCountryFinder : public z48PHeapObject {
 public:

@@ -1,10 +1,10 @@
 #include "Engine/MapRes/WorldMap/SquareData.h"
 
 #include "Engine/Graphics/Tessellation.h"
+#include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WwmDatabase.h"
-#include "Platform/Log.h"
-#include "Platform/Polyline2D.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/Polyline2D.h"
 
 using namespace z48PGeometry2D;
 using TAreaRecord = CZ48WWmInfo::TAreaRecord;

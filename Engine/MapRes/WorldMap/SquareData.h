@@ -7,8 +7,8 @@
 #include <compare>
 
 #include "Engine/Graphics/ThickLine.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/SquareTexture.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
 
 class CWwmDatabase;
 

@@ -1,10 +1,10 @@
 #include "Engine/MapRes/WorldMap/SquareTexture.h"
 
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WwmFormat.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

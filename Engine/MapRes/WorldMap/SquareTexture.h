@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "Engine/Graphics/RenderTypes.h"
-#include "Platform/Offscreen.h"
+#include "Platform/Image/Offscreen.h"
 
 class CRenderer;
 class CZ48WwmReader;

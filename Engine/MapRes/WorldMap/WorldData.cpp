@@ -1,13 +1,13 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 
-#include "Engine/MapRes/WorldMap/WorldMapScene.h"
-#include "Engine/QTMap/MapInfo.h"
-#include "Platform/Edition.h"
-#include "Platform/Exception.h"
-#include "Platform/FileStream.h"
-#include "Platform/Log.h"
-#include "Platform/MemStream.h"
-#include "Platform/System.h"
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
+#include "Engine/QTMap/Data/MapInfo.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/FileStream.h"
+#include "Platform/IO/MemStream.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/MapRes/WorldMap/CountryFinder.h"
+#include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
 #include "Engine/MapRes/WorldMap/SquarePool.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Engine/MapRes/WorldMap/WorldView.h"
-#include "Engine/MapRes/WorldMap/WwmFormat.h"
 
 struct TWorldSight;
 struct TWorldStyle;

@@ -1,7 +1,7 @@
 // How is the flat world map drawn? Lands first, waters over them, borders on top; the sea is the background.
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Engine/MapRes/WorldMap/WorldMapScene.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <array>
 
 #include "Engine/Camera/CameraPose.h"
-#include "Platform/Envelope.h"
+#include "Platform/Geometry/Envelope.h"
 
 inline constexpr recti kWorldBox(-18000000, -9000000, 18000000, 9000000);
 // How far to the east lies each of the copies in which the earth is drawn.

@@ -1,8 +1,8 @@
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Engine/MapRes/WorldMap/WorldMapScene.h"
-#include "Platform/Unbuilt.h"
+#include "Platform/Core/Unbuilt.h"
 
 CWorldMap::CWorldMap(IWorldMapScene& scene) : m_scene(scene), m_data(std::make_unique<CWorldData>(scene)) {}
 

@@ -6,9 +6,9 @@
 
 #include <memory>
 
-#include "Platform/Envelope.h"
-#include "Platform/LanguageCode.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/LanguageCode.h"
 
 class CWorldData;
 class IWorldMapScene;

@@ -2,9 +2,9 @@
 
 #include <bit>
 
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/SquareData.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Engine/MapRes/WorldMap/WorldMapScene.h"
 
 namespace {
 

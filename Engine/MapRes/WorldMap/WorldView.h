@@ -7,8 +7,8 @@
 #include <memory>
 #include <span>
 
-#include "Platform/Envelope.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
 
 class CSquareData;
 class CZ48WwmReader;

@@ -5,10 +5,10 @@
 #include <new>
 #include <utility>
 
+#include "Platform/Core/Log.h"
 #include "Platform/Internet/HttpHeaderParser.h"
 #include "Platform/Internet/TrafficCounter.h"
-#include "Platform/Log.h"
-#include "Platform/StrOps.h"
+#include "Platform/Text/StrOps.h"
 
 HttpEnginePrivate::HttpEnginePrivate() {
     if (HttpRegistry* registry = z48Platform::GetHttpRegistry()) registry->Add(this);

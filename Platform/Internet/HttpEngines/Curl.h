@@ -7,10 +7,10 @@
 #include <cstdint>
 #include <memory>
 
-#include "Platform/DString.h"
+#include "Platform/Core/Thread.h"
 #include "Platform/Internet/HttpEngine.h"
 #include "Platform/Internet/HttpRegistry.h"
-#include "Platform/Thread.h"
+#include "Platform/Text/DString.h"
 
 // The worker of one HttpEngine. Its thread lives for one request.
 class HttpEnginePrivate : public z48PThread {

@@ -1,7 +1,7 @@
 #include "Platform/Time/Timer/ExternalTimer.h"
 
-#include "Platform/Assert.h"
-#include "Platform/Platform.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Platform.h"
 
 // The timers that have ever been started and still live.
 z48PWalkList<z48PExternalTimer>& z48PExternalTimer::Registry() {

@@ -2,7 +2,7 @@
 // that calls Tick becomes the engine's loop. Engine thread only.
 #pragma once
 
-#include "Platform/Timers.h"
+#include "Platform/Time/Timers.h"
 
 class z48PExternalTimer : public z48PTimerBase {
 public:

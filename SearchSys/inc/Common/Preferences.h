@@ -5,9 +5,9 @@
 #include <array>
 #include <cstdint>
 
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 class z48PStream;
 

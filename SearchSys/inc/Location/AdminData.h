@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/SString.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/SString.h"
 
 struct TAdminData {
     static constexpr uint8_t kListed = 0x01;  // of nBits: otherwise a level that addresses pass through

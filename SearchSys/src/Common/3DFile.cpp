@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "Engine/StringRes/UIString.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Common/SearchSys.h"
 
 namespace {

@@ -12,8 +12,8 @@
 #include <cstdint>
 #include <span>
 
-#include "Engine/MapRes/ThreadStates.h"
-#include "Engine/QTMap/Reader.h"
+#include "Engine/MapRes/Data/ThreadStates.h"
+#include "Engine/QTMap/Data/Reader.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Common/RouteRecord.h"
 #include "SearchSys/src/Common/imc_WGS84Utils.h"

@@ -2,13 +2,13 @@
 // is searched for.
 #include <algorithm>
 
-#include "Engine/MapRes/MapLocationFiles.h"
-#include "Platform/Geometry2D.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
-#include "Platform/Scan.h"
-#include "Platform/Script.h"
-#include "Platform/StrOps.h"
+#include "Engine/MapRes/Data/MapLocationFiles.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/Geometry2D.h"
+#include "Platform/Text/Scan.h"
+#include "Platform/Text/Script.h"
+#include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 

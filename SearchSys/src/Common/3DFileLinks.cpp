@@ -1,10 +1,10 @@
 // Links as drawing, positioning and guidance need them.
 #include <algorithm>
 
-#include "Engine/MapRes/WorldMap/Z48WWmInfo.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Folding.h"
-#include "Platform/Log.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WWmInfo.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/CompactInt.h"
+#include "Platform/Text/Folding.h"
 #include "SearchSys/src/Common/3DFile.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // The records of the location search: streets with their links, and points.
 #include <algorithm>
 
-#include "Engine/MapRes/MapLocationFiles.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Geometry2D.h"
-#include "Platform/Log.h"
-#include "Platform/Script.h"
+#include "Engine/MapRes/Data/MapLocationFiles.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/Geometry2D.h"
+#include "Platform/IO/CompactInt.h"
+#include "Platform/Text/Script.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 

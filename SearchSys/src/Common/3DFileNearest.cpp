@@ -1,13 +1,13 @@
 // What lies nearest to a place: links, districts and points of interest.
 #include <algorithm>
 
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/CompactInt.h"
-#include "Platform/Geometry2D.h"
-#include "Platform/Intersection2D.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
-#include "Platform/Script.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/Geometry2D.h"
+#include "Platform/Geometry/Intersection2D.h"
+#include "Platform/IO/CompactInt.h"
+#include "Platform/Text/Script.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"

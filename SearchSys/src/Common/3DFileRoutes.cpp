@@ -1,8 +1,8 @@
 // Links as route calculation needs them, and the places of traffic messages.
 #include <algorithm>
 
-#include "Platform/CompactInt.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/CompactInt.h"
 #include "SearchSys/src/Common/3DFile.h"
 
 namespace {

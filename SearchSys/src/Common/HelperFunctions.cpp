@@ -5,11 +5,11 @@
 #include <string_view>
 
 #include "Engine/StringRes/UIString.h"
-#include "Platform/Assert.h"
-#include "Platform/DString.h"
-#include "Platform/Log.h"
-#include "Platform/Numbers.h"
-#include "Platform/StrOps.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFile.h"
 
 namespace {

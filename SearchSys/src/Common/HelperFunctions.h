@@ -6,9 +6,9 @@
 #include <optional>
 #include <span>
 
-#include "Platform/LanguageCode.h"
-#include "Platform/StringBaseW.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/LanguageCode.h"
+#include "Platform/Text/StringBaseW.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
 class C3DFile;

@@ -1,6 +1,6 @@
 #include "SearchSys/src/Common/Huffman.h"
 
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
 
 bool CHuffman::Load(z48PByteCursor& from) {
     constexpr uint32_t kHeader = 8;

@@ -4,9 +4,9 @@
 #include <array>
 #include <cstdint>
 
-#include "Platform/ByteCursor.h"
-#include "Platform/StringBaseA.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/IO/ByteCursor.h"
+#include "Platform/Text/StringBaseA.h"
 
 // Takes bits out of bytes, the lowest of each byte first. Like the byte cursor it answers 0 beyond the end and stays
 // failed.

@@ -9,12 +9,12 @@
 #include <span>
 #include <string_view>
 
-#include "Engine/MapRes/HouseNumbers.h"
-#include "Engine/MapRes/TileId.h"
-#include "Platform/DString.h"
-#include "Platform/SString.h"
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Engine/MapRes/Data/HouseNumbers.h"
+#include "Engine/MapRes/Data/TileId.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Text/SString.h"
 
 // A link of a map: its record, counted from the first one of the tile.
 struct TLinkRef {

@@ -1,6 +1,6 @@
 #include "SearchSys/src/Common/NodeRecord.h"
 
-#include "Platform/CompactInt.h"
+#include "Platform/IO/CompactInt.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // begins with their number.
 #pragma once
 
-#include "Platform/ByteCursor.h"
+#include "Platform/IO/ByteCursor.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
 constexpr uint8_t kLastTownNode = 7;  // towns and villages, by size

@@ -2,8 +2,8 @@
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/RoutePreferences.h"
-#include "Platform/Numbers.h"
-#include "Platform/StreamBase.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/IO/StreamBase.h"
 
 namespace {
 

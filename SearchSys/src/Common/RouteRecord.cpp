@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "Platform/CompactInt.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/CompactInt.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <span>
 
-#include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
 // How the roads of a tile are laid out, out of the tile's header.

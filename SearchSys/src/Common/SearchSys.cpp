@@ -1,8 +1,8 @@
 #include "SearchSys/src/Common/SearchSys.h"
 
-#include "Platform/Log.h"
-#include "Platform/Platform.h"
-#include "Platform/System.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/StoredRoute.h"
 

@@ -1,8 +1,8 @@
 // What routes and searches share: large buffers for each map, which outlive the single run, and the last route.
 #pragma once
 
-#include "Platform/BuffSystem.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/BuffSystem.h"
+#include "Platform/Core/Z48Std.h"
 
 class C3DFile;
 struct TStoredRoute;

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "Engine/MapRes/MapBaseValues.h"
-#include "Platform/Log.h"
-#include "Platform/MapUnits.h"
-#include "Platform/Math.h"
-#include "Platform/Numbers.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "Platform/Geometry/Math.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <span>
 
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
 
 class CMapBaseValues;
 

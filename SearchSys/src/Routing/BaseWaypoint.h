@@ -5,8 +5,8 @@
 #include <array>
 #include <cstdint>
 
-#include "Platform/DString.h"
-#include "Platform/Vector2.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/DString.h"
 
 class CBaseWaypoint {
 public:

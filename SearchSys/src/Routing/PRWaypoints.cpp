@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "Platform/Assert.h"
-#include "Platform/Log.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
 #include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/Envelope.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/WayPoint.h"
 

@@ -4,9 +4,9 @@
 #include <array>
 #include <cstdint>
 
-#include "Platform/DString.h"
-#include "Platform/Vector2.h"
-#include "Platform/Z48Std.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/DString.h"
 
 // The lanes before a junction, from left to right.
 struct TLaneInfo {

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "Platform/Envelope.h"
-#include "Platform/Time.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Time/Time.h"
 #include "SearchSys/src/Routing/PRWaypoints.h"
 #include "SearchSys/src/Routing/PathLink.h"
 #include "SearchSys/src/Routing/PathSegment.h"

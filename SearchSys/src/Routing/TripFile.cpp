@@ -1,9 +1,9 @@
 // Trips as files: a record database with one table. Its records are the version of the format, the trip's name, its
 // route preferences and then the waypoints; in files of the first versions there are only waypoints.
 #include "Engine/Api/RoutePreferences.h"
-#include "Platform/FileUtils.h"
-#include "Platform/Log.h"
-#include "Platform/db_table.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/FileUtils.h"
 #include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 

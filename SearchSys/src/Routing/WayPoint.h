@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "Platform/Time.h"
+#include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 

@@ -11,8 +11,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "Platform/DString.h"
-#include "Platform/Z48MemMgr.h"
+#include "Platform/Core/Z48MemMgr.h"
+#include "Platform/Text/DString.h"
 
 class CBaseWaypoint;
 class z48PDbDatabase;

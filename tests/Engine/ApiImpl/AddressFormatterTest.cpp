@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "Engine/ApiImpl/AddressInfoImpl.h"
-#include "Engine/ApiImpl/CoordinatesImpl.h"
+#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 
 using namespace z48ApiImpl;
 

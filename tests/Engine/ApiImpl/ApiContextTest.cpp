@@ -1,10 +1,10 @@
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 
 #include <gtest/gtest.h>
 
 #include "Engine/ApiImpl/EngineLockImpl.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"

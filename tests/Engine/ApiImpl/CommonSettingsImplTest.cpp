@@ -6,10 +6,10 @@
 
 #include "Engine/Api/List.h"
 #include "Engine/Api/ValueFormatter.h"
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Managers/Engine.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/System.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestPhone.h"
 
 using namespace z48Api;

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 #include "tests/support/PrintText.h"
 
 using namespace z48ApiImpl;

@@ -1,8 +1,8 @@
 #include "Engine/ApiImpl/LanguageImpl.h"
 
-#include "Engine/ApiImpl/ListImpl.h"
-#include "tests/support/PrintText.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
 #include "tests/support/Engine/TestPhone.h"
+#include "tests/support/PrintText.h"
 
 using namespace z48ApiImpl;
 

@@ -1,7 +1,7 @@
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 
 #include "Engine/Api/StringResources.h"
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/PrintText.h"
@@ -15,7 +15,7 @@ TEST(PoiCategoryScheme, SortsTypesIntoGroups) {
     const struct {
         IPoiCategoryScheme* scheme;
         int32_t groups;
-        int32_t types;     // in any group
+        int32_t types;      // in any group
         int32_t firstName;  // of group 1 in the engine's texts
         int32_t sample[2];  // a type and its group
     } cases[] = {

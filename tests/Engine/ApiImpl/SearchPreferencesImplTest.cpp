@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "Platform/SockManager.h"
+#include "Platform/Sockets/SockManager.h"
 #include "tests/support/TestPlatform.h"
 
 using z48ApiImpl::CSearchPreferencesImpl;

@@ -10,13 +10,13 @@
 #include <random>
 
 #include "Engine/Api/StringResources.h"
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Platform/System.h"
-#include "Platform/Thread.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Thread.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestVolume.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 using namespace z48Api;
 using z48ApiImpl::CStringImpl;

@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "Platform/Platform.h"
-#include "Platform/StringImpl.h"
-#include "Platform/System.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "Platform/Text/StringImpl.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/GlyphsEx.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Image/GlyphsEx.h"
+#include "Platform/Text/StringImpl.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 using namespace z48Api;
 using z48ApiImpl::CStringImpl;

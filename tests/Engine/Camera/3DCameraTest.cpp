@@ -5,7 +5,7 @@
 #include <numbers>
 #include <random>
 
-#include "Engine/Camera/LongitudeScale.h"
+#include "Platform/Geometry/LongitudeScale.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/TempFolder.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "Engine/Camera/MapController.h"
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 

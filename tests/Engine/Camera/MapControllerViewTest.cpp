@@ -1,7 +1,7 @@
 // The screen, the zoom levels, and what is in view.
 #include <random>
 
-#include "Platform/Platform.h"
+#include "Platform/Core/Platform.h"
 #include "tests/Engine/Camera/MapControllerFixture.h"
 #include "tests/support/HeapRefusal.h"
 

@@ -1,4 +1,4 @@
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRenderer.h"
 

@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "Engine/Graphics/ThickLine.h"
-#include "Platform/Numbers.h"
+#include "Platform/Core/Numbers.h"
 #include "tests/support/Engine/TestRenderer.h"
 
 namespace {

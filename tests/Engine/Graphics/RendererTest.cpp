@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestRenderer.h"
 
 using Renderer = RendererTest;

@@ -2,11 +2,11 @@
 
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
+#include "sample/card/SampleCard.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
-#include "tests/support/card/SampleCard.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "Engine/Graphics/ScaleIndicator.h"
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/Managers/SceneMgr.h"
-#include "Platform/System.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRenderer.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

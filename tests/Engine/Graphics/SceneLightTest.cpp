@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/SolarPosition.h"
+#include "Platform/Geometry/SolarPosition.h"
 #include "tests/support/Engine/TestScene.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/Engine/TestCamera.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

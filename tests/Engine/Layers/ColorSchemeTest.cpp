@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "Engine/Layers/LayerMgr.h"
-#include "Platform/MemStream.h"
-#include "Platform/db_table.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/Engine/TestLayerView.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"

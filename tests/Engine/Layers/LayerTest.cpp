@@ -3,8 +3,8 @@
 #include <set>
 
 #include "Engine/Layers/LayerTable.h"
-#include "Platform/Envelope.h"
-#include "Platform/MemStream.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"

@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Api/CommonSettings.h"
-#include "Engine/ApiImpl/ApiContext.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Engine/Managers/SceneMaps.h"
-#include "Engine/Managers/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
 

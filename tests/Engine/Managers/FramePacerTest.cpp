@@ -14,12 +14,10 @@ TEST(FramePacer, LetsSoManyFramesPassInTwelveSeconds) {
         int32_t frameMs;
         int32_t frames;
     } cases[] = {
-        {EPace::Idle, 0, 120},
-        {EPace::Normal, 0, 480},
-        {EPace::Following, 0, 300},
-        {EPace::Normal, 195, 60},     // a slow device draws again at the next tick,
-        {EPace::Following, 200, 55},  // but rests for a tenth of the time while it follows,
-        {EPace::Following, 970, 12},  // though for 30 ms at most
+        {EPace::Idle, 0, 120},       {EPace::Normal, 0, 480},
+        {EPace::Following, 0, 300},  {EPace::Normal, 195, 60},  // a slow device draws again at the next tick,
+        {EPace::Following, 200, 55},                            // but rests for a tenth of the time while it follows,
+        {EPace::Following, 970, 12},                            // though for 30 ms at most
     };
     for (const auto& [pace, frameMs, expected] : cases) {
         TestClock clock;

@@ -7,12 +7,12 @@
 #include <fstream>
 #include <random>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/Managers/SceneMgr.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/QTMap/QTMapMgr.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Soak.h"
-#include "tests/support/map/StoredMap.h"
 
 namespace {
 

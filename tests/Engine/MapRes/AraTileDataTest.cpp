@@ -5,7 +5,7 @@
 #include <random>
 #include <set>
 
-#include "Platform/Polyline2D.h"
+#include "Platform/Geometry/Polyline2D.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"

@@ -7,7 +7,7 @@
 
 #include "Engine/Managers/MapResExtMgr.h"
 #include "Engine/MapRes/MapResExtAccess.h"
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"

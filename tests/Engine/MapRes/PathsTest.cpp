@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/CoordinatesImpl.h"
-#include "Engine/ApiImpl/LandmarkImpl.h"
-#include "Engine/ApiImpl/ListImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestRenderer.h"
 

@@ -1,6 +1,6 @@
 #include "Engine/MapRes/PlaceLinks.h"
 
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

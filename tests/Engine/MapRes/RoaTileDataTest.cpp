@@ -5,7 +5,7 @@
 #include <functional>
 #include <set>
 
-#include "Engine/MapRes/HouseNumbers.h"
+#include "Engine/MapRes/Data/HouseNumbers.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
 

@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "tests/support/map/SampleRegion.h"
+#include "sample/map/SampleRegion.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/FileStream.h"
+#include "Platform/IO/FileStream.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 

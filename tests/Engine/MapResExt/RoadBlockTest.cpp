@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/Managers/MapResExtMgr.h"
 #include "tests/support/Engine/TestAlarmSearch.h"
 #include "tests/support/Engine/TestExtensionScene.h"

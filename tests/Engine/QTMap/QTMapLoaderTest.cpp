@@ -6,8 +6,8 @@
 #include <functional>
 
 #include "Engine/MapRes/RoaTileData.h"
-#include "Engine/QTMap/InitMapData.h"
-#include "Platform/MemStream.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/RunTogether.h"

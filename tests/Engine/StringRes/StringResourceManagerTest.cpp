@@ -6,12 +6,12 @@
 #include <thread>
 
 #include "Engine/Api/Language.h"
-#include "Engine/ApiImpl/LanguageCodeImpl.h"
-#include "Platform/Platform.h"
-#include "Platform/System.h"
+#include "Engine/ApiImpl/Values/LanguageCodeImpl.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "sample/card/LanguageFile.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/card/LanguageFile.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/MemStream.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <chrono>
 #include <filesystem>
 
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/DiskMap.h"

@@ -6,7 +6,7 @@
 #include <memory>
 #include <thread>
 
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/HttpPeer.h"
 #include "tests/support/KilledProcess.h"
 #include "tests/support/PrintText.h"

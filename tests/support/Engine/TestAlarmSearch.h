@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "Engine/ApiImpl/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/AlarmSearch.h"
 
 class TestAlarmSearch final : public IAlarmSearch {

@@ -14,7 +14,7 @@
 
 #include "Engine/Api/MapDrawing.h"
 #include "Engine/Api/MapPreferences.h"
-#include "Engine/ApiImpl/CoordinatesImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "tests/support/Engine/GlSurface.h"
 #include "tests/support/Engine/TestPhone.h"
 

@@ -15,11 +15,11 @@
 
 #include "Engine/Api/ApiCallLogger.h"
 #include "Engine/Api/ServicesManager.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestProgress.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 // Keeps the lines that the engine hands to its host.
 class TestLogger : public z48Api::IApiCallLogger {

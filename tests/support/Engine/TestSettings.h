@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/CommonSettings.h"
-#include "Platform/StringImpl.h"
+#include "Platform/Text/StringImpl.h"
 
 class TestSettings : public z48Api::ICommonSettings {
 public:

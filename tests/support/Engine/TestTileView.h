@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/QTMap/TileView.h"
-#include "tests/support/map/SampleMap.h"
+#include "sample/map/SampleMap.h"
 
 struct TestTileView : ITileView {
     uint32_t GetTileLevel() const override { return level; }

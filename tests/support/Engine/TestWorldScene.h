@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "Engine/Camera/3DCamera.h"
-#include "Engine/MapRes/WorldMap/WorldMapScene.h"
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/WorldView.h"
-#include "Engine/QTMap/MapInfo.h"
+#include "Engine/QTMap/Data/MapInfo.h"
 #include "tests/support/Engine/TestScene.h"
 
 class TestWorldScene final : public IWorldMapScene {

@@ -10,11 +10,11 @@
 #include <atomic>
 #include <set>
 
-#include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Engine/Utils/TilesDiskCache.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/map/OpenedMap.h"
-#include "tests/support/map/StoredMap.h"
 
 class TestOnlineMode : public IOnlineMode {
 public:

@@ -1,8 +1,8 @@
 #include "tests/support/map/MapReader.h"
 
-#include "Engine/QTMap/InitMapData.h"
-#include "Platform/MemStream.h"
-#include "tests/support/map/StoredMap.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Platform/IO/MemStream.h"
+#include "sample/map/StoredMap.h"
 
 SampleMapScene::SampleMapScene(const SampleMap& files) : map(files) {
     // The region has one location file.

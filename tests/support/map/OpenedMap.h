@@ -9,11 +9,11 @@
 
 #include <map>
 
-#include "Engine/MapRes/MapDB.h"
+#include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/TilePayload.h"
 #include "Engine/Utils/CachedFileStream.h"
-#include "Platform/MemStream.h"
-#include "tests/support/map/SampleMap.h"
+#include "Platform/IO/MemStream.h"
+#include "sample/map/SampleMap.h"
 
 class OpenedMap : public IMapDBOwner, public ITileStore {
 public:

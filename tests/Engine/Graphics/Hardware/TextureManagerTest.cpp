@@ -6,9 +6,9 @@
 #include <filesystem>
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
-#include "Platform/MemStream.h"
-#include "Platform/System.h"
-#include "Platform/pngp.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/MemStream.h"
+#include "Platform/Image/pngp.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 

@@ -2,10 +2,10 @@
 
 #include <filesystem>
 
-#include "Engine/ApiImpl/ApiContext.h"
-#include "Engine/ApiImpl/LandmarkCategoryImpl.h"
-#include "Engine/ApiImpl/LandmarkImpl.h"
-#include "Engine/JSR293/CategoryFilterSet.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/JSR293/Map/CategoryFilterSet.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/PrintText.h"

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Platform/System.h"
+#include "Platform/Core/System.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"

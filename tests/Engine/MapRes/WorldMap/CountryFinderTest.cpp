@@ -3,13 +3,13 @@
 #include <random>
 
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
-#include "Platform/MemStream.h"
-#include "Platform/Polygon2D.h"
+#include "Platform/Geometry/Polygon2D.h"
+#include "Platform/IO/MemStream.h"
+#include "sample/card/WorldMapWriter.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/card/WorldMapWriter.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // The world map of the sample card, as the engine reads it.
-#include "Engine/MapRes/WorldMap/WwmFormat.h"
-#include "Engine/MapRes/WorldMap/Z48WwmReader.h"
-#include "Platform/Offscreen.h"
-#include "Platform/Polyline2D.h"
+#include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Geometry/Polyline2D.h"
+#include "Platform/Image/Offscreen.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

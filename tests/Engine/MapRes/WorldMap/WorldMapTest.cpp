@@ -4,17 +4,17 @@
 #include <random>
 
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Platform/Edition.h"
-#include "Platform/System.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Core/System.h"
+#include "sample/card/LandPicture.h"
+#include "sample/card/SampleCard.h"
+#include "sample/card/WorldMapWriter.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/Engine/TestWorldScene.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
-#include "tests/support/card/LandPicture.h"
-#include "tests/support/card/SampleCard.h"
-#include "tests/support/card/WorldMapWriter.h"
-#include "tests/support/card/ready/ReadyCard.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <set>
 #include <tuple>
 
-#include "Platform/Geometry2D.h"
+#include "Platform/Geometry/Geometry2D.h"
 #include "SearchSys/src/Common/SearchSys.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "tests/support/RunTogether.h"

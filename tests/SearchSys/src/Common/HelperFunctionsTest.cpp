@@ -4,9 +4,9 @@
 
 #include <map>
 
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 #include "Engine/StringRes/UIString.h"
-#include "Platform/DString.h"
+#include "Platform/Text/DString.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "Platform/SString.h"
+#include "Platform/Text/SString.h"
+#include "sample/map/MapBytes.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/map/MapBytes.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <set>
 #include <tuple>
 
-#include "Platform/CompactInt.h"
+#include "Platform/IO/CompactInt.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/RoutePreferencesImpl.h"
-#include "Platform/MemStream.h"
+#include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
+#include "Platform/IO/MemStream.h"
 #include "tests/support/Engine/TestSettings.h"
 #include "tests/support/TestPlatform.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "sample/map/MapBytes.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/map/MapBytes.h"
 
 namespace {
 

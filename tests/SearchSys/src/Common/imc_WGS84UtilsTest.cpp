@@ -6,7 +6,7 @@
 #include <numbers>
 #include <random>
 
-#include "Engine/MapRes/MapBaseValues.h"
+#include "Engine/MapRes/Data/MapBaseValues.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/RoutePreferencesImpl.h"
-#include "Platform/FileUtils.h"
-#include "Platform/System.h"
-#include "Platform/db_table.h"
+#include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
+#include "Platform/Core/System.h"
+#include "Platform/Db/db_table.h"
+#include "Platform/IO/FileUtils.h"
 #include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 #include "tests/support/PrintText.h"

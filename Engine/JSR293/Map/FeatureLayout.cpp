@@ -1,0 +1,57 @@
+#include "Engine/JSR293/Map/FeatureLayout.h"
+
+#include "Engine/Graphics/Font.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Platform/Core/Edition.h"
+
+using z48Api::IMapPreferences;
+using z48Api::TRect;
+
+namespace {
+
+constexpr int32_t kMargin = 10;
+
+void SetTextSize(CRenderer& renderer, float size) {
+    renderer.SetFont({.size = static_cast<int32_t>(renderer.GetScale() * size) + 2, .alignV = TRenderAttributes::Top});
+}
+
+int32_t GetCompassSize(float scale) {
+    constexpr float kSize = 64, kKvoScale = 1.25f;
+    const bool isCapped = scale > 1 && z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
+    return static_cast<int32_t>(kSize * (isCapped ? kKvoScale : scale));
+}
+
+int32_t Below(const TRect& rect) {
+    return rect.y + rect.height + kMargin;
+}
+
+}  // namespace
+
+void CFeatureLayout::LayOut(CRenderer& renderer) {
+    constexpr int32_t kTop = 100;
+    constexpr float kFrameRateFont = 11, kScaleBarFont = 9;
+    SetTextSize(renderer, kFrameRateFont);
+    m_frameRate = {kMargin, kTop, renderer.MeasureTextA("Frame rate 1000.00"), renderer.GetTextHeight()};
+    SetTextSize(renderer, kScaleBarFont);
+    m_scaleBar = {kMargin, Below(m_frameRate), renderer.MeasureTextA("9999 km"), renderer.GetTextHeight() * 3 / 2};
+    const int32_t size = GetCompassSize(renderer.GetScale());
+    m_compass = {kMargin, Below(m_scaleBar), size, size};
+}
+
+TRect* CFeatureLayout::Find(uint32_t feature) {
+    switch (feature) {
+        case IMapPreferences::EMRF_MapScale:
+            return &m_scaleBar;
+        case IMapPreferences::EMRF_Fps:
+            return &m_frameRate;
+        case IMapPreferences::EMRF_Compass:
+            return &m_compass;
+        default:
+            return nullptr;
+    }
+}
+
+TRect CFeatureLayout::Get(uint32_t feature) const {
+    const TRect* rect = const_cast<CFeatureLayout*>(this)->Find(feature);
+    return rect ? *rect : TRect();
+}

@@ -1,0 +1,151 @@
+// A map service from its making to its release, and how it gets the engine.
+#include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Graphics/ScaleIndicator.h"
+
+#include <new>
+#include <utility>
+
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
+#include "Engine/JSR293/Map/HeldMap.h"
+#include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneLayerView.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/Unbuilt.h"
+
+using namespace z48Api;
+
+CMapService::CMapService(CJSRClient& client, CEngine& engine, IMapServiceListener* listener)
+    : m_server(client.GetServer()),
+      m_engine(engine),
+      m_scene(engine.GetSceneMgr()),
+      m_listener(listener),
+      m_landmarks(*this, client.GetLandmarkStoreMgr()),
+      m_drawing(*this, *engine.GetRenderer()) {}
+
+EApiResult CMapService::InitInstance() {
+    if (!Z48_LOG_UNLESS(CEngine::AllResourcesAvailable(), "Resource file not found")) return KResourceMissing;
+    m_map.reset(new CHeldMap(m_scene.GetMaps().GetOpenMaps()));
+    m_layerView.reset(new CSceneLayerView(m_scene, *this));
+    if (!m_map || !m_layerView) return KOutOfMemory;
+    m_layers.reset(new CLayerMgr(*m_layerView));
+    return m_layers ? KNoError : KOutOfMemory;
+}
+
+bool CMapService::DescribeScaleIndicator(TScaleIndicator& indicator) const {
+    constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_MapScale;
+    indicator.area = GetFeatureRect(kFeature);
+    indicator.isNight = IsNightMode();
+    if (const auto& style = m_preferences.GetPreferences2().GetScaleBarTextStyle()) {
+        indicator.textStyle = {style->fontSize, style->position};
+    }
+    return m_preferences.IsMapRenderingFeatureEnabled(kFeature);
+}
+
+bool CMapService::IsPoiTypeShown(uint32_t type) const {
+    return m_landmarks.GetFilter().Contains(CLandmarkStoreMgr::kMapPoiStoreId,
+                                            CMapPoiLandmarkStore::kFirstCategory + static_cast<int32_t>(type));
+}
+
+// The listener of an animation hears of its end while the service is still whole.
+void CMapService::Release() {
+    if (std::exchange(m_isReleased, true)) return;
+    Z48_LOG(Info, "CMapService::Release - %p", static_cast<void*>(this));
+    m_listener = nullptr;
+    DetachRenderingArea();
+    m_server.GetClient().RemoveMapService(this);
+}
+
+CMapService::~CMapService() {
+    const CHostNotices::THold hold(m_server.GetHostNotices());
+    DetachRenderingArea();
+    Deactivate();
+    LeaveRoutes();
+    m_server.GetHostNotices().Forget(*this);
+}
+
+IMapServiceListener* CMapService::SetListener(IMapServiceListener* listener) {
+    return std::exchange(m_listener, listener);
+}
+
+// The pointer must be of the very type that the extension's id stands for.
+void* CMapService::GetExtension(int32_t id) {
+    switch (id) {
+        case IMapPreferences2::kExtensionId:
+            return static_cast<IMapPreferences2*>(&m_preferences.GetPreferences2());
+        case IMapPreferences3::kExtensionId:
+            return static_cast<IMapPreferences3*>(&m_preferences.GetPreferences3());
+        case IMapDrawing::kExtensionId:
+            return static_cast<IMapDrawing*>(&m_drawing);
+        case IMapRouteAnimation::kExtensionId:
+            return static_cast<IMapRouteAnimation*>(this);
+        default:
+            return nullptr;
+    }
+}
+
+// --- Getting the engine
+
+CMapService::TRenderStateSwitch::TRenderStateSwitch(const CMapService& service)
+    : m_server(service.m_server),
+      m_previous(m_server.GetActiveMapService()),
+      m_hold(std::in_place, m_server.GetHostNotices()) {
+    if (!z48Platform::IsEngineThread()) {
+        Z48_LOG(Fatal, "Fatal error, engine called from another thread !!!");
+        Z48_ASSERT(false);
+    }
+    if (m_previous != &service) const_cast<CMapService&>(service).Activate();
+}
+
+// The listeners find the service still active, so that they can draw on it. They may release any service.
+CMapService::TRenderStateSwitch::~TRenderStateSwitch() {
+    m_hold.reset();
+    if (m_previous == m_server.GetActiveMapService() || !m_server.GetClient().HasMapService(m_previous)) return;
+    try {
+        if (m_previous->IsAttached()) m_previous->Activate();
+    } catch (const std::bad_alloc&) {
+        m_previous->Deactivate();  // its next operation or frame tries again
+    }
+}
+
+void CMapService::Activate() {
+    m_server.SetActiveMapService(this);
+    if (IsAttached()) {
+        m_engine.ActivateViewState(GetView(), GetCurrentMapId());
+    } else {
+        m_engine.DetachView();
+    }
+    SelectRoutes();
+}
+
+void CMapService::Deactivate() {
+    if (!IsActive()) return;
+    m_engine.DetachView();
+    m_server.SetActiveMapService(nullptr);
+}
+
+bool CMapService::IsActive() const {
+    return m_server.GetActiveMapService() == this;
+}
+
+// The drawings of the routes on the map take this service's colours, and forget them.
+void CMapService::SelectRoutes() {
+    Z48_UNBUILT();
+}
+void CMapService::LeaveRoutes() {
+    Z48_UNBUILT();
+}
+
+CMapController& CMapService::GetController() const {
+    return *GetView().controller;
+}
+
+void CMapService::RequestUpdate(uint32_t what) const {
+    if (IsAttached()) GetView().RequestUpdate(what);
+}

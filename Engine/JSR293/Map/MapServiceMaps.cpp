@@ -1,0 +1,68 @@
+// Which of the installed maps does a map service show?
+#include "Engine/JSR293/Map/HeldMap.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+
+uint32_t CMapService::GetCurrentMapId() const {
+    return m_map->GetId();
+}
+
+bool CMapService::IsOnline() const {
+    return m_engine.GetOnlineState() == CEngine::EOnlineState::Online;
+}
+
+bool CMapService::SetCurrentMap(uint32_t mapId) {
+    const bool isOther = mapId != GetCurrentMapId();
+    if (isOther && m_scene.IsMapInstalled(mapId)) {
+        if (!OpenMap(mapId)) return false;
+    } else if (isOther && IsOnline()) {
+        m_pendingMap = mapId;
+        CheckPendingMap();
+    }
+    m_map->ForgetLost();
+    return true;
+}
+
+// A service that is not active hands its map to the scene when it becomes so.
+bool CMapService::OpenMap(uint32_t mapId) {
+    m_pendingMap = 0;
+    DropCurrentMap();
+    if (!m_map->Open(mapId)) return false;
+    if (IsActive()) m_scene.SelectMap(mapId);
+    return true;
+}
+
+void CMapService::DropCurrentMap() {
+    if (IsAttached()) m_scene.ReleaseTiles(GetView());
+    if (IsActive()) m_scene.ResetCurrentMap(false);
+    m_map->Release();
+    Redraw();
+}
+
+bool CMapService::CheckPendingMap() {
+    if (!IsAttached() || !HasPendingMap() || m_scene.IsMapInstalled(m_pendingMap)) return true;
+    return m_scene.RequestOffboardData(m_pendingMap);
+}
+
+void CMapService::ReselectCurrentMap() {
+    const uint32_t lost = m_map->GetLostId();
+    if (lost == 0) return;
+    m_map->ForgetLost();
+    if (m_scene.GetMaps().GetList()->FindMap(lost) >= 0) {
+        SetCurrentMap(lost);
+    } else {
+        SelectMapAtCursor();
+    }
+}
+
+void CMapService::SelectMapAtCursor() {
+    if (!IsAttached()) return;
+    const TRenderStateSwitch active(*this);
+    const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
+    vec2i place;
+    int32_t index = m_scene.GetCursorWorldPos(place, true) ? maps.GetMapIndexAtPosition(place) : -1;
+    if (index < 0) index = maps.GetCurrentMapIndex();
+    if (const CInstalledMapsList::TMapEntry* map = maps.GetEntry(index)) SetCurrentMap(map->id);
+}

@@ -1,0 +1,289 @@
+// How does the host set the view of a map service, and what can it ask about it?
+#include <array>
+
+#include "Engine/ApiImpl/Values/TimeImpl.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "Platform/Geometry/SunInfo.h"
+
+using namespace z48Api;
+
+namespace {
+
+static_assert(CMapService::kMaxZoomLevel == ZoomLevels::kNearest - ZoomLevels::kFarthest);
+
+// A view may reach across the date line. It then shows some longitudes a whole turn from where they are.
+double GetShownLongitude(double longitude, const recti& visible) {
+    const double west = visible.minX / kMapUnitsPerDegree, east = visible.maxX / kMapUnitsPerDegree;
+    if (longitude > east && longitude - 360 > west) return longitude - 360;
+    if (longitude < west && longitude + 360 < east) return longitude + 360;
+    return longitude;
+}
+
+// Beyond the date line the earth goes on at its other end, and at the poles it ends.
+void SetOnEarth(ICoordinates& position, const vec2d& degrees) {
+    const double longitude = std::abs(degrees.x) <= 180 ? degrees.x : std::remainder(degrees.x, 360);
+    position.Set(std::clamp(degrees.y, -90.0, 90.0), longitude, 0);
+}
+
+// Of the navigation system: brings the vehicle into view, at a level as the controller counts them or at -1.
+void CenterOnVehicle(bool /*animate*/, int32_t /*level*/) {
+    Z48_UNBUILT();
+}
+
+// Of the info tool: what it has selected pulses for 800 ms.
+void HighlightSelection(bool /*on*/) {
+    Z48_UNBUILT();
+}
+
+}  // namespace
+
+// --- What the operations share
+
+void CMapService::InvalidateLabels() {
+    if (IsAttached()) GetView().labels.isCacheInvalid = true;
+}
+
+const C3DCamera& CMapService::UpdateCamera() {
+    CMapController& controller = GetController();
+    if (controller.IsDirty()) controller.UpdateView();
+    return controller.GetCamera();
+}
+
+bool CMapService::IsOnScreen(const vec2i& pixel) const {
+    return recti({0, 0}, GetView().size).Contains(pixel);
+}
+
+// --- Animations
+
+void CMapService::StopAnimation() {
+    if (!IsAnimating()) return;
+    const TRenderStateSwitch active(*this);
+    m_engine.FinishAnimation();
+    NotifyAnimationListener(false, KCancelled);
+}
+
+bool CMapService::IsAnimating() const {
+    return IsAttached() && GetController().IsAnimationActive();
+}
+
+void CMapService::AnnounceAnimation(IProgressListener* listener) {
+    SetAnimationListener(listener);
+    NotifyAnimationListener(true);
+}
+
+void CMapService::CompleteUnlessAnimating() {
+    if (!IsAnimating()) NotifyAnimationListener(false);
+}
+
+// --- The view as a whole
+
+const IByteBuffer& CMapService::GetViewState() {
+    if (!IsAttached()) return m_viewState;
+    std::array<char, CMapController::GetCameraStateSize()> text;
+    GetController().GetCameraState(text);
+    m_viewState.Assign(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+    return m_viewState;
+}
+
+EApiResult CMapService::SetViewState(const IByteBuffer& state) {
+    const EApiResult result = m_viewState.AssignFrom(state);
+    if (!IsAttached()) return result;
+    const TRenderStateSwitch active(*this);
+    GetController().SetCameraState({reinterpret_cast<const char*>(state.GetData()), state.GetSize()});
+    return result;
+}
+
+EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
+                                       IMapServiceListener::TTilesInViewStatus* status) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    if (!GetView().isStarted) m_engine.StartView(false);
+    GetController().UpdateView();
+    RequestUpdate(SU_ALL);
+    const bool complete = m_scene.Update();
+    const recti box(rect.x, rect.y, z48Saturate<int32_t>(int64_t{rect.x} + rect.width),
+                    z48Saturate<int32_t>(int64_t{rect.y} + rect.height));
+    int32_t coverage = -1;
+    const EApiResult result = m_engine.GetRenderer()->MakeSnapshot(z48ApiImpl::TextOf(path), box, complete, &coverage);
+    if (status && coverage >= 0) *status = static_cast<IMapServiceListener::TTilesInViewStatus>(coverage);
+    return result;
+}
+
+// --- Zooming
+
+bool CMapService::IsInZoomRange(int32_t level) const {
+    const CMapPreferences2& preferences = m_preferences.GetPreferences2();
+    return level >= preferences.GetZoomRangeMin() && level <= preferences.GetZoomRangeMax();
+}
+
+void CMapService::SetZoomLevel(int32_t level, bool animate) {
+    if (!IsAttached() || !IsInZoomRange(level)) return;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    vec2i place;
+    if (level > GetZoomLevel() && m_scene.GetCursorWorldPos(place, true)) SetMapId(place);
+    GetController().SetZoomLevel(level + ZoomLevels::kFarthest, animate);
+    OnZoomLevelSet();
+}
+
+void CMapService::SetZoomLevelAt(const TScreenPoint& point, int32_t level, int32_t durationMs) {
+    if (!IsAttached() || !IsInZoomRange(level)) return;
+    const TRenderStateSwitch active(*this);
+    const vec2i pixel = TransformPoint(point);
+    const int32_t steps = level - GetZoomLevel();
+    vec2i place;
+    if (steps > 0 && UpdateCamera().TransformToWorld2D(pixel, place)) SetMapId(place);
+    GetController().SetZoomLevelAt(pixel, level + ZoomLevels::kFarthest, durationMs);
+    OnZoomLevelSet();
+    m_scene.RecordMovement(std::abs(steps) * m_scene.GetDragSpeedThreshold() / 2);
+}
+
+void CMapService::OnZoomLevelSet() {
+    if (m_scene.GetCurrentMap()) GetView().hasZoomJumped = true;
+    GetController().GetLimits().SetDefaults();
+}
+
+int32_t CMapService::GetZoomLevel() const {
+    return IsAttached() ? GetController().GetZoomLevel() - ZoomLevels::kFarthest : -1;
+}
+
+// --- Turning and tilting
+
+EApiResult CMapService::Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) {
+    constexpr double kDegreesPerUnit = 45;  // a turn by so much counts as a drag by the threshold
+    if (!IsAttached()) return KNotAttached;
+    const vec2i pixel = TransformPoint(center);
+    if (!IsOnScreen(pixel)) return KFailed;
+    const TRenderStateSwitch active(*this);
+    const auto target = static_cast<float>(heading % 360);
+    const double turn = std::abs(std::trunc(GetController().GetHeading() - target));
+    GetController().RotateAroundScreenPoint(pixel, target, durationMs);
+    m_scene.RecordMovement(z48Round<int32_t>(m_scene.GetDragSpeedThreshold() * turn / kDegreesPerUnit));
+    return KNoError;
+}
+
+int32_t CMapService::GetRotation() const {
+    return IsAttached() ? z48Round<int32_t>(GetController().GetHeading()) % 360 : 0;
+}
+
+void CMapService::SetPitch(double pitch) {
+    constexpr double kSameAngle = 0.001;
+    if (!IsAttached() || !(std::abs(pitch - GetPitch()) > kSameAngle)) return;
+    const TRenderStateSwitch active(*this);
+    GetController().SetPitch(static_cast<float>(std::clamp(pitch, -90.0, 90.0)), false, true);
+}
+
+double CMapService::GetPitch() const {
+    return IsAttached() ? GetController().GetPitch() : 90;
+}
+
+int32_t CMapService::GetMinPitch() const {
+    return IsAttached() ? z48Round<int32_t>(GetController().GetMinimum3DPitch()) : 15;
+}
+
+// --- Following the vehicle
+
+void CMapService::StartFollowingPosition(bool animate, IProgressListener* listener, int32_t level) {
+    if (!IsAttached() || m_isFollowing) return;
+    const TRenderStateSwitch active(*this);
+    if (!animate) return FollowAtOnce(level);
+
+    StopAnimation();
+    AnnounceAnimation(listener);
+    if (GetPreferences().GetFollowZoomFlag()) level = kPresentLevel;
+    CenterOnVehicle(true, ToFollowLevel(level));
+    if (IsAnimating()) {
+        GetController().FollowAfterAnimation(ToFollowLevel(level));
+    } else {
+        FollowAtOnce(level);  // there is no way to go
+    }
+    CompleteUnlessAnimating();
+}
+
+void CMapService::FollowAtOnce(int32_t level) {
+    m_isFollowing = true;
+    const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
+    if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
+    m_scene.SetCursorVisible(false);
+    CenterOnVehicle(false, ToFollowLevel(level));
+}
+
+int32_t CMapService::ToFollowLevel(int32_t level) const {
+    return level == kPresentLevel ? level : ToControllerLevel(level);
+}
+
+void CMapService::StopFollowingPosition() {
+    if (IsAttached()) m_isFollowing = false;
+}
+
+bool CMapService::IsFollowingPosition() const {
+    return IsAttached() && m_isFollowing;
+}
+
+// --- The cursor
+
+EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highlight) {
+    if (!IsAttached() || !GetView().isCursorVisible) return KNotAttached;
+    const vec2i pixel = TransformPoint(point);
+    if (pixel == GetView().cursor) return KNoError;
+    if (!IsOnScreen(pixel)) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    m_scene.SetCursorPos(pixel);
+    m_scene.CursorMove();
+    if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
+    HighlightSelection(highlight);
+    return KNoError;
+}
+
+EApiResult CMapService::GetCursorPosition(TScreenPoint& point) {
+    if (!IsAttached()) return KNotAttached;
+    point = TransformPoint(GetView().cursor, true);
+    return GetView().isCursorVisible ? KNoError : KNotAttached;
+}
+
+EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    vec2i place;
+    if (!m_scene.GetCursorWorldPos(place, true)) return KNotAttached;
+    SetOnEarth(position, vec2d(place) / kMapUnitsPerDegree);
+    return KNoError;
+}
+
+// --- Pixels and places
+
+EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScreenPoint& point) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    vec2i fine;
+    if (!UpdateCamera().TransformToWorldS2D(TransformPoint(point), fine)) return KNotAttached;
+    SetOnEarth(position, vec2d(fine) / C3DCamera::kFinePerDegree);
+    return KNoError;
+}
+
+EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordinates& position) {
+    if (!IsAttached()) return KNotAttached;
+    const TRenderStateSwitch active(*this);
+    const C3DCamera& camera = UpdateCamera();
+    const double longitude = GetShownLongitude(position.GetLongitude(), GetController().GetVisibleRect());
+    const vec2i fine = {z48Round<int32_t>(longitude * C3DCamera::kFinePerDegree),
+                        z48Round<int32_t>(position.GetLatitude() * C3DCamera::kFinePerDegree)};
+    point = TransformPoint(camera.WorldToScreenConst(fine), true);
+    return KNoError;
+}
+
+bool CMapService::IsNight(const ICoordinates& position, const ITime* time) {
+    return IsAttached() && ::IsNight(position.GetLatitude(), position.GetLongitude(), position.GetAltitude(),
+                                     time ? z48ApiImpl::CTimeImpl(*time).GetTime() : z48PTime::GetCurrentTime());
+}

@@ -1,0 +1,53 @@
+#include "Engine/Managers/Scene/DragHistory.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+#include <utility>
+
+#include "Platform/Core/Numbers.h"
+#include "Platform/Time/Clock.h"
+
+namespace {
+
+constexpr int64_t kSecond = 1000000;
+constexpr int64_t kMemory = kSecond / 2;
+constexpr int64_t kRest = kSecond / 10;  // a finger that leaves this late had stopped
+
+// Good to a few percent, without a root.
+int64_t EstimateLength(const vec2i& offset) {
+    const auto [shorter, longer] = std::minmax({std::abs(int64_t{offset.x}), std::abs(int64_t{offset.y})});
+    return longer >= 3 * shorter ? longer + shorter / 8 : longer + shorter / 2 - longer / 8;
+}
+
+}  // namespace
+
+void CDragHistory::Record(const vec2i& offset) {
+    Record(z48Saturate<int32_t>(EstimateLength(offset)));
+}
+
+void CDragHistory::Record(int32_t distance) {
+    m_movements.erase(m_movements.begin(), FindRecent());
+    m_movements.push_back({z48PClock::Steady(), distance});
+}
+
+int32_t CDragHistory::GetSpeed() const {
+    const int64_t distance = std::accumulate(FindRecent(), m_movements.end(), int64_t{0},
+                                             [](int64_t sum, const TMovement& one) { return sum + one.distance; });
+    return z48Saturate<int32_t>(distance * kSecond / kMemory);
+}
+
+auto CDragHistory::FindRecent() const -> z48std::vector<TMovement>::const_iterator {
+    return std::ranges::lower_bound(m_movements, z48PClock::Steady() - kMemory, {}, &TMovement::time);
+}
+
+void CDragHistory::SetLastStep(const vec2i& offset) {
+    m_lastStep = offset;
+    m_lastStepTime = z48PClock::Steady();
+}
+
+std::optional<vec2i> CDragHistory::TakeLastStep() {
+    const vec2i step = std::exchange(m_lastStep, {});
+    if (step == vec2i() || z48PClock::Steady() - m_lastStepTime >= kRest) return std::nullopt;
+    return step;
+}

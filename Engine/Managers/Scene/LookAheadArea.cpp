@@ -1,0 +1,22 @@
+#include "Engine/Managers/Scene/LookAheadArea.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "Platform/Geometry/MapUnits.h"
+
+TLookAheadArea BuildLookAheadArea(const vec2i& place, int32_t size, float headingCosine, float headingSine) {
+    const double latitude = std::clamp(std::abs(place.y / kMapUnitsPerDegree), 30.0, 60.0);
+    const double wider = 1 / std::cos(latitude * std::numbers::pi / 180);
+    const auto toMap = [&](double east, double north) {
+        return vec2i(z48Round<int32_t>(east * size * wider), z48Round<int32_t>(north * size));
+    };
+    const vec2i ahead = place + toMap(headingSine, headingCosine);
+    const vec2i farRight = toMap(headingCosine, -headingSine), nearRight = toMap(headingCosine / 4, -headingSine / 4);
+
+    TLookAheadArea area;
+    area.points = {place + nearRight, place - nearRight, ahead - farRight, ahead + farRight, place + nearRight};
+    area.envelope.SetFromPoints(area.points);
+    return area;
+}

@@ -1,0 +1,198 @@
+// What is drawn in a frame, and in which order?
+#include <algorithm>
+
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/ScaleIndicator.h"
+#include "Engine/Graphics/Sky.h"
+#include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMapView.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneWorld.h"
+#include "Icon/Icon_Impl.h"
+#include "Platform/Core/Unbuilt.h"
+
+void CSceneMgr::DrawScene() {
+    if (!m_view) return;
+    CRenderer& renderer = *GetRenderer();
+    const bool isStill = IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView();
+    renderer.EnableBackBufferCopy(isStill && m_engine.GetOwner().GetCreateFlag());
+
+    if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
+    if (!IsGlobeShown()) {
+        if (!DrawMapContent()) return;
+        DrawSky();
+        if (m_view->isContentShown) DrawBuildings();
+    }
+    DrawLabels();
+    // Another view draws over this one before its next frame.
+    renderer.SaveBackBuffer(m_views.size() > 1);
+}
+
+bool CSceneMgr::DrawMapContent() {
+    if (m_currentMap) {
+        if (m_view->isContentShown) {
+            if (m_culledView != m_view) CullCurrentMap();
+            if (!Z48_LOG_UNLESS(m_mapView->Render(*m_currentMap), "Terrain rendering failed!")) return false;
+        }
+        DrawRoutes();
+    }
+    if (!m_view->isContentShown) return true;
+    if (!Z48_LOG_UNLESS(m_extensions->GetManager().Draw(), "External map resources drawing failed!")) return false;
+    DrawPositionAndPaths();
+    return true;
+}
+
+void CSceneMgr::DrawLabels() {
+    const bool placesAll = IsGlobeShown() || !IsAnimationActive() || m_view->controller->IsAnimationKind2Active();
+    m_labels->Draw(placesAll, placesAll);
+    if (!IsGlobeShown()) m_labels->DrawDeferredPois();
+}
+
+void CSceneMgr::DrawOverlays(bool snapshot) {
+    if (!m_view) return;
+    if (!IsGlobeShown()) DrawMarkers();
+    DrawWatermark();
+    if (!snapshot) {
+        DrawCompass();
+        DrawScaleBar();
+    }
+    DrawAlarmsAndCursor(snapshot);
+}
+
+void CSceneMgr::DrawWatermark() {
+    constexpr char kText[] = "Powered by ZORVA 48";
+    constexpr int32_t kMargin = 5;
+    const uint8_t alpha = m_view->owner.GetWatermarkAlpha();
+    if (alpha == 0) return;
+
+    CRenderer& renderer = *GetRenderer();
+    const TRgba color = renderer.GetColor();
+    renderer.SetColor(z48MakeRgba(255, 255, 255, alpha));
+    renderer.SetTextColor(renderer.GetColor());
+    renderer.SetFontName(u"Arial Unicode MS");
+    renderer.SetFontSize(z48Round<int32_t>(renderer.GetScale() * 10) + 2, true);
+    renderer.SetTextAlign(TRenderAttributes::Left, TRenderAttributes::Top);
+    renderer.ApplyFont();
+    renderer.SetDrawOffset((m_view->size.x - kMargin - renderer.MeasureTextA(kText)) / 2,
+                           m_view->size.y - kMargin - 2 * renderer.GetTextHeight());
+    renderer.DrawText(kText, {1, 0}, {1, z48MakeRgba(0, 0, 0, alpha)});
+    renderer.SetColor(color);
+}
+
+// Only a flat map has one scale.
+void CSceneMgr::DrawScaleBar() {
+    const CMapController& controller = *m_view->controller;
+    TScaleIndicator indicator;
+    if (!m_view->owner.DescribeScaleIndicator(indicator) || !controller.IsTopDown() || IsGlobeShown()) return;
+    if (GetRenderer()->GetMetresPerPixel() <= 0) return;
+
+    const double metresPerPixel = controller.GetCamera().GetUnitsPerPixel(false) * controller.GetMetresPerMapUnit();
+    indicator.bar =
+        ComputeScaleBar(metresPerPixel, m_engine.GetCommonSettings().GetUseImperial(), indicator.area.width);
+    const auto [width, height] = TScaleIndicator::kIconSize;
+    indicator.texture =
+        m_labels->GetSymbolTexture(z48Api::IconImpl(TScaleIndicator::kIcon), {.width = width, .height = height});
+    DrawScaleIndicator(*GetRenderer(), indicator);
+}
+
+// --- What the renderer asks
+
+int32_t CSceneMgr::GetSurfaceOrientation() const {
+    return m_view ? m_view->owner.GetScreenOrientation() : 0;
+}
+
+TRgba CSceneMgr::GetBackgroundColor() const {
+    TRgba color = 0;
+    if (m_view && !IsGlobeShown())
+        GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, eWater, CLayer::EProperty::eColor1, color);
+    return color;
+}
+
+const TCameraOrigin& CSceneMgr::GetCameraOrigin() const {
+    static constexpr TCameraOrigin kNowhere;
+    return m_view ? m_view->controller->GetCamera().GetOrigin() : kNowhere;
+}
+
+void CSceneMgr::ProjectPoints(const vec2i* places, vec2i* pixels, int32_t count, bool exact) const {
+    if (!m_view) {
+        std::fill_n(pixels, count, vec2i());
+        return;
+    }
+    const C3DCamera& camera = m_view->controller->GetCamera();
+    if (exact) {
+        std::transform(places, places + count, pixels, [&](const vec2i& place) {
+            return camera.ProjectToScreen({place.x, 0, place.y});
+        });
+    } else {
+        camera.WorldToScreenBatch(places, static_cast<size_t>(count), pixels);
+    }
+}
+
+bool CSceneMgr::IsScreenShadingOn() const {
+    return m_view && m_view->controller->GetShading().IsScreenShadingOn();
+}
+
+void CSceneMgr::ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const {
+    const CMapController& controller = *m_view->controller;
+    controller.GetShading().ShadeVertices(controller.GetCamera(), color, onGround, vertices, count, colors);
+}
+
+bool CSceneMgr::IsReducedView() const {
+    return m_view && m_view->owner.IsReducedView();
+}
+
+int32_t CSceneMgr::GetMapCoverage(bool atCentre) const {
+    return m_view ? m_view->owner.GetMapCoverage(atCentre) : 0;
+}
+
+void CSceneMgr::OnViewportChanged() {
+    if (m_view) m_view->controller->SetScreenSize(m_view->size.x, m_view->size.y);
+    m_labels->SetScreenRect(GetRenderer()->GetViewportRect());
+}
+
+void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
+    m_labels->SetDpi(GetDisplayDpi());
+    m_labels->SetSymbolMetrics(symbols);
+}
+
+void CSceneMgr::PrepareLabels() {
+    m_labels->PrepareFrame();
+}
+
+void CSceneMgr::ResetViewOffset() {
+    UpdateCursor(false);
+}
+
+// --- The parts of the scene
+
+void CSceneMgr::DrawSky() {
+    const bool isNight = m_view->owner.IsNightMode();
+    m_view->sky->Draw(isNight, m_engine.GetFadeLevel());
+    m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
+}
+
+void CSceneMgr::DrawRoutes() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawPositionAndPaths() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawBuildings() {
+    Z48_UNBUILT();
+}
+// The vehicle's arrow, and what the user has selected.
+void CSceneMgr::DrawMarkers() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawCompass() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawAlarmsAndCursor(bool /*snapshot*/) {
+    Z48_UNBUILT();
+}

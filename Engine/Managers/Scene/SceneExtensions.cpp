@@ -1,0 +1,177 @@
+#include "Engine/Managers/Scene/SceneExtensions.h"
+
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+
+CSceneExtensions::~CSceneExtensions() {
+    if (m_renderer) m_renderer->UnregisterObserver(this);
+}
+
+bool CSceneExtensions::InitExtras() {
+    if (!m_renderer) {
+        m_renderer = m_scene.GetRenderer();
+        m_renderer->RegisterObserver(this);
+    }
+    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(), "Error initializing extras databases");
+    if (GetRoadBlocks()) return true;
+    auto roadBlocks = std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this));
+    return roadBlocks && m_manager.AddExtension(std::move(roadBlocks));
+}
+
+ITmcObserver* CSceneExtensions::GetRoadBlocks() const {
+    const auto* roadBlocks = static_cast<CRoadBlockExt*>(m_manager.GetDataset(CMapResExt::RoadBlocks));
+    return roadBlocks ? &roadBlocks->GetTmcObserver() : nullptr;
+}
+
+std::unique_ptr<CWeatherExtension> CSceneExtensions::CreateWeather() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    return std::make_unique<CWeatherExtension>(static_cast<IWeatherScene&>(*this), folder + u"Data/Weather/");
+}
+
+void CSceneExtensions::UpdateVisibility(float altitude) {
+    m_manager.UpdateDatasets(altitude);
+    const CQTMapMgr* map = m_scene.GetCurrentMap();
+    if (map && map->GetWeather()) map->GetWeather()->UpdateVisibility(IsPoiLayerVisible(eWeatherPoi));
+}
+
+// --- The engine
+
+int32_t CSceneExtensions::GetCurrentMapId() const {
+    return m_scene.GetCurrentMap() ? static_cast<int32_t>(m_scene.GetCurrentMap()->GetMapId()) : -1;
+}
+
+bool CSceneExtensions::IsMetric() const {
+    return m_scene.GetEngine().GetCommonSettings().GetUseMetric();
+}
+
+bool CSceneExtensions::IsConnectionAllowed() const {
+    return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
+}
+
+void CSceneExtensions::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
+    if (CJSRServer* server = z48GetJSRServer())
+        server->GetClient().GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
+}
+
+void CSceneExtensions::OnTrafficDownload(ITmcObserver::TUpdateType type) {
+    m_scene.GetEngine().OnTrafficRefreshEvent(static_cast<CTrafficRefresh::EEvent>(type));
+}
+
+// --- The view
+
+CQTMapMgr* CSceneExtensions::GetShownMap() const {
+    return m_scene.GetView() && m_scene.GetView()->isContentShown ? m_scene.GetCurrentMap() : nullptr;
+}
+
+z48PEnvelopei CSceneExtensions::GetVisibleRect() const {
+    return m_scene.GetView() ? m_scene.GetController()->GetVisibleRect() : z48PEnvelopei();
+}
+
+bool CSceneExtensions::IsCellVisible(const z48PEnvelopei& cell) const {
+    return m_scene.GetView() && m_scene.GetController()->IsRectVisible(cell);
+}
+
+float CSceneExtensions::GetCameraAltitude() const {
+    return m_scene.GetView() ? m_scene.GetController()->GetCameraAltitude() : 0;
+}
+
+double CSceneExtensions::GetUnitsPerPixel() const {
+    return m_scene.GetView() ? m_scene.GetController()->GetCamera().GetUnitsPerPixel(false) : 0;
+}
+
+float CSceneExtensions::GetLongitudeScale() const {
+    return m_scene.GetView() ? static_cast<float>(m_scene.GetController()->GetCamera().GetLongitudeScale()) : 1;
+}
+
+vec2i CSceneExtensions::MapToScreen(const vec2i& place) const {
+    return m_scene.GetView() ? m_scene.GetRenderer()->WorldToScreen(place) : vec2i();
+}
+
+bool CSceneExtensions::IsPoiLayerVisible(uint32_t layer) const {
+    return m_scene.GetView() && m_scene.GetLayerMgr()->GetLayerVisibility(z48Api::ILayerManager::EGroup::ePois, layer);
+}
+
+bool CSceneExtensions::IsTrafficLayerVisible() const {
+    return IsPoiLayerVisible(eTrafficPoi);
+}
+
+bool CSceneExtensions::IsTrafficAccepted() const {
+    return m_scene.GetView() && m_scene.GetViewOwner()->IsStoreShown(kTrafficCategoryId);
+}
+
+bool CSceneExtensions::WarnsOfCameras() const {
+    if (!m_scene.GetView()) return true;
+    const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
+    return mode == 1 || mode == 4;
+}
+
+// --- Labels
+
+void CSceneExtensions::RemoveOwnedLabels() {
+    if (CLabelMgr* labels = m_scene.GetLabelMgr()) labels->RemoveOwnedLabels();
+}
+
+void CSceneExtensions::RemoveRoadBlockLabels() {
+    CLabelMgr* const labels = m_scene.GetLabelMgr();
+    if (!labels) return;
+    for (CSceneView* view : m_scene.GetViews()) {
+        labels->SetView(&view->labels);
+        labels->RemoveRoadBlockLabels();
+    }
+    labels->SetView(m_scene.GetView() ? &m_scene.GetView()->labels : nullptr);
+}
+
+void CSceneExtensions::RefreshLabels() {
+    for (CSceneView* view : m_scene.GetViews()) view->labels.ClearLabelCaches();
+    RefreshViews();
+}
+
+void CSceneExtensions::RefreshViews() {
+    m_scene.RequestUpdateOfAllViews(SU_ALL);
+}
+
+// It is that of the symbols among the labels.
+vec2i CSceneExtensions::GetIconSize() const {
+    Z48_UNBUILT(vec2i());
+}
+
+// --- Positions, routes and traffic messages
+
+std::optional<vec2i> CSceneExtensions::GetVehiclePosition() const {
+    Z48_UNBUILT(std::nullopt);
+}
+bool CSceneExtensions::IsRouteActive() const {
+    Z48_UNBUILT(false);
+}
+std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i&, int32_t) const {
+    Z48_UNBUILT(std::nullopt);
+}
+const ITmcData* CSceneExtensions::GetTmcData() const {
+    Z48_UNBUILT(nullptr);
+}
+void CSceneExtensions::ClearRouteTraffic() {
+    Z48_UNBUILT();
+}
+void CSceneExtensions::ComputeRouteTraffic() {
+    Z48_UNBUILT();
+}
+
+// --- Downloads of the weather
+
+bool CSceneExtensions::IsPending(uint32_t) const {
+    Z48_UNBUILT(false);
+}
+bool CSceneExtensions::Download(const TRequests&) {
+    Z48_UNBUILT(false);
+}

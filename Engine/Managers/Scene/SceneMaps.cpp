@@ -1,0 +1,214 @@
+#include "Engine/Managers/Scene/SceneMaps.h"
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Data/MapRegions.h"
+#include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Engine/Utils/TilesDiskCache.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+#include "Platform/IO/FileUtils.h"
+
+bool CSceneMaps::FindFolder() {
+    m_folder.SetPath();
+    return !m_folder.GetPath().IsEmpty() && z48PFileUtils::CreateFolder(m_folder.GetPath());
+}
+
+bool CSceneMaps::CreateList() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    m_list.reset(new CInstalledMapsList(*this, folder + u"Data/Maps/"));
+    return m_list != nullptr;
+}
+
+// Opening maps.
+
+bool CSceneMaps::StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks) {
+    const int64_t version = m_list->GetMapVersion(mapId);
+    if (version < 0) return false;
+    if (!CInitMapData::Save(m_folder.GetPath(), mapId, static_cast<uint32_t>(version), contents, blocks)) return false;
+    m_list->MarkMapPresent(mapId);
+    ReloadPendingMap(mapId);
+    return true;
+}
+
+std::unique_ptr<ITileStore> CSceneMaps::OpenTiles(CQTMapLoader& map) {
+    auto tiles = std::make_unique<TTilesDiskCache>(m_folder);
+    if (!tiles || !tiles->SetMapLoader(&map, map.GetMapDBReader().GetZoneLayout())) return nullptr;
+    return ReopenTiles(map.GetMapId(), *tiles) ? std::move(tiles) : nullptr;
+}
+
+bool CSceneMaps::ReopenTiles(uint32_t mapId, ITileStore& tiles) {
+    TTilesDiskCache::TRegions files;
+    for (const std::shared_ptr<TRegion>& region : m_list->GetRegions()) files.push_back(region->file);
+    const auto version = static_cast<uint32_t>(m_list->GetMapVersion(mapId, true));
+    return static_cast<TTilesDiskCache&>(tiles).Open(mapId, version, std::move(files));
+}
+
+// A map without its composed links is still a map to look at and to search.
+std::unique_ptr<IMapRegions> CSceneMaps::OpenRegions(uint32_t mapId) {
+    auto regions = std::make_unique<CMapRegions>(*m_list, mapId);
+    if (!regions || !regions->LoadKeyedRecords()) Z48_LOG(Error, "Error reloading UF data for map %d", mapId);
+    return regions;
+}
+
+std::unique_ptr<CWeatherExtension> CSceneMaps::OpenWeather() {
+    return m_scene.GetExtensions().CreateWeather();
+}
+
+void CSceneMaps::SetMapMessage(int32_t message) {
+    z48GetEngineError().SetMessage(message);
+}
+
+void CSceneMaps::CloseMap(uint32_t mapId) {
+    m_openMaps.CloseMap(mapId);
+}
+
+void CSceneMaps::OnMapClosed(uint32_t mapId) {
+    m_scene.OnMapClosed(mapId);
+    CancelTileRequests(mapId);
+    m_list->CloseRegionFiles(mapId);
+}
+
+// What open maps ask.
+
+TLanguageCode CSceneMaps::GetUserLanguage() const {
+    return m_scene.GetLanguage();
+}
+
+// Off the coast it is the map of the country that comes nearest.
+bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
+    constexpr int32_t kStep = 5000, kFarthest = 250000;
+    for (int32_t radius = kStep; radius <= kFarthest; radius += kStep) {
+        if (const auto* map = m_list->GetEntry(m_list->GetMapIndexAtPosition(position, radius)))
+            return map->id == mapId;
+    }
+    return false;
+}
+
+// What other threads ask for has nothing to do with the view, which is not theirs to look at either.
+std::optional<IMapScene::TViewPoint> CSceneMaps::GetViewPoint() const {
+    const CMapController* controller = z48Platform::IsEngineThread() ? m_scene.GetController() : nullptr;
+    if (!controller) return std::nullopt;
+    return TViewPoint{controller->GetCentre(), static_cast<float>(controller->GetCamera().GetLongitudeScale())};
+}
+
+void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) {
+    Z48_UNBUILT();
+}
+
+// The map server.
+
+size_t CSceneMaps::RequestTiles(uint32_t, std::span<const TTileId>, ETileParts) {
+    Z48_UNBUILT(0);
+}
+void CSceneMaps::CancelTileRequests(uint32_t) {
+    if (IsOnline()) Z48_UNBUILT();
+}
+void CSceneMaps::OnTileReceived(uint32_t, TTileId) {
+    Z48_UNBUILT();
+}
+void CSceneMaps::ReloadPendingMap(uint32_t mapId) {
+    if (CJSRServer* server = z48GetJSRServer()) server->GetClient().OpenPendingMap(mapId);
+}
+
+// What the user has set.
+
+bool CSceneMaps::IsConnectionAllowed() const {
+    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
+    return settings && settings->GetAllowConnection();
+}
+
+int64_t CSceneMaps::GetTilesLimit() const {
+    constexpr int64_t kKilobyte = 1024;
+    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
+    return settings ? settings->GetTilesMaxSpace() * kKilobyte : 0;
+}
+
+bool CSceneMaps::MayDeleteTiles() const {
+    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
+    return settings && settings->GetTilesAutoCleanup();
+}
+
+void CSceneMaps::EndOnlineMode() {
+    if (z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings()) {
+        settings->SetAllowConnection(false);
+    }
+}
+
+void CSceneMaps::NotifyOnlineModeFailed(TFailure reason) {
+    CEngine& engine = m_scene.GetEngine();
+    z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
+    if (!listener) return;
+    engine.SetUpdateLock(true);
+    listener->OnOnlineModeFailed(reason);
+    engine.SetUpdateLock(false);
+}
+
+bool CSceneMaps::AskOnlineModeAction(TAction action, std::span<const char* const> countries) {
+    CEngine& engine = m_scene.GetEngine();
+    z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
+    if (!listener) return true;
+    z48ApiImpl::CListImpl<z48Api::IString, z48ApiImpl::CStringImpl> codes;
+    for (const char* code : countries) codes.Add(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code))));
+    engine.SetUpdateLock(true);
+    const bool isAgreed = listener->OnlineModeAction(action, codes);
+    engine.SetUpdateLock(false);
+    return isAgreed;
+}
+
+// What the rest of the scene and the engine do.
+
+z48PMutex& CSceneMaps::GetSceneLock() {
+    return m_scene.GetMutex();
+}
+const char16_t* CSceneMaps::FindString(int32_t id) const {
+    return m_scene.GetStringResources().FindString(id);
+}
+bool CSceneMaps::DrainCommands() {
+    CJSRServer* server = z48GetJSRServer();
+    return !server || server->DrainCommands();
+}
+int64_t CSceneMaps::GetCurrentMapId() const {
+    return m_scene.GetCurrentMap() ? int64_t{m_scene.GetCurrentMap()->GetMapId()} : -1;
+}
+bool CSceneMaps::SetViewMap(uint32_t mapId) {
+    CMapService* service = z48GetActiveMapService();
+    if (!service || service->GetCurrentMapId() == mapId) return false;
+    service->SetCurrentMap(mapId);
+    return true;
+}
+bool CSceneMaps::ReopenServerMaps() {
+    return m_scene.ReopenServerMaps();
+}
+// Their listeners hear of it after the next frame, when the list is whole again.
+void CSceneMaps::UpdateMapServicesView(const recti& area) {
+    if (CJSRServer* server = z48GetJSRServer()) server->UpdateMapServicesView(&area, false, true);
+}
+void CSceneMaps::RefreshInstalledItems() {
+    Z48_UNBUILT();
+}
+bool CSceneMaps::IsOnline() const {
+    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+}
+void CSceneMaps::CloseSession(bool) {
+    Z48_UNBUILT();
+}
+int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
+    return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);
+}
+int32_t CSceneMaps::GetNearestCountry(const vec2i& position, int32_t& distance) const {
+    return m_scene.GetWorldMap().GetWorldData().GetNearestCountry(position, distance);
+}

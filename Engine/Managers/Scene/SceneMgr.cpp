@@ -1,0 +1,124 @@
+#include "Engine/Managers/Scene/SceneMgr.h"
+
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
+#include "Engine/Graphics/SceneLight.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMapView.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneWorld.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
+#include "Platform/Core/Unbuilt.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
+
+CSceneMgr::CSceneMgr(CEngine& engine)
+    : m_engine(engine),
+      m_extensions(std::make_unique<CSceneExtensions>(*this)),
+      m_world(std::make_unique<CSceneWorld>(*this)),
+      m_maps(std::make_unique<CSceneMaps>(*this)) {}
+
+// The maps tell the other parts when they close.
+CSceneMgr::~CSceneMgr() {
+    if (m_maps) m_maps->GetOpenMaps().ReleaseAll();
+}
+
+bool CSceneMgr::Init() {
+    z48Api::CServicesManager& owner = m_engine.GetOwner();
+    if (!m_extensions || !m_world || !m_maps) return false;
+    owner.SetProgress(23);
+    Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
+    if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
+        z48GetEngineError().SetCode(z48Api::KResourceMissing);
+        return false;
+    }
+    owner.SetProgress(25);
+    if (!Z48_LOG_UNLESS(ListInstalledMaps(), "Init of the list with installed maps failed!")) return false;
+    owner.SetProgress(27);
+    Z48_LOG_UNLESS(LoadInstalledMapNames(), "Loading of the installed map names failed!");
+    if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
+    m_mapView = std::make_unique<CSceneMapView>(*this);
+    if (!m_mapView || !InitMapCaches()) return false;
+    if (!Z48_LOG_UNLESS(GetWorldMap().Init(), "World map init failed!")) return false;
+    if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
+    return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
+}
+
+bool CSceneMgr::LoadStringResources() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Primary);
+    return m_stringResources.SetLanguagesFolder(folder + u"Data/StringRes/");
+}
+
+bool CSceneMgr::InitTemporaryTiles() {
+    return m_maps->FindFolder();
+}
+bool CSceneMgr::ListInstalledMaps() {
+    return m_maps->CreateList();
+}
+bool CSceneMgr::LoadInstalledMapNames() {
+    return m_maps->LoadList();
+}
+bool CSceneMgr::ListColorSchemes() {
+    z48ApiImpl::CStringImpl folder;
+    z48PSystem::GetAppResBasePath(folder.Text(), z48PSystem::Secondary);
+    folder.Text() += u"Data/ColorSchemes/";
+    m_colorSchemes.reset(new CInstalledColorSchemesList(folder));
+    return m_colorSchemes != nullptr;
+}
+bool CSceneMgr::InitMapCaches() {
+    return m_maps->GetOpenMaps().InitFileCaches();
+}
+bool CSceneMgr::InitSurfaceRenderer() {
+    m_light.reset(new CSceneLight(*this));
+    return m_light != nullptr;
+}
+bool CSceneMgr::InitCompassRenderer() {
+    Z48_UNBUILT(true);
+}
+
+bool CSceneMgr::LateInit() {
+    return Z48_LOG_UNLESS(GetWorldMap().LateInit(), "World map late init failed!");
+}
+
+bool CSceneMgr::InitExtras() {
+    return m_extensions->InitExtras();
+}
+bool CSceneMgr::InitNavSys() {
+    Z48_UNBUILT(true);
+}
+
+bool CSceneMgr::ImportExtRes(z48PWTextRef path) {
+    m_labels->RemoveStaleLabels();
+    return Z48_LOG_UNLESS(m_extensions->GetManager().ImportExtras(path), "Error importing extras content : %s",
+                          z48PAString(path).c_str());
+}
+
+const TLanguageCode& CSceneMgr::GetLanguage() const {
+    const TLanguageCode& chosen = m_engine.GetCommonSettings().GetLabelLanguage();
+    return chosen == TLanguageCode() ? GetUILanguage() : chosen;
+}
+
+CWorldMap& CSceneMgr::GetWorldMap() const {
+    return m_world->GetMap();
+}
+
+CRenderer* CSceneMgr::GetRenderer() const {
+    return m_engine.GetRenderer();
+}
+
+vec2i CSceneMgr::GetDisplayDpi() const {
+    return m_engine.GetCommonSettings().GetDpi();
+}
+
+void CSceneMgr::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const {
+    CHelperFunctions::FormatDistance(text, metres, imperial, m_stringResources);
+}
+
+void CSceneMgr::FormatDuration(z48PWStringBase& text, uint32_t seconds) const {
+    CHelperFunctions::FormatDuration(text, seconds, m_stringResources);
+}

@@ -1,0 +1,287 @@
+// The scene: everything that the map view shows, and what it takes to show it. It lives as long as the engine.
+//
+// Operations on "the view" concern the active one (see SceneView.h) and do nothing without one. Each part of the class
+// has a source of its own, named beside its heading.
+//
+// Engine thread only, but for the start, which may run in the background.
+#pragma once
+
+#include <memory>
+
+#include "Engine/Graphics/RenderScene.h"
+#include "Engine/Managers/Scene/DragHistory.h"
+#include "Engine/Managers/Scene/SceneView.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "Platform/Core/ThreadSync.h"
+
+class CEngine;
+class CInstalledColorSchemesList;
+class CLabelMgr;
+class CLayerMgr;
+class CQTMapMgr;
+class CRenderer;
+class CSceneExtensions;
+class CSceneLight;
+class CSceneMaps;
+class CSceneWorld;
+class CWorldMap;
+class CSceneMapView;
+
+class CSceneMgr final : public z48PHeapObject, public IRenderScene {
+public:
+    explicit CSceneMgr(CEngine& engine);
+    ~CSceneMgr() override;
+
+    // --- Set-up (SceneMgr.cpp)
+
+    // To be called once. After a failure the engine can't run.
+    bool Init();
+    // Whenever a view begins to be drawn.
+    bool LateInit();
+    // For the server of the API, when it starts.
+    bool InitExtras();
+    bool InitNavSys();
+    // A file that the user has downloaded for an extension of the map.
+    bool ImportExtRes(z48PWTextRef path);
+
+    // --- Its parts
+
+    CEngine& GetEngine() const { return m_engine; }
+    // These two are null while the scene is set up.
+    CRenderer* GetRenderer() const;
+    CLabelMgr* GetLabelMgr() const { return m_labels.get(); }
+    CStringResourceManager& GetStringResources() { return m_stringResources; }
+    CSceneMaps& GetMaps() const { return *m_maps; }
+    CSceneExtensions& GetExtensions() const { return *m_extensions; }
+    CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
+    CWorldMap& GetWorldMap() const;
+    // For whatever draws on the map. Only while a view is active.
+    CSceneMapView& GetMapView() const { return *m_mapView; }
+    CSceneLight& GetSceneLight() const { return *m_light; }
+    vec2i GetDisplayDpi() const override;
+    // Held while maps, their tiles and what was made of them change. Locks of a single map come before it.
+    z48PMutex& GetMutex() { return m_mutex; }
+
+    // Texts of the engine and their language, which is that of the user interface.
+    const char16_t* GetString(int32_t id) const { return m_stringResources.GetString(id); }
+    const TLanguageCode& GetUILanguage() const { return m_stringResources.GetCurrentLanguage().code; }
+    // Of names on the map: the same, unless the user has chosen another one.
+    const TLanguageCode& GetLanguage() const;
+    // "1.50 km", and "2 h 5 min" without the seconds or "5 min 30 s". No time at all gives an empty text.
+    void FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial) const;
+    void FormatDuration(z48PWStringBase& text, uint32_t seconds) const;
+
+    // --- The view. All of these are null without one.
+
+    CSceneView* GetView() const { return m_view; }
+    IViewOwner* GetViewOwner() const { return m_view ? &m_view->owner : nullptr; }
+    CMapController* GetController() const { return m_view ? m_view->controller.get() : nullptr; }
+    CLayerMgr* GetLayerMgr() const { return m_view ? &m_view->owner.GetLayerMgr() : nullptr; }
+    z48Api::IOpenGLContext* GetOpenGLContext() const override;
+
+    // --- Views and their maps (SceneViews.cpp)
+
+    std::span<CSceneView* const> GetViews() const { return m_views; }
+    // Null when it has none.
+    CSceneView* FindView(const IViewOwner& owner) const;
+    // Null when the view shows only the world.
+    CQTMapMgr* GetCurrentMap() const { return m_currentMap; }
+    // One of those that are open. False, and no current map, for any other.
+    bool SelectMap(uint32_t mapId);
+    void ResetCurrentMap(bool resetView);
+    // An open map is about to be closed.
+    void OnMapClosed(uint32_t mapId);
+    // Whether a view other than the active one shows the tile.
+    bool IsTileInUseInBackground(uint32_t mapId, TTileId tile) const;
+    // The view is about to let go of its map: the tiles that no other one shows are freed.
+    void ReleaseTiles(CSceneView& view);
+    // After the list of installed maps was read anew.
+    bool ReopenServerMaps();
+    bool EnterOnlineMode();
+    bool IsMapInstalled(uint32_t mapId) const;
+    bool RequestOffboardData(uint32_t mapId);
+
+    // In every view all labels are placed anew.
+    void ClearLabelCaches();
+    void SetSatelliteMode(int32_t mode);
+    void SetCursorVisible(bool visible);
+    // Tiles, squares of the world and textures go. What the views need is loaded again.
+    void ReleaseAllLoaded();
+    // Everyone forgets what the graphics device held. The surface need not be that of the active view.
+    void ResetContext(z48Api::IOpenGLContext& context);
+
+    // --- Bringing the view up to date (SceneUpdate.cpp)
+
+    // The bits are those of ESceneUpdate.
+    void RequestUpdate(uint32_t what) override;
+    void RequestUpdateOfAllViews(uint32_t what);
+    // False when something that the view shows is still to arrive. Frames of the timer are paced: each reads only so
+    // much of the map, and asks for another one when there is more.
+    bool Update(bool isPaced = false);
+    // Widths and, when the altitude has changed or with force, what is shown at it.
+    void OnCameraChanged(bool force);
+    void OnViewResized();
+    // Layers, extensions and weather are switched on and off for the altitude of the camera.
+    void UpdateVisibility();
+    // The same when the camera has come to rest, and the roads that are shown from now on are loaded.
+    void RefreshForAltitude();
+
+    bool IsMapContentWanted() const;
+    void UpdateContentVisibility() { SetContentShown(IsMapContentWanted()); }
+    void ShowContent() { SetContentShown(true); }
+    void HideContent() { SetContentShown(false); }
+    bool IsGlobeShown() const;
+    // For the controller, when the view passes between the globe and the map.
+    bool SetGlobeDetail(bool enteringGlobe);
+
+    bool IsAnimationActive() const;
+    bool IsPerspectiveCamera() const;
+    // No action, no animation and no finger moves it.
+    bool IsViewAtRest() const;
+
+    // The cursor is a pixel of the view.
+    void SetCursorPos(const vec2i& pixel);
+    // It goes to the middle with force, or when it lies outside.
+    void UpdateCursor(bool force);
+    bool GetCursorWorldPos(vec2i& place, bool onGlobe) const;
+    vec2i GetScreenCentre() const;
+    // Selects what lies under the cursor.
+    void CursorMove();
+
+    // --- Drawing (SceneDrawing.cpp)
+
+    void DrawScene() override;
+    void DrawOverlays(bool snapshot) override;
+
+    // --- What goes on while the user holds a control (SceneActions.cpp). The beginning of one ends the others.
+
+    void BeginZoomAction(EZoomAction mode);
+    void EndZoomAction();
+    void BeginMoveAction(int32_t direction);
+    void EndMoveAction();
+    void BeginCameraAction(int32_t move);
+    void EndCameraAction();
+    // In every frame: those that were ended too early count down, the others move the view by a step.
+    void ApplyMotionRequests();
+    // Puts the place under the pixel.
+    void MoveCameraTo(const vec2i& place, const vec2i& pixel, float altitude, bool northUp);
+    // A flight from far above to where the view is.
+    bool StartUpAnimation();
+
+    // --- Fingers (SceneDragging.cpp). All in pixels.
+
+    void StartDrag();
+    void EndDrag();
+    // False while an action or an animation moves the view.
+    bool DragMap(const vec2i& from, const vec2i& to);
+    bool MoveMapBy(const vec2i& offset);
+    // How far the map has moved, as a step or as a distance, for the speed of the last half second.
+    void RecordMovement(const vec2i& offset) { m_drag.Record(offset); }
+    void RecordMovement(int32_t distance) { m_drag.Record(distance); }
+    // A second. From the threshold on the map moves too fast for details to be seen.
+    int32_t GetDragSpeed() const;
+    int32_t GetDragSpeedThreshold() const;
+    // The last step of a finger, with which the map glides on if the finger leaves soon after.
+    void SetPendingPan(const vec2i& offset) { m_drag.SetLastStep(offset); }
+    void ApplyPendingPan();
+
+private:
+    friend CEngine;
+    friend CSceneView;
+    friend class CSceneForCamera;
+
+    // Steps of the set-up
+    bool InitTemporaryTiles();
+    bool LoadStringResources();
+    bool ListInstalledMaps();
+    bool LoadInstalledMapNames();
+    bool ListColorSchemes();
+    bool InitMapCaches();
+    bool InitSurfaceRenderer();
+    bool InitCompassRenderer();
+
+    // SceneViews.cpp
+    void SetView(CSceneView* view);
+    void RemoveView(CSceneView& view);
+    void SetCurrentMap(CQTMapMgr* map);
+    void AdaptViewToMap();
+    bool RequestMapsOfViews();
+    void CancelTileTransfer();
+    void SwitchSatelliteImages();
+    void CentreOnVehicle();
+
+    // Steps of an update. Those that answer tell whether their data are complete.
+    bool UpdateScene();
+    bool UpdateWorldMap();
+    bool UpdateMapContent();
+    bool CullCurrentMap();
+    void UpdateNavigation(bool onlyWhatMoves);
+    void UpdateSatelliteVisibility();
+    void LoadRemainingRoads();
+    void UpdateSky();
+    void SetContentShown(bool shown);
+    std::optional<vec2i> FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const;
+    bool SelectAtCursor();
+    void ClearSelection();
+    void StopSelectionPulse();
+
+    // Steps of drawing
+    bool DrawMapContent();
+    void DrawRoutes();
+    void DrawPositionAndPaths();
+    void DrawSky();
+    void DrawBuildings();
+    void DrawLabels();
+    void DrawMarkers();
+    void DrawWatermark();
+    void DrawCompass();
+    void DrawScaleBar();
+    void DrawAlarmsAndCursor(bool snapshot);
+
+    // SceneActions.cpp
+    template <class TMode>
+    bool CountDown(TViewAction<TMode>& action);
+    template <class TMode>
+    void Begin(TViewAction<TMode>& action, TMode mode, void (CSceneMgr::*end)());
+    template <class TMode>
+    void End(TViewAction<TMode>& action);
+    bool IsAtZoomLimit(EZoomAction mode) const;
+    void StepZoom();
+
+    // SceneDragging.cpp
+    bool BeginManualMove();
+    void EndManualMove(const vec2i& place, const vec2i& pixel);
+
+    // What else the renderer asks (SceneDrawing.cpp)
+    int32_t GetSurfaceOrientation() const override;
+    TRgba GetBackgroundColor() const override;
+    const TCameraOrigin& GetCameraOrigin() const override;
+    void ProjectPoints(const vec2i* places, vec2i* pixels, int32_t count, bool exact) const override;
+    bool IsScreenShadingOn() const override;
+    void ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const override;
+    void PrepareLabels() override;
+    bool IsReducedView() const override;
+    int32_t GetMapCoverage(bool atCentre) const override;
+    void OnViewportChanged() override;
+    void OnScreenAdjusted(const TSymbolMetrics& symbols) override;
+    void ResetViewOffset() override;
+
+    CEngine& m_engine;
+    z48PMutex m_mutex;
+    CStringResourceManager m_stringResources;
+    std::unique_ptr<CSceneExtensions> m_extensions;
+    std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
+    std::unique_ptr<CSceneMaps> m_maps;
+    std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;
+    std::unique_ptr<CSceneLight> m_light;
+    std::unique_ptr<CLabelMgr> m_labels;
+    std::unique_ptr<CSceneMapView> m_mapView;
+
+    z48std::vector<CSceneView*> m_views;  // all that exist
+    CSceneView* m_view = nullptr;
+    CQTMapMgr* m_currentMap = nullptr;
+    // Views share a map, and the map lists what is visible for one of them only.
+    const CSceneView* m_culledView = nullptr;
+    z48Api::IOpenGLContext* m_resetContext = nullptr;  // while it is reset without a view
+    CDragHistory m_drag;
+};

@@ -1,0 +1,120 @@
+// One view of the map: all that is not the same for two map services.
+//
+// There is one engine, one scene and one renderer. They work for one view at a time, the active one, which
+// CEngine::ActivateViewState chooses. A view that is not active keeps what is asked of it until its turn comes.
+//
+// CEngine::CreateViewState makes it and a map service owns it. It may go at any time, but before the engine.
+// Engine thread only.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "Engine/Managers/Labels/LabelViewState.h"
+#include "Engine/Managers/Scene/ViewOwner.h"
+#include "Engine/MapRes/Data/TileId.h"
+#include "Engine/MapRes/WorldMap/WorldView.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
+
+class CMapController;
+class CSceneForCamera;
+class CSceneMgr;
+class CSky;
+struct TMapResExtState;
+struct TRenderViewState;
+
+// What has to be done anew before the next frame.
+enum ESceneUpdate : uint32_t {
+    SU_FULL = 0x1,      // what is visible is chosen again
+    SU_LIGHT = 0x2,     // only what moves on the map
+    SU_POSITION = 0x4,  // guidance has a new position
+    SU_ALL = SU_FULL | SU_LIGHT,
+};
+
+// How much of a frame is to be drawn. The copy of a still view may stand in for the map unless it is Full.
+enum class EDrawLevel : int32_t { None = 0, Full = 1, Light = 2, Overlays = 3 };
+
+// The flight to the first place, and the turn into the tilted view that may follow it.
+enum class EStartUp : int32_t { Flying, Settling, Done };
+
+// What goes on for as long as the user holds a control.
+enum class EZoomAction : int32_t { In = 0, Out = 1, Redraw = 2 };
+template <class TMode>
+struct TViewAction {
+    bool active = false;
+    // Frames until it ends. An action that is ended before it has moved anything goes on for a few, so that a short tap
+    // has an effect.
+    int32_t countdown = 0;
+    TMode mode{};
+};
+
+class CSceneView final : public z48PHeapObject {
+public:
+    CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newSize);
+    ~CSceneView();
+    CSceneView(const CSceneView&) = delete;
+    CSceneView& operator=(const CSceneView&) = delete;
+    // False when memory runs out.
+    bool Init();
+
+    // The bits are those of ESceneUpdate.
+    void RequestUpdate(uint32_t what) {
+        pendingUpdates |= what;
+        redraw = true;
+    }
+    // Of two levels that are asked for, the one that draws more holds.
+    void SetDrawLevel(EDrawLevel level);
+    bool IsActionActive() const { return zoomAction.active || moveAction.active || cameraAction.active; }
+    // Fingers drag, pinch or turn it.
+    bool IsHandled() const { return isDragged || (zoomAction.active && zoomAction.mode == EZoomAction::Redraw); }
+    bool IsSlowToDraw() const { return lastDrawMs > 100; }
+    // Whether its last frame showed the tile.
+    bool IsTileInUse(uint32_t mapId, TTileId tile) const;
+
+    IViewOwner& owner;
+    std::unique_ptr<CMapController> controller;  // never null
+    vec2i size;                                  // pixels, turned with the screen
+
+    // --- The frame
+    bool isStarted = false;
+    bool redraw = false;
+    uint32_t pendingUpdates = 0;
+    EDrawLevel drawLevel = EDrawLevel::Full;
+    EStartUp startUp = EStartUp::Done;
+    int32_t lastDrawMs = 1000;
+    bool isPaced = false;    // while it is brought up to date for a frame of the timer
+    bool isComplete = true;  // nothing that it shows is still to arrive
+
+    // --- What the user does
+    TViewAction<EZoomAction> zoomAction;
+    TViewAction<int32_t> moveAction;    // one of the controller's four directions
+    TViewAction<int32_t> cameraAction;  // one of its eight camera moves
+    bool isDragged = false;
+    bool hasZoomJumped = false;  // since the tiles were last chosen
+    vec2i cursor;
+    bool isCursorVisible = false;
+
+    // --- What is shown
+    bool isContentShown = true;  // the current map, and not only the world
+    bool isGlobeWanted = false;
+    bool wasFlatBeforeGlobe = false;
+    bool isFirstPerson = false;  // through the windscreen
+    int32_t satelliteMode = 0;
+    float layersAltitude = 0;  // for which the layers were last switched on and off
+    TWorldView world;
+    TLabelViewState labels;
+    std::unique_ptr<CSky> sky;                    // never null
+    std::unique_ptr<TMapResExtState> extensions;  // never null
+
+private:
+    friend CSceneMgr;
+    friend class CEngine;
+
+    CSceneMgr& m_scene;
+    std::unique_ptr<CSceneForCamera> m_forCamera;
+    std::unique_ptr<TRenderViewState> m_rendererState;  // as it was when the view was last active
+    // The map that the controller was last set up for, 0 for none. Unknown when that map has been closed since.
+    std::optional<uint32_t> m_mapId = 0;
+    z48std::vector<TTileId> m_tiles;  // of that map in the last frame, ascending
+};

@@ -1,0 +1,186 @@
+// Which views are there, and which map does the active one show?
+#include <algorithm>
+
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/QTMap/QTMultiMapMgr.h"
+#include "Platform/Core/Unbuilt.h"
+
+void CSceneMgr::SetView(CSceneView* view) {
+    if (m_view) m_view->controller->GetCamera().SetRenderer(nullptr);
+    if (m_view) m_extensions->GetManager().SaveState(*m_view->extensions, false);
+    m_view = view;
+    m_labels->SetView(view ? &view->labels : nullptr);
+    if (!view) return;
+    view->controller->GetCamera().SetRenderer(GetRenderer());
+    m_extensions->GetManager().RestoreState(*view->extensions);
+    m_labels->RemoveStaleLabels();
+}
+
+void CSceneMgr::RemoveView(CSceneView& view) {
+    if (m_view == &view) m_engine.DetachView();
+    ReleaseTiles(view);
+    if (view.extensions) m_extensions->GetManager().ReleaseState(*view.extensions);
+    std::erase(m_views, &view);
+}
+
+z48Api::IOpenGLContext* CSceneMgr::GetOpenGLContext() const {
+    return m_view ? &m_view->owner.GetRenderingArea() : m_resetContext;
+}
+
+void CSceneMgr::ResetContext(z48Api::IOpenGLContext& context) {
+    m_resetContext = &context;
+    GetRenderer()->ResetContext();
+    m_resetContext = nullptr;
+    for (CSceneView* view : m_views) view->m_rendererState->backBufferCopy = {};
+    RequestUpdateOfAllViews(SU_ALL);
+}
+
+void CSceneMgr::ReleaseAllLoaded() {
+    for (CSceneView* view : m_views) ReleaseTiles(*view);
+    m_maps->GetOpenMaps().ReopenDiskCaches();  // a store leaves out the regions whose tables it could not read
+    GetWorldMap().Reset();
+    if (m_view) ResetContext(m_view->owner.GetRenderingArea());
+}
+
+// --- The current map
+
+CSceneView* CSceneMgr::FindView(const IViewOwner& owner) const {
+    const auto at = std::ranges::find(m_views, &owner, [](const CSceneView* view) { return &view->owner; });
+    return at == m_views.end() ? nullptr : *at;
+}
+
+bool CSceneMgr::SelectMap(uint32_t mapId) {
+    SetCurrentMap(m_maps->GetOpenMaps().GetMap(mapId));
+    return m_currentMap != nullptr;
+}
+
+void CSceneMgr::ResetCurrentMap(bool resetView) {
+    constexpr float kOverviewAltitude = 1400000;
+    SetCurrentMap(nullptr);
+    if (!resetView || !m_view) return;
+    m_view->controller->SetAltitude(kOverviewAltitude, false);
+    m_view->controller->RotateToNorth(false);
+}
+
+void CSceneMgr::SetCurrentMap(CQTMapMgr* map) {
+    if (map != m_currentMap) {
+        m_labels->ClearLabels();
+        m_currentMap = map;
+        m_culledView = nullptr;
+        m_world->OnCurrentMapChanged();
+        m_extensions->GetManager().Purge(true);
+    }
+    AdaptViewToMap();
+}
+
+void CSceneMgr::AdaptViewToMap() {
+    const uint32_t mapId = m_currentMap ? m_currentMap->GetMapId() : 0;
+    if (!m_view || m_view->m_mapId == mapId) return;
+    ReleaseTiles(*m_view);
+    m_view->m_mapId = mapId;
+    m_view->controller->Init(m_currentMap != nullptr);
+    m_view->controller->UpdateGlobeMode();
+    m_view->RequestUpdate(SU_ALL);
+}
+
+void CSceneMgr::OnMapClosed(uint32_t mapId) {
+    for (CSceneView* view : m_views) {
+        if (view->m_mapId != mapId) continue;
+        view->m_mapId.reset();
+        view->m_tiles.clear();
+    }
+    if (m_currentMap && m_currentMap->GetMapId() == mapId) ResetCurrentMap(false);
+}
+
+bool CSceneMgr::IsTileInUseInBackground(uint32_t mapId, TTileId tile) const {
+    return std::ranges::any_of(
+        m_views, [&](const CSceneView* view) { return view != m_view && view->IsTileInUse(mapId, tile); });
+}
+
+void CSceneMgr::ReleaseTiles(CSceneView& view) {
+    if (m_culledView == &view) m_culledView = nullptr;
+    view.m_tiles.clear();
+    CQTMapMgr* map = view.m_mapId ? m_maps->GetOpenMaps().GetMap(*view.m_mapId) : nullptr;
+    if (!map) return;
+    if (map == m_currentMap) {
+        m_labels->ClearLabels();
+        m_culledView = nullptr;
+    }
+    map->ReleaseNodes([&](TTileId tile) {
+        return std::ranges::any_of(m_views,
+                                   [&](const CSceneView* other) { return other->IsTileInUse(map->GetMapId(), tile); });
+    });
+}
+
+bool CSceneMgr::IsMapInstalled(uint32_t mapId) const {
+    return m_maps->GetList()->GetMapVersion(mapId) >= 0;
+}
+
+bool CSceneMgr::ReopenServerMaps() {
+    CancelTileTransfer();
+    if (!m_maps->GetOpenMaps().ReopenDiskCaches()) return false;
+    ClearLabelCaches();
+    RequestUpdateOfAllViews(SU_ALL);
+    return true;
+}
+
+bool CSceneMgr::EnterOnlineMode() {
+    if (!RequestMapsOfViews()) return false;
+    m_maps->GetOpenMaps().ResetTileStates();
+    m_maps->GetOpenMaps().RequestTopTiles();
+    RequestUpdateOfAllViews(SU_ALL);
+    return true;
+}
+
+// --- What else the view shows
+
+void CSceneMgr::ClearLabelCaches() {
+    for (CSceneView* view : m_views) view->labels.ClearLabelCaches();
+}
+
+void CSceneMgr::SetSatelliteMode(int32_t mode) {
+    if (!m_view || m_view->satelliteMode == mode) return;
+    m_view->satelliteMode = mode;
+    SwitchSatelliteImages();
+    m_labels->ClearLabels();
+    GetWorldMap().Reset();
+    RequestUpdate(SU_ALL);
+}
+
+void CSceneMgr::SetCursorVisible(bool visible) {
+    if (!m_view || m_view->isCursorVisible == visible) return;
+    m_view->isCursorVisible = visible;
+    if (visible && m_view->startUp != EStartUp::Flying && m_view->owner.IsFollowingPosition()) CentreOnVehicle();
+    RequestUpdate(SU_ALL);
+}
+
+// Each view takes the map under its cursor, and asks for it if it is not on the device.
+bool CSceneMgr::RequestMapsOfViews() {
+    CJSRServer* server = z48GetJSRServer();
+    if (!server) return false;
+    server->GetClient().SelectMapsAtCursor();
+    return server->GetClient().CheckPendingMaps();
+}
+bool CSceneMgr::RequestOffboardData(uint32_t) {
+    Z48_UNBUILT(false);
+}
+// The tile that is arriving is asked for again.
+void CSceneMgr::CancelTileTransfer() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::SwitchSatelliteImages() {
+    Z48_UNBUILT();
+}
+// If it is on the current map, with MoveCameraTo.
+void CSceneMgr::CentreOnVehicle() {
+    Z48_UNBUILT();
+}

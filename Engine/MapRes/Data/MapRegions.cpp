@@ -1,0 +1,125 @@
+#include "Engine/MapRes/Data/MapRegions.h"
+
+#include <algorithm>
+
+#include "Platform/Core/Numbers.h"
+
+namespace {
+
+bool TakeHeader(const TKeyedRecord* record, TUFHeaderRec& header) {
+    if (record) header = {TTileId::FromWord(record->key), record->values[0], record->values[1], record->values[2]};
+    return record != nullptr;
+}
+
+// The file does not tell where the ranges of its locations end: they reach to whatever comes next.
+int64_t GetRangesEnd(const CRegionFile& file) {
+    const CRegionFile::TDescriptor& places = file.GetDescriptor();
+    int64_t end = file.GetHeader().GetEnd();
+    for (const int64_t begin : {places.zoneTable, places.keyedRecords, places.countries}) {
+        if (begin >= places.locationArea) end = std::min(end, begin);
+    }
+    return end;
+}
+
+}  // namespace
+
+CMapRegions::CMapRegions(CInstalledMapsList& list, uint32_t mapId)
+    : m_list(list), m_mapId(mapId), m_countries(list.GetCountryRegions().begin(), list.GetCountryRegions().end()) {
+    const auto regions = list.GetRegions();
+    for (uint32_t i = 0; i < regions.size(); ++i) {
+        if (regions[i]->GetMapId() == mapId) m_files.push_back({i, regions[i]});
+    }
+}
+
+z48std::vector<TLocationRegion> CMapRegions::GetLocationRegions() {
+    z48std::vector<TLocationRegion> found;
+    for (const auto& [index, region] : m_files) {
+        const CRegionFile& file = *region->file;
+        const CRegionFile::TDescriptor& places = file.GetDescriptor();
+        found.push_back(
+            {index, places.locationTable, places.locationArea, GetRangesEnd(file), file.GetHeader().GetEnd()});
+    }
+    return found;
+}
+
+int32_t CMapRegions::GetRegionAt(const vec2i& position) {
+    const auto file = std::ranges::find_if(m_files, [&](const TFile& any) { return any.region->Contains(position); });
+    return file == m_files.end() ? -1 : static_cast<int32_t>(file->index);
+}
+
+bool CMapRegions::FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) {
+    if (kind == TMapDataTypes::ComposedLinks) {
+        // They lie in the file whose header of the tile was read last.
+        TKeyedRecordCursor& cursor = m_threads.Get().composedLinks;
+        const TKeyedRecord* record = cursor.Get();
+        if (!record || record->key != tile.GetWord()) record = cursor.Find(m_keyedRecords, tile.GetWord());
+        if (record) part = {.region = record->region};
+        return record != nullptr;
+    }
+    const TFile* const file = kind == TMapDataTypes::TrafficPlaces ? m_threads.Get().trafficPlaces : nullptr;
+    if (!file) return false;
+    part = {file->index, file->region->file->GetDescriptor().countriesEnd, file->region->GetTrafficPlacesSize()};
+    return true;
+}
+
+bool CMapRegions::SelectCountry(int32_t country) {
+    const auto hasCountry = [&](const TFile& file) {
+        const z48std::vector<TRegion::TZone>& zones = file.region->zones;
+        return country == -1 || std::ranges::find(zones, country, &TRegion::TZone::country) != zones.end();
+    };
+    const auto file = std::ranges::find_if(m_files, hasCountry);
+    if (file == m_files.end()) return false;
+    m_threads.Get().trafficPlaces = &*file;
+    return true;
+}
+
+std::optional<IMapRegions::TCountry> CMapRegions::FindCountry(uint8_t country) {
+    const auto found = std::ranges::find_if(
+        m_countries, [&](const auto& any) { return any.record.country == country && any.record.value != 0; });
+    if (found == m_countries.end()) return std::nullopt;
+    return TCountry{static_cast<int32_t>(found - m_countries.begin()), found->record.level};
+}
+
+// Composed links
+
+bool CMapRegions::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.Find(m_keyedRecords, tile.GetWord()), header);
+}
+
+bool CMapRegions::GetNextUFHeaderRec(TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.FindNext(), header);
+}
+
+bool CMapRegions::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
+    return TakeHeader(m_threads.Get().composedLinks.StepBack(), header);
+}
+
+// Administrative areas
+
+const CMapRegions::TFile* CMapRegions::FindFileOfCountry(int32_t index) const {
+    if (index < 0 || index >= std::ssize(m_countries)) return nullptr;
+    const auto file = std::ranges::find(m_files, m_countries[static_cast<size_t>(index)].region, &TFile::index);
+    return file == m_files.end() ? nullptr : &*file;
+}
+
+std::optional<TInstalledCountry> CMapRegions::GetCountry(int32_t index) {
+    const TFile* const file = FindFileOfCountry(index);
+    if (!file) return std::nullopt;
+    return TInstalledCountry{static_cast<uint8_t>(index), file->index, file->region->file->GetDescriptor().countries,
+                             m_countries[static_cast<size_t>(index)].record};
+}
+
+// A group is the countries of one region file, and is known by that file's type code.
+int32_t CMapRegions::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {
+    count = 0;
+    const auto file = std::ranges::find(m_files, group, [](const TFile& any) { return any.region->GetTypeCode(); });
+    if (file == m_files.end() || !FindFileOfCountry(region)) return -1;
+    int32_t first = -1;
+    for (const TCountryRecord& country : file->region->countries) {
+        if (country.country == m_countries[static_cast<size_t>(region)].record.country) {
+            first = z48Saturate<int32_t>(count);
+        }
+        count = z48Saturate<uint32_t>(uint64_t{count} + country.areaCount);
+    }
+    return first;
+}

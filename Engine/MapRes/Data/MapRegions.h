@@ -1,0 +1,55 @@
+// The region files of one open map, as those who read the map see them.
+//
+// It is a picture of the list of installed maps, taken when the map took up its files, and so is the tile store's: both
+// mean the same file by an index, whatever has happened to the list since. Each thread has a place of its own among the
+// composed links, and a country of its own for traffic messages. Callers hold the scene's lock.
+#pragma once
+
+#include "Engine/MapRes/Data/ListInstalledMaps.h"
+#include "Engine/MapRes/Data/ThreadStates.h"
+#include "Engine/QTMap/Data/MapScene.h"
+
+class CMapRegions final : public z48PHeapObject, public IMapRegions {
+public:
+    CMapRegions(CInstalledMapsList& list, uint32_t mapId);
+
+    // Without it, or after a failure, the map has no composed links.
+    bool LoadKeyedRecords() { return m_list.LoadKeyedRecords(m_keyedRecords, m_mapId); }
+
+    z48std::vector<TLocationRegion> GetLocationRegions() override;
+    int32_t GetRegionAt(const vec2i& position) override;
+    bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) override;
+    bool SelectCountry(int32_t country) override;
+
+    bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) override;
+    bool GetNextUFHeaderRec(TUFHeaderRec& header) override;
+    bool GetPreviousUFHeaderRec(TUFHeaderRec& header) override;
+
+    int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
+    std::optional<TCountry> FindCountry(uint8_t country) override;
+    std::optional<TInstalledCountry> GetCountry(int32_t index) override;
+    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+    CInstalledMapsList* GetInstalledMapsList() override { return &m_list; }
+
+    void ReleaseThread() override { m_threads.Release(); }
+
+private:
+    struct TFile {
+        uint32_t index;  // in the list
+        std::shared_ptr<const TRegion> region;
+    };
+    struct TThread {
+        TKeyedRecordCursor composedLinks;
+        const TFile* trafficPlaces = nullptr;
+    };
+
+    // Null for a country of another map.
+    const TFile* FindFileOfCountry(int32_t index) const;
+
+    CInstalledMapsList& m_list;
+    uint32_t m_mapId;
+    z48std::vector<CInstalledMapsList::TCountryRegion> m_countries;
+    z48std::vector<TFile> m_files;
+    z48std::vector<TKeyedRecord> m_keyedRecords;
+    CThreadStates<TThread> m_threads;
+};

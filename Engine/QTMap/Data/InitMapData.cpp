@@ -1,0 +1,75 @@
+#include "Engine/QTMap/Data/InitMapData.h"
+
+#include "Platform/Core/Log.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
+
+namespace {
+
+// Of a file "12_105.map".
+uint32_t GetVersion(z48PWTextRef path) {
+    z48PWString title(path);
+    z48PFileUtils::GetFileTitle(title);
+    uint32_t version = 0;
+    for (const char16_t digit : title.View().substr(title.View().find(u'_') + 1)) {
+        if (digit < u'0' || digit > u'9') return 0;
+        version = 10 * version + (digit - u'0');
+    }
+    return version;
+}
+
+bool Copy(z48PStream& from, z48PStream& to) {
+    uint8_t bytes[4096];
+    while (from.GetRemaining() > 0) {
+        const uint32_t read = from.Read(bytes, sizeof bytes);
+        if (read == 0 || to.Write(bytes, read) != read) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool CInitMapData::Load(z48PWTextRef folder, uint32_t mapId) {
+    if (z48PFileUtils::GetFileSize(folder) < 0) {
+        Z48_LOG(Error, "Invalid path for tiles cache!");
+        return false;
+    }
+    z48PWString pattern;
+    pattern.Format(u"%u_*.map", mapId);
+    z48PDirList files(folder);
+    files.AddFolder(pattern, true);
+    const char16_t* newest = nullptr;
+    for (; files.GetName(); files.Next()) {
+        if (!newest || GetVersion(files.GetName()) > GetVersion(newest)) newest = files.GetName();
+    }
+    z48PBinFile file;
+    return newest && file.Open(newest, z48PBinFile::ReadOnly) && Load(file);
+}
+
+bool CInitMapData::Load(z48PStream& from) {
+    const int64_t size = from.GetRemaining();
+    if (size <= 0 || size > UINT32_MAX || !m_bytes.Resize(static_cast<size_t>(size))) return false;
+    if (from.Read(m_bytes.GetData(), static_cast<uint32_t>(size)) != size) return false;
+    m_next = {m_bytes.GetData(), m_bytes.GetSize()};
+    m_flags = m_next.Read<uint8_t>();
+    return true;
+}
+
+bool CInitMapData::GetNextData(std::span<const uint8_t>& data) {
+    data = m_next.ReadBytes(m_next.Read<uint32_t>());
+    if (!m_next.Ok()) Z48_RAISE(excFileRead, 0);
+    return m_next.Ok();
+}
+
+bool CInitMapData::Save(z48PWTextRef folder, uint32_t mapId, uint32_t version, uint8_t contents, z48PStream& blocks) {
+    z48PWString path;
+    path.Format(u"%s%u_%u.map", folder, mapId, version);
+    z48PFileReplacement file(path);
+    if (!file.IsOpen()) {
+        Z48_RAISE(excFileOpen, 0);
+        return false;
+    }
+    if (file.GetFile().Write(contents) && Copy(blocks, file.GetFile()) && file.Commit()) return true;
+    Z48_RAISE(excFileWrite, 0);
+    return false;
+}

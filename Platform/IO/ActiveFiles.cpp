@@ -1,0 +1,86 @@
+#include "Platform/IO/ActiveFiles.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include "Platform/Core/PlatformContext.h"
+#include "Platform/IO/FileUtils.h"
+
+namespace z48Platform {
+namespace {
+
+z48PActiveFileList* GetList() {
+    z48PlatformContext* context = GetContext();
+    return context ? context->activeFiles.get() : nullptr;
+}
+
+}  // namespace
+
+void RegisterActiveFile(z48PBinFile* file) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return;
+    z48PMutexLock lock(list->lock);
+    list->files.push_back(file);
+}
+
+bool UnregisterActiveFile(z48PBinFile* file) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return false;
+    z48PMutexLock lock(list->lock);
+    const auto found = std::find(list->files.begin(), list->files.end(), file);
+    if (found == list->files.end()) return false;
+    list->files.erase(found);
+    return true;
+}
+
+bool SuspendActiveFiles() {
+    z48PActiveFileList* list = GetList();
+    if (!list) return true;
+    z48PMutexLock lock(list->lock);
+    bool suspended = true;
+    for (z48PBinFile* file : list->files) {
+        if (!file->IsInStorageFolder() || file->Suspend()) continue;
+        Z48_LOG(Error, "SuspendActiveFiles - Failed to suspend %s", z48PAString(file->GetPath()).c_str());
+        suspended = false;
+    }
+    return suspended;
+}
+
+void CloseActiveFile(z48PWTextRef path) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return;
+    z48PMutexLock lock(list->lock);
+    for (size_t i = 0; i < list->files.size();) {
+        // A file that closes leaves the list. Only the file itself is closed: what a stream keeps in memory above it
+        // belongs to the thread that uses it.
+        if (list->files[i]->GetPath() == path) {
+            list->files[i]->z48PBinFile::Close();
+        } else {
+            ++i;
+        }
+    }
+}
+
+bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return z48PFileUtils::MoveFile(source, target, true);
+    z48PMutexLock lock(list->lock);
+    z48std::vector<z48PBinFile*> readers;
+    z48std::deque<z48PMutexLock> waiting;  // nobody looks for the file while it is on its way
+    for (z48PBinFile* file : list->files) {
+        if (file->GetPath() != source) continue;
+        readers.push_back(file);
+        waiting.emplace_back(file->GetLock());
+    }
+    for (z48PBinFile* file : readers) file->Suspend();
+    if (!move) {
+        z48PFileUtils::DeleteFile(source);
+    } else if (!z48PFileUtils::MoveFile(source, target, true)) {
+        Z48_RAISE(excFileAccess, errno);
+        return false;  // its readers go on where they were
+    }
+    for (z48PBinFile* file : readers) file->Resume(target);
+    return true;
+}
+
+}  // namespace z48Platform

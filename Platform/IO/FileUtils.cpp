@@ -1,0 +1,381 @@
+#include "Platform/IO/FileUtils.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <memory>
+
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+
+namespace {
+
+using z48PFileUtils::ToSystemPath;
+
+// Whether a surrogate stands there, of the half that begins with the given second byte.
+bool IsSurrogate(std::string_view text, char half) {
+    return text.size() >= 3 && text[0] == '\xED' && (text[1] & '\xF0') == half;
+}
+
+uint32_t GetSurrogateBits(std::string_view text) {
+    return (text[1] & 0x0Fu) << 6 | (text[2] & 0x3Fu);
+}
+
+bool RemoveClosingSlash(z48PWStringBase& path) {
+    const int32_t last = path.GetLength() - 1;
+    return path[last] == u'/' && path.SetLength(last);
+}
+
+bool CloseAfter(int file, bool result) {
+    return close(file) == 0 && result;
+}
+
+bool IsFolder(const char* path) {
+    struct stat status;
+    return stat(path, &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+bool IsSameFile(z48PWTextRef a, z48PWTextRef b) {
+    struct stat first, second;
+    return stat(ToSystemPath(a).c_str(), &first) == 0 && stat(ToSystemPath(b).c_str(), &second) == 0 &&
+           first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+bool Rename(z48PWTextRef source, z48PWTextRef target) {
+    return std::rename(ToSystemPath(source).c_str(), ToSystemPath(target).c_str()) == 0;
+}
+
+// Waits until what stands at the path is safe on the storage.
+bool SyncPath(z48PWTextRef path) {
+    const int file = open(ToSystemPath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    return file >= 0 && CloseAfter(file, fsync(file) == 0);
+}
+
+// The source is on the storage already, so after a crash the name leads to one of the two files, whole.
+bool RenameSafely(z48PWTextRef source, z48PWTextRef target) {
+    if (!Rename(source, target)) {
+        Z48_RAISE(excFileWrite, errno);
+        return false;
+    }
+    z48PWString folder(target);
+    z48PFileUtils::GetFolder(folder);
+    SyncPath(folder.GetLength() < static_cast<int32_t>(target.size()) ? folder : z48PWString(u"."));
+    return true;
+}
+
+// Reaches each folder through the handle of its parent and follows no link, so that nothing outside the tree is
+// touched.
+bool DeleteEntry(int parent, const char* name) {
+    if (unlinkat(parent, name, 0) == 0 || errno == ENOENT) return true;
+    const int folder = openat(parent, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder < 0) return false;
+    DIR* entries = fdopendir(folder);
+    if (!entries) return CloseAfter(folder, false);
+    bool deleted = true;
+    while (const dirent* entry = readdir(entries)) {
+        const std::string_view entryName = entry->d_name;
+        if (entryName != "." && entryName != ".." && !DeleteEntry(folder, entry->d_name)) deleted = false;
+    }
+    closedir(entries);
+    return unlinkat(parent, name, AT_REMOVEDIR) == 0 && deleted;
+}
+
+struct THeapFree {
+    void operator()(uint8_t* block) const { z48PHeapFree(block); }
+};
+
+}  // namespace
+
+namespace z48PFileUtils {
+
+z48PAString ToSystemPath(z48PWTextRef path) {
+    z48PAString text;
+    text.AssignW(path);
+    if (text.FindChar('\xED') < 0) return text;
+    // The engine's UTF-8 has the two surrogates of a character one by one, that of the system the character itself.
+    z48PAString joined;
+    for (std::string_view rest = text; !rest.empty();) {
+        if (IsSurrogate(rest, '\xA0') && IsSurrogate(rest.substr(3), '\xB0')) {
+            const uint32_t character = 0x10000 + (GetSurrogateBits(rest) << 10 | GetSurrogateBits(rest.substr(3)));
+            joined.AppendChar(static_cast<char>(0xF0 | character >> 18));
+            joined.AppendChar(static_cast<char>(0x80 | (character >> 12 & 0x3F)));
+            joined.AppendChar(static_cast<char>(0x80 | (character >> 6 & 0x3F)));
+            joined.AppendChar(static_cast<char>(0x80 | (character & 0x3F)));
+            rest.remove_prefix(6);
+        } else {
+            joined.AppendChar(rest.front());
+            rest.remove_prefix(1);
+        }
+    }
+    return joined;
+}
+
+void GetFileName(z48PWStringBase& path) {
+    path.Delete(0, path.FindLastChar(u'/') + 1);
+}
+
+void GetFileTitle(z48PWStringBase& path) {
+    GetFileName(path);
+    RemoveExt(path);
+}
+
+void GetFileExt(z48PWStringBase& path) {
+    GetFileName(path);
+    const int32_t dot = path.FindLastChar(u'.');
+    path.Delete(0, dot < 0 ? path.GetLength() : dot + 1);
+}
+
+void GetFolder(z48PWStringBase& path) {
+    const int32_t slash = path.FindLastChar(u'/');
+    if (slash >= 0) path.SetLength(slash + 1);
+}
+
+int32_t RemoveExt(z48PWStringBase& path) {
+    const int32_t dot = path.FindLastChar(u'.');
+    if (dot < 0 || dot < path.FindLastChar(u'/')) return -1;
+    path.SetLength(dot);
+    return dot;
+}
+
+void GetParentFolder(z48PWStringBase& path) {
+    if (path == u"/") return;
+    RemoveClosingSlash(path);
+    if (path.FindLastChar(u'/') < 0) path.Assign(u".");
+    GetFolder(path);
+}
+
+void GetLastFolderName(z48PWStringBase& path) {
+    RemoveClosingSlash(path);
+    if (path.FindLastChar(u'/') < 0) path.Clear();
+    GetFileName(path);
+}
+
+void GetDriveRoot(z48PWStringBase& path) {
+    if (path[1] == u':' && path.SetLength(2)) path.AppendChar(u'/');
+}
+
+void AppendPath(z48PWStringBase& folder, z48PWTextRef name) {
+    const char16_t last = folder[folder.GetLength() - 1];
+    if (last != 0 && last != u'/' && last != u'\\') folder.AppendChar(u'/');
+    folder.Append(name);
+    folder.ReplaceChars(u"\\", u'/');
+}
+
+bool IsAbsolutePath(z48PWTextRef path) {
+    return path.View().starts_with(u'/');
+}
+
+bool IsValidFileName(z48PWTextRef name) {
+    constexpr std::u16string_view kForbidden = u"/\\:*?\"<>|";
+    const auto isValid = [kForbidden](char16_t unit) {
+        return unit >= ' ' && (unit < 127 || unit > 159) && kForbidden.find(unit) == kForbidden.npos;
+    };
+    const std::u16string_view text = name.View();
+    return text != u"." && text != u".." && std::all_of(text.begin(), text.end(), isValid);
+}
+
+bool GetCurrentFolder(z48PWStringBase& path) {
+    if (!z48PSystem::GetCurrentDirectory(path)) return false;
+    return path[path.GetLength() - 1] == u'/' || path.AppendN(u"/");
+}
+
+int64_t GetFileSize(z48PWTextRef path) {
+    struct stat status;
+    return stat(ToSystemPath(path).c_str(), &status) == 0 ? status.st_size : -1;
+}
+
+TFileAttributes GetFileAttributes(z48PWTextRef path) {
+    z48PWString name(path);
+    RemoveClosingSlash(name);
+    GetFileName(name);
+    return {.readOnly = access(ToSystemPath(path).c_str(), W_OK) != 0,
+            .hidden = name[0] == u'.' && !(name == u".") && !(name == u"..")};
+}
+
+bool CanOpen(z48PWTextRef path, z48PBinFile::EMode mode) {
+    const z48PAString name = ToSystemPath(path);
+    const int file = open(name.c_str(), (mode == z48PBinFile::ReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    return file >= 0 && CloseAfter(file, !IsFolder(name.c_str()));
+}
+
+bool CanCreateFile(z48PWTextRef path, bool& exists) {
+    exists = GetFileSize(path) >= 0;
+    if (exists) return true;
+    const z48PAString name = ToSystemPath(path);
+    const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    return file >= 0 && CloseAfter(file, unlink(name.c_str()) == 0);
+}
+
+bool EnsureFileSize(z48PWTextRef path, int64_t size) {
+    if (size <= 0 || GetFileSize(path) >= size) return false;
+    const int file = open(ToSystemPath(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+    return file >= 0 && CloseAfter(file, pwrite(file, "", 1, size - 1) == 1);
+}
+
+bool DeleteFile(z48PWTextRef path) {
+    return unlink(ToSystemPath(path).c_str()) == 0;
+}
+
+bool CopyFile(z48PWTextRef source, z48PWTextRef target) {
+    if (IsSameFile(source, target)) return false;
+    z48PBinFile from(source, z48PBinFile::ReadOnly);
+    z48PFileReplacement to;
+    return from.IsOpen() && to.Open(target) && to.GetFile().CopyFrom(from, 0, 0, 0) && to.Commit();
+}
+
+bool CopyFileCheckSpace(z48PWTextRef source, z48PWTextRef target) {
+    if (CopyFile(source, target)) return true;
+    const int error = errno;
+    CheckStorageFull(error, target, GetFileSize(source));
+    return false;
+}
+
+bool CopyFileWithProgress(z48PCopyProgress* progress, z48PWTextRef source, z48PWTextRef target, bool overwrite) {
+    enum EStep { TargetExists = 1, OpenTarget, OpenSource, ReadSource, WriteTarget, Stopped };
+    if (!overwrite && GetFileSize(target) >= 0) {
+        Z48_RAISE(excFileOpen, TargetExists);
+        return false;
+    }
+
+    std::unique_ptr<uint8_t, THeapFree> buffer;
+    uint32_t bufferSize = 0;
+    for (uint32_t size : {2097152, 1048576, 512000, 102400}) {
+        buffer.reset(static_cast<uint8_t*>(z48PHeapAllocate(size)));
+        bufferSize = size;
+        if (buffer) break;
+    }
+    if (!buffer) {
+        Z48_RAISE(excMemory, 0);
+        return false;
+    }
+
+    // The copy may run on a worker.
+    z48PFileReplacement to;
+    z48PBinFile from;
+    to.GetFile().SetSuspendable(false);
+    from.SetSuspendable(false);
+    if (IsSameFile(source, target) || !to.Open(target)) {
+        Z48_RAISE(excFileOpen, OpenTarget);
+        return false;
+    }
+    if (!from.Open(source, z48PBinFile::ReadOnly)) {
+        Z48_RAISE(excFileOpen, OpenSource);
+        return false;
+    }
+
+    const int64_t total = from.GetSize();
+    for (int64_t copied = 0; copied < total;) {
+        const uint32_t count = static_cast<uint32_t>(std::min<int64_t>(total - copied, bufferSize));
+        if (from.Read(buffer.get(), count) != count) {
+            Z48_RAISE(excFileRead, ReadSource);
+            return false;
+        }
+        if (to.GetFile().Write(buffer.get(), count) != count) {
+            Z48_RAISE(excFileWrite, WriteTarget);
+            return false;
+        }
+        copied += count;
+        if (progress && !progress->NotifyCopied(copied, total)) {
+            Z48_RAISE(excFileRead, Stopped);
+            return false;
+        }
+    }
+    if (to.Commit()) return true;
+    Z48_RAISE(excFileWrite, WriteTarget);
+    return false;
+}
+
+bool RenameFile(z48PWTextRef source, z48PWTextRef target, bool replace) {
+    if (GetFileSize(source) < 0) return false;
+    if (source.View() == target.View()) return true;
+    return (replace || GetFileSize(target) < 0) && Rename(source, target);
+}
+
+bool MoveFile(z48PWTextRef source, z48PWTextRef target, bool replace) {
+    if (RenameFile(source, target, replace)) return true;
+    const int error = errno;
+    CheckStorageFull(error, target, GetFileSize(source));
+    return false;
+}
+
+bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target) {
+    return SyncPath(finished) && RenameSafely(finished, target);
+}
+
+void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed) {
+    z48PSystem* system = z48Platform::GetSystem();
+    if (!system) return;
+    bool full = systemError == ENOSPC || systemError == EDQUOT;
+    if (!full && systemError != EROFS) {
+        const int64_t free = z48PSystem::GetDiskFreeSpace(path);
+        full = free >= 0 && free < needed;
+    }
+    if (full) system->SetStorageFull(true);
+}
+
+bool MakeDir(z48PWTextRef path) {
+    const z48PAString name = ToSystemPath(path);
+    return mkdir(name.c_str(), 0755) == 0 || IsFolder(name.c_str());
+}
+
+bool CreateDirectory(z48PWTextRef path) {
+    if (MakeDir(path)) return true;
+    CheckStorageFull(errno, path);
+    return false;
+}
+
+bool CreateFolder(z48PWTextRef path) {
+    z48PWString folder(path);
+    GetFolder(folder);
+    RemoveClosingSlash(folder);
+    for (int32_t slash = folder.FindChar(u'/', 1); slash >= 0; slash = folder.FindChar(u'/', slash + 1)) {
+        if (!CreateDirectory(folder.Left(slash))) return false;
+    }
+    return folder.IsEmpty() || CreateDirectory(folder);
+}
+
+bool DeleteTree(z48PWTextRef path) {
+    z48PWString folder(path);
+    RemoveClosingSlash(folder);
+    return DeleteEntry(AT_FDCWD, ToSystemPath(folder).c_str());
+}
+
+}  // namespace z48PFileUtils
+
+bool z48PFileReplacement::Open(z48PWTextRef path) {
+    Cancel();
+    z48PWString unfinished;  // not ".tmp": that is how owners name a working copy, which may be the source
+    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(u".new") && m_target.Assign(path) &&
+        m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) {
+        return true;
+    }
+    m_target.Clear();
+    return false;
+}
+
+bool z48PFileReplacement::Commit() {
+    return End(m_file.Sync() && m_file.Close() && RenameSafely(m_file.GetPath(), m_target));
+}
+
+bool z48PFileReplacement::CommitUnsynced() {
+    return End(m_file.Close() && Rename(m_file.GetPath(), m_target));
+}
+
+bool z48PFileReplacement::End(bool committed) {
+    if (committed) m_target.Clear();
+    Cancel();
+    return committed;
+}
+
+void z48PFileReplacement::Cancel() {
+    if (m_target.IsEmpty()) return;
+    m_file.Close();
+    z48PFileUtils::DeleteFile(m_file.GetPath());
+    m_target.Clear();
+}

@@ -1,0 +1,108 @@
+#include "Platform/Time/Time.h"
+
+#include <algorithm>
+
+#include "Platform/Core/Numbers.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "Platform/Time/Calendar.h"
+#include "Platform/Time/Clock.h"
+
+namespace {
+
+constexpr int32_t kMinute = 60;
+
+// What the clock on the wall shows at a moment, as if it were UTC.
+z48PTime ToLocal(z48PTime moment) {
+    const time_t seconds = moment.GetSeconds();
+    tm fields{};
+    tzset();  // localtime_r alone would keep the zone in which the journey began
+    localtime_r(&seconds, &fields);
+    return z48PTime(timegm(&fields) * z48PTime::kPerSecond + moment.GetMicroseconds() % z48PTime::kPerSecond);
+}
+
+z48PTime After(z48PTime moment, int64_t seconds) {
+    return z48PTime(moment.GetMicroseconds() + seconds * z48PTime::kPerSecond);
+}
+
+}  // namespace
+
+z48PTime z48PTime::GetCurrentTime() {
+    return z48PTime(z48PClock::Wall());
+}
+
+z48PTime z48PTime::GetCurrentLocalTime() {
+    return ToLocal(GetCurrentTime());
+}
+
+z48PTime z48PTime::FromSecondsAfter(int32_t seconds, bool fromEpoch) {
+    return After(fromEpoch ? z48PTime() : GetCurrentTime(), seconds);
+}
+
+z48PTime z48PTime::FromSystemTime(const z48PSystemTime& fields) {
+    return FromFields(fields.year, fields.month, fields.day, fields.hour, fields.minute, fields.second,
+                      fields.millisecond);
+}
+
+z48PTime z48PTime::FromFields(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second,
+                              int32_t millisecond) {
+    constexpr int32_t kFirstYear = 1601;
+    year = std::max(year, kFirstYear);
+    month = std::clamp(month, 1, 12);
+    // Every fourth year may have a 29 February; in a century without one that is 1 March.
+    const int32_t lastDay = month == 2 && year % 4 == 0 ? 29 : GetDaysInMonth(month, year);
+
+    // What is too small is carried over: day 0 is the last day of the month before.
+    tm fields{};
+    fields.tm_year = year - 1900;
+    fields.tm_mon = month - 1;
+    fields.tm_mday = std::min(day, lastDay);
+    fields.tm_hour = std::min(hour, 23);
+    fields.tm_min = std::min(minute, 59);
+    fields.tm_sec = std::min(second, 59);
+    return z48PTime(timegm(&fields) * kPerSecond + std::min(millisecond, 999) * kPerMillisecond);
+}
+
+int64_t z48PTime::GetTimeOfDay(bool local) {
+    const z48PTime now = local ? GetCurrentLocalTime() : GetCurrentTime();
+    const z48PSystemTime today = now.GetSystemTime();
+    return now.m_value - FromFields(today.year, today.month, today.day, 0, 0, 0, 0).m_value;
+}
+
+tm z48PTime::GetTm() const {
+    const time_t seconds = GetSeconds();
+    tm fields{};
+    gmtime_r(&seconds, &fields);
+    return fields;
+}
+
+z48PSystemTime z48PTime::GetSystemTime() const {
+    const tm fields = GetTm();
+    return {.year = z48Saturate<int16_t>(fields.tm_year + 1900),
+            .month = static_cast<int16_t>(fields.tm_mon + 1),
+            .dayOfWeek = static_cast<int16_t>(fields.tm_wday),
+            .day = static_cast<int16_t>(fields.tm_mday),
+            .hour = static_cast<int16_t>(fields.tm_hour),
+            .minute = static_cast<int16_t>(fields.tm_min),
+            .second = static_cast<int16_t>(fields.tm_sec),
+            .millisecond = static_cast<int16_t>(m_value % kPerSecond / kPerMillisecond)};
+}
+
+int64_t GetMsSincePlatformStart() {
+    const z48PSystem* system = z48Platform::GetSystem();
+    return system ? z48PSystem::GetElapsedMs(system->GetStartTime()) : 0;
+}
+
+int16_t GetTimeZoneOffsetMinutes() {
+    const z48PTime now = z48PTime::GetCurrentTime();
+    return static_cast<int16_t>((ToLocal(now).GetSeconds() - now.GetSeconds()) / kMinute);
+}
+
+z48PSystemTime GetLocalTimeAfterSeconds(int32_t seconds) {
+    return ToLocal(After(z48PTime::GetCurrentTime(), seconds)).GetSystemTime();
+}
+
+z48PSystemTime GetSystemTimeFromSeconds(int32_t seconds, uint32_t furtherSeconds, bool shift) {
+    const int64_t offset = shift ? GetTimeZoneOffsetMinutes() * kMinute : 0;
+    return After(z48PTime(), int64_t{seconds} + furtherSeconds + offset).GetSystemTime();
+}

@@ -1,0 +1,152 @@
+#include "native/Map/MapFilters.h"
+
+#include <algorithm>
+
+#include "Engine/Api/CategoryFilter.h"
+#include "Engine/Api/Landmark.h"
+#include "Engine/Api/LandmarkStore.h"
+#include "Engine/Api/List.h"
+#include "Engine/Api/MapLayers.h"
+#include "Engine/Api/MapPreferences.h"
+#include "native/ApiValues.h"
+#include "native/JNIEngine.h"
+#include "native/Landmarks/LandmarkManager.h"
+#include "native/Log.h"
+
+using namespace z48Api;
+
+namespace {
+
+void HideLayer(ILayerManager& layers, ILayerManager::EGroup group, int32_t item) {
+    constexpr int32_t kHidden = -1;
+    layers.SetZoomingLevel(group, item, kHidden);
+    layers.SetMovingLevel(group, item, kHidden);
+    layers.SetStillViewLevel(group, item, kHidden);
+}
+
+void RestoreLayer(ILayerManager& layers, ILayerManager::EGroup group, int32_t item) {
+    layers.SetStillViewLevel(group, item, layers.GetDefaultStillViewLevel(group, item));
+    layers.SetMovingLevel(group, item, layers.GetDefaultMovingLevel(group, item));
+    layers.SetZoomingLevel(group, item, layers.GetDefaultZoomingLevel(group, item));
+}
+
+}  // namespace
+
+IMapPreferences& MapFilters::GetPreferences() const {
+    return m_engine.GetMapService().GetPreferences();
+}
+
+ILandmarkStoreManager& MapFilters::GetStores() const {
+    return *m_engine.GetServicesManager().GetLandmarkStoreManager();
+}
+
+// Their ids, in the order of the store.
+std::vector<int32_t> MapFilters::GetPoiCategories() const {
+    const auto categories = ProduceValue<IList<ILandmarkCategory>>();
+    if (ILandmarkStore* store = GetStores().GetLandmarkStore(GetStores().GetMapPoiStoreId())) {
+        store->EnumerateCategories(*categories);
+        GetStores().ReleaseLandmarkStore(store);
+    }
+    std::vector<int32_t> ids;
+    for (const ILandmarkCategory& category : *categories) ids.push_back(category.GetId());
+    return ids;
+}
+
+void MapFilters::SetPoiCategoryTranslateTable(std::span<const int32_t> table) {
+    if (table.empty()) {
+        BRIDGE_LOG("MapRenderManager::SetPoiCategoryTranslateTable() invalid pointer");
+        return;
+    }
+    const size_t count = GetPoiCategories().size();
+    if (table.size() != count) {
+        BRIDGE_LOG("MapRenderManager::SetPoiCategoryTranslateTable() size error , %d , %d", static_cast<int>(count),
+                   static_cast<int>(table.size()));
+        return;
+    }
+    m_switchOfCategory.assign(table.begin(), table.end());
+}
+
+void MapFilters::SetPOIFilterArray(std::span<const uint8_t> flags) {
+    if (flags.size() <= m_switches.size()) std::copy(flags.begin(), flags.end(), m_switches.begin());
+}
+
+bool MapFilters::GetPOIFilter(int32_t index) const {
+    return index >= 0 && index < std::ssize(m_switches) && m_switches[index];
+}
+
+void MapFilters::SetPOIFilter(int32_t index, bool isShown) {
+    if (index < 0 || index >= std::ssize(m_switches)) return;
+    m_switches[index] = isShown;
+    applyMapPOIFilterSettings();
+}
+
+void MapFilters::SetPOINameFilter(bool isOn, const IString& name) {
+    m_hasNameFilter = isOn;
+    BRIDGE_LOG("MapRenderManager::SetPOINameFilter Namefilter=(%s)", ToUtf8(name).c_str());
+    GetPreferences().GetNameFilter().Assign(isOn ? TString(name) : TString());
+}
+
+void MapFilters::applyMapPOIFilterSettings() {
+    ICategoryFilter& shown = GetPreferences().GetCategoryFilter();
+    const int32_t storeId = GetStores().GetMapPoiStoreId();
+    shown.RemoveStore(storeId);
+    const std::vector<int32_t> categories = GetPoiCategories();
+    m_switchOfCategory.resize(categories.size());
+    for (size_t i = 0; i < categories.size(); ++i) {
+        if (GetPOIFilter(m_switchOfCategory[i])) shown.Add(storeId, categories[i]);
+    }
+}
+
+void MapFilters::ApplyLayerFilter(ELayer layer) {
+    switch (layer) {
+        case ELayer::Wendmarks:
+            return ApplyStore(m_engine.GetLandmarkManager().GetWendmarkStoreId(), GetLayerFilter(layer));
+        case ELayer::GreenPins:
+            return ApplyStore(m_engine.GetLandmarkManager().GetGreenPinStoreId(), GetLayerFilter(layer));
+        case ELayer::Traffic:
+            return ApplyStore(GetStores().GetTrafficStoreId(), GetLayerFilter(layer));
+        case ELayer::SafetyCameras:
+            return applyMapSafetyCameraFilterSettings();
+        case ELayer::Contacts:  // no store has them
+            return;
+    }
+}
+
+void MapFilters::ApplyStore(int32_t storeId, bool isShown) {
+    if (storeId < 0) return;
+    ICategoryFilter& shown = GetPreferences().GetCategoryFilter();
+    if (isShown) {
+        shown.AddStore(storeId);
+    } else {
+        shown.RemoveStore(storeId);
+    }
+}
+
+void MapFilters::applyMapSafetyCameraFilterSettings() {
+    constexpr int32_t kOwnStores = -1;
+    // The list is asked for each time, as any call may change it.
+    for (int32_t i = 0; i < GetStores().GetLandmarkStores(kOwnStores).GetCount(); ++i) {
+        const int32_t id = GetStores().GetLandmarkStores(kOwnStores).GetAt(i);
+        if (GetStores().GetLandmarkStoreType(id) != ILandmarkStoreManager::ESafetyCameras) continue;
+        ApplyStore(id, GetLayerFilter(ELayer::SafetyCameras));
+    }
+}
+
+void MapFilters::ApplyToNewSurface() {
+    applyMapPOIFilterSettings();
+    for (const ELayer layer : {ELayer::Wendmarks, ELayer::Contacts, ELayer::GreenPins}) ApplyLayerFilter(layer);
+    applyMapLayerFilterSettings();
+    apply3DBuildingFilterSettings();
+}
+
+// The application never shows these two layers, of which the second is the weather.
+void MapFilters::applyMapLayerFilterSettings() {
+    BRIDGE_LOG("MapRenderManager::applyMapLayerFilterSettings()");
+    for (const int32_t item : {4, 5}) HideLayer(GetPreferences().GetLayerManager(), ILayerManager::ePois, item);
+}
+
+void MapFilters::apply3DBuildingFilterSettings() {
+    BRIDGE_LOG("MapRenderManager::apply3DBuildingFilterSettings()");
+    constexpr int32_t kBuildings = 12;
+    (m_hasBuildings ? RestoreLayer : HideLayer)(GetPreferences().GetLayerManager(), ILayerManager::eAreas, kBuildings);
+}

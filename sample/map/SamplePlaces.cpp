@@ -1,0 +1,116 @@
+#include <algorithm>
+
+#include "Engine/MapRes/NodTileData.h"
+#include "sample/map/SampleMap.h"
+
+namespace {
+
+// Villages don't fill the map of a country.
+uint32_t GetCoarsestLevel(const SamplePoint& point) {
+    if (point.type == SamplePoint::Simple) return SampleMap::kFinestLevel;
+    if (point.type == SamplePoint::Important) return SampleMap::kFinestLevel - 1;
+    return point.type / 2;
+}
+
+// "Marktgasse<12>(3294)", and below it how to call the place.
+SampleName GetDescription(const SampleRegion& region, const SamplePoint& point) {
+    int32_t district = point.district;
+    while (region.districts[district].postcode.empty()) district = region.districts[district].parent;
+    std::u16string more;
+    if (point.houseNumber) {
+        const std::string number = std::to_string(point.houseNumber);
+        more += u"<" + std::u16string(number.begin(), number.end()) + u">";
+    }
+    more += u"(" + region.districts[district].postcode + u")";
+    if (!point.phone.empty()) more += u"\rTel:" + point.phone;
+    if (!point.web.empty()) more += u"\rWeb:" + point.web;
+    const SampleName& street = region.streets[region.FindStreet(point.street)].name;
+    return {street.german + more, street.french.empty() ? u"" : street.french + more};
+}
+
+std::vector<SampleName> GetTexts(const SampleRegion& region, const SamplePoint& point) {
+    constexpr uint8_t kHotel = 9;
+    std::vector<SampleName> texts = {point.name};
+    if (point.type == SamplePoint::Simple && point.category == kHotel) texts.push_back({u"[Zimmer]", u"[Chambres]"});
+    if (!point.street.empty()) texts.push_back(GetDescription(region, point));
+    return texts;
+}
+
+void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter& to) {
+    const bool isFinest = id.GetLevel() == SampleMap::kFinestLevel;
+    const bool isPoi = point.type >= SamplePoint::Important;
+    const int32_t step = isFinest ? 1 : 2 << (SampleMap::kFinestLevel - id.GetLevel());
+    const recti rect = map.GetTileRect(id);
+    vec2i place(point.position.x - rect.minX, rect.maxY - point.position.y);
+
+    // Some are stored beside their place, with what takes them there.
+    const bool isCorrected = isFinest && isPoi && point.houseNumber % 4 == 1 && place.x > 3 && place.y > 2;
+    if (isCorrected) place -= vec2i(3, 2);
+
+    // Restaurants may be told by what they offer alone.
+    constexpr uint8_t kRestaurant = 6;
+    const bool hasSubKind = isPoi && point.category == kRestaurant;
+    const bool hasKind = point.category != 0 && !hasSubKind;
+    to.WriteCompact16(static_cast<uint32_t>(place.x / step * 2 + hasKind));
+    to.WriteCompact16(static_cast<uint32_t>(place.y / step * 2 + hasSubKind));
+    if (hasKind) to.Write<uint8_t>(point.category);
+    if (hasSubKind) to.Write<uint8_t>(3);
+
+    SampleTile& names = map.GetNameTile(id);
+    const std::vector<SampleName> texts = GetTexts(map.region, point);
+    to.WriteCompact(map.AddName(names, texts[0]) << 2 | static_cast<uint32_t>(texts.size() - 1));
+    for (size_t i = 1; i < texts.size(); ++i) to.WriteCompact(map.AddName(names, texts[i]));
+    if (!isFinest) return;
+
+    const uint32_t district = map.AddDistrict(names, point.district);
+    if (!isPoi) {
+        to.WriteCompact16(district);
+        return;
+    }
+    const bool hasExtra = !point.phone.empty();
+    to.WriteCompact16(district << 2 | (isCorrected ? 2 : 0) | hasExtra);
+    if (isCorrected) to.Write<uint8_t>(3 << 1).Write<uint8_t>(2 << 1 | 1);  // to the east and to the south
+    if (hasExtra) to.WriteCompact16(500);
+}
+
+}  // namespace
+
+void WriteNodes(SampleMap& map) {
+    std::map<TTileId, std::array<std::vector<const SamplePoint*>, CNodTileData::m_nbNodeTypes>> tiles;
+    for (const SamplePoint& point : map.region.points) {
+        for (uint32_t level = GetCoarsestLevel(point); level <= SampleMap::kFinestLevel; ++level) {
+            tiles[map.GetTileAt(point.position, level)][point.type].push_back(&point);
+        }
+    }
+    for (const auto& [id, types] : tiles) {
+        ByteWriter section;
+        for (const std::vector<const SamplePoint*>& points : types) {
+            section.WriteCompact16(static_cast<uint32_t>(points.size()));
+            for (const SamplePoint* point : points) WriteNode(map, id, *point, section);
+        }
+        map.tiles[id].nodes = section.bytes;
+    }
+}
+
+std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
+    const SampleRegion& region = map.region;
+    std::vector<int32_t> above;  // from the canton down
+    for (int32_t i = region.districts[district].parent; i >= 0; i = region.districts[i].parent) {
+        above.insert(above.begin(), i);
+    }
+    uint32_t levels = 1 | 1u << GetAdminLevel(region.districts[district].level);
+    ByteWriter parents;
+    parents.WriteCompact(map.AddName(tile, {region.countryNames[1], region.countryNames[2]}));
+    for (const int32_t parent : above) {
+        parents.WriteCompact(map.AddName(tile, region.districts[parent].name));
+        levels |= 1u << GetAdminLevel(region.districts[parent].level);
+    }
+
+    // A byte that nobody reads may come first.
+    const bool hasExtra = district % 2 == 1;
+    ByteWriter to;
+    to.WriteCompact(map.AddName(tile, region.districts[district].name) << 1 | hasExtra);
+    if (hasExtra) to.Write<uint8_t>(0xAB);
+    to.Write<uint8_t>(region.country).Write<uint8_t>(static_cast<uint8_t>(levels << 3 | (above.size() + 1)));
+    return to.WriteBytes(parents.bytes).WriteCompact(map.treeOffsets[district]).bytes;
+}

@@ -1,0 +1,176 @@
+// The place that the maps of the tests show: Wallern on the Lorne (in French Vallorne), a small Swiss town that does
+// not exist, with its lake, its villages and its motorway. What is drawn, routed and found in the tests is this place.
+//
+// town.txt holds its table. Streets are written there as lines; the junctions, and the links between them, follow from
+// where lines meet. MakeLargeRegion repeats the town over a wide country, for measurements.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "Platform/Geometry/Envelope.h"
+
+// A name in the languages of the map. The French one is empty where both are the same. The voice is how the German one
+// is spoken, where that is not how it is written.
+struct SampleName {
+    std::u16string german{};
+    std::u16string french{};
+    std::u16string voice{};
+
+    bool IsEmpty() const { return german.empty(); }
+    auto operator<=>(const SampleName&) const = default;
+};
+
+// Parents come before their children.
+struct SampleDistrict {
+    enum ELevel : uint8_t { Canton, District, Municipality, Village, Quarter };
+
+    SampleName name{};
+    ELevel level = Canton;
+    int32_t parent = -1;
+    std::u16string postcode{};  // empty: that of the parent
+    vec2i centre{};
+};
+
+struct SampleStreet {
+    SampleName name{};        // empty for slip roads
+    std::u16string number{};  // "A9"
+    int32_t district = -1;    // the smallest that it lies in
+};
+
+// The houses on one side of a link; no houses when both numbers are 0. Numbers of a side are all odd or all even,
+// unless it is mixed. They fall from the first to the last where the link runs against the street's numbering.
+struct SampleHouses {
+    int32_t first = 0;
+    int32_t last = 0;
+    bool mixed = false;
+
+    bool IsEmpty() const { return first == 0; }
+};
+
+struct SampleSign {
+    std::u16string exitNumber{};
+    SampleName destination{};
+    std::u16string roadNumber{};
+    int32_t toLink = -1;
+};
+
+struct SampleLink {
+    // As they are drawn, from the most important on.
+    enum EClass : uint8_t {
+        Motorway,
+        MainRoad,
+        LinkRoad,
+        ImportantRoad,
+        LocalRoad,
+        Street,
+        UnpavedRoad,
+        Path,
+        PedestrianArea,
+        Ferry,
+        CarTrain
+    };
+    enum EWay : uint8_t { Both, Forward, Backward };
+
+    int32_t street = -1;
+    EClass roadClass = Street;
+    EWay way = Both;
+    bool tunnel = false;
+    bool roundabout = false;
+    bool slipRoad = false;
+    uint8_t speedLimit = 50;
+    int32_t from = -1;  // junctions
+    int32_t to = -1;
+    std::vector<vec2i> points{};  // the first and the last are the junctions'
+    SampleHouses left{};
+    SampleHouses right{};
+    std::vector<SampleSign> signs{};  // seen at its end
+};
+
+struct SampleJunction {
+    vec2i position{};
+    std::vector<int32_t> links{};  // that begin or end there, in the order of the table
+};
+
+// Whoever comes from one link must not go on along the other.
+struct SampleForbiddenTurn {
+    int32_t fromLink = -1;
+    int32_t toLink = -1;
+};
+
+// What is drawn below the roads, by the type that tiles store it as. The outline of a filled area does not repeat its
+// first point.
+struct SampleArea {
+    enum EType : uint8_t {
+        Ground,
+        Island,
+        BuiltUp = 3,
+        Industry,
+        Airport,
+        Green,
+        Building,
+        Campus,
+        Water,
+        Stream,   // a line
+        Railway,  // a line
+        GreenLine,
+        CountryArea,
+        CountryBorder  // a line
+    };
+
+    EType type = BuiltUp;
+    SampleName name{};
+    std::vector<vec2i> outline{};
+
+    bool IsLine() const { return type >= Stream && type != CountryArea; }
+};
+
+// A place or a point of interest, by the type that tiles store it as.
+struct SamplePoint {
+    enum EType : uint8_t { Capital, City = 1, Town = 3, Village = 5, Hamlet = 7, Important = 11, Simple = 12 };
+
+    EType type = Simple;
+    uint8_t category = 0;  // of a point of interest: 2 a petrol station, 9 a hotel, and so on
+    SampleName name{};
+    vec2i position{};
+    int32_t district = -1;
+    std::u16string street{};
+    int32_t houseNumber = 0;
+    std::u16string phone{};
+    std::u16string web{};
+};
+
+struct SampleRegion {
+    static constexpr int32_t kTileSize = 1024;  // of the finest tiles
+    static constexpr vec2d kMetresPerUnit{0.7612, 1.1132};
+
+    uint32_t mapId = 0;
+    uint8_t country = 0;                         // row of the world map's country table
+    std::array<std::u16string, 3> countryNames;  // alpha-3 code, German, French
+    // Everything lies within. Its south-west corner is that of a tile, and links end at the edges of tiles.
+    recti area{};
+
+    std::vector<SampleDistrict> districts{};
+    std::vector<SampleStreet> streets{};
+    std::vector<SampleJunction> junctions{};
+    std::vector<SampleLink> links{};
+    std::vector<SampleForbiddenTurn> forbiddenTurns{};
+    std::vector<SampleArea> areas{};
+    std::vector<SamplePoint> points{};
+
+    int32_t FindStreet(const std::u16string& germanName) const;  // -1 when there is none
+    // The other links that meet a link where it begins, or where it ends.
+    std::vector<int32_t> GetConnections(int32_t link, bool atEnd) const;
+};
+
+// Wallern and its surroundings.
+const SampleRegion& GetSampleRegion();
+// A place as town.txt tells it: in metres from the market place, eastward and northward.
+vec2i GetTownPlace(const vec2d& metres);
+// Without its surroundings and with few buildings.
+SampleRegion MakeTownAlone();
+
+// A country of such towns, with at least that many links.
+SampleRegion MakeLargeRegion(size_t linkCount);

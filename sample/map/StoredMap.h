@@ -1,0 +1,34 @@
+// The sample map as it lies on a storage card: as a region file that the user has downloaded, and as the files of tiles
+// that online mode keeps.
+//
+//     WriteFile(folder / "wallern.cmap", MakeRegionFile(map));
+#pragma once
+
+#include "Engine/Utils/OffboardCaches.h"
+#include "sample/map/SampleMap.h"
+
+class CMapDB;
+
+struct RegionFileOptions {
+    uint32_t mapVersion = 1;
+    std::vector<TTileId> tiles{};  // all tiles of the map when there are none
+    bool fullTables = false;       // with a place for each tile of a zone
+    uint16_t format = 5;
+    bool enciphered = false;
+    int32_t id = 1;
+    int32_t zoneId = 0;
+    std::vector<uint8_t> countries{};  // that it touches; that of the region when there are none
+};
+std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& options = {});
+
+// Puts the region on a storage card, as the only map there: the sample card has the town so. Before the engine starts.
+//
+//     TestPhone phone;
+//     InstallRegion(phone / "", MakeLargeRegion(100000));
+inline constexpr char kInstalledRegion[] = "Data/Maps/Sample.cmap";
+bool InstallRegion(const std::string& cardFolder, const SampleRegion& region);
+
+// Lets a map take all tiles, as they come from the map server.
+bool FillTileCache(const SampleMap& map, CMapDB& database);
+// One tile, in parts of that many bytes.
+bool StoreTile(CMapDB& database, TTileId tile, const std::string& bytes, size_t partSize = SIZE_MAX);

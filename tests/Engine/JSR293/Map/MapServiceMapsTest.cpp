@@ -1,0 +1,179 @@
+// Which map a service shows, and what its listener hears of it.
+#include <gtest/gtest.h>
+
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "sample/map/StoredMap.h"
+#include "tests/support/Engine/TestMap.h"
+
+using namespace z48Api;
+using TStatus = IMapServiceListener::TTilesInViewStatus;
+
+namespace {
+
+constexpr uint32_t kTownMap = 41207;
+constexpr recti kTown = {719000, 4685000, 721000, 4687000};
+constexpr recti kElsewhere = {0, 0, 1000, 1000};
+
+CMapService& ServiceOf(TestMap& map) {
+    return static_cast<CMapService&>(*map.service);
+}
+
+CQTMultiMapMgr& GetOpenMaps() {
+    return z48GetSceneMgr()->GetMaps().GetOpenMaps();
+}
+
+// The file with which the town is opened; the engine writes it when it starts.
+std::string GetPackagePath() {
+    z48PWString path;
+    EXPECT_TRUE(z48GetSceneMgr()->GetMaps().GetList()->GetMapFilePath(kTownMap, path));
+    return z48PAString(path).c_str();
+}
+
+TEST(MapServiceMaps, AMapIsOpenAsLongAsSomeoneShowsIt) {
+    TestMap first(64, 48), second(first.phone, 64, 48, &first);
+    EXPECT_TRUE(ServiceOf(first).SetCurrentMap(kTownMap));
+    EXPECT_TRUE(ServiceOf(first).SetCurrentMap(999));  // not installed
+    EXPECT_EQ(ServiceOf(first).GetCurrentMapId(), kTownMap);
+    EXPECT_EQ(ServiceOf(first).GetPendingMapId(), 0u);
+    first->DetachRenderingArea();
+    EXPECT_TRUE(GetOpenMaps().IsMapOpen(kTownMap));
+    second.Release();
+    EXPECT_FALSE(GetOpenMaps().IsMapOpen(kTownMap));
+}
+
+TEST(MapServiceMaps, AMapThatIsClosedIsTakenAgain) {
+    TestMap first, second(first.phone, 64, 48, &first);
+    const std::vector<uint32_t> town = first.surface.Read();
+    GetOpenMaps().CloseMap(kTownMap);
+    first->RenderFrame();
+    EXPECT_EQ(first.listener.lastStatus, TStatus::Missing);
+    EXPECT_EQ(ServiceOf(second).GetCurrentMapId(), 0u);
+    EXPECT_FALSE(first.surface.Read() == town);
+
+    z48GetJSRServer()->GetClient().ReselectMaps();
+    first.Settle();
+    EXPECT_EQ(first.listener.lastStatus, TStatus::Complete);
+    EXPECT_EQ(second.listener.lastStatus, TStatus::Complete);
+    EXPECT_TRUE(first.surface.Read() == town);
+}
+
+TEST(MapServiceMaps, WithoutAMapThereIsTheWorld) {
+    for (const bool isDamaged : {false, true}) {
+        TestPhone phone;
+        std::filesystem::resize_file(phone / kInstalledRegion, 300);
+        if (!isDamaged) std::filesystem::remove(phone / kInstalledRegion);
+        ASSERT_EQ(phone.Start(), KNoError);
+        TestMap map(phone, 64, 48);
+        map->RenderFrame();
+        EXPECT_EQ(map.listener.Take(), "rendered 2; ");
+        EXPECT_EQ(phone.log.Has("Fail loading region"), isDamaged);
+    }
+}
+
+TEST(MapServiceMaps, AMapThatDoesNotOpenIsLogged) {
+    TestPhone phone;
+    ASSERT_EQ(phone.Start(), KNoError);
+    std::filesystem::resize_file(GetPackagePath(), 100);
+    TestMap map(phone, 64, 48);
+    EXPECT_TRUE(phone.log.Has("Error loading map nMapId(41207)"));
+    EXPECT_EQ(ServiceOf(map).GetCurrentMapId(), 0u);
+    EXPECT_GT(map.listener.frames, 0);
+    EXPECT_EQ(map.listener.lastStatus, TStatus::Missing);
+}
+
+TEST(MapServiceMaps, AMapThatIsRefusedStopsTheFramesUntilItIsDropped) {
+    TestPhone phone;
+    ASSERT_EQ(phone.Start(), KNoError);
+    const std::string path = GetPackagePath();
+    std::string package = ReadFile(path);
+    package[20] ^= 1;  // among the values that have a check sum
+    WriteFile(path, package);
+
+    TestMap map(phone, 64, 48);
+    EXPECT_TRUE(phone.log.Has("Error = This map file is wrong."));
+    EXPECT_EQ(map.listener.frames, 0);
+    map->DetachRenderingArea();
+    EXPECT_FALSE(z48GetEngineError().StopsFrames());
+}
+
+TEST(MapServiceMaps, WhatIsMissingIsLoadingWhileOnline) {
+    const SampleMap town(GetSampleRegion());
+    RegionFileOptions coarse;
+    for (const auto& [tile, sections] : town.tiles) {
+        if (tile.GetLevel() < SampleMap::kFinestLevel - 1) coarse.tiles.push_back(tile);
+    }
+    TestPhone phone;
+    WriteFile(phone / kInstalledRegion, MakeRegionFile(town, coarse));
+    ASSERT_EQ(phone.Start(), KNoError);
+    TestMap map(phone, 64, 48);
+    EXPECT_EQ(map.listener.lastStatus, TStatus::Missing);
+
+    z48GetEngine()->SetOnlineState(CEngine::EOnlineState::Online);
+    z48GetJSRServer()->UpdateMapServicesView(&kTown, false, false);
+    map->RenderFrame();
+    EXPECT_EQ(map.listener.Take(), "content 1; rendered 1; ");
+
+    // Once the view has all that it needs, the listener hears of it after the frame that shows it.
+    map.ShowTown(65);
+    map.listener.Take();
+    z48GetJSRServer()->UpdateMapServicesView(&kTown, false, false);
+    EXPECT_EQ(map.listener.Take(), "");
+    map->RenderFrame();
+    EXPECT_EQ(map.listener.Take(), "rendered 0; content 0; ");
+
+    EXPECT_TRUE(ServiceOf(map).SetCurrentMap(999));
+    EXPECT_EQ(ServiceOf(map).GetPendingMapId(), 999u);
+    EXPECT_EQ(ServiceOf(map).GetCurrentMapId(), kTownMap);
+}
+
+TEST(MapServiceMaps, TheListenerHearsOfNewContent) {
+    const struct {
+        const recti* area;
+        bool onlyWhileLoading;
+        bool afterNextFrame;
+        const char* atOnce;
+        const char* later;
+    } cases[] = {
+        {&kTown, false, false, "content 0; ", "rendered 0; "},
+        {&kElsewhere, false, false, "", "rendered 0; "},
+        {nullptr, false, false, "content 2; ", "rendered 0; "},
+        {&kTown, false, true, "", "rendered 0; content 0; rendered 0; "},
+        {&kElsewhere, false, true, "", "rendered 0; "},
+        {&kTown, true, false, "", ""},
+    };
+    TestMap map(64, 48);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        z48GetJSRServer()->UpdateMapServicesView(c.area, c.onlyWhileLoading, c.afterNextFrame);
+        EXPECT_EQ(map.listener.Take(), c.atOnce);
+        map.Settle();
+        EXPECT_EQ(map.listener.Take(), c.later);
+    }
+}
+
+TEST(MapServiceMaps, ChangesOfWhatIsShownAreDrawn) {
+    TestMap map(64, 48);
+    constexpr int32_t kStore = 0x01000005;
+    const auto isRedrawn = [&] {
+        map.Tick(2);
+        return !map.listener.Take().empty();
+    };
+    z48GetJSRServer()->RefreshAllMapServices(kStore);
+    EXPECT_FALSE(isRedrawn());
+    z48GetJSRServer()->AddDatasetToMapServices(kStore);
+    EXPECT_TRUE(isRedrawn());
+    z48GetJSRServer()->RefreshAllMapServices(kStore);
+    EXPECT_TRUE(isRedrawn());
+    map.GetPreferences().GetCategoryFilter().RemoveStore(kStore);
+    EXPECT_TRUE(isRedrawn());
+    map.phone.GetEngine().GetLandmarkStoreManager()->CreateLandmarkStore(z48ApiImpl::CStringImpl(u"Mine"), false, 0,
+                                                                         nullptr);
+    EXPECT_TRUE(isRedrawn());
+}
+
+}  // namespace

@@ -1,0 +1,263 @@
+#include "Engine/Managers/Scene/SceneMaps.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "SearchSys/inc/Location/AdminData.h"
+#include "SearchSys/src/Common/3DFile.h"
+#include "sample/map/StoredMap.h"
+#include "tests/support/Engine/TestMapView.h"
+#include "tests/support/Engine/TestPhone.h"
+#include "tests/support/Engine/TestTileView.h"
+#include "tests/support/RunTogether.h"
+#include "tests/support/Soak.h"
+#include "tests/support/map/OpenedMap.h"
+
+namespace {
+
+class InstalledMaps : public testing::Test {
+protected:
+    static CSceneMaps& GetMaps() { return z48GetSceneMgr()->GetMaps(); }
+    static CQTMapMgr* Open(uint32_t mapId) {
+        return GetMaps().GetOpenMaps().CreateMap(mapId) ? GetMaps().GetOpenMaps().GetMap(mapId) : nullptr;
+    }
+
+    TestPhone m_phone;
+    const SampleMap& m_files = OpenedMap::GetSampleMap();
+    const SampleRegion& m_town = m_files.region;
+};
+
+TEST_F(InstalledMaps, TheTownOfTheCardIsFoundAndOpensWithoutANetwork) {
+    for (const char* start : {"first start", "second start"}) {
+        SCOPED_TRACE(start);
+        ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+        EXPECT_EQ(GetMaps().GetList()->GetRegions().size(), 1u);
+        ASSERT_EQ(GetMaps().GetList()->GetMapIdAtPosition(m_town.districts[2].centre), m_town.mapId);
+        CQTMapMgr* const map = Open(m_town.mapId);
+        ASSERT_TRUE(map);
+        for (const auto& [id, tile] : m_files.tiles) EXPECT_TRUE(map->GetTile(id).HasData());
+        m_phone.Stop();
+    }
+}
+
+TEST_F(InstalledMaps, ARegionFileHasWhatRoutesAndSearchesNeed) {
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    C3DFile file(m_town.mapId);
+    ASSERT_TRUE(file.Init(Open(m_town.mapId), nullptr));
+
+    TLinkRoutingData route;
+    z48std::vector<TLinkRef> links;
+    for (const SampleMap::ComposedLink& composed : m_files.composed) {
+        ASSERT_TRUE(file.ReadLinkRouteData(route, {composed.record, composed.tile}) && route.available);
+        ASSERT_TRUE(file.ReadUFComposedData(route.link, links));
+        ASSERT_EQ(links.size(), composed.links.size());
+        EXPECT_EQ(links.back().record, m_files.linkPlaces[composed.links.back()].record);
+    }
+
+    TLinkTmcRecord place;
+    EXPECT_FALSE(file.SelectCountry(m_town.country + 1));
+    ASSERT_TRUE(file.SelectCountry(m_town.country));
+    const auto placeCount = static_cast<uint32_t>(m_files.trafficPlaces.size() / 14);
+    ASSERT_TRUE(file.ReadTmcRecord(placeCount - 1, place));
+    EXPECT_EQ(place.location, placeCount);
+    EXPECT_FALSE(file.ReadTmcRecord(placeCount, place));
+
+    TNearestArea area;
+    const std::atomic<bool> goesOn = false;
+    ASSERT_TRUE(file.FindNearestAdmin(file.ToMapRelative(m_town.districts[2].centre), area, goesOn, false));
+    EXPECT_EQ(area.regionKey, m_town.mapId << 8) << "the first installed country";
+}
+
+TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    IReader& map = *Open(m_town.mapId);
+    const auto text = [](const z48PWStringBase& from) { return std::u16string(from.c_str()); };
+    TAdminData country, area;
+    z48PWString names;
+    ASSERT_TRUE(map.ReadRegionCountry(0, country, true, &names));
+    EXPECT_EQ(text(country.strName), u"Schweiz");
+    EXPECT_EQ(text(names), u"Schweiz|Suisse|CHE");
+    EXPECT_EQ(map.GetRegionOfAdmin(country), m_town.country);
+    EXPECT_FALSE(map.ReadRegionCountry(1, area, false, nullptr));
+
+    // Each record is followed by that of its first part, or of whatever comes next.
+    uint32_t offset = 0, length = 0, entry = 1;
+    ASSERT_TRUE(map.ReadAdminRecord(0, 0, area, offset, false, nullptr));
+    for (; offset < country.nAreaSize; offset += length) {
+        ASSERT_TRUE(map.ReadAdminRecord(0, offset, area, length, true, &names));
+        const auto index = std::ranges::find(m_files.treeOffsets, offset) - m_files.treeOffsets.begin();
+        const SampleDistrict& district = m_town.districts.at(index);
+        EXPECT_EQ(text(area.strName), district.name.german);
+        EXPECT_TRUE(text(names).ends_with(district.name.french));
+        EXPECT_EQ(area.ptPos, district.centre);
+        EXPECT_EQ(area.nCountry, country.nCountry);
+        EXPECT_EQ(area.nParentOffset, entry++);
+        EXPECT_EQ(offset - area.nRecordRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
+        EXPECT_EQ(area.nBits, district.level != SampleDistrict::District);
+        EXPECT_EQ(area.nAreaFlags, district.level == SampleDistrict::Municipality ? SampleMap::kMunicipalityFlags : 0);
+
+        std::u16string levels[5] = {u"Schweiz"};
+        for (auto i = index; i >= 0; i = m_town.districts[i].parent) {
+            levels[GetAdminLevel(m_town.districts[i].level)] = m_town.districts[i].name.german;
+        }
+        ASSERT_TRUE(map.GetAdminPath(0, offset, names, 0));
+        EXPECT_EQ(text(names), levels[4] + u";" + levels[3] + u";" + levels[2] + u";" + levels[1] + u";" + levels[0]);
+    }
+    EXPECT_EQ(entry, m_town.districts.size() + 1);
+    for (const uint32_t wrong : {1u, m_files.treeOffsets[0] + 1, country.nAreaSize, UINT32_MAX}) {
+        EXPECT_FALSE(map.ReadAdminRecord(0, wrong, area, length, true, nullptr)) << wrong;
+    }
+
+    uint32_t entries = 0;
+    EXPECT_EQ(map.GetLsdGroupIndex(0, 0, entries), 0);
+    EXPECT_EQ(entries, entry);
+    EXPECT_EQ(map.GetLsdGroupIndex(7, 0, entries), -1);
+}
+
+TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    CQTMapMgr* const map = Open(m_town.mapId);
+    ASSERT_TRUE(map);
+    const TTileId town = m_files.linkPlaces[0].tile;
+    const auto countLocationFiles = [&] {
+        EXPECT_TRUE(map->GetLocationFiles()->Load(m_town.country, nullptr));
+        return map->GetLocationFiles()->GetCount();
+    };
+    EXPECT_TRUE(map->GetTile(town).HasData());
+    EXPECT_EQ(countLocationFiles(), 1);
+
+    ASSERT_TRUE(GetMaps().GetList()->DeleteRegion(0));
+    EXPECT_EQ(map->GetTile(town).state, CQTMapLoader::ETileState::NotArrived);
+    EXPECT_EQ(countLocationFiles(), 0);
+
+    ASSERT_TRUE(InstallRegion(m_phone / "", m_town));
+    ASSERT_TRUE(GetMaps().GetList()->Reload(true));
+    EXPECT_TRUE(map->GetTile(town).HasData());
+    EXPECT_EQ(countLocationFiles(), 1);
+}
+
+// The threads of the engine at their work. Each reads item after item and makes one number of what it learns: 0 while a
+// tile is not there. The map has two region files without the finest tiles, which lie in the folder of tiles.
+class Readers {
+public:
+    enum EWork { Frame, Route, FirstSearch, SecondSearch, kWorks };
+
+    Readers(CQTMapMgr& map, const SampleMap& files) : m_map(map), m_files(files) { m_file.Init(&map, nullptr); }
+
+    size_t GetCount() const { return m_files.linkPlaces.size(); }
+    size_t Read(size_t work, size_t item) {
+        if (work == Frame) return ShowTile(m_files.linkPlaces[item].tile);
+        return work == Route ? ReadRoute(item) : Search(item, work == FirstSearch ? 0 : 1);
+    }
+    void EndThread() {
+        m_file.ReleaseThread();
+        m_map.AttachThread(50, 10, false);
+    }
+
+private:
+    size_t ShowTile(TTileId tile) {
+        m_view.visible = m_files.GetTileRect(tile);
+        m_view.visible.Deflate(1, 1);
+        bool complete = false;
+        m_map.Culling(m_view, m_tiles, complete);
+        size_t sum = 1;
+        for (const TVisibleLinks::TList& links : m_map.GetVisibleLinks().all) {
+            for (const TVisibleLinks::TEntry& entry : links) sum += entry.link->record * entry.link->GetPoints().size();
+        }
+        return complete ? sum : 0;
+    }
+
+    size_t ReadRoute(size_t item) {
+        const SampleMap::LinkPlace& place = m_files.linkPlaces[item];
+        const SampleMap::ComposedLink& composed = m_files.composed[item % m_files.composed.size()];
+        TLinkRoutingData link, stretch;
+        z48std::vector<TLinkRef> parts;
+        EXPECT_TRUE(m_file.ReadLinkRouteData(stretch, {composed.record, composed.tile}) &&
+                    m_file.ReadUFComposedData(stretch.link, parts));
+        if (!m_file.ReadLinkRouteData(link, {place.record, place.tile}) || !link.available) return 0;
+        return 1 + link.nValue + 31 * link.connections[0].link.record + 37 * stretch.nValue + 41 * parts.size();
+    }
+
+    // In one of the location files.
+    size_t Search(size_t item, int32_t file) {
+        IMapLocationFiles& files = *m_map.GetLocationFiles();
+        EXPECT_TRUE(files.Load(IMapLocationFiles::kAnyCountry, nullptr) && files.Select(file));
+        const SampleMap::LinkPlace& place = m_files.linkPlaces[item];
+        TLinkAllData link;
+        if (m_file.ReadLinkDraw({place.record, place.tile}, kRLT_NAMETEXT, link) != IReader::Success) return 0;
+        z48PWString word(link.wszName);
+        CMapDB::NormalizeName(word, false);
+        TLocIndexRange entries;
+        m_file.SearchLocIndexTable(word.Left(2), entries, false, false);
+        return 1 + std::hash<std::u16string_view>()(word) + 31 * static_cast<size_t>(entries.nLowIndex) +
+               37 * static_cast<size_t>(entries.nHighIndex) + files.GetSections().region;
+    }
+
+    CQTMapMgr& m_map;
+    const SampleMap& m_files;
+    C3DFile m_file{m_map.GetMapId()};
+    TestMapView m_view;
+    TestTileView m_tiles;
+};
+
+TEST_F(InstalledMaps, ConcurrentFrameRouteAndSearchesGetTheSameAnswersWhileTilesComeAndGo) {
+    RegionFileOptions coarse;
+    std::vector<TTileId> finest;
+    for (const auto& [id, tile] : m_files.tiles) {
+        (id.GetLevel() == SampleMap::kFinestLevel ? finest : coarse.tiles).push_back(id);
+    }
+    for (const char* name : {kInstalledRegion, "Data/Maps/Second.cmap"}) {
+        WriteFile(m_phone / name, MakeRegionFile(m_files, coarse));
+    }
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    z48GetEngine()->GetCommonSettings().SetTilesAutoCleanup(true);
+    CQTMapMgr* const map = Open(m_town.mapId);
+    ASSERT_TRUE(map);
+    const auto fetch = [&](TTileId tile) {
+        if (map->IsTileAvailable(tile)) return false;
+        EXPECT_TRUE(StoreTile(map->GetMapDBReader(), tile, m_files.GetTileBytes(tile), 1000));
+        return true;
+    };
+    std::ranges::for_each(finest, fetch);
+
+    Readers readers(*map, m_files);
+    std::array<std::vector<size_t>, Readers::kWorks> alone;
+    for (size_t work = 0; work < alone.size(); ++work) {
+        for (size_t item = 0; item < readers.GetCount(); ++item) alone[work].push_back(readers.Read(work, item));
+        ASSERT_EQ(std::ranges::count(alone[work], 0u), 0);
+    }
+
+    std::atomic<size_t> wrong = 0, answers = 0, nextWork = Readers::Route;
+    const auto check = [&](size_t work, size_t item) {
+        const size_t answer = readers.Read(work, item);
+        wrong += answer != 0 && answer != alone[work][item];
+        answers += answer != 0;
+        return answer;
+    };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(GetSoakSeconds(2));
+    size_t fetched = 0;
+    RunTogether(Readers::kWorks, [&] {
+        const size_t work = z48Platform::IsEngineThread() ? size_t{Readers::Frame} : nextWork++;
+        if (work != Readers::Frame) map->AttachThread(80, 10, true);
+        for (size_t item = 0; std::chrono::steady_clock::now() < end; item = (item + 13) % readers.GetCount()) {
+            const bool isThere = check(work, item) != 0;
+            if (work != Readers::Frame) continue;
+            fetched += fetch(m_files.linkPlaces[item].tile);
+            wrong += !isThere && check(work, item) == 0;
+            z48PMutexLock lock(z48GetSceneMgr()->GetMutex());
+            GetMaps().GetTilesFolder().MakeRoom(true);
+        }
+        if (work != Readers::Frame) readers.EndThread();
+    });
+    EXPECT_EQ(wrong, 0u) << "of " << answers;
+    EXPECT_GT(fetched, 0u) << "no tile has gone";
+    RecordProperty("answers", std::to_string(answers));
+    RecordProperty("fetched", std::to_string(fetched));
+}
+
+}  // namespace

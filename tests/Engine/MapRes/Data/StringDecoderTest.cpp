@@ -1,0 +1,93 @@
+#include "Engine/MapRes/Data/StringDecoder.h"
+
+#include <gtest/gtest.h>
+
+#include "sample/map/NameCoder.h"
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+class MapStrings : public PlatformTest {
+protected:
+    const std::vector<SampleName> m_names = {{u"Marktgasse", u"Rue du Marché"},
+                                             {u"Bern"},
+                                             {u"Genf", u"Genève", u"gɛnf"},
+                                             {u"Rue du Lac"},
+                                             {u"Rue du Port"},
+                                             {u"Rue du Parc"},
+                                             {u""}};
+
+    void SetUp() override {
+        for (const SampleName& name : m_names) m_coder.Encode(name);
+        m_coder.MakeCodes();
+        for (const SampleName& name : m_names) m_coder.Encode(name);
+        const std::string section = m_coder.GetSection();
+        ASSERT_TRUE(m_reader.Load({section.data(), section.size()}));
+    }
+
+    CDecodedName Decode(const std::string& bytes) {
+        CDecodedName name;
+        m_reader.DecodeString({bytes.data(), bytes.size()}, name);
+        return name;
+    }
+
+    NameCoder m_coder;
+    CStringReader m_reader;
+};
+
+std::u16string ToText(z48PWTextRef text) {
+    return std::u16string(text.View());
+}
+
+TEST_F(MapStrings, DecodesEveryWordingAndItsVoice) {
+    for (const SampleName& name : m_names) {
+        const CDecodedName decoded = Decode(m_coder.Encode(name));
+        const std::span<const TNameVariant> variants = decoded.GetVariants();
+        const bool hasFrench = !name.french.empty();
+        ASSERT_EQ(variants.size(), hasFrench ? 2u : 1u);
+        EXPECT_EQ(ToText(variants[0].text), name.german);
+        EXPECT_EQ(variants[0].language, 1);
+        EXPECT_EQ(ToText(variants[0].voice), name.voice);
+        EXPECT_EQ(variants[0].voice.IsNull(), name.voice.empty());
+        EXPECT_EQ(ToText(variants.back().text), hasFrench ? name.french : name.german);
+    }
+}
+
+TEST_F(MapStrings, ChoosesTheWordingForTheReader) {
+    const struct {
+        const char* language;
+        std::u16string text;
+    } cases[] = {{"deu", u"Marktgasse"}, {"fra", u"Rue du Marché"}, {"ita", u"Marktgasse"}, {"rus", u"Marktgasse"}};
+    const CDecodedName name = Decode(m_coder.Encode(m_names[0]));
+    for (const auto& [language, text] : cases) {
+        TLanguageCode wanted = TLanguageCode::FromString(language);
+        wanted.Normalize(0);
+        EXPECT_EQ(ToText(m_reader.ChooseLanguage(name.GetVariants(), wanted).text), text) << language;
+    }
+}
+
+TEST_F(MapStrings, KnowsTheLanguages) {
+    const CMapLanguagesList& languages = m_reader.GetLanguages();
+    ASSERT_EQ(languages.GetEntries().size(), 2u);
+    EXPECT_EQ(languages.GetEntries()[1].name, u"Français");
+    EXPECT_EQ(languages.GetEntries()[1].secondName, u"French");
+    EXPECT_EQ(languages.GetLanguageCode(1).language, TLanguageCode::Pack("qaa"));
+    EXPECT_EQ(languages.GetLanguageCode(2).language, TLanguageCode::Pack("deu"));
+    EXPECT_EQ(languages.GetLanguageCode(3).language, TLanguageCode::Pack("fra"));
+    EXPECT_EQ(languages.GetLanguageCode(4), languages.GetLanguageCode(-1));
+}
+
+// Nothing is read beyond the bytes, and nothing comes out of a text that is not whole.
+TEST_F(MapStrings, SurvivesDamage) {
+    const std::string name = m_coder.Encode(m_names[2]);
+    for (size_t size = 0; size < name.size(); ++size) {
+        EXPECT_TRUE(Decode(std::string(name, 0, size)).GetVariants().empty()) << size;
+    }
+    const std::string section = m_coder.GetSection();
+    for (size_t size = 0; size < section.size(); ++size) {
+        const std::string cut(section, 0, size);
+        EXPECT_FALSE(CStringReader().Load({cut.data(), cut.size()})) << size;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,93 @@
+#include "native/Map/MapRenderManager.h"
+
+#include <gmock/gmock.h>
+
+#include "Engine/Api/MapLayers.h"
+#include "Engine/Api/MapPreferences.h"
+#include "Engine/Api/MapPreferences2.h"
+#include "tests/native/JavaPhone.h"
+
+using namespace z48Api;
+using testing::StartsWith;
+
+namespace {
+
+class MapRenderManagerTest : public JavaPhone {
+protected:
+    static MapRenderManager& GetView() { return GetEngine()->GetMapRenderManager(); }
+    static IMapService& GetMap() { return GetEngine()->GetMapService(); }
+    static IMapPreferences2& GetLook() { return *GetMap().GetExtension<IMapPreferences2>(); }
+};
+
+}  // namespace
+
+TEST_F(MapRenderManagerTest, TheNavigationViewShowsTheVehicleLowerDown) {
+    ShowMap(120, 200);
+    EXPECT_EQ(GetLook().GetCenterScreenPoint(), TScreenPoint(60, 100));
+    GetView().SetMapViewMode(false);
+    ShowMap(120, 200);
+    EXPECT_EQ(GetLook().GetCenterScreenPoint(), TScreenPoint(60, 150));
+    EXPECT_EQ(GetMap().GetPositionIconMode(), 4);
+}
+
+TEST_F(MapRenderManagerTest, TheVehicleSlidesWhileTheMapTilts) {
+    ShowMap(120, 200);
+    IProgressListener& listener =
+        *GetView().getMapControlProgressListener(MapRenderManager::TProgressListenerType::Perspective);
+    for (const auto& [is3D, y] : {std::pair{true, 110}, {false, 140}}) {
+        GetEngine()->GetSettings().is3D = is3D;
+        listener.NotifyProgress(20);
+        EXPECT_EQ(GetLook().GetCenterScreenPoint(), TScreenPoint(60, y));
+    }
+}
+
+TEST_F(MapRenderManagerTest, TheIconGoesByTheSpeedUnlessTheMapWasTurned) {
+    using enum MapRenderManager::TGPSIconMode;
+    const struct {
+        MapRenderManager::TGPSIconMode before;
+        bool hasSpeed;
+        double speed;
+        MapRenderManager::TGPSIconMode after;
+    } kCases[] = {
+        {MapMoving, true, 0, MapStanding},
+        {MapStanding, true, 1, MapMoving},
+        {NavigationMoving, false, 9, NavigationStanding},
+        {NavigationStanding, true, 9, NavigationMoving},
+        {Turned, true, 9, Turned},
+    };
+    for (const auto& [before, hasSpeed, speed, after] : kCases) {
+        GetView().SetGPSIconMode(before);
+        GetView().SetGPSIconBySpeed(hasSpeed, speed);
+        EXPECT_EQ(GetView().GetGPSIconMode(), after);
+    }
+}
+
+TEST_F(MapRenderManagerTest, JumpsToAPositionThatIsFarAway) {
+    TMapSettings& settings = GetEngine()->GetSettings();
+    settings = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
+    ShowMap(120, 200);
+    EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
+    GetView().StartFollowingPosition(true);
+    EXPECT_TRUE(GetMap().IsFollowingPosition());
+    EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
+}
+
+TEST_F(MapRenderManagerTest, AutomaticZoomIsToldInJavasLevels) {
+    ShowMap(120, 200);
+    for (const auto& [detailLevel, calls] : {std::pair{80, "[[5]]"}, {79, "[[6]]"}, {20, "[]"}}) {
+        GetMap().SetZoomLevel(detailLevel, false);
+        GetView().AutomaticZoomLevelUpdate();
+        EXPECT_EQ(TakeCalls(u"updateAutoZoomLevelChange"), calls);
+    }
+}
+
+TEST_F(MapRenderManagerTest, BuildingsComeBackWhenTheyAreSwitchedOnAgain) {
+    const auto getLevel = [] {
+        return GetView().GetPreferences().GetLayerManager().GetStillViewLevel(ILayerManager::eAreas, 12);
+    };
+    ShowMap(120, 200);
+    EXPECT_EQ(getLevel(), -1);
+    GetView().GetFilters().Set3DBuildingFilter(true);
+    ShowMap(120, 200);
+    EXPECT_GT(getLevel(), 0);
+}

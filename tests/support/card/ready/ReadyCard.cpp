@@ -1,5 +1,0 @@
-#include "tests/support/card/ready/ReadyCard.h"
-
-std::string GetSampleCardPath(const std::string& file) {
-    return file.empty() ? SAMPLE_CARD : SAMPLE_CARD "/" + file;
-}

@@ -1,6 +1,0 @@
-#pragma once
-
-#include "tests/support/map/SampleRegion.h"
-
-// Lines the streets of the built-up areas with houses, wherever there is room for one.
-void AddBuildings(SampleRegion& region);
