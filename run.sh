@@ -9,7 +9,7 @@ install_packages
 cmake --preset release >/dev/null
 cmake --build build/release --target make_card make_gallery java_host
 rm -rf out
-build/release/tests/make_card out/card/.data/navigator
+build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/phone com.kvo.velmor.host.Tour out/card out 2>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 echo "The log and what was made lie in out/:"

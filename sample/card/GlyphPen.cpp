@@ -1,4 +1,5 @@
 #include "sample/card/GlyphPen.h"
+#include "sample/SampleTables.h"
 
 #include <algorithm>
 #include <array>
@@ -76,7 +77,7 @@ std::vector<IconSketch::TPoint> GetStar(float x, float y, float radius) {
 }  // namespace
 
 std::vector<std::vector<std::string>> ReadCardTable(const std::string& name) {
-    std::ifstream table(CARD_SOURCES "/" + name);
+    std::ifstream table(GetSampleTablePath("card/" + name));
     std::vector<std::vector<std::string>> rows;
     for (std::string line; std::getline(table, line);) {
         if (line.empty() || line[0] == '#') continue;

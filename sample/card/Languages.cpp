@@ -3,6 +3,7 @@
 
 #include "Platform/Text/DString.h"
 #include "Platform/Text/StrOps.h"
+#include "sample/SampleTables.h"
 #include "sample/card/LanguageFile.h"
 #include "sample/card/SampleCard.h"
 
@@ -41,7 +42,7 @@ bool WriteLanguages(const std::string& folder) {
         language.uiChecksum = kUiChecksum;
     }
 
-    std::ifstream table(CARD_SOURCES "/texts.tsv");
+    std::ifstream table(GetSampleTablePath("card/texts.tsv"));
     std::string line;
     while (std::getline(table, line)) {
         if (line.empty() || line[0] == '#') continue;

@@ -10,6 +10,7 @@
 #include "Platform/Geometry/Clipping2D.h"
 #include "Platform/Geometry/Polyline2D.h"
 #include "Platform/Text/DString.h"
+#include "sample/SampleTables.h"
 #include "sample/card/LandPicture.h"
 #include "sample/card/RingCutter.h"
 #include "sample/card/SampleCard.h"
@@ -231,7 +232,7 @@ void CEarth::AddBorders(uint32_t level, const std::vector<TRing>& lines) {
 
 bool WriteWorldMap(const std::string& folder) {
     CEarth earth;
-    std::ifstream table(CARD_SOURCES "/earth.tsv");
+    std::ifstream table(GetSampleTablePath("card/earth.tsv"));
     std::string row;
     while (std::getline(table, row)) {
         if (row[0] != '#' && !earth.AddRow(row)) return false;

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "Platform/Text/StrOps.h"
+#include "sample/SampleTables.h"
 
 namespace {
 
@@ -204,7 +205,7 @@ private:
 }  // namespace
 
 TownTable ReadTownTable(bool withSurroundings) {
-    std::ifstream file(SAMPLE_TOWN);
+    std::ifstream file(GetSampleTablePath("map/town.txt"));
     if (!file) Refuse("not found");
     return Reader().Read(file, withSurroundings);
 }

@@ -3,7 +3,7 @@
 #include "native/Jni/JNIBundle.h"
 #include "native/Timer.h"
 #include "native/Util.h"
-#include "tests/native/JavaPhone.h"
+#include "tests/support/native/JavaPhone.h"
 
 using z48Api::TString;
 using JNIEngineTest = JavaPhone;

@@ -5,7 +5,7 @@
 #include "Engine/Api/MapLayers.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapPreferences2.h"
-#include "tests/native/JavaPhone.h"
+#include "tests/support/native/JavaPhone.h"
 
 using namespace z48Api;
 using testing::StartsWith;

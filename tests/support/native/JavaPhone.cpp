@@ -1,4 +1,4 @@
-#include "tests/native/JavaPhone.h"
+#include "tests/support/native/JavaPhone.h"
 
 #include <filesystem>
 
