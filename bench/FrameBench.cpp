@@ -8,7 +8,7 @@
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Graphics/Renderer.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <random>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMapView.h"

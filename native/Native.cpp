@@ -29,15 +29,15 @@ void DeleteEngine(int32_t status) {
     delete std::exchange(engine, nullptr);
 }
 
-int32_t InitEngine(bool createFlag, jint logLevel) {
+int32_t InitEngine(bool plainLines, jint logLevel) {
     try {
-        return engine->InitEngine(createFlag, static_cast<ELogLevel>(logLevel));
+        return engine->InitEngine(plainLines, static_cast<ELogLevel>(logLevel));
     } catch (const std::bad_alloc&) {
         return KEngineNotCreated;
     }
 }
 
-void jni_VelmorInitializeEngine(JNIEnv* env, jclass type, jboolean createFlag, jint engineLogLevel, jint logLevel) {
+void jni_VelmorInitializeEngine(JNIEnv* env, jclass type, jboolean plainLines, jint engineLogLevel, jint logLevel) {
     BRIDGE_LOG("#####VelmorInitializeEngine() is called");
     __android_log_print(ANDROID_LOG_DEBUG, kLogTag, "VelmorInitializeEngine: log level == %d", logLevel);
     KvoLogSettings::setLogLevel(logLevel);
@@ -54,7 +54,7 @@ void jni_VelmorInitializeEngine(JNIEnv* env, jclass type, jboolean createFlag, j
         return;
     }
     nEngineRefCount = 1;
-    nEngineStatus = InitEngine(createFlag, engineLogLevel);
+    nEngineStatus = InitEngine(plainLines, engineLogLevel);
     if (nEngineStatus != KEngineRunning) {
         BRIDGE_LOG("#####VelmorInitializeEngine() InitEngine() fail, nEngineStatus=(%d)", nEngineStatus);
         DeleteEngine(nEngineStatus);

@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <optional>
 
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/Produce.h"
@@ -183,7 +183,7 @@ void CCommonSettingsImpl::ApplyLanguage() {
     CSceneMgr& scene = m_engine.GetSceneMgr();
     if (CInstalledMapsList* maps = scene.GetMaps().GetList()) maps->UpdateStrings();
     scene.GetExtensions().GetManager().UpdateStrings();
-    m_engine.GetOwner().ResetPoiCategorySchemes();
+    z48GetServicesManager()->ResetPoiCategorySchemes();
     RebuildVoices();
 }
 

@@ -3,17 +3,13 @@
 // Engine thread only; the host's network provider reports there, too.
 #pragma once
 
-#include "Engine/Api/CommandLog.h"
-#include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Network.h"
 #include "Engine/ApiImpl/InstalledVoices.h"
+#include "Engine/Managers/EngineOwner.h"
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Internet/TrafficCounter.h"
 
-class CEngine;
-
-class CCommonSettingsImpl final : public z48Api::ICommonSettings,
-                                  public z48Api::IFrameRecorderSettings,
+class CCommonSettingsImpl final : public IEngineSettings,
                                   public z48PHeapObject,
                                   private z48Api::INetworkListener,
                                   private ITrafficCounterListener {
@@ -25,15 +21,11 @@ public:
 
     // --- For the engine
 
-    vec2i GetDpi() const { return m_dpi; }
-    // Of the names on the map. Empty while they follow the texts.
-    const TLanguageCode& GetLabelLanguage() const { return m_labelLanguage; }
-    // Null when the host has given none.
-    z48Api::IOffboardListener* GetOffboardListener() const { return m_offboardListener; }
-    z48Api::ICommandLogObserver* GetFrameRecorder() const { return m_frameRecorder; }
-    // Before the map server is called. False when the phone refuses at once; otherwise the outcome is reported, now or
-    // later.
-    bool RequestConnection();
+    vec2i GetDpi() const override { return m_dpi; }
+    const TLanguageCode& GetLabelLanguage() const override { return m_labelLanguage; }
+    z48Api::IOffboardListener* GetOffboardListener() const override { return m_offboardListener; }
+    z48Api::ICommandLogObserver* GetFrameRecorder() const override { return m_frameRecorder; }
+    bool RequestConnection() override;
 
     // --- For the host
 

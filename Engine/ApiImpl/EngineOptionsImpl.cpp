@@ -1,6 +1,6 @@
 #include "Engine/ApiImpl/EngineOptionsImpl.h"
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
 
 using z48Api::TEngineOption;

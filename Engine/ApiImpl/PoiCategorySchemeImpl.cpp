@@ -5,8 +5,8 @@
 #include <span>
 
 #include "Engine/Api/LandmarkStore.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/StringRes/StringResourceManager.h"
 

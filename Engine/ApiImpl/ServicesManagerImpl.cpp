@@ -7,9 +7,10 @@
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/TextImageRenderer.h"
+#include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/PlatformCallbacksImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -192,7 +193,7 @@ CServicesManager::CServicesManager(const TStartOptions& options)
       m_isAsynchronous(options.asynchronous),
       m_savePolicy(options.savePolicy),
       m_ownerTag(options.ownerTag),
-      m_createFlag(options.plainLines),
+      m_trustsGraphicsLibrary(options.plainLines),
       m_platformCallbacks(new z48ApiImpl::CPlatformCallbacksImpl(*this, options.timerService)) {}
 
 CServicesManager::~CServicesManager() {
@@ -220,6 +221,19 @@ EApiResult CServicesManager::StartInit() {
 void CServicesManager::SetProgress(int32_t percent) {
     m_progress = percent;
     if (!m_isAsynchronous && m_listener) m_listener->NotifyProgress(percent);
+}
+
+std::unique_ptr<IEngineSettings> CServicesManager::CreateSettings(CEngine& engine) {
+    return std::unique_ptr<IEngineSettings>(new CCommonSettingsImpl(engine));
+}
+
+IEngineServices* CServicesManager::GetServices() const {
+    return m_jsrServer.get();
+}
+
+bool CServicesManager::DoSurfacesKeepFrames() const {
+    const TEngineOption* option = m_engineOptions.GetOption(z48ApiImpl::CEngineOptionsImpl::kRendererOption);
+    return option && option->on;
 }
 
 EApiResult CServicesManager::RunInit() {

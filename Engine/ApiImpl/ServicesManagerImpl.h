@@ -10,8 +10,8 @@
 #include "Engine/Api/ServicesManager.h"
 #include "Engine/ApiImpl/EngineOptionsImpl.h"
 #include "Engine/ApiImpl/ValueFormatterImpl.h"
+#include "Engine/Managers/EngineOwner.h"
 
-class CEngine;
 class CJSRServer;
 
 namespace z48ApiImpl {
@@ -27,7 +27,7 @@ namespace Icon {
 class Service;
 }
 
-class CServicesManager final : public z48PHeapObject, public IServicesManager {
+class CServicesManager final : public z48PHeapObject, public IServicesManager, private IEngineOwner {
 public:
     // While a start goes on in the background the engine belongs to the thread that starts it.
     enum class EInitState : int32_t { Stopped, Starting, Ready };
@@ -40,18 +40,13 @@ public:
     EApiResult StartInit();
     EInitState GetInitState() const { return m_initState; }
     bool IsAsynchronous() const { return m_isAsynchronous; }
-    // Told by the parts of the engine while they start.
-    void SetProgress(int32_t percent);
 
     TDataSavePolicy GetDataSavePolicy() const { return m_savePolicy; }
     int32_t GetOwnerTag() const { return m_ownerTag; }
-    // Whether borders and streams are drawn as lines of the graphics library.
-    bool GetCreateFlag() const { return m_createFlag; }
 
     // Null until the start has made them.
     CEngine* GetEngine() const { return m_engine.get(); }
     CJSRServer* GetJSRServer() const { return m_jsrServer.get(); }
-    Icon::Service* GetIconService() const { return m_iconService.get(); }
 
     // ProduceValues.cpp
     EApiResult Produce(IString*& object) override;
@@ -148,6 +143,14 @@ public:
 private:
     class CInitThread;
 
+    // For the engine
+    std::unique_ptr<IEngineSettings> CreateSettings(CEngine& engine) override;
+    void SetProgress(int32_t percent) override;
+    bool IsReady() const override { return m_initState == EInitState::Ready; }
+    IEngineServices* GetServices() const override;
+    bool TrustsGraphicsLibrary() const override { return m_trustsGraphicsLibrary; }
+    bool DoSurfacesKeepFrames() const override;
+
     EApiResult RunInit();
     EApiResult InitInstance();
     // Its steps
@@ -163,7 +166,7 @@ private:
     const bool m_isAsynchronous;
     const TDataSavePolicy m_savePolicy;
     const int32_t m_ownerTag;
-    const bool m_createFlag;
+    const bool m_trustsGraphicsLibrary;
 
     std::atomic<EInitState> m_initState = EInitState::Stopped;
     std::atomic<int32_t> m_progress = 0;

@@ -10,10 +10,10 @@
 #include "Engine/ApiImpl/CompassService.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/TextImageRendererImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/JSRServer.h"
@@ -106,6 +106,7 @@ EApiResult CServicesManager::OpenIconDatabase() {
         return z48GetLastErrorCode();
     }
     m_iconService = std::move(icons);
+    z48SetIconService(m_iconService.get());
     return KNoError;
 }
 

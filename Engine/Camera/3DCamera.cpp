@@ -12,10 +12,10 @@ namespace {
 constexpr double kDegree = std::numbers::pi / 180;
 
 // Once round the world, in 1/32 map units.
-constexpr int32_t kWorld = 36000000 * C3DCamera::kFineUnits;
+constexpr int32_t kWorld = 36000000 * kFineUnits;
 
 vec3i ToFine(const vec3d& place) {
-    const auto round = [](double value) { return z48Round<int32_t>(value * C3DCamera::kFineUnits); };
+    const auto round = [](double value) { return z48Round<int32_t>(value * kFineUnits); };
     return {round(place.x), round(place.y), round(place.z)};
 }
 

@@ -18,7 +18,6 @@
 
 class C3DCamera final : public z48PHeapObject {
 public:
-    static constexpr int32_t kFineUnits = 32;  // in a map unit
     static constexpr double kFinePerDegree = kMapUnitsPerDegree * kFineUnits;
 
     // Axes of the camera, and of rotations: about x it looks up or down (the pitch, 90 is straight down), about y it

@@ -76,7 +76,7 @@ int32_t CMapController::GetGroundDistance(const vec2i& a, const vec2i& b) const 
 }
 
 bool CMapController::IsBoxInFrustum(const vec3i& corner, const vec3i& opposite) const {
-    constexpr double kUnit = 1.0 / C3DCamera::kFineUnits;
+    constexpr double kUnit = 1.0 / kFineUnits;
     vec3i min = corner, max = corner;
     min.Min(opposite);
     max.Max(opposite);
@@ -84,7 +84,7 @@ bool CMapController::IsBoxInFrustum(const vec3i& corner, const vec3i& opposite) 
 }
 
 bool CMapController::IsSphereInFrustum(const vec3i& centre, int32_t radius) const {
-    constexpr double kUnit = 1.0 / C3DCamera::kFineUnits;
+    constexpr double kUnit = 1.0 / kFineUnits;
     return m_camera.GetFrustum().TestSphere(vec3d(centre) * kUnit, radius * kUnit) != C3DFrustum::EVisibility::Outside;
 }
 

@@ -393,8 +393,8 @@ private:
     // From farther out the map stays north up while the vehicle is followed.
     static constexpr int32_t kFirstTurningLevel = 83;
 
-    static int32_t ToFine(double units) { return z48Round<int32_t>(units * C3DCamera::kFineUnits); }
-    static vec2d FromFine(const vec2i& place) { return vec2d(place) / C3DCamera::kFineUnits; }
+    static int32_t ToFine(double units) { return z48Round<int32_t>(units * kFineUnits); }
+    static vec2d FromFine(const vec2i& place) { return vec2d(place) / kFineUnits; }
     // A way on the map, in the world as it is drawn.
     vec2d AsDrawn(const vec2d& way) const { return {way.x * m_camera.GetLongitudeScale(), way.y}; }
     bool IsAtGlobeAltitude() const { return m_camera.GetHeight() >= m_globeAltitude; }

@@ -38,7 +38,7 @@ bool CMapController::Centre(vec3d point, const vec2i& pixel, EMoveMode mode, con
 
 bool CMapController::CentreOn(const vec3i& point, const vec2i& pixel, EMoveMode mode, const TCameraAngles& angles,
                               bool follows) {
-    return Centre(vec3d(point) / C3DCamera::kFineUnits, pixel, mode, angles, follows);
+    return Centre(vec3d(point) / kFineUnits, pixel, mode, angles, follows);
 }
 
 bool CMapController::CentreOnMapPoint(const vec2i& place, const vec2i& pixel, EMoveMode mode,

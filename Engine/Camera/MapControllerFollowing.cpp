@@ -107,7 +107,7 @@ void CMapController::StandAt(const vec2d& position) {
     vec3i fine = m_camera.GetPositionFixed();
     fine.y = ToFine(kEyeHeight);
     const auto getRest = [](double units) {
-        return static_cast<float>(std::clamp(units * C3DCamera::kFineUnits - ToFine(units), -0.5, 0.5));
+        return static_cast<float>(std::clamp(units * kFineUnits - ToFine(units), -0.5, 0.5));
     };
     m_camera.SetPositionFixed(fine, {getRest(position.x), 0, getRest(position.y)}, false);
 }

@@ -86,6 +86,6 @@ void CMapController::SetCameraState(std::string_view text) {
         SetAngles({z48ParseDouble(fields[3]), z48ParseDouble(fields[4])});
         SyncProjectionWithPitch();
     }
-    const auto read = [&](size_t i) { return static_cast<double>(z48ParseInteger(fields[i])) / C3DCamera::kFineUnits; };
+    const auto read = [&](size_t i) { return static_cast<double>(z48ParseInteger(fields[i])) / kFineUnits; };
     SetCameraPosition({read(0), read(1), read(2)});
 }

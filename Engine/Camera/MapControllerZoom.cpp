@@ -154,7 +154,7 @@ void CMapController::Pinch(const TPinch& pinch, bool rotate) {
 // another pitch or longitude scale, and then the passes close in on it from both sides.
 void CMapController::ScaleBetweenFingers(const TPinch& pinch, bool rotate) {
     constexpr int32_t kPasses = 10;
-    constexpr double kSame = 1e-5, kFineUnit = 1.0 / C3DCamera::kFineUnits;
+    constexpr double kSame = 1e-5, kFineUnit = 1.0 / kFineUnits;
     const auto getShown = [&] { return AsDrawn(FindGround(pinch.toB) - FindGround(pinch.toA)); };
 
     double lowest = std::min<double>(GetMinAltitude(), m_camera.GetHeight());

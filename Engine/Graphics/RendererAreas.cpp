@@ -6,6 +6,7 @@
 #include "Engine/Graphics/ThickLine.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -96,7 +97,6 @@ bool CRenderer::Tesselate(std::span<const vec2i> points, z48std::vector<uint16_t
 
 // The pen's width lies on either side of the line.
 bool CRenderer::DrawThickPolyline(std::span<const vec2i> points, bool fineUnits, bool batch) {
-    constexpr float kFineUnits = 32;
     const TCameraOrigin& camera = m_scene.GetCameraOrigin();
     const float halfWidth = static_cast<float>(GetPenWidth()) * camera.unitsPerPixel * kFineUnits;
     MakeThickOutline(points, fineUnits, {halfWidth, camera.longitudeScale}, m_thickLine);

@@ -3,10 +3,10 @@
 #include <type_traits>
 
 #include "Engine/Graphics/Renderer.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
-constexpr int32_t kFineUnits = 32;                 // in a map unit
 constexpr int32_t kWorld = 36000000 * kFineUnits;  // all the way round
 
 // Three floats from two or three coordinates.

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr TRgba kAlphaBits = 0xFF000000;
-constexpr TRgba kWhite = 0xFFFFFFFF;
+constexpr TRgba kUntinted = 0xFFFFFFFF;
 // Of the ground that is in view, from the horizon on.
 constexpr double kBandShare = 0.15;
 
@@ -33,14 +33,14 @@ vec3d ToDrawn(const C3DCamera& camera, const vec3d& point) {
     return {point.x * camera.GetLongitudeScale(), point.y, point.z};
 }
 vec3i ToMap(const C3DCamera& camera, const vec3d& point) {
-    const auto toFine = [](double units) { return z48Round<int32_t>(units * C3DCamera::kFineUnits); };
+    const auto toFine = [](double units) { return z48Round<int32_t>(units * kFineUnits); };
     return {toFine(point.x / camera.GetLongitudeScale()), toFine(point.y), toFine(point.z)};
 }
 
 int32_t GetRow(const C3DCamera& camera, const vec3d& point) {
     const vec3d eye = camera.GetPosition();
     const vec3d offset(point.x / camera.GetLongitudeScale() - eye.x, point.y, point.z - eye.z);
-    return camera.ProjectWithMatrix(vec3(offset * C3DCamera::kFineUnits), camera.GetMatrix()).y;
+    return camera.ProjectWithMatrix(vec3(offset * kFineUnits), camera.GetMatrix()).y;
 }
 
 }  // namespace
@@ -177,7 +177,7 @@ void CSky::Draw(bool night, uint8_t alpha) {
     TLook& look = night ? m_night : m_day;
     if (!look.panorama) look.panorama = LoadPanorama(look);
     // Without its picture the sky has the colour of the haze.
-    const TRgba color = *look.panorama == kNoDeviceObject ? look.top : kWhite;
+    const TRgba color = *look.panorama == kNoDeviceObject ? look.top : kUntinted;
     DrawQuads(m_panels, *look.panorama, WithAlpha(color, alpha), alpha != 255);
 }
 
@@ -185,7 +185,7 @@ void CSky::DrawBand(bool night, uint8_t alpha) {
     if (!m_isBandVisible) return;
     TLook& look = night ? m_night : m_day;
     if (!look.band) look.band = MakeGradientTexture(look.top, look.bottom);
-    if (*look.band != kNoDeviceObject) DrawQuads({&m_band, 1}, *look.band, WithAlpha(kWhite, alpha), true);
+    if (*look.band != kNoDeviceObject) DrawQuads({&m_band, 1}, *look.band, WithAlpha(kUntinted, alpha), true);
 }
 
 uint32_t CSky::LoadPanorama(const TLook& look) {

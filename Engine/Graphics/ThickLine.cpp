@@ -3,10 +3,9 @@
 #include <cmath>
 
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
-
-constexpr int32_t kFineUnits = 32;  // in a map unit
 
 vec2d Normalize(const vec2d& v) {
     const double length = v.GetLength();

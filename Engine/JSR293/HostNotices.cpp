@@ -6,14 +6,14 @@
 #include "Engine/JSR293/Map/MapService.h"
 #include "Platform/Core/Exception.h"
 
-CHostNotices::THold::~THold() {
-    if (--m_notices.m_holds == 0 && std::exchange(m_notices.m_hasNews, false)) m_notices.Deliver();
-}
-
 // With room for more than a frame or an operation has to tell, so that none is lost when memory runs out.
 CHostNotices::CHostNotices() {
     constexpr size_t kRoom = 16;
     m_waiting.reserve(kRoom);
+}
+
+void CHostNotices::Release() {
+    if (--m_holds == 0 && std::exchange(m_hasNews, false)) Deliver();
 }
 
 void CHostNotices::Post(const THostNotice& notice) {

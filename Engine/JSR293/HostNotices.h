@@ -38,8 +38,8 @@ class CHostNotices {
 public:
     class THold {
     public:
-        explicit THold(CHostNotices& notices) : m_notices(notices) { ++m_notices.m_holds; }
-        ~THold();
+        explicit THold(CHostNotices& notices) : m_notices(notices) { m_notices.Hold(); }
+        ~THold() { m_notices.Release(); }
         THold(const THold&) = delete;
         THold& operator=(const THold&) = delete;
 
@@ -48,6 +48,9 @@ public:
     };
 
     CHostNotices();
+
+    void Hold() { ++m_holds; }
+    void Release();
 
     // Delivered at once when nobody holds the notices back.
     void Post(const THostNotice& notice);

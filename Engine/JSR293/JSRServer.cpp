@@ -179,3 +179,18 @@ void CJSRServer::RemoveMapFromMapServices(uint32_t mapId) {
         if (service.GetCurrentMapId() == mapId) service.DropCurrentMap();
     });
 }
+
+bool CJSRServer::SetMapOfActiveService(uint32_t mapId) {
+    if (!m_active || m_active->GetCurrentMapId() == mapId) return false;
+    m_active->SetCurrentMap(mapId);
+    return true;
+}
+
+bool CJSRServer::RequestMapsOfViews() {
+    m_client.SelectMapsAtCursor();
+    return m_client.CheckPendingMaps();
+}
+
+void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
+    m_client.GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
+}

@@ -6,10 +6,11 @@
 
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
+#include "Engine/Managers/EngineOwner.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Time/Timers.h"
 
-class CJSRServer final : public z48PHeapObject, private z48PTimerObserver {
+class CJSRServer final : public z48PHeapObject, public IEngineServices, private z48PTimerObserver {
 public:
     explicit CJSRServer(CEngine& engine) : m_engine(engine), m_client(*this, engine) {}
 
@@ -25,8 +26,7 @@ public:
     // It goes before those with a lower priority that still wait. False when memory runs out.
     bool QueueCommand(std::unique_ptr<TQueuedCommand> command);
     void CancelQueuedRequests();
-    // Runs all of them to their end. False when that takes too long, or from within a command or a listener.
-    bool DrainCommands();
+    bool DrainCommands() override;
 
     // --- Whose turn it is
 
@@ -38,11 +38,9 @@ public:
     bool AddRenderingMapService(CMapService& service);
     // It is not the active one afterwards.
     void RemoveRenderingMapService(CMapService& service);
-    int32_t GetRenderingMapServiceCount() const { return static_cast<int32_t>(m_rendering.size()); }
-    // -1 when the active one is not rendering.
-    int32_t GetActiveRenderingIndex() const;
-    // At the start of a frame. False when no service is active then.
-    bool RenderNextMapService();
+    int32_t GetRenderingMapServiceCount() const override { return static_cast<int32_t>(m_rendering.size()); }
+    int32_t GetActiveRenderingIndex() const override;
+    bool RenderNextMapService() override;
 
     // --- What has changed
 
@@ -53,11 +51,18 @@ public:
     void RefreshAllMapServices(int32_t storeId);
     void AddDatasetToMapServices(int32_t storeId);
     void SetPositionOnMapServices(const z48Api::ICoordinates& position);
-    // See CMapService::NotifyMapContentUpdated.
-    void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame);
+    void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) override;
     void RemoveMapFromMapServices(uint32_t mapId);
 
 private:
+    // For the engine
+    void HoldNotices() override { m_notices.Hold(); }
+    void ReleaseNotices() override { m_notices.Release(); }
+    bool SetMapOfActiveService(uint32_t mapId) override;
+    bool RequestMapsOfViews() override;
+    void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
+    void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
+
     void TimerEvent() override;
     TQOfflineCommandStatus Step(TQueuedCommand& command);
     bool MayStep() const;

@@ -93,6 +93,7 @@ public:
     CLayer& operator=(const CLayer&) = delete;
     // As the engine comes.
     void Reset(ELayerGroup group, uint32_t index);
+    void SetView(const ILayerView& view) { m_icon.SetView(view); }
 
     // The values that drawing asks for; null for a property that the layer lacks.
     const TRgba* GetColor(EProperty property, bool day, EVersion version = EVersion::Current) const {

@@ -57,6 +57,7 @@ bool FindKind(const TKindLayer (&list)[N], uint32_t kind, ELayerGroup& group, ui
 }  // namespace
 
 CLayerMgr::CLayerMgr(ILayerView& view) : m_view(view), m_scheme(*this) {
+    for (CLayer& layer : m_layers) layer.SetView(view);
     Reset();
 }
 

@@ -3,6 +3,8 @@
 
 #include "Engine/Layers/Layer.h"
 
+class z48PFontRenderer;
+
 class ILayerView {
 public:
     virtual ~ILayerView() = default;
@@ -25,6 +27,9 @@ public:
 
     // By the categories that the user has chosen.
     virtual bool IsPoiTypeShown(uint32_t type) const = 0;
+
+    // That of the names on the map. Null before it is loaded.
+    virtual z48PFontRenderer* GetFontRenderer() const = 0;
 
     virtual void RequestRedraw() = 0;
     // Colours or widths have changed: what is drawn is to be drawn anew. Other labels are needed after another scheme.

@@ -3,9 +3,9 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/BitmapPixels.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
-#include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/SizedFont.h"
 #include "Engine/Layers/Layer.h"
+#include "Engine/Layers/LayerView.h"
 #include "Icon/Icon_Service.h"
 #include "Platform/Core/Assert.h"
 
@@ -94,8 +94,7 @@ EApiResult CLegendIcon::DrawSampleText(z48POffscreen& picture) const {
     const TRgba* const color = GetColor(eColor2);
     if (!color) return z48Api::KFailed;
 
-    const CRenderer* const renderer = z48GetRenderer();
-    const CSizedFont font(renderer ? renderer->GetFontRenderer() : nullptr, GetFontSize(picture));
+    const CSizedFont font(m_view ? m_view->GetFontRenderer() : nullptr, GetFontSize(picture));
     if (!font || !font->GetFace()) return z48Api::KNotAvailable;
     const vec2i start((picture.GetWidth() - font->MeasureText(m_legend.text)) / 2,
                       (picture.GetHeight() - font->GetLineHeight()) / 2 + font->GetAscent());

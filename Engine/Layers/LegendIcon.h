@@ -5,6 +5,7 @@
 #include "Icon/Icon_Impl.h"
 
 class CLayer;
+class ILayerView;
 class z48POffscreen;
 
 // What a layer's sample shows.
@@ -25,6 +26,8 @@ public:
 
     void SetLegend(const TLegend& legend);
     bool IsEmpty() const { return m_legend.kind == TLegend::None; }
+    // Whose font the sample of a text is written in.
+    void SetView(const ILayerView& view) { m_view = &view; }
     void SetDay(bool day) { m_isDay = day; }
 
     // To others it is the icon of the database that stands for such layers.
@@ -55,6 +58,7 @@ private:
     z48Api::EApiResult DrawSymbol(z48POffscreen& picture) const;
 
     const CLayer* m_layer = nullptr;
+    const ILayerView* m_view = nullptr;
     TLegend m_legend;
     z48Api::IconImpl m_icon;
     bool m_isDay = true;

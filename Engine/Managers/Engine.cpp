@@ -4,8 +4,6 @@
 #include <cinttypes>
 #include <iterator>
 
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -31,15 +29,15 @@ bool LoadStreetWords() {
 
 }  // namespace
 
-bool CEngine::Create(std::unique_ptr<CEngine>& engine, z48Api::CServicesManager& owner) {
+bool CEngine::Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner) {
     engine.reset(new CEngine(owner));
     if (engine && engine->m_settings && engine->Init()) return true;
     engine.reset();
     return false;
 }
 
-CEngine::CEngine(z48Api::CServicesManager& owner)
-    : m_owner(owner), m_settings(new CCommonSettingsImpl(*this)), m_scene(new CSceneMgr(*this)) {
+CEngine::CEngine(IEngineOwner& owner)
+    : m_owner(owner), m_settings(owner.CreateSettings(*this)), m_scene(new CSceneMgr(*this)) {
     m_updateTimer.AddObserver(this);
 }
 
@@ -106,9 +104,7 @@ void CEngine::RestoreFonts() {
 }
 
 void CEngine::ApplyServiceOptions() {
-    const z48Api::TEngineOption* option =
-        m_owner.GetEngineOptions()->GetOption(z48ApiImpl::CEngineOptionsImpl::kRendererOption);
-    m_keepsFrames = option && option->on;
+    m_keepsFrames = m_owner.DoSurfacesKeepFrames();
 }
 
 bool CEngine::AllResourcesAvailable() {

@@ -8,21 +8,18 @@
 #include <memory>
 
 #include "Engine/Api/Types.h"
+#include "Engine/Managers/EngineOwner.h"
 #include "Engine/Managers/FramePacer.h"
 #include "Engine/Managers/Scene/TrafficRefresh.h"
 #include "Engine/MapRes/Data/TileId.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/WalkList.h"
 #include "Platform/Time/Timers.h"
 
-class CCommonSettingsImpl;
 class CRenderer;
 class CSceneMgr;
 class CSceneView;
 class IViewOwner;
-
-namespace z48Api {
-class CServicesManager;
-}
 
 // Hears what comes from the map server.
 class IEngineListener {
@@ -41,12 +38,12 @@ public:
 
     // Makes the engine in its owner's hands, because its parts look for it there while they are set up. A failure
     // leaves the owner without one.
-    static bool Create(std::unique_ptr<CEngine>& engine, z48Api::CServicesManager& owner);
-    explicit CEngine(z48Api::CServicesManager& owner);
+    static bool Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner);
+    explicit CEngine(IEngineOwner& owner);
     ~CEngine() override;
 
-    CCommonSettingsImpl& GetCommonSettings() const { return *m_settings; }
-    z48Api::CServicesManager& GetOwner() const { return m_owner; }
+    IEngineSettings& GetCommonSettings() const { return *m_settings; }
+    IEngineOwner& GetOwner() const { return m_owner; }
     CSceneMgr& GetSceneMgr() const { return *m_scene; }
     // Null until the start has made it.
     CRenderer* GetRenderer() const { return m_renderer.get(); }
@@ -76,6 +73,11 @@ public:
     // While locked no frame runs: whoever calls the host from within a frame may be called back. Locks count.
     void SetUpdateLock(bool lock);
     bool IsUpdateUnlocked() const { return m_updateLocks == 0; }
+    // Holds the lock until the answer goes out of scope.
+    [[nodiscard]] auto LockUpdates() {
+        SetUpdateLock(true);
+        return z48PScopeExit([this] { SetUpdateLock(false); });
+    }
 
     // --- Views of the map (EngineViews.cpp). All but the first two concern the active one.
 
@@ -143,8 +145,8 @@ private:
     template <class TCall>
     void TellListeners(TCall call);
 
-    z48Api::CServicesManager& m_owner;
-    std::unique_ptr<CCommonSettingsImpl> m_settings;
+    IEngineOwner& m_owner;
+    std::unique_ptr<IEngineSettings> m_settings;
     std::unique_ptr<CRenderer> m_renderer;  // outlives the scene, whose parts give their textures back to it
     std::unique_ptr<CSceneMgr> m_scene;
     bool m_keepsFrames = false;
@@ -155,7 +157,7 @@ private:
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 
-    EOnlineState m_onlineState = EOnlineState::Offline;
+    std::atomic<EOnlineState> m_onlineState = EOnlineState::Offline;  // workers read it
     CTrafficRefresh m_trafficRefresh;
     z48PWalkList<IEngineListener> m_listeners;
 };

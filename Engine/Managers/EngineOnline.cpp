@@ -1,13 +1,12 @@
 // Is the engine online, and who hears of it?
 #include <utility>
 
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Unbuilt.h"
 
 void CEngine::SetOnlineState(EOnlineState state) {
-    const bool wasOnline = std::exchange(m_onlineState, state) == EOnlineState::Online;
+    const bool wasOnline = m_onlineState.exchange(state) == EOnlineState::Online;
     if (state == EOnlineState::Online && !wasOnline && !m_scene->EnterOnlineMode()) {
         m_onlineState = EOnlineState::Offline;
         m_settings->SetAllowConnection(false);

@@ -9,6 +9,7 @@
 #include "Engine/MapRes/MapView.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polygon2D.h"
 #include "Platform/IO/CompactInt.h"
 
@@ -223,7 +224,7 @@ bool CBORAraData::Render(IMapView& view, uint32_t type) const {
 
 bool CBORAraData::ComputeStippleLineSegments(std::span<const vec2i> points, float period,
                                              z48std::vector<vec2i>& dashes) {
-    constexpr double kFineUnits = 32, kShortest = 3, kMostPeriods = 2000;
+    constexpr double kShortest = 3, kMostPeriods = 2000;
     dashes.clear();
     const double length = period * kFineUnits;
     if (points.size() < 2 || length < kShortest) return false;

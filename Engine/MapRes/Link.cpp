@@ -4,13 +4,10 @@
 #include "Engine/MapRes/LineWalk.h"
 #include "Engine/MapRes/TilePayload.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/OctagonalLength.h"
 
-namespace {
-
-constexpr int32_t kFineUnits = 32;  // of a map unit
-
-}  // namespace
+namespace {}  // namespace
 
 void CLink::SetPoints(std::span<const vec2i> points) {
     m_points = points.data();

@@ -6,6 +6,7 @@
 #include "Engine/MapRes/LineWalk.h"
 #include "Engine/MapRes/Link.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -28,7 +29,6 @@ TArrow MakeArrow(const CLineWalk& walk, const vec2d& base, const vec2d& way, con
     const vec2d side = vec2d(way.y, -way.x) * (shape.head * width / 3);
     const vec2d corners[] = {shaft + side, shaft + side * 3, tip, shaft - side * 3, shaft - side, -side, side};
     TArrow arrow;
-    constexpr int32_t kFineUnits = 32;
     std::transform(std::begin(corners), std::end(corners), arrow.begin(),
                    [&](const vec2d& corner) { return walk.ToMap(base + corner, kFineUnits); });
     return arrow;

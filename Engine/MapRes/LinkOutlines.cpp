@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "Engine/MapRes/Link.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -55,7 +56,6 @@ bool CLink::ComputeMrgnPoints(const CLineOffsets& offsets, CLineOffsets::EWidth 
     for (size_t i = 1; i + 1 < line.size() && !isStraight; ++i) {
         const uint32_t next = offsets.GetDirection(line[i + 1] - line[i]);
         const CLineOffsets::TJoin join = offsets.GetJoinOffset(width, direction, next);
-        constexpr int32_t kFineUnits = 32;
         const vec2i point = line[i] * kFineUnits;
         add(point + join.offset, point - join.offset);
         if (join.hasSecond) add(point + join.second, point - join.second);

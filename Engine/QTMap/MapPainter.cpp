@@ -6,6 +6,7 @@
 #include "Engine/Camera/ScreenShading.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 using enum z48Api::ILayerManager::EGroup;
 using ELine = CLayerMgr::ELine;
@@ -13,7 +14,6 @@ using ELine = CLayerMgr::ELine;
 namespace {
 
 constexpr uint32_t kAllBits = 0xFFFFFFFF;
-constexpr int32_t kFineUnits = 32;  // in a map unit
 constexpr uint32_t kLastRoadClass = CRoaTileData::kClasses - 1;
 
 CLayer::EProperty GetRoadBlockProperty(int32_t colorClass) {

@@ -64,3 +64,5 @@ void z48PRaise(z48PException::PTypes type, int32_t systemError, uint32_t line, s
                const char16_t* message = nullptr);
 
 #define Z48_RAISE(type, systemError) z48PRaise(z48PException::type, systemError, __LINE__, Z48_SOURCE)
+// For a bad argument: records it, and is false.
+#define Z48_REFUSE() (Z48_RAISE(excInvalidValue, 0), false)

@@ -5,7 +5,7 @@
 namespace {
 
 // The calls below answer their error; errno stays as it was.
-bool Check(int32_t error, uint32_t line) {
+bool CheckSync(int32_t error, uint32_t line) {
     if (error) z48PRaise(z48PException::excThreadSync, error, line, Z48_SOURCE);
     return error == 0;
 }
@@ -14,18 +14,18 @@ bool Check(int32_t error, uint32_t line) {
 
 z48PMutex::z48PMutex() {
     pthread_mutexattr_t attributes;
-    Check(pthread_mutexattr_init(&attributes), __LINE__);
-    Check(pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE), __LINE__);
-    Check(pthread_mutex_init(&m_mutex, &attributes), __LINE__);
+    CheckSync(pthread_mutexattr_init(&attributes), __LINE__);
+    CheckSync(pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE), __LINE__);
+    CheckSync(pthread_mutex_init(&m_mutex, &attributes), __LINE__);
     pthread_mutexattr_destroy(&attributes);
 }
 
 z48PMutex::~z48PMutex() {
-    Check(pthread_mutex_destroy(&m_mutex), __LINE__);
+    CheckSync(pthread_mutex_destroy(&m_mutex), __LINE__);
 }
 
 bool z48PMutex::Lock() {
-    return Check(pthread_mutex_lock(&m_mutex), __LINE__);
+    return CheckSync(pthread_mutex_lock(&m_mutex), __LINE__);
 }
 
 bool z48PMutex::TryLock() {
@@ -33,7 +33,7 @@ bool z48PMutex::TryLock() {
 }
 
 bool z48PMutex::Unlock() {
-    return Check(pthread_mutex_unlock(&m_mutex), __LINE__);
+    return CheckSync(pthread_mutex_unlock(&m_mutex), __LINE__);
 }
 
 bool z48PMutex::IsLocked() {

@@ -6,7 +6,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 
-using TPin = z48PDbNodePin<z48PDbGridNode>;
+using TGridPin = z48PDbNodePin<z48PDbGridNode>;
 
 namespace {
 
@@ -89,7 +89,7 @@ z48PDbGridNode* z48PDbGrid::GetChild(TNode& parent, uint32_t index, bool leaf) {
         child->recent = true;
         return child;
     }
-    const TPin pin(parent);
+    const TGridPin pin(parent);
     TNode* const child = GetFreeSlot();
     if (!child) return nullptr;
     child->position = parent.children[index].position;
@@ -103,7 +103,7 @@ z48PDbGridNode* z48PDbGrid::GetChild(TNode& parent, uint32_t index, bool leaf) {
 }
 
 z48PDbGridNode* z48PDbGrid::MakeChild(TNode& parent, uint32_t index, bool leaf) {
-    const TPin pin(parent);
+    const TGridPin pin(parent);
     TNode* const child = GetFreeSlot();
     if (!child) return nullptr;
     const uint32_t size = TNode::GetSlotSize(leaf, m_database->GetPositionWidth());
@@ -294,7 +294,7 @@ bool z48PDbGrid::QueryItems(const z48PEnvelopei& area, const TVisitor& visit) {
 
 bool z48PDbGrid::QueryNode(TSearch& search, TNode& node, const z48PEnvelopei& area, uint32_t levels) {
     if (--search.nodesLeft < 0) return false;
-    const TPin pin(node);
+    const TGridPin pin(node);
     for (uint32_t i = 0; levels > 1 && i < z48PDbCellCount; ++i) {
         if (!node.children[i].position) continue;
         const z48PEnvelopei cell = z48PDbGetCell(area, i, m_overlap);

@@ -12,11 +12,6 @@ using namespace z48PPixels;
 
 namespace {
 
-bool Refuse(uint32_t line) {
-    z48PRaise(z48PException::excInvalidValue, 0, line, Z48_SOURCE);
-    return false;
-}
-
 // Every pixel becomes change(pixel, x, y).
 template <int Bytes, class Change>
 bool ChangeRows(z48POffscreen& target, const z48PEnvelopei& area, const Change& change) {
@@ -42,7 +37,7 @@ bool ChangePixels(z48POffscreen& target, const z48PEnvelopei& area, const Change
         case z48POffscreen::clrDepthRGBA:
             return ChangeRows<4>(target, area, change);
         default:
-            return Refuse(__LINE__);
+            return Z48_REFUSE();
     }
 }
 
@@ -115,7 +110,7 @@ bool CombinePixels(const TBlit& blit, const Combine& combine) {
     if (from == 24 && to == 32) return CombineRows<3, 4>(blit, combine);
     if (from == 32 && to == 24) return CombineRows<4, 3>(blit, combine);
     if (from == 32 && to == 32) return CombineRows<4, 4>(blit, combine);
-    return Refuse(__LINE__);
+    return Z48_REFUSE();
 }
 
 bool CopyRows(const TBlit& blit) {
@@ -166,7 +161,7 @@ bool z48POffscreen::Blit(const z48PEnvelopei& to, const z48POffscreen& source, c
 }
 
 bool z48POffscreen::AlphaBlit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, float alpha) {
-    if (source.GetColorDepth() != clrDepthRGBA) return Refuse(__LINE__);
+    if (source.GetColorDepth() != clrDepthRGBA) return Z48_REFUSE();
     TBlit blit{source, from, *this, to};
     if (!ClipBlitRect(blit)) return false;
     const uint32_t share = GetWeight(alpha);

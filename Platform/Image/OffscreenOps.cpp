@@ -14,11 +14,6 @@ namespace {
 
 using TImportContext = z48POffscreen::TImportContext;
 
-bool Refuse(uint32_t line) {
-    z48PRaise(z48PException::excInvalidValue, 0, line, Z48_SOURCE);
-    return false;
-}
-
 struct TPixel {
     uint8_t first;
     uint8_t second;
@@ -153,7 +148,7 @@ TImportContext MakeContext(const z48POffscreen& source, z48POffscreen& target) {
 
 bool z48POffscreen::ImportPixels(TImportContext& context) {
     const TImportRow import = FindImport(context);
-    if (!import) return Refuse(__LINE__);
+    if (!import) return Z48_REFUSE();
     for (int32_t row = 0; row < context.rows; ++row) {
         import(context);
         context.src += context.srcLineSize;
@@ -191,7 +186,7 @@ bool z48POffscreen::Convert(const z48POffscreen& source, PTypes kind, PColorDept
 }
 
 bool z48POffscreen::CopyScreen(const z48POffscreen& source) {
-    if (IsEmpty() || source.IsEmpty()) return Refuse(__LINE__);
+    if (IsEmpty() || source.IsEmpty()) return Z48_REFUSE();
     if (!Z48_ASSERT(m_info == source.m_info)) return false;
     const z48POffscreenLock sourceLock(source);
     const z48POffscreenLock targetLock(*this);
@@ -200,7 +195,7 @@ bool z48POffscreen::CopyScreen(const z48POffscreen& source) {
 }
 
 bool z48POffscreen::FlipVertical() {
-    if (IsEmpty()) return Refuse(__LINE__);
+    if (IsEmpty()) return Z48_REFUSE();
     const z48POffscreenLock lock(*this);
     for (int32_t top = 0, bottom = GetHeight() - 1; top < bottom; ++top, --bottom) {
         std::swap_ranges(GetRow(top), GetRow(top) + GetLineSize(), GetRow(bottom));
@@ -209,7 +204,7 @@ bool z48POffscreen::FlipVertical() {
 }
 
 bool z48POffscreen::MovePixels(int32_t right, int32_t down) {
-    if (IsEmpty() || m_info.depth < clrDepth256) return Refuse(__LINE__);
+    if (IsEmpty() || m_info.depth < clrDepth256) return Z48_REFUSE();
     if (std::abs(right) >= GetWidth() || std::abs(down) >= GetHeight()) return true;
     const z48POffscreenLock lock(*this);
     if (down) {
@@ -248,7 +243,7 @@ bool z48POffscreen::SplitAlpha(z48POffscreen& colors, z48POffscreen& alpha, PTyp
 
 bool z48POffscreen::ApplyAlphaMask(const z48POffscreen& colors, const z48POffscreen& mask, PTypes kind, bool smooth) {
     const bool fits = mask.GetWidth() == colors.GetWidth() && mask.GetHeight() == colors.GetHeight();
-    if (mask.m_info.depth != clrDepth256 || !fits) return Refuse(__LINE__);
+    if (mask.m_info.depth != clrDepth256 || !fits) return Z48_REFUSE();
     if (!Convert(colors, kind, clrDepthRGBA, false, nullptr, colors.GetColorType(), colors.m_info.alignment))
         return false;
 

@@ -15,11 +15,6 @@ namespace {
 
 using EFilter = z48POffscreen::EFilter;
 
-bool Refuse(uint32_t line) {
-    z48PRaise(z48PException::excInvalidValue, 0, line, Z48_SOURCE);
-    return false;
-}
-
 // Places in the source, with 32 fractional bits.
 using TPlace = z48PVec2<int64_t>;
 constexpr int32_t kFraction = 32;
@@ -241,7 +236,7 @@ TPlace GetStep(const z48PEnvelopei& from, const z48PEnvelopei& to) {
 bool z48POffscreen::Stretch(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
                             EFilter filter) {
     CResampler resampler(source, *this, filter);
-    if (!resampler) return Refuse(__LINE__);
+    if (!resampler) return Z48_REFUSE();
     z48PEnvelopei area = to;
     if (!ClipRect(area)) return false;
     const TPlace step = GetStep(from, to);
@@ -256,7 +251,7 @@ bool z48POffscreen::Stretch(const z48PEnvelopei& to, const z48POffscreen& source
 bool z48POffscreen::StretchTiled(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
                                  const z48PVec2<float>& phase, EFilter filter) {
     CResampler resampler(source, *this, EFilter::Bilinear);
-    if (!resampler || m_info.depth != clrDepth64k || filter == EFilter::Bicubic) return Refuse(__LINE__);
+    if (!resampler || m_info.depth != clrDepth64k || filter == EFilter::Bicubic) return Z48_REFUSE();
     z48PEnvelopei area = to;
     if (!ClipRect(area)) return false;
     const TPlace size(source.GetWidth() * kOne, source.GetHeight() * kOne);
@@ -273,7 +268,7 @@ bool z48POffscreen::StretchTiled(const z48PEnvelopei& to, const z48POffscreen& s
 
 bool z48POffscreen::Rotate(const vec2i& center, double radians, const z48POffscreen& source, EFilter filter) {
     CResampler resampler(source, *this, filter);
-    if (!resampler) return Refuse(__LINE__);
+    if (!resampler) return Z48_REFUSE();
     const vec2i middle(source.GetWidth() / 2, source.GetHeight() / 2);
     z48PEnvelopei area = z48PGeometry2D::GetRotatedBounds(z48PEnvelopei(center, middle.x, middle.y), radians);
     ++area.maxX;  // the pixels on the far edges belong to it

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr char16_t kLoopback[] = u"127.0.0.1";
 constexpr int32_t kBacklog = 1;
 
 }  // namespace

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr uint32_t kLongestHost = 512;
-constexpr char16_t kLoopback[] = u"127.0.0.1";
 
 using THostText = z48PAText<kLongestHost>;
 

@@ -11,6 +11,8 @@
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Text/StringBaseW.h"
 
+inline constexpr char16_t kLoopback[] = u"127.0.0.1";
+
 // The address that a text like "127.0.0.1" names. A null text is any address, or every one on the network.
 std::optional<sockaddr_in> ParseAddress(z48PWTextRef text, bool broadcast = false);
 // Ask the resolver, which may take long. A null host is this device. All addresses come in the resolver's order.

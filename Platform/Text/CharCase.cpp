@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "Platform/Text/UnitRange.h"
+
 namespace {
 
 struct TCaseRange {
@@ -10,11 +12,6 @@ struct TCaseRange {
     uint16_t last;
     uint8_t step;
     int32_t delta;
-};
-
-struct TUnitRange {
-    uint16_t first;
-    uint16_t last;
 };
 
 #include "Platform/Text/CharRanges.inc"

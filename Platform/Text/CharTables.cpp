@@ -12,15 +12,11 @@
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/LanguageCode.h"
 #include "Platform/Text/NumberText.h"
+#include "Platform/Text/UnitRange.h"
 
 namespace {
 
 using TScriptRange = z48PCharTables::TScriptRange;
-
-struct TUnitRange {
-    uint16_t first;
-    uint16_t last;
-};
 
 struct TFoldedRow {
     uint16_t first;

@@ -56,7 +56,7 @@ constexpr TGroup kRegionGroups[] = {
 };
 
 // All others are written in Latin letters, but for Chinese, whose script depends on the region.
-constexpr TGroup kScripts[] = {
+constexpr TGroup kScriptGroups[] = {
     {"Cyrl", "bel bul kaz mkd rus srp tuk ukr"},
     {"Arab",
      "fas pes prs urd aao abh abv acm acq acw acx acy adf aeb aec afb ajp apc apd ara arb arq ars ary arz auz avl ayh "
@@ -113,7 +113,7 @@ consteval auto ListMembers() {
 
 constexpr auto kMacroLanguageOf = ListMembers<kMacroLanguages>();
 constexpr auto kRegionGroupOf = ListMembers<kRegionGroups>();
-constexpr auto kScriptOf = ListMembers<kScripts>();
+constexpr auto kScriptOf = ListMembers<kScriptGroups>();
 
 template <size_t N>
 int32_t GroupOf(const std::array<TMember, N>& list, int32_t member, int32_t none) {

@@ -32,7 +32,7 @@ constexpr TRange kCJK[] = {{0x4E00, 0x9FFF}, {0x3000, 0x33FF}, {0xAC00, 0xD7A3},
 constexpr struct {
     int32_t script;
     char16_t zero;
-} kDigits[] = {
+} kNativeDigits[] = {
     {TLanguageCode::Pack("Arab"), 0x0660}, {TLanguageCode::Pack("Deva"), 0x0966}, {TLanguageCode::Pack("Beng"), 0x09E6},
     {TLanguageCode::Pack("Guru"), 0x0A66}, {TLanguageCode::Pack("Gujr"), 0x0AE6}, {TLanguageCode::Pack("Orya"), 0x0B66},
     {TLanguageCode::Pack("Taml"), 0x0BE6}, {TLanguageCode::Pack("Telu"), 0x0C66}, {TLanguageCode::Pack("Knda"), 0x0CE6},
@@ -93,9 +93,9 @@ bool StrOps::HasComplexScript(z48PWTextRef text) {
 }
 
 void StrOps::LocalizeDigits(z48PWStringBase& text, int32_t script) {
-    const auto digits = std::find_if(std::begin(kDigits), std::end(kDigits),
+    const auto digits = std::find_if(std::begin(kNativeDigits), std::end(kNativeDigits),
                                      [script](const auto& candidate) { return candidate.script == script; });
-    if (digits == std::end(kDigits)) return;
+    if (digits == std::end(kNativeDigits)) return;
     for (char16_t& unit : text.Units()) {
         if (z48IsDigit(unit)) unit = static_cast<char16_t>(digits->zero + (unit - u'0'));
     }

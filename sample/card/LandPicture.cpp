@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kSea = 0xFFA9CBEA;
+constexpr uint32_t kSeaColor = 0xFFA9CBEA;
 constexpr int32_t kQuality = 85;
 
 }  // namespace
@@ -32,7 +32,7 @@ std::string LandPicture::PackJpeg() const {
     for (uint32_t row = 0; row < kSide; ++row) {
         uint8_t* to = image.GetRow(static_cast<int32_t>(row));
         for (uint32_t x = 0; x < kSide; ++x) {
-            const uint32_t pixel = m_pixels[row * kSide + x], colour = pixel ? pixel : kSea;
+            const uint32_t pixel = m_pixels[row * kSide + x], colour = pixel ? pixel : kSeaColor;
             for (const int shift : {16, 8, 0}) *to++ = static_cast<uint8_t>(colour >> shift);
         }
     }

@@ -18,7 +18,7 @@ using TColor = std::array<double, 4>;  // red, green, blue, alpha: 0 to 1
 // Of a place in the picture, both from 0 to 1.
 using TPicture = std::function<TColor(double x, double y)>;
 
-constexpr TColor kWhite = {1, 1, 1, 1};
+constexpr TColor kPureWhite = {1, 1, 1, 1};
 
 TColor Mix(const TColor& a, const TColor& b, double share) {
     share = std::clamp(share, 0.0, 1.0);
@@ -121,7 +121,7 @@ public:
             return Mix(kSea, kColdSea, latitude / 90);
         }
         const TColor warm = Mix(kDesert, kForest, std::abs(latitude - 24) / 16);
-        return Mix(Mix(warm, kTundra, (latitude - 50) / 15), kWhite, (latitude - 66) / 8);
+        return Mix(Mix(warm, kTundra, (latitude - 50) / 15), kPureWhite, (latitude - 66) / 8);
     }
 
 private:
@@ -176,7 +176,7 @@ double GetClouds(double x, double y) {
 
 // At the horizon both have the colour of the engine's haze.
 TColor DaySky(double x, double y) {
-    return Mix(Mix({0.24, 0.50, 0.92, 1}, {0.41, 0.66, 1, 1}, y), kWhite, 0.85 * GetClouds(x, y));
+    return Mix(Mix({0.24, 0.50, 0.92, 1}, {0.41, 0.66, 1, 1}, y), kPureWhite, 0.85 * GetClouds(x, y));
 }
 
 TColor NightSky(double x, double y) {

@@ -10,14 +10,14 @@
 
 namespace {
 
-using Line = std::vector<vec2i>;
+using Polyline = std::vector<vec2i>;
 
 // Hands out the parts of a line that lie in one tile each.
-void CutLine(const SampleMap& map, const Line& line, uint32_t level,
-             const std::function<void(TTileId, const Line&)>& visit) {
+void CutLine(const SampleMap& map, const Polyline& line, uint32_t level,
+             const std::function<void(TTileId, const Polyline&)>& visit) {
     const vec2i corner = map.region.area.GetMin();
     const int32_t size = SampleRegion::kTileSize << (SampleMap::kFinestLevel - level);
-    Line part = {line[0]};
+    Polyline part = {line[0]};
     TTileId tile;
     for (size_t i = 1; i < line.size(); ++i) {
         const vec2i from = line[i - 1], way = line[i] - from;
@@ -44,8 +44,8 @@ void CutLine(const SampleMap& map, const Line& line, uint32_t level,
 }
 
 // Puts the points on a raster that begins at the corner, as neighbouring tiles do, so that their parts fit together.
-Line Coarsen(const Line& points, const vec2i& corner, int32_t step, bool closed) {
-    Line coarse;
+Polyline Coarsen(const Polyline& points, const vec2i& corner, int32_t step, bool closed) {
+    Polyline coarse;
     for (const vec2i& point : points) {
         const vec2i steps = (point - corner + vec2i(step, step) / 2) / step;
         const vec2i place = corner + steps * step;
@@ -59,7 +59,7 @@ int64_t GetTurn(const vec2i& a, const vec2i& b, const vec2i& c) {
     return (b - a).Cross(c - a);
 }
 
-bool IsConvex(const Line& ring) {
+bool IsConvex(const Polyline& ring) {
     bool turnsLeft = false, turnsRight = false;
     for (size_t i = 0; i < ring.size(); ++i) {
         const int64_t turn = GetTurn(ring[i], ring[(i + 1) % ring.size()], ring[(i + 2) % ring.size()]);
@@ -70,10 +70,10 @@ bool IsConvex(const Line& ring) {
 }
 
 // What of an area lies in a tile, as its record. Empty when it is too small for that level.
-std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const Line& part) {
+std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const Polyline& part) {
     const recti rect = map.GetTileRect(id);
     const int32_t step = 1 << (SampleMap::kFinestLevel - id.GetLevel());
-    const Line points = Coarsen(part, rect.GetMin(), step, !area.IsLine());
+    const Polyline points = Coarsen(part, rect.GetMin(), step, !area.IsLine());
     const double size = area.IsLine() ? 0 : z48PGeometry2D::GetPolygonAreaAbs(points);
     if (area.IsLine() ? points.size() < 2 : size == 0) return {};
 
@@ -144,7 +144,7 @@ void WriteAreas(SampleMap& map) {
     for (uint32_t level = 0; level < SampleMap::kFinestLevel; ++level) {
         std::map<TTileId, std::array<Records, CAraTileData::kAREA_NUM_TYPES>> tiles;
         for (const SampleArea& area : map.region.areas) {
-            const auto add = [&](TTileId tile, const Line& part) {
+            const auto add = [&](TTileId tile, const Polyline& part) {
                 const std::string record = WriteArea(map, tile, area, part);
                 if (record.empty()) return;
                 Records& records = tiles[tile][area.type];

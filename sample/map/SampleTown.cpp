@@ -70,17 +70,17 @@ constexpr Word<SampleDistrict::ELevel> kLevels[] = {{"Canton", SampleDistrict::C
                                                     {"Village", SampleDistrict::Village},
                                                     {"Quarter", SampleDistrict::Quarter}};
 
-constexpr Word<SampleLink::EClass> kClasses[] = {{"Motorway", SampleLink::Motorway},
-                                                 {"MainRoad", SampleLink::MainRoad},
-                                                 {"LinkRoad", SampleLink::LinkRoad},
-                                                 {"ImportantRoad", SampleLink::ImportantRoad},
-                                                 {"LocalRoad", SampleLink::LocalRoad},
-                                                 {"Street", SampleLink::Street},
-                                                 {"UnpavedRoad", SampleLink::UnpavedRoad},
-                                                 {"Path", SampleLink::Path},
-                                                 {"PedestrianArea", SampleLink::PedestrianArea},
-                                                 {"Ferry", SampleLink::Ferry},
-                                                 {"CarTrain", SampleLink::CarTrain}};
+constexpr Word<SampleLink::EClass> kRoadClassWords[] = {{"Motorway", SampleLink::Motorway},
+                                                        {"MainRoad", SampleLink::MainRoad},
+                                                        {"LinkRoad", SampleLink::LinkRoad},
+                                                        {"ImportantRoad", SampleLink::ImportantRoad},
+                                                        {"LocalRoad", SampleLink::LocalRoad},
+                                                        {"Street", SampleLink::Street},
+                                                        {"UnpavedRoad", SampleLink::UnpavedRoad},
+                                                        {"Path", SampleLink::Path},
+                                                        {"PedestrianArea", SampleLink::PedestrianArea},
+                                                        {"Ferry", SampleLink::Ferry},
+                                                        {"CarTrain", SampleLink::CarTrain}};
 
 constexpr Word<SampleArea::EType> kAreas[] = {
     {"Island", SampleArea::Island}, {"BuiltUp", SampleArea::BuiltUp},   {"Industry", SampleArea::Industry},
@@ -140,7 +140,7 @@ private:
     }
 
     void AddStreet() {
-        TownStreet street{ToName(Get(2)), Find(kClasses, Get(0)), FindDistrict(Get(1)), ToPoints(Get(4))};
+        TownStreet street{ToName(Get(2)), Find(kRoadClassWords, Get(0)), FindDistrict(Get(1)), ToPoints(Get(4))};
         std::istringstream traits(Get(3));
         for (std::string trait; traits >> trait;) SetTrait(street.traits, trait);
         m_table.streets.push_back(std::move(street));

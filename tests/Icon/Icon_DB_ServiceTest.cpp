@@ -7,6 +7,7 @@
 #include "sample/icons/IconSketch.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 using namespace z48Api;
 using Icon::DB::IconFormat;
@@ -18,10 +19,6 @@ constexpr size_t kOwnHeader = 95;
 constexpr size_t kTag = kOwnHeader + 10;
 constexpr size_t kNextIndex = kOwnHeader + 14;
 constexpr size_t kResourceId = kOwnHeader + 18;
-
-z48PWString Wide(const std::string& path) {
-    return z48PWString(z48PATextRef(path));
-}
 
 class IconDatabase : public PlatformTest {
 protected:

@@ -66,7 +66,7 @@ void DrawExactLines(Sheet& sheet, const std::vector<TPoints>& lines, float width
     sheet.GetRenderer().SetColor(color);
     for (const TPoints& line : lines) {
         TPoints fine = sheet.ToMap(line);
-        for (vec2i& place : fine) place *= C3DCamera::kFineUnits;
+        for (vec2i& place : fine) place *= kFineUnits;
         CLink::RenderMarginLine(view, fine, {.exactWidth = width * sheet.GetUnitsPerPixel()});
     }
 }

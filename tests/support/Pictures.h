@@ -8,6 +8,9 @@
 
 #include "Platform/Image/Offscreen.h"
 
+constexpr auto kRGB = z48POffscreen::clrTypeRGB;
+constexpr auto kBGR = z48POffscreen::clrTypeBGR;
+
 using Bytes = std::vector<uint8_t>;
 
 inline z48POffscreen::PColorDepth Depth(int32_t bits) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"

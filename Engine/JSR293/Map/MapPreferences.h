@@ -6,8 +6,8 @@
 
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/JSR293/Map/LandmarkDisplayCustomization.h"
-#include "Engine/JSR293/Map/MapPreferences2.h"
-#include "Engine/JSR293/Map/MapPreferences3.h"
+#include "Engine/JSR293/Map/MapDebugPreferences.h"
+#include "Engine/JSR293/Map/MapLookPreferences.h"
 #include "Platform/Text/StringImpl.h"
 
 class CMapService;
@@ -20,9 +20,9 @@ public:
 
     // --- For the map service
 
-    CMapPreferences2& GetPreferences2() { return m_preferences2; }
-    const CMapPreferences2& GetPreferences2() const { return m_preferences2; }
-    CMapPreferences3& GetPreferences3() { return m_preferences3; }
+    CMapLookPreferences& GetPreferences2() { return m_preferences2; }
+    const CMapLookPreferences& GetPreferences2() const { return m_preferences2; }
+    CMapDebugPreferences& GetPreferences3() { return m_preferences3; }
     const z48PWString& GetNameFilterText() const { return m_nameFilter.Text(); }
     // When a rendering area is prepared and there is no earlier view to return to.
     void SetFirstDefaults();
@@ -86,8 +86,8 @@ public:
 
 private:
     CMapService& m_service;
-    CMapPreferences2 m_preferences2;
-    CMapPreferences3 m_preferences3;
+    CMapLookPreferences m_preferences2;
+    CMapDebugPreferences m_preferences3;
     CLandmarkDisplayCustomization m_displayCustomization;
     z48ApiImpl::CStringImpl m_nameFilter;
 

@@ -68,7 +68,7 @@ bool CMapService::SetMapId(const vec2i& position, int32_t radius) {
 // --- What all ways of centring share
 
 int32_t CMapService::ToControllerLevel(int32_t level) const {
-    const CMapPreferences2& preferences = m_preferences.GetPreferences2();
+    const CMapLookPreferences& preferences = m_preferences.GetPreferences2();
     return std::min(std::max(level, preferences.GetZoomRangeMin()), preferences.GetZoomRangeMax()) +
            ZoomLevels::kFarthest;
 }
@@ -125,7 +125,7 @@ void CMapService::CenterOnPosition(const TCentring& to) {
     }
     const float altitude = ChooseAltitude(to, place);
     const vec3i target = {z48Round<int32_t>(to.longitude * C3DCamera::kFinePerDegree),
-                          z48Round<int32_t>(double{altitude} * C3DCamera::kFineUnits),
+                          z48Round<int32_t>(double{altitude} * kFineUnits),
                           z48Round<int32_t>(to.latitude * C3DCamera::kFinePerDegree)};
     controller.CentreOn(target, TransformPoint(to.point), ToMoveMode(to.animation),
                         ChooseAngles(to, altitude, animates));

@@ -44,8 +44,7 @@ void CMapService::TellHost(const THostNotice& notice) {
 }
 
 void CMapService::TellAnimationListener(const THostNotice& notice) {
-    m_engine.SetUpdateLock(true);
-    const z48PScopeExit told([&engine = m_engine] { engine.SetUpdateLock(false); });
+    const auto lock = m_engine.LockUpdates();
     switch (notice.kind) {
         case THostNotice::AnimationStarted:
             return notice.progress->NotifyStart(true);

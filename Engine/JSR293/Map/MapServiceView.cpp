@@ -121,7 +121,7 @@ EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
 // --- Zooming
 
 bool CMapService::IsInZoomRange(int32_t level) const {
-    const CMapPreferences2& preferences = m_preferences.GetPreferences2();
+    const CMapLookPreferences& preferences = m_preferences.GetPreferences2();
     return level >= preferences.GetZoomRangeMin() && level <= preferences.GetZoomRangeMax();
 }
 

@@ -7,12 +7,12 @@
 
 #include "Platform/Core/Numbers.h"
 #include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 
 namespace {
 
-constexpr int64_t kSecond = 1000000;
-constexpr int64_t kMemory = kSecond / 2;
-constexpr int64_t kRest = kSecond / 10;  // a finger that leaves this late had stopped
+constexpr int64_t kMemory = z48PTime::kPerSecond / 2;
+constexpr int64_t kRest = z48PTime::kPerSecond / 10;  // a finger that leaves this late had stopped
 
 // Good to a few percent, without a root.
 int64_t EstimateLength(const vec2i& offset) {
@@ -34,7 +34,7 @@ void CDragHistory::Record(int32_t distance) {
 int32_t CDragHistory::GetSpeed() const {
     const int64_t distance = std::accumulate(FindRecent(), m_movements.end(), int64_t{0},
                                              [](int64_t sum, const TMovement& one) { return sum + one.distance; });
-    return z48Saturate<int32_t>(distance * kSecond / kMemory);
+    return z48Saturate<int32_t>(distance * z48PTime::kPerSecond / kMemory);
 }
 
 auto CDragHistory::FindRecent() const -> z48std::vector<TMovement>::const_iterator {

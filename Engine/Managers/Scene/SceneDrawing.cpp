@@ -1,8 +1,6 @@
 // What is drawn in a frame, and in which order?
 #include <algorithm>
 
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/ScaleIndicator.h"
@@ -21,7 +19,7 @@ void CSceneMgr::DrawScene() {
     if (!m_view) return;
     CRenderer& renderer = *GetRenderer();
     const bool isStill = IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView();
-    renderer.EnableBackBufferCopy(isStill && m_engine.GetOwner().GetCreateFlag());
+    renderer.EnableBackBufferCopy(isStill && m_engine.GetOwner().TrustsGraphicsLibrary());
 
     if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
     if (!IsGlobeShown()) {

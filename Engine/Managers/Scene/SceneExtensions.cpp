@@ -1,10 +1,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Engine/JSR293/JSRServer.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -60,8 +57,9 @@ bool CSceneExtensions::IsConnectionAllowed() const {
 }
 
 void CSceneExtensions::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
-    if (CJSRServer* server = z48GetJSRServer())
-        server->GetClient().GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
+    if (IEngineServices* services = m_scene.GetEngine().GetOwner().GetServices()) {
+        services->UnregisterLandmarkStore(store);
+    }
 }
 
 void CSceneExtensions::OnTrafficDownload(ITmcObserver::TUpdateType type) {

@@ -66,6 +66,11 @@ bool CSceneLayerView::IsPoiTypeShown(uint32_t type) const {
     return m_owner.IsPoiTypeShown(type);
 }
 
+z48PFontRenderer* CSceneLayerView::GetFontRenderer() const {
+    const CRenderer* const renderer = m_scene.GetRenderer();
+    return renderer ? renderer->GetFontRenderer() : nullptr;
+}
+
 void CSceneLayerView::RequestRedraw() {
     if (CSceneView* const view = m_scene.FindView(m_owner)) view->RequestUpdate(SU_ALL);
 }

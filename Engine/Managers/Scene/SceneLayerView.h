@@ -24,6 +24,7 @@ private:
     float GetBottomScreenScale() const override;
     float GetMapUnitsPerPixel() const override;
     bool IsPoiTypeShown(uint32_t type) const override;
+    z48PFontRenderer* GetFontRenderer() const override;
     void RequestRedraw() override;
     void OnStyleChanged(bool otherLabels) override;
     void OnLevelsChanged() override;

@@ -1,13 +1,9 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 
 #include "Engine/Api/CommonSettings.h"
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Camera/MapController.h"
-#include "Engine/JSR293/JSRServer.h"
-#include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -121,40 +117,34 @@ void CSceneMaps::OnTileReceived(uint32_t, TTileId) {
     Z48_UNBUILT();
 }
 void CSceneMaps::ReloadPendingMap(uint32_t mapId) {
-    if (CJSRServer* server = z48GetJSRServer()) server->GetClient().OpenPendingMap(mapId);
+    if (IEngineServices* services = GetServices()) services->OpenPendingMap(mapId);
 }
 
 // What the user has set.
 
 bool CSceneMaps::IsConnectionAllowed() const {
-    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
-    return settings && settings->GetAllowConnection();
+    return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
 }
 
 int64_t CSceneMaps::GetTilesLimit() const {
     constexpr int64_t kKilobyte = 1024;
-    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
-    return settings ? settings->GetTilesMaxSpace() * kKilobyte : 0;
+    return m_scene.GetEngine().GetCommonSettings().GetTilesMaxSpace() * kKilobyte;
 }
 
 bool CSceneMaps::MayDeleteTiles() const {
-    const z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings();
-    return settings && settings->GetTilesAutoCleanup();
+    return m_scene.GetEngine().GetCommonSettings().GetTilesAutoCleanup();
 }
 
 void CSceneMaps::EndOnlineMode() {
-    if (z48Api::ICommonSettings* settings = m_scene.GetEngine().GetOwner().GetCommonSettings()) {
-        settings->SetAllowConnection(false);
-    }
+    m_scene.GetEngine().GetCommonSettings().SetAllowConnection(false);
 }
 
 void CSceneMaps::NotifyOnlineModeFailed(TFailure reason) {
     CEngine& engine = m_scene.GetEngine();
     z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
     if (!listener) return;
-    engine.SetUpdateLock(true);
+    const auto lock = engine.LockUpdates();
     listener->OnOnlineModeFailed(reason);
-    engine.SetUpdateLock(false);
 }
 
 bool CSceneMaps::AskOnlineModeAction(TAction action, std::span<const char* const> countries) {
@@ -163,14 +153,15 @@ bool CSceneMaps::AskOnlineModeAction(TAction action, std::span<const char* const
     if (!listener) return true;
     z48ApiImpl::CListImpl<z48Api::IString, z48ApiImpl::CStringImpl> codes;
     for (const char* code : countries) codes.Add(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code))));
-    engine.SetUpdateLock(true);
-    const bool isAgreed = listener->OnlineModeAction(action, codes);
-    engine.SetUpdateLock(false);
-    return isAgreed;
+    const auto lock = engine.LockUpdates();
+    return listener->OnlineModeAction(action, codes);
 }
 
 // What the rest of the scene and the engine do.
 
+IEngineServices* CSceneMaps::GetServices() const {
+    return m_scene.GetEngine().GetOwner().GetServices();
+}
 z48PMutex& CSceneMaps::GetSceneLock() {
     return m_scene.GetMutex();
 }
@@ -178,24 +169,22 @@ const char16_t* CSceneMaps::FindString(int32_t id) const {
     return m_scene.GetStringResources().FindString(id);
 }
 bool CSceneMaps::DrainCommands() {
-    CJSRServer* server = z48GetJSRServer();
-    return !server || server->DrainCommands();
+    IEngineServices* services = GetServices();
+    return !services || services->DrainCommands();
 }
 int64_t CSceneMaps::GetCurrentMapId() const {
     return m_scene.GetCurrentMap() ? int64_t{m_scene.GetCurrentMap()->GetMapId()} : -1;
 }
 bool CSceneMaps::SetViewMap(uint32_t mapId) {
-    CMapService* service = z48GetActiveMapService();
-    if (!service || service->GetCurrentMapId() == mapId) return false;
-    service->SetCurrentMap(mapId);
-    return true;
+    IEngineServices* services = GetServices();
+    return services && services->SetMapOfActiveService(mapId);
 }
 bool CSceneMaps::ReopenServerMaps() {
     return m_scene.ReopenServerMaps();
 }
 // Their listeners hear of it after the next frame, when the list is whole again.
 void CSceneMaps::UpdateMapServicesView(const recti& area) {
-    if (CJSRServer* server = z48GetJSRServer()) server->UpdateMapServicesView(&area, false, true);
+    if (IEngineServices* services = GetServices()) services->UpdateMapServicesView(&area, false, true);
 }
 void CSceneMaps::RefreshInstalledItems() {
     Z48_UNBUILT();

@@ -8,6 +8,7 @@
 #include "Engine/QTMap/QTMultiMapMgr.h"
 
 class CSceneMgr;
+class IEngineServices;
 
 class CSceneMaps final : public z48PHeapObject,
                          private IOnlineMode,
@@ -31,6 +32,8 @@ public:
     bool IsPositionInMap(uint32_t mapId, const vec2i& position) override;
 
 private:
+    IEngineServices* GetServices() const;
+
     // From the common settings, which the host may not have made yet.
     bool IsConnectionAllowed() const override;
     int64_t GetTilesLimit() const override;

@@ -1,7 +1,5 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 
-#include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
 #include "Engine/Graphics/SceneLight.h"
@@ -20,15 +18,18 @@ CSceneMgr::CSceneMgr(CEngine& engine)
     : m_engine(engine),
       m_extensions(std::make_unique<CSceneExtensions>(*this)),
       m_world(std::make_unique<CSceneWorld>(*this)),
-      m_maps(std::make_unique<CSceneMaps>(*this)) {}
+      m_maps(std::make_unique<CSceneMaps>(*this)) {
+    z48SetStringResourceManager(&m_stringResources);
+}
 
 // The maps tell the other parts when they close.
 CSceneMgr::~CSceneMgr() {
     if (m_maps) m_maps->GetOpenMaps().ReleaseAll();
+    z48SetStringResourceManager(nullptr);
 }
 
 bool CSceneMgr::Init() {
-    z48Api::CServicesManager& owner = m_engine.GetOwner();
+    IEngineOwner& owner = m_engine.GetOwner();
     if (!m_extensions || !m_world || !m_maps) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");

@@ -1,7 +1,6 @@
 // What has to be brought up to date before the view is drawn?
 #include <utility>
 
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/SceneLight.h"
@@ -199,7 +198,7 @@ void CSceneMgr::UpdateSky() {
     CSky& sky = *m_view->sky;
     sky.Update(m_view->controller->GetCamera(), {.isTilted = IsPerspectiveCamera(),
                                                  .hasHaze = !(m_view->satelliteMode & 1),
-                                                 .isPrecise = m_engine.GetOwner().GetCreateFlag()});
+                                                 .isPrecise = m_engine.GetOwner().TrustsGraphicsLibrary()});
     m_labels->SetScreenRect(sky.GetLabelArea());
 }
 

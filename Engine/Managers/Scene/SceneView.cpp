@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/Sky.h"
@@ -23,7 +22,7 @@ bool CSceneView::Init() {
     m_rendererState = std::make_unique<TRenderViewState>();
     m_forCamera.reset(new CSceneForCamera(m_scene, *this));
     if (!m_forCamera) return false;
-    controller.reset(new CMapController(*m_forCamera, !m_scene.GetEngine().GetOwner().GetCreateFlag()));
+    controller.reset(new CMapController(*m_forCamera, !m_scene.GetEngine().GetOwner().TrustsGraphicsLibrary()));
     if (!controller) return false;
     controller->Init(false);
     sky = std::make_unique<CSky>(*m_scene.GetRenderer());

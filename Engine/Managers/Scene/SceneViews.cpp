@@ -1,10 +1,8 @@
 // Which views are there, and which map does the active one show?
 #include <algorithm>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
@@ -163,12 +161,9 @@ void CSceneMgr::SetCursorVisible(bool visible) {
     RequestUpdate(SU_ALL);
 }
 
-// Each view takes the map under its cursor, and asks for it if it is not on the device.
 bool CSceneMgr::RequestMapsOfViews() {
-    CJSRServer* server = z48GetJSRServer();
-    if (!server) return false;
-    server->GetClient().SelectMapsAtCursor();
-    return server->GetClient().CheckPendingMaps();
+    IEngineServices* services = m_engine.GetOwner().GetServices();
+    return services && services->RequestMapsOfViews();
 }
 bool CSceneMgr::RequestOffboardData(uint32_t) {
     Z48_UNBUILT(false);

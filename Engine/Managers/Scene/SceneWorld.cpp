@@ -1,6 +1,5 @@
 #include "Engine/Managers/Scene/SceneWorld.h"
 
-#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerMgr.h"
@@ -48,7 +47,8 @@ TWorldStyle CSceneWorld::GetStyle() const {
         return color;
     };
     // Strips lie on the ground: in a tilted view they get thinner than a pixel and fall into dots.
-    const bool deviceLines = m_scene.GetEngine().GetOwner().GetCreateFlag() || !m_scene.GetController()->IsTopDown();
+    const bool deviceLines =
+        m_scene.GetEngine().GetOwner().TrustsGraphicsLibrary() || !m_scene.GetController()->IsTopDown();
     return {.land = getColor(eLand),
             .water = getColor(eWater),
             .border = getColor(eCountryBorder),

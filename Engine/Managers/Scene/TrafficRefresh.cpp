@@ -1,12 +1,12 @@
 #include "Engine/Managers/Scene/TrafficRefresh.h"
 
 #include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 
 namespace {
 
-constexpr int64_t kSecond = 1000000;
-constexpr int64_t kAfterStartUp = 2 * kSecond;
-constexpr int64_t kRetry = 30 * kSecond;
+constexpr int64_t kAfterStartUp = 2 * z48PTime::kPerSecond;
+constexpr int64_t kRetry = 30 * z48PTime::kPerSecond;
 constexpr int32_t kMostRetries = 3;
 
 }  // namespace
@@ -46,5 +46,5 @@ bool CTrafficRefresh::IsDue(int32_t intervalSeconds) const {
     if (m_wait == EWait::ForEver || intervalSeconds <= 0) return false;
     if (!m_startUpEnd || now - *m_startUpEnd < kAfterStartUp) return false;
     if (m_wait == EWait::NotAtAll) return true;
-    return now - m_since > (m_wait == EWait::Briefly ? kRetry : intervalSeconds * kSecond);
+    return now - m_since > (m_wait == EWait::Briefly ? kRetry : intervalSeconds * z48PTime::kPerSecond);
 }

@@ -2,6 +2,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -91,7 +92,6 @@ void CWorldData::DrawWaters(const TWorldView& view, const TWorldStyle& style) {
 }
 
 void CWorldData::DrawBorders(const TWorldView& view, const TWorldStyle& style) {
-    constexpr float kFineUnits = 32;
     CRenderer& renderer = m_scene.GetRenderer();
     renderer.SetBlending(style.alpha != kOpaque);
     renderer.SetPenWidth(kBorderWidth);

@@ -7,7 +7,7 @@
 
 namespace {
 
-enum EManoeuvre : uint16_t { HasSecondLink = 0x0040, HasTimes = 0x0100, IsNoTurn = 0x0600 };
+enum ERestrictionBits : uint16_t { HasSecondLink = 0x0040, HasTimes = 0x0100, IsNoTurn = 0x0600 };
 
 TDtmEntry ReadTime(z48PByteCursor& from) {
     // Each bit stands for a value that is there, the highest for the first.

@@ -6,7 +6,7 @@
 
 #include "Engine/Api/List.h"
 #include "Engine/Api/ValueFormatter.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/System.h"
@@ -44,7 +44,7 @@ protected:
         ASSERT_EQ(m_phone.Start(), KNoError);
         ASSERT_EQ(m_phone.GetEngine().GetCommonSettings(), &Settings());
     }
-    static CCommonSettingsImpl& Settings() { return z48GetEngine()->GetCommonSettings(); }
+    static IEngineSettings& Settings() { return z48GetEngine()->GetCommonSettings(); }
 
     static std::string GetLanguage() {
         ILanguage* language = nullptr;

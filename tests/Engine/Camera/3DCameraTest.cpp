@@ -13,7 +13,7 @@ namespace {
 
 using TAxe = C3DCamera::TAxe;
 
-constexpr double kDegree = std::numbers::pi / 180;
+constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 constexpr int32_t kWidth = 800, kHeight = 480;
 constexpr TRgba kYellow = z48MakeRgba(255, 255, 0);
 
@@ -26,8 +26,8 @@ void Place(C3DCamera& camera, const vec3d& place, double pitch = 90, double head
     } else {
         camera.ClearTopDown();
     }
-    camera.Rotate((pitch - 90) * kDegree, TAxe::X);
-    camera.Rotate(heading * kDegree, TAxe::Y);
+    camera.Rotate((pitch - 90) * kRadiansPerDegree, TAxe::X);
+    camera.Rotate(heading * kRadiansPerDegree, TAxe::Y);
     camera.SetPosition(place);
     camera.Update();
 }
@@ -189,7 +189,7 @@ TEST(Camera, TurnsWithinItsLimits) {
     camera.Rotate(5, TAxe::X);
     EXPECT_NEAR(camera.GetAngles().x, 90, 1e-4);
     camera.Rotate(-1, TAxe::X);
-    for (int32_t i = 0; i < 5; ++i) camera.Rotate(100 * kDegree, TAxe::Y);
+    for (int32_t i = 0; i < 5; ++i) camera.Rotate(100 * kRadiansPerDegree, TAxe::Y);
     EXPECT_NEAR(camera.GetAngles().y, 140, 1e-3);
     const z48PQuaternion<float> before = camera.GetOrientation();
     camera.Update();
@@ -197,7 +197,7 @@ TEST(Camera, TurnsWithinItsLimits) {
     EXPECT_NEAR(camera.GetOrientation().w, before.w, 1e-5);
     EXPECT_EQ(camera.GetChanges(), 0x40u);
     EXPECT_FALSE(camera.IsHeadingZero());
-    camera.Rotate(-140 * kDegree - 1e-6, TAxe::Y);
+    camera.Rotate(-140 * kRadiansPerDegree - 1e-6, TAxe::Y);
     EXPECT_TRUE(camera.IsHeadingZero()) << camera.GetAngles().y;
 }
 

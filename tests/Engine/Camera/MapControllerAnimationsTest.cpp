@@ -8,8 +8,6 @@ namespace {
 using MapControllerAnimations = MapControllerTest;
 using MapControllerFollowing = MapControllerTest;
 
-constexpr vec2i kFinger = {70, 610};
-
 TEST_F(MapControllerAnimations, FlightsEndWhereAJumpWouldAndGetThereSmoothly) {
     const std::vector<TView> views = GetViews();
     for (const TView& from : views) {

@@ -10,6 +10,8 @@
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 
+constexpr vec2i kFinger = {70, 610};
+
 class TestControllerScene final : public IMapControllerScene {
 public:
     int32_t GetVerticalDpi() const override { return dpi; }
@@ -140,12 +142,12 @@ protected:
     // By the matrix that is drawn with, as of the last frame.
     vec2i ProjectFine(const vec2i& place) const {
         const C3DCamera& camera = m_view.GetCamera();
-        const vec2d units = vec2d(place) / C3DCamera::kFineUnits;
+        const vec2d units = vec2d(place) / kFineUnits;
         const vec3d eye = camera.GetPosition();
         const vec3d fromEye(GetNearestCopy(units.x, eye.x) - eye.x, 0, units.y - eye.z);
-        return camera.ProjectWithMatrix(vec3(fromEye * C3DCamera::kFineUnits), camera.GetMatrix());
+        return camera.ProjectWithMatrix(vec3(fromEye * kFineUnits), camera.GetMatrix());
     }
-    vec2i Project(const vec2i& place) const { return ProjectFine(place * C3DCamera::kFineUnits); }
+    vec2i Project(const vec2i& place) const { return ProjectFine(place * kFineUnits); }
 
     testing::AssertionResult ShowsFine(const vec2i& place, const vec2i& pixel) {
         m_view.UpdateView();
@@ -154,7 +156,7 @@ protected:
         return testing::AssertionFailure() << "is at " << shown.x << ", " << shown.y;
     }
     testing::AssertionResult Shows(const vec2i& place, const vec2i& pixel) {
-        return ShowsFine(place * C3DCamera::kFineUnits, pixel);
+        return ShowsFine(place * kFineUnits, pixel);
     }
 
     TestClock m_clock;

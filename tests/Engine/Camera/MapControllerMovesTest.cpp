@@ -6,8 +6,6 @@ namespace {
 using MapControllerMoves = MapControllerTest;
 using TAxe = C3DCamera::TAxe;
 
-constexpr vec2i kFinger = {70, 610};
-
 TEST_F(MapControllerMoves, APlaceComesUnderItsPixel) {
     for (const TView& view : GetViews()) {
         Look({40000, 50, 20, {-5000000, 0}});
@@ -236,7 +234,7 @@ TEST_F(MapControllerMoves, OnTheGlobeItsProjectionCounts) {
     m_scene.was2D = false;
     Look({20000000, 90, 0, {}});
     m_scene.cursor = {300, 330};
-    m_view.PutWorldPointUnderScreenPoint(kTown * C3DCamera::kFineUnits, *m_scene.cursor);
+    m_view.PutWorldPointUnderScreenPoint(kTown * kFineUnits, *m_scene.cursor);
     Frame();
     EXPECT_LE(m_scene.globe(*m_scene.cursor, m_view.GetCentre())->GetDistance(kTown), 2);
 

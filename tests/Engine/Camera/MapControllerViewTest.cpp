@@ -115,7 +115,7 @@ TEST_F(MapControllerView, WhatIsOnTheScreenIsVisibleAndWhatIsFarFromItIsNot) {
     std::mt19937 random(1);
     for (const TView& view : GetViews()) {
         Look(view);
-        const auto getPlace = [&](const vec2i& pixel) { return m_view.GetGroundPoint(pixel) / C3DCamera::kFineUnits; };
+        const auto getPlace = [&](const vec2i& pixel) { return m_view.GetGroundPoint(pixel) / kFineUnits; };
         for (int32_t i = 0; i < 300; ++i) {
             const vec2i pixel(static_cast<int32_t>(random() % 1200) - 360, static_cast<int32_t>(random() % 1100));
             const bool inside = recti({}, kScreen).Contains(pixel);
@@ -210,7 +210,7 @@ TEST_F(MapControllerView, BandsGetCoarserTowardTheHorizon) {
     for (const float heading : {0.0f, 100.0f, 225.0f}) {
         Look({2000, 30, heading});
         ASSERT_EQ(m_view.GetTileBandCount(), 3u);  // at 1000, 3000 and 7000 units
-        const vec2d near = vec2d(m_view.GetGroundPoint({240, 800})) / C3DCamera::kFineUnits;
+        const vec2d near = vec2d(m_view.GetGroundPoint({240, 800})) / kFineUnits;
         const auto getRect = [&](double ahead, int32_t half = 10) {
             const vec2d way(std::sin(ToRadians(heading)) / m_view.GetCamera().GetLongitudeScale(),
                             std::cos(ToRadians(heading)));

@@ -47,7 +47,7 @@ TEST(ScreenShading, VerticesAreShadedWhereTheCameraSeesThem) {
     const CScreenShading shading = MakeShading({{0, 0}, {0, 5}});
     C3DCamera camera(true);
     LookAt(camera, {100, 60}, {720000, 4686000}, 1000);
-    const float unit = C3DCamera::kFineUnits * camera.GetOrigin().scale, edge = 30 * camera.GetOrigin().unitsPerPixel;
+    const float unit = kFineUnits * camera.GetOrigin().scale, edge = 30 * camera.GetOrigin().unitsPerPixel;
     // Half way to the lower edge: on the ground, and so high that it is seen at the edge.
     const float vertices[] = {0, 0, -edge / 2 * unit, 0, 500 * unit, -edge / 2 * unit};
     for (const bool onGround : {true, false}) {

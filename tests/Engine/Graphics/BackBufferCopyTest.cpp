@@ -1,4 +1,4 @@
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRenderer.h"
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr TRgba kRed = z48MakeRgba(255, 0, 0);
-
 // The camera stands 120 map units above (0, 0): a pixel is one map unit.
 class RendererAreas : public RendererTest {
 protected:

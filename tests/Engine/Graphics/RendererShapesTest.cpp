@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr TRgba kRed = z48MakeRgba(255, 0, 0);
-constexpr TRgba kGreen = z48MakeRgba(0, 255, 0);
 constexpr TRgba kBlue = z48MakeRgba(0, 0, 255);
 constexpr TRgba kWhite = z48MakeRgba(255, 255, 255);
 

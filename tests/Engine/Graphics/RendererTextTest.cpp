@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr TRgba kRed = z48MakeRgba(255, 0, 0);
-constexpr TRgba kGreen = z48MakeRgba(0, 255, 0);
 constexpr char16_t kArabic[] = u"شارع الملك فهد";
 
 class Texts : public RendererTest {

@@ -1,6 +1,6 @@
 #include "Engine/Graphics/ScaleIndicator.h"
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/System.h"
 #include "tests/support/Engine/TestMap.h"

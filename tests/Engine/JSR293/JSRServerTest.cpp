@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
 #include "tests/support/Engine/TestMap.h"
 

@@ -2,10 +2,13 @@
 
 #include <set>
 
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerTable.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/IO/MemStream.h"
 #include "tests/support/Engine/TestBitmap.h"
+#include "tests/support/Engine/TestLayerView.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"
 
@@ -209,11 +212,14 @@ TEST_F(Layers, ShowASampleInTheirColours) {
 TEST(LayersOnAPhone, ShowNamesAsTextsInTheMapsFont) {
     TestPhone phone;
     ASSERT_EQ(phone.Start(), KNoError);
+    TestLayerView view;
     CLayer layer;
+    layer.SetView(view);
     TestBitmap bitmap(60, 30, IRenderContext::EEncoding::Rgb24, 0xFF);
     EXPECT_EQ(Make(layer, eSymbols, 0).GetIcon()->Draw(bitmap, true), KNotAvailable);
 
     const TestMap map(phone);
+    view.font = z48GetRenderer()->GetFontRenderer();
     for (const uint32_t symbol : {0, 1}) {  // the second has a sign behind it
         ASSERT_EQ(Make(layer, eSymbols, symbol).GetIcon()->Draw(bitmap, true), KNoError);
         recti ink;

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Api/CommonSettings.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"

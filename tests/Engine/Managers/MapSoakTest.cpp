@@ -7,7 +7,7 @@
 #include <fstream>
 #include <random>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "sample/map/StoredMap.h"

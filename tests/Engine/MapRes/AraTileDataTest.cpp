@@ -8,6 +8,7 @@
 #include "Platform/Geometry/Polyline2D.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
@@ -26,10 +27,6 @@ protected:
         return areas;
     }
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 template <class Points>
 double GetTrianglesArea(const Points& points, std::span<const uint16_t> triangles) {

@@ -9,16 +9,13 @@
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
 
 using z48PGeometry2D::ELineSide;
 using TOutline = CLink::TOutline;
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 class Link : public PlatformTest {
 protected:

@@ -7,11 +7,11 @@
 
 namespace {
 
-struct Item : CMapResExtPointItem {
+struct PointItem : CMapResExtPointItem {
     int32_t GetPoiType() const override { return 7; }
 };
 
-class Category : public CMapResExtPointCategory {
+class PointCategory : public CMapResExtPointCategory {
 public:
     using CMapResExtPointCategory::CMapResExtPointCategory;
 
@@ -20,26 +20,26 @@ public:
         return true;
     }
 
-    Item item;
+    PointItem item;
 };
 
-struct Extension : CMapResExtPoints {
-    explicit Extension(TestExtensionScene& scene) : CMapResExtPoints(scene, SafetyCameras, u"Test") {
-        auto added = std::make_unique<Category>(*this, 5, u"Cameras", 1000.0f);
+struct PointExtension : CMapResExtPoints {
+    explicit PointExtension(TestExtensionScene& scene) : CMapResExtPoints(scene, SafetyCameras, u"Test") {
+        auto added = std::make_unique<PointCategory>(*this, 5, u"Cameras", 1000.0f);
         category = added.get();
         AddCategory(std::move(added));
     }
     bool Init() override { return true; }
     void Reset(bool) override {}
 
-    Category* category;
+    PointCategory* category;
 };
 
 class MapResExtPoints : public PlatformTest {
 protected:
     TestExtensionScene m_scene;
-    Extension m_extension{m_scene};
-    Category& m_category = *m_extension.category;
+    PointExtension m_extension{m_scene};
+    PointCategory& m_category = *m_extension.category;
 };
 
 TEST_F(MapResExtPoints, WarnAtADistanceInTheUsersUnits) {
@@ -85,7 +85,7 @@ TEST_F(MapResExtPoints, AskForOneLabelEach) {
 }
 
 TEST_F(MapResExtPoints, TellHowTheyAreDrawn) {
-    Item item;
+    PointItem item;
     item.Set(88, {0, 0}, u"ab", nullptr);
     EXPECT_EQ(item.GetPoi().icon.GetId(), 88);
     EXPECT_EQ(item.GetPoi().key, 0x442u);
@@ -98,7 +98,7 @@ TEST_F(MapResExtPoints, TellHowTheyAreDrawn) {
 }
 
 TEST_F(MapResExtPoints, TellHowFarAwayAndWhereOnTheScreenTheyAre) {
-    Item item;
+    PointItem item;
     item.Set(88, vec2i(1000, 5000000) * 32, u"", nullptr, EPointUnits::Fine);
     EXPECT_EQ(item.GetScreenEnvelope(m_scene), recti(88, 499990, 113, 500010));
 

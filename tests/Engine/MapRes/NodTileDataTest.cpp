@@ -4,6 +4,7 @@
 
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
@@ -17,10 +18,6 @@ protected:
         return nodes;
     }
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 // The point of the table that a node stands for.
 CNodData* Find(CNodTileData& nodes, const SamplePoint& point, int32_t tolerance) {

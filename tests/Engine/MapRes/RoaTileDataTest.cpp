@@ -7,16 +7,13 @@
 
 #include "Engine/MapRes/Data/HouseNumbers.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
 
 using TClasses = CRoaTileData::TClasses;
 const TClasses kAll = TClasses().set();
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 std::vector<vec2i> GetPoints(const CLink& link) {
     return {link.GetPoints().begin(), link.GetPoints().end()};

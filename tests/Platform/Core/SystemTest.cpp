@@ -11,14 +11,11 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
 using System = PlatformTest;
-
-z48PWString Wide(const std::string& text) {
-    return z48PWString(text.c_str());
-}
 
 }  // namespace
 

@@ -14,15 +14,12 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/TextRecord.h"
 
 namespace {
 
 using Table = z48PDbTable<uint32_t, 15>;
-
-z48PWString Wide(const std::string& path) {
-    return z48PWString(path.c_str());
-}
 
 std::string Units(const char16_t* text, size_t count) {
     std::string bytes(count * 2, '\0');

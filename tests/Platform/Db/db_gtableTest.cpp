@@ -13,7 +13,7 @@ struct TItem {
     uint32_t id;
     int32_t x, y;
 };
-using Table = z48PDbGridTable<TItem>;
+using ItemGrid = z48PDbGridTable<TItem>;
 
 const z48PEnvelopei kWorld(-18000000, -9000000, 18000000, 9000000);
 
@@ -46,7 +46,7 @@ protected:
 
     z48PBinMem* m_stream;
     z48PDbDatabase m_database;
-    Table m_table;
+    ItemGrid m_table;
 };
 
 }  // namespace
@@ -81,7 +81,7 @@ TEST(DbGridTableModel, AgreesWithAListInMemory) {
         const z48PWString path((folder / "grid.db").c_str());
         std::mt19937 random(levels);
         z48PDbDatabase database(levels == 5 ? z48PDbDatabase::EPositions::Bits64 : z48PDbDatabase::EPositions::Bits32);
-        Table table;
+        ItemGrid table;
         std::map<uint32_t, z48PEnvelopei> model;
         EXPECT_TRUE(database.Create(path));
         EXPECT_TRUE(table.Create(database, u"T", kWorld, levels));

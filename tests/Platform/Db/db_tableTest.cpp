@@ -9,15 +9,12 @@
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/TextRecord.h"
 
 namespace {
 
 using std::string;
-
-z48PWString Wide(const string& path) {
-    return z48PWString(path.c_str());
-}
 
 // Eight units, compared as unsigned numbers from the first on.
 struct TWideKey {

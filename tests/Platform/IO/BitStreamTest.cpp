@@ -5,14 +5,11 @@
 
 #include "Platform/IO/MemStream.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
 class BitStream : public PlatformTest {};
-
-std::string Bytes(const z48PBinMem& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
-}
 
 constexpr int32_t kLimits32[] = {0, 1 << 5, 1 << 13, 1 << 21, 1 << 29};
 

@@ -13,6 +13,7 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/TestVolume.h"
 
 namespace fs = std::filesystem;
@@ -28,10 +29,6 @@ protected:
 
     TempFolder m_folder;
 };
-
-z48PWString Wide(const std::string& text) {
-    return z48PWString(text.c_str());
-}
 
 }  // namespace
 

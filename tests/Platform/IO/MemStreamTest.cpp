@@ -2,6 +2,7 @@
 
 #include "Platform/Core/System.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
@@ -14,10 +15,6 @@ protected:
         return type;
     }
 };
-
-std::string Bytes(const z48PBinMem& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
-}
 
 }  // namespace
 

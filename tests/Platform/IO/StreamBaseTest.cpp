@@ -5,6 +5,7 @@
 #include "Platform/Text/SString.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
@@ -15,10 +16,6 @@ z48PBinMem MakeStream(std::string_view bytes) {
     stream.Write(bytes.data(), static_cast<uint32_t>(bytes.size()));
     stream.SeekToBegin();
     return stream;
-}
-
-std::string Bytes(const z48PBinMem& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
 }
 
 }  // namespace

@@ -10,9 +10,6 @@ namespace {
 using O = z48POffscreen;
 using OffscreenBlit = PlatformTest;
 
-constexpr auto kRGB = O::clrTypeRGB;
-constexpr auto kBGR = O::clrTypeBGR;
-
 bool IsRefused() {
     return z48PSystem::GetLastError() && z48PSystem::GetLastError()->type == z48PException::excInvalidValue;
 }

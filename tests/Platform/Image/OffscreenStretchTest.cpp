@@ -11,9 +11,6 @@ using O = z48POffscreen;
 using F = O::EFilter;
 using OffscreenStretch = PlatformTest;
 
-constexpr auto kRGB = O::clrTypeRGB;
-constexpr auto kBGR = O::clrTypeBGR;
-
 // The whole source into a new offscreen of that width.
 Bytes Stretch(const O& source, int32_t depth, int32_t width, F filter) {
     O target(width, 1, Depth(depth), O::typeMemory, source.GetColorType(), 1);

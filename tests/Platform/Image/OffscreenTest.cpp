@@ -14,8 +14,6 @@ namespace {
 
 using Offscreen = PlatformTest;
 
-constexpr auto kRGB = z48POffscreen::clrTypeRGB;
-constexpr auto kBGR = z48POffscreen::clrTypeBGR;
 constexpr auto kMemory = z48POffscreen::typeMemory;
 constexpr auto kSystem = z48POffscreen::typeSystem;
 

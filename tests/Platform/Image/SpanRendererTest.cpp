@@ -8,19 +8,17 @@
 
 namespace {
 
-using Offscreen = z48POffscreen;
-
 // A bitmap whose bytes are all the same, and the renderer for its depth.
 struct TSurface {
-    TSurface(Offscreen::PTypes kind, Offscreen::PColorDepth depth, uint8_t background) {
-        Offscreen::TInfo info;
+    TSurface(z48POffscreen::PTypes kind, z48POffscreen::PColorDepth depth, uint8_t background) {
+        z48POffscreen::TInfo info;
         info.width = 21;
         info.height = 10;
         info.depth = depth;
         EXPECT_TRUE(bitmap.Create(kind, info));
         const z48POffscreenLock lock(bitmap);
         std::memset(bitmap.GetBits(), background, info.GetSize());
-        if (depth == Offscreen::clrDepth64k) {
+        if (depth == z48POffscreen::clrDepth64k) {
             renderer.reset(new z48PSpanRenderer16(bitmap));
         } else {
             renderer.reset(new z48PSpanRenderer24(bitmap));
@@ -41,7 +39,7 @@ struct TSurface {
         return {row, row + bitmap.GetInfo().GetByteWidth()};
     }
 
-    Offscreen bitmap;
+    z48POffscreen bitmap;
     std::unique_ptr<z48PSpanRenderer> renderer;
 };
 
@@ -57,22 +55,22 @@ class SpanRenderer : public PlatformTest {};
 
 TEST_F(SpanRenderer, PixelsOfEachFormat) {
     const struct {
-        Offscreen::PColorDepth depth;
+        z48POffscreen::PColorDepth depth;
         uint32_t color;
         std::vector<int> pixel;
     } cases[] = {
-        {Offscreen::clrDepth64k, 0x0000F81F, {0x1F, 0xF8}},
-        {Offscreen::clrDepth64k, 0xFF00F81F, {0x1F, 0xF8}},
+        {z48POffscreen::clrDepth64k, 0x0000F81F, {0x1F, 0xF8}},
+        {z48POffscreen::clrDepth64k, 0xFF00F81F, {0x1F, 0xF8}},
         // Half of 0xF81F over 0x1010, whose channels are 2, 0 and 16.
-        {Offscreen::clrDepth64k, 0x8000F81F, {0x17, 0x80}},
-        {Offscreen::clrDepthRGB, 0x00908070, {0x70, 0x80, 0x90}},
-        {Offscreen::clrDepthRGB, 0x80908070, {0x40, 0x48, 0x50}},
+        {z48POffscreen::clrDepth64k, 0x8000F81F, {0x17, 0x80}},
+        {z48POffscreen::clrDepthRGB, 0x00908070, {0x70, 0x80, 0x90}},
+        {z48POffscreen::clrDepthRGB, 0x80908070, {0x40, 0x48, 0x50}},
         // The alpha stays.
-        {Offscreen::clrDepthRGBA, 0xFF908070, {0x70, 0x80, 0x90}},
-        {Offscreen::clrDepthRGBA, 0x40908070, {0x28, 0x2C, 0x30}},
+        {z48POffscreen::clrDepthRGBA, 0xFF908070, {0x70, 0x80, 0x90}},
+        {z48POffscreen::clrDepthRGBA, 0x40908070, {0x28, 0x2C, 0x30}},
     };
     for (const auto& c : cases) {
-        for (const auto kind : {Offscreen::typeMemory, Offscreen::typeSystem}) {
+        for (const auto kind : {z48POffscreen::typeMemory, z48POffscreen::typeSystem}) {
             TSurface surface(kind, c.depth, 0x10);
             EXPECT_EQ(surface.DrawBar(c.color), Row(0x10, c.depth / 8, c.pixel)) << c.depth << " bits, " << c.color;
             EXPECT_EQ(surface.GetRow(6), Row(0x10, c.depth / 8, {}));
@@ -83,7 +81,7 @@ TEST_F(SpanRenderer, PixelsOfEachFormat) {
 }
 
 TEST_F(SpanRenderer, StaysInsideTheClipAndTheBitmap) {
-    TSurface surface(Offscreen::typeMemory, Offscreen::clrDepth64k, 0);
+    TSurface surface(z48POffscreen::typeMemory, z48POffscreen::clrDepth64k, 0);
     const vec2i line[] = {{-50, 5}, {50, 5}};
     surface.renderer->SetClipRect({3, 0, 6, 4});
     surface.renderer->DrawPolyline(line, 4, 0xFFFF);
@@ -102,7 +100,7 @@ TEST_F(SpanRenderer, StaysInsideTheClipAndTheBitmap) {
     EXPECT_TRUE(surface.bitmap.Resize(5, 3));
     surface.renderer->DrawPolyline(line, 50, 0);
     EXPECT_EQ(surface.GetRow(2), std::vector<int>(10));
-    EXPECT_TRUE(surface.bitmap.Create(20, 9, Offscreen::clrDepth256, Offscreen::clrTypeBGR, 1));
+    EXPECT_TRUE(surface.bitmap.Create(20, 9, z48POffscreen::clrDepth256, z48POffscreen::clrTypeBGR, 1));
     surface.renderer->DrawPolyline(line, 50, 0xFFFF);
     surface.bitmap.Destroy();
     surface.renderer->DrawPolyline(line, 50, 0xFFFF);
@@ -114,7 +112,7 @@ TEST_F(SpanRenderer, PartsOfASegment) {
         int32_t end;
     } cases[] = {{0.5f, 8}, {1, 12}, {0, 4}, {-0.1f, 4}, {std::nanf(""), 4}};
     for (const auto& c : cases) {
-        TSurface surface(Offscreen::typeMemory, Offscreen::clrDepth64k, 0);
+        TSurface surface(z48POffscreen::typeMemory, z48POffscreen::clrDepth64k, 0);
         surface.renderer->DrawSegmentPart({4, 5}, {12, 5}, c.t, 2, 0xFFFF);
         std::vector<int> expected(42);
         std::fill(expected.begin() + 8, expected.begin() + 2 * c.end, 0xFF);

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr char16_t kLoopback[] = u"127.0.0.1";
-
 class Listener : public z48PSockManagerListener {
 public:
     void ConnectEvent(z48PSockManager&, bool success) override { events += success ? "connected " : "not connected "; }

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr char16_t kLoopback[] = u"127.0.0.1";
-
 // "connected", "received 4", "not sent 0" and so on.
 class SocketEvents : public z48PStreamSocketObserver {
 public:

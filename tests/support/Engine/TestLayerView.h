@@ -21,6 +21,7 @@ public:
     float GetBottomScreenScale() const override { return scale; }
     float GetMapUnitsPerPixel() const override { return 100; }
     bool IsPoiTypeShown(uint32_t type) const override { return poiTypes.count(type) != 0; }
+    z48PFontRenderer* GetFontRenderer() const override { return font; }
     void RequestRedraw() override { ++redraws; }
     void OnStyleChanged(bool otherLabels) override {
         ++styleChanges;
@@ -37,6 +38,7 @@ public:
     float altitude = 1;
     float scale = 1;
     std::set<uint32_t> poiTypes;
+    z48PFontRenderer* font = nullptr;
     int redraws = 0;
     int styleChanges = 0;
     int labelChanges = 0;

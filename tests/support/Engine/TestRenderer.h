@@ -13,6 +13,9 @@
 #include "tests/support/Engine/TestScene.h"
 #include "tests/support/TestPlatform.h"
 
+constexpr z48Api::TRgba kRed = z48MakeRgba(255, 0, 0);
+constexpr z48Api::TRgba kGreen = z48MakeRgba(0, 255, 0);
+
 class RendererTest : public PlatformTest {
 protected:
     explicit RendererTest(int32_t width = 320, int32_t height = 240,

@@ -10,8 +10,6 @@
 namespace {
 
 constexpr TRgba kSea = z48MakeRgba(0, 0, 64);
-constexpr TRgba kRed = z48MakeRgba(255, 0, 0);
-constexpr TRgba kGreen = z48MakeRgba(0, 255, 0);
 constexpr uint32_t kScreen = PF_2D | PF_INT_VERTEX;
 constexpr uint32_t kMap = kScreen | PF_WORLD;
 constexpr int32_t kWidth = 320, kHeight = 240;

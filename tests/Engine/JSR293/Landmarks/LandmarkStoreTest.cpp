@@ -9,6 +9,7 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/TestVolume.h"
 
 using namespace z48Api;
@@ -18,10 +19,6 @@ using namespace std::string_literals;
 namespace {
 
 using TIds = std::vector<int32_t>;
-
-z48PWString Wide(const std::string& text) {
-    return z48PWString(z48PATextRef(text));
-}
 
 CLandmarkImpl MakeLandmark(const std::string& name, vec2i place = {1100000, 4800000}) {
     CLandmarkImpl landmark;

@@ -1,7 +1,7 @@
 // Which map a service shows, and what its listener hears of it.
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"

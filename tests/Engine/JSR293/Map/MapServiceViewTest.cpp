@@ -71,20 +71,20 @@ TEST(MapView, IgnoresLevelsOutsideTheRange) {
 
 TEST(MapView, ZoomsAndTurnsAroundAPixel) {
     TestMap map;
-    constexpr vec2i kPixel(60, 190);
+    constexpr vec2i kTouched(60, 190);
     for (const int32_t duration : {0, 200}) {
         ForEachPose(map, [&] {
-            const CCoordinatesImpl place = map.GetPlace(kPixel);
-            map->SetZoomLevelAt(kPixel, 84, duration);
+            const CCoordinatesImpl place = map.GetPlace(kTouched);
+            map->SetZoomLevelAt(kTouched, 84, duration);
             EXPECT_EQ(map->IsAnimating(), duration != 0);
             map.Settle();
             EXPECT_EQ(map->GetZoomLevel(), 84);
-            EXPECT_TRUE(map.Shows(place, kPixel));
+            EXPECT_TRUE(map.Shows(place, kTouched));
             for (const auto& [given, reached] : {std::pair{725, 5}, {-90, 270}}) {
-                EXPECT_EQ(map->Rotate(kPixel, given, duration), KNoError);
+                EXPECT_EQ(map->Rotate(kTouched, given, duration), KNoError);
                 map.Settle();
                 EXPECT_EQ(map->GetRotation(), reached);
-                EXPECT_TRUE(map.Shows(place, kPixel));
+                EXPECT_TRUE(map.Shows(place, kTouched));
             }
         });
     }

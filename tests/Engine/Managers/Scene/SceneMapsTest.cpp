@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "SearchSys/inc/Location/AdminData.h"

@@ -1,5 +1,5 @@
 // The world map in the running engine.
-#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"

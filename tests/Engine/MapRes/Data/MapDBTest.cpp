@@ -6,6 +6,7 @@
 
 #include "tests/support/RunTogether.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
@@ -39,10 +40,6 @@ protected:
         return bytes.substr(0, std::max(answer, 0));
     }
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 TEST_F(MapDB, ReadsSectionsByTheirPositions) {
     const TTileHeader& tile = m_map.GetHeader(kTown);

@@ -4,6 +4,7 @@
 
 #include "sample/map/NameCoder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
@@ -34,10 +35,6 @@ protected:
     NameCoder m_coder;
     CStringReader m_reader;
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 TEST_F(MapStrings, DecodesEveryWordingAndItsVoice) {
     for (const SampleName& name : m_names) {

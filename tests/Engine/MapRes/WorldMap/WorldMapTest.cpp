@@ -218,7 +218,7 @@ TEST_F(WorldMap, CoversLandsWithPicturesFromHighAbove) {
         return picture.PackJpeg();
     };
     const auto red = [](uint32_t square) { return z48MakeRgba(square * 8, 0, 0); };
-    constexpr TRgba kGreen = z48MakeRgba(0, 200, 0), kPaintedSea = z48MakeRgba(0xA9, 0xCB, 0xEA);
+    constexpr TRgba kLandGreen = z48MakeRgba(0, 200, 0), kPaintedSea = z48MakeRgba(0xA9, 0xCB, 0xEA);
     WorldMapWriter map = MakeSmallWorld();
     map.header.flags = 0;
     map.header.textureSide = LandPicture::kSide;
@@ -239,7 +239,7 @@ TEST_F(WorldMap, CoversLandsWithPicturesFromHighAbove) {
 
     m_world.sight.isAtRest = false;
     Show(At(45, 10), 60);
-    EXPECT_TRUE(IsAlike(GetColor(At(30, 30)), kGreen));
+    EXPECT_TRUE(IsAlike(GetColor(At(30, 30)), kLandGreen));
     m_world.sight.isAtRest = true;
     for (const bool isContextLost : {false, true}) {
         if (isContextLost) {

@@ -15,13 +15,10 @@
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 class MapFile : public PlatformTest {
 protected:

@@ -10,6 +10,7 @@
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
@@ -20,10 +21,6 @@ struct NameCase {
     const char16_t* before;
     const char16_t* after;
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 class TestStrings : public IUIString {
 public:

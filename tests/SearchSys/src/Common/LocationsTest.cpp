@@ -8,6 +8,7 @@
 #include "Platform/IO/CompactInt.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
@@ -59,10 +60,6 @@ protected:
     C3DFile m_file{m_reader.GetMapId()};
     std::map<TMapDataTypes, std::string> m_sections;
 };
-
-std::u16string ToText(z48PWTextRef text) {
-    return std::u16string(text.View());
-}
 
 TEST_F(Locations, EveryWordOfAStreetLeadsToIt) {
     for (const SampleStreet& street : m_region.streets) {

@@ -9,16 +9,13 @@
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
 using std::string;
 using namespace std::string_literals;
 using ESaved = IWaypointsEng::TSaveResult;
-
-z48PWString Wide(const string& path) {
-    return z48PWString(path.c_str());
-}
 
 // A record as the bytes it is in the file.
 struct Bytes : z48PDbRecord {

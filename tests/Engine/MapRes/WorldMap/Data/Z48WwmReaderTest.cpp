@@ -19,7 +19,7 @@ constexpr uint8_t kGermany = 82, kItaly = 106, kChina = 44;
 
 // The square on the lowest level whose south-west corner is (0, 0), with two countries side by side, a lake, a bay, a
 // border and three cities.
-constexpr uint32_t kSquare = 20;
+constexpr uint32_t kSquareId = 20;
 const Points kWest = {{0, 0}, {2000000, 0}, {2000000, 3000000}, {0, 3000000}, {0, 0}};
 const Points kEast = {{2000000, 0}, {4500000, 0}, {4500000, 4500000}, {2000000, 3000000}, {2000000, 0}};
 const Points kBorder = {{2000000, 0}, {1999999, 1500000}, {2000000, 3000000}};
@@ -27,14 +27,14 @@ const std::vector<uint32_t> kHalves = {0, 1, 2, 0, 2, 3};
 
 void FillSquare(WorldMapWriter& map) {
     map.header.flags |= TWwmHeader::HasTriangles;
-    map.AddArea(WorldMapWriter::Lands, 0, kSquare, {.country = kGermany, .points = kWest, .triangles = kHalves});
-    map.AddArea(WorldMapWriter::Lands, 0, kSquare, {.country = kItaly, .points = kEast, .triangles = kHalves});
-    map.AddArea(WorldMapWriter::Lands, 0, kSquare + 1, {.country = kChina});
-    map.AddArea(WorldMapWriter::Borders, 0, kSquare, {.points = kBorder});
+    map.AddArea(WorldMapWriter::Lands, 0, kSquareId, {.country = kGermany, .points = kWest, .triangles = kHalves});
+    map.AddArea(WorldMapWriter::Lands, 0, kSquareId, {.country = kItaly, .points = kEast, .triangles = kHalves});
+    map.AddArea(WorldMapWriter::Lands, 0, kSquareId + 1, {.country = kChina});
+    map.AddArea(WorldMapWriter::Borders, 0, kSquareId, {.points = kBorder});
 
     const uint32_t lake = map.AddName({{"eng", u"Lake"}, {"deu", u"See"}});
-    map.AddArea(WorldMapWriter::Waters, 0, kSquare, {.points = kWest, .triangles = kHalves, .name = lake});
-    map.AddArea(WorldMapWriter::WaterNames, 0, kSquare,
+    map.AddArea(WorldMapWriter::Waters, 0, kSquareId, {.points = kWest, .triangles = kHalves, .name = lake});
+    map.AddArea(WorldMapWriter::WaterNames, 0, kSquareId,
                 {.points = kEast, .name = map.AddName({{"", u"Bay"}}), .label = vec2i(3000000, -7)});
     map.AddTexture(1, 3, "a picture");
 
@@ -112,23 +112,23 @@ TEST_F(WwmReader, GivesBackWhatASquareHolds) {
     FillSquare(map);
     ASSERT_TRUE(Open(map));
 
-    EXPECT_EQ(ReadLands(kSquare), (std::vector<TLand>{{kGermany, kWest, kHalves}, {kItaly, kEast, kHalves}}));
+    EXPECT_EQ(ReadLands(kSquareId), (std::vector<TLand>{{kGermany, kWest, kHalves}, {kItaly, kEast, kHalves}}));
     const Points whole = {{4500000, 0}, {9000000, 0}, {9000000, 4500000}, {4500000, 4500000}, {4500000, 0}};
-    EXPECT_EQ(ReadLands(kSquare + 1), (std::vector<TLand>{{kChina, whole, {}}}));
-    EXPECT_TRUE(ReadLands(kSquare + 2).empty());
+    EXPECT_EQ(ReadLands(kSquareId + 1), (std::vector<TLand>{{kChina, whole, {}}}));
+    EXPECT_TRUE(ReadLands(kSquareId + 2).empty());
     EXPECT_TRUE(ReadLands(16382).empty());
 
     int calls = 0;
-    EXPECT_TRUE(m_reader.ReadBorders(kSquare, 0, EDatabase::Base, [&](const auto& border) {
+    EXPECT_TRUE(m_reader.ReadBorders(kSquareId, 0, EDatabase::Base, [&](const auto& border) {
         ++calls;
         EXPECT_EQ(Points(border.points.begin(), border.points.end()), kBorder);
     }));
-    EXPECT_TRUE(m_reader.ReadWaters(kSquare, 0, EDatabase::Base, [&](const auto& water) {
+    EXPECT_TRUE(m_reader.ReadWaters(kSquareId, 0, EDatabase::Base, [&](const auto& water) {
         ++calls;
         EXPECT_EQ(GetName(static_cast<uint32_t>(water.nameId), "deu"), u"See");
         EXPECT_EQ(water.triangles.size(), 6u);
     }));
-    EXPECT_TRUE(m_reader.ReadWaterNameAreas(kSquare, 0, EDatabase::Base, [&](const auto& water) {
+    EXPECT_TRUE(m_reader.ReadWaterNameAreas(kSquareId, 0, EDatabase::Base, [&](const auto& water) {
         ++calls;
         EXPECT_EQ(GetName(static_cast<uint32_t>(water.nameId), "deu"), u"Bay");
         EXPECT_EQ(water.label, vec2i(3000000, -7));
@@ -169,7 +169,7 @@ TEST_F(WwmReader, ReadsCitiesOfSquaresOnAllLevels) {
     const auto add = [&](const CZ48WWmInfo::TNodeRecord& city) {
         cities.emplace_back(city.country, city.GetPopulationClass());
     };
-    EXPECT_TRUE(m_reader.ReadSquareNodes(kSquare, add));
+    EXPECT_TRUE(m_reader.ReadSquareNodes(kSquareId, add));
     EXPECT_EQ(cities, (std::vector<std::pair<uint8_t, int>>{{kGermany, 15}, {kItaly, 255}}));
     cities.clear();
     EXPECT_TRUE(m_reader.LoadSquareCities(1, 1, add));
@@ -263,16 +263,16 @@ TEST_F(WwmReader, ShowsAnOverlayInPlaceOfTheBase) {
     TempFolder folder;
     WorldMapWriter base, overlay;
     FillSquare(base);
-    overlay.AddArea(WorldMapWriter::Lands, 0, kSquare, {.country = 1, .points = kWest});
-    overlay.AddArea(WorldMapWriter::Lands, 1, kSquare, {.country = 2, .points = kWest});
+    overlay.AddArea(WorldMapWriter::Lands, 0, kSquareId, {.country = 1, .points = kWest});
+    overlay.AddArea(WorldMapWriter::Lands, 1, kSquareId, {.country = 2, .points = kWest});
     const z48PWString path(z48PATextRef(folder / "map"));
     WriteFile(folder / "map", "other things" + overlay.Pack());
 
     ASSERT_TRUE(Open(base));
-    EXPECT_EQ(ReadLands(kSquare, EDatabase::Overlay).size(), 2u) << "the base, without an overlay";
+    EXPECT_EQ(ReadLands(kSquareId, EDatabase::Overlay).size(), 2u) << "the base, without an overlay";
     ASSERT_TRUE(m_reader.OpenOverlayFile(path, 12));
-    EXPECT_EQ(ReadLands(kSquare, EDatabase::Overlay), (std::vector<TLand>{{1, kWest, {}}}));
-    EXPECT_EQ(ReadLands(kSquare).size(), 2u);
+    EXPECT_EQ(ReadLands(kSquareId, EDatabase::Overlay), (std::vector<TLand>{{1, kWest, {}}}));
+    EXPECT_EQ(ReadLands(kSquareId).size(), 2u);
 
     // What can't be used is dropped, and the base stays.
     EXPECT_FALSE(m_reader.OpenOverlayFile(u"/nowhere"));
@@ -281,22 +281,22 @@ TEST_F(WwmReader, ShowsAnOverlayInPlaceOfTheBase) {
     z48PBinMem scrap("abc", 3);
     EXPECT_TRUE(m_reader.OpenOverlayStream(scrap));
     EXPECT_EQ(m_log.Count("Could not access version information in database file"), 1u);
-    EXPECT_EQ(ReadLands(kSquare, EDatabase::Overlay).size(), 2u);
+    EXPECT_EQ(ReadLands(kSquareId, EDatabase::Overlay).size(), 2u);
 
     // A base of one level matches the second one of the overlay. Its texts are UTF-8.
     WorldMapWriter flat;
     flat.header.flags = TWwmHeader::SingleLevel;
-    flat.AddArea(WorldMapWriter::Borders, 0, kSquare, {.points = kBorder});
+    flat.AddArea(WorldMapWriter::Borders, 0, kSquareId, {.points = kBorder});
     const uint32_t name = flat.AddName({{"", u"Ä門"}});
     ASSERT_TRUE(Open(flat));
     EXPECT_EQ(GetName(name, "eng"), u"Ä門");
-    EXPECT_TRUE(m_reader.ReadBorders(kSquare, 0, EDatabase::Base, [](const auto& border) {
+    EXPECT_TRUE(m_reader.ReadBorders(kSquareId, 0, EDatabase::Base, [](const auto& border) {
         EXPECT_EQ(Points(border.points.begin(), border.points.end()), kBorder);
     }));
     const std::string bytes = overlay.Pack();
     z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
     ASSERT_TRUE(m_reader.OpenOverlayStream(stream));
-    EXPECT_EQ(ReadLands(kSquare, EDatabase::Overlay).at(0).country, 2);
+    EXPECT_EQ(ReadLands(kSquareId, EDatabase::Overlay).at(0).country, 2);
 }
 
 TEST_F(WwmReader, RefusesFilesThatItCannotRead) {
@@ -326,7 +326,7 @@ TEST_F(WwmReader, RefusesFilesThatItCannotRead) {
     EXPECT_FALSE(m_reader.Open(u"/nowhere"));
     m_reader.ReportError(true);
     EXPECT_EQ(m_log.Count("Could not open the file for read"), 1u);
-    EXPECT_FALSE(m_reader.ReadLands(kSquare, 0, EDatabase::Base, nullptr)) << "closed";
+    EXPECT_FALSE(m_reader.ReadLands(kSquareId, 0, EDatabase::Base, nullptr)) << "closed";
 }
 
 TEST_F(WwmReader, StopsAtDamageWithinASquare) {
@@ -336,7 +336,7 @@ TEST_F(WwmReader, StopsAtDamageWithinASquare) {
         m_reader.Close();
         EXPECT_TRUE(m_reader.Open(MakeStream(bytes)));
         size_t count = 0;
-        const bool read = m_reader.ReadLands(kSquare, 0, EDatabase::Base, [&](const auto&) { ++count; });
+        const bool read = m_reader.ReadLands(kSquareId, 0, EDatabase::Base, [&](const auto&) { ++count; });
         EXPECT_EQ(m_log.Count("Could not load lands"), read ? 0u : 1u);
         m_log.Clear();
         return read ? -1 : static_cast<int>(count);

@@ -6,9 +6,9 @@
 class CMapService;
 struct TFrustumParams;
 
-class CMapPreferences3 final : public z48Api::IMapPreferences3 {
+class CMapDebugPreferences final : public z48Api::IMapPreferences3 {
 public:
-    explicit CMapPreferences3(CMapService& service) : m_service(service) {}
+    explicit CMapDebugPreferences(CMapService& service) : m_service(service) {}
 
     z48Api::EApiResult GetLinkDebugInfo(TLinkDebugInfo& info) override;
     CGpsSys* GetGpsSystem() override;

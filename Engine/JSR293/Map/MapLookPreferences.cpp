@@ -1,4 +1,4 @@
-#include "Engine/JSR293/Map/MapPreferences2.h"
+#include "Engine/JSR293/Map/MapLookPreferences.h"
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/SceneLight.h"
@@ -21,21 +21,21 @@ std::optional<ELayerProperty> GetRoadBlockProperty(int32_t level) {
 
 }  // namespace
 
-CMapPreferences2::CMapPreferences2(CMapService& service)
+CMapLookPreferences::CMapLookPreferences(CMapService& service)
     : m_service(service), m_zoomRangeMax(CMapService::kMaxZoomLevel) {}
 
 // --- The camera
 
-void CMapPreferences2::SetCenterScreenPoint(const TScreenPoint& point) {
+void CMapLookPreferences::SetCenterScreenPoint(const TScreenPoint& point) {
     if (m_service.IsAttached()) m_service.GetController().SetCursorPoint(m_service.TransformPoint(point));
 }
 
-TScreenPoint CMapPreferences2::GetCenterScreenPoint() const {
+TScreenPoint CMapLookPreferences::GetCenterScreenPoint() const {
     if (!m_service.IsAttached()) return {};
     return m_service.TransformPoint(m_service.GetController().GetCursorPoint(), true);
 }
 
-EApiResult CMapPreferences2::SetZoomLimit(int32_t& limit, int32_t level) {
+EApiResult CMapLookPreferences::SetZoomLimit(int32_t& limit, int32_t level) {
     if (!CMapService::IsZoomLevel(level)) return KOutOfRange;
     limit = level;
     return KNoError;
@@ -43,71 +43,71 @@ EApiResult CMapPreferences2::SetZoomLimit(int32_t& limit, int32_t level) {
 
 // --- What is drawn over the map. These are settings of the overlays that draw vehicle, cursor and compass.
 
-void CMapPreferences2::SetPositionMarkerMode(int32_t) {
+void CMapLookPreferences::SetPositionMarkerMode(int32_t) {
     Z48_UNBUILT();
 }
-int32_t CMapPreferences2::GetPositionMarkerMode() const {
+int32_t CMapLookPreferences::GetPositionMarkerMode() const {
     if (!m_service.IsAttached()) return 1;
     Z48_UNBUILT(0);
 }
-void CMapPreferences2::SetPositionMarkerIcons(std::span<const IIcon* const, 8>) {
+void CMapLookPreferences::SetPositionMarkerIcons(std::span<const IIcon* const, 8>) {
     Z48_UNBUILT();
 }
-void CMapPreferences2::SetPositionIconSize(const TScreenSize&) {
+void CMapLookPreferences::SetPositionIconSize(const TScreenSize&) {
     Z48_UNBUILT();
 }
-TScreenSize CMapPreferences2::GetPositionIconSize() const {
+TScreenSize CMapLookPreferences::GetPositionIconSize() const {
     Z48_UNBUILT(TScreenSize());
 }
-void CMapPreferences2::SetAccuracyCircleVisible(bool) {
+void CMapLookPreferences::SetAccuracyCircleVisible(bool) {
     Z48_UNBUILT();
 }
-bool CMapPreferences2::IsAccuracyCircleVisible() const {
+bool CMapLookPreferences::IsAccuracyCircleVisible() const {
     Z48_UNBUILT(false);
 }
-void CMapPreferences2::SetCursorIcon(const IIcon&, const TScreenPoint&) {
+void CMapLookPreferences::SetCursorIcon(const IIcon&, const TScreenPoint&) {
     Z48_UNBUILT();
 }
-void CMapPreferences2::SetCompassIcons(const IIcon&, const IIcon&) {
+void CMapLookPreferences::SetCompassIcons(const IIcon&, const IIcon&) {
     Z48_UNBUILT();
 }
 
 // --- Shading and fading
 
-void CMapPreferences2::SetFadeEnabled(bool on) {
+void CMapLookPreferences::SetFadeEnabled(bool on) {
     m_fade.isShadingOn = on;
     ApplyPendingPreferences();
 }
 
-void CMapPreferences2::SetAreaFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
+void CMapLookPreferences::SetAreaFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
     m_fade.areas = {a, b};
     ApplyPendingPreferences();
 }
 
-void CMapPreferences2::SetRoadFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
+void CMapLookPreferences::SetRoadFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
     m_fade.roads = {a, b};
     ApplyPendingPreferences();
 }
 
-void CMapPreferences2::SetBuildingFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
+void CMapLookPreferences::SetBuildingFadeLine(const TScreenPoint& a, const TScreenPoint& b) {
     m_fade.buildings = {a, b};
     ApplyPendingPreferences();
 }
 
-void CMapPreferences2::SetFadeGradient(bool on, const TScreenPoint& from, const TScreenPoint& to) {
+void CMapLookPreferences::SetFadeGradient(bool on, const TScreenPoint& from, const TScreenPoint& to) {
     m_fade.isGradientOn = on;
     if (on) m_fade.gradient = {from, to};
     ApplyPendingPreferences();
 }
 
-EApiResult CMapPreferences2::SetTransparency(int32_t nearPercent, int32_t farPercent) {
+EApiResult CMapLookPreferences::SetTransparency(int32_t nearPercent, int32_t farPercent) {
     if (std::min(nearPercent, farPercent) < 0 || std::max(nearPercent, farPercent) > 100) return KNotSupported;
     m_fade.transparency = {static_cast<uint8_t>(nearPercent), static_cast<uint8_t>(farPercent)};
     ApplyPendingPreferences();
     return KNoError;
 }
 
-void CMapPreferences2::GetTransparency(int32_t& nearPercent, int32_t& farPercent) const {
+void CMapLookPreferences::GetTransparency(int32_t& nearPercent, int32_t& farPercent) const {
     const auto transparency =
         m_service.IsAttached() ? m_service.GetController().GetShading().GetTransparency() : m_fade.transparency;
     if (!transparency) return;
@@ -115,7 +115,7 @@ void CMapPreferences2::GetTransparency(int32_t& nearPercent, int32_t& farPercent
     farPercent = transparency->far;
 }
 
-void CMapPreferences2::ApplyPendingPreferences() {
+void CMapLookPreferences::ApplyPendingPreferences() {
     using EFeature = CScreenShading::EFeature;
     if (!m_service.IsAttached()) return;
     const auto turn = [this](const TLine& line) {
@@ -134,7 +134,7 @@ void CMapPreferences2::ApplyPendingPreferences() {
 
 // --- Light and sky
 
-void CMapPreferences2::SetSceneLight(bool on, int32_t mode) {
+void CMapLookPreferences::SetSceneLight(bool on, int32_t mode) {
     if (!m_service.IsAttached()) return;
     const TRenderStateSwitch active(m_service);
     CSceneLight& light = m_service.GetSceneMgr().GetSceneLight();
@@ -146,27 +146,27 @@ void CMapPreferences2::SetSceneLight(bool on, int32_t mode) {
     }
 }
 
-void CMapPreferences2::SetSceneLightTime(const ITime& time) {
+void CMapLookPreferences::SetSceneLightTime(const ITime& time) {
     m_lightTime.Assign(time);
     if (!m_service.IsAttached()) return;
     const TRenderStateSwitch active(m_service);
     m_service.GetSceneMgr().GetSceneLight().SetDateTime(m_lightTime.GetTime());
 }
 
-const ITime& CMapPreferences2::GetSceneLightTime() {
+const ITime& CMapLookPreferences::GetSceneLightTime() {
     if (m_service.IsAttached()) {
         m_lightTime.SetTime(m_service.GetSceneMgr().GetSceneLight().GetDateTime().value_or(z48PTime()));
     }
     return m_lightTime;
 }
 
-void CMapPreferences2::SetSkyEnabled(bool on) {
+void CMapLookPreferences::SetSkyEnabled(bool on) {
     if (!m_service.IsAttached()) return;
     m_service.GetView().sky->SetEnabled(on);
     m_service.RequestUpdate(SU_ALL);
 }
 
-void CMapPreferences2::SetSkyBandColors(TRgba day, TRgba night) {
+void CMapLookPreferences::SetSkyBandColors(TRgba day, TRgba night) {
     if (!m_service.IsAttached()) return;
     CSky& sky = *m_service.GetView().sky;
     sky.SetDayBandColour(day);
@@ -176,21 +176,21 @@ void CMapPreferences2::SetSkyBandColors(TRgba day, TRgba night) {
 
 // --- Texts and colours
 
-void CMapPreferences2::SetPoiLabelFont(int32_t size, TRgba colour) {
+void CMapLookPreferences::SetPoiLabelFont(int32_t size, TRgba colour) {
     m_poiLabel.fontSize = size;
     m_poiLabel.colour = colour;
 }
 
-void CMapPreferences2::SetHighlightedPoiLabelFont(int32_t size, TRgba colour) {
+void CMapLookPreferences::SetHighlightedPoiLabelFont(int32_t size, TRgba colour) {
     m_highlightedPoiLabel.fontSize = size;
     m_highlightedPoiLabel.colour = colour;
 }
 
-void CMapPreferences2::SetScaleBarTextStyle(int32_t fontSize, int32_t position) {
+void CMapLookPreferences::SetScaleBarTextStyle(int32_t fontSize, int32_t position) {
     if (m_service.IsAttached()) m_scaleBarText = {fontSize, position};
 }
 
-TRgba CMapPreferences2::GetRoadBlockColor(int32_t level) const {
+TRgba CMapLookPreferences::GetRoadBlockColor(int32_t level) const {
     TRgba colour = 0;
     const std::optional<ELayerProperty> property = GetRoadBlockProperty(level);
     if (m_service.IsAttached() && property) {
@@ -199,7 +199,7 @@ TRgba CMapPreferences2::GetRoadBlockColor(int32_t level) const {
     return colour;
 }
 
-void CMapPreferences2::SetRoadBlockColor(int32_t level, TRgba colour) {
+void CMapLookPreferences::SetRoadBlockColor(int32_t level, TRgba colour) {
     const std::optional<ELayerProperty> property = GetRoadBlockProperty(level);
     if (!m_service.IsAttached() || !property) return;
     m_service.GetLayerMgr().SetLayerColor(ILayerManager::eRoutes, eRouteRoadBlock, *property, colour);

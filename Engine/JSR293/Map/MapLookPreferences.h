@@ -14,7 +14,7 @@
 
 class CMapService;
 
-class CMapPreferences2 final : public z48Api::IMapPreferences2 {
+class CMapLookPreferences final : public z48Api::IMapPreferences2 {
     using TScreenPoint = z48Api::TScreenPoint;
 
 public:
@@ -32,7 +32,7 @@ public:
         int32_t position;
     };
 
-    explicit CMapPreferences2(CMapService& service);
+    explicit CMapLookPreferences(CMapService& service);
 
     // --- For the map service and for those who draw
 

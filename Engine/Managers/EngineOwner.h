@@ -1,0 +1,81 @@
+// What engine and scene ask of the floor above them, where the services for the host live.
+// Engine thread only, but for the start, which may run in the background.
+#pragma once
+
+#include <memory>
+
+#include "Engine/Api/CommandLog.h"
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/Forward.h"
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/LanguageCode.h"
+
+class CEngine;
+
+// The settings of the whole engine, with what only the engine asks of them.
+class IEngineSettings : public z48Api::ICommonSettings, public z48Api::IFrameRecorderSettings {
+public:
+    virtual ~IEngineSettings() = default;
+
+    using ICommonSettings::GetDpi;
+    virtual vec2i GetDpi() const = 0;
+    // Of the names on the map. Empty while they follow the texts.
+    virtual const TLanguageCode& GetLabelLanguage() const = 0;
+    // Null when the host has given none.
+    virtual z48Api::IOffboardListener* GetOffboardListener() const = 0;
+    virtual z48Api::ICommandLogObserver* GetFrameRecorder() const = 0;
+    // Before the map server is called. False when the phone refuses at once; otherwise the outcome is reported, now or
+    // later.
+    virtual bool RequestConnection() = 0;
+};
+
+// The services that the host has made, and the queue of their commands.
+class IEngineServices {
+public:
+    // The host hears what has happened in a frame after it, when a listener can do no harm. Holds count.
+    virtual void HoldNotices() = 0;
+    virtual void ReleaseNotices() = 0;
+    // Runs all commands to their end. False when that takes too long, or from within a command or a listener.
+    virtual bool DrainCommands() = 0;
+
+    // At the start of a frame: the next of the rendering map services gets the engine. False when none has it then.
+    virtual bool RenderNextMapService() = 0;
+    virtual int32_t GetRenderingMapServiceCount() const = 0;
+    // -1 when the active one is not rendering.
+    virtual int32_t GetActiveRenderingIndex() const = 0;
+
+    // False when no map service is active, or when it shows that map already.
+    virtual bool SetMapOfActiveService(uint32_t mapId) = 0;
+    // Each view takes the map under its cursor, and asks for it if it is not on the device.
+    virtual bool RequestMapsOfViews() = 0;
+    // For the views that have been waiting for it.
+    virtual void OpenPendingMap(uint32_t mapId) = 0;
+    // The maps have changed there, or everywhere. See CMapService::NotifyMapContentUpdated.
+    virtual void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) = 0;
+
+    virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
+
+protected:
+    ~IEngineServices() = default;
+};
+
+// Whoever starts the engine.
+class IEngineOwner {
+public:
+    // Null when memory runs out.
+    virtual std::unique_ptr<IEngineSettings> CreateSettings(CEngine& engine) = 0;
+    // Told by the parts of the engine while they start.
+    virtual void SetProgress(int32_t percent) = 0;
+    // The start is over and has succeeded.
+    virtual bool IsReady() const = 0;
+    // Null until the start has made them.
+    virtual IEngineServices* GetServices() const = 0;
+
+    // Borders and streams are lines of the graphics library, and it keeps the copy of a still view.
+    virtual bool TrustsGraphicsLibrary() const = 0;
+    // The host's surfaces keep their picture from frame to frame.
+    virtual bool DoSurfacesKeepFrames() const = 0;
+
+protected:
+    ~IEngineOwner() = default;
+};
