@@ -74,12 +74,6 @@ bool IsKind(char16_t unit) {
     return unit >= u'1' && unit <= u'9';
 }
 
-uint32_t HashRoadNumber(std::u16string_view number) {
-    int32_t hash = 0, place = 0;
-    for (const char16_t unit : number) hash = (place++ ^ unit) ^ (hash << 5) ^ (hash >> 27);
-    return static_cast<uint32_t>(hash ^ place);
-}
-
 bool LiesInTaiwan(const CHelperFunctions::TNamedLink& source) {
     constexpr uint32_t kTaiwanMap = 35057;
     if (!source.country.IsEmpty()) return source.country.View() == u"TWN";
@@ -230,6 +224,12 @@ void CHelperFunctions::FormatDuration(z48PWStringBase& text, uint32_t seconds, c
 void CHelperFunctions::FormatPositionText(z48PWStringBase& text, const vec2i& place) {
     text.Format(u"%.2f %s  %.2f %s", place.x / 100000.0, place.x < 0 ? u"W" : u"E", place.y / 100000.0,
                 place.y < 0 ? u"S" : u"N");
+}
+
+uint32_t CHelperFunctions::HashRoadNumber(z48PWTextRef number) {
+    int32_t hash = 0, place = 0;
+    for (const char16_t unit : number.View()) hash = (place++ ^ unit) ^ (hash << 5) ^ (hash >> 27);
+    return static_cast<uint32_t>(hash ^ place);
 }
 
 int32_t CHelperFunctions::_ProcessLinkName(z48PWStringBase& name, const TNamedLink* source,

@@ -58,6 +58,7 @@ public:
         uint32_t hash = 0;
         uint8_t kind = 0;
     };
+    static uint32_t HashRoadNumber(z48PWTextRef number);
     // Where the name comes from. Some countries show road numbers in words of their own, or not at all.
     struct TNamedLink {
         C3DFile& map;

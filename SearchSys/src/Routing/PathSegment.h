@@ -1,8 +1,10 @@
 // The manoeuvres of a route, with all that guidance tells about them.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Vector2.h"
@@ -11,6 +13,9 @@
 // The lanes before a junction, from left to right.
 struct TLaneInfo {
     static constexpr int32_t kMostLanes = 15;
+    static constexpr uint16_t kArrows = 0x0FFF;     // a bit for each shape of z48Api::Lane::TDirection
+    static constexpr uint16_t kOpensLeft = 0x1000;  // the lane only begins before the junction
+    static constexpr uint16_t kOpensRight = 0x2000;
     static constexpr uint16_t kUsable = 0x4000;  // the route may use the lane
 
     int32_t count = 0;     // 0: the map tells none
@@ -20,6 +25,11 @@ struct TLaneInfo {
     bool isTargeted = false;  // a signpost tells them for one way out of the junction only
     bool leftHandTraffic = false;
     std::array<uint16_t, kMostLanes> lanes{};  // arrows and states as the map has them
+
+    std::span<const uint16_t> Get() const {
+        return {lanes.data(), static_cast<size_t>(std::clamp(count, 0, kMostLanes))};
+    }
+    bool operator==(const TLaneInfo&) const = default;
 };
 
 // The numbers are also those of their texts.
@@ -50,6 +60,18 @@ enum class EManoeuvre : int32_t {
     KeepLeft = 48,
     KeepRight = 49,
 };
+
+enum class ETurnSide : uint8_t { Neither, Left, Right };
+
+constexpr ETurnSide ClassifyTurnSide(EManoeuvre kind) {
+    using enum EManoeuvre;
+    constexpr EManoeuvre kLeft[] = {
+        TurnLeft, BearLeft, SharpLeft, TurnAroundLeft, ExitLeft, LeaveRoundaboutLeftHand, LeftThenRight, KeepLeft};
+    constexpr EManoeuvre kRight[] = {TurnRight, BearRight,       SharpRight,    TurnAroundRight,
+                                     ExitRight, LeaveRoundabout, RightThenLeft, KeepRight};
+    if (std::ranges::count(kLeft, kind)) return ETurnSide::Left;
+    return std::ranges::count(kRight, kind) ? ETurnSide::Right : ETurnSide::Neither;
+}
 
 struct TPathSegment {
     static constexpr double kUnknownAngle = INT32_MAX;
@@ -87,6 +109,9 @@ struct TPathSegment {
     vec2i trafficPosition{-1, -1};   // in absolute map units
     uint32_t distanceToTraffic = 0;  // from this manoeuvre
     z48PWString trafficText;
+
+    // Such a one is no turn: whoever looks for the next turn passes over it.
+    bool IsAtWaypoint() const { return kind == EManoeuvre::Start || kind == EManoeuvre::Arrival; }
 };
 
 // In the order of travel.

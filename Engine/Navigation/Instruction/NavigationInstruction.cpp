@@ -1,0 +1,92 @@
+#include "Engine/Navigation/Instruction/NavigationInstruction.h"
+
+#include "Platform/Core/Edition.h"
+#include "Platform/Geometry/MapUnits.h"
+
+void MakeTrafficLandmark(z48ApiImpl::CLandmarkImpl& landmark, const z48Api::IInstruction& instruction,
+                         z48PWTextRef message) {
+    constexpr int32_t kTrafficLandmarkId = 0x09000000;
+    landmark.Clear();
+    landmark.SetDescription(instruction.GetTrafficText());
+    landmark.SetIcon(instruction.GetTrafficIcon());
+    landmark.GetQualifiedCoordinates().GetCoordinates().Assign(instruction.GetTrafficCoordinates());
+    landmark.SetId(kTrafficLandmarkId);
+    landmark.GetAddressInfo().SetField(message, z48Api::IAddressInfo::FreeText);
+}
+
+void CutBracketedPart(z48PWString& text) {
+    const int32_t open = text.FindChar(u'(');
+    const int32_t close = open > 0 ? text.FindChar(u')', open) : -1;
+    if (close < 0) return;
+    const int32_t first = text[open - 1] == u' ' ? open - 1 : open;
+    text.Delete(first, close + 1 - first);
+}
+
+void CNavigationInstruction::Reset() {
+    m_state = {};
+    m_trafficLandmark.Clear();
+    m_changed = false;
+}
+
+void CNavigationInstruction::UpdateIconRefs() {
+    for (TTurn* turn : {&m_state.next, &m_state.following})
+        turn->iconRef.SetFromIconId(turn->icon.GetId(), turn->index);
+}
+
+bool CNavigationInstruction::Change(CStringImpl& field, z48PWTextRef text) {
+    if (field.Text() == text) return false;
+    field.Text().Assign(text);
+    return m_changed = true;
+}
+
+void CNavigationInstruction::ChangeIcon(z48Api::IconImpl& icon, int32_t id) {
+    m_changed |= icon.GetId() != id;
+    icon.SetId(id);
+}
+
+void CNavigationInstruction::ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t exitNumber, bool isWaypoint) {
+    const bool showsWaypoint = isWaypoint && z48Platform::GetEdition() == z48Platform::EEdition::Own;
+    ChangeIcon(turn.icon, showsWaypoint ? TurnIcon::kWaypoint : GetTurnIconId(kind, exitNumber));
+}
+
+void CNavigationInstruction::SetPosition(const z48ApiImpl::CPositionImpl& position) {
+    if (m_state.position.IsEqual(position)) return;
+    m_state.position = position;
+    m_changed = true;
+}
+
+void CNavigationInstruction::SetNextStreet(z48PWTextRef text) {
+    if (!Change(m_state.nextStreet, text)) return;
+    m_state.shortNextStreet = m_state.nextStreet;
+    CutBracketedPart(m_state.shortNextStreet.Text());
+}
+
+void CNavigationInstruction::SetSignpost(const TSignTexts& texts) {
+    if (m_state.signpost.Shows(texts)) return;
+    m_state.signpost.Fill(texts);
+    m_changed = true;
+}
+
+void CNavigationInstruction::BuildLaneInfo(const TEvaluatedLanes& lanes) {
+    if (Change(m_state.lanes, lanes)) m_state.laneInfo.Build(lanes);
+}
+
+void CNavigationInstruction::SetTrafficIcon(int32_t iconId) {
+    constexpr int32_t kTrafficClasses = 100;
+    TTraffic& traffic = m_state.traffic;
+    ChangeIcon(traffic.icon, iconId < TurnIcon::kFirstTraffic + kTrafficClasses ? iconId : TurnIcon::kOtherTraffic);
+    traffic.iconRef = {};
+    if (traffic.icon.GetId() < TurnIcon::kFirstTraffic) return;
+    traffic.iconRef.SetKind(CSpecialIconRef::EKind::Traffic);
+    traffic.iconRef.SetIndex(traffic.icon.GetId() - TurnIcon::kFirstTraffic);
+}
+
+void CNavigationInstruction::SetTrafficCoordinates(const vec2i& place) {
+    const z48ApiImpl::CCoordinatesImpl coordinates(place.y / kMapUnitsPerDegree, place.x / kMapUnitsPerDegree);
+    if (!m_state.traffic.coordinates.IsEqual(coordinates)) Change(m_state.traffic.coordinates, coordinates);
+}
+
+const z48Api::ILandmark& CNavigationInstruction::GetTrafficLandmark() const {
+    MakeTrafficLandmark(m_trafficLandmark, *this, m_state.traffic.message.Text());
+    return m_trafficLandmark;
+}
