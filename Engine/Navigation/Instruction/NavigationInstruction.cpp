@@ -23,7 +23,7 @@ void CutBracketedPart(z48PWString& text) {
 }
 
 void CNavigationInstruction::Reset() {
-    m_state = {};
+    m_state = TState();
     m_trafficLandmark.Clear();
     m_changed = false;
 }
