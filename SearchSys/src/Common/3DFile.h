@@ -50,6 +50,7 @@ public:
     recti ToAbsolute(const recti& box) const { return {ToAbsolute(box.GetMin()), ToAbsolute(box.GetMax())}; }
     vec2i ToMapRelative(const vec2i& place) const { return {place.x - m_frame.minX, m_frame.maxY - place.y}; }
     const CWGS84Utils& GetDistances() const { return m_distances; }
+    void SetLatitudeFactor(double factor) { m_distances.SetLatitudeFactor(factor); }
 
     // Names for a search are read in that script, as TLanguageCode has it; 0 for any.
     void SetScript(int32_t script) { m_script = script; }

@@ -13,7 +13,7 @@
 namespace {
 
 // The scale grows too wrong beyond these latitudes: there the map is taken to lie on them.
-double GetLatitudeFactor(double latitude) {
+double GetFactorOfLatitude(double latitude) {
     constexpr double kLowest = 30, kHighest = 60;
     return std::cos(std::clamp(std::abs(latitude), kLowest, kHighest) * std::numbers::pi / 180);
 }
@@ -32,9 +32,13 @@ bool CWGS84Utils::Init(const CMapBaseValues* map) {
         return false;
     }
     const double middle = map->north - static_cast<uint32_t>(map->mapBox.maxY - map->mapBox.minY) / 200000.0;
-    m_latitudeFactor = GetLatitudeFactor(middle);
-    m_xFactor = z48Round<int32_t>(m_yFactor * m_latitudeFactor);
+    SetLatitudeFactor(GetFactorOfLatitude(middle));
     return true;
+}
+
+void CWGS84Utils::SetLatitudeFactor(double factor) {
+    m_latitudeFactor = factor;
+    m_xFactor = z48Round<int32_t>(m_yFactor * factor);
 }
 
 vec2i CWGS84Utils::Flip(const vec2i& place) const {

@@ -6,6 +6,7 @@
 // it begins comes first.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -20,6 +21,9 @@ public:
 
     const vec2d& GetOrigin() const { return m_origin; }
     double GetDistanceFactor() const { return m_distanceFactor; }
+    // The cosine of the latitude whose scale the plane of metres has. It may be set while other threads measure.
+    double GetLatitudeFactor() const { return m_latitudeFactor; }
+    void SetLatitudeFactor(double factor);
     // Between map-relative and absolute places.
     vec2i Flip(const vec2i& place) const;
 
@@ -48,6 +52,16 @@ public:
     double GetNegatedAzimuth(const vec2i& from, const vec2i& to, bool precise) const;
 
 private:
+    template <class T>
+    struct TShared : std::atomic<T> {
+        TShared(T value) : std::atomic<T>(value) {}
+        TShared(const TShared& other) : std::atomic<T>(other.load()) {}
+        TShared& operator=(const TShared& other) {
+            this->store(other.load());
+            return *this;
+        }
+    };
+
     static constexpr double kFixedOne = 1 << 28;
 
     static int32_t Scale(int32_t value, int32_t factor);
@@ -62,8 +76,8 @@ private:
     double m_scale = 222516;  // metres of a degree along a meridian
     double m_distanceFactor = 1;
     double m_yFactor = 222516 / 100000.0 * kFixedOne;
-    double m_latitudeFactor = 1;
-    int32_t m_xFactor = 597311839;
+    TShared<double> m_latitudeFactor = 1;
+    TShared<int32_t> m_xFactor = 597311839;
 };
 
 // The compass bearing of the way between two points of a plane in which y grows northward: 0 for north, 90 for east,

@@ -12,9 +12,12 @@ struct TLinkPathData {
     static constexpr uint8_t kUnknownClass = 15;
 
     enum EFlags : uint16_t {
-        AgainstLink = 0x0002,  // from the link's end to its start
-        Restricted = 0x0020,   // closed to the route's transport mode, or only open to those who live there
-        InMapUnits = 0x0040,   // box and firstPoint are absolute; they begin as map-relative ones
+        Exit = 0x0001,             // a slip road branches off beside a main road
+        AgainstLink = 0x0002,      // from the link's end to its start
+        InsideManoeuvre = 0x0004,  // of a complex junction, or of two turns that are told as one
+        NearManoeuvre = 0x0010,
+        Restricted = 0x0020,  // closed to the route's transport mode, or only open to those who live there
+        InMapUnits = 0x0040,  // box and firstPoint are absolute; they begin as map-relative ones
         TollRoad = 0x1000,
         RoadBlock = 0x2000,
     };
@@ -40,7 +43,25 @@ struct TLinkPathData {
     // Turns to the same side up to the next manoeuvre: all, and those that are easily taken for it.
     uint8_t sameTurns = 0;
     uint8_t likelySameTurns = 0;
+
+    bool IsAgainstLink() const { return flags & AgainstLink; }
 };
 
 // In reverse order of travel: the first one is that of the destination.
 using CPathLinkArray = z48std::vector<TLinkPathData>;
+
+// A link at the junction where the route leaves one of its own. That on which it goes on is among them.
+struct TConLinkInfo {
+    enum EFlags : uint8_t {
+        ForbiddenTurn = 0x01,
+        WrongWay = 0x02,    // of a one-way road
+        MarkedTurn = 0x04,  // the map tells something about the turn, but does not forbid it
+        Stub = 0x08,        // shorter than 20 metres, and leads nowhere
+        Gate = 0x10,        // as short, and with restrictions that make it the entrance to something
+    };
+
+    TLinkRef link;
+    uint8_t flags = 0;
+};
+
+using CConLinkInfoArray = z48std::vector<TConLinkInfo>;

@@ -1,0 +1,191 @@
+#include "SearchSys/src/Routing/PRRouting.h"
+
+#include <cfloat>
+
+#include "Platform/Core/Exception.h"
+#include "SearchSys/src/Common/3DFile.h"
+
+std::unique_ptr<CRoutingEngine> CRoutingEngine::Create() {
+    return std::unique_ptr<CRoutingEngine>(new CRoutingEngine);
+}
+
+CRoutingEngine::CRoutingEngine() {
+    m_waypoints.SetRoutingEngine(this);
+}
+
+CRoutingEngine::~CRoutingEngine() {
+    CancelAndWait();
+    m_matcher = nullptr;
+    ResetRouteAndWaypoints();
+    ReleaseMap();
+}
+
+// The map.
+
+bool CRoutingEngine::BindMap(uint32_t mapId) {
+    if (m_pDBReader && mapId == m_mapId) return true;
+    ReleaseMap();
+    m_mapId = mapId;
+    try {
+        m_pDBReader = C3DFile::GetInstance(mapId);
+    } catch (const std::bad_alloc&) {
+        Z48_RAISE(excMemory, 0);
+    }
+    return m_pDBReader != nullptr;
+}
+
+void CRoutingEngine::ReleaseMap() {
+    if (m_pDBReader) C3DFile::DeleteInstance(std::exchange(m_pDBReader, nullptr), m_mapId);
+}
+
+bool CRoutingEngine::Init(IReader* reader, IUIString* strings, IUpdateRouteDrawing* listener, uint32_t mapId) {
+    if (!reader || mapId == kNoMap) return true;
+    if (!BindMap(mapId)) return false;
+    if (!HasDBReader() && !Z48_LOG_UNLESS(m_pDBReader->Init(reader, strings), "Error initialization db reader!")) {
+        return false;
+    }
+    if (listener) m_listener = listener;
+    return true;
+}
+
+bool CRoutingEngine::SetJSRReader(IReader* reader, uint32_t mapId, IUIString* strings, bool force) {
+    if (mapId == kNoMap || (mapId == m_mapId && m_pDBReader)) return true;
+    if (!BindMap(mapId)) return false;
+    if (HasDBReader() && !force) return true;
+    return Z48_LOG_UNLESS(m_pDBReader->Init(reader, strings), "Error initialization db reader!");
+}
+
+bool CRoutingEngine::HasDBReader() const {
+    return m_pDBReader && m_pDBReader->GetReader();
+}
+
+void CRoutingEngine::SetReferenceLatitude(double scale) {
+    if (m_pDBReader) m_pDBReader->SetLatitudeFactor(scale);
+}
+
+double CRoutingEngine::GetReferenceLatitude() const {
+    return m_pDBReader ? m_pDBReader->GetDistances().GetLatitudeFactor() : 1;
+}
+
+// Waypoints.
+
+void CRoutingEngine::NotifyWaypointsChanged() {
+    if (m_matcher) m_matcher->RestartMatching();
+}
+
+void CRoutingEngine::OnWaypointsChanged(EChange change) {
+    if (m_listener) m_listener->OnWaypointsChanged(*this, change);
+}
+
+bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
+    return SetWaypointData(waypoint, {.names = mayName});
+}
+
+bool CRoutingEngine::IsPointInMap(const vec2i& position) {
+    return m_pDBReader && m_pDBReader->IsPointTileAvailable(position);
+}
+
+int32_t CRoutingEngine::CountRoutableWaypoints() const {
+    int32_t count = 0;
+    for (int32_t i = 0; i < m_waypoints.GetCount(); ++i) count += IsWaypointRoutable(m_waypoints.GetWaypoint(i));
+    return count;
+}
+
+bool CRoutingEngine::GetWaypointMatchData(int32_t index, TWaypointMatchData& match) const {
+    const TWayPoint* waypoint = index == kCurrentPosition ? &m_currentPosition : m_waypoints.GetWaypoint(index);
+    match = waypoint ? waypoint->match : TWaypointMatchData();
+    return Z48_ASSERT_AS(waypoint, "NULL != pWayPoint");
+}
+
+void CRoutingEngine::GetCurrentPositionTexts(z48PWStringBase& street, z48PWStringBase& city) const {
+    street.Assign(m_currentPosition.GetText(CBaseWaypoint::Street));
+    city.Assign(m_currentPosition.GetText(CBaseWaypoint::City));
+}
+
+vec3 CRoutingEngine::ToScenePoint(const vec2i& place, int16_t height) const {
+    const vec2i absolute = m_pDBReader ? m_pDBReader->ToAbsolute(place) : place;
+    return {static_cast<float>(absolute.x), static_cast<float>(height), static_cast<float>(absolute.y)};
+}
+
+vec3 CRoutingEngine::GetCurrentPositionScenePoint(bool onRoad) const {
+    const TWaypointMatchData& match = m_currentPosition.match;
+    return onRoad ? ToScenePoint(match.matchedPosition, match.matchedHeight)
+                  : ToScenePoint(match.ownPosition, match.ownHeight);
+}
+
+bool CRoutingEngine::GetWaypointScenePoint(const TWayPoint* waypoint, vec3& point) const {
+    point = waypoint ? ToScenePoint(waypoint->match.matchedPosition, waypoint->match.ownHeight)
+                     : vec3(FLT_MAX, FLT_MAX, FLT_MAX);
+    return waypoint != nullptr;
+}
+
+// The calculation.
+
+bool CRoutingEngine::CanStartRouteComputing(const TStartCheck& check) const {
+    if (IsComputing()) {
+        // The waypoints were good enough for the calculation that has them now.
+        return check.force || check.allowsWhileComputing;
+    }
+    if (!m_waypoints.IsChanged() || (!check.force && check.refusesIfRouted && m_route.result.isAvailable)) return false;
+    return CountRoutableWaypoints() > (check.oneSuffices ? 0 : 1);
+}
+
+void CRoutingEngine::ClearRoutingInfo() {
+    m_route.info = {};
+    m_isCancelled = false;
+}
+
+bool CRoutingEngine::StartRouteComputing(IProgress* sink, bool continuing) {
+    if (IsComputing() || !CanStartRouteComputing({.oneSuffices = m_route.info.bGPSMode})) return false;
+    // The thread of the last calculation outlives it by a moment.
+    Join();
+    if (!continuing) ClearRoutingInfo();
+    m_choices = TRouteChoices(m_preferences);
+    m_route.result.routeType = m_choices.routeType;
+    m_route.result.transportMode = m_choices.transportMode;
+    m_progress.Start(sink);
+    m_hasEnded = false;
+    if (!Start(true)) return false;
+    Z48_LOG(Info, "CRoutingEngine::StartRouteComputing on client side - created working thread");
+    m_isComputing = true;
+    Resume();
+    return true;
+}
+
+void CRoutingEngine::CancelAndWait() {
+    m_isCancelled = true;
+    Join();
+}
+
+void CRoutingEngine::OnExit() {
+    if (!m_hasEnded) {
+        // It was cancelled before it began, or the thread had no memory for itself.
+        ClearPath(true, false);
+        m_route.info.result = m_isCancelled ? TAlgErrors::Cancelled : TAlgErrors::NoMemory;
+    }
+    m_progress.Complete();
+    m_isComputing = false;
+}
+
+// The route.
+
+void CRoutingEngine::ClearPath(bool all, bool notify) {
+    const bool hadLinks = !m_route.links.empty();
+    if (all) {
+        m_route.links.clear();
+        m_route.connections.clear();
+    }
+    m_route.segments.clear();
+    m_route.result.isAvailable = false;
+    m_route.result.box = {};
+    m_route.result.currentTurn = -1;
+    m_route.result.pointCount = 0;
+    if (all && hadLinks && notify && m_listener) {
+        m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::Cleared);
+    }
+}
+
+void CRoutingEngine::ResetRoute(bool removeWaypoints) {
+    if (removeWaypoints) m_waypoints.RemoveAllWaypoints();
+    ClearPath(true, true);
+}

@@ -1,0 +1,28 @@
+// The preferences as they were when a calculation was started: their owners may change them while it runs.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "SearchSys/inc/Common/Preferences.h"
+
+struct TRouteChoices {
+    enum ERouteType : uint32_t { Fastest = 0, Shortest = 1 };
+    enum ETransportMode : uint32_t { FirstVehicle = 0, SecondVehicle = 1, Walking = 2 };
+
+    // Without its sources: the fastest way by car, with nothing avoided.
+    explicit TRouteChoices(const TRoutePreferences& preferences = {});
+
+    uint32_t routeType = Fastest;
+    uint32_t transportMode = FirstVehicle;
+    bool avoidsMotorways = false;
+    bool avoidsTollRoads = false;
+    bool avoidsFerries = false;
+    bool usesTraffic = false;
+    bool isImperial = false;
+    bool reportsMissingTiles = false;
+    std::array<double, TRoutePreferences::kRoadClasses> speeds{};  // km/h
+
+    bool IsWalking() const { return transportMode == Walking; }
+    bool IsFastestDrive() const { return routeType == Fastest && transportMode <= SecondVehicle; }
+};
