@@ -43,7 +43,11 @@ struct Country {
         state.SetBytesProcessed(state.iterations() * size);
     }
 
-    const SampleRegion region = MakeLargeRegion(100000);
+    const SampleRegion region = [] {
+        SampleRegion country = MakeLargeRegion(100000);
+        country.finestLevel = SampleRegion::kRealDepth;
+        return country;
+    }();
     const SampleMap files{region};
     std::vector<Tile> tiles;  // some from all over the country
     int64_t size = 0;

@@ -1,5 +1,6 @@
 #include "sample/map/SampleMap.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Engine/MapRes/Data/MapDataTypes.h"
@@ -20,16 +21,23 @@ void WriteKind(ByteWriter& to, TMapDataTypes kind, const std::vector<uint32_t>& 
 }  // namespace
 
 SampleMap::SampleMap(const SampleRegion& ofRegion, const std::function<void(SampleMap&)>& writer) : region(ofRegion) {
+    turnsOfLinks.resize(region.links.size());
+    for (const SampleForbiddenTurn& turn : region.forbiddenTurns) {
+        turnsOfLinks[turn.fromLink].push_back(&turn);
+        if (turn.toLink != turn.fromLink) turnsOfLinks[turn.toLink].push_back(&turn);
+    }
     Write(writer);
     m_names.MakeCodes();
     Write(writer);
     roadCodes.MakeCodes();
     wordCodes.MakeCodes();
     Write(writer);
+    PlaceSections();
 }
 
 void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
     tiles.clear();
+    limits = {};
     linkPlaces.assign(region.links.size(), {});
     // All tiles above those with something in them.
     for (const SampleLink& link : region.links) {
@@ -49,8 +57,36 @@ void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
     if (writer) writer(*this);
 }
 
+// Each kind has a stretch of its own, as if the tiles lay in one file.
+void SampleMap::PlaceSections() {
+    constexpr uint32_t kFirst = 0x1000000;
+    uint32_t position = kFirst;
+    for (size_t section = 0; section < SampleTile::SectionCount; ++section) {
+        for (auto& [id, tile] : tiles) {
+            tile.positions[section] = position;
+            position += static_cast<uint32_t>(tile.GetSections()[section]->size());
+        }
+    }
+}
+
+uint32_t SampleMap::GetLargest(SampleTile::ESection section) const {
+    size_t largest = 1 << 16;  // leaves room for what a test adds
+    for (const auto& [id, tile] : tiles) largest = std::max(largest, tile.GetSections()[section]->size());
+    return static_cast<uint32_t>(largest);
+}
+
+recti SampleMap::GetGrid() const {
+    const int32_t size = SampleRegion::kTileSize << region.finestLevel;
+    const vec2i topTiles = (region.area.GetSize() + vec2i(size - 1, size - 1)) / size;
+    return {region.area.GetMin(), region.area.GetMin() + topTiles * size};
+}
+
+uint32_t SampleMap::GetCell(TTileId tile) const {
+    return tile.GetRow() * static_cast<uint32_t>(GetGrid().GetWidth() / SampleRegion::kTileSize) + tile.GetColumn();
+}
+
 recti SampleMap::GetTileRect(TTileId tile) const {
-    const int32_t size = SampleRegion::kTileSize << (kFinestLevel - tile.GetLevel());
+    const int32_t size = SampleRegion::kTileSize << GetLevelsBelow(tile.GetLevel());
     const vec2i corner = region.area.GetMin() + vec2i(static_cast<int32_t>(tile.GetColumn()) * size,
                                                       static_cast<int32_t>(tile.GetRow()) * size);
     return {corner, corner + vec2i(size, size)};
@@ -58,18 +94,22 @@ recti SampleMap::GetTileRect(TTileId tile) const {
 
 TTileId SampleMap::GetTileAt(const vec2i& position, uint32_t level) const {
     const vec2i inArea = position - region.area.GetMin();
-    const int32_t size = SampleRegion::kTileSize << (kFinestLevel - level);
+    const int32_t size = SampleRegion::kTileSize << GetLevelsBelow(level);
     return {static_cast<uint32_t>(inArea.x / size), static_cast<uint32_t>(inArea.y / size), level};
 }
 
+TTileId SampleMap::GetTileBetween(const vec2i& from, const vec2i& to, uint32_t level) const {
+    // From the corner, so that the half is rounded down on either side of Greenwich and of the equator.
+    const vec2i corner = region.area.GetMin();
+    return GetTileAt(corner + (from - corner + to - corner) / 2, level);
+}
+
 TTileId SampleMap::GetTileOfLink(const SampleLink& link) const {
-    // Ends may lie on the edges of the tile, and so may one whole side of it.
-    const vec2i middle = (link.points[0] + link.points[1]) / 2;
-    return GetTileAt(middle, kFinestLevel);
+    return GetTileBetween(link.points[0], link.points[1], region.finestLevel);
 }
 
 SampleTile& SampleMap::GetNameTile(TTileId tile) {
-    return tiles[tile.GetLevel() == kFinestLevel ? tile.GetParent() : tile];
+    return tiles[tile.GetLevel() == region.finestLevel ? tile.GetParent() : tile];
 }
 
 uint32_t SampleMap::AddName(SampleTile& tile, const SampleName& name) {
@@ -87,10 +127,6 @@ uint32_t SampleMap::AddDistrict(SampleTile& tile, int32_t district) {
     return tile.districtPlaces[district] = place;
 }
 
-uint32_t SampleMap::GetSectionPosition(TTileId tile, uint32_t section) {
-    return 0x1000000 * (section + 1) + tile.GetWord() % 0xFFF * 0x1000;
-}
-
 std::string SampleMap::GetTileBytes(TTileId id) const {
     const auto at = tiles.find(id);
     const uint32_t place = id.GetColumn() | id.GetRow() << 16;
@@ -102,8 +138,7 @@ std::string SampleMap::GetTileBytes(TTileId id) const {
             .bytes;
     }
     const SampleTile& tile = at->second;
-    const std::string* const sections[] = {&tile.names, &tile.areas,          &tile.upperRoads,
-                                           &tile.nodes, &tile.administrative, &tile.roads};
+    const auto sections = tile.GetSections();
     size_t size = TTileHeader::kSize;
     for (const std::string* section : sections) size += section->size();
     bytes.Write<uint32_t>(static_cast<uint32_t>(size)).Write<uint32_t>(place);
@@ -111,7 +146,7 @@ std::string SampleMap::GetTileBytes(TTileId id) const {
     size_t offset = TTileHeader::kSize;
     for (uint32_t i = 0; i < std::size(sections); ++i) {
         bytes.Write<uint32_t>(static_cast<uint32_t>(offset));
-        bytes.Write<uint32_t>(sections[i]->empty() ? kNone : GetSectionPosition(id, i));
+        bytes.Write<uint32_t>(sections[i]->empty() ? kNone : tile.positions[i]);
         offset += sections[i]->size();
     }
     bytes.bytes.resize(TTileHeader::kSize);
@@ -120,8 +155,12 @@ std::string SampleMap::GetTileBytes(TTileId id) const {
 }
 
 std::string SampleMap::GetBaseValues() const {
-    constexpr uint32_t kSection = 1 << 16;  // the largest of each kind
-    constexpr uint32_t kRecord = 2048;
+    const auto record = static_cast<uint16_t>(limits.routeRecord);
+    const uint32_t records = record | uint32_t{record} << 16;
+    // With the levels that such data lie above the finest.
+    const auto getLargestAbove = [&](SampleTile::ESection section, uint32_t levels) {
+        return GetLargest(section) << 8 | levels;
+    };
     const vec2i corner = region.area.GetMinXMaxY();
     const vec2i size = region.area.GetSize();
     ByteWriter to;
@@ -138,15 +177,15 @@ std::string SampleMap::GetBaseValues() const {
         WriteKind(kinds, kind, extra, first, second);
         ++count;
     };
-    add(TMapDataTypes::UpperRoads, {kSection});
-    add(TMapDataTypes::Roads, {kSection, 0, 0, kRecord | kRecord << 16, kRecord | kRecord << 16});
-    add(TMapDataTypes::ComposedLinks, {kSection << 8 | 2});
+    add(TMapDataTypes::UpperRoads, {GetLargest(SampleTile::UpperRoads)});
+    add(TMapDataTypes::Roads, {GetLargest(SampleTile::Roads), 0, 0, records, records});
+    add(TMapDataTypes::ComposedLinks, {getLargestAbove(SampleTile::Roads, kComposedLevelsUp)});
     add(TMapDataTypes::TrafficPlaces, {}, 0, 1);
-    add(TMapDataTypes::Nodes, {kSection});
-    add(TMapDataTypes::Areas, {kSection << 8 | 1, 4096});
-    add(TMapDataTypes::Strings, {kSection << 8 | 1}, 0, 0);
-    add(TMapDataTypes::Locations, {kSection << 8 | 1});
-    add(TMapDataTypes::Administrative, {kSection << 8 | 1});
+    add(TMapDataTypes::Nodes, {GetLargest(SampleTile::Nodes)});
+    add(TMapDataTypes::Areas, {getLargestAbove(SampleTile::Areas, 1), static_cast<uint32_t>(limits.areaPoints)});
+    add(TMapDataTypes::Strings, {getLargestAbove(SampleTile::Names, 1)}, 0, 0);
+    add(TMapDataTypes::Locations, {getLargestAbove(SampleTile::Names, 1)});
+    add(TMapDataTypes::Administrative, {getLargestAbove(SampleTile::Administrative, 1)});
     to.Write<uint8_t>(count).Write<uint8_t>(0).WriteBytes(kinds.bytes);
     to.Write<uint8_t>(1).Write<uint8_t>(4);  // the country of its traffic places
 
@@ -154,17 +193,17 @@ std::string SampleMap::GetBaseValues() const {
     to.Write<uint32_t>(static_cast<uint32_t>(size.x)).Write<uint32_t>(static_cast<uint32_t>(size.y));
     to.Write<uint8_t>(30);  // signs of a link
     for (uint16_t preset = 0; preset < 27; ++preset) to.Write<uint16_t>(preset);
-    to.Write<uint32_t>(100);  // links of a composed one
+    to.Write<uint32_t>(static_cast<uint32_t>(limits.composedLinks));
     to.bytes.append(7 * sizeof(uint32_t), 0);
-    to.Write<uint16_t>(kRecord).Write<uint16_t>(0);                   // bytes of a route record
-    to.Write<uint32_t>(0).Write<uint32_t>(1024).Write<uint16_t>(64);  // of a location, of an index word
-    to.Write<uint32_t>(1000).Write<uint32_t>(0).Write<uint32_t>(0);   // points of a link
-    to.Write<int32_t>(region.area.minX).Write<int32_t>(region.area.minY);
-    to.Write<int32_t>(region.area.maxX).Write<int32_t>(region.area.maxY);
-    to.Write<uint16_t>(0).Write<uint8_t>(kFinestLevel).Write<uint32_t>(0);
-    const int32_t topTile = SampleRegion::kTileSize << kFinestLevel;
-    to.Write<uint16_t>(static_cast<uint16_t>(size.x / topTile))
-        .Write<uint16_t>(static_cast<uint16_t>(size.y / topTile));
+    to.Write<uint16_t>(record).Write<uint16_t>(0).Write<uint32_t>(0);
+    to.Write<uint32_t>(static_cast<uint32_t>(limits.locationRecord));
+    to.Write<uint16_t>(static_cast<uint16_t>(limits.indexWord));
+    to.Write<uint32_t>(static_cast<uint32_t>(limits.linkPoints)).Write<uint32_t>(0).Write<uint32_t>(0);
+    const recti grid = GetGrid();
+    for (const int32_t edge : {grid.minX, grid.minY, grid.maxX, grid.maxY}) to.Write<int32_t>(edge);
+    to.Write<uint16_t>(0).Write<uint8_t>(static_cast<uint8_t>(region.finestLevel)).Write<uint32_t>(0);
+    const vec2i topTiles = grid.GetSize() / (SampleRegion::kTileSize << region.finestLevel);
+    to.Write<uint16_t>(static_cast<uint16_t>(topTiles.x)).Write<uint16_t>(static_cast<uint16_t>(topTiles.y));
     to.Write<uint16_t>(0);
     char check = 0;
     for (const char byte : to.bytes) check = static_cast<char>(check ^ byte);
@@ -188,7 +227,7 @@ std::string SampleMap::GetMapInfo() const {
     };
     const SampleName& name = region.districts[0].name;
     add(u"Sample");
-    to.Write<uint16_t>(1).Write<uint8_t>(2).Write<uint16_t>(770);  // version 2.1.770
+    to.Write<uint16_t>(1).Write<uint8_t>(region.supplier).Write<uint16_t>(region.dataVersion);
     add(name.german);
     add(name.french);
     to.Write<uint32_t>(0).Write<uint8_t>(0);

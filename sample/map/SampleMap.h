@@ -30,6 +30,14 @@ struct SampleTile {
     std::string names;
     uint32_t roadInfo = 0;  // how the records of the roads are laid out
 
+    // In the order of a tile's header.
+    enum ESection { Names, Areas, UpperRoads, Nodes, Administrative, Roads, SectionCount };
+    std::array<const std::string*, SectionCount> GetSections() const {
+        return {&names, &areas, &upperRoads, &nodes, &administrative, &roads};
+    }
+    // Where they begin in the map as a whole; names and records are known by their positions.
+    std::array<uint32_t, SectionCount> positions{};
+
     // Where names and districts lie in their sections.
     std::map<SampleName, uint32_t> namePlaces;
     std::map<int32_t, uint32_t> districtPlaces;
@@ -37,7 +45,8 @@ struct SampleTile {
 
 class SampleMap {
 public:
-    static constexpr uint32_t kFinestLevel = 6;
+    // Of every region that does not ask for more.
+    static constexpr uint32_t kFinestLevel = SampleRegion::kLeastDepth;
 
     // A test may have a writer of its own for what it needs besides.
     explicit SampleMap(const SampleRegion& region, const std::function<void(SampleMap&)>& writer = {});
@@ -46,6 +55,16 @@ public:
     std::map<TTileId, SampleTile> tiles;  // of all levels
     SymbolCoder roadCodes;                // for the points and numbers of roads
     SymbolCoder wordCodes;                // for the words of the location search
+
+    // What the map announces, so that its readers can make their buffers once. The writers raise them.
+    struct Limits {
+        size_t routeRecord = 2048;  // or block of connections
+        size_t locationRecord = 1024;
+        size_t indexWord = 64;
+        size_t areaPoints = 4096;
+        size_t linkPoints = 1000;
+        size_t composedLinks = 100;
+    } limits;
 
     // What the region file of the map holds beside the tiles.
     std::string locationFile;
@@ -65,14 +84,18 @@ public:
     };
     std::vector<LinkPlace> linkPlaces;
 
-    // Motorways without junctions between, which route calculation takes in one step.
-    struct ComposedLink {
-        static constexpr uint32_t kRecordSize = 24;
+    // The same for the records of points on the finest level, from the beginning of their section.
+    std::vector<LinkPlace> pointPlaces;
+    // By link, the forbidden turns from it and to it.
+    std::vector<std::vector<const SampleForbiddenTurn*>> turnsOfLinks;
 
+    // Links of the top layer without junctions between, which route calculation takes in one step.
+    struct ComposedLink {
         TTileId tile;
         uint32_t record = 0;
-        std::vector<int32_t> links;  // from its start to its end
+        std::vector<int32_t> links;  // from its start to its end; the first one runs that way
     };
+    static constexpr uint32_t kComposedLevelsUp = 2;  // from the finest
     std::vector<ComposedLink> composed;
     std::vector<int32_t> composedOfLink;  // -1 for none
     // By tile: where its records and the lists of their links begin, and how the records are laid out.
@@ -84,8 +107,15 @@ public:
     };
     std::map<TTileId, ComposedHeader> composedHeaders;
 
+    // The tiles of level 0, which may reach far beyond the region.
+    recti GetGrid() const;
+    uint32_t GetLevelsBelow(uint32_t level) const { return region.finestLevel - level; }
+    // The finest tiles, counted row by row.
+    uint32_t GetCell(TTileId tile) const;
     recti GetTileRect(TTileId tile) const;
     TTileId GetTileAt(const vec2i& position, uint32_t level) const;
+    // Of a piece of a line that crosses no edge. Its ends may lie on the edges of the tile.
+    TTileId GetTileBetween(const vec2i& from, const vec2i& to, uint32_t level) const;
     // The tile of the finest level that a link belongs to.
     TTileId GetTileOfLink(const SampleLink& link) const;
     // The tile that keeps the names and districts of this one: its parent on the finest level, otherwise itself.
@@ -99,8 +129,6 @@ public:
 
     // A tile as the map server sends it and the tile store keeps it. Where there is nothing it is an empty one.
     std::string GetTileBytes(TTileId tile) const;
-    // Where a section of a tile begins in the map; names and records are known by their positions.
-    static uint32_t GetSectionPosition(TTileId tile, uint32_t section);
 
     // The parts of the package, and the package as it is kept for opening the map.
     std::string GetBaseValues() const;
@@ -111,6 +139,8 @@ public:
 
 private:
     void Write(const std::function<void(SampleMap&)>& writer);
+    void PlaceSections();
+    uint32_t GetLargest(SampleTile::ESection section) const;
 
     NameCoder m_names;
 };
@@ -124,14 +154,32 @@ void WriteRoads(SampleMap& map);
 SampleName GetStreetName(const SampleRegion& region, const SampleLink& link);
 // The houses of a link that has some, as its record holds them.
 std::string WriteHouses(const SampleLink& link);
-// What route calculation needs of a link. Its layer is 0 for the roads that lead farthest, up to 3. The attributes tell
-// the ways that are open and to whom, and whether there are manoeuvres.
-uint8_t GetRoadLayer(const SampleLink& link);
+// What route calculation needs of a link. The attributes tell the ways that are open and to whom, and whether there are
+// manoeuvres.
 uint32_t GetRoadLength(const SampleLink& link);  // in metres
 uint16_t GetRoadAttributes(const SampleRegion& region, int32_t link);
-// Of one link: the manoeuvres in its record (empty when it has none), and, when all records have their places, its
-// block of the connection area.
-std::string WriteManoeuvres(const SampleMap& map, int32_t link);
+uint16_t GetRoadAttributes(const SampleLink& link, bool hasManoeuvres);
+// What follows the length of a ferry; empty for other links.
+std::string WriteFerryValues(const SampleLink& link);
+// What is forbidden on a link, or on the way from it or to it.
+struct SampleManoeuvre {
+    uint16_t word = 0;
+    int32_t otherLink = -1;  // of a turn
+    uint32_t value = 0;      // of a condition
+    std::optional<SampleTimes> times{};
+};
+std::vector<SampleManoeuvre> GetManoeuvres(const SampleMap& map, int32_t link);
+// Their part of a record, empty for none.
+std::string WriteManoeuvres(const std::vector<SampleManoeuvre>& manoeuvres);
+// What a block of connections tells of one; the other link's place counts for a turn only.
+uint32_t GetManoeuvreTarget(const SampleManoeuvre& manoeuvre, TTileId tile, const SampleMap::LinkPlace& other);
+// The signs of a link and then its lanes, as its record has them.
+struct StoredSign {
+    SampleName exitNumber, roadNumber, text;
+    int32_t target = -1;
+};
+std::vector<StoredSign> GetStoredSigns(const SampleRegion& region, const SampleLink& link);
+// A link's block of the connection area, when all records have their places.
 std::string WriteConnections(const SampleMap& map, int32_t link);
 // A neighbouring tile in four bits: its column, then its row, each 1 for the next and 2 for the one before.
 uint32_t GetTileStep(TTileId from, TTileId to);

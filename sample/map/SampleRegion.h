@@ -2,11 +2,13 @@
 // not exist, with its lake, its villages and its motorway. What is drawn, routed and found in the tests is this place.
 //
 // town.txt holds its table. Streets are written there as lines; the junctions, and the links between them, follow from
-// where lines meet. MakeLargeRegion repeats the town over a wide country, for measurements.
+// where lines meet. MakeLargeRegion repeats the town over a wide country, for measurements, and LoadRegion
+// (region/RegionTable.h) reads a real place.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -50,11 +52,47 @@ struct SampleHouses {
     bool IsEmpty() const { return first == 0; }
 };
 
+// Points along the link that has it.
 struct SampleSign {
     std::u16string exitNumber{};
     SampleName destination{};
     std::u16string roadNumber{};
+    int32_t fromLink = -1;  // for those who come from there; -1: for all
+};
+
+// The lanes before a junction, from left to right, as they are shown to those who go on along one link.
+struct SampleLanes {
+    enum : uint16_t {
+        Straight = 1 << 0,
+        HalfLeft = 1 << 1,
+        Left = 1 << 3,
+        HalfRight = 1 << 7,
+        Right = 1 << 9,
+        OpensOnTheRight = 0x2000,
+        LeadsThere = 0x4000
+    };
+
     int32_t toLink = -1;
+    std::vector<uint16_t> lanes{};
+};
+
+// Hours of some days of the week, in local time.
+struct SampleTimes {
+    uint16_t from = 0;        // minutes of the day
+    uint16_t to = 1439;       // the last one that counts
+    uint8_t weekdays = 0x7F;  // Sunday is the lowest bit
+
+    bool Holds(int32_t weekday, int32_t minute) const {
+        return (weekdays >> weekday & 1) && minute >= from && minute <= to;
+    }
+};
+
+// What holds for vehicles on a link at times.
+struct SampleCondition {
+    enum EKind : uint8_t { Closed, ForwardOnly, BackwardOnly };
+
+    EKind kind = Closed;
+    SampleTimes times{};
 };
 
 struct SampleLink {
@@ -86,7 +124,28 @@ struct SampleLink {
     std::vector<vec2i> points{};  // the first and the last are the junctions'
     SampleHouses left{};
     SampleHouses right{};
-    std::vector<SampleSign> signs{};  // seen at its end
+    std::vector<SampleSign> signs{};
+
+    bool toll = false;
+    bool throughTraffic = true;  // false: for those who have business there
+    std::vector<SampleCondition> conditions{};
+    bool carriageway = false;  // one of the two of a divided road
+    uint8_t chainTraits = 0;   // of its record, beside those that follow from the above
+    uint8_t laneCount = 0;     // for each way; 0: its lanes are not told
+
+    // FinishRoads tells these.
+    std::optional<uint8_t> layer{};  // see GetRoadLayer
+    std::vector<SampleLanes> lanes{};
+
+    bool HasHouses() const { return !left.IsEmpty() || !right.IsEmpty(); }
+    bool IsForCars() const { return roadClass != Path && roadClass != PedestrianArea; }
+    // Whether a car may set out along it from that junction, at times without a condition.
+    bool LeadsAwayFrom(int32_t junction) const {
+        return IsForCars() && ((from == junction && way != Backward) || (to == junction && way != Forward));
+    }
+    bool LeadsTo(int32_t junction) const { return LeadsAwayFrom(GetOtherEnd(junction)); }
+    bool Touches(int32_t junction) const { return from == junction || to == junction; }
+    int32_t GetOtherEnd(int32_t junction) const { return from == junction ? to : from; }
 };
 
 struct SampleJunction {
@@ -98,6 +157,8 @@ struct SampleJunction {
 struct SampleForbiddenTurn {
     int32_t fromLink = -1;
     int32_t toLink = -1;
+    std::optional<SampleTimes> times{};  // none: always
+    int32_t junction = -1;               // need only be told where the two meet at both ends
 };
 
 // What is drawn below the roads, by the type that tiles store it as. The outline of a filled area does not repeat its
@@ -123,6 +184,7 @@ struct SampleArea {
     EType type = BuiltUp;
     SampleName name{};
     std::vector<vec2i> outline{};
+    double height = 0;  // of a building, in metres; 0: not known
 
     bool IsLine() const { return type >= Stream && type != CountryArea; }
 };
@@ -143,14 +205,24 @@ struct SamplePoint {
 };
 
 struct SampleRegion {
-    static constexpr int32_t kTileSize = 1024;  // of the finest tiles
-    static constexpr vec2d kMetresPerUnit{0.7612, 1.1132};
+    static constexpr int32_t kTileSize = 1024;              // of the finest tiles
+    static constexpr int32_t kAreaStep = 64 * kTileSize;    // the sides of the area are multiples of it
+    static constexpr vec2d kMetresPerUnit{0.7612, 1.1132};  // in the sample town
+    // The finest level of a map: the least that the engine takes, with which each of the finest tiles is a zone of the
+    // tile store by itself, and that of a real map, with 341 tiles to a zone.
+    static constexpr uint32_t kLeastDepth = 6;
+    static constexpr uint32_t kRealDepth = 10;
 
     uint32_t mapId = 0;
     uint8_t country = 0;                         // row of the world map's country table
     std::array<std::u16string, 3> countryNames;  // alpha-3 code, German, French
+    bool drivesOnTheLeft = false;
+    // Who made the map, and its edition: some rules of routes and of the search depend on them.
+    uint8_t supplier = 2;
+    uint16_t dataVersion = 770;
     // Everything lies within. Its south-west corner is that of a tile, and links end at the edges of tiles.
     recti area{};
+    uint32_t finestLevel = kLeastDepth;
 
     std::vector<SampleDistrict> districts{};
     std::vector<SampleStreet> streets{};
@@ -165,12 +237,26 @@ struct SampleRegion {
     std::vector<int32_t> GetConnections(int32_t link, bool atEnd) const;
 };
 
+// Of a line anywhere on earth.
+double GetLengthInMetres(const std::vector<vec2i>& line);
+// 0 for the roads that lead farthest, up to 3. Cars get from everywhere to everywhere on a layer and those above it.
+uint8_t GetRoadLayer(const SampleLink& link);
+
+// Makes the links of a region what a map needs. They need only name their junctions; their numbers change.
+//  - Links end at the edges of tiles, and no two meet at both ends: routes tell an end by the links that are there.
+//  - A link is turned round where a record could not tell the side of its houses otherwise.
+//  - Junctions list their links, and links get their layers and lanes.
+void FinishRoads(SampleRegion& region);
+// Land beneath everything, so that the coarse world map does not show through.
+void LayGround(SampleRegion& region);
+
 // Wallern and its surroundings.
 const SampleRegion& GetSampleRegion();
 // A place as town.txt tells it: in metres from the market place, eastward and northward.
 vec2i GetTownPlace(const vec2d& metres);
 // Without its surroundings and with few buildings.
-SampleRegion MakeTownAlone();
+SampleRegion MakeTownAlone(bool withMotorway = true);
 
-// A country of such towns, with at least that many links.
+// A country of such towns, with at least that many links. Main roads join each town to its neighbours; a net of
+// motorways, some with a toll, lies over them.
 SampleRegion MakeLargeRegion(size_t linkCount);

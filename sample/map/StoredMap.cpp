@@ -54,7 +54,7 @@ std::string WriteAreaInfo(const SampleRegion& region, const std::vector<uint8_t>
     addText("");  // second name
     to.Write<uint32_t>(region.mapId);
     addText("Sample");
-    to.Write<uint16_t>(1).Write<uint8_t>(2).Write<uint16_t>(770);
+    to.Write<uint16_t>(1).Write<uint8_t>(region.supplier).Write<uint16_t>(region.dataVersion);
     for (int32_t unused = 0; unused < 4; ++unused) addText("");
     to.Write<uint32_t>(0).Write<uint8_t>(3);  // its kind
     to.Write<uint32_t>(0).Write<uint32_t>(0).Write<uint32_t>(0);
@@ -139,7 +139,7 @@ private:
     // The tiles, then the table of each zone, then the table of all zones.
     uint32_t WriteTiles() {
         TZoneLayout layout;
-        layout.Init(SampleMap::kFinestLevel);
+        layout.Init(m_map.region.finestLevel);
         std::map<TTileId, std::map<uint32_t, uint32_t>> zones;  // places by index
         for (const TTileId tile : m_options.tiles) {
             const auto [zone, index] = layout.GetZone(tile);
@@ -201,15 +201,19 @@ std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& option
     return RegionFileWriter(map, options).Write();
 }
 
-// With empty tiles where there is nothing: a tile that is left out is one that the view still waits for.
+// With empty tiles where there is nothing, also as far beside the region as one may see: a tile that is left out is one
+// that the view still waits for.
 bool InstallRegion(const std::string& cardFolder, const SampleRegion& region) {
+    constexpr uint32_t kBeside = 16;
     const SampleMap map(region);
     RegionFileOptions options;
-    for (uint32_t level = 0; level <= SampleMap::kFinestLevel; ++level) {
+    for (uint32_t level = 0; level <= region.finestLevel; ++level) {
         const TTileId last = map.GetTileAt(region.area.GetMax() - vec2i(1, 1), level);
-        for (uint32_t row = 0; row <= last.GetRow(); ++row) {
-            for (uint32_t column = 0; column <= last.GetColumn(); ++column)
+        const TTileId edge = map.GetTileAt(map.GetGrid().GetMax() - vec2i(1, 1), level);
+        for (uint32_t row = 0; row <= std::min(last.GetRow() + kBeside, edge.GetRow()); ++row) {
+            for (uint32_t column = 0; column <= std::min(last.GetColumn() + kBeside, edge.GetColumn()); ++column) {
                 options.tiles.emplace_back(column, row, level);
+            }
         }
     }
     return WriteCardFile(cardFolder + '/' + kInstalledRegion, MakeRegionFile(map, options));

@@ -1,5 +1,6 @@
-// make_card FOLDER [LINKS]: writes the sample storage card into a folder. Its map is the sample town or, with a number,
-// a country of such towns that has at least so many road links.
+// make_card FOLDER [LINKS | TABLE]: writes the sample storage card into a folder. Its map is the sample town; with a
+// number, a country of such towns that has at least so many road links; with a table (see RegionTable.h), that place.
+// These two get as many levels as a real map has.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -7,20 +8,40 @@
 #include "Platform/Core/Platform.h"
 #include "sample/card/SampleCard.h"
 #include "sample/map/StoredMap.h"
+#include "sample/map/region/RegionTable.h"
+
+namespace {
+
+std::optional<SampleRegion> MakeRegion(const char* argument, std::string& error) {
+    if (!argument) return GetSampleRegion();
+    char* end = nullptr;
+    const size_t links = std::strtoul(argument, &end, 10);
+    std::optional<SampleRegion> region = links > 0 && *end == 0 ? MakeLargeRegion(links) : LoadRegion(argument, &error);
+    if (region) region->finestLevel = SampleRegion::kRealDepth;
+    return region;
+}
+
+// Answers what went wrong, or nothing.
+std::string MakeCard(const char* folder, const char* map) {
+    std::string error;
+    const std::optional<SampleRegion> region = MakeRegion(map, error);
+    if (!region) return error;
+    std::filesystem::create_directories(folder);
+    const std::string failed = WriteSampleCard(folder);
+    if (!failed.empty()) return "can't write the " + failed;
+    return InstallRegion(folder, *region) ? "" : "can't write the map";
+}
+
+}  // namespace
 
 int main(int count, char** arguments) {
-    const size_t links = count == 3 ? std::strtoul(arguments[2], nullptr, 10) : 0;
-    if (count != 2 && links == 0) {
-        std::fprintf(stderr, "usage: make_card FOLDER [LINKS]\n");
+    if (count != 2 && count != 3) {
+        std::fprintf(stderr, "usage: make_card FOLDER [LINKS | TABLE]\n");
         return 2;
     }
-    std::filesystem::create_directories(arguments[1]);
     z48Platform::Init();
-    std::string failed = WriteSampleCard(arguments[1]);
-    if (failed.empty() && !InstallRegion(arguments[1], links > 0 ? MakeLargeRegion(links) : GetSampleRegion())) {
-        failed = "map";
-    }
+    const std::string error = MakeCard(arguments[1], arguments[2]);
     z48Platform::Done();
-    if (!failed.empty()) std::fprintf(stderr, "make_card: can't write the %s\n", failed.c_str());
-    return failed.empty() ? 0 : 1;
+    if (!error.empty()) std::fprintf(stderr, "make_card: %s\n", error.c_str());
+    return error.empty() ? 0 : 1;
 }

@@ -102,8 +102,6 @@ TEST_F(AraTileData, TellsWhatTheTableTells) {
                     continue;
                 }
                 CollectNames(map, type, areas->GetAreas(type), names);
-                // Higher up an outline may cross itself.
-                if (id.GetLevel() + 1 < SampleMap::kFinestLevel) continue;
                 for (const CSMPAraData& area : areas->GetAreas(type)) {
                     EXPECT_EQ(GetTrianglesArea(area.points, area.triangles),
                               z48PGeometry2D::GetPolygonAreaAbs(area.points));

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "Engine/MapRes/Data/HouseNumbers.h"
+#include "Platform/Geometry/Polyline2D.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
@@ -129,35 +130,33 @@ TEST_F(RoaTileData, LinksAreThoseOfALargeCountry) {
     Roads(map).CheckLinks();
 }
 
-// The lines of the upper levels lead through the points of the table, as they lie on the raster of the level.
+// The lines of the upper levels pass the points of the table, as nearly as the raster of the level lets them.
 TEST_F(RoaTileData, UpperLevelsShowTheSameRoads) {
     const SampleRegion& region = m_map.files.region;
     for (const auto& [id, stored] : m_map.files.tiles) {
         if (id.GetLevel() == SampleMap::kFinestLevel || stored.upperRoads.empty()) continue;
-        const vec2i corner = m_map.files.GetTileRect(id).GetMinXMaxY();
         const int32_t step = 2 << (SampleMap::kFinestLevel - id.GetLevel());
-        const auto toRaster = [&](const vec2i& point) {
-            return corner + vec2i((point.x - corner.x) / step, (point.y - corner.y) / step) * step;
-        };
         CRoaTileData tile;
         ASSERT_TRUE(m_roads.Load(tile, id, kAll));
         using Name = std::pair<size_t, std::u16string>;
-        std::map<Name, std::set<std::pair<int32_t, int32_t>>> points;
+        std::map<Name, std::vector<std::span<const vec2i>>> lines;
         for (size_t roadClass = 0; roadClass < CRoaTileData::kClasses; ++roadClass) {
             for (const CLink& link : tile.GetLinks(roadClass)) {
                 const std::u16string name = m_roads.GetName(tile, link);
                 EXPECT_EQ(link.country, name.empty() ? 0 : region.country);
-                for (const vec2i& point : link.GetPoints()) points[{roadClass, name}].insert({point.x, point.y});
+                lines[{roadClass, name}].push_back(link.GetPoints());
             }
         }
         for (const SampleLink& link : region.links) {
             const TTileId tileOfLink = m_map.files.GetTileOfLink(link);
-            const auto shown = points.find({link.roadClass, GetStreetName(region, link).german});
-            if (tileOfLink.GetAncestor(id.GetLevel()) != id || shown == points.end()) continue;
+            const auto shown = lines.find({link.roadClass, GetStreetName(region, link).german});
+            if (tileOfLink.GetAncestor(id.GetLevel()) != id || shown == lines.end()) continue;
             for (const vec2i& point : link.points) {
-                const vec2i onRaster = toRaster(point);
-                EXPECT_TRUE(shown->second.contains({onRaster.x, onRaster.y}) ||
-                            toRaster(link.points.front()) == toRaster(link.points.back()));
+                const auto passes = [&](std::span<const vec2i> line) {
+                    return z48PGeometry2D::IsPointNearPolyline<int32_t>(line, point, 3 * step);
+                };
+                EXPECT_TRUE(std::ranges::any_of(shown->second, passes) ||
+                            z48PGeometry2D::IsWithinDistance(link.points.front(), link.points.back(), step));
             }
         }
         EXPECT_FALSE(tile.GetLinks(SampleLink::Motorway).empty() && id.GetLevel() == 0);

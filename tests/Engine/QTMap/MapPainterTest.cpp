@@ -135,7 +135,7 @@ TEST_F(MapPainter, RoadsAreAsWideAsTheirLayersTell) {
     const struct {
         std::u16string name;
         SampleLink::EClass roadClass;
-    } cases[] = {{u"Neue Brücke", SampleLink::MainRoad},
+    } cases[] = {{u"Neuenburgstrasse", SampleLink::MainRoad},
                  {u"Torgasse", SampleLink::LocalRoad},
                  {u"Parkstrasse", SampleLink::Street}};
     for (const auto& [name, roadClass] : cases) {
@@ -151,8 +151,6 @@ TEST_F(MapPainter, RoadsAreAsWideAsTheirLayersTell) {
 
 TEST_F(MapPainter, TollRoadsHaveAnOutlineOfTheirOwn) {
     Show(OnStreet(u"Neue Brücke"));
-    for (CLink* link : GetLinks(SampleLink::MainRoad)) link->flags |= CLink::SecondOutline;
-    Render();
     EXPECT_EQ(GoNorth()[1].first, GetColor(eSymbols, eTollWay));
     m_layers.GetLayers().Find(eSymbols, eTollWay)->SetEnabled(false);
     Render();

@@ -28,7 +28,9 @@ protected:
     IReader::TReadMapError ReadRoads(TTileId tile) {
         uint8_t bytes[16];
         std::span<uint8_t> to(bytes);
-        return m_map.ReadMapData(to, SampleMap::GetSectionPosition(tile, 5), TMapDataTypes::Roads, tile);
+        const auto at = m_map.map.files.tiles.find(tile);
+        const uint32_t position = at == m_map.map.files.tiles.end() ? 0 : at->second.positions[SampleTile::Roads];
+        return m_map.ReadMapData(to, position, TMapDataTypes::Roads, tile);
     }
 
     MapReader m_map;

@@ -142,7 +142,9 @@ TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
 }
 
 TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
-    const SampleRegion country = MakeLargeRegion(2000);
+    SampleRegion country = MakeLargeRegion(2000);
+    // With it there would be a thousand tiles in view.
+    std::erase_if(country.areas, [](const SampleArea& area) { return area.type == SampleArea::Ground; });
     const SampleMap files(country);
     const auto show = [&](bool isPaced) {
         SampleMapOf<CQTMapMgr> map(files);

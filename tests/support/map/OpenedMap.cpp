@@ -34,21 +34,21 @@ const TTileHeader& OpenedMap::GetHeader(TTileId tile) {
 }
 
 TTileContext OpenedMap::GetContext(TTileId tile) {
-    const bool isFinest = tile.GetLevel() == SampleMap::kFinestLevel;
+    const bool isFinest = tile.GetLevel() == files.region.finestLevel;
     return {.header = GetHeader(tile),
             .rect = files.GetTileRect(tile),
             .finestLevel = isFinest,
-            .levelsBelow = static_cast<uint8_t>(SampleMap::kFinestLevel - tile.GetLevel()),
+            .levelsBelow = static_cast<uint8_t>(files.region.finestLevel - tile.GetLevel()),
             .names = GetHeader(isFinest ? tile.GetParent() : tile)};
 }
 
 const TTileHeader* OpenedMap::GetTileHeader(TTileId tile) {
-    if (tile.GetLevel() > SampleMap::kFinestLevel) return nullptr;
+    if (tile.GetLevel() > files.region.finestLevel) return nullptr;
     TTileHeader& header = m_headers[tile];
     if (header.id.IsValid()) return &header;
     uint8_t bytes[TTileHeader::kSize];
     const int32_t read = database.ReadMapData_Offbrd(tile, 0, bytes, TMapDataTypes::Tile);
-    if (read > 0) header.Read({bytes, static_cast<size_t>(read)}, tile.GetLevel() == SampleMap::kFinestLevel);
+    if (read > 0) header.Read({bytes, static_cast<size_t>(read)}, tile.GetLevel() == files.region.finestLevel);
     return &header;
 }
 

@@ -69,6 +69,7 @@ TEST_F(MapFile, RoutesKnowEveryConnectionAndForbiddenTurn) {
             EXPECT_EQ(found, expected) << "link " << i << " at its " << (atEnd ? "end" : "start");
         }
         for (const TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.nCdm)) {
+            if (manoeuvre.word & 0x0600) continue;  // no turn
             const bool isOnTheWayThere = manoeuvre.word & 0x0010;
             const bool isForbidden = std::any_of(
                 m_region.forbiddenTurns.begin(), m_region.forbiddenTurns.end(), [&](const SampleForbiddenTurn& turn) {
@@ -151,9 +152,9 @@ TEST_F(MapFile, LinksAreDrawnAndNamedAsInTheTable) {
         EXPECT_EQ((data.wFlags & 0x0010) != 0, link.roundabout);
         EXPECT_EQ((data.wFlags & 0x0020) != 0, link.tunnel);
 
-        ASSERT_EQ(data.signs.size(), link.signs.size());
+        ASSERT_EQ(data.signs.size(), link.signs.size() + link.lanes.size());
         for (size_t sign = 0; sign < link.signs.size(); ++sign, ++signs) {
-            EXPECT_EQ(data.signs[sign].target, GetLink(link.signs[sign].toLink));
+            EXPECT_EQ(data.signs[sign].target, GetLink(link.signs[sign].fromLink));
             EXPECT_EQ(ToText(data.signs[sign].exitNumber), link.signs[sign].exitNumber);
             EXPECT_EQ(ToText(data.signs[sign].secondText), link.signs[sign].roadNumber);
             EXPECT_EQ(ToText(data.signs[sign].text), link.signs[sign].destination.german);

@@ -6,10 +6,10 @@
 namespace {
 
 // Villages don't fill the map of a country.
-uint32_t GetCoarsestLevel(const SamplePoint& point) {
-    if (point.type == SamplePoint::Simple) return SampleMap::kFinestLevel;
-    if (point.type == SamplePoint::Important) return SampleMap::kFinestLevel - 1;
-    return point.type / 2;
+bool IsShownAbove(const SamplePoint& point, uint32_t levelsBelow) {
+    if (point.type == SamplePoint::Simple) return levelsBelow == 0;
+    if (point.type == SamplePoint::Important) return levelsBelow <= 1;
+    return point.type <= SamplePoint::City || levelsBelow + point.type / 2 <= SampleRegion::kLeastDepth;
 }
 
 // "Marktgasse<12>(3294)", and below it how to call the place.
@@ -24,7 +24,8 @@ SampleName GetDescription(const SampleRegion& region, const SamplePoint& point) 
     more += u"(" + region.districts[district].postcode + u")";
     if (!point.phone.empty()) more += u"\rTel:" + point.phone;
     if (!point.web.empty()) more += u"\rWeb:" + point.web;
-    const SampleName& street = region.streets[region.FindStreet(point.street)].name;
+    const SampleName street =
+        point.street.empty() ? SampleName() : region.streets[region.FindStreet(point.street)].name;
     return {street.german + more, street.french.empty() ? u"" : street.french + more};
 }
 
@@ -32,14 +33,15 @@ std::vector<SampleName> GetTexts(const SampleRegion& region, const SamplePoint& 
     constexpr uint8_t kHotel = 9;
     std::vector<SampleName> texts = {point.name};
     if (point.type == SamplePoint::Simple && point.category == kHotel) texts.push_back({u"[Zimmer]", u"[Chambres]"});
-    if (!point.street.empty()) texts.push_back(GetDescription(region, point));
+    if (!point.street.empty() || !point.phone.empty() || !point.web.empty())
+        texts.push_back(GetDescription(region, point));
     return texts;
 }
 
 void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter& to) {
-    const bool isFinest = id.GetLevel() == SampleMap::kFinestLevel;
+    const bool isFinest = id.GetLevel() == map.region.finestLevel;
     const bool isPoi = point.type >= SamplePoint::Important;
-    const int32_t step = isFinest ? 1 : 2 << (SampleMap::kFinestLevel - id.GetLevel());
+    const int32_t step = isFinest ? 1 : 2 << map.GetLevelsBelow(id.GetLevel());
     const recti rect = map.GetTileRect(id);
     vec2i place(point.position.x - rect.minX, rect.maxY - point.position.y);
 
@@ -78,15 +80,21 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
 void WriteNodes(SampleMap& map) {
     std::map<TTileId, std::array<std::vector<const SamplePoint*>, CNodTileData::m_nbNodeTypes>> tiles;
     for (const SamplePoint& point : map.region.points) {
-        for (uint32_t level = GetCoarsestLevel(point); level <= SampleMap::kFinestLevel; ++level) {
+        for (uint32_t level = 0; level <= map.region.finestLevel; ++level) {
+            if (!IsShownAbove(point, map.GetLevelsBelow(level))) continue;
             tiles[map.GetTileAt(point.position, level)][point.type].push_back(&point);
         }
     }
+    map.pointPlaces.resize(map.region.points.size());
     for (const auto& [id, types] : tiles) {
         ByteWriter section;
         for (const std::vector<const SamplePoint*>& points : types) {
             section.WriteCompact16(static_cast<uint32_t>(points.size()));
-            for (const SamplePoint* point : points) WriteNode(map, id, *point, section);
+            for (const SamplePoint* point : points) {
+                const SampleMap::LinkPlace place{id, static_cast<uint32_t>(section.bytes.size())};
+                if (id.GetLevel() == map.region.finestLevel) map.pointPlaces[point - map.region.points.data()] = place;
+                WriteNode(map, id, *point, section);
+            }
         }
         map.tiles[id].nodes = section.bytes;
     }

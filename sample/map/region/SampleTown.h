@@ -22,6 +22,10 @@ struct TownStreet {
         SampleName destination{};
         enum EHouses : uint8_t { Usual, None, LeftSide, Mixed } houses = Usual;
         bool numbersFall = false;  // the first house stands at the end of the line
+        bool toll = false;
+        bool throughTraffic = true;
+        uint8_t lanes = 0;
+        std::vector<SampleCondition> conditions{};
     };
 
     SampleName name{};
@@ -29,6 +33,13 @@ struct TownStreet {
     int32_t district = -1;
     std::vector<vec2d> line{};
     Traits traits{};
+};
+
+// From street to street.
+struct TownTurn {
+    std::u16string from{};
+    std::u16string to{};
+    std::optional<SampleTimes> times{};
 };
 
 struct TownArea {
@@ -55,7 +66,7 @@ struct TownTable {
     std::vector<SampleDistrict> districts{};
     std::vector<vec2d> districtCentres{};
     std::vector<TownStreet> streets{};
-    std::vector<std::array<std::u16string, 2>> forbiddenTurns{};  // from street to street
+    std::vector<TownTurn> forbiddenTurns{};
     std::vector<TownArea> areas{};
     std::vector<TownPlace> places{};
 };

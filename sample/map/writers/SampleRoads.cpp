@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "sample/map/SampleMap.h"
+#include "sample/map/writers/Outlines.h"
 
 namespace {
 
@@ -24,9 +25,16 @@ struct Chain {
     std::vector<ChainLink> links;
 };
 
+// By these guidance tells a turn from a fork, and an exit from either.
+uint8_t GetChainTraits(const SampleLink& link) {
+    enum : uint32_t { Roundabout = 0x01, SlipRoad = 0x02, ControlledAccess = 0x04, Carriageway = 0x40 };
+    const bool isMotorway = link.roadClass == SampleLink::Motorway && !link.slipRoad;
+    return static_cast<uint8_t>(link.roundabout * Roundabout | link.slipRoad * SlipRoad |
+                                isMotorway * ControlledAccess | link.carriageway * Carriageway | link.chainTraits);
+}
+
 bool HaveSameRecord(const SampleLink& a, const SampleLink& b) {
-    return a.street == b.street && a.speedLimit == b.speedLimit && a.roundabout == b.roundabout &&
-           a.slipRoad == b.slipRoad;
+    return a.street == b.street && a.speedLimit == b.speedLimit && GetChainTraits(a) == GetChainTraits(b);
 }
 
 // False when the link does not go on where the chain ends.
@@ -83,6 +91,7 @@ public:
         for (const int32_t link : m_links) {
             const auto place = static_cast<uint32_t>(connections.size());
             connections += WriteConnections(m_map, link);
+            m_map.limits.routeRecord = std::max(m_map.limits.routeRecord, connections.size() - place);
             const uint32_t field = place << 4 | m_map.region.links[link].roadClass;
             if (field >> 8 * kFieldSize != 0) std::abort();
             std::memcpy(&m_records[m_map.linkPlaces[link].record], &field, kFieldSize);
@@ -99,6 +108,7 @@ private:
 
     void WriteChain(const Chain& chain) {
         const auto firstRecord = static_cast<uint32_t>(m_records.size());
+        m_map.limits.linkPoints = std::max(m_map.limits.linkPoints, chain.points.size());
         for (const ChainLink& link : chain.links) {
             const auto record = static_cast<uint32_t>(m_records.size());
             m_map.linkPlaces[link.link] = {m_id, record};
@@ -107,6 +117,7 @@ private:
             WriteHead(link, isFirst);
             m_records += isFirst ? WriteFirst(chain) : WriteFollower(link, record - firstRecord);
             WriteTail(m_map.region.links[link.link]);
+            m_map.limits.routeRecord = std::max(m_map.limits.routeRecord, m_records.size() - record);
         }
     }
 
@@ -117,10 +128,11 @@ private:
         const auto atStart = static_cast<uint32_t>(region.GetConnections(of.link, false).size());
         const auto atEnd = static_cast<uint32_t>(region.GetConnections(of.link, true).size());
         const uint32_t counts = TellsCounts | atEnd << 1 | atStart << 6 | HasLayers | isFirst * IsFirst;
-        const bool hasHouses = !link.left.IsEmpty() || !link.right.IsEmpty();
-        const uint32_t flags = GetRoadLayer(link) | hasHouses << 4 | !GetStreetName(region, link).IsEmpty() << 5 |
-                               !link.signs.empty() << 6 | of.reversed << 7;
-        const uint16_t attributes = GetRoadAttributes(region, of.link);
+        const bool hasSigns = !link.signs.empty() || !link.lanes.empty();
+        const uint32_t flags = GetRoadLayer(link) | link.HasHouses() << 4 |
+                               !GetStreetName(region, link).IsEmpty() << 5 | hasSigns << 6 | of.reversed << 7;
+        const std::vector<SampleManoeuvre> manoeuvres = GetManoeuvres(m_map, of.link);
+        const uint16_t attributes = GetRoadAttributes(link, !manoeuvres.empty());
 
         ByteWriter to;
         to.bytes.resize(kFieldSize);
@@ -128,9 +140,7 @@ private:
         to.Write<uint16_t>(attributes);
         constexpr uint32_t kTileSteps = 3;  // of the connections at both ends
         to.WriteCompact(GetRoadLength(link) << 2 | kTileSteps);
-        const uint32_t costs = attributes >> 12;
-        if (costs == 10 || costs == 11) to.WriteCompact(0).WriteCompact(0).WriteCompactSigned(0).WriteCompactSigned(0);
-        m_records += to.bytes + WriteManoeuvres(m_map, of.link);
+        m_records += to.bytes + WriteFerryValues(link) + WriteManoeuvres(manoeuvres);
     }
 
     // The points of the chain, its name, district and speeds.
@@ -150,10 +160,10 @@ private:
         const int32_t district = std::max(m_map.region.streets[link.street].district, 0);
         constexpr uint32_t kTellsSpeeds = 1;
         codes.WriteLong(bits, m_map.AddDistrict(names, district) << 1 | kTellsSpeeds);
-        const uint32_t speed = link.speedLimit / 5u;
+        const uint32_t speed = std::min((link.speedLimit + 2u) / 5, 31u);  // to the nearest five
         codes.Write(bits, static_cast<uint16_t>(speed | speed << 5));
 
-        const auto traits = static_cast<char>(link.roundabout | link.slipRoad << 1);
+        const auto traits = static_cast<char>(GetChainTraits(link) | m_map.region.drivesOnTheLeft << 7);
         return traits + bits.GetBytes();
     }
 
@@ -207,14 +217,15 @@ private:
 
     void WriteTail(const SampleLink& link) {
         ByteWriter to;
-        if (!link.signs.empty()) to.Write<uint8_t>(static_cast<uint8_t>(link.signs.size()));
+        const std::vector<StoredSign> signs = GetStoredSigns(m_map.region, link);
+        if (!signs.empty()) to.Write<uint8_t>(static_cast<uint8_t>(signs.size()));
         SampleTile& names = m_map.GetNameTile(m_id);
-        for (const SampleSign& sign : link.signs) {
-            to.WriteCompact(m_map.AddName(names, {sign.exitNumber}));
-            to.WriteCompact(m_map.AddName(names, {sign.roadNumber}));
-            to.WriteCompact(m_map.AddName(names, sign.destination));
+        for (const StoredSign& sign : signs) {
+            for (const SampleName* text : {&sign.exitNumber, &sign.roadNumber, &sign.text}) {
+                to.WriteCompact(m_map.AddName(names, *text));
+            }
         }
-        if (!link.left.IsEmpty() || !link.right.IsEmpty()) to.WriteBytes(WriteHouses(link));
+        if (link.HasHouses()) to.WriteBytes(WriteHouses(link));
         m_records += to.bytes;
     }
 
@@ -228,10 +239,10 @@ private:
 
 // Of the upper levels, on a raster that gets coarser with each.
 std::string WriteLine(SampleMap& map, TTileId id, const Chain& chain) {
-    const uint32_t step = SampleMap::kFinestLevel + 1 - id.GetLevel();
+    const uint32_t step = map.GetLevelsBelow(id.GetLevel()) + 1;
     const vec2i corner = map.GetTileRect(id).GetMinXMaxY();
     std::vector<vec2i> points;
-    for (const vec2i& point : chain.points) {
+    for (const vec2i& point : Thin(chain.points, 1 << (step - 1))) {
         const vec2i onRaster((point.x - corner.x) >> step, (corner.y - point.y) >> step);
         if (points.empty() || points.back() != onRaster) points.push_back(onRaster);
     }
@@ -262,18 +273,25 @@ std::string WriteLine(SampleMap& map, TTileId id, const Chain& chain) {
 }
 
 // The coarser a level, the fewer roads it shows. Ferries stay for as long as the important roads that lead to them.
-bool IsOnLevel(SampleLink::EClass roadClass, uint32_t level) {
-    static constexpr SampleLink::EClass kLast[] = {SampleLink::Motorway,      SampleLink::Motorway,
-                                                   SampleLink::MainRoad,      SampleLink::LinkRoad,
-                                                   SampleLink::ImportantRoad, SampleLink::Street};
-    return (roadClass == SampleLink::Ferry ? SampleLink::ImportantRoad : roadClass) <= kLast[level];
+bool IsOnLevel(SampleLink::EClass roadClass, uint32_t levelsBelow) {
+    static constexpr SampleLink::EClass kLast[] = {SampleLink::Street, SampleLink::ImportantRoad, SampleLink::LinkRoad,
+                                                   SampleLink::MainRoad};
+    const SampleLink::EClass last = levelsBelow <= std::size(kLast) ? kLast[levelsBelow - 1] : SampleLink::Motorway;
+    return (roadClass == SampleLink::Ferry ? SampleLink::ImportantRoad : roadClass) <= last;
 }
 
 }  // namespace
 
 SampleName GetStreetName(const SampleRegion& region, const SampleLink& link) {
     const SampleStreet& street = region.streets[link.street];
-    if (street.number.empty()) return street.name;
+    if (street.number.empty()) {
+        // A digit at the beginning would be taken for the kind of a number.
+        SampleName name = street.name;
+        for (std::u16string* text : {&name.german, &name.french}) {
+            if (!text->empty() && text->front() >= u'0' && text->front() <= u'9') text->insert(0, u"0");
+        }
+        return name;
+    }
     // The number comes first, with its kind.
     const std::u16string number = (link.roadClass == SampleLink::Motorway ? u"1" : u"3") + street.number;
     if (street.name.IsEmpty()) return {number};
@@ -298,11 +316,11 @@ void WriteRoads(SampleMap& map) {
 }
 
 void WriteUpperRoads(SampleMap& map) {
-    for (uint32_t level = 0; level < SampleMap::kFinestLevel; ++level) {
+    for (uint32_t level = 0; level < map.region.finestLevel; ++level) {
         std::map<TTileId, LinksByClass> links;
         for (size_t i = 0; i < map.region.links.size(); ++i) {
             const SampleLink& link = map.region.links[i];
-            if (!IsOnLevel(link.roadClass, level)) continue;
+            if (!IsOnLevel(link.roadClass, map.GetLevelsBelow(level))) continue;
             const TTileId tile = map.GetTileOfLink(link).GetAncestor(level);
             links[tile][link.roadClass].push_back(static_cast<int32_t>(i));
         }

@@ -1,4 +1,4 @@
-#include "sample/map/SampleBuildings.h"
+#include "sample/map/region/SampleBuildings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,8 +14,9 @@ struct Style {
     double depth;
     double gap;
     double setback;  // from the middle of the street
+    double height;
 };
-constexpr Style kHouses = {15, 12, 9, 13}, kOldHouses = {19, 16, 3, 10}, kWorks = {62, 44, 20, 24};
+constexpr Style kNewHouses = {15, 12, 9, 13, 8}, kOldHouses = {19, 16, 3, 10, 14}, kWorks = {62, 44, 20, 24, 10};
 
 // Where one may still build, in squares of a few map units.
 class Plots {
@@ -85,7 +86,7 @@ public:
                 const std::vector<vec2i> outline = MakeRectangle(corner, way * frontage, away * depth);
                 const auto isFree = [&](const vec2i& point) { return m_plots.IsFree(point); };
                 if (!std::ranges::all_of(outline, isFree) || !isFree((outline[0] + outline[2]) / 2)) return;
-                buildings.push_back({SampleArea::Building, {}, outline});
+                buildings.push_back({SampleArea::Building, {}, outline, m_style.height * depth / m_style.depth});
                 m_plots.Mark(MakeRectangle(corner - (way + away) * m_style.gap, way * (frontage + 2 * m_style.gap),
                                            away * (depth + 2 * m_style.gap)),
                              false);
@@ -145,9 +146,9 @@ void AddBuildings(SampleRegion& region) {
     for (const SampleArea& area : region.areas) {
         const bool isWorks = area.type == SampleArea::Industry;
         if (area.name.IsEmpty() || (area.type != SampleArea::BuiltUp && !isWorks)) continue;
-        Builder builder(region, area, isWorks ? kWorks : area.name.german == u"Altstadt" ? kOldHouses : kHouses);
+        Builder builder(region, area, isWorks ? kWorks : area.name.german == u"Altstadt" ? kOldHouses : kNewHouses);
         for (const SampleLink& link : region.links) {
-            if (!link.left.IsEmpty() || !link.right.IsEmpty()) builder.BuildAlong(link.points, buildings);
+            if (link.HasHouses()) builder.BuildAlong(link.points, buildings);
         }
     }
     region.areas.insert(region.areas.end(), buildings.begin(), buildings.end());

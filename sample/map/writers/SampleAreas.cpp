@@ -7,6 +7,7 @@
 #include "Platform/Geometry/Polygon2D.h"
 #include "sample/card/RingCutter.h"
 #include "sample/map/SampleMap.h"
+#include "sample/map/writers/Outlines.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ using Polyline = std::vector<vec2i>;
 void CutLine(const SampleMap& map, const Polyline& line, uint32_t level,
              const std::function<void(TTileId, const Polyline&)>& visit) {
     const vec2i corner = map.region.area.GetMin();
-    const int32_t size = SampleRegion::kTileSize << (SampleMap::kFinestLevel - level);
+    const int32_t size = SampleRegion::kTileSize << map.GetLevelsBelow(level);
     Polyline part = {line[0]};
     TTileId tile;
     for (size_t i = 1; i < line.size(); ++i) {
@@ -31,7 +32,7 @@ void CutLine(const SampleMap& map, const Polyline& line, uint32_t level,
         for (const double cut : cuts) {
             const vec2i next = from + vec2i(static_cast<int32_t>(std::lround(way.x * cut)),
                                             static_cast<int32_t>(std::lround(way.y * cut)));
-            const TTileId at = map.GetTileAt((part.back() + next) / 2, level);
+            const TTileId at = map.GetTileBetween(part.back(), next, level);
             if (at != tile && part.size() > 1) {
                 visit(tile, part);
                 part = {part.back()};
@@ -41,18 +42,6 @@ void CutLine(const SampleMap& map, const Polyline& line, uint32_t level,
         }
     }
     visit(tile, part);
-}
-
-// Puts the points on a raster that begins at the corner, as neighbouring tiles do, so that their parts fit together.
-Polyline Coarsen(const Polyline& points, const vec2i& corner, int32_t step, bool closed) {
-    Polyline coarse;
-    for (const vec2i& point : points) {
-        const vec2i steps = (point - corner + vec2i(step, step) / 2) / step;
-        const vec2i place = corner + steps * step;
-        if (coarse.empty() || place != coarse.back()) coarse.push_back(place);
-    }
-    if (closed && coarse.size() > 1 && coarse.front() == coarse.back()) coarse.pop_back();
-    return coarse;
 }
 
 int64_t GetTurn(const vec2i& a, const vec2i& b, const vec2i& c) {
@@ -69,13 +58,30 @@ bool IsConvex(const Polyline& ring) {
     return turnsLeft != turnsRight;
 }
 
-// What of an area lies in a tile, as its record. Empty when it is too small for that level.
-std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const Polyline& part) {
+// In the middle of the widest stretch of its middle row.
+vec2i FindPlaceOfName(const SampleArea& area, const Polyline& points) {
+    vec2i place = points[points.size() / 2];
+    if (area.IsLine()) return place;
+    recti box;
+    box.SetFromPoints(points);
+    const int32_t y = box.minY + box.GetHeight() / 2;
+    const std::vector<double> edges = CrossRing(points, y + 0.5);
+    double widest = 0;
+    for (size_t i = 1; i < edges.size(); i += 2) {
+        const double width = edges[i] - edges[i - 1];
+        if (width <= widest) continue;
+        widest = width;
+        place = {static_cast<int32_t>(std::floor(edges[i - 1] + width / 2)), y};
+    }
+    return place;
+}
+
+// The record of a part of an area, whose points lie on the raster of the tile.
+std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const Polyline& points) {
     const recti rect = map.GetTileRect(id);
-    const int32_t step = 1 << (SampleMap::kFinestLevel - id.GetLevel());
-    const Polyline points = Coarsen(part, rect.GetMin(), step, !area.IsLine());
+    const int32_t step = 1 << map.GetLevelsBelow(id.GetLevel());
     const double size = area.IsLine() ? 0 : z48PGeometry2D::GetPolygonAreaAbs(points);
-    if (area.IsLine() ? points.size() < 2 : size == 0) return {};
+    map.limits.areaPoints = std::max(map.limits.areaPoints, points.size() + 1);
 
     const bool isWholeTile = size == static_cast<double>(rect.GetArea());
     const bool isConvex = area.IsLine() || isWholeTile || IsConvex(points);
@@ -102,7 +108,7 @@ std::string WriteArea(SampleMap& map, TTileId id, const SampleArea& area, const 
     };
     if (isNamed) {
         to.WriteCompact(map.AddName(map.tiles[id], area.name));
-        writePlace(points[points.size() / 2]);
+        writePlace(FindPlaceOfName(area, points));
     }
     if (isWholeTile) return to.bytes;
 
@@ -141,23 +147,28 @@ void WriteAreas(SampleMap& map) {
         uint32_t count = 0;
         std::string bytes;
     };
-    for (uint32_t level = 0; level < SampleMap::kFinestLevel; ++level) {
+    for (uint32_t level = 0; level < map.region.finestLevel; ++level) {
         std::map<TTileId, std::array<Records, CAraTileData::kAREA_NUM_TYPES>> tiles;
+        const int32_t step = 1 << map.GetLevelsBelow(level);
+        const bool isFinest = level + 1 == map.region.finestLevel;
         for (const SampleArea& area : map.region.areas) {
             const auto add = [&](TTileId tile, const Polyline& part) {
-                const std::string record = WriteArea(map, tile, area, part);
-                if (record.empty()) return;
-                Records& records = tiles[tile][area.type];
-                ++records.count;
-                records.bytes += record;
+                const Raster raster{map.GetTileRect(tile), step};
+                // Nothing is nearer than the finest, and it keeps every corner that it can.
+                const int32_t tolerance = isFinest ? 0 : step / 2;
+                for (const Polyline& points :
+                     area.IsLine() ? FitLine(part, raster, tolerance) : FitRing(part, raster, tolerance)) {
+                    Records& records = tiles[tile][area.type];
+                    ++records.count;
+                    records.bytes += WriteArea(map, tile, area, points);
+                }
             };
             if (area.IsLine()) {
                 CutLine(map, area.outline, level, add);
                 continue;
             }
             // What would be a speck is left out.
-            const int32_t step = 1 << (SampleMap::kFinestLevel - level);
-            if (z48PGeometry2D::GetPolygonAreaAbs(area.outline) < 16 * step * step) continue;
+            if (!isFinest && z48PGeometry2D::GetPolygonAreaAbs(area.outline) < 16.0 * step * step) continue;
             const int32_t size = SampleRegion::kTileSize * step;
             CutIntoSquares(area.outline, map.region.area.GetMin(), size,
                            [&](const vec2i& corner, const TRing& part) { add(map.GetTileAt(corner, level), part); });

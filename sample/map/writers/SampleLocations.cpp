@@ -1,10 +1,7 @@
 #include <algorithm>
 #include <set>
-#include <tuple>
 
 #include "Engine/MapRes/Data/MapDB.h"
-#include "Platform/IO/ByteCursor.h"
-#include "SearchSys/src/Common/NodeRecord.h"
 #include "sample/map/SampleMap.h"
 
 namespace {
@@ -37,8 +34,7 @@ std::vector<std::string> GetWords(const SampleName& name) {
 
 class LocationWriter {
 public:
-    explicit LocationWriter(SampleMap& map)
-        : m_map(map), m_columns(static_cast<uint32_t>(map.region.area.GetWidth() / SampleRegion::kTileSize)) {}
+    explicit LocationWriter(SampleMap& map) : m_map(map) {}
 
     std::string Write() {
         std::vector<std::vector<int32_t>> links(m_map.region.streets.size());
@@ -49,11 +45,8 @@ public:
             const SampleStreet& street = m_map.region.streets[i];
             if (!street.name.IsEmpty() && !links[i].empty()) AddStreet(street, std::move(links[i]));
         }
-        for (const SamplePoint& point : m_map.region.points) {
-            m_points.insert({std::tuple(point.type, point.position.x, point.position.y), &point});
-        }
-        for (const auto& [tile, stored] : m_map.tiles) {
-            if (tile.GetLevel() == SampleMap::kFinestLevel) AddPoints(tile, stored.nodes);
+        for (size_t i = 0; i < m_map.region.points.size(); ++i) {
+            AddPoint(m_map.pointPlaces[i].tile, m_map.region.points[i], m_map.pointPlaces[i].record);
         }
         std::stable_sort(m_locations.begin(), m_locations.end(),
                          [](const Location& a, const Location& b) { return a.kind < b.kind; });
@@ -61,6 +54,7 @@ public:
         for (Location& location : m_locations) {
             location.offset = static_cast<uint32_t>(records.size());
             records += location.record;
+            m_map.limits.locationRecord = std::max(m_map.limits.locationRecord, location.record.size());
         }
         return MakeFile(records);
     }
@@ -79,9 +73,8 @@ private:
             const int64_t tiles = int64_t{GetCell(getPlace(links[i]).tile)} - GetCell(getPlace(links[i - 1]).tile);
             areShort &= getPlace(links[i]).record - getPlace(links[i - 1]).record < 256 && std::abs(tiles) < 128;
         }
-        const bool hasHouses = std::any_of(links.begin(), links.end(), [&](int32_t link) {
-            return !m_map.region.links[link].left.IsEmpty() || !m_map.region.links[link].right.IsEmpty();
-        });
+        const bool hasHouses =
+            std::any_of(links.begin(), links.end(), [&](int32_t link) { return m_map.region.links[link].HasHouses(); });
         ByteWriter to;
         const auto count = static_cast<uint32_t>(links.size());
         const uint32_t form = areShort ? 0xC : 0;
@@ -109,21 +102,6 @@ private:
         m_locations.push_back({Location::Street, GetCell(getPlace(links[0]).tile), to.bytes, {&street.name}});
     }
 
-    // Locations tell where the records of points lie in their tiles.
-    void AddPoints(TTileId tile, const std::string& nodes) {
-        z48PByteCursor from(nodes.data(), nodes.size());
-        const vec2i corner = m_map.GetTileRect(tile).GetMinXMaxY();
-        for (uint8_t type = 0; type <= SamplePoint::Simple && !from.AtEnd(); ++type) {
-            for (uint32_t left = z48PDecodeCompactInt16(from); left > 0; --left) {
-                const auto record = static_cast<uint32_t>(from.Position());
-                const vec2i position = ReadNodeRecord(from, type, {}).position;
-                const vec2i place = corner + vec2i(position.x, -position.y);
-                const auto point = m_points.find(std::tuple(static_cast<SamplePoint::EType>(type), place.x, place.y));
-                if (point != m_points.end()) AddPoint(tile, *point->second, record);
-            }
-        }
-    }
-
     void AddPoint(TTileId tile, const SamplePoint& point, uint32_t record) {
         ByteWriter to;
         to.Write<uint8_t>(static_cast<uint8_t>(point.type << 1 | 1)).WriteCompact(record).WriteCompact(GetCell(tile));
@@ -141,7 +119,7 @@ private:
         m_locations.push_back(std::move(location));
     }
 
-    uint32_t GetCell(TTileId tile) const { return tile.GetRow() * m_columns + tile.GetColumn(); }
+    uint32_t GetCell(TTileId tile) const { return m_map.GetCell(tile); }
 
     // The places at which a word leads to locations, ordered by cells.
     static std::string WriteOffsets(std::vector<const Location*> locations) {
@@ -174,6 +152,7 @@ private:
             const auto second = static_cast<uint8_t>(i + 1 < word.size() ? word[i + 1] : 0);
             m_map.wordCodes.Write(bits, static_cast<uint16_t>(first | second << 8));
         }
+        m_map.limits.indexWord = std::max(m_map.limits.indexWord, bits.GetBytes().size());
         return bits.GetBytes();
     }
 
@@ -219,8 +198,6 @@ private:
     }
 
     SampleMap& m_map;
-    const uint32_t m_columns;
-    std::map<std::tuple<SamplePoint::EType, int32_t, int32_t>, const SamplePoint*> m_points;
     std::vector<Location> m_locations;
     std::string m_lists;   // none
     SampleTile m_strings;  // names as a tile has them
