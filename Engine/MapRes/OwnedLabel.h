@@ -1,6 +1,8 @@
 // Labels that stand for more than the map's tiles tell, between those who own them and the label manager.
 #pragma once
 
+#include <tuple>
+
 #include "Icon/Icon_Impl.h"
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Vector2.h"
@@ -16,9 +18,26 @@ struct TOwnedPoi {
     int32_t poiType = 0;  // as the layer manager numbers points of interest
     int32_t mapId = -1;
     uint32_t key = 0;  // the same for icons that need drawing only once
+
+    // Of landmarks: which of two gets the room. The greater precedence, then the smaller order.
+    uint8_t precedence = 0;
+    uint32_t order = 0;
+
+    // Of safety cameras ahead: a balloon points at the nearest two, that of the nearest with its distance in metres.
+    enum class EAlarm : uint8_t { None, Nearest, SecondNearest };
+    EAlarm alarm = EAlarm::None;
+    int32_t alarmDistance = -1;
+
+    bool operator==(const TOwnedPoi& other) const {
+        const auto tie = [](const TOwnedPoi& poi) {
+            return std::tuple(poi.icon.GetId(), poi.position, poi.units, poi.poiType, poi.key, poi.precedence,
+                              poi.order, poi.alarm, poi.alarmDistance);
+        };
+        return tie(*this) == tie(other);
+    }
 };
 
-// The label manager keeps a label as long as its owner is loaded, and tells when it goes.
+// An owner is asked once in a collection. The label manager takes a copy of what it shows and clears the mark again.
 class ILabelOwner {
 public:
     virtual ~ILabelOwner() = default;
