@@ -89,7 +89,7 @@ public:
     // By link, the forbidden turns from it and to it.
     std::vector<std::vector<const SampleForbiddenTurn*>> turnsOfLinks;
 
-    // Links of the top layer without junctions between, which route calculation takes in one step.
+    // Links of the two top layers without junctions between, which route calculation takes in one step.
     struct ComposedLink {
         TTileId tile;
         uint32_t record = 0;

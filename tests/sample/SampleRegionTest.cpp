@@ -84,7 +84,7 @@ TEST_P(SampleRegions, ComposedLinksAreUnbrokenAndEnteredAtTheirEndsOnly) {
         links += composed.links.size();
     }
     EXPECT_EQ(links, static_cast<size_t>(std::ranges::count_if(m_region.links, HasComposedLink)));
-    EXPECT_LT(map.composed.size(), links * 2 / 3);
+    EXPECT_LT(map.composed.size(), links * 4 / 5);
 }
 
 INSTANTIATE_TEST_SUITE_P(TownAndCountry, SampleRegions, testing::Values(0, 3000));

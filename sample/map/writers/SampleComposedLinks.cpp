@@ -1,5 +1,5 @@
-// The roads of the top layer once more, as the net that a long route is searched in. A composed link leads from one
-// junction for cars to the next, so that nobody enters it on the way, and stays within one tile of its level.
+// The roads of the two top layers once more, as the net that a long route is searched in. A composed link leads from
+// one junction for cars to the next, so that nobody enters it on the way, and stays within one tile of its level.
 #include <algorithm>
 #include <set>
 #include <utility>
@@ -186,7 +186,7 @@ private:
 }  // namespace
 
 bool HasComposedLink(const SampleLink& link) {
-    return GetRoadLayer(link) == 0;
+    return GetRoadLayer(link) <= 1;
 }
 
 void FindComposedLinks(SampleMap& map) {
