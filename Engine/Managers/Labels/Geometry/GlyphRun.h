@@ -19,7 +19,8 @@ struct TGlyphRun {
     uint32_t first = 0;
     uint32_t count = 0;
     TSegment line;  // through the middle of the letters, as long as they are wide
-    recti box;      // around them, once they have been marked
+    bool isShaped = false;
+    recti box = {};      // around them, once they have been marked
 
     std::u16string_view GetLetters(std::u16string_view text) const { return text.substr(first, count); }
 };
