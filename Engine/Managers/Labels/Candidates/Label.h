@@ -48,7 +48,7 @@ public:
 
     const TLabelKey key;
     const ELabelKind kind;  // tells the class, too
-    // On the map. Areas and roads get theirs when they are placed.
+    // On the map. Areas, roads and rivers get theirs when they are placed, the last two in 1/32 map units.
     std::optional<vec2i> position;
     z48PWString text;
     // 0 when the last frame did not show it; else the higher, the earlier it was placed.
@@ -65,6 +65,7 @@ public:
     using CLabel::CLabel;
 
     const CLink* link = nullptr;
+    uint64_t road = 0;      // the same for the links of one road
     int32_t nameKind = -1;  // the category of a number; -1 for a name
 
     // Where a name that is written straight was last placed: the end of its segment, and its angle in radians.

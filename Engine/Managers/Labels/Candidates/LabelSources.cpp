@@ -1,6 +1,7 @@
 #include "Engine/Managers/Labels/Candidates/LabelSources.h"
 
 #include "Engine/Layers/LayerMgr.h"
+#include "Platform/Core/Unbuilt.h"
 
 bool TLabelSources::IsStreetNameVisible(ELabelKind kind) const {
     uint32_t layer = GetKindInfo(kind).layer;
@@ -11,4 +12,8 @@ bool TLabelSources::IsStreetNameVisible(ELabelKind kind) const {
     }
     const bool isMainNumber = IsKindIn(kind, ELabelKind::EuropeanNumber, ELabelKind::NationalNumber);
     return (streetNames || isMainNumber) && layers.GetLayerVisibility(ELayerGroup::eSymbols, layer);
+}
+
+bool TLabelSources::IsOnFollowedRoute(TTileId /*tile*/, const CLink& /*link*/) const {
+    Z48_UNBUILT(false);
 }

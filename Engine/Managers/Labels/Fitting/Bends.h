@@ -1,8 +1,8 @@
 // How does a word get round a corner of its line?
 //
 // The letter at the corner is turned on its own. On the inside of the bend it stays joined to the letter before it, so
-// that letters neither overlap there nor gape on the outside more than they must. How far inside they are joined depends
-// on whether both reach that far: tall letters at the top, descenders at the bottom.
+// that letters neither overlap there nor gape on the outside more than they must. How far inside they are joined
+// depends on whether both reach that far: tall letters at the top, descenders at the bottom.
 #pragma once
 
 #include <string_view>

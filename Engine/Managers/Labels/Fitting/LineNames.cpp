@@ -35,7 +35,8 @@ void AddTextOnLine(CLabelFrame& frame, z48PWTextRef text, const TSegment& line, 
 
 bool IsSmallScale(const CLabelFrame& frame) {
     constexpr double kLargestDenominator = 10000;
-    const double onGround = frame.controller.GetCamera().GetUnitsPerPixel(false) * frame.controller.GetMetresPerMapUnit();
+    const double onGround =
+        frame.controller.GetCamera().GetUnitsPerPixel(false) * frame.controller.GetMetresPerMapUnit();
     const double onGlass = frame.renderer.GetMetresPerPixel() * frame.renderer.GetScale();
     return onGlass > 0 && std::trunc(onGround / onGlass) > kLargestDenominator;
 }
@@ -47,7 +48,7 @@ bool IsInFollowWindow(const CLabelFrame& frame, const vec2i& pixel) {
 
 std::optional<vec2i> GetPixelOfFine(const CLabelFrame& frame, const vec2i& place) {
     const C3DCamera& camera = frame.controller.GetCamera();
-    const vec2d ground = vec2d(place) / C3DCamera::kFineUnits;
+    const vec2d ground = vec2d(place) / kFineUnits;
     const vec3d eye = camera.GetPosition();
     const vec3d drawn(eye.x + (ground.x - eye.x) * camera.GetLongitudeScale(), 0, ground.y);
     if (!frame.isFlat && camera.GetViewDepth(drawn) <= 0) return {};

@@ -1,6 +1,7 @@
 #include "Engine/Managers/Labels/Fitting/RunCutting.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 

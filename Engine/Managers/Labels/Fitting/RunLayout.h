@@ -1,7 +1,7 @@
 // Where on a run does a text find room, and how do its letters lie there?
 //
-// What has been laid out gathers in a list until it is drawn as one label or taken back, so that a name in several parts
-// appears whole or not at all. One object serves name after name and keeps its memory. Engine thread only.
+// What has been laid out gathers in a list until it is drawn as one label or taken back, so that a name in several
+// parts appears whole or not at all. One object serves name after name and keeps its memory. Engine thread only.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,8 @@ struct TMeasuredText {
 
 class CRunLayout {
 public:
-    // For a name of the frame's current kind. It keeps away from its like in that store, in whichever form it is written.
+    // For a name of the frame's current kind. It keeps away from its like in that store, in whichever form it is
+    // written.
     void Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, const CLabel* source);
     CLabelFrame& GetFrame() const { return *m_frame; }
     const TTextBand& GetBand() const { return m_band; }
@@ -39,7 +40,8 @@ public:
 
     std::span<const TGlyphRun> GetGlyphRuns() const { return m_glyphRuns; }
     void TakeBack(size_t keptRuns = 0);
-    // Makes a label of the list and empties it. The name counts as standing at its first letter, and at the other place.
+    // Makes a label of the list and empties it. The name counts as standing at its first letter, and at the other
+    // place.
     bool DrawGlyphRuns(const std::optional<vec2i>& otherPlace = {});
     // How many labels it has drawn of this name.
     int32_t GetDrawnCount() const { return m_drawnCount; }

@@ -13,7 +13,8 @@ public:
     CStreetNameFitter(const CStreetNameFitter&) = delete;
     CStreetNameFitter& operator=(const CStreetNameFitter&) = delete;
 
-    // The next road, of the frame's current kind. Its name and the shorter forms, best first, must stay until it is done.
+    // The next road, of the frame's current kind. Its name and the shorter forms, best first, must stay until it is
+    // done.
     void Begin(CLabelFrame& frame, z48PWTextRef name, std::span<const z48PWString> alternatives,
                const CLabel* source = nullptr);
     int32_t GetNameWidth() const { return m_name.width; }

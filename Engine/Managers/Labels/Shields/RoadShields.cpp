@@ -21,7 +21,7 @@ constexpr int32_t kRoomOfMajorNumbers = 7;
 constexpr int32_t kRoomOfMinorNumbers = 15;
 
 vec2i GetFineMiddle(const vec2i& a, const vec2i& b) {
-    return vec2i((vec2d(a) + vec2d(b)) * (C3DCamera::kFineUnits / 2));
+    return vec2i((vec2d(a) + vec2d(b)) * (kFineUnits / 2));
 }
 
 recti GetShieldArea(const CLabelFrame& frame, bool wasDrawn) {
@@ -81,13 +81,15 @@ CRoadShields::ETry CRoadShields::TryLongestFirst(CLabelFrame& frame, CRoadLabel&
         return a.length != b.length ? a.length > b.length : a.order < b.order;
     });
     for (const TRoadSegment& segment : m_segments) {
-        if (!frame.controller.IsPointVisible(segment.middle / C3DCamera::kFineUnits)) break;
-        if (const ETry result = DrawShieldAt(frame, label, segment.middle, false); result != ETry::NoRoom) return result;
+        if (!frame.controller.IsPointVisible(segment.middle / kFineUnits)) break;
+        if (const ETry result = DrawShieldAt(frame, label, segment.middle, false); result != ETry::NoRoom)
+            return result;
     }
     return ETry::NoRoom;
 }
 
-CRoadShields::ETry CRoadShields::DrawShieldAt(CLabelFrame& frame, CRoadLabel& label, const vec2i& place, bool wasDrawn) {
+CRoadShields::ETry CRoadShields::DrawShieldAt(CLabelFrame& frame, CRoadLabel& label, const vec2i& place,
+                                              bool wasDrawn) {
     const recti area = GetShieldArea(frame, wasDrawn);
     const std::optional<vec2i> pixel = GetPixelOfFine(frame, place);
     if (!pixel || !area.Contains(*pixel)) return ETry::NoRoom;

@@ -55,7 +55,9 @@ void CRoadLabelCollector::CollectRoadLabels(const TLabelSources& sources, CLabel
 }
 
 CRoadLabelCollector::TWanted CRoadLabelCollector::ChooseWanted(const TLabelSources& sources, uint32_t roadClass) {
-    const auto isShown = [&](uint32_t layer) { return sources.layers.GetLayerVisibility(ELayerGroup::eSymbols, layer); };
+    const auto isShown = [&](uint32_t layer) {
+        return sources.layers.GetLayerVisibility(ELayerGroup::eSymbols, layer);
+    };
     TWanted wanted = {roadClass};
     uint32_t nameLayer = 0;
     if (!sources.layers.GetLayerVisibility(ELayerGroup::eRoads, roadClass) ||
@@ -63,9 +65,10 @@ CRoadLabelCollector::TWanted CRoadLabelCollector::ChooseWanted(const TLabelSourc
         (!sources.streetNames && roadClass > kLastClassWithoutNames)) {
         return wanted;
     }
-    wanted.names = sources.streetNames && isShown(nameLayer) &&
-                   IsKindShown(sources, GetLabelKind(ELayerGroup::eRoads, roadClass));
-    // While only the great numbers are shown, it is motorways that carry them, unless the map's numbers tell their kind.
+    wanted.names =
+        sources.streetNames && isShown(nameLayer) && IsKindShown(sources, GetLabelKind(ELayerGroup::eRoads, roadClass));
+    // While only the great numbers are shown, it is motorways that carry them, unless the map's numbers tell their
+    // kind.
     const bool minorNumbers = isShown(eNationalNumbers) || isShown(eCountyNumbers);
     const bool carriesMajor = roadClass == 0 || sources.map.GetMapDBReader().GetMapBaseValues().namePartFlag == 1;
     wanted.numbers = minorNumbers || (carriesMajor && (isShown(eEuropeanNumbers) || isShown(eMotorwayNumbers)));
@@ -109,7 +112,7 @@ void CRoadLabelCollector::CollectLink(const TLabelSources& sources, const TWante
 
     const auto index = static_cast<uint32_t>(&link - entry.tile->GetLinks(wanted.roadClass).data());
     uint64_t detail = uint64_t{link.name} << 32 | wanted.roadClass << 24;
-    bool wantsName = wanted.names && !sources.IsOnFollowedRoute(link);
+    bool wantsName = wanted.names && !sources.IsOnFollowedRoute(entry.tile->GetTileId(), link);
     for (const TValidName& name : link.GetValidNames()) {
         const bool isNumber = name.kind != kStreetName;
         const ELabelKind kind =

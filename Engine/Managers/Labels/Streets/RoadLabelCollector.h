@@ -1,5 +1,5 @@
-// Which roads in view are worth a name or a number? Each of their links gets a candidate for its street name, and one for
-// each number. Engine thread only.
+// Which roads in view are worth a name or a number? Each of their links gets a candidate for its street name, and one
+// for each number. Engine thread only.
 #pragma once
 
 #include <optional>

@@ -1,7 +1,7 @@
 // Names that stand upright above a street or a river, on one line or two, with a small foot on it.
 //
-// A new name looks for a place outward from the middle of what is in view of its line, and needs much room. Then it stays
-// on that place of the ground for as long as nothing is in its way. Engine thread only.
+// A new name looks for a place outward from the middle of what is in view of its line, and needs much room. Then it
+// stays on that place of the ground for as long as nothing is in its way. Engine thread only.
 #pragma once
 
 #include "Engine/Graphics/TextList.h"

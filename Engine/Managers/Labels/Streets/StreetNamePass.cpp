@@ -48,13 +48,14 @@ void CStreetNamePass::FormGroups() {
     });
     m_groups.clear();
     for (auto first = m_filed.begin(); first != m_filed.end();) {
-        const auto end =
-            std::find_if(first, m_filed.end(), [&](const TFiled& filed) { return getStreet(filed) != getStreet(*first); });
+        const auto end = std::find_if(first, m_filed.end(),
+                                      [&](const TFiled& filed) { return getStreet(filed) != getStreet(*first); });
         const std::span<const TFiled> labels(first, end);
         m_groups.push_back({labels, std::ranges::min_element(labels, {}, &TFiled::order)->order});
         first = end;
     }
-    std::ranges::sort(m_groups, {}, [](const TGroup& group) { return std::pair(group.labels[0].roadClass, group.order); });
+    std::ranges::sort(m_groups, {},
+                      [](const TGroup& group) { return std::pair(group.labels[0].roadClass, group.order); });
 }
 
 bool CStreetNamePass::DrawGroup(CLabelFrame& frame, const TGroup& group) {

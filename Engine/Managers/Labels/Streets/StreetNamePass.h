@@ -1,8 +1,9 @@
-// Names the streets of the flat map, after all other labels: the links of a street are gathered and joined, and its name
-// is fitted along them. Larger roads come first.
+// Names the streets of the flat map, after all other labels: the links of a street are gathered and joined, and its
+// name is fitted along them. Larger roads come first.
 //
-// A street gets its name on one of its lines, and then, when all have had their turn, on others that lie far enough from
-// that. So what a frame shows is complete, and the next one adds nothing unless the map has moved. Engine thread only.
+// A street gets its name on one of its lines, and then, when all have had their turn, on others that lie far enough
+// from that. So what a frame shows is complete, and the next one adds nothing unless the map has moved. Engine thread
+// only.
 #pragma once
 
 #include "Engine/Managers/Labels/Fitting/StreetNameFitter.h"

@@ -1,6 +1,7 @@
 #include "Engine/Managers/Labels/Words/StreetNameAlternatives.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/Managers/Labels/Words/StreetWords.h"
 #include "Engine/Managers/Labels/Words/Words.h"

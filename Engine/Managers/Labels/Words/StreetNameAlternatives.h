@@ -22,7 +22,8 @@ void MakeStreetNameAlternatives(z48PWTextRef name, const TAbbreviationRules& rul
 // The forms of the names that were asked for, so that each name is worked on once. Engine thread only.
 class CNameVariants {
 public:
-    // Good until the next call. Names in scripts whose words can't be cut have none, nor have those of the United States.
+    // Good until the next call. Names in scripts whose words can't be cut have none, nor have those of the United
+    // States.
     std::span<const z48PWString> Get(const z48PWString& name, const TAbbreviationRules& rules);
 
 private:

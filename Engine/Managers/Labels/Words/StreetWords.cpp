@@ -17,8 +17,8 @@ constexpr TStreetWord kStreetWords[] = {
 static_assert(std::is_sorted(std::begin(kStreetWords), std::end(kStreetWords),
                              [](const TStreetWord& a, const TStreetWord& b) { return CompareStreetWord(a, b) < 0; }));
 
-// The file: the size of the pool, the pool of texts that end in a zero, and records of 16 bytes. Those of each group and
-// place, even when there are none, follow a record that no word is weightier than.
+// The file: the size of the pool, the pool of texts that end in a zero, and records of 16 bytes. Those of each group
+// and place, even when there are none, follow a record that no word is weightier than.
 class CStreetWordExport {
 public:
     void Add(const TStreetWord& word) {
@@ -58,8 +58,11 @@ private:
 }  // namespace
 
 std::span<const TStreetWord> GetStreetWords(uint8_t group, TStreetWord::EPlace place) {
-    const auto [first, last] = std::equal_range(std::begin(kStreetWords), std::end(kStreetWords), TStreetWord{{}, {}, 0, group, place, Whole},
-                                    [](const TStreetWord& a, const TStreetWord& b) { return std::pair(a.group, a.place) < std::pair(b.group, b.place); });
+    const auto [first, last] =
+        std::equal_range(std::begin(kStreetWords), std::end(kStreetWords), TStreetWord{{}, {}, 0, group, place, Whole},
+                         [](const TStreetWord& a, const TStreetWord& b) {
+                             return std::pair(a.group, a.place) < std::pair(b.group, b.place);
+                         });
     return {first, last};
 }
 
@@ -76,5 +79,6 @@ bool WriteStreetWordFile() {
     z48PWString folder;
     if (z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary) < 0) return false;
     z48PFileReplacement file(folder + u"Data/Res/SLabels.dat");
-    return file.IsOpen() && file.GetFile().WriteAll(bytes.data(), bytes.size()) && file.Commit();
+    const auto size = static_cast<uint32_t>(bytes.size());
+    return file.IsOpen() && file.GetFile().Write(bytes.data(), size) == size && file.Commit();
 }
