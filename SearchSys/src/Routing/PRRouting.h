@@ -24,6 +24,7 @@
 #include "SearchSys/src/Routing/RouteChoices.h"
 #include "SearchSys/src/Routing/RouteObservers.h"
 #include "SearchSys/src/Routing/RouteProgress.h"
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 class C3DFile;
 class IReader;
@@ -179,10 +180,39 @@ public:
     // Text files, for whoever looks into a route.
 
     bool DumpPathLinks(z48PWTextRef path) const;
-    // Of all three kinds, in the folder Data/Searching.
-    void DumpSearchFiles(int32_t number) const;
+    // Field by field, or as they are told.
+    bool DumpPathSegments(z48PWTextRef path, bool asFields) const;
+    // In the folder Data/Searching.
+    void DumpSearchFiles(int32_t number, bool links = true, bool segments = true, bool words = true) const;
 
-    // Questions about the route, and its upkeep on the way.
+    // Questions about the route, and its upkeep on the way. Segments and links are told by their indices.
+
+    // False, with an empty text, when there is nothing of that kind to tell.
+    bool GetRouteDescription(z48PWStringBase& text, ERouteDescription kind, int32_t segment) const;
+    std::optional<TTurnInfo> GetTurnInfo(int32_t segment) const;
+    // A start or an arrival.
+    bool IsSkippedTurnSegment(int32_t segment) const;
+    // Make a segment, or the one after it, the current turn and answer it. Where there is none the turn stays, and the
+    // answer is -1 or the segment that was given.
+    int32_t ComputeTurnIndex(int32_t segment, bool skipBack);
+    int32_t GetNextTurnIndex(int32_t segment, bool skipForward);
+
+    TLinkWaypoints GetLinkWaypoints(int32_t link) const;
+    // The first link that lies beyond so many metres from the beginning of another; -1 when the route ends before. None
+    // while the links on the way are not in absolute map units.
+    static constexpr int32_t kFirstLink = -1;
+    static constexpr int32_t kToDestination = -1;
+    std::optional<int32_t> GetLinkIndexAfterDistance(int32_t link, int32_t metres) const;
+    TLinkRef GetLinkId(int32_t link, bool& isRestricted) const;
+    bool IsLinkAt(const TLinkRef& road, int32_t link) const;
+    // The compass heading with which the last route of all engines begins.
+    std::optional<float> GetRouteStartBearing() const;
+
+    // The first segment begins where the vehicle is.
+    void SetFirstSegmentFromMatch();
+    void DropPassedSegments(int32_t count);
+    // Noticeably, than the one that it has replaced. Then the next recalculation looks that far.
+    bool IsRecalculatedRouteLonger(const IRouteMatcher::TTotals& old, int32_t recalculationDistance);
 
 private:
     friend class CRouteCalculation;
@@ -203,6 +233,9 @@ private:
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
+    vec2i ToAbsolute(const vec2i& place) const;
+    const TWayPoint* GetWaypointOnLink(int32_t link) const;
+    void SetCurrentTurn(int32_t segment);
 
     C3DFile* m_pDBReader = nullptr;  // one reference is ours
     uint32_t m_mapId = kNoMap;

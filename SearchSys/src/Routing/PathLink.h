@@ -18,6 +18,12 @@ struct TLinkPathData {
         NearManoeuvre = 0x0010,
         Restricted = 0x0020,  // closed to the route's transport mode, or only open to those who live there
         InMapUnits = 0x0040,  // box and firstPoint are absolute; they begin as map-relative ones
+        // As the map tells them.
+        Tunnel = 0x0080,
+        Ramp = 0x0100,
+        InJunction = 0x0200,
+        Connector = 0x0400,
+        ControlledAccess = 0x0800,
         TollRoad = 0x1000,
         RoadBlock = 0x2000,
     };

@@ -1,0 +1,173 @@
+// Questions about a route, and its upkeep on the way.
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Common/SearchSys.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Routing/StoredRoute.h"
+
+namespace {
+
+template <class Items>
+bool IsIndexOf(const Items& items, int32_t index) {
+    return index >= 0 && static_cast<size_t>(index) < items.size();
+}
+
+TLinkWaypoints::TCut GetCutAt(const TWayPoint& waypoint) {
+    return {waypoint.match.segment, waypoint.match.matchedPosition, waypoint.match.matchedHeight};
+}
+
+}  // namespace
+
+// A route of the server may lie on a map that is not there. Its waypoints know their places in both frames.
+vec2i CRoutingEngine::ToAbsolute(const vec2i& place) const {
+    if (m_pDBReader && m_pDBReader->IsInitialised()) return m_pDBReader->ToAbsolute(place);
+    const TWayPoint* const first = m_waypoints.GetWaypoint(0);
+    if (!first) return place;
+    const vec2i way = place - first->match.ownPosition;
+    return {first->position.x + way.x, first->position.y - way.y};
+}
+
+std::optional<TTurnInfo> CRoutingEngine::GetTurnInfo(int32_t segment) const {
+    if (!IsIndexOf(m_route.segments, segment)) return std::nullopt;
+    const TPathSegment& turn = m_route.segments[segment];
+    const vec2i place = ToAbsolute(turn.position);
+    return TTurnInfo{{static_cast<float>(place.x), 0, static_cast<float>(place.y)}, turn.IsAtWaypoint(), turn.link};
+}
+
+bool CRoutingEngine::IsSkippedTurnSegment(int32_t segment) const {
+    return IsIndexOf(m_route.segments, segment) && m_route.segments[segment].IsAtWaypoint();
+}
+
+void CRoutingEngine::SetCurrentTurn(int32_t segment) {
+    m_route.result.currentTurn = segment;
+    m_route.result.currentTurnLink = m_route.segments[segment].link;
+}
+
+int32_t CRoutingEngine::ComputeTurnIndex(int32_t segment, bool skipBack) {
+    while (skipBack && IsSkippedTurnSegment(segment)) --segment;
+    if (!IsIndexOf(m_route.segments, segment)) {
+        Z48_LOG(Error, "Index %d should be smaller than the array size %d", segment,
+                static_cast<int32_t>(m_route.segments.size()));
+        return -1;
+    }
+    SetCurrentTurn(segment);
+    return segment;
+}
+
+int32_t CRoutingEngine::GetNextTurnIndex(int32_t segment, bool skipForward) {
+    int32_t next = segment + 1;
+    while (skipForward && IsSkippedTurnSegment(next)) ++next;
+    if (!IsIndexOf(m_route.segments, next)) return segment;
+    SetCurrentTurn(next);
+    return next;
+}
+
+const TWayPoint* CRoutingEngine::GetWaypointOnLink(int32_t link) const {
+    const int16_t number = m_route.links[link].waypoint;
+    if (number != TWaypointMatchData::kNoNumber) return m_waypoints.GetWaypoint(number);
+    if (static_cast<size_t>(link) + 1 < m_route.links.size()) return nullptr;
+    const IRouteMatcher::TMatch match = m_matcher ? m_matcher->GetMatch() : IRouteMatcher::TMatch();
+    const bool hasLeftIt = match.isGuiding && match.pathLink != IRouteMatcher::kNoLink && match.pathLink != link;
+    return hasLeftIt ? nullptr : &m_currentPosition;
+}
+
+TLinkWaypoints CRoutingEngine::GetLinkWaypoints(int32_t link) const {
+    constexpr TLinkWaypoints kNoAnswer{{TLinkWaypoints::kNotApplicable}, {TLinkWaypoints::kNotApplicable}};
+    const CPathLinkArray& links = m_route.links;
+    if (!IsIndexOf(links, link)) return kNoAnswer;
+    const TWayPoint* const waypoint = GetWaypointOnLink(link);
+    if (!waypoint) return {};
+
+    TLinkWaypoints cuts;
+    const TLinkPathData& here = links[link];
+    TLinkWaypoints::TCut& begin = here.IsAgainstLink() ? cuts.end : cuts.start;
+    TLinkWaypoints::TCut& end = here.IsAgainstLink() ? cuts.start : cuts.end;
+    const TWayPoint* const next = link > 0 ? GetWaypointOnLink(link - 1) : nullptr;
+    const bool endsLeg = next == waypoint || (link == 0 && waypoint != &m_currentPosition);
+    if (endsLeg) {
+        if (IsIndexOf(links, link + 1) && IsLegOnOneLink(links[link + 1], here)) return kNoAnswer;
+        end = GetCutAt(*waypoint);
+        return cuts;
+    }
+    begin = GetCutAt(*waypoint);
+    if (link > 0 && IsLegOnOneLink(here, links[link - 1]) && Z48_ASSERT_AS(next, "pWayPoint2 != NULL")) {
+        end = GetCutAt(*next);
+    }
+    return cuts;
+}
+
+std::optional<int32_t> CRoutingEngine::GetLinkIndexAfterDistance(int32_t link, int32_t metres) const {
+    const CPathLinkArray& links = m_route.links;
+    if (link == kFirstLink) link = static_cast<int32_t>(links.size()) - 1;
+    if (!IsIndexOf(links, link)) return std::nullopt;
+    if (metres == kToDestination) return 0;
+
+    int64_t sum = links[link].distance;
+    while (--link >= 0 && sum < metres) {
+        // A link is not worth taking when it reaches far beyond the distance.
+        const auto rest = static_cast<float>(metres - sum);
+        const float ofLink = rest / static_cast<float>(links[link].distance), ofAll = rest / static_cast<float>(metres);
+        if ((ofLink < 0.1f && ofAll > 0.6f) || (ofLink < 0.01f && ofAll > 0.02f)) break;
+        if (!(links[link].flags & TLinkPathData::InMapUnits)) return std::nullopt;
+        sum += links[link].distance;
+    }
+    return link;
+}
+
+TLinkRef CRoutingEngine::GetLinkId(int32_t link, bool& isRestricted) const {
+    isRestricted = IsIndexOf(m_route.links, link) && m_route.links[link].flags & TLinkPathData::Restricted;
+    return IsIndexOf(m_route.links, link) ? m_route.links[link].link : TLinkRef();
+}
+
+bool CRoutingEngine::IsLinkAt(const TLinkRef& road, int32_t link) const {
+    return IsIndexOf(m_route.links, link) && m_route.links[link].link == road;
+}
+
+std::optional<float> CRoutingEngine::GetRouteStartBearing() const {
+    const CPathLinkArray& links = CSearchSys::GetInstance()->GetStoredRoute().links;
+    if (links.size() < 2) return std::nullopt;
+    const auto getStart = [&](const TLinkPathData& link) {
+        return link.flags & TLinkPathData::InMapUnits ? link.firstPoint : ToAbsolute(link.firstPoint);
+    };
+    const vec2d way(getStart(links[links.size() - 2]) - getStart(links.back()));
+    const double bearing = std::atan2(way.x * GetReferenceLatitude(), way.y) * 180 / std::numbers::pi;
+    return static_cast<float>(bearing < 0 ? bearing + 360 : bearing);
+}
+
+void CRoutingEngine::SetFirstSegmentFromMatch() {
+    if (m_route.segments.empty() || !m_matcher) return;
+    const IRouteMatcher::TMatch match = m_matcher->GetMatch();
+    if (match.pathLink == IRouteMatcher::kNoLink) return;
+    m_route.segments.front().position = match.position;
+    m_route.segments.front().link = match.pathLink;
+}
+
+void CRoutingEngine::DropPassedSegments(int32_t count) {
+    CPathSegmentArray& segments = m_route.segments;
+    count = std::min(count, static_cast<int32_t>(segments.size()));
+    if (count <= 0) return;
+    segments.erase(segments.begin(), segments.begin() + count);
+    for (TPathSegment& segment : segments) segment.nextWaypoint -= count;
+    for (TLinkPathData& link : m_route.links) link.nextTurn -= count;
+    std::erase_if(m_trafficEvents, [count](const TTrafficEvent& event) { return event.segment < count; });
+    for (TTrafficEvent& event : m_trafficEvents) event.segment -= count;
+    if (m_matcher) m_matcher->ForgetTrafficEvent();
+    SetFirstSegmentFromMatch();
+    if (m_listener) m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::SegmentsDropped);
+}
+
+bool CRoutingEngine::IsRecalculatedRouteLonger(const IRouteMatcher::TTotals& old, int32_t recalculationDistance) {
+    constexpr uint64_t kToleratedSeconds = 180, kToleratedMetres = 1000;
+    if (m_route.segments.empty()) return false;
+    const TPathSegment& last = m_route.segments.back();
+    const bool isLonger = (old.time != 0 && last.timeFromStart > old.time + kToleratedSeconds) ||
+                          (old.distance != 0 && last.distanceFromStart > old.distance + kToleratedMetres);
+    if (isLonger) m_route.info.radius = recalculationDistance;
+    return isLonger;
+}

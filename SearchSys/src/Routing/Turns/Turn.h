@@ -1,0 +1,152 @@
+// One junction of a route, measured: how far the route turns there, and what the roads beside it are like.
+//
+// The near angle is the one at the junction itself, the far one that of the road as it was before, and the angle that
+// decides also looks along the road that is taken. Within a complex junction all of them count from where that was
+// entered, which is why a junction and its approach are two things.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "SearchSys/src/Routing/PathSegment.h"
+#include "SearchSys/src/Routing/Turns/Road.h"
+
+// What holds for all junctions of a route.
+struct TTurnRules {
+    // Makers of maps draw junctions in different ways. These are the ones that have rules of their own.
+    enum ESupplier : int32_t { kSupplier2 = 2, kSupplier3 = 3, kSupplier13 = 13 };
+
+    int32_t supplier = 0;
+    bool isWalking = false;
+    bool onlyMotorwaysHaveExits = false;  // unless a signpost tells its number
+};
+
+struct TJunction {
+    const TRoad& in;
+    const TRoad& out;
+    const TRoad* next = nullptr;  // after out, on the same leg
+    std::span<const TBranch> branches{};
+    uint8_t turnFlags = 0;   // of TConLinkInfo, for out
+    bool turnsBack = false;  // out is in once more
+    bool nextHasBranches = false;
+    // How far the route has turned along in. For a short link that includes the turn into it.
+    double bend = 0;
+    int64_t metresSinceManoeuvre = 0;
+};
+
+// The end of the road by which a manoeuvre is reached.
+struct TApproach {
+    TBearings bearings;
+    vec2i position;
+};
+
+// From the approach into the link after out.
+struct TNextTurn {
+    double angle = 0;
+    double nearAngle = 0;
+};
+
+// Whether a junction is a part of a complex one, whose manoeuvre is decided over several. See ComplexJunction.h.
+struct TOpenDecision {
+    bool isPending = false;
+    bool wasPending = false;       // at the junction before
+    bool isDeferred = false;       // it was entered before this junction, and nothing is told yet
+    bool isCarried = false;        // the junction before had a manoeuvre, and has put it off
+    bool isInterchange = false;    // pending because divided roads cross
+    bool followsDecision = false;  // the junction before has decided a deferred one
+    bool isBearPredicted = false;
+    int32_t pendingDistance = 0;  // metres since it was entered
+    std::optional<TNextTurn> nextTurn;
+};
+
+// The branch that is nearest to the route on one side. Where there is none, it is one that is as far away and as
+// unimportant as can be, so that most rules need not ask.
+struct TSideRoad {
+    static constexpr double kNoAngle = INT32_MAX;
+
+    double nearAngle = kNoAngle;
+    double turnAngle = kNoAngle;
+    double departure = kNoAngle;    // from the road that the route takes
+    double secondAngle = kNoAngle;  // the width of the next branch on this side
+    int32_t score = INT32_MAX;      // below 0: more important than the road that the route takes
+    int32_t rawScore = INT32_MAX;
+    TRoadTraits traits;
+    uint8_t roadClass = UINT8_MAX;
+    uint8_t flags = 0;
+    bool isEnterable = false;
+
+    bool Exists() const { return nearAngle != kNoAngle; }
+    double GetNear() const { return std::abs(nearAngle); }
+    double GetTurn() const { return std::abs(turnAngle); }
+    double GetWidth() const { return std::max(GetNear(), GetTurn()); }
+};
+
+// The kinds of one side.
+struct TSideKinds {
+    double sign;
+    EManoeuvre keep, bear, turn, sharp, turnAround, exit;
+
+    bool IsTurn(EManoeuvre kind) const { return kind == turn || kind == sharp; }
+};
+inline constexpr TSideKinds kLeftKinds{-1,
+                                       EManoeuvre::KeepLeft,
+                                       EManoeuvre::BearLeft,
+                                       EManoeuvre::TurnLeft,
+                                       EManoeuvre::SharpLeft,
+                                       EManoeuvre::TurnAroundLeft,
+                                       EManoeuvre::ExitLeft};
+inline constexpr TSideKinds kRightKinds{1,
+                                        EManoeuvre::KeepRight,
+                                        EManoeuvre::BearRight,
+                                        EManoeuvre::TurnRight,
+                                        EManoeuvre::SharpRight,
+                                        EManoeuvre::TurnAroundRight,
+                                        EManoeuvre::ExitRight};
+inline constexpr TSideKinds kBothSides[] = {kLeftKinds, kRightKinds};
+
+struct TTurn {
+    EManoeuvre kind = EManoeuvre::None;
+    double nearAngle = 0;
+    double farAngle = 0;
+    double angle = 0;
+    bool tookRampAngle = false;
+
+    TSideRoad left;
+    TSideRoad right;
+    int32_t comparableCount = 0;                 // branches that could be taken for the route's road
+    double smallestAngle = TSideRoad::kNoAngle;  // of all branches
+    bool isCrossRoad = false;
+    bool isCrossRoadTurn = false;  // and the crossing road may be entered
+    bool isTurnOff = false;        // one of two like roads is left
+
+    // Of the rules that follow the measuring.
+    bool isRefined = false;          // into a bear or a sharp turn
+    std::optional<EManoeuvre> fork;  // what the rules for forks have found, if they had a say
+    bool startsShortConnector = false;
+    bool ledOntoLesserRoad = false;
+
+    const TSideRoad& On(const TSideKinds& side) const { return side.sign < 0 ? left : right; }
+    const TSideRoad& Opposite(const TSideKinds& side) const { return side.sign < 0 ? right : left; }
+    bool HasSideRoad() const { return left.Exists() || right.Exists(); }
+    bool HasEnterableSideRoad() const { return left.isEnterable || right.isEnterable; }
+    // The room between the route and the nearest branch.
+    double GetGap(const TSideKinds& side) const;
+};
+
+bool MayEnter(uint8_t connectionFlags);
+
+// With the kind that the angle alone gives.
+TTurn MeasureTurn(const TJunction& junction, const TApproach& approach, const TOpenDecision& decision,
+                  const TTurnRules& rules);
+std::optional<TNextTurn> MeasureNextTurn(const TJunction& junction, const TApproach& approach);
+
+// How a side road that is passed counts on the way to the next manoeuvre: TLinkPathData::rightTurns and ::leftTurns.
+enum ESideMark : uint8_t {
+    kLikelySideRoad = 0x01,  // easily taken for the manoeuvre
+    kSideRoad = 0x02,
+    kSideRoadInJunction = 0x04,
+};
+// The angle by which it counts; none when it does not.
+std::optional<double> GetMarkAngle(const TSideRoad& road, const TJunction& junction, const TTurnRules& rules);
