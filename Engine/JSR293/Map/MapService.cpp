@@ -66,7 +66,6 @@ CMapService::~CMapService() {
     const CHostNotices::THold hold(m_server.GetHostNotices());
     DetachRenderingArea();
     Deactivate();
-    LeaveRoutes();
     m_server.GetHostNotices().Forget(*this);
 }
 
@@ -121,7 +120,6 @@ void CMapService::Activate() {
     } else {
         m_engine.DetachView();
     }
-    SelectRoutes();
 }
 
 void CMapService::Deactivate() {
@@ -134,12 +132,8 @@ bool CMapService::IsActive() const {
     return m_server.GetActiveMapService() == this;
 }
 
-// The drawings of the routes on the map take this service's colours, and forget them.
-void CMapService::SelectRoutes() {
-    Z48_UNBUILT();
-}
-void CMapService::LeaveRoutes() {
-    Z48_UNBUILT();
+std::optional<TShownRoute> CMapService::GetShownRoute(int32_t) const {
+    Z48_UNBUILT(std::nullopt);
 }
 
 CMapController& CMapService::GetController() const {

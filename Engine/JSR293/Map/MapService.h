@@ -284,10 +284,6 @@ private:
     // When the listener is to hear that the map's content has changed.
     enum class EContentReport { None, WhenLoaded, AfterNextFrame };
 
-    // MapService.cpp
-    void SelectRoutes();
-    void LeaveRoutes();
-
     // MapServiceRenderer.cpp
     bool SetUpView(bool isNew);
     void InitRenderingArea();
@@ -320,6 +316,8 @@ private:
     bool IsPoiTypeShown(uint32_t type) const override;
     z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
+    bool GetPoisAlongRouteOnly() const override { return m_preferences.GetPoisAlongRouteOnly(); }
+    std::optional<TShownRoute> GetShownRoute(int32_t index) const override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }

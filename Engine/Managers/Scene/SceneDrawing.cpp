@@ -11,6 +11,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Icon/Icon_Impl.h"
 #include "Platform/Core/Unbuilt.h"
@@ -38,7 +39,7 @@ bool CSceneMgr::DrawMapContent() {
             if (m_culledView != m_view) CullCurrentMap();
             if (!Z48_LOG_UNLESS(m_mapView->Render(*m_currentMap), "Terrain rendering failed!")) return false;
         }
-        DrawRoutes();
+        m_routes->RenderRoutes();
     }
     if (!m_view->isContentShown) return true;
     if (!Z48_LOG_UNLESS(m_extensions->GetManager().Draw(), "External map resources drawing failed!")) return false;
@@ -175,9 +176,6 @@ void CSceneMgr::DrawSky() {
     m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
 }
 
-void CSceneMgr::DrawRoutes() {
-    Z48_UNBUILT();
-}
 void CSceneMgr::DrawPositionAndPaths() {
     Z48_UNBUILT();
 }

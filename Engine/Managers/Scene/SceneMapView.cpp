@@ -7,6 +7,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/QTMap/MapPainter.h"
 #include "Platform/Core/Edition.h"
@@ -170,9 +171,8 @@ z48PWTextRef CSceneMapView::GetPoiFilter() const {
     return m_scene.GetViewOwner()->GetPoiNameFilter();
 }
 
-// Without a route all points are.
-bool CSceneMapView::IsNearShownRoute(const vec2i&) const {
-    Z48_UNBUILT(true);
+bool CSceneMapView::IsNearShownRoute(const vec2i& point) const {
+    return !m_scene.GetViewOwner()->GetPoisAlongRouteOnly() || m_scene.GetRoutes().IsNearCurrentRoute(point);
 }
 
 bool CSceneMapView::IsWorldView() const {

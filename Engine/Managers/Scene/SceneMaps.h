@@ -30,6 +30,7 @@ public:
     // Keeps the package that the map server has sent, with which the map can be opened from now on.
     bool StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks);
     bool IsPositionInMap(uint32_t mapId, const vec2i& position) override;
+    void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) override;
 
 private:
     IEngineServices* GetServices() const;
@@ -59,7 +60,6 @@ private:
 
     // IMapScene
     TLanguageCode GetUserLanguage() const override;
-    void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) override;
     size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts) override;
     void OnTileReceived(uint32_t mapId, TTileId tile) override;
     std::optional<TViewPoint> GetViewPoint() const override;

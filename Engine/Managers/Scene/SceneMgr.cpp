@@ -8,6 +8,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
@@ -17,6 +18,7 @@
 CSceneMgr::CSceneMgr(CEngine& engine)
     : m_engine(engine),
       m_extensions(std::make_unique<CSceneExtensions>(*this)),
+      m_routes(std::make_unique<CSceneRoutes>(*this)),
       m_world(std::make_unique<CSceneWorld>(*this)),
       m_maps(std::make_unique<CSceneMaps>(*this)) {
     z48SetStringResourceManager(&m_stringResources);
@@ -30,7 +32,7 @@ CSceneMgr::~CSceneMgr() {
 
 bool CSceneMgr::Init() {
     IEngineOwner& owner = m_engine.GetOwner();
-    if (!m_extensions || !m_world || !m_maps) return false;
+    if (!m_extensions || !m_routes || !m_world || !m_maps) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {

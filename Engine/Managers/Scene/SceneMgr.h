@@ -23,6 +23,7 @@ class CRenderer;
 class CSceneExtensions;
 class CSceneLight;
 class CSceneMaps;
+class CSceneRoutes;
 class CSceneWorld;
 class CWorldMap;
 class CSceneMapView;
@@ -53,6 +54,7 @@ public:
     CStringResourceManager& GetStringResources() { return m_stringResources; }
     CSceneMaps& GetMaps() const { return *m_maps; }
     CSceneExtensions& GetExtensions() const { return *m_extensions; }
+    CSceneRoutes& GetRoutes() const { return *m_routes; }
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
     CWorldMap& GetWorldMap() const;
     // For whatever draws on the map. Only while a view is active.
@@ -227,7 +229,6 @@ private:
 
     // Steps of drawing
     bool DrawMapContent();
-    void DrawRoutes();
     void DrawPositionAndPaths();
     void DrawSky();
     void DrawBuildings();
@@ -270,6 +271,7 @@ private:
     z48PMutex m_mutex;
     CStringResourceManager m_stringResources;
     std::unique_ptr<CSceneExtensions> m_extensions;
+    std::unique_ptr<CSceneRoutes> m_routes;
     std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;

@@ -11,6 +11,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Edition.h"
@@ -39,6 +40,7 @@ bool CSceneMgr::Update(bool isPaced) {
     m_view->redraw = m_view->controller->IsDirty();
     const bool showsTiles = m_currentMap && m_view->isContentShown && !IsGlobeShown();
     if (showsTiles && m_currentMap->HasMoreToLoad()) m_view->RequestUpdate(SU_ALL);
+    m_routes->ReportAnimation();
     return m_view->isComplete;
 }
 
@@ -47,6 +49,7 @@ bool CSceneMgr::UpdateScene() {
     if (IsGlobeShown()) m_light->UpdateSun(m_view->controller->GetScreenCentreGround());
     bool isComplete = UpdateWorldMap();
     if (!IsGlobeShown()) {
+        m_routes->CullRoutes();
         isComplete &= UpdateMapContent();
         m_extensions->GetManager().LoadVisibleItems();
         UpdateNavigation(false);
@@ -206,7 +209,7 @@ void CSceneMgr::UpdateSatelliteVisibility() {
     Z48_UNBUILT();
 }
 
-// Routes, the position and paths.
+// Guidance, the position and paths.
 void CSceneMgr::UpdateNavigation(bool /*onlyWhatMoves*/) {
     Z48_UNBUILT();
 }

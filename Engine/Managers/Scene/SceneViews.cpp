@@ -8,6 +8,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 #include "Platform/Core/Unbuilt.h"
@@ -19,12 +20,14 @@ void CSceneMgr::SetView(CSceneView* view) {
     m_labels->SetView(view ? &view->labels : nullptr);
     if (!view) return;
     view->controller->GetCamera().SetRenderer(GetRenderer());
+    m_routes->SelectRoutes(view->owner);
     m_extensions->GetManager().RestoreState(*view->extensions);
     m_labels->RemoveStaleLabels();
 }
 
 void CSceneMgr::RemoveView(CSceneView& view) {
     if (m_view == &view) m_engine.DetachView();
+    m_routes->LeaveRoutes(view.owner);
     ReleaseTiles(view);
     if (view.extensions) m_extensions->GetManager().ReleaseState(*view.extensions);
     std::erase(m_views, &view);

@@ -3,12 +3,21 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "Engine/Api/Forward.h"
+#include "Engine/MapRes/Route/RouteLook.h"
 #include "Platform/Text/TextRef.h"
 
 class CLayerMgr;
 struct TScaleIndicator;
+
+// A route that a view shows.
+struct TShownRoute {
+    uint32_t id = 0;
+    TRouteColors colors;
+    int32_t markerMode = 0;
+};
 
 class IViewOwner {
 public:
@@ -42,6 +51,10 @@ public:
     virtual z48PWTextRef GetPoiNameFilter() const = 0;
     // Of landmarks, traffic messages among them.
     virtual bool IsStoreShown(int32_t storeId) const = 0;
+    // The simple points of interest are shown only along the route that guidance has.
+    virtual bool GetPoisAlongRouteOnly() const = 0;
+    // The lowest first; none behind the last one.
+    virtual std::optional<TShownRoute> GetShownRoute(int32_t index) const = 0;
 
     // Where the scale bar stands and what its text looks like. False when there is to be none.
     virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;

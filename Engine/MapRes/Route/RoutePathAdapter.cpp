@@ -1,0 +1,34 @@
+#include "Engine/MapRes/Route/RoutePathAdapter.h"
+
+#include "SearchSys/src/Routing/PRRouting.h"
+
+CPathLinkArray& CRoutePathAdapter::GetPathLinks() const {
+    return m_engine.GetPathLinks();
+}
+
+const CPathSegmentArray& CRoutePathAdapter::GetPathSegments() const {
+    return m_engine.GetPathSegments();
+}
+
+const IWaypointsEng& CRoutePathAdapter::GetWaypoints() const {
+    return m_engine.GetWaypoints();
+}
+
+bool CRoutePathAdapter::IsComputing() const {
+    return m_engine.IsComputing();
+}
+
+TLinkWaypoints CRoutePathAdapter::GetLinkWaypoints(uint32_t link) const {
+    return m_engine.GetLinkWaypoints(static_cast<int32_t>(link));
+}
+
+void CRoutePathAdapter::SetRange(int32_t total, int32_t step) {
+    m_total = total;
+    m_step = step;
+    m_progress = 0;
+}
+
+void CRoutePathAdapter::NotifyProgress(int32_t percent) {
+    const int64_t increase = int64_t{percent} - m_progress;
+    if (increase > 0 && (increase >= m_step || percent == m_total)) m_progress = percent;
+}

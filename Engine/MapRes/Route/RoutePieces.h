@@ -1,0 +1,39 @@
+// The route ahead of the vehicle, as far as alarms look, whether a view shows it or not. Engine thread only.
+#pragma once
+
+#include <optional>
+
+#include "Engine/MapRes/Route/RouteGeometry.h"
+
+class CRoutePieces {
+public:
+    explicit CRoutePieces(CRouteGeometry& route) : m_route(route) {}
+
+    // Drops what has been passed and adds what is now within so many metres.
+    void Update(uint32_t currentLink, const vec2i& vehicle, int32_t lookAhead);
+    void Clear() { m_pieces.clear(); }
+
+    // In metres from the vehicle, for a place that is less than the tolerance away from the route.
+    std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t tolerance) const;
+    // The land on both sides of the route, as a closed line. Answers its box.
+    recti GetCorridor(z48std::vector<vec2i>& outline);
+
+private:
+    // Of one path link.
+    struct TRoutePiece {
+        uint32_t link = 0;
+        int32_t length = 0;            // metres; of the first piece, those that are still ahead
+        z48std::vector<vec2i> points;  // in the order of travel
+        bool isPending = false;        // only its ends are known so far
+    };
+
+    void Append(uint32_t link);
+    void Load(TRoutePiece& piece);
+    // Metres from the start of its link to the point of it that is nearest to the place.
+    double GetMetresTo(const TRoutePiece& piece, const vec2i& place) const;
+
+    CRouteGeometry& m_route;
+    z48std::vector<TRoutePiece> m_pieces;  // the vehicle is on the first
+    double m_metresBehind = 0;             // on that one
+    z48std::vector<vec2i> m_line;
+};
