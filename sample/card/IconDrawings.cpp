@@ -135,6 +135,17 @@ void DrawStem(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(icon.color).Path("M2 2 H46 L24 46 Z");
 }
 
+// Marks along a route. They point to the right, and take its colour where they are white.
+void DrawRouteMark(IconSketch& sketch, const TIcon& icon) {
+    if (icon.glyph == "chevron") {
+        sketch.Fill(icon.color, 0.85f).Path("M2 13 H24 L46 24 L24 35 H2 L24 24 Z");
+    } else if (icon.glyph == "passed") {
+        sketch.Fill(icon.color).Stroke(0x606060, 2).Circle(24, 24, 8);
+    } else {
+        sketch.Fill(icon.color).Stroke(0x606060, 2).Path("M6 11 H29 L43 24 L29 37 H6 L18 24 Z");
+    }
+}
+
 void DrawPlate(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(icon.color).RoundRect(0, 0, kSide, kSide, 6);
     sketch.NoFill().Stroke(kWhite, 1.5f).RoundRect(2.5f, 2.5f, 43, 43, 4);
@@ -220,13 +231,13 @@ void DrawCompass(IconSketch& sketch, const TIcon& icon) {
 }
 
 const std::map<std::string, void (*)(IconSketch&, const TIcon&)> kStyles = {
-    {"badge", DrawBadge},       {"round", DrawRound}, {"plain", DrawPlain},       {"pin", DrawPin},
-    {"position", DrawPosition}, {"halo", DrawHalo},   {"waypoint", DrawWaypoint}, {"city", DrawCity},
-    {"box", DrawBox},           {"panel", DrawPanel}, {"frame", DrawFrame},       {"balloon", DrawBalloon},
-    {"band", DrawBand},         {"stem", DrawStem},   {"plate", DrawPlate},       {"exit", DrawExit},
-    {"shield", DrawShield},     {"speed", DrawSpeed}, {"watch", DrawWatch},       {"warning", DrawWarning},
-    {"turn", DrawTurn},         {"lane", DrawLane},   {"needle", DrawNeedle},     {"compass", DrawCompass},
-    {"weather", DrawBadge},
+    {"badge", DrawBadge},       {"round", DrawRound},   {"plain", DrawPlain},         {"pin", DrawPin},
+    {"position", DrawPosition}, {"halo", DrawHalo},     {"waypoint", DrawWaypoint},   {"city", DrawCity},
+    {"box", DrawBox},           {"panel", DrawPanel},   {"frame", DrawFrame},         {"balloon", DrawBalloon},
+    {"band", DrawBand},         {"stem", DrawStem},     {"routemark", DrawRouteMark}, {"plate", DrawPlate},
+    {"exit", DrawExit},         {"shield", DrawShield}, {"speed", DrawSpeed},         {"watch", DrawWatch},
+    {"warning", DrawWarning},   {"turn", DrawTurn},     {"lane", DrawLane},           {"needle", DrawNeedle},
+    {"compass", DrawCompass},   {"weather", DrawBadge},
 };
 
 // Icons that nobody has described.

@@ -91,6 +91,7 @@ bool CSceneMgr::LateInit() {
 bool CSceneMgr::InitExtras() {
     return m_extensions->InitExtras();
 }
+// The navigation system, which is also the guidance of the drawn routes.
 bool CSceneMgr::InitNavSys() {
     Z48_UNBUILT(true);
 }

@@ -30,14 +30,13 @@ CRouteDrawingData* CSceneRoutes::GetRouteDrawing(uint32_t routeId) const {
 }
 
 CRouteDrawingData* CSceneRoutes::GetCurrentRouteDrawing() const {
-    const IRouteGuidance* const guidance = GetGuidance();
-    return guidance ? guidance->GetCurrentRouteDrawing() : nullptr;
+    return m_guidance ? m_guidance->GetCurrentRouteDrawing() : nullptr;
 }
 
 bool CSceneRoutes::IsNearCurrentRoute(const vec2i& place) const {
     constexpr int32_t kNear = 100;  // map units
     const CRouteDrawingData* const drawing = GetCurrentRouteDrawing();
-    return !drawing || !GetGuidance()->IsRouteReady() || drawing->IsNearRoute(place, kNear);
+    return !drawing || !m_guidance->IsRouteReady() || drawing->IsNearRoute(place, kNear);
 }
 
 // --- Those of a view
@@ -121,11 +120,6 @@ bool CSceneRoutes::IsOnline() const {
 
 void CSceneRoutes::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) const {
     m_scene.GetMaps().GetWaypointAddressText(waypoint, text);
-}
-
-// The navigation system.
-IRouteGuidance* CSceneRoutes::GetGuidance() const {
-    Z48_UNBUILT(nullptr);
 }
 
 CSceneView* CSceneRoutes::FindView(TViewKey key) const {

@@ -17,6 +17,9 @@ public:
 
     static TViewKey GetViewKey(const IViewOwner& owner) { return reinterpret_cast<TViewKey>(&owner); }
 
+    // Null for none.
+    void SetGuidance(IRouteGuidance* guidance) { m_guidance = guidance; }
+
     // In the order of their ids.
     std::span<CRouteDrawingData* const> GetRouteDrawings() const { return m_drawings; }
     // Null for a route that has none.
@@ -49,7 +52,7 @@ private:
     CQTMapMgr* GetMap(uint32_t mapId) const override;
     bool IsOnline() const override;
     void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) const override;
-    IRouteGuidance* GetGuidance() const override;
+    IRouteGuidance* GetGuidance() const override { return m_guidance; }
 
     CMapController* GetController(TViewKey view) const override;
     void RequestUpdate(TViewKey view) override;
@@ -72,6 +75,7 @@ private:
     void VisitShown(const IViewOwner& owner, F visit) const;
 
     CSceneMgr& m_scene;
+    IRouteGuidance* m_guidance = nullptr;
     z48std::vector<CRouteDrawingData*> m_drawings;
     CRouteDrawingData* m_animated = nullptr;
 };
