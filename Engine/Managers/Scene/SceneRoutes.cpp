@@ -10,7 +10,6 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Icon/Icon_Impl.h"
-#include "Platform/Core/Unbuilt.h"
 
 // --- The drawings
 
@@ -141,8 +140,9 @@ void CSceneRoutes::RequestUpdateOfAllViews() {
     m_scene.RequestUpdateOfAllViews(SU_ALL);
 }
 
-void CSceneRoutes::RemoveWaypointLabels(const CRouteDrawingData&) {
-    Z48_UNBUILT();
+void CSceneRoutes::RemoveWaypointLabels() {
+    m_scene.ClearLabelCaches();
+    RequestUpdateOfAllViews();
 }
 
 TViewKey CSceneRoutes::GetActiveView() const {

@@ -57,7 +57,7 @@ private:
     CMapController* GetController(TViewKey view) const override;
     void RequestUpdate(TViewKey view) override;
     void RequestUpdateOfAllViews() override;
-    void RemoveWaypointLabels(const CRouteDrawingData& drawing) override;
+    void RemoveWaypointLabels() override;
 
     TViewKey GetActiveView() const override;
     IMapView& GetMapView() const override;

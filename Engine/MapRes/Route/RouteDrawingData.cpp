@@ -16,9 +16,8 @@ CRouteDrawingData::CRouteDrawingData(IRouteScene& scene, CRoutingEngine& engine,
 
 CRouteDrawingData::~CRouteDrawingData() {
     z48Api::IProgressListener* const listener = HaltAnimation();
-    m_scene.RemoveWaypointLabels(*this);
     m_scene.RemoveDrawing(*this);
-    m_scene.RequestUpdateOfAllViews();
+    m_scene.RemoveWaypointLabels();
     if (listener) listener->NotifyComplete(z48Api::KCancelled, nullptr);
 }
 
@@ -99,9 +98,8 @@ bool CRouteDrawingData::UpdateWaypoints(TWpDraw change) {
     if (change == TWpDraw::GpsWaypointSet) return true;
     const IWaypointsEng& waypoints = IsSimulated() ? m_simulation->GetWaypoints() : m_path.GetWaypoints();
     if (change == TWpDraw::IfChanged && m_waypoints.LookLike(waypoints)) return true;
-    m_scene.RemoveWaypointLabels(*this);
     m_waypoints.Clear();
-    m_scene.RequestUpdateOfAllViews();
+    m_scene.RemoveWaypointLabels();
     return change == TWpDraw::Emptied || m_waypoints.Build(waypoints, m_route.FindBase(), m_scene);
 }
 

@@ -96,7 +96,8 @@ public:
     virtual CMapController* GetController(TViewKey view) const = 0;
     virtual void RequestUpdate(TViewKey view) = 0;
     virtual void RequestUpdateOfAllViews() = 0;
-    virtual void RemoveWaypointLabels(const CRouteDrawingData& drawing) = 0;
+    // In every view they are collected and placed anew.
+    virtual void RemoveWaypointLabels() = 0;
 
     // --- The active view. Only the first may be asked while there is none.
 

@@ -42,7 +42,7 @@ void CRouteWaypoints::Culling(const IRouteScene& scene) {
 }
 
 void CRouteWaypoints::HideAll() {
-    for (TRouteWaypoint& marker : m_waypoints) marker.isVisible = marker.isRetained = false;
+    for (TRouteWaypoint& marker : m_waypoints) marker.isVisible = false;
 }
 
 bool CRouteWaypoints::Has(uint32_t index) const {
@@ -86,16 +86,4 @@ bool CRouteWaypoints::IsWaypointVisible(uint32_t index) const {
 
 bool CRouteWaypoints::IsWaypointValid(uint32_t index) const {
     return Has(index) && m_waypoints[index].isValid;
-}
-
-bool CRouteWaypoints::IsRetainedFromPrevFrame(uint32_t index) const {
-    return Has(index) && m_waypoints[index].isRetained;
-}
-
-void CRouteWaypoints::MarkRetainedFromPrevFrame(uint32_t index) {
-    if (Has(index)) m_waypoints[index].isRetained = true;
-}
-
-void CRouteWaypoints::UnmarkRetainedFromPrevFrame(uint32_t index) {
-    if (Has(index)) m_waypoints[index].isRetained = false;
 }

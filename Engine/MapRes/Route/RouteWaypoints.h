@@ -14,7 +14,6 @@ struct TRouteWaypoint {
     z48PWString name;      // "3. " and its address
     bool isValid = false;  // it has found a road
     bool isVisible = false;
-    bool isRetained = false;  // it has a label
 };
 
 class CRouteWaypoints {
@@ -25,7 +24,6 @@ public:
     bool LookLike(const IWaypointsEng& waypoints) const;
     // For the active view.
     void Culling(const IRouteScene& scene);
-    // None is visible, and none has a label.
     void HideAll();
 
     uint32_t GetNumWaypoints() const { return static_cast<uint32_t>(m_waypoints.size()); }
@@ -40,11 +38,6 @@ public:
     bool GetWaypointFields(uint32_t index, CBaseWaypoint& waypoint) const;
     bool IsWaypointVisible(uint32_t index) const;
     bool IsWaypointValid(uint32_t index) const;
-
-    // The label manager keeps a label from frame to frame, and tells when it goes.
-    bool IsRetainedFromPrevFrame(uint32_t index) const;
-    void MarkRetainedFromPrevFrame(uint32_t index);
-    void UnmarkRetainedFromPrevFrame(uint32_t index);
 
 private:
     bool Has(uint32_t index) const;
