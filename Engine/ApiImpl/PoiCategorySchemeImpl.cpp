@@ -94,7 +94,10 @@ EApiResult CPoiCategorySchemeImpl::FillCategories(IList<ILandmarkCategory>& cate
     int32_t group = 0;
     for (const int32_t name : m_scheme.names) {
         const CLandmarkCategoryImpl category(group, texts ? texts->GetString(name) : u"", m_scheme.firstIcon + group);
-        if (const EApiResult code = categories.Add(category)) return code;
+        if (categories.Add(category) != KNoError) {
+            if (&m_scheme != &kSchemeA) categories.Clear();
+            return KFailed;
+        }
         ++group;
     }
     return KNoError;

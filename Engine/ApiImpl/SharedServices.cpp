@@ -86,8 +86,8 @@ IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {
 }
 
 EApiResult CServicesManager::OpenIconDatabase() {
-    static constexpr char16_t kReadOnlyIcons[] = u"Data\\Res\\Icon.db";
-    static constexpr char16_t kUserIcons[] = u"Data\\Res\\RWIcon.db";
+    static constexpr char16_t kReadOnlyIcons[] = u"Data/Res/Icon.db";
+    static constexpr char16_t kUserIcons[] = u"Data/Res/RWIcon.db";
     z48PWString folder;
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
     z48PWString path = folder + kReadOnlyIcons;

@@ -147,6 +147,8 @@ public:
     // largest of its kind. Above the horizon it is one far away, inside the bounds.
     bool TransformToWorld(const vec2i& pixel, vec3& point, float height = 0) const;
     bool FindPoint(const vec2i& pixel, double height, vec3d& point) const;  // the same, exactly
+    // On the horizon or above it. The others answer the far end of the view for such a pixel.
+    bool IsInSky(const vec2i& pixel) const;
     bool TransformToWorld2D(const vec2i& pixel, vec2i& place, float height = 0) const;
     // In 1/32 map units, but for the height that is asked for.
     bool TransformToWorldS(const vec2i& pixel, vec3i& point, float height = 0) const;

@@ -26,6 +26,11 @@ C3DCamera::TRay C3DCamera::GetRay(const vec2i& pixel) const {
     return {GetPosition() + sight * params.near, GetPosition() + sight * params.far};
 }
 
+bool C3DCamera::IsInSky(const vec2i& pixel) const {
+    const TRay ray = GetRay(pixel);
+    return ray.far.y >= ray.near.y;
+}
+
 bool C3DCamera::FindPoint(const vec2i& pixel, double height, vec3d& point) const {
     const vec3d eye = GetPosition();
     if (eye.y < height) return false;

@@ -42,10 +42,9 @@ bool CInstalledColorSchemesList::Reload() {
 }
 
 const z48Api::IString* CInstalledColorSchemesList::Get(int32_t index) const {
-    return index >= 0 && index < GetCount() ? &m_paths[static_cast<size_t>(index)] : nullptr;
+    return index >= 0 && index < GetCount() ? &m_paths[static_cast<size_t>(index)] : &z48ApiImpl::NoText();
 }
 
 z48Api::EApiResult CInstalledColorSchemesList::Get(IString& path, int32_t index) const {
-    const IString* found = Get(index);
-    return found ? path.Assign(*found) : z48Api::KOutOfRange;
+    return index >= 0 && index < GetCount() ? path.Assign(*Get(index)) : z48Api::KOutOfRange;
 }

@@ -58,8 +58,6 @@ public:
     virtual void DrawScene() = 0;
     // What lies on top; in a snapshot without what belongs to the screen only.
     virtual void DrawOverlays(bool snapshot) = 0;
-    // Without the copy of a still view.
-    virtual bool IsReducedView() const = 0;
     // How well the maps cover the view, for whoever takes a snapshot.
     virtual int32_t GetMapCoverage(bool atCentre) const = 0;
 

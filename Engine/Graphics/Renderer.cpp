@@ -70,6 +70,10 @@ void CRenderer::ReleaseFonts() {
     if (m_fonts) m_fonts->Release();
 }
 
+void CRenderer::RestoreFonts() {
+    if (m_fonts && m_fonts->IsReleased() && !m_fonts->AttachRenderer()) m_fonts.reset();
+}
+
 void CRenderer::AdjustOnScreenResolution() {
     if (!GetContext()) return;
     m_isAdjusted = true;

@@ -85,6 +85,8 @@ public:
     // The next frame adapts to the screen's resolution again and loads the fonts anew.
     void RequestScreenAdjust() { m_adjustScreen = true; }
     void ReleaseFonts();
+    // Needs no context. When it fails the next frame tries again.
+    void RestoreFonts();
     void RegisterObserver(IOpenGLStatus* observer) { m_textures.AddObserver(observer); }
     void UnregisterObserver(IOpenGLStatus* observer) { m_textures.RemoveObserver(observer); }
     using ITextureDevice::IsExtensionSupported;

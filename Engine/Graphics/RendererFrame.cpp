@@ -41,7 +41,7 @@ void CRenderer::EndFrame() {
         return;
     }
     Set2DProjection(true);
-    if (m_view.backBufferCopy.pending && !m_scene.IsReducedView()) m_view.backBufferCopy.Draw(*this);
+    if (m_view.backBufferCopy.pending) m_view.backBufferCopy.Draw(*this);
     m_scene.DrawOverlays(m_snapshot != nullptr);
     Set2DProjection(false);
     if (m_snapshot) m_snapshot->result = SaveScreenshot(m_snapshot->file, m_snapshot->rect);

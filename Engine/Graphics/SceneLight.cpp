@@ -41,7 +41,7 @@ void CSceneLight::SetLight(const vec3& direction) {
     m_age.Start();
 }
 
-void CSceneLight::SetDateTime(z48PTime time) {
+void CSceneLight::SetDateTime(std::optional<z48PTime> time) {
     if (m_time != time) RequestUpdate();
     m_time = time;
     m_isDirty = true;

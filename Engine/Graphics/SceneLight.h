@@ -24,7 +24,8 @@ public:
     uint32_t GetGeneration() const { return m_generation; }
 
     // The sun of that moment, whatever the clock says.
-    void SetDateTime(z48PTime time);
+    // Without one the sun follows the clock.
+    void SetDateTime(std::optional<z48PTime> time);
     const std::optional<z48PTime>& GetDateTime() const { return m_time; }
     void SetSunMode(int32_t mode);
     int32_t GetSunMode() const { return m_sunMode; }

@@ -5,7 +5,7 @@
 
 class CSizedFont {
 public:
-    CSizedFont(z48PFontRenderer* font, uint32_t size) : m_font(font) {
+    CSizedFont(z48PFontRenderer* font, uint32_t size) : m_font(font && font->GetFace() ? font : nullptr) {
         if (!m_font) return;
         m_previousSize = m_font->GetCurrentSizeIndex();
         m_font->SelectFont(size);

@@ -131,18 +131,16 @@ bool CLandmarksDatabase::UpdateLandmark(CLandmarkImpl& landmark) {
     if (!m_landmarks.Update(landmark)) return false;
     const TLandmarkSpot from = GetStoredSpot(old), to = GetStoredSpot(landmark);
     if (hasOld && from.place == to.place) return true;
-    if (hasOld) m_places.Remove(from);
-    if (m_places.Insert(to)) return true;
-    if (hasOld && m_landmarks.Update(old)) m_places.Insert(from);
+    const bool isUnplaced = (hasOld && m_places.Remove(from)) || m_places.RemoveAnywhere(landmark.GetId());
+    if (isUnplaced && m_places.Insert(to)) return true;
+    if (hasOld && m_landmarks.Update(old) && isUnplaced) m_places.Insert(from);
     return false;
 }
 
 bool CLandmarksDatabase::RemoveLandmark(int32_t id) {
     CLandmarkImpl old;
     const bool hasOld = m_landmarks.Read(id, old);
-    if (!m_landmarks.Remove(id)) return false;
-    // What these may leave behind points to a landmark that nobody finds.
-    if (hasOld) m_places.Remove(GetStoredSpot(old));
-    m_categories.RemoveFromAll(id);
-    return true;
+    // The landmark goes last: its id is given out again, and must then find nothing left.
+    const bool isUnplaced = (hasOld && m_places.Remove(GetStoredSpot(old))) || m_places.RemoveAnywhere(id);
+    return isUnplaced && m_categories.RemoveFromAll(id) && m_landmarks.Remove(id);
 }

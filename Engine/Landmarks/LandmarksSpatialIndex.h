@@ -1,6 +1,8 @@
 // Where the landmarks of a store lie.
 #pragma once
 
+#include <optional>
+
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Db/db_gtable.h"
 #include "Platform/Geometry/Vector2.h"
@@ -13,16 +15,26 @@ struct TLandmarkSpot {
 class CLandmarksSpatialIndex final : public z48PDbGridTable<TLandmarkSpot> {
 public:
     static constexpr char16_t kName[] = u"LmkSpaceIdx.tbl";
+    static constexpr z48PEnvelopei kEarth{-18000000, -9000000, 18000000, 9000000};
 
     bool Create(z48PDbDatabase& database) {
         constexpr uint32_t kLevels = 3;
-        return z48PDbGridTable::Create(database, kName, {-18000000, -9000000, 18000000, 9000000}, kLevels);
+        return z48PDbGridTable::Create(database, kName, kEarth, kLevels);
     }
     bool Open(z48PDbDatabase& database) { return z48PDbGridTable::Open(database, kName); }
 
     // False for a place that is not on the earth.
     bool Insert(const TLandmarkSpot& spot) { return z48PDbGridTable::Insert(spot, {spot.place, spot.place}); }
     bool Remove(const TLandmarkSpot& spot) { return Delete(spot, {spot.place, spot.place}); }
+    // Of a landmark whose place is not known any more. True also when it has no entry.
+    bool RemoveAnywhere(int32_t id) {
+        std::optional<TLandmarkSpot> found;
+        const bool isRead = Query(kEarth, [&](const TLandmarkSpot& spot) {
+            if (spot.id == id) found = spot;
+            return true;
+        });
+        return isRead && (!found || Remove(*found));
+    }
 
     // Adds the ids of the landmarks in the area. What lies on its eastern or northern edge is outside.
     bool FindInEnvelope(const z48PEnvelopei& area, z48std::vector<int32_t>& ids) {

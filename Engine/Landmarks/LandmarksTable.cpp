@@ -74,8 +74,11 @@ bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark) {
     return true;
 }
 
-void CLandmarksTable::GetIds(z48std::vector<int32_t>& ids) {
+// A node that cannot be read ends the walk early.
+bool CLandmarksTable::GetIds(z48std::vector<int32_t>& ids) {
+    const size_t before = ids.size();
     for (auto it = Begin(); it; it.Next()) ids.push_back(static_cast<int32_t>(it.GetKey()));
+    return ids.size() - before == GetKeyCount();
 }
 
 void CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) {

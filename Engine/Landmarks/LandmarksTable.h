@@ -25,7 +25,7 @@ public:
 
     int32_t GetCount() const { return z48Saturate<int32_t>(GetKeyCount()); }
     // These add to the ids: all, in their order, and those that contain the text, in the order of their texts.
-    void GetIds(z48std::vector<int32_t>& ids);
+    [[nodiscard]] bool GetIds(z48std::vector<int32_t>& ids);
     void FindText(z48PWTextRef text, z48std::vector<int32_t>& ids);
 
 private:

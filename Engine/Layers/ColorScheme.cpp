@@ -48,7 +48,7 @@ using TRecords = z48std::vector<TValueRecord>;
 // How a file may have been written.
 struct TForm {
     bool hasSignature;
-    // The places in the table count from the beginning of the file, as this engine writes them, or of the database.
+    // The places in the table count from the beginning of the database, or of the file as early versions wrote them.
     bool countsFromFile;
 };
 
@@ -117,7 +117,7 @@ EApiResult CColorScheme::Read(std::span<const uint8_t> file, CLayerTable& layers
         return z48Api::KFailed;
     }
 
-    constexpr TForm kForms[] = {{true, true}, {false, true}, {true, false}, {false, false}};
+    constexpr TForm kForms[] = {{true, false}, {false, false}, {true, true}, {false, true}};
     TRecords records;
     EApiResult code = z48Api::KIoError;
     for (const TForm& form : kForms) {
@@ -147,9 +147,8 @@ EApiResult CColorScheme::Load(const z48Api::IString& path) {
 }
 
 bool CColorScheme::Write(z48PStream& stream, const CLayerTable& layers) {
-    auto memory = std::make_unique<z48PBinMem>(static_cast<uint32_t>(kDatabase));
     z48PDbDatabase database;
-    if (!database.Attach(std::move(memory), kDatabase, false)) return false;
+    if (!database.Attach(std::make_unique<z48PBinMem>(), 0, false)) return false;
     TWriteTable table;
     if (!table.Create(database, kTable, {.uniqueKeys = true})) return false;
     for (const CLayer& layer : layers) {
@@ -161,10 +160,10 @@ bool CColorScheme::Write(z48PStream& stream, const CLayerTable& layers) {
         }
     }
     std::array<uint8_t, kCheckedSize> checked;
-    if (!database.Flush() || database.ReadAt(kDatabase, checked) != checked.size()) return false;
-    z48PStream& content = database.GetStream();
-    return content.Seek(kCheckPosition, z48PStream::Begin) && content.Write(GetCheckWord(checked)) &&
-           content.CopyTo(stream, 0, 0, 0);
+    if (!database.Flush() || database.ReadAt(0, checked) != checked.size()) return false;
+    const std::array<uint8_t, kCheckPosition> unused{};
+    return stream.Write(unused.data(), unused.size()) == unused.size() && stream.Write(GetCheckWord(checked)) &&
+           database.GetStream().CopyTo(stream, 0, stream.Tell(), 0);
 }
 
 EApiResult CColorScheme::Save(const z48Api::IString& path, bool overwrite) {

@@ -154,6 +154,8 @@ float CLayerMgr::GetLineWidth(ELayerGroup group, uint32_t layer, ELine line) con
         return 0;
     }
     const CLayer* const found = Find(group, layer);
+    Z48_ASSERT_AS(group != eAreas || HasLines(group, layer),
+                  "nLayerID <= eCountryBorder && nLayerID >= eWaterPolyline");
     const TLayerWidth* const own =
         found && HasLines(group, layer) ? found->GetWidthAtZoom(m_nLineWidthZoomStep) : nullptr;
     if (!own) return 0;

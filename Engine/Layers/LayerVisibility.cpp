@@ -173,10 +173,9 @@ EApiResult CLayerMgr::SetLevel(int32_t group, int32_t item, CLayer::EViewMode mo
 
     const auto layer = static_cast<uint32_t>(number);
     for (CLayer* const changed : {m_layers.Find(group, layer), m_layers.FindFollower(group, layer)}) {
-        if (!changed) continue;
-        changed->SetLevel(mode, level);
-        if (mode == CLayer::eStill) changed->SetEnabled(level != -1);
+        if (changed) changed->SetLevel(mode, level);
     }
+    if (mode == CLayer::eStill) m_layers.Find(group, layer)->SetEnabled(level != -1);
     m_view.OnLevelsChanged();
     return z48Api::KNoError;
 }
@@ -204,8 +203,8 @@ EApiResult CLayerMgr::LoadLayersVisibilities(const z48Api::IString& path) {
 }
 
 EApiResult CLayerMgr::SaveLayersVisibilities(const z48Api::IString& path, bool overwrite) {
-    if (!overwrite && z48PFileUtils::GetFileSize(TextOf(path)) >= 0) return z48Api::KAlreadyExists;
     return z48ApiImpl::CatchOutOfMemory([&] {
+        if (!overwrite && z48PFileUtils::GetFileSize(GetFilePath(path)) >= 0) return z48Api::KAlreadyExists;
         z48PFileReplacement file(GetFilePath(path));
         bool isSaved = file.IsOpen();
         for (const CLayer& layer : m_layers) {

@@ -95,7 +95,7 @@ EApiResult CLegendIcon::DrawSampleText(z48POffscreen& picture) const {
     if (!color) return z48Api::KFailed;
 
     const CSizedFont font(m_view ? m_view->GetFontRenderer() : nullptr, GetFontSize(picture));
-    if (!font || !font->GetFace()) return z48Api::KNotAvailable;
+    if (!font) return z48Api::KNotAvailable;
     const vec2i start((picture.GetWidth() - font->MeasureText(m_legend.text)) / 2,
                       (picture.GetHeight() - font->GetLineHeight()) / 2 + font->GetAscent());
     z48PFontRenderer::TStyle style;

@@ -96,9 +96,9 @@ bool CEngine::ReleaseFonts() {
     return true;
 }
 
-// The next frame does it, for it takes a graphics context.
 void CEngine::RestoreFonts() {
     if (!m_renderer) return;
+    m_renderer->RestoreFonts();
     m_renderer->RequestScreenAdjust();
     m_scene->RequestUpdateOfAllViews(SU_ALL);
 }

@@ -134,7 +134,7 @@ void CEngine::DrawFrame(CSceneView& view, bool isComplete) {
     duration.Start();
     TBackBufferCopy& copy = m_renderer->GetBackBufferCopy();
     if (view.drawLevel == EDrawLevel::Full) copy.Restart();
-    const bool showsCopy = copy.enabled && copy.IsValid() && !copy.IsCopying() && !view.owner.IsReducedView();
+    const bool showsCopy = copy.enabled && copy.IsValid() && !copy.IsCopying();
     copy.pending = showsCopy;
 
     m_renderer->BeginFrame();

@@ -32,6 +32,12 @@ void ReverseBracketed(z48PWString& text) {
     text.Format(u"[%s]", reversed.c_str());
 }
 
+void ReportUnusualLength(const z48PWStringBase& name) {
+    constexpr int32_t kUsual = 255;
+    const auto length = static_cast<int32_t>(name.GetLength());
+    if (length > kUsual) Z48_LOG(Error, "Unusually long string with length %d - %s", length, z48PAString(name).c_str());
+}
+
 }  // namespace
 
 CNodData::TNames* CNodData::GetNames() {
@@ -45,6 +51,7 @@ z48PWTextRef CNodData::GetName(CMapDB& map) {
     if (!cached) return {};
     if (!cached->hasShown && nameCount > 0) {
         cached->shown = map.ReadString_Offbrd(names[0], stringTile, CMapDB::EMarkedPart::Drop);
+        ReportUnusualLength(cached->shown);
         CutToMainName(cached->shown);
     }
     cached->hasShown = true;
@@ -57,10 +64,11 @@ z48PWTextRef CNodData::GetFullName(CMapDB& map) {
     for (size_t i = 0; i < nameCount && !cached->hasFull; ++i) {
         if (i > 0) cached->full.Append(i == 1 ? u" " : u"\r");
         const std::span<const TNameVariant> variants = map.ReadStringVariants(names[i], stringTile);
-        if (variants.empty()) continue;
+        if (!Z48_LOG_UNLESS(!variants.empty(), "Reading of a string from the cache failed!")) continue;
         z48PWString text(variants.front().text);
         StrOps::RemoveMarkedPart(text);
         cached->full.Append(text);
+        ReportUnusualLength(cached->full);
     }
     cached->hasFull = true;
     return cached->full;
@@ -69,12 +77,19 @@ z48PWTextRef CNodData::GetFullName(CMapDB& map) {
 bool CNodData::HasText(CMapDB& map, z48PWTextRef text) {
     GetName(map);
     GetFullName(map);
-    return m_pName && (m_pName->shown.FindNoCase(text) >= 0 || m_pName->full.FindNoCase(text) >= 0);
+    if (m_pName && (m_pName->shown.FindNoCase(text) >= 0 || m_pName->full.FindNoCase(text) >= 0)) return true;
+    // Where the map shows the local names, users still type those that they know.
+    if (nameCount == 0 || map.GetWantedLanguage(0).language != TLanguageCode::Pack("qaa")) return false;
+    return std::ranges::any_of(map.ReadStringVariants(names[0], stringTile), [&](const TNameVariant& variant) {
+        return z48PWString(variant.text).FindNoCase(text) >= 0;
+    });
 }
 
 void CNodData::GetString(CMapDB& map, z48PWStringBase& text, CMapDB::EMarkedPart markedPart) const {
     if (nameCount == 0) return;
     text.Assign(map.ReadString_Offbrd(names[0], stringTile, markedPart));
+    if (text.IsEmpty() && map.ReadStringVariants(names[0], stringTile).empty())
+        Z48_LOG(Error, "Reading of node string failed!");
     text.Append(u" ");
     if (adminArea != kNone) {
         z48PWString area;

@@ -1,6 +1,7 @@
 #include "Engine/MapRes/NodTileData.h"
 
 #include <algorithm>
+#include <new>
 
 #include "Engine/MapRes/MapView.h"
 #include "Platform/Core/Assert.h"
@@ -96,21 +97,35 @@ bool IsVisible(CNodData& node, uint32_t type, const IMapView& view, CMapDB& map,
 
 }  // namespace
 
+// Answers how many the section has counted.
+uint32_t CNodTileData::ReadNodes(const TTileContext& tile, z48PByteCursor& section) {
+    CNodeReader reader(tile);
+    uint32_t total = 0;
+    for (uint32_t type = 0; type < m_nbNodeTypes; ++type) {
+        m_begins[type] = static_cast<uint32_t>(m_nodes.size());
+        const uint32_t count = z48PDecodeCompactInt16(section);
+        total += count;
+        for (uint32_t i = 0; i < count && type != Counted && section.Ok(); ++i) {
+            reader.Read(section, type, m_nodes.emplace_back());
+            if (type == Unused || !section.Ok()) m_nodes.pop_back();
+        }
+    }
+    return total;
+}
+
 bool CNodTileData::Load(const TTileContext& tile, z48PByteCursor section) {
     if (!tile.names.id.IsValid()) {
         Z48_LOG(Error, "CNodTileData::Load: Inavlid parent tile: %i", tile.header.id.GetParent().GetWord());
         return false;
     }
-    CNodeReader reader(tile);
     uint32_t nNumAllNodes = 0;
-    for (uint32_t type = 0; type < m_nbNodeTypes; ++type) {
-        m_begins[type] = static_cast<uint32_t>(m_nodes.size());
-        const uint32_t count = z48PDecodeCompactInt16(section);
-        nNumAllNodes += count;
-        for (uint32_t i = 0; i < count && type != Counted && section.Ok(); ++i) {
-            reader.Read(section, type, m_nodes.emplace_back());
-            if (type == Unused || !section.Ok()) m_nodes.pop_back();
-        }
+    try {
+        nNumAllNodes = ReadNodes(tile, section);
+    } catch (const std::bad_alloc&) {
+        Z48_LOG(Error, "Memory allocation error!");
+        m_nodes.clear();
+        m_begins = {};
+        return false;
     }
     m_begins.back() = static_cast<uint32_t>(m_nodes.size());
     if (!section.Ok()) {

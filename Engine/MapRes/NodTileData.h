@@ -38,6 +38,7 @@ public:
     void ClearNames();
 
 private:
+    uint32_t ReadNodes(const TTileContext& tile, z48PByteCursor& section);
     bool CullType(uint32_t type, const IMapView& view, CMapDB& map, bool tileInView, ETileRelation relation);
 
     z48std::vector<CNodData> m_nodes;

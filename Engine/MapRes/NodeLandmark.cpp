@@ -98,9 +98,7 @@ int32_t GetRouteQuery(uint8_t kind, int32_t dataSupplier) {
 }
 
 void SetLink(CLandmarkImpl& landmark, z48PWTextRef label, z48PWTextRef link) {
-    CContactInfoImpl contact;
-    contact.Add(IContactInfo::Web, link, label);
-    landmark.SetContactInfo(contact);
+    landmark.GetContactInfo().Add(IContactInfo::Web, link, label);
 }
 
 void FillArticle(const CNodData& node, z48PWString name, const TInformationSource& source, CLandmarkImpl& landmark) {

@@ -33,6 +33,7 @@ bool CQTMapLoader::LoadDatabase(uint32_t mapId, CInitMapData& package) {
     std::span<const uint8_t> names, block;
     if (!LoadBaseValues(package, values)) {
         Z48_LOG(Error, "Error opening map file: Remote map %u", mapId);
+        Z48_LOG(Error, "CreateMap() : InitMBV Failed");
         return false;
     }
     if (package.Has(Names) && !package.GetNextData(names)) return false;
@@ -125,10 +126,14 @@ bool CQTMapLoader::ReadTile(TTileId tile, TTile& read) {
     const int32_t size = m_database->ReadMapData_Offbrd(tile, 0, bytes, TMapDataTypes::Tile);
     if (size <= 0) return false;
     const bool isFinest = tile.GetLevel() == GetDepth();
-    if (!read.header.Read({bytes, static_cast<size_t>(size)}, isFinest) || read.header.id != tile) {
+    const bool isSound = read.header.Read({bytes, static_cast<size_t>(size)}, isFinest);
+    if (isSound && read.header.empty) read.header.id = tile;  // whatever it says
+    if (!isSound || read.header.id != tile) {
         // It will be asked for again.
+        z48PByteCursor from(std::span<const uint8_t>(bytes, static_cast<size_t>(size)));
+        from.Skip(sizeof(uint32_t));
         Z48_LOG(Error, "Invalid grid index m_TileData.m_uiID(%i) != nTileGridId(%i)", tile.GetWord(),
-                read.header.id.GetWord());
+                from.Read<uint32_t>());
         return false;
     }
     read.state = read.header.empty ? ETileState::Empty : ETileState::There;

@@ -34,7 +34,7 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
     UpdateMinorRoadsPreload(view);
 
     LoadVisibleNodes(view, loadsAtStart);
-    if (m_hasMoreToLoad) complete = false;
+    if (m_hasMoreToLoad || std::ranges::any_of(m_visible, &CQTreeNode::HasUnreadSection)) complete = false;
     bool showsStation = false;
     for (CQTreeNode* node : m_visible) showsStation |= node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
     if (m_weather) m_weather->FollowView(showsStation);
@@ -160,7 +160,7 @@ void CQTMapMgr::RequestMissing() {
 
 bool CQTMapMgr::IsVisibleDataComplete(bool withBuildings) const {
     return std::ranges::all_of(m_visible, [&](const CQTreeNode* node) {
-        return node->HasData() && !(withBuildings && node->LacksBuildings());
+        return node->HasData() && !node->HasUnreadSection() && !(withBuildings && node->LacksBuildings());
     });
 }
 

@@ -51,7 +51,7 @@ bool CQTMultiMapMgr::OpenMap(uint32_t mapId, TMap& record) {
     }
     if (isOpen && OpenStores(mapId, record)) return true;
     Z48_LOG(Error, "CreateMap() : pMapMgr->LoadMap_Offbrd Failed");
-    Z48_RAISE(excInitialization, 0);
+    if (refusal == CQTMapLoader::Accepted) Z48_RAISE(excInitialization, 0);  // a refusal has recorded its cause
     return false;
 }
 

@@ -32,6 +32,7 @@ void CQTreeNode::Update(CQTMapLoader& map) {
 // Loading
 
 void CQTreeNode::LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses) {
+    m_hasUnreadSection = false;
     if (m_tile.state != ETileState::There) return;
     if (role.roads) LoadRoads(map, roadClasses);
     if (role.areas) LoadAreas(map);
@@ -43,37 +44,40 @@ void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
     const TTileSection& section = GetRoads();
     const bool isComplete = m_roads && (roadClasses & ~m_roads->GetLoadedClasses()).none();
     if (!section.IsPresent() || isComplete) return;
+    const auto bytes = ReadSection(map, section, TKind::kRoads);
+    if (!bytes) return;
     if (!m_roads) m_roads = std::make_unique<CRoaTileData>();
     if (!m_roads) return ReportFailure(TKind::kRoads, z48PException::excMemory);
-    const std::span<const uint8_t> bytes = ReadSection(map, section, TKind::kRoads);
-    const z48PByteCursor from(bytes);
+    const z48PByteCursor from(*bytes);
     const bool isSound =
-        bytes.empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
-                                     : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
+        bytes->empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
+                                      : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
     if (!isSound) {
         Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kRoads.format);
         ReportFailure(TKind::kRoads, z48PException::excMemory);
     }
-    // What could not be read once is not tried again in every frame.
-    if (!isSound || bytes.empty()) m_roads->SetAllLoaded();
+    // What is damaged is not tried again in every frame.
+    if (!isSound || bytes->empty()) m_roads->SetAllLoaded();
 }
 
 void CQTreeNode::LoadAreas(CMapDB& map) {
     if (m_areas || !m_tile.header.areas.IsPresent()) return;
+    const auto bytes = ReadSection(map, m_tile.header.areas, TKind::kAreas);
+    if (!bytes) return;
     m_areas = std::make_unique<CAraTileData>();
     if (!m_areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
-    const std::span<const uint8_t> bytes = ReadSection(map, m_tile.header.areas, TKind::kAreas);
-    if (bytes.empty() || m_areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(bytes))) return;
+    if (bytes->empty() || m_areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes))) return;
     Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kAreas.format);
     ReportFailure(TKind::kAreas, z48PException::excMemory);
 }
 
 void CQTreeNode::LoadNodes(CMapDB& map) {
     if (m_points || !m_tile.header.nodes.IsPresent()) return;
+    const auto bytes = ReadSection(map, m_tile.header.nodes, TKind::kPoints);
+    if (!bytes) return;
     m_points = std::make_unique<CNodTileData>();
     if (!m_points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
-    const std::span<const uint8_t> bytes = ReadSection(map, m_tile.header.nodes, TKind::kPoints);
-    if (bytes.empty() || m_points->Load(GetContext(), z48PByteCursor(bytes))) return;
+    if (bytes->empty() || m_points->Load(GetContext(), z48PByteCursor(*bytes))) return;
     Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kPoints.format);
     ReportFailure(TKind::kPoints, z48PException::excMemory);
 }
@@ -82,20 +86,24 @@ void CQTreeNode::LoadBuildings() {
     Z48_UNBUILT();
 }
 
-std::span<const uint8_t> CQTreeNode::ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind) const {
-    if (section.size == 0) return {};
+std::optional<std::span<const uint8_t>> CQTreeNode::ReadSection(CMapDB& map, const TTileSection& section,
+                                                                const TKind& kind) {
+    if (section.size == 0) return std::span<const uint8_t>();
     if (section.size > map.GetTileWorkBufSize()) {
         Z48_LOG(Error, "Size of the %s buffer %d is bigger than the size of the max buffer %d!", kind.buffer,
                 section.size, map.GetTileWorkBufSize());
         ReportFailure(kind, z48PException::excInvalidValue);
-        return {};
+        return std::span<const uint8_t>();
     }
-    const std::span<const uint8_t> bytes = map.ReadSection(id, section);
-    if (bytes.empty()) {
+    bool isAwaited = false;
+    const std::span<const uint8_t> bytes = map.ReadSection(id, section, &isAwaited);
+    if (!bytes.empty()) return bytes;
+    if (!isAwaited) {
         Z48_LOG(Error, "Reading of the %s buffer failed!", kind.section);
         ReportFailure(kind, z48PException::excFileRead);
     }
-    return bytes;
+    m_hasUnreadSection = true;
+    return std::nullopt;
 }
 
 void CQTreeNode::ReportFailure(const TKind& kind, z48PException::PTypes error) const {

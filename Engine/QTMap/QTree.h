@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Engine/MapRes/AraTileData.h"
 #include "Engine/MapRes/NodTileData.h"
@@ -53,6 +54,8 @@ public:
     // Decodes what the role asks for and is not there yet; of the roads the given classes. Damaged data are logged, and
     // what can be read of them is there then.
     void LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses);
+    // A read has failed in that, and is tried again the next time.
+    bool HasUnreadSection() const { return m_hasUnreadSection; }
     void LoadNodes(CMapDB& map);
     // Classes that are there already are not read again.
     void LoadRoads(CMapDB& map, TRoadClasses roadClasses);
@@ -73,8 +76,8 @@ public:
 private:
     struct TKind;
 
-    // The bytes of a section. None, and a message, when it cannot be read.
-    std::span<const uint8_t> ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind) const;
+    // The bytes of a section; none of one that can never be read. No answer when this read has failed.
+    std::optional<std::span<const uint8_t>> ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind);
     void ReportFailure(const TKind& kind, z48PException::PTypes error) const;
     void LoadAreas(CMapDB& map);
     void LoadBuildings();
@@ -83,6 +86,7 @@ private:
     ETileRelation GetDetailClass(const ITileView& tiles) const;
 
     const uint8_t m_levelsBelow;
+    bool m_hasUnreadSection = false;
     CQTMapLoader::TTile m_tile;
     CQTMapLoader::TTile m_names;  // the tile that holds its names
     std::unique_ptr<CRoaTileData> m_roads;

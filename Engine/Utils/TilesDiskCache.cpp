@@ -90,7 +90,9 @@ z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones(ui
         CRegionFile* region = m_regions[i].get();
         if (!region || region->GetDescriptor().mapId != mapId || region->GetDescriptor().mapVersion != version)
             continue;
-        if (!region->ReadZones(zones)) {
+        const bool isRead = region->ReadZones(zones);
+        region->Close();  // until a tile is wanted: a map may have many regions
+        if (!isRead) {
             Z48_LOG(Error, "Error loading zones of %s", z48PAString(z48PWTextRef(region->GetPath())).c_str());
             continue;
         }
@@ -194,6 +196,7 @@ void TTilesDiskCache::CloseZone(TZoneInfo& zone) {
     file.stream.Close();
     file.size = 0;
     file.key = {};
+    file.lastUse = 0;
     file.zone = nullptr;
 }
 
@@ -221,9 +224,11 @@ bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone
         for (uint32_t i = 0; i < count; ++i) {
             if (offsets[i] != 0) file.tiles[i] = {offsets[i], slot.region, 0};
         }
+        if (std::all_of(file.tiles.begin(), file.tiles.begin() + count,
+                        [](const TZoneFile::TTile& tile) { return tile.offset != 0; }))
+            return true;
     }
-    return std::all_of(file.tiles.begin(), file.tiles.begin() + count,
-                       [](const TZoneFile::TTile& tile) { return tile.offset != 0; });
+    return false;
 }
 
 bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create) {
@@ -296,6 +301,11 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
         case EFound::No:
             Z48_LOG(Error, "Tile %u is damaged", m_layout.GetTileId(place.zone, place.index).GetWord());
             tile = {};
+            // It may have been fetched again before.
+            if (isOwn || !zone.hasFile) break;
+            if (file->size > 0 ? ReadTileTable(place, *file) : OpenZoneFile(place, zone, *file, false))
+                return GetTileDataInfo(place);
+            CloseZone(zone);
             break;
         case EFound::Unreadable:
             // The card may come back.

@@ -70,7 +70,7 @@ EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLay
         if (top.GetLevel() != 0) continue;
         if (!region.ReadZone(zone.table, tiles, layout.GetTileCount(top))) return kReadZone;
         const auto last = static_cast<uint32_t>(tiles.size() - 1);
-        if (tiles[last] == 0) continue;
+        if (tiles[last] == 0 || tiles[last] == UINT32_MAX) continue;
         const z48PWString path = folder.GetFilePath(region.GetDescriptor().mapId, zone.key, u"dat1");
         const EStep failed = SaveTopTile(folder, region.GetPart(), tiles[last], layout, path, last);
         if (failed != kDone) return failed;

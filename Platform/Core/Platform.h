@@ -137,7 +137,8 @@ private:
 // Borrows the calling thread's work buffer, or half of it, for a scope. Empty when it is lent already.
 class z48PWorkBuffer {
 public:
-    enum EPart { Whole, Half };
+    // Asking for a part that is lent is a mistake, but for HalfIfFree.
+    enum EPart { Whole, Half, HalfIfFree };
     explicit z48PWorkBuffer(EPart part);
     ~z48PWorkBuffer();
     z48PWorkBuffer(const z48PWorkBuffer&) = delete;

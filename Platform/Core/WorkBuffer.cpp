@@ -37,7 +37,8 @@ z48PWorkBuffer::z48PWorkBuffer(EPart part) {
     if (!data || (GetBuffer().empty() && !Allocate(kWorkerBuffer))) return;
 
     uint32_t parts = kLowerHalf | kUpperHalf;
-    if (part == Half) parts = data->workBufferInUse & kLowerHalf ? kUpperHalf : kLowerHalf;
+    if (part == HalfIfFree && data->workBufferInUse == parts) return;
+    if (part != Whole) parts = data->workBufferInUse & kLowerHalf ? kUpperHalf : kLowerHalf;
     if (!Z48_ASSERT_AS(!(data->workBufferInUse & parts), "false")) return;
 
     const std::span<uint8_t> buffer = GetBuffer();

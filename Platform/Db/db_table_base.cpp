@@ -12,6 +12,10 @@ bool z48PDbTableBase::Bind(z48PDbDatabase& database, z48PWTextRef name, bool isN
                            "sizeof( typename database_type::offset_type ) == sizeof( _offset_type )")) {
             return false;
         }
+    } else if (!Z48_ASSERT_AS(
+                   database.is_open(),
+                   "database.is_open() && sizeof( typename database_type::offset_type ) == sizeof( _offset_type )")) {
+        return false;
     }
     m_data = database.AddTableEntry(name, this, isNew);
     if (m_data < 0) return false;

@@ -542,6 +542,7 @@ bool z48PDbTree::CopyTo(z48PDbDatabase& target, z48PWTextRef name, z48PDbRecord&
     if (!is_open() || (isCompact && m_form.hasUniqueKeys && m_form.keySize != sizeof(uint32_t))) return false;
     TCopy copy{target, {}, m_form, {}, record};
     copy.header.flags = m_header.flags & ~uint32_t{z48PDbTableHeader::Holes};
+    if (!isCompact) copy.header.clusterSize = m_header.clusterSize;  // or a record could not grow
     copy.header.keyCount = m_header.keyCount;
     copy.header.recordCount = m_header.recordCount;
     copy.form.positionWidth = target.GetPositionWidth();

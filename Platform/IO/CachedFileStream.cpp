@@ -134,6 +134,7 @@ bool z48PCachedFileStream::Open(z48PWTextRef path, EMode mode, uint32_t bufferSi
     if (!z48PBinFile::Open(path, mode, bufferSize)) return false;
     m_size = z48PBinFile::GetSize();
     m_position = append ? m_size : 0;
+    m_writable = mode != ReadOnly;
     m_metEnd = false;
     return true;
 }
@@ -158,7 +159,8 @@ bool z48PCachedFileStream::LoadChunk(int64_t offset, uint8_t* chunk) {
 }
 
 bool z48PCachedFileStream::StoreChunk(int64_t offset, const uint8_t* chunk) {
-    const uint32_t count = static_cast<uint32_t>(std::clamp<int64_t>(m_size - offset, 0, GetChunkSize()));
+    const int64_t end = std::max(m_size, m_writeEnd);
+    const uint32_t count = static_cast<uint32_t>(std::clamp<int64_t>(end - offset, 0, GetChunkSize()));
     return z48PBinFile::Seek(offset, Begin) && z48PBinFile::Write(chunk, count) == count;
 }
 
@@ -191,7 +193,7 @@ uint32_t z48PCachedFileStream::Read(void* buffer, uint32_t count) {
 }
 
 uint32_t z48PCachedFileStream::Write(const void* buffer, uint32_t count) {
-    if (!IsOpen() || count == 0 || m_position < 0) return 0;
+    if (!IsOpen() || !m_writable || count == 0 || m_position < 0) return 0;
     const uint8_t* from = static_cast<const uint8_t*>(buffer);
     uint32_t written;
     if (m_writeThrough) {
@@ -199,7 +201,10 @@ uint32_t z48PCachedFileStream::Write(const void* buffer, uint32_t count) {
         if (!z48PBinFile::Flush()) written = 0;
         Update(m_position, from, written);
     } else {
+        // A chunk of this very write may have to make room, and is stored up to the end of the file.
+        m_writeEnd = m_position + count;
         written = CopyIn(m_position, from, count);
+        m_writeEnd = 0;
     }
     m_position += written;
     m_size = std::max(m_size, m_position);

@@ -97,6 +97,8 @@ private:
     const bool m_writeThrough;
     int64_t m_position = 0;
     int64_t m_size = 0;  // with what is still to be stored
+    int64_t m_writeEnd = 0;
+    bool m_writable = false;
     bool m_metEnd = false;
 };
 

@@ -149,6 +149,9 @@ bool z48PClusterStream::EndCluster() {
 bool z48PClusterStream::FinishCluster(bool last) {
     const int64_t link = m_data - m_linkWidth;
     const uint32_t size = static_cast<uint32_t>(m_cluster.GetSize()) - m_prefix;
+    // Not every stream seeks beyond its end.
+    const int64_t gap = m_prefix > 0 ? m_data + m_prefix - m_stream->GetSize() : 0;
+    if (gap > 0 && !m_stream->Extend(gap)) return false;
     if (!m_stream->Seek(m_data + m_prefix, Begin) || m_stream->Write(m_cluster.GetData() + m_prefix, size) != size) {
         return false;
     }

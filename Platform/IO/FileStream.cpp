@@ -1,5 +1,6 @@
 #include "Platform/IO/FileStream.h"
 
+#include <fcntl.h>
 #include <stdio_ext.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -55,7 +56,7 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
         if (!OpenHandle()) return false;
         m_open = true;
     }
-    if (m_suspendable) z48Platform::RegisterActiveFile(this);
+    z48Platform::RegisterActiveFile(this);
     return true;
 }
 
@@ -132,6 +133,15 @@ std::FILE* z48PBinFile::GetHandle() {
     if (!EnsureOpen()) return nullptr;
     m_last = ELast::Neither;
     return m_handle;
+}
+
+bool z48PBinFile::Reserve(int64_t offset, int64_t count) {
+    z48PMutexLock lock(m_lock);
+    if (!EnsureOpen()) return false;
+    // Some storages can't reserve.
+    if (fallocate(fileno(m_handle), FALLOC_FL_KEEP_SIZE, offset, count) == 0 || errno != ENOSPC) return true;
+    z48PFileUtils::CheckStorageFull(ENOSPC, m_path);
+    return false;
 }
 
 bool z48PBinFile::Suspend() {

@@ -45,9 +45,9 @@ public:
     // For libraries that work on a C file. Flush before and Seek after they have used it. Only a file that is not
     // suspendable keeps its handle meanwhile.
     std::FILE* GetHandle();
+    // Sets room aside on the storage and leaves the size as it is. False only when there is none.
+    bool Reserve(int64_t offset, int64_t count);
 
-    // Before Open: for a file that a worker reads or writes without a pause. It would be opened again at once.
-    void SetSuspendable(bool suspendable) { m_suspendable = suspendable; }
     bool Suspend();
     // With a path the stream goes on in that file.
     bool Resume(z48PWTextRef newPath = nullptr);
@@ -95,7 +95,6 @@ private:
     z48std::vector<char> m_buffer Z48_GUARDED_BY(m_lock);
     int64_t m_savedPosition Z48_GUARDED_BY(m_lock) = 0;
     std::atomic<bool> m_open = false;  // has a handle or is suspended; changes under the lock
-    bool m_suspendable = true;
     bool m_suspended Z48_GUARDED_BY(m_lock) = false;
     bool m_lostWrite Z48_GUARDED_BY(m_lock) = false;  // the file lacks something that was written to it
     // Between reading and writing a C file needs a seek.

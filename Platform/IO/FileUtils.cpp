@@ -255,11 +255,8 @@ bool CopyFileWithProgress(z48PCopyProgress* progress, z48PWTextRef source, z48PW
         return false;
     }
 
-    // The copy may run on a worker.
     z48PFileReplacement to;
     z48PBinFile from;
-    to.GetFile().SetSuspendable(false);
-    from.SetSuspendable(false);
     if (IsSameFile(source, target) || !to.Open(target)) {
         Z48_RAISE(excFileOpen, OpenTarget);
         return false;
@@ -350,8 +347,10 @@ bool DeleteTree(z48PWTextRef path) {
 
 bool z48PFileReplacement::Open(z48PWTextRef path) {
     Cancel();
-    z48PWString unfinished;  // not ".tmp": that is how owners name a working copy, which may be the source
-    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(u".new") && m_target.Assign(path) &&
+    // Always the same, so that the next attempt clears up after a killed one, and such that no real file ends so.
+    constexpr char16_t kEnding[] = u".~unfinished~";
+    z48PWString unfinished;
+    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(kEnding) && m_target.Assign(path) &&
         m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) {
         return true;
     }

@@ -76,7 +76,7 @@ bool z48PProfileFile::Create(bool scramble) {
 }
 
 bool z48PProfileFile::Close() {
-    const bool saved = !m_writing || Save();
+    const bool saved = !m_writing || m_data.GetSize() == 0 || Save();
     m_data.Close();
     m_writing = false;
     m_textStart = m_sectionStart = 0;

@@ -15,7 +15,7 @@ public:
     std::span<uint8_t> Bytes() { return m_lent ? m_lent.Bytes() : std::span<uint8_t>(m_own); }
 
 private:
-    z48PWorkBuffer m_lent{z48PWorkBuffer::Half};
+    z48PWorkBuffer m_lent{z48PWorkBuffer::HalfIfFree};
     uint8_t m_own[4096];
 };
 

@@ -139,7 +139,7 @@ private:
     bool GrowBuffer(uint64_t size);
     bool GotoEntry(bool first, z48PWTextRef extension);
     bool ExtractRest(z48PWTextRef folder, z48PWTextRef text, bool ignorePaths);
-    bool ExtractFile(z48PWTextRef path);
+    bool ExtractFile(z48PWTextRef path, uint64_t fileSize);
     bool GetEntryName(z48PWTextRef path, bool ignorePath, z48PAString& name) const;
     bool AddEntry(const z48PAString& name, const z48PSystemTime& time, uint32_t attributes, bool large);
 

@@ -164,10 +164,10 @@ bool z48PZip::ExtractEntry(z48PWTextRef folder, bool ignorePaths) {
         z48PFileUtils::GetFileName(name);
     }
     const z48PWString path = Joined(target, name);
-    return CreateFolderOf(path) && ExtractFile(path);
+    return CreateFolderOf(path) && ExtractFile(path, info.size);
 }
 
-bool z48PZip::ExtractFile(z48PWTextRef path) {
+bool z48PZip::ExtractFile(z48PWTextRef path, uint64_t fileSize) {
     if (unzOpenCurrentFile(m_reader) != UNZ_OK) return false;
     z48PFileReplacement file(path);
     uint8_t buffer[kCopySize];
@@ -176,8 +176,9 @@ bool z48PZip::ExtractFile(z48PWTextRef path) {
         const uint32_t size = static_cast<uint32_t>(count);
         count = file.GetFile().Write(buffer, size) == size ? unzReadCurrentFile(m_reader, buffer, sizeof buffer) : -1;
     }
-    // Closing tells whether the checksum was right.
-    const bool intact = unzCloseCurrentFile(m_reader) == UNZ_OK;
+    // Closing tells whether the checksum was right, but only of an entry that had its full size.
+    const bool intact =
+        unzCloseCurrentFile(m_reader) == UNZ_OK && static_cast<uint64_t>(file.GetFile().Tell()) == fileSize;
     return count == 0 && intact && file.CommitUnsynced();
 }
 
@@ -191,14 +192,15 @@ bool z48PZip::ExtractMatching(z48PWTextRef folder, z48PWTextRef text, bool ignor
 
 // From the current entry on; with a text, those whose file name contains it.
 bool z48PZip::ExtractRest(z48PWTextRef folder, z48PWTextRef text, bool ignorePaths) {
-    do {
+    int status = UNZ_OK;
+    for (; status == UNZ_OK; status = unzGoToNextFile(m_reader)) {
         z48PZipEntryInfo info;
         if (!GetEntryInfo(info)) return false;
         const std::u16string_view name = info.name;
         if (name.substr(name.rfind(u'/') + 1).find(text.View()) == name.npos) continue;
         if (!ExtractEntry(folder, ignorePaths)) return false;
-    } while (GotoNextEntry());
-    return true;
+    }
+    return status == UNZ_END_OF_LIST_OF_FILE;
 }
 
 bool z48PZip::Extract(z48PWTextRef archive, z48PWTextRef folder, bool ignorePaths, uint32_t entryOffset) {

@@ -1,7 +1,7 @@
 // The files of vector icons. A CVG file holds one image, an MVG file several behind an index.
 //
 // An image is a header, its width and height, and records: an operation and its fields, in the order in which they are
-// drawn. Offsets count from the start of the header. Colours have red in the lowest byte and leave out alpha.
+// drawn. Offsets count from the start of the header. Colours are 0x00RRGGBB.
 #pragma once
 
 #include <cstdint>

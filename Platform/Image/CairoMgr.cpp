@@ -10,7 +10,7 @@ namespace {
 struct TCairoColor {
     // cairo's blue is the first byte of a pixel. Where the offscreen has red there, the two trade names.
     TCairoColor(uint32_t color, const z48POffscreen& target)
-        : red((color & 0xFF) / 255.0), green((color >> 8 & 0xFF) / 255.0), blue((color >> 16 & 0xFF) / 255.0) {
+        : red((color >> 16 & 0xFF) / 255.0), green((color >> 8 & 0xFF) / 255.0), blue((color & 0xFF) / 255.0) {
         if (target.GetColorType() == z48POffscreen::clrTypeRGB) std::swap(red, blue);
     }
     double red;

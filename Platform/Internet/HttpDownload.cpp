@@ -1,8 +1,5 @@
 #include "Platform/Internet/HttpDownload.h"
 
-#include <fcntl.h>
-
-#include <cerrno>
 #include <utility>
 
 #include "Platform/Core/Numbers.h"
@@ -45,7 +42,6 @@ z48PHttpDownload::z48PHttpDownload(int32_t connectTimeout, int32_t timeout) {
     SetConnectTimeout(connectTimeout);
     SetTimeout(timeout);
     m_timer.AddObserver(this);
-    m_file.SetSuspendable(false);
 }
 
 z48PHttpDownload::~z48PHttpDownload() {
@@ -84,9 +80,9 @@ int32_t z48PHttpDownload::Cancel(bool deletePartFile, bool wait) {
     return m_engine.Cancel(wait, httpCancelled);
 }
 
-bool z48PHttpDownload::IsRunning() {
+z48PHttpDownload::EState z48PHttpDownload::GetState() {
     z48PMutexLock lock(m_lock);
-    return m_state != EState::Idle;
+    return m_state;
 }
 
 int32_t z48PHttpDownload::GetProgress() {
@@ -169,33 +165,23 @@ int32_t z48PHttpDownload::OpenPartFile() {
     // What stands behind the offset belongs to another attempt, and a gap would never be filled.
     if (m_received < 0 || m_received > m_file.GetSize()) return httpFileError;
     if (!m_file.SetSize(m_received)) return FileFailure();
-    return m_request.preallocate && !Preallocate() ? FileFailure() : int32_t{httpSuccess};
-}
-
-// Reserves the room and leaves the length, which tells how much has arrived.
-bool z48PHttpDownload::Preallocate() {
-    if (m_expected <= m_received) return true;
-    const int descriptor = fileno(m_file.GetHandle());
-    if (fallocate(descriptor, FALLOC_FL_KEEP_SIZE, m_received, m_expected - m_received) == 0) return true;
-    // Some storages can't reserve; that there is room has been seen already.
-    if (errno != ENOSPC) return true;
-    z48PFileUtils::CheckStorageFull(ENOSPC, m_path);
-    return false;
+    const bool reserves = m_request.preallocate && m_expected > m_received;
+    return reserves && !m_file.Reserve(m_received, m_expected - m_received) ? FileFailure() : int32_t{httpSuccess};
 }
 
 int32_t z48PHttpDownload::OnData(const uint8_t* data, uint32_t length) {
-    z48PMutexLock lock(m_lock);
-    if (m_state != EState::Receiving) return httpFailed;
+    if (GetState() != EState::Receiving) return httpFailed;
     const uint32_t written = m_file.Write(data, length);
+    z48PMutexLock lock(m_lock);
     m_received += written;
     if (written != length && m_result == httpSuccess) m_result = httpStorageFull;
     return m_result;
 }
 
 void z48PHttpDownload::OnComplete(int32_t status) {
+    const int32_t stored = m_file.IsOpen() ? ClosePartFile() : int32_t{httpSuccess};
     z48PMutexLock lock(m_lock);
-    if (m_result == httpSuccess) m_result = status;
-    if (m_file.IsOpen()) ClosePartFile();
+    if (m_result == httpSuccess) m_result = status == httpSuccess ? stored : status;
     if (m_result != httpSuccess) KeepOrDeletePartFile();
     m_state = EState::Finished;
 }
@@ -209,27 +195,24 @@ void z48PHttpDownload::KeepOrDeletePartFile() {
     m_path.Clear();
 }
 
-void z48PHttpDownload::ClosePartFile() {
-    const bool complete = m_received == m_expected && m_expected > 0;  // an empty file is nothing to put in place
-    // The slow part of putting a large file in place, done here and not on the engine thread.
-    const bool stored = (!complete || m_file.Sync()) && m_file.Close();
-    m_file.Close();
-    if (m_result != httpSuccess) return;
-    if (!stored) {
-        m_result = httpStorageFull;
-    } else if (!complete) {
-        m_result = httpReceiveFailed;
-    }
+int32_t z48PHttpDownload::ClosePartFile() {
+    const bool complete = HasAllArrived();
+    // The slow part of putting a large file in place: not on the engine thread, nor under a lock that it takes.
+    const bool synced = !complete || m_file.Sync();
+    if (!m_file.Close() || !synced) return httpStorageFull;
+    return complete ? httpSuccess : httpReceiveFailed;
+}
+
+// An empty file is nothing to put in place.
+bool z48PHttpDownload::HasAllArrived() {
+    z48PMutexLock lock(m_lock);
+    return m_received == m_expected && m_expected > 0;
 }
 
 // --- On the engine thread ---
 
 void z48PHttpDownload::TimerEvent() {
-    EState state;
-    {
-        z48PMutexLock lock(m_lock);
-        state = m_state;
-    }
+    const EState state = GetState();
     if (state == EState::Receiving) ReportProgress();
     if (state == EState::Finished) ReportEnd();
 }

@@ -43,7 +43,7 @@ public:
     // The owner is told httpCancelled when the part file is deleted and httpPaused when it stays.
     int32_t Cancel(bool deletePartFile, bool wait);
 
-    bool IsRunning();
+    bool IsRunning() { return GetState() != EState::Idle; }
     // The last percentage told.
     int32_t GetProgress();
     // The part file, after success the final one; empty when it was deleted.
@@ -66,8 +66,9 @@ private:
     int32_t AcceptResponse(const HttpHeaderParser& headers) Z48_REQUIRES(m_lock);
     bool MakeFileName(const HttpHeaderParser& headers) Z48_REQUIRES(m_lock);
     int32_t OpenPartFile() Z48_REQUIRES(m_lock);
-    bool Preallocate() Z48_REQUIRES(m_lock);
-    void ClosePartFile() Z48_REQUIRES(m_lock);
+    int32_t ClosePartFile();
+    bool HasAllArrived();
+    EState GetState();
     void KeepOrDeletePartFile() Z48_REQUIRES(m_lock);
     z48PWString GetFinalPath() const Z48_REQUIRES(m_lock);
     z48PWString GetPartPath() const Z48_REQUIRES(m_lock);
@@ -86,11 +87,11 @@ private:
     int64_t m_received Z48_GUARDED_BY(m_lock) = 0;          // the offset included
     int32_t m_result Z48_GUARDED_BY(m_lock) = httpSuccess;  // the first failure
     z48PWString m_path Z48_GUARDED_BY(m_lock);
-    z48PBinFile m_file Z48_GUARDED_BY(m_lock);
     bool m_deleteOnCancel Z48_GUARDED_BY(m_lock) = false;
     bool m_startReported Z48_GUARDED_BY(m_lock) = false;
     int32_t m_percent Z48_GUARDED_BY(m_lock) = -1;
 
+    z48PBinFile m_file;  // the worker's
     z48PTimer m_timer;
     HttpEngine m_engine;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
@@ -131,6 +132,8 @@ void z48PSockManager::OnSent(uint32_t count) {
 
 void z48PSockManager::LoseConnection() {
     const uint32_t connection = m_closings;
+    // Told once: the listener may try to send what is left.
+    if (std::exchange(m_lostConnection, connection) == connection) return;
     if (m_listener) m_listener->FatalError(*this);
     if (connection != m_closings) return;  // the listener has closed it, and may have begun the next one
     Close(false);

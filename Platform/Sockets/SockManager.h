@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/Sockets/SockBuffer.h"
@@ -142,6 +143,7 @@ private:
     uint32_t m_toSkip = 0;  // bytes to drop as they arrive
     bool m_autoReceive = false;
     uint32_t m_closings = 0;  // tells one connection from the next
+    std::optional<uint32_t> m_lostConnection;
     z48PTCPSocket m_socket;
     std::unique_ptr<z48PTCPSocket> m_listening;
 };

@@ -27,11 +27,6 @@ std::string Compress(const std::string& bytes) {
     return std::string(zip.GetBuffer().begin(), zip.GetBuffer().end());
 }
 
-// The file has red in the lowest byte.
-uint32_t ToFileOrder(uint32_t rgb) {
-    return __builtin_bswap32(rgb) >> 8;
-}
-
 // How many numbers a path command takes each time.
 size_t GetPathNumbers(EOperation command) {
     switch (command) {
@@ -70,7 +65,7 @@ EOperation GetPathCommand(char letter) {
 
 }  // namespace
 
-IconSketch::TPaint::TPaint(uint32_t rgb) : kind(EPaint::Color), value(ToFileOrder(rgb)) {}
+IconSketch::TPaint::TPaint(uint32_t rgb) : kind(EPaint::Color), value(rgb) {}
 
 IconSketch::IconSketch(float width, float height, EStorage storage) : m_storage(storage) {
     m_stroke.paint.kind = EPaint::None;
@@ -146,7 +141,7 @@ IconSketch::TPaint IconSketch::Gradient(EOperation operation, const std::vector<
     Put(static_cast<uint8_t>(stops.size()));
     for (const TStop& stop : stops) {
         PutNumber(stop.offset);
-        Put(ToFileOrder(stop.color));
+        Put(stop.color);
         PutNumber(stop.opacity);
     }
     return paint;
@@ -164,7 +159,7 @@ IconSketch::TPaint IconSketch::Radial(float x, float y, float radius, const std:
 
 IconSketch::TPaint IconSketch::Color(uint32_t rgb, float opacity) {
     const TPaint paint = BeginPaint(SolidColor);
-    Put(ToFileOrder(rgb));
+    Put(rgb);
     PutNumber(opacity);
     return paint;
 }

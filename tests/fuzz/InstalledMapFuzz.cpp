@@ -28,6 +28,7 @@ private:
     void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return false; }
+    void GoOffline() override {}
     void CloseSession(bool) override {}
     bool AskOnlineModeAction(TAction, std::span<const char* const>) override { return true; }
     int32_t GetCountryAt(const vec2i&, int32_t) const override { return -1; }

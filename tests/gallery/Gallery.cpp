@@ -1,4 +1,6 @@
 // make_gallery CARD FOLDER: draws a sheet for each family of things that the renderer draws, to be looked at.
+#include <gtest/gtest.h>
+
 #include <cstdio>
 #include <filesystem>
 
@@ -34,5 +36,6 @@ int main(int count, char** arguments) {
         isWell &= sheet.Save(folder + '/' + family.name + ".png");
     }
     z48Platform::Done();
-    return isWell ? 0 : 1;
+    // The surface reports the errors of GL as those of a test.
+    return isWell && !testing::Test::HasFailure() ? 0 : 1;
 }

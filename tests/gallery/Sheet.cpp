@@ -84,14 +84,17 @@ void Sheet::Draw(const TPanel& panel, const std::function<void()>& draw) {
     if (panel.view == EView::Screen) m_renderer.Set2DProjection(true);
     draw();
     if (m_renderer.GetFrameCounts().drawCalls == 0) Fail(std::string("nothing is drawn in ") + panel.title);
-    if (panel.view != EView::Screen) m_renderer.Set2DProjection(true);
+    if (panel.view == EView::Screen) m_renderer.Set2DProjection(false);
+    // Another font sets the renderer up anew, which empties its stacks.
+    UseFont(kSampleFont);
+    m_renderer.DisableState(RS_CULL_FACE);
+    m_renderer.Set2DProjection(true);
     DrawTitle(panel);
     m_renderer.Set2DProjection(false);
     m_renderer.EndFrame();
 }
 
 void Sheet::DrawTitle(const TPanel& panel) {
-    UseFont(kSampleFont);
     const bool isDark = (panel.background >> 8 & 0xFF) < 128;
     m_renderer.SetFont({.size = 14, .alignV = TRenderAttributes::Top, .color = isDark ? kWhite : kBlack});
     m_renderer.SetDrawOffset(8, 8);

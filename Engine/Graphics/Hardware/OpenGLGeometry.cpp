@@ -161,7 +161,11 @@ bool COpenGLRenderer::DrawPolygonVBO(const TRenderPolygonVBO& polygon) {
     }
     const bool inMemory = polygon.indices.buffer == kNoDeviceObject;
     const auto* indices = static_cast<const uint16_t*>(polygon.indices.data);
-    if (inMemory && !HasGoodIndices(indices, polygon.indexCount, polygon.vertexCount)) return false;
+    if (inMemory ? !HasGoodIndices(indices, polygon.indexCount, polygon.vertexCount)
+                 : !m_textures.HasGoodIndices(polygon.indices.buffer, polygon.vertexCount)) {
+        return false;
+    }
+    if (inMemory) UnbindIndexBuffer();  // or the pointer is taken for a place in that
 
     const TClientArray vertices(GL_VERTEX_ARRAY, polygon.vertices.IsPresent());
     const TClientArray normals(GL_NORMAL_ARRAY, polygon.normals.IsPresent());

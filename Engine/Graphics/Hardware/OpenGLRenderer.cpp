@@ -115,6 +115,7 @@ void COpenGLRenderer::SetDefaultEnvironment() {
     glGetIntegerv(GL_PROJECTION_STACK_DEPTH, &pushed);
     while (--pushed > 0) Set2DProjection(false);
     m_screenSpace = m_outline = false;
+    SetAntialiasing(true);
 }
 
 void COpenGLRenderer::HandleHWError(const char* text, int32_t code) {

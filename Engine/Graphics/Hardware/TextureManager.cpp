@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Platform/Core/Log.h"
@@ -97,7 +98,8 @@ uint32_t CTextureManager::LoadVBO(EVBOType type, const void* data, uint32_t size
     const uint32_t id = m_device.CreateVBO(type, data, size);
     if (id == kNoDeviceObject) return id;
     ActiveBuffer(type) = kNoDeviceObject;
-    if (!m_buffers.insert({id, {size, type}}).second) {
+    const std::span indices(static_cast<const uint16_t*>(data), data && type == EVBOType::Index ? size / 2 : 0);
+    if (!m_buffers.insert({id, {size, type, indices.empty() ? uint16_t{0} : std::ranges::max(indices)}}).second) {
         Z48_LOG(Error, "CTextureManager::LoadVBO-failed! The VBO map already contains an entry (%i) - owner(%s)!", id,
                 GetOwnerName(owner));
         return kNoDeviceObject;
@@ -223,6 +225,11 @@ bool CTextureManager::SetActiveTexture(uint32_t id) {
     m_device.SetActiveTexture(id);
     m_activeTexture = id;
     return true;
+}
+
+bool CTextureManager::HasGoodIndices(uint32_t id, int32_t vertexCount) const {
+    const auto found = m_buffers.find(id);
+    return found == m_buffers.end() || found->second.largestIndex < vertexCount;
 }
 
 bool CTextureManager::SetActiveBuffer(EVBOType type, uint32_t id) {

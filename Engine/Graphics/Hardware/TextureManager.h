@@ -81,6 +81,8 @@ public:
     // False, logged and without effect, for an object that does not exist.
     bool SetActiveTexture(uint32_t id);
     bool SetActiveVertexBuffer(uint32_t id) { return SetActiveBuffer(EVBOType::Vertex, id); }
+    // Whether all indices of the buffer lie below the count. True for a buffer that does not exist.
+    bool HasGoodIndices(uint32_t id, int32_t vertexCount) const;
     bool SetActiveIndexBuffer(uint32_t id) { return SetActiveBuffer(EVBOType::Index, id); }
     void UnbindVertexBuffer() { UnbindBuffer(EVBOType::Vertex); }
     void UnbindIndexBuffer() { UnbindBuffer(EVBOType::Index); }
@@ -112,7 +114,8 @@ public:
 private:
     struct TObject {
         uint64_t size;
-        EVBOType type;  // of a buffer
+        EVBOType type;              // of a buffer
+        uint16_t largestIndex = 0;  // in a buffer of indices
     };
     using TObjects = z48std::map<uint32_t, TObject>;
     // After a context is lost a new object may have the name of one that still waits here.

@@ -114,11 +114,12 @@ bool CLandmarksCategoriesTable::DeleteCategory(int32_t id) {
     const TIds* members = GetMembers(id);
     if (!m_categories.Delete(*key)) return false;
     std::erase(m_ids, id);
+    bool isUnmapped = members != nullptr;
     if (members) {
-        for (const int32_t member : *members) RemoveFromMapping(*key, member);
+        for (const int32_t member : *members) isUnmapped &= RemoveFromMapping(*key, member);
     }
     m_members.erase(*key);
-    return !m_categories.Find(MembersOf(*key)) || m_categories.Delete(MembersOf(*key));
+    return (!m_categories.Find(MembersOf(*key)) || m_categories.Delete(MembersOf(*key))) && isUnmapped;
 }
 
 const CLandmarksCategoriesTable::TIds* CLandmarksCategoriesTable::GetMembers(int32_t id) {
@@ -166,23 +167,26 @@ bool CLandmarksCategoriesTable::RemoveFromMapping(uint32_t key, int32_t landmark
     const auto landmark = static_cast<uint32_t>(landmarkId);
     TIdRecord category;
     for (auto it = m_mapping.Find(landmark); it && it.GetKey() == landmark; it.Next()) {
-        if (m_mapping.ReadRecord(it, category) && category.id == key) return m_mapping.Erase(it);
+        if (!m_mapping.ReadRecord(it, category)) return false;
+        if (category.id == key) return m_mapping.Erase(it);
     }
-    return false;
+    return true;  // it was not there
 }
 
 bool CLandmarksCategoriesTable::RemoveMember(int32_t id, int32_t landmarkId) {
     const std::optional<uint32_t> key = KeyOf(id);
-    if (!key || !RemoveFromCategory(*key, landmarkId)) return false;
-    RemoveFromMapping(*key, landmarkId);
-    return true;
+    return key && RemoveFromCategory(*key, landmarkId) && RemoveFromMapping(*key, landmarkId);
 }
 
 bool CLandmarksCategoriesTable::RemoveFromAll(int32_t landmarkId) {
     TIds categories;
-    GetCategoriesOf(landmarkId, categories);
+    if (!GetCategoriesOf(landmarkId, categories)) return false;
     for (const int32_t id : categories) {
-        if (const std::optional<uint32_t> key = KeyOf(id)) RemoveFromCategory(*key, landmarkId);
+        const std::optional<uint32_t> key = KeyOf(id);
+        if (!key) continue;
+        const TIds* members = GetMembers(id);
+        if (!members) return false;
+        if (std::ranges::count(*members, landmarkId) > 0 && !RemoveFromCategory(*key, landmarkId)) return false;
     }
     const auto landmark = static_cast<uint32_t>(landmarkId);
     return !m_mapping.Find(landmark) || m_mapping.Delete(landmark);

@@ -278,13 +278,13 @@ EApiResult CLandmarkStore::GetCount(int32_t& count, int32_t categoryId) {
 
 bool CLandmarkStore::ListLandmarks(int32_t categoryId, TIds& ids) {
     if (!m_database.IsOpen()) return false;
-    if (categoryId == kNoCategory) {
-        m_database.GetLandmarks().GetIds(ids);
-        return true;
-    }
+    if (categoryId == kNoCategory) return m_database.GetLandmarks().GetIds(ids);
     const TIds* members = m_database.GetCategories().GetMembers(categoryId);
-    if (members) ids = *members;
-    return members != nullptr;
+    if (!members) return false;
+    z48std::unordered_set<int32_t> seen;
+    ids.clear();
+    std::ranges::copy_if(*members, std::back_inserter(ids), [&](int32_t id) { return seen.insert(id).second; });
+    return true;
 }
 
 bool CLandmarkStore::ListCandidates(const TSearch& search, TIds& ids) {
@@ -311,14 +311,20 @@ EApiResult CLandmarkStore::FillLandmarks(ILandmarkList& landmarks, int32_t categ
         landmarks.Clear();
         TIds ids;
         if (!ListLandmarks(categoryId, ids)) return KFailed;
-        return AddLandmarks(ids, {}, landmarks);
+        CLandmarkImpl landmark;
+        for (const int32_t id : ids) {
+            if (!m_database.ReadLandmark(id, landmark)) continue;  // the others are still of use
+            if (const EApiResult code = landmarks.Add(landmark)) return code;
+        }
+        return KNoError;
     });
 }
 
 EApiResult CLandmarkStore::AddLandmarks(const TIds& ids, const TSearch& search, ILandmarkList& landmarks) {
     CLandmarkImpl landmark;
     for (const int32_t id : ids) {
-        if (!m_database.ReadLandmark(id, landmark) || !Matches(landmark, search)) continue;
+        if (!m_database.ReadLandmark(id, landmark)) return KIoError;
+        if (!Matches(landmark, search)) continue;
         if (const EApiResult code = landmarks.Add(landmark)) return code;
     }
     return KNoError;
@@ -336,7 +342,7 @@ EApiResult CLandmarkStore::Search(ILandmarkList*& landmarks, const TSearch& sear
     if (!code) {
         code = CatchOutOfMemory([&] {
             TIds ids;
-            return ListCandidates(search, ids) ? AddLandmarks(ids, search, *landmarks) : KIoError;
+            return ListCandidates(search, ids) ? AddLandmarks(ids, search, *landmarks) : KFailed;
         });
     }
     if (code) delete std::exchange(landmarks, nullptr);

@@ -129,6 +129,10 @@ void CMapLookPreferences::ApplyPendingPreferences() {
     if (m_fade.isGradientOn) shading.SetFadeEnabled(*m_fade.isGradientOn);
     if (m_fade.gradient) shading.SetFadeLine(turn(*m_fade.gradient));
     if (m_fade.transparency) shading.SetTransparency(*m_fade.transparency);
+    if (m_skyBands) {
+        m_service.GetView().sky->SetDayBandColour(m_skyBands->day);
+        m_service.GetView().sky->SetNightBandColour(m_skyBands->night);
+    }
     m_service.RequestUpdate(SU_ALL);
 }
 
@@ -150,12 +154,14 @@ void CMapLookPreferences::SetSceneLightTime(const ITime& time) {
     m_lightTime.Assign(time);
     if (!m_service.IsAttached()) return;
     const TRenderStateSwitch active(m_service);
-    m_service.GetSceneMgr().GetSceneLight().SetDateTime(m_lightTime.GetTime());
+    m_service.GetSceneMgr().GetSceneLight().SetDateTime(
+        m_lightTime.GetTime() == z48PTime() ? std::nullopt : std::optional(m_lightTime.GetTime()));
 }
 
 const ITime& CMapLookPreferences::GetSceneLightTime() {
+    constexpr z48PTime kFirstLightTime = z48PTime::FromSeconds(1269172800);  // noon of 21 March 2010
     if (m_service.IsAttached()) {
-        m_lightTime.SetTime(m_service.GetSceneMgr().GetSceneLight().GetDateTime().value_or(z48PTime()));
+        m_lightTime.SetTime(m_service.GetSceneMgr().GetSceneLight().GetDateTime().value_or(kFirstLightTime));
     }
     return m_lightTime;
 }
@@ -168,10 +174,8 @@ void CMapLookPreferences::SetSkyEnabled(bool on) {
 
 void CMapLookPreferences::SetSkyBandColors(TRgba day, TRgba night) {
     if (!m_service.IsAttached()) return;
-    CSky& sky = *m_service.GetView().sky;
-    sky.SetDayBandColour(day);
-    sky.SetNightBandColour(night);
-    m_service.RequestUpdate(SU_ALL);
+    m_skyBands = {day, night};
+    ApplyPendingPreferences();
 }
 
 // --- Texts and colours

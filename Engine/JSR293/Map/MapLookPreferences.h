@@ -103,12 +103,18 @@ private:
         std::optional<CScreenShading::TTransparency> transparency;
     };
 
+    struct TSkyBands {
+        z48Api::TRgba day;
+        z48Api::TRgba night;
+    };
+
     static z48Api::EApiResult SetZoomLimit(int32_t& limit, int32_t level);
 
     CMapService& m_service;
     int32_t m_zoomRangeMin = 0;
     int32_t m_zoomRangeMax;
     TFade m_fade;
+    std::optional<TSkyBands> m_skyBands;
     z48ApiImpl::CTimeImpl m_lightTime;
 
     EPoiLabelSide m_poiLabelSide = EPoiLabelSide::TopRight;

@@ -109,7 +109,8 @@ EApiResult CMapPreferences::SetDisplayOrientation(TSurfaceOrientation orientatio
     const TRect area = m_service.GetRenderingArea().Viewport();
     if (area.width == 0 || area.height == 0) return KBadArgument;
     const TRenderStateSwitch active(m_service);
-    m_displayOrientation = orientation;
+    const bool isKnown = static_cast<uint32_t>(orientation) < 4;
+    m_displayOrientation = isKnown ? orientation : TSurfaceOrientation{};
     m_service.FitViewToArea();
     return KNoError;
 }

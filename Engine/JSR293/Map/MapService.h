@@ -126,7 +126,7 @@ public:
     // In the engine's axes.
     vec2i GeoToScreen(double latitude, double longitude) const;
     CFeatureLayout& GetFeatureLayout() { return m_features; }
-    z48Api::TRect GetFeatureRect(uint32_t feature) const { return m_features.Get(feature); }
+    z48Api::TRect GetFeatureRect(uint32_t feature) const;
 
     // --- The current map (MapServiceMaps.cpp)
 
@@ -310,7 +310,6 @@ private:
     int32_t GetZoomRangeMax() const override { return m_preferences.GetPreferences2().GetZoomRangeMax(); }
     bool IsAutoZoomOn() const override { return m_preferences.GetFollowZoomFlag(); }
     bool Wants3DView() const override { return m_preferences.Get3DMode(); }
-    bool IsReducedView() const override { return m_preferences.GetRedrawFlag(); }
     bool IsNightMode() const override { return m_preferences.GetNightMode(); }
     bool GetAreaPrePass() const override { return m_preferences.GetAreaPrePass(); }
     bool IsPoiTypeShown(uint32_t type) const override;

@@ -118,8 +118,7 @@ void CMapService::ReportContent(bool mayBeComplete) {
 }
 
 bool CMapService::HasAllTiles() const {
-    const CQTMapMgr* map = m_scene.GetCurrentMap();
-    return !map || map->IsVisibleDataComplete(false);
+    return !m_scene.GetCurrentMap() || GetView().hasAllTiles;
 }
 
 bool CMapService::ShowsSatelliteImages() const {

@@ -30,6 +30,14 @@ recti CMapService::TransformRectToScreen(const TRect& rect, bool inverse) const 
     return {first.x, first.y, second.x, second.y};
 }
 
+// On a turned screen the stored box has a negative side.
+TRect CMapService::GetFeatureRect(uint32_t feature) const {
+    const TRect stored = m_features.Get(feature);
+    recti box(stored.x, stored.y, stored.x + stored.width, stored.y + stored.height);
+    box.Normalize();
+    return {box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY};
+}
+
 TRect CMapService::TransformRect(const TRect& rect, bool inverse) const {
     const recti box = TransformRectToScreen(rect, inverse);
     return {box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY};

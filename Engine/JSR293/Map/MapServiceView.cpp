@@ -179,7 +179,8 @@ void CMapService::SetPitch(double pitch) {
     constexpr double kSameAngle = 0.001;
     if (!IsAttached() || !(std::abs(pitch - GetPitch()) > kSameAngle)) return;
     const TRenderStateSwitch active(*this);
-    GetController().SetPitch(static_cast<float>(std::clamp(pitch, -90.0, 90.0)), false, true);
+    GetController().SetPitch(
+        static_cast<float>(std::max<double>(std::min(pitch, 90.0), GetController().GetMinimum3DPitch())), false, true);
 }
 
 double CMapService::GetPitch() const {
@@ -267,7 +268,9 @@ EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScree
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     vec2i fine;
-    if (!UpdateCamera().TransformToWorldS2D(TransformPoint(point), fine)) return KNotAttached;
+    const C3DCamera& camera = UpdateCamera();
+    const vec2i pixel = TransformPoint(point);
+    if (camera.IsInSky(pixel) || !camera.TransformToWorldS2D(pixel, fine)) return KNotAttached;
     SetOnEarth(position, vec2d(fine) / C3DCamera::kFinePerDegree);
     return KNoError;
 }

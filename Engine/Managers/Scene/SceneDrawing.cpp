@@ -19,7 +19,7 @@
 void CSceneMgr::DrawScene() {
     if (!m_view) return;
     CRenderer& renderer = *GetRenderer();
-    const bool isStill = IsViewAtRest() && !m_view->owner.IsFollowingPosition() && !IsReducedView();
+    const bool isStill = IsViewAtRest() && !m_view->owner.IsFollowingPosition();
     renderer.EnableBackBufferCopy(isStill && m_engine.GetOwner().TrustsGraphicsLibrary());
 
     if (!Z48_LOG_UNLESS(GetWorldMap().Render(), "World map rendering failed!")) return;
@@ -30,13 +30,13 @@ void CSceneMgr::DrawScene() {
     }
     DrawLabels();
     // Another view draws over this one before its next frame.
-    renderer.SaveBackBuffer(m_views.size() > 1);
+    renderer.SaveBackBuffer(m_engine.GetOwner().GetServices()->GetRenderingMapServiceCount() > 1);
 }
 
 bool CSceneMgr::DrawMapContent() {
     if (m_currentMap) {
         if (m_view->isContentShown) {
-            if (m_culledView != m_view) CullCurrentMap();
+            RestoreVisibleTiles();
             if (!Z48_LOG_UNLESS(m_mapView->Render(*m_currentMap), "Terrain rendering failed!")) return false;
         }
         m_routes->RenderRoutes();
@@ -140,10 +140,6 @@ bool CSceneMgr::IsScreenShadingOn() const {
 void CSceneMgr::ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const {
     const CMapController& controller = *m_view->controller;
     controller.GetShading().ShadeVertices(controller.GetCamera(), color, onGround, vertices, count, colors);
-}
-
-bool CSceneMgr::IsReducedView() const {
-    return m_view && m_view->owner.IsReducedView();
 }
 
 int32_t CSceneMgr::GetMapCoverage(bool atCentre) const {

@@ -38,7 +38,10 @@ bool CSceneMapView::Cull(CQTMapMgr& map) {
     if (GetController().IsTopDown()) labels.UpdateViewRect();
     bool isComplete = false;
     map.Culling(*this, *this, isComplete);
-    m_scene.GetView()->hasZoomJumped = false;
+    CSceneView& view = *m_scene.GetView();
+    view.hasZoomJumped = false;
+    view.preloadsMinorRoads = map.PreloadsMinorRoads();
+    view.hasAllTiles = map.IsVisibleDataComplete(false);
     labels.SetStreetNameSwitch(map.GetLargestRoads() < kMostRoadBytes ||
                                GetController().GetZoomLevel() > kLastCityLevel);
     return isComplete;
@@ -92,8 +95,7 @@ bool CSceneMapView::ShowsBuildings() const {
 // Once they are there they stay while the view moves.
 bool CSceneMapView::MayPreloadMinorRoads() const {
     constexpr int32_t kLastFarLevel = 91;
-    return (m_scene.IsViewAtRest() || m_scene.GetView()->hasZoomJumped ||
-            m_scene.GetCurrentMap()->PreloadsMinorRoads()) &&
+    return (m_scene.IsViewAtRest() || m_scene.GetView()->hasZoomJumped || m_scene.GetView()->preloadsMinorRoads) &&
            GetController().GetZoomLevel() > kLastFarLevel;
 }
 

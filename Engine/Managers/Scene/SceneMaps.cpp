@@ -13,6 +13,7 @@
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/FileUtils.h"
@@ -98,7 +99,9 @@ bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
 std::optional<IMapScene::TViewPoint> CSceneMaps::GetViewPoint() const {
     const CMapController* controller = z48Platform::IsEngineThread() ? m_scene.GetController() : nullptr;
     if (!controller) return std::nullopt;
-    return TViewPoint{controller->GetCentre(), static_cast<float>(controller->GetCamera().GetLongitudeScale())};
+    const vec3d eye = controller->GetCamera().GetPosition();
+    return TViewPoint{{z48Round<int32_t>(eye.x), z48Round<int32_t>(eye.z)},
+                      static_cast<float>(controller->GetCamera().GetLongitudeScale())};
 }
 
 void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) {
@@ -191,6 +194,9 @@ void CSceneMaps::RefreshInstalledItems() {
 }
 bool CSceneMaps::IsOnline() const {
     return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+}
+void CSceneMaps::GoOffline() {
+    m_scene.GetEngine().GoOffline();
 }
 void CSceneMaps::CloseSession(bool) {
     Z48_UNBUILT();

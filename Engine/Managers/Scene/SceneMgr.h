@@ -217,6 +217,7 @@ private:
     bool UpdateWorldMap();
     bool UpdateMapContent();
     bool CullCurrentMap();
+    void RestoreVisibleTiles();
     void UpdateNavigation(bool onlyWhatMoves);
     void UpdateSatelliteVisibility();
     void LoadRemainingRoads();
@@ -261,7 +262,6 @@ private:
     bool IsScreenShadingOn() const override;
     void ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const override;
     void PrepareLabels() override;
-    bool IsReducedView() const override;
     int32_t GetMapCoverage(bool atCentre) const override;
     void OnViewportChanged() override;
     void OnScreenAdjusted(const TSymbolMetrics& symbols) override;

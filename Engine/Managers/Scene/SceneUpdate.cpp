@@ -68,6 +68,13 @@ bool CSceneMgr::UpdateMapContent() {
     return hasMap && hasTiles;
 }
 
+// A map has one list of what is visible, which another view may have taken since. Blocked roads are part of it.
+void CSceneMgr::RestoreVisibleTiles() {
+    if (m_culledView == m_view) return;
+    CullCurrentMap();
+    m_extensions->GetManager().LoadVisibleItems();
+}
+
 bool CSceneMgr::CullCurrentMap() {
     m_culledView = nullptr;
     const bool isComplete = m_mapView->Cull(*m_currentMap);
@@ -128,7 +135,9 @@ bool CSceneMgr::IsMapContentWanted() const {
 void CSceneMgr::SetContentShown(bool shown) {
     if (!m_view || std::exchange(m_view->isContentShown, shown) == shown) return;
     m_labels->RemoveStaleLabels();
-    if (!shown) ClearSelection();
+    if (shown) return;
+    ClearSelection();
+    ReleaseTiles(*m_view);
 }
 
 // The globe is always seen from straight above. A tilted view is laid flat for it, and is tilted again afterwards.
@@ -176,7 +185,7 @@ bool CSceneMgr::GetCursorWorldPos(vec2i& place, bool onGlobe) const {
 
 void CSceneMgr::CursorMove() {
     if (!m_view || IsGlobeShown() || m_view->isDragged) return;
-    if (m_currentMap && m_view->isContentShown && m_culledView != m_view) CullCurrentMap();
+    if (m_currentMap && m_view->isContentShown) RestoreVisibleTiles();
     Z48_LOG_UNLESS(SelectAtCursor(), "Infotool selection error");
 }
 

@@ -83,14 +83,16 @@ public:
     EDrawLevel drawLevel = EDrawLevel::Full;
     EStartUp startUp = EStartUp::Done;
     int32_t lastDrawMs = 1000;
-    bool isPaced = false;    // while it is brought up to date for a frame of the timer
-    bool isComplete = true;  // nothing that it shows is still to arrive
+    bool isPaced = false;     // while it is brought up to date for a frame of the timer
+    bool isComplete = true;   // nothing that it shows is still to arrive
+    bool hasAllTiles = true;  // of the current map, when they were last chosen
 
     // --- What the user does
     TViewAction<EZoomAction> zoomAction;
     TViewAction<int32_t> moveAction;    // one of the controller's four directions
     TViewAction<int32_t> cameraAction;  // one of its eight camera moves
     bool isDragged = false;
+    bool preloadsMinorRoads = false;
     bool hasZoomJumped = false;  // since the tiles were last chosen
     vec2i cursor;
     bool isCursorVisible = false;

@@ -110,6 +110,7 @@ bool CSceneMgr::IsTileInUseInBackground(uint32_t mapId, TTileId tile) const {
 void CSceneMgr::ReleaseTiles(CSceneView& view) {
     if (m_culledView == &view) m_culledView = nullptr;
     view.m_tiles.clear();
+    view.hasAllTiles = true;
     CQTMapMgr* map = view.m_mapId ? m_maps->GetOpenMaps().GetMap(*view.m_mapId) : nullptr;
     if (!map) return;
     if (map == m_currentMap) {

@@ -41,8 +41,6 @@ public:
     virtual int32_t GetZoomRangeMax() const = 0;
     // Whether the flight at the start is to end in a tilted view.
     virtual bool Wants3DView() const = 0;
-    // Every frame is drawn in full: no copy of a still view stands in for it.
-    virtual bool IsReducedView() const = 0;
     virtual bool IsNightMode() const = 0;
     // Railways are drawn over the roads.
     virtual bool GetAreaPrePass() const = 0;

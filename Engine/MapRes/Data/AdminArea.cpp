@@ -15,15 +15,15 @@ bool TAdminArea::Read(z48PByteCursor& from) {
     const uint32_t parents = shape & 7;
     const uint32_t levels = shape >> 3;
     const auto above = static_cast<uint32_t>(levels ? std::popcount(levels) - 1 : 0);
-    const bool isSound = Z48_ASSERT_AS(parents <= kNUM_ADM_PARENT_LEVELS, "nLevels <= kNUM_ADM_PARENT_LEVELS") &&
-                         Z48_ASSERT_AS(parents == above, "nLevels == 0");
+    const bool isSound = Z48_ASSERT_AS(parents <= kNUM_ADM_PARENT_LEVELS, "nLevels <= kNUM_ADM_PARENT_LEVELS");
+    Z48_ASSERT_AS(parents == above, "nLevels == 0");
 
     uint32_t level = 0;
-    for (uint32_t i = 0; i < parents; ++i, ++level) {
+    for (uint32_t i = 0; i < parents; ++i) {
         const uint32_t parent = DecodeCompactInt(from);
-        if (!isSound) continue;
+        if (!isSound || i >= above) continue;
         while (!(levels >> level & 1)) ++level;
-        names[level] = parent;
+        names[level++] = parent;
     }
     treeType = static_cast<uint8_t>(level);
     if (levels) names[std::bit_width(levels) - 1] = name >> 1;

@@ -86,7 +86,7 @@ bool CInstalledMapsList::LoadRegionData_Offbrd(z48PWTextRef path, int64_t size, 
     }
     // The server has to tell what goes with the newer map.
     const bool isNewer = present < region->GetMapVersion();
-    if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.CloseSession(true);
+    if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
     if (!PrepareMapOf(*region) || !AddMapOf(*region, newMaps)) return false;
     region->file->Close();
     z48PMutexLock lock(m_owner.GetSceneLock());

@@ -74,7 +74,11 @@ bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
     m_largestSection = m_baseValues.GetLargestSection();
     if (!strings.empty()) {
         m_strings = std::make_unique<CStringReader>();
-        if (!m_strings || !m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
+        if (!m_strings) {
+            Z48_RAISE(excMemory, 0);
+            return false;
+        }
+        if (!m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
     }
     m_cities->Open(mapId, true);  // the map can be used without
     // What the threads will need; the other buffers are small.
@@ -133,7 +137,7 @@ int32_t CMapDB::ReadRegionData(uint32_t region, int64_t offset, std::span<uint8_
     return file ? static_cast<int32_t>(stream->Read(file, offset, to)) : kUnknown;
 }
 
-std::span<const uint8_t> CMapDB::ReadSection(TTileId tile, const TTileSection& section) {
+std::span<const uint8_t> CMapDB::ReadSection(TTileId tile, const TTileSection& section, bool* isAwaited) {
     if (!section.IsPresent() || section.size > m_largestSection) return {};
     CMemBuffer& buffer = m_threads.Get().section;
     if (buffer.GetSize() < section.size && !buffer.Resize(section.size)) {
@@ -142,6 +146,7 @@ std::span<const uint8_t> CMapDB::ReadSection(TTileId tile, const TTileSection& s
     }
     const std::span<uint8_t> bytes(buffer.GetData(), section.size);
     const int32_t read = ReadMapData_Offbrd(tile, section.offset, bytes, TMapDataTypes::Tile);
+    if (isAwaited) *isAwaited = read == kNotArrived;
     return read == static_cast<int64_t>(section.size) ? bytes : std::span<uint8_t>();
 }
 

@@ -80,7 +80,7 @@ public:
     int32_t ReadRegionData(uint32_t region, int64_t offset, std::span<uint8_t> to, TMapDataTypes kind);
     // A whole section, in the calling thread's work buffer. Empty when it has not arrived or cannot be read; larger
     // ones than the map has announced are refused.
-    std::span<const uint8_t> ReadSection(TTileId tile, const TTileSection& section);
+    std::span<const uint8_t> ReadSection(TTileId tile, const TTileSection& section, bool* isAwaited = nullptr);
     uint32_t GetTileWorkBufSize() const { return m_largestSection; }
 
     // Tiles as they arrive from the map server: their place, then their bytes in parts.

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
 #include "Platform/Geometry/Polyline2D.h"
 
 using namespace z48PGeometry2D;
@@ -51,6 +52,7 @@ CZ48WwmReader::EDatabase CSquareData::GetDatabase() const {
 
 bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
     if (m_isDamaged) return true;
+    z48PSystem::ClearLastError();
     const bool isRead = (!wanted.lands || m_hasLands || LoadLands(reader)) &&
                         (!wanted.waters || m_hasWaters || LoadWaters(reader)) &&
                         (m_hasRest || (LoadBorders(reader) && LoadCities(reader)));
@@ -60,7 +62,10 @@ bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
         m_hasRest = true;
         return true;
     }
-    m_isDamaged = true;
+    // What could not be read, with the card away or no memory left, is tried again by the next culling.
+    const z48PException* error = z48PSystem::GetLastError();
+    m_isDamaged |= !error || (error->type != z48PException::excFileRead && error->type != z48PException::excMemory);
+    m_hasLands = m_hasWaters = m_hasRest = false;
     m_lands.clear();
     m_waters.clear();
     m_borders.clear();

@@ -112,7 +112,7 @@ int32_t C3DFile::GetTileDistanceKm(TTileId a, TTileId b) const {
         z48Divide<int32_t>(map.gridBox.GetWidth(), map.topTilesAcross) >> std::min<uint32_t>(a.GetLevel(), 30);
     const vec2i way(static_cast<int32_t>(a.GetColumn() - b.GetColumn()), static_cast<int32_t>(a.GetRow() - b.GetRow()));
     const vec2i metres = m_distances.ConvertMapToMeters(way * tileSize);
-    const auto [shorter, longer] = std::minmax(std::abs(metres.x), std::abs(metres.y));
+    const auto [shorter, longer] = std::minmax({std::abs(metres.x), std::abs(metres.y)});
     // Within four percent of the way as the crow flies.
     const int64_t length =
         longer < int64_t{3} * shorter ? int64_t{longer} + shorter / 2 - longer / 8 : int64_t{longer} + shorter / 8;

@@ -167,13 +167,14 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
         }
         found.push_back(poi);
     }
-    return true;
+    return !walk.IsBroken();
 }
 
 bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> tokens, size_t capacity,
                            z48std::vector<TPoiStruct>& found) {
     if (!m_reader) return false;
-    CLinkWalk walk(*this, "GetTileLinks", kRLT_POINTS | kRLT_NAME | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMETEXT);
+    CLinkWalk walk(*this, "FindNearestMapObject",
+                   kRLT_POINTS | kRLT_NAME | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMETEXT);
     if (walk.Open(tile) == IReader::Failure) {
         Z48_LOG(Error, "GetTileLinks : Tile at offset %i could not be read! ", tile.GetWord());
         return false;
@@ -210,7 +211,7 @@ bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> t
         }
         found.push_back(poi);
     }
-    return true;
+    return !walk.IsBroken();
 }
 
 // Where a point lies along the line, when it lies near it.
@@ -257,7 +258,7 @@ bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line,
         }
         found.push_back(poi);
     }
-    return true;
+    return !walk.IsBroken();
 }
 
 C3DFile::TReadMapError C3DFile::FillAddressRecord(const TLinkRef& link, TLocAddressRecord& address,

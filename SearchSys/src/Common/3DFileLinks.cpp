@@ -172,7 +172,10 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
                     tile);
             isSound = false;
         } else if (from.Ok() && flags & (kRLT_POINTS | kRLT_NAME | kRLT_MASTERDATA | kRLT_NAMEFIELDS)) {
-            isSound = ReadRutDataFromMaster(roads, offset - distance, chain) &&
+            isSound = Z48_LOG_UNLESS(
+                          ReadRutDataFromMaster(roads, offset - distance, chain),
+                          "ReadLinkDraw: failed to read master record from position (%i) by route record %d, tile %d",
+                          offset - distance, offset, tile) &&
                       TakeChainPart(roads, chain, record, part, flags, data);
         }
     }
@@ -219,6 +222,14 @@ bool C3DFile::GetLinkDrawAttribute(const TLinkRef& link, TLinkAllData& data) {
 C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllData& data, bool full) {
     constexpr uint16_t kTexts = kRLT_SIGNS | kRLT_NAME | kRLT_NAMEFIELDS | kRLT_VOICE | kRLT_NAMETEXT;
     constexpr uint16_t kFlags = kRLT_POINTS | kRLT_MASTERDATA | kRLT_DRAW;
+    if (!link.tile.IsValid()) {
+        Z48_LOG(Error, "GetLinkDrawData: uiTileID == Z48UINT_MAX!");
+        return IReader::Failure;
+    }
+    if (link.tile.GetLevel() != GetValues().levelCount) {
+        Z48_LOG(Error, "GetLinkDrawData: uiTileID have incorrect value (not a grid id)! ");
+        return IReader::Failure;
+    }
     const TReadMapError error = ReadLinkDraw(link, full ? kFlags | kTexts : kFlags, data);
     if (error == IReader::NotThere) {
         Z48_LOG(Error, "GetLinkDrawData: Tile %i is not available! ", link.tile.GetWord());

@@ -64,7 +64,7 @@ struct C3DFile::TLocationStreet {
         names[0] = stringBase + (name >> 2);
         for (uint32_t i = 1; i <= (name & 3); ++i) {
             const uint32_t other = from.ReadNumber();
-            if (i < names.size()) names[i] = stringBase + other;
+            if ((name & 3) < names.size()) names[i] = stringBase + other;
         }
         const auto x = static_cast<int32_t>(from.ReadNumber()), y = static_cast<int32_t>(from.ReadNumber());
         position = corner + vec2i(x, -y);

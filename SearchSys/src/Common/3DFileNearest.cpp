@@ -37,6 +37,19 @@ bool HasName(TLinkAllData& link, z48PWTextRef name) {
     return link.wszName.Find(name) >= 0;
 }
 
+// In a dense town there are more roads around a vehicle than the matcher takes. Those that stay keep their order.
+template <class Distance>
+void KeepNearest(z48std::vector<TLinkMapMatchInfo>& links, Distance getDistance) {
+    constexpr size_t kMost = C3DFile::kGPS_NUM_MATCH_LINKS - 1;
+    if (links.size() <= kMost) return;
+    z48std::vector<int32_t> distances(links.size());
+    std::ranges::transform(links, distances.begin(), getDistance);
+    std::nth_element(distances.begin(), distances.begin() + kMost, distances.end());
+    const int32_t tooFar = std::max(distances[kMost], 1);
+    std::erase_if(links, [&](const TLinkMapMatchInfo& match) { return getDistance(match) >= tooFar; });
+    if (links.size() > kMost) links.resize(kMost);
+}
+
 }  // namespace
 
 int32_t C3DFile::GetRadius(int32_t metres) const {
@@ -52,6 +65,7 @@ int32_t C3DFile::GetDistanceM(const vec2i& metres, const vec2i& a, const vec2i& 
 C3DFile::TReadMapError C3DFile::CLinkWalk::Open(TTileId tile) {
     m_left = {};
     m_from = {};
+    m_isBroken = false;
     const TReadMapError error = m_file.OpenRoads(tile, m_roads);
     if (error != IReader::Success) return error;
     const size_t size = m_roads.section.size - m_roads.layout.connectionsSize;
@@ -73,17 +87,19 @@ C3DFile::TReadMapError C3DFile::CLinkWalk::Open(TTileId tile) {
 bool C3DFile::CLinkWalk::Next() {
     for (;;) {
         while (m_class < kClasses && m_left[m_class] == 0) ++m_class;
-        if (m_class == kClasses || m_from.AtEnd()) return false;
+        if (m_class == kClasses) return false;
         --m_left[m_class];
         const auto record = static_cast<uint32_t>(m_from.Position());
         if (m_file.ReadLink(m_roads, record, m_from, m_flags, m_thread.link, &m_address)) return true;
         Z48_LOG(Error, "%s : Route record at offset %i could not be read! ", m_search, record);
-        if (!m_from.Ok()) return false;
+        m_isBroken = !m_from.Ok();
+        if (m_isBroken) return false;
     }
 }
 
 C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
     m_from = {};
+    m_isBroken = false;
     m_type = -1;
     m_left = 0;
     const TSearchSysTileData data = m_file.m_reader.load()->GetSearchSysTileData(tile);
@@ -115,6 +131,8 @@ bool C3DFile::CNodeWalk::Next(uint8_t lastType) {
     m_node = ReadNodeRecord(m_from, static_cast<uint8_t>(m_type), m_origin);
     if (!m_from.Ok()) {
         Z48_LOG(Error, "%s: parsing data - buffer overflow!", m_search);
+        Z48_LOG(Error, "%s : Node record at offset %i could not be read! ", m_search, m_position - m_section);
+        m_isBroken = true;
         return false;
     }
     for (uint32_t& name : m_node.names) name = ToPosition(m_names, name);
@@ -186,12 +204,13 @@ bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t impreci
             for (size_t i = 0; i + 1 < link.points.size(); ++i) {
                 const vec2i &a = link.points[i], &b = link.points[i + 1];
                 if (!MeetsBox(box, a, b) || GetDistanceM(metres, a, b) >= reach) continue;
-                // Both directions of the last one still find their place.
-                if (links.size() + 2 > kGPS_NUM_MATCH_LINKS) return true;
                 AddSegment(link, walk.GetNameTile(), walk.GetClass(), static_cast<int32_t>(i), bothWays, links);
             }
         }
+        if (walk.IsBroken()) return false;
     }
+    KeepNearest(links,
+                [&](const TLinkMapMatchInfo& match) { return GetDistanceM(metres, match.ptStart, match.ptEnd); });
     return true;
 }
 
@@ -232,6 +251,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearest
                                      GetDistanceM(metres, link.points[i], link.points[i + 1]));
                 }
             }
+            if (walk.IsBroken()) return false;
         }
     }
     if (nearest.distance > rings * step) nearest = {};
@@ -246,7 +266,7 @@ bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TN
 
     TLinkAllData& link = found.link;
     if (ReadLinkDraw(nearest.link, query.flags | kRLT_POINTS, link) != IReader::Success) {
-        Z48_LOG(Error, "FindNearestMapObject : Route record at index %i and tile %i could not be read! ",
+        Z48_LOG(Error, "FindNearestMapObject : Route record at offset %i and tile %i could not be read! ",
                 nearest.link.record, nearest.link.tile.GetWord());
         return false;
     }
@@ -292,6 +312,7 @@ bool C3DFile::FindNearestNode(const vec2i& place, TMatchType type, TNearestObjec
                 found.nodeTile = walk.GetNameTile();
                 found.nodeDistance = distance;
             }
+            if (walk.IsBroken()) return false;
         }
     }
     return true;
@@ -357,12 +378,12 @@ public:
                          link.nAdminPos, m_links.GetNameTile());
             }
         }
-        if (m_towns.Open(tile) == IReader::Failure) return false;
+        if (m_links.IsBroken() || m_towns.Open(tile) == IReader::Failure) return false;
         while (m_towns.Next(kLastTownNode)) {
             const TNodeAllData& town = m_towns.Get();
             Consider(z48PGeometry2D::GetDistance(town.position, m_place), town.adminPosition, m_towns.GetNameTile());
         }
-        return true;
+        return !m_towns.IsBroken();
     }
 
 private:
@@ -386,7 +407,8 @@ bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std
     const int32_t near = GetRadius(9800), far = extend ? GetRadius(5000000) : near;
     CAreaSearch search(*this, place, area);
     CTileRings tiles(*this);
-    for (int32_t reach = GetRadius(200);; reach = std::min(reach + reach / 2, far)) {
+    for (int32_t reach = GetRadius(200);;
+         reach = z48Saturate<int32_t>(std::min<int64_t>(int64_t{reach} + std::max(reach / 2, 1), far))) {
         if (cancel) return false;
         if (!tiles.Grow({ToAbsolute(place), reach, reach})) return false;
         for (const TTileId tile : tiles.GetTiles()) {

@@ -8,8 +8,10 @@
 //     if (links.Open(tile) != IReader::Success) ...
 //     while (links.Next()) use(links.Get(), links.GetClass());
 //
-// Damaged records are left out, with a message that names the search. Where the end of one cannot be told the tile
-// ends.
+//     if (links.IsBroken()) ...
+//
+// Damaged records are left out, with a message that names the search. Where the end of one cannot be told, the rest of
+// the tile is lost and the walk is broken.
 class C3DFile::CLinkWalk {
 public:
     CLinkWalk(C3DFile& file, const char* search, uint16_t flags)
@@ -18,6 +20,7 @@ public:
     // NoResult for a tile without roads.
     TReadMapError Open(TTileId tile);
     bool Next();
+    bool IsBroken() const { return m_isBroken; }
 
     TLinkAllData& Get() { return m_thread.link; }
     uint8_t GetClass() const { return m_class; }
@@ -35,6 +38,7 @@ private:
     std::array<uint32_t, kClasses> m_left{};  // links of each class that are still to come
     uint8_t m_class = 0;
     z48PByteCursor m_from;
+    bool m_isBroken = false;
     TLocAddressRecord m_address;
 };
 
@@ -46,6 +50,7 @@ public:
     TReadMapError Open(TTileId tile);
     // The next point up to that type.
     bool Next(uint8_t lastType);
+    bool IsBroken() const { return m_isBroken; }
 
     const TNodeAllData& Get() const { return m_node; }
     uint32_t GetPosition() const { return m_position; }
@@ -64,6 +69,7 @@ private:
     uint32_t m_left = 0;
     int32_t m_type = -1;
     z48PByteCursor m_from;
+    bool m_isBroken = false;
     TNodeAllData m_node;
 };
 

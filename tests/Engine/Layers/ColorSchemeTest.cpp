@@ -87,12 +87,12 @@ TEST_F(ColorScheme, ReadsWhatOthersWrote) {
     ASSERT_EQ(std::memcmp(&oldest[kTable], "ASBT2", 6), 0);
     std::copy_n(&written[kTable + 6], 12, &oldest[kTable]);
     std::copy_n(&written[kTable + 30], 16, &oldest[kTable + 12]);
-    // The same with larger nodes, made at the beginning of a stream of its own.
+    // The same with larger nodes, and with places that count from the beginning of the file.
     std::vector<uint8_t> moved(written.begin(), written.begin() + 68);
     {
         z48PDbDatabase source, target;
-        ASSERT_TRUE(source.Attach(std::make_unique<z48PBinMem>(bytes), 68, true));
-        ASSERT_TRUE(target.Attach(std::make_unique<z48PBinMem>(), 0, false));
+        ASSERT_TRUE(source.Attach(std::make_unique<z48PBinMem>(bytes.subspan(68)), 0, true));
+        ASSERT_TRUE(target.Attach(std::make_unique<z48PBinMem>(68u), 68, false));
         struct TBytes : z48PDbRecord {
             bool Load(z48PStream& from) override { return first.ReadFromStream(from) && second.ReadFromStream(from); }
             bool Save(z48PStream& to) override { return first.WriteToStream(to) && second.WriteToStream(to); }
@@ -105,8 +105,8 @@ TEST_F(ColorScheme, ReadsWhatOthersWrote) {
             ASSERT_TRUE(table.ReadRecord(it, record) && larger.Insert(it.GetKey(), record));
         }
         ASSERT_TRUE(target.Flush());
-        moved.resize(68 + static_cast<size_t>(target.GetEnd()));
-        ASSERT_EQ(target.ReadAt(0, std::span(moved).subspan(68)), moved.size() - 68);
+        moved.resize(static_cast<size_t>(target.GetEnd()));
+        ASSERT_EQ(target.ReadAt(68, std::span(moved).subspan(68)), moved.size() - 68);
     }
     for (const auto& file : {written, oldest, moved}) {
         m_scheme.ResetToDefaults();

@@ -137,7 +137,7 @@ TEST_F(LayerMgr, ShowsLayersFromTheirLevelsOn) {
 
     // Waters are one thing for the user.
     EXPECT_EQ(m_layers.SetStillViewLevel(eAreas, 7, -1), KNoError);
-    EXPECT_FALSE(m_layers.GetLayerVisibility(eAreas, 9));
+    EXPECT_EQ(m_layers.GetLayers().Find(eAreas, 9)->GetLevels()[CLayer::eStill], -1);
     EXPECT_EQ(m_layers.GetStillViewLevel(eAreas, 14), KNotFound);
     EXPECT_EQ(m_layers.SetZoomingLevel(7, 0, 1), KNotSupported);
     EXPECT_EQ(m_layers.GetStillViewLevel(ePois, 0), 93);

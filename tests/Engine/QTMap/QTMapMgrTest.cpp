@@ -76,6 +76,18 @@ TEST_F(MapManager, ShowsTheRoadsOfTheRegion) {
     EXPECT_GT(points, 0u);
 }
 
+TEST_F(MapManager, AReadThatHasFailedIsTriedAgain) {
+    ASSERT_TRUE(Update());
+    const size_t streets = m_map.GetVisibleLinks().all[SampleLink::Street].size();
+    m_map.ReleaseNodes([](TTileId) { return false; });
+    m_map.map.isCardAway = true;
+    EXPECT_FALSE(Update());
+    EXPECT_FALSE(m_map.IsVisibleDataComplete(false));
+    m_map.map.isCardAway = false;
+    EXPECT_TRUE(Update());
+    EXPECT_EQ(m_map.GetVisibleLinks().all[SampleLink::Street].size(), streets);
+}
+
 TEST_F(MapManager, FarTilesAreCoarser) {
     const recti rect = m_files.GetTileRect(m_area);
     m_tiles.farFrom = rect.GetCenter().y;

@@ -195,6 +195,20 @@ TEST_F(TilesDiskCache, DamagedTilesAreAskedForAgain) {
     }
 }
 
+TEST_F(TilesDiskCache, ADamagedTileOfARegionIsFetchedOnce) {
+    DiskMap map(m_folder / "");
+    const std::string bytes = map.files.GetTileBytes(kTown);
+    const std::string region = AddRegionFile({.tiles = {kTown}});
+    std::string content = ReadFile(region);
+    content[content.find(bytes) + 4] ^= 1;  // another tile
+    WriteFile(region, content);
+    map.Reopen({region});
+    EXPECT_FALSE(HasTile(map, kTown));
+    EXPECT_TRUE(StoreTile(map.database, kTown, bytes));
+    map.Reopen({region});
+    EXPECT_TRUE(HasTile(map, kTown));
+}
+
 // Somebody empties the folder while the map is open.
 TEST_F(TilesDiskCache, SurvivesTheLossOfItsFiles) {
     DiskMap map(m_folder / "");

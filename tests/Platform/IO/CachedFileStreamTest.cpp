@@ -139,3 +139,16 @@ TEST_F(CachedFileStream, AReaderCountsItsHits) {
     EXPECT_EQ(reader.Read(copy.data(), 10), 5u);
     EXPECT_TRUE(reader.IsEOF());
 }
+
+TEST_F(CachedFileStream, AWriteMayBeLargerThanTheCache) {
+    std::string bytes(5000, 0);
+    std::generate(bytes.begin(), bytes.end(), std::mt19937(1));
+    z48PCachedFileStream file(false, 1024, 64, 0.8f);
+    ASSERT_TRUE(file.Open(m_wide, z48PBinFile::Create));
+    EXPECT_EQ(file.Write(bytes.data(), 5000), 5000u);
+    EXPECT_TRUE(file.Close());
+    EXPECT_TRUE(ReadFile(m_path) == bytes);
+
+    ASSERT_TRUE(file.Open(m_wide, z48PBinFile::ReadOnly));
+    EXPECT_EQ(file.Write("x", 1), 0u);
+}

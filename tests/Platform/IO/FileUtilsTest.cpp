@@ -176,7 +176,7 @@ TEST_F(FileUtils, KeepsTheOldVersionWhenTheVolumeIsFull) {
     EXPECT_FALSE(CopyFile(Path("large"), path));
     EXPECT_TRUE(z48Platform::GetSystem()->IsStorageFull());
     EXPECT_EQ(ReadFile(volume / "settings"), "old");
-    EXPECT_EQ(GetFileSize(Wide(volume / "settings.new")), -1) << "the unfinished one takes no room";
+    EXPECT_EQ(GetFileSize(Wide(volume / "settings.~unfinished~")), -1) << "the unfinished one takes no room";
 
     // Small enough for the buffer: only the commit can notice.
     volume.Fill();

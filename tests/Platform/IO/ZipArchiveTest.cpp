@@ -103,6 +103,29 @@ TEST_F(ZipArchive, DamageLeavesTheOldFile) {
     EXPECT_EQ(Files("to"), (TFiles{"file"}));
 }
 
+TEST_F(ZipArchive, ADamagedListIsNoShortOne) {
+    MakeArchive(m_folder / "a.zip", {{"one", std::string(1000, '1')}, {"two", "2"}, {"three", "3"}});
+    const std::string whole = ReadFile(m_folder / "a.zip");
+    const size_t first = whole.find("PK\1\2");
+    std::string bytes = whole;
+    bytes[whole.find("PK\1\2", first + 1)] = 'X';
+    WriteFile(m_folder / "a.zip", bytes);
+    EXPECT_FALSE(z48PZip::Extract(Path("a.zip"), Path("to")));
+
+    // The first entry claims more bytes than it has, in its own header and in the list.
+    bytes = whole;
+    bytes[23] = bytes[first + 25] = 0x13;
+    WriteFile(m_folder / "a.zip", bytes);
+    EXPECT_FALSE(z48PZip::Extract(Path("a.zip"), Path("short")));
+    EXPECT_EQ(Files("short"), TFiles{});
+}
+
+TEST_F(ZipArchive, NoEntryIsTakenForAWorkingCopy) {
+    MakeArchive(m_folder / "a.zip", {{"a.new", "1"}, {"a.tmp", "2"}, {"a", "3"}});
+    EXPECT_TRUE(z48PZip::Extract(Path("a.zip"), Path("to")));
+    EXPECT_EQ(Files("to"), (TFiles{"a", "a.new", "a.tmp"}));
+}
+
 TEST_F(ZipArchive, AFullVolumeLeavesNothingHalfWritten) {
     TestVolume volume(64 * 1024);
     if (!volume) GTEST_SKIP() << volume.Reason();

@@ -45,6 +45,18 @@ constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF;
 
 }  // namespace
 
+TEST_F(VectorIcons, ARedSquareFromBytes) {
+    constexpr char kBytes[] =
+        "\x0A\0\0\0Brisel.cvg\2\0\0\0\0\0\0\0\0"    // header: plain numbers
+        "\0\0\x80\x40\0\0\x80\x40"                  // 4 by 4
+        "\x15\xEC\x03"                              // a rectangle, filled with a colour, not stroked
+        "\0\0\0\0\0\0\0\0\0\0\x80\x40\0\0\x80\x40"  // all over it
+        "\0\0\xFF\0"                                // 0x00FF0000
+        "\x1F";
+    ASSERT_TRUE(Draw(std::string(kBytes, sizeof kBytes - 1)));
+    EXPECT_EQ(At(1, 1), kRed);
+}
+
 TEST_F(VectorIcons, EveryKindOfRecordIsDrawn) {
     using Icon = IconSketch;
     struct TPixel {
@@ -170,7 +182,7 @@ TEST_F(VectorIcons, OffscreensFitThePicture) {
     ASSERT_TRUE(m_picture.Attach(pixels.data(), {10, 20, O::clrDepthRGBA, O::clrTypeRGB, 1}));
     ASSERT_TRUE(m_icons.RenderFitted(m_picture, O::typeMemory, {10, 20}));
     EXPECT_EQ(Bytes(pixels.begin(), pixels.begin() + 4), (Bytes{0, 255, 0, 255}));
-    m_icons.ReplaceColor(0x00FF00, 0x0000FF);
+    m_icons.ReplaceColor(0x00FF00, 0xFF0000);
     ASSERT_TRUE(m_icons.RenderFitted(m_picture, O::typeSystem, {10, 20}));
     EXPECT_EQ(At(0, 0), kBlue) << "red, which comes last there";
     m_icons.KeepColors();

@@ -157,7 +157,7 @@ TEST_F(SockManagerConcurrentTest, LostConnectionIsToldOnce) {
     EXPECT_TRUE(m_manager.AcceptOrRetry());
     m_listener.events.clear();
     m_listener.onFatalError = [&] {
-        m_listener.onFatalError = nullptr;
+        m_manager.Flush();  // fails again, which is not told again
         m_manager.Connect(kLoopback, peer.GetPort());
     };
     EXPECT_TRUE(FlushUntil([&] { return !m_listener.events.empty(); }));

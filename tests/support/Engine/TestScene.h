@@ -30,7 +30,6 @@ public:
     void PrepareLabels() override {}
     void DrawScene() override { drawScene(); }
     void DrawOverlays(bool) override { drawOverlays(); }
-    bool IsReducedView() const override { return false; }
     int32_t GetMapCoverage(bool atCentre) const override { return atCentre ? 0 : 2; }
 
     void OnViewportChanged() override {}

@@ -61,7 +61,7 @@ bool OpenedMap::FindRegionPart(TMapDataTypes kind, TTileId, TRegionPart& part) {
 
 TFilePart OpenedMap::GetTileDataInfo(const TZoneLayout::TPlace& place) {
     const auto at = m_places.find(database.GetZoneLayout().GetTileId(place.zone, place.index));
-    return at == m_places.end() ? TFilePart() : TFilePart{&m_store, 1, at->second, m_store.GetSize()};
+    return at == m_places.end() || isCardAway ? TFilePart() : TFilePart{&m_store, 1, at->second, m_store.GetSize()};
 }
 
 // There is one, which holds everything.

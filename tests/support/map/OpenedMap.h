@@ -27,6 +27,7 @@ public:
     // Tiles that are not here have not arrived yet.
     void RemoveTile(TTileId tile) { m_places.erase(tile); }
 
+    bool isCardAway = false;  // tiles are known and cannot be read
     const SampleMap& files;
     TLanguageCode userLanguage = TLanguageCode::FromString("deu");
     std::map<TMapDataTypes, TRegionPart> regionParts;

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "Platform/Core/Assert.h"
+#include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 
 namespace {
@@ -254,7 +255,9 @@ bool CWwmDatabase::ReadTexture(uint32_t square, uint32_t level, std::span<const 
 // ---- Bytes
 
 bool CWwmDatabase::Read(uint64_t position, std::span<uint8_t> to) {
-    return ReadUpTo(position, to).size() == to.size();
+    if (ReadUpTo(position, to).size() == to.size()) return true;
+    Z48_RAISE(excFileRead, 0);
+    return false;
 }
 
 std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uint8_t> to) {
@@ -268,6 +271,7 @@ bool CWwmDatabase::ReadTable(uint64_t position, uint64_t size, z48std::vector<ui
     if (size > 0 && (position > m_size || size > m_size - position)) return false;
     if (!z48std::TryResize(table, size)) {
         Z48_LOG(Error, "%s", noMemory);
+        Z48_RAISE(excMemory, 0);
         return false;
     }
     return Read(position, table);

@@ -94,8 +94,8 @@ bool CWwmRecords::DecodeTriangles(z48PByteCursor& from, uint32_t ringCount) {
     m_triangles.reserve(count);
     for (uint64_t i = 0; i < count; ++i) {
         const uint32_t index = DecodeCompactInt(from);
-        if (index >= corners) return false;
-        m_triangles.push_back(static_cast<uint16_t>(index));
+        if (index >= ringCount) return false;
+        m_triangles.push_back(static_cast<uint16_t>(index % corners));  // the last point is the first again
     }
     return from.Ok();
 }

@@ -362,6 +362,45 @@ TEST_F(LandmarkStore, LeavesDamagedFilesAlone) {
     for (const size_t size : {0, 1, 30, 60, 500}) EXPECT_EQ(open(whole.substr(0, size)), KFailed) << size;
 }
 
+// Each byte of a small store in turn: what then answers success answers the whole truth.
+TEST_F(LandmarkStore, DamageIsNoShortAnswer) {
+    for (const char* name : {"a", "b", "c"}) Add(MakeLandmark(name, {2000000, 2000000}));
+    m_store.reset();
+    const std::string whole = ReadFile(m_path);
+    size_t refused = 0;
+    for (size_t at = 0; at < whole.size(); ++at) {
+        if (whole[at] == 0) continue;  // most of them, and unused
+        WriteFile(m_path, std::string(whole).replace(at, 1, 1, static_cast<char>(~whole[at])));
+        CLandmarkStore store(m_manager, Wide(m_path));
+        if (store.Open()) continue;
+        ILandmarkList* found = nullptr;
+        refused += store.Search(found, {}) != KNoError;
+        if (!found) continue;
+        EXPECT_EQ(found->GetCount(), 3) << "byte " << at;
+        found->Release();
+    }
+    EXPECT_GT(refused, 0u);
+}
+
+TEST_F(LandmarkStore, ALandmarkThatCannotBeReadLeavesNoPlaceBehind) {
+    const int32_t id = Add(MakeLandmark("unreadable", {2000000, 2000000}));
+    m_store.reset();
+    std::string bytes = ReadFile(m_path);
+    bytes.replace(std::min(bytes.find("unreadable"), bytes.find("u\0n\0r\0"s)) - 4, 4, "\xFF\xFF\xFF\x7F");
+    WriteFile(m_path, bytes);
+    Reopen();
+    CLandmarkImpl landmark;
+    ASSERT_NE(m_store->GetLandmark(landmark, id), KNoError);
+    EXPECT_EQ(m_store->DeleteLandmark(id), KNoError);
+    m_store.reset();
+
+    CLandmarksDatabase database;
+    ASSERT_TRUE(database.Open(Wide(m_path)));
+    z48std::vector<int32_t> placed;
+    EXPECT_TRUE(database.GetPlaces().FindInEnvelope(CLandmarksSpatialIndex::kEarth, placed));
+    EXPECT_TRUE(placed.empty());
+}
+
 // Whatever a file holds, using it ends and harms nothing but the file.
 TEST_F(LandmarkStore, SurvivesDamage) {
     for (int i = 0; i < 40; ++i) Add(MakeLandmark(std::to_string(i), {i * 400000, i * 100000}), i % 4);

@@ -4,13 +4,16 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <set>
 #include <thread>
 
 #include "Engine/Api/EngineLock.h"
 #include "Engine/Api/TextImageRenderer.h"
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/JSR293/JSRServer.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
@@ -211,6 +214,31 @@ TEST(MapService, ASurfaceThatRefusesIsNotKept) {
     ASSERT_EQ(map->AttachRenderingArea(&map.surface, {}), KNoError);
     map->RenderFrame();
     EXPECT_TRUE(map.surface.Read() == town);
+}
+
+TEST(MapService, TheUsersIconsLieWithTheOtherResources) {
+    const TestMap map;
+    EXPECT_TRUE(std::filesystem::exists(map.phone / "Data/Res/RWIcon.db"));
+}
+
+TEST(MapService, AFarViewTakesNoStreetsFromANearOneThatIsDragged) {
+    TestMap near;
+    near.Show(TestMap::kTownLatitude, TestMap::kTownLongitude, 80);
+    const CSceneView& view = *z48GetSceneMgr()->GetView();
+    ASSERT_TRUE(view.preloadsMinorRoads);
+    TestMap far(near.phone, 200, 300, &near);
+    far.Show(TestMap::kTownLatitude, TestMap::kTownLongitude, 60);
+    EXPECT_TRUE(view.preloadsMinorRoads);
+}
+
+TEST(MapService, TheSkyHasNoCoordinatesAndIsNotLookedAt) {
+    TestMap map;
+    map.GetPreferences().Set3DMode(true, false, nullptr);
+    map->SetPitch(-30);
+    EXPECT_NEAR(map->GetPitch(), map->GetMinPitch(), 0.5);
+    z48ApiImpl::CCoordinatesImpl place;
+    EXPECT_EQ(map->ScreenToCoordinates(place, {100, -1000}), KNotAttached);
+    EXPECT_EQ(map->ScreenToCoordinates(place, {100, 250}), KNoError);
 }
 
 TEST(MapService, TwoSideBySideHaveViewsOfTheirOwn) {

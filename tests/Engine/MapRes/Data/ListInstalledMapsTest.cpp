@@ -31,6 +31,7 @@ public:
     void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return isOnline; }
+    void GoOffline() override { isOnline = false; }
     void CloseSession(bool) override { isOnline = false; }
     bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) override {
         question = std::to_string(static_cast<int>(action));

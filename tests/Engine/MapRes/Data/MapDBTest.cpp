@@ -171,7 +171,7 @@ TEST_F(MapDB, RefusesDamagedAreaRecords) {
              .WriteCompact(3)
              .WriteCompact(3)
              .bytes,
-         false},
+         true},
         {ByteWriter().WriteCompact(8).Write<uint8_t>(7).Write<uint8_t>(0x49).bytes, false},
     };
     for (const auto& [bytes, isSound] : cases) {

@@ -41,6 +41,36 @@ protected:
     C3DFile m_file{m_reader.GetMapId()};
 };
 
+TEST_F(MapFile, TellsTheKilometresBetweenTiles) {
+    const TTileId tile = GetLink(0).tile;
+    const auto to = [&](int32_t east, int32_t north) {
+        return m_file.GetTileDistanceKm(tile, {tile.GetColumn() + east, tile.GetRow() + north, tile.GetLevel()});
+    };
+    EXPECT_NEAR(to(0, 20), 23, 1);
+    EXPECT_NEAR(to(20, 0), 16, 1);
+    EXPECT_EQ(to(-20, 0), to(20, 0));
+}
+
+TEST_F(MapFile, ALinkOfNoTileIsNotWaitedFor) {
+    TLinkAllData link;
+    EXPECT_EQ(m_file.GetLinkDrawData({0, TTileId()}, link, false), IReader::Failure);
+    EXPECT_EQ(m_file.GetLinkDrawData({0, GetLink(0).tile.GetParent()}, link, false), IReader::Failure);
+}
+
+TEST_F(PlatformTest, ATileThatIsCutShortIsNoTileWithFewerPoints) {
+    SampleMap files(GetSampleRegion());
+    const TTileId tile = files.GetTileAt(files.region.districts.back().centre, SampleMap::kFinestLevel - 1);
+    for (const bool isCut : {false, true}) {
+        std::string& nodes = files.tiles.at(tile).nodes;
+        if (isCut) nodes.resize(nodes.size() / 2);
+        MapReader reader(files);
+        C3DFile file(reader.GetMapId());
+        file.Init(&reader, nullptr);
+        z48std::vector<TPoiStruct> found;
+        EXPECT_EQ(file.GetTilePOIs(tile, {}, 1000, found), !isCut);
+    }
+}
+
 // What route calculation learns is what stands in the region's table.
 TEST_F(MapFile, RoutesKnowEveryConnectionAndForbiddenTurn) {
     TLinkRoutingData data;

@@ -349,7 +349,7 @@ TEST_F(WwmReader, StopsAtDamageWithinASquare) {
     std::string bytes = good;
     const size_t firstLand = header.lands.blocks[0].offset;
     const size_t blockSize = static_cast<uint8_t>(good[header.lands.sizes[0].offset + 1]);
-    bytes[firstLand + blockSize - 1] = 4 << 2;  // a triangle with a point that the land doesn't have
+    bytes[firstLand + blockSize - 1] = 5 << 2;  // a triangle with a point that the land doesn't have
     EXPECT_EQ(readLands(bytes), 1);
     bytes = good;
     bytes[firstLand + 1] = static_cast<char>(15 << 4);  // more points than any land of the level has
