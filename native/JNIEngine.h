@@ -80,6 +80,12 @@ public:
     // The animations are those that have just ended or still run, one bit each.
     void sendMapControlNotify(uint32_t animations, int32_t detailLevel, const z48Api::ICoordinates& position) const;
 
+    // Routes (Routing/JNIEngineRouting.cpp). Java hears of a failure as a positive number.
+    void showRoutingResult(int32_t kind, int32_t result) const;
+    void UpdateProgress(int32_t percent) const;
+    void animationComplete(int32_t value, int32_t step) const;
+    bool CancelAnimation() const;
+
     // Time (JNIEngineTimer.cpp). Java has the clockwork: it ticks at a rate of its own, whatever period the engine
     // asks.
     void NotifyListener();

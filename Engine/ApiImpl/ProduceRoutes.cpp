@@ -1,4 +1,7 @@
 // What Produce makes of routes, tracks and their lists.
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
+#include "Engine/ApiImpl/Route/RoutesFolderImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/Produce.h"
@@ -27,16 +30,13 @@ EApiResult CreateRoutesFolder(const IString& path) {
 }  // namespace
 
 EApiResult CServicesManager::Produce(IRoute*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRouteImpl>(object);
 }
 EApiResult CServicesManager::Produce(IRouteSegment*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRouteSegmentImpl>(object);
 }
 EApiResult CServicesManager::Produce(IRouteInstruction*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRouteInstructionImpl>(object);
 }
 EApiResult CServicesManager::Produce(IRoutePreferences*& object) {
     return Make<CRoutePreferencesImpl>(object);
@@ -47,7 +47,7 @@ EApiResult CServicesManager::Produce(IRoutesFolder*& object, const IString& path
         z48GetEngineError().SetCode(result);
         return result;
     }
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRoutesFolderImpl>(object, path);
 }
 EApiResult CServicesManager::Produce(IPath*& object, const IList<ICoordinates>& points,
                                      const ILandmarkList* waypoints) {
@@ -68,16 +68,13 @@ EApiResult CServicesManager::Produce(ITimeInterval*& object, IPositionStream* tr
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(IRouteList*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CRouteList>(object);
 }
 EApiResult CServicesManager::Produce(IList<IRouteSegment>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IRouteSegment, CRouteSegmentImpl>>(object);
 }
 EApiResult CServicesManager::Produce(IList<IRouteInstruction>*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CListImpl<IRouteInstruction, CRouteInstructionImpl>>(object);
 }
 
 }  // namespace z48Api

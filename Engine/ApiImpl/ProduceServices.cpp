@@ -6,6 +6,7 @@
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Platform/Core/Unbuilt.h"
 
 using z48ApiImpl::Make;
@@ -50,8 +51,9 @@ EApiResult CServicesManager::Produce(ISettingsService*& service, const IString* 
     return Make<CSettingsService>(service, path);
 }
 EApiResult CServicesManager::Produce(IRouteService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    service = m_jsrServer ? m_jsrServer->GetClient().GetNavigationService(true) : nullptr;
+    if (service) return KNoError;
+    return m_jsrServer ? KOutOfMemory : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(INavigationService*& service) {
     service = nullptr;

@@ -5,6 +5,7 @@
 
 #include "Engine/Api/Compass.h"
 #include "Engine/Api/DebugInfo.h"
+#include "Engine/Api/RoutesFolder.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/TextImageRenderer.h"
 #include "Engine/ApiImpl/CommonSettingsImpl.h"

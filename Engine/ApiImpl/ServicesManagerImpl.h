@@ -179,6 +179,7 @@ private:
     std::unique_ptr<IServicesEndpoint> m_servicesEndpoint;
     std::unique_ptr<IDebugInfo> m_debugInfo;
     std::unique_ptr<z48ApiImpl::CPoiCategorySchemeImpl> m_poiSchemes[3];
+    std::unique_ptr<ITripFileService> m_tripFiles;
     std::unique_ptr<ICompassService> m_compassService;
     std::unique_ptr<ITextImageRenderer> m_textRenderer;
     std::unique_ptr<CJSRServer> m_jsrServer;

@@ -10,6 +10,7 @@
 #include "Engine/ApiImpl/CompassService.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
+#include "Engine/ApiImpl/Route/TripFileService.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -45,7 +46,7 @@ ILmxConverter* CServicesManager::GetLmxConverter() {
     Z48_UNBUILT(nullptr);
 }
 ITripFileService* CServicesManager::GetTripFileService() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CTripFileService>(m_tripFiles);
 }
 IPoiCategoryScheme* CServicesManager::GetPoiCategoryScheme() {
     return MakeOnce<CPoiCategorySchemeImpl>(m_poiSchemes[0], CPoiCategorySchemeImpl::kSchemeA);

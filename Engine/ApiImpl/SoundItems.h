@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Engine/Api/Sound.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Platform/Text/DString.h"
 
 // A sound in a file, or in a part of one. The sounds that come from elsewhere are made of it.
@@ -29,6 +30,26 @@ private:
     z48PWString m_name;
     int32_t m_offset;
     int32_t m_size;
+};
+
+// Sounds of a voice, one after the other. The name is that of the voice's file.
+class CBundleSoundItem final : public CNamedItem {
+public:
+    CBundleSoundItem() : CNamedItem(EKind::Ogg) {}
+
+    const z48std::vector<uint16_t>& GetSoundIds() const { return m_ids; }
+    void SetSoundIds(z48std::vector<uint16_t> ids) { m_ids = std::move(ids); }
+
+    bool IsValid() const override { return !m_ids.empty(); }
+    bool IsBundleSound() const override { return true; }
+    z48Api::ISound* Clone() const override {
+        z48Api::ISound* clone;
+        z48ApiImpl::Make<CBundleSoundItem>(clone, *this);
+        return clone;
+    }
+
+private:
+    z48std::vector<uint16_t> m_ids;
 };
 
 // A text to be spoken.

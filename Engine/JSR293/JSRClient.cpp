@@ -2,12 +2,17 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
+#include "Engine/Managers/Engine.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
+
+CJSRClient::CJSRClient(CJSRServer& server, CEngine& engine) : m_server(server), m_engine(engine) {}
+CJSRClient::~CJSRClient() = default;
 
 bool CJSRClient::Init() {
     return Z48_LOG_UNLESS(m_landmarkStores.LoadLandmarkStores(), "JSR client: cannot init LandmarkStoreMgr");
@@ -59,6 +64,17 @@ bool CJSRClient::OpenPendingMap(uint32_t mapId) {
     return opened;
 }
 
+// --- Routes
+
+CNavigationService* CJSRClient::GetNavigationService(bool create) {
+    if (create) z48ApiImpl::MakeOnce<CNavigationService>(m_navigation, *this, m_engine.GetSceneMgr());
+    return m_navigation.get();
+}
+
+void CJSRClient::DeleteNavigationService() {
+    m_navigation.reset();
+}
+
 // --- Commands
 
 bool CJSRClient::QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object) {
@@ -90,10 +106,11 @@ TQOfflineCommandStatus CJSRClient::StepObjectCommand(IAsyncSearchCommand* object
     return TQOfflineCommandStatus::Finished;
 }
 
-// Both are the navigation service's to answer.
-TQOfflineCommandStatus CJSRClient::StartRouteCommand(uint32_t) {
-    Z48_UNBUILT(TQOfflineCommandStatus::Finished);
+TQOfflineCommandStatus CJSRClient::StartRouteCommand(uint32_t routeId) {
+    const bool isRunning = m_navigation && m_navigation->StartRouteCalculation_Offline(routeId);
+    return isRunning ? TQOfflineCommandStatus::Running : TQOfflineCommandStatus::Finished;
 }
-TQOfflineCommandStatus CJSRClient::GetRouteCommandStatus(uint32_t) {
-    Z48_UNBUILT(TQOfflineCommandStatus::Failed);
+
+TQOfflineCommandStatus CJSRClient::GetRouteCommandStatus(uint32_t routeId) {
+    return m_navigation ? m_navigation->GetCommandStatus(routeId) : TQOfflineCommandStatus::Failed;
 }

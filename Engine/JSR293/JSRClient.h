@@ -8,6 +8,7 @@
 class CEngine;
 class CJSRServer;
 class CMapService;
+class CNavigationService;
 
 namespace z48Api {
 class IMapServiceListener;
@@ -15,7 +16,8 @@ class IMapServiceListener;
 
 class CJSRClient : public z48PHeapObject {
 public:
-    CJSRClient(CJSRServer& server, CEngine& engine) : m_server(server), m_engine(engine) {}
+    CJSRClient(CJSRServer& server, CEngine& engine);
+    ~CJSRClient();
     CJSRClient(const CJSRClient&) = delete;
     CJSRClient& operator=(const CJSRClient&) = delete;
 
@@ -48,6 +50,13 @@ public:
     bool CheckPendingMaps();
     bool OpenPendingMap(uint32_t mapId);
 
+    // --- Routes
+
+    // Null until somebody has it created, and when memory runs out.
+    CNavigationService* GetNavigationService(bool create);
+    // With all routes, after the map services that show them.
+    void DeleteNavigationService();
+
     // --- Commands. False when memory runs out.
 
     bool QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object);
@@ -64,4 +73,5 @@ private:
     CEngine& m_engine;
     CLandmarkStoreMgr m_landmarkStores;
     z48PWalkList<CMapService> m_mapServices;  // owned
+    std::unique_ptr<CNavigationService> m_navigation;
 };

@@ -5,9 +5,11 @@
 
 #include "Engine/Api/Path.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/WaypointAddress.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Thread.h"
@@ -27,6 +29,7 @@ void CJSRServer::Stop() {
     m_queue.clear();
     m_command.reset();
     m_client.DeleteMapServices();
+    m_client.DeleteNavigationService();
     m_engine.GetSceneMgr().GetExtensions().GetManager().UnregisterDatasetStores();
 }
 
@@ -193,4 +196,8 @@ bool CJSRServer::RequestMapsOfViews() {
 
 void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
     m_client.GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
+}
+
+z48PWString CJSRServer::GetWaypointAddressText(const CBaseWaypoint& waypoint) const {
+    return ::GetWaypointAddressText(waypoint, &m_engine.GetSceneMgr().GetWorldMap().GetWorldData());
 }

@@ -62,6 +62,7 @@ private:
     bool RequestMapsOfViews() override;
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
     void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
+    z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const override;
 
     void TimerEvent() override;
     TQOfflineCommandStatus Step(TQueuedCommand& command);

@@ -8,8 +8,10 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Forward.h"
 #include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/DString.h"
 #include "Platform/Text/LanguageCode.h"
 
+class CBaseWaypoint;
 class CEngine;
 
 // The settings of the whole engine, with what only the engine asks of them.
@@ -54,6 +56,8 @@ public:
     virtual void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) = 0;
 
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
+    // In one line. On any thread.
+    virtual z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const = 0;
 
 protected:
     ~IEngineServices() = default;

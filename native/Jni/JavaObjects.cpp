@@ -54,6 +54,10 @@ std::vector<jboolean> ReadJavaArray(JNIEnv* env, jbooleanArray array) {
     return ReadArray(env, array, &JNIEnv::GetBooleanArrayRegion);
 }
 
+std::vector<jdouble> ReadJavaArray(JNIEnv* env, jdoubleArray array) {
+    return ReadArray(env, array, &JNIEnv::GetDoubleArrayRegion);
+}
+
 jmethodID JavaClass::FindMethod(const char* name, const char* signature) const {
     const jmethodID method = m_class ? m_env->GetStaticMethodID(Get(), name, signature) : nullptr;
     ClearJavaException(m_env);

@@ -69,6 +69,7 @@ bool ReadJavaString(JNIEnv* env, jstring string, z48Api::IString& text);
 // Null is empty.
 std::vector<jint> ReadJavaArray(JNIEnv* env, jintArray array);
 std::vector<jboolean> ReadJavaArray(JNIEnv* env, jbooleanArray array);
+std::vector<jdouble> ReadJavaArray(JNIEnv* env, jdoubleArray array);
 
 // Makes the call of a Java method and looks at its outcome. Objects come back as a LocalRef.
 template <class Result, class Call>

@@ -1,15 +1,130 @@
-// Holds all that belongs to routes, guidance, alarms and spoken prompts.
+// Holds all that belongs to routes, guidance, alarms and spoken prompts: the places and preferences that Java has
+// named, the calculation that runs, and the routes that it has found. Engine thread only.
 #pragma once
 
 #include <cstdint>
+#include <span>
 
-#include "Platform/Core/Unbuilt.h"
+#include "Engine/Api/Landmark.h"
+#include "Engine/Api/List.h"
+#include "Engine/Api/Navigation.h"
+#include "Engine/Api/Route.h"
+#include "Engine/Api/RoutePreferences.h"
+#include "Engine/Api/TypeImplementation.h"
+#include "Platform/Api/ProgressListener.h"
 
 class JNIEngine;
 
+// What the driver is warned of, how many metres ahead, and whether only on the route.
+struct TAlarmPreferences {
+    bool speedAlarm = true;
+    double safetyCameraDistance = 200;
+    bool monitorSafetyCamera = true;
+    bool monitorSafetyCameraOnRoute = true;
+    double trafficDistance = 1000;
+    bool monitorTraffic = true;
+    bool monitorTrafficOnRoute = true;
+    double restAreaDistance = 2000;
+    bool monitorRestArea = true;
+    bool monitorRestAreaOnRoute = true;
+    double tollStationDistance = 1000;
+    bool monitorTollStation = true;
+    bool monitorTollStationOnRoute = true;
+};
+
 class RoutingManager {
 public:
-    explicit RoutingManager(JNIEngine&) { Z48_UNBUILT(); }
+    // What Java had asked for when it hears a result.
+    enum class ERequest : int32_t { Route = 0, Guidance = 1 };
 
-    int32_t GetDestinationCount() const { Z48_UNBUILT(0); }
+    explicit RoutingManager(JNIEngine& engine);
+    // Cancels what runs.
+    ~RoutingManager();
+    RoutingManager(const RoutingManager&) = delete;
+    RoutingManager& operator=(const RoutingManager&) = delete;
+
+    // --- The request. All of it holds until Java says something else.
+
+    void SetRouteDeparture(double latitude, double longitude, double altitude);
+    void SetRouteDestination(double latitude, double longitude, double altitude);
+    // Both have the same length.
+    void SetRouteDestinations(std::span<const double> latitudes, std::span<const double> longitudes);
+    const z48Api::ILandmark& GetDeparture() const { return *m_departure; }
+    const z48Api::ILandmarkList& GetDestinations() const { return *m_destinations; }
+    int32_t GetDestinationCount() const { return m_destinations->GetCount(); }
+
+    int32_t GetRoutePreferences(z48Api::IRoutePreferences& copy) const { return copy.Assign(*m_preferences); }
+    int32_t SetRoutePreferences(const z48Api::IRoutePreferences& chosen) { return m_preferences->Assign(chosen); }
+
+    // --- The calculation
+
+    // Takes the place of one that still runs. Java hears one result of each request, also of a refused or a cancelled
+    // one. The preferences of a walk stay for the next drive.
+    int32_t CalculateRoute(bool isWalk);
+    // -1 when none runs.
+    int32_t CancelCalculateRoute();
+    bool IsCalculateRouteRunning() const { return m_routeProgress.IsRunning(); }
+    // Those of the last calculation.
+    const z48Api::IRouteList& GetRouteList() const;
+
+    // --- The routes on the map
+
+    // Null while there is no map.
+    z48Api::IRoutesCollection* GetMapRoutes() const;
+    bool CopyRouteToMap(const z48Api::IRoute* route);
+    bool CopyRoutesToMap(const z48Api::IRouteList* routes);
+    void ResetMapRoutes();
+    // The same, and the map is drawn at once.
+    void ClearRoute();
+
+    // --- Guidance, alarms and prompts
+
+    int32_t StartNavigation(bool isWalk);
+    void CancelNavigation();
+    bool IsNavigationActive() const;
+    void UpdateNavigationSound();
+    void SetMute(bool isMute);
+    bool IsMute() const { return m_isMute; }
+    TAlarmPreferences& GetAlarmPreferences() { return m_alarmPreferences; }
+    void ApplyAlarmPreferences();
+
+private:
+    class CRouteProgressListener final : public z48Api::IProgressListener {
+    public:
+        explicit CRouteProgressListener(JNIEngine& engine) : m_engine(engine) {}
+
+        // Also while Java hears the result.
+        bool IsRunning() const { return m_isRunning; }
+        void Stop() { m_isRunning = false; }
+        // Of the calculations that have begun. Java may ask for the next one while it hears of the last.
+        uint32_t GetCount() const { return m_count; }
+
+        void NotifyStart(bool determinate) override;
+        void NotifyProgress(int32_t percent) override;
+        void NotifyComplete(int32_t code, const z48Api::IString* text) override;
+
+    private:
+        JNIEngine& m_engine;
+        bool m_isRunning = false;
+        uint32_t m_count = 0;
+    };
+
+    void ApplyRoutePreferences(bool isWalk);
+    // Without a departure the way begins where the vehicle is.
+    void AssignLandmarkList(const z48Api::ILandmark* departure, const z48Api::ILandmarkList* destinations);
+    void ResetRouteList() { m_routes->Clear(); }
+    void GiveIconOfPin(z48Api::ILandmark& destination) const;
+    void StopSound();
+
+    JNIEngine& m_engine;
+    CRouteProgressListener m_routeProgress{m_engine};
+    z48Api::CApiPtr<z48Api::IRouteService> m_routeService;
+    z48Api::CApiPtr<z48Api::IRouteList> m_routes;
+    z48Api::CApiPtr<z48Api::IRoutePreferences> m_preferences;
+    z48Api::CApiPtr<z48Api::ILandmark> m_departure;
+    z48Api::CApiPtr<z48Api::ILandmarkList> m_destinations;
+    z48Api::CApiPtr<z48Api::ILandmarkList> m_waypoints;  // of the last request
+
+    TAlarmPreferences m_alarmPreferences;
+    bool m_isMute = false;
 };

@@ -104,8 +104,9 @@ std::optional<IMapScene::TViewPoint> CSceneMaps::GetViewPoint() const {
                       static_cast<float>(controller->GetCamera().GetLongitudeScale())};
 }
 
-void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) {
-    Z48_UNBUILT();
+void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) {
+    const IEngineServices* services = m_scene.GetEngine().GetOwner().GetServices();
+    text.Assign(services ? services->GetWaypointAddressText(waypoint) : z48PWString());
 }
 
 // The map server.

@@ -20,7 +20,7 @@ public final class LaneInfo {
         }
     }
 
-    public Lanes mLeftExtendedLanes;
-    public Lanes mNormalLanes;
-    public Lanes mRightExtendedLanes;
+    public Lanes mLeftExtendedLanes = new Lanes();
+    public Lanes mNormalLanes = new Lanes();
+    public Lanes mRightExtendedLanes = new Lanes();
 }

@@ -1,0 +1,36 @@
+// On which of the installed maps do these places lie?
+//
+// Each place is probed where it is and at the corners of ever larger squares around it, until a probe hits a map; so a
+// place off the coast or on a border belongs to the map that most of its surroundings belong to. The map with the most
+// hits of all places is chosen, the first of the list when several have as many.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "Engine/Api/Forward.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
+
+class CInstalledMapsList;
+
+class CMapChoice {
+public:
+    static constexpr int32_t kFarthest = 250000;  // map units
+
+    // None when any of them is near no map.
+    static std::optional<uint32_t> ChooseMapForWaypoints(const CInstalledMapsList& maps,
+                                                         const z48Api::ILandmarkList& waypoints);
+    static std::optional<uint32_t> GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
+                                                      int32_t maxRadius);
+
+private:
+    explicit CMapChoice(const CInstalledMapsList& maps) : m_maps(maps) {}
+
+    // Adds the hits; false when there are none.
+    bool FindMapsAtPosition(const vec2i& position, int32_t maxRadius);
+    std::optional<uint32_t> Choose() const;
+
+    const CInstalledMapsList& m_maps;
+    z48std::map<int32_t, int32_t> m_hits;  // by the index of the map
+};

@@ -1,0 +1,197 @@
+// How do routes come about, and when do they go?
+#include "Engine/JSR293/Navigation/NavigationService.h"
+
+#include <algorithm>
+
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/JSR293/Map/HeldMap.h"
+#include "Engine/JSR293/Navigation/MapChoice.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/Navigation/WaypointLandmarks.h"
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+
+using namespace z48Api;
+
+CNavigationService::CNavigationService(CJSRClient& client, CSceneMgr& scene) : m_client(client), m_scene(scene) {
+    GetOpenMaps().AddObserver(*this);
+}
+
+CNavigationService::~CNavigationService() {
+    while (!m_routes.IsEmpty()) DeleteRouteFromStore((*m_routes.begin())->id);
+    GetOpenMaps().RemoveObserver(*this);
+}
+
+CQTMultiMapMgr& CNavigationService::GetOpenMaps() const {
+    return m_scene.GetMaps().GetOpenMaps();
+}
+
+// --- Requests
+
+EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmarkList& waypoints,
+                                              const IRoutePreferences& preferences, IProgressListener* listener,
+                                              TCommandPriority priority) {
+    if (waypoints.GetCount() < 2) return KBadArgument;
+    TRouteId id = kNoRouteId;
+    const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
+        const std::optional<uint32_t> mapId = ChooseMapForWaypoints(waypoints);
+        if (!mapId) return KNoRoute;
+        Z48_LOG(Info, "CNavigationService::CalculateRoute - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
+        TRouteInstance* route = NewRouteInstance(listener);
+        if (!route) return KOutOfMemory;
+        id = route->id;
+        if (const EApiResult code = PrepareRoute(*route, *mapId, waypoints, preferences)) return code;
+        m_guidance.OnRoutePrepared(*route);
+        route->routeList = &routes;
+        return ToApiResult(RouteCalculation(id, TRouteCalcMode::Route, priority, false));
+    });
+    if (result == KNoError) {
+        Z48_LOG(Info, "CNavigationService::CalculateRoute - route calculation launched successfully");
+    } else {
+        CancelRouteCommand(id, result);
+    }
+    return result;
+}
+
+TRouteInstance* CNavigationService::NewRouteInstance(IProgressListener* listener) {
+    TRouteInstance* route = m_routes.Create(listener);
+    if (route) Z48_LOG(Info, "Create route %d", route->id);
+    return route;
+}
+
+// Without its map the engine only keeps the waypoints, for the map server.
+EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapId, const ILandmarkList& waypoints,
+                                            const IRoutePreferences& preferences) {
+    if (mapId == m_closingMap) return KMapClosed;
+    CRoutingEngine& engine = *route.engine;
+    route.mapId = mapId;
+    route.holdsMap = GetOpenMaps().CreateMap(mapId);
+    if (!route.holdsMap) {
+        GetOpenMaps().ReleaseMap(mapId);  // a map that is refused would stop the frames until then
+    } else if (!engine.Init(GetOpenMaps().GetMap(mapId), &m_scene.GetStringResources(), nullptr, mapId)) {
+        return KOutOfMemory;
+    }
+    if (!InsertRouteWaypoints(engine.GetWaypoints(), waypoints)) return KOutOfMemory;
+    if (const EApiResult code = route.preferences.Assign(preferences)) return code;
+    engine.SetRoutePreferences(&route.preferences, &m_scene.GetEngine().GetCommonSettings());
+    return preferences.GetTransportMode() > IRoutePreferences::Walking ? KNotSupported : KNoError;
+}
+
+void CNavigationService::CancelRouteCalculation(IProgressListener* listener) {
+    const TRouteInstance* route = m_routes.FindIf([listener](const TRouteInstance& some) {
+        return listener && some.listener == listener && some.state != TRouteInstance::EState::Idle;
+    });
+    if (route) CancelRouteCommand(route->id, KCancelled);
+}
+
+EApiResult CNavigationService::AvoidRouteSegment(const IRouteSegment& segment) {
+    const auto& leg = z48ApiImpl::CRouteSegmentImpl::From(segment);
+    TRouteInstance* route = m_routes.Find(leg.GetRouteId());
+    return route ? m_guidance.AvoidLeg(*route, leg.GetIndex()) : KBadArgument;
+}
+
+// --- The life of a route
+
+CRouteDrawingData* CNavigationService::GetRouteDrawing(TRouteId id) const {
+    const TRouteInstance* route = m_routes.Find(id);
+    return route ? route->drawing.get() : nullptr;
+}
+
+bool CNavigationService::IsRouteReady(TRouteId id, bool complete) const {
+    const TRouteInstance* route = m_routes.Find(id);
+    return route && route->engine->HasRoute(complete);
+}
+
+bool CNavigationService::AddRouteRef(TRouteId id, bool add) {
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route) return false;
+    route->references += add ? 1 : -1;
+    if (route->references == 0) CancelRouteCommand(id, KCancelled);
+    return true;
+}
+
+bool CNavigationService::DeleteRouteFromStore(TRouteId id) {
+    Z48_LOG(Info, "Delete route %d", id);
+    std::unique_ptr<TRouteInstance> route = m_routes.Take(id);
+    if (!route) return false;
+    route->engine->CancelAndWait();
+    route->engine->SetUpdateRouteDrawing(nullptr);
+    m_guidance.OnRouteDeleted(*route);
+    // The map outlives the engine that reads it.
+    const std::optional<uint32_t> heldMap = route->holdsMap ? std::optional(route->mapId) : std::nullopt;
+    route.reset();
+    if (heldMap) GetOpenMaps().ReleaseMap(*heldMap);
+    return true;
+}
+
+void CNavigationService::OnMapClosing(uint32_t mapId) {
+    const std::optional<uint32_t> outer = std::exchange(m_closingMap, mapId);
+    while (const TRouteInstance* route = m_routes.FindIf([mapId](const auto& some) { return some.mapId == mapId; })) {
+        CancelRouteCommand(route->id, m_guidance.IsNavigated(route->id) ? KMapClosed : KNoRoute);
+    }
+    m_closingMap = outer;
+    m_guidance.OnMapClosing(mapId);
+}
+
+// --- What engines tell their drawings
+
+TRouteInstance* CNavigationService::FindRouteOf(const CRoutingEngine& engine) const {
+    return m_routes.FindIf([&](const TRouteInstance& route) { return route.engine.get() == &engine; });
+}
+
+void CNavigationService::OnWaypointsChanged(CRoutingEngine& engine, IWaypointsOwner::EChange change) {
+    const TRouteInstance* route = FindRouteOf(engine);
+    if (route && route->drawing) route->drawing->UpdateWaypoints(static_cast<CRouteDrawingData::TWpDraw>(change));
+}
+
+void CNavigationService::OnPathChanged(CRoutingEngine& engine, EPathChange change) {
+    const TRouteInstance* route = FindRouteOf(engine);
+    if (!route) return;
+    if (change == EPathChange::Cleared) engine.ClearTrafficEvents();
+    if (change == EPathChange::SegmentsDropped) engine.ComputeTraffic();
+    if (route->drawing) route->drawing->UpdateRouteDrawing(change, m_guidance.GetListener());
+}
+
+// --- Places and maps
+
+std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmarkList& waypoints) const {
+    return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints);
+}
+
+std::optional<uint32_t> CNavigationService::GetMapIdAtPosition(const vec2i& position, int32_t maxRadius) const {
+    return CMapChoice::GetMapIdAtPosition(*m_scene.GetMaps().GetList(), position, maxRadius);
+}
+
+bool CNavigationService::RouteTilesAvailable(TRouteId id) const {
+    const TRouteInstance* route = m_routes.Find(id);
+    CQTMapMgr* map = route && !route->engine->IsComputing() ? GetOpenMaps().GetMap(route->mapId) : nullptr;
+    if (!map) return false;
+    const CPathLinkArray& links = route->engine->GetPathLinks();
+    return !links.empty() &&
+           std::ranges::all_of(links, [map](const TLinkPathData& on) { return map->IsTileAvailable(on.link.tile); });
+}
+
+bool CNavigationService::PrepareSimulationStart(TRouteId id, int32_t waypoint, float& bearing) {
+    const TRouteInstance* route = m_routes.Find(id);
+    if (!route || route->engine->IsComputing()) return false;
+    CRoutingEngine& engine = *route->engine;
+    if (!engine.GetWaypoints().SetWaypointData(waypoint)) return false;
+    if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) {
+        SetReferenceLatitude(engine);
+        bearing = engine.GetRouteStartBearing().value_or(bearing);
+    }
+    return true;
+}
+
+bool CNavigationService::DebugMatchLink(const vec2i& position, TLinkDebugData& data) {
+    const std::optional<uint32_t> mapId = GetMapIdAtPosition(position, CMapChoice::kFarthest);
+    CHeldMap map(GetOpenMaps());
+    if (!mapId || !map.Open(*mapId)) return false;
+    const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
+    return engine && engine->Init(GetOpenMaps().GetMap(*mapId), &m_scene.GetStringResources(), nullptr, *mapId) &&
+           engine->DoMatchForLinkDebug(position, data);
+}

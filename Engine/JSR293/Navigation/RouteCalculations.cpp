@@ -1,0 +1,255 @@
+// What happens between the request for a route and the word to its listener?
+#include <algorithm>
+
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/JSR293/JSRClient.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Platform/Api/ProgressListener.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/LongitudeScale.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "Platform/Time/Chronometer.h"
+#include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+
+using namespace z48Api;
+
+namespace {
+
+using ERouteState = TRouteInstance::EState;
+
+// The service's own failures, under the numbers that the map server has for them.
+constexpr auto kRouteNotReady = static_cast<TAlgErrors>(8);
+constexpr auto kServerOutOfReach = static_cast<TAlgErrors>(17);
+
+// Those that are for want of memory or tiles.
+bool MayServerDoBetter(TAlgErrors error) {
+    constexpr int32_t kErrors[] = {2, 3, 4, 6, 7, 15};
+    return std::ranges::count(kErrors, static_cast<int32_t>(error)) > 0;
+}
+
+}  // namespace
+
+EApiResult CNavigationService::ToApiResult(TAlgErrors error) {
+    constexpr EApiResult kResults[] = {
+        KNoError,      KNoRoute,     KOutOfMemory, KRouteTooLong, KNoRoute,      KCancelled,  // 0 to 5
+        KRouteTooLong, KOutOfMemory, KBadArgument, KNothingToDo,  KFailed,       KFailed,     // 6 to 11
+        KFailed,       KFailed,      KFailed,      KOffline,      KNotListening, KOffline,    // 12 to 17
+    };
+    const auto index = static_cast<uint32_t>(error);
+    return index < std::size(kResults) ? kResults[index] : KFailed;
+}
+
+template <class Call>
+void CNavigationService::Tell(IProgressListener* listener, Call call) {
+    if (!listener) return;
+    const auto lock = m_scene.GetEngine().LockUpdates();
+    call(*listener);
+}
+
+bool CNavigationService::IsOnline() const {
+    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+}
+
+// --- The request
+
+TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode, TCommandPriority priority,
+                                                bool fromNavigation) {
+    Z48_LOG(Info, "CNavigationService::RouteCalculation start");
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route || route->engine->GetWaypoints().GetCount() == 0) return kRouteNotReady;
+    route->mode = mode;
+    route->isFromNavigation = fromNavigation;
+    const bool isOnDevice = CanCalculateOnDevice(*route);
+    if (!isOnDevice && !IsOnline()) return kServerOutOfReach;
+
+    route->engine->ClearTrafficEvents();
+    route->state = ERouteState::Requested;
+    Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyStart(isOnDevice); });
+
+    TAlgErrors result = TAlgErrors::None;
+    route = m_routes.Find(id);
+    if (!route) {
+        result = TAlgErrors::Cancelled;
+    } else if (isOnDevice ? !m_client.QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
+        result = isOnDevice ? TAlgErrors::NoMemory : kServerOutOfReach;
+        HandleRouteError(id, result);
+    }
+    Z48_LOG(Info, "CNavigationService::RouteCalculation end with error code %d", static_cast<int32_t>(result));
+    return result;
+}
+
+bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route) const {
+    const CRoutingEngine& engine = *route.engine;
+    if (!engine.HasDBReader()) return false;
+    if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) return true;
+
+    const auto isCovered = [&](const TWayPoint& place) {
+        return place.match.routingPossible || engine.GetDBReader()->IsPointTileAvailable(place.position);
+    };
+    for (int32_t i = 0; i < engine.GetWaypoints().GetCount(); ++i) {
+        if (!isCovered(*engine.GetWaypoints().GetWaypoint(i))) return false;
+    }
+    return route.mode != TRouteCalcMode::Navigation || isCovered(engine.GetCurrentPosition());
+}
+
+// The route counts as being calculated once the request has been sent.
+bool CNavigationService::StartRouteCalculation_Online(TRouteInstance&) {
+    Z48_UNBUILT(false);
+}
+void CNavigationService::CancelServerRequest(TRouteInstance&) {
+    Z48_UNBUILT();
+}
+
+// --- The command
+
+bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
+    TRouteInstance* route = m_routes.Find(id);
+    const EApiResult result = route ? z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); }) : KNotRunning;
+    if (result == KNoError) return true;
+    Z48_RAISE(excExternal, 0);
+    CancelRouteCommand(id, result);
+    return false;
+}
+
+EApiResult CNavigationService::StartThread(TRouteInstance& route) {
+    CRoutingEngine& engine = *route.engine;
+    engine.GetWaypoints().RematchWaypoints();  // tiles may have arrived since
+    if (route.drawing) route.drawing->CopyPathLinks();
+    SetReferenceLatitude(engine);
+    engine.SetReportMissingTiles(IsOnline());
+    engine.SetRouteComplete(false);
+    Z48_LOG(Info, "Start route %d on client side", route.id);
+    route.state = ERouteState::Calculating;
+    if (m_guidance.IsTmcUpdateInProgress() && route.preferences.GetUseTraffic()) {
+        route.preferences.SetUseTraffic(false);
+        route.isTrafficSuspended = true;
+    }
+    if (engine.StartRouteComputing(&m_progress, route.mode != TRouteCalcMode::Route)) return KNoError;
+    // Either the waypoints are too far from any road, or there is no thread to be had.
+    const bool areRoutable =
+        engine.CanStartRouteComputing({.force = true, .oneSuffices = engine.GetRoutingInfo().bGPSMode});
+    return areRoutable ? KNotRunning : KNoRoute;
+}
+
+void CNavigationService::SetReferenceLatitude(CRoutingEngine& engine) {
+    const CSSWaypoints& waypoints = engine.GetWaypoints();
+    int64_t south = 0, north = 0;
+    for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
+        const int64_t y = waypoints.GetWaypoint(i)->position.y;
+        south = i == 0 ? y : std::min(south, y);
+        north = i == 0 ? y : std::max(north, y);
+    }
+    engine.SetReferenceLatitude(GetLongitudeScale(static_cast<double>((south + north) / 2) / kMapUnitsPerDegree));
+}
+
+TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route) return TQOfflineCommandStatus::Finished;
+    const CRoutingEngine& engine = *route->engine;
+    if (engine.IsComputing()) {
+        if (const std::optional<int32_t> percent = m_progress.TakeNews()) {
+            Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyProgress(*percent); });
+        }
+        return TQOfflineCommandStatus::Running;
+    }
+
+    const bool wantsServer =
+        !engine.HasRoute(false) && !engine.IsCancelRequested() && MayServerDoBetter(engine.GetComputeResult());
+    Z48_LOG(Info, "Finish route %d on client side. %s", id,
+            wantsServer && !IsOnline() ? "No connection to complete route calculation!" : "");
+    if (!wantsServer || !IsOnline()) {
+        EndRouteComputing(id);
+    } else if (!StartRouteCalculation_Online(*route)) {
+        CancelRouteCommand(id, KOffline);
+        return TQOfflineCommandStatus::Failed;
+    }
+    return TQOfflineCommandStatus::Finished;
+}
+
+// --- The end
+
+void CNavigationService::EndRouteComputing(TRouteId id) {
+    z48PChronometer duration;
+    duration.Start();
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route) return;
+    if (std::exchange(route->isTrafficSuspended, false)) route->preferences.SetUseTraffic(true);
+    route->engine->SetRouteComplete(true);
+
+    if (!route->engine->HasRoute(false)) {
+        const TAlgErrors error = route->engine->GetComputeResult();
+        HandleRouteError(id, error == TAlgErrors::None ? TAlgErrors::NoRoute : error);
+    } else if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return AcceptRoute(*route); })) {
+        CancelRouteCommand(id, code);
+    } else if ((route = m_routes.Find(id))) {
+        route->state = ERouteState::Idle;
+        Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KNoError, nullptr); });
+        m_guidance.OnRouteReported(id);
+        m_scene.RequestUpdate(SU_ALL);
+    }
+    Z48_LOG(Info, "End route computing. Route processing time (%.2f ms)",
+            static_cast<double>(duration.GetElapsed(z48PChronometer::Microseconds)) / 1000);
+}
+
+EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
+    Z48_LOG_UNLESS(route.engine->ComputeTraffic(), "EndRouteComputing - failed");
+    if (!BuildDrawing(route)) return KOutOfMemory;
+    m_guidance.OnRouteCalculated(route);
+    IRouteList* routes = std::exchange(route.routeList, nullptr);
+    if (!routes || route.mode == TRouteCalcMode::Simulation) return KNoError;
+
+    // Our own reference is not the one that it lives by: when the list does not take it, that is told as it is.
+    const TRouteId id = route.id;
+    ++route.references;
+    routes->Clear();
+    const EApiResult result = routes->Add(z48ApiImpl::CRouteImpl(this, id));
+    if (TRouteInstance* same = m_routes.Find(id)) --same->references;
+    return result;
+}
+
+bool CNavigationService::BuildDrawing(TRouteInstance& route) {
+    if (!route.drawing) {
+        route.drawing.reset(new CRouteDrawingData(m_scene.GetRoutes(), *route.engine, route.id, route.mapId));
+        if (!route.drawing) return false;
+        route.engine->SetUpdateRouteDrawing(this);
+    }
+    route.drawing->UpdateRouteDrawing(EPathChange::Cleared, nullptr);
+    return route.drawing->Create(m_guidance.GetSimulation()) &&
+           route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
+}
+
+// Guidance goes on without a route for as long as the server may come within reach again.
+void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route) return;
+    const bool mayConnect = m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
+    if (error != kServerOutOfReach || !mayConnect || !m_guidance.IsNavigated(id)) {
+        return CancelRouteCommand(id, ToApiResult(error));
+    }
+    route->engine->CancelAndWait();
+    route->engine->ClearPath(true, false);
+    route->engine->GetRoutingInfo().result = error;
+    route->engine->GetWaypoints().SetChanged(false);
+    route->state = ERouteState::Idle;
+    Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KOffline, nullptr); });
+}
+
+// The listeners hear of it when the route is gone: whatever they do then, they find nothing half done.
+void CNavigationService::CancelRouteCommand(TRouteId id, EApiResult reason) {
+    TRouteInstance* route = m_routes.Find(id);
+    if (!route) return;
+    const bool wasNavigated = m_guidance.IsNavigated(id);
+    IProgressListener* waiting = route->state == ERouteState::Idle ? nullptr : route->listener;
+    const bool isAtServer = route->state == ERouteState::Calculating && !route->engine->IsComputing();
+    if (reason == KCancelled && isAtServer && IsOnline()) CancelServerRequest(*route);
+    DeleteRouteFromStore(id);
+
+    Tell(waiting, [reason](IProgressListener& listener) { listener.NotifyComplete(reason, nullptr); });
+    if (wasNavigated) m_guidance.ReportError(reason);
+}

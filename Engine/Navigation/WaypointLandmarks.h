@@ -1,0 +1,23 @@
+// Places come and go through the API as landmarks; routes and trips keep them as waypoints.
+#pragma once
+
+#include "Engine/Api/Forward.h"
+#include "Platform/Api/ApiResult.h"
+
+class CBaseWaypoint;
+class IWaypointsEng;
+
+namespace z48ApiImpl {
+class CLandmarkImpl;
+}
+
+CBaseWaypoint LandmarkToWaypoint(const z48Api::ILandmark& landmark);
+// One without a name is called after its street and city.
+void WaypointToLandmark(z48ApiImpl::CLandmarkImpl& landmark, const CBaseWaypoint& waypoint);
+
+// These add to a list. After a failure it holds those that came before.
+z48Api::EApiResult AddAsLandmark(z48Api::ILandmarkList& landmarks, const CBaseWaypoint& waypoint);
+z48Api::EApiResult AddAsLandmarks(z48Api::ILandmarkList& landmarks, const IWaypointsEng& waypoints);
+[[nodiscard]] bool InsertTripWaypoints(IWaypointsEng& trip, const z48Api::ILandmarkList& landmarks);
+// Those of a route may be named after the road that they are matched with.
+[[nodiscard]] bool InsertRouteWaypoints(IWaypointsEng& route, const z48Api::ILandmarkList& landmarks);

@@ -1,0 +1,266 @@
+#include "native/Routing/RoutingManager.h"
+
+#include "Engine/Api/Icon.h"
+#include "Engine/Api/MapPreferences.h"
+#include "Engine/Api/MapService.h"
+#include "Engine/Api/QualifiedCoordinates.h"
+#include "Platform/Core/Unbuilt.h"
+#include "native/ApiValues.h"
+#include "native/JNIEngine.h"
+#include "native/Landmarks/LandmarkManager.h"
+#include "native/LogTick.h"
+#include "native/Routing/RouteDump.h"
+
+using namespace z48Api;
+using Velmor::CLogTick;
+
+namespace {
+
+CApiPtr<ILandmark> ProducePlace(double latitude, double longitude, double altitude) {
+    auto place = ProduceValue<ILandmark>();
+    place->GetQualifiedCoordinates().GetCoordinates().Set(latitude, longitude, altitude);
+    return place;
+}
+
+// A route that leaves out a destination would be worse than none.
+void AddPlace(ILandmarkList& places, const ILandmark& place) {
+    if (places.Add(place) == KNoError) return;
+    places.Clear();
+    throw std::bad_alloc();
+}
+
+EApiResult AddInOwnColours(IRoutesCollection& shown, const IRoute& route) {
+    return shown.AddRoute(route, 0, 0, 0, ILandmarkDisplayCustomization::TDisplayMode::Symbol);
+}
+
+}  // namespace
+
+RoutingManager::RoutingManager(JNIEngine& engine)
+    : m_engine(engine),
+      m_routeService(ProduceValue<IRouteService>()),
+      m_routes(ProduceValue<IRouteList>()),
+      m_preferences(ProduceValue<IRoutePreferences>()),
+      m_departure(ProduceValue<ILandmark>()),
+      m_destinations(ProduceValue<ILandmarkList>()),
+      m_waypoints(ProduceValue<ILandmarkList>()) {
+    const CLogTick log("RoutingManager::RoutingManager", CLogTick::Timed);
+    m_preferences->SetTransportMode(IRoutePreferences::FirstVehicle);
+    m_preferences->SetRouteType(IRoutePreferences::Fastest);
+    m_preferences->SetAvoidFerries(true);
+    m_preferences->SetAvoidMotorways(false);
+    m_preferences->SetAvoidTollRoads(false);
+    m_preferences->SetAvoidTurnArounds(false);
+    m_preferences->SetUseTraffic(true);
+    log.LogI("SDK: %s", engine.GetVersion().c_str());
+    ApplyAlarmPreferences();
+}
+
+RoutingManager::~RoutingManager() {
+    CancelCalculateRoute();
+    CancelNavigation();
+}
+
+// --- The request
+
+void RoutingManager::SetRouteDeparture(double latitude, double longitude, double altitude) {
+    CLogTick("RoutingManager::SetRouteDeparture").LogD("(%f, %f, %f)", latitude, longitude, altitude);
+    m_departure = ProducePlace(latitude, longitude, altitude);
+}
+
+void RoutingManager::SetRouteDestination(double latitude, double longitude, double altitude) {
+    CLogTick("RoutingManager::SetRouteDestination").LogD("(%f, %f, %f)", latitude, longitude, altitude);
+    m_destinations->Clear();
+    AddPlace(*m_destinations, *ProducePlace(latitude, longitude, altitude));
+}
+
+void RoutingManager::SetRouteDestinations(std::span<const double> latitudes, std::span<const double> longitudes) {
+    const CLogTick log("RoutingManager::SetRouteDestinations");
+    m_destinations->Clear();
+    auto destinations = ProduceValue<ILandmarkList>();
+    for (size_t i = 0; i < latitudes.size(); ++i) {
+        log.LogD("(%d): (%f, %f,)", static_cast<int>(i), latitudes[i], longitudes[i]);
+        const auto place = ProducePlace(latitudes[i], longitudes[i], 0);
+        GiveIconOfPin(*place);
+        AddPlace(*destinations, *place);
+    }
+    m_destinations = std::move(destinations);
+}
+
+// A destination where the application has put a pin looks like that pin.
+void RoutingManager::GiveIconOfPin(ILandmark& destination) const {
+    const ICoordinates& position = destination.GetQualifiedCoordinates().GetCoordinates();
+    const int32_t id = m_engine.GetLandmarkManager().getIconIDByCoord(position.GetLatitude(), position.GetLongitude(),
+                                                                      position.GetAltitude());
+    IIconDatabase* icons = m_engine.GetServicesManager().GetIconDatabase();
+    CApiPtr<IIcon> icon;
+    if (id > 0 && icons && icons->CreateIcon(icon.Out(), id) == KNoError) destination.SetIcon(*icon);
+}
+
+void RoutingManager::ApplyRoutePreferences(bool isWalk) {
+    const std::string name = CLogTick::ToBString("RoutingManager::ApplyRoutePreferences bWalkingMode = %d", isWalk);
+    const CLogTick log(name.c_str(), CLogTick::Timed);
+    if (isWalk) {
+        m_preferences->SetTransportMode(IRoutePreferences::Walking);
+        m_preferences->SetAvoidMotorways(true);
+        m_preferences->SetAvoidTollRoads(true);
+        m_preferences->SetAvoidFerries(true);
+        m_preferences->SetUseTraffic(false);
+    }
+    log.LogD("GetTransportMode  = %d", m_preferences->GetTransportMode());
+    log.LogD("GetAvoidMotorways = %d", m_preferences->GetAvoidMotorways());
+    log.LogD("GetAvoidTollRoads = %d", m_preferences->GetAvoidTollRoads());
+    log.LogD("GetAvoidFerries   = %d", m_preferences->GetAvoidFerries());
+    log.LogD("GetUseTraffic     = %d", m_preferences->GetUseTraffic());
+    log.LogD("GetRouteType      = %d", m_preferences->GetRouteType());
+}
+
+void RoutingManager::AssignLandmarkList(const ILandmark* departure, const ILandmarkList* destinations) {
+    m_waypoints->Clear();
+    if (departure) AddPlace(*m_waypoints, *departure);
+    if (!destinations) return;
+    for (const ILandmark& destination : *destinations) AddPlace(*m_waypoints, destination);
+}
+
+// --- The calculation
+
+int32_t RoutingManager::CalculateRoute(bool isWalk) {
+    const CLogTick log("RoutingManager::CalculateRoute", CLogTick::Timed);
+    if (IsCalculateRouteRunning()) CancelCalculateRoute();
+    // Java has answered that with yet another request. It is the later one, and runs.
+    if (IsCalculateRouteRunning()) {
+        m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Route), KCancelled);
+        return KCancelled;
+    }
+    ResetRouteList();
+    ApplyRoutePreferences(isWalk);
+    AssignLandmarkList(m_departure.Get(), m_destinations.Get());
+
+    int32_t index = -1;
+    for (const ILandmark& waypoint : *m_waypoints) {
+        const ICoordinates& at = waypoint.GetQualifiedCoordinates().GetCoordinates();
+        const std::string name = index < 0 ? "startpoint" : CLogTick::ToBString("endpoint #%d  ", index);
+        log.LogD("%s is (%f, %f, %f)", name.c_str(), at.GetLatitude(), at.GetLongitude(), at.GetAltitude());
+        ++index;
+    }
+
+    const uint32_t countBefore = m_routeProgress.GetCount();
+    const EApiResult result =
+        m_routeService->CalculateRoute(*m_routes, *m_waypoints, *m_preferences, &m_routeProgress, kNormalPriority);
+    log.LogD("nResult = %d", result);
+    // What had begun has told its end by itself.
+    if (result != KNoError && m_routeProgress.GetCount() == countBefore) {
+        m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Route), result);
+    }
+    return result;
+}
+
+int32_t RoutingManager::CancelCalculateRoute() {
+    const CLogTick log("RoutingManager::CancelCalculateRoute");
+    if (!IsCalculateRouteRunning()) {
+        log.LogD("IsCalculateRouteRunning() = false");
+        return -1;
+    }
+    const uint32_t countBefore = m_routeProgress.GetCount();
+    log.LogD("IRoutingService::CancelRoute +");
+    m_routeService->CancelRouteCalculation(&m_routeProgress);
+    log.LogD("IRoutingService::CancelRoute -");
+    if (m_routeProgress.GetCount() == countBefore) m_routeProgress.Stop();
+    ResetRouteList();
+    return 0;
+}
+
+const IRouteList& RoutingManager::GetRouteList() const {
+    RouteDump::DumpRoutes(*m_routes);
+    return *m_routes;
+}
+
+void RoutingManager::CRouteProgressListener::NotifyStart(bool determinate) {
+    m_isRunning = true;
+    ++m_count;
+    const std::string name =
+        CLogTick::ToBString("RoutingManager::CRouteProgressListener::NotifyStart bHasProgress %d", determinate);
+    const CLogTick log(name.c_str(), CLogTick::Timed);
+}
+
+void RoutingManager::CRouteProgressListener::NotifyProgress(int32_t percent) {
+    m_engine.UpdateProgress(percent);
+}
+
+void RoutingManager::CRouteProgressListener::NotifyComplete(int32_t code, const IString* text) {
+    if (code != KNoError) {
+        const CLogTick log("RoutingManager::CRouteProgressListener::NotifyComplete");
+        log.LogE("reason = %d", code);
+        if (text) log.LogE("message = %s", ToUtf8(*text).c_str());
+    }
+    const uint32_t countBefore = m_count;
+    m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Route), code);
+    if (m_count == countBefore) Stop();
+}
+
+// --- The routes on the map
+
+IRoutesCollection* RoutingManager::GetMapRoutes() const {
+    return m_engine.HasManagers() ? m_engine.GetMapService().GetPreferences().GetRoutes() : nullptr;
+}
+
+bool RoutingManager::CopyRouteToMap(const IRoute* route) {
+    IRoutesCollection* shown = GetMapRoutes();
+    if (!route || !shown) return false;
+    const EApiResult result = AddInOwnColours(*shown, *route);
+    RouteDump::DumpRoutes(*shown);
+    return result == KNoError;
+}
+
+bool RoutingManager::CopyRoutesToMap(const IRouteList* routes) {
+    IRoutesCollection* shown = GetMapRoutes();
+    if (!routes || !shown) return false;
+    for (int32_t i = 0; i < routes->GetCount(); ++i) {
+        const IRoute* route = routes->Get(i);
+        if (!route) {
+            CLogTick("RoutingManager::CopyRoutesToMap").LogE("pIRouteList GetItem return NULL");
+            return false;
+        }
+        AddInOwnColours(*shown, *route);
+    }
+    RouteDump::DumpRoutes(*shown);
+    return true;
+}
+
+void RoutingManager::ResetMapRoutes() {
+    IRoutesCollection* shown = GetMapRoutes();
+    for (int32_t count = shown ? shown->GetCount() : 0; count > 0; --count) shown->RemoveRoute(0);
+}
+
+void RoutingManager::ClearRoute() {
+    const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
+    ResetMapRoutes();
+    if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
+}
+
+// --- Guidance, alarms and prompts
+
+int32_t RoutingManager::StartNavigation(bool) {
+    Z48_UNBUILT(-1);
+}
+void RoutingManager::CancelNavigation() {
+    Z48_UNBUILT();
+}
+bool RoutingManager::IsNavigationActive() const {
+    Z48_UNBUILT(false);
+}
+void RoutingManager::UpdateNavigationSound() {
+    Z48_UNBUILT();
+}
+
+void RoutingManager::SetMute(bool isMute) {
+    m_isMute = isMute;
+    if (isMute) StopSound();
+}
+void RoutingManager::StopSound() {
+    Z48_UNBUILT();
+}
+
+// To the five alarm services, which come with their listeners.
+void RoutingManager::ApplyAlarmPreferences() {
+    Z48_UNBUILT();
+}
