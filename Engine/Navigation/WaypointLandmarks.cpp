@@ -107,7 +107,7 @@ bool InsertTripWaypoints(IWaypointsEng& trip, const z48Api::ILandmarkList& landm
 
 bool InsertRouteWaypoints(IWaypointsEng& route, const z48Api::ILandmarkList& landmarks) {
     return InsertEach(route, landmarks, [](int32_t index, CBaseWaypoint& waypoint) {
-        Z48_LOG(Performance, "Waypoint %d - coordinates (%.5f, %.5f)", index, waypoint.position.x / kMapUnitsPerDegree,
+        Z48_LOG(P, "Waypoint %d - coordinates (%.5f, %.5f)", index, waypoint.position.x / kMapUnitsPerDegree,
                 waypoint.position.y / kMapUnitsPerDegree);
         waypoint.flags |= CBaseWaypoint::NamedByMap;
     });

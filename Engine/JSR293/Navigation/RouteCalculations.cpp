@@ -7,6 +7,7 @@
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"

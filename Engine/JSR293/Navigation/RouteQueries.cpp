@@ -14,8 +14,6 @@
 
 namespace {
 
-using EDescription = CRoutingEngine::EDescription;
-
 // The sounds of a voice.
 constexpr uint16_t kPromptOpening = 24;
 constexpr uint16_t kPromptTakeExit = 37;  // the first to the seventh one follow
@@ -52,7 +50,7 @@ bool TakesToll(const TLinkPathData& link) {
     return link.flags & TLinkPathData::TollRoad;
 }
 
-z48PWString Describe(const CRoutingEngine* engine, EDescription form, int32_t segment) {
+z48PWString Describe(const CRoutingEngine* engine, ERouteDescription form, int32_t segment) {
     z48PWString text;
     if (engine) engine->GetRouteDescription(text, form, segment);
     return text;
@@ -76,7 +74,7 @@ z48Api::EApiResult CRouteQueries::GetRouteWaypoints(z48Api::ILandmarkList& landm
 }
 
 z48PWString CRouteQueries::GetRouteSummaryText() const {
-    return Describe(m_engine, EDescription::Summary, -1);
+    return Describe(m_engine, ERouteDescription::Summary, -1);
 }
 
 const TPathSegment* CRouteQueries::GetSegmentOfFirstLink() const {
@@ -128,7 +126,7 @@ std::span<const TLinkPathData> CRouteQueries::GetLinks(const TLegRange& leg) con
 }
 
 TRouteLeg CRouteQueries::GetRouteLeg(const TLegRange& range) const {
-    TRouteLeg leg = {.name = Describe(m_engine, EDescription::Summary, range.first),
+    TRouteLeg leg = {.name = Describe(m_engine, ERouteDescription::Summary, range.first),
                      .box = {},
                      .length = static_cast<uint32_t>(Measure(kDistance, range.first, range.last)),
                      .time = static_cast<uint32_t>(Measure(kTime, range.first, range.last)),
@@ -230,15 +228,15 @@ z48PWString CRouteQueries::GetSegmentName(int32_t index) const {
 }
 
 z48PWString CRouteQueries::GetInstructionText(int32_t index, bool isLong) const {
-    return Describe(m_engine, isLong ? EDescription::RoadWithTime : EDescription::Road, index);
+    return Describe(m_engine, isLong ? ERouteDescription::RoadWithTime : ERouteDescription::Road, index);
 }
 
 z48PWString CRouteQueries::GetLaneText(int32_t index) const {
-    return Describe(m_engine, EDescription::Lanes, index);
+    return Describe(m_engine, ERouteDescription::Lanes, index);
 }
 
 z48PWString CRouteQueries::GetSignpostText(int32_t index) const {
-    return Describe(m_engine, EDescription::Signpost, index);
+    return Describe(m_engine, ERouteDescription::Signpost, index);
 }
 
 z48std::vector<uint16_t> CRouteQueries::GetPromptCodes(int32_t index) const {

@@ -1,6 +1,8 @@
 package com.kvo.velmor.host;
 
 import com.kvo.velmor.engine.Native;
+import java.awt.image.BufferedImage;
+import java.io.IOException;
 import java.nio.file.Path;
 import java.time.Duration;
 import java.time.LocalTime;
@@ -13,6 +15,7 @@ import java.util.Map;
 import java.util.concurrent.locks.LockSupport;
 import java.util.function.BooleanSupplier;
 import java.util.function.Function;
+import javax.imageio.ImageIO;
 
 /**
  * What the application does for the engine: it names the storage, answers the callbacks, makes the drawing surface and
@@ -146,6 +149,15 @@ public final class Phone implements Native.Application, AutoCloseable {
         };
         tickUntil("the map to rest", watch);
         return watch.picture;
+    }
+
+    /** The surface as the user would see it, once it has come to rest. */
+    public void savePicture(Path file) throws IOException {
+        int width = surface.getWidth(), height = surface.getHeight();
+        BufferedImage image = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
+        image.setRGB(0, 0, width, height, settle(), 0, width);
+        ImageIO.write(image, "png", file.toFile());
+        System.out.println(file.getFileName());
     }
 
     // The map

@@ -2,10 +2,8 @@ package com.kvo.velmor.host;
 
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Position;
-import java.awt.image.BufferedImage;
 import java.io.IOException;
 import java.nio.file.Path;
-import javax.imageio.ImageIO;
 
 /** Tour STORAGE OUT: starts the engine on the sample storage card, moves about in its town and takes pictures. */
 public final class Tour {
@@ -61,13 +59,8 @@ public final class Tour {
         takePicture(name);
     }
 
-    /** Of the surface, as the user would see it. */
     private void takePicture(String name) throws IOException {
-        BufferedImage image = new BufferedImage(WIDTH, HEIGHT, BufferedImage.TYPE_INT_RGB);
-        image.setRGB(0, 0, WIDTH, HEIGHT, phone.settle(), 0, WIDTH);
-        Path file = out.resolve("map-" + ++pictureCount + "-" + name + ".png");
-        ImageIO.write(image, "png", file.toFile());
-        System.out.println(file.getFileName());
+        phone.savePicture(out.resolve("map-" + ++pictureCount + "-" + name + ".png"));
     }
 
     /** The engine's own picture. */
