@@ -163,7 +163,7 @@ TEST_F(RouteObjects, ATurnHasItsSoundsAndIcons) {
 }
 
 TEST_F(RouteObjects, ACollectionKeepsEachRouteWithItsColours) {
-    struct : IRoutesView {
+    struct TView final : IRoutesView {
         uintptr_t GetViewKey() const override { return 1; }
         void OnRouteAdded() override { told += '+'; }
         void OnRouteRemoved() override { told += '-'; }
