@@ -41,7 +41,7 @@ std::span<const int32_t> FindRowCrossings(std::span<const vec2i> corners, int32_
 // --- Its size
 
 bool CLabelRaster::Resize(const recti& area, float scale) {
-    if (area == m_area) return true;
+    if (area == m_area && !m_bits.empty()) return true;
     SetScale(scale);
     m_bits.clear();
     m_area = area;

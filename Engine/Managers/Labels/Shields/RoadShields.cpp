@@ -113,7 +113,7 @@ CRoadShields::ETry CRoadShields::DrawShieldAt(CLabelFrame& frame, CRoadLabel& la
 
 void CRoadShields::LayOut(const CLabelFrame& frame, const CRoadLabel& label) {
     const CRenderer& renderer = frame.renderer;
-    TLayout& layout = m_layout.emplace();
+    TLayout& layout = m_layout.emplace(TLayout());
     layout.number = {label.link->country, label.nameKind};
     m_text = label.text;
     layout.secondLine = NormalizeRoadNumber(m_text, layout.number);
