@@ -16,7 +16,7 @@ constexpr double kTextWidthsInPiece = 10;
 
 class CRunCutter {
 public:
-    CRunCutter(std::span<const vec2i> points, CPathList& runs)
+    CRunCutter(std::span<const vec2i> points, CLabelPathList& runs)
         : m_points(points), m_runs(runs), m_isRightward(points[0].x <= points[1].x) {}
 
     void Cut() {
@@ -71,7 +71,7 @@ private:
     }
 
     std::span<const vec2i> m_points;
-    CPathList& m_runs;
+    CLabelPathList& m_runs;
     TLabelPath* m_run = nullptr;  // the last of them, while it is open
     bool m_isRightward;
     size_t m_accepted = 0;
@@ -80,17 +80,17 @@ private:
 
 }  // namespace
 
-TLabelPath& CPathList::Add() {
+TLabelPath& CLabelPathList::Add() {
     if (m_count == m_paths.size()) m_paths.emplace_back();
     return m_paths[m_count++];
 }
 
-void CutIntoRuns(std::span<const vec2i> polyline, CPathList& runs) {
+void CutIntoRuns(std::span<const vec2i> polyline, CLabelPathList& runs) {
     runs.Clear();
     if (polyline.size() >= 2) CRunCutter(polyline, runs).Cut();
 }
 
-void SplitLongRun(const TLabelPath& run, int32_t textWidth, CPathList& pieces) {
+void SplitLongRun(const TLabelPath& run, int32_t textWidth, CLabelPathList& pieces) {
     pieces.Clear();
     if (textWidth <= 0) return;
     const int32_t count = std::max(z48Round<int32_t>(run.GetLength() / textWidth / kTextWidthsInPiece), 1);

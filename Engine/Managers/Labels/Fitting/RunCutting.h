@@ -4,7 +4,7 @@
 #include "Engine/Managers/Labels/Geometry/LabelPath.h"
 
 // Paths that keep their memory when the list is emptied.
-class CPathList {
+class CLabelPathList {
 public:
     void Clear() { m_count = 0; }
     // What it holds is left from its last use.
@@ -17,7 +17,7 @@ private:
 };
 
 // The longest run comes first. Corners that hardly turn and steps of a few pixels are smoothed away.
-void CutIntoRuns(std::span<const vec2i> polyline, CPathList& runs);
+void CutIntoRuns(std::span<const vec2i> polyline, CLabelPathList& runs);
 
 // Equal pieces of about ten times the text's width, each for a name of its own. None when the text is wider than they.
-void SplitLongRun(const TLabelPath& run, int32_t textWidth, CPathList& pieces);
+void SplitLongRun(const TLabelPath& run, int32_t textWidth, CLabelPathList& pieces);

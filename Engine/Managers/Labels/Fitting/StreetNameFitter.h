@@ -53,9 +53,9 @@ private:
     std::span<const z48PWString> m_alternatives;
     std::u16string_view m_placedText;  // the form that this line has got, if any
 
-    CPathList m_runs;
-    CPathList m_pieces;
-    CPathList m_wordPieces;
+    CLabelPathList m_runs;
+    CLabelPathList m_pieces;
+    CLabelPathList m_wordPieces;
     TTextList m_words;
     TMeasuredText m_other;  // an alternative, or a word
 };

@@ -9,7 +9,7 @@ class LabelGeometry : public StreetFrame {
 protected:
     // Each as its corners.
     static std::vector<TPixels> CutRuns(const TPixels& line) {
-        CPathList runs;
+        CLabelPathList runs;
         CutIntoRuns(line, runs);
         std::vector<TPixels> all;
         for (const TLabelPath& run : runs.Get()) {

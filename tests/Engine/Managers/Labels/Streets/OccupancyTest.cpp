@@ -63,7 +63,7 @@ TEST_F(LabelRaster, SamplesRowsByTheScale) {
 }
 
 TEST_F(LabelRaster, FillsPolygonsAndBandsHoweverFarTheyReach) {
-    m_raster.FillPolygon(TPoints<int32_t>(std::array<vec2i, 5>{{{30, 5}, {40, 15}, {30, 25}, {20, 15}, {30, 5}}}));
+    m_raster.FillPolygon(std::array<vec2i, 5>{{{30, 5}, {40, 15}, {30, 25}, {20, 15}, {30, 5}}});
     EXPECT_TRUE(m_raster.TestPoint({20, 15}) && m_raster.TestPoint({40, 15}) && m_raster.TestPoint({34, 10}));
     EXPECT_FALSE(m_raster.TestPoint({36, 10}) || m_raster.TestPoint({19, 15}));
 
