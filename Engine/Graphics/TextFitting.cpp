@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Platform/Text/CharClassTable.h"
 #include "Platform/Text/Script.h"
@@ -28,13 +27,15 @@ int32_t BackOffToWordEnd(const z48PWString& text, int32_t count) {
 
 TFittedText FitTextToWidth(CRenderer& renderer, z48PWTextRef text, int32_t limit, EKeptEnd kept) {
     renderer.ApplyFont();
-    z48PooledObject copy(z48GetWStringPool());
-    copy->Assign(text);
-    if (kept == EKeptEnd::End) copy->Reverse();
-
+    limit = ResolveWidthLimit(renderer, limit);
+    if (const int32_t width = renderer.MeasureText(text); width <= limit) {
+        return {z48Saturate<int32_t>(text.size()), width};
+    }
+    z48PWString copy(text);
+    if (kept == EKeptEnd::End) copy.Reverse();
     int32_t count = 0;
-    renderer.MeasureText(*copy, ResolveWidthLimit(renderer, limit), &count);
-    if (count < copy->GetLength()) count = BackOffToWordEnd(*copy, count);
+    renderer.MeasureText(copy, limit, &count);
+    count = BackOffToWordEnd(copy, count);
     // Letters that join are as wide as they will be drawn only in their own order.
     const auto length = static_cast<size_t>(count);
     return {count, renderer.MeasureText(text.View().substr(kept == EKeptEnd::End ? text.size() - length : 0, length))};
@@ -46,10 +47,9 @@ int32_t TruncateWithEllipsis(const CRenderer& renderer, z48PWString& text, int32
     int32_t width = renderer.MeasureText(text, limit, &fitting);
     if (fitting >= text.GetLength() || text.GetLength() < 2) return width;
 
-    z48PooledObject whole(z48GetWStringPool());
-    *whole = text;
+    const z48PWString whole = text;
     const bool keepsEnd = kept == EKeptEnd::End && HasRTLChar(text);
-    const std::u16string_view all = whole->View();
+    const std::u16string_view all = whole.View();
     size_t count = keepsEnd ? all.size() - 1 : static_cast<size_t>(std::max(fitting - 1, 1));
     do {
         text.Assign(keepsEnd ? kEllipsis : all.substr(0, count));

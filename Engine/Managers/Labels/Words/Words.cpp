@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Platform/Text/Script.h"
 
@@ -21,16 +20,15 @@ int32_t CountWordsOfFirstLine(const CRenderer& renderer, int32_t width, const TT
     return count;
 }
 
+// The words lie one behind the other in the list's buffer, so the zeros between them only have to become blanks.
 void JoinIntoTwoLines(TTextList& words, int32_t inFirst) {
-    z48PooledObject first(z48GetWStringPool()), second(z48GetWStringPool());
-    for (int32_t i = 0; i < words.Count(); ++i) {
-        z48PWString& line = i < inFirst ? *first : *second;
-        if (!line.IsEmpty()) line.AppendChar(u' ');
-        line.Append(words.Get(i));
-    }
-    words.Clear();
-    words.Append(*first);
-    words.Append(*second);
+    char16_t* const text = words.GetText();
+    const ptrdiff_t second = words.Get(inFirst) - text;
+    std::replace(text, text + (words.Last() - text), u'\0', u' ');
+    if (!words.SetText(text)) return;
+    words.GetText()[second - 1] = 0;
+    words.AddStart(words.GetText());
+    words.AddStart(words.GetText() + second);
 }
 
 bool IsJoinedArabicForm(char16_t unit) {

@@ -28,6 +28,7 @@ enum class ELineBreak : uint8_t {
     BeforeLastWord,  // the second line is one word
 };
 
-// The words of a name of that width become two lines, the upper one first. Two words are a line each.
+// The words of a name of that width, as SplitWords has left them, become two lines, the upper one first. Two words are
+// a line each.
 void BalanceTwoLines(const CRenderer& renderer, int32_t width, TTextList& words,
                      ELineBreak lineBreak = ELineBreak::Balanced);

@@ -114,10 +114,15 @@ TEST_F(CurvedNames, ArabicIsShapedAsAWholeAndAMapsOwnFormIsNot) {
 TEST_F(CurvedNames, ARiverIsNamedOnceOnAScreen) {
     CAreaLabel river({ELabelKind::River});
     river.text = u"Lorne";
+    LookAtRoads(0, 90, {}, 500);
     river.outline = ToPlaces({{20, 100}, {300, 120}, {310, 400}, {780, 420}});
     EXPECT_EQ(m_roads.DrawWaterLineName(NewFrame(river.kind), river), EPlacement::Placed);
     EXPECT_EQ(GetTexts(), TTexts{u"Lorne"});
     EXPECT_EQ(m_roads.DrawWaterLineName(*m_frame, river), EPlacement::None);
+
+    LookAtRoads();  // from too far
+    river.outline = ToPlaces(MakeRow(700));
+    EXPECT_EQ(m_roads.DrawWaterLineName(NewFrame(river.kind), river), EPlacement::None);
 }
 
 TEST_F(CurvedNames, AFrameIsCompleteAndTheNextOneTakesNoMemory) {

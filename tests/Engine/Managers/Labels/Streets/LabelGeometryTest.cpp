@@ -83,7 +83,7 @@ TEST_F(LabelGeometry, RowsCrossPolygons) {
 TEST_F(LabelGeometry, AnAreaIsNamedWhereTheScreenShowsItWidest) {
     const auto findAnchor = [&](const TPixels& outline) -> std::optional<vec2i> {
         const auto place = m_areas.FindAreaLabelAnchor(ToPlaces(outline), m_controller, m_conditions.screen, 1);
-        return place ? std::optional(m_controller.GetScreenPoint(*place)) : std::nullopt;
+        return place ? std::optional(m_controller.GetCamera().WorldToScreen(*place)) : std::nullopt;
     };
     const std::optional<vec2i> anchor = findAnchor({{-900, 100}, {100, 100}, {500, 500}, {-900, 500}});
     ASSERT_TRUE(anchor);
