@@ -26,6 +26,7 @@ SampleMap::SampleMap(const SampleRegion& ofRegion, const std::function<void(Samp
         turnsOfLinks[turn.fromLink].push_back(&turn);
         if (turn.toLink != turn.fromLink) turnsOfLinks[turn.toLink].push_back(&turn);
     }
+    FindSearchNodes(*this);
     Write(writer);
     m_names.MakeCodes();
     Write(writer);
@@ -51,7 +52,7 @@ void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
     WriteUpperRoads(*this);
     WriteAreas(*this);
     WriteNodes(*this);
-    WriteLocationFile(*this);
+    WriteLocationFiles(*this);
     WriteTrafficPlaces(*this);
     WriteComposedLinks(*this);
     if (writer) writer(*this);
@@ -233,7 +234,8 @@ std::string SampleMap::GetMapInfo() const {
     to.Write<uint32_t>(0).Write<uint8_t>(0);
     add(u"Nobody's land");  // copyright
     for (int32_t unused = 0; unused < 4; ++unused) add(u"");
-    to.Write<uint16_t>(1).Write<uint8_t>(region.country);
+    to.Write<uint16_t>(static_cast<uint16_t>(countries.size()));
+    for (const Country& country : countries) to.Write<uint8_t>(country.id);
     for (const int32_t edge : {region.area.minX, region.area.minY, region.area.maxX, region.area.maxY}) {
         to.Write<int32_t>(edge);
     }

@@ -67,15 +67,30 @@ public:
     } limits;
 
     // What the region file of the map holds beside the tiles.
-    std::string locationFile;
     std::string trafficPlaces;
     std::string composedLinks;
-    // The region's country: its name, and its record with the tree of its districts.
+    struct LocationFile {
+        std::string bytes;
+        std::string ranges;  // which of its records lie in each district
+    };
+    std::vector<LocationFile> locationFiles;
+
+    // The region's countries: their names, and for each its record with the tree of its districts.
     static constexpr uint32_t kCountryName = 1 + 255 * 8;  // in the section of countries, behind the longest table
+    static constexpr uint8_t kCountryLevel = 2;
     static constexpr uint8_t kMunicipalityFlags = 0x5A;
-    std::string countryName;
-    std::string countryRecord;
-    std::vector<uint32_t> treeOffsets;  // by district
+    struct Country {
+        uint8_t id = 0;
+        std::string record;
+        uint16_t headSize = 0;
+        uint32_t name = 0;             // its place in the section
+        uint32_t firstRangeEntry = 0;  // its own; those of its districts follow
+        uint32_t rangeEntries = 0;
+    };
+    std::string countryNames;
+    std::vector<Country> countries;
+    std::vector<uint32_t> treeOffsets;   // by district
+    std::vector<uint32_t> rangeEntries;  // the same
 
     // Where each link of the region has its record.
     struct LinkPlace {
@@ -86,6 +101,20 @@ public:
 
     // The same for the records of points on the finest level, from the beginning of their section.
     std::vector<LinkPlace> pointPlaces;
+    // Nodes that only the search needs: postcodes, districts without a settlement of their name, numbered streets.
+    struct SearchNode {
+        SamplePoint point;
+        int32_t street = -1;
+        LinkPlace place{};
+    };
+    std::vector<SearchNode> searchNodes;
+    // By street of the region.
+    struct Street {
+        std::vector<int32_t> links;
+        vec2i middle;             // where the search has it
+        bool isNumbered = false;  // one of the nodes above
+    };
+    std::vector<Street> streets;
     // By link, the forbidden turns from it and to it.
     std::vector<std::vector<const SampleForbiddenTurn*>> turnsOfLinks;
 
@@ -188,17 +217,20 @@ void WriteUpperRoads(SampleMap& map);
 
 void WriteAreas(SampleMap& map);
 void WriteNodes(SampleMap& map);
+uint8_t GetSubCategory(const SamplePoint& point);  // 0 for none
 // The record of a district; those above it are in the tile already.
 std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district);
 // As the map counts them: the country is 0.
 uint32_t GetAdminLevel(SampleDistrict::ELevel level);
 // Before all that refers to districts.
 void WriteAdminTree(SampleMap& map);
-std::string WriteCountryHead(const SampleRegion& region, uint8_t country, std::optional<uint32_t> name = {});
+std::string WriteCountryHead(const SampleRegion& region, uint8_t country, uint32_t areas = 0,
+                             std::optional<uint32_t> name = {});
 
 // The location search, the places of traffic messages, and the long stretches of road that route calculation takes in
 // one step.
-void WriteLocationFile(SampleMap& map);
+void FindSearchNodes(SampleMap& map);  // once, before all
+void WriteLocationFiles(SampleMap& map);
 void WriteTrafficPlaces(SampleMap& map);
 bool HasComposedLink(const SampleLink& link);
 void FindComposedLinks(SampleMap& map);  // before the roads are written

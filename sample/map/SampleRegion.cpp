@@ -6,6 +6,22 @@
 
 #include "sample/map/region/RoadSteps.h"
 
+SampleCountry SampleRegion::GetCountryOf(int32_t district) const {
+    while (districts[district].parent >= 0) district = districts[district].parent;
+    return GetCountry(districts[district].country);
+}
+
+int32_t SampleRegion::GetMunicipality(int32_t district) const {
+    while (district >= 0 && districts[district].level != SampleDistrict::Municipality)
+        district = districts[district].parent;
+    return district;
+}
+
+std::u16string SampleRegion::GetPostcode(int32_t district) const {
+    while (district >= 0 && districts[district].postcode.empty()) district = districts[district].parent;
+    return district < 0 ? u"" : districts[district].postcode;
+}
+
 int32_t SampleRegion::FindStreet(const std::u16string& germanName) const {
     const auto at = std::find_if(streets.begin(), streets.end(),
                                  [&](const SampleStreet& street) { return street.name.german == germanName; });

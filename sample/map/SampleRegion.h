@@ -34,6 +34,12 @@ struct SampleDistrict {
     int32_t parent = -1;
     std::u16string postcode{};  // empty: that of the parent
     vec2i centre{};
+    uint8_t country = 0;  // of one without a parent; see SampleRegion::GetCountry
+};
+
+struct SampleCountry {
+    uint8_t id = 0;                         // row of the world map's country table
+    std::array<std::u16string, 3> names{};  // alpha-3 code, German, French
 };
 
 struct SampleStreet {
@@ -50,6 +56,9 @@ struct SampleHouses {
     bool mixed = false;
 
     bool IsEmpty() const { return first == 0; }
+    // From one house to the next along the link.
+    int32_t GetStep() const { return (mixed ? 1 : 2) * (first <= last ? 1 : -1); }
+    int32_t GetCount() const { return IsEmpty() ? 0 : (last - first) / GetStep() + 1; }
 };
 
 // Points along the link that has it.
@@ -191,7 +200,17 @@ struct SampleArea {
 
 // A place or a point of interest, by the type that tiles store it as.
 struct SamplePoint {
-    enum EType : uint8_t { Capital, City = 1, Town = 3, Village = 5, Hamlet = 7, Important = 11, Simple = 12 };
+    enum EType : uint8_t {
+        Capital,
+        City = 1,
+        Town = 3,
+        Village = 5,
+        Hamlet = 7,
+        Postcode = 8,
+        Important = 11,
+        Simple = 12,
+        Numbered = 14
+    };
 
     EType type = Simple;
     uint8_t category = 0;  // of a point of interest: 2 a petrol station, 9 a hotel, and so on
@@ -216,7 +235,10 @@ struct SampleRegion {
     uint32_t mapId = 0;
     uint8_t country = 0;                         // row of the world map's country table
     std::array<std::u16string, 3> countryNames;  // alpha-3 code, German, French
+    std::vector<SampleCountry> neighbours{};     // that some districts belong to
     bool drivesOnTheLeft = false;
+    bool hasNumberPoints = false;          // the search knows houses by their places, not by their links
+    int32_t locationFileSize = kAreaStep;  // the side of the square that one covers; that or a half, a quarter...
     // Who made the map, and its edition: some rules of routes and of the search depend on them.
     uint8_t supplier = 2;
     uint16_t dataVersion = 770;
@@ -232,6 +254,13 @@ struct SampleRegion {
     std::vector<SampleArea> areas{};
     std::vector<SamplePoint> points{};
 
+    // 0 is the region's own, the neighbours follow.
+    SampleCountry GetCountry(size_t index) const {
+        return index == 0 ? SampleCountry{country, countryNames} : neighbours[index - 1];
+    }
+    SampleCountry GetCountryOf(int32_t district) const;
+    int32_t GetMunicipality(int32_t district) const;  // -1 for what is larger
+    std::u16string GetPostcode(int32_t district) const;
     int32_t FindStreet(const std::u16string& germanName) const;  // -1 when there is none
     // The other links that meet a link where it begins, or where it ends.
     std::vector<int32_t> GetConnections(int32_t link, bool atEnd) const;
@@ -260,3 +289,10 @@ SampleRegion MakeTownAlone(bool withMotorway = true);
 // A country of such towns, with at least that many links. Main roads join each town to its neighbours; a net of
 // motorways, some with a toll, lies over them.
 SampleRegion MakeLargeRegion(size_t linkCount);
+
+// The town alone, with a border: Oberlorn is French, lies in a location file of its own, and has a second Seewil.
+SampleRegion MakeBorderRegion();
+// A few streets each, from abroad/: houses by their places, names in Han script, and British postcodes.
+SampleRegion MakeTaipei();
+SampleRegion MakeHongKong();
+SampleRegion MakeLondon();

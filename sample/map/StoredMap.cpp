@@ -69,25 +69,12 @@ std::string WriteAreaInfo(const SampleRegion& region, const std::vector<uint8_t>
     return to.bytes;
 }
 
-// Only the region's own country has a name and districts.
-std::string WriteCountries(const SampleMap& map, const std::vector<uint8_t>& countries) {
-    ByteWriter to;
-    to.Write<uint8_t>(static_cast<uint8_t>(countries.size()));
-    std::string records(SampleMap::kCountryName - 1 - 8 * countries.size(), '\0');
-    records += map.countryName;
-    for (const uint8_t country : countries) {
-        const std::string record =
-            country == map.region.country ? map.countryRecord : WriteCountryHead(map.region, country);
-        to.Write<uint32_t>(static_cast<uint32_t>(records.size())).Write<uint32_t>(static_cast<uint32_t>(record.size()));
-        records += record;
-    }
-    return to.bytes + records;
-}
-
 class RegionFileWriter {
 public:
     RegionFileWriter(const SampleMap& map, const RegionFileOptions& options) : m_map(map), m_options(options) {
-        if (m_options.countries.empty()) m_options.countries = {map.region.country};
+        if (m_options.countries.empty()) {
+            for (const SampleMap::Country& country : map.countries) m_options.countries.push_back(country.id);
+        }
         if (m_options.tiles.empty()) {
             for (const auto& [id, tile] : map.tiles) m_options.tiles.push_back(id);
         }
@@ -102,8 +89,11 @@ public:
         m_to.Write<uint32_t>(static_cast<uint32_t>(info.size())).WriteBytes(info);
         // In the order of the descriptor.
         const uint32_t zoneTable = WriteTiles();
-        const uint32_t locationTable = WriteLocations();
+        const uint32_t locationTable = GetEnd();
+        const StoredLocations locations = WriteLocationArea(m_map, locationTable, m_options.zoneId);
+        m_to.WriteBytes(locations.files);
         const uint32_t locationArea = GetEnd();
+        m_to.WriteBytes(locations.ranges);
         const uint32_t keyedRecords = WriteKeyedRecords();
         const uint32_t countries = GetEnd();
         m_to.WriteBytes(WriteCountries(m_map, m_options.countries));
@@ -169,14 +159,6 @@ private:
         return begin;
     }
 
-    // One file for the location search. A file begins four bytes behind the place that the table tells.
-    uint32_t WriteLocations() {
-        const uint32_t begin = GetEnd();
-        m_to.Write<uint32_t>(1).Write<uint32_t>(begin + 4).WriteBytes(m_map.locationFile);
-        Patch<int32_t>(m_to.bytes, begin + 8 + sizeof(uint16_t), m_options.zoneId);  // its group
-        return begin;
-    }
-
     // Where the composed links of each tile begin in this file.
     uint32_t WriteKeyedRecords() {
         const uint32_t links = GetEnd();
@@ -196,6 +178,38 @@ private:
 };
 
 }  // namespace
+
+// A file begins four bytes behind the place that the table tells.
+StoredLocations WriteLocationArea(const SampleMap& map, uint32_t begin, int32_t group) {
+    constexpr size_t kGroup = sizeof(uint16_t), kRanges = kGroup + 14 * sizeof(uint32_t);  // in the header of a file
+    const auto count = static_cast<uint32_t>(map.locationFiles.size());
+    ByteWriter table, files;
+    table.Write<uint32_t>(count);
+    std::string ranges;
+    for (SampleMap::LocationFile file : map.locationFiles) {
+        table.Write<uint32_t>(static_cast<uint32_t>(begin + (1 + count) * sizeof(uint32_t) + files.bytes.size()));
+        Patch<int32_t>(file.bytes, kGroup, group);
+        Patch<uint32_t>(file.bytes, kRanges, static_cast<uint32_t>(ranges.size()));
+        files.Write<uint32_t>(0).WriteBytes(file.bytes);
+        ranges += file.ranges;
+    }
+    return {table.bytes + files.bytes, ranges};
+}
+
+// Only the region's own countries have names and districts.
+std::string WriteCountries(const SampleMap& map, const std::vector<uint8_t>& countries) {
+    ByteWriter to;
+    to.Write<uint8_t>(static_cast<uint8_t>(countries.size()));
+    std::string records(SampleMap::kCountryName - 1 - 8 * countries.size(), '\0');
+    records += map.countryNames;
+    for (const uint8_t id : countries) {
+        const auto own = std::ranges::find(map.countries, id, &SampleMap::Country::id);
+        const std::string record = own == map.countries.end() ? WriteCountryHead(map.region, id) : own->record;
+        to.Write<uint32_t>(static_cast<uint32_t>(records.size())).Write<uint32_t>(static_cast<uint32_t>(record.size()));
+        records += record;
+    }
+    return to.bytes + records;
+}
 
 std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& options) {
     return RegionFileWriter(map, options).Write();

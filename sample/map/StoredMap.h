@@ -17,9 +17,17 @@ struct RegionFileOptions {
     bool enciphered = false;
     int32_t id = 1;
     int32_t zoneId = 0;
-    std::vector<uint8_t> countries{};  // that it touches; that of the region when there are none
+    std::vector<uint8_t> countries{};  // that it touches; those of the region when there are none
 };
 std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& options = {});
+
+// Two parts of such a file. That of the location files is to begin at the given place; their ranges end it.
+struct StoredLocations {
+    std::string files;
+    std::string ranges;
+};
+StoredLocations WriteLocationArea(const SampleMap& map, uint32_t begin, int32_t group);
+std::string WriteCountries(const SampleMap& map, const std::vector<uint8_t>& countries);
 
 // Puts the region on a storage card, as the only map there: the sample card has the town so. Before the engine starts.
 //

@@ -33,9 +33,7 @@ std::vector<vec2i> AddTileEdges(const std::vector<vec2i>& line, const vec2i& cor
 
 // Those that stand between two shares of the link's length.
 SampleHouses GetPartOfHouses(const SampleHouses& houses, double from, double to) {
-    if (houses.IsEmpty()) return {};
-    const int32_t step = (houses.mixed ? 1 : 2) * (houses.first <= houses.last ? 1 : -1);
-    const int32_t count = (houses.last - houses.first) / step + 1;
+    const int32_t step = houses.GetStep(), count = houses.GetCount();
     const int32_t begin = z48Round<int32_t>(from * count), end = z48Round<int32_t>(to * count);
     if (begin == end) return {};
     return {houses.first + begin * step, houses.first + (end - 1) * step, houses.mixed};

@@ -14,14 +14,12 @@ bool IsShownAbove(const SamplePoint& point, uint32_t levelsBelow) {
 
 // "Marktgasse<12>(3294)", and below it how to call the place.
 SampleName GetDescription(const SampleRegion& region, const SamplePoint& point) {
-    int32_t district = point.district;
-    while (region.districts[district].postcode.empty()) district = region.districts[district].parent;
     std::u16string more;
     if (point.houseNumber) {
         const std::string number = std::to_string(point.houseNumber);
         more += u"<" + std::u16string(number.begin(), number.end()) + u">";
     }
-    more += u"(" + region.districts[district].postcode + u")";
+    more += u"(" + region.GetPostcode(point.district) + u")";
     if (!point.phone.empty()) more += u"\rTel:" + point.phone;
     if (!point.web.empty()) more += u"\rWeb:" + point.web;
     const SampleName street =
@@ -40,7 +38,7 @@ std::vector<SampleName> GetTexts(const SampleRegion& region, const SamplePoint& 
 
 void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter& to) {
     const bool isFinest = id.GetLevel() == map.region.finestLevel;
-    const bool isPoi = point.type >= SamplePoint::Important;
+    const bool isPoi = point.type == SamplePoint::Important || point.type == SamplePoint::Simple;
     const int32_t step = isFinest ? 1 : 2 << map.GetLevelsBelow(id.GetLevel());
     const recti rect = map.GetTileRect(id);
     vec2i place(point.position.x - rect.minX, rect.maxY - point.position.y);
@@ -50,13 +48,13 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
     if (isCorrected) place -= vec2i(3, 2);
 
     // Restaurants may be told by what they offer alone.
-    constexpr uint8_t kRestaurant = 6;
-    const bool hasSubKind = isPoi && point.category == kRestaurant;
+    const uint8_t subKind = GetSubCategory(point);
+    const bool hasSubKind = subKind != 0;
     const bool hasKind = point.category != 0 && !hasSubKind;
     to.WriteCompact16(static_cast<uint32_t>(place.x / step * 2 + hasKind));
     to.WriteCompact16(static_cast<uint32_t>(place.y / step * 2 + hasSubKind));
     if (hasKind) to.Write<uint8_t>(point.category);
-    if (hasSubKind) to.Write<uint8_t>(3);
+    if (hasSubKind) to.Write<uint8_t>(subKind);
 
     SampleTile& names = map.GetNameTile(id);
     const std::vector<SampleName> texts = GetTexts(map.region, point);
@@ -77,22 +75,39 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
 
 }  // namespace
 
+// That of a numbered street tells a later step of the search where its houses are.
+uint8_t GetSubCategory(const SamplePoint& point) {
+    constexpr uint8_t kRestaurant = 6, kCuisine = 3;
+    if (point.type == SamplePoint::Numbered) return 1;
+    return point.type >= SamplePoint::Important && point.category == kRestaurant ? kCuisine : 0;
+}
+
 void WriteNodes(SampleMap& map) {
-    std::map<TTileId, std::array<std::vector<const SamplePoint*>, CNodTileData::m_nbNodeTypes>> tiles;
-    for (const SamplePoint& point : map.region.points) {
-        for (uint32_t level = 0; level <= map.region.finestLevel; ++level) {
+    struct Node {
+        const SamplePoint* point;
+        SampleMap::LinkPlace* place;  // receives where it lies on the finest level
+    };
+    const SampleRegion& region = map.region;
+    std::map<TTileId, std::array<std::vector<Node>, CNodTileData::m_nbNodeTypes>> tiles;
+    map.pointPlaces.resize(region.points.size());
+    for (size_t i = 0; i < region.points.size(); ++i) {
+        const SamplePoint& point = region.points[i];
+        for (uint32_t level = 0; level <= region.finestLevel; ++level) {
             if (!IsShownAbove(point, map.GetLevelsBelow(level))) continue;
-            tiles[map.GetTileAt(point.position, level)][point.type].push_back(&point);
+            tiles[map.GetTileAt(point.position, level)][point.type].push_back({&point, &map.pointPlaces[i]});
         }
     }
-    map.pointPlaces.resize(map.region.points.size());
-    for (const auto& [id, types] : tiles) {
+    // Neither group is drawn, and nobody walks through the last one.
+    for (SampleMap::SearchNode& node : map.searchNodes) {
+        const size_t group = node.point.type == SamplePoint::Postcode ? SamplePoint::Postcode : SamplePoint::Numbered;
+        tiles[map.GetTileAt(node.point.position, region.finestLevel)][group].push_back({&node.point, &node.place});
+    }
+    for (const auto& [id, groups] : tiles) {
         ByteWriter section;
-        for (const std::vector<const SamplePoint*>& points : types) {
-            section.WriteCompact16(static_cast<uint32_t>(points.size()));
-            for (const SamplePoint* point : points) {
-                const SampleMap::LinkPlace place{id, static_cast<uint32_t>(section.bytes.size())};
-                if (id.GetLevel() == map.region.finestLevel) map.pointPlaces[point - map.region.points.data()] = place;
+        for (const std::vector<Node>& nodes : groups) {
+            section.WriteCompact16(static_cast<uint32_t>(nodes.size()));
+            for (const auto& [point, place] : nodes) {
+                if (id.GetLevel() == region.finestLevel) *place = {id, static_cast<uint32_t>(section.bytes.size())};
                 WriteNode(map, id, *point, section);
             }
         }
@@ -108,7 +123,8 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
     }
     uint32_t levels = 1 | 1u << GetAdminLevel(region.districts[district].level);
     ByteWriter parents;
-    parents.WriteCompact(map.AddName(tile, {region.countryNames[1], region.countryNames[2]}));
+    const SampleCountry country = region.GetCountryOf(district);
+    parents.WriteCompact(map.AddName(tile, {country.names[1], country.names[2]}));
     for (const int32_t parent : above) {
         parents.WriteCompact(map.AddName(tile, region.districts[parent].name));
         levels |= 1u << GetAdminLevel(region.districts[parent].level);
@@ -119,6 +135,6 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
     ByteWriter to;
     to.WriteCompact(map.AddName(tile, region.districts[district].name) << 1 | hasExtra);
     if (hasExtra) to.Write<uint8_t>(0xAB);
-    to.Write<uint8_t>(region.country).Write<uint8_t>(static_cast<uint8_t>(levels << 3 | (above.size() + 1)));
+    to.Write<uint8_t>(country.id).Write<uint8_t>(static_cast<uint8_t>(levels << 3 | (above.size() + 1)));
     return to.WriteBytes(parents.bytes).WriteCompact(map.treeOffsets[district]).bytes;
 }

@@ -248,7 +248,8 @@ std::string WriteLine(SampleMap& map, TTileId id, const Chain& chain) {
     }
     if (points.size() < 2) return {};
 
-    const SampleName name = GetStreetName(map.region, map.region.links[chain.links[0].link]);
+    const SampleLink& link = map.region.links[chain.links[0].link];
+    const SampleName name = GetStreetName(map.region, link);
     enum : uint32_t { HasName = 1, HasMarks = 4, HasLongCount = 8 };
     const auto count = static_cast<uint32_t>(points.size() - 2);
     const uint32_t marks = count % 4 == 3;
@@ -260,7 +261,8 @@ std::string WriteLine(SampleMap& map, TTileId id, const Chain& chain) {
         to.Write<uint8_t>(static_cast<uint8_t>(flags | HasLongCount | count >> 8 << 4));
         to.Write<uint8_t>(static_cast<uint8_t>(count));
     }
-    if (!name.IsEmpty()) to.Write<uint8_t>(map.region.country);
+    const int32_t district = std::max(map.region.streets[link.street].district, 0);
+    if (!name.IsEmpty()) to.Write<uint8_t>(map.region.GetCountryOf(district).id);
     to.WriteCompact16(static_cast<uint32_t>(points[0].x) << marks);
     to.WriteCompact16(static_cast<uint32_t>(points[0].y) << 2 * marks);
     for (size_t i = 1; i < points.size(); ++i) {

@@ -55,7 +55,7 @@ public:
         }
         size_t found = 0;
         for (const auto& [id, stored] : m_files.tiles) {
-            if (id.GetLevel() != SampleMap::kFinestLevel) continue;
+            if (stored.roads.empty()) continue;
             CRoaTileData tile;
             ASSERT_TRUE(Load(tile, id, kAll));
             const uint32_t firstRecord = m_map.GetHeader(id).roads.position + (stored.roadInfo >> 2 & 0x1F);

@@ -5,18 +5,58 @@
 #include "sample/map/StoredMap.h"
 
 SampleMapScene::SampleMapScene(const SampleMap& files) : map(files) {
-    // The region has one location file.
-    map.AddRegionPart(TMapDataTypes::Region, "");
-    const int64_t begin = map.regionParts[TMapDataTypes::Region].begin;
-    constexpr int64_t kTable = 2 * sizeof(uint32_t), kBeforeFile = sizeof(uint32_t);
-    ByteWriter region;
-    region.Write<uint32_t>(1).Write<uint32_t>(static_cast<uint32_t>(begin + kTable)).Write<uint32_t>(0);
-    map.AddRegionPart(TMapDataTypes::Region, region.bytes + files.locationFile);
-    const int64_t end = begin + kTable + kBeforeFile + static_cast<int64_t>(files.locationFile.size());
-    m_region = {0, begin, end, end, end};
+    AddLocations();
+    AddCountries();
     map.AddRegionPart(TMapDataTypes::TrafficPlaces, files.trafficPlaces);
     map.AddRegionPart(TMapDataTypes::ComposedLinks, files.composedLinks);
     if (!caches.Resize(50, 10)) std::abort();
+}
+
+void SampleMapScene::AddLocations() {
+    map.AddRegionPart(TMapDataTypes::Region, "");
+    const int64_t begin = map.regionParts[TMapDataTypes::Region].begin;
+    const StoredLocations locations = WriteLocationArea(map.files, static_cast<uint32_t>(begin), 0);
+    map.AddRegionPart(TMapDataTypes::Region, locations.files + locations.ranges);
+    const int64_t ranges = begin + std::ssize(locations.files), end = ranges + std::ssize(locations.ranges);
+    m_region = {0, begin, ranges, end, end};
+}
+
+void SampleMapScene::AddCountries() {
+    std::vector<uint8_t> ids;
+    for (const SampleMap::Country& country : map.files.countries) ids.push_back(country.id);
+    map.AddRegionPart(TMapDataTypes::RegionAreaNames, WriteCountries(map.files, ids));
+    const auto section = static_cast<uint32_t>(map.regionParts[TMapDataTypes::RegionAreaNames].begin);
+    auto begin = static_cast<uint32_t>(SampleMap::kCountryName + map.files.countryNames.size());
+    for (const SampleMap::Country& country : map.files.countries) {
+        const TCountryRecord record{.begin = begin,
+                                    .size = static_cast<uint32_t>(country.record.size()),
+                                    .headSize = country.headSize,
+                                    .country = country.id,
+                                    .value = 1,
+                                    .level = SampleMap::kCountryLevel,
+                                    .areaCount = country.rangeEntries,
+                                    .name = static_cast<int32_t>(country.name),
+                                    .place = map.files.region.area.GetCenter()};
+        m_countries.push_back({static_cast<uint8_t>(m_countries.size()), 0, section, record});
+        begin += record.size;
+    }
+}
+
+std::optional<IMapRegions::TCountry> SampleMapScene::FindCountry(uint8_t country) {
+    for (const TInstalledCountry& installed : m_countries) {
+        if (installed.record.country == country) return TCountry{installed.index, installed.record.level};
+    }
+    return std::nullopt;
+}
+
+std::optional<TInstalledCountry> SampleMapScene::GetCountry(int32_t index) {
+    return index >= 0 && index < GetRegionCount() ? std::optional(m_countries[index]) : std::nullopt;
+}
+
+int32_t SampleMapScene::GetLsdGroupIndex(int32_t, int32_t region, uint32_t& count) {
+    const std::vector<SampleMap::Country>& countries = map.files.countries;
+    count = countries.back().firstRangeEntry + countries.back().rangeEntries;
+    return GetCountry(region) ? static_cast<int32_t>(countries[region].firstRangeEntry) : -1;
 }
 
 size_t SampleMapScene::RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts) {

@@ -46,10 +46,17 @@ private:
         return m_map.FindRegionPart(kind, tile, part);
     }
     bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) override;
-    int32_t GetRegionCount() override { return 1; }
+    int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
+    std::optional<TCountry> FindCountry(uint8_t country) override;
+    std::optional<TInstalledCountry> GetCountry(int32_t index) override;
+    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+
+    void AddLocations();
+    void AddCountries();
 
     IMapDBOwner& m_map = map;
     TLocationRegion m_region;
+    std::vector<TInstalledCountry> m_countries;
 };
 
 struct SampleMapSceneHolder {
@@ -60,7 +67,7 @@ struct SampleMapSceneHolder {
 template <class Map>
 class SampleMapOf : public SampleMapSceneHolder, public Map {
 public:
-    // Its location file is selected.
+    // Its first location file is selected.
     explicit SampleMapOf(const SampleMap& files = OpenedMap::GetSampleMap())
         : SampleMapSceneHolder(files), Map(scene, scene.caches) {
         scene.Open(*this);

@@ -98,7 +98,7 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
         EXPECT_EQ(area.nCountry, country.nCountry);
         EXPECT_EQ(area.nParentOffset, entry++);
         EXPECT_EQ(offset - area.nRecordRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
-        EXPECT_EQ(area.nBits, district.level != SampleDistrict::District);
+        EXPECT_EQ(area.nBits, district.level >= SampleDistrict::Municipality);
         EXPECT_EQ(area.nAreaFlags, district.level == SampleDistrict::Municipality ? SampleMap::kMunicipalityFlags : 0);
 
         std::u16string levels[5] = {u"Schweiz"};

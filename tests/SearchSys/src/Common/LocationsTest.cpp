@@ -25,12 +25,13 @@ protected:
             z48PByteCursor from(bytes.data(), bytes.size());
             z48PAString word;
             EXPECT_TRUE(m_reader.GetNameCodes().DecodeText(from, word));
+            const TLocationFile& file = m_reader.GetLocationFiles()->GetSections();
             uint32_t location = 0;
-            while (!from.AtEnd()) {
+            for (bool isFirst = true; !from.AtEnd(); isFirst = false) {
                 const uint32_t step = DecodeCompactInt(from);
-                if (step & 1) DecodeCompactInt(from);
+                if (isFirst || step & 1) DecodeCompactInt(from);
                 location = (step & 1 ? 0 : location) + (step >> 1);
-                from.Skip(1);
+                if (location < file.behindPlaces || location >= file.pois) from.Skip(1);
                 locations.insert(location);
             }
             EXPECT_TRUE(from.Ok());
@@ -131,7 +132,7 @@ TEST_F(Locations, EveryPointIsFoundByItsName) {
             const bool isPlace = point.type < SamplePoint::Important;
             const TLocationQuery query{.isStep = isPlace, .onlyDistance = isPlace, .details = isPlace};
             ASSERT_EQ(m_file.ReadLocationData(location, query, record, matches), IReader::Success);
-            if (record.position != point.position) continue;
+            if (record.position != point.position || record.type != point.type) continue;
             isFound = true;
             EXPECT_EQ(record.type, point.type);
             EXPECT_EQ(ToText(record.text).substr(0, point.name.german.size()), point.name.german);
