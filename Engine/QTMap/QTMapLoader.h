@@ -115,7 +115,8 @@ public:
     uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile) override;
     bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
                            int32_t language) override;
-    bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text) override;
+    bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
+                          TAdminTextSource* source) override;
     bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) override;
     void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) override;
 

@@ -99,9 +99,9 @@ bool CQTMapLoader::GetAdminAreaNames(uint32_t position, TTileId tile, TAdminName
     return m_database->GetAdminAreaNames(position, tile, names, searchText, language);
 }
 
-bool CQTMapLoader::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form,
-                                    z48PWStringBase& text) {
-    return m_database->GetAdminAreaName(position, tile, form, text);
+bool CQTMapLoader::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
+                                    TAdminTextSource* source) {
+    return m_database->GetAdminAreaName(position, tile, form, text, source);
 }
 
 bool CQTMapLoader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) {

@@ -83,7 +83,8 @@ public:
         return position % 8 != 0;
     }
     uint8_t GetAdminAreaCtry(uint32_t, TTileId) override { return 207; }
-    bool GetAdminAreaName(uint32_t position, TTileId, const TAdminTextForm&, z48PWStringBase& text) override {
+    bool GetAdminAreaName(uint32_t position, TTileId, const TAdminTextForm&, z48PWStringBase& text,
+                          TAdminTextSource*) override {
         text.Assign(u"[Wallern]");
         return position % 8 != 0;
     }

@@ -49,3 +49,10 @@ struct TAdminTextForm {
     z48PWTextRef searchText{};  // in the wording that it fits
     int32_t language = 0;
 };
+
+// What such a text has been made of.
+struct TAdminTextSource {
+    uint8_t levels = 0;  // that it names
+    uint8_t country = 0;
+    uint32_t treeOffset = TAdminArea::kNone;  // the same for all that lies in one area
+};

@@ -320,14 +320,15 @@ bool CMapDB::GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& nam
 }
 
 bool CMapDB::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
-                              uint8_t* levels) {
+                              TAdminTextSource* source) {
     text.Clear();
-    if (levels) *levels = 0;
+    if (source) *source = {};
     TAdminArea area;
     if (!ReadAdminArea(position, tile, area)) {
         Z48_LOG(Error, "GetAdminAreaName: Record at offset %i could not be read! ", position);
         return false;
     }
+    if (source) *source = {0, area.country, area.treeOffset};
     const char* const country = CZ48WwmReader::GetCountryName(area.country);
     if (form.levels == 0) return text.AssignA(country);
 
@@ -356,7 +357,7 @@ bool CMapDB::GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextF
         parts.back().AssignA(country);
         if (form.dropRepeated && parts.back() == *last) last->Clear();
     }
-    if (levels) *levels = static_cast<uint8_t>(named);
+    if (source) source->levels = static_cast<uint8_t>(named);
     JoinParts(parts, form, text);
     return true;
 }

@@ -124,9 +124,9 @@ public:
     // In the language of the user, or the wordings that fit the search text.
     bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText = {},
                            int32_t language = 0);
-    // All in one text. Receives the levels that it names.
+    // All in one text.
     bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
-                          uint8_t* levels = nullptr);
+                          TAdminTextSource* source = nullptr);
     // A name at a place of a region file. With a search text it is the wording that fits; for the language 1 all
     // wordings are answered, parted by "|".
     bool ReadAdmString(uint32_t region, int64_t offset, z48PWStringBase& text, z48PWTextRef searchText = {},

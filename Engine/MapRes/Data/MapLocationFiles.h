@@ -45,6 +45,10 @@ public:
 
     virtual ~IMapLocationFiles() = default;
 
+    // Between the codes of countries, three letters, and their rows in the world map's table; -1 for an unknown one.
+    virtual const char* GetCountryCode(int32_t country) = 0;
+    virtual int32_t FindCountry(z48PATextRef code) = 0;
+
     // Lists the files that hold places of a country, those nearest to the position first. Null: in the order in which
     // they are stored. False when a region is damaged; the files before it are listed then.
     virtual bool Load(int32_t country, const vec2i* position) = 0;

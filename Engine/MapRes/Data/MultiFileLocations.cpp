@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+
 namespace {
 
 constexpr size_t kHeaderWords = 19;
@@ -9,6 +11,14 @@ constexpr size_t kHeaderWords = 19;
 const TLocationFile kNoFile;
 
 }  // namespace
+
+const char* CMultiFileLocations::GetCountryCode(int32_t country) {
+    return country >= 0 && country <= UINT8_MAX ? CZ48WwmReader::GetCountryIso3(static_cast<uint8_t>(country)) : "";
+}
+
+int32_t CMultiFileLocations::FindCountry(z48PATextRef code) {
+    return CZ48WwmReader::FindCountryByIso3(code);
+}
 
 bool CMultiFileLocations::Load(int32_t country, const vec2i* position) {
     Clear();

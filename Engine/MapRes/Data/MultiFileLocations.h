@@ -33,6 +33,8 @@ class CMultiFileLocations final : public IMapLocationFiles {
 public:
     CMultiFileLocations(CMapDB& map, ILocationRegions& regions) : m_map(map), m_regions(regions) {}
 
+    const char* GetCountryCode(int32_t country) override;
+    int32_t FindCountry(z48PATextRef code) override;
     bool Load(int32_t country, const vec2i* position) override;
     void Clear() override;
     int32_t GetCount() override { return static_cast<int32_t>(m_files.size()); }

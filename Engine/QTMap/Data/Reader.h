@@ -102,8 +102,8 @@ public:
     virtual uint8_t GetAdminAreaCtry(uint32_t position, TTileId tile) = 0;
     virtual bool GetAdminAreaNames(uint32_t position, TTileId tile, TAdminNames& names, z48PWTextRef searchText,
                                    int32_t language) = 0;
-    virtual bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form,
-                                  z48PWStringBase& text) = 0;
+    virtual bool GetAdminAreaName(uint32_t position, TTileId tile, const TAdminTextForm& form, z48PWStringBase& text,
+                                  TAdminTextSource* source) = 0;
     // Nothing is known in a tile without areas.
     struct TAdminTreePlace {
         uint32_t regionKey = UINT32_MAX;  // its country; of an installed one the index, below the id of the map

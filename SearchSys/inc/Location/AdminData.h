@@ -9,6 +9,16 @@
 struct TAdminData {
     static constexpr uint8_t kListed = 0x01;  // of nBits: otherwise a level that addresses pass through
     static constexpr uint8_t kRecordFlags = 0x30;
+    static constexpr uint32_t kNoCountry = UINT32_MAX;
+    static constexpr uint8_t kMatch = 255;  // of nParentLevels in a list of results: otherwise it only lies above one
+
+    static TAdminData MakeNone() {
+        TAdminData area;
+        area.nCountry = kNoCountry;
+        return area;
+    }
+    // As the map's reader knows the country.
+    int32_t GetRegion() const { return static_cast<uint8_t>(nCountry); }
 
     z48PWText<128> strName;
     z48PWText<512> strName2;  // only when asked for

@@ -52,8 +52,8 @@ public:
     const CWGS84Utils& GetDistances() const { return m_distances; }
     void SetLatitudeFactor(double factor) { m_distances.SetLatitudeFactor(factor); }
 
-    // Names for a search are read in that script, as TLanguageCode has it; 0 for any.
-    void SetScript(int32_t script) { m_script = script; }
+    // Names for a search are read in that script, as TLanguageCode has it; 0 for any. For the calling thread.
+    void SetScript(int32_t script) { m_threads.Get().script = script; }
 
     // Tiles.
     bool IsTileAvailable(TTileId tile) const { return m_reader && m_reader.load()->IsTileAvailable(tile); }
@@ -100,7 +100,10 @@ public:
                                        z48std::vector<TLinkMapMatchInfo>& links);
     // The area of the nearest link or town. Without one the answer is true and the area has no region. The search ends
     // early, with false, when it is cancelled; it goes on far from all roads when it is to be extended.
-    bool FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend);
+    bool FindNearestArea(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend);
+    // The same for an absolute place, with the area's record in the tree of its country. False also when that country
+    // is not installed.
+    bool FindNearestAdmin(const vec2i& place, TAdminData& area, const std::atomic<bool>& cancel, bool extend);
     // A link that must have a certain name is searched for in a smaller area.
     struct TNearestQuery {
         TMatchType type = TMatchType::LinkAndNode;
@@ -111,7 +114,7 @@ public:
 
     // The names of an administrative area and of those above it: "[Altstadt; Wallern; ; Waadt; Schweiz]".
     bool GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                          int32_t language);
+                          int32_t language, TAdminTextSource* source = nullptr);
     // The same in the texts of a waypoint. Those of levels that the area does not have stay as they are.
     bool GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
                                   z48PWTextRef searchText = {}, int32_t language = 0);
@@ -133,7 +136,7 @@ public:
     // Whether the name holds all words. Strict ones may only follow what is no letter or digit.
     static bool CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearchToken> tokens, bool strict);
 
-    // Points and named links of one tile. They are added to the list, up to the capacity.
+    // Points and named links of one tile. They are added to the list, up to the capacity. False for a damaged tile.
     bool GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacity, z48std::vector<TPoiStruct>& found);
     bool GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> tokens, size_t capacity,
                       z48std::vector<TPoiStruct>& found);
@@ -170,6 +173,7 @@ private:
         CMemBuffer location;
         TLinkAllData link;
         z48PAString word;  // of the location index
+        int32_t script = 0;
     };
     class CLinkWalk;
     class CNodeWalk;
@@ -245,7 +249,6 @@ private:
     std::atomic<IReader*> m_reader = nullptr;
     IUIString* m_uiString = nullptr;
     bool m_initialised = false;
-    std::atomic<int32_t> m_script = 0;
     recti m_frame;
     CWGS84Utils m_distances;
     CThreadStates<TThread> m_threads;

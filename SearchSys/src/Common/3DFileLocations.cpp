@@ -215,10 +215,11 @@ bool C3DFile::ReadLocationName(const TLocationQuery& query, const TLocationTexts
                                bool& matches, int32_t& language) {
     IReader& reader = *m_reader;
     const bool fits = !query.searchText.IsEmpty();
+    const int32_t script = m_threads.Get().script;
     const auto read = [&](uint32_t position, TTileId tile) {
         if (position == TTileSection::kNone) return z48PWTextRef(u"");
         return fits || !query.isStep
-                   ? reader.ReadStringMatching(query.searchText, m_script, matches, &language, position, tile)
+                   ? reader.ReadStringMatching(query.searchText, script, matches, &language, position, tile)
                    : reader.ReadString(position, tile);
     };
     if (record.type == kNumberedNode) {
@@ -247,9 +248,10 @@ bool C3DFile::AddLocationAreas(const TLocationQuery& query, const TLocationTexts
         m_reader.load()->GetAdminPath(query.country, record.adminOffset, areas, areaLanguage);
     } else {
         // The steps show the areas as they are, the others as they are searched.
-        const bool isRead =
-            query.isStep ? GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, {}, areaLanguage)
-                         : GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, query.searchText, m_script);
+        const bool isRead = query.isStep
+                                ? GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, {}, areaLanguage)
+                                : GetAdminAreaName(texts.adminPosition, texts.gridTile, areas, query.searchText,
+                                                   m_threads.Get().script);
         if (!isRead) return false;
         if (query.isStep && query.wantsTree) {
             IReader::TAdminTreePlace place;

@@ -8,6 +8,7 @@
 #include "Platform/Geometry/Intersection2D.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/Text/Script.h"
+#include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
@@ -340,9 +341,9 @@ void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStri
 }
 
 bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
-                               int32_t language) {
+                               int32_t language, TAdminTextSource* source) {
     const TAdminTextForm form{.style = TAdminTextForm::List, .searchText = searchText, .language = language};
-    return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name);
+    return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name, source);
 }
 
 bool C3DFile::GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
@@ -401,7 +402,7 @@ private:
     int32_t m_distance = INT32_MAX;
 };
 
-bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {
+bool C3DFile::FindNearestArea(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {
     area = {};
     if (!m_reader) return false;
     const int32_t near = GetRadius(9800), far = extend ? GetRadius(5000000) : near;
@@ -425,5 +426,22 @@ bool C3DFile::FindNearestAdmin(const vec2i& place, TNearestArea& area, const std
     area.regionKey = found.regionKey;
     area.treeOffset = found.offset;
     area.type = found.type;
+    return true;
+}
+
+bool C3DFile::FindNearestAdmin(const vec2i& place, TAdminData& area, const std::atomic<bool>& cancel, bool extend) {
+    area = TAdminData::MakeNone();
+    TNearestArea nearest;
+    if (!FindNearestArea(ToMapRelative(place), nearest, cancel, extend)) return false;
+    if (nearest.regionKey == TAdminData::kNoCountry) return true;
+    IReader& reader = *m_reader;
+    const bool isInstalled = nearest.regionKey >> 8 == (reader.GetMapId() << 8) >> 8;
+    const bool isCountry = (nearest.type & 7) == 0;
+    uint32_t length = 0;
+    if (!isInstalled || !reader.ReadAdminRecord(nearest.regionKey & 0xFF, isCountry ? 0 : nearest.treeOffset, area,
+                                                length, true, nullptr)) {
+        return false;
+    }
+    area.nParentLevels = nearest.type >> 3;
     return true;
 }

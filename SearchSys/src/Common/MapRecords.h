@@ -288,9 +288,15 @@ struct TLocationSearchToken {
     enum EFlags : uint16_t {
         IsNumber = 0x0001,
         IsExact = 0x0002,  // a number with more in it than digits
-        EndsPhrase = 0x0008,
-        HasDash = 0x0010,
-        IsJoined = 0x0040,  // with the next token
+        FollowsPunctuation = 0x0004,
+        EndsPhrase = 0x0008,        // in a step of a search
+        RepeatsBeginning = 0x0008,  // in a free text: of the token before
+        HasDash = 0x0010,           // a number of digits and dashes alone
+        IsOfStep = 0x0020,
+        IsJoined = 0x0040,  // with the next token: one character of a script without blanks
+        IsCategory = 0x0080,
+        IsHan = 0x0100,
+        IsCountry = 0x0200,
     };
 
     z48PWText<60> strText;

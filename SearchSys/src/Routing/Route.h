@@ -4,20 +4,9 @@
 #include <cstdint>
 
 #include "Platform/Geometry/Envelope.h"
+#include "SearchSys/inc/Common/AlgErrors.h"
 #include "SearchSys/src/Routing/PathLink.h"
 #include "SearchSys/src/Routing/PathSegment.h"
-
-// How a calculation has ended. The numbers are also those of the map server.
-enum class TAlgErrors : int32_t {
-    None = 0,
-    NoRoute = 1,
-    LongSearchTooLarge = 2,  // there was no room for more links, with the hierarchy of roads
-    SearchTooLarge = 3,      // and without it
-    Cancelled = 5,
-    TooFarToWalk = 6,
-    NoMemory = 7,
-    TileMissing = 15,
-};
 
 // What a calculation has found.
 struct TRouteResult {

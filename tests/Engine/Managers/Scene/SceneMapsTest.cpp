@@ -69,7 +69,7 @@ TEST_F(InstalledMaps, ARegionFileHasWhatRoutesAndSearchesNeed) {
 
     TNearestArea area;
     const std::atomic<bool> goesOn = false;
-    ASSERT_TRUE(file.FindNearestAdmin(file.ToMapRelative(m_town.districts[2].centre), area, goesOn, false));
+    ASSERT_TRUE(file.FindNearestArea(file.ToMapRelative(m_town.districts[2].centre), area, goesOn, false));
     EXPECT_EQ(area.regionKey, m_town.mapId << 8) << "the first installed country";
 }
 

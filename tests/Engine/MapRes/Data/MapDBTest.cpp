@@ -137,10 +137,11 @@ TEST_F(MapDB, NamesAdministrativeAreas) {
     };
     for (const auto& [form, expected, levels] : cases) {
         z48PWString text;
-        uint8_t named = 0;
-        EXPECT_TRUE(m_database.GetAdminAreaName(oldTown, tile.id, form, text, &named));
+        TAdminTextSource source;
+        EXPECT_TRUE(m_database.GetAdminAreaName(oldTown, tile.id, form, text, &source));
         EXPECT_EQ(ToText(text), expected);
-        EXPECT_EQ(named, levels);
+        EXPECT_EQ(source.levels, levels);
+        EXPECT_EQ(source.country, m_files.region.country);
     }
     EXPECT_EQ(m_database.GetAdminAreaCtry(oldTown, tile.id), m_files.region.country);
     EXPECT_EQ(m_database.GetAdminAreaCtry(0, tile.id), 0);

@@ -284,7 +284,7 @@ TEST_F(NearestLink, TellsTheDistrict) {
                                        [&](const SampleLink& at) { return at.street == street; });
         const vec2i place = m_file.ToMapRelative((link->points[0] + link->points[1]) / 2);
         TNearestArea area;
-        ASSERT_TRUE(m_file.FindNearestAdmin(place, area, goesOn, false));
+        ASSERT_TRUE(m_file.FindNearestArea(place, area, goesOn, false));
         EXPECT_EQ(area.regionKey, m_region.mapId << 8);
         EXPECT_EQ(area.treeOffset, OpenedMap::GetSampleMap().treeOffsets[m_region.streets[street].district]);
         CBaseWaypoint waypoint;
@@ -293,10 +293,10 @@ TEST_F(NearestLink, TellsTheDistrict) {
         EXPECT_EQ(waypoint.GetText(CBaseWaypoint::State).View(), u"Lorngau");
         EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Country).View(), u"Schweiz");
         EXPECT_EQ(waypoint.GetText(CBaseWaypoint::MapCountry).View(), u"Switzerland");
-        EXPECT_FALSE(m_file.FindNearestAdmin(place, area, isCancelled, false));
+        EXPECT_FALSE(m_file.FindNearestArea(place, area, isCancelled, false));
     }
     TNearestArea none;
-    ASSERT_TRUE(m_file.FindNearestAdmin({1000, 1000}, none, goesOn, false));
+    ASSERT_TRUE(m_file.FindNearestArea({1000, 1000}, none, goesOn, false));
     EXPECT_EQ(none.regionKey, UINT32_MAX);
 }
 

@@ -1,0 +1,67 @@
+// What a search finds, other than administrative areas: a town, a point of interest, a street, a house.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Geometry/Vector2.h"
+#include "Platform/Text/SString.h"
+#include "SearchSys/src/Common/MapRecords.h"
+
+inline constexpr vec2i kNoPlace(INT32_MAX, INT32_MAX);
+constexpr bool IsPlaceSet(const vec2i& place) {
+    return place.x != INT32_MAX && place.y != INT32_MAX;
+}
+
+// Kinds of locations, as the map numbers them. Those up to 7 are towns, the largest first.
+namespace LocationKind {
+
+constexpr uint8_t kLastTown = 7;
+constexpr uint8_t kPostcode = 8;
+constexpr uint8_t kImportantPoi = 11;
+constexpr uint8_t kSimplePoi = 12;
+constexpr uint8_t kNumberedStreet = 14;  // known by the points of its houses
+constexpr uint8_t kLinkedStreet = 16;    // known by its links; as a result it is a kLink
+constexpr uint8_t kLink = 255;
+
+constexpr bool IsPoi(uint8_t kind) {
+    return kind == kImportantPoi || kind == kSimplePoi;
+}
+
+}  // namespace LocationKind
+
+struct TLocationData {
+    static constexpr int32_t kLongestName = 249;
+    static constexpr uint8_t kNone = 255;
+    static constexpr int32_t kCategories = 88;
+    static constexpr uint8_t kAreaCategory = 77;    // of a place that only tells where somebody is
+    static constexpr uint8_t kStreetCategory = 82;  // points of it are never listed
+
+    enum ESide : uint32_t { OnLine = 0, Left = 1, Right = 2 };
+    // The lower, the further up in the list.
+    enum EMark : uint8_t { Best = 0, Important = 1, StreetAtPoi = 2, Ordinary = 3 };
+
+    TLinkRef GetLink() const {
+        return {static_cast<uint32_t>(nLinkId), TTileId::FromWord(static_cast<uint32_t>(nTileId))};
+    }
+    void SetLink(const TLinkRef& link) {
+        nLinkId = static_cast<int32_t>(link.record);
+        nTileId = static_cast<int32_t>(link.tile.GetWord());
+    }
+    // As much of it as there is room for.
+    void SetName(z48PWTextRef name) { strName = name.View().substr(0, kLongestName); }
+
+    vec2i ptPos = kNoPlace;     // in absolute map units
+    uint32_t nLocationRef = 0;  // its record in the location file
+    // The link on which it lies. The steps of a search hand other things on to the next step here.
+    int32_t nLinkId = -1;
+    int32_t nTileId = -1;
+    z48PWText<kLongestName + 1> strName{};
+    int32_t nDistance = INT32_MAX;  // metres
+    uint32_t nLinkMode = OnLine;
+    uint8_t nRank = 0;  // the higher, the further up in the list
+    uint8_t nKind = LocationKind::kLink;
+    uint8_t nCategory = kNone;
+    uint8_t nSubCategory = kNone;
+    uint8_t nPercent = kNone;  // along the link
+    uint8_t nUserMark = kNone;
+};

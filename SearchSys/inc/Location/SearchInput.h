@@ -1,0 +1,74 @@
+// What a search is asked to find, be it on the device or by the map server.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "Platform/Geometry/Envelope.h"
+#include "Platform/Text/LanguageCode.h"
+#include "SearchSys/inc/Location/AdminData.h"
+#include "SearchSys/inc/Location/LocationData.h"
+
+// The numbers of the types and of all bits are also those of the map server.
+struct TSearchInput {
+    enum EType : uint32_t { Text = 0, AroundPoint = 1, AlongRoute = 2, Proximity = 3, ReverseMatch = 5, Step = 6 };
+    // Of a search for a text: only what lies within nMaxDistance, the nearest first.
+    static constexpr uint8_t kNearestFirst = 1;
+
+    enum EScenario : uint16_t {
+        TextForAreas = 0x0001,
+        TextForPlaces = 0x0002,
+        AddressMode = 0x0004,  // otherwise the search is a guided one
+        SubAreas = 0x0010,
+        PlacesWithoutText = 0x0020,
+        WorldCities = 0x0040,
+        HouseNumbers = 0x0080,
+        AddressPlaces = 0x0100,
+        AddressStreets = 0x0200,
+        Crossings = 0x0400,
+        CurrentArea = 0x0800,
+        Postcodes = 0x1000,
+        AllNames = 0x2000,
+        AddressAreas = 0x4000,
+        AreaPaths = 0x8000,
+    };
+    enum EResults : uint32_t { Addresses = 1, Pois = 2, OnlyAreas = 32 };  // the last one with no other bit
+    enum EOptions : uint8_t { WholeWords = 0x04, PostcodeSectors = 0x20 };
+
+    bool WantsAddresses() const { return nResultMask & Addresses; }
+    bool WantsPois() const { return nResultMask & Pois; }
+    bool WantsWholeWords() const { return nOptionFlags & WholeWords; }
+    TPoiFilter GetPoiFilter() const { return {.categories = pPoiKindFilter ? &*pPoiKindFilter : nullptr}; }
+
+    uint32_t nRequestOrigin = 0;  // 1: pOwner is a search object of the API
+    // An EType, with the kind of it in bits 4 to 7. The engine moves that to nTypeExtra.
+    uint32_t nSearchType = Text;
+    uint8_t nTypeExtra = 0;
+    uint16_t nScenario = TextForAreas | TextForPlaces;
+    z48PWString strSearch{};
+
+    // Places are given in absolute map units. The engine makes ptRef and rcSearch of its copy map-relative, and keeps
+    // the former in ptRefAbs, from which the distances of results are measured.
+    vec2i ptRef = kNoPlace;
+    vec2i ptRefAbs{};
+    vec2i ptSecond{};  // from which those of house numbers are
+    // Along a route: from that link of its path, and for so many metres. -1: from its start, to its end.
+    int32_t nRouteId = -1;
+    int32_t nRouteRef = -1;
+    int32_t nMaxDistance = INT32_MAX;  // the largest number: the usual one for the type
+    recti rcSearch{};                  // none without width or height
+
+    uint32_t nResultMask = 255;
+    int32_t nRequestRef = -1;
+    int32_t nReverseRef = 1;                         // what a reverse match looks for, a TMatchType
+    TAdminData adminInput = TAdminData::MakeNone();  // the area that an earlier step has chosen
+    std::optional<TPoiFilter::TCategories> pPoiKindFilter{};
+    uint8_t nOptionFlags = 0;
+    uint16_t nMaxResults = 15;
+    TLanguageCode langPrimary{};
+    TLanguageCode langSecondary{};
+    void* pOwner = nullptr;
+    // In the list of installed maps.
+    int32_t nServerMapIndex = INT32_MAX;
+    int32_t nCachedMapIndex = INT32_MAX;
+};

@@ -1,0 +1,51 @@
+#include "SearchSys/src/Location/Nearby/ReverseMatch.h"
+
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
+
+bool CReverseMatch::SearchForReverseMatch() {
+    const vec2i& place = m_context.input.ptRef;
+    if (place.x < 0 || place.y < 0 || !IsPlaceSet(place)) return false;
+    const bool wantsStreet = m_context.input.nReverseRef == static_cast<int32_t>(TMatchType::Link);
+    const bool wantsPoi = m_context.input.nReverseRef == static_cast<int32_t>(TMatchType::Node);
+    const C3DFile::TNearestQuery query{wantsStreet ? TMatchType::Link : TMatchType::Node, kRLT_NAME | kRLT_NAMETEXT};
+    if ((wantsStreet || wantsPoi) && !m_context.map.FindNearestMapObjects(place, query, m_nearest)) {
+        Z48_LOG(Error, "SearchForReverseMatch()::FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
+        return false;
+    }
+    const bool isThere = m_nearest.linkDistance != INT32_MAX || m_nearest.nodeDistance != INT32_MAX;
+    const bool isFound = isThere && m_context.results.AddItem(wantsStreet ? MakeStreet() : MakePoi());
+    m_context.progress.ReportProgress(100);
+    m_context.status.nResultState = 0;
+    m_context.status.nError = TAlgErrors::None;
+    m_context.SetHint(isFound);
+    return true;
+}
+
+int32_t CReverseMatch::ToMetres(int32_t length) const {
+    return z48Round<int32_t>(length * m_context.map.GetDistances().GetDistanceFactor());
+}
+
+TLocationData CReverseMatch::MakeStreet() {
+    TLinkAllData& link = m_nearest.link;
+    if (!link.wszName.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.wszName);
+    m_texts.SetLinksStrings(link, link.wszName);
+    TLocationData item{.ptPos = link.nearestPoint,
+                       .nDistance = ToMetres(m_nearest.linkDistance),
+                       .nCategory = TLocationData::kAreaCategory};
+    item.SetName(link.wszName);
+    return item;
+}
+
+TLocationData CReverseMatch::MakePoi() {
+    const TNodeAllData& node = m_nearest.node;
+    z48PWString text;
+    m_texts.SetPOIStrings(node, text, m_nearest.nodeTile);
+    TLocationData item{.ptPos = m_context.map.ToAbsolute(node.position),
+                       .nDistance = ToMetres(m_nearest.nodeDistance),
+                       .nKind = node.type,
+                       .nCategory = node.category};
+    item.SetName(text);
+    return item;
+}

@@ -1,0 +1,114 @@
+// What a search has found: locations, and administrative areas.
+//
+// The thread of the search writes them while its engine is busy; afterwards its owner reads them. Nothing is locked.
+#pragma once
+
+#include "Platform/Core/Z48Std.h"
+#include "SearchSys/inc/Location/AdminData.h"
+#include "SearchSys/inc/Location/LocationData.h"
+
+class CLocationEngine;
+
+// How the API reads a location. It holds until the list changes.
+class CLocationItemView {
+public:
+    CLocationItemView(TLocationData& item, const CLocationEngine* engine, bool storedPositions)
+        : m_item(item), m_engine(engine), m_storedPositions(storedPositions) {}
+
+    // In absolute map units; that of a house lies beside its link. False when the link can't be read: the position is
+    // then the one that the search has left.
+    bool GetPosition(vec2i& position) const;
+    // By which it is shown.
+    int32_t GetCategoryCode() const;
+    uint8_t GetKind() const { return m_item.nKind; }
+    uint8_t GetCategory() const { return m_item.nCategory; }
+    uint8_t GetSubCategory() const { return m_item.nSubCategory; }
+    int32_t GetLinkId() const { return m_item.nLinkId; }
+    int32_t GetTileId() const { return m_item.nTileId; }
+    bool IsAddress() const { return GetKind() == LocationKind::kNumberedStreet || GetKind() == LocationKind::kLink; }
+    const z48PWStringBase& GetName() const { return m_item.strName; }
+    int32_t GetResultDistance() const { return m_item.nDistance; }
+    void SetUserMark(uint8_t mark) { m_item.nUserMark = mark; }
+    uint8_t GetUserMark() const { return m_item.nUserMark; }
+    bool IsStoredPositions() const { return m_storedPositions; }
+
+private:
+    TLocationData& m_item;
+    const CLocationEngine* m_engine;
+    bool m_storedPositions;
+};
+
+// The same for an area.
+class CAdminItemView {
+public:
+    explicit CAdminItemView(const TAdminData& area) : m_area(area) {}
+
+    uint8_t GetLevel() const { return static_cast<uint8_t>(m_area.nLevel); }
+    uint32_t GetCountry() const { return m_area.nCountry; }
+    uint32_t GetTag() const { return m_area.nTag; }
+    uint8_t GetAreaFlags() const { return m_area.nAreaFlags; }
+    int32_t GetRecordRef() const { return m_area.nRecordRef; }
+    bool IsTopMarked() const { return m_area.nParentLevels == TAdminData::kMatch; }
+    bool HasRecordFlags() const { return m_area.nBits & TAdminData::kRecordFlags; }
+    const vec2i& GetPosition() const { return m_area.ptPos; }
+    const z48PWStringBase& GetName() const { return m_area.strName; }
+    const z48PWStringBase& GetName2() const { return m_area.strName2; }
+    int32_t GetAreaOffset() const { return m_area.nAreaOffset; }
+    uint32_t GetAreaSize() const { return m_area.nAreaSize; }
+
+private:
+    const TAdminData& m_area;
+};
+
+class CSearchResults {
+public:
+    enum class EOrder : uint8_t {
+        Nearest,          // equally near ones stay as they are
+        Distance,         // then by name
+        Rank,             // then by name
+        Name,             // then by distance
+        Mark,             // then by distance
+        RankAndDistance,  // then by their records
+    };
+    enum class EAdminOrder : uint8_t { Parent, Level };  // each then by name
+
+    // Without an engine positions are not looked up in the map.
+    explicit CSearchResults(const CLocationEngine* engine = nullptr) : m_engine(engine) {}
+
+    void Clear();
+    void ClearItems() { m_items.clear(); }
+
+    // False, with the lists as they were, when memory runs out.
+    [[nodiscard]] bool AddItem(const TLocationData& item, bool inFront = false);
+    [[nodiscard]] bool Insert(int32_t index, const TLocationData& item);
+    [[nodiscard]] bool AddAdmin(const TAdminData& area);
+    [[nodiscard]] bool InsertAdmin(const TAdminData& area);  // in front, and without counting it
+
+    // An index lies below the count.
+    int32_t GetItemCount() const { return static_cast<int32_t>(m_items.size()); }
+    CLocationItemView GetItem(int32_t index) { return {m_items[index], m_engine, m_storedPositions}; }
+    int32_t GetAdminCount() const { return static_cast<int32_t>(m_admins.size()); }
+    CAdminItemView GetAdmin(int32_t index) const { return CAdminItemView(m_admins[index]); }
+    // Whether the positions are final, as those of the map server are.
+    bool IsStoredPositions() const { return m_storedPositions; }
+    void SetStoredPositions(bool stored) { m_storedPositions = stored; }
+
+    // For the searches.
+    z48std::vector<TLocationData>& GetItems() { return m_items; }
+    z48std::vector<TAdminData>& GetAdmins() { return m_admins; }
+    void Sort(EOrder order);
+    void SortAdmins(EAdminOrder order);
+    // Of neighbours with the same name, and unless told otherwise the same position, one stays: the nearest, or the
+    // first if that has a rank.
+    void RemoveDuplicates(bool nameOnly);
+    void CutItems(size_t count);
+
+    uint32_t nPlainAdminCount = 0;  // areas that were added without being a match
+    uint32_t nResultFlags = 0;
+
+private:
+    const CLocationEngine* m_engine;
+    z48std::vector<TLocationData> m_items;
+    z48std::vector<TAdminData> m_admins;
+    bool m_storedPositions = false;
+};

@@ -1,0 +1,151 @@
+#include "SearchSys/src/Location/Text/FullTextSearch.h"
+
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Unbuilt.h"
+#include "SearchSys/src/Location/Nearby/ProximitySearch.h"
+#include "SearchSys/src/Location/Text/CandidateFill.h"
+#include "SearchSys/src/Location/Text/FoundCandidates.h"
+#include "SearchSys/src/Location/Text/LocationReading.h"
+
+CFullTextSearch::CFullTextSearch(CSearchContext& context, uint32_t mostCandidates)
+    : m_context(context), m_rules(context), m_countries(context), m_hits(context, m_search), m_table(mostCandidates) {}
+
+bool CFullTextSearch::SearchLocationsMultiMap() {
+    m_context.input.adminInput.nCountry = TAdminData::kNoCountry;
+    Z48_LOGW(Info, u"Location searching started after string [%s]", m_context.input.strSearch.c_str());
+    const bool isDone = SearchFilesOrTiles();
+    m_context.files.Clear();
+    return Z48_LOG_UNLESS(isDone, "SearchLocationsMultiMap failed!");
+}
+
+bool CFullTextSearch::SearchFilesOrTiles() {
+    if (!m_context.LoadFiles(m_context.country.id)) return m_context.Fail(TAlgErrors::SearchFailed);
+    const bool isOutside = m_context.IsOutsideLocationsArea(), hasFiles = m_context.files.GetCount() > 0;
+    m_context.progress.SetStages(isOutside + hasFiles);
+    m_context.progress.NextStage();
+    if (isOutside) {
+        m_context.input.nSearchType = TSearchInput::Proximity;
+        CProximitySearch(m_context).SearchLocationsProximity();
+        m_context.results.RemoveDuplicates(true);
+    } else if (hasFiles) {
+        SearchLocations();
+    }
+    m_context.status.nResultState = 0;
+    m_context.results.CutItems(m_context.input.nMaxResults);
+    return m_context.GoesOn();
+}
+
+void CFullTextSearch::SearchLocations() {
+    z48PWString& text = m_context.input.strSearch;
+    text.Trim();
+    m_context.map.SetScript(0);
+    m_context.progress.ReportProgress(2);
+    if (!FindCandidates() || !ReadResults()) {
+        m_context.results.Clear();
+        if (!m_context.IsInvalidInput()) {
+            Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", text.c_str());
+        }
+    }
+    m_context.progress.ReportProgress(100);
+    m_context.SetHint(m_context.results.GetItemCount() > 0);
+}
+
+// Each repetition moves the state of a Han text on, or uses up the one retry.
+bool CFullTextSearch::FindCandidates() {
+    TFuncResult result = TFuncResult::Again;
+    while (result == TFuncResult::Again) result = RunPass();
+    return result == TFuncResult::Done;
+}
+
+CFullTextSearch::TFuncResult CFullTextSearch::RunPass() {
+    m_found.clear();
+    if (!SplitTokens() || !m_context.GoesOn()) return TFuncResult::Failed;
+    m_context.progress.ReportProgress(4);
+    if (!m_countries.StoreLsdRangesForTokens(m_search.tokens.list) || !m_hits.CountTokenHits())
+        return TFuncResult::Failed;
+    if (!m_hits.ChooseLeader()) return GoOnWithoutHits(false);
+    const TFuncResult result = CollectCandidates();
+    return result == TFuncResult::Done && SavesForAnotherPass() ? TFuncResult::Again : result;
+}
+
+bool CFullTextSearch::SplitTokens() {
+    TCJSearch& cj = m_search.cj;
+    const z48PWString& typed = m_context.input.strSearch;
+    z48PWString text = typed;
+    if (cj.IsByCharacters() && !m_context.LoadFiles(m_context.country.id))
+        return m_context.Fail(TAlgErrors::SearchFailed);
+    if (cj.state != ELOC_CJ_SEARCH_LAST && !m_rules.ApplyCJAdminRules(text, cj)) return false;
+    m_search.tokens = SplitSearchTokens({text, cj.IsByCharacters() ? z48PWTextRef(typed) : z48PWTextRef()});
+    return !m_search.tokens.list.empty() || m_context.Fail(TAlgErrors::InvalidSearch);
+}
+
+CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
+    if (!m_table.ReserveCandidates(m_search.tokens.list[0].nHits)) {
+        m_context.Fail(TAlgErrors::NoMemoryForSearch);
+        return TFuncResult::Failed;
+    }
+    m_context.progress.ReportProgress(8);
+    if (!CCandidateFill(m_context, m_search, m_hits, m_countries, m_table).FillUpHashTableCoreSL()) {
+        return TFuncResult::Failed;
+    }
+    m_found = m_table.TakeEntries();
+    CFoundCandidates found(m_context, m_search, m_countries, m_found);
+    if (!found.DetermineNumLocFound()) return TFuncResult::Failed;
+    if (m_found.empty() && m_search.saved.empty()) return GoOnWithoutHits(true);
+    m_mostFound = std::max(m_mostFound, m_found.size());
+    found.LimitCandidates();
+    m_context.progress.ReportProgress(35);
+    return TFuncResult::Done;
+}
+
+CFullTextSearch::TFuncResult CFullTextSearch::GoOnWithoutHits(bool mayRetry) {
+    if (m_search.cj.AdvanceNoHitState(m_context.input.WantsPois())) return TFuncResult::Again;
+    if (!m_search.saved.empty()) return TFuncResult::Done;
+    if (mayRetry && m_search.retry == TTextSearch::ERetry::None) {
+        m_search.retry = TTextSearch::ERetry::WithSecondRarest;
+        return TFuncResult::Again;
+    }
+    m_context.Fail(TAlgErrors::InvalidSearch);
+    return TFuncResult::Failed;
+}
+
+// A Han text that is no address may be the name of a point of interest as well, parted in another way.
+bool CFullTextSearch::SavesForAnotherPass() {
+    TCJSearch& cj = m_search.cj;
+    if (!cj.areRulesApplied || cj.hasAddressNumber || !m_context.input.WantsPois() ||
+        cj.state >= ELOC_CJ_SEARCH_ADMIN_RULE2_WORD || m_mostFound + m_search.saved.size() >= TTextSearch::kMostSaved) {
+        return false;
+    }
+    for (const TLocMainIndex& candidate : m_found) m_search.Save(candidate);
+    return cj.AdvanceNoHitState(true);
+}
+
+bool CFullTextSearch::ReadResults() {
+    CSortIndex index(m_context, m_search);
+    if (!index.BuildSortIndex(std::move(m_found))) return false;
+    m_context.progress.ReportProgress(50);
+    CImportantLocations important(m_context.results, m_search.tokens.list, m_context.isKvo);
+    if (!CLocationReading(m_context, m_search, important).ReadLocationsSL(index.Get())) return false;
+    m_context.progress.ReportProgress(80);
+    m_context.results.RemoveDuplicates(false);
+    OrderResults(important);
+    m_context.progress.ReportProgress(90);
+    return true;
+}
+
+void CFullTextSearch::OrderResults(CImportantLocations& important) {
+    CSearchResults& results = m_context.results;
+    if (m_context.input.nTypeExtra == TSearchInput::kNearestFirst) {
+        results.Sort(CSearchResults::EOrder::RankAndDistance);
+        return;
+    }
+    results.Sort(CSearchResults::EOrder::Mark);
+    if (!important.PlaceImportantLocations(m_context.input.nMaxResults)) return;
+    results.Sort(CSearchResults::EOrder::Mark);
+    CompleteMarkedResult();
+}
+
+// The street that has been moved to a point of interest is to lie on its own links again.
+void CFullTextSearch::CompleteMarkedResult() {
+    Z48_UNBUILT();  // waits for the step of the search by point
+}

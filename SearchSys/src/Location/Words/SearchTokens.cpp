@@ -1,0 +1,119 @@
+#include "SearchSys/src/Location/Words/SearchTokens.h"
+
+#include <algorithm>
+
+#include "Platform/Text/NumberText.h"
+#include "SearchSys/src/Location/Words/NameParts.h"
+
+namespace {
+
+using TToken = TLocationSearchToken;
+
+constexpr char16_t kFoldedMark = 7;  // stands for all punctuation
+constexpr char16_t kJoinMark = 8;
+constexpr std::u16string_view kTokenSeparators = u" <>\u0007";
+
+// A dash between digits belongs to a number.
+z48PWString FoldPunctuation(std::u16string_view text) {
+    constexpr std::u16string_view kPunctuation = u";[]()-,\r\n";
+    z48PWString folded{z48PWTextRef(text)};
+    const std::span<char16_t> units = folded.Units();
+    for (size_t i = 0; i < units.size(); ++i) {
+        const bool isInNumber =
+            text[i] == u'-' && i > 0 && i + 1 < text.size() && z48IsDigit(text[i - 1]) && z48IsDigit(text[i + 1]);
+        if (!isInNumber && kPunctuation.find(text[i]) != kPunctuation.npos) units[i] = kFoldedMark;
+    }
+    folded.TrimLeftCharSet(kTokenSeparators);
+    return folded;
+}
+
+// "12a" becomes 12. Other texts are numbers when one of their last two characters is a digit.
+void MarkNumber(TToken& token) {
+    const std::u16string_view text = token.strText.View();
+    const size_t length = text.size();
+    const bool endsInDigit = z48IsDigit(text.back());
+    if (!endsInDigit && (length < 2 || !z48IsDigit(text[length - 2]))) return;
+    token.nFlags |= TToken::IsNumber;
+    const bool hasDash = text.find(u'-') != text.npos;
+    const int32_t number = token.strText.ToInt();
+    if (!hasDash && !endsInDigit && (number >= 1 || z48IsDigit(text[0]))) {
+        token.strText.Format(u"%d", number);
+    } else if (text.find_first_not_of(u"0123456789-") != text.npos) {
+        token.nFlags |= TToken::IsExact;
+    } else if (hasDash) {
+        token.nFlags |= TToken::HasDash;
+    }
+}
+
+void CutCharacters(std::u16string_view text, z48std::vector<TToken>& tokens) {
+    for (const char16_t& unit : text) {
+        if (!NameParts::IsIdeograph(unit) || tokens.size() == TSearchTokens::kMost) return;
+        TToken& token = tokens.emplace_back();
+        token.strText = z48PWTextRef(&unit, 1);
+        token.nFlags = TToken::IsJoined;
+    }
+}
+
+// A join mark in front of a word is passed over, or else counts as punctuation behind an empty word.
+void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& tokens) {
+    constexpr size_t kLongestToken = 59;
+    const std::u16string_view text = folded.View();
+    for (size_t at = 0; at < text.size() && tokens.size() < TSearchTokens::kMost;) {
+        if (text[at] == kJoinMark && skipsJoinMarks) {
+            ++at;
+        } else if (text[at] == kJoinMark) {
+            folded.Units()[at] = kFoldedMark;
+        }
+        const std::u16string_view word =
+            text.substr(at, std::min(text.find_first_of(kTokenSeparators, at) - at, kLongestToken));
+        TToken& token = tokens.emplace_back();
+        token.strText = word;
+        if (at > 0 && text[at - 1] == kFoldedMark) token.nFlags |= TToken::FollowsPunctuation;
+        if (NameParts::IsHan(word)) {
+            token.nFlags |= TToken::IsHan;
+        } else if (!word.empty()) {
+            MarkNumber(token);
+        }
+        at = text.find_first_not_of(kTokenSeparators, at + word.size());
+    }
+}
+
+// Without the empty ones and those that repeat another.
+z48std::vector<TToken> KeepTokens(std::span<const TToken> cut) {
+    z48std::vector<TToken> kept;
+    for (size_t i = 0; i < cut.size(); ++i) {
+        TToken token = cut[i];
+        const std::u16string_view text = token.strText.View();
+        if (text.empty()) continue;
+        if (!(token.nFlags & TToken::IsJoined)) {
+            const auto isSame = [&](const TToken& other) { return NameParts::Normalize(other.strText).View() == text; };
+            if (std::ranges::any_of(cut.first(kept.size()), isSame)) continue;
+            if (i > 0 && token.nFlags & TToken::FollowsPunctuation &&
+                NameParts::Normalize(cut[i - 1].strText).View().starts_with(text)) {
+                token.nFlags |= TToken::RepeatsBeginning;
+            }
+        }
+        token.nIndex = static_cast<uint16_t>(kept.size());
+        kept.push_back(token);
+    }
+    return kept;
+}
+
+}  // namespace
+
+TSearchTokens SplitSearchTokens(const TTokenSource& source) {
+    z48std::vector<TToken> cut;
+    CutCharacters(source.characters.View(), cut);
+    z48PWString folded = FoldPunctuation(source.text.View());
+    CutWords(folded, !source.characters.IsNull(), cut);
+    // A number alone is searched for as a word.
+    if (cut.size() == 1) cut[0].nFlags &= ~(TToken::IsNumber | TToken::IsExact | TToken::HasDash);
+    const bool hasNumber =
+        std::ranges::any_of(cut, [](const TToken& token) { return token.nFlags & TToken::IsNumber; });
+    return {KeepTokens(cut), hasNumber};
+}
+
+TIndexWord::TIndexWord(const TLocationSearchToken& token)
+    : text(token.strText.View().substr(0, kLongest)), isCut(token.strText.GetLength() > kLongest) {
+    if (!(token.nFlags & TToken::HasDash)) CMapDB::NormalizeName(text, false);
+}

@@ -1,0 +1,96 @@
+#include <gmock/gmock.h>
+
+#include "SearchSys/src/Location/Nearby/SearchWords.h"
+#include "SearchSys/src/Location/Words/SearchTokens.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/TestSearch.h"
+
+namespace {
+
+using SearchWords = PlatformTest;
+
+// "text/flags", the flags in hexadecimal and only where there are any.
+std::string Describe(std::span<const TLocationSearchToken> tokens) {
+    z48PAString text;
+    for (const TLocationSearchToken& token : tokens) {
+        z48PAString flags;
+        if (token.nFlags) flags.Format("/%x", token.nFlags);
+        text.Append(text.IsEmpty() ? "" : " ").AppendW(token.strText).Append(flags);
+    }
+    return text.c_str();
+}
+
+TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
+    const std::u16string longWord(70, u'x');
+    const std::pair<TTokenSource, std::string> cases[] = {
+        {{u"12-14 Main"}, "12-14/11 Main"},
+        {{u" <Main;Street>"}, "Main Street/4"},
+        {{u"a-b"}, "a b/4"},
+        {{u"12a Main"}, "12/1 Main"},
+        {{u"12a"}, "12"},
+        {{u"a5 Main 1st"}, "a5/3 Main 1st"},
+        {{u"Baden baden Baden"}, "Baden Baden"},
+        {{u"Bellevue-bell"}, "Bellevue bell/c"},
+        {{u"a b c d e f g h i j k l"}, "a b c d e f g h i j"},
+        {{longWord}, std::string(59, 'x') + " " + std::string(11, 'x')},
+        {{u";,() -"}, ""},
+        {{u"台北 \b中山 5"}, "台北/100 中山/104 5/1"},
+        {{u"台北 \b中山", u"台台x北"}, "台/40 台/40 台北/100 中山/100"},
+        {{u"x", u"一二三四五六七八九十百千"}, "一/40 二/40 三/40 四/40 五/40 六/40 七/40 八/40 九/40 十/40"},
+    };
+    for (const auto& [source, expected] : cases) {
+        const TSearchTokens tokens = SplitSearchTokens(source);
+        EXPECT_EQ(Describe(tokens.list), expected);
+        EXPECT_EQ(tokens.hasNumber,
+                  std::ranges::any_of(tokens.list, [](const auto& token) { return token.nFlags & 1; }));
+    }
+}
+
+TEST_F(SearchWords, ThoseForTilesAreInTheFormOfNames) {
+    TestSearch search;
+    const std::pair<const char16_t*, std::string> cases[] = {
+        {u"Mühle-Weg (12)", "muhle weg 12/1"},
+        {u"12-14 - a9 ab12 12a", "12-14/3 9/1 ab12 12a/3"},
+        {u"中山road", "中 山 road"},
+    };
+    for (const auto& [text, expected] : cases) {
+        TestSearchContext run(search, {.strSearch = text});
+        EXPECT_EQ(Describe(CSearchWords(run.context).Get()), expected);
+    }
+}
+
+TEST_F(SearchWords, PostcodesAndTheCountryAreTakenCareOfFirst) {
+    TestSearch search;
+    constexpr uint8_t kSectors = TSearchInput::PostcodeSectors;
+    const struct {
+        TSearchInput input;
+        std::u16string expected;
+        std::u16string country{};
+    } cases[] = {
+        {{.strSearch = u" SW1A1AA\t"}, u"SW1A 1AA"},
+        {{.strSearch = u"M11AE, B33 8TH \U0001F600"}, u"M1 1AE, B33 8TH \U0001F600"},
+        {{.strSearch = u"ASW1A1AA"}, u"ASW1A1AA"},
+        {{.strSearch = u"SW1A 1AA", .nOptionFlags = kSectors}, u"SW1A 1"},
+        {{.strSearch = u"London SW1A 1AA", .nOptionFlags = kSectors}, u"London SW1A 1AA"},
+        {{.nSearchType = TSearchInput::Step, .strSearch = u"London SW1A1AA", .nOptionFlags = kSectors},
+         u"London SW1A 1"},
+        {{.strSearch = u"Paris<ISO>FRA<\\ISO>"}, u"Paris", u"FRA"},
+        {{.strSearch = u"Paris<ISO>fra<\\ISO>"}, u"Paris<ISO>fra<\\ISO>"},
+    };
+    CSearchPatterns patterns;
+    IMapLocationFiles& files = *search.map.reader.GetLocationFiles();
+    for (auto [input, expected, country] : cases) {
+        const TCountryFilter filter = patterns.PrepareSearchString(input, files);
+        EXPECT_EQ(input.strSearch.View(), expected);
+        EXPECT_EQ(filter.code.View(), country);
+        EXPECT_STREQ(files.GetCountryCode(filter.id), country.empty() ? "" : "FRA");
+    }
+    EXPECT_TRUE(
+        patterns.IsFullPostcodeRecord({.nOptionFlags = kSectors}, LocationKind::kPostcode, u"SW1A 1AA [London]"));
+    EXPECT_FALSE(
+        patterns.IsFullPostcodeRecord({.nOptionFlags = kSectors}, LocationKind::kPostcode, u"SW1A 1 [London]"));
+    EXPECT_FALSE(patterns.IsFullPostcodeRecord({}, LocationKind::kPostcode, u"SW1A 1AA"));
+}
+
+}  // namespace

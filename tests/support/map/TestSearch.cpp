@@ -1,0 +1,74 @@
+#include "tests/support/map/TestSearch.h"
+
+#include "SearchSys/src/Common/SearchSys.h"
+#include "sample/SampleTables.h"
+#include "sample/map/StoredMap.h"
+#include "tests/support/map/OpenedMap.h"
+
+TestUIStrings::TestUIStrings() {
+    std::ifstream table(GetSampleTablePath("card/texts.tsv"));
+    for (std::string line; std::getline(table, line);) {
+        if (line.empty() || line[0] == '#') continue;
+        const size_t begin = line.find('\t') + 1;
+        const std::string english = line.substr(begin, line.find('\t', begin) - begin);
+        m_texts[std::stoi(line)] = z48PWString(z48PATextRef(english)).View();
+    }
+}
+
+z48PWString TestUIStrings::GetText(int32_t id) const {
+    const auto text = m_texts.find(id);
+    return text == m_texts.end() ? z48PWString() : z48PWString(z48PWTextRef(text->second));
+}
+
+const std::string& TestSearch::GetTownFile() {
+    static const std::string file = MakeRegionFile(OpenedMap::GetSampleMap());
+    return file;
+}
+
+TestSearch::TestSearch(const SampleRegion& region) : TestSearch(std::vector{MakeRegionFile(SampleMap(region))}) {}
+
+TestSearch::TestSearch(const std::vector<std::string>& regionFiles)
+    : map(regionFiles), m_variantBefore(z48Platform::GetAppVariant()), m_ownsSearchSys(!CSearchSys::GetInstance()) {
+    if (!map.IsOpen() || (m_ownsSearchSys && !CSearchSys::Create())) std::abort();
+    z48Platform::SetAppVariant(kPhoneVariant);
+    engine = MakeEngine();
+}
+
+TestSearch::~TestSearch() {
+    engine.reset();
+    if (m_ownsSearchSys) CSearchSys::Destroy();
+    z48Platform::SetAppVariant(m_variantBefore);
+}
+
+std::unique_ptr<CLocationEngine> TestSearch::MakeEngine() {
+    std::unique_ptr<CLocationEngine> made = CLocationEngine::Create();
+    if (!made || !made->Init(&map.reader, &strings, map.reader.GetMapId(), false)) std::abort();
+    made->SetCategoryFilter(CLocationEngine::kAllCategories, true);
+    return made;
+}
+
+const z48std::vector<TLocationData>& TestSearch::Run(const TSearchInput& input, IProgress* progress) {
+    if (!engine->StartSearch(input, progress)) std::abort();
+    WaitFor(*engine);
+    return engine->GetResults().GetItems();
+}
+
+const z48std::vector<TLocationData>& TestSearch::Find(const std::u16string& text, std::optional<vec2i> near) {
+    return Run({.strSearch = text.c_str(), .ptRef = near.value_or(map.reader.GetMapRect().GetCenter())});
+}
+
+TestSearchContext::TestSearchContext(TestSearch& search, const TSearchInput& request)
+    : file(search.map.reader.GetMapId()),
+      input(request),
+      context(input, status, results, (file.Init(&search.map.reader, &search.strings), file), patterns, nullptr) {
+    if (IsPlaceSet(request.ptRef)) {
+        input.ptRefAbs = request.ptRef;
+        input.ptRef = file.ToMapRelative(request.ptRef);
+    }
+    if (!context.LoadFiles(IMapLocationFiles::kAnyCountry)) std::abort();
+}
+
+void WaitFor(CLocationEngine& engine) {
+    while (!engine.WaitForEnd(1000)) {
+    }
+}
