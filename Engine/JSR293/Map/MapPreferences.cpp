@@ -134,11 +134,13 @@ void CMapPreferences::SetPoisAlongRouteOnly(bool on) {
 }
 
 IRoutesCollection* CMapPreferences::GetRoutes() {
-    Z48_UNBUILT(nullptr);
+    return &m_service.GetShownRoutes().GetCollection();
 }
+
 IRouteList* CMapPreferences::GetRoutesObject() {
-    Z48_UNBUILT(nullptr);
+    return &m_service.GetShownRoutes().GetCollection();
 }
+
 IPathList* CMapPreferences::GetPaths() {
     Z48_UNBUILT(nullptr);
 }

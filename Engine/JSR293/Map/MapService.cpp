@@ -17,7 +17,6 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 
@@ -27,6 +26,7 @@ CMapService::CMapService(CJSRClient& client, CEngine& engine, IMapServiceListene
       m_scene(engine.GetSceneMgr()),
       m_listener(listener),
       m_landmarks(*this, client.GetLandmarkStoreMgr()),
+      m_routes(*this, m_scene.GetRoutes(), m_server.GetHostNotices()),
       m_drawing(*this, *engine.GetRenderer()) {}
 
 EApiResult CMapService::InitInstance() {
@@ -130,10 +130,6 @@ void CMapService::Deactivate() {
 
 bool CMapService::IsActive() const {
     return m_server.GetActiveMapService() == this;
-}
-
-std::optional<TShownRoute> CMapService::GetShownRoute(int32_t) const {
-    Z48_UNBUILT(std::nullopt);
 }
 
 CMapController& CMapService::GetController() const {

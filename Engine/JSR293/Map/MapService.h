@@ -24,6 +24,7 @@
 #include "Engine/JSR293/Map/MapPreferences.h"
 #include "Engine/JSR293/Map/SavedView.h"
 #include "Engine/JSR293/Map/ShownLandmarks.h"
+#include "Engine/JSR293/Map/ShownRoutes.h"
 #include "Engine/JSR293/Map/Watermark.h"
 #include "Engine/Managers/Scene/ViewOwner.h"
 #include "Engine/Utils/OffboardCommObserver.h"
@@ -78,6 +79,7 @@ public:
     CSceneMgr& GetSceneMgr() const { return m_scene; }
     CLayerMgr& GetLayerMgr() const override { return *m_layers; }
     CCategoryFilterSet& GetCategoryFilter() { return m_landmarks.GetFilter(); }
+    CShownRoutes& GetShownRoutes() { return m_routes; }
     CWatermark& GetWatermark() { return m_watermark; }
 
     bool IsAttached() const { return m_renderState.view != nullptr; }
@@ -316,7 +318,7 @@ private:
     z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
     bool GetPoisAlongRouteOnly() const override { return m_preferences.GetPoisAlongRouteOnly(); }
-    std::optional<TShownRoute> GetShownRoute(int32_t index) const override;
+    std::optional<TShownRoute> GetShownRoute(int32_t index) const override { return m_routes.Get(index); }
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
@@ -354,6 +356,7 @@ private:
     std::unique_ptr<CSceneLayerView> m_layerView;
     std::unique_ptr<CLayerMgr> m_layers;
     CShownLandmarks m_landmarks;
+    CShownRoutes m_routes;
     CFeatureLayout m_features;
     CWatermark m_watermark;
     CMapDrawing m_drawing;

@@ -8,9 +8,11 @@
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/MapChoice.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/Math.h"
@@ -37,11 +39,6 @@ int32_t GetRadius(const recti& rect) {
 
 EMoveMode ToMoveMode(IMapService::TAnimation animation) {
     return static_cast<EMoveMode>(animation);
-}
-
-// Of the navigation service: the installed map that has all of them, 0 for none.
-uint32_t ChooseMapForWaypoints(const ILandmarkList& /*waypoints*/) {
-    Z48_UNBUILT(0);
 }
 
 // Of the navigation system. The level is one as the controller counts them, or -1.
@@ -209,8 +206,9 @@ void CMapService::CenterOnRoute(const IRoute& route, const TRect& rect, TAnimati
 void CMapService::ChooseMapForRoute(const IRoute& route, int32_t radius) {
     CListImpl<ILandmark, CLandmarkImpl> waypoints;
     route.GetWaypoints(waypoints);
-    if (const uint32_t map = ChooseMapForWaypoints(waypoints)) {
-        SetCurrentMap(map);
+    if (const std::optional<uint32_t> map =
+            CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints)) {
+        SetCurrentMap(*map);
         return;
     }
     Z48_LOG(Error, "CMapService::CenterOnRoute - unable to determine a map for waypoints list");
@@ -229,10 +227,14 @@ void CMapService::ShowRouteInstruction(const IRouteInstruction* instruction, int
                        animation, listener);
 }
 
-// The flight is one of the route's drawing, which its navigation service keeps.
-void CMapService::StartRouteAnimation(const IRoute&, int32_t, IProgressListener*) {
-    Z48_UNBUILT();
+void CMapService::StartRouteAnimation(const IRoute& route, int32_t durationMs, IProgressListener* listener) {
+    if (!IsAttached()) return;
+    const TRenderStateSwitch active(*this);
+    m_routes.StartAnimation(route, durationMs, listener);
 }
+
 void CMapService::StopRouteAnimation() {
-    Z48_UNBUILT();
+    if (!IsAttached()) return;
+    const TRenderStateSwitch active(*this);
+    m_scene.GetRoutes().StopRouteAnimation();
 }

@@ -10,6 +10,7 @@
 #include "Engine/Api/Navigation.h"
 #include "Engine/JSR293/Navigation/CalculationProgress.h"
 #include "Engine/JSR293/Navigation/GuidanceControl.h"
+#include "Engine/JSR293/Navigation/RoutePictureService.h"
 #include "Engine/JSR293/Navigation/RouteStore.h"
 #include "Engine/JSR293/QueuedCommand.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
@@ -46,6 +47,8 @@ public:
     CSceneMgr& GetSceneMgr() const { return m_scene; }
     const CRouteStore& GetRoutes() const { return m_routes; }
     CGuidanceControl& GetGuidance() { return m_guidance; }
+    // An extension of guidance.
+    CRoutePictureService& GetRoutePicture() { return m_picture; }
     // Null for a route that is unknown, or has not been calculated.
     CRouteDrawingData* GetRouteDrawing(TRouteId id) const;
     bool IsRouteReady(TRouteId id, bool complete) const;
@@ -111,6 +114,7 @@ private:
     CCalculationProgress m_progress;  // one calculation runs at a time
     COffboardCommObserver m_transfers;
     CGuidanceControl m_guidance;
+    CRoutePictureService m_picture{m_scene};
     CRouteStore m_routes;
     std::optional<uint32_t> m_closingMap;  // no route begins on it meanwhile
 };

@@ -3,12 +3,13 @@
 #include <new>
 
 #include "Engine/ApiImpl/Values/BitmapPixels.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Platform/Core/Exception.h"
 
 CRoutePicture* CRoutePictureService::FindPicture() const {
-    const CRouteDrawingData* const drawing = m_routes.GetCurrentRouteDrawing();
+    const CRouteDrawingData* const drawing = m_scene.GetRoutes().GetCurrentRouteDrawing();
     return drawing ? drawing->GetPicture() : nullptr;
 }
 

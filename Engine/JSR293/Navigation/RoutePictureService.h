@@ -5,11 +5,11 @@
 #include "Engine/Api/RoutePicture.h"
 #include "Engine/MapRes/Route/RoutePicture.h"
 
-class CSceneRoutes;
+class CSceneMgr;
 
 class CRoutePictureService final : public z48Api::IRoutePicture, private z48Api::IRoutePictureStyle {
 public:
-    explicit CRoutePictureService(const CSceneRoutes& routes) : m_routes(routes) {}
+    explicit CRoutePictureService(const CSceneMgr& scene) : m_scene(scene) {}
 
     void DrawRoutePicture(z48Api::IBitmap& bitmap) override;
     void SetPictureListener(z48Api::IRoutePictureListener* listener) override { m_listener = listener; }
@@ -34,6 +34,6 @@ private:
     CRoutePicture* FindPicture() const;
     CRoutePicture::TStyle ReadStyle() const;
 
-    const CSceneRoutes& m_routes;
+    const CSceneMgr& m_scene;
     z48Api::IRoutePictureListener* m_listener = nullptr;
 };

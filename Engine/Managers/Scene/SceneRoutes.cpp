@@ -90,7 +90,7 @@ void CSceneRoutes::RenderRoutes() {
 
 void CSceneRoutes::StartRouteAnimation(uint32_t routeId, int32_t durationMs, z48Api::IProgressListener* listener) {
     if (!GetRouteDrawing(routeId)) return;
-    StopRouteAnimation();
+    if (m_animated && m_animated->GetRouteId() != routeId) StopRouteAnimation();
     m_animated = GetRouteDrawing(routeId);
     if (m_animated) m_animated->StartRouteAnimation(durationMs, listener);
 }

@@ -70,7 +70,7 @@ void CRouteDrawingData::DropLinksFrom(size_t count) {
     for (auto& [key, view] : m_views) {
         const auto first = view.links.lower_bound(static_cast<uint32_t>(count));
         if (first == view.links.end()) continue;
-        if (IsSimulating() && m_simulation->GetCurrentLinkIndex() >= count) m_simulation->ClearCachedLink();
+        if (IsSimulating() && m_simulation->GetSimulatedLink() >= count) m_simulation->ClearCachedLink();
         view.links.erase(first, view.links.end());
     }
 }

@@ -105,7 +105,7 @@ public:
     void HideAll();
     bool Render();
 
-    // In the active view the route grows from its start. The listener may be null.
+    // In the active view the route grows from its start; if it does so already, it goes on. The listener may be null.
     void StartRouteAnimation(int32_t durationMs, z48Api::IProgressListener* listener);
     // False when none runs.
     bool StopRouteAnimation();

@@ -72,13 +72,14 @@ void CRouteDrawingData::StartRouteAnimation(int32_t durationMs, z48Api::IProgres
     const TViewKey view = m_scene.GetActiveView();
     CMapController* const controller = m_scene.GetController(view);
     if (!controller) return;
-    if (m_animation.view != view) HaltAnimation();
+    z48Api::IProgressListener* const elsewhere = m_animation.view != view ? HaltAnimation() : nullptr;
     SelectRoute(view);
     m_view->links.clear();
     controller->StartRouteAnimation(static_cast<int32_t>(m_routeId), durationMs, 0);
     m_animation = {view, listener};
     m_scene.RequestUpdate(view);
     Z48_LOG(Error, "CRouteDrawingData::StartRouteAnimation()");
+    if (elsewhere) elsewhere->NotifyComplete(z48Api::KCancelled, nullptr);
     if (listener) listener->NotifyStart(true);
 }
 
