@@ -79,6 +79,7 @@ public:
 
     // Routes. A link whose tile is not there is read with success and marked as not available.
     bool ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link);
+    class CRouteReader;
     // The links that a composed one is made of, from its start to its end.
     bool ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkRef>& links);
     // False when there is no such place of traffic messages.

@@ -7,6 +7,7 @@
 #include "Platform/Geometry/Geometry2D.h"
 #include "Platform/Geometry/Intersection2D.h"
 #include "Platform/IO/CompactInt.h"
+#include "Platform/Text/Folding.h"
 #include "Platform/Text/Script.h"
 #include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
@@ -34,7 +35,7 @@ bool MeetsBox(const recti& box, const vec2i& a, const vec2i& b) {
 
 bool HasName(TLinkAllData& link, z48PWTextRef name) {
     CHelperFunctions::_ProcessLinkName(link.wszName);
-    link.wszName.MakeUpper();
+    StrOps::Normalize(link.wszName, false);
     return link.wszName.Find(name) >= 0;
 }
 
@@ -233,6 +234,8 @@ struct C3DFile::TNearestLink {
 // No other link can be nearer than one that is not further away than the square reaches.
 bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearestLink& nearest) {
     const bool anyName = name.IsNull();
+    z48PWString wanted(name);
+    StrOps::Normalize(wanted, false);
     const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
     const int32_t rings = anyName ? 50 : 3;
     CLinkWalk walk(*this, "FindNearestMapObject", anyName ? kShapeFlags : kShapeFlags | kRLT_NAMETEXT);
@@ -246,7 +249,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearest
             }
             while (walk.Next()) {
                 TLinkAllData& link = walk.Get();
-                if (IsStub(link.points, 5) || !(anyName || HasName(link, name))) continue;
+                if (IsStub(link.points, 5) || !(anyName || HasName(link, wanted))) continue;
                 for (size_t i = 0; i + 1 < link.points.size(); ++i) {
                     nearest.Consider(link, walk.GetClass(), static_cast<int32_t>(i),
                                      GetDistanceM(metres, link.points[i], link.points[i + 1]));

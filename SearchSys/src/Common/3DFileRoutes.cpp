@@ -61,7 +61,13 @@ bool C3DFile::ReadRouteConnections(ERouteForm form, const TRouteRecord& record, 
 bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     const CMapBaseValues& map = GetValues();
     const TRecordPlace place{"ReadLinkDraw", data.link.record, roads.tile};
-    z48PByteCursor from = GetRecord(roads, place.record, map.routingPartSize, m_threads.Get().record);
+    const bool isInMemory = !roads.records.empty();
+    z48PByteCursor from(roads.records);
+    if (isInMemory) {
+        from.Seek(place.record);
+    } else {
+        from = GetRecord(roads, place.record, map.routingPartSize, m_threads.Get().record);
+    }
     TRouteRecord record;
     if (!ReadRouteRecord(from, ERouteForm::Link, roads.layout.fieldSize, map, place, record, data.manoeuvres)) {
         return false;
@@ -72,8 +78,13 @@ bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     data.nDir = record.traits & 3;
     data.nValue = (record.value & UINT16_MAX) >> 2;
     const uint32_t connections = roads.section.position + roads.section.size - roads.layout.connectionsSize;
-    return ReadRouteConnections(ERouteForm::Link, record, connections + record.GetConnectionPlace(),
-                                map.connectionBlockSize, data);
+    const uint32_t position = connections + record.GetConnectionPlace();
+    if (!isInMemory) return ReadRouteConnections(ERouteForm::Link, record, position, map.connectionBlockSize, data);
+    z48PByteCursor block(roads.records.last(roads.layout.connectionsSize));
+    block.Seek(record.GetConnectionPlace());
+    ReadConnections(block, ERouteForm::Link, record, data);
+    return Z48_LOG_UNLESS(block.Ok(), "ReadLinkDraw: failed to read record from offset %i, tile %d", position,
+                          roads.tile.GetWord());
 }
 
 bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data) {

@@ -4,6 +4,10 @@
 
 #include "Platform/Core/Exception.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Routing/Calculation/RouteCache.h"
+#include "SearchSys/src/Routing/Calculation/RouteCalculation.h"
+#include "SearchSys/src/Routing/Calculation/RouteMerge.h"
+#include "SearchSys/src/Routing/Calculation/WaypointMatcher.h"
 
 std::unique_ptr<CRoutingEngine> CRoutingEngine::Create() {
     return std::unique_ptr<CRoutingEngine>(new CRoutingEngine);
@@ -75,6 +79,28 @@ void CRoutingEngine::NotifyWaypointsChanged() {
 
 void CRoutingEngine::OnWaypointsChanged(EChange change) {
     if (m_listener) m_listener->OnWaypointsChanged(*this, change);
+}
+
+bool CRoutingEngine::SetWaypointData(TWayPoint& waypoint, const TMatchWanted& wanted) {
+    if (m_pDBReader) return CWaypointMatcher(*m_pDBReader).Match(waypoint, wanted);
+    waypoint.matchTime = GetLocalTimeAfterSeconds(0);
+    waypoint.match.routingPossible = true;
+    return true;
+}
+
+bool CRoutingEngine::DoMatchForWaypoint(CBaseWaypoint& waypoint, TWaypointMatchData* match) {
+    TWayPoint matched(waypoint);
+    const TMatchWanted wanted{.names = true, .link = false, .distances = false, .replacesStreet = true};
+    if (!Z48_LOG_UNLESS(SetWaypointData(matched, wanted), "DoMatchForWaypoint(): SetWaypointData() failed!")) {
+        return false;
+    }
+    if (match) *match = matched.match;
+    waypoint = matched;
+    return true;
+}
+
+bool CRoutingEngine::DoMatchForLinkDebug(const vec2i& position, TLinkDebugData& data) {
+    return m_pDBReader && CWaypointMatcher(*m_pDBReader).Describe(position, data);
 }
 
 bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
@@ -157,6 +183,11 @@ void CRoutingEngine::CancelAndWait() {
     Join();
 }
 
+void CRoutingEngine::Run() {
+    CRouteCalculation(*this).Execute();
+    m_hasEnded = true;
+}
+
 void CRoutingEngine::OnExit() {
     if (!m_hasEnded) {
         // It was cancelled before it began, or the thread had no memory for itself.
@@ -188,4 +219,26 @@ void CRoutingEngine::ClearPath(bool all, bool notify) {
 void CRoutingEngine::ResetRoute(bool removeWaypoints) {
     if (removeWaypoints) m_waypoints.RemoveAllWaypoints();
     ClearPath(true, true);
+}
+
+void CRoutingEngine::CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment) {
+    CRouteMerge(m_route, atLegStart).CutRouteBehind(linkCount, segment);
+}
+
+bool CRoutingEngine::ReroutingMerge(CPathLinkArray& links, CPathSegmentArray& segments, bool atLegStart) {
+    return CRouteMerge(m_route, atLegStart).ReroutingMerge(links, segments);
+}
+
+// The last route.
+
+bool CRoutingEngine::IsCachedRouteValid(bool& isSameStart) const {
+    return CRouteCache::IsCachedRouteValid(*this, TRouteChoices(m_preferences), isSameStart);
+}
+
+void CRoutingEngine::UpdateRouteCache() {
+    CRouteCache::UpdateRouteCache(*this, TRouteChoices(m_preferences));
+}
+
+void CRoutingEngine::ResetRouteCache() {
+    CRouteCache::ResetRouteCache();
 }

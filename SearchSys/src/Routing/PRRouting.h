@@ -215,6 +215,7 @@ public:
     bool IsRecalculatedRouteLonger(const IRouteMatcher::TTotals& old, int32_t recalculationDistance);
 
 private:
+    friend class CRouteCache;
     friend class CRouteCalculation;
 
     CRoutingEngine();

@@ -20,6 +20,7 @@ struct TRouteResult {
     uint32_t routeType = 0;  // of IRoutePreferences, as the next one
     uint32_t transportMode = 0;
     bool isTileMissing = false;
+    uint32_t settledCount = 0;  // links that the search has gone through
 };
 
 // What a calculation starts from and learns on its way. Whether it is running, and whether it is to stop, its engine

@@ -6,7 +6,10 @@
 TRouteChoices::TRouteChoices(const TRoutePreferences& preferences)
     : reportsMissingTiles(preferences.reportsMissingTiles) {
     for (uint32_t i = 0; i < speeds.size(); ++i) speeds[i] = preferences.GetSpeed(i);
-    if (const z48Api::ICommonSettings* settings = preferences.GetSettings()) isImperial = settings->GetUseImperial();
+    if (const z48Api::ICommonSettings* settings = preferences.GetSettings()) {
+        isImperial = settings->GetUseImperial();
+        mapLanguage = settings->GetMapLanguage();
+    }
     const z48Api::IRoutePreferences* choices = preferences.GetChoices();
     if (!choices) return;
     routeType = choices->GetRouteType();

@@ -1,6 +1,7 @@
 // The preferences as they were when a calculation was started: their owners may change them while it runs.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -20,9 +21,15 @@ struct TRouteChoices {
     bool avoidsFerries = false;
     bool usesTraffic = false;
     bool isImperial = false;
+    int32_t mapLanguage = 0;
     bool reportsMissingTiles = false;
     std::array<double, TRoutePreferences::kRoadClasses> speeds{};  // km/h
 
+    // One that can be divided by. Classes beyond the last have the speed of that.
+    double GetSpeed(uint32_t roadClass) const {
+        const double speed = speeds[std::min<size_t>(roadClass, speeds.size() - 1)];
+        return speed > 0 ? speed : 1;
+    }
     bool IsWalking() const { return transportMode == Walking; }
     bool IsFastestDrive() const { return routeType == Fastest && transportMode <= SecondVehicle; }
 };

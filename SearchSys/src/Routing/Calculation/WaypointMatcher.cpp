@@ -1,0 +1,163 @@
+#include "SearchSys/src/Routing/Calculation/WaypointMatcher.h"
+
+#include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/Geometry2D.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
+
+namespace {
+
+constexpr uint16_t kNamedShape = kRLT_POINTS | kRLT_NAME | kRLT_NAMEFIELDS | kRLT_NAMETEXT;
+constexpr int32_t kUnnamedRoadText = 71;
+
+void NameByPosition(TWayPoint& waypoint) {
+    z48PWString text;
+    CHelperFunctions::FormatPositionText(text, waypoint.position);
+    waypoint.SetText(CBaseWaypoint::Name, text);
+}
+
+}  // namespace
+
+TSegmentProjection ProjectPointOnSegment(const vec2i& point, const vec2i& start, const vec2i& end) {
+    using z48PGeometry2D::GetDistance;
+    const vec2i foot = z48PGeometry2D::GetNearestPointOnSegment(start, end, point);
+    return {foot, GetDistance(start, foot), GetDistance(foot, end), GetDistance(start, end), GetDistance(foot, point)};
+}
+
+bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted) {
+    TWaypointMatchData& match = waypoint.match;
+    const vec2i place = m_map.ToMapRelative(waypoint.position);
+    match.number = std::exchange(match, {}).number;
+    match.ownPosition = match.matchedPosition = place;
+    if (!FindLink(waypoint)) {
+        Z48_LOG(Error, "AddWaypoint(): FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
+        return false;
+    }
+    const bool isNear = HasFoundNearLink();
+    if (!isNear && wanted.names) NameByPosition(waypoint);
+    if (isNear && place.x >= 0 && place.y >= 0) {
+        if (wanted.names && !Name(waypoint, wanted.replacesStreet)) return false;
+        if (wanted.link) match.link = m_found.link.link;
+        if (wanted.distances) Measure(match);
+        match.routingPossible = true;
+    }
+    waypoint.matchTime = GetLocalTimeAfterSeconds(0);
+    if (!isNear) match.routingPossible = MayGetRoadsLater(waypoint.position);
+    return true;
+}
+
+// Its own street is preferred to any that is nearer.
+bool CWaypointMatcher::FindLink(const TWayPoint& waypoint) {
+    z48PWString street(waypoint.GetText(CBaseWaypoint::Street));
+    CHelperFunctions::StripNamePrefix(street);
+    street.Trim();
+    const vec2i& place = waypoint.match.ownPosition;
+    if (!street.IsEmpty()) {
+        if (!m_map.FindNearestMapObjects(place, {TMatchType::Link, kNamedShape, street}, m_found)) return false;
+        if (m_found.linkDistance != INT32_MAX) return true;
+    }
+    return m_map.FindNearestMapObjects(place, {TMatchType::Link, kNamedShape}, m_found);
+}
+
+bool CWaypointMatcher::HasFoundNearLink() const {
+    constexpr int32_t kFarthest = 10000;  // metres
+    const auto metres = static_cast<float>(m_found.linkDistance * m_map.GetDistances().GetDistanceFactor());
+    return m_found.linkDistance != INT32_MAX && z48Round<int32_t>(metres) <= kFarthest;
+}
+
+bool CWaypointMatcher::MayGetRoadsLater(const vec2i& position) const {
+    IReader* reader = m_map.GetReader();
+    return reader && reader->LoadsTilesOnDemand() && reader->IsPositionInMap(position);
+}
+
+void CWaypointMatcher::FormatLinkName() {
+    TLinkAllData& link = m_found.link;
+    const CHelperFunctions::TNamedLink source{m_map, link.link, link.nClass, link.wFlags, link.wszCountryISO3};
+    if (!link.wszName.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.wszName, &source);
+}
+
+bool CWaypointMatcher::Name(TWayPoint& waypoint, bool replacesStreet) {
+    FormatLinkName();
+    TLinkAllData& link = m_found.link;
+    const bool hasArea = link.nAdminPos != TTileSection::kNone;
+    if (hasArea && !m_map.GetWaypointAdminAreaName(link.nAdminPos, m_map.MakeGridTileId(link.link.tile), waypoint)) {
+        Z48_LOG(Error, "AddWaypoint(): ReadAdminRecord(%i) failed! ", link.nAdminPos);
+        return false;
+    }
+    const z48PWString unnamed = m_map.GetStringUI(kUnnamedRoadText);
+    if (!link.wszName.IsEmpty()) {
+        CHelperFunctions::TruncateName(link.wszName);
+        const z48PWString& street = waypoint.GetText(CBaseWaypoint::Street);
+        if (replacesStreet || street.IsEmpty() || street.FindNoCase(link.wszName) >= 0 || street == unnamed) {
+            waypoint.SetText(CBaseWaypoint::Street, link.wszName);
+        }
+    } else if (hasArea) {
+        waypoint.SetText(CBaseWaypoint::Name, unnamed);
+    } else {
+        NameByPosition(waypoint);
+    }
+    return true;
+}
+
+void CWaypointMatcher::Measure(TWaypointMatchData& match) const {
+    const CWGS84Utils& distances = m_map.GetDistances();
+    const TLinkAllData& link = m_found.link;
+    match.segment = link.nearestSegment;
+    match.linkLength = 0;
+    for (int32_t i = 0; i + 1 < std::ssize(link.points); ++i) {
+        const vec2i start = distances.ConvertMapToMeters(link.points[i]);
+        const vec2i end = distances.ConvertMapToMeters(link.points[i + 1]);
+        const int32_t length = z48PGeometry2D::GetDistance(start, end);
+        match.linkLength += length;
+        if (i != match.segment) {
+            (i < match.segment ? match.distanceToStart : match.distanceToEnd) += length;
+            continue;
+        }
+        const TSegmentProjection on =
+            ProjectPointOnSegment(distances.ConvertMapToMeters(match.ownPosition), start, end);
+        match.distanceToStart += on.fromStart;
+        match.distanceToEnd += on.toEnd;
+        match.matchedPosition = distances.ConvertMetersToMap(on.foot);
+        match.bearing = static_cast<float>(distances.GetHeading(link.points[i], link.points[i + 1]));
+    }
+    if (match.linkLength == 0) match.linkLength = 1;
+}
+
+bool CWaypointMatcher::Describe(const vec2i& position, TLinkDebugData& data) {
+    data = {};
+    const vec2i place = m_map.ToMapRelative(position);
+    if (place.x < 0 || place.y < 0) return false;
+    if (!m_map.FindNearestMapObjects(place, {TMatchType::LinkAndNode, kNamedShape | kRLT_SIGNS | kRLT_MASTERDATA},
+                                     m_found)) {
+        Z48_LOG(Error, "DoMatchForLinkDebug: FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
+        return false;
+    }
+    if (!HasFoundNearLink()) {
+        CHelperFunctions::FormatPositionText(data.label, position);
+        return true;
+    }
+    DescribePlace(position, data);
+    const TLinkAllData& link = data.drawing = m_found.link;
+    data.firstPoint = m_map.ToAbsolute(link.points.front());
+    data.lastPoint = m_map.ToAbsolute(link.points.back());
+    return Z48_LOG_UNLESS(m_map.ReadLinkRouteData(data.routing, link.link),
+                          "DoMatchForLinkDebug: ReadLinkRouteData() failed reading record(%i) from tile (%i)",
+                          link.link.record, link.link.tile.GetWord());
+}
+
+void CWaypointMatcher::DescribePlace(const vec2i& position, TLinkDebugData& data) {
+    FormatLinkName();
+    const TLinkAllData& link = m_found.link;
+    z48PWString area;
+    if (link.nAdminPos != TTileSection::kNone) {
+        m_map.GetAdminAreaName(link.nAdminPos, m_map.MakeGridTileId(link.link.tile), area, {}, 0);
+    }
+    if (!area.IsEmpty()) data.area = area;
+    if (!link.wszName.IsEmpty()) {
+        data.label = link.wszName;
+    } else if (!m_found.nodeName.IsEmpty()) {
+        data.label.Format(u"Near %s", m_found.nodeName);
+        data.area.Clear();
+    } else {
+        CHelperFunctions::FormatPositionText(data.label, position);
+    }
+}

@@ -1,0 +1,66 @@
+#include "SearchSys/src/Routing/Search/LegSearch.h"
+
+#include "SearchSys/src/Routing/Search/PathBuilder.h"
+
+bool CLegSearch::DoSearchPath(CPathLinkArray& links, CConLinkInfoArray& connections) {
+    m_context.info.result = TAlgErrors::None;
+    if (!Z48_ASSERT_AS(m_context.memory.size() >= kLeastBytes, "nWorkBufferSize > 10000")) {
+        m_context.info.result = TAlgErrors::NoMemory;
+        return false;
+    }
+    return FindWay() && CComposedLinks(m_context.map, m_network).Expand(*m_way) &&
+           CPathBuilder(m_context, m_leg, m_network, connections).Build(*m_way, links);
+}
+
+bool CLegSearch::FindWay() {
+    constexpr int32_t kLongLeg = 50000;  // metres
+    constexpr int32_t kLaterPercent = 75;
+    const bool isLong = m_leg.distance > kLongLeg;
+    TPassResult result = RunPass(isLong && m_context.choices.IsFastestDrive() ? EPass::Steep : EPass::Flat, 0);
+    if (result.isDoubtful) {
+        m_context.progress.MakeRoomForSecondPass();
+        result = RunPass(isLong && result.pass == EPass::Flat ? EPass::Steep : EPass::SecondFlat, kLaterPercent);
+    }
+    if (!m_way && result.mayHaveMissed) {
+        // When there is no room for that, there is still no way.
+        const TPassResult last = RunPass(EPass::Exhaustive, kLaterPercent);
+        if (last.outcome != EOutcome::NoRoom) result = last;
+    }
+    if (result.outcome == EOutcome::Ended) return false;
+    if (!m_way) ReportFailure(result);
+    return m_way.has_value();
+}
+
+CLegSearch::TPassResult CLegSearch::RunPass(EPass pass, int32_t firstPercent) {
+    CRoadHierarchy hierarchy(m_context, m_leg, pass);
+    CLinkSearch search(m_context, m_leg, m_network, hierarchy);
+    TPassResult result{pass, search.Run(firstPercent)};
+    if (result.outcome == EOutcome::Found) {
+        TWay way = search.GetWay();
+        if (!m_way || way.cost < m_way->cost) m_way = std::move(way);
+    } else if (result.outcome != EOutcome::NoWay) {
+        return result;
+    }
+    for (const ESearchSide side : {FromStart, FromEnd}) {
+        result.waiting[side] = search.GetWaitingCount(side);
+        result.mayHaveMissed |= result.waiting[side] == 0 && hierarchy.HasLeftOut(side);
+    }
+    const bool hasLeftOut = hierarchy.HasLeftOut(FromStart) || hierarchy.HasLeftOut(FromEnd);
+    result.isDoubtful = (m_way ? hasLeftOut : result.mayHaveMissed) && hierarchy.IsUnbalanced();
+    return result;
+}
+
+void CLegSearch::ReportFailure(const TPassResult& result) const {
+    TAlgErrors& error = m_context.info.result;
+    if (result.outcome == EOutcome::NoRoom) {
+        Z48_LOG(Error, "The hash table insertion operation failed: (pLinkInfo == NULL), position %d", 1);
+        error = result.pass == EPass::Steep ? TAlgErrors::LongSearchTooLarge : TAlgErrors::SearchTooLarge;
+        return;
+    }
+    // Between two countries there may be a third whose map is not there.
+    const auto differ = [&](CBaseWaypoint::EText text) { return m_leg.start.GetText(text) != m_leg.end.GetText(text); };
+    const bool crossesBorder = differ(CBaseWaypoint::MapCountry) || differ(CBaseWaypoint::Country);
+    error = m_context.choices.reportsMissingTiles && crossesBorder ? TAlgErrors::TileMissing : TAlgErrors::NoRoute;
+    Z48_LOG(Error, "Links priority que empty! pq1 (%d), pq2 (%d)", static_cast<int32_t>(result.waiting[FromStart]) - 1,
+            static_cast<int32_t>(result.waiting[FromEnd]) - 1);
+}

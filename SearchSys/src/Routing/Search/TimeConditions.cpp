@@ -1,0 +1,143 @@
+#include "SearchSys/src/Routing/Search/TimeConditions.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "Platform/Time/Calendar.h"
+
+namespace {
+
+constexpr int32_t kNotGiven = UINT16_MAX;
+constexpr int32_t kMinutesOfDay = 24 * 60;
+
+struct TSpan {
+    int32_t from;
+    int32_t to;
+
+    bool IsGiven() const { return from != kNotGiven; }
+    bool Contains(int32_t value) const { return from <= value && value <= to; }
+    int32_t GetDistanceToBound(int32_t value) const { return std::min(std::abs(value - from), std::abs(value - to)); }
+};
+
+class CTimeCondition {
+public:
+    CTimeCondition(const TDtmEntry& entry, const z48PSystemTime& time, int64_t& validity)
+        : m_minutes{entry.values[0], entry.values[1]},
+          m_dates{entry.values[2], entry.values[3]},
+          m_years{entry.values[4], entry.values[5]},
+          m_weekdays(entry.value7),
+          m_kind(entry.value8),
+          m_time(time),
+          m_minute(60 * time.hour + time.minute),
+          m_validity(validity) {}
+
+    bool Holds() {
+        // Each of them has its say about the validity.
+        const bool all[] = {HoldsInYear(), HoldsOnDate(), HoldsAtMinute(), HoldsOnWeekday()};
+        return std::ranges::all_of(all, std::identity()) != ((m_kind & Negated) != 0);
+    }
+
+private:
+    enum EKind : uint8_t {
+        DaysOfMonth = 3,
+        WeekdaysOfMonth = 4,
+        WeekdaysOfYear = 5,
+        WeekOfMonth = 6,
+        WeekOfYear = 7,
+        Holiday = 8,
+        TypeMask = 0x0F,
+        Negated = 0x10,
+        CountsFromEnd = 0x20,
+    };
+    using TMatchWeek = bool(int32_t, const z48PSystemTime&, bool, bool);
+
+    void ChangesInMinutes(int64_t minutes) { m_validity = std::min(m_validity, minutes * 60 * z48PTime::kPerSecond); }
+    void ChangesInDays(int64_t days) {
+        ChangesInMinutes(days * kMinutesOfDay + std::min(kMinutesOfDay - m_minute, m_minute));
+    }
+
+    bool HoldsInYear() {
+        if (!m_years.IsGiven()) return true;
+        ChangesInDays(m_years.GetDistanceToBound(m_time.year) * 365 + m_time.day);
+        return m_years.Contains(m_time.year);
+    }
+
+    bool HoldsOnDate() {
+        constexpr int32_t kEaster = 1;
+        switch (m_kind & TypeMask) {
+            case DaysOfMonth:
+                if (!m_dates.IsGiven()) return true;
+                ChangesInDays(m_dates.GetDistanceToBound(m_time.day));
+                return m_dates.Contains(m_time.day);
+            case WeekdaysOfMonth:
+                return LiesBetweenWeekdays(MatchWeekOfMonth);
+            case WeekdaysOfYear:
+                return LiesBetweenWeekdays(MatchWeekOfYear);
+            case WeekOfMonth:
+                ChangesInDays(std::min(7 - (m_time.day - 1) % 7, (m_time.day - 1) % 7));
+                return LiesInWeeks(MatchWeekOfMonth, {m_dates.from, m_dates.from});
+            case WeekOfYear:
+                ChangesInDays(0);
+                return LiesInWeeks(MatchWeekOfYear, {m_dates.from, m_dates.from});
+            case Holiday:
+                if (m_dates.from != kEaster) return true;
+                ChangesInDays(0);
+                return IsEasterSunday(m_time);
+            default:
+                return !m_dates.IsGiven() || HoldsOnDayOfYear();
+        }
+    }
+
+    bool LiesInWeeks(TMatchWeek& match, const TSpan& weeks) const {
+        const bool fromEnd = m_kind & CountsFromEnd;
+        return match(weeks.from, m_time, fromEnd, true) && match(weeks.to, m_time, fromEnd, false);
+    }
+
+    // Each bound is a week and, in its low byte, a weekday from 1 for Sunday on.
+    bool LiesBetweenWeekdays(TMatchWeek& match) {
+        const TSpan weekdays{m_dates.from & 0xFF, m_dates.to & 0xFF};
+        for (const int32_t bound : {weekdays.from, weekdays.to}) {
+            const int32_t since = m_time.dayOfWeek - bound;
+            ChangesInDays(6 - since < since ? 7 - since : since);
+        }
+        return LiesInWeeks(match, {m_dates.from >> 8, m_dates.to >> 8}) && weekdays.Contains(m_time.dayOfWeek + 1);
+    }
+
+    // Every year has its 29th of February here.
+    bool HoldsOnDayOfYear() {
+        static constexpr int32_t kDaysBefore[] = {0, 31, 60, 91, 121, 152, 182, 213, 244, 274, 305, 335};
+        const int32_t day = kDaysBefore[std::clamp(m_time.month - 1, 0, 11)] + m_time.day;
+        ChangesInDays(m_dates.GetDistanceToBound(day));
+        if (m_years.from == m_years.to) return m_dates.Contains(day);
+        if (m_time.year == m_years.from) return day >= m_dates.from;
+        return m_time.year != m_years.to || day <= m_dates.to;
+    }
+
+    bool HoldsAtMinute() {
+        if (!m_minutes.IsGiven()) return true;
+        ChangesInMinutes(m_minutes.GetDistanceToBound(m_minute));
+        return m_minutes.Contains(m_minute);
+    }
+
+    bool HoldsOnWeekday() {
+        constexpr uint8_t kEveryDay = 0x7F;
+        if ((m_weekdays & kEveryDay) != kEveryDay) ChangesInMinutes(kMinutesOfDay - m_minute);
+        return m_weekdays >> m_time.dayOfWeek & 1;
+    }
+
+    const TSpan m_minutes;
+    const TSpan m_dates;
+    const TSpan m_years;
+    const uint8_t m_weekdays;
+    const uint8_t m_kind;
+    const z48PSystemTime& m_time;
+    const int32_t m_minute;
+    int64_t& m_validity;
+};
+
+}  // namespace
+
+bool IsTimeConditionActive(std::span<const TDtmEntry> conditions, const z48PSystemTime& time, int64_t& validity) {
+    return std::ranges::any_of(conditions,
+                               [&](const TDtmEntry& entry) { return CTimeCondition(entry, time, validity).Holds(); });
+}

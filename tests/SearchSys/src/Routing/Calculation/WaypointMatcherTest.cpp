@@ -1,0 +1,86 @@
+#include "SearchSys/src/Routing/Calculation/WaypointMatcher.h"
+
+#include "tests/SearchSys/src/Routing/Calculation/RouteNets.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+class WaypointMatcherTest : public PlatformTest {
+protected:
+    static RouteNet MakeNet() {
+        RouteNet net;
+        net.Add({{100, 100}, {200, 100}, {200, 300}, {300, 300}});
+        net.Add({{300, 100}, {300, 250}}).street = 1;
+        return net;
+    }
+
+    TWayPoint Match(const vec2d& metres, const char16_t* street) {
+        TWayPoint waypoint;
+        waypoint.position = m_net.GetPlace(metres);
+        waypoint.SetText(CBaseWaypoint::Street, street);
+        EXPECT_TRUE(m_route.engine->SetWaypointData(waypoint, {.names = true}));
+        return waypoint;
+    }
+
+    const RouteNet m_net = MakeNet();
+    const SampleMap m_files{m_net};
+    TestRoute m_route{m_files};
+};
+
+TEST_F(WaypointMatcherTest, MeasuresFromTheNearestPointOfTheNearestLink) {
+    const TWayPoint waypoint = Match({220, 150}, u"");
+    const TWaypointMatchData& match = waypoint.match;
+    EXPECT_TRUE(match.routingPossible);
+    EXPECT_EQ(match.link, m_route.GetLinkRef(0));
+    EXPECT_EQ(match.segment, 1);
+    EXPECT_EQ(match.bearing, 0);
+    EXPECT_NEAR(match.distanceToStart, 150, 3);
+    EXPECT_NEAR(match.distanceToEnd, 250, 3);
+    EXPECT_NEAR(match.linkLength, 400, 3);
+    const vec2i foot = m_route.engine->GetDBReader()->ToAbsolute(match.matchedPosition);
+    EXPECT_LE(CWGS84Utils::GetExactDistM(foot, m_net.GetPlace({200, 150})), 2);
+    EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Street), u"Hauptstrasse");
+    EXPECT_FALSE(waypoint.GetText(CBaseWaypoint::Country).IsEmpty());
+    EXPECT_EQ(Match({150, 90}, u"").match.bearing, 90);
+}
+
+TEST_F(WaypointMatcherTest, PrefersTheStreetThatTheWaypointNames) {
+    const struct {
+        const char16_t *given, *kept;
+        int32_t link;
+    } cases[] = {{u" MUEHLEGASSE", u" MUEHLEGASSE", 1},
+                 {u"mühlegasse", u"Mühlegasse", 1},
+                 {u"Seeweg", u"Seeweg", 0},
+                 {u"hauptstrasse Nord", u"Hauptstrasse", 0}};
+    for (const auto& each : cases) {
+        const TWayPoint waypoint = Match({220, 150}, each.given);
+        EXPECT_EQ(waypoint.match.link, m_route.GetLinkRef(each.link));
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Street), each.kept);
+    }
+    CBaseWaypoint place = Match({220, 150}, u"Seeweg");
+    ASSERT_TRUE(m_route.engine->DoMatchForWaypoint(place, nullptr));
+    EXPECT_EQ(place.GetText(CBaseWaypoint::Street), u"Hauptstrasse");
+}
+
+TEST_F(WaypointMatcherTest, FarFromRoadsAWaypointWaitsForTilesOnlyInsideTheMap) {
+    const TWayPoint inside = Match({30000, 30000}, u""), outside = Match({-30000, 100}, u"");
+    EXPECT_TRUE(inside.match.routingPossible);
+    EXPECT_FALSE(inside.match.link.IsValid());
+    EXPECT_FALSE(outside.match.routingPossible);
+    EXPECT_GE(outside.GetText(CBaseWaypoint::Name).Find(u" N"), 0);
+
+    EXPECT_EQ(m_route.Calculate({m_route.GetPlaceOnLink(0), inside.position}), TAlgErrors::TileMissing);
+    m_route.SetWaypoints({m_route.GetPlaceOnLink(0), outside.position});
+    EXPECT_FALSE(m_route.engine->StartRouteComputing(nullptr, false));
+}
+
+TEST_F(WaypointMatcherTest, DescribesALink) {
+    TLinkDebugData data;
+    ASSERT_TRUE(m_route.engine->DoMatchForLinkDebug(m_net.GetPlace({310, 200}), data));
+    EXPECT_EQ(data.label, u"Mühlegasse");
+    EXPECT_EQ(data.lastPoint, m_net.GetPlace({300, 250}));
+    EXPECT_NEAR(data.routing.nValue, 150, 2);
+}
+
+}  // namespace
