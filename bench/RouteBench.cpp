@@ -133,7 +133,7 @@ void CompareWithOracle(benchmark::State& state) {
     platform.log.SetLevel(ELogLevel::Fatal);
     TestRoute route(land->files);
     route.choices.SetRouteType(state.range(1) == 1);
-    route.choices.SetTransportMode(state.range(1) == 2 ? z48Api::IRoutePreferences::Walking : 0);
+    route.choices.SetTransportMode(state.range(1) == 2 ? z48Api::IRoutePreferences::Walking : z48Api::IRoutePreferences::FirstVehicle);
     route.choices.SetAvoidMotorways(state.range(1) == 3);
     route.choices.SetAvoidTollRoads(state.range(1) == 3);
     route.choices.SetAvoidFerries(state.range(1) == 3);

@@ -9,14 +9,15 @@
 bool CCachedFileStream::Resize(uint32_t chunks) {
     constexpr uint32_t kFewest = 3;
     constexpr float kLoad = 0.5f;
-    m_table.Init(0, kLoad);
-    m_bytes.Resize(0);
-    if (chunks == 0) return true;
-    if (m_table.Init(std::max(chunks, kFewest), kLoad) && m_bytes.Resize(size_t{m_table.GetCount()} * kChunkSize)) {
-        return true;
+    TTable table;
+    CMemBuffer bytes;
+    if (chunks > 0 &&
+        !(table.Init(std::max(chunks, kFewest), kLoad) && bytes.Resize(size_t{table.GetCount()} * kChunkSize))) {
+        return false;
     }
-    m_table.Init(0, kLoad);
-    return false;
+    m_table = std::move(table);
+    m_bytes.Swap(bytes);
+    return true;
 }
 
 void CCachedFileStream::Clear() {

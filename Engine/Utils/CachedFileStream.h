@@ -11,7 +11,7 @@ class CCachedFileStream : public z48PHeapObject {
 public:
     static constexpr uint32_t kChunkSize = 4096;
 
-    // Starts afresh with about as many chunks, or none. False when memory runs out.
+    // Starts afresh with about as many chunks, or none. When memory runs out it stays as it was.
     bool Resize(uint32_t chunks);
     void Clear();
 

@@ -42,7 +42,7 @@ public:
 
     z48PChunkTable() = default;
     z48PChunkTable(const z48PChunkTable&) = delete;
-    z48PChunkTable& operator=(const z48PChunkTable&) = delete;
+    z48PChunkTable& operator=(z48PChunkTable&&) = default;  // the entries stay where they are
 
     // About as many entries as asked for: the load, up to 1.1, is how many there are for each slot, and the number of
     // slots is a prime. All entries are free. A count of 0 gives the memory back.

@@ -12,10 +12,6 @@ bool CFileCaches::Resize(uint32_t fileChunks, uint32_t regionChunks) {
     }
     Z48_RAISE(excMemory, 0);
     Z48_LOG(Error, "Error resizing file caches");
-    // Without caches no map can be read. The room that they had has just become free.
-    m_regions.Resize(0);
-    if (!m_files.Resize(m_fileChunks)) m_fileChunks = 0;
-    if (!m_regions.Resize(m_regionChunks)) m_regionChunks = 0;
     return false;
 }
 

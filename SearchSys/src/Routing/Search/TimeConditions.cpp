@@ -32,9 +32,10 @@ public:
           m_validity(validity) {}
 
     bool Holds() {
-        // Each of them has its say about the validity.
-        const bool all[] = {HoldsInYear(), HoldsOnDate(), HoldsAtMinute(), HoldsOnWeekday()};
-        return std::ranges::all_of(all, std::identity()) != ((m_kind & Negated) != 0);
+        LowerValidity();
+        const bool holds = Admits(m_years, m_time.year) && HoldsOnDate() && Admits(m_minutes, m_minute) &&
+                           m_weekdays >> m_time.dayOfWeek & 1;
+        return holds != ((m_kind & Negated) != 0);
     }
 
 private:
@@ -51,38 +52,35 @@ private:
     };
     using TMatchWeek = bool(int32_t, const z48PSystemTime&, bool, bool);
 
-    void ChangesInMinutes(int64_t minutes) { m_validity = std::min(m_validity, minutes * 60 * z48PTime::kPerSecond); }
-    void ChangesInDays(int64_t days) {
-        ChangesInMinutes(days * kMinutesOfDay + std::min(kMinutesOfDay - m_minute, m_minute));
+    static bool Admits(const TSpan& span, int32_t value) { return !span.IsGiven() || span.Contains(value); }
+
+    // Whatever depends on the date may be different tomorrow.
+    void LowerValidity() {
+        constexpr uint8_t kEveryDay = 0x7F;
+        const auto changesIn = [&](int64_t minutes) {
+            m_validity = std::min(m_validity, minutes * 60 * z48PTime::kPerSecond);
+        };
+        if (m_minutes.IsGiven()) changesIn(m_minutes.GetDistanceToBound(m_minute));
+        if (m_minutes.IsGiven() || m_years.IsGiven() || m_dates.IsGiven() || (m_weekdays & kEveryDay) != kEveryDay) {
+            changesIn(kMinutesOfDay - m_minute);
+        }
     }
 
-    bool HoldsInYear() {
-        if (!m_years.IsGiven()) return true;
-        ChangesInDays(m_years.GetDistanceToBound(m_time.year) * 365 + m_time.day);
-        return m_years.Contains(m_time.year);
-    }
-
-    bool HoldsOnDate() {
+    bool HoldsOnDate() const {
         constexpr int32_t kEaster = 1;
         switch (m_kind & TypeMask) {
             case DaysOfMonth:
-                if (!m_dates.IsGiven()) return true;
-                ChangesInDays(m_dates.GetDistanceToBound(m_time.day));
-                return m_dates.Contains(m_time.day);
+                return Admits(m_dates, m_time.day);
             case WeekdaysOfMonth:
                 return LiesBetweenWeekdays(MatchWeekOfMonth);
             case WeekdaysOfYear:
                 return LiesBetweenWeekdays(MatchWeekOfYear);
             case WeekOfMonth:
-                ChangesInDays(std::min(7 - (m_time.day - 1) % 7, (m_time.day - 1) % 7));
                 return LiesInWeeks(MatchWeekOfMonth, {m_dates.from, m_dates.from});
             case WeekOfYear:
-                ChangesInDays(0);
                 return LiesInWeeks(MatchWeekOfYear, {m_dates.from, m_dates.from});
             case Holiday:
-                if (m_dates.from != kEaster) return true;
-                ChangesInDays(0);
-                return IsEasterSunday(m_time);
+                return m_dates.from != kEaster || IsEasterSunday(m_time);
             default:
                 return !m_dates.IsGiven() || HoldsOnDayOfYear();
         }
@@ -94,35 +92,18 @@ private:
     }
 
     // Each bound is a week and, in its low byte, a weekday from 1 for Sunday on.
-    bool LiesBetweenWeekdays(TMatchWeek& match) {
+    bool LiesBetweenWeekdays(TMatchWeek& match) const {
         const TSpan weekdays{m_dates.from & 0xFF, m_dates.to & 0xFF};
-        for (const int32_t bound : {weekdays.from, weekdays.to}) {
-            const int32_t since = m_time.dayOfWeek - bound;
-            ChangesInDays(6 - since < since ? 7 - since : since);
-        }
         return LiesInWeeks(match, {m_dates.from >> 8, m_dates.to >> 8}) && weekdays.Contains(m_time.dayOfWeek + 1);
     }
 
     // Every year has its 29th of February here.
-    bool HoldsOnDayOfYear() {
+    bool HoldsOnDayOfYear() const {
         static constexpr int32_t kDaysBefore[] = {0, 31, 60, 91, 121, 152, 182, 213, 244, 274, 305, 335};
         const int32_t day = kDaysBefore[std::clamp(m_time.month - 1, 0, 11)] + m_time.day;
-        ChangesInDays(m_dates.GetDistanceToBound(day));
         if (m_years.from == m_years.to) return m_dates.Contains(day);
         if (m_time.year == m_years.from) return day >= m_dates.from;
         return m_time.year != m_years.to || day <= m_dates.to;
-    }
-
-    bool HoldsAtMinute() {
-        if (!m_minutes.IsGiven()) return true;
-        ChangesInMinutes(m_minutes.GetDistanceToBound(m_minute));
-        return m_minutes.Contains(m_minute);
-    }
-
-    bool HoldsOnWeekday() {
-        constexpr uint8_t kEveryDay = 0x7F;
-        if ((m_weekdays & kEveryDay) != kEveryDay) ChangesInMinutes(kMinutesOfDay - m_minute);
-        return m_weekdays >> m_time.dayOfWeek & 1;
     }
 
     const TSpan m_minutes;
