@@ -110,6 +110,9 @@ bool CRouteCalculation::AllocWorkBuffers() {
 }
 
 void CRouteCalculation::Fail() {
+    // The map's readers fail alike for damage and for want of a buffer.
+    constexpr size_t kReaderBuffer = 1 << 16;
+    if (m_info.result == TAlgErrors::None && !CMemBuffer().Resize(kReaderBuffer)) m_info.result = TAlgErrors::NoMemory;
     if (m_info.result == TAlgErrors::NoMemory) {
         Z48_RAISE(excMemory, 0);
     } else {
