@@ -159,11 +159,11 @@ void DrawExit(IconSketch& sketch, const TIcon& icon) {
 // Road numbers are written on them. Neighbours in a row differ in colour and form.
 void DrawShield(IconSketch& sketch, const TIcon& icon) {
     static constexpr const char* kForms[] = {
-        "M6 8 H42 C45 8 46 9 46 12 V36 C46 39 45 40 42 40 H6 C3 40 2 39 2 36 V12 C2 9 3 8 6 8 Z",
-        "M4 7 C11 9 18 8 24 4 C30 8 37 9 44 7 C42 15 47 20 46 28 C45 38 32 40 24 45 C16 40 3 38 2 28 C1 20 6 15 4 7 Z",
-        "M11 7 H37 L47 24 L37 41 H11 L1 24 Z",
-        "M24 6 C38 6 47 13 47 24 C47 35 38 42 24 42 C10 42 1 35 1 24 C1 13 10 6 24 6 Z",
-        "M3 5 H45 V30 C45 38 34 40 24 45 C14 40 3 38 3 30 Z",
+        "M6 3 H42 C45 3 46 5 46 9 V39 C46 43 45 45 42 45 H6 C3 45 2 43 2 39 V9 C2 5 3 3 6 3 Z",
+        "M2 4 C11 6 18 5 24 2 C30 5 37 6 46 4 C45 15 47 20 46 30 C45 41 32 42 24 46 C16 42 3 41 2 30 C1 20 3 15 2 4 Z",
+        "M8 3 H40 L46 24 L40 45 H8 L2 24 Z",
+        "M24 3 C41 3 46 9 46 24 C46 39 41 45 24 45 C7 45 2 39 2 24 C2 9 7 3 24 3 Z",
+        "M2 3 H46 V33 C46 41 34 43 24 46 C14 43 2 41 2 33 Z",
     };
     const size_t form = icon.glyph == "box" ? 0 : static_cast<size_t>(icon.place) % std::size(kForms);
     const uint32_t color =
@@ -171,7 +171,7 @@ void DrawShield(IconSketch& sketch, const TIcon& icon) {
     const uint32_t border = IsLight(color) ? kDark : kWhite;
     sketch.Ends(IconSketch::ECap::Round, IconSketch::EJoin::Round);
     sketch.Fill(color).Stroke(color, 2).Path(kForms[form]);
-    sketch.NoFill().Stroke(border, 1.6f).Path(kForms[form]);
+    sketch.NoFill().Stroke(border, 2.6f).Path(kForms[form]);
 }
 
 // ---- On the road

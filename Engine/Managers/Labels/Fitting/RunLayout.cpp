@@ -32,7 +32,6 @@ void CRunLayout::Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, 
     m_band.ascent = frame.renderer.GetFontAscent();
     m_band.descent = frame.renderer.GetFontDescent() * (isRightToLeft ? 1 : 2);
     m_lineHeight = (m_band.ascent + m_band.descent) * (isRightToLeft ? 1.4 : 1);
-    m_drawnCount = 0;
     TakeBack();
 }
 
@@ -220,7 +219,6 @@ bool CRunLayout::DrawGlyphRuns(const std::optional<vec2i>& otherPlace) {
     for (const TGlyphRun& run : m_glyphRuns) DrawGlyphRun(run, halo);
     m_frame->RememberName(m_store, m_hash, ToPixel(m_glyphRuns.front().line.start));
     if (otherPlace) m_frame->RememberName(m_store, m_hash, *otherPlace);
-    ++m_drawnCount;
     TakeBack();
     return true;
 }

@@ -43,8 +43,6 @@ public:
     // Makes a label of the list and empties it. The name counts as standing at its first letter, and at the other
     // place.
     bool DrawGlyphRuns(const std::optional<vec2i>& otherPlace = {});
-    // How many labels it has drawn of this name.
-    int32_t GetDrawnCount() const { return m_drawnCount; }
 
 private:
     // How far a text has got along its run.
@@ -78,7 +76,6 @@ private:
     uint32_t m_hash = 0;
     TTextBand m_band;
     double m_lineHeight = 0;
-    int32_t m_drawnCount = 0;
 
     double m_start = 0;
     TLabelPath m_stretch;  // under the text

@@ -19,6 +19,8 @@ constexpr double kPieceMargin = 5;
 constexpr double kRoomToSpread = 20;
 constexpr double kWordMargin = 5;
 constexpr double kLongRun = 150;
+// In widths of the text. Words that lie farther apart are read as the names of two streets.
+constexpr double kWidestSpread = 1.8;
 
 // Characters.
 constexpr size_t kShortestSpreadWord = 3;
@@ -48,14 +50,13 @@ bool CStreetNameFitter::PlaceOnPolyline(std::span<vec2i> polyline, int32_t least
     const bool isRepeated = IsRoadLike(kind) || IsWaterKind(kind) || IsRoadNumberKind(kind);
     CutIntoRuns(polyline, m_runs);
     m_placedText = {};
+    m_isRepeat = m_layout.IsNameNear(polyline[0], CLabelNameStore::EReach::Free);
     bool isPlaced = false;
     for (TLabelPath& run : m_runs.Get()) {
         if (run.GetLength() <= leastRunLength || (isPlaced && !isRepeated)) break;
         isPlaced = PlaceOnRun(run) || isPlaced;
     }
-    if (isPlaced) return true;
-    // Stacking is the last resort of a road that would go without a name.
-    return m_layout.GetDrawnCount() == 0 && GetFrame().zoomLevel > kLastLevelUnstacked && PlaceStackedOnRuns();
+    return isPlaced || (!m_isRepeat && GetFrame().zoomLevel > kLastLevelUnstacked && PlaceStackedOnRuns());
 }
 
 void CStreetNameFitter::LengthenShortLine(std::span<vec2i> polyline) const {
@@ -108,6 +109,7 @@ bool CStreetNameFitter::Write(TLabelPath& run, const TMeasuredText& text, std::o
 }
 
 std::optional<std::u16string_view> CStreetNameFitter::WriteAlternative(TLabelPath& run) {
+    if (m_isRepeat) return {};
     for (const z48PWString& alternative : m_alternatives) {
         if (SplitWords(alternative) != m_wordCount) continue;
         m_other.Measure(GetFrame().renderer, alternative);
@@ -125,6 +127,7 @@ bool CStreetNameFitter::PlaceWordsApart(const TLabelPath& run, ESpread spread) {
         return false;
     }
     if (!m_placedText.empty()) return SpreadWords(run, m_placedText, spread);
+    if (m_isRepeat) return SpreadWords(run, m_name.text, spread);
 
     // Of a compound with several forms, the first has its street word split off, and spreads better than the name.
     const bool splitFormLeads = m_alternatives.size() >= 3 && m_wordCount <= 3;
@@ -155,8 +158,9 @@ bool CStreetNameFitter::SpreadWords(const TLabelPath& run, z48PWTextRef text, ES
 // Each word, from the left, gets a piece of the run by its width.
 bool CStreetNameFitter::SplitRunByWords(const TLabelPath& run, z48PWTextRef text, ESpread spread) {
     const CRenderer& renderer = GetFrame().renderer;
+    const int32_t textWidth = MeasureName(renderer, text);
     if (SplitWords(text, &m_words) < 2 || z48PWTextRef(m_words.Last()).size() < kShortestSpreadWord ||
-        run.GetLength() < MeasureName(renderer, text) + kRoomToSpread) {
+        run.GetLength() < textWidth + kRoomToSpread) {
         return false;
     }
     if (IsDrawnShaped(text) && HasRTLChar(text)) m_words.Reverse();
@@ -170,10 +174,11 @@ bool CStreetNameFitter::SplitRunByWords(const TLabelPath& run, z48PWTextRef text
     const double gap = m_name.width / (text.size() > kShortName ? 2.0 : 1.0) / (spread == ESpread::OverRun ? 3 : 1);
 
     m_wordPieces.Clear();
-    double start = 0;
+    const double usable = std::min(run.GetLength() - gap, kWidestSpread * textWidth);
+    double start = (run.GetLength() - gap - usable) / 2;
     for (int32_t word = 0; word < m_words.Count(); ++word) {
         const int32_t width = getWidth(word);
-        const double share = (run.GetLength() - gap) * width / total;
+        const double share = usable * width / total;
         if (!(share - kWordMargin >= width)) return false;
         m_wordPieces.Add().AssignPart(run, start, start + share);
         start += share;

@@ -52,6 +52,8 @@ private:
     int32_t m_wordCount = 0;
     std::span<const z48PWString> m_alternatives;
     std::u16string_view m_placedText;  // the form that this line has got, if any
+    // The name is on the screen already. Then it is written in full and in one line, or not at all.
+    bool m_isRepeat = false;
 
     CLabelPathList m_runs;
     CLabelPathList m_pieces;

@@ -71,8 +71,9 @@ bool CStandingNames::HasRoom(const CLabelFrame& frame, const CLabel& label, cons
     if (!m_layout) LayOut(frame, label);
     const auto fits = [&](recti box) {
         box += foot;
+        if (!area.Contains(box)) return false;
         box.Inflate(margin, margin);
-        return area.Contains(box) && frame.IsFree(box);
+        return frame.IsFree(box);
     };
     return fits(m_layout->text) && fits(m_layout->stem);
 }

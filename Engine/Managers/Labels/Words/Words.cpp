@@ -14,7 +14,8 @@ int32_t CountWordsOfFirstLine(const CRenderer& renderer, int32_t width, const TT
     int32_t count = 1;
     for (int32_t without = MeasureName(renderer, words.First()); count < words.Count() - 1; ++count) {
         const int32_t with = without + blank + MeasureName(renderer, words.Get(count));
-        if (with > half && half - without < with - half) break;
+        const bool isDash = std::u16string_view(words.Get(count)) == u"-";  // which begins no line
+        if (!isDash && with > half && half - without < with - half) break;
         without = with;
     }
     return count;
