@@ -370,7 +370,6 @@ bool CMapPainter::DoRenderInnerLink(const CLink& link, uint32_t roadClass, const
 
 void CMapPainter::RenderOneWayArrows(const TPass& pass) {
     if (!m_layers.GetLayerVisibility(eSymbols, eOneWay)) return;
-    m_arrowBoxes.clear();
     BeginBatch(GetColor(eSymbols, eOneWay, eColor1), false);
     for (uint32_t roadClass = pass.highestClass + 1; roadClass-- > pass.lowestClass;) {
         CLink::TArrows arrows;

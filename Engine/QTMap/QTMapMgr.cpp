@@ -11,6 +11,7 @@ void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) 
 }
 
 bool CQTMapMgr::Render(const TMapPainting& painting) {
+    m_arrowBoxes.clear();
     return m_visible.empty() || CMapPainter(*this, painting, m_arrowBoxes).Render();
 }
 

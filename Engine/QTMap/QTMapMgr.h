@@ -41,6 +41,8 @@ public:
     // Tiles that are drawn over a coarser one, which stands in for their neighbours.
     std::span<CQTreeNode* const> GetCoveredNodes() const { return m_covered; }
     const TVisibleLinks& GetVisibleLinks() const { return m_links; }
+    // Around the one-way arrows that were drawn last, in 1/32 map units.
+    std::span<const recti> GetArrowBoxes() const { return m_arrowBoxes; }
     bool IsVisibleDataComplete(bool withBuildings) const;
     // Small roads are loaded early where tiles are small. The view shows them then, whatever its layers say.
     bool PreloadsMinorRoads() const { return m_preloadsMinorRoads; }

@@ -73,7 +73,8 @@ public:
     CRenderer& renderer;  // to measure with, and to choose colour and alignment in; nothing is drawn while placing
     const CMapController& controller;
     const TLabelStyles styles;
-    z48PWTextRef currentStreet;  // on which the vehicle is, if that is known
+    z48PWTextRef currentStreet;           // on which the vehicle is, if that is known
+    std::span<const recti> oneWayArrows;  // on the map, in 1/32 of its units
 
     // --- The kind that is being placed
 

@@ -1,5 +1,6 @@
 #include "Engine/Managers/Labels/Fitting/RunLayout.h"
 
+#include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Labels/Fitting/LineNames.h"
 #include "Engine/Managers/Labels/Words/Words.h"
 #include "Platform/Core/Edition.h"
@@ -12,6 +13,7 @@ constexpr double kWidthTolerance = 1;
 // Letters that turn take a little more of a run than they are wide.
 constexpr double kRoomForBends = 5;
 constexpr double kCornerCutStep = 2;
+constexpr double kGentleTurn = 0.45;  // between two directions: 26 degrees
 // How far, in ascents, a road may stray from a name that cannot bend.
 constexpr double kMostStray = 0.3;
 
@@ -37,19 +39,48 @@ void CRunLayout::Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, 
 
 // --- Room
 
-bool CRunLayout::FitOnRun(TLabelPath& run, const TMeasuredText& text, std::optional<double> leastStart) {
+void CRunLayout::MarkArrows(const CLabelFrame& frame) {
+    m_arrows.Clear();
+    // Without memory for this, names may cover arrows.
+    if (frame.oneWayArrows.empty() || !m_arrows.Resize(frame.GetRaster().GetArea(), frame.renderer.GetScale())) return;
+    const C3DCamera& camera = frame.controller.GetCamera();
+    for (const recti& arrow : frame.oneWayArrows) {
+        std::array<vec2i, 4> corners;
+        for (int32_t i = 0; i < 4; ++i) corners[static_cast<size_t>(i)] = camera.WorldToScreenConst(arrow.GetCorner(i));
+        m_arrows.FillQuad(corners);
+    }
+}
+
+bool CRunLayout::FitOnRun(TLabelPath& run, const TMeasuredText& text, std::optional<double> leastStart,
+                          EPlace accepted) {
     const double length = run.GetLength(), centred = (length - text.width) / 2;
     if (text.width <= 0 || centred < 0) return false;
     if (!leastStart && m_frame->GetRaster().GetLongestFreeRun(run) < text.width) return false;
 
-    const auto fitsAt = [&](double start) {
-        return start >= leastStart.value_or(0) && start + text.width <= length && LayoutAlongRun(run, text, start);
+    const auto search = [&](bool amongGood) {
+        const auto fitsAt = [&](double start) {
+            return start >= leastStart.value_or(0) && start + text.width <= length &&
+                   IsGoodPlace(run, start, text.width) == amongGood && LayoutAlongRun(run, text, start);
+        };
+        if (fitsAt(centred)) return true;
+        for (double aside = kSearchStep; aside <= centred; aside += kSearchStep) {
+            if (fitsAt(centred - aside) || fitsAt(centred + aside)) return true;
+        }
+        return false;
     };
-    if (fitsAt(centred)) return true;
-    for (double aside = kSearchStep; aside <= centred; aside += kSearchStep) {
-        if (fitsAt(centred - aside) || fitsAt(centred + aside)) return true;
+    return search(true) || (accepted == EPlace::Any && search(false));
+}
+
+bool CRunLayout::IsGoodPlace(const TLabelPath& run, double start, int32_t width) {
+    m_stretch.AssignPart(run, start, start + width);
+    const bool avoidsArrows = !m_frame->oneWayArrows.empty() && IsStreetKind(m_frame->GetCurrentKind());
+    TSegment segment = {m_stretch.GetStart(), {}};
+    for (const TSegmentDir& step : m_stretch.GetSteps()) {
+        if (segment.dir.length > 0 && segment.dir.unit.GetDistance(step.unit) > kGentleTurn) return false;
+        segment = {segment.GetEnd(), step};
+        if (avoidsArrows && m_arrows.TestPath({&segment, 1})) return false;
     }
-    return false;
+    return true;
 }
 
 bool CRunLayout::IsNameNear(const vec2i& pixel, CLabelNameStore::EReach reach) const {
@@ -227,6 +258,8 @@ TTextHalo CRunLayout::GetHalo() const {
     constexpr TRgba kWhite = z48MakeRgba(255, 255, 255);
     const ELabelKind kind = m_frame->GetCurrentKind();
     if (IsStreetKind(kind)) return GetReadableHalo(*m_frame);
+    // A river is nearly of the colour of its name, and would strike it through.
+    if (const TTextHalo halo = GetLineNameHalo(*m_frame); halo.width > 0) return halo;
     if (z48Platform::GetEdition() != z48Platform::EEdition::Kvo && !m_frame->isOverImagery) return {};
     return {m_frame->scale,
             IsWaterKind(kind) ? m_frame->styles.GetColor(ELayerGroup::eAreas, eWater, eColor3, kWhite) : kWhite};

@@ -21,6 +21,12 @@ struct TMeasuredText {
 
 class CRunLayout {
 public:
+    // A place is good when no word is kinked at a sharp corner there and no arrow is covered.
+    enum class EPlace : uint8_t { Good, Any };
+
+    // Learns where the frame's one-way arrows are.
+    void MarkArrows(const CLabelFrame& frame);
+
     // For a name of the frame's current kind. It keeps away from its like in that store, in whichever form it is
     // written.
     void Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, const CLabel* source);
@@ -31,8 +37,9 @@ public:
 
     // Both add to the list when they succeed, and may cut corners of the run that are too close for a letter.
 
-    // As near to the middle as there is room.
-    bool FitOnRun(TLabelPath& run, const TMeasuredText& text, std::optional<double> leastStart = {});
+    // As near to the middle as there is room. A good place comes before a nearer one.
+    bool FitOnRun(TLabelPath& run, const TMeasuredText& text, std::optional<double> leastStart = {},
+                  EPlace accepted = EPlace::Any);
     // At that distance from the run's start, or in its middle.
     bool LayoutAlongRun(TLabelPath& run, const TMeasuredText& text, std::optional<double> start = {});
     // Where on its run the last text begins.
@@ -53,6 +60,7 @@ private:
         size_t letter = 0;
     };
 
+    bool IsGoodPlace(const TLabelPath& run, double start, int32_t width);
     bool PrepareLabelPath(const TLabelPath& run, const TMeasuredText& text);
     bool TestSegmentBox(const TSegment& segment) const;
     bool IsOnScreen(const vec2d& place) const { return m_frame->screen.Contains(ToPixel(place)); }
@@ -69,6 +77,8 @@ private:
     TTextHalo GetHalo() const;
     void DrawGlyphRun(const TGlyphRun& run, const TTextHalo& halo);
     void MarkGlyphRun(const TGlyphRun& run) { m_frame->Occupy(GetBandCorners(run.line, m_band.GetHalfAscent())); }
+
+    CLabelRaster m_arrows;
 
     CLabelFrame* m_frame = nullptr;
     const CLabel* m_source = nullptr;

@@ -146,7 +146,7 @@ bool CStreetNameFitter::SpreadWords(const TLabelPath& run, z48PWTextRef text, ES
     int32_t word = 0;
     for (TLabelPath& piece : m_wordPieces.Get()) {
         m_other.Measure(GetFrame().renderer, m_words.Get(word++));
-        if (m_layout.FitOnRun(piece, m_other)) continue;
+        if (m_layout.FitOnRun(piece, m_other, {}, CRunLayout::EPlace::Good)) continue;
         m_layout.TakeBack();
         return false;
     }

@@ -13,6 +13,9 @@ public:
     CStreetNameFitter(const CStreetNameFitter&) = delete;
     CStreetNameFitter& operator=(const CStreetNameFitter&) = delete;
 
+    // Before the streets of a frame, whose names keep off its one-way arrows where they can.
+    void MarkArrows(const CLabelFrame& frame) { m_layout.MarkArrows(frame); }
+
     // The next road, of the frame's current kind. Its name and the shorter forms, best first, must stay until it is
     // done.
     void Begin(CLabelFrame& frame, z48PWTextRef name, std::span<const z48PWString> alternatives,

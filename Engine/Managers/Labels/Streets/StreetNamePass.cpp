@@ -27,7 +27,8 @@ void CStreetNamePass::AddRoadToClass(CRoadLabel& label) {
 }
 
 void CStreetNamePass::DrawStreetNames(CLabelFrame& frame) {
-    if (frame.isPinched) return;
+    if (frame.isPinched || m_filed.empty()) return;
+    m_fitter.MarkArrows(frame);
     FormGroups();
     // Each name takes room and keeps its like away, so the groups that find more become fewer.
     while (!m_groups.empty()) {

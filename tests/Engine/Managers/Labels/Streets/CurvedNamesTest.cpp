@@ -48,6 +48,16 @@ TEST_F(CurvedNames, ANameLiesInTheMiddleOfItsJoinedLinksOrBesideWhatIsInItsWay) 
     EXPECT_FALSE(m_labels[0].WasDrawn());
 }
 
+TEST_F(CurvedNames, ANameAvoidsCornersAndArrowsWhereItCan) {
+    EXPECT_EQ(PlaceOne(u"Rosenweg", {{100, 300}, {200, 300}, {280, 360}}), TTexts{u"Rosenweg"});
+    EXPECT_EQ(PlaceOne(u"Rosenweg", {{150, 300}, {200, 300}, {240, 330}}, true), TTexts{u"Rosenweg"});
+
+    m_arrows = {{m_controller.GetGroundPoint({140, 295}), m_controller.GetGroundPoint({160, 305})}};
+    EXPECT_EQ(PlaceOne(u"Rosenweg", MakeRow(200)), TTexts{u"Rosenweg"});
+    EXPECT_TRUE(GetBounds().IsDisjoint({143, 295, 157, 305}));
+    EXPECT_EQ(PlaceOne(u"Rosenweg", MakeRow(140)), TTexts{u"Rosenweg"});
+}
+
 TEST_F(CurvedNames, OnAnyWindingRoadLettersFollowEachOtherUprightAlongIt) {
     std::mt19937 random(3);
     int32_t named = 0, bent = 0;
@@ -77,6 +87,9 @@ TEST_F(CurvedNames, OnAnyWindingRoadLettersFollowEachOtherUprightAlongIt) {
 TEST_F(CurvedNames, AShortRoadGetsAShorterFormOrTwoLinesOrMoreRoom) {
     m_conditions.countryStyle = GetCountryStyle(14);
     EXPECT_EQ(PlaceOne(u"Hauptstrasse", MakeRow(GetWidth(u"Hauptstr") + 14)), TTexts{u"Hauptstr"});
+    AddRoad(u"Hauptstrasse", {{500, 100}, {700, 100}}, ELabelKind::Motorway);
+    PlaceRoads();
+    EXPECT_EQ(GetTexts(), TTexts{u"Hauptstrasse"});  // and not again in short
     EXPECT_EQ(PlaceOne(u"Hoher Graben", MakeRow(GetWidth(u"Graben") + 6)), TTexts{u"Graben|Hoher"});
     EXPECT_LE(GetPiece(1).at.y, GetPiece(0).at.y - m_renderer.GetTextHeight());
     EXPECT_EQ(PlaceOne(u"Zum Alten Turme", MakeRow(GetWidth(u"Turme") + 6)), TTexts{u"Alten|Zum|Turme"});
@@ -94,7 +107,7 @@ TEST_F(CurvedNames, BlanksAreDoubledAndCloseUpWordsAreSpread) {
     EXPECT_EQ(PlaceOne(u"Alte -Max-", MakeRow(300)), TTexts{u"Alte  -Max-"});
     m_conditions.zoomLevel = 101;
     EXPECT_EQ(PlaceOne(u"Hoher Graben", MakeRow(300)), TTexts{u"Hoher|Graben"});
-    EXPECT_GT(GetPiece(1).at.x - GetPiece(0).at.x, 100);
+    EXPECT_NEAR(GetPiece(1).at.x - GetPiece(0).at.x, GetWidth(u"Hoher  Graben"), 20);
     EXPECT_EQ(PlaceOne(u"Am Graben", MakeRow(300)), TTexts{u"Am  Graben"});
 }
 

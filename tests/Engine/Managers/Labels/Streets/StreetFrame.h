@@ -51,6 +51,7 @@ protected:
         m_room.streetNames.Clear();
         m_frame.emplace(m_conditions, m_renderer, m_controller, TLabelStyles{m_layers, 140}, m_room, m_placed);
         m_frame->SetCurrentKind(kind);
+        m_frame->oneWayArrows = m_arrows;
         for (const recti& box : m_obstacles) m_frame->Reserve(box);
         return *m_frame;
     }
@@ -102,6 +103,7 @@ protected:
 
     TLabelConditions m_conditions;
     std::vector<recti> m_obstacles;
+    std::vector<recti> m_arrows;
     TLabelRoom m_room;
     CPlacedLabels m_placed;
     std::optional<CLabelFrame> m_frame;

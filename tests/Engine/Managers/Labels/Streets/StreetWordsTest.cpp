@@ -25,6 +25,7 @@ TEST_F(StreetWords, NamesBreakIntoTwoLinesInTheOrderOfReading) {
     EXPECT_EQ(SplitWords(u"  "), 0);
     EXPECT_EQ(Balance(u"111  222  333  444"), (TTexts{u"111 222", u"333 444"}));
     EXPECT_EQ(Balance(u"111 222 333 444", ELineBreak::BeforeLastWord), (TTexts{u"111 222 333", u"444"}));
+    EXPECT_EQ(Balance(u"Pont Sainte - Dévote")[1], u"Dévote");
     // As it is read, and as a map stores it.
     EXPECT_EQ(Balance(u"شارع الملك"), (TTexts{u"شارع", u"الملك"}));
     EXPECT_EQ(Balance(u"\uFEDA\uFEE0\uFEE4\uFEDF\uFE8D \uFEC9\uFEAD\uFE8E\uFEB7")[0], u"\uFEC9\uFEAD\uFE8E\uFEB7");
@@ -45,8 +46,8 @@ TEST_F(StreetWords, NamesAreShortenedAsTheirCountryDoes) {
         {{kAustria}, u"Parkringstrasse", {u"Parkring  strasse", u"Parkringstr"}},
         {{kAustria},
          u"Güterweg  Oberer  Kirchplatz",
-         {u"Güterweg  Oberer  Kirch  platz", u"Güterweg  Oberer  Kirchpl", u"Gw  Oberer  Kirchplatz",
-          u"Gw  Obe.  Kirch  platz", u"Gw  Obe.  Kirchpl"}},
+         {u"Güterweg  Oberer  Kirch  platz", u"Güterweg  Oberer  Kirchpl.", u"Gw  Oberer  Kirchplatz",
+          u"Gw  Obe.  Kirch  platz", u"Gw  Obe.  Kirchpl."}},
         {{kAustria}, u"Lindenzeile", {u"Linden  zeile", u"Lind.  zeile"}},
         {{kAustria, true}, u"Lindenzeile", {}},
         {{kBelgium}, u"Zonneoord", {u"Zonne  oord"}},
