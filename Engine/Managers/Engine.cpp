@@ -76,7 +76,7 @@ bool CEngine::CreateRenderer() {
 }
 
 bool CEngine::CreateLabelMgr() {
-    m_scene->m_labels.reset(new CLabelMgr(*m_renderer));
+    m_scene->m_labels.reset(new CLabelMgr(*m_scene, *m_renderer));
     return m_scene->m_labels && m_scene->m_labels->Init();
 }
 

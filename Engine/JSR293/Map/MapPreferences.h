@@ -22,6 +22,7 @@ public:
 
     CMapLookPreferences& GetPreferences2() { return m_preferences2; }
     const CMapLookPreferences& GetPreferences2() const { return m_preferences2; }
+    const CLandmarkDisplayCustomization& GetDisplayCustomization() const { return m_displayCustomization; }
     CMapDebugPreferences& GetPreferences3() { return m_preferences3; }
     const z48PWString& GetNameFilterText() const { return m_nameFilter.Text(); }
     // When a rendering area is prepared and there is no earlier view to return to.

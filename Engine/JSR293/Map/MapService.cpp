@@ -38,6 +38,30 @@ EApiResult CMapService::InitInstance() {
     return m_layers ? KNoError : KOutOfMemory;
 }
 
+bool CMapService::ShowsPoisInPins() const {
+    using TDisplayMode = z48Api::ILandmarkDisplayCustomization::TDisplayMode;
+    const TDisplayMode mode = m_preferences.GetDisplayCustomization().GetDisplayMode(CLandmarkStoreMgr::kMapPoiStoreId);
+    return mode == TDisplayMode::Icon || mode == TDisplayMode::Pin;
+}
+
+TBadgeStyle CMapService::GetBadgeStyle(bool highlighted) const {
+    using ESide = z48Api::IMapPreferences2::EPoiLabelSide;
+    const CMapLookPreferences::TPoiLabelStyle& style = m_preferences.GetPreferences2().GetPoiLabelStyle(highlighted);
+    const ESide side = m_preferences.GetPreferences2().GetPoiLabelSide();
+    return {.color = style.colour,
+            .fontSize = style.fontSize,
+            .background = style.background ? style.background->GetId() : -1,
+            .isLeft = side == ESide::TopLeft || side == ESide::BottomLeft,
+            .isLow = side == ESide::BottomRight || side == ESide::BottomLeft};
+}
+
+std::optional<recti> CMapService::GetFrameRateBox() const {
+    constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_Fps;
+    if (!m_preferences.IsMapRenderingFeatureEnabled(kFeature)) return std::nullopt;
+    const z48Api::TRect box = GetFeatureRect(kFeature);
+    return recti(box.x, box.y, box.x + box.width, box.y + box.height, true);
+}
+
 bool CMapService::DescribeScaleIndicator(TScaleIndicator& indicator) const {
     constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_MapScale;
     indicator.area = GetFeatureRect(kFeature);

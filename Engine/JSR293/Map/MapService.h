@@ -319,6 +319,9 @@ private:
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
     bool GetPoisAlongRouteOnly() const override { return m_preferences.GetPoisAlongRouteOnly(); }
     std::optional<TShownRoute> GetShownRoute(int32_t index) const override { return m_routes.Get(index); }
+    bool ShowsPoisInPins() const override;
+    TBadgeStyle GetBadgeStyle(bool highlighted) const override;
+    std::optional<recti> GetFrameRateBox() const override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }

@@ -80,9 +80,7 @@ void CMapService::InitRenderingArea() {
 
 // Of all views.
 void CMapService::ClearLabelCaches() {
-    CLabelMgr& labels = *m_scene.GetLabelMgr();
-    labels.ClearLabelCache();
-    labels.ClearLabelMaps();
+    m_scene.GetLabelMgr()->ClearLabelCache();
     m_server.InvalidateAllMapLabels();
 }
 

@@ -49,7 +49,7 @@ void HighlightSelection(bool /*on*/) {
 // --- What the operations share
 
 void CMapService::InvalidateLabels() {
-    if (IsAttached()) GetView().labels.isCacheInvalid = true;
+    if (IsAttached()) GetView().labels.ClearLabelCaches();
 }
 
 const C3DCamera& CMapService::UpdateCamera() {

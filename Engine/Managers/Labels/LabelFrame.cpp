@@ -34,12 +34,11 @@ bool CLabelFrame::MatchesFilter(z48PWTextRef text) const {
     return (name.size() > street.size() ? name.find(street) : street.find(name)) != name.npos;
 }
 
-void CLabelFrame::BeginLabel(const CLabel* source) {
-    m_placed.Begin({.source = source ? source->key : TLabelKey(), .isKept = isCacheable});
-}
-
-void CLabelFrame::BeginPassingLabel(const CLabel* source, bool isOnTop) {
-    m_placed.Begin({.source = source ? source->key : TLabelKey(), .isKept = false, .isOnTop = isOnTop});
+void CLabelFrame::Begin(const CLabel* source, CPlacedLabels::TLabel label) {
+    label.kind = m_kind;
+    if (source) label.source = source->key;
+    label.isKept = label.isKept && isCacheable;
+    m_placed.Begin(label);
 }
 
 void CLabelFrame::AddText(z48PWTextRef text, const vec2i& at, const TTextHalo& halo, const z48PVec2<float>& direction,

@@ -100,9 +100,9 @@ public:
     // --- A label that has found its place
 
     // With a source, that candidate is not tried again while the label is kept, and the label goes with its tile.
-    void BeginLabel(const CLabel* source);
-    // One that is placed anew in every frame.
-    void BeginPassingLabel(const CLabel* source, bool isOnTop = false);
+    void BeginLabel(const CLabel* source) { Begin(source, {}); }
+    // One that is not to be kept, or is painted on top.
+    void Begin(const CLabel* source, CPlacedLabels::TLabel label);
 
     // In the renderer's present font size, colour and alignment; see CRenderer::DrawRotatedText.
     void AddText(z48PWTextRef text, const vec2i& at, const TTextHalo& halo = {},

@@ -1,67 +1,24 @@
 #include "Engine/Managers/Labels/LabelMgr.h"
 
 #include <algorithm>
+#include <cmath>
 
-#include "Engine/Api/Icon.h"
-#include "Engine/Graphics/Hardware/TextureAtlas.h"
-#include "Engine/Graphics/IconImage.h"
-#include "Engine/Graphics/Renderer.h"
-#include "Platform/Core/Numbers.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteTurnArrow.h"
+#include "Platform/Core/ScopeExit.h"
 
 namespace {
 
-constexpr uint32_t kSymbolTextures = 100;
-constexpr float kTableLoad = 0.8f;
-
-constexpr int32_t kScreenMargin = 3;
-// Names stand to the right of their points, so those far out on the left still show. In pixels at the scale 1.
-constexpr int32_t kPointReachLeft = 150;
-constexpr int32_t kPointReach = 20;
+constexpr float kSameAltitude = 0.001f;
 
 }  // namespace
 
-CLabelMgr::CLabelMgr(CRenderer& renderer) : m_renderer(renderer) {
-    m_renderer.RegisterObserver(this);
-    SetDpi(m_renderer.GetSceneMgr().GetDisplayDpi());
-}
+// --- Set-up
 
-CLabelMgr::~CLabelMgr() {
-    m_renderer.UnregisterObserver(this);
-    for (auto& entry : m_symbolTextures) {
-        if (!entry.IsFree()) m_renderer.FreeTexture(entry.data);
-    }
-}
-
-bool CLabelMgr::Init() {
-    m_atlasLarge.reset(new CTextureAtlas(m_renderer, TColorFormat::Rgba4444, 1024, 512));
-    if (!m_atlasLarge) return false;
-    m_atlasSmall.reset(new CTextureAtlas(m_renderer, TColorFormat::Rgba, 32, 256));
-    return m_atlasSmall && m_symbolTextures.Init(kSymbolTextures, kTableLoad);
-}
-
-void CLabelMgr::OnResetContext() {
-    if (m_atlasLarge) m_atlasLarge->ForgetTexture();
-    if (m_atlasSmall) m_atlasSmall->ForgetTexture();
-    m_symbolTextures.Clear();
-}
-
-uint32_t CLabelMgr::GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param) {
-    const uint64_t key = uint64_t{static_cast<uint32_t>(icon.GetId())} << 32 |
-                         uint64_t{z48Saturate<uint16_t>(param.width)} << 16 | z48Saturate<uint16_t>(param.height);
-    if (const auto* known = m_symbolTextures.Find(key)) return known->data;
-
-    const z48POffscreen* const image = GetIconImage32(icon, {param.width, param.height});
-    if (!image) return kNoDeviceObject;
-    uint32_t texture = m_renderer.CreateTextureFromOffscreen(*image, ETextureOwner::LabelMgr, param);
-    if (texture == kNoDeviceObject) return texture;
-    auto* const entry = m_symbolTextures.Add(key, [this](auto& oldest) {
-        m_renderer.FreeTexture(oldest.data);
-        return true;
-    });
-    if (entry) return entry->data = texture;
-    m_renderer.FreeTexture(texture);
-    return kNoDeviceObject;
+CLabelMgr::CLabelMgr(CSceneMgr& scene, CRenderer& renderer)
+    : m_renderer(renderer), m_scene(scene), m_painter(renderer) {
+    SetDpi(scene.GetDisplayDpi());
 }
 
 void CLabelMgr::SetDpi(const vec2i& dpi) {
@@ -69,19 +26,29 @@ void CLabelMgr::SetDpi(const vec2i& dpi) {
 }
 
 void CLabelMgr::SetSymbolMetrics(const TSymbolMetrics& symbols) {
-    m_symbolAnchor = {z48Round<int32_t>(symbols.anchorX), z48Round<int32_t>(symbols.anchorY)};
+    const auto scale = [this](const z48Api::TScreenSize& size) {
+        return vec2i(z48Saturate<int32_t>(static_cast<float>(size.width) * m_renderer.GetFontScale()),
+                     z48Saturate<int32_t>(static_cast<float>(size.height) * m_renderer.GetFontScale()));
+    };
+    m_symbolSizes = {.symbol = scale(symbols.small),
+                     .pin = scale(symbols.large),
+                     .anchor = {z48Round<int32_t>(symbols.anchorX), z48Round<int32_t>(symbols.anchorY)}};
 }
+
+// --- Where labels may stand
 
 void CLabelMgr::SetScreenRect(const recti& rect) {
-    m_view->screen = m_view->innerScreen = rect;
-    m_view->innerScreen.Deflate(kScreenMargin, kScreenMargin);
+    constexpr int32_t kMargin = 3;
+    m_view->screen = rect;
+    m_view->innerScreen = Grown(rect, -kMargin);
 }
 
+// Names stand to the right of their points, so those far out on the left still show.
 void CLabelMgr::UpdateViewRect() {
+    constexpr int32_t kReachLeft = 150, kReach = 20;
     const int32_t scale = z48Round<int32_t>(m_renderer.GetScale());
-    m_view->pointArea = m_view->screen;
-    m_view->pointArea.Inflate(kPointReach * scale, kPointReach * scale);
-    m_view->pointArea.minX = m_view->screen.minX - kPointReachLeft * scale;
+    m_view->pointArea = Grown(m_view->screen, kReach * scale);
+    m_view->pointArea.minX = m_view->screen.minX - kReachLeft * scale;
 }
 
 bool CLabelMgr::IsInViewRect(vec2i& point) const {
@@ -89,47 +56,241 @@ bool CLabelMgr::IsInViewRect(vec2i& point) const {
     return m_view->pointArea.Contains(point);
 }
 
+bool CLabelMgr::IsNearScreen(vec2i& point) const {
+    constexpr vec2i kReach = {250, 40};
+    const int32_t scale = z48Round<int32_t>(m_renderer.GetScale());
+    recti area = m_view->screen;
+    area.Inflate(kReach.x * scale, kReach.y * scale);
+    point = m_renderer.WorldToScreen(point);
+    return area.Contains(point);
+}
+
+void CLabelMgr::SetFilterText(z48PWTextRef street) {
+    constexpr std::u16string_view kBlanks = u" \t\r\n\u200E\u200F";
+    std::u16string_view name = street.View();
+    name.remove_prefix(std::min(name.find_first_not_of(kBlanks), name.size()));
+    name.remove_suffix(name.size() - (name.find_last_not_of(kBlanks) + 1));
+    if (name == m_currentStreet.View()) return;
+    m_currentStreet.Assign(name);
+    for (CSceneView* view : m_scene.GetSceneMgr().GetViews()) view->labels.cache.Disturb();
+}
+
+// --- Collecting
+
+bool CLabelMgr::IsViewReady() const {
+    const CMapController* const controller = m_scene.GetSceneMgr().GetController();
+    return controller && controller->HasViewpoint();
+}
+
 void CLabelMgr::CollectLabels() {
-    Z48_UNBUILT();
-}
-void CLabelMgr::PrepareFrame() {
-    Z48_UNBUILT();
-}
-void CLabelMgr::Draw(bool /*streetPass*/, bool /*areaPass*/) {
-    Z48_UNBUILT();
-}
-void CLabelMgr::DrawDeferredPois() {
-    Z48_UNBUILT();
+    if (!IsViewReady()) return ClearLabels();
+    FollowLanguage();
+    m_view->needsCollection = true;
+    const float altitude = m_scene.GetSceneMgr().GetController()->GetCameraAltitude();
+    m_collector.CollectLabels(m_view->candidates,
+                              {.streetNames = m_streetNames,
+                               .symbolSize = CheckDisplayMode() ? m_symbolSizes.pin : m_symbolSizes.symbol,
+                               .hasZoomedIn = altitude < m_view->cache.GetSight().altitude - kSameAltitude});
+    m_view->needsCollection = false;
 }
 
-void CLabelMgr::ClearLabels(bool /*releaseSources*/) {
-    Z48_UNBUILT();
+void CLabelMgr::FollowLanguage() {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    const std::array languages = {scene.GetLanguage(), scene.GetUILanguage()};
+    if (std::exchange(m_view->languages, languages) != languages) ClearLabels();
 }
-void CLabelMgr::RemoveStaleLabels() {
-    Z48_UNBUILT();
+
+void CLabelMgr::ClearLabels() {
+    m_view->candidates.RemoveIf([this](const CLabel& label) {
+        m_collector.ReleaseWorldLabel(label);
+        return true;
+    });
+    m_view->needsCollection = true;
+    ClearLabelCache();
 }
-void CLabelMgr::RemoveOwnedLabels() {
-    Z48_UNBUILT();
-}
-void CLabelMgr::RemoveRoadBlockLabels() {
-    Z48_UNBUILT();
-}
+
 void CLabelMgr::RemoveSpecialLabels() {
-    Z48_UNBUILT();
+    m_view->candidates.RemoveIf([this](const CLabel& label) {
+        m_collector.ReleaseWorldLabel(label);
+        return IsWorldKind(label.kind);
+    });
+    m_view->needsCollection = true;
 }
 
-void CLabelMgr::ClearLabelCache() {
-    Z48_UNBUILT();
+// Those that are still wanted come again with the next collection, and find the room that they have left.
+template <class IsOfKind>
+void CLabelMgr::RemoveFromAllViews(IsOfKind isOfKind) {
+    for (CSceneView* view : m_scene.GetSceneMgr().GetViews()) {
+        TLabelViewState& labels = view->labels;
+        labels.candidates.RemoveIf([&](const CLabel& label) { return isOfKind(label.kind); });
+        labels.cache.GetPlaced().RemoveIf([&](const CPlacedLabels::TLabel& label) { return isOfKind(label.kind); });
+        labels.cache.Disturb();
+    }
 }
-void CLabelMgr::ClearLabelMaps() {
-    Z48_UNBUILT();
+
+void CLabelMgr::RemoveOwnedLabels() {
+    RemoveFromAllViews([](ELabelKind kind) { return IsOwnedKind(kind) && kind != ELabelKind::RoadBlock; });
 }
-void CLabelMgr::ShiftLabels(int32_t /*dx*/, int32_t /*dy*/) {
-    Z48_UNBUILT();
+
+void CLabelMgr::RemoveRoadBlockLabels() {
+    RemoveFromAllViews([](ELabelKind kind) { return kind == ELabelKind::RoadBlock; });
 }
-void CLabelMgr::RequestNamesOnMove() {
-    Z48_UNBUILT();
+
+CNodeLabel* CLabelMgr::FindPoiLabelBySource(const CNodData& node) const {
+    for (const auto& label : m_view->candidates.GetAll()) {
+        auto* const poi = IsPoiKind(label->kind) ? static_cast<CNodeLabel*>(label.get()) : nullptr;
+        if (poi && poi->node == &node) return poi;
+    }
+    return nullptr;
 }
-void CLabelMgr::RequestNamesOnRefresh() {
-    Z48_UNBUILT();
+
+// --- Placing and painting
+
+void CLabelMgr::Draw(bool streetPass, bool areaPass) {
+    if (!IsViewReady()) return;
+    if (m_view->needsCollection) CollectLabels();
+    CLabelCache& cache = m_view->cache;
+    if (m_view->candidates.TakeChanges()) cache.Disturb();
+    // What has arrived late may be more important than what has taken its room.
+    const CSceneView& view = *m_scene.GetSceneMgr().GetView();
+    if (view.isComplete != m_view->wasComplete && m_scene.GetSceneMgr().IsViewAtRest()) {
+        if (!std::exchange(m_view->wasComplete, view.isComplete)) cache.Invalidate();
+    }
+
+    const CLabelCache::TSight sight = GetSight(streetPass, areaPass);
+    GatherReservedRoom();
+    if (sight.selection || !cache.IsSettled(sight, m_reserved)) PlaceLabels(sight);
+    m_view->heldNames.EndFrame();
+    m_painter.DrawCachedLabels(cache.GetPlaced(), CLabelPainter::ELayer::Usual);
+    if (m_scene.IsRouteRankingActive()) DrawRouteMarkers();
+}
+
+void CLabelMgr::DrawDeferredPois() {
+    if (IsViewReady()) m_painter.DrawCachedLabels(GetPlacedLabels(), CLabelPainter::ELayer::OnTop);
+}
+
+CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
+    constexpr float kLargestTurn = 1.5f;  // degrees from frame to frame
+    const CMapController& controller = *m_scene.GetSceneMgr().GetController();
+    const C3DCamera& camera = controller.GetCamera();
+    const std::optional<TLabelSelection> selection = m_scene.GetSelection();
+    const CRouteTurnArrow* const arrow = m_scene.GetRouteObstacle();
+
+    TLabelConditions conditions = m_scene.GetConditions(m_view->screen);
+    m_view->heldNames.BeginFrame(controller.IsAnimationActive(), conditions.isPinched);
+    conditions.holdsNames = m_view->heldNames.IsHeldByFingers();
+    // A view that has come to rest may not be drawn again: it must not wait for the next frame.
+    const float turn = std::remainder(controller.GetHeading() - m_view->cache.GetSight().angles.y, 360.0f);
+    const bool moves = conditions.isFollowing || !m_scene.GetSceneMgr().IsViewAtRest();
+    conditions.hasHeadingJumped = moves && std::abs(turn) > kLargestTurn;
+    return {.conditions = conditions,
+            .position = camera.GetPositionFixed(),
+            .angles = camera.GetAngles(),
+            .placeAtCorner = controller.GetGroundPoint({0, conditions.viewport.y}),
+            .altitude = controller.GetCameraAltitude(),
+            .longitudeScale = camera.GetLongitudeScale(),
+            .dpi = m_dpi,
+            .fontScale = m_renderer.GetFontScale(),
+            .streetPass = streetPass,
+            .areaPass = areaPass,
+            .inPins = CheckDisplayMode(),
+            .holdsNames = m_view->heldNames.IsHolding(),
+            .turnArrow = arrow ? arrow->GetBox() : recti(),
+            .selection = selection ? std::optional(selection->id) : std::nullopt};
+}
+
+void CLabelMgr::GatherReservedRoom() {
+    m_reserved.insert(m_reserved.end(), m_view->noLabelRects.begin(), m_view->noLabelRects.end());
+    if (const std::optional<recti> box = m_scene.GetOwner().GetFrameRateBox()) m_reserved.push_back(*box);
+}
+
+void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    CLabelCache& cache = m_view->cache;
+    cache.Begin(sight, m_reserved, *scene.GetController(), scene.GetCurrentMap());
+    if (sight.selection) ReleaseSelectedSymbols(*sight.selection);
+    ClearRoom(sight.conditions);
+    cache.RegisterCachedLabels(m_room);
+
+    CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
+    frame.countryStyle = CRoadLabels::GetCountryStyle(m_scene.GetCountryInView());
+    frame.currentStreet = m_currentStreet;
+    m_placer.Place(frame, *m_view, m_symbolSizes);
+    cache.End();
+}
+
+// They change their size from frame to frame.
+void CLabelMgr::ReleaseSelectedSymbols(int32_t selection) {
+    m_view->cache.GetPlaced().RemoveIf([&](const CPlacedLabels::TLabel& label) {
+        const CLabel* const source = IsPoiKind(label.source.kind) ? m_view->candidates.Find(label.source) : nullptr;
+        return source && static_cast<const CNodeLabel*>(source)->selectionId == selection;
+    });
+}
+
+void CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
+    // Without the raster all labels would find room, one over the other.
+    if (!m_room.raster.Resize(m_renderer.GetViewportRect(), m_renderer.GetScale())) throw std::bad_alloc();
+    m_room.raster.SetScale(m_renderer.GetScale());
+    m_room.raster.Clear();
+    for (CLabelNameStore* names : {&m_room.placeNames, &m_room.streetNames}) {
+        names->Clear();
+        names->SetDistances(conditions.scale, conditions.viewport.x, conditions.viewport.y);
+    }
+    m_scene.AddRouteObstacle(m_room.raster, m_routePixels);
+    // Tests look at every few rows only. What they miss must still be outside.
+    const auto sampleStep = z48Saturate<int32_t>(4 * m_renderer.GetScale()) + 1;
+    for (const recti& box : m_reserved) {
+        if (!box.IsDegenerate()) m_room.raster.MarkRect(Grown(box, sampleStep));
+    }
+}
+
+CLabelFrame CLabelMgr::MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed) {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    const TLabelStyles styles = {*scene.GetLayerMgr(), m_dpi, m_renderer.GetFontScale()};
+    return {conditions, m_renderer, *scene.GetController(), styles, m_room, placed};
+}
+
+// The nearer camera's balloon lies on top.
+void CLabelMgr::DrawRouteMarkers() {
+    constexpr int32_t kBalloonIcon = 114;
+    const z48Api::IconImpl balloon(kBalloonIcon);
+    for (const TOwnedPoi::EAlarm alarm : {TOwnedPoi::EAlarm::SecondNearest, TOwnedPoi::EAlarm::Nearest}) {
+        const CExtensionLabel* last = nullptr;
+        for (const auto& label : m_view->candidates.GetAll()) {
+            const auto* const owned = IsOwnedKind(label->kind) ? static_cast<CExtensionLabel*>(label.get()) : nullptr;
+            if (owned && owned->poi.alarm == alarm) last = owned;
+        }
+        if (!last) continue;
+        m_renderer.Set2DProjection(true);
+        const z48PScopeExit restore([this] { m_renderer.Set2DProjection(false); });
+        m_renderer.DrawPointBalloon(m_renderer.WorldToScreen(*last->position), &last->poi.icon, &balloon,
+                                    alarm == TOwnedPoi::EAlarm::Nearest ? last->poi.alarmDistance : -1);
+    }
+}
+
+// --- For others who draw symbols
+
+bool CLabelMgr::DrawPoi(const PoiDrawStructure& poi) {
+    m_singleSymbol.Clear();
+    CLabelFrame frame = MakeFrame(m_scene.GetConditions(m_view->screen), m_singleSymbol);
+    frame.SetCurrentKind(ELabelKind::Landmark);
+    PoiDrawStructure alone = poi;
+    alone.usesRaster = alone.isOnTop = false;
+    const bool isDrawn = CPoiSymbols(m_scene, frame, m_symbolSizes).DrawPoi(alone).isDrawn;
+    m_painter.DrawCachedLabels(m_singleSymbol, CLabelPainter::ELayer::Usual);
+    return isDrawn;
+}
+
+CPoiSymbols::TResult CLabelMgr::GetPoiBox(const PoiDrawStructure& poi) {
+    CLabelFrame frame = MakeFrame(m_scene.GetConditions(m_view->screen), m_singleSymbol);
+    return CPoiSymbols(m_scene, frame, m_symbolSizes).GetBox(poi);
+}
+
+int32_t CLabelMgr::GetSymbolSizeAtRow(int32_t row, int32_t layerSize) {
+    CLabelFrame frame = MakeFrame(m_scene.GetConditions(m_view->screen), m_singleSymbol);
+    return CPoiSymbols(m_scene, frame, m_symbolSizes).GetSymbolSizeAtRow(row, layerSize);
+}
+
+void CLabelMgr::DrawIcon(int32_t icon, const recti& box) {
+    m_painter.GetAtlas().Draw(z48Api::IconImpl(icon), box.GetSize(), box);
 }

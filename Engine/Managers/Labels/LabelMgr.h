@@ -1,43 +1,34 @@
-// Names, shields and symbols on the map: collects those of a frame, finds places for them and draws them.
+// Names, shields and symbols on the map: collects those of a frame, finds places for them and paints them.
+//
+// It orders the work. CLabelCollector finds the candidates, CLabelCache tells which labels of the last frame stay,
+// CLabelPlacer gives room to the others, and CLabelPainter paints what has been placed.
 //
 // There is one, which the scene owns. It works for one view at a time, and it must go before the renderer does.
 // Engine thread only.
 #pragma once
 
-#include <memory>
-#include <span>
+#include "Engine/Managers/Labels/Candidates/LabelCollector.h"
+#include "Engine/Managers/Labels/LabelPlacer.h"
+#include "Engine/Managers/Labels/Painting/LabelPainter.h"
+#include "Engine/Managers/Labels/Streets/RoadLabels.h"
 
-#include "Engine/Api/Forward.h"
-#include "Engine/Graphics/Hardware/OpenGLStatus.h"
-#include "Engine/Managers/Labels/LabelViewState.h"
-#include "Platform/IO/ChunkTable.h"
-
-class CRenderer;
-class CTextureAtlas;
-struct TSymbolMetrics;
-struct TTextureParam;
-
-class CLabelMgr final : public z48PHeapObject, private IOpenGLStatus {
+class CLabelMgr final : public z48PHeapObject {
 public:
-    explicit CLabelMgr(CRenderer& renderer);
-    ~CLabelMgr() override;
+    CLabelMgr(CSceneMgr& scene, CRenderer& renderer);
     CLabelMgr(const CLabelMgr&) = delete;
     CLabelMgr& operator=(const CLabelMgr&) = delete;
 
     // --- Set-up
 
     // Needs no graphics context. False without memory.
-    bool Init();
-    // Null for none. The state must stay until another is chosen.
+    bool Init() { return m_painter.Init(); }
+    // That of the scene's active view; null for none. The state must stay until another is chosen.
     void SetView(TLabelViewState* view) { m_view = view ? view : &m_noView; }
     // Font sizes are millimetres. The larger density counts, and 96 at least.
     void SetDpi(const vec2i& dpi);
     int32_t GetDpi() const { return m_dpi; }
     void SetSymbolMetrics(const TSymbolMetrics& symbols);
-
-    // The whole icon, in the size of the parameters. The texture stays ours and is good until the next is asked for;
-    // kNoDeviceObject when none can be made.
-    uint32_t GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param);
+    const TSymbolSizes& GetSymbolSizes() const { return m_symbolSizes; }
 
     // --- Where labels may stand, in pixels of the screen
 
@@ -45,62 +36,114 @@ public:
     const recti& GetScreenRect() const { return m_view->screen; }
     // For a camera that looks straight down: the screen, and around it the points whose names may reach into it.
     void UpdateViewRect();
-    // The place on the map becomes its pixel.
+    // In both the place on the map becomes its pixel. The second is for waypoints, whose names are wider.
     bool IsInViewRect(vec2i& point) const;
+    bool IsNearScreen(vec2i& point) const;
     // The map service has turned them with the screen.
     void SetNoLabelsRectangles(std::span<const recti> rects) {
         m_view->noLabelRects.assign(rects.begin(), rects.end());
     }
     std::span<const recti> GetNoLabelsRectangles() const { return m_view->noLabelRects; }
+    // For something that this frame has drawn before its labels.
+    void KeepLabelsAway(const recti& box) { m_reserved.push_back(box); }
+
+    // --- What is named
+
     // Off while the view shows more roads than can be named in the time of a frame.
     void SetStreetNameSwitch(bool on) { m_streetNames = on; }
+    // The street that the vehicle is on is not named while the view follows it.
+    void SetFilterText(z48PWTextRef street);
+    // No other cities and countries are named than now: while the view flies out, and while fingers zoom it.
+    void RequestNamesOnMove() { m_view->heldNames.RequestNamesOnMove(GetPlacedLabels()); }
+    void RequestNamesOnRefresh() { m_view->heldNames.RequestNamesOnRefresh(GetPlacedLabels()); }
 
     // --- The frame, in this order
 
     void CollectLabels();
-    void PrepareFrame();
+    // While they are collected, by the world map.
+    void AddWorldLabel(const TWorldLabel& label) { CLabelCollector::AddWorldLabel(m_view->candidates, label); }
+    void PrepareFrame() { m_reserved.clear(); }
     // While the view moves, streets and areas go without their names.
     void Draw(bool streetPass, bool areaPass);
     void DrawDeferredPois();
 
     // --- The labels that have been collected
 
-    void ClearLabels(bool releaseSources = false);
-    // Those of tiles that are no longer loaded; the sources of the others learn that they have a label.
-    void RemoveStaleLabels();
+    // With their places.
+    void ClearLabels();
+    // Tiles may have gone, or another view has marked what it shows in them.
+    void RemoveStaleLabels() { m_view->needsCollection = true; }
+    // These two concern all views.
     void RemoveOwnedLabels();  // of the map's extensions and of landmarks
     void RemoveRoadBlockLabels();
     void RemoveSpecialLabels();  // of the world map
 
+    // Null for a point that is no candidate, or no point of interest.
+    CNodeLabel* FindPoiLabelBySource(const CNodData& node) const;
+    // See CPoiGroups.
+    void FindPoiGroup(const CNodeLabel& label, z48std::vector<const CNodeLabel*>& group) const {
+        CPoiGroups::FindPoiGroup(m_view->candidates, label, group);
+    }
+
     // --- The places that they have got
 
+    const CPlacedLabels& GetPlacedLabels() const { return m_view->cache.GetPlaced(); }
     // The next frame places all of them anew.
-    void InvalidateCache() { m_view->isCacheInvalid = true; }
-    bool HasCacheBox() const { return !m_view->cacheBox.IsEmpty(); }
-    void ClearLabelCache();
-    // Forgets which names stand where.
-    void ClearLabelMaps();
+    void ClearLabelCache() { m_view->cache.Invalidate(); }
     // The map has moved by so many pixels.
-    void ShiftLabels(int32_t dx, int32_t dy);
-    // No other countries are named than now: while the view zooms out, and while it is drawn again and again.
-    void RequestNamesOnMove();
-    void RequestNamesOnRefresh();
+    void ShiftLabels(int32_t dx, int32_t dy) { m_view->cache.ShiftLabels({dx, dy}); }
+
+    // --- For others who draw symbols, while a view is active
+
+    // At once and over whatever is there. False when it is too small or off the screen.
+    bool DrawPoi(const PoiDrawStructure& poi);
+    CPoiSymbols::TResult GetPoiBox(const PoiDrawStructure& poi);
+    int32_t GetSymbolSizeAtRow(int32_t row, int32_t layerSize);
+    bool CheckDisplayMode() const { return m_scene.CheckDisplayMode(); }
+    bool IsRouteRankingActive() const { return m_scene.IsRouteRankingActive(); }
+    // In the renderer's colour, while it draws on the screen.
+    void DrawIcon(int32_t icon, const recti& box);
+    // See CLabelPainter for these two.
+    std::optional<CIconAtlas::TCell> AddIconToAtlas(const z48Api::IIcon& icon, const vec2i& size, bool smallPage) {
+        return m_painter.GetAtlas(smallPage).GetIconTexture(icon, size);
+    }
+    uint32_t GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param) {
+        return m_painter.GetSymbolTexture(icon, param);
+    }
 
 private:
     static constexpr int32_t kLeastDpi = 96;
 
-    void OnResetContext() override;
+    bool IsViewReady() const;
+    void FollowLanguage();
+    CLabelCache::TSight GetSight(bool streetPass, bool areaPass) const;
+    void GatherReservedRoom();
+    void PlaceLabels(const CLabelCache::TSight& sight);
+    void ClearRoom(const TLabelConditions& conditions);
+    void ReleaseSelectedSymbols(int32_t selection);
+    CLabelFrame MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed);
+    void DrawRouteMarkers();
+    template <class IsOfKind>
+    void RemoveFromAllViews(IsOfKind isOfKind);
 
     CRenderer& m_renderer;
     TLabelViewState m_noView;
     TLabelViewState* m_view = &m_noView;
 
-    int32_t m_dpi = kLeastDpi;
-    vec2i m_symbolAnchor;  // the point of a symbol that stands on its place, in percent of its size
-    bool m_streetNames = true;
+    CLabelScene m_scene;
+    CRoadLabels m_roads;
+    CLabelCollector m_collector{m_scene, m_roads};
+    CLabelPlacer m_placer{m_scene, m_roads};
+    CLabelPainter m_painter;
 
-    // Icons are uploaded to these when they are first drawn. Null until Init has succeeded.
-    std::unique_ptr<CTextureAtlas> m_atlasLarge;
-    std::unique_ptr<CTextureAtlas> m_atlasSmall;
-    z48PChunkTable<uint64_t, uint32_t> m_symbolTextures;  // by icon and size
+    int32_t m_dpi = kLeastDpi;
+    TSymbolSizes m_symbolSizes;
+    bool m_streetNames = true;
+    z48PWString m_currentStreet;
+
+    // Of the frame that is being drawn. Their memory stays.
+    TLabelRoom m_room;
+    z48std::vector<recti> m_reserved;
+    z48std::vector<vec2i> m_routePixels;
+    CPlacedLabels m_singleSymbol;
 };

@@ -1,15 +1,14 @@
 // What the label manager keeps for each view of the map. The view owns it; CLabelMgr::SetView chooses the one in use.
 #pragma once
 
-#include "Platform/Core/Z48Std.h"
-#include "Platform/Geometry/Envelope.h"
+#include "Engine/Managers/Labels/Candidates/LabelCandidates.h"
+#include "Engine/Managers/Labels/Painting/LabelCache.h"
+#include "Engine/Managers/Labels/Points/HeldNames.h"
+#include "Platform/Text/LanguageCode.h"
 
 struct TLabelViewState {
     // Nothing stays where the last frame has put it. Works on a view that is not active, too.
-    void ClearLabelCaches() {
-        cacheBox.Reset();
-        isCacheInvalid = true;
-    }
+    void ClearLabelCaches() { cache.Invalidate(); }
 
     // In pixels of the screen.
     recti screen;       // labels stay inside it: all of the view, or what lies below the sky
@@ -17,7 +16,11 @@ struct TLabelViewState {
     recti pointArea;    // points outside it get no label, not even one that reaches into the screen
     z48std::vector<recti> noLabelRects;
 
-    // While the flat map is only moved, labels keep their places from frame to frame.
-    recti cacheBox;  // the part of the map whose points of interest are kept; empty when there are none
-    bool isCacheInvalid = true;
+    CLabelCandidates candidates;
+    // What the candidates point to may have gone. They are collected again before any of them is placed.
+    bool needsCollection = true;
+    bool wasComplete = true;                 // all that the view shows had arrived at the last collection
+    std::array<TLanguageCode, 2> languages;  // of their texts: that of the map, and that of the user
+    CLabelCache cache;
+    CHeldNames heldNames;
 };

@@ -154,6 +154,7 @@ void CSceneMgr::OnViewportChanged() {
 void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
     m_labels->SetDpi(GetDisplayDpi());
     m_labels->SetSymbolMetrics(symbols);
+    m_labels->ClearLabels();  // they were chosen and grouped for other sizes
 }
 
 void CSceneMgr::PrepareLabels() {

@@ -121,13 +121,7 @@ void CSceneExtensions::RemoveOwnedLabels() {
 }
 
 void CSceneExtensions::RemoveRoadBlockLabels() {
-    CLabelMgr* const labels = m_scene.GetLabelMgr();
-    if (!labels) return;
-    for (CSceneView* view : m_scene.GetViews()) {
-        labels->SetView(&view->labels);
-        labels->RemoveRoadBlockLabels();
-    }
-    labels->SetView(m_scene.GetView() ? &m_scene.GetView()->labels : nullptr);
+    if (CLabelMgr* labels = m_scene.GetLabelMgr()) labels->RemoveRoadBlockLabels();
 }
 
 void CSceneExtensions::RefreshLabels() {
@@ -141,7 +135,7 @@ void CSceneExtensions::RefreshViews() {
 
 // It is that of the symbols among the labels.
 vec2i CSceneExtensions::GetIconSize() const {
-    Z48_UNBUILT(vec2i());
+    return m_scene.GetLabelMgr()->GetSymbolSizes().symbol;
 }
 
 // --- Positions, routes and traffic messages

@@ -72,14 +72,18 @@ z48PFontRenderer* CSceneLayerView::GetFontRenderer() const {
 }
 
 void CSceneLayerView::RequestRedraw() {
-    if (CSceneView* const view = m_scene.FindView(m_owner)) view->RequestUpdate(SU_ALL);
+    CSceneView* const view = m_scene.FindView(m_owner);
+    if (!view) return;
+    view->labels.ClearLabelCaches();  // a colour has changed
+    view->RequestUpdate(SU_ALL);
 }
 
 // The levels are part of the style. They are looked at again in the next frame of the view.
 void CSceneLayerView::OnStyleChanged(bool otherLabels) {
     CSceneView* const view = m_scene.FindView(m_owner);
     if (!view) return;
-    if (otherLabels) view->labels.isCacheInvalid = true;
+    view->labels.ClearLabelCaches();  // they keep their colours and sizes
+    if (otherLabels) view->labels.needsCollection = true;
     view->layersAltitude = 0;
     view->RequestUpdate(SU_ALL);
 }

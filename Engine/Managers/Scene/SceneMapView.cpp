@@ -216,10 +216,10 @@ CRenderer& CSceneMapView::GetRenderer() {
     return *m_scene.GetRenderer();
 }
 
-void CSceneMapView::KeepLabelsAway(const recti&) {
-    Z48_UNBUILT();
+void CSceneMapView::KeepLabelsAway(const recti& box) {
+    m_scene.GetLabelMgr()->KeepLabelsAway(box);
 }
 
-void CSceneMapView::DrawIcon(int32_t, const recti&) {
-    Z48_UNBUILT();
+void CSceneMapView::DrawIcon(int32_t icon, const recti& box) {
+    m_scene.GetLabelMgr()->DrawIcon(icon, box);
 }

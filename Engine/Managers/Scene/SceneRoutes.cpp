@@ -172,7 +172,7 @@ uint8_t CSceneRoutes::GetFadeLevel() const {
 
 bool CSceneRoutes::IsNearScreen(const vec2i& place) const {
     vec2i pixel = place;
-    return m_scene.GetLabelMgr()->IsInViewRect(pixel);
+    return m_scene.GetLabelMgr()->IsNearScreen(pixel);
 }
 
 uint32_t CSceneRoutes::GetSymbolTexture(int32_t icon, const vec2i& size) {

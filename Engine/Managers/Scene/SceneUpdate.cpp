@@ -77,6 +77,7 @@ void CSceneMgr::RestoreVisibleTiles() {
 
 bool CSceneMgr::CullCurrentMap() {
     m_culledView = nullptr;
+    m_labels->RemoveStaleLabels();
     const bool isComplete = m_mapView->Cull(*m_currentMap);
     m_view->m_tiles.clear();
     for (const CQTreeNode* node : m_currentMap->GetVisibleNodes()) m_view->m_tiles.push_back(node->id);

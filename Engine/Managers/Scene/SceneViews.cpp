@@ -74,7 +74,7 @@ void CSceneMgr::ResetCurrentMap(bool resetView) {
 
 void CSceneMgr::SetCurrentMap(CQTMapMgr* map) {
     if (map != m_currentMap) {
-        m_labels->ClearLabels();
+        m_labels->RemoveStaleLabels();
         m_currentMap = map;
         m_culledView = nullptr;
         m_world->OnCurrentMapChanged();
@@ -87,6 +87,7 @@ void CSceneMgr::AdaptViewToMap() {
     const uint32_t mapId = m_currentMap ? m_currentMap->GetMapId() : 0;
     if (!m_view || m_view->m_mapId == mapId) return;
     ReleaseTiles(*m_view);
+    m_labels->ClearLabels();
     m_view->m_mapId = mapId;
     m_view->controller->Init(m_currentMap != nullptr);
     m_view->controller->UpdateGlobeMode();

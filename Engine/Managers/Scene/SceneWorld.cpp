@@ -141,8 +141,8 @@ TLanguageCode CSceneWorld::GetLanguage() const {
     return m_scene.GetLanguage();
 }
 
-void CSceneWorld::AddLabel(const TWorldLabel&) {
-    Z48_UNBUILT();
+void CSceneWorld::AddLabel(const TWorldLabel& label) {
+    m_scene.GetLabelMgr()->AddWorldLabel(label);
 }
 
 void CSceneWorld::RemoveWorldLabels() {

@@ -7,6 +7,7 @@
 
 #include "Engine/Api/Forward.h"
 #include "Engine/MapRes/Route/RouteLook.h"
+#include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/TextRef.h"
 
 class CLayerMgr;
@@ -17,6 +18,15 @@ struct TShownRoute {
     uint32_t id = 0;
     TRouteColors colors;
     int32_t markerMode = 0;
+};
+
+// The number at a corner of a symbol.
+struct TBadgeStyle {
+    uint32_t color = 0;
+    int32_t fontSize = -1;    // -1 for that of the symbol's kind
+    int32_t background = -1;  // an icon; -1 for the usual one
+    bool isLeft = false;
+    bool isLow = false;
 };
 
 class IViewOwner {
@@ -53,6 +63,12 @@ public:
     virtual bool GetPoisAlongRouteOnly() const = 0;
     // The lowest first; none behind the last one.
     virtual std::optional<TShownRoute> GetShownRoute(int32_t index) const = 0;
+
+    // The map's own points of interest stand in pins.
+    virtual bool ShowsPoisInPins() const = 0;
+    virtual TBadgeStyle GetBadgeStyle(bool highlighted) const = 0;
+    // In pixels of the screen; none while the frame rate is not shown.
+    virtual std::optional<recti> GetFrameRateBox() const = 0;
 
     // Where the scale bar stands and what its text looks like. False when there is to be none.
     virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;

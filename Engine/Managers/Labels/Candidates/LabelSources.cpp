@@ -1,7 +1,8 @@
 #include "Engine/Managers/Labels/Candidates/LabelSources.h"
 
+#include "Engine/Camera/MapController.h"
 #include "Engine/Layers/LayerMgr.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
 
 bool TLabelSources::IsStreetNameVisible(ELabelKind kind) const {
     uint32_t layer = GetKindInfo(kind).layer;
@@ -14,6 +15,6 @@ bool TLabelSources::IsStreetNameVisible(ELabelKind kind) const {
     return (streetNames || isMainNumber) && layers.GetLayerVisibility(ELayerGroup::eSymbols, layer);
 }
 
-bool TLabelSources::IsOnFollowedRoute(TTileId /*tile*/, const CLink& /*link*/) const {
-    Z48_UNBUILT(false);
+bool TLabelSources::IsOnFollowedRoute(TTileId tile, const CLink& link) const {
+    return route && controller.IsFollowingPosition() && route->IsRoadLinkOnRoute(tile, link);
 }

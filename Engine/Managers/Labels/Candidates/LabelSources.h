@@ -8,6 +8,7 @@ class CLayerMgr;
 class CLink;
 class CMapController;
 class CQTMapMgr;
+class CRouteDrawingData;
 
 struct TLabelSources {
     // Whether the names on a class of roads or on ferries, or a kind of road numbers, are shown.
@@ -20,4 +21,5 @@ struct TLabelSources {
     const CMapController& controller;
     int32_t scale = 1;        // the renderer's, rounded
     bool streetNames = true;  // off while the view shows more roads than can be named in the time of a frame
+    const CRouteDrawingData* route = nullptr;  // that guidance has
 };

@@ -17,6 +17,7 @@ enum class ENameStore : uint8_t { Places, Streets };
 class CPlacedLabels {
 public:
     struct TLabel {
+        ELabelKind kind = ELabelKind::None;
         TLabelKey source = {};
         bool isKept = true;    // otherwise it is placed anew in every frame
         bool isOnTop = false;  // painted after all others

@@ -1,35 +1,10 @@
-#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Labels/Painting/LabelPainter.h"
 
 #include "Icon/Icon_Impl.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/Engine/TestRenderer.h"
 
 namespace {
-
-using LabelMgr = RendererTest;
-
-TEST_F(LabelMgr, TakesTheLargerDensityAnd96AtLeast) {
-    m_scene.dpi = {90, 120};
-    CLabelMgr labels(m_renderer);
-    EXPECT_EQ(labels.GetDpi(), 120);
-    labels.SetDpi({90, 90});
-    EXPECT_EQ(labels.GetDpi(), 96);
-}
-
-TEST_F(LabelMgr, KeepsForEachViewWhichPointsAreNearItsScreen) {
-    CLabelMgr labels(m_renderer);
-    TLabelViewState first, second;
-    for (const auto& [view, width] : {std::pair{&first, 320}, {&second, 100}}) {
-        labels.SetView(view);
-        labels.SetScreenRect({0, 0, width, 240});
-        labels.UpdateViewRect();
-    }
-    labels.SetView(&first);
-    for (auto [point, isNear] :
-         {std::pair{vec2i(-150, -20), true}, {{339, 259}, true}, {{-151, 0}, false}, {{340, 0}, false}}) {
-        EXPECT_EQ(labels.IsInViewRect(point), isNear) << point.x;
-    }
-}
 
 // A renderer of its own beside the engine, whose icons it draws.
 TEST(LabelSymbols, AreUploadedOnceAndAgainAfterALostContext) {
@@ -40,7 +15,7 @@ TEST(LabelSymbols, AreUploadedOnceAndAgainAfterALostContext) {
     COpenGLRenderer renderer(scene);
     renderer.SetViewport(0, 0, {64, 64}, {64, 64});
     ASSERT_TRUE(renderer.InitRenderingAPI());
-    CLabelMgr labels(renderer);
+    CLabelPainter labels(renderer);
     ASSERT_TRUE(labels.Init());
 
     const auto getTexture = [&](int32_t id, int32_t side) {

@@ -1,0 +1,180 @@
+#include "Engine/Managers/Labels/Candidates/LabelCollector.h"
+
+#include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Labels/Candidates/LabelOrder.h"
+#include "Engine/Managers/Labels/Candidates/TileLabels.h"
+#include "Engine/Managers/Labels/Streets/RoadLabels.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WWmInfo.h"
+#include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Core/ScopeExit.h"
+#include "Platform/Text/Folding.h"
+
+namespace {
+
+bool IsOfWorldSquare(const CLabel& label) {
+    return label.kind == ELabelKind::WorldCity || label.kind == ELabelKind::WorldWater;
+}
+
+ESquareList GetSquareList(const CLabel& label) {
+    return label.kind == ELabelKind::WorldCity ? ESquareList::Cities : ESquareList::Waters;
+}
+
+// Empty when the language has none.
+z48PWString GetCountryName(CSceneMgr& scene, const CZ48WWmInfo::TCountryRecord& country) {
+    if (scene.GetLanguage().language == TLanguageCode::Pack("qaa")) {
+        z48PWString name{z48PATextRef(country.nativeName)};
+        StrOps::RemoveMarkedPart(name);
+        return name;
+    }
+    const char16_t* const name = scene.GetStringResources().FindString(static_cast<int32_t>(country.nameId));
+    return z48PWString(name ? name : u"");
+}
+
+}  // namespace
+
+void CLabelCollector::CollectLabels(CLabelCandidates& candidates, const TOptions& options) {
+    constexpr float kSteepPitch = 60;
+    CSceneMgr& scene = m_scene.GetSceneMgr();
+    const CMapController& controller = *scene.GetController();
+
+    candidates.BeginCollection();
+    RefreshWorldLabels(candidates);
+    CollectCountryLabels(candidates);
+    if (!scene.IsGlobeShown()) {
+        m_scene.CollectRouteLabels(candidates);
+        CollectMapLabels(candidates, options.streetNames);
+        CollectOwnedLabels(candidates);
+    }
+    scene.GetWorldMap().AddLabels();
+    candidates.EndCollection();
+
+    ProjectSymbols(candidates);
+    Sort(candidates);
+    m_groups.GroupPoiIcons(candidates, {.symbolSize = options.symbolSize,
+                                        .scale = z48Round<int32_t>(scene.GetRenderer()->GetScale()),
+                                        .isTilted = !controller.IsTopDown() && controller.GetPitch() < kSteepPitch,
+                                        .hasZoomedIn = options.hasZoomedIn});
+}
+
+// --- The world
+
+void CLabelCollector::AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label) {
+    const TLabelKey key = {.kind = static_cast<ELabelKind>(label.kind), .item = label.square, .detail = label.element};
+    auto* const added = candidates.Collect<CWorldLabel>(key);
+    if (!added) return;
+    added->text = label.name;
+    added->position = label.position;
+    added->isCapital = label.isCapital;
+    added->importance = label.populationClass;
+    candidates.SetChanged();
+}
+
+void CLabelCollector::ReleaseWorldLabel(const CLabel& label) const {
+    if (!IsOfWorldSquare(label)) return;
+    m_scene.GetSceneMgr().GetWorldMap().GetWorldData().ClearSquareElementLabelled(
+        label.key.item, GetSquareList(label), static_cast<uint32_t>(label.key.detail));
+}
+
+void CLabelCollector::RefreshWorldLabels(CLabelCandidates& candidates) const {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    const CWorldData& world = scene.GetWorldMap().GetWorldData();
+    const bool showsWaters = scene.GetController()->GetCameraAltitude() > CMapController::kOverviewAltitude;
+    for (const auto& label : candidates.GetAll()) {
+        if (!IsOfWorldSquare(*label)) continue;
+        const auto element = static_cast<uint32_t>(label->key.detail);
+        const bool stays = (showsWaters || label->kind == ELabelKind::WorldCity) &&
+                           world.IsSquareElementVisible(label->key.item, GetSquareList(*label), element);
+        stays ? candidates.Keep(*label) : ReleaseWorldLabel(*label);
+    }
+}
+
+void CLabelCollector::CollectCountryLabels(CLabelCandidates& candidates) const {
+    constexpr int32_t kNamedBelowLevel = 71;
+    CSceneMgr& scene = m_scene.GetSceneMgr();
+    if (scene.GetController()->GetZoomLevel() >= kNamedBelowLevel) return;
+    for (uint8_t row = 0; row < CZ48WWmInfo::eID_LastCountry; ++row) {
+        const CZ48WWmInfo::TCountryRecord& country = CZ48WWmInfo::GetCountry(row);
+        if (!country.nameId || !country.centre.x || !country.centre.y || !IsPointVisible(country.centre)) continue;
+        const TLabelKey key = {.kind = ELabelKind::Country, .item = row};
+        if (candidates.Keep(key)) continue;
+        // One without a name is kept as well, so that it is not looked up in every frame.
+        if (auto* const label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country)))
+            label->position = country.centre;
+    }
+}
+
+bool CLabelCollector::IsPointVisible(const vec2i& place) const {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    if (scene.IsGlobeShown()) return m_scene.ProjectOnGlobe(place).has_value();
+    return scene.GetController()->IsPointVisible(place);
+}
+
+// --- The map, and what is shown on it
+
+void CLabelCollector::CollectMapLabels(CLabelCandidates& candidates, bool streetNames) const {
+    constexpr int32_t kMapPoiStore = 0x6000000, kArticleStore = 0x7000000, kWeatherStore = 0xC000000;
+    constexpr float kAreaNamesBelow = 20000;
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    if (!scene.GetView()->isContentShown || !scene.GetCurrentMap()) return;
+
+    const TLabelSources sources = {.map = *scene.GetCurrentMap(),
+                                   .layers = *scene.GetLayerMgr(),
+                                   .controller = *scene.GetController(),
+                                   .scale = z48Round<int32_t>(scene.GetRenderer()->GetScale()),
+                                   .streetNames = streetNames,
+                                   .route = scene.GetRoutes().GetCurrentRouteDrawing()};
+    const IViewOwner& owner = m_scene.GetOwner();
+    CollectNodesLabels(
+        sources,
+        {owner.IsStoreShown(kMapPoiStore), owner.IsStoreShown(kArticleStore), owner.IsStoreShown(kWeatherStore)},
+        candidates);
+    m_roads.CollectRoadLabels(sources, candidates);
+    if (sources.controller.GetCameraAltitude() < kAreaNamesBelow) CollectAreaLabels(sources, candidates);
+}
+
+void CLabelCollector::CollectOwnedLabels(CLabelCandidates& candidates) {
+    const z48PScopeExit release([this] {
+        for (const TOwnedLabel& asked : m_owned) asked.owner->ClearLabelled();
+        m_owned.clear();
+    });
+    m_scene.GetSceneMgr().GetExtensions().GetManager().CollectLabels(m_owned);  // what it has found counts anyway
+    for (const TOwnedLabel& asked : m_owned) {
+        const auto kind = static_cast<ELabelKind>(asked.kind);
+        if (!Z48_ASSERT(IsOwnedKind(kind))) continue;
+        const TOwnedPoi poi = asked.owner->GetPoi();
+        const vec2i place = asked.position / static_cast<int32_t>(asked.units);
+        const TLabelKey key = {
+            .kind = kind, .item = poi.key, .detail = PackLabelKey(place, static_cast<uint32_t>(poi.icon.GetId()))};
+        auto* const label = candidates.Collect<CExtensionLabel>(key);
+        if (!label || (label->position && label->poi == poi)) continue;
+        label->position = place;
+        label->poi = poi;
+        candidates.SetChanged();
+    }
+}
+
+// --- Their order
+
+void CLabelCollector::ProjectSymbols(CLabelCandidates& candidates) const {
+    const C3DCamera& camera = m_scene.GetSceneMgr().GetController()->GetCamera();
+    for (const auto& label : candidates.GetAll()) {
+        if (IsPoiKind(label->kind)) static_cast<CNodeLabel&>(*label).pixel = camera.WorldToScreen(*label->position);
+        if (IsLandmarkKind(label->kind))
+            static_cast<CExtensionLabel&>(*label).pixel = camera.WorldToScreen(*label->position);
+    }
+}
+
+void CLabelCollector::Sort(CLabelCandidates& candidates) const {
+    const CSceneMgr& scene = m_scene.GetSceneMgr();
+    const CMapController& controller = *scene.GetController();
+    TLabelOrder order = {.landmarksFirst = z48Platform::GetEdition() == z48Platform::EEdition::Kvo};
+    if (!controller.IsTopDown() || scene.IsGlobeShown()) order.ranking = TLabelOrder::ERanking::Ranked;
+    if (controller.IsFollowingPosition()) order.ranking = TLabelOrder::ERanking::Driving;
+    order.SortLabels(candidates.GetAll());
+}

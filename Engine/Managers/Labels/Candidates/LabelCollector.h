@@ -1,0 +1,41 @@
+// Finds the candidates of the active view, wherever they come from, and brings them into their order.
+// Engine thread only.
+#pragma once
+
+#include "Engine/Managers/Labels/Candidates/PoiGroups.h"
+#include "Engine/Managers/Labels/LabelScene.h"
+
+class CRoadLabels;
+struct TWorldLabel;
+
+class CLabelCollector {
+public:
+    struct TOptions {
+        bool streetNames = true;
+        vec2i symbolSize;  // of points of interest, as they are shown
+        bool hasZoomedIn = false;
+    };
+
+    CLabelCollector(const CLabelScene& scene, CRoadLabels& roads) : m_scene(scene), m_roads(roads) {}
+
+    void CollectLabels(CLabelCandidates& candidates, const TOptions& options);
+    // The world map calls back with these. It tells each of its names once, until it hears that the label has gone.
+    static void AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label);
+    void ReleaseWorldLabel(const CLabel& label) const;
+
+    // On the near side of the globe, or in view of the flat map.
+    bool IsPointVisible(const vec2i& place) const;
+
+private:
+    void RefreshWorldLabels(CLabelCandidates& candidates) const;
+    void CollectCountryLabels(CLabelCandidates& candidates) const;
+    void CollectMapLabels(CLabelCandidates& candidates, bool streetNames) const;
+    void CollectOwnedLabels(CLabelCandidates& candidates);
+    void ProjectSymbols(CLabelCandidates& candidates) const;
+    void Sort(CLabelCandidates& candidates) const;
+
+    const CLabelScene& m_scene;
+    CRoadLabels& m_roads;
+    CPoiGroups m_groups;
+    TOwnedLabels m_owned;
+};

@@ -1,0 +1,117 @@
+#include "Engine/Managers/Labels/LabelScene.h"
+
+#include "Engine/Camera/MapController.h"
+#include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Labels/Candidates/RouteLabels.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Core/Unbuilt.h"
+
+const IViewOwner& CLabelScene::GetOwner() const {
+    return *m_scene.GetViewOwner();
+}
+
+TLabelConditions CLabelScene::GetConditions(const recti& screen) const {
+    constexpr float kNearViewBelow = 41;
+    const CSceneView& view = *m_scene.GetView();
+    const CMapController& controller = *view.controller;
+    const CRenderer& renderer = *m_scene.GetRenderer();
+
+    TLabelConditions now;
+    now.screen = screen;
+    now.viewport = renderer.GetViewportRect().GetSize();
+    now.scale = z48Round<int32_t>(renderer.GetScale());
+    now.zoomLevel = controller.GetZoomLevel();
+    now.isFlat = controller.IsTopDown();
+    now.isGlobe = m_scene.IsGlobeShown();
+    now.isFollowing = controller.IsFollowingPosition();
+    now.isPinched = view.zoomAction.active && view.zoomAction.mode == EZoomAction::Redraw;
+    now.isNearView = !now.isFlat || (controller.GetCameraAltitude() < kNearViewBelow && !now.isFollowing);
+    now.isOverImagery = m_scene.GetWorldMap().IsSatelliteShown();
+    now.hasDarkHalo = view.owner.IsNightMode() || now.isOverImagery;
+
+    const bool isLeftAlone = !now.isFollowing && !now.isPinched && !now.isGlobe;
+    now.isSimple3D = isLeftAlone && !now.isFlat;
+    now.isCacheable =
+        isLeftAlone && now.isFlat && (!controller.IsAnimationActive() || controller.IsAnimationKind2Active());
+    return now;
+}
+
+int32_t CLabelScene::GetCountryInView() const {
+    constexpr uint32_t kFirstNames = 4, kLastNames = 14;
+    for (uint32_t layer = kFirstNames; layer <= kLastNames; ++layer) {
+        if (m_scene.GetLayerMgr()->GetLayerVisibility(ELayerGroup::eSymbols, layer))
+            return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(m_scene.GetController()->GetCentre(), 0);
+    }
+    return -1;
+}
+
+bool CLabelScene::CheckDisplayMode() const {
+    return m_scene.GetView() && GetOwner().ShowsPoisInPins();
+}
+
+// --- Routes
+
+void CLabelScene::CollectRouteLabels(CLabelCandidates& candidates) const {
+    const CSceneRoutes& routes = m_scene.GetRoutes();
+    for (const CRouteDrawingData* route : routes.GetRouteDrawings()) {
+        if (routes.IsShown(*route)) CollectWaypointLabels(*route, candidates);
+    }
+}
+
+CRouteDrawingData* CLabelScene::GetReadyRoute() const {
+    const IRouteGuidance* const guidance = static_cast<const IRouteScene&>(m_scene.GetRoutes()).GetGuidance();
+    return guidance && guidance->IsRouteReady() ? guidance->GetCurrentRouteDrawing() : nullptr;
+}
+
+const CRouteTurnArrow* CLabelScene::GetRouteObstacle() const {
+    CRouteDrawingData* const route = GetReadyRoute();
+    const CRouteTurnArrow* const arrow = route ? route->GetTurnArrow(ETurnArrow::Next) : nullptr;
+    return arrow && arrow->IsVisible() && arrow->HasPoints() ? arrow : nullptr;
+}
+
+void CLabelScene::AddRouteObstacle(CLabelRaster& raster, z48std::vector<vec2i>& pixels) const {
+    const CRouteTurnArrow* const arrow = GetRouteObstacle();
+    if (!arrow) return;
+    const auto project = [&](std::span<const vec2i> places) -> std::span<const vec2i> {
+        pixels.clear();
+        for (const vec2i& place : places)
+            pixels.push_back(m_scene.GetController()->GetCamera().WorldToScreenConst(place));
+        return pixels;
+    };
+    const float scale = m_scene.GetRenderer()->GetScale();
+    const float width = m_scene.GetLayerMgr()->GetLineWidth(ELayerGroup::eRoutes, eRoute, CLayerMgr::ELine::Inner);
+    raster.FillPolygon(project(arrow->GetHead()));
+    raster.MarkPolyline(project(arrow->GetPoints()), std::max(2 * width * scale, 8 * std::round(scale)));
+}
+
+bool CLabelScene::IsRouteRankingActive() const {
+    return z48Platform::GetEdition() == z48Platform::EEdition::Own && m_scene.GetView() &&
+           m_scene.GetController()->IsFollowingPosition() && GetReadyRoute();
+}
+
+// --- The selection
+
+std::optional<TLabelSelection> CLabelScene::GetSelection() const {
+    Z48_UNBUILT(std::nullopt);
+}
+
+int32_t CLabelScene::GetCursorIconSize(const vec2i& symbolSize) const {
+    constexpr double kKvoInches = 0.24;
+    if (z48Platform::GetEdition() != z48Platform::EEdition::Kvo) return symbolSize.y;
+    return z48Round<int32_t>(m_scene.GetDisplayDpi().y * kKvoInches);
+}
+
+// --- The globe
+
+std::optional<vec2i> CLabelScene::ProjectOnGlobe(const vec2i&) const {
+    Z48_UNBUILT(std::nullopt);
+}
+
+bool CLabelScene::IsOnGlobe(const vec2i&) const {
+    Z48_UNBUILT(false);
+}
