@@ -85,6 +85,7 @@ bool CLabelMgr::IsViewReady() const {
 void CLabelMgr::CollectLabels() {
     if (!IsViewReady()) return ClearLabels();
     FollowLanguage();
+    ForgetPlacesAfterJump();
     m_view->needsCollection = true;
     const float altitude = m_scene.GetSceneMgr().GetController()->GetCameraAltitude();
     m_collector.CollectLabels(m_view->candidates,
@@ -98,6 +99,18 @@ void CLabelMgr::FollowLanguage() {
     const CSceneMgr& scene = m_scene.GetSceneMgr();
     const std::array languages = {scene.GetLanguage(), scene.GetUILanguage()};
     if (std::exchange(m_view->languages, languages) != languages) ClearLabels();
+}
+
+void CLabelMgr::ForgetPlacesAfterJump() {
+    if (!m_view->cache.HasJumped(*m_scene.GetSceneMgr().GetController(), m_scene.IsAtRest())) return;
+    for (const auto& label : m_view->candidates.GetAll()) label->ForgetPlace();
+    ClearLabelCache();
+}
+
+// What has arrived late may be more important than what has taken its room.
+void CLabelMgr::SetViewComplete(bool isComplete) {
+    const bool hasWaited = std::exchange(m_view->waitsForTiles, !isComplete && m_scene.IsAtRest());
+    if (hasWaited && isComplete && m_scene.IsAtRest()) ClearLabelCache();
 }
 
 void CLabelMgr::ClearLabels() {
@@ -151,12 +164,6 @@ void CLabelMgr::Draw(bool streetPass, bool areaPass) {
     if (m_view->needsCollection) CollectLabels();
     CLabelCache& cache = m_view->cache;
     if (m_view->candidates.TakeChanges()) cache.Disturb();
-    // What has arrived late may be more important than what has taken its room.
-    const CSceneView& view = *m_scene.GetSceneMgr().GetView();
-    if (view.isComplete != m_view->wasComplete && m_scene.GetSceneMgr().IsViewAtRest()) {
-        if (!std::exchange(m_view->wasComplete, view.isComplete)) cache.Invalidate();
-    }
-
     const CLabelCache::TSight sight = GetSight(streetPass, areaPass);
     GatherReservedRoom();
     if (sight.selection || !cache.IsSettled(sight, m_reserved)) PlaceLabels(sight);
@@ -181,8 +188,7 @@ CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
     conditions.holdsNames = m_view->heldNames.IsHeldByFingers();
     // A view that has come to rest may not be drawn again: it must not wait for the next frame.
     const float turn = std::remainder(controller.GetHeading() - m_view->cache.GetSight().angles.y, 360.0f);
-    const bool moves = conditions.isFollowing || !m_scene.GetSceneMgr().IsViewAtRest();
-    conditions.hasHeadingJumped = moves && std::abs(turn) > kLargestTurn;
+    conditions.hasHeadingJumped = !m_scene.IsAtRest() && std::abs(turn) > kLargestTurn;
     return {.conditions = conditions,
             .position = camera.GetPositionFixed(),
             .angles = camera.GetAngles(),
@@ -191,6 +197,7 @@ CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
             .longitudeScale = camera.GetLongitudeScale(),
             .dpi = m_dpi,
             .fontScale = m_renderer.GetFontScale(),
+            .isAtRest = m_scene.IsAtRest(),
             .streetPass = streetPass,
             .areaPass = areaPass,
             .inPins = CheckDisplayMode(),

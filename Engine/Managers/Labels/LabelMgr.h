@@ -59,6 +59,8 @@ public:
 
     // --- The frame, in this order
 
+    // Whether all that the view shows has arrived.
+    void SetViewComplete(bool isComplete);
     void CollectLabels();
     // While they are collected, by the world map.
     void AddWorldLabel(const TWorldLabel& label) { CLabelCollector::AddWorldLabel(m_view->candidates, label); }
@@ -116,6 +118,7 @@ private:
 
     bool IsViewReady() const;
     void FollowLanguage();
+    void ForgetPlacesAfterJump();
     CLabelCache::TSight GetSight(bool streetPass, bool areaPass) const;
     void GatherReservedRoom();
     void PlaceLabels(const CLabelCache::TSight& sight);

@@ -41,6 +41,10 @@ TLabelConditions CLabelScene::GetConditions(const recti& screen) const {
     return now;
 }
 
+bool CLabelScene::IsAtRest() const {
+    return m_scene.IsViewAtRest() && !m_scene.GetController()->IsFollowingPosition();
+}
+
 int32_t CLabelScene::GetCountryInView() const {
     constexpr uint32_t kFirstNames = 4, kLastNames = 14;
     for (uint32_t layer = kFirstNames; layer <= kLastNames; ++layer) {

@@ -25,6 +25,8 @@ public:
 
     // As far as they follow from the view alone.
     TLabelConditions GetConditions(const recti& screen) const;
+    // Nothing moves the view, and it does not follow the vehicle.
+    bool IsAtRest() const;
     // -1 for none, and while no street has a name.
     int32_t GetCountryInView() const;
     // Whether the map's points of interest stand in pins.

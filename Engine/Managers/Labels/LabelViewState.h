@@ -19,7 +19,7 @@ struct TLabelViewState {
     CLabelCandidates candidates;
     // What the candidates point to may have gone. They are collected again before any of them is placed.
     bool needsCollection = true;
-    bool wasComplete = true;                 // all that the view shows had arrived at the last collection
+    bool waitsForTiles = false;              // at rest
     std::array<TLanguageCode, 2> languages;  // of their texts: that of the map, and that of the user
     CLabelCache cache;
     CHeldNames heldNames;

@@ -54,6 +54,7 @@ bool CSceneMgr::UpdateScene() {
         m_extensions->GetManager().LoadVisibleItems();
         UpdateNavigation(false);
     }
+    m_labels->SetViewComplete(isComplete);
     m_labels->CollectLabels();
     m_extensions->GetManager().Purge(false);
     UpdateSky();

@@ -45,6 +45,8 @@ public:
     CLabel& operator=(const CLabel&) = delete;
 
     bool WasDrawn() const { return rank != 0; }
+    // As if it had never been placed.
+    virtual void ForgetPlace() { rank = 0; }
 
     const TLabelKey key;
     const ELabelKind kind;  // tells the class, too
@@ -63,6 +65,11 @@ private:
 class CRoadLabel final : public CLabel {
 public:
     using CLabel::CLabel;
+    void ForgetPlace() override {
+        CLabel::ForgetPlace();
+        position.reset();
+        segment = -1;
+    }
 
     const CLink* link = nullptr;
     uint64_t road = 0;      // the same for the links of one road
@@ -77,6 +84,10 @@ public:
 class CAreaLabel final : public CLabel {
 public:
     using CLabel::CLabel;
+    void ForgetPlace() override {
+        CLabel::ForgetPlace();
+        position.reset();
+    }
 
     std::span<const vec2i> outline;
 };
@@ -85,6 +96,11 @@ public:
 class CNodeLabel final : public CLabel {
 public:
     using CLabel::CLabel;
+    void ForgetPlace() override {
+        CLabel::ForgetPlace();
+        state = EState::Free;
+        representative.reset();
+    }
 
     enum class EState : uint8_t {
         Grouped,  // another symbol of its group stands for it
@@ -117,6 +133,10 @@ public:
 class CWaypointLabel final : public CLabel {
 public:
     using CLabel::CLabel;
+    void ForgetPlace() override {
+        CLabel::ForgetPlace();
+        name = EPlacement::None;
+    }
 
     // How the route shows its waypoints.
     enum class EStyle : uint8_t { Flags, Pins, NumberedPins };

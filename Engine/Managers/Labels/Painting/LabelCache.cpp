@@ -31,6 +31,25 @@ void CLabelCache::ShiftLabels(const vec2i& by) {
     m_anchorPixel += by;
 }
 
+// A host may turn or zoom the view itself, in small steps.
+bool CLabelCache::HasJumped(const CMapController& controller, bool isAtRest) const {
+    constexpr float kLargestZoom = 0.1f, kLargestTurn = 10, kLargestTilt = 5;
+    constexpr int32_t kRounding = 2;
+    if (!isAtRest || !m_sight.isAtRest) return false;
+    const C3DCamera& camera = controller.GetCamera();
+    const TLabelConditions& before = m_sight.conditions;
+    if (!m_isValid || camera.GetViewport() != before.viewport || controller.IsTopDown() != before.isFlat) return true;
+
+    const float zoom = std::abs(controller.GetCameraAltitude() / m_sight.altitude - 1);
+    const float turn = std::abs(std::remainder(camera.GetAngles().y - m_sight.angles.y, 360.0f));
+    if (zoom > kLargestZoom || turn > kLargestTurn || std::abs(camera.GetAngles().x - m_sight.angles.x) > kLargestTilt)
+        return true;
+    const bool hasSlid =
+        before.isFlat && zoom == 0 && turn == 0 && camera.GetLongitudeScale() == m_sight.longitudeScale;
+    const int32_t reach = hasSlid ? kRounding : std::max(before.viewport.x, before.viewport.y) / 4;
+    return !recti(m_anchorPixel, reach + 1, reach + 1).Contains(controller.GetScreenPoint(m_anchor));
+}
+
 bool CLabelCache::IsSettled(const TSight& sight, std::span<const recti> reserved) const {
     return m_isValid && m_isSettled && sight == m_sight && std::ranges::equal(reserved, m_reserved);
 }

@@ -21,6 +21,7 @@ public:
         double longitudeScale = 0;
         int32_t dpi = 0;
         float fontScale = 0;
+        bool isAtRest = true;  // nothing moves the view, and it does not follow the vehicle
         bool streetPass = true;
         bool areaPass = true;
         bool inPins = false;
@@ -41,6 +42,10 @@ public:
     // The next frame looks for room again, and keeps what it can.
     void Disturb() { m_isSettled = false; }
     void ShiftLabels(const vec2i& by);
+
+    // Whether the view has been put somewhere else at once, or given another look. Its labels then owe nothing to the
+    // last frame, so that the same view gives the same picture however it was reached.
+    bool HasJumped(const CMapController& controller, bool isAtRest) const;
 
     // --- A frame
 

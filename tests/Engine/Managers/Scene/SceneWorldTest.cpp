@@ -17,6 +17,7 @@ uint32_t GetMiddle(const TestMap& map) {
 
 TEST(SceneWorld, ShowsLandAndSeaFromEveryHeightByDayAndNight) {
     TestMap map(160, 120);
+    map.GetPreferences().SetNoLabelsRectangles(std::array{z48Api::TRect{70, 50, 20, 20}});
     std::set<uint32_t> colors;
     for (const bool night : {false, true}) {
         map.GetPreferences().SetNightMode(night);
