@@ -246,8 +246,9 @@ void CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
     m_scene.AddRouteObstacle(m_room.raster, m_routePixels);
     // Tests look at every few rows only. What they miss must still be outside.
     const auto sampleStep = z48Saturate<int32_t>(4 * m_renderer.GetScale()) + 1;
-    for (const recti& box : m_reserved) {
-        if (!box.IsDegenerate()) m_room.raster.MarkRect(Grown(box, sampleStep));
+    for (recti box : m_reserved) {
+        if (box.Intersect(m_room.raster.GetArea()) && !box.IsDegenerate())
+            m_room.raster.MarkRect(Grown(box, sampleStep));
     }
 }
 

@@ -143,6 +143,7 @@ TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
         details.SetZoomRangeMax(104);
         details.SetFadeEnabled(false);
         for (const uint32_t feature : {1, 2}) map.GetPreferences().EnableMapRenderingFeature(feature, false);
+        map.GetPreferences().SetNoLabelsRectangles({});
         map.GetPreferences().SetNightMode(false);
         map.GetPreferences().Set3DMode(false, false, nullptr);
         map.GetPreferences().SetDisplayOrientation({});

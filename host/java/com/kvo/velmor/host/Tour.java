@@ -9,7 +9,7 @@ import java.nio.file.Path;
 public final class Tour {
     private static final Position MARKET_PLACE = new Position(46.86, 7.2);
     private static final int WIDTH = 960, HEIGHT = 640;
-    private static final int NEAR = 3, MIDDLE = 5, FAR = 8, COUNTRIES = 14, WORLD = 15;
+    private static final int CLOSEST = 0, NEAR = 3, MIDDLE = 5, FAR = 8, COUNTRIES = 14, WORLD = 15;
 
     private final Phone phone;
     private final Path out;
@@ -51,6 +51,8 @@ public final class Tour {
         Native.VelmorRotateMapToNorth();
         phone.settle();
         visit("middle-night", MIDDLE);
+        phone.setNight(false);
+        visit("closest", CLOSEST);
         phone.hideMap();
     }
 
