@@ -89,8 +89,7 @@ TDecision CComplexJunction::Judge(const TJunction& junction, bool isForced) {
     if (m_state.isPending) PredictBear(turn, junction);
     if (m_state.isDeferred) JudgeWithOwnBranches(turn, junction);
     // However a road bends: where there is no other, there is nothing to tell.
-    m_entry.hadSideRoad |= turn.HasSideRoad();
-    if (!m_entry.hadSideRoad && !junction.turnsBack) turn.kind = EManoeuvre::None;
+    if (!turn.HasSideRoad() && !junction.turnsBack) turn.kind = EManoeuvre::None;
     turn.kind = GetStronger(turn.kind, m_entry.carriedKind);
 
     if (m_state.isPending && turn.kind != EManoeuvre::None) {
@@ -130,7 +129,6 @@ TTurn CComplexJunction::JudgeFromEntry(const TJunction& junction) {
     LookForInterchange(turn, junction);
     RefineTurn(turn, atEntry, m_state);
     JudgeFork(turn, atEntry, m_state, m_rules);
-    m_entry.hadSideRoad |= turn.HasSideRoad();
     return turn;
 }
 
@@ -163,23 +161,28 @@ bool CComplexJunction::JudgeByItself(TTurn& turn, const TJunction& junction) con
 }
 
 // Not all maps mark the link between the carriageways of a crossing road. It is short, and such a road is beside it.
+// Pedestrians take such a crossing step by step.
 void CComplexJunction::LookForInterchange(TTurn& turn, const TJunction& junction) {
     const TRoad &in = junction.in, &out = junction.out;
-    if (!m_state.nextTurn || !(out.traits.IsCarriageway() || out.traits.IsInternal()) || out.hasWaypoint ||
-        in.traits.IsRoundabout() || out.traits.IsRoundabout() || m_state.followsDecision || junction.turnsBack) {
+    if (!m_state.nextTurn || m_rules.isWalking || !(out.traits.IsCarriageway() || out.traits.IsInternal()) ||
+        out.hasWaypoint || in.traits.IsRoundabout() || out.traits.IsRoundabout() || m_state.followsDecision ||
+        junction.turnsBack) {
         return;
     }
     const auto crosses = [](const TSideRoad& road) {
-        return road.traits.IsCarriageway() && road.GetNear() > 45 && road.GetNear() < 150;
+        return road.traits.IsCarriageway() && road.GetNear() > 45 && road.GetNear() < 135;
     };
-    if (out.usedLength > kLongestDeferral || !(crosses(turn.left) || crosses(turn.right))) return;
+    if (out.usedLength > kLongestDeferral || !junction.nextHasBranches || !(crosses(turn.left) || crosses(turn.right)))
+        return;
     const TNextTurn& next = *m_state.nextTurn;
     if (abs(next.nearAngle) < 10 && abs(next.angle) < 30) {
         if (abs(turn.angle) < 45) turn.kind = EManoeuvre::None;
         return;
     }
     const bool hasJustBegun = m_wasInterchange && m_entry.runningDistance.value_or(0) <= 20;
-    if (junction.next->traits.Has(TRoadTraits::InJunction) || hasJustBegun ||
+    // Otherwise the road only curves.
+    const bool turnsThere = abs(GetTurnAngle(out.end.near, junction.next->start.near)) >= 45;
+    if (!turnsThere || junction.next->traits.Has(TRoadTraits::InJunction) || hasJustBegun ||
         (turn.kind == EManoeuvre::None && turn.comparableCount == 0) ||
         (m_state.wasPending && abs(turn.farAngle) > 150)) {
         return;

@@ -38,7 +38,6 @@ private:
     struct TEntry {
         TApproach approach;
         bool isFromCarriageway = false;
-        bool hadSideRoad = false;
         EManoeuvre firstKind = EManoeuvre::None;
         EManoeuvre carriedKind = EManoeuvre::None;
         std::optional<EManoeuvre> predictedKind{};

@@ -76,14 +76,14 @@ private:
                !m_turn.tookRampAngle && m_near < 67.5 && m_angle > 67.5 && m_out.length <= 29;
     }
 
-    // One road that is as good as the route's leaves beside it.
+    // One road that is as good as the route's leaves beside it, and the route is the straighter of the two.
     bool IsNearFork() const {
         if (m_turn.kind != EManoeuvre::None || m_decision.wasPending || m_decision.isCarried || m_turn.isCrossRoad ||
             m_turn.isCrossRoadTurn || m_left.Exists() == m_right.Exists()) {
             return false;
         }
         const TSideRoad& road = m_left.Exists() ? m_left : m_right;
-        return road.score <= 0 && road.GetTurn() - m_near < 40 && road.GetWidth() < 45;
+        return road.score <= 0 && road.GetTurn() > m_near && road.GetTurn() - m_near < 40 && road.GetWidth() < 45;
     }
 
     std::optional<EManoeuvre> FindFork() const {
@@ -107,7 +107,8 @@ private:
         if (m_turn.isTurnOff) return false;
         const bool passesRamp =
             road.traits.IsRamp() && !road.traits.IsControlled() && !m_in.traits.IsRamp() && !m_out.traits.IsRamp();
-        if (passesRamp && m_angle < 30 && m_out.roadClass <= m_in.roadClass) return true;
+        const bool isThroughRoad = m_out.traits.IsControlled() || road.GetNear() > m_near;
+        if (passesRamp && isThroughRoad && m_angle < 30 && m_out.roadClass <= m_in.roadClass) return true;
         struct TCase {
             int32_t leastScore;
             double mostAngle;

@@ -47,6 +47,16 @@ double CRoadShape::GetBearingOver(double metres) const {
     return place == GetFirst() ? GetNearBearing() : GetBearing(GetFirst(), place);
 }
 
+// A swerve is a short piece that is a little askew to the long one beside it. Short pieces in a row are a curve.
+bool CRoadShape::EndsWithSwerve(bool isCarriageway) const {
+    const vec2i &end = GetLast(), &corner = m_points.end()[-2], &further = m_points.end()[-3];
+    const int32_t piece = m_distances->GetApproxDistM(end, corner),
+                  beside = m_distances->GetApproxDistM(corner, further);
+    if (piece < kShortestSight) return beside >= kShortestSight;
+    return isCarriageway && piece < kShortPiece && beside >= kShortPiece &&
+           std::abs(GetTurnAngle(GetBearing(end, corner), GetBearing(corner, further))) < 45;
+}
+
 TBearings CRoadShape::GetStart(bool isCarriageway) const {
     const bool swerves = isCarriageway && m_points.size() > 2 &&
                          m_distances->GetApproxDistM(GetFarPlaceBeforeEnd(), GetLast()) < kShortPiece;
@@ -55,11 +65,14 @@ TBearings CRoadShape::GetStart(bool isCarriageway) const {
 
 TBearings CRoadShape::GetEnd(bool isCarriageway) const {
     const size_t count = m_points.size();
-    if (count > 2 && GetLastPieceLength() < (isCarriageway ? kShortPiece : kShortestSight)) {
+    if (count > 2 && EndsWithSwerve(isCarriageway)) {
         const double before = GetBearing(m_points[count - 3], m_points[count - 2]);
         return {before, before};
     }
-    const double near = GetBearing(m_points[count - 2], GetLast());
+    const auto isFarEnough = [&](const vec2i& from) {
+        return m_distances->GetApproxDistM(from, GetLast()) >= kShortestSight;
+    };
+    const double near = GetBearing(*std::find_if(m_points.rbegin() + 1, m_points.rend() - 1, isFarEnough), GetLast());
     const vec2i place = GetFarPlaceBeforeEnd();
     return {near, place == GetLast() ? near : GetBearing(place, GetLast())};
 }

@@ -93,6 +93,7 @@ public:
 
 private:
     int32_t GetLastPieceLength() const;
+    bool EndsWithSwerve(bool isCarriageway) const;
     // The other end when the link is not that long.
     vec2i GetPlace(double metres, bool fromEnd) const;
     vec2i GetFarPlaceBeforeEnd() const;

@@ -1,6 +1,7 @@
 // A route in words: for those who travel it, and in files for those who look into it.
 #include <algorithm>
 
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
@@ -103,7 +104,9 @@ bool CRoutingEngine::GetRouteDescription(z48PWStringBase& text, ERouteDescriptio
     const IUIString* const strings = m_pDBReader ? m_pDBReader->GetUIString() : nullptr;
     const int32_t lowest = kind == ERouteDescription::Summary ? -1 : 0;
     if (!strings || index < lowest || index >= std::ssize(m_route.segments)) return false;
-    const TRouteWording wording{*strings, TRouteChoices(m_preferences).isImperial};
+    // The dumps of a calculation are written on its thread, which must not ask the settings.
+    const z48Api::ICommonSettings* const settings = IsComputing() ? nullptr : m_preferences.GetSettings();
+    const TRouteWording wording{*strings, settings ? settings->GetUseImperial() : m_choices.isImperial};
     if (kind == ERouteDescription::Summary) return wording.DescribeSummary(text, m_route, index);
 
     const TPathSegment& segment = m_route.segments[index];

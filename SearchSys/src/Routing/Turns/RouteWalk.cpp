@@ -159,7 +159,9 @@ void CRouteWalk::CutAtWaypoints(TRouteStep& step, int32_t index, const TWayPoint
     const double metres = first && last ? std::abs(last->match.distanceToStart - first->match.distanceToStart)
                           : first       ? match.distanceToEnd
                                         : match.distanceToStart;
-    step.isEmpty = !(metres > 0);
+    const int32_t other = step.departure ? index + 1 : index - 1;
+    const bool isPassed = other >= 0 && other < std::ssize(m_links) && m_links[other].IsAgainstLink() == isAgainst;
+    step.isEmpty = !(metres > 0) && !isPassed;
     step.road.usedLength =
         std::clamp(z48Round<int32_t>(metres / match.linkLength * step.road.length), 0, step.road.length);
     const size_t segment = GetMatchedSegment(*own, points);
@@ -167,18 +169,22 @@ void CRouteWalk::CutAtWaypoints(TRouteStep& step, int32_t index, const TWayPoint
         m_distances.GetNegatedAzimuth(points[segment + isAgainst], points[segment + !isAgainst], true);
 }
 
-// A link of a few metres points anywhere. Where maps draw such links into junctions, it points as the next one does.
+// A link of a few metres points anywhere. It is taken to point as the road that it goes on from, or as the next link.
 void CRouteWalk::StretchIfShort(TRoad& road) {
     constexpr int32_t kShortestWithDirection = 5;
-    const bool mayBeStretched =
-        m_map.GetReader()->GetDataSupplier() == TTurnRules::kSupplier3 || road.traits.IsInternal();
-    if (!mayBeStretched || m_index == 0 || road.hasWaypoint || TurnsBack(m_index - 1) ||
-        road.shape.GetPoints().size() != 2 || road.shape.GetLength() >= kShortestWithDirection) {
+    if (road.shape.GetLength() >= kShortestWithDirection || road.hasWaypoint || m_index == 0 || TurnsBack(m_index) ||
+        TurnsBack(m_index - 1) || m_index + 1 == std::ssize(m_links)) {
         return;
     }
+    if (!HasBranches(m_index + 1)) {
+        road.start = road.end = GetPrevious().road.end;
+        return;
+    }
+    road.isStretched = road.shape.GetPoints().size() == 2 &&
+                       (m_map.GetReader()->GetDataSupplier() == TTurnRules::kSupplier3 || road.traits.IsInternal());
+    if (!road.isStretched && HasBranches(m_index)) return;
     const double bearing = road.shape.GetBearing(road.shape.GetFirst(), GetSlot(m_index - 1).road.shape.GetPoints()[1]);
     road.start = road.end = {bearing, bearing};
-    road.isStretched = true;
 }
 
 bool CRouteWalk::ReadBranches() {
@@ -215,6 +221,6 @@ TJunction CRouteWalk::GetJunction() {
             .branches = m_branches,
             .turnFlags = m_turnFlags,
             .turnsBack = TurnsBack(m_index),
-            .nextHasBranches = m_links[m_index].connectionCount > 1,
+            .nextHasBranches = HasBranches(m_index),
             .bend = m_bend};
 }

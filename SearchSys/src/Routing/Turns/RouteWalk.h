@@ -21,7 +21,7 @@ struct TRouteStep {
     bool endsLegOnOneLink = false;
     recti box;                   // of the part that is used
     double waypointBearing = 0;  // in the direction of travel
-    bool isEmpty = false;        // its waypoint leaves nothing of it
+    bool isEmpty = false;        // the route begins, ends or turns back on its very end
 };
 
 class CRouteWalk {
@@ -52,6 +52,8 @@ private:
     void CutAtWaypoints(TRouteStep& step, int32_t index, const TWayPoint* endOnSameLink);
     void StretchIfShort(TRoad& road);
     bool TurnsBack(int32_t index) const;
+    // Where it is left.
+    bool HasBranches(int32_t index) const { return m_links[index].connectionCount > 1; }
 
     const CRoutingEngine& m_engine;
     C3DFile& m_map;

@@ -39,10 +39,13 @@ public:
           m_decision(decision),
           m_rules(rules) {}
 
-    TTurn Measure() {
+    // Straightened, the roads are taken to go on as they do at the junction.
+    TTurn Measure(bool isStraightened) {
+        m_turn = {};
+        m_isStraightened = isStraightened;
         MeasureAngles();
         SetAngle(SignReversal(m_turn.angle, m_approach, m_out.shape));
-        const std::optional<double> rampAngle = GetRampAngle();
+        const std::optional<double> rampAngle = isStraightened ? std::nullopt : GetRampAngle();
         for (const TBranch& branch : m_junction.branches) AddBranch(branch);
         if (rampAngle) ConsiderRampAngle(*rampAngle);
         m_turn.isTurnOff = IsTurnOff();
@@ -50,6 +53,7 @@ public:
     }
 
 private:
+    double GetFar(const TBearings& bearings) const { return m_isStraightened ? bearings.near : bearings.far; }
     const TSideKinds& GetTurnAroundSide() const { return m_out.leftHandTraffic ? kRightKinds : kLeftKinds; }
 
     void MeasureAngles() {
@@ -57,16 +61,16 @@ private:
             m_turn.nearAngle = m_turn.farAngle = m_turn.angle = m_out.leftHandTraffic ? -180 : 180;
             return;
         }
-        const TBearings& entry = m_approach.bearings;
+        const TBearings entry{m_approach.bearings.near, GetFar(m_approach.bearings)};
         const double near = GetTurnAngle(entry.near, m_out.start.near);
         double far = GetTurnAngle(entry.far, m_out.start.near);
         const bool isAveraged = AreBothSmall(near, far);
         if (isAveraged) far = GetMeanAngle(near, far);
 
         const size_t branches = m_junction.branches.size();
-        double ahead = branches == 0 && !m_decision.isPending ? far : GetTurnAngle(entry.far, m_out.start.far);
+        double ahead = branches == 0 && !m_decision.isPending ? far : GetTurnAngle(entry.far, GetFar(m_out.start));
         if ((!isAveraged || branches > 1) && !LeavesCarriagewayOrRamp(m_junction)) {
-            ahead = GetTurnAngle(entry.near, m_out.start.far);
+            ahead = GetTurnAngle(entry.near, GetFar(m_out.start));
             if (ahead * far < 0) ahead = far;
         }
         m_turn.nearAngle = near;
@@ -160,7 +164,7 @@ private:
         road.flags = branch.flags;
         road.isEnterable = MayEnter(branch.flags) && !branch.traits.Has(TRoadTraits::Private);
         road.nearAngle = GetTurnAngle(m_approach.bearings.near, branch.bearings.near);
-        road.turnAngle = GetTurnAngle(m_approach.bearings.far, branch.bearings.far);
+        road.turnAngle = GetTurnAngle(GetFar(m_approach.bearings), GetFar(branch.bearings));
         if (AreBothSmall(road.nearAngle, road.turnAngle)) road.turnAngle = GetMeanAngle(road.nearAngle, road.turnAngle);
         const double departure = GetTurnAngle(m_out.start.near, branch.bearings.near);
         road.departure = abs(departure);
@@ -252,9 +256,29 @@ private:
     const TApproach& m_approach;
     const TOpenDecision& m_decision;
     const TTurnRules& m_rules;
+    bool m_isStraightened = false;
     TTurn m_turn;
     bool m_seesLikeRoad = false;
 };
+
+// Looking along the roads evens out the kinks that maps have at junctions. On winding roads it sees turns that are only
+// curves, and misses real ones after which the road swings back.
+bool IsMisledByCurves(const TTurn& turn) {
+    const double near = abs(turn.nearAngle);
+    if (turn.kind == EManoeuvre::None) {
+        const auto isAsStraight = [&](const TSideRoad& road) {
+            return road.isEnterable && road.score <= 0 && road.GetNear() < near + 15;
+        };
+        const auto forks = [](const TSideRoad& road) { return road.isEnterable && road.GetWidth() < 45; };
+        if (forks(turn.left) || forks(turn.right)) return false;
+        return near >= 45 || isAsStraight(turn.left) || isAsStraight(turn.right);
+    }
+    if (!turn.HasEnterableSideRoad() && near < 45) return true;
+    if (near >= 30) return turn.nearAngle * turn.angle < 0;
+    // It is a turn all the same when it leaves a road that goes on.
+    const TSideRoad& onward = turn.angle < 0 ? turn.right : turn.left;
+    return !onward.isEnterable || onward.GetNear() >= 45;
+}
 
 bool BlocksSideMark(const TSideRoad& road, const TJunction& junction, const TTurnRules& rules) {
     const TRoadTraits in = junction.in.traits, out = junction.out.traits;
@@ -288,7 +312,9 @@ double TTurn::GetGap(const TSideKinds& side) const {
 
 TTurn MeasureTurn(const TJunction& junction, const TApproach& approach, const TOpenDecision& decision,
                   const TTurnRules& rules) {
-    return CTurnMeter(junction, approach, decision, rules).Measure();
+    CTurnMeter meter(junction, approach, decision, rules);
+    const TTurn turn = meter.Measure(false);
+    return IsMisledByCurves(turn) ? meter.Measure(true) : turn;
 }
 
 std::optional<TNextTurn> MeasureNextTurn(const TJunction& junction, const TApproach& approach) {
