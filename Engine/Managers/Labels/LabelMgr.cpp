@@ -6,6 +6,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteTurnArrow.h"
+#include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/ScopeExit.h"
 
 namespace {
@@ -222,6 +223,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
     frame.countryStyle = CRoadLabels::GetCountryStyle(m_scene.GetCountryInView());
     frame.currentStreet = m_currentStreet;
+    if (const CQTMapMgr* const map = scene.GetCurrentMap()) frame.oneWayArrows = map->GetArrowBoxes();
     m_placer.Place(frame, *m_view, m_symbolSizes);
     cache.End();
 }

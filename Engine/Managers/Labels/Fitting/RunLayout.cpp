@@ -19,22 +19,23 @@ constexpr double kMostStray = 0.3;
 
 }  // namespace
 
-void TMeasuredText::Measure(const CRenderer& renderer, z48PWTextRef newText) {
-    text = newText.View();
-    width = MeasureName(renderer, newText, &advances);
-    isShaped = IsDrawnShaped(newText);
-}
-
 void CRunLayout::Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, const CLabel* source) {
     m_frame = &frame;
     m_source = source;
     m_store = store;
+    m_name = name;
     m_hash = HashText(name);
     const bool isRightToLeft = HasRTLChar(name);
     m_band.ascent = frame.renderer.GetFontAscent();
     m_band.descent = frame.renderer.GetFontDescent() * (isRightToLeft ? 1 : 2);
     m_lineHeight = (m_band.ascent + m_band.descent) * (isRightToLeft ? 1.4 : 1);
     TakeBack();
+}
+
+void CRunLayout::Measure(z48PWTextRef text, TMeasuredText& measured) const {
+    measured.text = text.View();
+    measured.width = MeasureName(m_frame->renderer, text, &measured.advances);
+    measured.isShaped = IsDrawnShaped(text, m_name);
 }
 
 // --- Room
@@ -255,14 +256,16 @@ bool CRunLayout::DrawGlyphRuns(const std::optional<vec2i>& otherPlace) {
 }
 
 TTextHalo CRunLayout::GetHalo() const {
-    constexpr TRgba kWhite = z48MakeRgba(255, 255, 255);
-    const ELabelKind kind = m_frame->GetCurrentKind();
-    if (IsStreetKind(kind)) return GetReadableHalo(*m_frame);
-    // A river is nearly of the colour of its name, and would strike it through.
-    if (const TTextHalo halo = GetLineNameHalo(*m_frame); halo.width > 0) return halo;
-    if (z48Platform::GetEdition() != z48Platform::EEdition::Kvo && !m_frame->isOverImagery) return {};
-    return {m_frame->scale,
-            IsWaterKind(kind) ? m_frame->styles.GetColor(ELayerGroup::eAreas, eWater, eColor3, kWhite) : kWhite};
+    if (!IsWaterKind(m_frame->GetCurrentKind())) return GetReadableHalo(*m_frame);
+    const auto getColor = [this](uint32_t layer, ELayerProperty property) {
+        return m_frame->styles.GetColor(ELayerGroup::eAreas, layer, property, z48MakeRgba(255, 255, 255));
+    };
+    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo || m_frame->isOverImagery) {
+        return {m_frame->scale, getColor(eWater, eColor3)};
+    }
+    // A river is nearly of the colour of its name and would strike it through, so it gives way to the land.
+    const TTextHalo own = GetLineNameHalo(*m_frame);
+    return own.width > 0 ? own : TTextHalo{m_frame->scale, getColor(eLand, eColor1)};
 }
 
 void CRunLayout::DrawGlyphRun(const TGlyphRun& run, const TTextHalo& halo) {

@@ -11,8 +11,6 @@
 
 // A text as wide as the renderer's font makes it. It looks on the letters.
 struct TMeasuredText {
-    void Measure(const CRenderer& renderer, z48PWTextRef newText);
-
     std::u16string_view text;
     int32_t width = 0;
     z48std::vector<int32_t> advances;
@@ -30,6 +28,8 @@ public:
     // For a name of the frame's current kind. It keeps away from its like in that store, in whichever form it is
     // written.
     void Begin(CLabelFrame& frame, z48PWTextRef name, ENameStore store, const CLabel* source);
+    // The name, another form or a part of it.
+    void Measure(z48PWTextRef text, TMeasuredText& measured) const;
     CLabelFrame& GetFrame() const { return *m_frame; }
     const TTextBand& GetBand() const { return m_band; }
     double GetLineHeight() const { return m_lineHeight; }
@@ -83,6 +83,7 @@ private:
     CLabelFrame* m_frame = nullptr;
     const CLabel* m_source = nullptr;
     ENameStore m_store = ENameStore::Streets;
+    z48PWTextRef m_name;
     uint32_t m_hash = 0;
     TTextBand m_band;
     double m_lineHeight = 0;

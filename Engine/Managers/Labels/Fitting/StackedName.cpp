@@ -61,7 +61,7 @@ bool CStackedName::BreakIntoLines(z48PWTextRef text, std::optional<ELineBreak> l
     m_lineCount = static_cast<size_t>(m_words.Count());
     if (m_lineCount < 2 || m_lineCount > m_lines.size()) return false;
     for (size_t i = 0; i < m_lineCount; ++i) {
-        m_lines[i].Measure(renderer, m_words.Get(static_cast<int32_t>(i)));
+        m_layout.Measure(m_words.Get(static_cast<int32_t>(i)), m_lines[i]);
         if (m_lines[i].text.size() < kShortestLine) return false;
     }
     const size_t upper = m_lines[0].text.size(), lower = m_lines[1].text.size();

@@ -36,7 +36,7 @@ bool IsRoadLike(ELabelKind kind) {
 void CStreetNameFitter::Begin(CLabelFrame& frame, z48PWTextRef name, std::span<const z48PWString> alternatives,
                               const CLabel* source) {
     m_layout.Begin(frame, name, GetLineNameStore(frame), source);
-    m_name.Measure(frame.renderer, name);
+    m_layout.Measure(name, m_name);
     m_wordCount = SplitWords(name);
     m_alternatives = alternatives;
 }
@@ -112,7 +112,7 @@ std::optional<std::u16string_view> CStreetNameFitter::WriteAlternative(TLabelPat
     if (m_isRepeat) return {};
     for (const z48PWString& alternative : m_alternatives) {
         if (SplitWords(alternative) != m_wordCount) continue;
-        m_other.Measure(GetFrame().renderer, alternative);
+        m_layout.Measure(alternative, m_other);
         if (Write(run, m_other)) return alternative.View();
     }
     return {};
@@ -145,7 +145,7 @@ bool CStreetNameFitter::SpreadWords(const TLabelPath& run, z48PWTextRef text, ES
     if (!SplitRunByWords(run, text, spread)) return false;
     int32_t word = 0;
     for (TLabelPath& piece : m_wordPieces.Get()) {
-        m_other.Measure(GetFrame().renderer, m_words.Get(word++));
+        m_layout.Measure(m_words.Get(word++), m_other);
         if (m_layout.FitOnRun(piece, m_other, {}, CRunLayout::EPlace::Good)) continue;
         m_layout.TakeBack();
         return false;

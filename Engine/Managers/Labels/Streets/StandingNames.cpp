@@ -107,7 +107,7 @@ void CStandingNames::Draw(CLabelFrame& frame, const CLabel& label, const vec2i& 
     for (int32_t i = 0; i < m_lines.Count(); ++i) {
         const z48PWTextRef line = m_lines.Get(i);
         const vec2i at = foot + vec2i(0, m_layout->rows[static_cast<size_t>(i)]);
-        frame.AddText(line, at, GetLineNameHalo(frame), {1, 0}, IsDrawnShaped(line));
+        frame.AddText(line, at, GetLineNameHalo(frame), {1, 0}, IsDrawnShaped(line, m_name));
     }
     frame.Occupy(m_layout->text + foot);
     frame.Occupy(m_layout->stem + foot);

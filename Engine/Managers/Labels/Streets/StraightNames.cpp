@@ -167,7 +167,7 @@ bool CStraightNames::DrawLines(CLabelFrame& frame, const CRoadLabel& label, cons
     frame.BeginLabel(&label);
     for (size_t i = 0; i < texts.size(); ++i) {
         frame.Occupy(GetBandCorners(lines[i], halfHeight));
-        AddTextOnLine(frame, texts[i], lines[i], GetReadableHalo(frame), IsDrawnShaped(texts[i]));
+        AddTextOnLine(frame, texts[i], lines[i], GetReadableHalo(frame), IsDrawnShaped(texts[i], m_name));
     }
     frame.RememberName(GetLineNameStore(frame), m_name, ToPixel(lines[0].start));
     return true;

@@ -59,7 +59,11 @@ bool IsInDrawingOrder(z48PWTextRef text) {
 }
 
 bool IsDrawnShaped(z48PWTextRef text) {
-    return !text.IsEmpty() && StrOps::HasComplexScript(text) && !IsInDrawingOrder(text);
+    return IsDrawnShaped(text, text);
+}
+
+bool IsDrawnShaped(z48PWTextRef part, z48PWTextRef name) {
+    return !part.IsEmpty() && StrOps::HasComplexScript(part) && !IsInDrawingOrder(name);
 }
 
 int32_t SplitWords(z48PWTextRef text, TTextList* words) {

@@ -12,6 +12,8 @@ class CRenderer;
 bool IsInDrawingOrder(z48PWTextRef text);
 // What DrawRotatedText is to be told. Such a text can only be drawn as a whole.
 bool IsDrawnShaped(z48PWTextRef text);
+// The same for a word or a line of a name, which alone may not tell in which order it is.
+bool IsDrawnShaped(z48PWTextRef part, z48PWTextRef name);
 
 // Answers how many words stand between the blanks. Two, of which one has fewer than three letters, count as one and are
 // not to be parted; the list gets them all the same.

@@ -122,6 +122,9 @@ TEST_F(CurvedNames, ArabicIsShapedAsAWholeAndAMapsOwnFormIsNot) {
 
     m_conditions.zoomLevel = 101;
     EXPECT_EQ(PlaceOne(u"شارع الملك", MakeRow(300)), TTexts{u"الملك|شارع"});
+    // Only the first word shows in which order the name is.
+    EXPECT_EQ(PlaceOne(u"דרך הגדול", MakeRow(300)).size(), 1u);
+    EXPECT_TRUE(GetPiece(0).shaped && GetPiece(1).shaped);
 }
 
 TEST_F(CurvedNames, ARiverIsNamedOnceOnAScreen) {
