@@ -22,6 +22,15 @@ TLinkWaypoints CRoutePathAdapter::GetLinkWaypoints(uint32_t link) const {
     return m_engine.GetLinkWaypoints(static_cast<int32_t>(link));
 }
 
+std::optional<TWaypointMatchData> CRoutePathAdapter::GetMatchInfo(int32_t waypoint) const {
+    TWaypointMatchData match;
+    return m_engine.GetWaypointMatchData(waypoint, match) ? std::optional(match) : std::nullopt;
+}
+
+std::optional<TTurnInfo> CRoutePathAdapter::GetTurnInfo(int32_t segment) const {
+    return m_engine.GetTurnInfo(segment);
+}
+
 void CRoutePathAdapter::SetRange(int32_t total, int32_t step) {
     m_total = total;
     m_step = step;

@@ -25,6 +25,9 @@ public:
     const IWaypointsEng& GetWaypoints() const;
     // The feet are map-relative.
     TLinkWaypoints GetLinkWaypoints(uint32_t link) const;
+    // Of the waypoint with that number.
+    std::optional<TWaypointMatchData> GetMatchInfo(int32_t waypoint) const;
+    std::optional<TTurnInfo> GetTurnInfo(int32_t segment) const;
 
     void NotifyStart() override { m_progress = 0; }
     void SetRange(int32_t total, int32_t step) override;
