@@ -68,7 +68,7 @@ void CLabelScene::CollectRouteLabels(CLabelCandidates& candidates) const {
 }
 
 CRouteDrawingData* CLabelScene::GetReadyRoute() const {
-    const IRouteGuidance* const guidance = static_cast<const IRouteScene&>(m_scene.GetRoutes()).GetGuidance();
+    const IRouteGuidance* const guidance = m_scene.GetRoutes().GetGuidance();
     return guidance && guidance->IsRouteReady() ? guidance->GetCurrentRouteDrawing() : nullptr;
 }
 

@@ -19,6 +19,7 @@ public:
 
     // Null for none.
     void SetGuidance(IRouteGuidance* guidance) { m_guidance = guidance; }
+    IRouteGuidance* GetGuidance() const override { return m_guidance; }
 
     // In the order of their ids.
     std::span<CRouteDrawingData* const> GetRouteDrawings() const { return m_drawings; }
@@ -52,7 +53,6 @@ private:
     CQTMapMgr* GetMap(uint32_t mapId) const override;
     bool IsOnline() const override;
     void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) const override;
-    IRouteGuidance* GetGuidance() const override { return m_guidance; }
 
     CMapController* GetController(TViewKey view) const override;
     void RequestUpdate(TViewKey view) override;

@@ -11,7 +11,7 @@ using TPathDraw = CRouteDrawingData::TPathDraw;
 
 class RouteDrawingTest : public RouteOnMap {
 protected:
-    // Of the points on the screen, but for its edges. Labels may hide a few.
+    // Of the points on the screen, but for its edges.
     testing::AssertionResult HaveColor(std::span<const vec2i> points, uint32_t color) const {
         const std::vector<uint32_t> pixels = map.surface.Read();
         int32_t shown = 0, right = 0;
@@ -24,7 +24,7 @@ protected:
                 right += pixels[static_cast<size_t>(pixel.y * 400 + pixel.x)] == color;
             }
         }
-        return testing::AssertionResult(shown > 0 && right * 4 >= shown * 3) << right << " of " << shown;
+        return testing::AssertionResult(shown > 0 && right * 10 >= shown * 9) << right << " of " << shown;
     }
     vec2i GetMiddle() const { return GetLinks()[GetLinks().size() / 2].firstPoint; }
     z48Api::IMapRouteAnimation& GetAnimation() const { return *map->GetExtension<z48Api::IMapRouteAnimation>(); }

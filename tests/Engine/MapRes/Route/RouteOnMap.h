@@ -51,7 +51,9 @@ protected:
     static constexpr int32_t kWholeTown = 82, kStreets = 88, kCorner = 92;  // zoom levels
 
     RouteOnMap() {
-        // The small arrows would hide the line here and there.
+        // Labels and the small arrows would hide the line here and there.
+        const z48Api::TRect screen = map.surface.Viewport();
+        map.GetPreferences().SetNoLabelsRectangles({&screen, 1});
         constexpr int32_t kRouteDirections = 1, kNever = -1;
         map.GetPreferences().GetLayerManager().SetStillViewLevel(z48Api::ILayerManager::eSymbols, kRouteDirections,
                                                                  kNever);
