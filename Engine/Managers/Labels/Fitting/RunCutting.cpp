@@ -96,5 +96,5 @@ void SplitLongRun(const TLabelPath& run, int32_t textWidth, CLabelPathList& piec
     const int32_t count = std::max(z48Round<int32_t>(run.GetLength() / textWidth / kTextWidthsInPiece), 1);
     const double length = run.GetLength() / count;
     if (length <= textWidth) return;
-    for (int32_t i = 0; i < count; ++i) pieces.Add().AssignPart(run, i * length, (i + 1) * length);
+    for (int32_t i = 0; i < count; ++i) pieces.Add().ExtractSubPath(run, i * length, (i + 1) * length);
 }

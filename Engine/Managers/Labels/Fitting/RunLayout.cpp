@@ -73,7 +73,7 @@ bool CRunLayout::FitOnRun(TLabelPath& run, const TMeasuredText& text, std::optio
 }
 
 bool CRunLayout::IsGoodPlace(const TLabelPath& run, double start, int32_t width) {
-    m_stretch.AssignPart(run, start, start + width);
+    m_stretch.ExtractSubPath(run, start, start + width);
     const bool avoidsArrows = !m_frame->oneWayArrows.empty() && IsStreetKind(m_frame->GetCurrentKind());
     TSegment segment = {m_stretch.GetStart(), {}};
     for (const TSegmentDir& step : m_stretch.GetSteps()) {
@@ -91,7 +91,7 @@ bool CRunLayout::IsNameNear(const vec2i& pixel, CLabelNameStore::EReach reach) c
 // Takes the stretch under the text. False when it is taken, or the name stands nearby.
 bool CRunLayout::PrepareLabelPath(const TLabelPath& run, const TMeasuredText& text) {
     const bool hasRoomToSpare = text.width + kRoomForBends + kWidthTolerance <= run.GetLength();
-    m_stretch.AssignPart(run, m_start, m_start + text.width + (hasRoomToSpare ? kRoomForBends : 0));
+    m_stretch.ExtractSubPath(run, m_start, m_start + text.width + (hasRoomToSpare ? kRoomForBends : 0));
     // A road is named again after a while, anything else once on a screen.
     const auto reach =
         IsRoadClassKind(m_frame->GetCurrentKind()) ? CLabelNameStore::EReach::Group : CLabelNameStore::EReach::Free;

@@ -89,7 +89,7 @@ bool CStackedName::LayoutLines(TLabelPath& run) {
 }
 
 bool CStackedName::TakeStretch(const TLabelPath& run, int32_t width) {
-    m_stretch.AssignPart(run, m_layout.GetStart(), m_layout.GetStart() + width);
+    m_stretch.ExtractSubPath(run, m_layout.GetStart(), m_layout.GetStart() + width);
     const std::span<const TSegmentDir> steps = m_stretch.GetSteps();
     if (steps.empty() || steps.front().unit.GetDistance(steps.back().unit) > kMostStackedTurn) return false;
     // Lines that begin across their stretch would begin on each other.

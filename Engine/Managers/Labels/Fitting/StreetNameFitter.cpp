@@ -180,7 +180,7 @@ bool CStreetNameFitter::SplitRunByWords(const TLabelPath& run, z48PWTextRef text
         const int32_t width = getWidth(word);
         const double share = usable * width / total;
         if (!(share - kWordMargin >= width)) return false;
-        m_wordPieces.Add().AssignPart(run, start, start + share);
+        m_wordPieces.Add().ExtractSubPath(run, start, start + share);
         start += share;
     }
     return true;

@@ -25,7 +25,7 @@ void TLabelPath::Assign(std::span<const vec2i> polyline) {
     for (size_t i = 1; i < polyline.size(); ++i) Append(TSegmentDir::Octagonal(polyline[i - 1], polyline[i]));
 }
 
-void TLabelPath::AssignPart(const TLabelPath& path, double from, double to) {
+void TLabelPath::ExtractSubPath(const TLabelPath& path, double from, double to) {
     Reset(path.m_start);
     double passed = 0;
     for (const TSegmentDir& step : path.m_steps) {

@@ -44,7 +44,7 @@ public:
     // Octagonal steps from point to point.
     void Assign(std::span<const vec2i> polyline);
     // What lies between two distances along another path, as far as that goes.
-    void AssignPart(const TLabelPath& path, double from, double to);
+    void ExtractSubPath(const TLabelPath& path, double from, double to);
 
     void Append(const TSegmentDir& step);
     // Other steps in place of `count` of them.

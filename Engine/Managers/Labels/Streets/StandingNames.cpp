@@ -55,7 +55,7 @@ bool CStandingNames::SearchRun(CLabelFrame& frame, CLabel& label, std::span<cons
 
 bool CStandingNames::TryNewPlace(CLabelFrame& frame, CLabel& label, const vec2i& foot, const recti& area) {
     if (frame.isFollowing && !IsInFollowWindow(frame, foot)) return false;
-    if (frame.GetNames(ENameStore::Streets).FindHash(m_hash, foot, CLabelNameStore::EReach::Group)) return false;
+    if (frame.GetNames(GetLineNameStore(frame)).FindHash(m_hash, foot, CLabelNameStore::EReach::Group)) return false;
     if (!HasRoom(frame, label, foot, area, frame.MmToPixels(kRoomOfNewNameMm) + 2)) return false;
 
     // It stands where the next frame will find it.
@@ -111,5 +111,5 @@ void CStandingNames::Draw(CLabelFrame& frame, const CLabel& label, const vec2i& 
     }
     frame.Occupy(m_layout->text + foot);
     frame.Occupy(m_layout->stem + foot);
-    frame.RememberName(ENameStore::Streets, m_hash, foot + vec2i(0, m_layout->rows[0]));
+    frame.RememberName(GetLineNameStore(frame), m_hash, foot + vec2i(0, m_layout->rows[0]));
 }
