@@ -90,9 +90,11 @@ private:
         if (m_in.traits.IsRamp() && m_out.traits.IsRamp() && !m_turn.HasEnterableSideRoad() && !m_decision.isCarried) {
             return std::nullopt;
         }
-        const bool areBothLesser = m_rules.supplier == TTurnRules::kSupplier2 &&
-                                   !m_in.traits.Has(TRoadTraits::Ramp | TRoadTraits::InJunction) &&
-                                   Both([&](const TSideRoad& road) { return road.roadClass > m_out.roadClass; });
+        // By class alone, a main road would be less than the ramp that leaves it for a motorway.
+        const bool areBothLesser =
+            m_rules.supplier == TTurnRules::kSupplier2 &&
+            !m_in.traits.Has(TRoadTraits::Ramp | TRoadTraits::InJunction) &&
+            Both([&](const TSideRoad& road) { return road.roadClass > m_out.roadClass && road.score > 0; });
         if (m_angle < 45 && std::min(m_left.GetWidth(), m_right.GetWidth()) < 45 && !areBothLesser) {
             const bool isObvious =
                 Both([&](const TSideRoad& road) { return road.GetWidth() >= 45 || IsNoTemptation(road); });

@@ -62,6 +62,7 @@ TEST_F(Manoeuvres, TellForks) {
         {"a private drive", kFromSouth + "0,0 -60,200; 0,0 60,200 private", ""},
         {"a street leaves the main road", "0,-200 0,0 main; 0,0 20,200 main; 0,0 -80,200", ""},
         {"the route leaves it", "0,-200 0,0 main; 0,0 60,200; 0,0 0,200 main", "Keep right 0,0"},
+        {"for a motorway", "0,-200 0,0 main supplier=2; 0,0 60,200 motorway ramp; 0,0 0,200 main", "Keep right 0,0"},
         {"the main road turns away", "0,-200 0,0 main; 0,0 0,200; 0,0 200,30 main", "Continue 0,0"},
     });
 }
