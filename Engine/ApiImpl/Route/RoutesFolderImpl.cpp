@@ -54,7 +54,7 @@ z48PWString CRoutesFolderImpl::MakeFileName() const {
     const z48PSystemTime today = z48PTime::GetCurrentLocalTime().GetSystemTime();
     z48PWString path;
     for (int32_t number = 0; number == 0 || z48PFileUtils::GetFileSize(path) != -1; ++number) {
-        if (!path.Format(u"%s%d%.2d%.2d_%d.wpt", m_files.GetFolder(), today.year, today.month, today.day, number)) {
+        if (!path.Format(u"%s%d%02d%02d_%d.wpt", m_files.GetFolder(), today.year, today.month, today.day, number)) {
             throw std::bad_alloc();
         }
     }
