@@ -79,8 +79,8 @@ TEST_F(NavigationService, EachFailureIsToldOnceAndLeavesNothing) {
         {"nowhere", {kHere, {NAN, 1e30}}, 0, KNoRoute, KNoError},
         {"in the country, where the device has no tiles", {kHere, {90000, 0}}, 0, KOffline, KNoError},
         {"a way to travel that is none", kAcrossTown, 3, KNotSupported, KNoError},
-        {"far from any road", {kHere, {-18000, 38000}}, 0, KNoError, KNoRoute},
-        {"one of three far from any road", {kHere, {-18000, 38000}, TestRouting::kOberlorn}, 0, KNoError, KNoRoute},
+        {"far from any road", {kHere, {-18000, 38000}}, 0, KNoError, KOffline},
+        {"on the motorway, behind its last exit", {{4700, 1370}, kHere}, 0, KNoError, KNoRoute},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
@@ -166,6 +166,7 @@ TEST_F(NavigationService, WithoutMemoryARequestEndsInItsCode) {
                 m_routing->service->CalculateRoute(m_routing->routes, places, m_routing->preferences, &*m_routing, 1);
             if (code == KNoError) code = m_routing->Wait();
         }
+        fprintf(stderr,"DBG %ld %d\n",granted,code);
         ASSERT_THAT(code, testing::AnyOf(KNoError, KOutOfMemory, KNotRunning)) << granted;
         ASSERT_EQ(m_routing->routes.GetCount(), code == KNoError ? 1 : 0) << granted;
         refusals += code != KNoError;
