@@ -69,7 +69,7 @@ public:
     // False when memory has run out.
     bool Update(bool fromTimer);
     // On any thread. What was being loaded or drawn may have been left half done: the next frame begins afresh.
-    void OnMemoryRefused() { m_wasMemoryRefused = true; }
+    void OnMemoryRefused() { m_wasMemoryRefused = m_mayMapsLackParts = true; }
     // While locked no frame runs: whoever calls the host from within a frame may be called back. Locks count.
     void SetUpdateLock(bool lock);
     bool IsUpdateUnlocked() const { return m_updateLocks == 0; }
@@ -128,6 +128,7 @@ private:
     void TimerEvent() override;
     void RunFrame(bool fromTimer);
     void BeginPacing();
+    void RecoverFromRefusedMemory(bool mayDraw);
     bool UpdateView(CSceneView& view, bool fromTimer);
     bool SwitchDetail(const CSceneView& view);
     void DrawFrame(CSceneView& view, bool isComplete);
@@ -154,6 +155,7 @@ private:
     uint8_t m_fadeLevel = 255;
     int32_t m_updateLocks = 0;
     std::atomic<bool> m_wasMemoryRefused = false;
+    std::atomic<bool> m_mayMapsLackParts = false;
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 

@@ -6,6 +6,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
@@ -75,7 +76,7 @@ void CEngine::RunFrame(bool fromTimer) {
 
     CSceneView* view = m_scene->GetView();
     const bool mayDraw = isDue && view && (view->isStarted || view->owner.IsWatermarkVisible());
-    if (mayDraw && m_wasMemoryRefused.exchange(false)) m_scene->ReleaseAllLoaded();
+    RecoverFromRefusedMemory(mayDraw);
     const bool isViewUpToDate = mayDraw && UpdateView(*view, fromTimer);
     RefreshTraffic();
     if (mayDraw) AdvanceStartUp(*view);
@@ -83,6 +84,16 @@ void CEngine::RunFrame(bool fromTimer) {
 
     z48PMemMgr::Get().TrackAllocations(true);
     if (fromTimer && services.GetActiveRenderingIndex() == services.GetRenderingMapServiceCount() - 1) m_pacer.End();
+}
+
+// Routes and searches read the maps also while nothing is drawn.
+void CEngine::RecoverFromRefusedMemory(bool mayDraw) {
+    const bool mayMapsLackParts = m_mayMapsLackParts.exchange(false);
+    if (mayDraw && m_wasMemoryRefused.exchange(false)) {
+        m_scene->ReleaseAllLoaded();
+    } else if (mayMapsLackParts) {
+        m_scene->GetMaps().GetOpenMaps().ReopenDiskCaches();
+    }
 }
 
 // The first view decides for all: the others follow it at the next ticks.

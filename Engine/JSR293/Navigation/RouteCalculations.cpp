@@ -91,7 +91,7 @@ bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route) const
     if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) return true;
 
     const auto isCovered = [&](const TWayPoint& place) {
-        return place.match.link.IsValid() || engine.GetDBReader()->IsPointTileAvailable(place.position);
+        return engine.GetDBReader()->IsPointTileAvailable(place.position);
     };
     for (int32_t i = 0; i < engine.GetWaypoints().GetCount(); ++i) {
         if (!isCovered(*engine.GetWaypoints().GetWaypoint(i))) return false;

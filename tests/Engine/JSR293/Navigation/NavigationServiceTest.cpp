@@ -2,10 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+#include <random>
+
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "SearchSys/src/Routing/PRRouting.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
 #include "tests/support/HeapRefusal.h"
@@ -166,7 +170,8 @@ TEST_F(NavigationService, WithoutMemoryARequestEndsInItsCode) {
                 m_routing->service->CalculateRoute(m_routing->routes, places, m_routing->preferences, &*m_routing, 1);
             if (code == KNoError) code = m_routing->Wait();
         }
-        fprintf(stderr,"DBG %ld %d\n",granted,code);
+        m_phone.Tick();
+        ASSERT_LT(granted, 100000);
         ASSERT_THAT(code, testing::AnyOf(KNoError, KOutOfMemory, KNotRunning)) << granted;
         ASSERT_EQ(m_routing->routes.GetCount(), code == KNoError ? 1 : 0) << granted;
         refusals += code != KNoError;
@@ -174,6 +179,52 @@ TEST_F(NavigationService, WithoutMemoryARequestEndsInItsCode) {
     EXPECT_GT(refusals, 5);
     EXPECT_EQ(m_routing->GetRoute().GetLength(), holdsTheMap.GetRoute().GetLength());
     holdsTheMap.routes.Clear();
+    ExpectThatTheNextRouteWorks();
+}
+
+TEST(RoutesOnAFaultyMap, AMissingTileIsGoneAroundOrTold) {
+    TestPhone phone;
+    const SampleMap map(GetSampleRegion());
+    const auto getTile = [&](const TestRouting::TPlace& place) {
+        return map.GetTileAt(z48ApiImpl::GeoCoordinatesToVec2i(place.ToCoordinates()), GetSampleRegion().finestLevel);
+    };
+    constexpr TestRouting::TPlace kOnTheWay = {1330, 1320};
+    RegionFileOptions options;
+    for (const auto& [id, tile] : map.tiles) {
+        if (id != getTile(kOnTheWay)) options.tiles.push_back(id);
+    }
+    std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(map, options);
+    ASSERT_EQ(phone.Start(), KNoError);
+
+    TestRouting routing(phone);
+    EXPECT_EQ(routing.Request({TestRouting::kStation, kOnTheWay}), KOffline);
+    ASSERT_EQ(routing.Calculate(kAcrossTown), KNoError);
+    EXPECT_GT(routing.GetRoute().GetLength(), 7000u);
+    EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+}
+
+TEST_F(NavigationService, ADamagedMapEndsInACodeOrInARoute) {
+    const std::string path = m_phone / kInstalledRegion;
+    std::string whole(std::filesystem::file_size(path), '\0');
+    std::ifstream(path, std::ios::binary).read(whole.data(), std::ssize(whole));
+    const auto write = [&path](const std::string& bytes) {
+        std::fstream(path, std::ios::in | std::ios::out | std::ios::binary) << bytes;
+    };
+    std::mt19937 random(1);
+    int32_t failures = 0;
+    for (int32_t round = 0; round < 60; ++round) {
+        std::string damaged = whole;
+        for (int32_t i = 0; i < 40 * (round + 1); ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        write(damaged);
+        GetOpenMaps().ReopenDiskCaches();
+        const int32_t code = m_routing->Calculate(GetFreshWay(round));
+        EXPECT_THAT(code, testing::AnyOf(KNoError, KNoRoute, KOffline, KOutOfMemory)) << round;
+        failures += code != KNoError;
+        m_routing->routes.Clear();
+    }
+    EXPECT_GT(failures, 10);
+    write(whole);
+    GetOpenMaps().ReopenDiskCaches();
     ExpectThatTheNextRouteWorks();
 }
 

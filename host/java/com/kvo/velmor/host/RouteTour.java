@@ -14,7 +14,7 @@ public final class RouteTour {
     private static final Position STATION = new Position(46.86585, 7.19204), SLOPE = new Position(46.85829, 7.21512),
                                   OBERLORN = new Position(46.87998, 7.23367), HARBOUR = new Position(46.85596, 7.20342);
     private static final int WIDTH = 960, HEIGHT = 640;
-    private static final int SHOWN_TURN = 2;
+    private static final int SHOWN_TURN = 3, CLOSE = 2;
 
     private final Phone phone;
     private final Routes routes;
@@ -42,19 +42,17 @@ public final class RouteTour {
 
     private void run() throws IOException {
         phone.showMap(WIDTH, HEIGHT);
-        Native.VelmorSetFocusArea(0, 0, WIDTH, HEIGHT);
         phone.setNight(false);
 
         long start = System.nanoTime();
         present(routes.drive(STATION, SLOPE, OBERLORN), start);
         takePicture("whole");
-        Native.VelmorZoomToRouteListByIndex(SHOWN_TURN, false);
+        ItineraryData turn = Native.VelmorGetRouteItineraries()[SHOWN_TURN];
+        phone.flyTo(new Position(turn.mLatitude, turn.mLongitude), CLOSE);
         takePicture("turn");
         phone.tilt(true);
         takePicture("tilted");
         phone.tilt(false);
-        Native.VelmorRotateMapToNorth();
-        phone.settle();
 
         start = System.nanoTime();
         present(routes.walk(STATION, HARBOUR), start);

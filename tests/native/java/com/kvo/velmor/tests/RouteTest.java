@@ -204,8 +204,8 @@ class RouteTest extends TownSuite {
         for (Failure failure : List.of(new Failure("no destination", BAD_ARGUMENT),
                      new Failure("the ocean", NO_ROUTE, new Position(46, -30)),
                      new Failure("a place without tiles", OFFLINE, at(90000, 0)),
-                     new Failure("a place far from any road", NO_ROUTE, at(-18000, 38000)),
-                     new Failure("such a place on the way", NO_ROUTE, at(-18000, 38000), OBERLORN))) {
+                     new Failure("a place far from any road", OFFLINE, at(-18000, 38000)),
+                     new Failure("the motorway behind its last exit", NO_ROUTE, at(4700, 1370), OBERLORN))) {
             expect(routes.drive(STATION, failure.destinations), failure.result, "the result of " + failure.what);
             expect(readRoute().size(), 0, "the turns to " + failure.what);
             expectThatTheNextRouteWorks();
