@@ -126,11 +126,9 @@ void RoutingManager::AssignLandmarkList(const ILandmark* departure, const ILandm
 int32_t RoutingManager::CalculateRoute(bool isWalk) {
     const CLogTick log("RoutingManager::CalculateRoute", CLogTick::Timed);
     if (IsCalculateRouteRunning()) CancelCalculateRoute();
-    // Java has answered that with yet another request. It is the later one, and runs.
-    if (IsCalculateRouteRunning()) {
-        m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Route), KCancelled);
-        return KCancelled;
-    }
+    // Java has answered that with yet another request. It is the later one, and runs; one more callback might be
+    // answered the same way for ever.
+    if (IsCalculateRouteRunning()) return KCancelled;
     ResetRouteList();
     ApplyRoutePreferences(isWalk);
     AssignLandmarkList(m_departure.Get(), m_destinations.Get());

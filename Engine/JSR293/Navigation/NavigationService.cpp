@@ -137,6 +137,26 @@ void CNavigationService::OnMapClosing(uint32_t mapId) {
     m_guidance.OnMapClosing(mapId);
 }
 
+TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {
+    TRouteInstance* route = m_routes.Find(id);
+    return route && !route->engine->IsComputing() ? route : nullptr;
+}
+
+std::optional<TTurnInfo> CNavigationService::GetTurnIndex(TRouteId id, int32_t segment) {
+    const TRouteInstance* route = FindRouteAtRest(id);
+    const int32_t turn = route ? route->engine->ComputeTurnIndex(segment, false) : -1;
+    return turn < 0 ? std::nullopt : route->engine->GetTurnInfo(turn);
+}
+
+bool CNavigationService::PreloadRoute(TRouteId id) {
+    const TRouteInstance* route = FindRouteAtRest(id);
+    return route && route->drawing && route->drawing->PreloadRouteTiles();
+}
+
+void CNavigationService::ResetRouteTraffic(TRouteId id) {
+    if (const TRouteInstance* route = FindRouteAtRest(id)) route->engine->ClearTrafficEvents();
+}
+
 // --- What engines tell their drawings
 
 TRouteInstance* CNavigationService::FindRouteOf(const CRoutingEngine& engine) const {
@@ -167,8 +187,8 @@ std::optional<uint32_t> CNavigationService::GetMapIdAtPosition(const vec2i& posi
 }
 
 bool CNavigationService::RouteTilesAvailable(TRouteId id) const {
-    const TRouteInstance* route = m_routes.Find(id);
-    CQTMapMgr* map = route && !route->engine->IsComputing() ? GetOpenMaps().GetMap(route->mapId) : nullptr;
+    const TRouteInstance* route = FindRouteAtRest(id);
+    CQTMapMgr* map = route ? GetOpenMaps().GetMap(route->mapId) : nullptr;
     if (!map) return false;
     const CPathLinkArray& links = route->engine->GetPathLinks();
     return !links.empty() &&
@@ -176,8 +196,8 @@ bool CNavigationService::RouteTilesAvailable(TRouteId id) const {
 }
 
 bool CNavigationService::PrepareSimulationStart(TRouteId id, int32_t waypoint, float& bearing) {
-    const TRouteInstance* route = m_routes.Find(id);
-    if (!route || route->engine->IsComputing()) return false;
+    const TRouteInstance* route = FindRouteAtRest(id);
+    if (!route) return false;
     CRoutingEngine& engine = *route->engine;
     if (!engine.GetWaypoints().SetWaypointData(waypoint)) return false;
     if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) {

@@ -17,6 +17,7 @@
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "SearchSys/src/Routing/Route.h"
 #include "SearchSys/src/Routing/RouteObservers.h"
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 class CJSRClient;
 class CSceneMgr;
@@ -61,6 +62,13 @@ public:
     bool AddRouteRef(TRouteId id, bool add);
     bool DeleteRouteFromStore(TRouteId id);
 
+    // These do nothing to a route that is unknown or being calculated.
+    // Makes a segment the current turn, and answers where that lies.
+    std::optional<TTurnInfo> GetTurnIndex(TRouteId id, int32_t segment);
+    // Asks the map server for the tiles at its start and its waypoints.
+    bool PreloadRoute(TRouteId id);
+    void ResetRouteTraffic(TRouteId id);
+
     // --- Places and maps
 
     std::optional<uint32_t> ChooseMapForWaypoints(const z48Api::ILandmarkList& waypoints) const;
@@ -94,6 +102,7 @@ private:
     void OnMapClosing(uint32_t mapId) override;
     void OnWaypointsChanged(CRoutingEngine& engine, IWaypointsOwner::EChange change) override;
     void OnPathChanged(CRoutingEngine& engine, EPathChange change) override;
+    TRouteInstance* FindRouteAtRest(TRouteId id) const;
     TRouteInstance* FindRouteOf(const CRoutingEngine& engine) const;
 
     // RouteCalculations.cpp

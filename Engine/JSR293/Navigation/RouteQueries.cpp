@@ -5,6 +5,7 @@
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/JSR293/Navigation/WaypointAddress.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/Navigation/Instruction/TurnIcons.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
@@ -78,8 +79,7 @@ z48PWString CRouteQueries::GetRouteSummaryText() const {
 }
 
 const TPathSegment* CRouteQueries::GetSegmentOfFirstLink() const {
-    if (!m_engine || m_engine->GetPathLinks().empty()) return nullptr;
-    return GetPathSegment(m_engine->GetPathLinks().front().nextTurn);
+    return GetPathLinks().empty() ? nullptr : GetPathSegment(GetPathLinks().front().nextTurn);
 }
 
 uint32_t CRouteQueries::GetFirstLinkDistance() const {
@@ -93,7 +93,17 @@ uint32_t CRouteQueries::GetFirstLinkTime() const {
 }
 
 bool CRouteQueries::HasFlaggedLink() const {
-    return m_engine && std::ranges::any_of(m_engine->GetPathLinks(), TakesToll);
+    return std::ranges::any_of(GetPathLinks(), TakesToll);
+}
+
+std::span<const TLinkPathData> CRouteQueries::GetPathLinks() const {
+    if (!m_engine) return {};
+    return m_engine->GetPathLinks();
+}
+
+std::optional<int32_t> CRouteQueries::QueryRouteDrawing(const vec2i& place, int32_t tolerance) const {
+    if (!m_engine || !m_route->drawing) return std::nullopt;
+    return m_route->drawing->GetPieces().GetDistanceAlongRoute(place, tolerance);
 }
 
 // Without the map, the first waypoint tells where its places are counted from.
@@ -180,6 +190,10 @@ int32_t CRouteQueries::Measure(TMeasure measure, int32_t from, int32_t to) const
 std::optional<vec2i> CRouteQueries::GetSegmentPosition(int32_t index) const {
     const TPathSegment* segment = GetPathSegment(index);
     return segment ? std::optional(ToAbsolute(segment->position)) : std::nullopt;
+}
+
+std::optional<TTurnInfo> CRouteQueries::GetTurnData(int32_t index) const {
+    return m_engine ? m_engine->GetTurnInfo(std::max(index, 1) - 1) : std::nullopt;
 }
 
 bool CRouteQueries::IsAtVehicle(int32_t index) const {
