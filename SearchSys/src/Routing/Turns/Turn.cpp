@@ -265,16 +265,15 @@ private:
 // curves, and misses real ones after which the road swings back.
 bool IsMisledByCurves(const TTurn& turn) {
     const double near = abs(turn.nearAngle);
-    if (turn.kind == EManoeuvre::None) {
-        const auto isAsStraight = [&](const TSideRoad& road) {
-            return road.isEnterable && road.score <= 0 && road.GetNear() < near + 15;
-        };
-        const auto forks = [](const TSideRoad& road) { return road.isEnterable && road.GetWidth() < 45; };
-        if (forks(turn.left) || forks(turn.right)) return false;
-        return near >= 45 || isAsStraight(turn.left) || isAsStraight(turn.right);
-    }
+    const auto isAsStraight = [&](const TSideRoad& road) {
+        return road.isEnterable && road.score <= 0 && road.GetNear() < near + 15;
+    };
+    const auto forks = [](const TSideRoad& road) { return road.isEnterable && road.GetWidth() < 45; };
+    const bool isFork = forks(turn.left) || forks(turn.right);
+    const bool hasRival = !isFork && (isAsStraight(turn.left) || isAsStraight(turn.right));
+    if (turn.kind == EManoeuvre::None) return hasRival || (!isFork && near >= 45);
     if (!turn.HasEnterableSideRoad() && near < 45) return true;
-    if (near >= 30) return turn.nearAngle * turn.angle < 0;
+    if (near >= 30) return turn.nearAngle * turn.angle < 0 || (hasRival && near >= 45 && abs(turn.farAngle) < 45);
     // It is a turn all the same when it leaves a road that goes on.
     const TSideRoad& onward = turn.angle < 0 ? turn.right : turn.left;
     return !onward.isEnterable || onward.GetNear() >= 45;

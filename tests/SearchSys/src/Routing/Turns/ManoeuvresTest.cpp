@@ -46,6 +46,7 @@ TEST_F(Manoeuvres, ABendIsNoTurn) {
         {"a curve behind the junction", kFromSouth + "0,0 0,12 10,25 30,25 40,10 40,-100; 0,0 -200,0", ""},
         {"a curve before it", "-40,-10 -40,-20 -30,-35 -10,-35 0,-15 0,0; 0,0 0,200; 0,0 200,0", ""},
         {"a link of two metres", kFromSouth + "2,1 2,200; 0,0 2,1; 2,1 -200,0", ""},
+        {"a road that ends after a curve", "60,-60 0,-12 0,0; 0,0 -150,110; 0,0 150,130", "Turn left 0,0"},
         {"but a turn is, when the road swings back", "0,-200 0,0 main; 0,0 -10,0 -15,200; 0,200 0,0 main oneway",
          "Turn left 0,0"},
     });
