@@ -20,7 +20,10 @@ bool CFullTextSearch::SearchLocationsMultiMap() {
 
 bool CFullTextSearch::SearchFilesOrTiles() {
     if (!m_context.LoadFiles(m_context.country.id)) return m_context.Fail(TAlgErrors::SearchFailed);
-    const bool isOutside = m_context.IsOutsideLocationsArea(), hasFiles = m_context.files.GetCount() > 0;
+    // Who names a country that is installed means it, wherever he is looking.
+    const bool hasFiles = m_context.files.GetCount() > 0;
+    const bool isCountryInstalled = hasFiles && m_context.country.id != IMapLocationFiles::kAnyCountry;
+    const bool isOutside = !isCountryInstalled && m_context.IsOutsideLocationsArea();
     m_context.progress.SetStages(isOutside + hasFiles);
     m_context.progress.NextStage();
     if (isOutside) {

@@ -1,0 +1,241 @@
+#include <gmock/gmock.h>
+
+#include "SearchSys/src/Location/Text/FullTextSearch.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
+#include "tests/support/map/SearchOracle.h"
+#include "tests/support/map/TestSearch.h"
+
+namespace {
+
+using TNames = std::vector<std::u16string>;
+
+TNames GetPlainNames(std::span<const TLocationData> results) {
+    TNames names;
+    for (const TLocationData& result : results) names.push_back(GetPlainName(result));
+    return names;
+}
+
+class TextSearch : public PlatformTest {
+protected:
+    const z48std::vector<TLocationData>& Find(TSearchInput input) {
+        if (!IsPlaceSet(input.ptRef)) input.ptRef = m_market;
+        return m_search.Run(input);
+    }
+
+    const SampleRegion& m_town = GetSampleRegion();
+    const vec2i m_market = GetTownPlace({0, 0});
+    TestSearch m_search;
+};
+
+TEST_F(TextSearch, EverythingWithANameIsFoundByItHoweverItIsTyped) {
+    m_log.SetLevel(ELogLevel::Warning);
+    int32_t first = 0;
+    const std::vector<NamedPlace> places = ListNamedPlaces(m_town);
+    for (const NamedPlace& place : places) {
+        const std::u16string full = place.name + u", " + place.town;
+        for (const std::u16string& text :
+             {place.name, ToLowerCase(full), WithoutAccents(place.name), CutWordsAfter(full, 4)}) {
+            EXPECT_GE(FindRank(place, m_search.Find(text, m_market)), 0) << testing::PrintToString(text);
+        }
+        first += FindRank(place, m_search.Find(full, m_market)) == 0;
+    }
+    EXPECT_GE(first * 100, 95 * std::ssize(places));
+    EXPECT_TRUE(m_log.GetLines().empty());
+}
+
+TEST_F(TextSearch, HousesLieOnTheirLinksAndSides) {
+    m_log.SetLevel(ELogLevel::Warning);
+    int32_t tried = 0;
+    for (const SampleLink& link : m_town.links) {
+        for (const bool isLeft : {true, false}) {
+            const std::vector<int32_t> numbers = ListHouseNumbers(isLeft ? link.left : link.right);
+            if (numbers.empty() || tried++ % 4 != 0) continue;
+            const std::u16string number = ToText(Wide(std::to_string(numbers[tried % numbers.size()])));
+            const std::u16string& street = m_town.streets[link.street].name.german;
+            const std::u16string text = tried % 3 ? street + u" " + number : number + u" " + street;
+            const auto& found = Find({.strSearch = text.c_str(), .nResultMask = TSearchInput::Addresses});
+            const auto house = std::ranges::find_if(found, [&](const TLocationData& at) {
+                return at.strName.View().starts_with(u"<" + number + u"> ") && GetPlainName(at).ends_with(street) &&
+                       std::abs(GetMetresLeftOf(link.points, at.ptPos)) < 2.5;
+            });
+            ASSERT_NE(house, found.end()) << testing::PrintToString(text);
+            EXPECT_EQ(house->nLinkMode, isLeft ? TLocationData::Left : TLocationData::Right);
+            EXPECT_GT(GetMetresLeftOf(link.points, house->ptPos) * (isLeft ? 1 : -1), 0)
+                << testing::PrintToString(text);
+            vec2i position;
+            EXPECT_TRUE(m_search.engine->GetResults()
+                            .GetItem(static_cast<int32_t>(house - found.begin()))
+                            .GetPosition(position));
+            EXPECT_EQ(position, house->ptPos);
+        }
+    }
+    EXPECT_GT(tried, 200);
+}
+
+TEST_F(TextSearch, FindsWhatIsMeant) {
+    const TPoiFilter::TCategories hotels = {0, 1 << 1};
+    const struct {
+        TSearchInput input;
+        TNames expected;
+        bool isAll = true;
+    } cases[] = {
+        {{.strSearch = u"Wallern"}, {u"Wallern"}, false},
+        {{.strSearch = u"Bahnhof"}, {u"Bahnhof Wallern"}, false},
+        {{.strSearch = u"rue des boulangers"}, {u"Rue des Boulangers"}},  // in the language that was typed
+        {{.strSearch = u"Muehleweg"}, {u"Mühleweg"}},
+        {{.strSearch = u"Kirch Oberlorn"}, {u"Kirchweg"}},
+        {{.strSearch = u"Tulpenweg Schweiz"}, {u"Tulpenweg"}},
+        {{.strSearch = u"Tulpenweg<ISO>CHE<\\ISO>"}, {u"Tulpenweg"}},
+        // Words that lead nowhere, or elsewhere, don't spoil it.
+        {{.strSearch = u"Tulpenweg xyzzy"}, {u"Tulpenweg"}},
+        {{.strSearch = u"Tulpenweg 999"}, {u"Tulpenweg"}},
+        {{.strSearch = u"Tulpenweg Neustadt Seewil"}, {u"Tulpenweg"}},
+        // Categories.
+        {{.strSearch = u"petrol"}, {u"Tankstelle Ring", u"Tankstelle A24", u"Tankstelle Rebwil"}},
+        {{.strSearch = u"Sonnenhalde hotel"}, {u"Seehotel"}},
+        {{.strSearch = u"kr", .nResultMask = TSearchInput::Pois, .pPoiKindFilter = hotels}, {u"Hotel Krone"}},
+        {{.strSearch = u"Marktplatz", .nResultMask = TSearchInput::Addresses}, {u"Marktplatz"}},
+        {{.strSearch = u"Tulpen", .nOptionFlags = TSearchInput::WholeWords}, {}},
+        {{.strSearch = u"Industriestrasse", .nOptionFlags = TSearchInput::WholeWords}, {u"Industriestrasse"}},
+        {{.strSearch = u"Tankstelle", .nMaxResults = 1}, {u"Tankstelle Ring"}},
+        {{.nSearchType = TSearchInput::kNearestFirst << 4,
+          .strSearch = u"Tankstelle",
+          .ptRef = GetTownPlace({-3000, 0}),
+          .nMaxDistance = 1000},
+         {u"Tankstelle Rebwil"}},
+    };
+    for (const auto& [input, expected, isAll] : cases) {
+        TNames names = GetPlainNames(Find(input));
+        if (!isAll) names.resize(expected.size());
+        EXPECT_EQ(names, expected) << z48PAString(z48PWTextRef(input.strSearch)).c_str();
+        EXPECT_EQ(m_search.engine->GetResults().GetItemCount() > 0, m_search.engine->GetHint() == TAlgErrors::Found);
+    }
+}
+
+TEST_F(TextSearch, TheBestOfEachKindComeFirstAndTheRestByDistance) {
+    const auto& found = Find({.strSearch = u"see", .ptRef = GetTownPlace({0, -300})});
+    ASSERT_GT(found.size(), 5u);
+    EXPECT_EQ(GetPlainName(found[0]), u"Seewil");
+    EXPECT_TRUE(LocationKind::IsPoi(found[1].nKind));
+    EXPECT_EQ(found[2].nKind, LocationKind::kLink);
+    EXPECT_TRUE(std::ranges::is_sorted(std::span(found).subspan(3), {}, &TLocationData::nDistance));
+    for (const TLocationData& item : found) {
+        EXPECT_NEAR(item.nDistance, GetMetresBetween(GetTownPlace({0, -300}), item.ptPos), 2 + item.nDistance / 200);
+    }
+}
+
+TEST_F(TextSearch, OtherEditionsKeepTheBestPointAndStreetInSight) {
+    z48Platform::SetAppVariant(TestSearch::kOtherVariant);
+    const auto& found = Find({.strSearch = u"see", .ptRef = GetTownPlace({0, -300}), .nMaxResults = 4});
+    ASSERT_EQ(found.size(), 4u);
+    EXPECT_LE(found[0].nKind, LocationKind::kLastTown);
+    EXPECT_TRUE(std::ranges::any_of(found, LocationKind::IsPoi, &TLocationData::nKind));
+    EXPECT_THAT(found, testing::Contains(testing::Field(&TLocationData::nKind, LocationKind::kLink)));
+}
+
+// A text, and how the first result begins; empty when there is to be none.
+struct FirstResult {
+    const char16_t* text;
+    std::u16string_view expected;
+    uint8_t options = 0;
+};
+
+void ExpectFirstResults(TestSearch& search, const vec2i& near, std::initializer_list<FirstResult> cases) {
+    for (const auto& [text, expected, options] : cases) {
+        const auto& found = search.Run({.strSearch = text, .ptRef = near, .nOptionFlags = options});
+        const std::u16string_view first = found.empty() ? u"" : found[0].strName.View();
+        EXPECT_TRUE(first.starts_with(expected) && first.empty() == expected.empty())
+            << z48PAString(z48PWTextRef(text)).c_str() << ": " << z48PAString(z48PWTextRef(first)).c_str();
+    }
+}
+
+using TextSearchAbroad = PlatformTest;
+
+TEST_F(TextSearchAbroad, ACountryTellsNamesakesApart) {
+    TestSearch search(MakeBorderRegion());
+    ExpectFirstResults(search, GetTownPlace({0, 0}),
+                       {
+                           {u"Seewil Frankreich", u"Seewil [Seewil; Oberlorn"},
+                           {u"Suisse Seewil", u"Seewil [; Seewil"},
+                           {u"Seewil<ISO>FRA<\\ISO>", u"Seewil [Seewil; Oberlorn"},
+                           {u"Dorfstrasse<ISO>CHE<\\ISO>", u""},
+                           {u"Dorfstrasse 25960", u"Dorfstrasse"},
+                       });
+}
+
+TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
+    {
+        const SampleRegion taipei = MakeTaipei();
+        TestSearch search(taipei);
+        ExpectFirstResults(search, taipei.points[0].position,
+                           {
+                               {u"臺北市", u"臺北市"},
+                               {u"南京西路", u"南京西路"},
+                               {u"臺北市中山區南京東路15號", u"<15號> 南京東路"},
+                               {u"台灣臺北市中山區中山北路二段39號", u"<39號> 中山北路二段"},
+                               {u"南京東路90號", u"<46號> 南京東路"},  // the nearest that there is
+                               {u"南京東路200號", u""},
+                               {u"Nanjing West 12", u"<12號> Nanjing West Road"},
+                               // Points of interest by characters, in their order.
+                               {u"晶華", u"晶華酒店"},
+                               {u"華晶", u"華晶咖啡"},
+                               {u"咖啡", u"華晶咖啡"},
+                           });
+    }
+    const SampleRegion hongKong = MakeHongKong();
+    TestSearch search(hongKong);
+    ExpectFirstResults(search, hongKong.points[0].position,
+                       {
+                           {u"香港中環皇后大道中15號", u"<15> 皇后大道中"},
+                           {u"Queen's Road Central 20", u"<20> Queen's Road Central"},
+                       });
+}
+
+TEST_F(TextSearchAbroad, BritishPostcodesMayBeTypedWithoutTheirBlank) {
+    const SampleRegion london = MakeLondon();
+    TestSearch search(london);
+    ExpectFirstResults(search, london.points[0].position,
+                       {
+                           {u"SW1A2AA", u"SW1A 2AA"},
+                           {u"SW1A1AA", u"SW1A 1 ", TSearchInput::PostcodeSectors},
+                           {u"10 Downing Street", u"<10> Downing Street"},
+                       });
+}
+
+// The index of older maps doesn't tell restaurants from airports, nor the address of a point from its areas.
+TEST_F(PlatformTest, OldMapsAreReadWhereTheirIndexFallsShort) {
+    SampleRegion region = MakeTownAlone();
+    region.dataVersion = 760;
+    TestSearch search(region);
+    const vec2i market = GetTownPlace({0, 0});
+    EXPECT_THAT(
+        GetPlainNames(search.Run({.strSearch = u"Fischergasse", .ptRef = market, .pPoiKindFilter = {{1 << 6}}})),
+        testing::UnorderedElementsAre(u"Fischergasse", u"Zum Goldenen Hecht"));
+    EXPECT_THAT(search.Run({.strSearch = u"Hecht", .ptRef = market, .pPoiKindFilter = {{1}}}), testing::IsEmpty());
+}
+
+// Each of its towns has the streets of the first.
+TEST_F(PlatformTest, ATextWithTooManyCandidatesKeepsToThoseNearby) {
+    const SampleRegion country = MakeLargeRegion(8000);
+    TestSearch search(country);
+    const vec2i near = country.links[country.links.size() / 2].points[0];
+    const TSearchInput input{
+        .strSearch = u"rue de", .ptRef = near, .nResultMask = TSearchInput::Addresses, .nMaxResults = 5};
+    TestSearchContext roomy(search, input);
+    CFullTextSearch(roomy.context).SearchLocationsMultiMap();
+    ASSERT_EQ(roomy.results.GetItemCount(), 5);
+
+    TestSearchContext tight(search, input);
+    CFullTextSearch(tight.context, 100).SearchLocationsMultiMap();
+    EXPECT_EQ(GetPlainNames(tight.results.GetItems()), GetPlainNames(roomy.results.GetItems()));
+    EXPECT_EQ(m_log.Count("Hash table is full!"), 0u);
+
+    TestSearchContext full(search, input);
+    CFullTextSearch(full.context, 3).SearchLocationsMultiMap();
+    EXPECT_GT(full.results.GetItemCount(), 0);
+    EXPECT_EQ(m_log.Count("Locations search: Hash table is full!"), 1u);
+}
+
+}  // namespace
