@@ -116,8 +116,11 @@ bool CRegionFile::ReadZones(z48std::vector<TZone>& zones) {
 bool CRegionFile::ReadZone(uint32_t table, z48std::vector<uint32_t>& tiles, uint32_t tileCount,
                            CCachedFileStream* chunks) {
     const uint32_t flagBytes = (tileCount + 7) / 8;
-    const z48std::vector<uint8_t> bytes =
-        ReadBytes(table, 1 + flagBytes + sizeof(uint32_t) * uint64_t{tileCount}, chunks);
+    // Not by ReadBytes: a lack of memory must not pass for a damaged table.
+    const TFilePart part = GetPart();
+    if (!part || table >= part.end) return false;
+    z48std::vector<uint8_t> bytes(std::min<uint64_t>(1 + flagBytes + sizeof(uint32_t) * tileCount, part.end - table));
+    bytes.resize(ReadFilePart(part, table, bytes, chunks));
     z48PByteCursor from(bytes);
     const bool isFull = from.Read<uint8_t>() != 0;
     const std::span<const uint8_t> present = isFull ? std::span<const uint8_t>() : from.ReadBytes(flagBytes);

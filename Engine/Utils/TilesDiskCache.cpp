@@ -5,6 +5,7 @@
 #include "Engine/QTMap/Data/TileHeader.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/ByteCursor.h"
 
@@ -162,19 +163,21 @@ uint32_t TTilesDiskCache::GetTableSize() const {
 
 TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool create) {
     if (place.index >= m_layout.GetTileCount(place.zone) || m_layout.GetMaxTilesPerZone() == 0) return nullptr;
-    bool isLoaded = true;
+    // Also when memory runs out: half a table would hide the other tiles for as long as the zone is open.
+    bool isLoaded = false;
+    const z48PScopeExit closeUnlessLoaded([&] {
+        if (!isLoaded) CloseZone(zone);
+    });
     if (!zone.open) {
         LendFile(place.zone, zone);
         isLoaded = LoadZone(place, zone, *zone.open, create);
-    } else if (create && zone.open->size == 0) {  // it has no table yet
-        isLoaded = OpenZoneFile(place, zone, *zone.open, true);
+    } else {
+        const bool needsTable = create && zone.open->size == 0;
+        isLoaded = !needsTable || OpenZoneFile(place, zone, *zone.open, true);
     }
-    if (isLoaded) {
-        zone.open->lastUse = ++m_uses;
-        return zone.open;
-    }
-    CloseZone(zone);
-    return nullptr;
+    if (!isLoaded) return nullptr;
+    zone.open->lastUse = ++m_uses;
+    return zone.open;
 }
 
 // The one used longest ago, but none to which a tile is being written.

@@ -6,13 +6,17 @@
 
 namespace {
 
-// From the line of a road to its edge, for a segment that leads that way; both map-relative.
-vec2i OffsetPointToSide(const vec2i& way, uint8_t roadClass, uint32_t side) {
+// From a place on a segment of a road to that road's edge; all map-relative. The edge is about one unit away, so the
+// place is taken back onto the line, off which rounding has moved it.
+vec2i OffsetPointToSide(const vec2i& place, std::span<const vec2i, 2> segment, uint8_t roadClass, uint32_t side) {
     static constexpr uint8_t kEighths[] = {9, 11, 11, 9, 9, 7, 7, 7, 7, 7, 9};  // of a map unit, by class
     const bool isBeside = side == TLocationData::Left || side == TLocationData::Right;
-    if (!isBeside || way == vec2i() || roadClass >= std::size(kEighths)) return {};
-    const double scale = (side == TLocationData::Left ? 1 : -1) * kEighths[roadClass] / 8.0 / vec2d(way).GetLength();
-    return {z48Round<int32_t>(way.y * scale), z48Round<int32_t>(-(way.x * scale))};
+    if (!isBeside || segment[0] == segment[1] || roadClass >= std::size(kEighths)) return place;
+    const vec2d way(segment[1] - segment[0]);
+    const vec2d left = vec2d(way.y, -way.x) / way.GetLength();
+    const double wanted = (side == TLocationData::Left ? 1 : -1) * kEighths[roadClass] / 8.0;
+    const vec2d step = left * (wanted - left.Dot(vec2d(place - segment[0])));
+    return place + vec2i(z48Round<int32_t>(step.x), z48Round<int32_t>(step.y));
 }
 
 }  // namespace
@@ -36,7 +40,8 @@ vec2i CResultPlace::GetPlace(const TLinkAllData& link, const TLocationData& item
     int32_t segment = 0;
     vec2i place = CHelperFunctions::GetPointFromPercent(m_map.GetDistances(), link.points, item.nPercent, &segment);
     if (link.points.size() > 1) {
-        place += OffsetPointToSide(link.points[segment + 1] - link.points[segment], link.nClass, item.nLinkMode);
+        place =
+            OffsetPointToSide(place, std::span(link.points).subspan(segment).first<2>(), link.nClass, item.nLinkMode);
     }
     return m_map.ToAbsolute(place);
 }

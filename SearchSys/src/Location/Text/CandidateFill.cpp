@@ -236,6 +236,7 @@ void CCandidateFill::Insert(const THit& hit, uint32_t cell) {
     }
     if (!isNew) {
         if (hit.isBaseName) candidate.kind = std::min(candidate.kind, hit.kind);
+        if (candidate.lastToken == m_number) CountAsOwn(hit, candidate);
         return;
     }
     candidate.kind = hit.kind;
@@ -255,22 +256,30 @@ void CCandidateFill::Mark(const THit& hit, TLocMainIndex& candidate) {
         if (!isInOrder || (isOwn && before != TOffsetItem::kNoPosition)) return;
     }
     const bool counts = !isOwn || m_token->nFlags & TLocationSearchToken::RepeatsBeginning;
-    if (counts && candidate.matched < m_hitTokens) Count(hit, candidate);
+    if (counts && candidate.matched < m_hitTokens) {
+        Count(hit, candidate);
+    } else if (isOwn) {
+        CountAsOwn(hit, candidate);
+    }
 }
 
 void CCandidateFill::Count(const THit& hit, TLocMainIndex& candidate) {
     ++candidate.matched;
-    if (hit.isBaseName ? hit.hasCategories : hit.isCategoryOnly) {
-        ++candidate.categoryHits;
-    } else if (hit.isBaseName) {
-        ++candidate.baseNameHits;
-    }
+    candidate.hasLastTokenAsOwn = false;
+    CountAsOwn(hit, candidate);
     if (m_token->nFlags & TLocationSearchToken::IsCountry) candidate.hasCountry = true;
     if (m_token->nFlags & TLocationSearchToken::IsNumber) ++candidate.numberHits;
     candidate.lastToken = m_number;
-    if (hit.isBaseName || hit.isCategoryOnly) ++m_ownMatches;
     if (candidate.matched >= m_search.mostMatched) {
         ++m_bestReached;
         m_search.mostMatched = candidate.matched;
     }
+}
+
+// A token may begin a word of a location's areas and, further on in the index, one of its name.
+void CCandidateFill::CountAsOwn(const THit& hit, TLocMainIndex& candidate) {
+    if (candidate.hasLastTokenAsOwn || (!hit.isBaseName && !hit.isCategoryOnly)) return;
+    candidate.hasLastTokenAsOwn = true;
+    ++(hit.isBaseName && !hit.hasCategories ? candidate.baseNameHits : candidate.categoryHits);
+    ++m_ownMatches;
 }

@@ -45,6 +45,7 @@ private:
     void Mark(const THit& hit, TLocMainIndex& candidate);
     uint8_t GetEarlierPosition(uint8_t a, uint8_t b) const;
     void Count(const THit& hit, TLocMainIndex& candidate);
+    void CountAsOwn(const THit& hit, TLocMainIndex& candidate);
 
     CSearchContext& m_context;
     TTextSearch& m_search;

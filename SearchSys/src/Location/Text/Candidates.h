@@ -10,7 +10,8 @@ struct TLocMainIndex {
     uint32_t distance = 0;  // map units, from the reference point to the centre of its cell
     uint8_t kind = LocationKind::kLink;
     uint8_t wordPosition = TOffsetItem::kNoPosition;
-    uint8_t lastToken = 0;  // that has led to it
+    uint8_t lastToken = 0;           // that has led to it
+    bool hasLastTokenAsOwn = false;  // in its name or as its category
     // How many tokens have: in all, as words of its own name, as its category, as numbers.
     uint8_t matched = 0;
     uint8_t baseNameHits = 0;

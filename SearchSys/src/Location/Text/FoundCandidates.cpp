@@ -54,7 +54,11 @@ void CFoundCandidates::CountTokens() {
         m_numbersWithoutHits += isNumber && token.nHits == 0;
     }
     m_search.firstToken = m_forms[0];
-    m_hitTokens = m_search.CountHitTokens();
+    // A country counts even where the index lacks its name.
+    const auto isUnlistedCountry = [](const TLocationSearchToken& token) {
+        return token.nFlags & TLocationSearchToken::IsCountry && token.nHits == 0;
+    };
+    m_hitTokens = m_search.CountHitTokens() + std::ranges::any_of(m_search.tokens.list, isUnlistedCountry);
 }
 
 bool CFoundCandidates::AddBonuses() {

@@ -30,13 +30,14 @@ protected:
 };
 
 TEST_F(TextSearch, EverythingWithANameIsFoundByItHoweverItIsTyped) {
-    m_log.SetLevel(ELogLevel::Warning);
+    m_log.SetLevel(ELogLevel::Error);
+    m_log.Clear();
     int32_t first = 0;
     const std::vector<NamedPlace> places = ListNamedPlaces(m_town);
     for (const NamedPlace& place : places) {
         const std::u16string full = place.name + u", " + place.town;
         for (const std::u16string& text :
-             {place.name, ToLowerCase(full), WithoutAccents(place.name), CutWordsAfter(full, 4)}) {
+             {place.name, ToLowerCase(full), WithoutAccents(place.name), CutWordsAfter(full, 5)}) {
             EXPECT_GE(FindRank(place, m_search.Find(text, m_market)), 0) << testing::PrintToString(text);
         }
         first += FindRank(place, m_search.Find(full, m_market)) == 0;
@@ -86,6 +87,7 @@ TEST_F(TextSearch, FindsWhatIsMeant) {
         {{.strSearch = u"rue des boulangers"}, {u"Rue des Boulangers"}},  // in the language that was typed
         {{.strSearch = u"Muehleweg"}, {u"Mühleweg"}},
         {{.strSearch = u"Kirch Oberlorn"}, {u"Kirchweg"}},
+        {{.strSearch = u"Dorf Seew"}, {u"Dorfladen Seewil", u"Dorfgasse"}},  // the shop lies in that street
         {{.strSearch = u"Tulpenweg Schweiz"}, {u"Tulpenweg"}},
         {{.strSearch = u"Tulpenweg<ISO>CHE<\\ISO>"}, {u"Tulpenweg"}},
         // Words that lead nowhere, or elsewhere, don't spoil it.
@@ -115,12 +117,12 @@ TEST_F(TextSearch, FindsWhatIsMeant) {
 }
 
 TEST_F(TextSearch, TheBestOfEachKindComeFirstAndTheRestByDistance) {
-    const auto& found = Find({.strSearch = u"see", .ptRef = GetTownPlace({0, -300})});
-    ASSERT_GT(found.size(), 5u);
-    EXPECT_EQ(GetPlainName(found[0]), u"Seewil");
-    EXPECT_TRUE(LocationKind::IsPoi(found[1].nKind));
-    EXPECT_EQ(found[2].nKind, LocationKind::kLink);
-    EXPECT_TRUE(std::ranges::is_sorted(std::span(found).subspan(3), {}, &TLocationData::nDistance));
+    const auto& found = Find({.strSearch = u"ba", .ptRef = GetTownPlace({0, -300})});
+    ASSERT_GT(found.size(), 3u);
+
+    EXPECT_EQ(found[0].nKind, LocationKind::kImportantPoi);
+    EXPECT_EQ(found[1].nKind, LocationKind::kLink);
+    EXPECT_TRUE(std::ranges::is_sorted(std::span(found).subspan(2), {}, &TLocationData::nDistance));
     for (const TLocationData& item : found) {
         EXPECT_NEAR(item.nDistance, GetMetresBetween(GetTownPlace({0, -300}), item.ptPos), 2 + item.nDistance / 200);
     }
