@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "SearchSys/src/Location/Nearby/AlongRouteSearch.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/map/OpenedMap.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/SearchOracle.h"
+#include "tests/support/map/TestRoute.h"
 #include "tests/support/map/TestSearch.h"
 
 namespace {
@@ -161,10 +161,10 @@ TEST_F(NearbySearch, TheTilesAloneFindPointsStreetsAndHouses) {
     EXPECT_THAT(GetNames(find(u"Kirchgasse")), testing::ElementsAre(u"Kirchgasse")) << "its links are merged";
 
     const SampleLink& link = GetFirstLink(u"Tulpenweg");
-    const z48PWString number(z48PATextRef(std::to_string(link.right.first)));
-    const auto& house = find(u"tulpenweg " + std::u16string(number.View()));
+    const std::u16string number = ToText(Wide(std::to_string(link.right.first)));
+    const auto& house = find(u"tulpenweg " + number);
     ASSERT_EQ(house.size(), 1u);
-    EXPECT_TRUE(house[0].strName.View().starts_with((z48PWString(u"<") + number + u"> Tulpenweg").View()));
+    EXPECT_TRUE(house[0].strName.View().starts_with(u"<" + number + u"> Tulpenweg"));
     EXPECT_NEAR(GetMetresLeftOf(link.points, house[0].ptPos), -1, 1);
     EXPECT_TRUE(find(u"tulpenweg 999").empty());
 
@@ -172,41 +172,97 @@ TEST_F(NearbySearch, TheTilesAloneFindPointsStreetsAndHouses) {
     EXPECT_EQ(m_search.engine->GetError(), TAlgErrors::InvalidSearch);
 }
 
-// Round the old town: each point once, where the road comes nearest.
-TEST_F(NearbySearch, PointsAlongARouteAreThoseOfAPlainScanInTheOrderOfTravel) {
-    TRouteAhead route;
-    std::vector<vec2i> line;
-    int32_t junction = GetFirstLink(u"Grabenstrasse").from;
-    for (std::set<size_t> used;;) {
-        const auto next = std::ranges::find_if(m_town.junctions[junction].links, [&](int32_t link) {
-            return m_town.links[link].street == m_town.FindStreet(u"Grabenstrasse") && used.insert(link).second;
-        });
-        if (next == m_town.junctions[junction].links.end()) break;
-        const SampleLink& link = m_town.links[*next];
-        const SampleMap::LinkPlace& place = OpenedMap::GetSampleMap().linkPlaces[*next];
-        route.push_back({{place.record, place.tile}, 0, link.roadClass, link.to == junction});
-        const auto added = line.insert(line.end(), link.points.begin(), link.points.end());
-        if (link.to == junction) std::reverse(added, line.end());
-        junction = link.GetOtherEnd(junction);
+// On the map of a routing engine.
+class SearchAlongRoute : public PlatformTest {
+protected:
+    SearchAlongRoute() {
+        EXPECT_TRUE(m_engine->Init(&m_route.reader, &m_strings, m_route.reader.GetMapId(), false));
+        m_engine->SetCategoryFilter(CLocationEngine::kAllCategories, true);
+        m_engine->SetRoutingObject(m_route.engine.get());
     }
-    ASSERT_GT(route.size(), 4u);
+    void Start(TSearchInput input) {
+        input.nSearchType = TSearchInput::AlongRoute;
+        ASSERT_TRUE(m_engine->StartSearch(input, nullptr));
+    }
+    std::vector<vec2i> Finish() {
+        WaitFor(*m_engine);
+        std::vector<vec2i> places;
+        for (const TLocationData& item : m_engine->GetResults().GetItems()) places.push_back(item.ptPos);
+        return places;
+    }
+    std::vector<vec2i> Find(const TSearchInput& input) {
+        Start(input);
+        return Finish();
+    }
 
-    TestSearchContext search(m_search, {.nMaxDistance = 150, .nMaxResults = 100});
-    TPoiFilter::TCategories all;
-    all.fill(0xFF);
-    CAlongRouteSearch(search.context, route, all).SearchPOIAlongRoute();
-    const auto& found = search.results.GetItems();
+    const SampleRegion& m_town = GetSampleRegion();
+    const std::vector<vec2i> m_waypoints = {GetTownPlace({-985, 420}), GetTownPlace({1050, 100})};
+    TestUIStrings m_strings;
+    TestRoute m_route{OpenedMap::GetSampleMap(), &m_strings};
+    const std::unique_ptr<CLocationEngine> m_engine = CLocationEngine::Create();
+};
+using SearchAlongRouteConcurrent = SearchAlongRoute;
+
+TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
+    constexpr int32_t kCorridor = 120;
+    ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
+    const std::vector<vec2i> all = Find({.nMaxDistance = kCorridor, .nMaxResults = 100});
+    const z48std::vector<TLocationData> found = m_engine->GetResults().GetItems();
+    ASSERT_GT(all.size(), 5u);
     EXPECT_TRUE(std::ranges::is_sorted(found, {}, &TLocationData::nDistance));
-    EXPECT_GT(found.size(), 4u);
-    for (const SamplePoint* poi : ListNearestPois(m_town, m_market, [](const SamplePoint&) { return true; })) {
-        const double left = GetMetresLeftOf(line, poi->position);
-        if (std::abs(std::abs(left) - 150) < 3 || GetMetresBetween(poi->position, line[0]) < std::abs(left) + 2)
-            continue;
-        ASSERT_EQ(std::ranges::count(found, poi->position, &TLocationData::ptPos), std::abs(left) < 150) << left;
-        const auto listed = std::ranges::find(found, poi->position, &TLocationData::ptPos);
-        if (listed != found.end()) {
-            EXPECT_EQ(listed->strName[0], left > 0 ? u'<' : u'>');
+
+    // The first link counts from where it begins, which is behind the start.
+    CPathLinkArray& path = m_route.engine->GetPathLinks();
+    auto begin = static_cast<int32_t>(m_route.engine->GetPathSegments().back().distanceFromStart);
+    for (const TLinkPathData& link : path) begin -= link.distance;
+    for (const SamplePoint* poi : ListNearestPois(m_town, m_waypoints[0], [](const SamplePoint&) { return true; })) {
+        // The link that comes nearest, of those in whose corridors it lies.
+        double left = INFINITY;
+        int32_t travelled = begin, before = 0, behind = 0;
+        bool isOnEdge = false;
+        for (auto at = path.rbegin(); at != path.rend(); travelled += at++->distance) {
+            const SampleLink& link = m_town.links[m_route.GetLinkIndex(at->link)];
+            const double here = GetMetresLeftOf(link.points, poi->position) * (at->IsAgainstLink() ? -1 : 1);
+            const int32_t corridor = link.roadClass <= SampleLink::MainRoad ? 2 * kCorridor : kCorridor;
+            const bool isCut = at == path.rbegin() || at + 1 == path.rend();
+            isOnEdge |= std::abs(here) < corridor + 3 && (isCut || std::abs(here) > corridor - 3);
+            if (std::abs(here) > corridor || std::abs(here) >= std::abs(left)) continue;
+            left = here;
+            before = travelled;
+            behind = travelled + at->distance;
         }
+        if (isOnEdge) continue;
+        ASSERT_EQ(std::ranges::count(all, poi->position), left != INFINITY) << left;
+        if (left == INFINITY) continue;
+        const TLocationData& listed = *std::ranges::find(found, poi->position, &TLocationData::ptPos);
+        EXPECT_THAT(listed.nDistance, testing::AllOf(testing::Ge(before - 15), testing::Le(behind + 15)));
+        if (listed.nDistance > before + 15 && listed.nDistance < behind - 15) {
+            EXPECT_EQ(listed.strName[0], left > 0 ? u'<' : u'>');
+        }
+    }
+
+    EXPECT_EQ(Find({.nMaxDistance = kCorridor, .nMaxResults = 3}).size(), 3u);
+    EXPECT_THAT(Find({.strSearch = u"petrol ring"}), testing::ElementsAre(GetTownPlace({566, 60})));
+    const std::vector<vec2i> rest =
+        Find({.nRouteId = static_cast<int32_t>(path.size() / 3), .nMaxDistance = kCorridor});
+    EXPECT_LT(rest.size(), all.size());
+    EXPECT_THAT(rest, testing::Contains(all.back()));
+    // A distance that is longer than the route, which has been drawn.
+    for (TLinkPathData& link : path) link.flags |= TLinkPathData::InMapUnits;
+    EXPECT_EQ(Find({.nRouteRef = 1000000, .nMaxDistance = kCorridor, .nMaxResults = 100}).size(), all.size());
+}
+
+TEST_F(SearchAlongRouteConcurrent, IsNotDisturbedByANewCalculation) {
+    ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
+    const std::vector<int32_t> links = m_route.GetTravelledLinks();
+    const std::vector<vec2i> alone = Find({});
+    ASSERT_FALSE(alone.empty());
+    for (int32_t round = 0; round < 5; ++round) {
+        Start({});
+        ASSERT_EQ(m_route.Calculate({m_waypoints[1], GetTownPlace({2750, 2440})}), TAlgErrors::None);
+        ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
+        EXPECT_EQ(Finish(), alone);
+        EXPECT_EQ(m_route.GetTravelledLinks(), links);
     }
 }
 

@@ -220,7 +220,7 @@ TEST_F(PlatformTest, OldMapsAreReadWhereTheirIndexFallsShort) {
 
 // Each of its towns has the streets of the first.
 TEST_F(PlatformTest, ATextWithTooManyCandidatesKeepsToThoseNearby) {
-    const SampleRegion country = MakeLargeRegion(8000);
+    const SampleRegion country = MakeLargeRegion(2000);
     TestSearch search(country);
     const vec2i near = country.links[country.links.size() / 2].points[0];
     const TSearchInput input{

@@ -1,0 +1,82 @@
+// Searches of all kinds in a region file whose location files, their ranges and its tree of areas are damaged. Seeds
+// are small regions from abroad, which have every class of location between them.
+#include "Engine/StringRes/UIString.h"
+#include "Platform/IO/ByteCursor.h"
+#include "SearchSys/src/Common/SearchSys.h"
+#include "SearchSys/src/Location/PRLocation.h"
+#include "tests/support/map/InstalledMap.h"
+
+extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t maxSize);
+
+namespace {
+
+class CCategoryNames final : public IUIString {
+    z48PWString GetText(int32_t id) const override { return id % 4 == 2 ? u"Hotel/Inn" : u""; }
+    TLanguageCode GetLanguage() const override { return {}; }
+};
+
+void Search(CLocationEngine& engine, const TSearchInput& input) {
+    if (!engine.StartSearch(input, nullptr)) abort();
+    while (!engine.WaitForEnd(1000)) {
+    }
+    CSearchResults& results = engine.GetResults();
+    if (engine.GetError() != TAlgErrors::None && results.GetItemCount() > 0) abort();
+    vec2i position;
+    for (int32_t i = 0; i < results.GetItemCount(); ++i) results.GetItem(i).GetPosition(position);
+}
+
+void SearchAll(CQTMapLoader& map, uint8_t choice) {
+    static constexpr const char16_t* kTexts[] = {
+        u"10 Downing Street London",
+        u"SW1A1AA",
+        u"wh lo",
+        u"hotel",
+        u"Mall<ISO>GBR<\\ISO>",
+        u"Mall United Kingdom",
+        u"台灣臺北市中山區中山北路二段39號",
+        u"Nanjing section 2 12",
+        u"晶華",
+        u"中山",
+    };
+    z48Platform::SetAppVariant(choice & 1 ? 0x600030 : 0x100010);
+    CCategoryNames names;
+    const std::unique_ptr<CLocationEngine> engine = CLocationEngine::Create();
+    if (!engine->Init(&map, &names, map.GetMapId(), false)) return;
+    // A rectangle would let the search fall back on the tiles.
+    for (const char16_t* text : kTexts) {
+        Search(*engine, {.nSearchType = choice & 0x10u,
+                         .strSearch = text,
+                         .ptRefAbs = map.GetMapRect().GetCenter(),
+                         .nOptionFlags = choice});
+    }
+    for (const vec2i& place : {vec2i(-12760, 5150340), vec2i(12152330, 2505430)}) {
+        if (!map.GetMapRect().Contains(place)) continue;
+        Search(*engine,
+               {.nSearchType = TSearchInput::AroundPoint, .ptRef = place, .nResultMask = TSearchInput::OnlyAreas});
+    }
+}
+
+}  // namespace
+
+// The rest of the file stays as it is, and where it is. Its last byte chooses the options.
+extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t, unsigned seed) {
+    constexpr size_t kLocationTable = TContentHeader::kSize + 12, kCountriesEnd = TContentHeader::kSize + 24;
+    if (size < kCountriesEnd + sizeof(uint32_t)) return size;
+    const size_t begin = z48LoadUnaligned<uint32_t>(data + kLocationTable);
+    const size_t end = z48LoadUnaligned<uint32_t>(data + kCountriesEnd);
+    if (begin >= end || end > size) return size;
+    // A small part at a time, since a byte that is put in or taken out moves all behind it.
+    const size_t at = begin + seed % (end - begin), count = std::min<size_t>(end - at, 8);
+    LLVMFuzzerMutate(data + at, count, count);
+    if (seed % 16 == 0) data[size - 1] = static_cast<uint8_t>(seed >> 8);
+    return size;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    static const bool isReady = z48Platform::Init() && CSearchSys::Create();
+    if (!isReady) abort();
+    if (size == 0) return 0;
+    InstalledMap map({std::string(data, data + size - 1)});
+    if (map.IsOpen()) SearchAll(map.reader, data[size - 1]);
+    return 0;
+}
