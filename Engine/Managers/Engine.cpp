@@ -22,11 +22,6 @@ constexpr const char16_t* kResources[] = {
     u"Data/Res/Font.sys",    u"Data/Res/Icon.db",    u"Data/Res/WWM*.mmd",
 };
 
-// The abbreviations of the words in street names.
-bool LoadStreetWords() {
-    Z48_UNBUILT(true);
-}
-
 }  // namespace
 
 bool CEngine::Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner) {
@@ -85,8 +80,7 @@ bool CEngine::CreateServerClient() {
 }
 
 bool CEngine::LoadTables() {
-    return Z48_LOG_UNLESS(SpaLoadTables(), "Error loading SPA data") &&
-           Z48_LOG_UNLESS(LoadStreetWords(), "Error loading SLabels data");
+    return Z48_LOG_UNLESS(SpaLoadTables(), "Error loading SPA data");
 }
 
 bool CEngine::ReleaseFonts() {
