@@ -78,12 +78,13 @@ bool CStreetNameFitter::PlaceOnRun(TLabelPath& run) {
 }
 
 bool CStreetNameFitter::PlaceOnWholeRun(TLabelPath& run) {
-    if (run.GetLength() > 2 * m_name.width && PlaceWordsApart(run, ESpread::OverRun)) return true;
+    if (PlaceWordsApart(run, ESpread::OverRun)) return true;
     if (Write(run, m_name)) {
         m_placedText = m_name.text;
         return true;
     }
     if (!m_placedText.empty()) return false;
+    if (SpreadAlternative(run, ESpread::OverRun)) return true;
     m_placedText = WriteAlternative(run).value_or(std::u16string_view());
     return !m_placedText.empty();
 }
@@ -100,7 +101,9 @@ bool CStreetNameFitter::PlaceOnPieces() {
         isPlaced = isPlaced || followsName;
     }
     if (isPlaced) return true;
-    for (TLabelPath& piece : m_pieces.Get()) isPlaced = WriteAlternative(piece) || isPlaced;
+    for (TLabelPath& piece : m_pieces.Get()) {
+        isPlaced = SpreadAlternative(piece, ESpread::OverPiece) || WriteAlternative(piece) || isPlaced;
+    }
     return isPlaced;
 }
 
@@ -120,20 +123,28 @@ std::optional<std::u16string_view> CStreetNameFitter::WriteAlternative(TLabelPat
 
 // --- Word by word
 
-bool CStreetNameFitter::PlaceWordsApart(const TLabelPath& run, ESpread spread) {
+bool CStreetNameFitter::MaySpread(const TLabelPath& run, ESpread spread) const {
     const size_t firstBlank = m_name.text.find(u' ');
-    if (GetFrame().zoomLevel <= kLastLevelUnspread || !IsRoadLike(GetFrame().GetCurrentKind()) ||
-        firstBlank == m_name.text.npos || firstBlank < kShortestSpreadWord) {
-        return false;
-    }
-    if (!m_placedText.empty()) return SpreadWords(run, m_placedText, spread);
-    if (m_isRepeat) return SpreadWords(run, m_name.text, spread);
+    return GetFrame().zoomLevel > kLastLevelUnspread && IsRoadLike(GetFrame().GetCurrentKind()) &&
+           firstBlank != m_name.text.npos && firstBlank >= kShortestSpreadWord &&
+           (spread == ESpread::OverPiece || run.GetLength() > 2 * m_name.width);
+}
 
-    // Of a compound with several forms, the first has its street word split off, and spreads better than the name.
-    const bool splitFormLeads = m_alternatives.size() >= 3 && m_wordCount <= 3;
-    if (splitFormLeads && SpreadWords(run, m_alternatives[0], spread)) return true;
-    if (SpreadWords(run, m_name.text, spread)) return true;
-    for (const size_t first : {splitFormLeads ? size_t{2} : size_t{0}, size_t{1}}) {
+// The form that the line has already, or the name in full.
+bool CStreetNameFitter::PlaceWordsApart(const TLabelPath& run, ESpread spread) {
+    if (!MaySpread(run, spread)) return false;
+    if (!m_placedText.empty()) return SpreadWords(run, m_placedText, spread);
+    // The first of several forms may be the name with its street word split off, which spreads better.
+    const bool splitFormLeads =
+        m_alternatives.size() >= 3 && m_wordCount <= 3 && m_alternatives[0].View().size() > m_name.text.size();
+    return (splitFormLeads && SpreadWords(run, m_alternatives[0], spread)) || SpreadWords(run, m_name.text, spread);
+}
+
+// Those with the street word split off are every other one, and come first.
+bool CStreetNameFitter::SpreadAlternative(const TLabelPath& run, ESpread spread) {
+    if (m_isRepeat || !MaySpread(run, spread)) return false;
+    if (!m_placedText.empty()) return SpreadWords(run, m_placedText, spread);
+    for (const size_t first : {0u, 1u}) {
         for (size_t i = first; i < m_alternatives.size(); i += 2) {
             if (SpreadWords(run, m_alternatives[i], spread)) return true;
         }

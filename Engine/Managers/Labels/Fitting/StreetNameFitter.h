@@ -38,7 +38,9 @@ private:
     // Answers the form that was written.
     std::optional<std::u16string_view> WriteAlternative(TLabelPath& run);
 
+    bool MaySpread(const TLabelPath& run, ESpread spread) const;
     bool PlaceWordsApart(const TLabelPath& run, ESpread spread);
+    bool SpreadAlternative(const TLabelPath& run, ESpread spread);
     bool SpreadWords(const TLabelPath& run, z48PWTextRef text, ESpread spread);
     bool SplitRunByWords(const TLabelPath& run, z48PWTextRef text, ESpread spread);
 

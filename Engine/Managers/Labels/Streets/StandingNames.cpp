@@ -1,5 +1,8 @@
 #include "Engine/Managers/Labels/Streets/StandingNames.h"
 
+#include <algorithm>
+
+#include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Labels/Fitting/LineNames.h"
 #include "Engine/Managers/Labels/Words/Words.h"
 
@@ -19,6 +22,15 @@ recti GrowScreen(const CLabelFrame& frame, int32_t by) {
     recti area = frame.screen;
     area.Inflate(by * frame.scale, by * frame.scale);
     return area;
+}
+
+bool CoversArrow(const CLabelFrame& frame, const recti& box) {
+    const C3DCamera& camera = frame.controller.GetCamera();
+    return std::ranges::any_of(frame.oneWayArrows, [&](const recti& arrow) {
+        recti pixels;
+        for (int32_t i = 0; i < 4; ++i) pixels.ExtendByPoint(camera.WorldToScreenConst(arrow.GetCorner(i)));
+        return pixels.Intersects(box);
+    });
 }
 
 }  // namespace
@@ -57,6 +69,7 @@ bool CStandingNames::TryNewPlace(CLabelFrame& frame, CLabel& label, const vec2i&
     if (frame.isFollowing && !IsInFollowWindow(frame, foot)) return false;
     if (frame.GetNames(GetLineNameStore(frame)).FindHash(m_hash, foot, CLabelNameStore::EReach::Group)) return false;
     if (!HasRoom(frame, label, foot, area, frame.MmToPixels(kRoomOfNewNameMm) + 2)) return false;
+    if (CoversArrow(frame, m_layout->text + foot)) return false;
 
     // It stands where the next frame will find it.
     label.position = GetFineOfPixel(frame, foot);

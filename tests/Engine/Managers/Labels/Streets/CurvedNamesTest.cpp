@@ -109,6 +109,9 @@ TEST_F(CurvedNames, BlanksAreDoubledAndCloseUpWordsAreSpread) {
     EXPECT_EQ(PlaceOne(u"Hoher Graben", MakeRow(300)), TTexts{u"Hoher|Graben"});
     EXPECT_NEAR(GetPiece(1).at.x - GetPiece(0).at.x, GetWidth(u"Hoher  Graben"), 20);
     EXPECT_EQ(PlaceOne(u"Am Graben", MakeRow(300)), TTexts{u"Am  Graben"});
+    // Rather in one piece than shortened.
+    m_obstacles = {{50, 290, 175, 310}};
+    EXPECT_EQ(PlaceOne(u"Obere Gasse", MakeRow(300)), TTexts{u"Obere  Gasse"});
 }
 
 TEST_F(CurvedNames, ArabicIsShapedAsAWholeAndAMapsOwnFormIsNot) {

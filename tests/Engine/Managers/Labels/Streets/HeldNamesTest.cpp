@@ -100,6 +100,11 @@ TEST_F(StandingNames, ANewNameKeepsItsDistanceAndAShownOneDoesNotJump) {
     m_obstacles = {{200, 200, 410, 400}};
     PlaceRoads();
     EXPECT_EQ(GetTexts(), TTexts{});
+
+    m_obstacles.clear();
+    m_arrows = {{m_controller.GetGroundPoint({390, 295}), m_controller.GetGroundPoint({410, 305})}};
+    PlaceRoads();
+    EXPECT_TRUE(GetBounds().IsDisjoint({390, 295, 410, 305}));
 }
 
 }  // namespace
