@@ -110,4 +110,23 @@ TEST_F(TownRoadLabels, NamesMoveWithTheMapInASlowPanAndNoneComesOrGoesInItsMiddl
     }
 }
 
+TEST_F(TownRoadLabels, NoNameFlickersInASlowPanOfTheTiltedView) {
+    m_map.GetPreferences().Set3DMode(true, false, nullptr);
+    m_map.ShowTown(86);
+    std::map<std::u16string, std::string> shown;  // a sign for each frame
+    m_map->StartPanning(false);
+    for (size_t frame = 0; frame < 60; ++frame) {
+        m_map->Pan(2, -2);
+        m_map.Tick();
+        for (const auto& name : GetStreetNames()) shown.try_emplace(name.first, 60, ' ').first->second[frame] = '#';
+    }
+    m_map->StopPanning();
+    EXPECT_GT(shown.size(), 3u);
+    for (const auto& [name, frames] : shown) {
+        for (const char* blink : {" # ", " ## ", "# #", "#  #"}) {
+            EXPECT_EQ(frames.find(blink), frames.npos) << testing::PrintToString(name) << frames;
+        }
+    }
+}
+
 }  // namespace
