@@ -133,7 +133,8 @@ void CompareWithOracle(benchmark::State& state) {
     platform.log.SetLevel(ELogLevel::Fatal);
     TestRoute route(land->files);
     route.choices.SetRouteType(state.range(1) == 1);
-    route.choices.SetTransportMode(state.range(1) == 2 ? z48Api::IRoutePreferences::Walking : z48Api::IRoutePreferences::FirstVehicle);
+    route.choices.SetTransportMode(state.range(1) == 2 ? z48Api::IRoutePreferences::Walking
+                                                       : z48Api::IRoutePreferences::FirstVehicle);
     route.choices.SetAvoidMotorways(state.range(1) == 3);
     route.choices.SetAvoidTollRoads(state.range(1) == 3);
     route.choices.SetAvoidFerries(state.range(1) == 3);
@@ -170,6 +171,27 @@ void CompareWithOracle(benchmark::State& state) {
     }
 }
 
+// By car from places that lie nearest to a footpath, to places that the roads lead to.
+void FromClosedLinks(benchmark::State& state) {
+    const Land* land = GetLand(state.range(0));
+    if (!land) return state.SkipWithError("no ROUTE_TABLE");
+    TestPlatform platform;
+    platform.log.SetLevel(ELogLevel::Fatal);
+    TestRoute route(land->files);
+    const std::vector<SampleLink>& links = land->region.links;
+    const auto hub = std::ranges::find_if(
+        links.begin() + std::ssize(links) / 2, links.end(),
+        [](const SampleLink& link) { return GetRoadLayer(link) == 1 && link.way == SampleLink::Both; });
+    std::mt19937 random(1);
+    for (auto _ : state) {
+        int32_t link;
+        do link = static_cast<int32_t>(random() % links.size());
+        while (links[link].IsForCars());
+        const TAlgErrors result = route.Calculate({route.GetPlaceOnLink(link), hub->points[0]});
+        state.counters[result == TAlgErrors::None ? "found" : "notFound"].value += 1;
+    }
+}
+
 void OnAllLands(benchmark::internal::Benchmark* measurement) {
     measurement->ArgsProduct({{kTown, kTable, 75000, 300000}})->Iterations(200)->MeasureProcessCPUTime();
     measurement->Unit(benchmark::kMicrosecond);
@@ -180,4 +202,5 @@ void OnAllLands(benchmark::internal::Benchmark* measurement) {
 BENCHMARK(Yardstick)->Apply(OnAllLands);
 BENCHMARK(SearchAlone)->Apply(OnAllLands);
 BENCHMARK(WholeRoute)->Apply(OnAllLands);
+BENCHMARK(FromClosedLinks)->Arg(kTable)->Iterations(1000);
 BENCHMARK(CompareWithOracle)->ArgsProduct({{kTown, kTable, 300000}, {0, 1, 2, 3}})->Iterations(1000);

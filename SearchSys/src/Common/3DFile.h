@@ -207,9 +207,8 @@ private:
 
     bool ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data);
     bool ReadComposedLink(TLinkRoutingData& data);
-    bool ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data);
-    bool ReadRouteConnections(ERouteForm form, const TRouteRecord& record, uint32_t position, size_t size,
-                              TLinkRoutingData& data);
+    // What has been fetched begins with the header's first record; the rest is read from the map.
+    bool ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, std::span<const uint8_t> fetched = {});
 
     // False for a damaged record. The cursor stands behind it, or has failed where its end cannot be told.
     bool ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& from, uint16_t flags, TLinkAllData& data,

@@ -3,52 +3,62 @@
 namespace {
 
 // A road that merely crosses a tile is not worth all the streets beside it.
-constexpr uint32_t kReadsBeforeFetch = 3;
-constexpr size_t kMostFetchedBytes = 2 << 20;
+constexpr uint32_t kReadsBeforeFetch = 2;
+constexpr size_t kMostFetchedBytes = 1 << 20;
 
 }  // namespace
 
 C3DFile::CRouteReader::CRouteReader(C3DFile& file) : m_file(file) {
-    if (!file.GetReader()) return;
-    const CMapBaseValues& map = file.GetValues();
-    if (map.GetLevelOf(TMapDataTypes::ComposedLinks) != map.levelCount) m_plainLevel = map.levelCount;
+    if (file.GetReader()) m_composedLevel = file.GetValues().GetLevelOf(TMapDataTypes::ComposedLinks);
 }
 
 bool C3DFile::CRouteReader::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
-    if (link.tile.GetLevel() != m_plainLevel) return m_file.ReadLinkRouteData(data, link);
+    const bool isComposed = link.tile.GetLevel() == m_composedLevel;
     TTile& tile = GetTile(link.tile);
-    if (tile.reads++ == kReadsBeforeFetch) Fetch(tile);
-    if (tile.roads.records.empty()) return m_file.ReadLinkRouteData(data, link);
+    if (tile.reads++ == kReadsBeforeFetch && m_file.GetReader()) {
+        isComposed ? FetchComposedLinks(link.tile, tile) : FetchRoads(link.tile, tile);
+    }
+    if (tile.bytes.empty()) return m_file.ReadLinkRouteData(data, link);
 
     data.Reset(link);
-    data.available = m_file.ReadLinkRoute(tile.roads, data);
-    return Z48_LOG_UNLESS(data.available, "ReadLinkRouteData: Route record at index %i and tile %i could not be read! ",
-                          link.record, link.tile.GetWord());
+    if (isComposed) {
+        data.nUFOffset = link.record;
+        data.available = m_file.ReadUFRutData(tile.header, data, tile.bytes) && !data.bUFContinues;
+    } else {
+        data.available = m_file.ReadLinkRoute(tile.roads, data);
+    }
+    // The file tells what is wrong, and knows links that are stored in several parts.
+    return data.available || m_file.ReadLinkRouteData(data, link);
 }
 
 C3DFile::CRouteReader::TTile& C3DFile::CRouteReader::GetTile(TTileId id) {
-    TTile& tile = m_tiles[id.GetRow() % 16 * 16 + id.GetColumn() % 16];
-    if (tile.id != id) Drop(tile);
-    tile.id = id;
-    return tile;
-}
-
-void C3DFile::CRouteReader::Drop(TTile& tile) {
-    m_bytes -= tile.section.GetSize();
-    tile.section.Resize(0);
-    tile.roads.records = {};
-    tile.reads = 0;
-}
-
-// When it fails, the links are still read one by one.
-void C3DFile::CRouteReader::Fetch(TTile& tile) {
-    if (m_file.OpenRoads(tile.id, tile.roads) != IReader::Success) return;
-    const TTileSection& section = tile.roads.section;
-    if (section.size > kMostFetchedBytes) return;
-    if (m_bytes + section.size > kMostFetchedBytes) {
-        for (TTile& other : m_tiles) Drop(other);
+    if (m_last && id == m_lastId) return *m_last;
+    m_last = nullptr;
+    if (m_bytes + m_tiles.size() * sizeof(TTile) > kMostFetchedBytes) {
+        m_tiles.clear();
+        m_bytes = 0;
     }
-    const auto bytes = m_file.Read(tile.section, section.size, section.position, TMapDataTypes::Roads, tile.id);
-    m_bytes += tile.section.GetSize();
-    if (bytes.size() == section.size) tile.roads.records = bytes.subspan(tile.roads.layout.firstRecord);
+    m_lastId = id;
+    return *(m_last = &m_tiles[id]);
+}
+
+void C3DFile::CRouteReader::Fetch(TTileId id, TTile& tile, uint32_t position, size_t size) {
+    if (size > kMostFetchedBytes / 4) return;
+    tile.bytes = m_file.Read(tile.buffer, size, position, TMapDataTypes::Roads, id);
+    m_bytes += tile.buffer.GetSize();
+}
+
+void C3DFile::CRouteReader::FetchRoads(TTileId id, TTile& tile) {
+    if (m_file.OpenRoads(id, tile.roads) != IReader::Success) return;
+    const TTileSection& section = tile.roads.section;
+    Fetch(id, tile, section.position, section.size);
+    if (tile.bytes.size() != section.size) tile.bytes = {};
+    if (!tile.bytes.empty()) tile.roads.records = tile.bytes.subspan(tile.roads.layout.firstRecord);
+}
+
+// Nothing tells where their connections end; they seldom take more room than the records.
+void C3DFile::CRouteReader::FetchComposedLinks(TTileId id, TTile& tile) {
+    if (!m_file.GetReader()->GetUFHeaderRec(id, tile.header) || tile.header.tile != id) return;
+    const size_t records = tile.header.info >> 2;
+    Fetch(id, tile, tile.header.recordBase, 2 * records + m_file.GetValues().composedConnectionBlockSize);
 }

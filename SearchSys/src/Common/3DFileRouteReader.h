@@ -1,8 +1,6 @@
-// Reads many links for one calculation, on its thread. The roads of a tile that is asked for again and again are
-// fetched in one piece, which spares the map's lock two visits for each link.
+// Reads many links for one calculation, on its thread. The records of a tile that is asked for again and again are
+// fetched in one piece, which spares the map's lock several visits for each link.
 #pragma once
-
-#include <array>
 
 #include "SearchSys/src/Common/3DFile.h"
 
@@ -15,18 +13,23 @@ public:
 
 private:
     struct TTile {
-        TTileId id;
         uint32_t reads = 0;
-        TRoads roads;  // with its records once the section has been fetched
-        CMemBuffer section;
+        CMemBuffer buffer;
+        std::span<const uint8_t> bytes;  // none before they have been fetched
+        TRoads roads;                    // of plain links
+        TUFHeaderRec header;             // of composed ones
     };
 
     TTile& GetTile(TTileId id);
-    void Fetch(TTile& tile);
-    void Drop(TTile& tile);
+    // When these fail, the links are still read one by one.
+    void FetchRoads(TTileId id, TTile& tile);
+    void FetchComposedLinks(TTileId id, TTile& tile);
+    void Fetch(TTileId id, TTile& tile, uint32_t position, size_t size);
 
     C3DFile& m_file;
-    uint32_t m_plainLevel = UINT32_MAX;  // of the links that are not composed
-    std::array<TTile, 256> m_tiles;      // by column and row, modulo 16
-    size_t m_bytes = 0;
+    uint32_t m_composedLevel = CMapBaseValues::kNotGiven;
+    z48std::unordered_map<TTileId, TTile> m_tiles;
+    size_t m_bytes = 0;  // that they take
+    TTileId m_lastId;
+    TTile* m_last = nullptr;
 };

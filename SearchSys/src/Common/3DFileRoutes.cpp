@@ -15,6 +15,13 @@ void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
     data.nCdm = static_cast<uint8_t>(record.manoeuvres);
 }
 
+bool TakeConnections(z48PByteCursor from, ERouteForm form, const TRouteRecord& record, uint32_t position,
+                     TLinkRoutingData& data) {
+    ReadConnections(from, form, record, data);
+    return Z48_LOG_UNLESS(from.Ok(), "ReadLinkDraw: failed to read record from offset %i, tile %d", position,
+                          data.link.tile.GetWord());
+}
+
 }  // namespace
 
 C3DFile::TReadMapError C3DFile::OpenRoads(TTileId tile, TRoads& roads) const {
@@ -48,16 +55,6 @@ z48PByteCursor C3DFile::GetRecord(const TRoads& roads, uint32_t record, size_t s
     return from;
 }
 
-bool C3DFile::ReadRouteConnections(ERouteForm form, const TRouteRecord& record, uint32_t position, size_t size,
-                                   TLinkRoutingData& data) {
-    const std::span<const uint8_t> bytes =
-        Read(m_threads.Get().connections, size, position, TMapDataTypes::Roads, data.link.tile);
-    z48PByteCursor from(bytes);
-    ReadConnections(from, form, record, data);
-    return Z48_LOG_UNLESS(from.Ok(), "ReadLinkDraw: failed to read record from offset %i, tile %d", position,
-                          data.link.tile.GetWord());
-}
-
 bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     const CMapBaseValues& map = GetValues();
     const TRecordPlace place{"ReadLinkDraw", data.link.record, roads.tile};
@@ -79,19 +76,24 @@ bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     data.nValue = (record.value & UINT16_MAX) >> 2;
     const uint32_t connections = roads.section.position + roads.section.size - roads.layout.connectionsSize;
     const uint32_t position = connections + record.GetConnectionPlace();
-    if (!isInMemory) return ReadRouteConnections(ERouteForm::Link, record, position, map.connectionBlockSize, data);
-    z48PByteCursor block(roads.records.last(roads.layout.connectionsSize));
-    block.Seek(record.GetConnectionPlace());
-    ReadConnections(block, ERouteForm::Link, record, data);
-    return Z48_LOG_UNLESS(block.Ok(), "ReadLinkDraw: failed to read record from offset %i, tile %d", position,
-                          roads.tile.GetWord());
+    if (isInMemory) {
+        from = z48PByteCursor(roads.records.last(roads.layout.connectionsSize));
+        from.Seek(record.GetConnectionPlace());
+    } else {
+        from = z48PByteCursor(
+            Read(m_threads.Get().connections, map.connectionBlockSize, position, TMapDataTypes::Roads, roads.tile));
+    }
+    return TakeConnections(from, ERouteForm::Link, record, position, data);
 }
 
-bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data) {
+bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, std::span<const uint8_t> fetched) {
     const CMapBaseValues& map = GetValues();
     const TRecordPlace place{"ReadUFRutData", data.nUFOffset, header.tile};
-    const std::span<const uint8_t> bytes = Read(m_threads.Get().record, map.composedRecordSize,
-                                                header.recordBase + data.nUFOffset, TMapDataTypes::Roads, header.tile);
+    const auto read = [&](uint32_t offset, size_t size) {
+        if (offset + size <= fetched.size()) return fetched.subspan(offset, size);
+        return Read(m_threads.Get().record, size, header.recordBase + offset, TMapDataTypes::Roads, header.tile);
+    };
+    const std::span<const uint8_t> bytes = read(data.nUFOffset, map.composedRecordSize);
     if (bytes.empty()) {
         Z48_LOG(Error, "ReadUFRutData: failed to read record from offset(%i)", header.recordBase + data.nUFOffset);
         return false;
@@ -107,9 +109,9 @@ bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data) 
     data.bUFContinues = record.connectionsTellLayer;
     data.bUFFlag7 = record.beginsChain;
     data.nValue = record.value >> 2;
-    return ReadRouteConnections(ERouteForm::ComposedLink, record,
-                                header.recordBase + (header.info >> 2) + record.firstField,
-                                map.composedConnectionBlockSize, data);
+    const uint32_t block = (header.info >> 2) + record.firstField;
+    return TakeConnections(z48PByteCursor(read(block, map.composedConnectionBlockSize)), ERouteForm::ComposedLink,
+                           record, header.recordBase + block, data);
 }
 
 bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {

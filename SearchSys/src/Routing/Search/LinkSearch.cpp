@@ -183,8 +183,7 @@ void CLinkSearch::SettleNext(TSide& side) {
     const TRoadLink* road = m_network.Find(side.tree.GetStep(state).link, CRoadNetwork::EPurpose::Settled);
     if (!road || !m_hierarchy.Settle(side.id, *road)) return;
     const TOrigin from{side, state, *road};
-    const bool leadsOn = Expand(from);
-    if (m_hierarchy.MayTurnRound(side.id) && (!leadsOn || IsDeadEndForOtherSide(from))) TurnRound(from);
+    if (!Expand(from) && m_hierarchy.MayTurnRound(side.id)) TurnRound(from);
 }
 
 // Each side has about half of a way to go that is a fifth longer than the crow's.
@@ -217,25 +216,6 @@ bool CLinkSearch::Expand(const TOrigin& from) {
         if (ends.end) leadsOn |= Enter(from, {*road, isForward}, isWanted);
     }
     return leadsOn;
-}
-
-// Both sides have to agree on where one may turn round, or the best way depends on which of them gets there first.
-bool CLinkSearch::IsDeadEndForOtherSide(const TOrigin& from) {
-    if (from.road.oneWay != TRoadLink::BothWays) return false;
-    const ESearchSide other = GetOtherSide(from.side.id);
-    const bool leavesAtEnd = from.LeavesAtEnd();
-    return std::ranges::none_of(from.road.GetConnections(leavesAtEnd), [&](const TConnection& next) {
-        const TRoadLink* road = m_network.Peek(next.link, CRoadNetwork::EPurpose::Neighbour);
-        if (!road) return true;
-        if (road->isClosed || (road->isForResidents && !m_leg.isRelaxed)) return false;
-        if (road->oneWay != TRoadLink::BothWays) {
-            const TRoadLink::TEnds ends = road->GetEndsAt(from.road, leavesAtEnd);
-            if (!(ends.start && road->Allows(other == FromEnd)) && !(ends.end && road->Allows(other == FromStart)))
-                return false;
-        }
-        const TRoadLink* const turn[] = {&from.road, road};
-        return from.road.restrictionCount == 0 || !m_rules.IsMoveForbidden(turn, {other});
-    });
 }
 
 void CLinkSearch::TurnRound(const TOrigin& from) {

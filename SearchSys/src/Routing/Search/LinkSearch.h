@@ -86,7 +86,6 @@ private:
     void SettleNext(TSide& side);
     void ReportProgress(int32_t cost);
     bool Expand(const TOrigin& from);
-    bool IsDeadEndForOtherSide(const TOrigin& from);
     void TurnRound(const TOrigin& from);
     bool Enter(const TOrigin& from, TMove move, bool isWanted);
     bool MayEnter(const TOrigin& from, const TRoadLink& road);

@@ -46,6 +46,7 @@ bool CRoadHierarchy::Settle(ESearchSide which, const TRoadLink& road) {
         return false;
     }
     ++side.settled[rank];
+    ++side.settledCount;
     if (m_pass != EPass::Exhaustive) UpdateReadiness(side, m_sides[GetOtherSide(which)]);
     return true;
 }
@@ -82,8 +83,10 @@ bool CRoadHierarchy::LooksAtAllLayers(const TSide& side, const TSide& other) con
 bool CRoadHierarchy::Admits(ESearchSide which, const TRoadLink& from, const TConnection& next) {
     TSide& side = m_sides[which];
     if (IsFreeOfRules(from)) return true;
+    // While there is no flood to be dammed, a corridor would only cost the way to the next exit of a motorway.
+    constexpr uint32_t kFlood = 1000;
     const bool admits =
-        (m_corridorWidth == 0 || IsInCorridor(side, next)) &&
+        (m_corridorWidth == 0 || IsInCorridor(side, next) || side.settledCount < kFlood) &&
         (GetRank(next.layer) <= side.lowestLayer || LooksAtAllLayers(side, m_sides[GetOtherSide(which)]));
     side.hasLeftOut |= !admits;
     return admits;

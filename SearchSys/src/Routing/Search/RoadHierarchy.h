@@ -50,6 +50,7 @@ private:
     struct TSide {
         TTileId goal;
         std::array<uint32_t, kLayers> settled{};
+        uint32_t settledCount = 0;
         std::array<bool, kLayers> isReady{};  // to leave that layer
         std::array<bool, kLayers> hasLeft{};
         uint8_t lowestLayer = TRoadLink::kLocalLayer;

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "SearchSys/src/Routing/Search/LegSearch.h"
-#include "tests/SearchSys/src/Routing/Calculation/RouteNets.h"
+#include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/RouteOracle.h"

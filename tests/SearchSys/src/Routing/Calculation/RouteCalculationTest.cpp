@@ -3,7 +3,7 @@
 #include <fstream>
 #include <thread>
 
-#include "tests/SearchSys/src/Routing/Calculation/RouteNets.h"
+#include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"

@@ -1,8 +1,8 @@
 #include "SearchSys/src/Routing/Calculation/WaypointMatcher.h"
 
-#include "tests/SearchSys/src/Routing/Calculation/RouteNets.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/RouteNet.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
-// Small road networks whose links keep their numbers, and the vehicle and the traffic on them.
+// Small road networks whose links keep their numbers.
 #pragma once
 
-#include "SearchSys/src/Routing/RoadBlocks.h"
 #include "tests/support/map/TestRoute.h"
 
 // Without roads. Places are metres from the south-west corner of a tile.
@@ -54,38 +53,4 @@ inline RouteNet MakeBlockNet() {
     net.Add({{200, 400}, {400, 400}});
     net.Add({{400, 400}, {500, 400}});
     return net;
-}
-
-class TestVehicle final : public IRouteMatcher, public ITmcBlocks {
-public:
-    std::vector<TRoadBlock> blocks;
-    std::vector<TMessage> messages;
-    std::vector<TLinkRef> candidates;
-    TTotals oldTotals;
-
-    ITmcBlocks* GetTmc() const override { return const_cast<TestVehicle*>(this); }
-    TMatch GetMatch() const override { return {}; }
-    bool IsCandidate(const TLinkRef& link) const override { return std::ranges::count(candidates, link) > 0; }
-    void SetOldTotals(const TTotals& totals) override { oldTotals = totals; }
-    void RestartMatching() override {}
-    void ForgetTrafficEvent() override {}
-
-    z48PMutex& GetLock() const override { return m_lock; }
-    std::span<const TRoadBlock> GetTmcBlocks() const override { return blocks; }
-    int32_t GetMessageCount(ESet set) const override {
-        return set == ESet::Server ? static_cast<int32_t>(messages.size()) : 0;
-    }
-    TMessage GetMessage(ESet, int32_t index) const override { return messages.at(index); }
-
-private:
-    mutable z48PMutex m_lock;
-};
-
-// As guidance asks for it: to the waypoints that the engine has.
-inline void PrepareRecalculation(TestRoute& route, const vec2i& position) {
-    CBaseWaypoint vehicle;
-    vehicle.position = position;
-    route.engine->GetWaypoints().InsertGPSWaypoint(vehicle);
-    route.engine->ClearRoutingInfo();
-    route.engine->GetRoutingInfo().bGPSMode = true;
 }
