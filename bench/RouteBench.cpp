@@ -162,6 +162,13 @@ void CompareWithOracle(benchmark::State& state) {
                               : excess > 0.01                    ? "dearer"
                                                                  : "good";
         state.counters[verdict].value += 1;
+        // Such a route should be dearer only by the roads that it may take.
+        const auto isAvoided = [&](int32_t link) {
+            return land->region.links[link].toll || land->region.links[link].roadClass == SampleLink::Motorway;
+        };
+        if (state.range(1) == 3 && excess > 0.01 && std::ranges::any_of(route.GetTravelledLinks(), isAvoided)) {
+            state.counters["dearerOnAvoided"].value += 1;
+        }
         state.counters["worst%"].value = std::max(state.counters["worst%"].value, 100 * excess);
         if (std::getenv("ROUTE_MISSES") && best && (!cost || excess > 0.01) && result != TAlgErrors::TooFarToWalk) {
             std::printf("%s: link %d to %d, result %d, %.1f%% more, %u settled, %zu by the oracle\n", verdict, from, to,
@@ -203,4 +210,4 @@ BENCHMARK(Yardstick)->Apply(OnAllLands);
 BENCHMARK(SearchAlone)->Apply(OnAllLands);
 BENCHMARK(WholeRoute)->Apply(OnAllLands);
 BENCHMARK(FromClosedLinks)->Arg(kTable)->Iterations(1000);
-BENCHMARK(CompareWithOracle)->ArgsProduct({{kTown, kTable, 300000}, {0, 1, 2, 3}})->Iterations(1000);
+BENCHMARK(CompareWithOracle)->ArgsProduct({{kTown, kTable, 75000, 300000}, {0, 1, 2, 3}})->Iterations(1000);

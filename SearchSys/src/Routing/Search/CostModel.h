@@ -17,6 +17,7 @@ public:
 
     // Fills in its factor, its cost and whether it is blocked; it must know who may use it.
     void Rate(TRoadLink& road);
+    bool IsAvoided(const TRoadLink& road) const;
     // In km/h.
     float GetSpeed(const TRoadLink& road) const;
     static int32_t GetCost(const TRoadLink& road, double metres) {
@@ -41,7 +42,7 @@ private:
     float GetTimeFactor(const TRoadLink& road, const std::optional<TRoadBlock>& block) const;
     float GetSpeed(const TRoadLink& road, uint32_t roadClass, const std::optional<TRoadBlock>& block) const;
     float GetSpeedCorrection(const TRoadLink& road, uint32_t roadClass) const;
-    bool IsAvoided(const TRoadLink& road) const;
+
     std::optional<TRoadBlock> FindBlock(const TRoadLink& road) const;
 
     const TRouteChoices& m_choices;

@@ -21,8 +21,12 @@ bool CLegSearch::FindWay() {
         m_context.progress.MakeRoomForSecondPass();
         result = RunPass(isLong && result.pass == EPass::Flat ? EPass::Steep : EPass::SecondFlat, kLaterPercent);
     }
-    if (!m_way && result.mayHaveMissed) {
-        // When there is no room for that, there is still no way.
+    // The way round a toll bridge may lead over roads that were left out.
+    if (result.pass != EPass::SecondFlat && result.hasLeftOut && TakesAvoidedLinks()) {
+        result = RunPass(EPass::SecondFlat, kLaterPercent);
+    }
+    if (m_way ? result.hasLeftOut && TakesAvoidedLinks() : result.mayHaveMissed) {
+        // When there is no room for that, nothing changes.
         const TPassResult last = RunPass(EPass::Exhaustive, kLaterPercent);
         if (last.outcome != EOutcome::NoRoom) result = last;
     }
@@ -45,9 +49,20 @@ CLegSearch::TPassResult CLegSearch::RunPass(EPass pass, int32_t firstPercent) {
         result.waiting[side] = search.GetWaitingCount(side);
         result.mayHaveMissed |= result.waiting[side] == 0 && hierarchy.HasLeftOut(side);
     }
-    const bool hasLeftOut = hierarchy.HasLeftOut(FromStart) || hierarchy.HasLeftOut(FromEnd);
-    result.isDoubtful = (m_way ? hasLeftOut : result.mayHaveMissed) && hierarchy.IsUnbalanced();
+    result.hasLeftOut = hierarchy.HasLeftOut(FromStart) || hierarchy.HasLeftOut(FromEnd);
+    result.isDoubtful = (m_way ? result.hasLeftOut : result.mayHaveMissed) && hierarchy.IsUnbalanced();
     return result;
+}
+
+// Other than those of the waypoints.
+bool CLegSearch::TakesAvoidedLinks() {
+    const TRouteChoices& choices = m_context.choices;
+    if (!m_way || !(choices.avoidsMotorways || choices.avoidsTollRoads || choices.avoidsFerries)) return false;
+    return std::any_of(m_way->steps.begin() + 1, m_way->steps.end() - 1, [&](const TWayStep& step) {
+        m_network.Trim();
+        const TRoadLink* road = m_network.Peek(step.link, CRoadNetwork::EPurpose::Path);
+        return road && m_network.GetCosts().IsAvoided(*road);
+    });
 }
 
 void CLegSearch::ReportFailure(const TPassResult& result) const {

@@ -23,6 +23,7 @@ private:
     struct TPassResult {
         EPass pass;
         EOutcome outcome;
+        bool hasLeftOut = false;
         bool isDoubtful = false;     // another pass may find better
         bool mayHaveMissed = false;  // a side has run out of links after it had left some out
         size_t waiting[2] = {};
@@ -30,6 +31,7 @@ private:
 
     bool FindWay();
     TPassResult RunPass(EPass pass, int32_t firstPercent);
+    bool TakesAvoidedLinks();
     void ReportFailure(const TPassResult& result) const;
 
     const TSearchContext& m_context;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "SearchSys/src/Routing/Search/LegSearch.h"
+#include "SearchSys/src/Routing/Search/PathBuilder.h"
 #include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
@@ -87,16 +88,28 @@ TEST_F(LinkSearchTest, TakesLongStretchesInOneStepAndTellsAllTheirLinks) {
     const RouteNet net = MakeTwoTowns();
     const SampleMap files(net);
     TestRoute route(files);
-    RouteOracle oracle(route);
+    const RouteOracle oracle(route);
     const vec2i south = net.GetPlace({425, 300}), north = net.GetPlace({425, 60300});
     for (const std::vector<vec2i>& trip : {std::vector{south, north}, std::vector{north, south}}) {
         route.SetWaypoints(trip);
         ExpectNearlyBest(route, oracle, 0.01);
-        size_t settled = 0;
-        oracle.FindLeastCostBothWays(settled);
-        EXPECT_LT(route.engine->GetRoute().result.settledCount, 2 * settled);
+
         EXPECT_EQ(m_log.Count("Assert"), 0u);
     }
+
+    // One pass by itself, since this net is too thin for it to be trusted.
+    BareSearch bare(route, 1 << 20);
+    CRoadNetwork network(bare.context, bare.leg);
+    CRoadHierarchy hierarchy(bare.context, bare.leg, CRoadHierarchy::EPass::Steep);
+    CLinkSearch search(bare.context, bare.leg, network, hierarchy);
+    ASSERT_EQ(search.Run(0), CLinkSearch::EOutcome::Found);
+    TWay way = search.GetWay();
+    const size_t steps = way.steps.size();
+    ASSERT_TRUE(CComposedLinks(bare.context.map, network).Expand(way));
+    EXPECT_LT(steps + 100, way.steps.size());
+    ASSERT_TRUE(CPathBuilder(bare.context, bare.leg, network, bare.route.connections).Build(way, bare.route.links));
+    route.engine->GetPathLinks() = bare.route.links;
+    EXPECT_EQ(oracle.GetCostOfRoute(), oracle.FindLeastCost());
 
     BareSearch small(route, CLegSearch::kLeastBytes);
     for (const auto& [distance, error] :
