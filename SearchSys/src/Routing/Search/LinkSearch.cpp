@@ -168,9 +168,12 @@ bool CLinkSearch::IsFarFromCandidates(bool against, const TLinkRef& next) const 
 // The search.
 
 bool CLinkSearch::HasToGoOn(const TSide& side) const {
-    const CSearchTree& other = m_sides[GetOtherSide(side.id)].tree;
-    // A side that has seen everything has not seen the restricted links around the other waypoint.
-    if (!side.tree.HasWaiting() || !(other.HasWaiting() || side.zone.IsInside())) return false;
+    const TSide& otherSide = m_sides[GetOtherSide(side.id)];
+    const CSearchTree& other = otherSide.tree;
+    // A side that has run out of links has not seen the restricted ones around the other waypoint. On composed links it
+    // may also have passed the other side before that has come up to them.
+    const bool mayStillMeet = other.HasWaiting() || side.zone.IsInside() || otherSide.isOnComposed;
+    if (!side.tree.HasWaiting() || !mayStillMeet) return false;
     return !m_best ||
            int64_t{side.tree.GetLeastCost()} + (other.HasWaiting() ? other.GetLeastCost() : 0) < m_best->cost;
 }
@@ -276,7 +279,7 @@ bool CLinkSearch::EnterComposed(const TOrigin& from, const TMove& move) {
     if (!entrance) return false;
     const TMove whole{entrance->road, entrance->atEnd == isForward, move.turnCost};
     if (!whole.road.Allows(whole.against) || whole.road.isClosed) return false;
-    m_hierarchy.NoteComposedLink(side.id);
+    side.isOnComposed = true;
     Meet(from, whole);
     Reach(from, whole);
     return true;

@@ -43,6 +43,7 @@ private:
         const TRoadLink* road = nullptr;            // of the waypoint; only until the search is under way
         EDirection direction = EDirection::Either;  // of travel there, where it is prescribed
         CRestrictedZone zone{};
+        bool isOnComposed = false;
     };
     // A settled state that the search goes on from.
     struct TOrigin {

@@ -29,7 +29,6 @@ public:
     bool Admits(ESearchSide side, const TRoadLink& from, const TConnection& next);
     void NoteEntered(ESearchSide side, const TRoadLink& from, const TRoadLink& next);
     bool WantsComposedLinks(ESearchSide side) const;
-    void NoteComposedLink(ESearchSide side) { m_sides[side].hasLeftOut = true; }
     void NoteComposedMeeting() { m_haveMetOnComposed = true; }
 
     bool MayTurnRound(ESearchSide side) const { return !m_sides[side].isReady[TRoadLink::kLocalLayer]; }
