@@ -55,8 +55,8 @@ void CPoiGroups::UpdatePoiGroups(CLabelCandidates& candidates, const TView& view
 }
 
 CPoiGroups::TEntry& CPoiGroups::FindEntry(const CNodeLabel& label, const TView& view) {
-    const auto cell = std::ranges::equal_range(m_cells, GetCell(label.pixel, view.symbolSize), {}, &TEntry::cell);
-    return *std::ranges::find(cell, &label, &TEntry::label);
+    const auto cell = std::ranges::lower_bound(m_cells, GetCell(label.pixel, view.symbolSize), {}, &TEntry::cell);
+    return *std::ranges::find(cell, m_cells.end(), &label, &TEntry::label);
 }
 
 // On the flat map a symbol that is drawn stays, whatever comes near it.
