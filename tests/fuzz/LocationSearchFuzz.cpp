@@ -1,9 +1,9 @@
-// Searches of all kinds in a region file whose location files, their ranges and its tree of areas are damaged. Seeds
-// are small regions from abroad, which have every class of location between them.
+// Searches for texts and for areas in a region file whose location files, their ranges and its tree of areas are
+// damaged. Seeds are small regions from abroad, which have every class of location between them.
 #include "Engine/StringRes/UIString.h"
 #include "Platform/IO/ByteCursor.h"
-#include "SearchSys/src/Common/SearchSys.h"
-#include "SearchSys/src/Location/PRLocation.h"
+#include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
+#include "SearchSys/src/Location/Text/FullTextSearch.h"
 #include "tests/support/map/InstalledMap.h"
 
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t maxSize);
@@ -15,14 +15,19 @@ class CCategoryNames final : public IUIString {
     TLanguageCode GetLanguage() const override { return {}; }
 };
 
-void Search(CLocationEngine& engine, const TSearchInput& input) {
-    if (!engine.StartSearch(input, nullptr)) abort();
-    while (!engine.WaitForEnd(1000)) {
+// On this thread: one of its own for each search would take most of the time.
+void Search(C3DFile& file, TSearchInput input) {
+    static CSearchPatterns patterns;
+    TSearchStatus status;
+    CSearchResults results;
+    CSearchContext context(input, status, results, file, patterns, nullptr);
+    context.country = patterns.PrepareSearchString(input, context.files);
+    if (input.nResultMask == TSearchInput::OnlyAreas) {
+        CAreasAtPoint(context).SearchAdminAroundPoint();
+    } else {
+        CFullTextSearch(context).SearchLocationsMultiMap();
     }
-    CSearchResults& results = engine.GetResults();
-    if (engine.GetError() != TAlgErrors::None && results.GetItemCount() > 0) abort();
-    vec2i position;
-    for (int32_t i = 0; i < results.GetItemCount(); ++i) results.GetItem(i).GetPosition(position);
+    if (status.nError != TAlgErrors::None && results.GetItemCount() > 0) abort();
 }
 
 void SearchAll(CQTMapLoader& map, uint8_t choice) {
@@ -40,20 +45,19 @@ void SearchAll(CQTMapLoader& map, uint8_t choice) {
     };
     z48Platform::SetAppVariant(choice & 1 ? 0x600030 : 0x100010);
     CCategoryNames names;
-    const std::unique_ptr<CLocationEngine> engine = CLocationEngine::Create();
-    if (!engine->Init(&map, &names, map.GetMapId(), false)) return;
-    // A rectangle would let the search fall back on the tiles.
+    C3DFile file(map.GetMapId());
+    file.Init(&map, &names);
+    const vec2i london(-12760, 5150340), taipei(12152330, 2505430);
+    const vec2i place = map.GetMapRect().Contains(london) ? london : taipei;
+    // Without a rectangle, which would let the search fall back on the tiles.
     for (const char16_t* text : kTexts) {
-        Search(*engine, {.nSearchType = choice & 0x10u,
-                         .strSearch = text,
-                         .ptRefAbs = map.GetMapRect().GetCenter(),
-                         .nOptionFlags = choice});
+        Search(file, {.nTypeExtra = static_cast<uint8_t>(choice >> 4 & 1),
+                      .strSearch = text,
+                      .ptRefAbs = place,
+                      .nMaxDistance = 1000,
+                      .nOptionFlags = choice});
     }
-    for (const vec2i& place : {vec2i(-12760, 5150340), vec2i(12152330, 2505430)}) {
-        if (!map.GetMapRect().Contains(place)) continue;
-        Search(*engine,
-               {.nSearchType = TSearchInput::AroundPoint, .ptRef = place, .nResultMask = TSearchInput::OnlyAreas});
-    }
+    Search(file, {.ptRefAbs = place, .nResultMask = TSearchInput::OnlyAreas});
 }
 
 }  // namespace
@@ -73,7 +77,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t, un
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const bool isReady = z48Platform::Init() && CSearchSys::Create();
+    static const bool isReady = z48Platform::Init();
     if (!isReady) abort();
     if (size == 0) return 0;
     InstalledMap map({std::string(data, data + size - 1)});
