@@ -69,8 +69,12 @@ CBaseWaypoint LandmarkToWaypoint(const z48Api::ILandmark& place) {
     return waypoint;
 }
 
+void WaypointToAddress(IAddressInfo& address, const CBaseWaypoint& waypoint) {
+    for (const auto& [text, field] : kAddressTexts) address.SetField(CStringImpl(waypoint.GetText(text)), field);
+}
+
 void WaypointToLandmark(CLandmarkImpl& landmark, const CBaseWaypoint& waypoint) {
-    for (const auto& [text, field] : kAddressTexts) landmark.GetAddressInfo().SetField(waypoint.GetText(text), field);
+    WaypointToAddress(landmark.GetAddressInfo(), waypoint);
     landmark.SetName(CStringImpl(GetWaypointName(waypoint)));
     landmark.SetDescription(CStringImpl(waypoint.GetText(CBaseWaypoint::Description)));
     landmark.SetId(waypoint.GetText(CBaseWaypoint::LandmarkId).ToInt());

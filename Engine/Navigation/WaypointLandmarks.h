@@ -12,7 +12,9 @@ class CLandmarkImpl;
 }
 
 CBaseWaypoint LandmarkToWaypoint(const z48Api::ILandmark& landmark);
-// One without a name is called after its street and city.
+// On any thread.
+void WaypointToAddress(z48Api::IAddressInfo& address, const CBaseWaypoint& waypoint);
+// One without a name is called after its street and city. Engine thread only: it asks the icon database.
 void WaypointToLandmark(z48ApiImpl::CLandmarkImpl& landmark, const CBaseWaypoint& waypoint);
 
 // These add to a list. After a failure it holds those that came before.

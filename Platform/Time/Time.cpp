@@ -1,6 +1,7 @@
 #include "Platform/Time/Time.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/Platform.h"
@@ -16,6 +17,9 @@ constexpr int32_t kMinute = 60;
 z48PTime ToLocal(z48PTime moment) {
     const time_t seconds = moment.GetSeconds();
     tm fields{};
+    // The C library has a lock of its own, which the thread sanitizer can't see. Nothing is taken under this one.
+    static std::mutex zoneLock;
+    const std::lock_guard lock(zoneLock);
     tzset();  // localtime_r alone would keep the zone in which the journey began
     localtime_r(&seconds, &fields);
     return z48PTime(timegm(&fields) * z48PTime::kPerSecond + moment.GetMicroseconds() % z48PTime::kPerSecond);

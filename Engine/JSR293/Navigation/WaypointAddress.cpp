@@ -1,14 +1,19 @@
 #include "Engine/JSR293/Navigation/WaypointAddress.h"
 
 #include "Engine/ApiImpl/AddressFormatter.h"
-#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "SearchSys/src/Routing/BaseWaypoint.h"
 
 z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint, CWorldData* world) {
     using z48ApiImpl::CAddressFormatter;
-    z48ApiImpl::CLandmarkImpl place;
-    WaypointToLandmark(place, waypoint);
-    CAddressFormatter address(place.GetAddressInfo(), place.GetQualifiedCoordinates().GetCoordinates(), world);
+    z48ApiImpl::CAddressInfoImpl fields;
+    WaypointToAddress(fields, waypoint);
+    const z48ApiImpl::CCoordinatesImpl place(waypoint.position.y / kMapUnitsPerDegree,
+                                             waypoint.position.x / kMapUnitsPerDegree);
+    CAddressFormatter address(fields, place, world);
     address.Format(CAddressFormatter::GetAddressFieldList(false));
 
     z48PWString text;

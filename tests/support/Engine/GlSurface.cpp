@@ -5,10 +5,16 @@
 #include <png.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "host/egl/Surfaceless.h"
 
 namespace {
+
+#ifdef __SANITIZE_THREAD__
+// The software driver is to draw on the caller's thread: the sanitizer can't see how its own ones take turns.
+const int g_withoutDriverThreads = setenv("LP_NUM_THREADS", "0", true);
+#endif
 
 EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding) {
     using EEncoding = z48Api::IRenderContext::EEncoding;
