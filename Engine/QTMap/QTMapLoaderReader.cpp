@@ -1,4 +1,5 @@
 // How route calculation, positioning and the search read an open map; see IReader.
+#include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/inc/Location/AdminData.h"
@@ -178,7 +179,17 @@ int32_t CQTMapLoader::GetRegionOfAdmin(const TAdminData& area) {
 bool CQTMapLoader::ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) {
     z48PMutexLock lock(m_lock);
     const auto installed = m_regions->GetCountry(region);
-    return installed && CAdminTree(*m_database, *installed).FillRegionLocation(country, withNames, label);
+    if (installed) return CAdminTree(*m_database, *installed).FillRegionLocation(country, withNames, label);
+
+    // One of another map. Only that can read the name in its file; the table of the world map has one too.
+    const CInstalledMapsList* const list = m_regions->GetInstalledMapsList();
+    if (!list || region < 0 || region >= std::ssize(list->GetCountryRegions())) return false;
+    const auto& [file, record] = list->GetCountryRegions()[static_cast<size_t>(region)];
+    TInstalledCountry other{.index = static_cast<uint8_t>(region), .record = record};
+    other.record.name = TCountryRecord::kNotGiven;
+    if (!CAdminTree(*m_database, other).FillRegionLocation(country, withNames, label)) return false;
+    country.nCountry = list->GetRegions()[file]->GetMapId() << 8 | other.index;
+    return true;
 }
 
 bool CQTMapLoader::ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,

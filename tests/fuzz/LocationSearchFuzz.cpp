@@ -3,6 +3,7 @@
 #include "Engine/StringRes/UIString.h"
 #include "Platform/IO/ByteCursor.h"
 #include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
+#include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 #include "tests/support/map/InstalledMap.h"
 
@@ -16,7 +17,7 @@ class CCategoryNames final : public IUIString {
 };
 
 // On this thread: one of its own for each search would take most of the time.
-void Search(C3DFile& file, TSearchInput input) {
+CSearchResults Search(C3DFile& file, TSearchInput input) {
     static CSearchPatterns patterns;
     TSearchStatus status;
     CSearchResults results;
@@ -24,10 +25,45 @@ void Search(C3DFile& file, TSearchInput input) {
     context.country = patterns.PrepareSearchString(input, context.files);
     if (input.nResultMask == TSearchInput::OnlyAreas) {
         CAreasAtPoint(context).SearchAdminAroundPoint();
+    } else if (input.nSearchType == TSearchInput::Step) {
+        CStepSearch(context).SearchLocationsStep();
     } else {
         CFullTextSearch(context).SearchLocationsMultiMap();
     }
     if (status.nError != TAlgErrors::None && results.GetItemCount() > 0) abort();
+    return results;
+}
+
+// In the first country, and then with the first street that is found there.
+void TakeSteps(C3DFile& file, const vec2i& place, const char16_t* text, uint8_t choice) {
+    using enum TSearchInput::EScenario;
+    TSearchInput input{.nSearchType = TSearchInput::Step,
+                       .strSearch = text,
+                       .ptRefAbs = place,
+                       .nResultMask = choice & 2 ? TSearchInput::Pois : TSearchInput::Addresses,
+                       .adminInput = {},
+                       .nOptionFlags = choice};
+    const auto take = [&](uint16_t scenario) {
+        input.nScenario = scenario;
+        return Search(file, input);
+    };
+    constexpr uint16_t kAddress = AddressMode | TextForPlaces | AllNames;
+    take(TextForAreas);
+    take(AddressMode | SubAreas | PlacesWithoutText);
+    take(SubAreas | TextForPlaces);
+    take(kAddress | AddressPlaces | AddressAreas | AreaPaths);
+    CSearchResults streets = take(kAddress | AddressStreets);
+    if (streets.GetItemCount() == 0) return;
+
+    const TLocationData& street = streets.GetItems()[0];
+    input.adminInput.nAreaOffset = street.nLinkId;
+    input.adminInput.nCountry = static_cast<uint32_t>(street.nTileId);
+    input.adminInput.nLevel = street.nSubCategory;
+    input.ptRefAbs = street.ptPos;
+    input.strSearch = u"1\rWhitehall";
+    take(HouseNumbers);
+    take(kAddress | HouseNumbers);
+    take(kAddress | Crossings);
 }
 
 void SearchAll(CQTMapLoader& map, uint8_t choice) {
@@ -58,6 +94,7 @@ void SearchAll(CQTMapLoader& map, uint8_t choice) {
                       .nOptionFlags = choice});
     }
     Search(file, {.ptRefAbs = place, .nResultMask = TSearchInput::OnlyAreas});
+    TakeSteps(file, place, place == london ? u"wh" : u"中山北路", choice);
 }
 
 }  // namespace

@@ -32,9 +32,14 @@ struct TSearchInput {
         AddressAreas = 0x4000,
         AreaPaths = 0x8000,
     };
+    static constexpr uint16_t kAddressSteps = AddressPlaces | AddressStreets | AddressAreas;
     enum EResults : uint32_t { Addresses = 1, Pois = 2, OnlyAreas = 32 };  // the last one with no other bit
     enum EOptions : uint8_t { WholeWords = 0x04, PostcodeSectors = 0x20 };
 
+    bool Has(uint32_t anyOfScenario) const { return nScenario & anyOfScenario; }
+    bool HasArea() const { return adminInput.nCountry != TAdminData::kNoCountry; }
+    // All areas below the chosen one that match, with those above them.
+    bool WantsAreaTree() const { return nScenario == TextForAreas; }
     bool WantsAddresses() const { return nResultMask & Addresses; }
     bool WantsPois() const { return nResultMask & Pois; }
     bool WantsWholeWords() const { return nOptionFlags & WholeWords; }

@@ -145,6 +145,10 @@ public:
                               z48std::vector<TPoiStructLink>& found);
     // The nearest to a place first.
     void SortTilesByDistance(const vec2i& place, std::span<TTileId> tiles) const;
+    // See 3DFileWalks.h.
+    class CLinkWalk;
+    class CNodeWalk;
+    class CTileRings;
 
 private:
     // What an operation needs to know of a tile before it reads links there.
@@ -176,9 +180,6 @@ private:
         z48PAString word;  // of the location index
         int32_t script = 0;
     };
-    class CLinkWalk;
-    class CNodeWalk;
-    class CTileRings;
     class CAreaSearch;
     struct TNearestLink;
     class CLocationStream;

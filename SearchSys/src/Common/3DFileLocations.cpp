@@ -245,7 +245,11 @@ bool C3DFile::AddLocationAreas(const TLocationQuery& query, const TLocationTexts
     if (!record.text.IsEmpty()) record.text.AppendChar(u' ');
     z48PWText<576> areas;
     if (texts.hasAdminOffset) {
-        m_reader.load()->GetAdminPath(query.country, record.adminOffset, areas, areaLanguage);
+        if (m_reader.load()->GetAdminPath(static_cast<uint8_t>(query.country), record.adminOffset, areas,
+                                          areaLanguage)) {
+            areas.Insert(u"[", 0);
+            areas.AppendChar(u']');
+        }
     } else {
         // The steps show the areas as they are, the others as they are searched.
         const bool isRead = query.isStep

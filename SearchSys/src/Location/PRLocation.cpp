@@ -4,7 +4,6 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Time/Chronometer.h"
 #include "SearchSys/src/Location/Nearby/AlongRouteSearch.h"
 #include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
@@ -12,6 +11,7 @@
 #include "SearchSys/src/Location/Nearby/ProximitySearch.h"
 #include "SearchSys/src/Location/Nearby/ReverseMatch.h"
 #include "SearchSys/src/Location/ResultPlace.h"
+#include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 
 namespace {
@@ -224,11 +224,7 @@ void CLocationEngine::SearchStep(CSearchContext& context) {
     }
     z48PChronometer time;
     time.Start();
-    SearchLocationsStep(context);
+    CStepSearch(context).SearchLocationsStep();
     Z48_LOGW(Info, u"SearchLocationsStep for [%s] took %.2fms", m_input.strSearch.c_str(),
              time.GetElapsed(z48PChronometer::Milliseconds));
-}
-
-bool CLocationEngine::SearchLocationsStep(CSearchContext& context) {
-    Z48_UNBUILT(context.Fail(TAlgErrors::SearchFailed));
 }

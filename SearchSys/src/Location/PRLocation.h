@@ -61,7 +61,6 @@ private:
     void Search();
     void SearchAroundPoint(CSearchContext& context);
     void SearchStep(CSearchContext& context);
-    bool SearchLocationsStep(CSearchContext& context);
 
     C3DFile* m_map = nullptr;  // counted by its class
     TPoiFilter::TCategories m_categories{};

@@ -100,6 +100,12 @@ bool CSearchResults::InsertAdmin(const TAdminData& area) {
     return StoreResult(m_admins, 0, area);
 }
 
+void CSearchResults::MarkAdmin(int32_t index) {
+    if (nPlainAdminCount == 0 || m_admins[index].nParentLevels == TAdminData::kMatch) return;
+    m_admins[index].nParentLevels = TAdminData::kMatch;
+    --nPlainAdminCount;
+}
+
 void CSearchResults::Sort(EOrder order) {
     SortResults(m_items, [order](const TLocationData& a, const TLocationData& b) { return CompareItems(order, a, b); });
 }

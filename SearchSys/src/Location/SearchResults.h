@@ -72,6 +72,8 @@ public:
     };
     enum class EAdminOrder : uint8_t { Parent, Level };  // each then by name
 
+    static constexpr uint32_t kCountryIsGone = 1;  // of nResultFlags: that of the request is no longer installed
+
     // Without an engine positions are not looked up in the map.
     explicit CSearchResults(const CLocationEngine* engine = nullptr) : m_engine(engine) {}
 
@@ -96,6 +98,7 @@ public:
     // For the searches.
     z48std::vector<TLocationData>& GetItems() { return m_items; }
     z48std::vector<TAdminData>& GetAdmins() { return m_admins; }
+    void MarkAdmin(int32_t index);  // as a match
     void Sort(EOrder order);
     void SortAdmins(EAdminOrder order);
     // Of neighbours with the same name, and unless told otherwise the same position, one stays: the nearest, or the

@@ -11,8 +11,14 @@ bool CLocationIndex::Find(z48PWTextRef word, bool exact, TLocIndexRange& range) 
     return m_context.map.SearchLocIndexTable(word, range, exact, false) || m_context.Fail(TAlgErrors::SearchFailed);
 }
 
-// An entry is its word and its list. It ends where the next one begins.
 bool CLocationIndex::ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry) {
+    if (!ReadWholeEntry(number, entry)) return false;
+    if (m_context.input.nSearchType == TSearchInput::Step && !m_isForSteps) entry.nSize = 0;
+    return true;
+}
+
+// An entry is its word and its list. It ends where the next one begins.
+bool CLocationIndex::ReadWholeEntry(int32_t number, TLocIndexEntry& entry) {
     IReader& reader = m_context.reader;
     uint8_t bytes[2 * sizeof(uint32_t)];
     std::span<uint8_t> table(bytes);
@@ -33,8 +39,7 @@ bool CLocationIndex::ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry) {
     entry.nOffset = begin + static_cast<uint32_t>(from.Position());
     entry.nSize = end - entry.nOffset;
     // The first item always begins a block, so that its bit for this is free to tell something else.
-    if (m_context.input.nSearchType == TSearchInput::Step && !(DecodeCompactInt(from) & 1) && from.Ok())
-        entry.nSize = 0;
+    m_isForSteps = DecodeCompactInt(from) & 1 || !from.Ok();
     return true;
 }
 

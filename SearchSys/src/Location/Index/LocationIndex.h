@@ -51,6 +51,8 @@ public:
     // The entries of the word, or of all that begin with it.
     [[nodiscard]] bool Find(z48PWTextRef word, bool exact, TLocIndexRange& range);
     [[nodiscard]] bool ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry);
+    // Also one whose word is not meant for steps.
+    [[nodiscard]] bool ReadWholeEntry(int32_t number, TLocIndexEntry& entry);
     // That of the entry which was read last.
     const z48PAString& GetWord() const { return m_word; }
     // The locations of a word in all files, in their order. Another file is selected afterwards.
@@ -60,6 +62,7 @@ private:
     CSearchContext& m_context;
     z48std::vector<uint8_t> m_coded;
     z48PAString m_word;
+    bool m_isForSteps = false;
 };
 
 //     COffsetList list(context, entry);

@@ -1,8 +1,8 @@
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 #include "SearchSys/src/Location/Nearby/ProximitySearch.h"
+#include "SearchSys/src/Location/Steps/Places/PointSearch.h"
 #include "SearchSys/src/Location/Text/CandidateFill.h"
 #include "SearchSys/src/Location/Text/FoundCandidates.h"
 #include "SearchSys/src/Location/Text/LocationReading.h"
@@ -145,10 +145,5 @@ void CFullTextSearch::OrderResults(CImportantLocations& important) {
     results.Sort(CSearchResults::EOrder::Mark);
     if (!important.PlaceImportantLocations(m_context.input.nMaxResults)) return;
     results.Sort(CSearchResults::EOrder::Mark);
-    CompleteMarkedResult();
-}
-
-// The street that has been moved to a point of interest is to lie on its own links again.
-void CFullTextSearch::CompleteMarkedResult() {
-    Z48_UNBUILT();  // waits for the step of the search by point
+    CPointSearch(m_context).CompleteMarkedResult();
 }

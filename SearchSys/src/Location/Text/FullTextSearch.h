@@ -31,7 +31,6 @@ private:
     bool SavesForAnotherPass();
     bool ReadResults();
     void OrderResults(CImportantLocations& important);
-    void CompleteMarkedResult();
 
     CSearchContext& m_context;
     TTextSearch m_search;

@@ -1,0 +1,138 @@
+#include "SearchSys/src/Location/Steps/Streets/HouseNumberStep.h"
+
+#include <algorithm>
+
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
+#include "SearchSys/src/Location/Steps/Places/PointCandidates.h"
+#include "SearchSys/src/Location/Steps/Streets/AddressResults.h"
+#include "SearchSys/src/Location/Steps/Streets/NumberPoints.h"
+#include "SearchSys/src/Location/Words/NameParts.h"
+
+CHouseNumberStep::CHouseNumberStep(CSearchContext& context, const CStepTokens& tokens)
+    : m_context(context),
+      m_tokens(tokens),
+      m_isListing(context.input.Has(TSearchInput::AddressMode)),
+      m_wording(u"\r") {
+    m_wording += NameParts::Normalize(tokens.GetStreet());
+}
+
+bool CHouseNumberStep::StepSearchByHouseNr() {
+    if (m_context.input.adminInput.nLevel != 0) {
+        return CNumberPoints(m_context, m_tokens.GetTyped()).StepSearchByHouseNrInRecord();
+    }
+    return ChooseStreet() && (m_chosen.name.IsEmpty() || (SearchLinks() && Finish()));
+}
+
+// Only the address step tells a link of it.
+bool CHouseNumberStep::ChooseStreet() {
+    if (!m_isListing) {
+        m_chosen.name = m_tokens.GetStreet();
+        return true;
+    }
+    if (!GetInputStreetName(m_context, m_chosen)) {
+        Z48_LOG(Error, "CLocationEngine::GetInputStreetName failed!");
+        return false;
+    }
+    CHelperFunctions::NormalizeHouseNumber(m_chosen.name);
+    return true;
+}
+
+bool CHouseNumberStep::SearchLinks() {
+    constexpr int32_t kMetres = 4000;
+    constexpr uint16_t kFlags = kRLT_POINTS | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMEFIELDS;
+    CLinksAround links(m_context, "StepSearchByPoint()", kFlags, kMetres);
+    const int32_t reach = m_context.FromMetres(kMetres);
+    std::optional<bool> isOfStreet;
+    while (links.Next()) {
+        const TLinkAllData& link = links.Get();
+        if (links.HasNewName()) isOfStreet.reset();
+        if (!link.bHasAddress) continue;
+        if (!isOfStreet) isOfStreet = ReadName(link, links.GetNameTile());
+        if (!*isOfStreet) continue;
+        const int32_t distance = FindFootOnLink(m_context.map, link.points, m_context.input.ptRefAbs).distance;
+        const CHousesOfLink houses(m_context.map, link, links.GetAddress());
+        if (distance <= reach && !TakeLink(houses, link, links.GetNameTile(), distance)) return false;
+    }
+    return !links.HasFailed();
+}
+
+// Whether it is that of the street, in the user's language or in the one in which the street has been found.
+bool CHouseNumberStep::ReadName(const TLinkAllData& link, TTileId nameTile) {
+    bool fromStart = true;
+    z48PWString usual(m_context.reader.ReadString(link.nNamePos, nameTile));
+    m_name = m_context.reader.ReadStringMatching(m_wording, 0, fromStart, &m_language, link.nNamePos, nameTile);
+    CHelperFunctions::NormalizeHouseNumber(usual);
+    CHelperFunctions::NormalizeHouseNumber(m_name);
+    return usual.View() == m_chosen.name.View() || m_name.View() == m_chosen.name.View();
+}
+
+bool CHouseNumberStep::TakeLink(const CHousesOfLink& houses, const TLinkAllData& link, TTileId nameTile,
+                                int32_t distance) {
+    constexpr int32_t kFirstMapLanguage = 2;
+    const int32_t language = m_language >= kFirstMapLanguage ? m_language : 0;
+    z48PWString areas;
+    TAdminTextSource source;
+    if (!m_context.map.GetAdminAreaName(link.nAdminPos, nameTile, areas, {}, language, &source)) return true;
+    z48PWString text = m_name;
+    text.Append(text.IsEmpty() ? u"" : u" ").Append(areas).Append(HasRTLChar(m_name) ? u"\u200F" : u"");
+    if (m_isListing) return source.treeOffset != m_chosen.area || ListHouses(houses, text);
+
+    auto street = std::ranges::find(m_streets, areas.View(), [](const TStreet& any) { return any.areas.View(); });
+    if (street == m_streets.end()) street = m_streets.insert(street, {areas});
+    street->distance = std::min(street->distance, distance);
+    const std::optional<THouse> house = houses.MatchHouseNumberOnLink(m_tokens.GetTyped());
+    if (!house || house->deviation >= street->deviation) return true;
+    street->deviation = house->deviation;
+    street->best = MakeResult(houses, *house, GetHouseUnit(source.country, text), text);
+    return true;
+}
+
+bool CHouseNumberStep::ListHouses(const CHousesOfLink& houses, const z48PWString& street) {
+    for (const THouse& house : houses.ListHouseNumbersOfLink()) {
+        if (!IsListed(houses.GetText(house))) continue;
+        TLocationData item = MakeResult(houses, house, {}, street);
+        item.nLinkId = static_cast<int32_t>(house.deviation);
+        item.nDistance = houses.HouseNumberSortKey(house);
+        if (!m_context.GoesOn() || !m_context.AddItem(item)) return false;
+    }
+    return true;
+}
+
+// "2" begins 2, 21 and 1-2, but not 12.
+bool CHouseNumberStep::IsListed(const z48PWStringBase& number) const {
+    const z48PWString& typed = m_tokens.GetTyped();
+    if (typed.IsEmpty()) return true;
+    if (m_context.input.WantsWholeWords()) return number.CompareNoCase(typed) == 0;
+    int32_t at = number.FindNoCase(typed);
+    while (at > 0 && IsAsciiDigit(number[at - 1])) at = number.FindNoCase(typed, at + 1);
+    return at >= 0;
+}
+
+TLocationData CHouseNumberStep::MakeResult(const CHousesOfLink& houses, const THouse& house, std::u16string_view unit,
+                                           const z48PWString& street) const {
+    TLocationData item{.nRank = kHouseRank, .nCategory = 0, .nSubCategory = 0};
+    houses.Place(house, item);
+    z48PWString text(u"<");
+    item.SetName(text.Append(houses.GetText(house)).Append(unit).Append(u">").Append(street));
+    item.nDistance = CWGS84Utils::GetExactDistM(item.ptPos, m_context.input.ptSecond);
+    return item;
+}
+
+bool CHouseNumberStep::Finish() {
+    const TSearchInput& input = m_context.input;
+    CSearchResults& results = m_context.results;
+    if (m_isListing) {
+        if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.nMaxResults) {
+            m_context.status.nHint = TAlgErrors::TooManyFound;
+        }
+        results.Sort(CSearchResults::EOrder::RankAndDistance);
+        results.RemoveDuplicates(true);
+        FinishAddressResults(results);
+    } else if (const auto nearest = std::ranges::min_element(m_streets, {}, &TStreet::distance);
+               nearest != m_streets.end() && IsPlaceSet(nearest->best.ptPos) && !m_context.AddItem(nearest->best)) {
+        return false;
+    }
+    results.CutItems(input.nMaxResults);
+    return true;
+}

@@ -1,0 +1,270 @@
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "SearchSys/src/Location/Steps/Places/PointSearch.h"
+#include "SearchSys/src/Location/Steps/StepTokens.h"
+#include "SearchSys/src/Location/Steps/Streets/CrossingStep.h"
+#include "sample/map/StoredMap.h"
+#include "tests/SearchSys/src/Location/Steps/StepWalk.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/SearchOracle.h"
+
+namespace {
+
+using namespace StepFor;
+using Names = Steps::Names;
+using testing::IsEmpty;
+
+// Wallern, with Oberlorn in France.
+class StepsAtTheBorder : public PlatformTest {
+protected:
+    Names FindAreas(uint16_t scenario, const TAdminData& area, const std::u16string& text) {
+        m_steps.Run(scenario, area, text);
+        return m_steps.GetAreaNames();
+    }
+    template <class Chosen>
+    Names Find(uint16_t scenario, const Chosen& chosen, const std::u16string& text = {}) {
+        return Steps::GetNames(m_steps.Run(scenario, chosen, text));
+    }
+    TAlgErrors GetError() const { return m_steps.search.engine->GetError(); }
+
+    const SampleRegion m_region = MakeBorderRegion();
+    Steps m_steps{m_region};
+    const TAdminData m_none = TAdminData::MakeNone();
+    const TAdminData m_swiss = m_steps.Descend({u"Schweiz"}).value();
+    const TAdminData m_french = m_steps.Descend({u"Frankreich"}).value();
+    const TAdminData m_wallern = m_steps.Descend({u"Schweiz", u"Lorngau", u"Seebezirk", u"Wallern"}).value();
+};
+
+TEST_F(StepsAtTheBorder, EveryAreaStreetHouseAndCrossingIsFound) {
+    const StepOutcome outcome = WalkAllSteps(m_steps, 23);
+    for (const StepTally& tally : {outcome.areas, outcome.listedStreets, outcome.typedStreets, outcome.houses,
+                                   outcome.addressStreets, outcome.listedHouses, outcome.crossings}) {
+        EXPECT_GT(tally.tried, 10);
+        EXPECT_THAT(tally.faults, IsEmpty());
+    }
+}
+
+TEST_F(StepsAtTheBorder, AreasAreListedByWhatIsTyped) {
+    EXPECT_EQ(FindAreas(kParts, m_none, u""), (Names{u"[CHE] Schweiz", u"[FRA] Frankreich"}));
+    EXPECT_EQ(FindAreas(kCountry, m_none, u""), (Names{u"[FRA] Frankreich", u"[CHE] Schweiz"}));
+    EXPECT_EQ(FindAreas(kCountry, m_none, u"suis"), Names{u"[CHE] Schweiz"});
+    EXPECT_EQ(FindAreas(kPartsByText, m_wallern, u"alt"), Names{u"Altstadt"});
+    EXPECT_EQ(FindAreas(kPartsByText, m_swiss, u"alt"), Names{u"Lorngau"});  // which holds it
+    EXPECT_EQ(FindAreas(kPartsByText, m_french, u"alt"), Names{});
+    EXPECT_EQ(FindAreas(kAreas, m_swiss, u"w"), Names{u"Wallern"});
+    EXPECT_EQ(FindAreas(kAreaPaths, m_swiss, u"reb"), Names{u"Rebwil\aRebwil\aWallern\aSeebezirk\aLorngau\aSchweiz\a"});
+}
+
+TEST_F(StepsAtTheBorder, TheTreeHasEachMatchBelowItsParents) {
+    EXPECT_EQ(FindAreas(kTree, m_swiss, u"vigny"), (Names{u"Lorngau", u"Seebezirk", u"Wallern", u"Vigny"}));
+    for (int32_t i = 0; i < 4; ++i) {
+        const CAdminItemView area = m_steps.search.engine->GetResults().GetAdmin(i);
+        EXPECT_EQ(area.GetRecordRef(), i - 1);
+        EXPECT_EQ(area.IsTopMarked(), i == 3);
+    }
+    EXPECT_EQ(FindAreas(kTree, m_french, u"seewil"), (Names{u"Hochlorn", u"Oberlorn", u"Seewil"}));
+}
+
+TEST_F(StepsAtTheBorder, PartsStayInWhichSomethingIsFound) {
+    m_steps.request.ptRef = GetTownPlace({0, 0});
+    EXPECT_EQ(Find(kPartsAndPlaces, m_wallern, u"reb"), (Names{u"Rebbergweg", u"Rebgasse"}));
+    EXPECT_EQ(m_steps.GetAreaNames(), (Names{u"Sonnenhalde", u"Rebwil"}));
+    // By an area's word only together with one of its own.
+    EXPECT_EQ(Find(kPlaces, m_swiss, u"reb sonnenhalde"), Names{u"Rebbergweg"});
+    EXPECT_EQ(Find(kPlaces, m_swiss, u"altstadt wallern"), Names{});
+    EXPECT_EQ(Find(kPlaces, m_swiss, u"dorf"), Names{u"Dorfgasse"});
+    EXPECT_EQ(Find(kPlaces, m_french, u"dorf"), Names{u"Dorfstrasse"});
+    EXPECT_EQ(Find(kPlaces, m_swiss, u"forgerons"), Names{u"Rue des Forgerons"});
+    EXPECT_EQ(Find(kPostcodes, m_swiss), (Names{u"3294", u"3295", u"3297"}));
+}
+
+// From the tiles for somebody who stands in the area, from its lists for anybody else.
+TEST_F(StepsAtTheBorder, PointsOfInterestComeNearestFirst) {
+    constexpr uint8_t kHotel = 9;
+    m_steps.request.nResultMask = TSearchInput::Pois;
+    m_steps.request.nMaxResults = 6;
+    for (const vec2d& metres : {vec2d(0, 0), vec2d(2600, 2240)}) {
+        const vec2i place = m_steps.request.ptRef = GetTownPlace(metres);
+        const auto isSwiss = [&](const SamplePoint& poi) {
+            return m_region.GetCountryOf(poi.district).id == m_region.country;
+        };
+        Names expected;
+        for (const SamplePoint* poi : ListNearestPois(m_region, place, isSwiss)) expected.push_back(poi->name.german);
+        expected.resize(6);
+        EXPECT_EQ(Find(kPlaces, m_swiss), expected);
+    }
+    m_steps.request.ptRef = GetTownPlace({0, 0});
+    m_steps.request.pPoiKindFilter = {0, 1 << kHotel % 8};
+    EXPECT_EQ(Find(kPlaces, m_wallern), (Names{u"Hotel Krone", u"Seehotel", u"Hotel Terminus"}));
+    EXPECT_EQ(Find(kPlaces, m_wallern, u"hotel"), (Names{u"Hotel Krone", u"Seehotel", u"Hotel Terminus"}));
+}
+
+TEST_F(StepsAtTheBorder, ATownLeadsToItsOwnStreets) {
+    const std::vector<TLocationData> swiss = m_steps.Run(kTown, m_swiss, u"seew"),
+                                     french = m_steps.Run(kTown, m_french, u"seew");
+    ASSERT_EQ(Steps::GetNames(swiss), Names{u"Seewil"});
+    ASSERT_EQ(Steps::GetNames(french), Names{u"Seewil"});
+    EXPECT_EQ(swiss[0].strName.View(), u"Seewil [;Seewil;Seebezirk;Lorngau;Schweiz]");
+    EXPECT_EQ(Find(kStreet, swiss[0]), (Names{u"Hafenweg", u"Dorfgasse", u"Kapellenweg", u"Chemin du Port",
+                                              u"Ruelle du Village", u"Chemin de la Chapelle"}));
+    EXPECT_EQ(Find(kStreet, french[0], u"b"), Names{u"Bachweg"});
+    EXPECT_EQ(Find(kTown, m_swiss, u"altstadt wallern"), Names{u"Altstadt"});
+
+    m_steps.request.nMaxResults = 2;
+    EXPECT_EQ(Find(kStreet, m_wallern, u"s").size(), 2u);
+    EXPECT_EQ(m_steps.search.engine->GetHint(), TAlgErrors::TooManyFound);
+}
+
+TEST_F(StepsAtTheBorder, HousesAndCrossingsAreNarrowedByWhatIsTyped) {
+    const TLocationData street = m_steps.Run(kStreet, m_wallern, u"berner str").at(0);
+    EXPECT_EQ(Steps::GetNames(m_steps.FindHouse(street, u"9999")), Names{u"<476>Berner Strasse"});
+    EXPECT_THAT(Find(kHouses, street, u"47\rBerner Strasse"),
+                testing::AllOf(testing::Contains(u"<47>Berner Strasse"), testing::Contains(u"<476>Berner Strasse"),
+                               testing::Each(testing::Not(u"<147>Berner Strasse"))));
+
+    const std::vector<TLocationData> found = m_steps.Run(kCrossings, street, u"indus\rBerner Strasse");
+    ASSERT_EQ(Steps::GetNames(found), (Names{u"Berner Strasse", u"Industriestrasse"}));
+    EXPECT_EQ(found[0].nKind, CCrossingStep::kChosenStreet);
+    for (const char16_t* name : {u"Berner Strasse", u"Industriestrasse"}) {
+        EXPECT_TRUE(std::ranges::any_of(m_region.links, [&](const SampleLink& link) {
+            return m_region.streets[link.street].name.german == name &&
+                   std::ranges::count(link.points, found[1].ptPos) > 0;
+        }));
+    }
+}
+
+TEST_F(StepsAtTheBorder, TheCurrentAreaIsTheNearestHouse) {
+    const TLocationData street = m_steps.Run(kPlaces, m_wallern, u"Moosstrasse").at(0);
+    for (const int32_t number : {301, 302}) {
+        m_steps.request.ptRef = m_steps.FindHouse(street, number == 301 ? u"301" : u"302").at(0).ptPos;
+        const std::vector<TLocationData> found = m_steps.Run(kCurrentArea, m_none);
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_EQ(GetPlainName(found[0]), u"Moosstrasse");
+        const int32_t told = found[0].strName.ToInt(1);
+        EXPECT_EQ(told % 2, number % 2);
+        EXPECT_NEAR(told, number, 4);
+    }
+    m_steps.request.ptRef = GetTownPlace({-900, -700});  // on the lake
+    const std::vector<TLocationData> found = m_steps.Run(kCurrentArea, m_none);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_TRUE(found[0].strName.View().starts_with(u"[Neustadt; Wallern;"));
+}
+
+TEST_F(StepsAtTheBorder, AStreetAtAPointOfInterestGetsItsHouseThere) {
+    const vec2i poi = m_steps.FindHouse(m_steps.Run(kPlaces, m_wallern, u"Kellerweg").at(0), u"7").at(0).ptPos;
+    TestSearchContext step(m_steps.search, {.ptRef = poi});
+    TLocationData street{.ptPos = poi, .nUserMark = TLocationData::StreetAtPoi};
+    street.SetName(u"Kellerweg [Rebwil]");
+    ASSERT_TRUE(step.results.AddItem(street));
+    CPointSearch(step.context).CompleteMarkedResult();
+    street = step.results.GetItems().at(0);
+    EXPECT_NEAR(street.strName.ToInt(1), 7, 2);
+    EXPECT_EQ(GetPlainName(street), u"Kellerweg");
+    EXPECT_TRUE(street.strName.View().ends_with(u"\r(3295)"));
+    EXPECT_NEAR(GetMetresBetween(street.ptPos, poi), 20, 2);
+}
+
+// The application keeps what has been chosen, also over an update of the map.
+TEST_F(StepsAtTheBorder, WhatIsNoLongerThereIsNoResult) {
+    TAdminData area = m_swiss;
+    area.nCountry += 7;
+    EXPECT_EQ(FindAreas(kParts, area, u"").size(), 2u);
+    EXPECT_EQ(m_steps.search.engine->GetResults().nResultFlags, CSearchResults::kCountryIsGone);
+
+    for (const int32_t offset : {-1, -2, 1, m_wallern.nAreaOffset + 3, 1 << 20, INT32_MIN}) {
+        for (const uint16_t scenario : {kTree, kPartsAndPlaces, kHouse, kTown, kStreet, kHouses, kCrossings}) {
+            for (const uint32_t level : {0, 3, 200}) {
+                area = m_wallern;
+                area.nAreaOffset = offset;
+                area.nLevel = level;
+                EXPECT_EQ(Find(scenario, area, u"1\rx"), Names{}) << offset << " " << scenario;
+            }
+        }
+    }
+    area.nLevel = 3;
+    m_steps.Run(kParts, area);
+    EXPECT_EQ(GetError(), TAlgErrors::SearchFailed);
+}
+
+TEST_F(StepsAtTheBorder, TextsAreCutIntoWords) {
+    const struct {
+        const char16_t* text;
+        bool isForAreas;
+        Names expected;
+    } cases[] = {
+        {u" Rue de l'Église (Nord)", true, {u"rue", u"de", u"l eglise", u"nord"}},
+        {u"Haute-Lorne 12-14/a", true, {u"haute", u"lorne", u"12-14", u"a"}},
+        {u"晶華 bar", true, {u"晶華", u"bar"}},
+        {u"晶華 bar", false, {u"晶", u"華", u"bar"}},
+        {u"., ;", true, {}},
+        {u"a a a a a a a a a a a a a a a a a a a a a a a", true, Names(CStepTokens::kMost, u"a")},
+    };
+    for (const auto& [text, isForAreas, expected] : cases) {
+        TestSearchContext step(m_steps.search, {.nSearchType = TSearchInput::Step, .strSearch = text});
+        CStepTokens tokens(step.context);
+        ASSERT_TRUE(tokens.SplitStepTokens(isForAreas));
+        Names words;
+        for (const TLocationSearchToken& token : tokens.GetList()) words.emplace_back(token.strText.View());
+        EXPECT_EQ(words, expected);
+    }
+}
+
+class StepsAbroad : public PlatformTest {};
+
+TEST_F(StepsAbroad, TaipeiKnowsItsHousesByTheirPlaces) {
+    const SampleRegion region = MakeTaipei();
+    Steps steps(region);
+    const TAdminData country = steps.Descend({u"臺灣"}).value();
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"中山北路")), (Names{u"中山北路一段", u"中山北路二段"}));
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"大同區南京")), Names{u"南京西路"});
+
+    const TLocationData street = steps.Run(kStreet, country, u"中山北路二段").at(0);
+    const std::vector<TLocationData> house = steps.FindHouse(street, u"39號");
+    ASSERT_EQ(Steps::GetNames(house), Names{u"<39號> 中山北路二段"});
+    const vec2i from = region.junctions[0].position, to = region.junctions[1].position;
+    EXPECT_LT(GetMetresBetween(house[0].ptPos, from + (to - from) * 20 / 31), 40);  // the 20th of 30
+    EXPECT_EQ(Steps::GetNames(steps.FindHouse(street, u"1000")), Names{u"<60號> 中山北路二段"});
+    EXPECT_EQ(Steps::GetNames(steps.Run(kHouses, street, u"6\r中山北路二段")),
+              (Names{u"<6號> 中山北路二段", u"<60號> 中山北路二段"}));
+
+    // Characters that follow each other in the text do so in the name.
+    steps.request.nResultMask = TSearchInput::Pois;
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"晶華")), Names{u"晶華酒店"});
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"華晶")), Names{u"華晶咖啡"});
+    EXPECT_EQ(steps.Run(kPlaces, country, u"華 晶").size(), 2u);
+}
+
+TEST_F(StepsAbroad, AHouseInHongKongIsWrittenAsItsStreetIs) {
+    const SampleRegion region = MakeHongKong();
+    Steps steps(region);
+    const TAdminData country = steps.Descend({u"香港"}).value();
+    const auto find = [&](const char16_t* street) {
+        return Steps::GetNames(steps.FindHouse(steps.Run(kPlaces, country, street).at(0), u"15"));
+    };
+    EXPECT_EQ(find(u"皇后"), Names{u"<15號>皇后大道中"});
+    EXPECT_EQ(find(u"queen"), Names{u"<15>Queen's Road Central"});
+}
+
+TEST_F(StepsAbroad, BritishPostcodesComeWholeOrAsSectors) {
+    const SampleRegion region = MakeLondon();
+    Steps steps(region);
+    const TAdminData country = steps.Descend({u"United Kingdom"}).value();
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a 1")), (Names{u"SW1A 1", u"SW1A 1AA"}));
+    steps.request.nOptionFlags = TSearchInput::PostcodeSectors;
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a")), Names{u"SW1A 1"});
+}
+
+TEST_F(StepsAbroad, ACountryOfAnotherMapTellsWhichThatIs) {
+    const SampleRegion london = MakeLondon(), taipei = MakeTaipei();
+    ASSERT_NE(london.mapId, taipei.mapId);
+    TestSearch search(std::vector{MakeRegionFile(SampleMap(london)), MakeRegionFile(SampleMap(taipei))});
+    search.Run({.nSearchType = TSearchInput::Step, .nScenario = kCountry});
+    std::set<uint32_t> maps;
+    for (const TAdminData& country : search.engine->GetResults().GetAdmins()) maps.insert(country.nCountry >> 8);
+    EXPECT_EQ(maps, (std::set{london.mapId, taipei.mapId}));
+}
+
+}  // namespace
