@@ -123,10 +123,8 @@ void CLocationEngine::Execute() {
     if (hasCaches) Search();
     m_map->ReleaseThread();
     reader.AttachThread(kAfterSearching.files, kAfterSearching.regions, false);
-    if (!hasCaches) {
-        m_status.nError = TAlgErrors::NoMemoryForSearch;
-        return;
-    }
+    m_hasSearched = hasCaches;
+    if (!m_hasSearched) return;
     constexpr int32_t kItemSize = 540;  // as the log has always counted
     const int32_t count = m_results.GetItemCount();
     Z48_LOG(Info, "Search time %d ms. Found %i locations with memory %i",
@@ -134,8 +132,9 @@ void CLocationEngine::Execute() {
     Z48_LOGW(Info, u"Hint: %s", GetAlgErrorText(GetHint()));
 }
 
-// Also when the thread could not be made ready and nothing was searched.
+// Also when there was no memory for the thread or its caches, and nothing was searched.
 void CLocationEngine::OnExit() {
+    if (!std::exchange(m_hasSearched, false)) m_status.nError = TAlgErrors::NoMemoryForSearch;
     if (m_progress) {
         m_progress->NotifyProgress(100);
         m_progress->NotifyComplete();

@@ -70,6 +70,7 @@ private:
     TSearchInput m_input;
     TRouteAhead m_route;
     IProgress* m_progress = nullptr;
+    bool m_hasSearched = false;
     TSearchStatus m_status;
     CSearchResults m_results{this};
 };
