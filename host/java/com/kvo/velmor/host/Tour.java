@@ -8,7 +8,7 @@ import java.nio.file.Path;
 /** Tour STORAGE OUT: starts the engine on the sample storage card, moves about in its town and takes pictures. */
 public final class Tour {
     private static final Position MARKET_PLACE = new Position(46.86, 7.2);
-    private static final Position ONE_WAY_STREETS = new Position(46.8604, 7.20076);
+    private static final Position ONE_WAY_STREET = new Position(46.8589, 7.19987);
     private static final int WIDTH = 960, HEIGHT = 640;
     private static final int CLOSEST = 0, NEAR = 3, MIDDLE = 5, FAR = 8, COUNTRIES = 14, WORLD = 15;
 
@@ -53,7 +53,7 @@ public final class Tour {
         phone.settle();
         visit("middle-night", MIDDLE);
         phone.setNight(false);
-        phone.flyTo(ONE_WAY_STREETS, CLOSEST);
+        phone.flyTo(ONE_WAY_STREET, CLOSEST);
         takePicture("closest");
         phone.hideMap();
     }
