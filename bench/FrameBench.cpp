@@ -5,18 +5,29 @@
 // The time is that of all threads, since the device of this machine is a program. With device:0 it is not asked to
 // draw: that is the engine's own share, and the rest is spent in OpenGL. The yardstick is a frame that only clears the
 // screen.
+//
+// LabelledFrame is about labels alone, without the device: a steady frame without them (labels:0), with them (1), and
+// with all of them placed anew (2). A real place takes the town's part with PLACE=TABLE, and a screen of four times the
+// area shows how the cost grows with the candidates.
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
 
+#include "Engine/Api/CategoryFilter.h"
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "sample/map/StoredMap.h"
+#include "sample/map/region/RegionTable.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
 
 bool g_usesDevice = true;
+bool g_hasLabels = true;
 
 }  // namespace
 
@@ -39,6 +50,16 @@ void __wrap_glDrawArrays(GLenum mode, GLint first, GLsizei count) {
 }
 void __wrap_glDrawElements(GLenum mode, GLsizei count, GLenum type, const void* indices) {
     if (g_usesDevice) __real_glDrawElements(mode, count, type, indices);
+}
+
+// CLabelMgr::CollectLabels and CLabelMgr::Draw.
+void __real__ZN9CLabelMgr13CollectLabelsEv(CLabelMgr*);
+void __real__ZN9CLabelMgr4DrawEbb(CLabelMgr*, bool, bool);
+void __wrap__ZN9CLabelMgr13CollectLabelsEv(CLabelMgr* labels) {
+    if (g_hasLabels) __real__ZN9CLabelMgr13CollectLabelsEv(labels);
+}
+void __wrap__ZN9CLabelMgr4DrawEbb(CLabelMgr* labels, bool streetPass, bool areaPass) {
+    if (g_hasLabels) __real__ZN9CLabelMgr4DrawEbb(labels, streetPass, areaPass);
 }
 }
 
@@ -126,6 +147,53 @@ void PanningFrame(benchmark::State& state) {
     });
 }
 
+// The card, and where its points are densest.
+const std::pair<std::string, vec2i>& GetLabelledPlace() {
+    static const TempFolder folder;
+    static const std::pair<std::string, vec2i> place = [] {
+        std::filesystem::create_directories(folder / "Data/Maps");
+        const TestPlatform platform;
+        const char* const table = std::getenv("PLACE");
+        const SampleRegion region = table ? LoadRegion(table).value() : GetSampleRegion();
+        InstallRegion(folder / "", region);
+        const auto countNeighbours = [&](const SamplePoint& point) {
+            return std::ranges::count_if(region.points, [near = recti(point.position, 500, 500)](const auto& other) {
+                return near.Contains(other.position);
+            });
+        };
+        return std::pair(folder / kInstalledRegion, std::ranges::max(region.points, {}, countNeighbours).position);
+    }();
+    return place;
+}
+
+void LabelledFrame(benchmark::State& state) {
+    constexpr TView kLabelledViews[] = {
+        {"town", 79, false}, {"quarter", 82, false}, {"streets", 85, false}, {"tilted", 86, true}};
+    const TView& view = kLabelledViews[state.range(2)];
+    const auto side = static_cast<int32_t>(state.range(1));
+    const auto& [card, place] = GetLabelledPlace();
+    TestPhone phone;
+    std::filesystem::copy(card, phone / kInstalledRegion, std::filesystem::copy_options::overwrite_existing);
+    if (phone.Start() != z48Api::KNoError) return state.SkipWithError("no start");
+    phone.GetEngine().GetCommonSettings()->SetDpi(160, 160);
+    TestMap map(phone, side * kWidth, side * kHeight);
+    map.GetPreferences().GetCategoryFilter().AddStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().Set3DMode(view.isTilted, false, nullptr);
+    map.Show(place.y * 1e-5, place.x * 1e-5, view.level);
+
+    g_usesDevice = false;
+    g_hasLabels = state.range(0) != 0;
+    for (auto _ : state) {
+        if (state.range(0) == 2) z48GetLabelMgr()->ClearLabels();
+        map->RenderFrame();
+        map.listener.Take();
+    }
+    g_usesDevice = g_hasLabels = true;
+    state.SetLabel(view.name);
+    state.counters["candidates"] = static_cast<double>(z48GetSceneMgr()->GetView()->labels.candidates.GetAll().size());
+    state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
+}
+
 void EmptyFrame(benchmark::State& state) {
     GlSurface surface(kWidth, kHeight);
     surface.Initialize(nullptr);
@@ -144,6 +212,10 @@ void AllViews(benchmark::internal::Benchmark* run) {
 
 BENCHMARK(SteadyFrame)->Apply(AllViews);
 BENCHMARK(PanningFrame)->Apply(AllViews);
+BENCHMARK(LabelledFrame)
+    ->ArgNames({"labels", "side", "view"})
+    ->ArgsProduct({{0, 1, 2}, {1, 2}, {0, 1, 2, 3}})
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(EmptyFrame)->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -101,15 +101,19 @@ void DrawWaypoint(IconSketch& sketch, const TIcon& icon) {
 }
 
 void DrawCity(IconSketch& sketch, const TIcon& icon) {
-    const float radius = 5 + 3 * std::stof(icon.glyph);
-    sketch.NoFill().Stroke(icon.color, 4).Circle(24, 24, radius);
-    sketch.Fill(icon.color).NoStroke().Circle(24, 24, radius * 0.45f);
+    // It is drawn a few pixels wide, by day and by night.
+    const float size = std::stof(icon.glyph), radius = 14 + 1.3f * size;
+    sketch.Fill(0xFFFFFF).Stroke(icon.color, 7).Circle(24, 24, radius);
+    if (size > 3) sketch.Fill(icon.color).NoStroke().Circle(24, 24, radius * 0.4f);
 }
 
 // ---- What lies under texts and other icons
 
+// It is stretched to a height of 60 for a width of 46, and its tip stands on its place.
 void DrawBox(IconSketch& sketch, const TIcon& icon) {
-    sketch.Fill(icon.color).Stroke(0x707880, 1.5f).RoundRect(1, 1, 46, 46, 6);
+    sketch.Fill(icon.color).Stroke(0x707880, 1.5f);
+    sketch.Path(
+        "M11 3 H37 C40 3 42 5 42 7 V26 C42 28 40 30 37 30 H30 L24 41 L18 30 H11 C8 30 6 28 6 26 V7 C6 5 8 3 11 3 Z");
 }
 
 void DrawPanel(IconSketch& sketch, const TIcon& icon) {

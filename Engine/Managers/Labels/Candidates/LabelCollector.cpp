@@ -1,5 +1,7 @@
 #include "Engine/Managers/Labels/Candidates/LabelCollector.h"
 
+#include <cmath>
+
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Labels/Candidates/LabelOrder.h"
 #include "Engine/Managers/Labels/Candidates/TileLabels.h"
@@ -34,6 +36,13 @@ z48PWString GetCountryName(CSceneMgr& scene, const CZ48WWmInfo::TCountryRecord& 
     }
     const char16_t* const name = scene.GetStringResources().FindString(static_cast<int32_t>(country.nameId));
     return z48PWString(name ? name : u"");
+}
+
+// A large country's name must not give way to that of a small neighbour.
+uint8_t GetCountryImportance(const CZ48WWmInfo::TCountryRecord& country) {
+    constexpr double kStepsPerDoubling = 8;
+    return z48Saturate<uint8_t>(kStepsPerDoubling *
+                                std::log2(1.0 + std::min(country.box.GetWidth(), country.box.GetHeight())));
 }
 
 }  // namespace
@@ -104,8 +113,10 @@ void CLabelCollector::CollectCountryLabels(CLabelCandidates& candidates) const {
         const TLabelKey key = {.kind = ELabelKind::Country, .item = row};
         if (candidates.Keep(key)) continue;
         // One without a name is kept as well, so that it is not looked up in every frame.
-        if (auto* const label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country)))
-            label->position = country.centre;
+        auto* const label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country));
+        if (!label) continue;
+        label->position = country.centre;
+        label->importance = GetCountryImportance(country);
     }
 }
 

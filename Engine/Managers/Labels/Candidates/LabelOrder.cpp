@@ -66,16 +66,16 @@ int32_t GetImportance(const CLabel& label) {
     return IsWorldKind(label.kind) ? static_cast<const CWorldLabel&>(label).importance : 0;
 }
 
-// Of the same priority.
+// Of the same priority. Kinds have rules of their own, which give no order when they are mixed.
 TVerdict CompareEquals(const CLabel& a, const CLabel& b) {
-    if (a.kind == b.kind && IsPoiKind(a.kind))
-        return ComparePois(static_cast<const CNodeLabel&>(a), static_cast<const CNodeLabel&>(b));
-    if (a.kind == b.kind && IsLandmarkKind(a.kind)) {
+    if (a.kind != b.kind) return a.kind <=> b.kind;
+    if (IsPoiKind(a.kind)) return ComparePois(static_cast<const CNodeLabel&>(a), static_cast<const CNodeLabel&>(b));
+    if (IsLandmarkKind(a.kind)) {
         const auto &first = static_cast<const CExtensionLabel&>(a), &second = static_cast<const CExtensionLabel&>(b);
         if (const TVerdict verdict = CompareLandmarks(first, second); verdict != 0) return verdict;
         if (a.kind == ELabelKind::Landmark) return ByRow(first.pixel, second.pixel);
     }
-    if (a.rank != b.rank || a.kind != b.kind) return ByRank(a, b);
+    if (a.rank != b.rank) return ByRank(a, b);
     const auto getPlace = [](const CLabel& label) { return label.position.value_or(vec2i(INT32_MAX, INT32_MAX)); };
     return std::tuple(GetImportance(b), getPlace(a).x, getPlace(a).y) <=>
            std::tuple(GetImportance(a), getPlace(b).x, getPlace(b).y);

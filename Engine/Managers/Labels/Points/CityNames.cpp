@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/TextFitting.h"
 #include "Engine/Managers/Labels/Words/Words.h"
 
 recti GetSideTextRect(const TSideText& text, const vec2i& anchor, int32_t scale) {
@@ -31,11 +32,12 @@ public:
         return m_isTested &&
                m_frame.GetNames(ENameStore::Places).Find(m_label.text, m_pixel, CLabelNameStore::EReach::Free);
     }
-    bool HasRoom(const CLabelScene& scene);
+    bool HasRoom(const CLabelScene& scene, z48PWString& shortened);
     void Draw();
 
 private:
     recti GetArea() const;
+    int32_t MeasureText(z48PWString& shortened);
     int32_t GetSpacing() const;
     bool KeepsRoomForLater(bool isDotOutside);
     TTextHalo ChooseColors();
@@ -47,6 +49,7 @@ private:
     // In a sticky view a name that is there stays, wherever else it stands.
     const bool m_isTested = !(m_label.WasDrawn() && m_frame.IsSticky());
     const int32_t m_spacing = GetSpacing();
+    z48PWTextRef m_text = m_label.text;
     bool m_hasDot = true;
     bool m_isUnderlined = false;
     vec2i m_pixel;
@@ -90,14 +93,25 @@ recti CCityNames::CAttempt::GetArea() const {
     return area;
 }
 
-bool CCityNames::CAttempt::HasRoom(const CLabelScene& scene) {
+// A name may reach out of the screen, but not run across all of it.
+int32_t CCityNames::CAttempt::MeasureText(z48PWString& shortened) {
+    const int32_t width = MeasureName(m_frame.renderer, m_text);
+    if (width <= m_frame.screen.GetWidth()) return width;
+    shortened.Assign(m_text);
+    TruncateWithEllipsis(m_frame.renderer, shortened, m_frame.screen.GetWidth(),
+                         IsInDrawingOrder(m_text) ? EKeptEnd::End : EKeptEnd::Start);
+    m_text = shortened;
+    return MeasureName(m_frame.renderer, m_text);
+}
+
+bool CCityNames::CAttempt::HasRoom(const CLabelScene& scene, z48PWString& shortened) {
     const recti area = GetArea();
     const bool isDotOutside = m_hasDot && m_isTested && !area.Contains(m_dot);
     if (isDotOutside && !m_frame.isCacheable) return false;
     if (m_hasDot && !isDotOutside && !m_frame.IsFree(Grown(m_dot, m_spacing ? 5 * m_scale : 0))) return false;
 
     const CRenderer& renderer = m_frame.renderer;
-    m_box = GetSideTextRect({.width = MeasureName(renderer, m_label.text),
+    m_box = GetSideTextRect({.width = MeasureText(shortened),
                              .ascent = renderer.GetFontAscent(),
                              .descent = renderer.GetFontDescent(),
                              .side = m_hasDot ? ETextSide::BelowRight : ETextSide::Centre,
@@ -141,7 +155,7 @@ void CCityNames::CAttempt::Draw() {
         m_frame.AddIcon(kFirstDot + static_cast<int32_t>(m_class), m_dot, kDotTexture);
         m_frame.Occupy(m_dot);
     }
-    m_frame.AddName(m_label.text, m_box.GetCenter(), ChooseColors());
+    m_frame.AddName(m_text, m_box.GetCenter(), ChooseColors());
     if (m_isUnderlined && m_label.kind != ELabelKind::Capital &&
         m_frame.styles.IsUnderlined(ELayerGroup::eCities, m_class)) {
         const int32_t inset = 2 * m_scale, y = m_box.maxY - inset;
@@ -170,9 +184,9 @@ const CLabel* CCityNames::FindEarlierCityLabel(const CLabel& label) const {
     return nullptr;
 }
 
-EPlacement CCityNames::DrawCityName(CLabelFrame& frame, const CLabel& label) const {
+EPlacement CCityNames::DrawCityName(CLabelFrame& frame, const CLabel& label) {
     CAttempt attempt(frame, label, FindEarlierCityLabel(label));
-    if (attempt.IsRepeated() || !attempt.HasRoom(m_scene)) return EPlacement::None;
+    if (attempt.IsRepeated() || !attempt.HasRoom(m_scene, m_shortened)) return EPlacement::None;
     attempt.Draw();
     return EPlacement::Placed;
 }

@@ -23,7 +23,7 @@ public:
 
     void BeginFrame(const CLabelCandidates& candidates);
     // The position of a capital on the globe is its pixel.
-    EPlacement DrawCityName(CLabelFrame& frame, const CLabel& label) const;
+    EPlacement DrawCityName(CLabelFrame& frame, const CLabel& label);
 
 private:
     class CAttempt;
@@ -37,4 +37,5 @@ private:
 
     const CLabelScene& m_scene;
     z48std::vector<TCity> m_cities;  // ascending
+    z48PWString m_shortened;
 };

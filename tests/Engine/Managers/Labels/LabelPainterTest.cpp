@@ -51,4 +51,45 @@ TEST(LabelSymbols, AreUploadedOnceAndAgainAfterALostContext) {
     EXPECT_FALSE(phone.log.Has("failed to"));
 }
 
+// More icons than the table holds, and then more texels than the page has: each is still the one that was asked for.
+TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
+    constexpr int32_t kSide = 16, kAcross = 15;
+    TestPhone phone;
+    ASSERT_EQ(phone.Start(), z48Api::KNoError);
+    GlSurface surface(kSide * kAcross, kSide * kAcross);
+    TestScene scene(surface);
+    COpenGLRenderer renderer(scene);
+    renderer.SetViewport(0, 0, {kSide * kAcross, kSide * kAcross}, {kSide * kAcross, kSide * kAcross});
+    ASSERT_TRUE(renderer.InitRenderingAPI());
+    CLabelPainter painter(renderer);
+    ASSERT_TRUE(painter.Init());
+
+    // Shields, whose colours go round by their numbers.
+    constexpr int32_t kFirstShield = 183, kColors = 6, kShields = 102;
+    for (const auto& [count, texture] : {std::pair{kAcross * kAcross, 8}, {45, 120}}) {
+        const auto getBox = [](int32_t i) {
+            return recti(0, 0, kSide, kSide) + vec2i(i % kAcross, i / kAcross) * kSide;
+        };
+        CPlacedLabels labels;
+        labels.Begin({});
+        for (int32_t i = 0; i < count; ++i)
+            labels.Add(CPlacedLabels::TIcon{kFirstShield + i % kShields, getBox(i), texture + i / kShields});
+        labels.Add(CPlacedLabels::TIcon{60000, getBox(0), texture});
+        renderer.BeginFrame();
+        painter.DrawCachedLabels(labels, CLabelPainter::ELayer::Usual);
+        renderer.EndFrame();
+
+        const std::vector<uint32_t> pixels = surface.Read();
+        const auto getColor = [&](int32_t i) {
+            const vec2i middle = getBox(i).GetCenter();
+            return pixels[static_cast<size_t>(middle.y * kSide * kAcross + middle.x)];
+        };
+        EXPECT_NE(getColor(0), getColor(1));
+        for (int32_t i = kColors; i < count; ++i) ASSERT_EQ(getColor(i), getColor(i % kColors)) << i << " of " << count;
+    }
+    ASSERT_TRUE(renderer.MakeCurrent());
+    EXPECT_FALSE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {40, 40}));
+    EXPECT_TRUE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {30, 30}));
+}
+
 }  // namespace

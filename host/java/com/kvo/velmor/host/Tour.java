@@ -4,6 +4,7 @@ import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Position;
 import java.io.IOException;
 import java.nio.file.Path;
+import java.util.Arrays;
 
 /** Tour STORAGE OUT: starts the engine on the sample storage card, moves about in its town and takes pictures. */
 public final class Tour {
@@ -35,6 +36,7 @@ public final class Tour {
         Native.VelmorSetMapCenter(MARKET_PLACE.latitude(), MARKET_PLACE.longitude(), 0, WORLD);
         phone.showMap(WIDTH, HEIGHT);
         phone.setNight(false);
+        showPointsOfInterest();
         takePicture("world");
         visit("countries", COUNTRIES);
         visit("far", FAR);
@@ -56,6 +58,12 @@ public final class Tour {
         phone.flyTo(ONE_WAY_STREET, CLOSEST);
         takePicture("closest");
         phone.hideMap();
+    }
+
+    private static void showPointsOfInterest() {
+        boolean[] categories = new boolean[Native.VelmorGetLandmarkCategoryNum()];
+        Arrays.fill(categories, true);
+        Native.VelmorSetLandmarkFilter(categories);
     }
 
     private void visit(String name, int zoomLevel) throws IOException {

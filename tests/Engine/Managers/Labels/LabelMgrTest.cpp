@@ -1,0 +1,337 @@
+#include <random>
+
+#include "sample/card/LanguageFile.h"
+#include "sample/map/StoredMap.h"
+#include "tests/Engine/Managers/Labels/LabelledMap.h"
+#include "tests/support/Engine/TestRouting.h"
+#include "tests/support/HeapRefusal.h"
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+using TDisplayMode = z48Api::ILandmarkDisplayCustomization::TDisplayMode;
+constexpr int32_t kHotelIcon = 9;
+
+class LabelMgr : public testing::Test {
+protected:
+    LabelledMap& Start(const std::function<void(SampleRegion&)>& change = nullptr) {
+        if (change) {
+            const TestPlatform platform;
+            SampleRegion region = MakeTownAlone();
+            change(region);
+            EXPECT_TRUE(InstallRegion(m_phone / "", region));
+        }
+        EXPECT_EQ(m_phone.Start(), z48Api::KNoError);
+        EXPECT_EQ(m_phone.GetEngine().GetCommonSettings()->SetDpi(160, 160), z48Api::KNoError);
+        return m_map.emplace(m_phone);
+    }
+
+    TestPhone m_phone;
+    std::optional<LabelledMap> m_map;
+};
+
+// Whether the point lies so deep in the quad.
+bool LiesDeepIn(const CPlacedLabels::TQuad& quad, const vec2i& point, double depth) {
+    int32_t sides = 0;
+    for (size_t i = 0; i < quad.size(); ++i) {
+        const vec2d edge(quad[(i + 1) % quad.size()] - quad[i]), way(point - quad[i]);
+        const double distance = (edge.x * way.y - edge.y * way.x) / std::max(std::hypot(edge.x, edge.y), 1.0);
+        sides += distance >= depth ? 1 : distance <= -depth ? -1 : 0;
+    }
+    return std::abs(sides) == 4;
+}
+
+// The room of a label has a margin, and tests for room take samples: so deep they may reach into each other.
+testing::AssertionResult LieApart(const CPlacedLabels& placed, const recti& screen, double depth) {
+    std::vector<std::pair<CPlacedLabels::TQuad, uint32_t>> rooms;
+    for (const auto& box : placed.GetBoxes())
+        rooms.push_back({{box.GetCorner(0), box.GetCorner(1), box.GetCorner(2), box.GetCorner(3)}, box.label});
+    for (const auto& quad : placed.GetQuads()) rooms.emplace_back(quad, quad.label);
+
+    std::map<std::pair<int32_t, int32_t>, uint32_t> owners;
+    for (const auto& [quad, label] : rooms) {
+        recti bounds;
+        bounds.SetFromPoints(quad);
+        bounds.Intersect(screen);
+        for (int32_t y = bounds.minY & ~1; y < bounds.maxY; y += 2) {
+            for (int32_t x = bounds.minX & ~1; x < bounds.maxX; x += 2) {
+                if (!LiesDeepIn(quad, {x, y}, depth)) continue;
+                const uint32_t owner = owners.try_emplace({x, y}, label).first->second;
+                if (owner == label) continue;
+                return testing::AssertionFailure()
+                       << GetKindInfo(placed.GetLabels()[owner].kind).code << " and "
+                       << GetKindInfo(placed.GetLabels()[label].kind).code << " meet at " << x << ", " << y;
+            }
+        }
+    }
+    return testing::AssertionSuccess();
+}
+
+TEST_F(LabelMgr, NamesWhatTheViewShows) {
+    LabelledMap& map = Start();
+    const vec2i market = map.GetCentre();
+    ASSERT_TRUE(map.Names(u"Wallern"));
+    EXPECT_GT(map.GetTexts().find(u"Wallern")->second.x, market.x) << "beside its dot";
+    EXPECT_EQ(map.FindIcon(180).GetCenter(), market);
+    EXPECT_TRUE(map.Names(u"Wallernsee"));
+    EXPECT_FALSE(map.Names(u"Seegasse"));
+
+    map.ShowTown(87);
+    EXPECT_TRUE(map.Names(u"Seegasse"));
+    const recti hotel = map.FindIcon(kHotelIcon);
+    EXPECT_TRUE(map.Shows(TestRouting::TPlace{-190, 108}.ToCoordinates(), hotel.GetCenter(), 3));
+    EXPECT_EQ(hotel.GetWidth(), 30) << "4.8 mm";
+
+    // In a pin whose tip is at its place.
+    map.GetPreferences().GetDisplayCustomization().SetDisplayMode(CLandmarkStoreMgr::kMapPoiStoreId,
+                                                                  TDisplayMode::Icon);
+    map.Settle();
+    EXPECT_NE(map.FindIcon(88), recti());
+    EXPECT_LT(map.FindIcon(kHotelIcon).maxY, hotel.GetCenter().y);
+    map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.Settle();
+    EXPECT_EQ(map.FindIcon(88), recti());
+
+    map.ShowTown(35);
+    for (const char16_t* name : {u"Switzerland", u"France", u"Paris"}) EXPECT_TRUE(map.Names(name));
+}
+
+TEST_F(LabelMgr, NoneLiesOnAnotherOrWhereTheHostWantsNone) {
+    LabelledMap& map = Start();
+    std::mt19937 random(7);
+    const auto between = [&](int32_t low, int32_t high) { return std::uniform_int_distribution(low, high)(random); };
+    size_t labels = 0;
+    for (int32_t view = 0; view < 24; ++view) {
+        SCOPED_TRACE(view);
+        const int32_t scale = view < 18 ? 1 : 2;
+        if (view == 18) map.SetDpi(320);
+        const z48Api::TRect kept = {between(0, 380), between(0, 320), 100, 80};
+        map.GetPreferences().SetNoLabelsRectangles(std::array{kept});
+        map.GetPreferences().Set3DMode(view % 3 == 2, false, nullptr);
+        map->Rotate(map.GetCentre(), view % 2 * between(0, 359), 0);
+        map.Show(TestMap::kTownLatitude + between(-30, 50) * 1e-4, TestMap::kTownLongitude + between(-90, 90) * 1e-4,
+                 view % 8 == 7 ? between(25, 45) : between(76, 89));
+        map->StartPanning(false);
+        for (int32_t step = 0; step < 3; ++step) {
+            ASSERT_TRUE(LieApart(map.GetPlaced(), {0, 0, 480, 400}, 3 * scale)) << step;
+            const recti forbidden(kept.x, kept.y, kept.x + kept.width, kept.y + kept.height);
+            for (const recti& box : map.GetPlaced().GetBoxes())
+                ASSERT_TRUE(Grown(box, -3 * scale).IsDisjoint(forbidden));
+            for (const auto& quad : map.GetPlaced().GetQuads()) {
+                for (const vec2i& corner : quad) ASSERT_FALSE(forbidden.Contains(corner));
+            }
+            labels += map.GetPlaced().GetLabels().size();
+            map->Pan(between(-60, 60), between(-60, 60));
+            map.Tick();
+        }
+        map->StopPanning();
+    }
+    EXPECT_GT(labels, 500u);
+}
+
+TEST_F(LabelMgr, SlideWithTheFlatMap) {
+    LabelledMap& map = Start();
+    map->Rotate(map.GetCentre(), 20, 0);
+    map.ShowTown(LabelledMap::kStreetLevel);
+    const auto first = map.GetTexts();
+    ASSERT_GT(first.size(), 8u);
+    map->StartPanning(false);
+    for (int32_t frame = 0; frame < 60; ++frame) {
+        if (frame == 55) map->StopPanning();
+        if (frame < 55) map->Pan(frame < 40 ? 3 : -2, frame % 2);
+        map.Tick();
+        const vec2i way = map.GetPixel(TestMap::GetTown()) - map.GetCentre();
+        const auto now = map.GetTexts();
+        for (const auto& [text, at] : first) {
+            const auto [begin, end] = now.equal_range(text);
+            const recti place(at + way, 1, 1);
+            ASSERT_TRUE(std::any_of(begin, end, [&](const auto& one) { return place.GetDistance(one.second) == 0; }))
+                << testing::PrintToString(text) << " in frame " << frame;
+        }
+    }
+    EXPECT_GT(map.GetTexts().size(), first.size()) << "what has come into view is named";
+}
+
+TEST_F(LabelMgr, DoNotFlickerWhileTheViewMoves) {
+    LabelledMap& map = Start();
+    // None goes and is back within a few frames.
+    const auto watch = [&](const std::function<void()>& step) {
+        constexpr int32_t kFlicker = 4;
+        std::map<TLabelKey, int32_t> lastSeen;
+        for (int32_t frame = 0; frame < 30; ++frame) {
+            step();
+            map.Tick();
+            for (const CPlacedLabels::TLabel& label : map.GetPlaced().GetLabels()) {
+                if (label.source.kind == ELabelKind::None) continue;
+                const int32_t gap = frame - lastSeen.try_emplace(label.source, frame).first->second;
+                EXPECT_TRUE(gap <= 1 || gap > kFlicker) << GetKindInfo(label.kind).code << " in frame " << frame;
+                lastSeen[label.source] = frame;
+            }
+        }
+        EXPECT_GT(lastSeen.size(), 5u);
+    };
+    map.ShowTown(LabelledMap::kStreetLevel - 1);
+    map->SetZoomLevel(LabelledMap::kStreetLevel, true);
+    watch([] {});
+    map.Settle();
+    const std::vector<uint32_t> atRest = map.surface.Read();
+    map->RenderFrame();
+    EXPECT_EQ(map.CountOtherPixels(atRest), 0);
+
+    map.GetPreferences().Set3DMode(true, false, nullptr);
+    map.ShowTown(87);
+    map->StartPanning(false);
+    watch([&] { map->Pan(2, 1); });
+}
+
+TEST_F(LabelMgr, TheSameViewGivesTheSamePictureAndCostsNoMemory) {
+    LabelledMap& map = Start();
+    for (const bool isTilted : {false, true}) {
+        SCOPED_TRACE(isTilted);
+        map.GetPreferences().Set3DMode(isTilted, false, nullptr);
+        map.ShowTown(LabelledMap::kStreetLevel);
+        const std::vector<uint32_t> expected = map.surface.Read();
+        map.Show(TestMap::kTownLatitude + 0.001, TestMap::kTownLongitude, LabelledMap::kStreetLevel - 1);
+        map.ShowTown(LabelledMap::kStreetLevel);
+        EXPECT_EQ(map.CountOtherPixels(expected), 0);
+
+        map->RenderFrame();
+        const HeapRequests requests;
+        map->RenderFrame();
+        // Nor does it when all are placed anew.
+        z48GetLabelMgr()->ClearLabelCache();
+        map->RenderFrame();
+        EXPECT_EQ(requests.GetCount(), 0);
+        EXPECT_EQ(map.CountOtherPixels(expected), 0);
+    }
+}
+
+TEST_F(LabelMgr, TwoViewsOfOneMapHaveTheirOwn) {
+    LabelledMap& map = Start();
+    map.ShowTown(LabelledMap::kStreetLevel);
+    const std::vector<uint32_t> alone = map.surface.Read();
+    std::vector<uint32_t> second;
+    const auto showNight = [](LabelledMap& view) {
+        view.GetPreferences().SetNightMode(true);
+        view.GetPreferences().Set3DMode(true, false, nullptr);
+        view.ShowTown(87);
+    };
+    {
+        LabelledMap other(m_phone, {480, 400}, &map);
+        showNight(other);
+        second = other.surface.Read();
+        map->RenderFrame();
+        EXPECT_EQ(map.CountOtherPixels(alone), 0);
+    }
+    showNight(map);
+    EXPECT_EQ(map.CountOtherPixels(second), 0);
+}
+
+TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
+    LabelledMap& map = Start();
+    map.ShowTown(LabelledMap::kStreetLevel);
+    const std::vector<uint32_t> expected = map.surface.Read();
+    const auto expectTheSame = [&](const char* after) {
+        map->RenderFrame();
+        EXPECT_EQ(map.CountOtherPixels(expected), 0) << after;
+    };
+
+    map->StopRendering();
+    map.surface.Lose();
+    map.surface.Initialize(nullptr);
+    map->ResetRenderingArea();
+    ASSERT_EQ(map->StartRendering(false, nullptr), z48Api::KNoError);
+    expectTheSame("a lost context");
+
+    const int32_t fontSize = map.GetPlaced().GetTexts().front().fontSize;
+    map.SetDpi(320);
+    EXPECT_NEAR(map.GetPlaced().GetTexts().front().fontSize, 2 * fontSize, 3);
+    map.SetDpi(160);
+    expectTheSame("another density");
+
+    for (int64_t granted = 0; granted < 3000; granted += 1 + granted / 2) {
+        z48GetLabelMgr()->ClearLabels();
+        {
+            const HeapRefusal refusal(granted);
+            map->RenderFrame();
+        }
+        expectTheSame("no memory");
+    }
+}
+
+TEST_F(LabelMgr, ChangeWithTheLanguageInAllViews) {
+    WriteFile(m_phone / "Data/StringRes/fra.langz",
+              PackLanguageFile({.language = "fra", .region = "FRA", .name = u"Français", .texts = {u"Texte"}}));
+    LabelledMap& map = Start();
+    LabelledMap world(m_phone, {480, 400}, &map);
+    world.ShowTown(35);
+    const auto names = [&](LabelledMap& view, const char16_t* language, const char16_t* name) {
+        EXPECT_EQ(m_phone.GetEngine().GetCommonSettings()->SetLanguage(z48ApiImpl::CStringImpl(language)),
+                  z48Api::KNoError);
+        const std::vector<uint32_t> before = view.surface.Read();
+        view->RenderFrame();
+        for (int32_t ticks = 0; ticks < 2 && !view.Names(name); ++ticks) view.Tick();  // until it is the active one
+        return view.Names(name) && view.CountOtherPixels(before) > 0;
+    };
+    EXPECT_TRUE(names(world, u"Deutsch", u"Schweiz"));
+    EXPECT_TRUE(names(map, u"Français", u"Vallorne"));
+    EXPECT_TRUE(names(map, u"Deutsch", u"Wallern"));
+}
+
+TEST_F(LabelMgr, BearOddNames) {
+    const std::u16string longName = [] {
+        std::u16string name;
+        while (name.size() < 1000) name += u"Wasser und Wald ";
+        return name;
+    }();
+    LabelledMap& map = Start([&](SampleRegion& region) {
+        const SampleName names[] = {{u""}, {longName}, {u" "}, {std::u16string(1000, u'W')}};
+        size_t next = 0;
+        for (SampleArea& area : region.areas) {
+            if (!area.name.IsEmpty()) area.name = names[next++ % std::size(names)];
+        }
+        for (const SampleName& name : names) {
+            region.points.push_back({.type = SamplePoint::Hamlet,
+                                     .name = name,
+                                     .position = GetTownPlace({0, 150.0 * static_cast<double>(++next % 4 + 1)}),
+                                     .district = region.points.front().district});
+        }
+    });
+    for (const bool isTilted : {false, true}) {
+        map.GetPreferences().Set3DMode(isTilted, false, nullptr);
+        for (const int32_t level : {78, 82}) {
+            map.ShowTown(level);
+            EXPECT_TRUE(map.Names(u"Wallern"));
+            EXPECT_TRUE(LieApart(map.GetPlaced(), {0, 0, 480, 400}, 3));
+            for (const auto& label : map.GetPlaced().GetLabels()) EXPECT_LT(label.bounds.GetWidth(), 520);
+        }
+    }
+}
+
+TEST_F(LabelMgr, WaypointsHaveTheirFlagsWhileTheirRouteIsShown) {
+    constexpr int32_t kStart = 102, kVia = 103, kDestination = 104;
+    LabelledMap& map = Start();
+    TestRouting routing(m_phone);
+    const std::vector<TestRouting::TPlace> places = {TestRouting::kStation, {0, -300}, TestRouting::kLindenstrasse};
+    ASSERT_EQ(routing.Calculate(places), z48Api::KNoError);
+    z48Api::IRoutesCollection& routes = *map.GetPreferences().GetRoutes();
+    ASSERT_EQ(routes.AddRoute(routing.GetRoute(), 0, 0, 0, TDisplayMode::Symbol), z48Api::KNoError);
+    map.ShowTown(77);
+    const size_t labels = map.GetPlaced().GetLabels().size();
+    for (int32_t step = 0; step < 4; ++step) {
+        for (const auto& [icon, index] : {std::pair{kStart, 0}, {kVia, 1}, {kDestination, 2}})
+            EXPECT_TRUE(map.Shows(places[index].ToCoordinates(), map.FindIcon(icon).GetMinXMaxY(), 2)) << icon;
+        map->Pan(step % 2 ? 3 : -3, 0);
+        map.Tick();
+    }
+    EXPECT_LE(map.GetPlaced().GetLabels().size(), labels + 1) << "none is placed twice";
+
+    routes.RemoveRoute(0);
+    map.Settle();
+    EXPECT_EQ(map.FindIcon(kStart), recti());
+    ASSERT_EQ(routes.AddRoute(routing.GetRoute(), 0, 0, 0, TDisplayMode::Pin), z48Api::KNoError);
+    map.Settle();
+    for (const char16_t* number : {u"1", u"2", u"3"}) EXPECT_TRUE(map.Names(number));
+}
+
+}  // namespace
