@@ -6,9 +6,9 @@
 // draw: that is the engine's own share, and the rest is spent in OpenGL. The yardstick is a frame that only clears the
 // screen.
 //
-// LabelledFrame is about labels alone, without the device: a steady frame without them (labels:0), with them (1), and
-// with all of them placed anew (2). A real place takes the town's part with PLACE=TABLE, and a screen of four times the
-// area shows how the cost grows with the candidates.
+// LabelledFrame is about labels alone, without the device. Against a frame without them it measures a steady one, and
+// one that finds and places all of them anew. A real place takes the town's part with PLACE=TABLE; a screen with twice
+// the sides shows how the cost grows with the candidates.
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
 
@@ -166,10 +166,16 @@ const std::pair<std::string, vec2i>& GetLabelledPlace() {
     return place;
 }
 
+double GetThreadSeconds() {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
+}
+
 void LabelledFrame(benchmark::State& state) {
     constexpr TView kLabelledViews[] = {
         {"town", 79, false}, {"quarter", 82, false}, {"streets", 85, false}, {"tilted", 86, true}};
-    const TView& view = kLabelledViews[state.range(2)];
+    const TView& view = kLabelledViews[state.range(0)];
     const auto side = static_cast<int32_t>(state.range(1));
     const auto& [card, place] = GetLabelledPlace();
     TestPhone phone;
@@ -182,13 +188,26 @@ void LabelledFrame(benchmark::State& state) {
     map.Show(place.y * 1e-5, place.x * 1e-5, view.level);
 
     g_usesDevice = false;
-    g_hasLabels = state.range(0) != 0;
-    for (auto _ : state) {
-        if (state.range(0) == 2) z48GetLabelMgr()->ClearLabels();
+    double without = 0, steady = 0, anew = 0;
+    const auto measure = [&](double& sum) {
+        const double begin = GetThreadSeconds();
         map->RenderFrame();
+        sum += GetThreadSeconds() - begin;
+    };
+    // In turns, so that a busy machine slows all three alike.
+    for (auto _ : state) {
+        g_hasLabels = false;
+        measure(without);
+        g_hasLabels = true;
+        measure(steady);
+        z48GetLabelMgr()->ClearLabels();
+        measure(anew);
         map.listener.Take();
     }
-    g_usesDevice = g_hasLabels = true;
+    state.counters["us_without"] = {without * 1e6, benchmark::Counter::kAvgIterations};
+    state.counters["steady/without"] = steady / without;
+    state.counters["anew/without"] = anew / without;
+    g_usesDevice = true;
     state.SetLabel(view.name);
     state.counters["candidates"] = static_cast<double>(z48GetSceneMgr()->GetView()->labels.candidates.GetAll().size());
     state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
@@ -213,8 +232,8 @@ void AllViews(benchmark::internal::Benchmark* run) {
 BENCHMARK(SteadyFrame)->Apply(AllViews);
 BENCHMARK(PanningFrame)->Apply(AllViews);
 BENCHMARK(LabelledFrame)
-    ->ArgNames({"labels", "side", "view"})
-    ->ArgsProduct({{0, 1, 2}, {1, 2}, {0, 1, 2, 3}})
+    ->ArgNames({"view", "side"})
+    ->ArgsProduct({{0, 1, 2, 3}, {1, 2}})
     ->Unit(benchmark::kMicrosecond);
 BENCHMARK(EmptyFrame)->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 

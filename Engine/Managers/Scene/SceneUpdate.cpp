@@ -92,7 +92,10 @@ void CSceneMgr::OnCameraChanged(bool force) {
     if (!m_view) return;
     const float altitude = m_view->controller->GetCameraAltitude();
     GetLayerMgr()->SetLineWidthZoomStep(altitude);
-    if (std::exchange(m_view->layersAltitude, altitude) != altitude || force) UpdateVisibility();
+    // Points of interest go by the scale, which is known only when the controller has been brought up to date.
+    const float scale = m_view->controller->GetBottomScreenScale();
+    const bool hasOtherScale = std::exchange(m_view->layersScale, scale) != scale;
+    if (std::exchange(m_view->layersAltitude, altitude) != altitude || hasOtherScale || force) UpdateVisibility();
 }
 
 void CSceneMgr::OnViewResized() {

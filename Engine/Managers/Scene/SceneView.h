@@ -104,6 +104,7 @@ public:
     bool isFirstPerson = false;  // through the windscreen
     int32_t satelliteMode = 0;
     float layersAltitude = 0;  // for which the layers were last switched on and off
+    float layersScale = 0;
     TWorldView world;
     TLabelViewState labels;
     std::unique_ptr<CSky> sky;                    // never null

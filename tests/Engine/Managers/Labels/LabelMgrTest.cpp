@@ -74,10 +74,10 @@ TEST_F(LabelMgr, NamesWhatTheViewShows) {
     EXPECT_GT(map.GetTexts().find(u"Wallern")->second.x, market.x) << "beside its dot";
     EXPECT_EQ(map.FindIcon(180).GetCenter(), market);
     EXPECT_TRUE(map.Names(u"Wallernsee"));
-    EXPECT_FALSE(map.Names(u"Seegasse"));
+    EXPECT_FALSE(map.Names(u"Fischergasse"));
 
     map.ShowTown(87);
-    EXPECT_TRUE(map.Names(u"Seegasse"));
+    EXPECT_TRUE(map.Names(u"Fischergasse"));
     const recti hotel = map.FindIcon(kHotelIcon);
     EXPECT_TRUE(map.Shows(TestRouting::TPlace{-190, 108}.ToCoordinates(), hotel.GetCenter(), 3));
     EXPECT_EQ(hotel.GetWidth(), 30) << "4.8 mm";
