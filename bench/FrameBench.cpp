@@ -202,6 +202,7 @@ void LabelledFrame(benchmark::State& state) {
         measure(steady);
         z48GetLabelMgr()->ClearLabels();
         measure(anew);
+        map->RenderFrame();  // sorts them by the ranks that they have got
         map.listener.Take();
     }
     state.counters["us_without"] = {without * 1e6, benchmark::Counter::kAvgIterations};

@@ -139,6 +139,7 @@ void CLabelMgr::RemoveFromAllViews(IsOfKind isOfKind) {
         labels.candidates.RemoveIf([&](const CLabel& label) { return isOfKind(label.kind); });
         labels.cache.GetPlaced().RemoveIf([&](const CPlacedLabels::TLabel& label) { return isOfKind(label.kind); });
         labels.cache.Disturb();
+        labels.needsCollection = true;
     }
 }
 
@@ -217,7 +218,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     CLabelCache& cache = m_view->cache;
     cache.Begin(sight, m_reserved, *scene.GetController(), scene.GetCurrentMap());
     if (sight.selection) ReleaseSelectedSymbols(*sight.selection);
-    ClearRoom(sight.conditions);
+    if (!ClearRoom(sight.conditions)) return;  // all would find room, one over the other
     cache.RegisterCachedLabels(m_room);
 
     CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
@@ -236,9 +237,8 @@ void CLabelMgr::ReleaseSelectedSymbols(int32_t selection) {
     });
 }
 
-void CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
-    // Without the raster all labels would find room, one over the other.
-    if (!m_room.raster.Resize(m_renderer.GetViewportRect(), m_renderer.GetScale())) throw std::bad_alloc();
+bool CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
+    if (!m_room.raster.Resize(m_renderer.GetViewportRect(), m_renderer.GetScale())) return false;
     m_room.raster.SetScale(m_renderer.GetScale());
     m_room.raster.Clear();
     for (CLabelNameStore* names : {&m_room.placeNames, &m_room.streetNames}) {
@@ -252,6 +252,7 @@ void CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
         if (box.Intersect(m_room.raster.GetArea()) && !box.IsDegenerate())
             m_room.raster.MarkRect(Grown(box, sampleStep));
     }
+    return true;
 }
 
 CLabelFrame CLabelMgr::MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed) {

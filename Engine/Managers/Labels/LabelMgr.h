@@ -122,7 +122,8 @@ private:
     CLabelCache::TSight GetSight(bool streetPass, bool areaPass) const;
     void GatherReservedRoom();
     void PlaceLabels(const CLabelCache::TSight& sight);
-    void ClearRoom(const TLabelConditions& conditions);
+    // False without memory.
+    bool ClearRoom(const TLabelConditions& conditions);
     void ReleaseSelectedSymbols(int32_t selection);
     CLabelFrame MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed);
     void DrawRouteMarkers();

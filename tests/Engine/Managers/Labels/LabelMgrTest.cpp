@@ -308,6 +308,29 @@ TEST_F(LabelMgr, BearOddNames) {
     }
 }
 
+TEST_F(LabelMgr, ExitsAndFreewaysHaveTheirSigns) {
+    constexpr auto kExit = static_cast<SamplePoint::EType>(9), kFreeway = static_cast<SamplePoint::EType>(10);
+    LabelledMap& map = Start([](SampleRegion& region) {
+        for (const auto& [type, name, place] : {std::tuple{kExit, u"Wallern West", vec2d(-130, 120)},
+                                                {kExit, u"Rast am Ufer Nord", {130, 120}},
+                                                {kFreeway, u"A 2", {-130, -100}}}) {
+            region.points.push_back({.type = type,
+                                     .name = {name},
+                                     .position = GetTownPlace(place),
+                                     .district = region.points.front().district});
+        }
+    });
+    map.ShowTown(86);
+    map.surface.SavePng("/tmp/labels/v1.png");
+    for (const char16_t* text : {u"Wallern West", u"Rast amUfer Nord", u"A2"}) {
+        ASSERT_TRUE(map.Names(text)) << testing::PrintToString(text);
+        const vec2i at = map.GetTexts().find(text)->second;
+        EXPECT_TRUE(std::ranges::any_of(map.GetPlaced().GetIcons(), [&](const auto& icon) {
+            return icon.box.Contains(at);
+        })) << "on its plate";
+    }
+}
+
 TEST_F(LabelMgr, WaypointsHaveTheirFlagsWhileTheirRouteIsShown) {
     constexpr int32_t kStart = 102, kVia = 103, kDestination = 104;
     LabelledMap& map = Start();
