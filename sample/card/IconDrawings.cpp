@@ -86,7 +86,9 @@ void DrawHalo(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(icon.color, 0.35f).Stroke(icon.color, 1.5f, 0.8f).Circle(24, 24, 23);
 }
 
+// The lower left corner stands on the place.
 void DrawWaypoint(IconSketch& sketch, const TIcon& icon) {
+    sketch.Move(icon.glyph == "finish" ? -5 : -8, 1);
     if (icon.glyph != "finish") return DrawOutlined(sketch, icon.glyph, icon.color, kWhite, 40);
     sketch.Fill(kWhite).Stroke(kDark, 1.5f).Rect(10, 4, 34, 22);
     sketch.Fill(kDark).NoStroke();
@@ -150,9 +152,9 @@ void DrawRouteMark(IconSketch& sketch, const TIcon& icon) {
     }
 }
 
+// Dark letters fill it to its edge.
 void DrawPlate(IconSketch& sketch, const TIcon& icon) {
-    sketch.Fill(icon.color).RoundRect(0, 0, kSide, kSide, 6);
-    sketch.NoFill().Stroke(kWhite, 1.5f).RoundRect(2.5f, 2.5f, 43, 43, 4);
+    sketch.Fill(icon.color).Stroke(0x707880, 1).RoundRect(0.5f, 0.5f, kSide - 1, kSide - 1, 3);
 }
 
 void DrawExit(IconSketch& sketch, const TIcon& icon) {

@@ -58,7 +58,9 @@ int32_t CPoiSymbols::GetSymbolSizeAtRow(int32_t row, int32_t layerSize) const {
 }
 
 int32_t CPoiSymbols::GetUsualSize(const PoiDrawStructure& poi) const {
-    if (IsWaypoint()) return poi.percent * (IsKvoEdition() && !IsPin(poi.side) ? 48 : 32 * m_frame.scale) / 100;
+    constexpr int32_t kFlag = 32, kKvoFlag = 48;
+    if (IsWaypoint() && IsKvoEdition() && !IsPin(poi.side)) return poi.percent * kKvoFlag / 100;
+    if (IsWaypoint()) return poi.percent * z48Round<int32_t>(kFlag * m_frame.styles.fontScale) / 100;
     if (poi.icon == kPickedPlaceIcon) return m_scene.GetCursorIconSize(m_sizes.symbol);
     return poi.percent * m_sizes.symbol.x / 100;
 }
@@ -124,7 +126,9 @@ std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& 
 bool CPoiSymbols::HasRoom(const PoiDrawStructure& poi, const TLayout& layout, TResult& result) const {
     if (poi.isHighlighted) return true;
     const recti area = m_frame.GetSymbolArea(poi.wasDrawn, IsKvoEdition() ? 10 : 30);
-    const bool fits = area.Contains(layout.room) || (poi.wasDrawn && layout.isSelected && area.Intersects(layout.room));
+    // A route that just fits the screen must not go without the flag at its end.
+    const bool mayBeCut = (poi.wasDrawn && layout.isSelected) || (IsWaypoint() && !m_frame.isFollowing);
+    const bool fits = mayBeCut ? area.Intersects(layout.room) : area.Contains(layout.room);
     const int32_t margin = poi.wasDrawn || layout.isSelected || !poi.hasMargin ? 0 : layout.margin;
     const bool needsRoom = poi.usesRaster && !IsWaypoint() && poi.icon != kNeverCoveredIcon;
     if (fits && (!needsRoom || m_frame.IsFree(Grown(layout.room, margin)))) return true;

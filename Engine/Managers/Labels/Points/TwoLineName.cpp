@@ -6,6 +6,7 @@
 
 bool CTwoLineName::LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line) {
     const CRenderer& renderer = frame.renderer;
+    m_name = name;
     if (SplitWords(name, &m_lines) < 2) return false;
     BalanceTwoLines(renderer, MeasureName(renderer, name), m_lines);
     if (m_lines.Count() != 2) return false;
@@ -34,7 +35,8 @@ recti CTwoLineName::GetBounds() const {
 
 void CTwoLineName::DrawTwoLineName(CLabelFrame& frame, const TTextHalo& halo) const {
     for (size_t i = 0; i < m_boxes.size(); ++i) {
-        frame.AddName(m_lines.Get(static_cast<int32_t>(i)), m_boxes[i].GetCenter(), halo);
+        const z48PWTextRef line = m_lines.Get(static_cast<int32_t>(i));
+        frame.AddText(line, m_boxes[i].GetCenter(), halo, {1, 0}, IsDrawnShaped(line, m_name));
         frame.Occupy(m_boxes[i]);
     }
 }

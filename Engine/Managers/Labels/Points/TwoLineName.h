@@ -9,7 +9,7 @@ public:
     // The one that stands at the point.
     enum class ELine : uint8_t { First, Second };
 
-    // In the renderer's font. False for a name that is not to be parted.
+    // In the renderer's font. False for a name that is not to be parted. It must stay until it has been drawn.
     bool LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line);
     // A new name needs so many pixels more on each side.
     bool HasRoom(const CLabelFrame& frame, bool wasDrawn, int32_t spacing) const;
@@ -18,6 +18,7 @@ public:
     void DrawTwoLineName(CLabelFrame& frame, const TTextHalo& halo) const;
 
 private:
+    z48PWTextRef m_name;
     TTextList m_lines;
     std::array<recti, 2> m_boxes;
 };

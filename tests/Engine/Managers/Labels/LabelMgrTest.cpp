@@ -309,7 +309,7 @@ TEST_F(LabelMgr, BearOddNames) {
 }
 
 TEST_F(LabelMgr, ExitsAndFreewaysHaveTheirSigns) {
-    constexpr auto kExit = static_cast<SamplePoint::EType>(9), kFreeway = static_cast<SamplePoint::EType>(10);
+    static constexpr auto kExit = static_cast<SamplePoint::EType>(9), kFreeway = static_cast<SamplePoint::EType>(10);
     LabelledMap& map = Start([](SampleRegion& region) {
         for (const auto& [type, name, place] : {std::tuple{kExit, u"Wallern West", vec2d(-130, 120)},
                                                 {kExit, u"Rast am Ufer Nord", {130, 120}},
@@ -321,7 +321,6 @@ TEST_F(LabelMgr, ExitsAndFreewaysHaveTheirSigns) {
         }
     });
     map.ShowTown(86);
-    map.surface.SavePng("/tmp/labels/v1.png");
     for (const char16_t* text : {u"Wallern West", u"Rast amUfer Nord", u"A2"}) {
         ASSERT_TRUE(map.Names(text)) << testing::PrintToString(text);
         const vec2i at = map.GetTexts().find(text)->second;
