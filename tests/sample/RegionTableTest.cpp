@@ -142,9 +142,11 @@ SampleRegion Move(SampleRegion region, const vec2i& way) {
 
 TEST(MovedTown, LooksTheSameInTheSouthWestOfTheGlobe) {
     constexpr int32_t kLevels[] = {TestMap::kTownLevel, 90, 100};
+    constexpr z48Api::TRect kScreen[] = {{0, 0, 320, 240}};  // names go by where tiles cut their streets
     std::vector<std::vector<uint32_t>> pictures;
     {
         TestMap map;
+        map.GetPreferences().SetNoLabelsRectangles(kScreen);
         for (const int32_t level : kLevels) {
             map.ShowTown(level);
             pictures.push_back(map.surface.Read());
@@ -157,6 +159,7 @@ TEST(MovedTown, LooksTheSameInTheSouthWestOfTheGlobe) {
     }
     ASSERT_EQ(phone.Start(), z48Api::KNoError);
     TestMap map(phone);
+    map.GetPreferences().SetNoLabelsRectangles(kScreen);
     for (size_t i = 0; i < pictures.size(); ++i) {
         map.Show(-TestMap::kTownLatitude, -TestMap::kTownLongitude, kLevels[i]);
         EXPECT_LT(map.CountChangedPixels(pictures[i]), 320 * 240 / 100) << kLevels[i];
