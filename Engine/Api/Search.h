@@ -2,7 +2,8 @@
 //
 // An operation answers KNoError when its search has started; the listener hears the end. Results go to a list of the
 // caller. Operations that take a reference to a pointer make the list when that is null: the pointer itself must stay
-// where it is until the search has ended. Preferences are copied; null takes the usual ones.
+// where it is until the search has ended. Preferences are copied; null takes the usual ones. A search that still
+// runs when the engine ends is stopped without a word to its listener.
 #pragma once
 
 #include <cstdint>
@@ -38,7 +39,8 @@ public:
                                         const IString* keyword, const ISearchPreferences& preferences,
                                         TCommandPriority priority) = 0;
 
-    // The place of an address that names at least a country and a city or street. The area may be null.
+    // The place of an address that names at least a country and a city or street; both for the first form. The area
+    // may be null.
     virtual EApiResult SearchAddress(ILandmarkList& results, IProgressListener* listener, const IAddressInfo& address,
                                      const IGeographicArea* area, const ISearchPreferences* preferences,
                                      TCommandPriority priority) = 0;
@@ -46,7 +48,7 @@ public:
                                      const IGeographicArea* area, const ISearchPreferences* preferences,
                                      TCommandPriority priority) = 0;
 
-    // Stops every search, whoever started it.
+    // Stops every search, whoever started it. Their listeners hear KCancelled at one of the next ticks.
     virtual void Cancel() = 0;
 
     // The engine keeps the service.

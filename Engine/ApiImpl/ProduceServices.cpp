@@ -4,6 +4,7 @@
 #include "Engine/ApiImpl/SettingsService.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
@@ -14,6 +15,18 @@ using z48ApiImpl::Make;
 using namespace z48ApiImpl;
 
 namespace z48Api {
+
+namespace {
+
+template <class Interface>
+EApiResult GetSearchService(CJSRServer* server, Interface*& service) {
+    CGeocodingService* const geocoding = server ? server->GetClient().GetGeocodingService() : nullptr;
+    service = geocoding ? &geocoding->GetSearch() : nullptr;
+    if (service) return KNoError;
+    return server ? KOutOfMemory : KNotAvailable;
+}
+
+}  // namespace
 
 EApiResult CServicesManager::Produce(IExtrasParams*& object) {
     object = nullptr;
@@ -64,12 +77,10 @@ EApiResult CServicesManager::Produce(ISimulationService*& service) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ISearchService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return GetSearchService(m_jsrServer.get(), service);
 }
 EApiResult CServicesManager::Produce(IAddressSearch*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return GetSearchService(m_jsrServer.get(), service);
 }
 EApiResult CServicesManager::Produce(IPositionService*& service, IPositionSource*) {
     service = nullptr;

@@ -17,6 +17,23 @@ bool ReadSwitch(z48PSockManager& socket, bool& on) {
 
 }  // namespace
 
+EApiResult CSearchPreferencesImpl::Take(const ISearchPreferences& other) {
+    m_numberA = other.GetNumberA();
+    m_numberB = other.GetNumberB();
+    SetNumberC(other.GetNumberC());
+    m_numberD = other.GetNumberD();
+    m_switchA = other.GetSwitchA();
+    m_switchB = other.GetSwitchB();
+    m_switchC = other.GetSwitchC();
+    m_switchD = other.GetSwitchD();
+    m_switchE = other.GetSwitchE();
+    m_switchG = other.GetSwitchG();
+    m_switchI = other.GetSwitchI();
+    m_position.Assign(other.GetPosition());
+    other.GetName(m_name);
+    return m_selection.TakeStores(other.GetStoreSelection());
+}
+
 void CSearchPreferencesImpl::SetPosition(const ICoordinates* position) {
     if (position) {
         m_position.Assign(*position);

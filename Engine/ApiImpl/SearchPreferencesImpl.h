@@ -21,6 +21,9 @@ public:
     CStringImpl secondText;
     CAddressInfoImpl address;
 
+    // All that the interface shows. A store that is selected in both keeps its own categories.
+    [[nodiscard]] z48Api::EApiResult Take(const z48Api::ISearchPreferences& other);
+
     int32_t GetNumberA() const override { return m_numberA; }
     void SetNumberA(int32_t count) override { m_numberA = count; }
     int32_t GetNumberB() const override { return m_numberB; }

@@ -17,6 +17,7 @@
 #include "Engine/ApiImpl/TextImageRendererImpl.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -118,8 +119,10 @@ void* CServicesManager::GetExtension(int32_t id) {
             return static_cast<IStringResources*>(z48GetStringResourceManager());
         case IServicesEndpoint::kExtensionId:
             return MakeOnce<CServicesEndpointImpl>(m_servicesEndpoint);
-        case IStepSearch::kExtensionId:
-            Z48_UNBUILT(nullptr);
+        case IStepSearch::kExtensionId: {
+            CGeocodingService* const geocoding = m_jsrServer ? m_jsrServer->GetClient().GetGeocodingService() : nullptr;
+            return geocoding ? static_cast<IStepSearch*>(&geocoding->GetSearch()) : nullptr;
+        }
         case IDebugInfo::kExtensionId:
             return MakeOnce<CDebugInfoImpl>(m_debugInfo);
         case DM::kExtensionId:

@@ -3,6 +3,7 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
@@ -73,6 +74,12 @@ CNavigationService* CJSRClient::GetNavigationService(bool create) {
 
 void CJSRClient::DeleteNavigationService() {
     m_navigation.reset();
+}
+
+// --- Searches
+
+CGeocodingService* CJSRClient::GetGeocodingService() {
+    return z48ApiImpl::MakeOnce<CGeocodingService>(m_geocoding, *this, m_engine);
 }
 
 // --- Commands

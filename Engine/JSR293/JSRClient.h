@@ -6,6 +6,7 @@
 #include "Platform/Core/WalkList.h"
 
 class CEngine;
+class CGeocodingService;
 class CJSRServer;
 class CMapService;
 class CNavigationService;
@@ -57,6 +58,11 @@ public:
     // With all routes, after the map services that show them.
     void DeleteNavigationService();
 
+    // --- Searches
+
+    // Made when it is first asked for. Null when memory runs out.
+    CGeocodingService* GetGeocodingService();
+
     // --- Commands. False when memory runs out.
 
     bool QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object);
@@ -74,4 +80,5 @@ private:
     CLandmarkStoreMgr m_landmarkStores;
     z48PWalkList<CMapService> m_mapServices;  // owned
     std::unique_ptr<CNavigationService> m_navigation;
+    std::unique_ptr<CGeocodingService> m_geocoding;
 };

@@ -44,9 +44,11 @@ recti CQTMap::GetTileRect(TTileId tile) const {
         return {edge(m_rect.minX, m_rect.maxX, column, m_columns), edge(m_rect.minY, m_rect.maxY, row, m_rows),
                 edge(m_rect.minX, m_rect.maxX, column + 1, m_columns), edge(m_rect.minY, m_rect.maxY, row + 1, m_rows)};
     }
-    const int32_t size = GetTileSize(tile.GetLevel());
-    const vec2i corner = m_rect.GetMin() + vec2i(static_cast<int32_t>(column) * size, static_cast<int32_t>(row) * size);
-    return {corner, corner + vec2i(size, size)};
+    // The id may come from a damaged file.
+    const int64_t size = GetTileSize(std::min(tile.GetLevel(), 31u));
+    const auto line = [size](int32_t origin, uint32_t index) { return z48Saturate<int32_t>(origin + index * size); };
+    return {line(m_rect.minX, column), line(m_rect.minY, row), line(m_rect.minX, column + 1),
+            line(m_rect.minY, row + 1)};
 }
 
 TTileId CQTMap::GetTileIdAt(const vec2i& position, uint32_t level) const {

@@ -3,12 +3,14 @@
 #pragma once
 
 #include "Engine/Api/LandmarkStore.h"
-#include "Engine/ApiImpl/Searchable.h"
+#include "Engine/ApiImpl/Search/Searchable.h"
 #include "Platform/Core/Z48Std.h"
 
 // Refuses whatever a store does not do itself, and finds nothing. Engine thread only.
 class CLandmarkStoreBase : public ISearchable, public z48Api::ILandmarkStore, public z48PHeapObject {
 public:
+    static constexpr int32_t kUsualDistance = 20000;  // of a search around a point
+
     static constexpr int32_t MakeId(int32_t storeClass, int32_t number) { return storeClass << 24 | number; }
     static constexpr int32_t ClassOf(int32_t storeId) { return storeId >> 24; }
 
@@ -66,13 +68,13 @@ public:
     }
 
 protected:
-    void TellFinished(ISearchListener* listener) const {
-        if (listener) listener->OnSearchableFinished(GetSearchableType());
+    void TellFinished(ISearchListener* listener) {
+        if (listener) listener->OnSearchableFinished(*this);
     }
 
     int32_t m_id = -1;
     z48ApiImpl::CStringImpl m_name;
     int32_t m_ownerTag;
-    int32_t m_maxDistance = 20000;
+    int32_t m_maxDistance = kUsualDistance;
     z48std::vector<int32_t> m_categoryFilter;
 };

@@ -64,7 +64,7 @@ protected:
         return ids;
     }
 
-    void OnSearchableFinished(int32_t type) override { m_finished = type; }
+    void OnSearchableFinished(ISearchable& store) override { m_finished = store.GetSearchableType(); }
 
     TempFolder m_folder;
     const std::string m_path = m_folder / "places.lmk";

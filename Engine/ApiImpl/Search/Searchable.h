@@ -9,14 +9,17 @@
 
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/StringImpl.h"
+#include "SearchSys/inc/Common/AlgErrors.h"
 
 namespace z48ApiImpl {
 class CLandmarkImpl;
 }
 
+class ISearchable;
+
 class ISearchListener {
 public:
-    virtual void OnSearchableFinished(int32_t searchableType) = 0;
+    virtual void OnSearchableFinished(ISearchable& searchable) = 0;
 
 protected:
     ~ISearchListener() = default;
@@ -24,6 +27,14 @@ protected:
 
 class ISearchResultSource {
 public:
+    enum EFields : uint32_t {
+        Position = 1,  // with the distance
+        Icon = 2,
+        Category = 4,
+        Texts = 8,  // description, address and contact
+        Name = 16,
+        SearchData = 32,  // the mark by which results are ordered, and what the next step of a search needs
+    };
     static constexpr uint32_t kAllFields = 255;
 
     virtual int32_t GetCount() const = 0;
@@ -38,6 +49,8 @@ protected:
 
 class ISearchable {
 public:
+    static constexpr int32_t kMapLocations = 0, kWorldCities = 4;  // types
+
     virtual ~ISearchable() = default;
     virtual int32_t GetSearchableType() const = 0;
     virtual ISearchResultSource& GetResultSource() = 0;
@@ -49,12 +62,12 @@ public:
     // The listener may be null.
     virtual void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) = 0;
     virtual void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) = 0;
-    virtual void Cancel(int32_t) {}  // with the error that the search is to end with
+    virtual void Cancel(TAlgErrors) {}  // with the error that the search is to end with
 
     virtual bool IsFinished() const { return true; }
     virtual bool IsResultReady() const { return true; }
-    // Gives back the map that was searched.
+    // Gives back the map that was searched. Its results go with it.
     virtual void ReleaseMap() {}
-    virtual int32_t GetError() const { return 0; }
-    virtual int32_t GetHint() const { return 18; }
+    virtual TAlgErrors GetError() const { return TAlgErrors::None; }
+    virtual TAlgErrors GetHint() const { return TAlgErrors::Found; }
 };

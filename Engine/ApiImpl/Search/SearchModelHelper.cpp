@@ -1,0 +1,116 @@
+#include "Engine/ApiImpl/Search/SearchModelHelper.h"
+
+#include "Engine/ApiImpl/Search/PlaceText.h"
+#include "Engine/ApiImpl/Search/Searchable.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "SearchSys/src/Location/SearchResults.h"
+
+using z48ApiImpl::CLandmarkImpl;
+using z48ApiImpl::CStringImpl;
+
+namespace {
+
+constexpr char16_t kSearchDataKey[] = u"Z48_ESD";
+constexpr uint8_t kStreetOfCrossings = 15, kCrossingResult = 16;
+
+EResultKind GetResultKind(uint8_t kind) {
+    if (LocationKind::IsPoi(kind)) return EResultKind::Poi;
+    if (kind <= LocationKind::kLastTown) return EResultKind::Area;
+    if (kind == LocationKind::kPostcode) return EResultKind::Postcode;
+    const bool isAddress = kind == LocationKind::kNumberedStreet || kind == kStreetOfCrossings ||
+                           kind == kCrossingResult || kind == LocationKind::kLink;
+    return isAddress ? EResultKind::Address : EResultKind::None;
+}
+
+void FillPosition(const CLocationItemView& item, CLandmarkImpl& landmark) {
+    vec2i point;
+    item.GetPosition(point);
+    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(
+        z48ApiImpl::CCoordinatesImpl(point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree)));
+
+    const int32_t distance = item.GetResultDistance();
+    if (distance < 0 || distance == INT32_MAX) return;
+    CStringImpl text;
+    text.Text().Format(u"~~%d", distance);
+    CLandmarkImpl::TTexts texts(landmark.GetTextList());
+    texts.Add(text);
+    landmark.SetTexts(texts);
+}
+
+void FillIcon(const CLocationItemView& item, CLandmarkImpl& landmark) {
+    z48Api::IconImpl icon;
+    icon.SetPoiTypeIcon(item.GetKind(), item.GetCategory());
+    landmark.SetId(item.GetCategory());
+    landmark.SetIcon(icon);
+}
+
+void FillCategory(const CLocationItemView& item, CLandmarkImpl& landmark) {
+    constexpr int32_t kOtherLocationsStoreId = 0x02000000;
+    const bool isPoi = LocationKind::IsPoi(item.GetKind());
+    landmark.resultKind = static_cast<int32_t>(GetResultKind(item.GetKind()));
+    landmark.SetStoreId(isPoi ? CLandmarkStoreMgr::kMapPoiStoreId : kOtherLocationsStoreId);
+    landmark.SetId(item.GetCategory() + (isPoi ? CMapPoiLandmarkStore::kFirstCategory : 0));
+}
+
+// What stands before the areas, or without them the first line. A place that has no name is called what it is.
+void FillName(const CLocationItemView& item, CLandmarkImpl& landmark) {
+    const std::u16string_view text = item.GetName().View();
+    const size_t areas = text.find(u'[');
+    CStringImpl name(text.substr(0, areas == text.npos ? text.find(u'\r') : areas));
+    name.Text().Trim();
+    landmark.SetName(name.Text().IsEmpty() ? landmark.GetDescription() : name);
+}
+
+}  // namespace
+
+TExtendedSearchData TExtendedSearchData::Of(const CLandmarkImpl& landmark) {
+    return {.area = landmark.GetTextHexValue(kSearchDataKey, u"_MA"),
+            .country = landmark.GetTextHexValue(kSearchDataKey, u"_MC"),
+            .level = landmark.GetTextHexValue(kSearchDataKey, u"_ML")};
+}
+
+void TExtendedSearchData::PutInto(CLandmarkImpl& landmark) const {
+    landmark.SetTextHexValue(kSearchDataKey, u"_MA", area);
+    landmark.SetTextHexValue(kSearchDataKey, u"_MC", country);
+    landmark.SetTextHexValue(kSearchDataKey, u"_ML", level);
+}
+
+void CSearchModelHelper::FillLandmarkFromPOI(const CLocationItemView& item, CLandmarkImpl& landmark, uint32_t fields) {
+    using EField = ISearchResultSource::EFields;
+    if (fields & EField::SearchData) {
+        landmark.userMark = item.GetUserMark();
+        TExtendedSearchData{item.GetLinkId(), item.GetTileId(), item.GetSubCategory()}.PutInto(landmark);
+    }
+    if (fields & EField::Position) FillPosition(item, landmark);
+    if ((fields & EField::Icon) && (item.GetKind() != LocationKind::kLink || m_bIconForAll)) FillIcon(item, landmark);
+    if ((fields & EField::Category) || (fields & (EField::Name | EField::Texts)) == EField::Name)
+        FillCategory(item, landmark);
+    if (fields & EField::Texts) FillTexts(item, landmark);
+    if (fields & EField::Name) FillName(item, landmark);
+    if (fields & EField::Texts) JoinCrossing(item, landmark);
+}
+
+void CSearchModelHelper::FillTexts(const CLocationItemView& item, CLandmarkImpl& landmark) const {
+    CStringImpl description;
+    ParsePlaceText(ReverseAreaLists(item.GetName()), GetResultKind(item.GetKind()), m_strings,
+                   {description.Text(), landmark.GetAddressInfo(), landmark.GetContactInfo()});
+    landmark.SetDescription(description);
+}
+
+void CSearchModelHelper::JoinCrossing(const CLocationItemView& item, CLandmarkImpl& landmark) {
+    using z48Api::IAddressInfo;
+    if (item.GetKind() == kStreetOfCrossings) {
+        m_street = landmark;
+        landmark.ResetCoordinates();
+    } else if (item.GetKind() == kCrossingResult) {
+        const CLandmarkImpl crossing = landmark;
+        const int32_t resultKind = landmark.resultKind;
+        landmark = m_street;
+        landmark.resultKind = resultKind;
+        landmark.GetAddressInfo().SetField(crossing.GetAddressInfo().GetField(IAddressInfo::Street),
+                                           IAddressInfo::Crossing1);
+        landmark.SetQualifiedCoordinates(crossing.GetQualifiedCoordinates());
+    }
+}

@@ -1,0 +1,104 @@
+// One search, from its request to the caller's list: over the maps, the cities of the world and the user's landmarks.
+//
+// Two things vary, each in a class of its own on this one: where the maps are searched (COfflineAtomicSearchObj,
+// COnlineAtomicSearchObj), and whether it is a step of a guided search (CGuidedSearchObj).
+#pragma once
+
+#include <optional>
+
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/ApiImpl/Search/Search.h"
+#include "Engine/JSR293/Geocoding/SearchCommand.h"
+#include "Engine/JSR293/Geocoding/SearchSelection.h"
+#include "SearchSys/inc/Location/SearchInput.h"
+
+class CInstalledMapsList;
+class CMapLocationsSearchModel;
+class CWorldMapCitySearchModel;
+
+class CAtomicSearchObj : public CSearchCommand, private ISearchOwner {
+public:
+    ~CAtomicSearchObj() override;
+
+    bool SetPreferences(const z48Api::ISearchPreferences& preferences) override;
+
+    // What to search. False while it runs, and for a request that makes no sense.
+
+    // Around the position of the preferences, or the middle of the area. Without a text it lists what is there.
+    bool SearchText(const z48Api::IString& text);
+    bool SearchAlongRoute(const z48Api::IRoute& route, const z48Api::IString& text);
+    // The places of the selected categories; without any, the address at the position.
+    bool SearchAroundPoint(const z48Api::ICoordinates& position);
+
+    bool Start(bool run) override;
+    void Poll() override;
+    bool IsDone() override;
+    void OnComplete() override;
+    // Waits for the thread of the search.
+    void Cancel() override;
+
+protected:
+    struct TRequest {
+        TSearchInput::EType type;
+        uint32_t resultMask;
+        uint16_t scenario = 0;
+        z48PWTextRef text = u"";
+        vec2i point = kNoPlace;
+    };
+
+    CAtomicSearchObj(CGeocodingService& host, z48Api::TCommandPriority priority);
+
+    // --- For the place where the maps are searched
+
+    // Of a request that is otherwise complete.
+    virtual void ChooseMap() {}
+    // Null when it can't be made.
+    virtual std::unique_ptr<CMapLocationsSearchModel> CreateModel() = 0;
+    // At every poll.
+    virtual void CheckProgress() = 0;
+    bool IsTimedOut() const;
+    void CancelWithError(TAlgErrors error);
+    const CInstalledMapsList& GetInstalledMaps() const;
+
+    // --- For the kind of search
+
+    virtual int32_t GetResultCount() const;
+    virtual bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark);
+    virtual int32_t GetAdminAreaCount() const { return 0; }
+    // False when memory runs out.
+    [[nodiscard]] virtual bool DeliverResults() { return DeliverLandmarks(); }
+    [[nodiscard]] bool DeliverLandmarks();
+
+    bool IsRunning() const { return m_bRunning; }
+    std::optional<vec2i> FindReferencePoint() const;
+    static vec2i ToMapUnits(const z48Api::ICoordinates& position);
+    void PrepareSearchInput(const TRequest& request);
+    // It has ended before it began. Answers false.
+    bool Fail(z48Api::EApiResult code);
+
+    TSearchInput m_SearchInput;
+    z48ApiImpl::CRouteImpl m_route;  // to search along
+    // Null until the start, and when nothing of the maps is wanted.
+    std::unique_ptr<CMapLocationsSearchModel> m_pModel;
+
+private:
+    bool IsInSearchArea(const vec2i& point) const override;
+    uint32_t GetResultMask() const;
+    static int32_t GetRouteLinkOfVehicle();
+
+    z48Api::EApiResult Run();
+    bool CreateSearchables();
+    bool AddWorldCities();
+    void AddLocalSearch();
+    void DeleteSearchables();
+    z48Api::EApiResult GetOutcome() const;
+    z48Api::EApiResult Deliver();
+
+    CSearchSelection m_selection;
+    std::unique_ptr<CSearch> m_pSearch;
+    std::unique_ptr<CWorldMapCitySearchModel> m_pWorldMapCitySearchModel;
+    bool m_isAroundPoint = false;  // as the searchables are asked: otherwise for a text
+    bool m_bRunning = false;       // from its queueing to its end
+    bool m_bFinished = false;      // cancelled or cut off
+    int64_t m_tStart = 0;
+};

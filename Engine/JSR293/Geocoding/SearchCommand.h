@@ -1,0 +1,64 @@
+// What every search of the API has: a listener, an area, preferences, and a list for what it finds.
+//
+// It is set up, told what to search, and queued. Start(false) then tells the listener, who from there on hears of
+// exactly one end and may do anything in its calls: cancel, ask for another search, close the map. The server starts
+// it, polls it and deletes it. Engine thread only.
+#pragma once
+
+#include "Engine/ApiImpl/SearchPreferencesImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/JSR293/QueuedCommand.h"
+#include "Platform/Api/ProgressListener.h"
+
+class CEngine;
+class CGeocodingService;
+
+// Where the maps are searched.
+enum class ESearchSite { Device, Server };
+
+// A list of the caller, or the pointer that is to get one.
+struct TLandmarkTarget {
+    TLandmarkTarget() = default;
+    TLandmarkTarget(z48Api::ILandmarkList& given) : list(&given) {}
+    TLandmarkTarget(z48Api::ILandmarkList*& wanted) : pointer(&wanted) {}
+
+    bool IsSet() const { return list || pointer; }
+    // Makes the list if need be. Null when memory runs out.
+    z48Api::ILandmarkList* Get() const;
+
+    z48Api::ILandmarkList* list = nullptr;
+    z48Api::ILandmarkList** pointer = nullptr;
+};
+
+class CSearchCommand : public IAsyncSearchCommand, public z48PHeapObject {
+public:
+    // Area and preferences are copied. False for an area with a corner or a centre that is not valid.
+    bool SetSearchArea(const z48Api::IGeographicArea* area);
+    // False when memory runs out.
+    [[nodiscard]] virtual bool SetPreferences(const z48Api::ISearchPreferences& preferences);
+    void SetListener(z48Api::IProgressListener* listener) { m_pListener = listener; }
+    void SetResultList(const TLandmarkTarget& target) { m_target = target; }
+
+    // Also why it has refused a search.
+    z48Api::EApiResult GetResult() const { return m_nResult; }
+    z48Api::TCommandPriority GetPriority() const override { return m_nPriority; }
+
+protected:
+    CSearchCommand(CGeocodingService& host, z48Api::TCommandPriority priority);
+
+    // With the frames and the commands held back.
+    void TellStart(bool determinate) const;
+    void TellProgress(int32_t percent) const;
+    void TellEnd() const;
+
+    CGeocodingService& m_host;
+    CEngine& m_engine;
+    z48ApiImpl::CSearchPreferencesImpl m_preferences;
+    std::unique_ptr<z48Api::IGeographicArea> m_pSearchArea;
+    TLandmarkTarget m_target;
+    z48Api::EApiResult m_nResult = z48Api::KNoError;
+
+private:
+    z48Api::IProgressListener* m_pListener = nullptr;
+    const z48Api::TCommandPriority m_nPriority;
+};
