@@ -97,8 +97,8 @@ TDecision CComplexJunction::Judge(const TJunction& junction, bool isForced) {
         m_entry.runningDistance = m_entry.runningDistance.value_or(0) + out.usedLength;
     }
     m_state.isPending = m_state.isPending && StaysPending(turn, junction, isForced);
-    const bool isPutOff = m_state.isPending && !isForced && IsPutOff(turn, junction);
     if (m_state.isPending && turn.angle * m_state.nextTurn->angle < 0) m_entry.runningDistance.reset();
+    const bool isPutOff = m_state.isPending && !isForced && IsPutOff(turn, junction);
     if (isPutOff) m_entry.carriedKind = std::exchange(turn.kind, EManoeuvre::None);
 
     const bool defers = m_state.isPending && turn.kind == EManoeuvre::None;
@@ -261,7 +261,9 @@ bool CComplexJunction::IsPutOff(const TTurn& turn, const TJunction& junction) co
     if (junction.out.traits.IsTurnLane()) return !isSameWay || abs(next) >= abs(turn.angle);
     if (isInterchange && isSameWay && turnsFurther) return true;
     if (m_state.wasPending) return false;
-    if (!isInterchange && !turn.isTurnOff && abs(next) >= abs(turn.angle)) return true;
+    // A turn to one side is not the beginning of one to the other.
+    const bool isRunning = m_entry.runningDistance || m_rules.supplier == TTurnRules::kSupplier13;
+    if (!isInterchange && !turn.isTurnOff && isRunning && abs(next) >= abs(turn.angle)) return true;
     return IsInternal(junction.out) && std::ranges::any_of(kBothSides, [&](const TSideKinds& side) {
                return turn.On(side).traits.Has(TRoadTraits::InJunction) &&
                       (abs(turn.angle) < 45 || IsNearReversal(next) || (turn.GetGap(side) < 90 && abs(next) < 45));
@@ -281,8 +283,7 @@ EManoeuvre CComplexJunction::AllowForSideRoadsPassed(EManoeuvre kind, const TJun
 uint8_t CComplexJunction::GetSideMark(const TTurn& turn, const TSideKinds& side, const TJunction& junction) const {
     const TSideRoad& road = turn.On(side);
     uint8_t mark = junction.in.traits.IsRoundabout() && road.Exists() && MayEnter(road.flags) ? kSideRoad : 0;
-    const bool turnsAround = turn.kind == EManoeuvre::TurnAroundLeft || turn.kind == EManoeuvre::TurnAroundRight;
-    const bool isPassed = turn.kind == EManoeuvre::None || (m_state.wasPending && !turnsAround);
+    const bool isPassed = turn.kind == EManoeuvre::None || (m_state.wasPending && !IsTurningAround(turn.kind));
     const std::optional<double> angle = GetMarkAngle(road, junction, m_rules);
     if (!isPassed || !angle) return mark;
 

@@ -4,10 +4,6 @@ namespace {
 
 using std::abs;
 
-bool IsTurningAround(EManoeuvre kind) {
-    return kind == EManoeuvre::TurnAroundLeft || kind == EManoeuvre::TurnAroundRight;
-}
-
 EManoeuvre RefineToSide(const TTurn& turn, const TSideKinds& side, const TJunction& junction,
                         const TOpenDecision& decision) {
     const TSideRoad &beyond = turn.On(side), &before = turn.Opposite(side);

@@ -130,7 +130,10 @@ bool CRoutingEngine::IsLinkAt(const TLinkRef& road, int32_t link) const {
 }
 
 std::optional<float> CRoutingEngine::GetRouteStartBearing() const {
-    const CPathLinkArray& links = CSearchSys::GetInstance()->GetStoredRoute().links;
+    // Another engine may be storing its route.
+    CSearchSys& search = *CSearchSys::GetInstance();
+    z48PMutexLock lock(search.GetLock());
+    const CPathLinkArray& links = search.GetStoredRoute().links;
     if (links.size() < 2) return std::nullopt;
     const auto getStart = [&](const TLinkPathData& link) {
         return link.flags & TLinkPathData::InMapUnits ? link.firstPoint : ToAbsolute(link.firstPoint);

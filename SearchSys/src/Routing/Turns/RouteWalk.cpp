@@ -129,6 +129,9 @@ const TWayPoint* CRouteWalk::FindEndOnSameLink(const TRouteStep& step, int32_t i
     const TWayPoint* const end = m_engine.GetWaypoints().GetWaypoint(m_links[index - 1].waypoint);
     if (!Z48_ASSERT_AS(end, "pWayPoint2 != NULL")) return nullptr;
     const bool isAgainst = step.departure->match.distanceToStart > end->match.distanceToStart;
+    Z48_ASSERT_AS(isAgainst || step.departure->match.segment <= end->match.segment ||
+                      step.departure->match.distanceToStart == end->match.distanceToStart,
+                  "nDistAfterWP >= 0");
     SetDirection(m_links[index], isAgainst);
     SetDirection(m_links[index - 1], isAgainst);
     return end;

@@ -38,6 +38,8 @@ public:
     const TRouteStep& GetPrevious() { return GetSlot(m_index + 1); }
     // Where the step is entered; not for one at which a leg begins.
     TJunction GetJunction();
+    // The link is the one before it once more, the other way.
+    bool TurnsBack(int32_t index) const;
     // The route does not leave the roundabout that the step belongs to.
     bool IsInLastRoundabout() const { return m_index < m_lastRoundaboutLinks; }
 
@@ -51,7 +53,6 @@ private:
     const TWayPoint* FindEndOnSameLink(const TRouteStep& step, int32_t index);
     void CutAtWaypoints(TRouteStep& step, int32_t index, const TWayPoint* endOnSameLink);
     void StretchIfShort(TRoad& road);
-    bool TurnsBack(int32_t index) const;
     // Where it is left.
     bool HasBranches(int32_t index) const { return m_links[index].connectionCount > 1; }
 

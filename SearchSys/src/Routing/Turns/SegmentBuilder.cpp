@@ -35,6 +35,14 @@ void SetLinkFlag(TLinkPathData& link, uint16_t flag, bool isSet) {
     link.flags = static_cast<uint16_t>(isSet ? link.flags | flag : link.flags & ~flag);
 }
 
+// Those flags of a segment that tell of the road which it takes.
+uint8_t GetRoadFlags(const TLinkPathData& link, const TRoad& road) {
+    uint8_t flags = 0;
+    if (link.flags & TLinkPathData::Restricted) flags |= TPathSegment::OntoRestrictedLink;
+    if (road.traits.Has(TRoadTraits::Marked)) flags |= TPathSegment::DrawFlag;
+    return flags;
+}
+
 TTurnRules GetTurnRules(const CRoutingEngine& engine) {
     return {engine.GetDBReader()->GetReader()->GetDataSupplier(), engine.GetChoices().IsWalking(),
             z48Platform::GetEdition() == z48Platform::EEdition::Kvo};
@@ -145,8 +153,7 @@ void CSegmentBuilder::BeginLeg(const TRouteStep& step) {
     if (road.traits.IsRoundabout() && !m_exitsPassed) m_exitsPassed = 0;
 
     m_boardsFerry = isFirst && road.IsFerry() && !step.isEmpty;
-    const bool turnsAround = !isFirst && !step.isEmpty && m_links[road.index + 1].link == m_links[road.index].link &&
-                             m_links[road.index + 1].IsAgainstLink() != m_links[road.index].IsAgainstLink();
+    const bool turnsAround = !step.isEmpty && m_walk.TurnsBack(road.index);
     if (!m_boardsFerry && !turnsAround) return;
     const EManoeuvre kind =
         m_boardsFerry ? GetFerryKind(road) : (road.leftHandTraffic ? kRightKinds : kLeftKinds).turnAround;
@@ -166,15 +173,16 @@ void CSegmentBuilder::PassJunction(const TRouteStep& step) {
     if (!junction.in.traits.IsRoundabout() && !state.isPending && !state.wasPending) m_signs.ForgetSigns();
     m_signs.Read(step.data, step.road.index, decision.turn.nearAngle);
     EManoeuvre kind = ChooseKind(decision, junction);
-    m_boardsFerry = kind == EManoeuvre::Ferry || kind == EManoeuvre::TrainFerry;
+    m_boardsFerry = !step.isEmpty && (kind == EManoeuvre::Ferry || kind == EManoeuvre::TrainFerry);
     if (kind != decision.turn.kind) {
         m_junctions.Abandon();
         decision.isAtEntry = decision.isInside = false;
         decision.approach = {junction.in.end, step.road.shape.GetFirst()};
     }
 
-    // Nothing is told of a link that is not travelled. A leg that begins at a junction begins on the link after it.
-    if (step.isEmpty) kind = EManoeuvre::None;
+    // Nothing is told of a link that is not travelled, but a turn on the way to it that was put off is.
+    if (step.isEmpty && !(state.isCarried && decision.isAtEntry)) kind = EManoeuvre::None;
+    // A leg that begins at a junction begins on the link after it.
     if (!m_segments.empty() && m_segments.back().angle == TPathSegment::kUnknownAngle) {
         m_segments.back().angle = step.road.start.near;
         NameRoad(m_segments.back());
@@ -204,7 +212,7 @@ EManoeuvre CSegmentBuilder::ChooseKind(const TDecision& decision, const TJunctio
     } else if (!decision.state.wasPending) {
         kind = FindExit(kind, decision.turn, junction, m_signs.GetExit(), m_rules);
     }
-    if (out.IsFerry()) return in.IsFerry() ? EManoeuvre::None : GetFerryKind(out);
+    if (out.IsFerry()) return in.IsFerry() && !m_walk.GetPrevious().isEmpty ? EManoeuvre::None : GetFerryKind(out);
     if (kind != EManoeuvre::None) return kind;
     // Pedestrians find their way by the names of the streets.
     const bool isNewStreet = m_rules.isWalking && !decision.state.isPending && !decision.state.isCarried &&
@@ -231,6 +239,7 @@ EManoeuvre CSegmentBuilder::PassRoundabout(const TDecision& decision, const TJun
     if (!exit.isPlain && exit.number == 1 && isJustEntered && m_segments.size() >= 2) {
         // The ring is hardly touched, and the turn says more.
         m_segments.pop_back();
+        m_lastTraffic.reset();
     } else if (entry) {
         TellRoundaboutExit(m_segments[*entry], exit.number);
         m_segments[*entry].flags = GetSegmentFlags(decision, junction);
@@ -247,7 +256,12 @@ void CSegmentBuilder::TellRoundaboutExit(TPathSegment& entry, int32_t number) co
     z48PWString ordinal;
     z48FillPlaceholders(
         ordinal, m_map.GetStringUI(std::min<int32_t>(kFirstOrdinalText + number - 1, kHigherOrdinalText)), number);
-    z48FillPlaceholders(entry.text, m_map.GetStringUI(static_cast<int32_t>(EManoeuvre::EnterRoundabout)), ordinal);
+    constexpr int32_t kLongestForm = 297;
+    const z48PWString form = m_map.GetStringUI(static_cast<int32_t>(EManoeuvre::EnterRoundabout));
+    Z48_ASSERT_AS(form.GetLength() <= kLongestForm,
+                  "wcslen(m_pDBReader->GetStringUI(eStringTurnIntoRoundabout)) < "
+                  "((kLINK_SIGN_EXIT_NR_MAX_LEN + 2) * kLINK_MAX_SIGNS) - 2");
+    z48FillPlaceholders(entry.text, form, ordinal);
 }
 
 // Two turns within a few metres leave no time to tell the second.
@@ -302,8 +316,7 @@ TPathSegment& CSegmentBuilder::Append(EManoeuvre kind, const TPlace& place, cons
     segment.roadClassBefore = place.roadClassBefore;
     segment.roadClassAfter = step.road.roadClass;
     segment.country.Assign(step.data.wszCountryISO3);
-    if (m_links[step.road.index].flags & TLinkPathData::Restricted) segment.flags |= TPathSegment::OntoRestrictedLink;
-    if (step.road.traits.Has(TRoadTraits::Marked)) segment.flags |= TPathSegment::DrawFlag;
+    segment.flags = GetRoadFlags(m_links[step.road.index], step.road);
     return segment;
 }
 
@@ -343,9 +356,7 @@ void CSegmentBuilder::NameRoad(TPathSegment& segment) {
 }
 
 uint8_t CSegmentBuilder::GetSegmentFlags(const TDecision& decision, const TJunction& junction) const {
-    uint8_t flags = 0;
-    if (m_links[junction.out.index].flags & TLinkPathData::Restricted) flags |= TPathSegment::OntoRestrictedLink;
-    if (junction.out.traits.Has(TRoadTraits::Marked)) flags |= TPathSegment::DrawFlag;
+    uint8_t flags = GetRoadFlags(m_links[junction.out.index], junction.out);
     if (IsFastFork(decision.turn, junction, decision.state.pendingDistance)) flags |= TPathSegment::TurnOff;
     return flags;
 }

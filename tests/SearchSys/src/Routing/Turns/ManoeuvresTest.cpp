@@ -176,12 +176,33 @@ TEST_F(Manoeuvres, MakeOneTurnOfAComplexJunction) {
     });
 }
 
+TEST_F(Manoeuvres, PutOffOnlyWhatGoesOnToTheSameSide) {
+    const std::string jog = kFromSouth + "20,14 -180,34; 0,0 20,14 inner; 0,0 30,-150; 20,14 180,126";
+    Expect({
+        {"right, then further left", jog, "Turn right, then left 0,0"},
+        {"which one maker draws for one turn", jog + " supplier=13", "Turn left 0,0"},
+    });
+}
+
+TEST_F(Manoeuvres, KeepATurnThatWasPutOffUpToTheDestination) {
+    SketchedRoute route(kFromSouth + "40,60 240,60 oneway; 0,0 8,30 20,48 40,60 connector oneway; 0,0 0,200");
+    ASSERT_TRUE(route.Drive({{0, -100}, {100, 60}}));
+    route.ShortenToLinkStart();
+    EXPECT_EQ(route.Tell(), "Keep right 0,0");
+}
+
 TEST_F(Manoeuvres, TellFerriesOnce) {
     SketchedRoute route(kFromSouth + "0,400 0,500; 0,0 0,200 ferry; 0,200 0,400 ferry");
     ASSERT_TRUE(route.Drive());
     EXPECT_EQ(route.Tell(), "Take the ferry 0,0; Continue 0,400");
     EXPECT_GT(route->GetPathSegments()[1].time, 900u);
     EXPECT_LT(route->GetPathSegments()[1].time, 1800u);
+
+    // Who only goes to the pier does not wait for the boat.
+    ASSERT_TRUE(route.Drive({{0, -100}, {0, 100}}));
+    route.ShortenToLinkStart();
+    EXPECT_EQ(route.Tell(), "");
+    EXPECT_LT(route->GetPathSegments().back().timeFromStart, 100u);
 }
 
 TEST_F(Manoeuvres, TellPedestriansNewNames) {

@@ -8,6 +8,7 @@
 #include "SearchSys/src/Routing/Turns/Lanes.h"
 #include "SearchSys/src/Routing/Turns/SignTexts.h"
 #include "tests/SearchSys/src/Routing/Turns/SketchedRoute.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 
@@ -55,13 +56,6 @@ struct GuidedVehicle final : IRouteMatcher, ITmcBlocks, IUpdateRouteDrawing {
     std::vector<EPathChange> changes;
     mutable z48PMutex lock;
 };
-
-// Once more, of the links that the search has found.
-bool Rebuild(CRoutingEngine& engine) {
-    engine.GetPathSegments().clear();
-    for (TLinkPathData& link : engine.GetPathLinks()) link.time = 0;
-    return engine.BuildPathSegments(engine.GetPathLinks(), engine.GetPathSegments());
-}
 
 TEST_F(Segments, KeepDistancesNamesAndSideRoads) {
     SketchedRoute route(kThirdOnTheRight);
@@ -279,7 +273,7 @@ TEST_F(Segments, TakeTrafficAndAreDroppedOnTheWay) {
     const CPathLinkArray& links = route->GetPathLinks();
     for (int32_t i = 0; i < 3; ++i) vehicle.blocks.push_back({links[i].link, 0.25f, 1, i == 0, TRoadBlock::All, 3});
     std::ranges::sort(vehicle.blocks, {}, &TRoadBlock::link);
-    ASSERT_TRUE(Rebuild(*route.route->engine));
+    ASSERT_TRUE(route.Rebuild());
     const CPathSegmentArray& segments = route->GetPathSegments();
     EXPECT_THAT(GetAll(segments, &TPathSegment::trafficText), ElementsAre(u"Queue", u"Roadworks", u""));
     EXPECT_THAT(GetAll(segments, &TPathSegment::distanceToTraffic), ElementsAre(IsAbout(100), 0, 0));
@@ -302,18 +296,37 @@ TEST_F(Segments, AreNotBuiltOfWhatCannotBeRead) {
     CRoutingEngine& engine = *route.route->engine;
     engine.GetPathLinks()[1].linkLength = 0;
     engine.GetPathLinks()[2].speed = 0;
-    ASSERT_TRUE(Rebuild(engine));
+    ASSERT_TRUE(route.Rebuild());
     EXPECT_EQ(m_log.Count("BuildPathSegments(): Divide by 0!"), 1u);
     EXPECT_THAT(engine.GetPathLinks()[2].time, IsAbout(100));
 
     engine.GetRoute().connections[0].link.record = 0xFFFFF;
-    EXPECT_FALSE(Rebuild(engine));
+    EXPECT_FALSE(route.Rebuild());
     EXPECT_EQ(m_log.Count("BuildPathSegments(): GetLinkDrawData(1048575) failed!"), 1u);
     EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::None);
 
     engine.CancelAndWait();
-    EXPECT_FALSE(Rebuild(engine));
+    EXPECT_FALSE(route.Rebuild());
     EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::Cancelled);
+}
+
+// Their texts may be missing, as in any string.
+TEST_F(Segments, AreAllThereOrFailWithoutMemory) {
+    SketchedRoute route(kThirdOnTheRight);
+    ASSERT_TRUE(route.Drive());
+    const HeapRequests requests;
+    ASSERT_TRUE(route.Rebuild());
+    for (int64_t granted = requests.GetCount(); granted >= 0; --granted) {
+        route->GetRoutingInfo().result = TAlgErrors::None;
+        std::optional<HeapRefusal> refusal(granted);
+        const bool isBuilt = route.Rebuild();
+        refusal.reset();
+        EXPECT_EQ(route->GetComputeResult(), isBuilt ? TAlgErrors::None : TAlgErrors::NoMemory) << granted;
+        if (!isBuilt) continue;
+        EXPECT_THAT(GetAll(route->GetPathSegments(), &TPathSegment::kind),
+                    ElementsAre(EManoeuvre::Start, EManoeuvre::TurnRight, EManoeuvre::Arrival));
+    }
+    EXPECT_EQ(route->GetComputeResult(), TAlgErrors::NoMemory);
 }
 
 // Guidance relies on these, whatever the junctions are like.

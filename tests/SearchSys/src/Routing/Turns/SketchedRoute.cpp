@@ -1,5 +1,7 @@
 #include "tests/SearchSys/src/Routing/Turns/SketchedRoute.h"
 
+#include <gtest/gtest.h>
+
 #include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Common/3DFile.h"
 
@@ -63,7 +65,8 @@ void SketchedRoute::AddRoad(const std::string& words) {
         if (word.starts_with("name=")) street.name.german = value;
         if (word.starts_with("number=")) street.number = value;
         if (word.starts_with("exit=")) link.signs.push_back({value});
-        if (word.starts_with("supplier=")) region.supplier = static_cast<uint8_t>(word.back() - '0');
+        if (word.starts_with("supplier="))
+            region.supplier = static_cast<uint8_t>(std::stoi(word.substr(word.find('=') + 1)));
         region.drivesOnTheLeft |= word == "left-hand";
         m_isWalking |= word == "walking";
     }
@@ -79,6 +82,19 @@ bool SketchedRoute::Drive(const std::vector<vec2d>& waypoints) {
     for (const vec2d& metres : waypoints) places.push_back(GetPlace(metres));
     if (places.empty()) places = {m_middles.at(0), m_middles.at(1)};
     return route->Calculate(places) == TAlgErrors::None;
+}
+
+bool SketchedRoute::Rebuild() {
+    CRoutingEngine& engine = *route->engine;
+    engine.GetPathSegments().clear();
+    for (TLinkPathData& link : engine.GetPathLinks()) link.time = 0;
+    return engine.BuildPathSegments(engine.GetPathLinks(), engine.GetPathSegments());
+}
+
+void SketchedRoute::ShortenToLinkStart() {
+    CSSWaypoints& waypoints = route->engine->GetWaypoints();
+    waypoints.GetWaypoint(waypoints.GetCount() - 1)->match.distanceToStart = 0;
+    EXPECT_TRUE(Rebuild());
 }
 
 std::string SketchedRoute::Tell() const {

@@ -22,6 +22,10 @@ public:
     static vec2i GetPlace(const vec2d& metres);
     // False when there is no route.
     bool Drive(const std::vector<vec2d>& waypoints = {});
+    // The segments once more, of the links that the search has found.
+    bool Rebuild();
+    // As if the destination had been matched to the first point of its link.
+    void ShortenToLinkStart();
     // The manoeuvres with their places, to five metres; waypoints on the way as a word.
     std::string Tell() const;
     std::string Describe(ERouteDescription kind, int32_t segment) const;
