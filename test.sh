@@ -23,7 +23,7 @@ tests/*)
     UBSAN_OPTIONS=print_stacktrace=1 exec "build/dev/tests/${folder//\//.}" --gtest_brief=1 "${@:2}"
     ;;
 java)
-    build dev java_host java_tests write_card
+    build dev java_host java_tests write_card write_bypass_card
     exec tests/native/run_java.sh build/dev "${@:2}"
     ;;
 esac

@@ -111,7 +111,8 @@ void CNavigationService::CancelServerRequest(TRouteInstance&) {
 
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
-    const EApiResult result = route ? z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); }) : KNotRunning;
+    if (!route) return false;  // cancelled while it waited, which is no failure
+    const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); });
     if (result == KNoError) return true;
     Z48_RAISE(excExternal, 0);
     CancelRouteCommand(id, result);

@@ -162,6 +162,31 @@ TEST_F(RouteObjects, ATurnHasItsSoundsAndIcons) {
     }
 }
 
+TEST_F(RouteObjects, AnExitHasItsSignAndItsLanes) {
+    constexpr TestRouting::TPlace kEastbound{-1700, 1680};
+    ASSERT_EQ(m_routing->Calculate({kEastbound, TestRouting::kStation}), KNoError);
+    EXPECT_FALSE(CRouteInstructionImpl(GetRef(), 0).HasSignpost());
+    const CRouteInstructionImpl exit(GetRef(), 1);
+    ASSERT_TRUE(exit.HasSignpost()) << ToNarrow(exit.GetName());
+    EXPECT_THAT(ToNarrow(exit.GetSignpostText()), HasSubstr("Wallern"));
+    const ISignpostInfo& sign = exit.GetSignpost();
+    ASSERT_EQ(std::pair(sign.GetLabels().GetCount(), sign.GetDirections().GetCount()), std::pair(1, 1));
+    EXPECT_EQ(ToNarrow(*sign.GetLabels().Get(0)), "14");
+    EXPECT_EQ(ToNarrow(*sign.GetDirections().Get(0)), "Wallern");
+
+    ASSERT_TRUE(exit.HasLaneInfo());
+    std::string advice;
+    const Lane::IInfo& info = exit.GetLaneInfo();
+    for (const Lane::IList* lanes :
+         {&info.GetLeftExtendedLanes(), &info.GetNormalLanes(), &info.GetRightExtendedLanes()}) {
+        for (int32_t i = 0; i < lanes->GetCount(); ++i) {
+            const Lane::IItem& lane = *lanes->Get(i);
+            advice += lane.Get(lane.GetCount() - 1)->suggestion == Lane::TDirection::ESuggestion::None ? '-' : '+';
+        }
+    }
+    EXPECT_THAT(advice, testing::MatchesRegex("-+[+]")) << "only the lane on the right leads there";
+}
+
 TEST_F(RouteObjects, ACollectionKeepsEachRouteWithItsColours) {
     struct TView final : IRoutesView {
         uintptr_t GetViewKey() const override { return 1; }

@@ -7,6 +7,7 @@ import com.kvo.velmor.engine.RoutePreferences;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
 import java.lang.reflect.Field;
+import java.util.ArrayList;
 import java.util.List;
 import java.util.function.Consumer;
 import java.util.stream.Collectors;
@@ -94,6 +95,37 @@ class RouteTest extends TownSuite {
         routes.animate(Routes.TO_DEPARTURE);
         expectAt(STATION, CENTER);
         expect(Native.VelmorGetZoomLevel(), 2, "the zoom level at the departure");
+    }
+
+    @Test
+    void aRouteThatLeadsNowhereIsPresentedToo() {
+        expect(routes.drive(STATION, STATION), 0, "the result");
+        for (int step = Routes.TO_DESTINATION; step <= Routes.TO_DEPARTURE; ++step) routes.animate(step);
+        expectAt(STATION, CENTER);
+        expectNear(getLength(readRoute()), 0, 1, "the length");
+    }
+
+    @Test
+    void anAnimationThatIsInterruptedEndsOnce() {
+        record Interruption(String what, Runnable action) {}
+        for (Interruption interruption : List.of(new Interruption("a stop", Native::VelmorStopAnimation),
+                     new Interruption("a cleared route", Native::VelmorClearRoute),
+                     new Interruption("another route", () -> routes.drive(STATION, SLOPE)),
+                     new Interruption("a flight", () -> phone.flyTo(HARBOUR, 3)),
+                     new Interruption("a new surface", () -> {
+                         phone.hideMap();
+                         showTown();
+                     }))) {
+            expect(routes.drive(STATION, OBERLORN), 0, "the result");
+            routes.animate(Routes.TO_WHOLE_ROUTE);
+            Native.VelmorStartAnimation(0, Routes.ALONG_ROUTE);
+            phone.tick();
+            interruption.action.run();
+            List<Object[]> ends = new ArrayList<>();
+            phone.tickUntil("the end after " + interruption.what, () -> ends.addAll(phone.takeCalls("animationComplete")));
+            phone.settle();
+            expect(ends.size() + phone.takeCalls("animationComplete").size(), 1, "the ends after " + interruption.what);
+        }
     }
 
     @Test
@@ -203,6 +235,7 @@ class RouteTest extends TownSuite {
         record Failure(String what, int result, Position... destinations) {}
         for (Failure failure : List.of(new Failure("no destination", BAD_ARGUMENT),
                      new Failure("the ocean", NO_ROUTE, new Position(46, -30)),
+                     new Failure("no number", NO_ROUTE, new Position(Double.NaN, Double.POSITIVE_INFINITY)),
                      new Failure("a place without tiles", OFFLINE, at(90000, 0)),
                      new Failure("a place far from any road", OFFLINE, at(-18000, 38000)),
                      new Failure("the motorway behind its last exit", NO_ROUTE, at(4700, 1370), OBERLORN))) {

@@ -49,7 +49,7 @@ class Suite {
     private boolean run(Method test, Path card, Path folder) throws Exception {
         log = folder.resolve("log");
         storage = folder.resolve(test.getName());
-        copy(card, storage.resolve(".data/navigator"));
+        copy(chooseCard(card), storage.resolve(".data/navigator"));
         Files.delete(storage.resolve(".data/navigator/Velmor.ini"));
         try {
             setUp();
@@ -62,6 +62,11 @@ class Suite {
         } finally {
             tearDown();
         }
+    }
+
+    /** Other cards lie beside that of the sample town. */
+    Path chooseCard(Path sample) {
+        return sample;
     }
 
     void setUp() {
