@@ -43,13 +43,13 @@ bool CHouseNumberStep::SearchLinks() {
     constexpr uint16_t kFlags = kRLT_POINTS | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMEFIELDS;
     CLinksAround links(m_context, "StepSearchByPoint()", kFlags, kMetres);
     const int32_t reach = m_context.FromMetres(kMetres);
-    std::optional<bool> isOfStreet;
+    bool isNameRead = false, isOfStreet = false;
     while (links.Next()) {
         const TLinkAllData& link = links.Get();
-        if (links.HasNewName()) isOfStreet.reset();
+        if (links.HasNewName()) isNameRead = false;
         if (!link.bHasAddress) continue;
-        if (!isOfStreet) isOfStreet = ReadName(link, links.GetNameTile());
-        if (!*isOfStreet) continue;
+        if (!std::exchange(isNameRead, true)) isOfStreet = ReadName(link, links.GetNameTile());
+        if (!isOfStreet) continue;
         const int32_t distance = FindFootOnLink(m_context.map, link.points, m_context.input.ptRefAbs).distance;
         const CHousesOfLink houses(m_context.map, link, links.GetAddress());
         if (distance <= reach && !TakeLink(houses, link, links.GetNameTile(), distance)) return false;
