@@ -10,6 +10,7 @@
 #include "native/Jni/JNIBundle.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/WendmarkTable.h"
+#include "native/LocalStore/LocalStore.h"
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Map/MapRenderManager.h"
@@ -77,6 +78,7 @@ JNIEngine::~JNIEngine() {
         BRIDGE_LOG("Out of memory");
     }
     DeleteManagers();
+    CloseLocalStore();
     m_soundService.Reset();
     m_soundPlayer.Reset();
     if (m_services) IServicesManager::ReleaseServicesManager();
@@ -86,6 +88,7 @@ int32_t JNIEngine::InitEngine(bool plainLines, TLogLevel logLevel) {
     m_logLevel = logLevel;
     BRIDGE_LOG("JNIEngine::InitEngine() Z48 log level: %d", static_cast<int>(logLevel));
     Util::Init(m_java.GetEnv());
+    CloseLocalStore();  // Java may have used it since the last stop, on another storage
     SetStorageRoots();
     if (const int32_t status = CreateServicesManager(plainLines)) return status;
 

@@ -57,6 +57,7 @@ final class Natives {
 
     static void expectNeutralAnswers() {
         for (Method method : ALL) {
+            if (method.getDeclaringClass() == NativeIndexer.class) continue;  // they work without an engine
             Class<?> type = method.getReturnType();
             Object usual = type == int.class ? (Object) (-1) : type == boolean.class ? (Object) false : null;
             Suite.expect(call(method, Natives::getZero), OTHER_ANSWERS.getOrDefault(method.getName(), usual),

@@ -1,0 +1,48 @@
+#include "native/LocalStore/LdbFile.h"
+
+#include <cerrno>
+#include <new>
+
+#include "Platform/IO/FileUtils.h"
+
+bool LdbFile::FileExist() const {
+    return z48PFileUtils::GetFileSize(GetWidePath()) >= 0;
+}
+
+bool LdbFile::IsMissing() const {
+    z48PWString path = GetWidePath();
+    if (z48PFileUtils::GetFileSize(path) >= 0 || errno != ENOENT) return false;
+    z48PFileUtils::GetFolder(path);
+    return z48PFileUtils::GetFileSize(path) >= 0;
+}
+
+bool LdbFile::DelFile() const {
+    return FileExist() && z48PFileUtils::DeleteFile(GetWidePath());
+}
+
+LdbFile::EOutcome LdbFile::Read(TLdbBytes& bytes) const {
+    z48PBinFile file(GetWidePath(), z48PBinFile::ReadOnly);
+    if (!file.IsOpen()) return EOutcome::NotOpened;
+    const int64_t size = file.GetSize();
+    if (size < 0) return EOutcome::NotTransferred;
+    if (size > INT32_MAX) return EOutcome::OutOfMemory;
+    try {
+        bytes.resize(static_cast<size_t>(size));
+    } catch (const std::bad_alloc&) {
+        return EOutcome::OutOfMemory;
+    }
+    const auto count = static_cast<uint32_t>(size);
+    return count == 0 || file.Read(bytes.data(), count) == count ? EOutcome::Done : EOutcome::NotTransferred;
+}
+
+LdbFile::EOutcome LdbFile::Replace(std::span<const uint8_t> bytes) const {
+    z48PFileReplacement file(GetWidePath());
+    if (!file.IsOpen()) return EOutcome::NotOpened;
+    const bool isWritten =
+        bytes.empty() || file.GetFile().Write(bytes.data(), static_cast<uint32_t>(bytes.size())) == bytes.size();
+    return isWritten && file.Commit() ? EOutcome::Done : EOutcome::NotTransferred;
+}
+
+LdbFile::EOutcome LdbFile::ReplaceText(const std::string& text) const {
+    return Replace({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
