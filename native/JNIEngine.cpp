@@ -19,6 +19,7 @@
 #include "native/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Routing/RoutingManager.h"
+#include "native/Search/DisplayTexts.h"
 #include "native/Search/SearchManager.h"
 #include "native/SettingManager.h"
 #include "native/Store/StoreManager.h"
@@ -134,9 +135,8 @@ TString JNIEngine::GetDeviceId() const {
 int32_t JNIEngine::CreateServicesManager(bool plainLines) {
     const TString phonePath(Util::GetStoragePath(Util::TStoragePathType::Engine));
     const TString cardPath(Util::GetStoragePath2nd(Util::TStoragePathType::Engine));
-    for (const TString* path : {&phonePath, &cardPath}) {
-        BRIDGE_LOG("%s(%s), (%d)", "####", ToUtf8(*path).c_str(), path->GetLength());
-    }
+    PrintIString(phonePath);
+    PrintIString(cardPath);
     if (!CheckStorageFreeSpace()) {
         BRIDGE_LOG("not enough free space in storage path");
         return KEngineStorageFull;

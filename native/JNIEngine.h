@@ -71,6 +71,7 @@ public:
 
     // Java
     const JavaClass& GetJava() const { return m_java; }
+    const JavaCallbacks& GetCallbacks() const { return m_callbacks; }
     void getLocaleString() const;
     void setCommonData(const z48Api::IString& text, int32_t value) const;
     void setGeoCode(const z48Api::ICoordinates& position) const;

@@ -23,6 +23,7 @@ public:
 
     void OpenConnection() { Z48_UNBUILT(); }
     void CloseConnection() { Z48_UNBUILT(); }
+    bool getConnectionStatus() const { Z48_UNBUILT(false); }
     void checkDownloadStatus() { Z48_UNBUILT(); }
     void resetDownloadStatus() { Z48_UNBUILT(); }
     void resetMapTileCounting() { Z48_UNBUILT(); }

@@ -87,6 +87,8 @@ public:
 
     explicit JavaCallbacks(const JavaClass& application) : m_application(application) {}
 
+    JNIEnv* GetEnv() const { return m_application.GetEnv(); }
+
     // Before this, and for those that the application lacks, calls do nothing.
     void LookUp() {
         for (size_t i = 0; i < m_methods.size(); ++i) {

@@ -23,6 +23,9 @@ public:
 
     // For each category of the map, the switch that it follows. Until then all follow the first.
     void SetPoiCategoryTranslateTable(std::span<const int32_t> table);
+    int32_t GetSwitchOfCategory(size_t index) const {
+        return index < m_switchOfCategory.size() ? m_switchOfCategory[index] : 0;
+    }
     // The first switches; more than there are change nothing.
     void SetPOIFilterArray(std::span<const uint8_t> flags);
     bool GetPOIFilter(int32_t index) const;
