@@ -1,0 +1,143 @@
+package com.kvo.velmor.host;
+
+import android.os.Bundle;
+import com.kvo.velmor.engine.NativeSearch;
+import com.kvo.velmor.host.Phone.Position;
+import java.util.ArrayList;
+import java.util.List;
+import java.util.function.Consumer;
+
+/** What the application does to find something: it gives a command, and gives it again whenever it is asked to. */
+public final class Searches {
+    /** Categories: all of a source. */
+    public static final int RECENT = 0xFF01, SAVED = 0xFF02, POINTS_OF_INTEREST = 0xFF03, ADDRESSES = 0xFF04;
+    /** What the keyword of an address search names. */
+    public static final int COUNTRY = 0, STATE = 1, COUNTY = 2, CITY = 3, STREET = 4, POSTCODE = 5;
+    public static final int NO_AREA = -1;
+    public static final int UNGROUPED = 0, BY_CATEGORY = 1, BY_AREA = 2;
+
+    private static final int MAX_COUNT = 20;
+    private static final List<String> CALLBACKS = List.of("Start", "Continue", "Final", "Admin", "POIStreet", "Item",
+            "CategoryGroupStart", "CategoryGroupFinal", "AdminGroupStart", "AdminGroupFinal");
+
+    /** A callback, without that word in its name. */
+    public record Event(String name, List<Object> arguments) {
+        /** Or null. */
+        public Bundle item() { return !arguments.isEmpty() && arguments.get(0) instanceof Bundle item ? item : null; }
+    }
+
+    /** What the command answered in its last pass, and the callbacks of all. */
+    public record Answer(int result, List<Event> events) {
+        public List<Bundle> items() { return events.stream().map(Event::item).filter(item -> item != null).toList(); }
+        public List<String> names() { return items().stream().map(item -> item.getString("name")).toList(); }
+        public long count(String callback) { return events.stream().filter(event -> event.name.equals(callback)).count(); }
+    }
+
+    private final Phone phone;
+    private final List<Event> events = new ArrayList<>();
+    private Consumer<Event> listener = event -> {};
+
+    public Searches(Phone phone) {
+        this.phone = phone;
+        for (String name : CALLBACKS) {
+            phone.answer("callback" + name, arguments -> {
+                phone.takeCalls("callback" + name);
+                Event event = new Event(name, List.of(arguments));
+                events.add(event);
+                listener.accept(event);
+                return null;
+            });
+        }
+    }
+
+    /** Is called from inside each callback. */
+    public void listen(Consumer<Event> listener) {
+        this.listener = listener;
+    }
+
+    /** The callbacks that have come since this was last asked. */
+    public List<Event> takeEvents() {
+        List<Event> taken = List.copyOf(events);
+        events.clear();
+        return taken;
+    }
+
+    public Answer ask(Bundle command) {
+        return await(command, NativeSearch.VelmorSearchCmd(command));
+    }
+
+    /** For a command that has been given, with that result. */
+    public Answer await(Bundle command, int result) {
+        List<Event> heard = new ArrayList<>();
+        while (true) {
+            if (result >= 0) phone.tickUntil("the search", () -> isLast("Final") || isLast("Continue"));
+            boolean goesOn = result >= 0 && isLast("Continue");
+            heard.addAll(takeEvents());
+            if (!goesOn) return new Answer(result, heard);
+            result = NativeSearch.VelmorSearchCmd(command);
+        }
+    }
+
+    private boolean isLast(String callback) {
+        return !events.isEmpty() && events.get(events.size() - 1).name.equals(callback);
+    }
+
+    public static Position getPosition(Bundle item) {
+        return new Position(item.getDouble("latitude"), item.getDouble("longitude"));
+    }
+
+    // The commands. An area is the "id" of one that a search has reported, a street that of a place of the last search.
+
+    public static Bundle nearby(Position here, String keyword, int... categories) {
+        return command(0, here, keyword, NO_AREA, categories);
+    }
+
+    public static Bundle inArea(Position here, String keyword, int area, int grouping, int... categories) {
+        Bundle command = command(1, here, keyword, area, categories);
+        command.putInt("groupingtype", grouping);
+        return command;
+    }
+
+    public static Bundle subAreas(int area) {
+        return command(4, new Position(0, 0), "", area);
+    }
+
+    public static Bundle areasAt(Position here) {
+        return command(5, here, "", NO_AREA);
+    }
+
+    public static Bundle addressAt(Position here) {
+        return command(7, here, "", NO_AREA);
+    }
+
+    public static Bundle address(Position here, String keyword, int area, int level) {
+        Bundle command = command(9, here, keyword, area);
+        command.putInt("matchlv", level);
+        command.putInt("returnlv", 1);
+        return command;
+    }
+
+    public static Bundle house(Position here, String number, int street) {
+        Bundle command = command(9, here, "", NO_AREA);
+        command.putBoolean("enablehsnosearch", true);
+        command.putString("hsno", number);
+        command.putInt("streetid", street);
+        return command;
+    }
+
+    public static Bundle freeText(Position here, String text) {
+        return command(14, here, text, NO_AREA, POINTS_OF_INTEREST, ADDRESSES);
+    }
+
+    private static Bundle command(int type, Position here, String keyword, int area, int... categories) {
+        Bundle command = new Bundle();
+        command.putInt("commandtype", type);
+        command.putDouble("lat", here.latitude());
+        command.putDouble("lon", here.longitude());
+        command.putString("keyword", keyword);
+        command.putInt("adminareaid", area);
+        command.putIntArray("categoryarray", categories);
+        command.putInt("maxcount", MAX_COUNT);
+        return command;
+    }
+}
