@@ -191,6 +191,10 @@ void CLocationEngine::Search() try {
         default:
             Z48_LOG(Error, "Invalid search option!");
     }
+    // The map's record of an area does not tell its country, which is what a search by text is then kept to.
+    for (TAdminData& area : m_results.GetAdmins()) {
+        area.nTag = TLanguageCode::Pack(context.files.GetCountryCode(context.reader.GetRegionOfAdmin(area)));
+    }
 } catch (const std::bad_alloc&) {
     Z48_RAISE(excMemory, 0);
     Reset();

@@ -16,13 +16,6 @@ class SearchBridge : public JavaPhone {
 protected:
     static constexpr TSearchPosition kMarketPlace = {46.86, 7.2};
 
-    void SetUp() override {
-        JavaPhone::SetUp();
-        if (!GetEngine()) {
-            ASSERT_EQ(Start(), 0);
-        }
-    }
-
     static z48ApiImpl::CAdminAreaImpl MakeArea(const char16_t* name, uint32_t key, int32_t parent = -1) {
         z48ApiImpl::CAdminAreaImpl area;
         area.level = IAdminArea::TAdminLevel::City;

@@ -65,6 +65,8 @@ bool CAreaStep::ListCountries() {
         const bool usesAllNames = m_input.Has(TSearchInput::AllNames);
         if (isFiltered && !(usesAllNames ? FindWording(m_allNames, matches).has_value() : MatchAdminName(country)))
             continue;
+        // Outside the address mode all are listed, with a mark on those that fit.
+        if (!isFiltered && m_input.Has(TSearchInput::TextForAreas)) MatchAdminName(country);
         // By its code the next step knows a country also on the map server.
         const z48PWString name = country.strName;
         country.strName.Assign(u"[");
