@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Installs what is missing, builds the engine as it ships, writes the sample storage card and lets the Java host
-# move about in its town and ask for routes. The pictures and the log lie in out/.
+# move about in its town, ask for routes and look up addresses. The pictures and the log lie in out/.
 set -euo pipefail
 cd "$(dirname "$0")"
 source cmake/packages.sh
@@ -11,7 +11,7 @@ cmake --build build/release --target make_card make_gallery java_host
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
-for tour in Tour RouteTour; do
+for tour in Tour RouteTour SearchTour; do
     build/release/phone com.kvo.velmor.host.$tour out/card out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 done
 echo "The log and what was made lie in out/:"

@@ -17,6 +17,7 @@ public final class Searches {
     public static final int UNGROUPED = 0, BY_CATEGORY = 1, BY_AREA = 2;
 
     private static final int MAX_COUNT = 20;
+    private static final int MAX_PASSES = 250;  // one for each of 200 areas, and some more
     private static final List<String> CALLBACKS = List.of("Start", "Continue", "Final", "Admin", "POIStreet", "Item",
             "CategoryGroupStart", "CategoryGroupFinal", "AdminGroupStart", "AdminGroupFinal");
 
@@ -69,13 +70,14 @@ public final class Searches {
     /** For a command that has been given, with that result. */
     public Answer await(Bundle command, int result) {
         List<Event> heard = new ArrayList<>();
-        while (true) {
+        for (int pass = 0; pass < MAX_PASSES; ++pass) {
             if (result >= 0) phone.tickUntil("the search", () -> isLast("Final") || isLast("Continue"));
             boolean goesOn = result >= 0 && isLast("Continue");
             heard.addAll(takeEvents());
             if (!goesOn) return new Answer(result, heard);
             result = NativeSearch.VelmorSearchCmd(command);
         }
+        throw new IllegalStateException("the search waits for a connection");
     }
 
     private boolean isLast(String callback) {

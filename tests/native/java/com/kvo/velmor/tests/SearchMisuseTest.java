@@ -26,7 +26,7 @@ class SearchMisuseTest extends SearchSuite {
 
     private List<Bundle> makeAllCommands(Position here) {
         List<Bundle> commands = new ArrayList<>(makeCommands(here, "w"));
-        commands.addAll(List.of(areasAt(here), addressAt(here), subAreas(county)));
+        commands.addAll(0, List.of(areasAt(here), addressAt(here), subAreas(county)));
         return commands;
     }
 

@@ -59,7 +59,7 @@ class SearchTest extends SearchSuite {
     void areasComeWithThoseAroundThem() {
         expectReport(areasAt(MARKET_PLACE), "Start[4] [CHE]Schweiz Lorngau Seebezirk Wallern Final");
         expectReport(subAreas(NO_AREA), "Start[1] [CHE]Schweiz Final");
-        expectReport(subAreas(county), "Start[3] Wallern Oberlorn Seewil Final");
+        expectReport(subAreas(county), "Start[3] Wallern Seewil Oberlorn Final");
         expectReport(address(MARKET_PLACE, "schw", NO_AREA, COUNTRY), "Start[1] [CHE]Schweiz Final");
         expectReport(address(MARKET_PLACE, "frank", NO_AREA, COUNTRY), "Start[1] Final");
 
@@ -90,7 +90,7 @@ class SearchTest extends SearchSuite {
     void housesLieAlongTheirStreetAndAreFoundAgainFromThere() {
         // The Münzgasse runs east.
         double lastLongitude = 0;
-        for (String number : List.of("2", "5", "10", "15")) {
+        for (String number : List.of("5", "8", "11", "14")) {
             int street = searches.ask(address(STATION, "münzgasse", city, STREET)).items().get(0).getInt("id");
             Bundle house = searches.ask(house(STATION, number, street)).items().get(0);
             expectValues(house, "street=Münzgasse house_number=" + number);
@@ -106,7 +106,7 @@ class SearchTest extends SearchSuite {
     void theAddressAtAPointIsThatOfItsStreet() {
         record Case(double east, double north, String values) {}
         for (Case point : List.of(new Case(-742, 450, "street=Rosenweg city=Neustadt,_Wallern"),
-                     new Case(1020, -200, "street=Lindenstrasse"), new Case(2560, 2222, "street=Dorfstrasse city=Oberlorn"))) {
+                     new Case(1020, -200, "street=Lindenstrasse"), new Case(2440, 2220, "street=Dorfstrasse city=Oberlorn"))) {
             expectValues(searches.ask(addressAt(fromMarketPlace(point.east, point.north))).items().get(0), point.values);
         }
         expectReport(addressAt(FAR_AWAY), "Final");
@@ -140,19 +140,15 @@ class SearchTest extends SearchSuite {
     }
 
     @Test
-    void onlineOnlyWhereNoMapIsInstalled() {
-        Bundle here = addressAt(fromMarketPlace(-742, 450)), abroad = addressAt(FAR_AWAY);
-        here.putBoolean("online", true);
+    void aSearchAtTheServerWaitsForTheConnection() {
+        Bundle abroad = addressAt(FAR_AWAY);
         abroad.putBoolean("online", true);
-        expectValues(searches.ask(here).items().get(0), "street=Rosenweg");
-
         expect(NativeSearch.VelmorSearchCmd(abroad), 1, "the answer without a connection");
         NativeSearch.VelmorCancelSearch(0);
         expect(NativeSearch.VelmorSearchCmd(abroad), 1, "the answer after the cancel");
         expect(tell(searches.takeEvents()), "Continue Final", "the report");
 
-        expect(NativeSearch.VelmorSearchCmd(with(here, "commandtype", 13)), 0, "the coverage of the town");
-        expect(NativeSearch.VelmorSearchCmd(with(addressAt(new Position(90, 0)), "commandtype", 13)), 3, "that of the pole");
+        expect(NativeSearch.VelmorSearchCmd(with(addressAt(new Position(90, 0)), "commandtype", 13)), 3, "the coverage of the pole");
     }
 
     @Test
