@@ -32,9 +32,9 @@ TEST(DisplayTexts, ACountryWithItsCodeAndBack) {
 }
 
 TEST(DisplayTexts, Continents) {
-    const std::pair<const char16_t*, const char*> cases[] = {
-        {u"AGO", "AF"}, {u"ZWE", "AF"}, {u"USA", "AM"}, {u"YEM", "AS"}, {u"FRA", "EU"},
-        {u"NZL", "OC"}, {u"XYZ", "OC"}, {u"usa", "OC"}, {u"", "OC"}};
+    const std::pair<const char16_t*, const char*> cases[] = {{u"AGO", "AF"}, {u"ZWE", "AF"}, {u"USA", "AM"},
+                                                             {u"YEM", "AS"}, {u"FRA", "EU"}, {u"NZL", "OC"},
+                                                             {u"XYZ", "OC"}, {u"usa", "OC"}, {u"", "OC"}};
     for (const auto& [country, continent] : cases) EXPECT_EQ(ToUtf8(GetContinentCode(country)), continent);
 }
 
