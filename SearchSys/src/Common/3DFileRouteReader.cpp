@@ -2,9 +2,12 @@
 
 namespace {
 
-// A road that merely crosses a tile is not worth all the streets beside it.
+// A road that merely crosses a tile is not worth all the streets beside it, unless they are so few that fetching them
+// all is less work than the two reads for one.
 constexpr uint32_t kReadsBeforeFetch = 2;
+constexpr size_t kFewBytes = 2048;
 constexpr size_t kMostFetchedBytes = 1 << 20;
+constexpr size_t kMostBytesOfTile = kMostFetchedBytes / 4;
 
 }  // namespace
 
@@ -15,8 +18,12 @@ C3DFile::CRouteReader::CRouteReader(C3DFile& file) : m_file(file) {
 bool C3DFile::CRouteReader::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
     const bool isComposed = link.tile.GetLevel() == m_composedLevel;
     TTile& tile = GetTile(link.tile);
-    if (tile.reads++ == kReadsBeforeFetch && m_file.GetReader()) {
-        isComposed ? FetchComposedLinks(link.tile, tile) : FetchRoads(link.tile, tile);
+    if (tile.bytes.empty() && m_file.GetReader()) {
+        const uint32_t reads = tile.reads++;
+        if (reads == 0 && !isComposed) FetchRoads(link.tile, tile, kFewBytes);
+        if (reads == kReadsBeforeFetch) {
+            isComposed ? FetchComposedLinks(link.tile, tile) : FetchRoads(link.tile, tile, kMostBytesOfTile);
+        }
     }
     if (tile.bytes.empty()) return m_file.ReadLinkRouteData(data, link);
 
@@ -43,13 +50,13 @@ C3DFile::CRouteReader::TTile& C3DFile::CRouteReader::GetTile(TTileId id) {
 }
 
 void C3DFile::CRouteReader::Fetch(TTileId id, TTile& tile, uint32_t position, size_t size) {
-    if (size > kMostFetchedBytes / 4) return;
+    if (size > kMostBytesOfTile) return;
     tile.bytes = m_file.Read(tile.buffer, size, position, TMapDataTypes::Roads, id);
     m_bytes += tile.buffer.GetSize();
 }
 
-void C3DFile::CRouteReader::FetchRoads(TTileId id, TTile& tile) {
-    if (m_file.OpenRoads(id, tile.roads) != IReader::Success) return;
+void C3DFile::CRouteReader::FetchRoads(TTileId id, TTile& tile, size_t mostBytes) {
+    if (m_file.OpenRoads(id, tile.roads) != IReader::Success || tile.roads.section.size > mostBytes) return;
     const TTileSection& section = tile.roads.section;
     Fetch(id, tile, section.position, section.size);
     if (tile.bytes.size() != section.size) tile.bytes = {};

@@ -1,5 +1,5 @@
-// Reads many links for one calculation, on its thread. The records of a tile that is asked for again and again are
-// fetched in one piece, which spares the map's lock several visits for each link.
+// Reads many links for one calculation, on its thread. The records of a tile that is small, or asked for again and
+// again, are fetched in one piece, which spares the map's lock several visits for each link.
 #pragma once
 
 #include "SearchSys/src/Common/3DFile.h"
@@ -22,7 +22,7 @@ private:
 
     TTile& GetTile(TTileId id);
     // When these fail, the links are still read one by one.
-    void FetchRoads(TTileId id, TTile& tile);
+    void FetchRoads(TTileId id, TTile& tile, size_t mostBytes);
     void FetchComposedLinks(TTileId id, TTile& tile);
     void Fetch(TTileId id, TTile& tile, uint32_t position, size_t size);
 

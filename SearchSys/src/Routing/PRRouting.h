@@ -115,6 +115,7 @@ public:
     // False when too few waypoints are routable, when the same ones have failed before, and while a calculation runs.
     // One that continues keeps the routing info, and a request to cancel. The sink may be null.
     bool StartRouteComputing(IProgress* sink, bool continuing);
+    // Never under the scene's lock, which the calculation needs to read the map. Nor is an engine destroyed there.
     void CancelAndWait();
     bool IsComputing() const { return m_isComputing; }
     bool IsCancelRequested() const { return m_isCancelled; }

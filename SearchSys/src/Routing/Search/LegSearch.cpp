@@ -14,21 +14,19 @@ bool CLegSearch::DoSearchPath(CPathLinkArray& links, CConLinkInfoArray& connecti
 
 bool CLegSearch::FindWay() {
     constexpr int32_t kLongLeg = 50000;  // metres
-    constexpr int32_t kLaterPercent = 75;
     const bool isLong = m_leg.distance > kLongLeg;
     TPassResult result = RunPass(isLong && m_context.choices.IsFastestDrive() ? EPass::Steep : EPass::Flat, 0);
     if (result.isDoubtful) {
         m_context.progress.MakeRoomForSecondPass();
         result = RunPass(isLong && result.pass == EPass::Flat ? EPass::Steep : EPass::SecondFlat, kLaterPercent);
     }
-    // The way round a toll bridge may lead over roads that were left out.
-    if (result.pass != EPass::SecondFlat && result.hasLeftOut && TakesAvoidedLinks()) {
-        result = RunPass(EPass::SecondFlat, kLaterPercent);
-    }
-    if (m_way ? result.hasLeftOut && TakesAvoidedLinks() : result.mayHaveMissed) {
-        // When there is no room for that, nothing changes.
-        const TPassResult last = RunPass(EPass::Exhaustive, kLaterPercent);
-        if (last.outcome != EOutcome::NoRoom) result = last;
+    // The way round a toll bridge, or the only way, may lead over roads that were left out.
+    if (m_way) {
+        for (const EPass pass : {EPass::SecondFlat, EPass::Exhaustive}) {
+            if (result.hasLeftOut && TakesAvoidedLinks() && !Widen(result, pass)) break;
+        }
+    } else if (result.mayHaveMissed && !Widen(result, EPass::Exhaustive)) {
+        Widen(result, EPass::SecondFlat);
     }
     if (result.outcome == EOutcome::Ended) return false;
     if (!m_way) ReportFailure(result);
@@ -52,6 +50,15 @@ CLegSearch::TPassResult CLegSearch::RunPass(EPass pass, int32_t firstPercent) {
     result.hasLeftOut = hierarchy.HasLeftOut(FromStart) || hierarchy.HasLeftOut(FromEnd);
     result.isDoubtful = (m_way ? result.hasLeftOut : result.mayHaveMissed) && hierarchy.IsUnbalanced();
     return result;
+}
+
+// Runs that pass unless it was the last one. False when there is no room for it: then nothing changes.
+bool CLegSearch::Widen(TPassResult& result, EPass pass) {
+    if (result.pass == pass) return true;
+    const TPassResult wider = RunPass(pass, kLaterPercent);
+    if (wider.outcome == EOutcome::NoRoom) return false;
+    result = wider;
+    return true;
 }
 
 // Other than those of the waypoints.

@@ -20,6 +20,8 @@ private:
     using EPass = CRoadHierarchy::EPass;
     using EOutcome = CLinkSearch::EOutcome;
 
+    static constexpr int32_t kLaterPercent = 75;  // where the progress of all passes but the first begins
+
     struct TPassResult {
         EPass pass;
         EOutcome outcome;
@@ -31,6 +33,7 @@ private:
 
     bool FindWay();
     TPassResult RunPass(EPass pass, int32_t firstPercent);
+    bool Widen(TPassResult& result, EPass pass);
     bool TakesAvoidedLinks();
     void ReportFailure(const TPassResult& result) const;
 

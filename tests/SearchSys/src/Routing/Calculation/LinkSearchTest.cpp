@@ -62,20 +62,25 @@ TEST_F(LinkSearchTest, FindsTheBestWayThroughTheTown) {
     }
 }
 
+constexpr double kStep = 50;  // metres
+
+// Its rows begin at the corner's x, where nothing joins them yet.
+void AddStreetGrid(RouteNet& net, const vec2d& southWest, int32_t side) {
+    for (int32_t row = 0; row < side; ++row) {
+        for (int32_t column = 0; column < side; ++column) {
+            const vec2d at = southWest + vec2d(kStep * (column + 1), kStep * row);
+            net.Add({at, at - vec2d(kStep, 0)}).roadClass = row % 4 ? SampleLink::Street : SampleLink::LocalRoad;
+            if (row > 0) net.Add({at, at - vec2d(0, kStep)});
+        }
+    }
+}
+
 // Two grids of streets, 60 km apart, and a main road between them that has a junction every 50 metres.
 RouteNet MakeTwoTowns() {
     RouteNet net;
     constexpr int32_t kSide = 16;
-    constexpr double kStep = 50, kFar = 60000;
-    for (const double south : {0.0, kFar}) {
-        for (int32_t row = 0; row < kSide; ++row) {
-            for (int32_t column = 0; column < kSide; ++column) {
-                const vec2d at(kStep * (column + 1), south + kStep * row);
-                net.Add({at, at - vec2d(kStep, 0)}).roadClass = row % 4 ? SampleLink::Street : SampleLink::LocalRoad;
-                if (row > 0) net.Add({at, at - vec2d(0, kStep)});
-            }
-        }
-    }
+    constexpr double kFar = 60000;
+    for (const double south : {0.0, kFar}) AddStreetGrid(net, {0, south}, kSide);
     for (double y = 0; y < kFar + kStep * kSide; y += kStep) {
         const bool isTurned = static_cast<int32_t>(y / kStep) % 3 == 0;
         net.Add({{0, isTurned ? y + kStep : y}, {0, isTurned ? y : y + kStep}}).roadClass = SampleLink::MainRoad;
@@ -117,6 +122,39 @@ TEST_F(LinkSearchTest, TakesLongStretchesInOneStepAndTellsAllTheirLinks) {
         small.leg.distance = distance;
         EXPECT_FALSE(CLegSearch(small.context, small.leg).DoSearchPath(small.route.links, small.route.connections));
         EXPECT_EQ(small.route.info.result, error);
+    }
+}
+
+// Two towns face each other across a river, and the bridge that is free lies 15 km upstream.
+TEST_F(LinkSearchTest, LeavesTheCorridorForTheOnlyWayAndForTheWayRoundAToll) {
+    for (const bool hasTollBridge : {false, true}) {
+        RouteNet net;
+        constexpr int32_t kSide = 20;
+        constexpr double kEast = 1200, kTop = kStep * (kSide - 1), kBridge = kTop + 15000, kPiece = 150;
+        for (const double west : {0.0, kEast}) {
+            AddStreetGrid(net, {west, 0}, kSide);
+            for (double y = kTop; y < kBridge; y += kPiece) net.Add({{west, y}, {west, y + kPiece}});
+        }
+        for (double x = 0; x < kEast; x += kPiece) net.Add({{x, kBridge}, {x + kPiece, kBridge}});
+        if (hasTollBridge) net.Add({{kStep * kSide, 0}, {kEast, 0}}).toll = true;
+        FinishRoads(net);
+        const SampleMap files(net);
+        TestRoute route(files);
+        route.choices.SetRouteType(Preferences::Shortest);
+        route.choices.SetAvoidTollRoads(true);
+        route.SetWaypoints({net.GetPlace({425, 300}), net.GetPlace({kEast + 425, 300})});
+
+        BareSearch bare(route, 1 << 20);
+        CRoadNetwork network(bare.context, bare.leg);
+        CRoadHierarchy corridor(bare.context, bare.leg, CRoadHierarchy::EPass::Flat);
+        CLinkSearch first(bare.context, bare.leg, network, corridor);
+        const RouteOracle oracle(route);
+        if (first.Run(0) == CLinkSearch::EOutcome::Found) {
+            ASSERT_GT(first.GetWay().cost, oracle.FindLeastCost()) << "the corridor is to hide the free bridge";
+        }
+        ASSERT_TRUE(
+            CLegSearch(bare.context, bare.leg).DoSearchPath(route.engine->GetPathLinks(), bare.route.connections));
+        EXPECT_EQ(oracle.GetCostOfRoute(), oracle.FindLeastCost().value());
     }
 }
 
@@ -175,6 +213,16 @@ TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
         {"residents only", [](Net net) { net.links[1].throughTraffic = false; }, asItIs, around},
         {"among residents", [](Net net) { net.links[0].throughTraffic = net.links[1].throughTraffic = false; }, asItIs,
          straight},
+        {"a gate opens for residents",
+         [](Net net) {
+             net.forbiddenTurns = {{0, 1}, {1, 0}}, net.links[0].throughTraffic = false;
+         },
+         asItIs, straight},
+        {"a forbidden turn does not",
+         [](Net net) {
+             net.forbiddenTurns = {{0, 1}}, net.links[0].throughTraffic = false;
+         },
+         asItIs, around},
         {"no way but past residents",
          [](Net net) { net.links[1].throughTraffic = net.links[5].throughTraffic = false; }, asItIs, straight},
         {"to the end of a footpath",
