@@ -7,6 +7,7 @@
 #include "SearchSys/src/Location/ResultTexts.h"
 #include "SearchSys/src/Location/Steps/Places/IndexCollector.h"
 #include "SearchSys/src/Location/Steps/Places/LsdCollector.h"
+#include "SearchSys/src/Location/Steps/StepDistance.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
 
 namespace {
@@ -66,11 +67,14 @@ bool CPlaceStep::Collect() {
     return true;
 }
 
-// It ends only between cells: within one, any may be the nearest.
+// It ends only between cells: within one, any may be the nearest. Once there are enough points of interest, the cells
+// that may still hold a nearer one are read too.
 bool CPlaceStep::ReadCandidates(size_t limit) {
     const z48std::vector<TLocationData>& items = m_context.results.GetItems();
     const TStepCandidate* before = nullptr;
+    std::optional<int32_t> reach;
     for (const TStepCandidate& candidate : m_found.list) {
+        if (reach && candidate.distance > *reach) continue;
         if ((!before || before->file != candidate.file) &&
             !m_context.SelectFile(static_cast<int32_t>(candidate.file))) {
             return false;
@@ -78,11 +82,23 @@ bool CPlaceStep::ReadCandidates(size_t limit) {
         const bool opensGroup = !before || candidate.distance > before->distance;
         before = &candidate;
         if (!ReadCandidate(candidate) || !m_context.GoesOn()) return false;
-        if (!opensGroup || items.size() <= limit) continue;
+        if (reach || !opensGroup || items.size() <= limit) continue;
         OrderWhileReading();
-        if (items.size() > limit) break;
+        if (items.size() <= limit) continue;
+        if (!m_context.input.WantsPois() || !IsPlaceSet(m_context.input.ptRefAbs)) break;
+        reach = GetReachOf(items[limit]);
     }
     return true;
+}
+
+// How many units away the centre of a cell may be that has a place as near as this one. Units are shortest eastward.
+int32_t CPlaceStep::GetReachOf(const TLocationData& item) const {
+    constexpr int32_t kYardstick = 1000;
+    constexpr double kHalfDiagonal = 0.71;
+    const vec2i& here = m_context.input.ptRefAbs;
+    const int32_t metres = m_context.GetDistanceM({z48Saturate<int32_t>(int64_t{here.x} + kYardstick), here.y});
+    const int32_t cellSize = GetUnitsBetween(m_context.map.GetTileCentre(0), m_context.map.GetTileCentre(1));
+    return z48Saturate<int32_t>(double{kYardstick} * item.nDistance / std::max(metres, 1) + kHalfDiagonal * cellSize);
 }
 
 bool CPlaceStep::ReadCandidate(const TStepCandidate& candidate) {

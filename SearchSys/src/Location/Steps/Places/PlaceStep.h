@@ -18,6 +18,7 @@ public:
 private:
     bool Collect();
     bool ReadCandidates(size_t limit);
+    int32_t GetReachOf(const TLocationData& item) const;
     bool ReadCandidate(const TStepCandidate& candidate);
     bool TakeRecord(z48PWString& text, TLocationData& item);
     bool FitsText(TLocationData& item) const;

@@ -102,6 +102,24 @@ TEST_F(StepsAtTheBorder, PointsOfInterestComeNearestFirst) {
     EXPECT_EQ(Find(kPlaces, m_wallern, u"hotel"), (Names{u"Hotel Krone", u"Seehotel", u"Hotel Terminus"}));
 }
 
+// The nearest may lie in a cell whose centre is not.
+TEST_F(StepsAtTheBorder, TheNearestOfTheChosenCategoriesAreNotMissed) {
+    m_steps.request.nResultMask = TSearchInput::Pois;
+    m_steps.request.nMaxResults = 2;
+    m_steps.request.pPoiKindFilter.emplace().fill(0xFF);
+    const auto isSwiss = [&](const SamplePoint& poi) {
+        return m_region.GetCountryOf(poi.district).id == m_region.country;
+    };
+    for (double east = -900; east < 900; east += 290) {
+        for (double north = -500; north < 900; north += 330) {
+            const vec2i place = m_steps.request.ptRef = GetTownPlace({east, north});
+            const vec2i expected = ListNearestPois(m_region, place, isSwiss).at(1)->position;
+            const vec2i found = m_steps.Run(kPlaces, m_swiss, u"").at(1).ptPos;
+            EXPECT_NEAR(GetMetresBetween(place, found), GetMetresBetween(place, expected), 2) << east << " " << north;
+        }
+    }
+}
+
 TEST_F(StepsAtTheBorder, ATownLeadsToItsOwnStreets) {
     const std::vector<TLocationData> swiss = m_steps.Run(kTown, m_swiss, u"seew"),
                                      french = m_steps.Run(kTown, m_french, u"seew");
