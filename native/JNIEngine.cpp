@@ -21,7 +21,7 @@
 #include "native/Routing/RoutingManager.h"
 #include "native/Search/DisplayTexts.h"
 #include "native/Search/SearchManager.h"
-#include "native/SettingManager.h"
+#include "native/Settings/SettingManager.h"
 #include "native/Store/StoreManager.h"
 #include "native/Util.h"
 

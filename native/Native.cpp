@@ -11,7 +11,7 @@
 #include "native/NativeTable.h"
 #include "native/NetworkProvider.h"
 #include "native/Search/SearchManager.h"
-#include "native/SettingManager.h"
+#include "native/Settings/SettingManager.h"
 
 namespace {
 

@@ -35,7 +35,7 @@ public:
     virtual void SetAccuracyCircleVisible(bool visible) = 0;
     virtual bool IsAccuracyCircleVisible() const = 0;
 
-    virtual void SetCursorIcon(const IIcon& icon, const TScreenPoint& hotspot) = 0;
+    virtual void SetCursorIcon(const IIcon& icon, const TScreenPoint& size) = 0;
     virtual void SetCompassIcons(const IIcon& rose, const IIcon& needle) = 0;
 
     // Far parts of the map fade out. Each line is given by two points on it: what lies beyond is not drawn.

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Engine/Api/Compass.h"
+#include "Engine/Api/CountryInfoService.h"
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/RoutesFolder.h"
 #include "Engine/Api/ServicesEndpoint.h"

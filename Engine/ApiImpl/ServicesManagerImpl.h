@@ -181,6 +181,7 @@ private:
     std::unique_ptr<z48ApiImpl::CPoiCategorySchemeImpl> m_poiSchemes[3];
     std::unique_ptr<ITripFileService> m_tripFiles;
     std::unique_ptr<ICompassService> m_compassService;
+    std::unique_ptr<ICountryInfoService> m_countryInfo;
     std::unique_ptr<ITextImageRenderer> m_textRenderer;
     std::unique_ptr<CJSRServer> m_jsrServer;
     std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;

@@ -8,6 +8,7 @@
 #include "Engine/Api/WebLocation.h"
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/CompassService.h"
+#include "Engine/ApiImpl/Countries/CountryInfoServiceImpl.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 #include "Engine/ApiImpl/Route/TripFileService.h"
@@ -64,7 +65,7 @@ ICompassService* CServicesManager::GetCompassService() {
     return MakeOnce<CCompassService>(m_compassService);
 }
 ICountryInfoService* CServicesManager::GetCountryInfo() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CCountryInfoServiceImpl>(m_countryInfo);
 }
 IOnlineServicesManager* CServicesManager::GetOnlineServicesManager() {
     Z48_UNBUILT(nullptr);

@@ -22,7 +22,8 @@ struct TFilePart {
     // chunks are dropped.
     uint64_t number = 0;
     int64_t begin = 0;
-    int64_t end = 0;  // nothing is read beyond it
+    int64_t end = 0;          // nothing is read beyond it
+    bool isOfRegion = false;  // of a tile: it lies in a region file, and not among those that the server has sent
 
     explicit operator bool() const { return file != nullptr; }
 

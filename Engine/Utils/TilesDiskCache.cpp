@@ -296,6 +296,7 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
     const bool isOwn = tile.region == TZoneFile::TTile::kOwnFile;
     TFilePart part = isOwn ? TFilePart{&file->stream, zone.number, 0, file->size} : GetRegionFileInfo(tile.region);
     part.begin = tile.offset;
+    part.isOfRegion = !isOwn;
     if (!part || tile.isChecked) return part;
     switch (FindTile(part, m_layout.GetTileId(place.zone, place.index), isOwn ? nullptr : m_tileChunks)) {
         case EFound::Yes:

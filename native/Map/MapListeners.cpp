@@ -6,7 +6,7 @@
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
-#include "native/SettingsFile.h"
+#include "native/Settings/SettingsFile.h"
 
 using namespace z48Api;
 

@@ -21,7 +21,8 @@
 #include "native/Log.h"
 #include "native/Map/OffscreenBitmap.h"
 #include "native/Routing/RoutingManager.h"
-#include "native/SettingManager.h"
+#include "native/Settings/SettingKeys.h"
+#include "native/Settings/SettingManager.h"
 #include "native/Util.h"
 
 using namespace z48Api;
@@ -190,7 +191,7 @@ void MapRenderManager::ShowFirstView() {
     SwitchOffSunLight();
     SetGPSPosition();
     SetGPSIconMode(m_isMapView ? TGPSIconMode::MapStanding : TGPSIconMode::NavigationStanding);
-    SetAutoZoom(!m_isMapView && m_engine.GetSettingManager().GetBoolean("Enable AutoZoom"));
+    SetAutoZoom(!m_isMapView && m_engine.GetSettingManager().GetBoolean(kAutoZoomKey));
     m_engine.checkPendingWendmark(true);
     m_mapService->RenderFrame();
     if (!settings.followsGps) return;

@@ -96,6 +96,7 @@ public:
     void StopAnimation();
     z48Api::IProgressListener* getMapControlProgressListener(TProgressListenerType type);
     uint32_t GetAnimationStatus() const { return m_animationStatus; }
+    bool IsFlyingToPosition() const { return m_animationStatus & GetBit(TProgressListenerType::BackToMyLocation); }
 
     // IMapServiceListener
     void MapRendered(TTilesInViewStatus status) override;

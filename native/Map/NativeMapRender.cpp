@@ -11,6 +11,7 @@
 #include "native/JNIEngine.h"
 #include "native/LogTick.h"
 #include "native/Map/MapRenderManager.h"
+#include "native/NativeEntry.h"
 #include "native/NativeTable.h"
 #include "native/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
@@ -21,35 +22,6 @@ using Velmor::CLogTick;
 using TGPSIconMode = MapRenderManager::TGPSIconMode;
 
 namespace {
-
-// Whatever has the argument "function" is called by the native itself, and takes its name for the log.
-const char* GetJavaName(const char* function) {
-    return function + std::string_view("jni_").size();
-}
-
-// Null without an engine.
-MapRenderManager* FindView() {
-    return GetEngine() ? &GetEngine()->GetMapRenderManager() : nullptr;
-}
-
-// Null without a surface, too.
-MapRenderManager* FindAttachedView(const char* function = __builtin_FUNCTION()) {
-    MapRenderManager* view = FindView();
-    if (!view || view->IsAttachedSurface()) return view;
-    BRIDGE_LOG("%s() no rendering surface", GetJavaName(function));
-    return nullptr;
-}
-
-// The same two, after the usual first line of a native.
-MapRenderManager* Enter(const char* function = __builtin_FUNCTION()) {
-    BRIDGE_LOG("#####%s() is called", GetJavaName(function));
-    return FindView();
-}
-
-MapRenderManager* EnterAttached(const char* function = __builtin_FUNCTION()) {
-    Enter(function);
-    return FindAttachedView(function);
-}
 
 TMapSettings& GetSettings() {
     return GetEngine()->GetSettings();
@@ -81,48 +53,48 @@ void LogSurface(jobject surface) {
 }
 
 void jni_VelmorSetSurface(JNIEnv*, jclass, jobject surface) {
-    const MapRenderManager* view = Enter();
+    const MapRenderManager* view = EnterView();
     if (!view) return;
     LogSurface(surface);
     ShowCursor(*view, GetCenter(*view));
 }
 
 void jni_VelmorDestorySurface(JNIEnv*, jclass) {
-    if (Enter()) LogSurface(nullptr);
+    if (EnterView()) LogSurface(nullptr);
 }
 
 void jni_VelmorSetEglSurface(JNIEnv*, jclass, jint width, jint height) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view) return;
     view->SetEglSurface(width, height);
     ShowCursor(*view, kNowhere);
 }
 
 void jni_VelmorDestoryEglSurface(JNIEnv*, jclass) {
-    if (MapRenderManager* view = Enter()) view->DestoryEglSurface();
+    if (MapRenderManager* view = EnterView()) view->DestoryEglSurface();
 }
 
 void jni_VelmorSetBackgroundSurface(JNIEnv*, jclass, jint width, jint height) {
-    if (MapRenderManager* view = Enter()) view->SetBackgroundSurface(width, height);
+    if (MapRenderManager* view = EnterView()) view->SetBackgroundSurface(width, height);
 }
 
 void jni_VelmorDestoryBackgroundSurface(JNIEnv*, jclass) {
-    if (MapRenderManager* view = Enter()) view->UnSetBackgroundSurface();
+    if (MapRenderManager* view = EnterView()) view->UnSetBackgroundSurface();
 }
 
 // The view
 
 void jni_VelmorUpdateMap(JNIEnv*, jclass) {
-    if (MapRenderManager* view = Enter()) view->MapContentUpdated(MapRenderManager::TTilesInViewStatus::Complete);
+    if (MapRenderManager* view = EnterView()) view->MapContentUpdated(MapRenderManager::TTilesInViewStatus::Complete);
 }
 
 void jni_VelmorUpdateMapColors(JNIEnv*, jclass, jdouble latitude, jdouble longitude, jdouble altitude) {
-    if (Enter()) GetEngine()->updateMapColors(latitude, longitude, altitude);
+    if (EnterView()) GetEngine()->updateMapColors(latitude, longitude, altitude);
 }
 
 // For the next surface: the map does not move.
 void jni_VelmorSetMapCenter(JNIEnv*, jclass, jdouble latitude, jdouble longitude, jdouble altitude, jint level) {
-    if (!Enter()) return;
+    if (!EnterView()) return;
     const CLogTick log("#####VelmorSetMapCenter()");
     log.LogDEncode("VelmorSetMapCenter() (%lf,%lf,%lf).(%d)", latitude, longitude, altitude, level);
     GetEngine()->assingMapCenter(*ProduceCoordinates(latitude, longitude, altitude));
@@ -131,7 +103,7 @@ void jni_VelmorSetMapCenter(JNIEnv*, jclass, jdouble latitude, jdouble longitude
 }
 
 jboolean jni_VelmorSetFocusArea(JNIEnv*, jclass, jint left, jint top, jint right, jint bottom) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view) return false;
     view->SetFocusAreaSize(left, top, right, bottom);
     view->SetGPSPosition();
@@ -145,7 +117,7 @@ jboolean jni_VelmorSetFocusArea(JNIEnv*, jclass, jint left, jint top, jint right
 
 // Of the whole surface as it is, whatever size and place Java names.
 jboolean jni_VelmorSaveScreenshot(JNIEnv* env, jclass, jstring file, jint, jint, jdouble, jdouble, jdouble, jint) {
-    const MapRenderManager* view = Enter();
+    const MapRenderManager* view = EnterView();
     TString path;
     if (!view || !ReadJavaString(env, file, path)) return false;
     const EApiResult code = view->GetMapService().SaveScreenshot(path, {}, nullptr);
@@ -154,24 +126,24 @@ jboolean jni_VelmorSaveScreenshot(JNIEnv* env, jclass, jstring file, jint, jint,
 }
 
 jboolean jni_VelmorGet3DMode(JNIEnv*, jclass) {
-    const MapRenderManager* view = Enter();
+    const MapRenderManager* view = EnterView();
     return view && view->GetPreferences().Get3DMode();
 }
 
 void jni_VelmorSet3DMode(JNIEnv*, jclass, jboolean is3D) {
-    if (!Enter()) return;
+    if (!EnterView()) return;
     BRIDGE_LOG("VelmorSet3DMode() b3DMode is %s", is3D ? "true" : "false");
     GetSettings().is3D = is3D;
     if (MapRenderManager* view = FindAttachedView()) view->Set3DMode(is3D);
 }
 
 void jni_VelmorSetGpsAccuracyCircle(JNIEnv*, jclass, jboolean isShown) {
-    if (MapRenderManager* view = Enter()) view->SetGpsAccuracyCircle(isShown);
+    if (MapRenderManager* view = EnterView()) view->SetGpsAccuracyCircle(isShown);
 }
 
 // The map tilts away while the application offers the filters.
 void jni_VelmorEnterFilterAnimation(JNIEnv*, jclass) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view) return;
     const bool is3D = view->GetPreferences().Get3DMode();
     view->GetGestures().was3DBeforeFilter = is3D;
@@ -179,7 +151,7 @@ void jni_VelmorEnterFilterAnimation(JNIEnv*, jclass) {
 }
 
 void jni_VelmorExitFilterAnimation(JNIEnv*, jclass) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (view && !view->GetGestures().was3DBeforeFilter) view->GetPreferences().Set3DMode(false, true, nullptr);
 }
 
@@ -194,7 +166,7 @@ std::optional<int32_t> PrepareZoom(MapRenderManager& view, int32_t level) {
 }
 
 jint jni_VelmorGetNumZoomLevel(JNIEnv*, jclass) {
-    Enter();
+    EnterView();
     return kZoomLevelCount;
 }
 
@@ -208,7 +180,7 @@ jint jni_VelmorGetZoomLevel(JNIEnv*, jclass) {
 }
 
 void jni_VelmorSetZoomLevel(JNIEnv*, jclass, jint level, jint x, jint y) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     const std::optional<int32_t> detailLevel = view ? PrepareZoom(*view, level) : std::nullopt;
     if (!detailLevel) return;
     MoveCursor(*view, {x, y});
@@ -255,11 +227,11 @@ void StartZoom(MapRenderManager* view, IMapService::EZoomMotion motion, std::opt
 }
 
 void jni_VelmorStartZoomInMap(JNIEnv*, jclass) {
-    StartZoom(Enter(), IMapService::EZoomMotion::In);
+    StartZoom(EnterView(), IMapService::EZoomMotion::In);
 }
 
 void jni_VelmorStartZoomOutMap(JNIEnv*, jclass) {
-    StartZoom(Enter(), IMapService::EZoomMotion::Out);
+    StartZoom(EnterView(), IMapService::EZoomMotion::Out);
 }
 
 void jni_VelmorStartZoomInMapXY(JNIEnv*, jclass, jint x, jint y) {
@@ -273,7 +245,7 @@ void jni_VelmorStartZoomOutMapXY(JNIEnv*, jclass, jint x, jint y) {
 }
 
 void jni_VelmorStopZoom(JNIEnv*, jclass) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view || !std::exchange(view->GetGestures().isZooming, false)) return;
     view->GetMapService().StopZoom();
     MoveCursor(*view, GetCenter(*view));
@@ -306,7 +278,7 @@ void jni_VelmorPanMap(JNIEnv*, jclass, jint dx, jint dy) {
 }
 
 void jni_VelmorFlipMap(JNIEnv* env, jclass type, jint dx, jint dy) {
-    Enter();
+    EnterView();
     jni_VelmorPanMap(env, type, dx, dy);
 }
 
@@ -404,7 +376,7 @@ void jni_VelmorTransformWgsToScreen(JNIEnv*, jclass, jdouble latitude, jdouble l
 }
 
 jboolean jni_TransformRealToMapWgs(JNIEnv*, jclass, jdouble latitude, jdouble longitude) {
-    const MapRenderManager* view = Enter();
+    const MapRenderManager* view = EnterView();
     if (!view) return false;
     const auto position = ProduceCoordinates(latitude, longitude);
     if (!view->TransformRealToMapWgs(*position)) return false;
@@ -496,13 +468,13 @@ void jni_VelmorGetLandmarkDone(JNIEnv*, jclass) {
 
 // The own position is always among what can be picked.
 jboolean jni_VelmorDisplayMePinLandmark(JNIEnv*, jclass, jboolean) {
-    return Enter() != nullptr;
+    return EnterView() != nullptr;
 }
 
 // Filters
 
 jboolean jni_VelmorGetLandmarkFilter(JNIEnv* env, jclass, jbooleanArray array) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view) return false;
     const jsize count = array ? env->GetArrayLength(array) : 0;
     for (jsize i = 0; i < count; ++i) {
@@ -513,7 +485,7 @@ jboolean jni_VelmorGetLandmarkFilter(JNIEnv* env, jclass, jbooleanArray array) {
 }
 
 jboolean jni_VelmorSetLandmarkFilter(JNIEnv* env, jclass, jbooleanArray array) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     if (!view) return false;
     view->GetFilters().SetPOIFilterArray(ReadJavaArray(env, array));
     view->GetFilters().applyMapPOIFilterSettings();
@@ -521,16 +493,16 @@ jboolean jni_VelmorSetLandmarkFilter(JNIEnv* env, jclass, jbooleanArray array) {
 }
 
 jboolean jni_VelmorGetLandmarkFilterByIndex(JNIEnv*, jclass, jint index) {
-    MapRenderManager* view = Enter();
+    MapRenderManager* view = EnterView();
     return view && view->GetFilters().GetPOIFilter(index);
 }
 
 void jni_VelmorSetLandmarkFilterByIndex(JNIEnv*, jclass, jint index, jboolean isShown) {
-    if (MapRenderManager* view = Enter()) view->GetFilters().SetPOIFilter(index, isShown);
+    if (MapRenderManager* view = EnterView()) view->GetFilters().SetPOIFilter(index, isShown);
 }
 
 jint jni_VelmorGetLandmarkCategoryNum(JNIEnv*, jclass) {
-    return Enter() ? MapFilters::kCategoryCount : 0;
+    return EnterView() ? MapFilters::kCategoryCount : 0;
 }
 
 jboolean jni_VelmorGetLandmarkFilterByName(JNIEnv*, jclass) {
@@ -571,11 +543,11 @@ void jni_VelmorSetLandmarkFilterByType(JNIEnv*, jclass, jint type, jboolean isSh
 // Traffic and addresses
 
 jint jni_VelmorGetNumTrafficList(JNIEnv*, jclass) {
-    return Enter() ? GetEngine()->GetStoreManager().getNumTrafficEventList() : -1;
+    return EnterView() ? GetEngine()->GetStoreManager().getNumTrafficEventList() : -1;
 }
 
 jboolean jni_VelmorGetTrafficEventByIndex(JNIEnv*, jclass, jint index) {
-    return !Enter() || GetEngine()->GetStoreManager().getTrafficEvent(index);
+    return !EnterView() || GetEngine()->GetStoreManager().getTrafficEvent(index);
 }
 
 // Addresses come through the search commands. The application knows this answer.

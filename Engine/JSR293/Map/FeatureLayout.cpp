@@ -1,8 +1,8 @@
 #include "Engine/JSR293/Map/FeatureLayout.h"
 
 #include "Engine/Graphics/Font.h"
+#include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Platform/Core/Edition.h"
 
 using z48Api::IMapPreferences;
 using z48Api::TRect;
@@ -13,12 +13,6 @@ constexpr int32_t kMargin = 10;
 
 void SetTextSize(CRenderer& renderer, float size) {
     renderer.SetFont({.size = static_cast<int32_t>(renderer.GetScale() * size) + 2, .alignV = TRenderAttributes::Top});
-}
-
-int32_t GetCompassSize(float scale) {
-    constexpr float kSize = 64, kKvoScale = 1.25f;
-    const bool isCapped = scale > 1 && z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
-    return static_cast<int32_t>(kSize * (isCapped ? kKvoScale : scale));
 }
 
 int32_t Below(const TRect& rect) {
@@ -34,7 +28,7 @@ void CFeatureLayout::LayOut(CRenderer& renderer) {
     m_frameRate = {kMargin, kTop, renderer.MeasureTextA("Frame rate 1000.00"), renderer.GetTextHeight()};
     SetTextSize(renderer, kScaleBarFont);
     m_scaleBar = {kMargin, Below(m_frameRate), renderer.MeasureTextA("9999 km"), renderer.GetTextHeight() * 3 / 2};
-    const int32_t size = GetCompassSize(renderer.GetScale());
+    const auto size = static_cast<int32_t>(CCompassRenderer::GetDefaultSize() * CCompassRenderer::GetScale(renderer));
     m_compass = {kMargin, Below(m_scaleBar), size, size};
 }
 

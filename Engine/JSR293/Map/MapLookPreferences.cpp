@@ -1,6 +1,8 @@
 #include "Engine/JSR293/Map/MapLookPreferences.h"
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Overlays/CompassRenderer.h"
+#include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Graphics/SceneLight.h"
 #include "Engine/Graphics/Sky.h"
 #include "Engine/JSR293/Map/MapService.h"
@@ -65,11 +67,13 @@ void CMapLookPreferences::SetAccuracyCircleVisible(bool) {
 bool CMapLookPreferences::IsAccuracyCircleVisible() const {
     Z48_UNBUILT(false);
 }
-void CMapLookPreferences::SetCursorIcon(const IIcon&, const TScreenPoint&) {
-    Z48_UNBUILT();
+void CMapLookPreferences::SetCursorIcon(const IIcon& icon, const TScreenPoint& size) {
+    m_service.GetSceneMgr().GetScreenOverlay().SetIcon(icon, size);
+    m_service.GetSceneMgr().RequestUpdateOfAllViews(SU_ALL);
 }
-void CMapLookPreferences::SetCompassIcons(const IIcon&, const IIcon&) {
-    Z48_UNBUILT();
+void CMapLookPreferences::SetCompassIcons(const IIcon& rose, const IIcon& needle) {
+    m_service.GetSceneMgr().GetCompassRenderer().SetIcons(rose, needle);
+    m_service.GetSceneMgr().RequestUpdateOfAllViews(SU_ALL);
 }
 
 // --- Shading and fading

@@ -60,7 +60,7 @@ public:
     z48Api::TScreenSize GetPositionIconSize() const override;
     void SetAccuracyCircleVisible(bool visible) override;
     bool IsAccuracyCircleVisible() const override;
-    void SetCursorIcon(const z48Api::IIcon& icon, const TScreenPoint& hotspot) override;
+    void SetCursorIcon(const z48Api::IIcon& icon, const TScreenPoint& size) override;
     void SetCompassIcons(const z48Api::IIcon& rose, const z48Api::IIcon& needle) override;
 
     void SetFadeEnabled(bool on) override;

@@ -5,6 +5,7 @@
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
+#include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -171,12 +172,15 @@ bool CMapPreferences::IsCursorVisible() const {
     return m_service.IsAttached() && m_service.GetView().isCursorVisible;
 }
 
-// The switch is one of the overlay that draws the cursor.
-void CMapPreferences::SetCursorIconEnabled(bool) {
-    Z48_UNBUILT();
+// The switch is one of the overlay that draws the cursor, for all views.
+void CMapPreferences::SetCursorIconEnabled(bool on) {
+    CSceneMgr& scene = m_service.GetSceneMgr();
+    if (on == IsCursorIconEnabled()) return;
+    scene.GetScreenOverlay().SetVisible(on);
+    scene.RequestUpdateOfAllViews(SU_ALL);
 }
 bool CMapPreferences::IsCursorIconEnabled() const {
-    Z48_UNBUILT(false);
+    return m_service.GetSceneMgr().GetScreenOverlay().IsVisible();
 }
 
 // --- The screen

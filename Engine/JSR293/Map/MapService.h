@@ -322,6 +322,7 @@ private:
     bool ShowsPoisInPins() const override;
     TBadgeStyle GetBadgeStyle(bool highlighted) const override;
     std::optional<recti> GetFrameRateBox() const override;
+    std::optional<recti> GetCompassBox() const override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }

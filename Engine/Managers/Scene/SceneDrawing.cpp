@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Overlays/CompassRenderer.h"
+#include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/Graphics/Sky.h"
@@ -61,7 +63,14 @@ void CSceneMgr::DrawOverlays(bool snapshot) {
         DrawCompass();
         DrawScaleBar();
     }
-    DrawAlarmsAndCursor(snapshot);
+    DrawAlarms();
+    if (!snapshot && m_view->isCursorVisible) m_cursor->Draw(*GetRenderer(), m_view->cursor);
+    DrawSecondAlarmDisplay();
+}
+
+void CSceneMgr::DrawCompass() {
+    const std::optional<recti> box = m_view->owner.GetCompassBox();
+    if (box && !IsGlobeShown()) m_compass->Render(*GetRenderer(), *box, m_view->controller->GetHeading());
 }
 
 void CSceneMgr::DrawWatermark() {
@@ -156,6 +165,8 @@ void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
     m_labels->SetSymbolMetrics(symbols);
     m_labels->ClearLabels();  // they were chosen and grouped for other sizes
     Z48_UNBUILT();            // the cursor's overlay and the drawing of guidance follow
+    m_cursor->Layout(GetRenderer()->GetScale(), GetRenderer()->GetScale());
+    ResizeMarkers();
 }
 
 void CSceneMgr::PrepareLabels() {
@@ -184,9 +195,13 @@ void CSceneMgr::DrawBuildings() {
 void CSceneMgr::DrawMarkers() {
     Z48_UNBUILT();
 }
-void CSceneMgr::DrawCompass() {
+// Their textures, for another screen.
+void CSceneMgr::ResizeMarkers() {
     Z48_UNBUILT();
 }
-void CSceneMgr::DrawAlarmsAndCursor(bool /*snapshot*/) {
+void CSceneMgr::DrawAlarms() {
+    Z48_UNBUILT();
+}
+void CSceneMgr::DrawSecondAlarmDisplay() {
     Z48_UNBUILT();
 }

@@ -2,6 +2,8 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
+#include "Engine/Graphics/Overlays/CompassRenderer.h"
+#include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -10,6 +12,7 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Platform/Core/Edition.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
@@ -20,7 +23,8 @@ CSceneMgr::CSceneMgr(CEngine& engine)
       m_extensions(std::make_unique<CSceneExtensions>(*this)),
       m_routes(std::make_unique<CSceneRoutes>(*this)),
       m_world(std::make_unique<CSceneWorld>(*this)),
-      m_maps(std::make_unique<CSceneMaps>(*this)) {
+      m_maps(std::make_unique<CSceneMaps>(*this)),
+      m_cursor(std::make_unique<CCursorOverlay>()) {
     z48SetStringResourceManager(&m_stringResources);
 }
 
@@ -32,7 +36,7 @@ CSceneMgr::~CSceneMgr() {
 
 bool CSceneMgr::Init() {
     IEngineOwner& owner = m_engine.GetOwner();
-    if (!m_extensions || !m_routes || !m_world || !m_maps) return false;
+    if (!m_extensions || !m_routes || !m_world || !m_maps || !m_cursor) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
@@ -81,7 +85,8 @@ bool CSceneMgr::InitSurfaceRenderer() {
     return m_light != nullptr;
 }
 bool CSceneMgr::InitCompassRenderer() {
-    Z48_UNBUILT(true);
+    m_compass = std::make_unique<CCompassRenderer>();
+    return m_compass && m_compass->Init(z48Platform::GetEdition() != z48Platform::EEdition::Kvo);
 }
 
 bool CSceneMgr::LateInit() {

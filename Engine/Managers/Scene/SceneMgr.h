@@ -14,6 +14,8 @@
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/ThreadSync.h"
 
+class CCompassRenderer;
+class CCursorOverlay;
 class CEngine;
 class CInstalledColorSchemesList;
 class CLabelMgr;
@@ -60,6 +62,8 @@ public:
     // For whatever draws on the map. Only while a view is active.
     CSceneMapView& GetMapView() const { return *m_mapView; }
     CSceneLight& GetSceneLight() const { return *m_light; }
+    CCompassRenderer& GetCompassRenderer() const { return *m_compass; }
+    CCursorOverlay& GetScreenOverlay() const { return *m_cursor; }
     vec2i GetDisplayDpi() const override;
     // Held while maps, their tiles and what was made of them change. Locks of a single map come before it.
     z48PMutex& GetMutex() { return m_mutex; }
@@ -235,10 +239,12 @@ private:
     void DrawBuildings();
     void DrawLabels();
     void DrawMarkers();
+    void ResizeMarkers();
     void DrawWatermark();
     void DrawCompass();
     void DrawScaleBar();
-    void DrawAlarmsAndCursor(bool snapshot);
+    void DrawAlarms();
+    void DrawSecondAlarmDisplay();
 
     // SceneActions.cpp
     template <class TMode>
@@ -276,6 +282,8 @@ private:
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;
     std::unique_ptr<CSceneLight> m_light;
+    std::unique_ptr<CCompassRenderer> m_compass;
+    std::unique_ptr<CCursorOverlay> m_cursor;
     std::unique_ptr<CLabelMgr> m_labels;
     std::unique_ptr<CSceneMapView> m_mapView;
 

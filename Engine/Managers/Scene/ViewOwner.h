@@ -67,8 +67,9 @@ public:
     // The map's own points of interest stand in pins.
     virtual bool ShowsPoisInPins() const = 0;
     virtual TBadgeStyle GetBadgeStyle(bool highlighted) const = 0;
-    // In pixels of the screen; none while the frame rate is not shown.
+    // In pixels of the screen; none for what is not shown.
     virtual std::optional<recti> GetFrameRateBox() const = 0;
+    virtual std::optional<recti> GetCompassBox() const = 0;
 
     // Where the scale bar stands and what its text looks like. False when there is to be none.
     virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;

@@ -180,6 +180,12 @@ bool CMapDB::IsTileCached(TTileId tile) {
     return m_tileStore && m_tileStore->IsTileCached(m_layout.GetZone(tile));
 }
 
+bool CMapDB::IsTileInstalled(TTileId tile) {
+    z48PMutexLock lock(m_owner.GetSceneLock());
+    const TFilePart file = m_tileStore ? m_tileStore->GetTileDataInfo(m_layout.GetZone(tile)) : TFilePart();
+    return file && file.isOfRegion;
+}
+
 void CMapDB::FlushCaches() {
     z48PMutexLock lock(m_owner.GetSceneLock());
     if (m_tileStore) m_tileStore->CloseZoneFiles();

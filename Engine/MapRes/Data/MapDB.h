@@ -87,6 +87,8 @@ public:
     bool ReadResponseTileId(z48PByteCursor& from, TTileId& tile);
     bool AddTileData_Offbrd(TTileId tile, std::span<const uint8_t> data, bool bLast, bool bUpdateOnly);
     bool IsTileCached(TTileId tile);
+    // In a region file, where it stays. What has come from the server may be deleted at any time.
+    bool IsTileInstalled(TTileId tile);
     void FlushCaches();
     // The tile store has changed bytes of a file, or replaced it.
     void InvalidateFileRange(uint64_t file, int64_t begin, int64_t end);

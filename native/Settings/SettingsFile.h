@@ -12,6 +12,8 @@ public:
     SettingsFile() : m_service(nullptr) {}
     explicit SettingsFile(const z48Api::IString& path) : m_service(&path) {}
 
+    bool IsOpen() const { return static_cast<bool>(m_service); }
+
     using TString = z48Api::TString;
     bool Get(const TString& key, bool absent) { return m_service ? m_service->GetBoolean(key, absent) : absent; }
     int32_t Get(const TString& key, int32_t absent) { return m_service ? m_service->GetInt(key, absent) : absent; }

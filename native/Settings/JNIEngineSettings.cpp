@@ -7,8 +7,9 @@
 #include "native/LogTick.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/NetworkProvider.h"
-#include "native/SettingManager.h"
-#include "native/SettingsFile.h"
+#include "native/Settings/SettingKeys.h"
+#include "native/Settings/SettingManager.h"
+#include "native/Settings/SettingsFile.h"
 #include "native/Util.h"
 
 using namespace z48Api;
@@ -17,46 +18,7 @@ using Velmor::CLogTick;
 namespace {
 
 constexpr int32_t kDefaultPoiFilter = 32767;
-constexpr int32_t kDefaultTileMegabytes = 50;
 constexpr int32_t kConnectSeconds = 30;
-
-template <class Visitor>
-void ForEachKey(TMapSettings& settings, Visitor visit) {
-    visit(u"Night colors", settings.hasNightColors);
-    visit(u"Map 3D Perspective", settings.is3D);
-    visit(u"Map viewing angle", settings.viewAngle);
-    visit(u"Enable Street Info", settings.hasStreetInfo);
-    visit(u"Frame rate", settings.frameRate);
-    visit(u"Map scale", settings.hasMapScale);
-    visit(u"Show FPS", settings.hasFps);
-    visit(u"Show compass", settings.hasCompass);
-    visit(u"Enable Follow GPS", settings.followsGps);
-    visit(u"Fps pos x", settings.fpsPosition.x);
-    visit(u"Fps pos y", settings.fpsPosition.y);
-    visit(u"MapScale pos x", settings.mapScalePosition.x);
-    visit(u"MapScale pos y", settings.mapScalePosition.y);
-    visit(u"Compass pos x", settings.compassPosition.x);
-    visit(u"Compass pos y", settings.compassPosition.y);
-    visit(u"Cursor pos x", settings.cursorPosition.x);
-    visit(u"Cursor pos y", settings.cursorPosition.y);
-    visit(u"Pos latitude", settings.latitude);
-    visit(u"Pos longitude", settings.longitude);
-    visit(u"Pos altitude", settings.altitude);
-    visit(u"Pos zoom Level", settings.detailLevel);
-    visit(u"Nav avoid motorways", settings.avoidsMotorways);
-    visit(u"Nav avoid tollroads", settings.avoidsTollRoads);
-    visit(u"Nav avoid ferries", settings.avoidsFerries);
-    visit(u"Nav enable lane info", settings.hasLaneInfo);
-    visit(u"Nav traffic interval", settings.trafficInterval);
-    visit(u"Nav traffic radius", settings.trafficRadius);
-    visit(u"Nav enable safety camera", settings.warnsOfSafetyCameras);
-    visit(u"Nav navigation mode", settings.navigationMode);
-    visit(u"Nav guidance mode", settings.guidanceMode);
-    visit(u"Use Metric", settings.isMetric);
-    visit(u"Nav enable speed warning", settings.warnsOfSpeed);
-    visit(u"Nav apply poi filter", settings.appliesPoiFilter);
-    visit(u"Map language", settings.mapLanguage);
-}
 
 constexpr struct {
     const char16_t* key;
@@ -94,10 +56,10 @@ void JNIEngine::loadMapSettings() {
 
     m_settings = {};
     ForEachKey(m_settings, [&](const char16_t* key, auto& value) { value = file.Get(key, value); });
-    m_settingManager->Set3DBuilding(file.Get(u"3dbuilding", false));
+    m_settingManager->Set3DBuilding(file.Get(TString(kBuildingsKey), false));
     LoadVoice(file);
     LoadFilters(file);
-    const int32_t kilobytes = file.Get(u"maxmaptiles", kDefaultTileMegabytes) << 10;
+    const int32_t kilobytes = file.Get(TString(kTileSpaceKey), kDefaultTileMegabytes) << 10;
     m_services->GetCommonSettings()->SetTilesMaxSpace(kilobytes);
     BRIDGE_LOG("ARM-JNIEngine::loadMapSettings() SetTilesMaxSpace=(%d)", kilobytes);
 
@@ -110,21 +72,21 @@ void JNIEngine::loadMapSettings() {
 
 // At the first start the storage card may tell which voice the phone was sold with.
 void JNIEngine::LoadVoice(SettingsFile& file) {
-    constexpr char16_t kKey[] = u"voiceguidance";
+    const TString key(kVoiceKey);
     if (!file.Get(u"firsttime", true)) {
-        m_settingManager->SetVoiceName(file.GetText(kKey));
+        m_settingManager->SetVoiceName(file.GetText(key));
         return;
     }
     BRIDGE_LOG("first time init, load voice guidance");
-    TString voice = SettingsFile().GetText(kKey);
+    TString voice = SettingsFile().GetText(key);
     if (voice.GetLength() > 0) {
         CLogTick("loadMapSettings").LogD("load voice %s from sdcard", ToUtf8(voice).c_str());
     } else {
-        voice = file.GetText(kKey);
+        voice = file.GetText(key);
     }
     if (voice.GetLength() > 0) {
-        m_settingManager->SetVoiceByEnglishName(voice);
-        file.SetText(kKey, m_settingManager->GetVoiceName());
+        m_settingManager->SetString(kEnglishVoiceKey, voice);
+        file.SetText(key, m_settingManager->GetVoiceName());
     }
     file.Set(u"firsttime", false);
 }
@@ -172,7 +134,7 @@ void JNIEngine::applyMapSettings() {
     ApplyCenter(*center);
     ApplyColors(*center);
     m_settingManager->UpdateTrafficDownload();
-    BRIDGE_LOG("bEnableMapTiles %d ", m_settingManager->GetBoolean("preferences_mapview_online_mode"));
+    BRIDGE_LOG("bEnableMapTiles %d ", m_settingManager->GetBoolean(kOnlineModeKey));
     m_mapRenderManager->GetFilters().ApplyToNewSurface();
 }
 
@@ -248,7 +210,7 @@ void JNIEngine::saveMapSettings() {
 
     TakeOverView();
     ForEachKey(m_settings, [&](const char16_t* key, auto value) { file.Set(key, value); });
-    file.Set(u"3dbuilding", m_settingManager->Get3DBuilding());
+    file.Set(TString(kBuildingsKey), m_settingManager->Get3DBuilding());
     file.SetText(u"Nav voice type", m_settingManager->GetVoiceName());
     SaveFilters(file);
 }
