@@ -164,7 +164,6 @@ void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
     m_labels->SetDpi(GetDisplayDpi());
     m_labels->SetSymbolMetrics(symbols);
     m_labels->ClearLabels();  // they were chosen and grouped for other sizes
-    Z48_UNBUILT();            // the cursor's overlay and the drawing of guidance follow
     m_cursor->Layout(GetRenderer()->GetScale(), GetRenderer()->GetScale());
     ResizeMarkers();
 }
