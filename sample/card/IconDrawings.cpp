@@ -229,11 +229,11 @@ void DrawNeedle(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(0xE8ECF0).Stroke(0x707880, 1).Path("M24 45 L31 24 H17 Z");
 }
 
+// Without a letter: in some editions the dial turns, in others it stands still under the needle.
 void DrawCompass(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(0x303840).Stroke(kWhite, 2).Circle(24, 24, 22);
-    sketch.Fill(icon.color).NoStroke().Path("M24 12 L30 26 H18 Z");
-    sketch.Fill(kWhite).Path("M24 41 L30 26 H18 Z");
-    GlyphPen(sketch, kWhite, kDark).Write("N", 24, 7.7f, 6, 1.4f);
+    sketch.Fill(icon.color).NoStroke().Path("M24 4 L29 14 H19 Z");
+    sketch.Fill(kWhite).Circle(24, 24, 2).Circle(42, 24, 1.5f).Circle(24, 42, 1.5f).Circle(6, 24, 1.5f);
 }
 
 const std::map<std::string, void (*)(IconSketch&, const TIcon&)> kStyles = {

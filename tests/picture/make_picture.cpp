@@ -1,7 +1,7 @@
 // make_picture CARD PREFIX VIEW...: pictures of the map of a card, as the engine draws it. A view is
 // "latitude,longitude,zoom level" or, for a tilted one, "latitude,longitude,zoom level,angle"; a heading may follow
-// an angle, also that of 0. The first picture becomes PREFIX-1.png. "night", "day" and "dpi=320" between the views hold
-// for those that follow.
+// an angle, also that of 0. The first picture becomes PREFIX-1.png. "night", "day", "cursor" and "dpi=320" between the
+// views hold for those that follow.
 #include <cstdio>
 
 #include "Engine/Api/CategoryFilter.h"
@@ -12,8 +12,9 @@
 
 int main(int count, char** arguments) {
     if (count < 4) {
-        std::fprintf(stderr,
-                     "usage: make_picture CARD PREFIX LATITUDE,LONGITUDE,LEVEL[,ANGLE[,HEADING]]|night|day|dpi=N...\n");
+        std::fprintf(
+            stderr,
+            "usage: make_picture CARD PREFIX LATITUDE,LONGITUDE,LEVEL[,ANGLE[,HEADING]]|night|day|cursor|dpi=N...\n");
         return 2;
     }
     TestPhone phone;
@@ -25,6 +26,10 @@ int main(int count, char** arguments) {
     for (int i = 3, pictures = 0; i < count; ++i) {
         if (const std::string_view word = arguments[i]; word == "night" || word == "day") {
             map.GetPreferences().SetNightMode(word == "night");
+            continue;
+        }
+        if (std::string_view(arguments[i]) == "cursor") {
+            map.GetPreferences().SetCursorVisible(true);
             continue;
         }
         if (int dpi = 0; std::sscanf(arguments[i], "dpi=%d", &dpi) == 1) {

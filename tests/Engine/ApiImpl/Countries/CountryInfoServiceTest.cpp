@@ -47,7 +47,7 @@ TEST_F(CountryInfo, KnowsCountriesByTheirCode) {
     EXPECT_EQ(m_info.GetCountryPosition(centre, Code(u"QQQ")), 3);
     EXPECT_EQ(m_info.GetCountryPosition(centre, Code(u"chn")), KNoError);
     EXPECT_EQ(centre, CCoordinatesImpl(35.1446, 100.31788));
-    CRectangleGeographicAreaImpl area;
+    CRectangleGeographicArea area;
     EXPECT_EQ(m_info.GetCountryArea(area, Code(u"che")), KNoError);
     EXPECT_EQ(m_info.GetCountryArea(area, Code(u"QQQ")), KNoError);
     EXPECT_TRUE(area.Contains(TestMap::GetTown()));

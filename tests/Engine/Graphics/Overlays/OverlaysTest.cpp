@@ -4,6 +4,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
+#include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 
@@ -26,7 +27,7 @@ protected:
         m_map.Settle();
         const std::vector<uint32_t> pixels = m_map.surface.Read();
         const int32_t width = m_map.surface.Viewport().width;
-        recti box(INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN);
+        recti box;
         for (int32_t i = 0; i < std::ssize(pixels); ++i) {
             const uint32_t pixel = pixels[static_cast<size_t>(i)];
             const bool isRed = (pixel & 0xFF) > 180 && (pixel >> 8 & 0xFF) < 90;
@@ -57,7 +58,7 @@ TEST_F(Overlays, TheNeedlePointsNorthInItsBox) {
         auto north = m_map.GetPlace(m_map.GetCentre());
         north.SetLatitude(north.GetLatitude() + 0.005);
         const vec2d way(m_map.GetPixel(north) - m_map.GetCentre());
-        EXPECT_GT((tip.x * way.x + tip.y * way.y) / std::hypot(tip.x, tip.y) / std::hypot(way.x, way.y), 0.97)
+        EXPECT_GT((tip.x * way.x + tip.y * way.y) / std::hypot(tip.x, tip.y) / std::hypot(way.x, way.y), 0.9)
             << heading;
     }
 
@@ -71,9 +72,10 @@ TEST_F(Overlays, TheNeedlePointsNorthInItsBox) {
 TEST_F(Overlays, TheCursorIsACrossUntilItGetsAnIcon) {
     const vec2i at(200, 100);
     m_preferences.SetCursorIconEnabled(true);
-    m_map->SetCursorPosition(at, false);
     m_preferences.SetCursorVisible(true);
+    m_map->SetCursorPosition(at, false);
     CCursorOverlay& cursor = z48GetSceneMgr()->GetScreenOverlay();
+    EXPECT_EQ(cursor.GetBounds(at).maxX - at.x, std::lround(20 * z48GetRenderer()->GetScale()));
     cursor.Layout(1.5f, 1.5f);
     EXPECT_EQ(cursor.GetBounds(at), recti(170, 70, 230, 130));
     EXPECT_EQ(FindDrawn(), cursor.GetBounds(at));

@@ -128,6 +128,8 @@ private:
 
 TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
     TestMap map;
+    map.GetPreferences().EnableMapRenderingFeature(IMapPreferences::EMRF_Compass, false);  // its box will move
+    map.Settle();
     const std::vector<uint32_t> town = map.surface.Read();
     for (uint32_t seed = 0; seed < 3; ++seed) {
         SCOPED_TRACE(seed);
@@ -142,7 +144,8 @@ TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
         details.SetZoomRangeMin(0);
         details.SetZoomRangeMax(104);
         details.SetFadeEnabled(false);
-        for (const uint32_t feature : {1, 2}) map.GetPreferences().EnableMapRenderingFeature(feature, false);
+        for (const uint32_t feature : {1, 2, 4}) map.GetPreferences().EnableMapRenderingFeature(feature, false);
+        map.GetPreferences().SetCursorVisible(false);
         map.GetPreferences().SetNoLabelsRectangles({});
         map.GetPreferences().SetNightMode(false);
         map.GetPreferences().Set3DMode(false, false, nullptr);

@@ -1,9 +1,11 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone;
 import java.io.IOException;
 import java.nio.file.Files;
 import java.util.Arrays;
+import java.util.List;
 import java.util.Locale;
 
 /** The natives that read and change settings, and those that tell of countries. */
@@ -55,6 +57,11 @@ class SettingNativesTest extends Suite {
         start();
     }
 
+    private static List<Boolean> getViewFlags() {
+        return List.of(Native.VelmorSettingsGetMapScale(), Native.VelmorSettingsGetFPS(),
+                Native.VelmorSettingsGetStreetInfo());
+    }
+
     private static String nameGermany() {
         return Native.VelmorMapDetailsGetCountryNameByCountryCode(new String[] {"DEU"})[0];
     }
@@ -63,7 +70,8 @@ class SettingNativesTest extends Suite {
     void eachIsSavedAtOnceAndOutlastsARestart() throws Exception {
         for (Setting setting : SAVED) {
             setting.set();
-            expect(setting.get(), setting.value instanceof Boolean ? (Object) false : -1, setting + " without an engine");
+            Object none = setting.value instanceof Boolean ? (Object) false : (Object) (-1);
+            expect(setting.get(), none, setting.name + " without an engine");
         }
         start();
         for (Setting setting : SAVED) {
@@ -82,7 +90,8 @@ class SettingNativesTest extends Suite {
 
         restart();
         for (Setting setting : SAVED) expect(setting.get(), setting.value, setting.name);
-        expect(Native.VelmorSettingsGetTrafficInterval() + " " + Native.VelmorSettingsGetTrafficRadius(), "300 25", "traffic");
+        expect(Native.VelmorSettingsGetTrafficInterval(), 300, "the interval");
+        expect(Native.VelmorSettingsGetTrafficRadius(), 25, "the radius");
         check(!Native.VelmorSettingsGetFollowGPS(), "it follows again");
         check(Native.VelmorSettingsGetCompassPosition(), "no position of the compass");
         expect(takeCalls("SetScreenXY"), "[[30, 40]]", "the compass");
@@ -111,10 +120,10 @@ class SettingNativesTest extends Suite {
 
         Native.VelmorSettingsSetFPS(true);
         Native.VelmorSettingsSetStreetInfo(true);
-        check(Native.VelmorSettingsGetMapScale() && Native.VelmorSettingsGetFPS() && Native.VelmorSettingsGetStreetInfo(), "one was lost");
+        expect(getViewFlags(), List.of(true, true, true), "what the view keeps");
         phone.hideMap();
         showTown();
-        check(!Native.VelmorSettingsGetMapScale() && !Native.VelmorSettingsGetFPS() && !Native.VelmorSettingsGetStreetInfo(), "one outlasts the surface");
+        expect(getViewFlags(), List.of(false, false, false), "what the next surface has");
     }
 
     @Test
@@ -142,21 +151,37 @@ class SettingNativesTest extends Suite {
         Native.VelmorUpdateCommonSettings();
         expectLog("(strCountryCode)", "nob NOR");
 
-        for (int i = -1; i <= Native.VelmorSettingsGetNumLanguageList(); ++i) Native.VelmorSettingsGetLanguageListByIndex(i);
+        for (int i = -1; i <= Native.VelmorSettingsGetNumLanguageList(); ++i) {
+            Native.VelmorSettingsGetLanguageListByIndex(i);
+        }
         Native.VelmorSettingsGetVoiceGuidanceByIndex(Native.VelmorSettingsGetNumVoiceGuidanceList());
         expect(takeCalls("SetCommonData"), "[[Native, 0], [English, 0]]", "the list");
     }
 
     @Test
+    void theNamesOfTheWorldChangeWithTheLanguage() throws IOException {
+        Locale.setDefault(Locale.GERMANY);
+        start();
+        showTown();
+        Native.VelmorSettingsSetEnableLanguageList(1);
+        phone.flyTo(new Phone.Position(48, 15.3), 13);
+        int[] english = phone.settle();
+        Native.VelmorSettingsSetEnableLanguageList(2);
+        check(getDifference(phone.settle(), english) > 0.003, "the names stay");
+        Native.VelmorSettingsSetEnableLanguageList(1);
+        expect(getDifference(phone.settle(), english), 0.0, "back in English the difference");
+    }
+
+    @Test
     void keysAreReadAndSet() throws IOException {
-        final String online = "preferences_mapview_online_mode";
+        final String online = "preferences_mapview_online_mode", zoom = "Enable AutoZoom";
         expect(Native.VelmorSettingsGetString("voiceguidance"), null, "a text without an engine");
         start();
         expect(Native.VelmorSettingsGetInt("maxmaptiles"), 50, "the room for tiles");
-        check(Native.VelmorSettingsGetBoolean(online) && !Native.VelmorSettingsGetBoolean("Enable AutoZoom"), "the defaults");
+        check(Native.VelmorSettingsGetBoolean(online) && !Native.VelmorSettingsGetBoolean(zoom), "the defaults");
         Native.VelmorSettingsSetInt("maxmaptiles", 80);
         expectLog("SetTilesMaxSpace as 81920 ret:0");
-        Native.VelmorSettingsSetBoolean("Enable AutoZoom", true);
+        Native.VelmorSettingsSetBoolean(zoom, true);
         Native.VelmorSettingsSetBoolean("3dbuilding", true);
         expectSaved("3DBUILDING=true");
         for (boolean isOnline : new boolean[] {true, false}) {
@@ -177,12 +202,13 @@ class SettingNativesTest extends Suite {
         }
         restart();
         expect(Native.VelmorSettingsGetInt("maxmaptiles"), 80, "the room for tiles");
-        check(!Native.VelmorSettingsGetBoolean(online) && Native.VelmorSettingsGetBoolean("Enable AutoZoom"), "the flags");
+        check(!Native.VelmorSettingsGetBoolean(online) && Native.VelmorSettingsGetBoolean(zoom), "the flags");
     }
 
     @Test
     void theCardNamesTheVoiceOfALocale() throws IOException {
-        Files.writeString(phone.getEngineFolder().resolve("default.ini"), "[DEFAULT]\nDEU_AUT=Sissi\nDEU=Anna\nVOICEGUIDANCE=Ben");
+        Files.writeString(phone.getEngineFolder().resolve("default.ini"),
+                "[DEFAULT]\nDEU_AUT=Sissi\nDEU=Anna\nVOICEGUIDANCE=Ben");
         start();
         for (String[] row : new String[][] {{"de", "AT", "Sissi"}, {"de", "DE", "Anna"}, {"fr", "FR", "Ben"}}) {
             Locale.setDefault(new Locale(row[0], row[1]));
@@ -198,7 +224,8 @@ class SettingNativesTest extends Suite {
         check(Native.VelmorMapDetailsGetCountryNameByCountryCode(codes) == null, "names without an engine");
         expect(Native.VelmorMapDetailsGetCountryCodeByCoordinates(46.86, 7.2), null, "the code without an engine");
         start();
-        expect(String.join("|", Native.VelmorMapDetailsGetCountryNameByCountryCode(codes)), "Switzerland||||", "the names");
+        String[] names = Native.VelmorMapDetailsGetCountryNameByCountryCode(codes);
+        expect(String.join("|", names), "Switzerland||||", "the names");
         expect(Native.VelmorMapDetailsGetCountryNameByCountryCode(new String[0]).length, 0, "the number of names");
         expect(Native.VelmorMapDetailsGetCountryCodeByCoordinates(46.86, 7.2), "CHE", "the code");
         expect(Native.VelmorMapDetailsGetCountryNameByCoordinates(46.86, 7.2), "Switzerland", "the name");
