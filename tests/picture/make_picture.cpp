@@ -29,6 +29,7 @@ int main(int count, char** arguments) {
             continue;
         }
         if (std::string_view(arguments[i]) == "cursor") {
+            map.GetPreferences().SetCursorIconEnabled(true);
             map.GetPreferences().SetCursorVisible(true);
             continue;
         }

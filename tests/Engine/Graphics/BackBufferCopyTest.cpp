@@ -71,6 +71,8 @@ TEST(BackBufferCopyOfAMap, SparesStillViewsTheirDrawingWhereTheHostAllowsIt) {
         phone.options.plainLines = allowed;
         ASSERT_EQ(phone.Start(), z48Api::KNoError);
         TestMap first(phone), second(phone, 200, 300, &first);
+        for (TestMap* map : {&first, &second})
+            map->GetPreferences().EnableMapRenderingFeature(z48Api::IMapPreferences::EMRF_Compass, false);
         second.ShowTown(20);
         const std::vector<uint32_t> still = second.surface.Read();
         const int32_t frames = second.listener.frames;

@@ -74,10 +74,12 @@ public:
 
     z48Api::IMapService* operator->() const { return service; }
     z48Api::IMapPreferences& GetPreferences() const { return service->GetPreferences(); }
-    // A new service in place of one that was released. It has no watermark, which would keep frames coming for seconds.
+    // A new service in place of one that was released. It has no watermark, which would keep frames coming for seconds,
+    // and draws no cursor, which would come with the first pan.
     void Open() {
         ASSERT_EQ(phone.GetEngine().Produce(service, &listener), z48Api::KNoError);
         service->GetExtension<z48Api::IMapDrawing>()->SetWatermarkEnabled(false);
+        GetPreferences().SetCursorIconEnabled(false);
         ASSERT_EQ(service->AttachRenderingArea(&surface, {}), z48Api::KNoError);
         ASSERT_EQ(service->StartRendering(false, nullptr), z48Api::KNoError);
         ShowTown();

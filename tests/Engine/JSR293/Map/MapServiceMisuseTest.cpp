@@ -145,7 +145,6 @@ TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
         details.SetZoomRangeMax(104);
         details.SetFadeEnabled(false);
         for (const uint32_t feature : {1, 2, 4}) map.GetPreferences().EnableMapRenderingFeature(feature, false);
-        map.GetPreferences().SetCursorVisible(false);
         map.GetPreferences().SetNoLabelsRectangles({});
         map.GetPreferences().SetNightMode(false);
         map.GetPreferences().Set3DMode(false, false, nullptr);
