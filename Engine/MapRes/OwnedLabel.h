@@ -19,8 +19,17 @@ struct TOwnedPoi {
     int32_t mapId = -1;
     uint32_t key = 0;  // the same for icons that need drawing only once
 
-    // Of landmarks: which of two gets the room. The greater precedence, then the smaller order.
-    uint8_t precedence = 0;
+    // Of landmarks.
+    bool growsWithMap = true;  // as the layer of its type says; otherwise it has one size
+    bool isInPin = false;
+    int32_t number = -1;       // in a badge
+    int32_t selectionId = -1;  // of the selection that holds it
+    // Of the icons of a group only the first that finds room is drawn; 0 for none. Groups may have other numbers in
+    // every collection.
+    uint32_t group = 0;
+    bool standsForGroup = false;  // there are others in it
+    // Which of two is tried first: the one that was drawn, then a leader, then the smaller order.
+    bool leadsGroup = false;
     uint32_t order = 0;
 
     // Of safety cameras ahead: a balloon points at the nearest two, that of the nearest with its distance in metres.
@@ -28,10 +37,12 @@ struct TOwnedPoi {
     EAlarm alarm = EAlarm::None;
     int32_t alarmDistance = -1;
 
+    // Whether one is drawn like the other.
     bool operator==(const TOwnedPoi& other) const {
         const auto tie = [](const TOwnedPoi& poi) {
-            return std::tuple(poi.icon.GetId(), poi.position, poi.units, poi.poiType, poi.key, poi.precedence,
-                              poi.order, poi.alarm, poi.alarmDistance);
+            return std::tuple(poi.icon.GetId(), poi.position, poi.units, poi.poiType, poi.key, poi.growsWithMap,
+                              poi.isInPin, poi.number, poi.selectionId, poi.standsForGroup, poi.leadsGroup, poi.order,
+                              poi.alarm, poi.alarmDistance);
         };
         return tie(*this) == tie(other);
     }

@@ -118,12 +118,21 @@ void DrawBox(IconSketch& sketch, const TIcon& icon) {
         "M11 3 H37 C40 3 42 5 42 7 V26 C42 28 40 30 37 30 H30 L24 41 L18 30 H11 C8 30 6 28 6 26 V7 C6 5 8 3 11 3 Z");
 }
 
+// The pin of a group: another one looks out behind it.
+void DrawBoxes(IconSketch& sketch, const TIcon& icon) {
+    sketch.Fill(icon.color).Stroke(0x707880, 1.5f).RoundRect(9, 2, 36, 27, 5);
+    sketch.Path(
+        "M9 6 H35 C38 6 40 8 40 10 V29 C40 31 38 33 35 33 H29 L24 41 L19 33 H9 C6 33 4 31 4 29 V10 C4 8 6 6 9 6 Z");
+}
+
 void DrawPanel(IconSketch& sketch, const TIcon& icon) {
     sketch.Fill(icon.color).RoundRect(1, 1, 46, 46, 7);
 }
 
-void DrawFrame(IconSketch& sketch, const TIcon& icon) {
-    sketch.NoFill().Stroke(icon.color, 3.5f).RoundRect(2, 2, 44, 44, 8);
+// Over the symbol of a group: the edge of another one that lies under it.
+void DrawStack(IconSketch& sketch, const TIcon& icon) {
+    sketch.NoFill().Ends(IconSketch::ECap::Round, IconSketch::EJoin::Round).Stroke(icon.color, 2.5f);
+    sketch.Path("M46 10 V38 C46 43 43 46 38 46 H10");
 }
 
 void DrawBalloon(IconSketch& sketch, const TIcon& icon) {
@@ -237,13 +246,13 @@ void DrawCompass(IconSketch& sketch, const TIcon& icon) {
 }
 
 const std::map<std::string, void (*)(IconSketch&, const TIcon&)> kStyles = {
-    {"badge", DrawBadge},       {"round", DrawRound},   {"plain", DrawPlain},         {"pin", DrawPin},
-    {"position", DrawPosition}, {"halo", DrawHalo},     {"waypoint", DrawWaypoint},   {"city", DrawCity},
-    {"box", DrawBox},           {"panel", DrawPanel},   {"frame", DrawFrame},         {"balloon", DrawBalloon},
-    {"band", DrawBand},         {"stem", DrawStem},     {"routemark", DrawRouteMark}, {"plate", DrawPlate},
-    {"exit", DrawExit},         {"shield", DrawShield}, {"speed", DrawSpeed},         {"watch", DrawWatch},
-    {"warning", DrawWarning},   {"turn", DrawTurn},     {"lane", DrawLane},           {"needle", DrawNeedle},
-    {"compass", DrawCompass},   {"weather", DrawBadge},
+    {"badge", DrawBadge},       {"round", DrawRound},     {"plain", DrawPlain},       {"pin", DrawPin},
+    {"position", DrawPosition}, {"halo", DrawHalo},       {"waypoint", DrawWaypoint}, {"city", DrawCity},
+    {"box", DrawBox},           {"panel", DrawPanel},     {"boxes", DrawBoxes},       {"stack", DrawStack},
+    {"balloon", DrawBalloon},   {"band", DrawBand},       {"stem", DrawStem},         {"routemark", DrawRouteMark},
+    {"plate", DrawPlate},       {"exit", DrawExit},       {"shield", DrawShield},     {"speed", DrawSpeed},
+    {"watch", DrawWatch},       {"warning", DrawWarning}, {"turn", DrawTurn},         {"lane", DrawLane},
+    {"needle", DrawNeedle},     {"compass", DrawCompass}, {"weather", DrawBadge},
 };
 
 // Icons that nobody has described.

@@ -36,7 +36,10 @@ bool CLabelFrame::MatchesFilter(z48PWTextRef text) const {
 
 void CLabelFrame::Begin(const CLabel* source, CPlacedLabels::TLabel label) {
     label.kind = m_kind;
-    if (source) label.source = source->key;
+    if (source) {
+        label.source = source->key;
+        label.look = source->GetLook();
+    }
     label.isKept = label.isKept && isCacheable;
     m_placed.Begin(label);
 }

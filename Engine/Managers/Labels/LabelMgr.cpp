@@ -13,6 +13,11 @@ namespace {
 
 constexpr float kSameAltitude = 0.001f;
 
+int32_t GetSelectionId(const CLabel& label) {
+    if (IsPoiKind(label.kind)) return static_cast<const CNodeLabel&>(label).selectionId;
+    return IsOwnedKind(label.kind) ? static_cast<const CExtensionLabel&>(label).poi.selectionId : -1;
+}
+
 }  // namespace
 
 // --- Set-up
@@ -37,12 +42,6 @@ void CLabelMgr::SetSymbolMetrics(const TSymbolMetrics& symbols) {
 }
 
 // --- Where labels may stand
-
-void CLabelMgr::SetScreenRect(const recti& rect) {
-    constexpr int32_t kMargin = 3;
-    m_view->screen = rect;
-    m_view->innerScreen = Grown(rect, -kMargin);
-}
 
 // Names stand to the right of their points, so those far out on the left still show.
 void CLabelMgr::UpdateViewRect() {
@@ -88,12 +87,17 @@ void CLabelMgr::CollectLabels() {
     FollowLanguage();
     ForgetPlacesAfterJump();
     m_view->needsCollection = true;
-    const float altitude = m_scene.GetSceneMgr().GetController()->GetCameraAltitude();
+    const CMapController& controller = *m_scene.GetSceneMgr().GetController();
+    const float altitude = controller.GetCameraAltitude();
     m_collector.CollectLabels(m_view->candidates,
                               {.streetNames = m_streetNames,
                                .symbolSize = CheckDisplayMode() ? m_symbolSizes.pin : m_symbolSizes.symbol,
                                .hasZoomedIn = altitude < m_view->cache.GetSight().altitude - kSameAltitude});
     m_view->needsCollection = false;
+    // A landmark that is put on a map that stands still must not give way to the names that were there first.
+    const bool standsStill =
+        m_scene.IsAtRest() && controller.GetCamera().GetPositionFixed() == m_view->cache.GetSight().position;
+    if (standsStill && m_collector.HasFoundNewOwned()) ClearLabelCache();
 }
 
 void CLabelMgr::FollowLanguage() {
@@ -116,7 +120,7 @@ void CLabelMgr::SetViewComplete(bool isComplete) {
 
 void CLabelMgr::ClearLabels() {
     m_view->candidates.RemoveIf([this](const CLabel& label) {
-        m_collector.ReleaseWorldLabel(label);
+        m_collector.ReleaseWorldLabel(label.key);
         return true;
     });
     m_view->needsCollection = true;
@@ -125,7 +129,7 @@ void CLabelMgr::ClearLabels() {
 
 void CLabelMgr::RemoveSpecialLabels() {
     m_view->candidates.RemoveIf([this](const CLabel& label) {
-        m_collector.ReleaseWorldLabel(label);
+        m_collector.ReleaseWorldLabel(label.key);
         return IsWorldKind(label.kind);
     });
     m_view->needsCollection = true;
@@ -157,6 +161,14 @@ CNodeLabel* CLabelMgr::FindPoiLabelBySource(const CNodData& node) const {
         if (poi && poi->node == &node) return poi;
     }
     return nullptr;
+}
+
+bool CLabelMgr::IsDrawn(const TOwnedPoi& poi) const {
+    using enum ELabelKind;
+    return std::ranges::any_of(std::array{Extension, StoreLandmark, Landmark, RoadBlock}, [&](ELabelKind kind) {
+        const CLabel* const label = m_view->candidates.Find(CLabelCollector::GetOwnedKey(kind, poi));
+        return label && label->WasDrawn();
+    });
 }
 
 // --- Placing and painting
@@ -217,7 +229,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     const CSceneMgr& scene = m_scene.GetSceneMgr();
     CLabelCache& cache = m_view->cache;
     cache.Begin(sight, m_reserved, *scene.GetController(), scene.GetCurrentMap());
-    if (sight.selection) ReleaseSelectedSymbols(*sight.selection);
+    ReleaseChangedSymbols(sight);
     if (!ClearRoom(sight.conditions)) return;  // all would find room, one over the other
     cache.RegisterCachedLabels(m_room);
 
@@ -229,11 +241,16 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     cache.End();
 }
 
-// They change their size from frame to frame.
-void CLabelMgr::ReleaseSelectedSymbols(int32_t selection) {
+// A selected one changes its size from frame to frame. One that the edge cuts could not be placed again, and its owner
+// may only have lost sight of it: it stays as it is.
+void CLabelMgr::ReleaseChangedSymbols(const CLabelCache::TSight& sight) {
     m_view->cache.GetPlaced().RemoveIf([&](const CPlacedLabels::TLabel& label) {
-        const CLabel* const source = IsPoiKind(label.source.kind) ? m_view->candidates.Find(label.source) : nullptr;
-        return source && static_cast<const CNodeLabel*>(source)->selectionId == selection;
+        const ELabelKind kind = label.source.kind;
+        if (!IsPoiKind(kind) && !IsOwnedKind(kind) && kind != ELabelKind::Waypoint) return false;
+        const CLabel* const source = m_view->candidates.Find(label.source);
+        if (source && sight.selection && GetSelectionId(*source) == *sight.selection) return true;
+        const bool hasChanged = source ? source->GetLook() != label.look : IsOwnedKind(kind);
+        return hasChanged && sight.conditions.screen.Contains(label.bounds);
     });
 }
 
@@ -295,6 +312,11 @@ bool CLabelMgr::DrawPoi(const PoiDrawStructure& poi) {
 CPoiSymbols::TResult CLabelMgr::GetPoiBox(const PoiDrawStructure& poi) {
     CLabelFrame frame = MakeFrame(m_scene.GetConditions(m_view->screen), m_singleSymbol);
     return CPoiSymbols(m_scene, frame, m_symbolSizes).GetBox(poi);
+}
+
+std::optional<recti> CLabelMgr::GetPoiBox(const TOwnedPoi& poi) {
+    const CPoiSymbols::TResult symbol = GetPoiBox(DescribeOwnedPoi(poi, *m_scene.GetSceneMgr().GetLayerMgr()));
+    return symbol.isDrawn ? std::optional(symbol.box) : std::nullopt;
 }
 
 int32_t CLabelMgr::GetSymbolSizeAtRow(int32_t row, int32_t layerSize) {

@@ -32,7 +32,7 @@ public:
 
     // --- Where labels may stand, in pixels of the screen
 
-    void SetScreenRect(const recti& rect);
+    void SetScreenRect(const recti& rect) { m_view->screen = rect; }
     const recti& GetScreenRect() const { return m_view->screen; }
     // For a camera that looks straight down: the screen, and around it the points whose names may reach into it.
     void UpdateViewRect();
@@ -53,7 +53,7 @@ public:
     void SetStreetNameSwitch(bool on) { m_streetNames = on; }
     // The street that the vehicle is on is not named while the view follows it.
     void SetFilterText(z48PWTextRef street);
-    // No other cities and countries are named than now: while the view flies out, and while fingers zoom it.
+    // No other cities and countries are named than now: while the view flies in, and while fingers zoom it.
     void RequestNamesOnMove() { m_view->heldNames.RequestNamesOnMove(GetPlacedLabels()); }
     void RequestNamesOnRefresh() { m_view->heldNames.RequestNamesOnRefresh(GetPlacedLabels()); }
 
@@ -63,7 +63,7 @@ public:
     void SetViewComplete(bool isComplete);
     void CollectLabels();
     // While they are collected, by the world map.
-    void AddWorldLabel(const TWorldLabel& label) { CLabelCollector::AddWorldLabel(m_view->candidates, label); }
+    void AddWorldLabel(const TWorldLabel& label) { m_collector.AddWorldLabel(m_view->candidates, label); }
     void PrepareFrame() { m_reserved.clear(); }
     // While the view moves, streets and areas go without their names.
     void Draw(bool streetPass, bool areaPass);
@@ -86,6 +86,8 @@ public:
     void FindPoiGroup(const CNodeLabel& label, z48std::vector<const CNodeLabel*>& group) const {
         CPoiGroups::FindPoiGroup(m_view->candidates, label, group);
     }
+    // Whether the last frame has shown the icon.
+    bool IsDrawn(const TOwnedPoi& poi) const;
 
     // --- The places that they have got
 
@@ -100,6 +102,8 @@ public:
     // At once and over whatever is there. False when it is too small or off the screen.
     bool DrawPoi(const PoiDrawStructure& poi);
     CPoiSymbols::TResult GetPoiBox(const PoiDrawStructure& poi);
+    // What the icon would cover, whether it finds room or not. None when it is too small to be drawn.
+    std::optional<recti> GetPoiBox(const TOwnedPoi& poi);
     int32_t GetSymbolSizeAtRow(int32_t row, int32_t layerSize);
     bool CheckDisplayMode() const { return m_scene.CheckDisplayMode(); }
     bool IsRouteRankingActive() const { return m_scene.IsRouteRankingActive(); }
@@ -124,7 +128,7 @@ private:
     void PlaceLabels(const CLabelCache::TSight& sight);
     // False without memory.
     bool ClearRoom(const TLabelConditions& conditions);
-    void ReleaseSelectedSymbols(int32_t selection);
+    void ReleaseChangedSymbols(const CLabelCache::TSight& sight);
     CLabelFrame MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed);
     void DrawRouteMarkers();
     template <class IsOfKind>

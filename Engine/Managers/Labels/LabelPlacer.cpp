@@ -1,5 +1,7 @@
 #include "Engine/Managers/Labels/LabelPlacer.h"
 
+#include <algorithm>
+
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Labels/Streets/RoadLabels.h"
 #include "Engine/MapRes/NodData.h"
@@ -24,12 +26,23 @@ void CLabelPlacer::Place(CLabelFrame& frame, TLabelViewState& view, const TSymbo
     m_roads.PrepareFrame();
     m_cities.BeginFrame(view.candidates);
     m_areas.BeginFrame();
+    m_drawnGroups.clear();
     for (const auto& label : view.candidates.GetAll()) {
         if (label->kind != frame.GetCurrentKind()) frame.SetCurrentKind(label->kind);
         const bool isKept = label->kind != ELabelKind::Waypoint && view.cache.Holds(label->key);
-        frame.AssignDrawOrder(isKept ? EPlacement::Placed : Dispatch(pass, *label), *label);
+        frame.AssignDrawOrder(isKept ? Keep(*label) : Dispatch(pass, *label), *label);
     }
     if (pass.sight.streetPass) m_roads.DrawStreetNames(frame);
+}
+
+// A label may be older than its candidate, which goes as soon as its place is out of view.
+EPlacement CLabelPlacer::Keep(CLabel& label) {
+    if (IsOwnedKind(label.kind)) NoteDrawnGroup(static_cast<const CExtensionLabel&>(label).poi.group);
+    if (IsPoiKind(label.kind)) {
+        CNodeLabel::EState& state = static_cast<CNodeLabel&>(label).state;
+        if (state == CNodeLabel::EState::Free) state = CNodeLabel::EState::Drawn;
+    }
+    return EPlacement::Placed;
 }
 
 EPlacement CLabelPlacer::Dispatch(TPass& pass, CLabel& label) {
@@ -84,6 +97,7 @@ EPlacement CLabelPlacer::PlacePoi(TPass& pass, CNodeLabel& label) {
         .selectionId = label.selectionId,
         .source = &label,
         .wasDrawn = label.WasDrawn(),
+        .standsForGroup = label.standsForGroup,
         .isOnTop = isArticle,
     });
     if (!symbol.isOffArea && !pass.frame.isFollowing)
@@ -93,14 +107,21 @@ EPlacement CLabelPlacer::PlacePoi(TPass& pass, CNodeLabel& label) {
 
 EPlacement CLabelPlacer::PlaceOwned(TPass& pass, const CExtensionLabel& label) {
     const TOwnedPoi& poi = label.poi;
-    return ToPlacement(pass.symbols.DrawPoi({
-        .icon = poi.icon.GetId(),
-        .position = poi.position,
-        .units = poi.units,
-        .layerSize = pass.frame.styles.layers.GetPoiVisibilityValue(static_cast<uint32_t>(poi.poiType)),
-        .source = &label,
-        .wasDrawn = label.WasDrawn(),
-    }));
+    // Its balloon shows it.
+    if (poi.alarm != TOwnedPoi::EAlarm::None && m_scene.IsRouteRankingActive()) return EPlacement::Placed;
+    if (std::ranges::binary_search(m_drawnGroups, poi.group)) return EPlacement::None;
+
+    PoiDrawStructure symbol = DescribeOwnedPoi(poi, pass.frame.styles.layers);
+    symbol.source = &label;
+    symbol.wasDrawn = label.WasDrawn();
+    symbol.hasMargin = !IsLandmarkKind(label.kind);  // those that are too close have been grouped
+    if (!pass.symbols.DrawPoi(symbol).isDrawn) return EPlacement::None;
+    NoteDrawnGroup(poi.group);
+    return EPlacement::Placed;
+}
+
+void CLabelPlacer::NoteDrawnGroup(uint32_t group) {
+    if (group != 0) m_drawnGroups.insert(std::ranges::lower_bound(m_drawnGroups, group), group);
 }
 
 // --- Waypoints

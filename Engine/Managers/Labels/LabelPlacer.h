@@ -29,10 +29,12 @@ private:
         bool hasReservedFlags = false;
     };
 
+    EPlacement Keep(CLabel& label);
     EPlacement Dispatch(TPass& pass, CLabel& label);
     EPlacement PlaceCountry(TPass& pass, const CLabel& label);
     static EPlacement PlacePoi(TPass& pass, CNodeLabel& label);
-    static EPlacement PlaceOwned(TPass& pass, const CExtensionLabel& label);
+    EPlacement PlaceOwned(TPass& pass, const CExtensionLabel& label);
+    void NoteDrawnGroup(uint32_t group);
     EPlacement PlaceWaypoint(TPass& pass, CWaypointLabel& label);
     static void DrawWaypointRun(TPass& pass);
 
@@ -42,4 +44,5 @@ private:
     CAreaNames m_areas;
     CRoadSigns m_signs;
     CWaypointLabels m_waypoints;
+    z48std::vector<uint32_t> m_drawnGroups;  // of landmarks, in this frame; ascending
 };

@@ -11,9 +11,8 @@ struct TLabelViewState {
     void ClearLabelCaches() { cache.Invalidate(); }
 
     // In pixels of the screen.
-    recti screen;       // labels stay inside it: all of the view, or what lies below the sky
-    recti innerScreen;  // the same without a narrow margin
-    recti pointArea;    // points outside it get no label, not even one that reaches into the screen
+    recti screen;     // labels stay inside it: all of the view, or what lies below the sky
+    recti pointArea;  // points outside it get no label, not even one that reaches into the screen
     z48std::vector<recti> noLabelRects;
 
     CLabelCandidates candidates;

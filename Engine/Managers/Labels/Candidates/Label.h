@@ -33,6 +33,12 @@ constexpr uint64_t PackLabelKey(const vec2i& place, uint32_t value) {
     return pack(place.x) | pack(place.y) << 26 | uint64_t{value} << 52;
 }
 
+// Tells the ways apart in which the symbol of one source is drawn.
+constexpr uint64_t PackSymbolLook(int32_t icon, int32_t number, bool isInPin, bool standsForGroup) {
+    return uint64_t{static_cast<uint32_t>(icon)} << 32 | static_cast<uint32_t>(number) << 2 | (isInPin ? 2u : 0u) |
+           (standsForGroup ? 1u : 0u);
+}
+
 // What has become of a candidate in a frame. Whoever chooses between two forms answers Even or Odd, and the rank
 // remembers which.
 enum class EPlacement : uint8_t { None = 0, Placed = 1, Even = 2, Odd = 3 };
@@ -47,6 +53,8 @@ public:
     bool WasDrawn() const { return rank != 0; }
     // As if it had never been placed.
     virtual void ForgetPlace() { rank = 0; }
+    // A label that has been kept is placed anew when this changes.
+    virtual uint64_t GetLook() const { return 0; }
 
     const TLabelKey key;
     const ELabelKind kind;  // tells the class, too
@@ -100,7 +108,9 @@ public:
         CLabel::ForgetPlace();
         state = EState::Free;
         representative.reset();
+        standsForGroup = false;
     }
+    uint64_t GetLook() const override { return PackSymbolLook(icon, -1, false, standsForGroup); }
 
     enum class EState : uint8_t {
         Grouped,  // another symbol of its group stands for it
@@ -118,6 +128,7 @@ public:
     vec2i pixel;
     EState state = EState::Free;
     std::optional<TLabelKey> representative;  // while it is grouped
+    bool standsForGroup = false;              // others name it as theirs
     int32_t selectionId = -1;                 // of the selection that holds it
 };
 
@@ -125,6 +136,9 @@ public:
 class CExtensionLabel final : public CLabel {
 public:
     using CLabel::CLabel;
+    uint64_t GetLook() const override {
+        return PackSymbolLook(poi.icon.GetId(), poi.number, poi.isInPin, poi.standsForGroup);
+    }
 
     TOwnedPoi poi;
     vec2i pixel;
@@ -137,6 +151,7 @@ public:
         CLabel::ForgetPlace();
         name = EPlacement::None;
     }
+    uint64_t GetLook() const override { return PackSymbolLook(icon, number, style != EStyle::Flags, false); }
 
     // How the route shows its waypoints.
     enum class EStyle : uint8_t { Flags, Pins, NumberedPins };

@@ -32,5 +32,5 @@ CLabel* CLabelCandidates::Add(std::unique_ptr<CLabel> label, z48PWTextRef text) 
 }
 
 void CLabelCandidates::EndCollection() {
-    RemoveIf([this](const CLabel& label) { return label.m_collection != m_collection; });
+    RemoveIf([this](const CLabel& label) { return !IsCollected(label); });
 }

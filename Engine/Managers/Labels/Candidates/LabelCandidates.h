@@ -24,6 +24,8 @@ public:
     // The candidate stays, if there is one.
     CLabel* Keep(const TLabelKey& key);
     void Keep(CLabel& label) const { label.m_collection = m_collection; }
+    // Whether this collection has asked for it yet.
+    bool IsCollected(const CLabel& label) const { return label.m_collection == m_collection; }
     void EndCollection();
 
     // After a collection and a sort, the most important one first.

@@ -19,12 +19,12 @@
 
 namespace {
 
-bool IsOfWorldSquare(const CLabel& label) {
-    return label.kind == ELabelKind::WorldCity || label.kind == ELabelKind::WorldWater;
+bool IsOfWorldSquare(const TLabelKey& key) {
+    return key.kind == ELabelKind::WorldCity || key.kind == ELabelKind::WorldWater;
 }
 
-ESquareList GetSquareList(const CLabel& label) {
-    return label.kind == ELabelKind::WorldCity ? ESquareList::Cities : ESquareList::Waters;
+ESquareList GetSquareList(const TLabelKey& key) {
+    return key.kind == ELabelKind::WorldCity ? ESquareList::Cities : ESquareList::Waters;
 }
 
 // Empty when the language has none.
@@ -52,6 +52,7 @@ void CLabelCollector::CollectLabels(CLabelCandidates& candidates, const TOptions
     CSceneMgr& scene = m_scene.GetSceneMgr();
     const CMapController& controller = *scene.GetController();
 
+    m_hasFoundNewOwned = false;
     candidates.BeginCollection();
     RefreshWorldLabels(candidates);
     CollectCountryLabels(candidates);
@@ -73,21 +74,25 @@ void CLabelCollector::CollectLabels(CLabelCandidates& candidates, const TOptions
 
 // --- The world
 
-void CLabelCollector::AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label) {
+void CLabelCollector::AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label) const {
     const TLabelKey key = {.kind = static_cast<ELabelKind>(label.kind), .item = label.square, .detail = label.element};
-    auto* const added = candidates.Collect<CWorldLabel>(key);
+    CWorldLabel* added = nullptr;
+    const z48PScopeExit askAgain([&] {
+        if (!added) ReleaseWorldLabel(key);
+    });
+    added = candidates.Collect<CWorldLabel>(key, label.name);
     if (!added) return;
-    added->text = label.name;
+    if (added->text.View() != label.name.View()) added->text = label.name;
     added->position = label.position;
     added->isCapital = label.isCapital;
     added->importance = label.populationClass;
     candidates.SetChanged();
 }
 
-void CLabelCollector::ReleaseWorldLabel(const CLabel& label) const {
-    if (!IsOfWorldSquare(label)) return;
-    m_scene.GetSceneMgr().GetWorldMap().GetWorldData().ClearSquareElementLabelled(
-        label.key.item, GetSquareList(label), static_cast<uint32_t>(label.key.detail));
+void CLabelCollector::ReleaseWorldLabel(const TLabelKey& key) const {
+    if (!IsOfWorldSquare(key)) return;
+    m_scene.GetSceneMgr().GetWorldMap().GetWorldData().ClearSquareElementLabelled(key.item, GetSquareList(key),
+                                                                                  static_cast<uint32_t>(key.detail));
 }
 
 void CLabelCollector::RefreshWorldLabels(CLabelCandidates& candidates) const {
@@ -95,11 +100,11 @@ void CLabelCollector::RefreshWorldLabels(CLabelCandidates& candidates) const {
     const CWorldData& world = scene.GetWorldMap().GetWorldData();
     const bool showsWaters = scene.GetController()->GetCameraAltitude() > CMapController::kOverviewAltitude;
     for (const auto& label : candidates.GetAll()) {
-        if (!IsOfWorldSquare(*label)) continue;
+        if (!IsOfWorldSquare(label->key)) continue;
         const auto element = static_cast<uint32_t>(label->key.detail);
         const bool stays = (showsWaters || label->kind == ELabelKind::WorldCity) &&
-                           world.IsSquareElementVisible(label->key.item, GetSquareList(*label), element);
-        stays ? candidates.Keep(*label) : ReleaseWorldLabel(*label);
+                           world.IsSquareElementVisible(label->key.item, GetSquareList(label->key), element);
+        stays ? candidates.Keep(*label) : ReleaseWorldLabel(label->key);
     }
 }
 
@@ -149,6 +154,15 @@ void CLabelCollector::CollectMapLabels(CLabelCandidates& candidates, bool street
     if (sources.controller.GetCameraAltitude() < kAreaNamesBelow) CollectAreaLabels(sources, candidates);
 }
 
+// A camera that has a balloon is not the one for the other direction, however alike they are.
+TLabelKey CLabelCollector::GetOwnedKey(ELabelKind kind, const TOwnedPoi& poi) {
+    constexpr uint32_t kSpread = 0x9E3779B1;
+    return {.kind = kind,
+            .item = poi.key ^ poi.order * kSpread,
+            .detail = PackLabelKey(poi.position,
+                                   static_cast<uint32_t>(poi.icon.GetId()) << 2 | static_cast<uint32_t>(poi.alarm))};
+}
+
 void CLabelCollector::CollectOwnedLabels(CLabelCandidates& candidates) {
     const z48PScopeExit release([this] {
         for (const TOwnedLabel& asked : m_owned) asked.owner->ClearLabelled();
@@ -159,14 +173,14 @@ void CLabelCollector::CollectOwnedLabels(CLabelCandidates& candidates) {
         const auto kind = static_cast<ELabelKind>(asked.kind);
         if (!Z48_ASSERT(IsOwnedKind(kind))) continue;
         const TOwnedPoi poi = asked.owner->GetPoi();
-        const vec2i place = asked.position / static_cast<int32_t>(asked.units);
-        const TLabelKey key = {
-            .kind = kind, .item = poi.key, .detail = PackLabelKey(place, static_cast<uint32_t>(poi.icon.GetId()))};
+        const TLabelKey key = GetOwnedKey(kind, poi);
+        if (const CLabel* twin = candidates.Find(key); twin && candidates.IsCollected(*twin)) continue;
         auto* const label = candidates.Collect<CExtensionLabel>(key);
-        if (!label || (label->position && label->poi == poi)) continue;
-        label->position = place;
+        if (!label) continue;
+        m_hasFoundNewOwned |= !label->position;
+        if (label->poi != poi) candidates.SetChanged();
+        label->position = asked.position / static_cast<int32_t>(asked.units);
         label->poi = poi;
-        candidates.SetChanged();
     }
 }
 

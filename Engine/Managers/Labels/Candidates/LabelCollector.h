@@ -19,9 +19,13 @@ public:
     CLabelCollector(const CLabelScene& scene, CRoadLabels& roads) : m_scene(scene), m_roads(roads) {}
 
     void CollectLabels(CLabelCandidates& candidates, const TOptions& options);
+    // Whether the last collection has found an icon of an extension that the one before it did not.
+    bool HasFoundNewOwned() const { return m_hasFoundNewOwned; }
     // The world map calls back with these. It tells each of its names once, until it hears that the label has gone.
-    static void AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label);
-    void ReleaseWorldLabel(const CLabel& label) const;
+    void AddWorldLabel(CLabelCandidates& candidates, const TWorldLabel& label) const;
+    void ReleaseWorldLabel(const TLabelKey& key) const;
+
+    static TLabelKey GetOwnedKey(ELabelKind kind, const TOwnedPoi& poi);
 
     // On the near side of the globe, or in view of the flat map.
     bool IsPointVisible(const vec2i& place) const;
@@ -38,4 +42,5 @@ private:
     CRoadLabels& m_roads;
     CPoiGroups m_groups;
     TOwnedLabels m_owned;
+    bool m_hasFoundNewOwned = false;
 };

@@ -57,8 +57,8 @@ TVerdict ComparePois(const CNodeLabel& a, const CNodeLabel& b) {
 TVerdict CompareLandmarks(const CExtensionLabel& a, const CExtensionLabel& b) {
     constexpr int32_t kDefaultPin = 105;
     const auto getOrder = [](const TOwnedPoi& poi) { return poi.icon.GetId() == kDefaultPin ? UINT32_MAX : poi.order; };
-    if (a.poi.precedence != b.poi.precedence) return b.poi.precedence <=> a.poi.precedence;
-    return getOrder(a.poi) <=> getOrder(b.poi);
+    return std::tuple(!a.WasDrawn(), !a.poi.leadsGroup, getOrder(a.poi)) <=>
+           std::tuple(!b.WasDrawn(), !b.poi.leadsGroup, getOrder(b.poi));
 }
 
 int32_t GetImportance(const CLabel& label) {

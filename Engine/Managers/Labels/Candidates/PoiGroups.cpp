@@ -29,9 +29,8 @@ void CPoiGroups::GroupPoiIcons(CLabelCandidates& candidates, const TView& view) 
         if (!poi->representative) m_cells.push_back({GetCell(poi->pixel, view.symbolSize), poi});
     }
     std::ranges::sort(m_cells, {}, &TEntry::cell);
-    for (const CNodeLabel* poi : m_representatives) FindEntry(*poi, view).isRepresentative = true;
-    for (const CNodeLabel* poi : m_pois) {
-        if (!poi->representative && TakeInNeighbours(*poi, view)) FindEntry(*poi, view).isRepresentative = true;
+    for (CNodeLabel* poi : m_pois) {
+        if (!poi->representative && TakeInNeighbours(*poi, view)) poi->standsForGroup = true;
     }
     if (m_hasChanged) candidates.SetChanged();
 }
@@ -40,23 +39,18 @@ void CPoiGroups::GroupPoiIcons(CLabelCandidates& candidates, const TView& view) 
 void CPoiGroups::UpdatePoiGroups(CLabelCandidates& candidates, const TView& view) {
     const int32_t slack = 3 * view.scale + 1;
     const vec2i reach = view.symbolSize + vec2i(slack, slack);
-    m_representatives.clear();
+    for (CNodeLabel* poi : m_pois) poi->standsForGroup = false;
     for (CNodeLabel* poi : m_pois) {
         if (!poi->representative) continue;
-        const auto* const leader = static_cast<const CNodeLabel*>(candidates.Find(*poi->representative));
+        auto* const leader = static_cast<CNodeLabel*>(candidates.Find(*poi->representative));
         if (leader && (!(view.isTilted || view.hasZoomedIn) || AreNearer(*poi, *leader, reach))) {
-            m_representatives.push_back(leader);
+            leader->standsForGroup = true;
             continue;
         }
         poi->representative.reset();
         poi->state = CNodeLabel::EState::Free;
         m_hasChanged = true;
     }
-}
-
-CPoiGroups::TEntry& CPoiGroups::FindEntry(const CNodeLabel& label, const TView& view) {
-    const auto cell = std::ranges::lower_bound(m_cells, GetCell(label.pixel, view.symbolSize), {}, &TEntry::cell);
-    return *std::ranges::find(cell, m_cells.end(), &label, &TEntry::label);
 }
 
 // On the flat map a symbol that is drawn stays, whatever comes near it.
@@ -67,7 +61,7 @@ bool CPoiGroups::TakeInNeighbours(const CNodeLabel& label, const TView& view) {
         auto entry = std::ranges::lower_bound(m_cells, std::pair(y, column - 1), {}, &TEntry::cell);
         for (; entry != m_cells.end() && entry->cell <= std::pair(y, column + 1); ++entry) {
             CNodeLabel& other = *entry->label;
-            if (&other == &label || entry->isRepresentative || other.representative) continue;
+            if (&other == &label || other.standsForGroup || other.representative) continue;
             if (other.state == CNodeLabel::EState::Drawn && !view.isTilted) continue;
             if (other.kind != label.kind || other.key.tile != label.key.tile) continue;
             if (!AreNearer(label, other, view.symbolSize)) continue;

@@ -26,15 +26,12 @@ private:
     struct TEntry {
         std::pair<int32_t, int32_t> cell;  // row, column
         CNodeLabel* label;
-        bool isRepresentative = false;
     };
 
     void UpdatePoiGroups(CLabelCandidates& candidates, const TView& view);
     bool TakeInNeighbours(const CNodeLabel& label, const TView& view);
-    TEntry& FindEntry(const CNodeLabel& label, const TView& view);
 
     z48std::vector<CNodeLabel*> m_pois;
     z48std::vector<TEntry> m_cells;  // those that are in no other's group, by cell
-    z48std::vector<const CNodeLabel*> m_representatives;
     bool m_hasChanged = false;
 };

@@ -19,6 +19,7 @@ public:
     struct TLabel {
         ELabelKind kind = ELabelKind::None;
         TLabelKey source = {};
+        uint64_t look = 0;     // of the source, when it was placed
         bool isKept = true;    // otherwise it is placed anew in every frame
         bool isOnTop = false;  // painted after all others
         recti bounds = {};     // of all its room

@@ -1,4 +1,4 @@
-// While a view flies out or fingers zoom it, no other cities and countries are named than when that began: from afar
+// While a view flies in or fingers zoom it, no other cities and countries are named than when that began: from afar
 // there are so many that their names would come and go in every frame.
 #pragma once
 

@@ -41,6 +41,17 @@ recti GetIconInPin(const recti& pin, int32_t size, bool standsForGroup) {
 
 }  // namespace
 
+PoiDrawStructure DescribeOwnedPoi(const TOwnedPoi& poi, const CLayerMgr& layers) {
+    return {.icon = poi.icon.GetId(),
+            .position = poi.position,
+            .units = poi.units,
+            .side = poi.isInPin ? ESide::InPin : ESide::Centre,
+            .layerSize = poi.growsWithMap ? layers.GetPoiVisibilityValue(static_cast<uint32_t>(poi.poiType)) : -1,
+            .badgeNumber = poi.number,
+            .selectionId = poi.selectionId,
+            .standsForGroup = poi.standsForGroup};
+}
+
 // --- Sizes
 
 float CPoiSymbols::GetFullSize() const {
@@ -82,12 +93,19 @@ recti CPoiSymbols::OffsetRectByAnchor(const vec2i& pixel, const vec2i& size) con
 
 // --- Its place
 
-std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& poi, TResult& result) const {
-    constexpr int32_t kNarrowestPin = 10, kKvoLift = 20;
+// Beside a tilted camera pixels are as large as numbers get. No box could be made around those.
+vec2i CPoiSymbols::GetPixel(const PoiDrawStructure& poi) const {
+    constexpr int32_t kFarOut = 1 << 20;
     const C3DCamera& camera = m_frame.controller.GetCamera();
     const vec2i pixel = poi.units == EPointUnits::Fine ? camera.WorldToScreenConst(poi.position)
                         : poi.pixel                    ? *poi.pixel
                                                        : camera.WorldToScreen(poi.position);
+    return {std::clamp(pixel.x, -kFarOut, kFarOut), std::clamp(pixel.y, -kFarOut, kFarOut)};
+}
+
+std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& poi, TResult& result) const {
+    constexpr int32_t kNarrowestPin = 10, kKvoLift = 20;
+    const vec2i pixel = GetPixel(poi);
     TLayout layout = {.margin = m_frame.MmToPixels(2) + 2,
                       .isSelected = m_selection && poi.selectionId != -1 && m_selection->id == poi.selectionId};
     const int32_t usual = std::max(GetUsualSize(poi), 1);

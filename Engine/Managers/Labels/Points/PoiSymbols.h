@@ -36,6 +36,8 @@ struct PoiDrawStructure {
     bool hasMargin = true;
 };
 
+PoiDrawStructure DescribeOwnedPoi(const TOwnedPoi& poi, const CLayerMgr& layers);
+
 // In pixels of this screen.
 struct TSymbolSizes {
     vec2i symbol = {20, 20};
@@ -74,6 +76,7 @@ private:
     bool IsWaypoint() const { return m_frame.GetCurrentKind() == ELabelKind::Waypoint; }
     float GetFullSize() const;
     int32_t GetUsualSize(const PoiDrawStructure& poi) const;
+    vec2i GetPixel(const PoiDrawStructure& poi) const;
     // None when it is not to be drawn; the result tells why.
     std::optional<TLayout> LayOut(const PoiDrawStructure& poi, TResult& result) const;
     recti OffsetRectByAnchor(const vec2i& pixel, const vec2i& size) const;

@@ -46,7 +46,9 @@ EPlacement CWaypointLabels::DrawWaypointLabel(const TNamed& named) {
     frame.renderer.SetColor(frame.styles.GetTextColor(ELayerGroup::eCities, 0));
     const int32_t width = frame.screen.GetWidth();
     m_shortened.Assign(named.label.text);
-    m_shortenedWidth = TruncateWithEllipsis(frame.renderer, m_shortened, width < kEdges ? width : width - kEdges);
+    TruncateWithEllipsis(frame.renderer, m_shortened, width < kEdges ? width : width - kEdges,
+                         IsInDrawingOrder(m_shortened) ? EKeptEnd::End : EKeptEnd::Start);
+    m_shortenedWidth = MeasureName(frame.renderer, m_shortened);
     const bool isWhole = m_shortened.View() == named.label.text.View();
 
     // In a sticky view a name does not change sides, and one that is shortened stays so.
@@ -121,7 +123,9 @@ void CWaypointLabels::ReserveTextBox(const TNamed& named) {
 bool CWaypointLabels::DrawWaypointFoot(CLabelFrame& frame, const CWaypointLabel& label, const vec2i& symbolSize) {
     if (!label.foot) return false;
     const recti symbol(frame.renderer.WorldToScreen(*label.position), symbolSize.x / 2, symbolSize.y / 2);
-    const recti mark = recti(-2, -2, 3, 3) + frame.renderer.WorldToScreen(*label.foot);
+    const vec2i foot = frame.renderer.WorldToScreen(*label.foot);
+    if (!frame.screen.Contains(foot)) return false;
+    const recti mark = recti(-2, -2, 3, 3) + foot;
     if (!frame.screen.Contains(symbol) || !frame.screen.Contains(mark) || !frame.IsFree(mark)) return false;
     frame.BeginLabel(nullptr);
     frame.AddShape({.form = CPlacedLabels::TShape::EForm::Outline, .box = mark, .color = z48MakeRgba(0, 0, 0)});

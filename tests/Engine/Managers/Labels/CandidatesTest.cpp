@@ -31,7 +31,7 @@ protected:
             label = point;
         } else if (IsOwnedKind(key.kind)) {
             auto* const owned = m_candidates.Collect<CExtensionLabel>(key);
-            owned->poi.precedence = static_cast<uint8_t>(sample.detail);
+            owned->poi.leadsGroup = sample.detail;
             label = owned;
         } else if (IsWorldKind(key.kind)) {
             auto* const world = m_candidates.Collect<CWorldLabel>(key);
@@ -84,7 +84,8 @@ TEST_F(Candidates, TheMoreImportantOneComesFirst) {
         {{}, {Country}, {StoreLandmark}},
         {{.landmarksFirst = true}, {StoreLandmark}, {Country}},
         {{.landmarksFirst = true}, {Landmark}, {Metropolis, 0, true}},
-        {{}, {Landmark, 0, 2}, {Landmark, 9, 1}},
+        {{}, {Landmark, 1}, {Landmark, 0, true}},
+        {{}, {StoreLandmark, 1, true}, {StoreLandmark, 9}},
         {{}, {ImportantPoi, 0, 10}, {ImportantPoi, 9, 12}},
         {{}, {Waypoint, 0, 4}, {Waypoint, 0, 3}},
         {{}, {WorldCity, 0, 80}, {WorldCity, 0, 3}},
@@ -124,6 +125,7 @@ TEST_F(Candidates, SymbolsThatAreCloseTogetherStandForEachOther) {
     groups.GroupPoiIcons(m_candidates, view);
     EXPECT_EQ(member.representative, first.key);
     EXPECT_EQ(CountGroup(first), 2u);
+    EXPECT_TRUE(first.standsForGroup);
     for (const CNodeLabel* other : apart) EXPECT_EQ(CountGroup(*other), 0u);
 
     // It leaves farther out than it has joined, and only when the view zooms in.
@@ -133,6 +135,7 @@ TEST_F(Candidates, SymbolsThatAreCloseTogetherStandForEachOther) {
         view.hasZoomedIn = hasZoomedIn;
         groups.GroupPoiIcons(m_candidates, view);
         EXPECT_EQ(member.state == CNodeLabel::EState::Grouped, stays) << x;
+        EXPECT_EQ(first.standsForGroup, stays) << x;
     }
 
     member.pixel.x = 22;

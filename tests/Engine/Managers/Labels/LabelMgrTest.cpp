@@ -1,5 +1,6 @@
 #include <random>
 
+#include "Platform/Core/Edition.h"
 #include "sample/card/LanguageFile.h"
 #include "sample/map/StoredMap.h"
 #include "tests/Engine/Managers/Labels/LabelledMap.h"
@@ -259,6 +260,61 @@ TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
     }
 }
 
+TEST_F(LabelMgr, OfTheWorldComeBackAfterALackOfMemory) {
+    LabelledMap& map = Start();
+    map.ShowTown(35);
+    const auto expected = map.GetTexts();
+    for (int64_t granted = 0; granted < 400; granted += 1 + granted / 4) {
+        z48GetLabelMgr()->ClearLabels();
+        {
+            const HeapRefusal refusal(granted);
+            map->RenderFrame();
+        }
+        z48GetLabelMgr()->ClearLabelCache();
+        z48GetLabelMgr()->RemoveStaleLabels();
+        map->RenderFrame();
+        ASSERT_TRUE(map.GetTexts() == expected) << granted;
+    }
+}
+
+TEST_F(LabelMgr, NoOtherPlacesAreNamedWhileFingersZoom) {
+    LabelledMap& map = Start();
+    map.ShowTown(35);
+    const auto before = map.GetTexts();
+    const auto countNew = [&] {
+        return std::ranges::count_if(map.GetPlaced().GetLabels(),
+                                     [&](const auto& label) {
+                                         return label.kind == ELabelKind::WorldCity ||
+                                                label.kind == ELabelKind::Country;
+                                     }) -
+               std::ranges::count_if(map.GetTexts(), [&](const auto& text) { return before.contains(text.first); });
+    };
+    map->StartTimedRedraw();
+    map->FitPoints({140, 200}, {340, 200}, {200, 200}, {280, 200}, true);
+    map.Tick(3);
+    EXPECT_FALSE(map.GetTexts().empty());
+    EXPECT_LE(countNew(), 0);
+    map->StopTimedRedraw();
+    map.Settle();
+    EXPECT_GT(countNew(), 0);
+}
+
+TEST_F(LabelMgr, ASymbolShowsThatItStandsForOthers) {
+    constexpr int32_t kStack = 113;
+    LabelledMap& map = Start([](SampleRegion& region) {
+        SamplePoint hotel = *std::ranges::find(region.points, kHotelIcon, &SamplePoint::category);
+        std::erase_if(region.points, [&](const SamplePoint& point) { return point.type > SamplePoint::Hamlet; });
+        for (const double east : {-100.0, -96.0, 100.0}) {
+            hotel.position = GetTownPlace({east, 100});
+            region.points.push_back(hotel);
+        }
+    });
+    map.ShowTown(86);
+    EXPECT_EQ(map.CountIcons(kHotelIcon), 2);
+    EXPECT_EQ(map.CountIcons(kStack), 1);
+    EXPECT_LT(map.FindIcon(kStack).maxX, map.GetCentre().x);
+}
+
 TEST_F(LabelMgr, ChangeWithTheLanguageInAllViews) {
     WriteFile(m_phone / "Data/StringRes/fra.langz",
               PackLanguageFile({.language = "fra", .region = "FRA", .name = u"Français", .texts = {u"Texte"}}));
@@ -354,6 +410,24 @@ TEST_F(LabelMgr, WaypointsHaveTheirFlagsWhileTheirRouteIsShown) {
     ASSERT_EQ(routes.AddRoute(routing.GetRoute(), 0, 0, 0, TDisplayMode::Pin), z48Api::KNoError);
     map.Settle();
     for (const char16_t* number : {u"1", u"2", u"3"}) EXPECT_TRUE(map.Names(number));
+}
+
+TEST_F(LabelMgr, TheLongNameOfAWaypointTakesTwoLines) {
+    LabelledMap& wide = Start();
+    LabelledMap map(m_phone, {260, 400}, &wide);
+    TestRouting routing(m_phone);
+    ASSERT_EQ(routing.Calculate({{0, -300}, TestRouting::kOberlorn}), z48Api::KNoError);
+    ASSERT_EQ(map.GetPreferences().GetRoutes()->AddRoute(routing.GetRoute(), 0, 0, 0, TDisplayMode::Symbol),
+              z48Api::KNoError);
+    wide->StopRendering();
+    map.ShowTown(80);
+    EXPECT_TRUE(map.Names(u"1. Seegasse, Wallern,Altstadt, Schweiz"));
+
+    // That edition has larger flags, and no names.
+    z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Kvo));
+    map.ShowTown(79);
+    EXPECT_EQ(map.FindIcon(102).GetWidth(), 48);
+    EXPECT_FALSE(map.Names(u"1. Seegasse, Wallern,Altstadt, Schweiz"));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "Icon/Icon_Impl.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/Engine/TestRenderer.h"
+#include "tests/support/HeapRefusal.h"
 
 namespace {
 
@@ -90,6 +91,15 @@ TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
     ASSERT_TRUE(renderer.MakeCurrent());
     EXPECT_FALSE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {40, 40}));
     EXPECT_TRUE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {30, 30}));
+
+    // A lack of memory is not taken for the lack of a picture.
+    const auto getLarge = [&] { return painter.GetAtlas().GetIconTexture(z48Api::IconImpl(kFirstShield), {200, 200}); };
+    try {
+        const HeapRefusal refusal;
+        EXPECT_FALSE(getLarge());
+    } catch (const std::bad_alloc&) {
+    }
+    EXPECT_TRUE(getLarge());
 }
 
 }  // namespace

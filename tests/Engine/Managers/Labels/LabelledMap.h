@@ -48,6 +48,9 @@ public:
         return texts;
     }
     static bool Names(const std::u16string& text) { return GetTexts().contains(text); }
+    static int64_t CountIcons(int32_t icon) {
+        return std::ranges::count(GetPlaced().GetIcons(), icon, &CPlacedLabels::TIcon::id);
+    }
     // Empty when it is not shown.
     static recti FindIcon(int32_t icon) {
         const auto found = std::ranges::find(GetPlaced().GetIcons(), icon, &CPlacedLabels::TIcon::id);
