@@ -35,7 +35,7 @@ struct TOwnedPoi {
     // Of safety cameras ahead: a balloon points at the nearest two, that of the nearest with its distance in metres.
     enum class EAlarm : uint8_t { None, Nearest, SecondNearest };
     EAlarm alarm = EAlarm::None;
-    int32_t alarmDistance = -1;
+    int32_t alarmDistance = 0;
 
     // Whether one is drawn like the other.
     bool operator==(const TOwnedPoi& other) const {

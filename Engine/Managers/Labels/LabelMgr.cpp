@@ -280,7 +280,7 @@ CLabelFrame CLabelMgr::MakeFrame(const TLabelConditions& conditions, CPlacedLabe
 
 // The nearer camera's balloon lies on top.
 void CLabelMgr::DrawRouteMarkers() {
-    constexpr int32_t kBalloonIcon = 114;
+    constexpr int32_t kBalloonIcon = 114, kNoDistance = 0;
     const z48Api::IconImpl balloon(kBalloonIcon);
     for (const TOwnedPoi::EAlarm alarm : {TOwnedPoi::EAlarm::SecondNearest, TOwnedPoi::EAlarm::Nearest}) {
         const CExtensionLabel* last = nullptr;
@@ -292,7 +292,7 @@ void CLabelMgr::DrawRouteMarkers() {
         m_renderer.Set2DProjection(true);
         const z48PScopeExit restore([this] { m_renderer.Set2DProjection(false); });
         m_renderer.DrawPointBalloon(m_renderer.WorldToScreen(*last->position), &last->poi.icon, &balloon,
-                                    alarm == TOwnedPoi::EAlarm::Nearest ? last->poi.alarmDistance : -1);
+                                    alarm == TOwnedPoi::EAlarm::Nearest ? last->poi.alarmDistance : kNoDistance);
     }
 }
 
