@@ -15,7 +15,7 @@ public:
     virtual EApiResult ExportToString(IString& document, const ILandmarkList& landmarks) = 0;
     virtual EApiResult ImportFromString(ILandmarkList*& landmarks, const IString& document) = 0;
 
-    // The category may be null. It goes to landmarks that have none.
+    // The category may be null. An export gives it to the landmarks that belong to no store, an import to all.
     virtual EApiResult ExportToFile(const IString& path, const ILandmarkList& landmarks, const IString* category) = 0;
     virtual EApiResult ExportStoreToFile(const IString& path, ILandmarkStore& store, const IString* category) = 0;
     virtual EApiResult ImportFromFile(const IString& path, ILandmarkStore& store, const IString* category) = 0;

@@ -6,8 +6,8 @@
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/JSR293/Landmarks/RecentLandmarkList.h"
 #include "Platform/Api/String.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48ApiImpl;
@@ -34,9 +34,11 @@ EApiResult CServicesManager::Produce(IIcon*& object, const IString& path) {
     if (z48PFileUtils::GetFileSize(path.GetData()) < 0) return KNotFound;
     return Make<CIconContainer>(object, IconFileImpl(path.GetData()));
 }
-EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString&) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString& path) {
+    std::unique_ptr<CRecentLandmarkList> list(new CRecentLandmarkList(TextOf(path)));
+    const EApiResult code = list ? list->Load() : KOutOfMemory;
+    object = code ? nullptr : list.release();
+    return code;
 }
 EApiResult CServicesManager::Produce(ISearchPreferences*& preferences) {
     return Make<CSearchPreferencesImpl>(preferences, GetLandmarkStoreManager());

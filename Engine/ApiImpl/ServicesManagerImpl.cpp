@@ -6,6 +6,8 @@
 #include "Engine/Api/Compass.h"
 #include "Engine/Api/CountryInfoService.h"
 #include "Engine/Api/DebugInfo.h"
+#include "Engine/Api/LandmarkFiles.h"
+#include "Engine/Api/LocationMessage.h"
 #include "Engine/Api/RoutesFolder.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/TextImageRenderer.h"

@@ -176,7 +176,9 @@ private:
     z48ApiImpl::CEngineOptionsImpl m_engineOptions;
 
     // They go from the last to the first.
+    std::unique_ptr<ILmxConverter> m_lmxConverter;
     std::unique_ptr<IServicesEndpoint> m_servicesEndpoint;
+    std::unique_ptr<DM> m_messageCodec;
     std::unique_ptr<IDebugInfo> m_debugInfo;
     std::unique_ptr<z48ApiImpl::CPoiCategorySchemeImpl> m_poiSchemes[3];
     std::unique_ptr<ITripFileService> m_tripFiles;

@@ -10,6 +10,7 @@
 #include "Engine/ApiImpl/CompassService.h"
 #include "Engine/ApiImpl/Countries/CountryInfoServiceImpl.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
+#include "Engine/ApiImpl/DmSmsImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 #include "Engine/ApiImpl/Route/TripFileService.h"
 #include "Engine/ApiImpl/RunningEngine.h"
@@ -20,6 +21,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Landmarks/LMX/LmxConverter.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Icon/Icon_Service.h"
@@ -45,7 +47,8 @@ ILandmarkStoreManager* CServicesManager::GetLandmarkStoreManager() {
     return m_jsrServer ? &m_jsrServer->GetClient().GetLandmarkStoreMgr() : nullptr;
 }
 ILmxConverter* CServicesManager::GetLmxConverter() {
-    Z48_UNBUILT(nullptr);
+    ILandmarkStoreManager* const stores = GetLandmarkStoreManager();
+    return stores ? MakeOnce<CLmxConverter>(m_lmxConverter, stores) : nullptr;
 }
 ITripFileService* CServicesManager::GetTripFileService() {
     return MakeOnce<CTripFileService>(m_tripFiles);
@@ -71,7 +74,7 @@ IOnlineServicesManager* CServicesManager::GetOnlineServicesManager() {
     Z48_UNBUILT(nullptr);
 }
 DM* CServicesManager::GetLocationMessageCodec() {
-    Z48_UNBUILT(nullptr);
+    return MakeOnce<CDmSmsImpl>(m_messageCodec);
 }
 ITextImageRenderer* CServicesManager::GetTextRenderer() {
     constexpr auto findFont = []() -> z48PFontRenderer* {
@@ -127,7 +130,7 @@ void* CServicesManager::GetExtension(int32_t id) {
         case IDebugInfo::kExtensionId:
             return MakeOnce<CDebugInfoImpl>(m_debugInfo);
         case DM::kExtensionId:
-            Z48_UNBUILT(nullptr);
+            return GetLocationMessageCodec();
         case IFrameRecorderSettings::kExtensionId:
             return m_engine ? static_cast<IFrameRecorderSettings*>(&m_engine->GetCommonSettings()) : nullptr;
         case IWLBSService::kExtensionId:
