@@ -106,6 +106,9 @@ TEST(Produce, SharedServicesStayTheSame) {
     EXPECT_EQ(ask(), ask());
     EXPECT_NE(engine.GetExtension<IStringResources>(), nullptr);
     EXPECT_NE(engine.GetExtension<IServicesEndpoint>(), nullptr);
+    EXPECT_NE(engine.GetLmxConverter(), nullptr);
+    EXPECT_NE(engine.GetExtension(20091209), nullptr);
+    EXPECT_EQ(engine.GetExtension(20091209), engine.GetLocationMessageCodec());
     EXPECT_EQ(engine.GetExtension(20091113), nullptr);
 
     engine.SetHostObject(&phone);
