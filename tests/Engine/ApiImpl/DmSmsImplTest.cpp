@@ -70,17 +70,17 @@ TEST_F(LocationMessage, RefusesBadCoordinates) {
         line.resize(text.size() - at, u'\n');
         EXPECT_EQ(Read(text.substr(0, at) + line), isGood ? KNoError : KBadArgument);
     }
-    EXPECT_TRUE(m_log.Contains("DM::deserializeLocation() - error reading coordinates (-15)."));
+    EXPECT_EQ(m_log.Count("DM::deserializeLocation() - error reading coordinates (-15)."), 9u);
 }
 
 TEST_F(LocationMessage, CarriesARoute) {
     EXPECT_EQ(Write(), u"");
     m_list.Add(MakePlace(u"1"));
-    m_list.Add(MakePlace(u"", 0.5, -0.25));
+    m_list.Add(MakePlace(u"", 0.0000049, -179.9999994));
     EXPECT_EQ(Write(), u"");
     m_list.Get(1)->GetAddressInfo().SetField(CStringImpl(u"2"), IAddressInfo::HouseNumber);
     const std::u16string text = Write(u"more");
-    EXPECT_EQ(text.substr(8), u"\nTour\nP\n1\n48N 11E\n2\n0.5N 0.25W\nmore\n");
+    EXPECT_EQ(text.substr(8), u"\nTour\nP\n1\n48N 11E\n2\n0.000005N 179.999999W\nmore\n");
     EXPECT_EQ(Read(text), KNoError);
     EXPECT_TRUE(m_route.Text() == u"Tour" && m_extra.Text() == u"more");
     EXPECT_EQ(Read(Write()), KNoError);

@@ -99,6 +99,12 @@ bool ParseTimeStamp(std::u16string_view text, z48PTime& time) {
     return true;
 }
 
+// As the C library does; the engine's wide format has rules of its own.
+bool FormatSixDecimals(z48PWString& text, double number) {
+    z48PAString digits;
+    return digits.Format("%f", number) && text.AssignA(digits);
+}
+
 bool WriteLmxLine(z48PStream& stream, z48PWTextRef text) {
     return stream.WriteText(text) && stream.WriteText(u"\r\n");
 }
@@ -216,7 +222,7 @@ bool CLmxElement::WriteContent(z48PStream& stream) const {
         case ELmxValue::Time:
             return m_time.FormatIso(value) && WriteLmxLine(stream, value);
         default:
-            return value.Format(u"%f", m_number) && WriteLmxLine(stream, value);
+            return FormatSixDecimals(value, m_number) && WriteLmxLine(stream, value);
     }
 }
 
