@@ -6,7 +6,6 @@
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Sound.h"
 #include "Platform/Api/Coordinates.h"
-#include "Platform/Core/Unbuilt.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/WendmarkTable.h"
@@ -182,6 +181,7 @@ bool JNIEngine::CreateManagers() {
         m_mapRenderManager = std::make_unique<MapRenderManager>(*this);
         m_searchManager = std::make_unique<SearchManager>(*this);
         m_positionManager = std::make_unique<PositionManager>(*this);
+        if (!m_mapRenderManager->HasMapService()) return false;
         m_landmarkManager = std::make_unique<LandmarkManager>(*this);
         m_storeManager = std::make_unique<StoreManager>(*this);
         m_settingManager = std::make_unique<SettingManager>(*this);
@@ -231,10 +231,6 @@ std::string JNIEngine::GetVersion() const {
 
 LocalRef<jstring> JNIEngine::GetSDKVersion() const {
     return NewJavaString(m_java.GetEnv(), TString(kVersionPrefix + GetVersion()));
-}
-
-void JNIEngine::checkPendingWendmark(bool) {
-    Z48_UNBUILT();
 }
 
 void JNIEngine::getLocaleString() const {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -66,8 +67,12 @@ public:
     std::string GetVersion() const;
     LocalRef<jstring> GetSDKVersion() const;
 
-    // Applies one of the places of the sibling application that wait; unless forced, only now and then.
+    // Landmarks (Landmarks/JNIEngineLandmarks.cpp). While there is a surface, each of the first two puts one of the
+    // places that wait on the map. Unless it is forced, the first only goes on with changes that it has begun.
     void checkPendingWendmark(bool isForced);
+    void checkPendingIndicatorPin();
+    void notifyStorageIOError(int32_t error) const;
+    void updateAddress(std::span<const z48Api::TString, 6> fields) const;
 
     // Java
     const JavaClass& GetJava() const { return m_java; }

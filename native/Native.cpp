@@ -92,6 +92,7 @@ void jni_JNIEngineNotifyObservers(JNIEnv*, jclass) {
 void jni_JNIEngineNotifyKVO(JNIEnv*, jclass) {
     if (!GetEngine()) return;
     engine->checkPendingWendmark(false);
+    engine->checkPendingIndicatorPin();
     engine->GetNetworkService().checkDownloadStatus();
 }
 

@@ -1,20 +1,51 @@
-// Keeps the application's pins and places in landmark stores of the engine.
+// Keeps the application's pins and places in three landmark stores of the engine, where they outlast it, and knows the
+// engine's own stores.
 #pragma once
 
-#include <cstdint>
+#include "native/Landmarks/GreenPins.h"
+#include "native/Landmarks/IndicatorPins.h"
+#include "native/Landmarks/WendmarkPlaces.h"
 
-#include "Platform/Core/Unbuilt.h"
-
-class JNIEngine;
-
-class LandmarkManager {
+class LandmarkManager final : private z48Api::ILandmarkStoreManagerListener {
 public:
-    explicit LandmarkManager(JNIEngine&) { Z48_UNBUILT(); }
+    // The engine has its services and its map service. The three stores are shown on the map.
+    explicit LandmarkManager(JNIEngine& engine);
+    ~LandmarkManager() override;
+    LandmarkManager(const LandmarkManager&) = delete;
+
+    IndicatorPins& GetIndicatorPins() { return m_indicatorPins; }
+    GreenPins& GetGreenPins() { return m_greenPins; }
+    WendmarkPlaces& GetWendmarks() { return m_wendmarks; }
 
     // Negative when there is no such store.
-    int32_t GetIndicatorPinStoreId() const { Z48_UNBUILT(-1); }
-    int32_t GetGreenPinStoreId() const { Z48_UNBUILT(-1); }
-    int32_t GetWendmarkStoreId() const { Z48_UNBUILT(-1); }
-    // Of the pin at exactly this latitude, longitude and altitude; -1 when there is none.
-    int32_t getIconIDByCoord(double, double, double) const { Z48_UNBUILT(-1); }
+    int32_t GetIndicatorPinStoreId() const { return m_indicatorPins.GetStore().GetId(); }
+    int32_t GetGreenPinStoreId() const { return m_greenPins.GetStore().GetId(); }
+    int32_t GetWendmarkStoreId() const { return m_wendmarks.GetStore().GetId(); }
+    int32_t GetMapPoiStoreId() const { return m_stores.GetMapPoiStoreId(); }
+    int32_t GetTrafficStoreId() const { return m_stores.GetTrafficStoreId(); }
+    // The one that came last, unless one has gone since.
+    int32_t GetSafetyCameraStoreId() const { return m_lastCameraStore; }
+    bool IsSafetyCameraStore(int32_t storeId) const;
+
+private:
+    void getBuildinLandmarkStoreID();
+    void LogStoreIds() const;
+    bool HoldsCameras(int32_t storeId) const;
+
+    void LandmarkCreated(int32_t storeId, int32_t id) override { LogEvent("LandmarkCreated", storeId, id); }
+    void LandmarkUpdated(int32_t storeId, int32_t id) override { LogEvent("LandmarkUpdated", storeId, id); }
+    void LandmarkRemoved(int32_t storeId, int32_t id) override { LogEvent("LandmarkRemoved", storeId, id); }
+    void CategoryCreated(int32_t storeId, int32_t id) override { LogEvent("CategoryCreated", storeId, id); }
+    void CategoryUpdated(int32_t storeId, int32_t id) override { LogEvent("CategoryUpdated", storeId, id); }
+    void CategoryRemoved(int32_t storeId, int32_t id) override { LogEvent("CategoryRemoved", storeId, id); }
+    void LandmarkStoreCreated(int32_t storeId) override;
+    void LandmarkStoreRemoved(int32_t storeId) override;
+    static void LogEvent(const char* event, int32_t storeId, int32_t id);
+
+    z48Api::ILandmarkStoreManager& m_stores;
+    IndicatorPins m_indicatorPins;
+    GreenPins m_greenPins;
+    WendmarkPlaces m_wendmarks;
+    int32_t m_lastCameraStore = -1;
+    std::vector<int32_t> m_cameraStores;
 };

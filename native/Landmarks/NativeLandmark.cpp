@@ -1,57 +1,147 @@
-// The natives that put the application's pins and places on the map.
-#include "Platform/Core/Unbuilt.h"
+// The natives that put the application's pins and places on the map. Java calls green pins temporary landmarks.
+#include "Engine/Api/MapService.h"
+#include "native/ApiValues.h"
+#include "native/JNIEngine.h"
+#include "native/Landmarks/LandmarkInfoClass.h"
+#include "native/Landmarks/LandmarkManager.h"
 #include "native/NativeTable.h"
+
+using namespace z48Api;
 
 namespace {
 
-jint jni_VelmorAddTemporaryLandmark(JNIEnv*, jclass, jint, jint) {
-    Z48_UNBUILT(-1);
+// Logs the call. Null while no engine runs.
+LandmarkManager* EnterLandmarks(const char* native) {
+    BRIDGE_LOG("%s() is called", native);
+    return GetEngine() ? &GetEngine()->GetLandmarkManager() : nullptr;
 }
-jint jni_VelmorAddTemporaryLandmarkCoord(JNIEnv*, jclass, jdouble, jdouble, jdouble) {
-    Z48_UNBUILT(-1);
+
+// Undefined where the map shows no ground. No store takes such a place.
+CApiPtr<ICoordinates> GetPlaceAtPixel(jint x, jint y) {
+    auto place = ProduceValue<ICoordinates>();
+    if (GetEngine()->GetMapService().ScreenToCoordinates(*place, {x, y})) place->Reset();
+    return place;
 }
-jint jni_VelmorRemoveTemporaryLandmark(JNIEnv*, jclass, jint) {
-    Z48_UNBUILT(0);
+
+TString ReadTextOrNone(JNIEnv* env, jstring string) {
+    TString text;
+    ReadJavaString(env, string, text);
+    return text;
 }
+
+// --- Green pins
+
+jint jni_VelmorAddTemporaryLandmark(JNIEnv*, jclass, jint x, jint y) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddTemporaryLandmark");
+    if (!landmarks) return -1;
+    const CApiPtr<ICoordinates> place = GetPlaceAtPixel(x, y);
+    return landmarks->GetGreenPins().addGreenPin(place->GetLatitude(), place->GetLongitude());
+}
+
+jint jni_VelmorAddTemporaryLandmarkCoord(JNIEnv*, jclass, jdouble latitude, jdouble longitude, jdouble) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddTemporaryLandmarkCoord");
+    return landmarks ? landmarks->GetGreenPins().addGreenPin(latitude, longitude) : -1;
+}
+
+jint jni_VelmorRemoveTemporaryLandmark(JNIEnv*, jclass, jint landmarkId) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorRemoveTemporaryLandmark");
+    return landmarks ? landmarks->GetGreenPins().removeGreenPin(landmarkId) : 0;
+}
+
 jboolean jni_VelmorRemoveAllTemporaryLandmark(JNIEnv*, jclass) {
-    Z48_UNBUILT(false);
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorRemoveAllTemporaryLandmark");
+    return landmarks && landmarks->GetGreenPins().removeAllGreenPin();
 }
-jboolean jni_VelmorUpdateTemporaryLandmarkAddress(JNIEnv*, jclass, jint, jstring, jstring, jstring, jstring, jstring,
-                                                  jstring, jstring) {
-    Z48_UNBUILT(false);
+
+jboolean jni_VelmorUpdateTemporaryLandmarkAddress(JNIEnv* env, jclass, jint landmarkId, jstring country, jstring state,
+                                                  jstring county, jstring city, jstring street, jstring number,
+                                                  jstring countryCode) {
+    LandmarkManager* landmarks = EnterLandmarks("VelmorUpdateTemporaryLandmarkAddress");
+    const auto read = [env](auto... texts) { return GreenPins::TAddress{ReadTextOrNone(env, texts)...}; };
+    return landmarks && landmarks->GetGreenPins().updateGreenPinAddress(
+                            landmarkId, read(country, state, county, city, street, number, countryCode));
 }
-jint jni_VelmorAddIndicatorLandmark(JNIEnv*, jclass, jint, jint, jstring) {
-    Z48_UNBUILT(-1);
+
+// --- Indicator pins
+
+jint jni_VelmorAddIndicatorLandmark(JNIEnv* env, jclass, jint x, jint y, jstring iconPath) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddIndicatorLandmark");
+    if (!landmarks) return -1;
+    const CApiPtr<ICoordinates> place = GetPlaceAtPixel(x, y);
+    return landmarks->GetIndicatorPins().addIndicatorPin(place->GetLatitude(), place->GetLongitude(),
+                                                         ReadTextOrNone(env, iconPath));
 }
-jint jni_VelmorAddIndicatorLandmarkCoord(JNIEnv*, jclass, jdouble, jdouble, jdouble, jstring) {
-    Z48_UNBUILT(-1);
+
+jint jni_VelmorAddIndicatorLandmarkCoord(JNIEnv* env, jclass, jdouble latitude, jdouble longitude, jdouble,
+                                         jstring iconPath) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddIndicatorLandmarkCoord");
+    if (!landmarks) return -1;
+    return landmarks->GetIndicatorPins().addIndicatorPin(latitude, longitude, ReadTextOrNone(env, iconPath));
 }
-jint jni_VelmorAddIndicatorLandmarksCoord(JNIEnv*, jclass, jobjectArray) {
-    Z48_UNBUILT(0);
+
+// Answers how many wait. Those before a faulty one stay in the queue.
+jint jni_VelmorAddIndicatorLandmarksCoord(JNIEnv* env, jclass, jobjectArray places) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddIndicatorLandmarksCoord");
+    const LandmarkInfoClass* type = landmarks && places ? LandmarkInfoClass::Get(env) : nullptr;
+    if (!type) {
+        BRIDGE_LOG("VelmorAddIndicatorLandmarksCoord() error, (%p) (%p)", static_cast<void*>(GetEngine()),
+                   static_cast<void*>(env));
+        return 0;
+    }
+    const jsize count = env->GetArrayLength(places);
+    if (count < 1) BRIDGE_LOG("nLandmarkInfoArrayCount(%d) <= 0", count);
+    jint waiting = -1;
+    for (jsize i = 0; i < count; ++i) {
+        const LocalRef<jobject> place = TakeLocal(env, env->GetObjectArrayElement(places, i));
+        if (!place) {
+            BRIDGE_LOG("GetObjectArrayElement() fail");
+            break;
+        }
+        std::optional<TIndicatorInfo> info = type->Read(env, place.Get());
+        if (!info) return -1;
+        waiting = landmarks->GetIndicatorPins().addIndicatorPinOffline(std::move(*info));
+        BRIDGE_LOG("< addIndicatorPin() return (%d)", waiting);
+    }
+    return waiting;
 }
+
 jboolean jni_VelmorRemoveIndicatorLandmark(JNIEnv*, jclass) {
-    Z48_UNBUILT(false);
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorRemoveIndicatorLandmark");
+    return landmarks && landmarks->GetIndicatorPins().removeIndicatorPin();
 }
-jboolean jni_VelmorRemoveIndicatorLandmarkbyID(JNIEnv*, jclass, jint) {
-    Z48_UNBUILT(false);
+
+jboolean jni_VelmorRemoveIndicatorLandmarkbyID(JNIEnv*, jclass, jint externalId) {
+    LandmarkManager* landmarks = EnterLandmarks("VelmorRemoveIndicatorLandmarkbyID");
+    return landmarks && landmarks->GetIndicatorPins().removeIndicatorPinbyID(externalId);
 }
+
+// --- Wendmark places come and go through the indexer's natives, and no store has contacts.
+
 jboolean jni_VelmorAddWendmarkLandmark(JNIEnv*, jclass, jdouble, jdouble, jdouble, jint) {
-    Z48_UNBUILT(false);
+    return EnterLandmarks("#####VelmorAddWendmarkLandmark") != nullptr;
 }
-jboolean jni_VelmorRemoveWendmarkLandmark(JNIEnv*, jclass, jint) {
-    Z48_UNBUILT(false);
+
+jboolean jni_VelmorRemoveWendmarkLandmark(JNIEnv*, jclass, jint landmarkId) {
+    LandmarkManager* landmarks = EnterLandmarks("#####VelmorRemoveWendmarkLandmark");
+    return landmarks && landmarks->GetWendmarks().removeWendmark(landmarkId);
 }
+
 void jni_VelmorRemoveAllWenmdrakLandmark(JNIEnv*, jclass) {
-    Z48_UNBUILT();
+    EnterLandmarks("#####VelmorRemoveAllWenmdrakLandmark");
 }
+
 jboolean jni_VelmorAddContactCLandmark(JNIEnv*, jclass, jdouble, jdouble, jdouble, jint) {
-    Z48_UNBUILT(false);
+    EnterLandmarks("#####VelmorAddContactCLandmark");
+    return false;
 }
+
 jboolean jni_VelmorRemoveContactLandmark(JNIEnv*, jclass, jint) {
-    Z48_UNBUILT(false);
+    EnterLandmarks("#####VelmorRemoveContactLandmark");
+    return false;
 }
+
 void jni_VelmorRemoveAllContactLandmark(JNIEnv*, jclass) {
-    Z48_UNBUILT();
+    EnterLandmarks("#####VelmorRemoveAllContactLandmark");
 }
 
 }  // namespace

@@ -1,9 +1,16 @@
 #include "native/Landmarks/WendmarkTable.h"
 
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
 #include <cstddef>
 
 #include "Platform/IO/FileStream.h"
+#include "native/Jni/TString.h"
+#include "native/LocalStore/LdbFile.h"
 #include "native/Log.h"
+#include "native/LogTick.h"
 #include "native/Util.h"
 
 namespace {
@@ -21,12 +28,139 @@ struct TPendingRecord {
     char16_t imagePath[256] = {};
 };
 static_assert(sizeof(TPendingRecord) == 1064 && offsetof(TPendingRecord, latitude) == 528);
+static_assert(sizeof(WendmarkTable::TEntry) == 12);
 
 z48PWString GetPendingPath() {
-    return z48PWString(z48PATextRef(Util::GetStoragePath(Util::TStoragePathType::Engine, "WendmarkTable_add.db")));
+    return z48PWString(z48PATextRef(Util::GetStoragePath(Util::TStoragePathType::Icons, "WendmarkTable_add.db")));
+}
+
+LdbFile GetTableFile() {
+    return LdbFile(Util::GetStoragePath(Util::TStoragePathType::Icons, "WendmarkTable.db"));
+}
+
+std::string GetWendmarkFolder() {
+    return Util::GetStoragePath(Util::TStoragePathType::Data, "kvo");
+}
+
+constexpr mode_t kFolderMode = 0775;
+
+std::u16string ReadField(std::span<const char16_t> field) {
+    std::u16string text(field.begin(), std::ranges::find(field, u'\0'));
+    BRIDGE_LOG("####(%s), (%d)", z48Api::ToUtf8(text).c_str(), static_cast<int>(text.size()));
+    return text;
+}
+
+// An operation that is not known counts as done.
+TWendmarkChange ReadChange(const TPendingRecord& record, const Velmor::CLogTick& log) {
+    log.LogDEncode("checkPendingWendmark: (%f, %f, %f)", record.latitude, record.longitude, record.altitude);
+    BRIDGE_LOG("checkPendingWendmark: op(%d), wendmarkid(%d), wendmarksource(%d)", record.operation, record.wendmarkId,
+               record.sourceId);
+    TWendmarkChange change = {.wendmarkId = record.wendmarkId,
+                              .sourceId = record.sourceId,
+                              .name = ReadField(record.name),
+                              .latitude = record.latitude,
+                              .longitude = record.longitude,
+                              .imagePath = ReadField(record.imagePath)};
+    if (record.operation >= TWendmarkChange::Add && record.operation <= TWendmarkChange::DeleteAll) {
+        change.operation = static_cast<TWendmarkChange::EOperation>(record.operation);
+    } else {
+        BRIDGE_LOG("checkPendingWendmark() tempDB.op = (%d)", record.operation);
+    }
+    return change;
+}
+
+bool MarkDone(z48PBinFile& file, int64_t offset) {
+    const int32_t done = TWendmarkChange::Done;
+    if (file.Seek(offset, SEEK_SET) && file.Write(&done, sizeof done) == sizeof done && file.Flush()) return true;
+    BRIDGE_LOG("checkPendingWendmark() fwrite fail, ret=(%d)", 0);
+    return false;
 }
 
 }  // namespace
+
+// --- The table
+
+bool WendmarkTable::LoadWendMarkTable() {
+    BRIDGE_LOG("WendmarkTable::LoadWendMarkTable()");
+    TLdbBytes bytes;
+    if (GetTableFile().Read(bytes) != LdbFile::EOutcome::Done) return false;
+    z48PByteCursor cursor(bytes);
+    for (TEntry entry; LdbRead(cursor, entry);) m_entries.push_back(entry);
+    return true;
+}
+
+bool WendmarkTable::SaveWendMarkTable() const {
+    BRIDGE_LOG("WendmarkTable::SaveWendMarkTable()");
+    const std::string folder = GetWendmarkFolder();
+    const int result = mkdir(folder.c_str(), kFolderMode), reason = result == 0 ? 0 : errno;
+    BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() mkdir(%s) return=(%d) reason=(%d)", folder.c_str(), result, reason);
+    TLdbBytes bytes;
+    LdbAppendArray(bytes, std::span(m_entries));
+    const LdbFile::EOutcome outcome = GetTableFile().Replace(bytes);
+    if (outcome == LdbFile::EOutcome::NotTransferred) BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() fwrite error");
+    return outcome == LdbFile::EOutcome::Done;
+}
+
+void WendmarkTable::AddWendMarkTable(const TEntry& entry) {
+    BRIDGE_LOG("WendmarkTable::AddWendMarkTable()");
+    std::erase_if(m_entries, [&](const TEntry& older) { return older.landmarkId == entry.landmarkId; });
+    m_entries.push_back(entry);
+}
+
+void WendmarkTable::ModifyWendMarkTable(const TEntry& entry) {
+    BRIDGE_LOG("WendmarkTable::ModifyWendMarkTable()");
+    const auto found = std::ranges::find(m_entries, entry.landmarkId, &TEntry::landmarkId);
+    if (found != m_entries.end()) *found = entry;
+}
+
+void WendmarkTable::DeleteWendMarkTable(int32_t wendmarkId) {
+    BRIDGE_LOG("WendmarkTable::DeleteWendMarkTable()");
+    const auto found = std::ranges::find(m_entries, wendmarkId, &TEntry::wendmarkId);
+    if (found != m_entries.end()) m_entries.erase(found);
+}
+
+void WendmarkTable::DeleteAllWendMarkTable() {
+    BRIDGE_LOG("WendmarkTable::DeleteAllWendMarkTable()");
+    m_entries.clear();
+}
+
+int32_t WendmarkTable::LookUp(int32_t TEntry::*key, int32_t value, int32_t TEntry::*wanted) const {
+    const auto found = std::ranges::find(m_entries, value, key);
+    return found == m_entries.end() ? -1 : (*found).*wanted;
+}
+
+int32_t WendmarkTable::GetLandmarkID(int32_t wendmarkId) const {
+    BRIDGE_LOG("WendmarkTable::GetLandmarkID()");
+    return LookUp(&TEntry::wendmarkId, wendmarkId, &TEntry::landmarkId);
+}
+
+int32_t WendmarkTable::GetWendmarID(int32_t landmarkId) const {
+    BRIDGE_LOG("WendmarkTable::GetWendmarID()");
+    return LookUp(&TEntry::landmarkId, landmarkId, &TEntry::wendmarkId);
+}
+
+int32_t WendmarkTable::GetWendmarSourceID(int32_t landmarkId) const {
+    BRIDGE_LOG("WendmarkTable::GetWendmarSourceID()");
+    return LookUp(&TEntry::landmarkId, landmarkId, &TEntry::sourceId);
+}
+
+int32_t WendmarkTable::GetWendmarkTableCount() const {
+    BRIDGE_LOG("WendmarkTable::GetWendmarkTableCount()");
+    return static_cast<int32_t>(m_entries.size());
+}
+
+void WendmarkTable::PrintAllContent() const {
+    BRIDGE_LOG("#####WendmarkTable::_PrintAllContent()#####");
+    BRIDGE_LOG("#####( (#): (LandmarkID, WendmarkID, WendmarkSourceID))#####");
+    int count = 0;
+    for (const TEntry& entry : m_entries) {
+        BRIDGE_LOG("#####( (#%d): (%06d, %06d, %06d))", ++count, entry.landmarkId, entry.wendmarkId, entry.sourceId);
+    }
+    BRIDGE_LOG("##### size=(%d), capacity=(%d) #####", count, static_cast<int>(m_entries.capacity()));
+    BRIDGE_LOG("############################################");
+}
+
+// --- The changes that wait
 
 bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
     BRIDGE_LOG("WendmarkTable::AddTempLandmarkDB()");
@@ -38,6 +172,7 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
     change.name.copy(record.name, std::size(record.name));
     change.imagePath.copy(record.imagePath, std::size(record.imagePath));
 
+    mkdir(GetWendmarkFolder().c_str(), kFolderMode);
     z48PBinFile file(GetPendingPath(), z48PBinFile::Append);
     if (!file.IsOpen()) return false;
     // The stump of an earlier write would shift all that follows.
@@ -46,4 +181,36 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
                            file.Write(&record, sizeof record) == sizeof record && file.Close();
     if (!isWritten) BRIDGE_LOG("WendmarkTable::AddTempLandmarkDB() fwrite error");
     return isWritten;
+}
+
+void WendmarkTable::ApplyNextChange(const std::function<void(const TWendmarkChange&)>& apply) {
+    const Velmor::CLogTick log("JNIEngine::checkPendingWendmark()", Velmor::CLogTick::Timed);
+    z48PBinFile file(GetPendingPath(), z48PBinFile::ReadWrite);
+    if (!file.IsOpen()) return;
+    const int64_t size = file.GetSize();
+    if (m_nextChange > size) {
+        BRIDGE_LOG("checkPendingWendmark: fseek() fail, ret=(%d)", -1);
+        m_nextChange = 0;
+    }
+    TPendingRecord record;
+    while (size - m_nextChange >= int64_t{sizeof record}) {
+        // What can't be read now is not lost for that.
+        if (!file.Seek(m_nextChange, SEEK_SET) || file.Read(&record, sizeof record) != sizeof record) return;
+        m_mayHaveChanges = true;
+        const int64_t offset = m_nextChange;
+        const TWendmarkChange change = ReadChange(record, log);
+        if (change.operation != TWendmarkChange::Done) apply(change);
+        if (record.operation != TWendmarkChange::Done && !MarkDone(file, offset)) return;
+        m_nextChange = offset + int64_t{sizeof record};
+        if (change.operation != TWendmarkChange::Done) return;
+    }
+    file.Close();
+    FinishChanges();
+}
+
+void WendmarkTable::FinishChanges() {
+    m_mayHaveChanges = false;
+    z48PBinFile(GetPendingPath(), z48PBinFile::Create).Close();
+    m_nextChange = 0;
+    if (!SaveWendMarkTable()) BRIDGE_LOG("checkPendingWendmark() wendmarkTable->SaveWendMarkTable() fail");
 }

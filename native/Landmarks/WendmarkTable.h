@@ -1,10 +1,13 @@
-// Which landmark stands for which place of the sibling application.
+// Which landmark stands for which place of the sibling application, and which of its changes wait for the map.
+//
+// Both lie in files without a header. "WendmarkTable.db" is a row of entries. "WendmarkTable_add.db" is a row of
+// changes, each of which is marked once it is done; it is emptied when all are.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
-
-#include "Platform/Core/Unbuilt.h"
+#include <vector>
 
 // What the sibling application has done to its places, and the map does not show yet.
 struct TWendmarkChange {
@@ -21,9 +24,44 @@ struct TWendmarkChange {
 
 class WendmarkTable {
 public:
-    // Appends it to the file of those that wait, with 256 units of each text at most.
-    [[nodiscard]] static bool AddTempLandmarkDB(const TWendmarkChange& change);
+    struct TEntry {
+        int32_t landmarkId;
+        int32_t wendmarkId;
+        int32_t sourceId;
+    };
 
-    bool LoadWendMarkTable() { Z48_UNBUILT(true); }
-    bool SaveWendMarkTable() { Z48_UNBUILT(true); }
+    // Adds to what the table holds.
+    bool LoadWendMarkTable();
+    bool SaveWendMarkTable() const;
+
+    // A store gives the ids of removed landmarks out again: an older entry for this one goes.
+    void AddWendMarkTable(const TEntry& entry);
+    // Of the same landmark.
+    void ModifyWendMarkTable(const TEntry& entry);
+    void DeleteWendMarkTable(int32_t wendmarkId);
+    void DeleteAllWendMarkTable();
+
+    // -1 when there is no entry.
+    int32_t GetLandmarkID(int32_t wendmarkId) const;
+    int32_t GetWendmarID(int32_t landmarkId) const;
+    int32_t GetWendmarSourceID(int32_t landmarkId) const;
+    int32_t GetWendmarkTableCount() const;
+    void PrintAllContent() const;
+
+    // --- The changes that wait
+
+    // Appends it, with 256 units of each text at most.
+    [[nodiscard]] static bool AddTempLandmarkDB(const TWendmarkChange& change);
+    // Hands out the oldest one that is not done. When there is none, the table is saved.
+    void ApplyNextChange(const std::function<void(const TWendmarkChange&)>& apply);
+    // Whether there was one the last time.
+    bool MayHaveChanges() const { return m_mayHaveChanges; }
+
+private:
+    int32_t LookUp(int32_t TEntry::*key, int32_t value, int32_t TEntry::*wanted) const;
+    void FinishChanges();
+
+    std::vector<TEntry> m_entries;
+    bool m_mayHaveChanges = false;
+    int64_t m_nextChange = 0;  // its place in the file
 };

@@ -89,8 +89,8 @@ void RoutingManager::SetRouteDestinations(std::span<const double> latitudes, std
 // A destination where the application has put a pin looks like that pin.
 void RoutingManager::GiveIconOfPin(ILandmark& destination) const {
     const ICoordinates& position = destination.GetQualifiedCoordinates().GetCoordinates();
-    const int32_t id = m_engine.GetLandmarkManager().getIconIDByCoord(position.GetLatitude(), position.GetLongitude(),
-                                                                      position.GetAltitude());
+    const int32_t id = m_engine.GetLandmarkManager().GetIndicatorPins().getIconIDByCoord(position.GetLatitude(),
+                                                                                         position.GetLongitude());
     IIconDatabase* icons = m_engine.GetServicesManager().GetIconDatabase();
     CApiPtr<IIcon> icon;
     if (id > 0 && icons && icons->CreateIcon(icon.Out(), id) == KNoError) destination.SetIcon(*icon);

@@ -44,7 +44,7 @@ class LocalStoreTest extends Suite {
     @Test
     void changesForTheMapWaitInTheirFile() throws IOException {
         start();
-        Path path = phone.getEngineFolder().resolve("WendmarkTable_add.db");
+        Path path = phone.getEngineFolder().resolve("Data/kvo/WendmarkTable_add.db");
         expect(NativeIndexer.VelmorTmpWMDBInsert(7, 3, "n".repeat(300), 46.5, 7.25, "/a.png"), 0, "a new place");
         Files.write(path, new byte[100], StandardOpenOption.APPEND);  // what a full card has left
         NativeIndexer.VelmorTmpWMDBUpdate(7, 3, null, 1, 2, null);
@@ -56,7 +56,7 @@ class LocalStoreTest extends Suite {
         expected.put(12, "n".repeat(256).getBytes(StandardCharsets.UTF_16LE)).putDouble(528, 46.5).putDouble(536, 7.25);
         expected.put(552, "/a.png".getBytes(StandardCharsets.UTF_16LE));
         expected.putDouble(1064 + 528, 1).putDouble(1064 + 536, 2).putInt(3 * 1064, 3);
-        expect(read("WendmarkTable_add.db").mismatch(expected), -1, "the first wrong byte");
+        expect(read("Data/kvo/WendmarkTable_add.db").mismatch(expected), -1, "the first wrong byte");
 
         Files.delete(path);
         Files.createDirectory(path);

@@ -1,0 +1,86 @@
+#include "native/Landmarks/LandmarkManager.h"
+
+#include <algorithm>
+
+#include "native/JNIEngine.h"
+#include "native/Log.h"
+
+using namespace z48Api;
+
+LandmarkManager::LandmarkManager(JNIEngine& engine)
+    : m_stores(*engine.GetServicesManager().GetLandmarkStoreManager()),
+      m_indicatorPins(engine),
+      m_greenPins(engine),
+      m_wendmarks(engine) {
+    m_indicatorPins.GetStore().Show();
+    m_greenPins.GetStore().Show();
+    m_wendmarks.GetStore().Show();
+    getBuildinLandmarkStoreID();
+    m_greenPins.createGreenPinArray();
+    LogStoreIds();
+    m_stores.AddListener(this);  // last: nothing may throw after it
+}
+
+LandmarkManager::~LandmarkManager() {
+    m_stores.RemoveListener(this);
+}
+
+void LandmarkManager::getBuildinLandmarkStoreID() {
+    constexpr int32_t kOwnStores = -1;
+    const ILandmarkStoreIdList& ids = m_stores.GetLandmarkStores(kOwnStores);
+    for (int32_t i = 0; i < ids.GetCount(); ++i) {
+        if (HoldsCameras(ids.GetAt(i))) m_lastCameraStore = m_cameraStores.emplace_back(ids.GetAt(i));
+    }
+}
+
+void LandmarkManager::LogStoreIds() const {
+    const std::pair<const char*, int32_t> stores[] = {
+        {"MapPOI", GetMapPoiStoreId()},      {"Traffic", GetTrafficStoreId()},
+        {"SafetyCamera", m_lastCameraStore}, {"Wendmark", GetWendmarkStoreId()},
+        {"GreenPin", GetGreenPinStoreId()},  {"IndicatorPin", GetIndicatorPinStoreId()},
+    };
+    for (const auto& [name, id] : stores) {
+        BRIDGE_LOG("LandmarkManager::getBuildinLandmarkStoreID(), %sStoreID=(%d)", name, id);
+    }
+    for (int i = 0; const int32_t id : m_cameraStores) {
+        BRIDGE_LOG("LandmarkManager::getBuildinLandmarkStoreID(), #(%d): SafetyCameraStoreID=(%d)", i++, id);
+    }
+}
+
+bool LandmarkManager::HoldsCameras(int32_t storeId) const {
+    return m_stores.GetLandmarkStoreType(storeId) == ILandmarkStoreManager::ESafetyCameras;
+}
+
+bool LandmarkManager::IsSafetyCameraStore(int32_t storeId) const {
+    return std::ranges::count(m_cameraStores, storeId) > 0;
+}
+
+// --- What the stores tell
+
+void LandmarkManager::LogEvent(const char* event, int32_t storeId, int32_t id) {
+    BRIDGE_LOG("LandmarkManager::%s() (%d) (%d)", event, storeId, id);
+}
+
+void LandmarkManager::LandmarkStoreCreated(int32_t storeId) {
+    BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() (%d)", storeId);
+    if (!HoldsCameras(storeId)) return;
+    m_lastCameraStore = storeId;
+    BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() create safety camera landmarkStoreId(%d)", storeId);
+    if (IsSafetyCameraStore(storeId)) {
+        BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() create safety camera landmarkStoreId(%d) duplicate",
+                   storeId);
+    } else {
+        m_cameraStores.push_back(storeId);
+    }
+}
+
+void LandmarkManager::LandmarkStoreRemoved(int32_t storeId) {
+    BRIDGE_LOG("LandmarkManager::LandmarkStoreRemoved() (%d)", storeId);
+    if (!HoldsCameras(storeId)) return;
+    m_lastCameraStore = -1;
+    const auto found = std::ranges::find(m_cameraStores, storeId);
+    if (found == m_cameraStores.end()) return;
+    BRIDGE_LOG("LandmarkManager::LandmarkStoreRemoved() remove safety camera item(%d) landmarkStoreId(%d)",
+               static_cast<int>(found - m_cameraStores.begin()), storeId);
+    m_cameraStores.erase(found);
+}

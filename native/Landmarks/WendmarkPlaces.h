@@ -1,0 +1,29 @@
+// The saved places of the sibling application on the map, each with its picture.
+#pragma once
+
+#include "native/Landmarks/PinStore.h"
+#include "native/Landmarks/WendmarkTable.h"
+
+class WendmarkPlaces {
+public:
+    explicit WendmarkPlaces(JNIEngine& engine) : m_store(engine, "KVOWendmark", "WendmarkCategory") {}
+
+    const PinStore& GetStore() const { return m_store; }
+
+    // To the store and to the table.
+    void Apply(const TWendmarkChange& change, WendmarkTable& table);
+
+    // The id of its landmark; 0 without a store or icons, -1 when it is refused.
+    int32_t addWendmark(const TWendmarkChange& place);
+    // It keeps its icon.
+    bool setWendmark(int32_t landmarkId, const TWendmarkChange& place);
+    bool removeWendmark(int32_t landmarkId);
+    // Their icons stay in the database.
+    bool removeAllWendmark();
+
+private:
+    void Add(const TWendmarkChange& place, WendmarkTable& table);
+    void Remove(int32_t wendmarkId, WendmarkTable& table);
+
+    PinStore m_store;
+};
