@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/MapRes/MapResExtDataset.h"
+#include "Engine/MapResExt/LandmarkData.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Unbuilt.h"
@@ -41,8 +42,11 @@ bool CMapResExtMgr::AskAll(Ask ask) const {
 
 // The extensions
 
-bool CMapResExtMgr::CreateDefaultExtensions() {
-    Z48_UNBUILT(true);
+bool CMapResExtMgr::CreateDefaultExtensions(ILandmarkScene& landmarkScene) {
+    [] { Z48_UNBUILT(); }();  // safety cameras and buildings
+    if (GetDataset(CMapResExt::Landmarks)) return true;
+    auto landmarks = std::make_unique<CLandmarkData>(m_scene, landmarkScene);
+    return landmarks && AddExtension(std::move(landmarks));
 }
 
 bool CMapResExtMgr::AddExtension(std::unique_ptr<CMapResExt> extension) {

@@ -6,6 +6,8 @@
 
 #include "Engine/MapRes/MapResExt.h"
 
+class ILandmarkScene;
+
 class IMapResExtObserver {
 public:
     // They have other names, or are other ones.
@@ -22,7 +24,7 @@ public:
     // --- The extensions
 
     // Safety cameras, buildings and landmarks, in this order.
-    bool CreateDefaultExtensions();
+    bool CreateDefaultExtensions(ILandmarkScene& landmarkScene);
     // Sets it up. One that fails is deleted.
     bool AddExtension(std::unique_ptr<CMapResExt> extension);
     // The first of its kind, or null.

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "Platform/Geometry/Vector2.h"
+#include "Platform/Geometry/Envelope.h"
 
 class IMapResExtScene;
 
@@ -14,8 +14,12 @@ class CLandmarkImpl;
 
 class IAlarmSearch {
 public:
-    enum class EKind : int32_t { PointOfInterest = 6, RoadBlock = 9 };
+    enum class EKind : int32_t { Landmark = 1, PointOfInterest = 6, RoadBlock = 9 };
 
+    // The box around the area, and the stores that have a category to be warned of.
+    virtual z48PEnvelopei GetSearchEnvelope() const = 0;
+    virtual int32_t GetStoreCount() const = 0;
+    virtual int32_t GetStoreId(int32_t index) const = 0;
     // Whether the user wants to hear of the category.
     virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
     // Answers the landmark to fill when the place gives an alarm: it lies in the area and ahead, and is near enough.

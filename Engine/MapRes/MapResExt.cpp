@@ -7,7 +7,7 @@
 
 namespace {
 
-// Null for kinds that are shown in every view alike.
+// Null for what is no kind.
 bool TMapResExtState::*GetFlag(CMapResExt::EKind kind) {
     switch (kind) {
         case CMapResExt::Buildings:
@@ -16,6 +16,8 @@ bool TMapResExtState::*GetFlag(CMapResExt::EKind kind) {
             return &TMapResExtState::safetyCameras;
         case CMapResExt::RoadBlocks:
             return &TMapResExtState::roadBlocks;
+        case CMapResExt::Landmarks:
+            return &TMapResExtState::landmarks;
         default:
             return nullptr;
     }

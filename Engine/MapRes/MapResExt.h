@@ -53,6 +53,7 @@ struct TMapResExtState : z48PHeapObject {
     bool buildings = true;
     bool safetyCameras = true;
     bool roadBlocks = true;
+    bool landmarks = true;
     // What each dataset has loaded, by the id of its store.
     z48std::map<int32_t, z48std::vector<std::shared_ptr<z48PDbItemGroup>>> loaded;
 };
@@ -131,7 +132,7 @@ public:
     virtual bool Update(const z48PEnvelopei& area);
     virtual bool LoadItems(const z48PEnvelopei& area);
     virtual bool Draw();
-    bool AddLabelObjects(TOwnedLabels& labels);
+    virtual bool AddLabelObjects(TOwnedLabels& labels);
 
     // Whether any category is shown.
     bool IsActive() const { return m_isActive; }

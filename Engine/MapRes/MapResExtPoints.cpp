@@ -14,22 +14,20 @@ constexpr double kMaxWarningDistance = 1000;
 
 }  // namespace
 
+uint32_t MakeDrawKey(z48PWTextRef name, int32_t icon, const vec2i& position) {
+    constexpr int kIconGroupShift = 18;
+    uint32_t key = static_cast<uint32_t>(name.size());
+    for (const char16_t unit : name.View()) key = unit ^ std::rotl(key, 5);
+    return key ^ static_cast<uint32_t>(icon) >> kIconGroupShift ^ static_cast<uint32_t>(position.x) ^
+           static_cast<uint32_t>(position.y);
+}
+
 TOwnedPoi CMapResExtPointItem::GetPoi() const {
     return {GetIcon(), GetPosition(), GetUnits(), GetPoiType(), GetMapId(), GetDrawKey()};
 }
 
 z48Api::IconImpl CMapResExtPointItem::GetIcon() const {
     return GetCategory() ? GetCategory()->GetIcon() : z48Api::IconImpl(GetId());
-}
-
-uint32_t CMapResExtPointItem::GetDrawKey() const {
-    constexpr int kIconGroupShift = 18;
-    const std::u16string_view name = GetName().View();
-    uint32_t key = static_cast<uint32_t>(name.size());
-    for (const char16_t unit : name) key = unit ^ std::rotl(key, 5);
-    const vec2i& position = GetPosition();
-    return key ^ static_cast<uint32_t>(GetIcon().GetId()) >> kIconGroupShift ^ static_cast<uint32_t>(position.x) ^
-           static_cast<uint32_t>(position.y);
 }
 
 std::optional<int32_t> CMapResExtPointItem::GetDistance(const IMapResExtScene& scene, bool alongRoute,

@@ -3,11 +3,13 @@
 
 #include "Engine/MapRes/MapResExt.h"
 
+// The same for items that look the same at the same place, so that one icon serves them.
+uint32_t MakeDrawKey(z48PWTextRef name, int32_t icon, const vec2i& position);
+
 class CMapResExtPointItem : public CMapResExtItem {
 public:
     TOwnedPoi GetPoi() const override;
-    // The same for items that look the same at the same place, so that one icon serves them.
-    uint32_t GetDrawKey() const;
+    uint32_t GetDrawKey() const { return MakeDrawKey(GetName(), GetIcon().GetId(), GetPosition()); }
 
     // Metres from the vehicle: along the route if that is wanted and there is one, otherwise as the crow flies. None
     // when the route does not lead there, or the position is not known.

@@ -16,6 +16,8 @@ public:
     void Init(float longitude, float latitude, float scale, float factor);
 
     const vec2i& GetOrigin() const { return m_origin; }
+    // From the plane to metres.
+    double GetDistanceFactor() const { return m_factor; }
     // From map units to the plane. UpdateLongitudeScale fits x to the latitudes between two map points.
     const vec2d& GetScale() const { return m_scale; }
     void UpdateLongitudeScale(float y1, float y2) { SetLongitudeFactor(GetMeanLatitudeCos(y1, y2)); }

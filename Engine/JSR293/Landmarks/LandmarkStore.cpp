@@ -8,7 +8,6 @@
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Platform/Core/Exception.h"
-#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
@@ -27,16 +26,6 @@ z48PEnvelopei GetMapBounds(const IGeographicArea& area) {
     const vec2i northWest = GeoCoordinatesToVec2i(bounds.GetFirstCorner());
     const vec2i southEast = GeoCoordinatesToVec2i(bounds.GetSecondCorner());
     return {northWest.x, southEast.y, southEast.x, northWest.y};
-}
-
-// The distance reaches from the point to the sides.
-z48PEnvelopei GetSquareAround(const vec2i& point, int32_t metres) {
-    CLocalProjection projection;
-    projection.UpdateLongitudeScale(static_cast<float>(point.y), static_cast<float>(point.y));
-    const double distance = 2.0 * metres;  // it counts half metres
-    const vec2d half = vec2d(distance, distance) / projection.GetScale();
-    return {z48Round<int32_t>(point.x - half.x), z48Round<int32_t>(point.y - half.y),
-            z48Round<int32_t>(point.x + half.x), z48Round<int32_t>(point.y + half.y)};
 }
 
 bool Contains(const CStringImpl& text, const IString* part) {
@@ -352,7 +341,7 @@ EApiResult CLandmarkStore::Search(ILandmarkList*& landmarks, const TSearch& sear
 void CLandmarkStore::AsyncSearchAround(const vec2i& point, ISearchListener* listener, const IString*) {
     TIds& ids = m_results.GetIds();
     ids.clear();
-    m_database.GetPlaces().FindInEnvelope(GetSquareAround(point, m_maxDistance), ids);
+    m_database.GetPlaces().FindInEnvelope(GetSquareAround(point), ids);
     ApplyCategoryFilter(ids);
     TellFinished(listener);
 }

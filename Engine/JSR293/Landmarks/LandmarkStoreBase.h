@@ -5,6 +5,7 @@
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
 #include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Envelope.h"
 
 // Refuses whatever a store does not do itself, and finds nothing. Engine thread only.
 class CLandmarkStoreBase : public ISearchable, public z48Api::ILandmarkStore, public z48PHeapObject {
@@ -68,6 +69,8 @@ public:
     }
 
 protected:
+    // The greatest distance reaches from the point to its sides, as the current map measures, if there is one.
+    z48PEnvelopei GetSquareAround(const vec2i& point) const;
     void TellFinished(ISearchListener* listener) {
         if (listener) listener->OnSearchableFinished(*this);
     }

@@ -8,6 +8,7 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
+#include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
@@ -64,12 +65,15 @@ bool CLandmarkStoreMgr::HasName(z48PWTextRef name) const {
 }
 
 bool CLandmarkStoreMgr::Insert(TEntry&& entry) {
-    const TLandmarkStoreHeader& header = entry.header;
-    if (HasName(header.name) || Find(header.storeId) != m_entries.end()) return false;
-    const auto place = std::find_if(m_entries.begin(), m_entries.end(),
-                                    [&](const TEntry& other) { return other.header.storeId > header.storeId; });
-    m_entries.insert(place, std::move(entry));
+    if (HasName(entry.header.name) || Find(entry.header.storeId) != m_entries.end()) return false;
+    InsertAnyway(std::move(entry));
     return true;
+}
+
+void CLandmarkStoreMgr::InsertAnyway(TEntry&& entry) {
+    const int32_t id = entry.header.storeId;
+    const auto place = std::ranges::find_if(m_entries, [id](const TEntry& other) { return other.header.storeId >= id; });
+    m_entries.insert(place, std::move(entry));
 }
 
 bool CLandmarkStoreMgr::InsertOwn(std::unique_ptr<CLandmarkStoreBase> store) {
@@ -133,11 +137,12 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
 }
 
 bool CLandmarkStoreMgr::RegisterLandmarkStore(ILandmarkStore* store) {
-    if (!store || !store->IsPublic()) return false;
-    const int32_t id = store->GetId();
+    if (!store || !store->IsPublic() || HasName(TextOf(store->GetName()))) return false;
+    const int32_t id = store->GetId(), type = GetLandmarkStoreType(id);
+    if (type == EFile || type == EPrivate) return false;  // those are known by their ids to be the manager's own
     TEntry entry{{id, z48PWString(TextOf(store->GetName()))}};
     entry.store = store;
-    if (!Insert(std::move(entry))) return false;
+    InsertAnyway(std::move(entry));
     NotifyListeners(id, ELandmarkStoreEvent::StoreCreated, 0);
     return true;
 }
@@ -185,9 +190,14 @@ int32_t CLandmarkStoreMgr::AddLandmarkStore(const IString& name, const IString& 
     });
 }
 
-int32_t CLandmarkStoreMgr::CreatePrivateLandmarkStore(const IString& name, int32_t) {
-    if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
-    Z48_UNBUILT(KNotSupported);
+int32_t CLandmarkStoreMgr::CreatePrivateLandmarkStore(const IString& name, int32_t ownerTag) {
+    return AnswerId([&](int32_t& id) {
+        if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
+        if (HasName(TextOf(name))) return KAlreadyExists;
+        id = FindFreeStoreId(EPrivate);
+        std::unique_ptr<CLandmarkStoreBase> store(new CPrivateLandmarkStore(*this, TextOf(name), ownerTag));
+        return InsertOwn(std::move(store)) ? KNoError : KOutOfMemory;
+    });
 }
 
 EApiResult CLandmarkStoreMgr::DeleteLandmarkStore(int32_t storeId) {

@@ -35,7 +35,8 @@ public:
 
     // A file. KAlreadyExists when its id or name is taken.
     z48Api::EApiResult RegisterLandmarkStore(z48PWTextRef path, int32_t& storeId);
-    // A public store that stays with its owner, who takes it out again before it goes.
+    // A public store that stays with its owner, who takes it out again before it goes. Its name must be free;
+    // of two with the same id the later one is found.
     bool RegisterLandmarkStore(z48Api::ILandmarkStore* store);
     bool UnregisterLandmarkStore(z48Api::ILandmarkStore* store);
     // Of a private store that has become public.
@@ -84,6 +85,8 @@ private:
     bool HasName(z48PWTextRef name) const;
     // Refuses an id or a name that is taken.
     bool Insert(TEntry&& entry);
+    // Before those with the same id.
+    void InsertAnyway(TEntry&& entry);
     bool InsertOwn(std::unique_ptr<CLandmarkStoreBase> store);
 
     TEntries m_entries;  // by their ids

@@ -86,6 +86,8 @@ EApiResult CCategoryFilterSet::AddStore(int32_t storeId) {
         z48ApiImpl::CLandmarkCategoryList categories;
         code = store->EnumerateCategories(categories);
         if (!code) code = AddList(storeId, categories);
+        // It has no categories that could stand for it.
+        if (store->GetStoreClass() == ILandmarkStoreManager::EPrivate) code = Add(storeId, 0);
         m_manager->ReleaseLandmarkStore(store);
     } else {
         code = Add(storeId, 0);

@@ -9,10 +9,12 @@ CLandmarkDisplayCustomization::TDisplayMode CLandmarkDisplayCustomization::GetDi
 
 void CLandmarkDisplayCustomization::SetDisplayMode(int32_t storeId, TDisplayMode mode) {
     m_modes[storeId] = mode;
+    m_service.GetShownLandmarks().Outdate();
     m_service.OnStoreDisplayChanged(storeId);
 }
 
 void CLandmarkDisplayCustomization::SetDefaultDisplayMode(TDisplayMode mode) {
     m_default = mode;
     m_modes.clear();
+    m_service.GetShownLandmarks().Outdate();
 }

@@ -78,6 +78,7 @@ public:
     CEngine& GetEngine() const { return m_engine; }
     CSceneMgr& GetSceneMgr() const { return m_scene; }
     CLayerMgr& GetLayerMgr() const override { return *m_layers; }
+    CShownLandmarks& GetShownLandmarks() { return m_landmarks; }
     CCategoryFilterSet& GetCategoryFilter() { return m_landmarks.GetFilter(); }
     CShownRoutes& GetShownRoutes() { return m_routes; }
     CWatermark& GetWatermark() { return m_watermark; }
@@ -317,6 +318,7 @@ private:
     bool IsPoiTypeShown(uint32_t type) const override;
     z48PWTextRef GetPoiNameFilter() const override { return m_preferences.GetNameFilterText(); }
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
+    ILandmarkSources& GetLandmarkSources() override { return m_landmarks; }
     bool GetPoisAlongRouteOnly() const override { return m_preferences.GetPoisAlongRouteOnly(); }
     std::optional<TShownRoute> GetShownRoute(int32_t index) const override { return m_routes.Get(index); }
     bool ShowsPoisInPins() const override;

@@ -1,7 +1,21 @@
 #include "Engine/JSR293/Map/ShownLandmarks.h"
 
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/JSR293/Landmarks/LandmarkStore.h"
+#include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Engine/JSR293/Map/MapService.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Platform/Core/ScopeExit.h"
+
+// --- The stores
+
+template <class Goes>
+void CShownLandmarks::ReleaseIf(Goes goes) {
+    std::erase_if(m_held, [&](const auto& held) {
+        if (!goes(held.first)) return false;
+        m_stores.ReleaseLandmarkStore(held.second);
+        return true;
+    });
+}
 
 CShownLandmarks::CShownLandmarks(CMapService& service, z48Api::ILandmarkStoreManager& stores)
     : m_service(service), m_stores(stores), m_filter(&stores) {
@@ -13,14 +27,76 @@ CShownLandmarks::CShownLandmarks(CMapService& service, z48Api::ILandmarkStoreMan
 
 CShownLandmarks::~CShownLandmarks() {
     m_stores.RemoveListener(this);
+    ReleaseIf([](int32_t) { return true; });
 }
 
-// The map's copy of the landmark is read anew from its store.
-void CShownLandmarks::LandmarkUpdated(int32_t, int32_t) {
-    Z48_UNBUILT();
+z48Api::ILandmarkStore* CShownLandmarks::Hold(int32_t storeId, int32_t type) {
+    if (m_stores.GetLandmarkStoreType(storeId) != type) return nullptr;
+    const auto [held, isNew] = m_held.try_emplace(storeId);
+    if (isNew) held->second = m_stores.GetLandmarkStore(storeId);
+    return held->second;
+}
+
+CLandmarkStore* CShownLandmarks::HoldFile(int32_t storeId) {
+    return static_cast<CLandmarkStore*>(Hold(storeId, z48Api::ILandmarkStoreManager::EFile));
+}
+
+CPrivateLandmarkStore* CShownLandmarks::HoldList(int32_t storeId) {
+    return static_cast<CPrivateLandmarkStore*>(Hold(storeId, z48Api::ILandmarkStoreManager::EPrivate));
+}
+
+void CShownLandmarks::LetGo(int32_t storeId) {
+    ReleaseIf([storeId](int32_t held) { return held == storeId; });
+    Outdate();
+    Redraw();
+}
+
+// --- What the map asks
+
+auto CShownLandmarks::GetDisplayMode(int32_t storeId) const -> TDisplayMode {
+    return m_service.GetPreferences().GetDisplayCustomization().GetDisplayMode(storeId);
+}
+
+bool CShownLandmarks::FindInEnvelope(int32_t storeId, const z48PEnvelopei& area, TIds& ids) {
+    if (CLandmarkStore* file = HoldFile(storeId)) return file->GetDatabase().GetPlaces().FindInEnvelope(area, ids);
+    if (const CPrivateLandmarkStore* list = HoldList(storeId)) list->SelectInEnvelope(area, ids);
+    return true;
+}
+
+bool CShownLandmarks::GetCategories(const TLandmarkKey& key, TIds& ids) {
+    CLandmarkStore* file = HoldFile(key.storeId);
+    return !file || file->GetDatabase().GetCategories().GetCategoriesOf(key.id, ids);
+}
+
+bool CShownLandmarks::Read(const TLandmarkKey& key, EFields fields, z48ApiImpl::CLandmarkImpl& landmark) {
+    if (CLandmarkStore* file = HoldFile(key.storeId)) {
+        z48SetLandmarkLoadFlag(fields == EFields::UpToIcon);
+        const z48PScopeExit restore([] { z48SetLandmarkLoadFlag(false); });
+        return file->GetDatabase().ReadLandmark(key.id, landmark);
+    }
+    const CPrivateLandmarkStore* list = HoldList(key.storeId);
+    const z48ApiImpl::CLandmarkImpl* listed = list ? list->GetAt(key.id) : nullptr;
+    if (!listed) return false;
+    landmark = *listed;
+    landmark.SetStoreId(key.storeId);
+    return true;
+}
+
+// --- What has changed
+
+void CShownLandmarks::OnDisplayContentCleared() {
+    ReleaseIf([this](int32_t storeId) { return !m_filter.HasStore(storeId); });
+    RenewLabels();
+}
+
+void CShownLandmarks::LandmarkUpdated(int32_t storeId, int32_t) {
+    if (!m_filter.HasStore(storeId)) return;
+    Outdate();
+    Redraw();
 }
 
 void CShownLandmarks::RenewLabels() {
+    Outdate();
     m_service.InvalidateLabelCache();
     Redraw();
 }

@@ -19,7 +19,7 @@ bool CSceneExtensions::InitExtras() {
         m_renderer = m_scene.GetRenderer();
         m_renderer->RegisterObserver(this);
     }
-    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(), "Error initializing extras databases");
+    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(*this), "Error initializing extras databases");
     if (GetRoadBlocks()) return true;
     auto roadBlocks = std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this));
     return roadBlocks && m_manager.AddExtension(std::move(roadBlocks));
@@ -136,6 +136,39 @@ void CSceneExtensions::RefreshViews() {
 // It is that of the symbols among the labels.
 vec2i CSceneExtensions::GetIconSize() const {
     return m_scene.GetLabelMgr()->GetSymbolSizes().symbol;
+}
+
+// --- Landmarks
+
+ILandmarkSources* CSceneExtensions::GetLandmarkSources() const {
+    return m_scene.GetView() ? &m_scene.GetViewOwner()->GetLandmarkSources() : nullptr;
+}
+
+bool CSceneExtensions::IsLandmarkLayerVisible() const {
+    return IsPoiLayerVisible(eCustomPoi);
+}
+
+bool CSceneExtensions::IsTopDown() const {
+    return m_scene.GetView() && m_scene.GetController()->IsTopDown();
+}
+
+bool CSceneExtensions::ShowsPoisInPins() const {
+    return m_scene.GetLabelMgr()->CheckDisplayMode();
+}
+
+std::optional<recti> CSceneExtensions::GetPoiBox(const TOwnedPoi& poi) const {
+    return m_scene.GetLabelMgr()->GetPoiBox(poi);
+}
+
+bool CSceneExtensions::IsDrawn(const TOwnedPoi& poi) const {
+    return m_scene.GetLabelMgr()->IsDrawn(poi);
+}
+
+z48PEnvelopei CSceneExtensions::GetPickArea(const z48PEnvelopei& cursorArea, EPickArea) const {
+    Z48_UNBUILT(cursorArea);
+}
+int32_t CSceneExtensions::GetSelectionId() const {
+    Z48_UNBUILT(-1);
 }
 
 // --- Positions, routes and traffic messages

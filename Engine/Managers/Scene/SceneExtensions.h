@@ -7,12 +7,14 @@
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Managers/MapResExtMgr.h"
 #include "Engine/MapRes/WeatherExtension.h"
+#include "Engine/MapResExt/LandmarkData.h"
 #include "Engine/MapResExt/RoadBlock.h"
 
 class CRenderer;
 class CSceneMgr;
 
 class CSceneExtensions final : public z48PHeapObject,
+                               private ILandmarkScene,
                                private IRoadBlockScene,
                                private IWeatherScene,
                                private IOpenGLStatus {
@@ -47,6 +49,16 @@ private:
     std::optional<vec2i> GetVehiclePosition() const override;
     bool IsRouteActive() const override;
     std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t query) const override;
+
+    // ILandmarkScene
+    ILandmarkSources* GetLandmarkSources() const override;
+    bool IsLandmarkLayerVisible() const override;
+    bool IsTopDown() const override;
+    bool ShowsPoisInPins() const override;
+    std::optional<recti> GetPoiBox(const TOwnedPoi& poi) const override;
+    bool IsDrawn(const TOwnedPoi& poi) const override;
+    z48PEnvelopei GetPickArea(const z48PEnvelopei& cursorArea, EPickArea kind) const override;
+    int32_t GetSelectionId() const override;
 
     // IRoadBlockScene
     const ITmcData* GetTmcData() const override;

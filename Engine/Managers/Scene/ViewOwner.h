@@ -11,6 +11,7 @@
 #include "Platform/Text/TextRef.h"
 
 class CLayerMgr;
+class ILandmarkSources;
 struct TScaleIndicator;
 
 // A route that a view shows.
@@ -59,6 +60,7 @@ public:
     virtual z48PWTextRef GetPoiNameFilter() const = 0;
     // Of landmarks, traffic messages among them.
     virtual bool IsStoreShown(int32_t storeId) const = 0;
+    virtual ILandmarkSources& GetLandmarkSources() = 0;
     // The simple points of interest are shown only along the route that guidance has.
     virtual bool GetPoisAlongRouteOnly() const = 0;
     // The lowest first; none behind the last one.

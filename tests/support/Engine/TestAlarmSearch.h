@@ -12,6 +12,11 @@ public:
     TestAlarmSearch(const vec2i& vehicle, int32_t storeId, int32_t categoryId)
         : m_vehicle(vehicle), m_wanted(storeId, categoryId) {}
 
+    z48PEnvelopei GetSearchEnvelope() const override {
+        return {m_vehicle - vec2i(1000, 1000), m_vehicle + vec2i(1000, 1000)};
+    }
+    int32_t GetStoreCount() const override { return 1; }
+    int32_t GetStoreId(int32_t) const override { return m_wanted.first; }
     bool Accepts(int32_t storeId, int32_t categoryId) const override {
         return m_wanted == std::pair(storeId, categoryId);
     }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
@@ -192,14 +193,54 @@ TEST_F(LandmarkStoreManager, HoldsStoresOfOthers) {
     TestStore cameras(u"Cameras", 0x08000003), sameName(u"Cameras", 0x08000004), sameId(u"More", 0x08000003);
     EXPECT_TRUE(m_manager->RegisterLandmarkStore(&cameras));
     EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameName));
-    EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameId));
+    EXPECT_TRUE(m_manager->RegisterLandmarkStore(&sameId));
+    EXPECT_EQ(m_manager->GetLandmarkStore(0x08000003), &sameId);
+    EXPECT_TRUE(m_manager->UnregisterLandmarkStore(&sameId));
     EXPECT_EQ(List(), "MapPoi=6000000 Cameras=8000003 ");
     EXPECT_EQ(m_manager->GetLandmarkStore(0x08000003), &cameras);
     EXPECT_EQ(m_manager->DeleteLandmarkStore(0x08000003), KNotAllowed);
     EXPECT_FALSE(m_manager->UnregisterLandmarkStore(&sameId));
     EXPECT_TRUE(m_manager->UnregisterLandmarkStore(&cameras));
     m_manager->ReleaseLandmarkStore(&cameras);
-    EXPECT_EQ(Heard(), "store+3 store-3 ");
+    EXPECT_EQ(Heard(), "store+3 store+3 store-3 store-3 ");
+    EXPECT_EQ(List(), "MapPoi=6000000 ");
+}
+
+TEST_F(LandmarkStoreManager, APrivateStoreIsAListInMemory) {
+    const int32_t id = m_manager->CreatePrivateLandmarkStore(Text("Hits"), 0);
+    EXPECT_EQ(id, 0x0A000000);
+    EXPECT_EQ(m_manager->CreatePrivateLandmarkStore(Text("Hits"), 0), KAlreadyExists);
+    EXPECT_EQ(m_manager->CreatePrivateLandmarkStore(Text("Foreign"), 7), id + 1);
+    EXPECT_EQ(List(), "MapPoi=6000000 Hits=a000000 ");
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(id + 1), KNotAllowed);
+
+    auto* store = static_cast<CLandmarkStoreBase*>(m_manager->GetLandmarkStore(id));
+    CLandmarkImpl landmark;
+    for (const char* name : {"Old mill", "MILL", "Windmills"}) {
+        landmark.SetName(Text(name));
+        EXPECT_EQ(store->AddLandmark(landmark, -1), KNoError);
+    }
+    EXPECT_EQ(store->AddLandmark(landmark, 5), KNotSupported);
+    EXPECT_EQ(store->DeleteLandmark(0), KNotSupported);
+    CApiPtr<ILandmarkList> listed;
+    EXPECT_EQ(store->GetLandmarks(listed.Out(), 5), KNotAllowed);
+    EXPECT_EQ(store->FillLandmarks(*listed, -1), KNoError);
+    EXPECT_EQ(listed->GetCount(), 3);
+    EXPECT_EQ(Heard(), "");
+
+    ISearchResultSource& found = store->GetResultSource();
+    store->AsyncSearchText(Text("mill"), nullptr, 0);
+    EXPECT_EQ(found.GetCount(), 0) << "its filter is empty";
+    CLandmarkCategoryList categories;
+    categories.Add(CLandmarkCategoryImpl(0, u"", 0));
+    store->SetCategoryFilter(categories);
+    store->AsyncSearchText(Text("mill"), nullptr, 0);
+    ASSERT_EQ(found.GetCount(), 2);
+    EXPECT_EQ(found.GetResult(1)->GetName().Text(), z48PWString(u"Windmills"));
+    EXPECT_EQ(found.GetResult(2), nullptr);
+
+    m_manager->ReleaseLandmarkStore(store);
+    EXPECT_EQ(m_manager->DeleteLandmarkStore(id), KNoError);
     EXPECT_EQ(List(), "MapPoi=6000000 ");
 }
 
