@@ -43,10 +43,15 @@ bool CMapResExtMgr::AskAll(Ask ask) const {
 // The extensions
 
 bool CMapResExtMgr::CreateDefaultExtensions(ILandmarkScene& landmarkScene) {
-    [] { Z48_UNBUILT(); }();  // safety cameras and buildings
     if (GetDataset(CMapResExt::Landmarks)) return true;
+    if (!CreateDatasetExtensions()) return false;
     auto landmarks = std::make_unique<CLandmarkData>(m_scene, landmarkScene);
     return landmarks && AddExtension(std::move(landmarks));
+}
+
+// Safety cameras and buildings.
+bool CMapResExtMgr::CreateDatasetExtensions() {
+    Z48_UNBUILT(true);
 }
 
 bool CMapResExtMgr::AddExtension(std::unique_ptr<CMapResExt> extension) {

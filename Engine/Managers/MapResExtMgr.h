@@ -72,6 +72,7 @@ private:
     bool AskActive(Ask ask) const;
     template <class Ask>
     bool AskAll(Ask ask) const;
+    bool CreateDatasetExtensions();
     void TellObservers() const;
 
     IMapResExtScene& m_scene;

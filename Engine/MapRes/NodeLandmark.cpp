@@ -103,7 +103,7 @@ void SetLink(CLandmarkImpl& landmark, z48PWTextRef label, z48PWTextRef link) {
 
 void FillArticle(const CNodData& node, z48PWString name, const TInformationSource& source, CLandmarkImpl& landmark) {
     MakeEncyclopediaLink(name, source.articleSite);
-    SetLink(landmark, u"Wiki URL", name);
+    if (!source.articleSite.IsEmpty()) SetLink(landmark, u"Wiki URL", name);
     z48PWText<16> scale;
     scale.Format(u"Scale:%d", node.subKind);
     CLandmarkImpl::TTexts texts;

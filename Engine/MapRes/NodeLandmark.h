@@ -11,9 +11,12 @@ class IMapResExtScene;
 
 // What the scene knows of articles and weather stations.
 struct TInformationSource {
+    // A setting of whoever ships the engine: the address that all articles begin with. Without one they have no link.
+    static constexpr char16_t kArticleSite[] = u"";
+
     int32_t articleStore = -1;  // the categories that stand for their stores
     int32_t weatherStore = -1;
-    z48PWTextRef articleSite = u"";  // the address that all articles begin with
+    z48PWTextRef articleSite = kArticleSite;
 };
 
 // A point without texts leaves the place as it was. A weather station gets the general icon: whoever knows its weather

@@ -72,7 +72,8 @@ bool CLandmarkStoreMgr::Insert(TEntry&& entry) {
 
 void CLandmarkStoreMgr::InsertAnyway(TEntry&& entry) {
     const int32_t id = entry.header.storeId;
-    const auto place = std::ranges::find_if(m_entries, [id](const TEntry& other) { return other.header.storeId >= id; });
+    const auto place =
+        std::ranges::find_if(m_entries, [id](const TEntry& other) { return other.header.storeId >= id; });
     m_entries.insert(place, std::move(entry));
 }
 
