@@ -9,12 +9,18 @@
 // LabelledFrame is about labels alone, without the device. Against a frame without them it measures a steady one, and
 // one that finds and places all of them anew. A real place takes the town's part with PLACE=TABLE; a screen with twice
 // the sides shows how the cost grows with the candidates.
+//
+// LandmarkFrame shows the same fifty landmarks, alone in their store and among a hundred thousand that lie elsewhere in
+// the country. That must make no difference.
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
+
+#include <random>
 
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -214,6 +220,39 @@ void LabelledFrame(benchmark::State& state) {
     state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
 }
 
+int32_t MakeLandmarkStore(TestMap& map, int64_t count) {
+    constexpr int32_t kInView = 50, kCategory = 3;
+    z48Api::ILandmarkStoreManager& stores = *map.phone.GetEngine().GetLandmarkStoreManager();
+    const int32_t id = stores.CreateLandmarkStore(z48ApiImpl::CStringImpl(u"Places"), false, -1, nullptr);
+    z48Api::ILandmarkStore* store = stores.GetLandmarkStore(id);
+    std::mt19937 random(1);
+    const auto away = [&] { return (random() % 2 ? 1 : -1) * std::uniform_real_distribution(0.02, 1.0)(random); };
+    for (int32_t i = 0; i < count; ++i) {
+        z48ApiImpl::CLandmarkImpl landmark;
+        z48Api::ICoordinates& place = landmark.GetQualifiedCoordinates().GetCoordinates();
+        place.Set(TestMap::kTownLatitude + away(), TestMap::kTownLongitude + away(), 0);
+        if (i < kInView) place.Assign(map.GetPlace({80 + i % 5 * 80, 80 + i / 5 * 70}));
+        landmark.SetIcon(z48Api::IconImpl(i % 80));
+        if (store->AddLandmark(landmark, kCategory) != z48Api::KNoError) std::abort();
+    }
+    stores.ReleaseLandmarkStore(store);
+    return id;
+}
+
+void LandmarkFrame(benchmark::State& state) {
+    TestMap map(kWidth, kHeight);
+    map.ShowTown(86);
+    map.GetPreferences().GetCategoryFilter().AddStore(MakeLandmarkStore(map, state.range(0)));
+    map.Settle();
+    g_usesDevice = false;
+    for (auto _ : state) {
+        map->RenderFrame();
+        map.listener.Take();
+    }
+    g_usesDevice = true;
+    state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
+}
+
 void EmptyFrame(benchmark::State& state) {
     GlSurface surface(kWidth, kHeight);
     surface.Initialize(nullptr);
@@ -236,6 +275,7 @@ BENCHMARK(LabelledFrame)
     ->ArgNames({"view", "side"})
     ->ArgsProduct({{0, 1, 2, 3}, {1, 2}})
     ->Unit(benchmark::kMicrosecond);
+BENCHMARK(LandmarkFrame)->Arg(0)->Arg(50)->Arg(100000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(EmptyFrame)->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -9,8 +9,16 @@
 using namespace z48Api;
 using namespace z48ApiImpl;
 
+namespace {
+
+const CLandmarkImpl* GetListed(const CLandmarkList& list, int32_t index) {
+    return static_cast<const CLandmarkImpl*>(list.Get(index));
+}
+
+}  // namespace
+
 const CLandmarkImpl* CLandmarkSelection::GetResult(int32_t index) {
-    return index >= 0 && index < GetCount() ? m_list.Get(m_indexes[static_cast<size_t>(index)]) : nullptr;
+    return index >= 0 && index < GetCount() ? GetListed(m_list, m_indexes[static_cast<size_t>(index)]) : nullptr;
 }
 
 bool CLandmarkSelection::FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) {
@@ -25,6 +33,10 @@ EApiResult CPrivateLandmarkStore::Open() {
 }
 
 // ---- Landmarks
+
+const CLandmarkImpl* CPrivateLandmarkStore::GetAt(int32_t index) const {
+    return GetListed(m_landmarks, index);
+}
 
 EApiResult CPrivateLandmarkStore::AddLandmark(ILandmark& landmark, int32_t categoryId) {
     return categoryId == kWholeStore ? m_landmarks.Add(landmark) : KNotSupported;

@@ -34,7 +34,7 @@ public:
     z48Api::EApiResult Open() override;
 
     // Null when there is none at that place of the list.
-    const z48ApiImpl::CLandmarkImpl* GetAt(int32_t index) const { return m_landmarks.Get(index); }
+    const z48ApiImpl::CLandmarkImpl* GetAt(int32_t index) const;
     // Adds the places in the list of those that lie in the area or on its edge.
     void SelectInEnvelope(const z48PEnvelopei& area, z48std::vector<int32_t>& indexes) const;
 
