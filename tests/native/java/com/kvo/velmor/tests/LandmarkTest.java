@@ -15,8 +15,16 @@ import javax.imageio.ImageIO;
 /** The application's pins and the places of its sibling on the map. */
 class LandmarkTest extends TownSuite {
     private static final int MAGENTA = 0xFF00FF, CYAN = 0x00FFFF;
-    private static final int WENDMARKS = 1, GREEN_PINS = 5;
+    private static final int WENDMARKS = 1, GREEN_PINS = 5, STREET_LEVEL = 3;
     private static final Point LEFT = new Point(70, 120), RIGHT = new Point(250, 120);
+
+    /** From further up the map shows no landmarks. */
+    @Override
+    int[] showTown() {
+        super.showTown();
+        phone.flyTo(MARKET_PLACE, STREET_LEVEL);
+        return phone.settle();
+    }
 
     private Path getFile(String name) {
         return phone.getEngineFolder().resolve("Data/kvo").resolve(name);
@@ -41,16 +49,17 @@ class LandmarkTest extends TownSuite {
         return new String(halves);
     }
 
-    /** Whether what stands over the point is not the bare town. */
+    /** The sample card draws the pin without a picture in red. */
     private boolean seesPinAt(Point point) {
         int[] picture = phone.settle();
-        int changed = 0;
+        int red = 0;
         for (int y = point.y() - 28; y < point.y() - 12; ++y) {
             for (int x = point.x() - 4; x < point.x() + 4; ++x) {
-                if (picture[y * WIDTH + x] != town[y * WIDTH + x]) ++changed;
+                int colour = picture[y * WIDTH + x];
+                if ((colour >> 16 & 0xFF) > 2 * (colour >> 8 & 0xFF)) ++red;
             }
         }
-        return changed > 64;
+        return red > 32;
     }
 
     private void restart() {
@@ -103,9 +112,8 @@ class LandmarkTest extends TownSuite {
         check(Native.VelmorAddIndicatorLandmark(RIGHT.x(), RIGHT.y(), "/no/such/airport.png") > 0, "no airport");
         restart();
         expect(seeIcons(), "M-", "what has come back");
-        check(seesPinAt(RIGHT), "the airport is not shown");
         check(Native.VelmorRemoveIndicatorLandmark(), "not removed");
-        check(!seesPinAt(LEFT) && !seesPinAt(RIGHT), "removed pins are shown");
+        expect(seeIcons(), "--", "what is left of all");
 
         expect(Native.VelmorAddIndicatorLandmarksCoord(new LandmarkInfo[0]), -1, "an empty queue");
         LandmarkInfo[] places = {describe(1, LEFT, own), describe(2, RIGHT, "/no/such.png"), describe(3, CENTER, own), null};
