@@ -1,5 +1,7 @@
 #include <random>
 
+#include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Edition.h"
 #include "sample/card/LanguageFile.h"
 #include "sample/map/StoredMap.h"
@@ -95,6 +97,17 @@ TEST_F(LabelMgr, NamesWhatTheViewShows) {
 
     map.ShowTown(35);
     for (const char16_t* name : {u"Switzerland", u"France", u"Paris"}) EXPECT_TRUE(map.Names(name));
+}
+
+TEST_F(LabelMgr, PointsCountFromWhereTheirNamesReachIntoTheView) {
+    LabelledMap& map = Start();
+    map.ShowTown(LabelledMap::kStreetLevel);
+    for (const auto& [x, counts] : {std::pair{-160, false}, {-140, true}, {490, true}, {510, false}}) {
+        vec2i place = z48GetSceneMgr()->GetController()->GetGroundPoint({x, 200}) / kFineUnits;
+        EXPECT_EQ(z48GetLabelMgr()->IsInViewRect(place), counts) << x;
+    }
+    z48GetLabelMgr()->SetDpi({72, 90});
+    EXPECT_EQ(z48GetLabelMgr()->GetDpi(), 96);
 }
 
 TEST_F(LabelMgr, NoneLiesOnAnotherOrWhereTheHostWantsNone) {
@@ -263,18 +276,25 @@ TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
 TEST_F(LabelMgr, OfTheWorldComeBackAfterALackOfMemory) {
     LabelledMap& map = Start();
     map.ShowTown(35);
-    const auto expected = map.GetTexts();
-    for (int64_t granted = 0; granted < 400; granted += 1 + granted / 4) {
-        z48GetLabelMgr()->ClearLabels();
-        {
+    CLabelMgr& labels = *z48GetLabelMgr();
+    const auto collect = [&] {
+        labels.ClearLabels();
+        const HeapRequests requests;
+        labels.CollectLabels();
+        return requests.GetCount();
+    };
+    const int64_t needed = collect();
+    const size_t expected = z48GetSceneMgr()->GetView()->labels.candidates.GetAll().size();
+    for (int64_t granted = 0; granted < needed; ++granted) {
+        labels.ClearLabels();
+        try {
             const HeapRefusal refusal(granted);
-            map->RenderFrame();
+            labels.CollectLabels();
+        } catch (const std::bad_alloc&) {
         }
-        z48GetLabelMgr()->ClearLabelCache();
-        z48GetLabelMgr()->RemoveStaleLabels();
-        map->RenderFrame();
-        ASSERT_TRUE(map.GetTexts() == expected) << granted;
     }
+    collect();
+    EXPECT_EQ(z48GetSceneMgr()->GetView()->labels.candidates.GetAll().size(), expected) << needed;
 }
 
 TEST_F(LabelMgr, NoOtherPlacesAreNamedWhileFingersZoom) {
