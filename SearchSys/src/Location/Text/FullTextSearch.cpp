@@ -62,21 +62,50 @@ bool CFullTextSearch::FindCandidates() {
 
 CFullTextSearch::TFuncResult CFullTextSearch::RunPass() {
     m_found.clear();
+    const size_t savedBefore = m_search.saved.size();
     if (!SplitTokens() || !m_context.GoesOn()) return TFuncResult::Failed;
     m_context.progress.ReportProgress(4);
     if (!m_countries.StoreLsdRangesForTokens(m_search.tokens.list) || !m_hits.CountTokenHits())
         return TFuncResult::Failed;
-    if (!m_hits.ChooseLeader()) return GoOnWithoutHits(false);
-    const TFuncResult result = CollectCandidates();
+    const TFuncResult result = m_hits.ChooseLeader() ? CollectCandidates() : GoOnWithoutHits(false);
+    if (result == TFuncResult::Failed || (m_search.cj.areRulesApplied && !ListAllFilesAgain(savedBefore))) {
+        return TFuncResult::Failed;
+    }
     return result == TFuncResult::Done && SavesForAnotherPass() ? TFuncResult::Again : result;
+}
+
+// A country in front of a Han text has left only its own files listed. Candidates tell their files by places in the
+// list, and those of all passes are read together: the ones of this pass get their places among all files.
+bool CFullTextSearch::ListAllFilesAgain(size_t savedBefore) {
+    const auto identifyFiles = [&files = m_context.files] {
+        z48std::vector<std::pair<uint32_t, int64_t>> list;
+        for (int32_t i = 0; i < files.GetCount(); ++i) {
+            list.emplace_back(files.GetSections(i).region, files.GetSections(i).begin);
+        }
+        return list;
+    };
+    const auto ofPass = identifyFiles();
+    if (!m_context.LoadFiles(m_context.country.id)) return m_context.Fail(TAlgErrors::SearchFailed);
+    const auto all = identifyFiles();
+    if (all == ofPass) return true;
+
+    const auto renumber = [&](TCandidates& candidates, size_t first) {
+        for (TLocMainIndex& candidate : std::span(candidates).subspan(first)) {
+            candidate.key.file =
+                static_cast<uint32_t>(std::ranges::find(all, ofPass[candidate.key.file]) - all.begin());
+        }
+        // The tag of the search may name another country.
+        std::erase_if(candidates, [&](const TLocMainIndex& candidate) { return candidate.key.file == all.size(); });
+    };
+    renumber(m_found, 0);
+    renumber(m_search.saved, savedBefore);
+    return true;
 }
 
 bool CFullTextSearch::SplitTokens() {
     TCJSearch& cj = m_search.cj;
     const z48PWString& typed = m_context.input.strSearch;
     z48PWString text = typed;
-    if (cj.IsByCharacters() && !m_context.LoadFiles(m_context.country.id))
-        return m_context.Fail(TAlgErrors::SearchFailed);
     if (cj.state != ELOC_CJ_SEARCH_LAST && !m_rules.ApplyCJAdminRules(text, cj)) return false;
     m_search.tokens = SplitSearchTokens({text, cj.IsByCharacters() ? z48PWTextRef(typed) : z48PWTextRef()});
     return !m_search.tokens.list.empty() || m_context.Fail(TAlgErrors::InvalidSearch);

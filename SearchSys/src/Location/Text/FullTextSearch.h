@@ -25,6 +25,7 @@ private:
     void SearchLocations();
     bool FindCandidates();
     TFuncResult RunPass();
+    bool ListAllFilesAgain(size_t savedBefore);
     bool SplitTokens();
     TFuncResult CollectCandidates();
     TFuncResult GoOnWithoutHits(bool mayRetry);

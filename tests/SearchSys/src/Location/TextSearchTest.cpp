@@ -195,6 +195,25 @@ TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
                        });
 }
 
+// One pass searches only the country that the text begins with, the next one all, and both find something.
+TEST_F(TextSearchAbroad, ANameThatBeginsWithACountryIsFoundOutsideItToo) {
+    SampleRegion region = MakeBorderRegion();
+    const SampleCountry hongKong = MakeHongKong().GetCountry(0);
+    region.neighbours = {hongKong};
+    const auto addBank = [&](const char16_t* name, const char16_t* street, const vec2d& metres) {
+        const int32_t district = region.streets[region.FindStreet(street)].district;
+        region.points.push_back({SamplePoint::Simple, 55, {name}, GetTownPlace(metres), district});
+    };
+    addBank(u"香港銀行", u"Bahnhofstrasse", {10, 10});
+    addBank(u"銀行", u"Bachweg", {2500, 2690});
+    TestSearch search(region);
+    std::vector<std::u16string> names;
+    for (const TLocationData& found : search.Find(u"香港銀行", GetTownPlace({0, 0}))) {
+        names.push_back(GetPlainName(found));
+    }
+    EXPECT_THAT(names, testing::UnorderedElementsAre(u"香港銀行", u"銀行"));
+}
+
 TEST_F(TextSearchAbroad, BritishPostcodesMayBeTypedWithoutTheirBlank) {
     const SampleRegion london = MakeLondon();
     TestSearch search(london);
