@@ -12,7 +12,7 @@ bool CReverseMatch::SearchForReverseMatch() {
     const C3DFile::TNearestQuery query{wantsStreet ? TMatchType::Link : TMatchType::Node, kRLT_NAME | kRLT_NAMETEXT};
     if ((wantsStreet || wantsPoi) && !m_context.map.FindNearestMapObjects(place, query, m_nearest)) {
         Z48_LOG(Error, "SearchForReverseMatch()::FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
-        return false;
+        return m_context.Fail(TAlgErrors::SearchFailed);
     }
     const bool isThere = m_nearest.linkDistance != INT32_MAX || m_nearest.nodeDistance != INT32_MAX;
     const bool isFound = isThere && m_context.results.AddItem(wantsStreet ? MakeStreet() : MakePoi());

@@ -8,7 +8,7 @@ class CReverseMatch {
 public:
     explicit CReverseMatch(CSearchContext& context) : m_context(context), m_texts(context.map) {}
 
-    // False, without error or hint, for a place north or west of the map and when the tiles can't be read.
+    // False, and no hint, when the tiles can't be read; for a place north or west of the map also without an error.
     bool SearchForReverseMatch();
 
 private:

@@ -35,6 +35,7 @@ std::vector<TSearchInput> GetOneOfEachKind() {
         {.nSearchType = TSearchInput::Proximity, .strSearch = u"see", .ptRef = market},
         {.nSearchType = TSearchInput::AroundPoint, .ptRef = market, .nResultMask = TSearchInput::OnlyAreas},
         {.nSearchType = TSearchInput::ReverseMatch, .ptRef = market, .nReverseRef = 2},
+        {.nSearchType = TSearchInput::Step, .nScenario = TSearchInput::CurrentArea, .ptRef = market},
     };
 }
 
@@ -201,6 +202,9 @@ TEST_F(LocationEngine, RunsOutOfMemoryAtAnyMomentAndGoesOnAfterwards) {
             progress.granted = granted;
             m_search.Run(input, &progress);
             failures += m_engine.GetError() == TAlgErrors::NoMemoryForSearch;
+            // A reverse match reports no lack of memory.
+            if (m_engine.GetError() != TAlgErrors::None || input.nSearchType == TSearchInput::ReverseMatch) continue;
+            EXPECT_EQ(ListResults(m_engine.GetResults()), all) << input.nSearchType << " " << granted;
         }
         EXPECT_GT(failures, 0);
         m_search.Run(input);
@@ -209,10 +213,14 @@ TEST_F(LocationEngine, RunsOutOfMemoryAtAnyMomentAndGoesOnAfterwards) {
 }
 
 TEST_F(LocationEngine, AMapThatIsCutShortFailsTheSearch) {
+    const TSearchInput reverse{.nSearchType = TSearchInput::ReverseMatch, .ptRef = m_market, .nReverseRef = 2};
+    EXPECT_EQ(m_search.Run(reverse).size(), 1u);  // so its tiles are known to be there
     std::filesystem::resize_file(m_search.map.GetPath(0), 100);
     EXPECT_TRUE(m_search.Find(u"Tulpenweg").empty());
     EXPECT_EQ(m_engine.GetError(), TAlgErrors::SearchFailed);
     EXPECT_EQ(m_log.Count("SearchLocationsMultiMap failed!"), 1u);
+    EXPECT_TRUE(m_search.Run(reverse).empty());
+    EXPECT_EQ(m_engine.GetError(), TAlgErrors::SearchFailed);
 }
 
 TEST_F(PlatformTest, SearchesOfADamagedMapEnd) {
