@@ -7,8 +7,11 @@ namespace {
 constexpr int64_t kAll = -1;
 thread_local int64_t g_granted = kAll;
 thread_local int64_t g_requests = 0;
+thread_local int64_t g_alarmAt = 0;
+thread_local std::atomic<bool>* g_alarm = nullptr;
 
 bool IsGranted() {
+    if (g_alarm && g_requests == g_alarmAt) *g_alarm = true;
     ++g_requests;
     if (g_granted == 0) return false;
     if (g_granted != kAll) --g_granted;
@@ -29,6 +32,15 @@ HeapRequests::HeapRequests() : m_before(g_requests) {}
 
 int64_t HeapRequests::GetCount() const {
     return g_requests - m_before;
+}
+
+HeapAlarm::HeapAlarm(int64_t requests, std::atomic<bool>& flag) {
+    g_alarmAt = g_requests + requests;
+    g_alarm = &flag;
+}
+
+HeapAlarm::~HeapAlarm() {
+    g_alarm = nullptr;
 }
 
 // The linker leads the engine's calls here, see the link options of the tests.

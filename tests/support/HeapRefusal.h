@@ -2,6 +2,7 @@
 // libraries allocate still works.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 class HeapRefusal {
@@ -21,4 +22,13 @@ public:
 
 private:
     int64_t m_before;
+};
+
+// Raises a flag after so many of them: a moment in the middle of some work that comes again in each run.
+class HeapAlarm {
+public:
+    HeapAlarm(int64_t requests, std::atomic<bool>& flag);
+    ~HeapAlarm();
+    HeapAlarm(const HeapAlarm&) = delete;
+    HeapAlarm& operator=(const HeapAlarm&) = delete;
 };

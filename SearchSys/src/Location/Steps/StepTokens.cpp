@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Platform/Text/NumberText.h"
 #include "SearchSys/src/Location/Words/CJAdminRules.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
 
@@ -11,7 +12,7 @@ constexpr std::u16string_view kStepSeparators = u" .<>\a;[](),\r\n/";
 
 // "12-14"
 bool IsNumberWithDash(std::u16string_view text) {
-    const auto isDashAndDigit = [](char16_t first, char16_t second) { return first == u'-' && IsAsciiDigit(second); };
+    const auto isDashAndDigit = [](char16_t first, char16_t second) { return first == u'-' && z48IsDigit(second); };
     return text.find_first_not_of(u"0123456789-") == text.npos &&
            std::ranges::adjacent_find(text, isDashAndDigit) != text.end();
 }
@@ -96,7 +97,7 @@ bool CStepTokens::ApplyRules() {
 void CStepTokens::CutTokens(bool byCharacters) {
     const std::span<char16_t> units = m_text.Units();
     for (int32_t i = 1; i < m_text.GetLength(); ++i) {
-        if (m_text[i] == u'-' && !(IsAsciiDigit(m_text[i - 1]) && IsAsciiDigit(m_text[i + 1]))) units[i] = u' ';
+        if (m_text[i] == u'-' && !(z48IsDigit(m_text[i - 1]) && z48IsDigit(m_text[i + 1]))) units[i] = u' ';
         m_hasIdeographs |= NameParts::IsIdeograph(m_text[i]);
     }
     const auto standsAlone = [&](char16_t unit) {

@@ -39,7 +39,3 @@ private:
     z48PWString m_typed;
     z48PWString m_street;
 };
-
-constexpr bool IsAsciiDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}

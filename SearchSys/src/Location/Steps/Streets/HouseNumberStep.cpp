@@ -3,11 +3,20 @@
 #include <algorithm>
 
 #include "Platform/Core/Log.h"
+#include "Platform/Text/NumberText.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 #include "SearchSys/src/Location/Steps/Places/PointCandidates.h"
 #include "SearchSys/src/Location/Steps/Streets/AddressResults.h"
 #include "SearchSys/src/Location/Steps/Streets/NumberPoints.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
+
+namespace {
+
+// So near must the street come to the reference point, and by so much at a time it is followed from there.
+constexpr int32_t kMetresToStreet = 4000;
+constexpr int32_t kMetresAlongStreet = 10 * kMetresToStreet;
+
+}  // namespace
 
 CHouseNumberStep::CHouseNumberStep(CSearchContext& context, const CStepTokens& tokens)
     : m_context(context),
@@ -38,23 +47,32 @@ bool CHouseNumberStep::ChooseStreet() {
     return true;
 }
 
+// In squares that grow as long as the street runs out of them.
 bool CHouseNumberStep::SearchLinks() {
-    constexpr int32_t kMetres = 4000;
     constexpr uint16_t kFlags = kRLT_POINTS | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMEFIELDS;
-    CLinksAround links(m_context, "StepSearchByPoint()", kFlags, kMetres);
-    const int32_t reach = m_context.FromMetres(kMetres);
-    bool isNameRead = false, isOfStreet = false;
+    CLinksAround links(m_context, "StepSearchByPoint()", kFlags, kMetresToStreet);
+    for (int32_t metres = kMetresToStreet; TakeLinks(links); links.Widen(metres += kMetresToStreet)) {
+        const TStreet* const street = GetStreet();
+        const bool runsOn = street && street->extent >= m_context.FromMetres(metres);
+        if (!runsOn || street->deviation == 0 || metres == kMetresAlongStreet) return true;
+    }
+    return false;
+}
+
+bool CHouseNumberStep::TakeLinks(CLinksAround& links) {
+    bool isOfStreet = false;
     while (links.Next()) {
-        const TLinkAllData& link = links.Get();
-        if (links.HasNewName()) isNameRead = false;
-        if (!link.bHasAddress) continue;
-        if (!std::exchange(isNameRead, true)) isOfStreet = ReadName(link, links.GetNameTile());
-        if (!isOfStreet) continue;
-        const int32_t distance = FindFootOnLink(m_context.map, link.points, m_context.input.ptRefAbs).distance;
-        const CHousesOfLink houses(m_context.map, link, links.GetAddress());
-        if (distance <= reach && !TakeLink(houses, link, links.GetNameTile(), distance)) return false;
+        if (links.HasNewName()) isOfStreet = ReadName(links.Get(), links.GetNameTile());
+        if (isOfStreet && !TakeLink(links)) return false;
     }
     return !links.HasFailed();
+}
+
+// Of those with the name that come near enough, the one whose houses come nearest.
+const CHouseNumberStep::TStreet* CHouseNumberStep::GetStreet() const {
+    const auto nearest = std::ranges::min_element(
+        m_streets, {}, [](const TStreet& street) { return std::tuple(!street.isNear, street.distance); });
+    return nearest != m_streets.end() && nearest->isNear ? &*nearest : nullptr;
 }
 
 // Whether it is that of the street, in the user's language or in the one in which the street has been found.
@@ -67,25 +85,42 @@ bool CHouseNumberStep::ReadName(const TLinkAllData& link, TTileId nameTile) {
     return usual.View() == m_chosen.name.View() || m_name.View() == m_chosen.name.View();
 }
 
-bool CHouseNumberStep::TakeLink(const CHousesOfLink& houses, const TLinkAllData& link, TTileId nameTile,
-                                int32_t distance) {
+bool CHouseNumberStep::TakeLink(CLinksAround& links) {
     constexpr int32_t kFirstMapLanguage = 2;
     const int32_t language = m_language >= kFirstMapLanguage ? m_language : 0;
+    const TLinkAllData& link = links.Get();
     z48PWString areas;
     TAdminTextSource source;
-    if (!m_context.map.GetAdminAreaName(link.nAdminPos, nameTile, areas, {}, language, &source)) return true;
+    if (!m_context.map.GetAdminAreaName(link.nAdminPos, links.GetNameTile(), areas, {}, language, &source)) return true;
+    if (m_isListing && source.treeOffset != m_chosen.area) return true;
+    TStreet& street = AddToStreet(link, areas);
+    if (!link.bHasAddress) return true;
+
     z48PWString text = m_name;
     text.Append(text.IsEmpty() ? u"" : u" ").Append(areas).Append(HasRTLChar(m_name) ? u"\u200F" : u"");
-    if (m_isListing) return source.treeOffset != m_chosen.area || ListHouses(houses, text);
+    const CHousesOfLink houses(m_context.map, link, links.GetAddress());
+    if (m_isListing) return ListHouses(houses, text);
 
+    const std::optional<THouse> house = houses.MatchHouseNumberOnLink(m_tokens.GetTyped());
+    if (!house || house->deviation >= street.deviation) return true;
+    street.deviation = house->deviation;
+    street.best = MakeResult(houses, *house, GetHouseUnit(source.country, text), text);
+    return true;
+}
+
+CHouseNumberStep::TStreet& CHouseNumberStep::AddToStreet(const TLinkAllData& link, const z48PWString& areas) {
     auto street = std::ranges::find(m_streets, areas.View(), [](const TStreet& any) { return any.areas.View(); });
     if (street == m_streets.end()) street = m_streets.insert(street, {areas});
-    street->distance = std::min(street->distance, distance);
-    const std::optional<THouse> house = houses.MatchHouseNumberOnLink(m_tokens.GetTyped());
-    if (!house || house->deviation >= street->deviation) return true;
-    street->deviation = house->deviation;
-    street->best = MakeResult(houses, *house, GetHouseUnit(source.country, text), text);
-    return true;
+
+    const vec2i& here = m_context.input.ptRefAbs;
+    const int32_t distance = FindFootOnLink(m_context.map, link.points, here).distance;
+    street->isNear |= distance <= m_context.FromMetres(kMetresToStreet);
+    if (link.bHasAddress) street->distance = std::min(street->distance, distance);
+    for (const vec2i& point : link.points) {
+        const vec2d way = vec2d(m_context.map.ToAbsolute(point)) - vec2d(here);
+        street->extent = std::max({street->extent, std::abs(way.x), std::abs(way.y)});
+    }
+    return *street;
 }
 
 bool CHouseNumberStep::ListHouses(const CHousesOfLink& houses, const z48PWString& street) {
@@ -105,7 +140,7 @@ bool CHouseNumberStep::IsListed(const z48PWStringBase& number) const {
     if (typed.IsEmpty()) return true;
     if (m_context.input.WantsWholeWords()) return number.CompareNoCase(typed) == 0;
     int32_t at = number.FindNoCase(typed);
-    while (at > 0 && IsAsciiDigit(number[at - 1])) at = number.FindNoCase(typed, at + 1);
+    while (at > 0 && z48IsDigit(number[at - 1])) at = number.FindNoCase(typed, at + 1);
     return at >= 0;
 }
 
@@ -126,12 +161,12 @@ bool CHouseNumberStep::Finish() {
         if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.nMaxResults) {
             m_context.status.nHint = TAlgErrors::TooManyFound;
         }
-        results.Sort(CSearchResults::EOrder::RankAndDistance);
+        // Numbers above 21,474 all have the same key: their names order them.
+        results.Sort(CSearchResults::EOrder::Distance);
         results.RemoveDuplicates(true);
         FinishAddressResults(results);
-    } else if (const auto nearest = std::ranges::min_element(m_streets, {}, &TStreet::distance);
-               nearest != m_streets.end() && IsPlaceSet(nearest->best.ptPos) && !m_context.AddItem(nearest->best)) {
-        return false;
+    } else if (const TStreet* const street = GetStreet(); street && IsPlaceSet(street->best.ptPos)) {
+        if (!m_context.AddItem(street->best)) return false;
     }
     results.CutItems(input.nMaxResults);
     return true;

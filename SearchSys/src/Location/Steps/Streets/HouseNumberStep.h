@@ -16,15 +16,21 @@ private:
     // The links of that name in one area. A street of the same name in the next town is another.
     struct TStreet {
         z48PWString areas;
-        int32_t distance = INT32_MAX;  // of the nearest one
+        // From the reference point, in map units.
+        bool isNear = false;
+        int32_t distance = INT32_MAX;  // of the nearest one with houses
+        double extent = 0;             // to the side of the smallest square that holds them all
         uint32_t deviation = UINT32_MAX;
         TLocationData best{};
     };
 
     bool ChooseStreet();
     bool SearchLinks();
+    bool TakeLinks(CLinksAround& links);
+    const TStreet* GetStreet() const;
     bool ReadName(const TLinkAllData& link, TTileId nameTile);
-    bool TakeLink(const CHousesOfLink& houses, const TLinkAllData& link, TTileId nameTile, int32_t distance);
+    bool TakeLink(CLinksAround& links);
+    TStreet& AddToStreet(const TLinkAllData& link, const z48PWString& areas);
     bool ListHouses(const CHousesOfLink& houses, const z48PWString& street);
     bool IsListed(const z48PWStringBase& number) const;
     TLocationData MakeResult(const CHousesOfLink& houses, const THouse& house, std::u16string_view unit,

@@ -4,11 +4,10 @@
 
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/Geometry2D.h"
-#include "Platform/Text/Scan.h"
+#include "Platform/Text/NumberText.h"
 #include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 #include "SearchSys/src/Location/Steps/StepDistance.h"
-#include "SearchSys/src/Location/Steps/StepTokens.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
 
 namespace {
@@ -26,9 +25,9 @@ int32_t ReadHouseNumber(const TLocAddressSide& side, const z48PWStringBase& type
         if (side.houses.first < u'a') upper.MakeUpper();
         return upper[letter];
     }
-    int32_t number = -1;
-    const bool isRead = !side.pattern.IsEmpty() && z48swscanf(typed, side.pattern, &number) == 1 && number != -1;
-    return std::max(isRead ? number : typed.ToInt(), 0);
+    // "a12" is meant for "A%d", and "104" for "1%02d".
+    const int32_t begin = std::max(side.pattern.FindChar(u'%'), 0);
+    return begin < typed.GetLength() ? std::max(typed.ToInt(begin), 0) : 0;
 }
 
 }  // namespace
@@ -43,21 +42,22 @@ std::u16string_view GetHouseUnit(uint8_t country, std::u16string_view street) {
 std::optional<THouse> CHousesOfLink::MatchHouseNumberOnLink(const z48PWStringBase& typed) const {
     const std::optional<THouse> left = MatchSide(TLocationData::Left, typed),
                                 right = MatchSide(TLocationData::Right, typed);
-    const std::optional<THouse> best = !left || (right && right->deviation < left->deviation) ? right : left;
-    if (!best || GetSide(best->side).IsPlain()) return best;
-    return GetText(*best).CompareNoCase(typed) == 0 ? best : std::nullopt;
+    return !left || (right && right->deviation < left->deviation) ? right : left;
 }
 
 std::optional<THouse> CHousesOfLink::MatchSide(TLocationData::ESide side, const z48PWStringBase& typed) const {
     const TLocAddressSide& address = GetSide(side);
     const THouseSide& houses = address.houses;
-    if (houses.IsEmpty() || address.IsPlain() != std::ranges::all_of(typed.View(), IsAsciiDigit)) return std::nullopt;
+    if (houses.IsEmpty() || (address.IsPlain() && !std::ranges::all_of(typed.View(), z48IsDigit<char16_t>)))
+        return std::nullopt;
     const int32_t wanted = ReadHouseNumber(address, typed);
     const auto [low, high] = std::minmax(houses.first, houses.last);
     int32_t number = std::clamp(wanted, low, high);
     number -= (number - low) % houses.GetStep();
     if (number != wanted && !HasNumbers(houses)) return std::nullopt;
-    return THouse{side, number, static_cast<uint32_t>(std::abs(wanted - number))};
+    const THouse house{side, number, static_cast<uint32_t>(std::abs(wanted - number))};
+    if (!address.IsPlain() && GetText(house).CompareNoCase(typed) != 0) return std::nullopt;
+    return house;
 }
 
 std::optional<THouse> CHousesOfLink::GetHouseNumberAtPoint(const vec2i& place, const vec2i& foot,
@@ -136,7 +136,8 @@ int32_t CHousesOfLink::HouseNumberSortKey(const THouse& house) const {
     const auto isLetter = [](char16_t unit) {
         return (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z');
     };
-    const auto digit = std::ranges::find_if(units, IsAsciiDigit), letter = std::ranges::find_if(units, isLetter);
+    const auto digit = std::ranges::find_if(units, z48IsDigit<char16_t>),
+               letter = std::ranges::find_if(units, isLetter);
     const int64_t number = digit == units.end() ? 0 : text.ToInt64(static_cast<int32_t>(digit - units.begin()));
     const int32_t code = letter == units.end() ? 0 : *letter < u'a' ? *letter - 32 : *letter;
     const THouseSide& houses = GetSide(house.side).houses;

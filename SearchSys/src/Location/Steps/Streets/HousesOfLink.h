@@ -20,8 +20,8 @@ public:
     CHousesOfLink(const C3DFile& map, const TLinkAllData& link, const TLocAddressRecord& address)
         : m_map(map), m_link(link), m_address(address) {}
 
-    // That one or the next to it. Digits alone are looked for on sides with plain numbers, anything else on the others,
-    // where it must be written just so.
+    // On a side with plain numbers that one or the next to it, for digits alone. On any other it must be written as the
+    // map writes it, in whichever case.
     std::optional<THouse> MatchHouseNumberOnLink(const z48PWStringBase& typed) const;
     // Places are absolute; the foot is the nearest on the link, and lies on that segment.
     std::optional<THouse> GetHouseNumberAtPoint(const vec2i& place, const vec2i& foot, uint32_t segment) const;

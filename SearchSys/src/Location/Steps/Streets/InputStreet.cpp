@@ -72,10 +72,14 @@ bool GetInputStreetName(CSearchContext& context, TInputStreet& street) {
 }
 
 CLinksAround::CLinksAround(CSearchContext& context, const char* search, uint16_t flags, int32_t metres)
-    : m_context(context),
-      m_square(context.map),
-      m_links(context.map, search, flags),
-      m_hasFailed(!m_square.Grow(GetSquareAround(context.input.ptRefAbs, context.FromMetres(metres)))) {}
+    : m_context(context), m_square(context.map), m_links(context.map, search, flags) {
+    Widen(metres);
+}
+
+void CLinksAround::Widen(int32_t metres) {
+    m_hasFailed |= !m_square.Grow(GetSquareAround(m_context.input.ptRefAbs, m_context.FromMetres(metres)));
+    m_nextTile = 0;
+}
 
 bool CLinksAround::Next() {
     while (!m_hasFailed) {

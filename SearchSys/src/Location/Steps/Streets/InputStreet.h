@@ -29,6 +29,8 @@ public:
     CLinksAround(CSearchContext& context, const char* search, uint16_t flags, int32_t metres);
 
     bool Next();
+    // Behind the last link: goes on with the tiles that a larger square adds.
+    void Widen(int32_t metres);
     // The map can't be read, or the search has been cancelled.
     bool HasFailed() const { return m_hasFailed; }
 
@@ -47,5 +49,5 @@ private:
     size_t m_nextTile = 0;
     uint32_t m_name = TTileSection::kNone;
     bool m_hasNewName = true;
-    bool m_hasFailed;
+    bool m_hasFailed = false;
 };

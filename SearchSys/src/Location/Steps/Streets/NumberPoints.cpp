@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Core/Numbers.h"
+#include "Platform/Text/NumberText.h"
 #include "SearchSys/src/Location/Steps/StepTokens.h"
 #include "SearchSys/src/Location/Steps/Streets/AddressResults.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
@@ -66,7 +67,7 @@ uint64_t CNumberPoints::ScoreHouseNumberRange(std::u16string_view number) const 
     for (size_t i = 0; i < kParts; ++i) {
         std::u16string_view part = NameParts::Before(number, u'\r');
         number.remove_prefix(std::min(part.size() + 1, number.size()));
-        part.remove_prefix(static_cast<size_t>(std::ranges::find_if(part, IsAsciiDigit) - part.begin()));
+        part.remove_prefix(static_cast<size_t>(std::ranges::find_if(part, z48IsDigit<char16_t>) - part.begin()));
         const int64_t own = z48PWString(z48PWTextRef(part)).ToInt(),
                       typed = i < m_parts.size() ? m_parts[i].ToInt() : 0;
         score = score << 16 | z48Saturate<uint16_t>(std::abs(own - typed));

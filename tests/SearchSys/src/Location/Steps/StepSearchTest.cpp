@@ -3,10 +3,12 @@
 #include <set>
 
 #include "SearchSys/src/Location/Steps/Places/PointSearch.h"
-#include "SearchSys/src/Location/Steps/StepTokens.h"
+#include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Steps/Streets/CrossingStep.h"
+#include "SearchSys/src/Location/Steps/Streets/HousesOfLink.h"
 #include "sample/map/StoredMap.h"
 #include "tests/SearchSys/src/Location/Steps/StepWalk.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/SearchOracle.h"
@@ -151,6 +153,81 @@ TEST_F(StepsAtTheBorder, HousesAndCrossingsAreNarrowedByWhatIsTyped) {
             return m_region.streets[link.street].name.german == name &&
                    std::ranges::count(link.points, found[1].ptPos) > 0;
         }));
+    }
+}
+
+TEST_F(StepsAtTheBorder, AStreetThatComesNearIsFollowedToItsLastHouse) {
+    TLocationData street = m_steps.Run(kPlaces, m_wallern, u"Moosstrasse").at(0);
+    const std::vector<TLocationData> last = m_steps.FindHouse(street, u"9999");
+    const vec2i first = m_steps.FindHouse(street, u"1").at(0).ptPos, way = last.at(0).ptPos - first;
+    const auto length = static_cast<int32_t>(vec2d(way).GetLength());
+    street.ptPos = first - way * 3000 / length;
+    EXPECT_EQ(Steps::GetNames(m_steps.FindHouse(street, u"9999")), Steps::GetNames(last));
+    street.ptPos = first - way * 6000 / length;
+    EXPECT_THAT(m_steps.FindHouse(street, u"1"), IsEmpty());
+}
+
+TEST_F(StepsAtTheBorder, HousesWithLettersAreFoundAsTheMapWritesThem) {
+    using enum EHouseParity;
+    const TLocAddressSide plain{{1, 9, Odd}, u""}, withA{{2, 10, Even}, u"%dA"}, withB{{2, 10, Even}, u"%dB"},
+        block{{1, 20, Mixed}, u"K%d"}, letters{{'A', 'D', Mixed}, u"12%c"}, padded{{1, 9, Mixed}, u"1%02d"};
+    const struct {
+        TLocAddressSide left, right;
+        const char16_t* typed;
+        std::u16string_view expected;
+    } cases[] = {
+        {plain, withA, u"4a", u"4A"},   {plain, withA, u"4", u"3"},    {plain, withA, u"5a", u""},
+        {withA, withB, u"4b", u"4B"},   {withA, withB, u"4c", u""},    {withA, withB, u"", u""},
+        {block, plain, u"k12", u"K12"}, {block, plain, u"k", u""},     {plain, letters, u"12c", u"12C"},
+        {plain, letters, u"12e", u""},  {plain, letters, u"13c", u""}, {plain, padded, u"104", u"104"},
+    };
+    TestSearchContext step(m_steps.search);
+    const TLinkAllData link;
+    for (const auto& [left, right, typed, expected] : cases) {
+        TLocAddressRecord address;
+        address.left = left;
+        address.right = right;
+        const CHousesOfLink houses(step.file, link, address);
+        const std::optional<THouse> house = houses.MatchHouseNumberOnLink(z48PWString(typed));
+        EXPECT_EQ(house ? std::u16string(houses.GetText(*house).View()) : u"", expected)
+            << testing::PrintToString(std::u16string(typed));
+    }
+}
+
+// Steps report no progress, so the moments are told by what they ask of the heap.
+TEST_F(StepsAtTheBorder, ACancelInTheMiddleOfAStepLeavesAllOrNothing) {
+    m_log.SetLevel(ELogLevel::Fatal);
+    m_steps.request.nMaxDistance = 200;
+    m_steps.request.nMaxResults = 20;
+    m_steps.request.ptRef = GetTownPlace({0, 0});
+    const TLocationData street = m_steps.Run(kStreet, m_wallern, u"berner str").at(0);
+    const std::function<std::vector<TLocationData>()> steps[] = {
+        [&] { return m_steps.Run(kPlaces, m_french); },
+        [&] { return m_steps.Run(kPlaces, m_wallern); },
+        [&] { return m_steps.Run(kPartsAndPlaces, m_wallern, u"s"); },
+        [&] { return m_steps.Run(kCurrentArea, m_none); },
+        [&] { return m_steps.Run(kTown, m_swiss, u"seew"); },
+        [&] { return m_steps.Run(kStreet, m_wallern, u"s"); },
+        [&] { return m_steps.FindHouse(street, u"47"); },
+        [&] { return m_steps.Run(kHouses, street, u"4\rBerner Strasse"); },
+        [&] { return m_steps.Run(kCrossings, street, u"\rBerner Strasse"); },
+    };
+    for (const auto& run : steps) {
+        const Names all = Steps::GetNames(run());
+        SCOPED_TRACE(m_steps.last.nScenario);
+        int32_t stopped = 0;
+        bool isPast = false;
+        for (int64_t moment = 0; !isPast; moment += 1 + moment / 2) {
+            TestSearchContext step(m_steps.search, m_steps.last);
+            const HeapAlarm alarm(moment, step.status.bCancel);
+            const bool isDone = CStepSearch(step.context).SearchLocationsStep();
+            EXPECT_EQ(Steps::GetNames(step.results.GetItems()), isDone ? all : Names()) << moment;
+            EXPECT_EQ(step.status.nError, isDone ? TAlgErrors::None : TAlgErrors::Aborted) << moment;
+            stopped += !isDone;
+            isPast = !step.status.bCancel;
+        }
+        EXPECT_FALSE(all.empty());
+        EXPECT_GT(stopped, 1);
     }
 }
 

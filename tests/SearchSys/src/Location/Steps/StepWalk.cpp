@@ -64,12 +64,9 @@ bool IsAtItsPlace(const WalkedStreet& street, int32_t number, const TLocationDat
     });
 }
 
-// The step for houses looks only so far from the place of the street.
-std::set<int32_t> ListNumbers(const WalkedStreet& street, const vec2i& middle) {
-    constexpr double kReach = 3500;  // map units
+std::set<int32_t> ListNumbers(const WalkedStreet& street) {
     std::set<int32_t> numbers;
     for (const SampleLink* link : street.links) {
-        if (vec2d(link->points[0] - middle).GetLength() > kReach) continue;
         for (const SampleHouses& side : {link->left, link->right}) {
             for (const int32_t number : ListHouseNumbers(side)) numbers.insert(number);
         }
@@ -102,7 +99,7 @@ private:
         const auto found = Pick(m_steps, m_steps.Run(StepFor::kPlaces, area, street.name), street);
         Tell(m_outcome.typedStreets, found.has_value(), street.name);
         if (!found) return;
-        for (const int32_t number : ListNumbers(street, found->ptPos)) {
+        for (const int32_t number : ListNumbers(street)) {
             if (++m_houses % m_stride != 0) continue;
             const auto house = m_steps.FindHouse(*found, ToDigits(number));
             Tell(m_outcome.houses, house.size() == 1 && IsAtItsPlace(street, number, house[0]),
@@ -116,7 +113,7 @@ private:
         if (!found) return;
         const std::vector<TLocationData> houses = m_steps.Run(StepFor::kHouses, *found, u"\r" + street.name);
         auto house = houses.begin();
-        for (const int32_t number : ListNumbers(street, found->ptPos)) {
+        for (const int32_t number : ListNumbers(street)) {
             while (house != houses.end() && house->strName.ToInt(1) < number) ++house;
             const bool isRight = house != houses.end() && IsAtItsPlace(street, number, *house);
             Tell(m_outcome.listedHouses, isRight, street.name + u' ' + ToDigits(number));
@@ -160,6 +157,7 @@ std::vector<TLocationData> Steps::Run(uint16_t scenario, const TAdminData& area,
     input.adminInput.nAreaSize = area.nAreaSize;
     input.adminInput.nCountry = area.nCountry;
     input.adminInput.nLevel = area.nLevel;
+    last = input;
     const auto& found = search.Run(input);
     return {found.begin(), found.end()};
 }

@@ -38,6 +38,7 @@ public:
                          .ptRef = region.junctions[0].position,
                          .nResultMask = TSearchInput::Addresses,
                          .nMaxResults = 2000};
+    TSearchInput last;  // as it was asked
 };
 
 struct StepTally {
