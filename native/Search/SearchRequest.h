@@ -19,7 +19,7 @@ struct TSearchPosition {
 // A category as it crosses to and from Java: a byte for the source, a byte for the group within that source and, for
 // a point of interest, its type above them.
 struct TCategoryCode {
-    enum ESource : uint8_t { Recent = 1, Wendmark = 2, Poi = 3, Address = 4 };
+    enum ESource : uint8_t { Recent = 1, Wendmark = 2, Poi = 3, Address = 4, TripWaypoint = 6 };
     static constexpr int32_t kAllGroups = 0xFF;
 
     static constexpr uint8_t GetSource(int32_t code) { return code & 0xFF; }

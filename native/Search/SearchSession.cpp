@@ -53,6 +53,13 @@ int32_t SearchSession::getMapCoverge(TSearchPosition position) const {
     return coverage;
 }
 
+bool SearchSession::IsInCountry(TSearchPosition position, const IString& countryCode) const {
+    ICountryInfoService* countries = m_engine.GetServicesManager().GetCountryInfo();
+    TString code;
+    if (countries) countries->GetCountryCodeAt(code, *ProduceCoordinates(position.latitude, position.longitude));
+    return code.GetLength() > 0 && code == countryCode;
+}
+
 bool SearchSession::OpenConnection() {
     if (!std::exchange(m_isOpenConnection, true)) {
         BRIDGE_LOG("SearchManager::OpenConnection()");

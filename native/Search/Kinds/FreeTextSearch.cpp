@@ -93,8 +93,7 @@ int32_t OneLineSearch::Run() {
 
 // Of the area only the country counts.
 int32_t OneLineSearch::SearchIn(const IAdminArea& area) {
-    const ICoordinates& centre = area.GetCoordinates().GetCoordinates();
-    const bool canSearch = checkMapConnectionStatus(TSearchPosition{centre.GetLatitude(), centre.GetLongitude()});
+    const bool canSearch = checkMapConnectionStatus(ChooseProbe(area));
     BRIDGE_LOG("SearchManager::FreeTextSearch mapConnectionErr = %d", !canSearch);
     if (!canSearch) return kAccepted;
     m_preferences->SetSwitchI(m_isOnBoardOnly);
@@ -112,6 +111,18 @@ int32_t OneLineSearch::SearchIn(const IAdminArea& area) {
     if (code >= KNoError) return kAccepted;
     BRIDGE_LOG("SearchManager::FreeTextSearch: search error : %d!!!", code);
     return Fail();
+}
+
+// Where to look whether the area's map is on the device. The middle of a country may lie in the sea, or beyond the part
+// of it that is installed: whoever is in that part has a map to search.
+TSearchPosition OneLineSearch::ChooseProbe(const IAdminArea& area) const {
+    const TSearchPosition here = m_request.position;
+    if (!m_isOnBoardOnly && area.GetLevel() == IAdminArea::TAdminLevel::Country) {
+        const bool isThere = m_request.adminID < 0 || m_session.IsInCountry(here, area.GetCountryCode().GetText());
+        if (isThere && m_session.getMapCoverge(here) == MAP_OFF_LINE) return here;
+    }
+    const ICoordinates& centre = area.GetCoordinates().GetCoordinates();
+    return {centre.GetLatitude(), centre.GetLongitude()};
 }
 
 void OneLineSearch::ChooseSources() {

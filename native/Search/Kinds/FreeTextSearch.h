@@ -29,6 +29,7 @@ private:
     bool IsFreeText() const override { return true; }
 
     int32_t SearchIn(const z48Api::IAdminArea& area);
+    TSearchPosition ChooseProbe(const z48Api::IAdminArea& area) const;
     void ChooseSources();
     // Answers how many Java has heard of.
     int32_t CallbackWendmark() const;

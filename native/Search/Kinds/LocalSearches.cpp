@@ -1,9 +1,9 @@
 #include "native/Search/Kinds/LocalSearches.h"
 
 #include "native/LocalStore/Places/SearchEngineMgr.h"
-#include "native/LocalStore/Recent/RecentCallbacks.h"
 #include "native/LocalStore/SearchUtils.h"
 #include "native/Log.h"
+#include "native/Search/Kinds/RecentCallbacks.h"
 
 using namespace z48Api;
 using SearchUtils::THit;

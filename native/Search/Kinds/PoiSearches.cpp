@@ -17,15 +17,25 @@ int32_t PoiSearch::Run() {
         return POILocationSearchConti(m_request.adminID);
     }
 
-    const CurrentAdminAreas& current = m_session.GetCurrentAreas();
-    if (!current.IsAdminCached(m_request.position)) {
+    if (!m_country && m_session.GetCurrentAreas().IsAdminCached(m_request.position)) TakeCurrentCountry();
+    if (!m_country) {
         BRIDGE_LOG("POILocationSearch : get admin");
         return GetCurrentAdmin(true);
     }
     BRIDGE_LOG("POILocationSearch : NULL != currentAdminAreas");
     BRIDGE_LOG("lat == currentLat && lon == currentLon");
-    const IAdminArea* country = current.GetAdmin(IAdminArea::TAdminLevel::Country);
-    return POILocationSearchConti(country ? pool.addAdmin2Pool(*country, pool.kNone) : pool.kNone);
+    return POILocationSearchConti(*m_country);
+}
+
+void PoiSearch::OnCurrentAdmin() {
+    TakeCurrentCountry();
+    Continue();
+}
+
+void PoiSearch::TakeCurrentCountry() {
+    AdminCacheManager& pool = m_session.GetPool();
+    const IAdminArea* country = m_session.GetCurrentAreas().GetAdmin(IAdminArea::TAdminLevel::Country);
+    m_country = country ? pool.addAdmin2Pool(*country, pool.kNone) : pool.kNone;
 }
 
 bool PoiSearch::PreparePoiStep(int32_t adminID, PoiCategories::TGroups groups, int32_t maxResults) {

@@ -95,7 +95,8 @@ TEST_F(RouteObjects, WaypointsAreNamedAfterTheirStreets) {
 
     const int32_t arrival = GetSegment(0).nextWaypoint;
     EXPECT_THAT(ToNarrow(CRouteInstructionImpl(GetRef(), 0).GetName()), HasSubstr("Bahnhofstrasse"));
-    EXPECT_THAT(ToNarrow(CRouteInstructionImpl(GetRef(), arrival).GetName()), HasSubstr("Lindenstrasse"));
+    EXPECT_EQ(ToNarrow(CRouteInstructionImpl(GetRef(), arrival).GetName()),
+              "Lindenstrasse, Wallern, Sonnenhalde, Schweiz");
     EXPECT_THAT(ToNarrow(CRouteInstructionImpl(GetRef(), arrival + 1).GetName()), HasSubstr("Lindenstrasse"));
 }
 

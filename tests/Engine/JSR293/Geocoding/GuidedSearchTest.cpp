@@ -150,6 +150,21 @@ TEST_F(GuidedSearch, AnAddressIsResolvedAsFarAsItGoes) {
     EXPECT_TRUE(m_phone.log.Has("Search string = Switzerland"));
 }
 
+TEST_F(GuidedSearch, AnAddressIsSoughtInEachCityOfItsName) {
+    SampleRegion region = MakeTownAlone();
+    const auto rename = [](auto& place) {
+        if (place.name.german == u"Seewil") place.name = {u"Oberlorn"};
+    };
+    std::ranges::for_each(region.districts, rename);
+    std::ranges::for_each(region.points, rename);
+    Start(region);
+    for (const std::string street : {"Kapellenweg", "Bachweg"}) {
+        TOutList<ILandmark> places;
+        ASSERT_EQ(m_search->Wait(RequestAddress("Schweiz||Oberlorn|" + street, places.list)), KNoError);
+        EXPECT_THAT(NamesOf(places.list), ElementsAre(street));
+    }
+}
+
 TEST_F(GuidedSearch, AreasInHanScriptStandInTheSameFields) {
     const SampleRegion taipei = MakeTaipei();
     Start(taipei);

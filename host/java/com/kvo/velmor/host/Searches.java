@@ -127,6 +127,11 @@ public final class Searches {
         return command;
     }
 
+    /** It has no callbacks: the command answers 0 where a map is installed. */
+    public static Bundle coverageAt(Position here) {
+        return command(13, here, "", NO_AREA);
+    }
+
     public static Bundle freeText(Position here, String text) {
         return command(14, here, text, NO_AREA, POINTS_OF_INTEREST, ADDRESSES);
     }

@@ -7,8 +7,12 @@ import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.engine.NativeSearch;
 import com.kvo.velmor.host.Phone.Position;
 import java.io.IOException;
+import java.nio.file.Files;
+import java.nio.file.Path;
 import java.util.ArrayList;
+import java.util.Arrays;
 import java.util.List;
+import java.util.Random;
 import java.util.function.Function;
 
 /** Searches with wrong values, and with Java doing something else at the worst moment. */
@@ -160,6 +164,37 @@ class SearchMisuseTest extends SearchSuite {
         }
         searches.listen(event -> {});
         expectStillWorking();
+    }
+
+    /** Under the running engine, so that Java's areas are those of the sound map; then from the start. */
+    @Test
+    void aDamagedMapEndsEachKindOnce() throws IOException {
+        Path map = phone.getEngineFolder().resolve("Data/Maps/Sample.cmap");
+        byte[] whole = Files.readAllBytes(map);
+        Random random = new Random(Long.getLong("seed", 1));
+        for (int oneIn : new int[] {3000, 300, 30, 0}) {
+            byte[] damaged = Arrays.copyOf(whole, oneIn > 0 ? whole.length : whole.length / 2);
+            for (int i = 0; oneIn > 0 && i < whole.length / oneIn; ++i) damaged[random.nextInt(whole.length)] = (byte) random.nextInt();
+            Files.write(map, damaged);
+            askEverything();
+            restart();
+            askEverything();
+            Files.write(map, whole);
+            restart();
+            searches.ask(areasAt(MARKET_PLACE));
+        }
+        expectStillWorking();
+    }
+
+    private void restart() {
+        phone.close();
+        start();
+    }
+
+    private void askEverything() {
+        makeAllCommands(MARKET_PLACE).forEach(this::expectOneEnd);
+        expectOneEnd(address(MARKET_PLACE, "rosen", city, STREET));
+        expectOneEnd(house(MARKET_PLACE, "5", 0));
     }
 
     @Test

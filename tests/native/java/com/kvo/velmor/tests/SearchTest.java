@@ -140,15 +140,47 @@ class SearchTest extends SearchSuite {
     }
 
     @Test
-    void aSearchAtTheServerWaitsForTheConnection() {
-        Bundle abroad = addressAt(FAR_AWAY);
-        abroad.putBoolean("online", true);
-        expect(NativeSearch.VelmorSearchCmd(abroad), 1, "the answer without a connection");
-        NativeSearch.VelmorCancelSearch(0);
-        expect(NativeSearch.VelmorSearchCmd(abroad), 1, "the answer after the cancel");
-        expect(tell(searches.takeEvents()), "Continue Final", "the report");
+    void pointsOfInterestAreFoundByWhoeverMovesBetweenThePasses() {
+        NativeSearch.VelmorSearchCmd(inArea(STATION, "krone", NO_AREA, UNGROUPED, POINTS_OF_INTEREST));
+        phone.tickUntil("the first pass", () -> tell(searches.takeEvents()).equals("Continue"));
+        expectReport(inArea(fromMarketPlace(-600, 740), "krone", NO_AREA, UNGROUPED, POINTS_OF_INTEREST),
+                "Start[1] CategoryGroupStart[1, 0] Hotel Krone CategoryGroupFinal[1] Final");
+    }
 
-        expect(NativeSearch.VelmorSearchCmd(with(addressAt(new Position(90, 0)), "commandtype", 13)), 3, "the coverage of the pole");
+    private static Bundle online(Bundle command) {
+        command.putBoolean("online", true);
+        return command;
+    }
+
+    @Test
+    void whatMayGoOnlineUsesTheInstalledMap() {
+        expectReport(online(areasAt(STATION)), "Start[4] [CHE]Schweiz Lorngau Seebezirk Wallern Final");
+        expectReport(online(freeText(STATION, "hotel kro")), "Start[100] Hotel Krone Final");
+        for (int area : new int[] {city, country}) {
+            expectReport(online(with(freeText(STATION, "rosenweg"), "adminareaid", area)), "Start[100] Rosenweg Final");
+        }
+        expectReport(online(with(nearby(MARKET_PLACE, "", POINTS_OF_INTEREST), "maxcount", 1)), "Continue Start[1] Rathaus Final");
+        expectValues(searches.ask(online(addressAt(fromMarketPlace(-742, 450)))).items().get(0), "street=Rosenweg");
+    }
+
+    @Test
+    void theCoverageTellsWhereAMapIsInstalled() {
+        record Case(Position place, int coverage) {}
+        for (Case wanted : List.of(new Case(MARKET_PLACE, 0), new Case(FAR_AWAY, 3), new Case(new Position(90, 0), 3))) {
+            expect(NativeSearch.VelmorSearchCmd(coverageAt(wanted.place)), wanted.coverage, "the coverage at " + wanted.place);
+        }
+        expectSilence();
+    }
+
+    @Test
+    void aSearchAtTheServerWaitsForTheConnection() {
+        // The middle of the country is not on the map of the town.
+        for (Bundle abroad : List.of(addressAt(FAR_AWAY), with(freeText(FAR_AWAY, "bern"), "adminareaid", country))) {
+            expect(NativeSearch.VelmorSearchCmd(online(abroad)), 1, "the answer without a connection");
+            NativeSearch.VelmorCancelSearch(0);
+            expect(NativeSearch.VelmorSearchCmd(abroad), 1, "the answer after the cancel");
+            expect(tell(searches.takeEvents()), "Continue Final", "the report");
+        }
     }
 
     @Test

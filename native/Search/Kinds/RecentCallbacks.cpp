@@ -1,4 +1,4 @@
-#include "native/LocalStore/Recent/RecentCallbacks.h"
+#include "native/Search/Kinds/RecentCallbacks.h"
 
 #include "Platform/Core/Numbers.h"
 #include "native/Jni/JNIBundle.h"
@@ -26,10 +26,10 @@ int32_t GetDistanceToSavedPlace(TSearchPosition from, uint32_t externalId) {
 }
 
 void SendRecentSavedPlace(SearchReport& report, const _tRecentRecord& record, JNIBundle& bundle) {
-    constexpr int32_t kAnyWendmark = 0xFF02, kAnyTripWaypoint = 0xFF06;
+    const auto source = record.type == eDataSource::Wendmark ? TCategoryCode::Wendmark : TCategoryCode::TripWaypoint;
     bundle.SetString(TString(u"name"), TString(record.texts[_tRecentRecord::Name].c_str()));
     bundle.SetInt(TString(u"id"), static_cast<int32_t>(record.externalId));
-    bundle.SetInt(TString(u"root_category"), record.type == eDataSource::Wendmark ? kAnyWendmark : kAnyTripWaypoint);
+    bundle.SetInt(TString(u"root_category"), TCategoryCode::Make(source, TCategoryCode::kAllGroups));
     bundle.SetInt(TString(u"distance"), GetDistanceToSavedPlace(report.GetReference(), record.externalId));
     bundle.SetInt(TString(u"data_source"), record.category);
     report.SendItem(bundle);
@@ -72,8 +72,8 @@ void CallBackRecentLocationResults(SearchReport& report, std::span<const SearchU
     BRIDGE_LOG("JNIEngine::CallBackRecentLocationResults()");
     const std::vector<_tRecentRecord> records = CopyRecentRecords();
     report.StartCategoryGroup(static_cast<int32_t>(hits.size()), 0);
-    int32_t wanted = maxResult;  // a negative number is no limit
-    for (auto hit = hits.rbegin(); hit != hits.rend() && wanted != 0; ++hit) {
+    int32_t wanted = maxResult;
+    for (auto hit = hits.rbegin(); hit != hits.rend() && wanted > 0; ++hit) {
         if (hit->id >= records.size()) {
             BRIDGE_LOG("    null for id %d", hit->id);
         } else if (matchRule(records[hit->id].texts[_tRecentRecord::Name])) {
