@@ -23,6 +23,9 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LMX/LmxConverter.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Icon/Icon_Service.h"
 #include "Platform/Core/Log.h"
@@ -150,6 +153,7 @@ void CServicesManager::SetSuspended(bool suspended) {
         z48Platform::SuspendActiveFiles();
     } else {
         m_engine->RestoreFonts();
+        m_engine->GetSceneMgr().GetWorldMap().GetSatelliteData().OnCardReturned();
         m_engine->StartAutoUpdateMode();
     }
 }

@@ -54,26 +54,26 @@ void CMapController::PutUnderOnGround(const vec2d& place, const vec2i& pixel) {
     }
 }
 
-// Turning the globe by what is missing comes nearer most of the time. Near its rim it may not: after two passes in a
-// row that made it worse, the camera goes back.
+// What the pixel would show with latitude and longitude 0 in the middle tells how it lies to the middle, wherever that
+// is. Two latitudes of the middle bring the place's own one there, on this side of a pole and beyond it: the nearer one
+// is taken. North stays where it is, so a place close to a pole can only come as near as possible to a pixel aside.
 void CMapController::PutUnderOnGlobe(const vec2d& place, const vec2i& pixel) {
-    constexpr int32_t kPasses = 6;
-    double lastMiss = std::numeric_limits<double>::infinity();
-    vec3d lastGood = m_camera.GetPosition();
-    bool wasBetter = true;
-    for (int32_t pass = 0; pass < kPasses && lastMiss >= 1; ++pass) {
-        const std::optional<vec2d> shown = FindOnGlobe(pixel);
-        if (!shown) return;
-        const vec2d way = vec2d(GetNearestCopy(place.x, shown->x), place.y) - *shown;
-        const double miss = std::abs(way.x) + std::abs(way.y);
-        const bool better = miss < lastMiss;
-        if (!better && !wasBetter) return SetCameraPosition(lastGood);
+    constexpr double kRadians = ToRadians(1 / kMapUnitsPerDegree), kPole = ToRadians(90);
+    const std::optional<vec2i> offset = m_scene.FindPlaceOnGlobe(pixel, {});
+    if (!offset) return;
+    const vec2d angles = vec2d(*offset) * kRadians;
+    const double east = std::cos(angles.y) * std::sin(angles.x), north = std::sin(angles.y);
+    const double front = std::cos(angles.y) * std::cos(angles.x);
 
-        MoveCamera({way.x, 0, way.y});
-        if (better) lastGood = m_camera.GetPosition();
-        wasBetter = better;
-        lastMiss = miss;
-    }
+    UpdateCentre();
+    const double present = m_centre.y * kRadians, lead = std::atan2(north, front);
+    const double height = std::sin(std::clamp(place.y * kRadians, -kPole, kPole)) / std::hypot(north, front);
+    const double near = std::asin(std::clamp(height, -1.0, 1.0)) - lead;
+    const double beyond = std::copysign(2 * kPole, place.y) - near - 2 * lead;
+    const double latitude =
+        std::clamp(std::abs(near - present) <= std::abs(beyond - present) ? near : beyond, -kPole, kPole);
+    const double aside = std::atan2(east, front * std::cos(latitude) - north * std::sin(latitude));
+    MoveCamera({place.x - aside / kRadians - m_centre.x, 0, latitude / kRadians - m_centre.y});
 }
 
 // ---- The anchor

@@ -38,7 +38,6 @@ void CEngine::StartView(bool withStartUpAnimation) {
     if (!view) return;
     view->isStarted = true;
     view->RequestUpdate(SU_ALL);
-    m_scene->LateInit();
     m_scene->UpdateContentVisibility();
     if (withStartUpAnimation) {
         m_scene->StartUpAnimation();

@@ -1,7 +1,12 @@
 #include "Engine/JSR293/Map/MapDebugPreferences.h"
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Sky.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Unbuilt.h"
 
@@ -21,17 +26,41 @@ void CMapDebugPreferences::SetTripTourValue(int32_t) {
 
 // --- Of the satellite pictures and the globe
 
+namespace {
+
+template <class F>
+void ChangeWorldMap(CMapService& service, F change) {
+    if (!service.IsAttached()) return;
+    const CMapService::TRenderStateSwitch active(service);
+    change(service.GetSceneMgr().GetWorldMap());
+    service.GetSceneMgr().RequestUpdate(SU_ALL);
+    service.RenderFrame();
+}
+
+}  // namespace
+
+// The sky goes while the terrain is drawn by its edges.
 void CMapDebugPreferences::ToggleSky() {
-    Z48_UNBUILT();
+    ChangeWorldMap(m_service, [this](CWorldMap& world) {
+        if (!(m_service.GetView().satelliteMode & SM_TERRAIN)) return;
+        CElvOGLRenderer& terrain = world.GetSatelliteData().GetTerrain().GetElvRenderer();
+        terrain.ToggleTexturing();
+        m_service.GetView().sky->SetEnabled(terrain.IsTextured());
+    });
 }
+
 void CMapDebugPreferences::ToggleSatelliteUpdates() {
-    Z48_UNBUILT();
+    ChangeWorldMap(m_service, [](CWorldMap& world) { world.GetSatelliteData().ToggleFrozen(); });
 }
+
 void CMapDebugPreferences::ToggleWorldMapFlag() {
-    Z48_UNBUILT();
+    ChangeWorldMap(m_service, [](CWorldMap& world) { world.GetGlobe().ToggleBuffers(); });
 }
+
 int32_t CMapDebugPreferences::GetSatelliteMemory() const {
-    Z48_UNBUILT(0);
+    if (!m_service.IsAttached()) return 0;
+    const CMapService::TRenderStateSwitch active(m_service);
+    return m_service.GetSceneMgr().GetWorldMap().GetSatelliteData().GetMemoryUsage();
 }
 
 // --- The field of view

@@ -8,10 +8,11 @@
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/ScopeExit.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 using TStatus = IMapServiceListener::TTilesInViewStatus;
@@ -127,7 +128,7 @@ bool CMapService::ShowsSatelliteImages() const {
 }
 
 bool CMapService::HasAllSatelliteImages() const {
-    Z48_UNBUILT(true);
+    return m_scene.GetWorldMap().GetSatelliteData().AreVisibleSquaresCached();
 }
 
 // --- What has changed around the service

@@ -6,6 +6,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Edition.h"
@@ -112,10 +113,11 @@ int32_t CLabelScene::GetCursorIconSize(const vec2i& symbolSize) const {
 
 // --- The globe
 
-std::optional<vec2i> CLabelScene::ProjectOnGlobe(const vec2i&) const {
-    Z48_UNBUILT(std::nullopt);
+std::optional<vec2i> CLabelScene::ProjectOnGlobe(const vec2i& place) const {
+    const CWorldSphere& globe = m_scene.GetWorldMap().GetGlobe();
+    return globe.AreLabelsShown() ? globe.ProjectPoint(place) : std::nullopt;
 }
 
-bool CLabelScene::IsOnGlobe(const vec2i&) const {
-    Z48_UNBUILT(false);
+bool CLabelScene::IsOnGlobe(const vec2i& pixel) const {
+    return m_scene.GetWorldMap().GetGlobe().IsInsideGlobeDisc(pixel);
 }

@@ -17,7 +17,14 @@ bool CSceneMgr::DragMap(const vec2i& from, const vec2i& to) {
     if (!BeginManualMove()) return false;
     CMapController& controller = *m_view->controller;
     const vec2i ground = controller.GetGroundPoint(from);
-    controller.PutWorldPointUnderScreenPoint(ground, to);
+    vec2i place = ground;
+    if (IsGlobeShown()) {
+        // A finger beside the globe turns it as well.
+        const std::optional<vec2i> held = FindPlaceOnGlobe(from, controller.GetCentre());
+        if (!held || !FindPlaceOnGlobe(to, controller.GetCentre())) return MoveMapBy(to - from);
+        place = *held * kFineUnits;
+    }
+    controller.PutWorldPointUnderScreenPoint(place, to);
     EndManualMove(ground, from);
     return true;
 }

@@ -117,7 +117,7 @@ int32_t CSceneMgr::GetSurfaceOrientation() const {
 
 TRgba CSceneMgr::GetBackgroundColor() const {
     TRgba color = 0;
-    if (m_view && !IsGlobeShown())
+    if (m_view && !IsGlobeShown() && !GetWorldMap().IsSatelliteShown())
         GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, eWater, CLayer::EProperty::eColor1, color);
     return color;
 }

@@ -89,10 +89,6 @@ bool CSceneMgr::InitCompassRenderer() {
     return m_compass && m_compass->Init(z48Platform::GetEdition() != z48Platform::EEdition::Kvo);
 }
 
-bool CSceneMgr::LateInit() {
-    return Z48_LOG_UNLESS(GetWorldMap().LateInit(), "World map late init failed!");
-}
-
 bool CSceneMgr::InitExtras() {
     return m_extensions->InitExtras();
 }

@@ -39,8 +39,6 @@ public:
 
     // To be called once. After a failure the engine can't run.
     bool Init();
-    // Whenever a view begins to be drawn.
-    bool LateInit();
     // For the server of the API, when it starts.
     bool InitExtras();
     bool InitNavSys();

@@ -13,6 +13,8 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Unbuilt.h"
@@ -150,6 +152,7 @@ bool CSceneMgr::SetGlobeDetail(bool enteringGlobe) {
     if (!m_view || !GetWorldMap().SetGlobe(enteringGlobe)) return false;
     CMapController& controller = *m_view->controller;
     m_view->isGlobeWanted = enteringGlobe;
+    if (!enteringGlobe) controller.GetCamera().UploadMatrices();  // the globe was drawn with its own
     if (enteringGlobe) m_view->wasFlatBeforeGlobe = !IsPerspectiveCamera() || controller.IsViewSwitchActive();
     if (m_view->wasFlatBeforeGlobe || controller.IsStartUpFlightActive()) return true;
     if (enteringGlobe) {
@@ -199,8 +202,8 @@ void CSceneMgr::CursorMove() {
 bool CSceneMgr::IsGlobeShown() const {
     return GetWorldMap().IsGlobeShown();
 }
-std::optional<vec2i> CSceneMgr::FindPlaceOnGlobe(const vec2i& /*pixel*/, const vec2i& /*centre*/) const {
-    Z48_UNBUILT(std::nullopt);
+std::optional<vec2i> CSceneMgr::FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const {
+    return GetWorldMap().GetGlobe().FindPlace(pixel, centre);
 }
 bool CSceneMgr::UpdateWorldMap() {
     bool isComplete = true;
@@ -220,7 +223,7 @@ void CSceneMgr::UpdateSky() {
 }
 
 void CSceneMgr::UpdateSatelliteVisibility() {
-    Z48_UNBUILT();
+    GetWorldMap().GetSatelliteData().Update();
 }
 
 // Guidance, the position and paths.

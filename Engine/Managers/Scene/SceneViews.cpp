@@ -10,6 +10,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 #include "Platform/Core/Unbuilt.h"
 
@@ -29,6 +30,7 @@ void CSceneMgr::RemoveView(CSceneView& view) {
     if (m_view == &view) m_engine.DetachView();
     m_routes->LeaveRoutes(view.owner);
     ReleaseTiles(view);
+    GetWorldMap().ReleaseView(view.world);
     if (view.extensions) m_extensions->GetManager().ReleaseState(*view.extensions);
     std::erase(m_views, &view);
 }
@@ -139,6 +141,8 @@ bool CSceneMgr::ReopenServerMaps() {
 bool CSceneMgr::EnterOnlineMode() {
     if (!RequestMapsOfViews()) return false;
     m_maps->GetOpenMaps().ResetTileStates();
+    GetWorldMap().GetSatelliteData().CancelRequests();
+    GetWorldMap().GetSatelliteData().PrefetchBaseSquares();
     m_maps->GetOpenMaps().RequestTopTiles();
     RequestUpdateOfAllViews(SU_ALL);
     return true;
@@ -178,7 +182,8 @@ void CSceneMgr::CancelTileTransfer() {
     Z48_UNBUILT();
 }
 void CSceneMgr::SwitchSatelliteImages() {
-    Z48_UNBUILT();
+    const int32_t mode = m_view->satelliteMode;
+    if (mode >= 0 && mode <= SM_ANY) GetWorldMap().GetSatelliteData().Init(mode != 0);
 }
 // If it is on the current map, with MoveCameraTo.
 void CSceneMgr::CentreOnVehicle() {

@@ -2,22 +2,31 @@
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Graphics/SceneLight.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Unbuilt.h"
 
 CSceneWorld::~CSceneWorld() {
-    if (m_watched) m_watched->UnregisterObserver(&m_map.GetWorldData());
+    if (!m_watched) return;
+    for (IOpenGLStatus* observer : GetContextObservers()) m_watched->UnregisterObserver(observer);
 }
 
 void CSceneWorld::WatchContext() {
     m_watched = &GetRenderer();
-    m_watched->RegisterObserver(&m_map.GetWorldData());
+    for (IOpenGLStatus* observer : GetContextObservers()) m_watched->RegisterObserver(observer);
+}
+
+std::array<IOpenGLStatus*, 3> CSceneWorld::GetContextObservers() const {
+    return {&m_map.GetWorldData(), &m_map.GetGlobe(), &m_map.GetSatelliteData()};
 }
 
 // --- The view
@@ -38,6 +47,20 @@ TWorldSight CSceneWorld::GetSight() const {
             .finestLevelUpTo = CMapController::k3DDetailAltitude,
             .coarsestLevelFrom = controller.GetGlobeAltitude(),
             .globeFrom = controller.GetGlobeAltitude()};
+}
+
+TGlobeSight CSceneWorld::GetGlobeSight() const {
+    const CMapController& controller = GetController();
+    const C3DCamera& camera = controller.GetCamera();
+    const TFrustumParams& angles = camera.GetFrustum().GetParams();
+    return {.place = {camera.GetPosition().x, camera.GetPosition().z},
+            .heading = ToRadians(controller.GetHeading()),
+            .height = camera.GetHeight(),
+            .globeFrom = controller.GetGlobeAltitude(),
+            .maxHeight = C3DCamera::TBounds().max.y,
+            .viewAngle = angles.top + angles.bottom,
+            .screen = camera.GetViewport(),
+            .sunlight = m_scene.GetSceneLight().GetSun()};
 }
 
 TWorldStyle CSceneWorld::GetStyle() const {
@@ -151,4 +174,39 @@ void CSceneWorld::RemoveWorldLabels() {
 
 void CSceneWorld::ClearLabels() {
     if (CLabelMgr* labels = m_scene.GetLabelMgr()) labels->ClearLabels();
+}
+
+// --- Satellite pictures
+
+TSatelliteView* CSceneWorld::GetSatelliteView() const {
+    TWorldView* view = GetView();
+    return view ? &view->satellite : nullptr;
+}
+
+int32_t CSceneWorld::GetSatelliteMode() const {
+    return m_scene.GetView()->satelliteMode;
+}
+
+const CMapController& CSceneWorld::GetController() const {
+    return *m_scene.GetController();
+}
+
+CTempTilesFolder& CSceneWorld::GetTilesFolder() const {
+    return m_scene.GetMaps().GetTilesFolder();
+}
+
+bool CSceneWorld::IsOnline() const {
+    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+}
+
+bool CSceneWorld::CanRequestSquares() const {
+    return m_scene.GetMapView().CanRequestTiles();
+}
+
+// These two take the client of the map server.
+bool CSceneWorld::SendSatelliteRequest(std::span<const TSatSquareId>) {
+    Z48_UNBUILT(false);
+}
+void CSceneWorld::EndSatelliteReply() {
+    Z48_UNBUILT();
 }

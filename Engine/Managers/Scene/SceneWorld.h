@@ -2,13 +2,15 @@
 #pragma once
 
 #include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteScene.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 
 class CSceneMgr;
+class IOpenGLStatus;
 
-class CSceneWorld final : public z48PHeapObject, private IWorldMapScene {
+class CSceneWorld final : public z48PHeapObject, private IWorldMapScene, private ISatelliteScene {
 public:
-    explicit CSceneWorld(CSceneMgr& scene) : m_scene(scene), m_map(*this) {}
+    explicit CSceneWorld(CSceneMgr& scene) : m_scene(scene), m_map(*this, *this) {}
     ~CSceneWorld();
 
     // Once there is a renderer.
@@ -26,6 +28,7 @@ private:
 
     TWorldView* GetView() const override;
     TWorldSight GetSight() const override;
+    TGlobeSight GetGlobeSight() const override;
     TWorldStyle GetStyle() const override;
     bool IsPointVisible(const vec2i& point) const override;
     CRenderer& GetRenderer() const override;
@@ -43,6 +46,17 @@ private:
     void AddLabel(const TWorldLabel& label) override;
     void RemoveWorldLabels() override;
     void ClearLabels() override;
+
+    TSatelliteView* GetSatelliteView() const override;
+    int32_t GetSatelliteMode() const override;
+    const CMapController& GetController() const override;
+    CTempTilesFolder& GetTilesFolder() const override;
+    bool IsOnline() const override;
+    bool CanRequestSquares() const override;
+    bool SendSatelliteRequest(std::span<const TSatSquareId> squares) override;
+    void EndSatelliteReply() override;
+
+    std::array<IOpenGLStatus*, 3> GetContextObservers() const;
 
     CSceneMgr& m_scene;
     CWorldMap m_map;

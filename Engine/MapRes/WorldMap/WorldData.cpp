@@ -77,6 +77,15 @@ TWorldView* CWorldData::GetView() const {
     return m_reader ? m_scene.GetView() : nullptr;
 }
 
+bool CWorldData::ReadAllCities(z48std::vector<TWorldLabel>& cities) {
+    if (!m_reader) return false;
+    m_reader->SetLanguage(m_scene.GetLanguage());
+    return m_reader->ReadAllCities([&cities](const CZ48WWmInfo::TNodeRecord& city, const z48PWString& name) {
+        cities.push_back(
+            {.position = city.position, .name = name, .isCapital = true, .populationClass = city.GetPopulationClass()});
+    });
+}
+
 // ---- The current map
 
 void CWorldData::UpdateMapSquares() {

@@ -14,6 +14,7 @@
 #include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Engine/MapRes/WorldMap/WorldView.h"
 
+struct TWorldLabel;
 struct TWorldSight;
 struct TWorldStyle;
 
@@ -30,6 +31,9 @@ public:
     bool IsLowQuality() const { return m_isLowQuality; }
     // For searches of cities. Null while there is no database.
     CZ48WwmReader* GetReader() const { return m_reader.get(); }
+
+    // The capitals of the earth, in the language of the scene.
+    bool ReadAllCities(z48std::vector<TWorldLabel>& cities);
 
     // A map may bring finer data for the squares around it. These follow the current map; its overlay is copied.
     void UpdateMapSquares();

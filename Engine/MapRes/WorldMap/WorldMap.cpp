@@ -1,16 +1,26 @@
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 
 #include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Platform/Core/Unbuilt.h"
 
-CWorldMap::CWorldMap(IWorldMapScene& scene) : m_scene(scene), m_data(std::make_unique<CWorldData>(scene)) {}
+CWorldMap::CWorldMap(IWorldMapScene& scene, ISatelliteScene& satelliteScene)
+    : m_scene(scene),
+      m_data(std::make_unique<CWorldData>(scene)),
+      m_globe(std::make_unique<CWorldSphere>(scene)),
+      m_satellite(std::make_unique<CSatelliteData>(satelliteScene)) {}
 
 CWorldMap::~CWorldMap() = default;
 
 bool CWorldMap::Init() {
     m_labelLanguage = m_scene.GetLanguage();
-    return m_data && m_data->Init() && InitGlobe();
+    return m_data && m_globe && m_satellite && m_data->Init() && m_globe->Init();
+}
+
+void CWorldMap::ReleaseView(TWorldView& view) {
+    m_globe->ReleaseUse(view);
+    m_satellite->ReleaseView(view.satellite);
 }
 
 void CWorldMap::SelectLevel() {
@@ -28,21 +38,37 @@ void CWorldMap::SelectLevel() {
 bool CWorldMap::SetGlobe(bool on) {
     m_scene.ClearLabels();
     if (on == IsGlobeShown()) return true;
-    SetGlobeActive(on);
+    m_globe->SetActive(on);
     if (on) RebuildGlobeLabels();
+    return true;
+}
+
+bool CWorldMap::IsGlobeShown() const {
+    return m_globe->IsActive();
+}
+
+bool CWorldMap::IsSatelliteShown() const {
+    return !IsGlobeShown() && m_satellite->IsShown();
+}
+
+// Labels that are shown have their own copies of the names, and get the new ones with the next collection.
+bool CWorldMap::RebuildGlobeLabels() {
+    z48std::vector<TWorldLabel> capitals;
+    if (!m_data->ReadAllCities(capitals)) return false;
+    m_labelLanguage = m_scene.GetLanguage();
+    m_globe->SetCapitals(std::move(capitals));
     return true;
 }
 
 bool CWorldMap::Update(bool& complete) {
     complete = true;
-    const bool isOtherLanguage = TakeLanguage();
     if (IsGlobeShown()) {
-        if (isOtherLanguage) RebuildGlobeLabels();
-        return UpdateGlobe();
+        if (TakeLanguage()) RebuildGlobeLabels();
+        return m_globe->Update();
     }
     if (!m_scene.GetView()) return true;
     const TWorldSight sight = m_scene.GetSight();
-    if (!CullSatelliteSquares(sight.bounds, complete)) return false;
+    m_satellite->Culling(sight.bounds, complete);
     m_data->Culling(sight);
     return true;
 }
@@ -56,19 +82,19 @@ bool CWorldMap::TakeLanguage() {
 }
 
 bool CWorldMap::Render() {
-    if (IsGlobeShown()) return RenderGlobe();
-    if (!RenderSatelliteSquares()) return false;
+    if (IsGlobeShown()) return m_globe->Render();
+    m_satellite->Render();
     m_data->Render();
     return true;
 }
 
 void CWorldMap::AddLabels() {
-    IsGlobeShown() ? AddGlobeLabels() : m_data->AddLabels();
+    IsGlobeShown() ? m_globe->AddLabels() : m_data->AddLabels();
 }
 
 void CWorldMap::Reset() {
     m_data->ReleaseAll();
-    ReleaseSatelliteSquares();
+    m_satellite->ReloadSquares(false);
 }
 
 int32_t CWorldMap::FindMapForCountryAt(bool useCurrentPosition) {
@@ -77,46 +103,4 @@ int32_t CWorldMap::FindMapForCountryAt(bool useCurrentPosition) {
     if (!place || m_scene.IsPositionInCurrentMap(*place)) return -1;
     const int32_t country = m_data->GetCountryAtPoint(*place, 0);
     return country < 0 ? -1 : m_scene.FindMapForCountry(static_cast<uint8_t>(country));
-}
-
-// ---- The globe
-
-bool CWorldMap::InitGlobe() {
-    Z48_UNBUILT(true);
-}
-bool CWorldMap::LateInit() {
-    Z48_UNBUILT(true);
-}
-bool CWorldMap::IsGlobeShown() const {
-    Z48_UNBUILT(false);
-}
-void CWorldMap::SetGlobeActive(bool) {
-    Z48_UNBUILT();
-}
-bool CWorldMap::UpdateGlobe() {
-    Z48_UNBUILT(true);
-}
-bool CWorldMap::RenderGlobe() {
-    Z48_UNBUILT(true);
-}
-void CWorldMap::AddGlobeLabels() {
-    Z48_UNBUILT();
-}
-bool CWorldMap::RebuildGlobeLabels() {
-    Z48_UNBUILT(true);
-}
-
-// ---- Satellite pictures
-
-bool CWorldMap::IsSatelliteShown() const {
-    Z48_UNBUILT(false);
-}
-bool CWorldMap::CullSatelliteSquares(const recti&, bool&) {
-    Z48_UNBUILT(true);
-}
-bool CWorldMap::RenderSatelliteSquares() {
-    Z48_UNBUILT(true);
-}
-void CWorldMap::ReleaseSatelliteSquares() {
-    Z48_UNBUILT();
 }

@@ -7,27 +7,31 @@
 #include <memory>
 
 #include "Platform/Core/Platform.h"
-#include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/LanguageCode.h"
 
+class CSatelliteData;
 class CWorldData;
+class CWorldSphere;
+class ISatelliteScene;
 class IWorldMapScene;
+struct TWorldView;
 
 class CWorldMap final : public z48PHeapObject {
 public:
-    explicit CWorldMap(IWorldMapScene& scene);
+    CWorldMap(IWorldMapScene& scene, ISatelliteScene& satelliteScene);
     ~CWorldMap();
 
     bool Init();
-    // Each time that a view begins to be drawn.
-    bool LateInit();
+    // Before any view goes.
+    void ReleaseView(TWorldView& view);
 
     // The flat world map, which also knows the countries.
     CWorldData& GetWorldData() const { return *m_data; }
+    CWorldSphere& GetGlobe() const { return *m_globe; }
+    CSatelliteData& GetSatelliteData() const { return *m_satellite; }
 
     // As much detail as suits the camera's height.
     void SelectLevel();
-    // While there is no globe the flat map stays, however high the camera is.
     bool SetGlobe(bool on);
     bool IsGlobeShown() const;
     // Whether satellite pictures stand in for lands and waters.
@@ -49,17 +53,9 @@ private:
     // Whether the scene's is another one than before.
     bool TakeLanguage();
 
-    bool InitGlobe();
-    void SetGlobeActive(bool on);
-    bool UpdateGlobe();
-    bool RenderGlobe();
-    void AddGlobeLabels();
-
-    bool CullSatelliteSquares(const recti& bounds, bool& complete);
-    bool RenderSatelliteSquares();
-    void ReleaseSatelliteSquares();
-
     IWorldMapScene& m_scene;
     std::unique_ptr<CWorldData> m_data;
+    std::unique_ptr<CWorldSphere> m_globe;
+    std::unique_ptr<CSatelliteData> m_satellite;
     TLanguageCode m_labelLanguage;  // of the globe's labels
 };

@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteView.h"
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Envelope.h"
 
@@ -56,11 +57,14 @@ private:
     z48std::vector<TMarks> m_waters;
 };
 
-// Only CWorldData looks inside. It must go before the renderer does, which holds the textures of its squares.
+// Only the world map looks inside. It must go before the renderer does, which holds the textures of its squares.
 struct TWorldView {
     uint32_t level = 1;
     // As of the last culling.
     z48std::vector<CVisibleSquare> squares;  // by their index
     recti bounds;
     bool isPlain = true;  // lands have the colour of their layer, and no pictures
+
+    bool showsGlobe = false;  // in place of all this
+    TSatelliteView satellite;
 };

@@ -1,4 +1,5 @@
 // Zooming, centring, fitting, turning and tilting, all at once.
+#include "Engine/Camera/OrthoGlobeProjection.h"
 #include "tests/Engine/Camera/MapControllerFixture.h"
 
 namespace {
@@ -223,13 +224,12 @@ TEST_F(MapControllerMoves, FromHighUpA3DViewLooksDownAndThenTiltsAgain) {
 }
 
 TEST_F(MapControllerMoves, OnTheGlobeItsProjectionCounts) {
-    // A ball of 200 pixels, near enough.
+    // A ball of 200 pixels.
     m_scene.globe = [](const vec2i& pixel, const vec2i& centre) -> std::optional<vec2i> {
-        const vec2d at = vec2d(pixel - kMiddle) / 200;
-        if (at.GetLength() > 1) return {};
-        const double latitude = centre.y + 1e5 * ToDegrees(std::asin(-at.y));
-        return vec2i(
-            vec2d(centre.x + 1e5 * ToDegrees(std::asin(at.x)) / std::cos(ToRadians(latitude / 1e5)), latitude));
+        TOrthoGlobeProjection ball(false, true, 100000);
+        ball.SetCenter(kMiddle, 200, centre);
+        vec2i place;
+        return ball.ScreenToGeo(pixel - kMiddle, place) ? std::optional(place) : std::nullopt;
     };
     m_scene.was2D = false;
     Look({20000000, 90, 0, {}});

@@ -27,6 +27,7 @@ public:
 
     TWorldView* GetView() const override { return view; }
     TWorldSight GetSight() const override { return sight; }
+    TGlobeSight GetGlobeSight() const override { return {}; }
     TWorldStyle GetStyle() const override { return style; }
     bool IsPointVisible(const vec2i& point) const override { return sight.bounds.Contains(point); }
     CRenderer& GetRenderer() const override { return m_renderer; }

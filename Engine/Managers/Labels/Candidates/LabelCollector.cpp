@@ -81,7 +81,7 @@ void CLabelCollector::AddWorldLabel(CLabelCandidates& candidates, const TWorldLa
         if (!added) ReleaseWorldLabel(key);
     });
     added = candidates.Collect<CWorldLabel>(key, label.name);
-    if (!added) return;
+    if (!added || (added->position == label.position && added->text.View() == label.name.View())) return;
     if (added->text.View() != label.name.View()) added->text = label.name;
     added->position = label.position;
     added->isCapital = label.isCapital;

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/Vector3.h"
 #include "Platform/Text/DString.h"
 #include "Platform/Text/LanguageCode.h"
 
@@ -43,6 +44,18 @@ struct TWorldSight {
     double globeFrom = 0;
 };
 
+// The same for the globe.
+struct TGlobeSight {
+    vec2d place;         // below the camera
+    double heading = 0;  // radians
+    double height = 0;
+    double globeFrom = 0;
+    double maxHeight = 0;
+    double viewAngle = 0;  // degrees from top to bottom
+    vec2i screen;
+    vec3 sunlight;  // the way that it goes there: eastward, upward and northward
+};
+
 // Colours have red in the lowest byte.
 struct TWorldStyle {
     uint32_t land = 0;
@@ -54,11 +67,11 @@ struct TWorldStyle {
 
 // The name of a city or a water. Square and element tell CWorldData which one is meant.
 struct TWorldLabel {
-    enum class EKind : uint8_t { City = 103, Water = 105 };
+    enum class EKind : uint8_t { City = 103, Water = 105, Capital = 106 };
     enum class EMode : uint8_t { Plain = 0, TaipeiWithMap = 2, TaipeiWithoutMap = 3 };
 
     EKind kind = EKind::City;
-    vec2i position;
+    vec2i position;  // of a capital on the globe its pixel
     uint32_t square = 0;
     uint32_t element = 0;
     z48PWString name = {};
@@ -69,9 +82,10 @@ struct TWorldLabel {
 
 class IWorldMapScene : public IWorldCityScene {
 public:
-    // The world map's share of the active view; null without one. The next four are not asked then.
+    // The world map's share of the active view; null without one. The next five are not asked then.
     virtual TWorldView* GetView() const = 0;
     virtual TWorldSight GetSight() const = 0;
+    virtual TGlobeSight GetGlobeSight() const = 0;
     virtual TWorldStyle GetStyle() const = 0;
     virtual bool IsPointVisible(const vec2i& point) const = 0;
     virtual CRenderer& GetRenderer() const = 0;

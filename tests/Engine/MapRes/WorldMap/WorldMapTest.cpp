@@ -10,6 +10,7 @@
 #include "sample/card/SampleCard.h"
 #include "sample/card/WorldMapWriter.h"
 #include "tests/support/Engine/TestRenderer.h"
+#include "tests/support/Engine/TestSatelliteScene.h"
 #include "tests/support/Engine/TestWorldScene.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
@@ -59,6 +60,7 @@ protected:
         const z48PWString folder(z48PATextRef(m_folder / ""));
         z48Platform::GetSystem()->SetAppResBasePaths(folder, folder);
         m_renderer.RegisterObserver(&m_data);
+        Install("is not looked at yet", "earth.stx");
     }
     ~WorldMap() override { m_renderer.UnregisterObserver(&m_data); }
 
@@ -94,7 +96,8 @@ protected:
 
     TempFolder m_folder;
     TestWorldScene m_world{m_renderer, m_scene};
-    CWorldMap m_map{m_world};
+    TestSatelliteScene m_noSatellites;
+    CWorldMap m_map{m_world, m_noSatellites};
     CWorldData& m_data = m_map.GetWorldData();
 };
 

@@ -1,0 +1,31 @@
+// Which satellite squares has the map server been asked for? Nobody asks for one twice while it is on its way.
+#pragma once
+
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteScene.h"
+#include "Platform/Core/Z48Std.h"
+
+class CSatSquareCache;
+
+class CSatRequests {
+public:
+    CSatRequests(ISatelliteScene& scene, CSatSquareCache& cache) : m_scene(scene), m_cache(cache) {}
+
+    bool IsPending(TSatSquareId square) const;
+    // For the next request.
+    void Add(TSatSquareId square);
+    // With each square goes the coarsest one of its zone, which stands in for all of it until they have come.
+    void RequestSquares();
+    // The two coarsest levels.
+    void PrefetchBaseSquares();
+    void OnSquareArrived(TSatSquareId square) { std::erase(m_pending, square); }
+    void Cancel() { m_pending = m_wanted = {}; }
+
+private:
+    void Send();
+
+    ISatelliteScene& m_scene;
+    CSatSquareCache& m_cache;
+
+    z48std::vector<TSatSquareId> m_wanted;
+    z48std::vector<TSatSquareId> m_pending;  // ascending
+};
