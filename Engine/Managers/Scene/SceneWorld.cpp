@@ -6,7 +6,6 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
@@ -200,7 +199,7 @@ bool CSceneWorld::IsOnline() const {
 }
 
 bool CSceneWorld::CanRequestSquares() const {
-    return m_scene.GetMapView().CanRequestTiles();
+    return m_scene.IsViewAtRest() && IsOnline();
 }
 
 // These two take the client of the map server.
