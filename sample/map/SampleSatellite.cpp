@@ -186,7 +186,7 @@ bool WriteSampleSatellite(const std::string& card) {
     constexpr int32_t kFinest = 12, kReach = 4;
     z48POffscreen earth;
     const z48PWString path{z48PATextRef(card + "/Data/Res/earth.stx")};
-    return earth.LoadJPEG(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGB, z48POffscreen::clrTypeRGB, 1) &&
+    return earth.LoadPNG(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGB, z48POffscreen::clrTypeRGB, 1) &&
            WriteSatelliteSquares(card, GetTownPlace({0, 0}), 0, kFinest, kReach, [&](TSatSquareId square) {
                GroundPainter painter(earth, square);
                painter.Paint(GetSampleRegion());

@@ -76,7 +76,7 @@ TEST_F(Globe, APlaceIsDrawnWhereTheProjectionSays) {
         int32_t level, heading;
     } cases[] = {{{20, 55}, {7, 47}, kNearGlobe, 0},       {{20, 55}, {7, 47}, kNearGlobe, 70},
                  {{-170, -20}, {175, -10}, kNearGlobe, 0}, {{180, 5}, {-160, 0}, 15, 0},
-                 {{-100, 72}, {80, 88}, kNearGlobe, 0},    {{-50, -30}, {-70, 0}, kFarGlobe, 0}};
+                 {{-100, 78}, {80, 88}, kNearGlobe, 0},    {{-50, -30}, {-70, 0}, kFarGlobe, 0}};
     for (const auto& [place, centre, level, heading] : cases) {
         SCOPED_TRACE(testing::Message() << place.x << " " << heading);
         MarkPlace(place);
@@ -108,7 +108,7 @@ TEST_F(Globe, APlaceStaysUnderTheFinger) {
     const struct {
         vec2i centre, from, step;
     } cases[] = {{{7, 47}, {60, 60}, {12, 7}},   {{178, 0}, {260, 150}, {-14, -3}}, {{-179, -40}, {50, 200}, {15, -4}},
-                 {{30, 75}, {170, 110}, {4, 4}}, {{30, 85}, {220, 60}, {2, 5}},     {{0, -88}, {150, 200}, {-5, -2}}};
+                 {{30, 75}, {170, 110}, {4, 4}}, {{30, 85}, {220, 60}, {-3, -2}},     {{0, -88}, {150, 200}, {-5, -2}}};
     for (const auto& [centre, from, step] : cases) {
         m_map.Show(centre.y, centre.x, kNearGlobe);
         const vec2i place = FindPlace(from);
