@@ -26,9 +26,9 @@ int main(int count, char** arguments) {
         {"globe-4-date-line", -15, 180, 20},
         {"satellite-1-europe", kLatitude, kLongitude, 36, SM_IMAGERY},
         {"satellite-2-town", kLatitude, kLongitude, 71, SM_IMAGERY},
-        {"satellite-3-tilted", kLatitude, kLongitude, 76, SM_IMAGERY, 35},
-        {"satellite-4-hills", kLatitude, kLongitude, 76, kHills, 25},
-        {"satellite-5-relief", kLatitude, kLongitude, 80, SM_TERRAIN, 25},
+        {"satellite-3-tilted", kLatitude, kLongitude, 70, SM_IMAGERY, 35},
+        {"satellite-4-hills", kLatitude, kLongitude, 72, kHills, 25},
+        {"satellite-5-relief", kLatitude, kLongitude, 77, SM_TERRAIN, 25},
     };
 
     TestPhone phone;

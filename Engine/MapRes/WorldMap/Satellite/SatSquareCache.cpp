@@ -86,7 +86,8 @@ CSatSquareCache::TFound CSatSquareCache::FindZone(TSatSquareId square, bool crea
 
     CloseOldestZone();
     CSatZoneFile& file = m_zones.emplace_front(*m_folder, zone);
-    if (file.Open(path, exists ? z48PBinFile::ReadWrite : z48PBinFile::CreateReadWrite)) return {&file};
+    if (file.Open(path, z48PBinFile::ReadWrite) || (!exists && file.Open(path, z48PBinFile::CreateReadWrite)))
+        return {&file};
     m_zones.pop_front();
     Z48_RAISE(excFileOpen, 0);
     Z48_LOG(Error, "Error loading zone %u_%u tile %d", zone.GetHigh(), zone.GetLow(), static_cast<int32_t>(tile));

@@ -78,7 +78,9 @@ ESatRead CSatZoneFile::ReadImage(uint32_t size, z48POffscreen& image) {
         return ESatRead::Loaded;
     }
     const z48PException* const error = z48PSystem::GetLastError();
-    return !error || error->type == z48PException::excMemory ? ESatRead::Failed : RefuseRecord(kDecode);
+    const bool isRefused =
+        error && (error->type == z48PException::excExternal || error->type == z48PException::excInvalidValue);
+    return isRefused ? RefuseRecord(kDecode) : ESatRead::Failed;
 }
 
 // ---- Writing

@@ -87,6 +87,7 @@ bool CSatelliteData::Update() {
 
 void CSatelliteData::ReloadSquares(bool updateFirst) {
     if (updateFirst) Update();
+    m_cache.ForgetAbsentSquares();  // without memory no file is found
     ReleaseSquares();
 }
 

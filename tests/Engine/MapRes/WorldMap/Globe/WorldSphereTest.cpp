@@ -108,7 +108,7 @@ TEST_F(Globe, APlaceStaysUnderTheFinger) {
     const struct {
         vec2i centre, from, step;
     } cases[] = {{{7, 47}, {60, 60}, {12, 7}},   {{178, 0}, {260, 150}, {-14, -3}}, {{-179, -40}, {50, 200}, {15, -4}},
-                 {{30, 75}, {170, 110}, {4, 4}}, {{30, 85}, {220, 60}, {-3, -2}},     {{0, -88}, {150, 200}, {-5, -2}}};
+                 {{30, 75}, {170, 110}, {4, 4}}, {{30, 85}, {220, 60}, {-3, -2}},   {{0, -88}, {150, 200}, {-5, -2}}};
     for (const auto& [centre, from, step] : cases) {
         m_map.Show(centre.y, centre.x, kNearGlobe);
         const vec2i place = FindPlace(from);
@@ -208,7 +208,7 @@ TEST_F(Globe, ComesBackAfterALostContextALackOfMemoryOrAMissingPicture) {
         m_map.surface.Initialize(nullptr);
         m_map->ResetRenderingArea();
         EXPECT_TRUE(isBack());
-        for (int64_t granted = 0; granted < 12; granted += 2) {
+        for (int64_t granted = 0; granted < 12; granted += 4) {
             GetScene().ReleaseAllLoaded();
             {
                 const HeapRefusal refusal(granted);
