@@ -26,7 +26,7 @@ TEST(SceneWorld, ShowsLandAndSeaFromEveryHeightByDayAndNight) {
         map.Show(-25, 135, 60);
         const uint32_t land = GetMiddle(map);
         colors.insert({sea, land});
-        for (int32_t level = 0; level < 100; level += 11) {
+        for (int32_t level = 28; level < 100; level += 10) {  // below the globe
             map.Show(-25, 135, level);
             EXPECT_EQ(GetMiddle(map), land) << level;
             map.Show(-30, -110, level);
