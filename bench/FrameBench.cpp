@@ -11,7 +11,7 @@
 // the sides shows how the cost grows with the candidates.
 //
 // LandmarkFrame shows the same fifty landmarks, alone in their store and among a hundred thousand that lie elsewhere in
-// the country. That must make no difference.
+// the country. That must make no difference, whether the view stands or moves to and fro.
 #include <GLES/gl.h>
 #include <benchmark/benchmark.h>
 
@@ -245,7 +245,10 @@ void LandmarkFrame(benchmark::State& state) {
     map.GetPreferences().GetCategoryFilter().AddStore(MakeLandmarkStore(map, state.range(0)));
     map.Settle();
     g_usesDevice = false;
-    for (auto _ : state) {
+    const bool moves = state.range(1);
+    if (moves) map->StartPanning(false);
+    for (int32_t frame = 0; [[maybe_unused]] auto _ : state) {
+        if (moves) map->Pan(frame++ / 200 % 2 ? -4 : 4, 0);
         map->RenderFrame();
         map.listener.Take();
     }
@@ -275,7 +278,11 @@ BENCHMARK(LabelledFrame)
     ->ArgNames({"view", "side"})
     ->ArgsProduct({{0, 1, 2, 3}, {1, 2}})
     ->Unit(benchmark::kMicrosecond);
-BENCHMARK(LandmarkFrame)->Arg(0)->Arg(50)->Arg(100000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LandmarkFrame)
+    ->ArgNames({"stored", "moves"})
+    ->ArgsProduct({{50, 100000}, {0, 1}})
+    ->Iterations(2000)
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(EmptyFrame)->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -45,6 +45,8 @@ public:
     int32_t GetCount() const;
     // Category by category.
     std::vector<z48Api::CApiPtr<z48Api::ILandmark>> ReadAll() const;
+    // To the log.
+    void EnumerateAllLandmark() const;
 
 private:
     z48Api::ILandmarkStoreManager& GetStores() const;

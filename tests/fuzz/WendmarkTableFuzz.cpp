@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "Platform/Core/Platform.h"
+#include "host/AndroidLog.h"
 #include "native/Landmarks/WendmarkTable.h"
 #include "native/Util.h"
 

@@ -12,6 +12,7 @@ template <class Goes>
 void CShownLandmarks::ReleaseIf(Goes goes) {
     std::erase_if(m_held, [&](const auto& held) {
         if (!goes(held.first)) return false;
+        m_surroundings.erase(held.first);
         m_stores.ReleaseLandmarkStore(held.second);
         return true;
     });
@@ -58,9 +59,30 @@ auto CShownLandmarks::GetDisplayMode(int32_t storeId) const -> TDisplayMode {
 }
 
 bool CShownLandmarks::FindInEnvelope(int32_t storeId, const z48PEnvelopei& area, TIds& ids) {
-    if (CLandmarkStore* file = HoldFile(storeId)) return file->GetDatabase().GetPlaces().FindInEnvelope(area, ids);
     if (const CPrivateLandmarkStore* list = HoldList(storeId)) list->SelectInEnvelope(area, ids);
+    CLandmarkStore* file = HoldFile(storeId);
+    z48PEnvelopei onEarth = area;
+    if (!file || !onEarth.Intersect(CLandmarksSpatialIndex::kEarth)) return true;
+    const TSurroundings* surroundings = GetSurroundings(*file, onEarth);
+    if (!surroundings) return false;
+    for (const TLandmarkSpot& spot : surroundings->spots) {
+        if (area.Contains(spot.place)) ids.push_back(spot.id);
+    }
     return true;
+}
+
+auto CShownLandmarks::GetSurroundings(CLandmarkStore& file, const z48PEnvelopei& area) -> const TSurroundings* {
+    constexpr int32_t kWidestInViews = 6;  // they begin with three
+    TSurroundings& known = m_surroundings[file.GetId()];
+    if (known.area.Contains(area) && known.area.GetWidth() <= kWidestInViews * area.GetWidth()) return &known;
+
+    TSurroundings found = {area, {}};
+    found.area.Inflate(area.GetWidth(), area.GetHeight());
+    const bool isRead = file.GetDatabase().GetPlaces().Query(found.area, [&](const TLandmarkSpot& spot) {
+        if (found.area.Contains(spot.place)) found.spots.push_back(spot);
+        return true;
+    });
+    return isRead ? &(known = std::move(found)) : nullptr;
 }
 
 bool CShownLandmarks::GetCategories(const TLandmarkKey& key, TIds& ids) {
@@ -89,7 +111,18 @@ void CShownLandmarks::OnDisplayContentCleared() {
     RenewLabels();
 }
 
+void CShownLandmarks::LandmarkCreated(int32_t storeId, int32_t) {
+    m_surroundings.erase(storeId);
+    RenewLabels();
+}
+
+void CShownLandmarks::LandmarkRemoved(int32_t storeId, int32_t) {
+    m_surroundings.erase(storeId);
+    Redraw();
+}
+
 void CShownLandmarks::LandmarkUpdated(int32_t storeId, int32_t) {
+    m_surroundings.erase(storeId);
     if (!m_filter.HasStore(storeId)) return;
     Outdate();
     Redraw();

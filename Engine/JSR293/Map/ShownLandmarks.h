@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Engine/JSR293/Map/CategoryFilterSet.h"
+#include "Engine/Landmarks/LandmarksSpatialIndex.h"
 #include "Engine/MapResExt/LandmarkSources.h"
 
 class CLandmarkStore;
@@ -31,12 +32,19 @@ public:
     bool Read(const TLandmarkKey& key, EFields fields, z48ApiImpl::CLandmarkImpl& landmark) override;
 
 private:
+    // The cells of a file's index are far larger than a view. What lies in and around the view is looked up once, and
+    // serves until the view has moved away or the store has changed.
+    struct TSurroundings {
+        z48PEnvelopei area;
+        z48std::vector<TLandmarkSpot> spots;
+    };
+
     void OnDisplayContentChanged() override { RenewLabels(); }
     void OnDisplayContentCleared() override;
 
-    void LandmarkCreated(int32_t, int32_t) override { RenewLabels(); }
+    void LandmarkCreated(int32_t storeId, int32_t) override;
     void LandmarkUpdated(int32_t storeId, int32_t) override;
-    void LandmarkRemoved(int32_t, int32_t) override { Redraw(); }
+    void LandmarkRemoved(int32_t storeId, int32_t) override;
     // The filter hears of categories itself.
     void CategoryCreated(int32_t, int32_t) override {}
     void CategoryUpdated(int32_t, int32_t) override {}
@@ -48,6 +56,8 @@ private:
     z48Api::ILandmarkStore* Hold(int32_t storeId, int32_t type);
     CLandmarkStore* HoldFile(int32_t storeId);
     CPrivateLandmarkStore* HoldList(int32_t storeId);
+    // Null when the index can't be read.
+    const TSurroundings* GetSurroundings(CLandmarkStore& file, const z48PEnvelopei& area);
     template <class Goes>
     void ReleaseIf(Goes goes);
     void LetGo(int32_t storeId);
@@ -59,5 +69,6 @@ private:
     z48Api::ILandmarkStoreManager& m_stores;
     CCategoryFilterSet m_filter;
     z48std::map<int32_t, z48Api::ILandmarkStore*> m_held;  // null for one that is not tried again
+    z48std::map<int32_t, TSurroundings> m_surroundings;    // of those that are held
     uint32_t m_revision = 0;
 };

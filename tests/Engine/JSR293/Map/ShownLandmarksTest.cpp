@@ -71,6 +71,12 @@ TEST_F(ShownLandmarks, FollowTheirStoreAndTheFilter) {
     Change(store, [&](ILandmarkStore& open) { return open.DeleteLandmark(deleted.GetId()); });
     EXPECT_EQ(GetDrawnIcons(), TIcons{7});
 
+    const CCoordinatesImpl farAway = m_map.GetPlace({1600, 120});
+    Add(store, {1600, 120}, 5);
+    EXPECT_EQ(GetDrawnIcons(), TIcons{7});
+    m_map.Show(farAway.GetLatitude(), farAway.GetLongitude(), 86);
+    EXPECT_EQ(GetDrawnIcons(), TIcons{5});
+
     // Another store takes its id, and its first landmark that of one that was shown.
     EXPECT_EQ(m_stores.DeleteLandmarkStore(store), KNoError);
     ASSERT_EQ(m_stores.CreateLandmarkStore(CStringImpl(u"Walk"), false, -1, nullptr), store);
