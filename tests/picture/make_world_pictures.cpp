@@ -1,5 +1,5 @@
-// make_world_pictures FOLDER: pictures of the globe, and of the sample town on satellite squares. The bridge to Java
-// has no word for those, nor for the time of day, so this goes through the API.
+// make_world_pictures FOLDER: pictures of the globe, and of the sample town on satellite squares. Java can ask for
+// neither, so this goes through the API.
 #include <cstdio>
 
 #include "Engine/ApiImpl/RunningEngine.h"

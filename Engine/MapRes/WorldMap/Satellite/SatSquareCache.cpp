@@ -113,7 +113,8 @@ bool CSatSquareCache::ParseFileName(z48PWTextRef path, TSatSquareId& zone) {
     const auto isSameLetter = [](char16_t a, char16_t b) { return a == b || (b != u'.' && (a | 0x20) == b); };
     std::u16string_view name = path.View();
     const size_t slash = name.rfind(u'/');
-    if (slash == name.npos || std::ranges::search(name, kExtension, isSameLetter).empty()) return false;
+    const auto extension = std::search(name.begin(), name.end(), kExtension.begin(), kExtension.end(), isSameLetter);
+    if (slash == name.npos || extension == name.end()) return false;
     name.remove_prefix(slash + 1);
 
     uint64_t word = 0;

@@ -224,3 +224,27 @@ TEST_F(SatelliteData, WithoutHeightsThePicturesLieOnFlatGround) {
         EXPECT_NE(GetData().GetTerrain().GetMeshAtPoint(kOcean), nullptr);
     }
 }
+
+TEST_F(SatelliteData, HillsHaveNoCracksWhereLevelsMeet) {
+    Write(9, 12, 3, kGreen, GetTownPlace({0, 0}));
+    m_map.Release();
+    TestMap map(m_map.phone, 480, 320);
+    z48GetSceneMgr()->SetSatelliteMode(SM_TERRAIN | SM_IMAGERY);
+    map.GetPreferences().Set3DMode(true, false, nullptr);
+    map.GetPreferences().Set3DViewAngle(25);
+    std::set<int32_t> meshLevels;
+    for (const int32_t zoom : {77, 79}) {
+        for (int32_t heading = 20; heading < 360; heading += 90) {
+            map.ShowTown(zoom);
+            map->Rotate(map.GetCentre(), heading, 0);
+            map.Settle();
+            const std::vector<uint32_t> pixels = map.surface.Read();
+            // Where the heights end the ground steps down by a metre, which lets a pixel through now and then.
+            EXPECT_LE(std::count(pixels.begin() + 480 * 80, pixels.end(), 0u), 4) << zoom << " " << heading;
+            for (const TSatSquare& square : GetView().squares) {
+                if (square.data && !square.data->GetMesh().IsFlat()) meshLevels.insert(square.id.GetLevel());
+            }
+        }
+    }
+    EXPECT_GE(meshLevels.size(), 3u);
+}
