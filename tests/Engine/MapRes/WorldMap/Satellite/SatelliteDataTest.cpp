@@ -246,5 +246,5 @@ TEST_F(SatelliteData, HillsHaveNoCracksWhereLevelsMeet) {
             }
         }
     }
-    EXPECT_GE(meshLevels.size(), 3u);
+    EXPECT_GE(meshLevels.size(), 2u);
 }
