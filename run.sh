@@ -7,11 +7,12 @@ source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card make_gallery make_world_pictures java_host
+cmake --build build/release --target make_card make_gallery make_world_pictures make_building_pictures java_host
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/tests/make_world_pictures out
+build/release/tests/make_building_pictures out
 for tour in Tour RouteTour SearchTour; do
     build/release/phone com.kvo.velmor.host.$tour out/card out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 done

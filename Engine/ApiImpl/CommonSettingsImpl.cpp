@@ -182,6 +182,7 @@ void CCommonSettingsImpl::ApplyLanguage() {
     }
     CSceneMgr& scene = m_engine.GetSceneMgr();
     if (CInstalledMapsList* maps = scene.GetMaps().GetList()) maps->UpdateStrings();
+    scene.GetMaps().GetOpenMaps().RefreshBuildings();
     scene.GetExtensions().GetManager().UpdateStrings();
     z48GetServicesManager()->ResetPoiCategorySchemes();
     RebuildVoices();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/MapRes/MapResExtDataset.h"
+#include "Engine/MapResExt/Buildings.h"
 #include "Engine/MapResExt/LandmarkData.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
@@ -42,14 +43,18 @@ bool CMapResExtMgr::AskAll(Ask ask) const {
 
 // The extensions
 
-bool CMapResExtMgr::CreateDefaultExtensions(ILandmarkScene& landmarkScene) {
+bool CMapResExtMgr::CreateDefaultExtensions(IBuildingScene& buildingScene, ILandmarkScene& landmarkScene) {
     if (GetDataset(CMapResExt::Landmarks)) return true;
-    if (!CreateDatasetExtensions()) return false;
+    if (!GetDataset(CMapResExt::Buildings)) {
+        if (!CreateDatasetExtensions()) return false;
+        auto buildings = std::make_unique<CBuildings>(m_scene, buildingScene);
+        if (!buildings || !AddExtension(std::move(buildings))) return false;
+    }
     auto landmarks = std::make_unique<CLandmarkData>(m_scene, landmarkScene);
     return landmarks && AddExtension(std::move(landmarks));
 }
 
-// Safety cameras and buildings.
+// Safety cameras.
 bool CMapResExtMgr::CreateDatasetExtensions() {
     Z48_UNBUILT(true);
 }
@@ -134,8 +139,8 @@ bool CMapResExtMgr::UpdateStrings() {
 }
 
 bool CMapResExtMgr::DropBuildingData() {
-    if (!GetDataset(CMapResExt::Buildings)) return true;
-    Z48_UNBUILT(true);
+    if (auto* buildings = static_cast<CBuildings*>(GetDataset(CMapResExt::Buildings))) buildings->ResetTextures();
+    return true;
 }
 
 // Files of datasets

@@ -6,6 +6,7 @@
 
 #include "Engine/MapRes/MapResExt.h"
 
+class IBuildingScene;
 class ILandmarkScene;
 
 class IMapResExtObserver {
@@ -24,7 +25,7 @@ public:
     // --- The extensions
 
     // Safety cameras, buildings and landmarks, in this order.
-    bool CreateDefaultExtensions(ILandmarkScene& landmarkScene);
+    bool CreateDefaultExtensions(IBuildingScene& buildingScene, ILandmarkScene& landmarkScene);
     // Sets it up. One that fails is deleted.
     bool AddExtension(std::unique_ptr<CMapResExt> extension);
     // The first of its kind, or null.

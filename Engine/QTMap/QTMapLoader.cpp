@@ -2,10 +2,10 @@
 
 #include <tuple>
 
+#include "Engine/MapRes/Buildings/BuildingDataset.h"
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 
 namespace {
 
@@ -16,6 +16,11 @@ constexpr uint16_t kOldestVersion = 101, kNewestVersion = 107;
 constexpr uint32_t kHeaders = 1024;
 
 }  // namespace
+
+CQTMapLoader::CQTMapLoader(IMapScene& scene, CFileCaches& caches)
+    : m_scene(scene), m_lock(scene.GetSceneLock()), m_caches(caches) {}
+
+CQTMapLoader::~CQTMapLoader() = default;
 
 // Opening
 
@@ -50,8 +55,8 @@ bool CQTMapLoader::LoadDatabase(uint32_t mapId, CInitMapData& package) {
         std::ranges::copy(block, m_dataBlock.begin());
     }
     if (package.Has(Names) && !LoadCodes(package)) return false;
-    return !package.Has(Buildings) ||
-           Z48_LOG_UNLESS(package.GetNextData(block) && LoadBuildings(block), "CreateMap() : LoadBuildingsRes failed");
+    return !package.Has(Buildings) || Z48_LOG_UNLESS(package.GetNextData(block) && LoadBuildingsRes(block),
+                                                     "CreateMap() : LoadBuildingsRes failed");
 }
 
 bool CQTMapLoader::LoadBaseValues(CInitMapData& package, CMapBaseValues& values) {
@@ -86,8 +91,14 @@ bool CQTMapLoader::LoadCodes(CInitMapData& package) {
            Z48_LOG_UNLESS(m_database->LoadNameCodes(z48PByteCursor(codes)), "CreateMap() : InitLocHuffman failed");
 }
 
-bool CQTMapLoader::LoadBuildings(std::span<const uint8_t>) {
-    Z48_UNBUILT(true);
+bool CQTMapLoader::LoadBuildingsRes(std::span<const uint8_t> section) {
+    if (section.empty()) return true;
+    auto buildings = std::make_unique<CBuildingDataset>();
+    if (!buildings) return false;
+    if (!Z48_LOG_UNLESS(buildings->Load(section), "Invalid building content for map : %d", GetMapId())) return false;
+    buildings->SelectLanguage(GetUserLanguage());
+    m_buildings = std::move(buildings);
+    return true;
 }
 
 bool CQTMapLoader::InitTiles() {

@@ -15,6 +15,7 @@
 #include "Engine/QTMap/QTMap.h"
 #include "Platform/IO/ChunkTable.h"
 
+class CBuildingDataset;
 class CInitMapData;
 
 class CQTMapLoader : public z48PHeapObject,
@@ -29,8 +30,8 @@ public:
     // Why a map is refused, as messages for the user.
     enum ERefusal : int32_t { Accepted = -1, DamagedMap = 0, MapTooOld = 1, MapTooNew = 2 };
 
-    CQTMapLoader(IMapScene& scene, CFileCaches& caches)
-        : m_scene(scene), m_lock(scene.GetSceneLock()), m_caches(caches) {}
+    CQTMapLoader(IMapScene& scene, CFileCaches& caches);
+    ~CQTMapLoader() override;
 
     // Opens the map with its package. To be called once, and before anything else.
     bool InitLoader_Offbrd(uint32_t mapId, CInitMapData& package);
@@ -42,6 +43,8 @@ public:
     const CZ48MapInfo& GetMapInfo() const { return m_info; }
     // The block of data that the package has for the map's region files.
     std::span<const uint8_t> GetDataBlock() const { return m_dataBlock; }
+    // Null for a map without buildings. Engine thread only.
+    CBuildingDataset* GetBuildingDataset() const { return m_buildings.get(); }
 
     // --- Tiles
 
@@ -152,7 +155,7 @@ private:
     bool LoadDatabase(uint32_t mapId, CInitMapData& package);
     bool LoadBaseValues(CInitMapData& package, CMapBaseValues& values);
     bool LoadCodes(CInitMapData& package);
-    bool LoadBuildings(std::span<const uint8_t> header);
+    bool LoadBuildingsRes(std::span<const uint8_t> section);
     bool InitTiles();
 
     CMultiFileLocations& GetLocations();
@@ -185,6 +188,7 @@ private:
     std::unique_ptr<CMapDB> m_database;
     CZ48MapInfo m_info;
     z48std::vector<uint8_t> m_dataBlock;
+    std::unique_ptr<CBuildingDataset> m_buildings;
     ERefusal m_refusal = Accepted;
 
     IMapRegions m_noRegions;

@@ -3,11 +3,25 @@
 #include <algorithm>
 
 #include "Engine/QTMap/MapPainter.h"
+#include "Engine/QTMap/TileBuildings.h"
 
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
     ClearDrawLists();
     m_roadBlocks.clear();
     UpdateResData({view, tiles, tiles.GetTileLevel()}, complete);
+}
+
+// Another view may want what this one does not. An update that has left tiles to the next one leaves it the buildings.
+bool CQTMapMgr::CullBuildings(const TBuildingSight& sight, const ITileView& tiles) {
+    bool complete = true;
+    for (CQTreeNode* node : m_visible) {
+        if (node->GetBuildingData() && !tiles.IsTileInUse(GetMapId(), node->id)) node->ReleaseUnseenBuildings(sight);
+        if (!node->role.buildings) continue;
+        if (!m_hasMoreToLoad) node->LoadBuildings(GetMapDBReader(), GetBuildingDataset(), sight);
+        if (node->GetBuildingData()) node->GetBuildingData()->GetData().CullSubtiles(sight);
+        complete &= !node->HasUnreadSection();
+    }
+    return complete;
 }
 
 bool CQTMapMgr::Render(const TMapPainting& painting) {

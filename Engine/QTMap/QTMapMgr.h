@@ -32,6 +32,8 @@ public:
 
     // Afterwards complete tells whether all that the view shows has arrived.
     void Culling(IMapView& view, const ITileView& tiles, bool& complete);
+    // The same for the buildings of the tiles that it has chosen. False when some could not be read yet.
+    bool CullBuildings(const TBuildingSight& sight, const ITileView& tiles);
     // What the last culling has found; see MapPainter.h.
     bool Render(const TMapPainting& painting);
     // The last update was paced, and has left tiles to the next one.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/MapRes/Buildings/BuildingDataset.h"
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
@@ -135,4 +136,13 @@ void CQTMultiMapMgr::ResetTileStates() {
 
 void CQTMultiMapMgr::RequestTopTiles() {
     for (auto& [mapId, record] : m_maps) record.map->RequestTopTiles();
+}
+
+void CQTMultiMapMgr::RefreshBuildings() {
+    const z48PMutexLock lock(m_scene.GetSceneLock());
+    for (auto& [mapId, record] : m_maps) {
+        if (CBuildingDataset* buildings = record.map->GetBuildingDataset()) {
+            buildings->SelectLanguage(m_scene.GetUserLanguage());
+        }
+    }
 }

@@ -59,6 +59,8 @@ public:
     bool ReopenDiskCaches();
     void ResetTileStates();
     void RequestTopTiles();
+    // The language has changed.
+    void RefreshBuildings();
 
 private:
     struct TMap {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
+#include "Engine/QTMap/TileBuildings.h"
 #include "Engine/QTMap/TileView.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 
 // How messages name the kinds of data.
 struct CQTreeNode::TKind {
@@ -14,17 +14,24 @@ struct CQTreeNode::TKind {
     const char* format;
     const char* data;
 
-    static const TKind kRoads, kAreas, kPoints;
+    static const TKind kRoads, kAreas, kPoints, kBuildings;
 };
 
 const CQTreeNode::TKind CQTreeNode::TKind::kRoads = {"road", "road", "road", "link"};
 const CQTreeNode::TKind CQTreeNode::TKind::kAreas = {"ara", "area", "ara", "area"};
 const CQTreeNode::TKind CQTreeNode::TKind::kPoints = {"nod", "node", "node", "node"};
+const CQTreeNode::TKind CQTreeNode::TKind::kBuildings = {"building", "building", "building", "building"};
+
+CQTreeNode::CQTreeNode(const CQTMap& map, TTileId tile)
+    : id(tile), rect(map.GetTileRect(tile)), m_levelsBelow(static_cast<uint8_t>(map.GetDepth() - tile.GetLevel())) {}
+
+CQTreeNode::~CQTreeNode() = default;
 
 void CQTreeNode::Update(CQTMapLoader& map) {
     const CQTMapLoader::TTile tile = map.GetTile(id);
     const CQTMapLoader::TTile names = IsFinest() && id.GetLevel() > 0 ? map.GetTile(id.GetParent()) : tile;
     if (tile.version != m_tile.version || names.version != m_names.version) ReleaseResources();
+    if (m_buildings && !m_buildings->AreThoseOf(tile.header)) m_buildings.reset();
     m_tile = tile;
     m_names = names;
 }
@@ -37,7 +44,6 @@ void CQTreeNode::LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses) {
     if (role.roads) LoadRoads(map, roadClasses);
     if (role.areas) LoadAreas(map);
     if (role.points) LoadNodes(map);
-    if (role.buildings) LoadBuildings();
 }
 
 void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
@@ -82,8 +88,24 @@ void CQTreeNode::LoadNodes(CMapDB& map) {
     ReportFailure(TKind::kPoints, z48PException::excMemory);
 }
 
-void CQTreeNode::LoadBuildings() {
-    Z48_UNBUILT();
+void CQTreeNode::LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, const TBuildingSight& sight) {
+    using ELoad = CBuildingDataset::ELoad;
+    if (!m_buildings) {
+        m_buildings = std::make_unique<CTileBuildings>(map, m_tile.header, rect);
+        if (!m_buildings) {
+            m_hasUnreadSection = true;
+            return ReportFailure(TKind::kBuildings, z48PException::excMemory);
+        }
+        if (!dataset) ReportFailure(TKind::kBuildings, z48PException::excInvalidValue);
+    }
+    const ELoad result = dataset ? m_buildings->Load(*dataset, sight) : ELoad::Done;
+    if (result != ELoad::Done) ReportFailure(TKind::kBuildings, z48PException::excFileRead);
+    m_hasUnreadSection |= result == ELoad::NotNow;
+}
+
+void CQTreeNode::ReleaseUnseenBuildings(const TBuildingSight& sight) {
+    if (!role.buildings) m_buildings.reset();
+    if (m_buildings) m_buildings->ReleaseUnseen(sight);
 }
 
 std::optional<std::span<const uint8_t>> CQTreeNode::ReadSection(CMapDB& map, const TTileSection& section,
@@ -115,6 +137,7 @@ void CQTreeNode::ReleaseResources() {
     m_roads.reset();
     m_areas.reset();
     m_points.reset();
+    m_buildings.reset();
 }
 
 void CQTreeNode::ResetTileData() {

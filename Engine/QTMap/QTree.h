@@ -11,17 +11,18 @@
 #include "Engine/MapRes/RoaTileData.h"
 #include "Engine/QTMap/QTMapLoader.h"
 
+class CBuildingDataset;
+class CTileBuildings;
 class ITileView;
+struct TBuildingSight;
 
 class CQTreeNode : public z48PHeapObject {
 public:
     using ETileState = CQTMapLoader::ETileState;
     using TRoadClasses = CRoaTileData::TClasses;
 
-    CQTreeNode(const CQTMap& map, TTileId tile)
-        : id(tile),
-          rect(map.GetTileRect(tile)),
-          m_levelsBelow(static_cast<uint8_t>(map.GetDepth() - tile.GetLevel())) {}
+    CQTreeNode(const CQTMap& map, TTileId tile);
+    ~CQTreeNode();
 
     const TTileId id;
     const recti rect;
@@ -59,7 +60,10 @@ public:
     void LoadNodes(CMapDB& map);
     // Classes that are there already are not read again.
     void LoadRoads(CMapDB& map, TRoadClasses roadClasses);
-    bool HasResources() const { return m_roads || m_areas || m_points; }
+    // The quarters that the view shows. Without a dataset nothing can be read.
+    void LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, const TBuildingSight& sight);
+    void ReleaseUnseenBuildings(const TBuildingSight& sight);
+    bool HasResources() const { return m_roads || m_areas || m_points || m_buildings; }
     void ReleaseResources();
     // Names are read anew, in another language.
     void ResetTileData();
@@ -68,6 +72,7 @@ public:
     CRoaTileData* GetRoaTileData() const { return m_roads.get(); }
     CAraTileData* GetAraTileData() const { return m_areas.get(); }
     CNodTileData* GetNodTileData() const { return m_points.get(); }
+    CTileBuildings* GetBuildingData() const { return m_buildings.get(); }
 
     // Marks what the view shows and adds the roads to the lists.
     // True when a weather station is visible.
@@ -80,7 +85,6 @@ private:
     std::optional<std::span<const uint8_t>> ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind);
     void ReportFailure(const TKind& kind, z48PException::PTypes error) const;
     void LoadAreas(CMapDB& map);
-    void LoadBuildings();
     TTileContext GetContext() const { return {m_tile.header, rect, IsFinest(), m_levelsBelow, m_names.header}; }
     bool AreAllCornersVisible(const ITileView& tiles) const;
     ETileRelation GetDetailClass(const ITileView& tiles) const;
@@ -92,4 +96,5 @@ private:
     std::unique_ptr<CRoaTileData> m_roads;
     std::unique_ptr<CAraTileData> m_areas;
     std::unique_ptr<CNodTileData> m_points;
+    std::unique_ptr<CTileBuildings> m_buildings;
 };

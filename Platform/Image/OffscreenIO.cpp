@@ -134,7 +134,10 @@ bool z48POffscreen::Load(z48PImageReader& reader, PTypes kind, PColorDepth depth
             return false;
         }
         if (depth == 0) depth = image.depth == 15 ? clrDepth64k : PColorDepth(image.depth);
-        return Create(kind, {image.width, image.height, depth, type, alignment});
+        const TInfo info = {image.width, image.height, depth, type, alignment};
+        if (Create(kind, info)) return true;
+        if (kind == typeMemory && info.IsValid()) Z48_RAISE(excMemory, 0);
+        return false;
     };
     if (!reader.ReadHeader() || !makeRoom() || !reader.Start() || !ImportRows(reader, *this)) {
         Destroy();

@@ -71,7 +71,10 @@ public:
     }
 
     bool Start() override {
-        if (!m_row.Resize(static_cast<size_t>(m_image.width) * m_image.depth / 8)) return false;
+        if (!m_row.Resize(static_cast<size_t>(m_image.width) * m_image.depth / 8)) {
+            Z48_RAISE(excMemory, 0);
+            return false;
+        }
         if (Z48_JPEG_FAILS(m_error)) return false;
         // Greys need no reducing.
         if (!m_withPalette || m_codec.jpeg_color_space != JCS_GRAYSCALE) m_codec.out_color_space = JCS_RGB;

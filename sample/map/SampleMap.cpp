@@ -51,6 +51,7 @@ void SampleMap::Write(const std::function<void(SampleMap&)>& writer) {
     WriteRoads(*this);
     WriteUpperRoads(*this);
     WriteAreas(*this);
+    WriteBuildings(*this);
     WriteNodes(*this);
     WriteLocationFiles(*this);
     WriteTrafficPlaces(*this);
@@ -247,8 +248,8 @@ std::string SampleMap::GetPackage() const {
     ByteWriter to;
     to.Write<uint8_t>(BaseValues | Codes | Buildings | Overlay | Info);
     const std::string none;
-    for (const std::string& block :
-         {GetBaseValues(), GetNameSection(), GetMapInfo(), none, roadCodes.GetRecord(), wordCodes.GetRecord(), none}) {
+    for (const std::string& block : {GetBaseValues(), GetNameSection(), GetMapInfo(), none, roadCodes.GetRecord(),
+                                     wordCodes.GetRecord(), WriteBuildingSection(region)}) {
         to.Write<uint32_t>(static_cast<uint32_t>(block.size())).WriteBytes(block);
     }
     return to.bytes;

@@ -24,6 +24,7 @@ struct SampleTile {
     // Sections, empty where the tile has none.
     std::string upperRoads;
     std::string areas;
+    std::string buildings;  // in their place on the finest level
     std::string nodes;
     std::string roads;
     std::string administrative;
@@ -33,7 +34,7 @@ struct SampleTile {
     // In the order of a tile's header.
     enum ESection { Names, Areas, UpperRoads, Nodes, Administrative, Roads, SectionCount };
     std::array<const std::string*, SectionCount> GetSections() const {
-        return {&names, &areas, &upperRoads, &nodes, &administrative, &roads};
+        return {&names, buildings.empty() ? &areas : &buildings, &upperRoads, &nodes, &administrative, &roads};
     }
     // Where they begin in the map as a whole; names and records are known by their positions.
     std::array<uint32_t, SectionCount> positions{};
@@ -216,6 +217,10 @@ uint32_t GetTileStep(TTileId from, TTileId to);
 void WriteUpperRoads(SampleMap& map);
 
 void WriteAreas(SampleMap& map);
+// On the finest level: a model of the town's church, and the ground plans of all others.
+void WriteBuildings(SampleMap& map);
+// What the package tells of them.
+std::string WriteBuildingSection(const SampleRegion& region);
 void WriteNodes(SampleMap& map);
 uint8_t GetSubCategory(const SamplePoint& point);  // 0 for none
 // The record of a district; those above it are in the tile already.

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Graphics/Renderer.h"
@@ -188,7 +189,8 @@ void CSceneMgr::DrawPositionAndPaths() {
     Z48_UNBUILT();
 }
 void CSceneMgr::DrawBuildings() {
-    Z48_UNBUILT();
+    m_light->DrawShadows();
+    m_light->Render(IsViewAtRest());
 }
 // The vehicle's arrow, and what the user has selected.
 void CSceneMgr::DrawMarkers() {

@@ -1,6 +1,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
@@ -18,11 +19,20 @@ bool CSceneExtensions::InitExtras() {
     if (!m_renderer) {
         m_renderer = m_scene.GetRenderer();
         m_renderer->RegisterObserver(this);
+        m_scene.GetBuildingRenderer().SetRenderer(*m_renderer);
     }
-    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(*this), "Error initializing extras databases");
+    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(m_buildings, *this), "Error initializing extras databases");
     if (GetRoadBlocks()) return true;
     auto roadBlocks = std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this));
     return roadBlocks && m_manager.AddExtension(std::move(roadBlocks));
+}
+
+void CSceneExtensions::OnCurrentMapChanged() {
+    m_manager.Purge(true);
+    const CQTMapMgr* const map = m_scene.GetCurrentMap();
+    if (auto* buildings = static_cast<CBuildings*>(m_manager.GetDataset(CMapResExt::Buildings))) {
+        buildings->SetCurrentDataset(map ? map->GetBuildingDataset() : nullptr);
+    }
 }
 
 ITmcObserver* CSceneExtensions::GetRoadBlocks() const {

@@ -6,6 +6,7 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Managers/MapResExtMgr.h"
+#include "Engine/Managers/Scene/SceneBuildings.h"
 #include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/MapResExt/LandmarkData.h"
 #include "Engine/MapResExt/RoadBlock.h"
@@ -19,13 +20,15 @@ class CSceneExtensions final : public z48PHeapObject,
                                private IWeatherScene,
                                private IOpenGLStatus {
 public:
-    explicit CSceneExtensions(CSceneMgr& scene) : m_scene(scene), m_manager(*this) {}
+    explicit CSceneExtensions(CSceneMgr& scene) : m_scene(scene), m_buildings(scene), m_manager(*this) {}
     ~CSceneExtensions() override;
 
     // Once the engine has its renderer. Road blocks are shown even when the others have failed.
     bool InitExtras();
 
     CMapResExtMgr& GetManager() { return m_manager; }
+    const CSceneBuildings& GetBuildings() const { return m_buildings; }
+    void OnCurrentMapChanged();
     // For whoever keeps traffic messages. Null before InitExtras.
     ITmcObserver* GetRoadBlocks() const;
     // For a map that is opened. Null without memory.
@@ -84,6 +87,7 @@ private:
     bool IsPoiLayerVisible(uint32_t layer) const;
 
     CSceneMgr& m_scene;
+    CSceneBuildings m_buildings;
     CMapResExtMgr m_manager;
     CRenderer* m_renderer = nullptr;  // that it observes
 };

@@ -6,6 +6,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
@@ -38,10 +39,12 @@ bool CSceneMapView::Cull(CQTMapMgr& map) {
     if (GetController().IsTopDown()) labels.UpdateViewRect();
     bool isComplete = false;
     map.Culling(*this, *this, isComplete);
+    const CSceneBuildings& buildings = m_scene.GetExtensions().GetBuildings();
+    isComplete &= map.CullBuildings(buildings.GetSight(), *this);
     CSceneView& view = *m_scene.GetView();
     view.hasZoomJumped = false;
     view.preloadsMinorRoads = map.PreloadsMinorRoads();
-    view.hasAllTiles = map.IsVisibleDataComplete(false);
+    view.hasAllTiles = map.IsVisibleDataComplete(buildings.IsBuildingLayerVisible());
     labels.SetStreetNameSwitch(map.GetLargestRoads() < kMostRoadBytes ||
                                GetController().GetZoomLevel() > kLastCityLevel);
     return isComplete;

@@ -2,9 +2,9 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ColorSchemeRes/ListInstalledColorSchemes.h"
+#include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
-#include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
@@ -81,7 +81,7 @@ bool CSceneMgr::InitMapCaches() {
     return m_maps->GetOpenMaps().InitFileCaches();
 }
 bool CSceneMgr::InitSurfaceRenderer() {
-    m_light.reset(new CSceneLight(*this));
+    m_light.reset(new CBuildingRenderer(*this));
     return m_light != nullptr;
 }
 bool CSceneMgr::InitCompassRenderer() {
@@ -110,6 +110,10 @@ const TLanguageCode& CSceneMgr::GetLanguage() const {
 
 CWorldMap& CSceneMgr::GetWorldMap() const {
     return m_world->GetMap();
+}
+
+CSceneLight& CSceneMgr::GetSceneLight() const {
+    return *m_light;
 }
 
 CRenderer* CSceneMgr::GetRenderer() const {

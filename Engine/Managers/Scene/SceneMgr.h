@@ -14,6 +14,7 @@
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/ThreadSync.h"
 
+class CBuildingRenderer;
 class CCompassRenderer;
 class CCursorOverlay;
 class CEngine;
@@ -59,7 +60,8 @@ public:
     CWorldMap& GetWorldMap() const;
     // For whatever draws on the map. Only while a view is active.
     CSceneMapView& GetMapView() const { return *m_mapView; }
-    CSceneLight& GetSceneLight() const { return *m_light; }
+    CSceneLight& GetSceneLight() const;
+    CBuildingRenderer& GetBuildingRenderer() const { return *m_light; }
     CCompassRenderer& GetCompassRenderer() const { return *m_compass; }
     CCursorOverlay& GetScreenOverlay() const { return *m_cursor; }
     vec2i GetDisplayDpi() const override;
@@ -279,7 +281,7 @@ private:
     std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;
-    std::unique_ptr<CSceneLight> m_light;
+    std::unique_ptr<CBuildingRenderer> m_light;
     std::unique_ptr<CCompassRenderer> m_compass;
     std::unique_ptr<CCursorOverlay> m_cursor;
     std::unique_ptr<CLabelMgr> m_labels;

@@ -2,8 +2,8 @@
 #include <utility>
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Engine/Graphics/SceneLight.h"
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"

@@ -80,7 +80,7 @@ void CSceneMgr::SetCurrentMap(CQTMapMgr* map) {
         m_currentMap = map;
         m_culledView = nullptr;
         m_world->OnCurrentMapChanged();
-        m_extensions->GetManager().Purge(true);
+        m_extensions->OnCurrentMapChanged();
     }
     AdaptViewToMap();
 }
