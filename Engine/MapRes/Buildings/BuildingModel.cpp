@@ -29,13 +29,13 @@ EBuildingRecord CBuildingModel::Load(z48PByteCursor& from, uint64_t offset, cons
     if (!from.Ok()) return EBuildingRecord::Cut;
     m_pictureOffset = offset + start;
     m_pictureSize = from.Position() - start;
-    if (!hasGeometry) return EBuildingRecord::Senseless;
+    if (!hasGeometry || picture.width == 0) return EBuildingRecord::Senseless;
 
     // A picture that there is no memory for is read again when it is needed.
     Z48_RAISE(excInvalid, 0);
     if (!DecodePicture(picture)) {
-        const z48PException* const error = z48PSystem::GetLastError();
-        if (!error || error->type != z48PException::excMemory) return EBuildingRecord::Senseless;
+        const z48PException* const error = z48PSystem::GetLastError();  // null without memory for it
+        if (error && error->type != z48PException::excMemory) return EBuildingRecord::Senseless;
     }
     // Also downward they count in widths.
     for (z48PVec2<float>& texCoord : m_mesh.texCoords) texCoord *= 1.0f / static_cast<float>(16 * picture.width);

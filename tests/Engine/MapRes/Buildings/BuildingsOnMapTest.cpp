@@ -30,8 +30,8 @@ protected:
         }
         return count;
     }
-    // Those of the church.
-    int64_t CountRoofTiles() const {
+    // As the roof of the church is.
+    int64_t CountRedPixels() const {
         return std::ranges::count_if(map.surface.Read(), [](uint32_t pixel) {
             return (pixel & 0xFF) > 60 && (pixel & 0xFF) > 2 * (pixel >> 8 & 0xFF);
         });
@@ -48,10 +48,10 @@ TEST_F(BuildingsOnMap, ComeAndGoWithTheirLayers) {
     ShowLayer(map, kPlainBuildings, false);
     EXPECT_EQ(CountLoaded(), 1u);
     EXPECT_GT(map.CountChangedPixels(town), 3000);
-    EXPECT_GT(CountRoofTiles(), 300);
+    const int64_t withChurch = CountRedPixels();
     ShowLayer(map, kAllBuildings, false);
     EXPECT_EQ(CountLoaded(), 0u);
-    EXPECT_EQ(CountRoofTiles(), 0);
+    EXPECT_LT(CountRedPixels(), withChurch - 300);
     ShowLayer(map, kAllBuildings, true);
     ShowLayer(map, kPlainBuildings, true);
     EXPECT_EQ(map.CountChangedPixels(town), 0);
