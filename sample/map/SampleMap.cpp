@@ -73,7 +73,11 @@ void SampleMap::PlaceSections() {
 
 uint32_t SampleMap::GetLargest(SampleTile::ESection section) const {
     size_t largest = 1 << 16;  // leaves room for what a test adds
-    for (const auto& [id, tile] : tiles) largest = std::max(largest, tile.GetSections()[section]->size());
+    for (const auto& [id, tile] : tiles) {
+        // Buildings are read by quarters, and need no such buffer.
+        const std::string* const bytes = tile.GetSections()[section];
+        if (bytes != &tile.buildings) largest = std::max(largest, bytes->size());
+    }
     return static_cast<uint32_t>(largest);
 }
 
