@@ -17,6 +17,10 @@ constexpr uint32_t kVersion = 4;
 constexpr char16_t kPublic[] = u"pbl";
 constexpr char16_t kPrivate[] = u"prv";
 
+// The system codes by which an error record tells that it was the spatial index that failed.
+constexpr int32_t kNotPlaced = 2;
+constexpr int32_t kNotMoved = 1;
+
 // Where the landmark will lie when it is read again: coordinates lose digits in the file.
 TLandmarkSpot GetStoredSpot(const CLandmarkImpl& landmark) {
     CCoordinatesImpl position = landmark.GetQualifiedCoordinates().GetCoordinates();
@@ -117,10 +121,20 @@ bool CLandmarksDatabase::ReadLandmark(int32_t id, CLandmarkImpl& landmark) {
     return true;
 }
 
+bool CLandmarksDatabase::GetCategoryLandmark(int32_t categoryId, int32_t index, z48Api::ILandmark& landmark) {
+    const CLandmarksCategoriesTable::TIds* members = m_categories.GetMembers(categoryId);
+    if (!members || index < 0 || index >= std::ssize(*members)) return false;
+    CLandmarkImpl found;
+    if (!ReadLandmark((*members)[static_cast<size_t>(index)], found)) return false;
+    landmark.Assign(found);
+    return true;
+}
+
 bool CLandmarksDatabase::AddLandmark(CLandmarkImpl& landmark) {
     if (!m_landmarks.Insert(landmark)) return false;
     if (m_places.Insert(GetStoredSpot(landmark))) return true;
     m_landmarks.Remove(landmark.GetId());
+    Z48_RAISE(excExternal, kNotPlaced);
     return false;
 }
 
@@ -134,6 +148,7 @@ bool CLandmarksDatabase::UpdateLandmark(CLandmarkImpl& landmark) {
     const bool isUnplaced = (hasOld && m_places.Remove(from)) || m_places.RemoveAnywhere(landmark.GetId());
     if (isUnplaced && m_places.Insert(to)) return true;
     if (hasOld && m_landmarks.Update(old) && isUnplaced) m_places.Insert(from);
+    Z48_RAISE(excFileWrite, kNotMoved);
     return false;
 }
 
@@ -142,5 +157,7 @@ bool CLandmarksDatabase::RemoveLandmark(int32_t id) {
     const bool hasOld = m_landmarks.Read(id, old);
     // The landmark goes last: its id is given out again, and must then find nothing left.
     const bool isUnplaced = (hasOld && m_places.Remove(GetStoredSpot(old))) || m_places.RemoveAnywhere(id);
-    return isUnplaced && m_categories.RemoveFromAll(id) && m_landmarks.Remove(id);
+    if (isUnplaced && m_categories.RemoveFromAll(id)) return m_landmarks.Remove(id);
+    Z48_RAISE(excFileAccess, 0);
+    return false;
 }

@@ -24,6 +24,8 @@ public:
     bool MakePublic();
 
     bool ReadLandmark(int32_t id, z48ApiImpl::CLandmarkImpl& landmark);
+    // In the order in which they came into the category. False when there is no such one, or it can't be read.
+    bool GetCategoryLandmark(int32_t categoryId, int32_t index, z48Api::ILandmark& landmark);
     // Gives the landmark its id.
     bool AddLandmark(z48ApiImpl::CLandmarkImpl& landmark);
     bool UpdateLandmark(z48ApiImpl::CLandmarkImpl& landmark);

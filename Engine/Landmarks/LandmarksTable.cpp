@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "Platform/Core/Exception.h"
 #include "Platform/IO/StreamBase.h"
 
 using z48ApiImpl::CLandmarkImpl;
@@ -35,7 +36,10 @@ bool CLandmarksTable::Insert(CLandmarkImpl& landmark) {
     const uint32_t id = (m_lastId | 1) + 1;
     if (id == 0 || id > INT32_MAX) return false;
     CObjectRecord record(landmark);
-    if (!CLandmarkStoreTable::Insert(id, record)) return false;
+    if (!CLandmarkStoreTable::Insert(id, record)) {
+        Z48_RAISE(excFileWrite, 1);
+        return false;
+    }
     m_lastId = id;
     landmark.SetId(static_cast<int32_t>(id));
     UpdateText(landmark);
@@ -46,7 +50,11 @@ bool CLandmarksTable::Update(CLandmarkImpl& landmark) {
     const int32_t id = landmark.GetId();
     const auto it = Find(static_cast<uint32_t>(id));
     CObjectRecord record(landmark);
-    if (!it || !WriteRecord(it, record)) return false;
+    if (!it) return Z48_REFUSE();
+    if (!WriteRecord(it, record)) {
+        Z48_RAISE(excFileWrite, 0);
+        return false;
+    }
     if (m_texts) m_texts->Remove(id);
     UpdateText(landmark);
     return true;
@@ -61,7 +69,11 @@ void CLandmarksTable::UpdateText(const CLandmarkImpl& landmark) {
 }
 
 bool CLandmarksTable::Remove(int32_t id) {
-    if (!Delete(static_cast<uint32_t>(id))) return false;
+    if (!Has(id)) return Z48_REFUSE();
+    if (!Delete(static_cast<uint32_t>(id))) {
+        Z48_RAISE(excFileAccess, 0);
+        return false;
+    }
     if (m_texts) m_texts->Remove(id);
     return true;
 }
@@ -69,7 +81,11 @@ bool CLandmarksTable::Remove(int32_t id) {
 bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark) {
     const auto it = Find(static_cast<uint32_t>(id));
     CObjectRecord record(landmark);
-    if (!it || !ReadRecord(it, record)) return false;
+    if (!it) return Z48_REFUSE();
+    if (!ReadRecord(it, record)) {
+        Z48_RAISE(excFileAccess, 0);
+        return false;
+    }
     landmark.SetId(id);
     return true;
 }

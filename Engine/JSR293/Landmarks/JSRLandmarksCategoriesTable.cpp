@@ -5,6 +5,8 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/System.h"
 
 using z48ApiImpl::CLandmarkCategoryImpl;
 
@@ -32,6 +34,21 @@ int32_t IdOf(uint32_t key) {
 
 constexpr uint32_t MembersOf(uint32_t key) {
     return key + 1;
+}
+
+// Calls visit with the id in each record of the key. A node that can't be loaded looks like the end of the table to its
+// iterators; only the error record tells the two apart.
+template <class Visit>
+bool ReadIdRecords(CLandmarkStoreTable& table, uint32_t key, Visit visit) {
+    if (!table.is_open()) return false;
+    z48PSystem::ClearLastError();
+    TIdRecord record;
+    for (auto it = table.Find(key); it && it.GetKey() == key; it.Next()) {
+        if (!table.ReadRecord(it, record)) return false;
+        visit(record.id);
+    }
+    const z48PException* error = z48PSystem::GetLastError();
+    return !error || (error->type != z48PException::excFileCorrupted && error->type != z48PException::excMemory);
 }
 
 }  // namespace
@@ -69,6 +86,12 @@ bool CLandmarksCategoriesTable::Open(z48PDbDatabase& database) {
         from = (it.GetKey() | 1) + 1;
     }
     return true;
+}
+
+int32_t CLandmarksCategoriesTable::GetCategoryId(int32_t index) const {
+    const bool isListed = index >= 0 && index < GetCategoryCount();
+    if (!Z48_ASSERT_AS(isListed, "nCategoryIndex < (int32)m_vCategoryId.size()")) return -1;
+    return m_ids[static_cast<size_t>(index)];
 }
 
 bool CLandmarksCategoriesTable::HasCategory(int32_t id) const {
@@ -124,30 +147,28 @@ bool CLandmarksCategoriesTable::DeleteCategory(int32_t id) {
 
 const CLandmarksCategoriesTable::TIds* CLandmarksCategoriesTable::GetMembers(int32_t id) {
     const std::optional<uint32_t> key = KeyOf(id);
-    if (!key) return nullptr;
+    if (!key || !m_categories.is_open()) return nullptr;
     if (const auto found = m_members.find(*key); found != m_members.end()) return &found->second;
     TIds members;
-    TIdRecord member;
-    for (auto it = m_categories.Find(MembersOf(*key)); it && it.GetKey() == MembersOf(*key); it.Next()) {
-        if (!m_categories.ReadRecord(it, member)) return nullptr;
-        members.push_back(static_cast<int32_t>(member.id));
-    }
+    const auto add = [&members](uint32_t landmark) { members.push_back(static_cast<int32_t>(landmark)); };
+    if (!ReadIdRecords(m_categories, MembersOf(*key), add)) return nullptr;
     return &(m_members[*key] = std::move(members));
 }
 
 bool CLandmarksCategoriesTable::AddMember(int32_t id, int32_t landmarkId) {
-    if (!HasCategory(id)) return false;
+    if (!HasCategory(id)) return Z48_REFUSE();
     const uint32_t key = *KeyOf(id);
     const auto landmark = static_cast<uint32_t>(landmarkId);
     TIdRecord member(landmark), category(key);
     const auto listed = m_members.find(key);
     if (listed != m_members.end()) listed->second.push_back(landmarkId);
-    if (!m_categories.Insert(MembersOf(key), member)) {
-        if (listed != m_members.end()) listed->second.pop_back();
-        return false;
+    if (m_categories.Insert(MembersOf(key), member)) {
+        if (m_mapping.Insert(landmark, category)) return true;
+        RemoveFromCategory(key, landmarkId);
+    } else if (listed != m_members.end()) {
+        listed->second.pop_back();
     }
-    if (m_mapping.Insert(landmark, category)) return true;
-    RemoveFromCategory(key, landmarkId);
+    Z48_RAISE(excFileAccess, 0);
     return false;
 }
 
@@ -193,11 +214,6 @@ bool CLandmarksCategoriesTable::RemoveFromAll(int32_t landmarkId) {
 }
 
 bool CLandmarksCategoriesTable::GetCategoriesOf(int32_t landmarkId, TIds& ids) {
-    const auto landmark = static_cast<uint32_t>(landmarkId);
-    TIdRecord category;
-    for (auto it = m_mapping.Find(landmark); it && it.GetKey() == landmark; it.Next()) {
-        if (!m_mapping.ReadRecord(it, category)) return false;
-        ids.push_back(IdOf(category.id));
-    }
-    return true;
+    const auto add = [&ids](uint32_t key) { ids.push_back(IdOf(key)); };
+    return ReadIdRecords(m_mapping, static_cast<uint32_t>(landmarkId), add);
 }

@@ -28,6 +28,9 @@ public:
 
     // In ascending order, and behind them those that came since the table was opened.
     const TIds& GetCategoryIds() const { return m_ids; }
+    int32_t GetCategoryCount() const { return static_cast<int32_t>(m_ids.size()); }
+    // -1 outside of that list.
+    int32_t GetCategoryId(int32_t index) const;
     bool HasCategory(int32_t id) const;
 
     // Gives the category its id, the lowest that is free.
@@ -42,9 +45,9 @@ public:
     bool AddMember(int32_t id, int32_t landmarkId);
     bool RemoveMember(int32_t id, int32_t landmarkId);
     bool RemoveFromAll(int32_t landmarkId);
-    // In the order in which they came. Null when there can be no such category, or when it can't be read.
+    // In the order in which they came. Null when there can be no such category, or when they can't be read.
     const TIds* GetMembers(int32_t id);
-    // Adds to the ids.
+    // Adds to the ids. False when they can't be read.
     bool GetCategoriesOf(int32_t landmarkId, TIds& ids);
 
 private:

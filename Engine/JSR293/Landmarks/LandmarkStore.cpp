@@ -114,9 +114,9 @@ bool CLandmarkStore::ReadCategory(int32_t id, CLandmarkCategoryImpl& category) {
 EApiResult CLandmarkStore::AddCategory(ILandmarkCategory& category) {
     return CatchOutOfMemory([&] {
         CLandmarksCategoriesTable& categories = m_database.GetCategories();
-        for (const int32_t id : categories.GetCategoryIds()) {
+        for (int32_t i = 0; i < categories.GetCategoryCount(); ++i) {
             CLandmarkCategoryImpl other;
-            if (!categories.FindCategory(id, other)) return KIoError;
+            if (!categories.FindCategory(categories.GetCategoryId(i), other)) return KIoError;
             if (other.GetName().CompareCaseInsensitive(category.GetName()) == 0) return KAlreadyExists;
         }
         CLandmarkCategoryImpl added;

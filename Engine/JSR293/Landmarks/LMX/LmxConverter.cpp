@@ -101,7 +101,8 @@ public:
         if (const EApiResult code = m_store.FillLandmarks(present, kNone)) return code;
         CLandmarkCategoryList categories;
         const EApiResult code = m_store.EnumerateCategories(categories);
-        for (const ILandmarkCategory& category : categories) m_ids.emplace(KeyOf(category.GetName()), category.GetId());
+        // The user's own come last, and win over a default category whose translated name is the same.
+        for (const ILandmarkCategory& category : categories) m_ids[CStringImpl(category.GetName())] = category.GetId();
         return code == KNotSupported ? KNoError : code;
     }
 
@@ -121,15 +122,14 @@ public:
 private:
     static constexpr int32_t kNone = -1;
 
-    static z48PWString KeyOf(const IString& name) {
-        z48PWString key(TextOf(name));
-        key.MakeLower();
-        return key;
-    }
+    // As a store tells names apart: without regard to case and accents.
+    struct TNameOrder {
+        bool operator()(const CStringImpl& a, const CStringImpl& b) const { return a.CompareCaseInsensitive(b) < 0; }
+    };
 
     EApiResult FindOrAddCategory(const IString& name, int32_t& id) {
         if (name.GetLength() == 0) return KNoError;
-        const auto [entry, isNew] = m_ids.try_emplace(KeyOf(name), kNone);
+        const auto [entry, isNew] = m_ids.try_emplace(CStringImpl(name), kNone);
         if (isNew) {
             CLandmarkCategoryImpl category;
             category.SetName(name);
@@ -142,7 +142,7 @@ private:
     }
 
     ILandmarkStore& m_store;
-    z48std::map<z48PWString, int32_t> m_ids;  // of the categories, by their names in lower case
+    z48std::map<CStringImpl, int32_t, TNameOrder> m_ids;  // of the categories
 };
 
 // The caller gets the list only when it has been filled.
@@ -203,7 +203,10 @@ EApiResult CLmxConverter::ExportToFile(const IString& path, const ILandmarkList&
 EApiResult CLmxConverter::ExportStoreToFile(const IString& path, ILandmarkStore& store, const IString* category) {
     ILandmarkList* landmarks = nullptr;
     if (const EApiResult code = store.GetLandmarks(landmarks, -1)) return code;
-    const EApiResult code = ExportToFile(path, *landmarks, category);
+    // The list leaves out what can't be read. That must not pass for the whole store, and replace an older export.
+    int32_t count = 0;
+    const bool isShort = store.GetCount(count, -1) == KNoError && landmarks->GetCount() < count;
+    const EApiResult code = isShort ? KFailed : ExportToFile(path, *landmarks, category);
     landmarks->Release();
     return code;
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
@@ -304,6 +305,77 @@ TEST_F(LandmarkStore, RefusesWhatItCannotKeep) {
     }
     EXPECT_EQ(m_store->GetCategory(category, 14), KNoError);
     EXPECT_EQ(m_store->UpdateCategory(category), KNotAllowed);
+}
+
+TEST_F(LandmarkStore, HandsOutCategoriesAndTheirLandmarksByIndex) {
+    CLandmarkCategoryImpl own(-1, u"Own", 1);
+    ASSERT_EQ(m_store->AddCategory(own), KNoError);
+    Add(MakeLandmark("a"), 30);
+    Add(MakeLandmark("b"), 3);
+    const int32_t last = Add(MakeLandmark("c"), 30);
+    Reopen();
+    CLandmarksDatabase& database = m_store->GetDatabase();
+    EXPECT_EQ(database.GetCategories().GetCategoryId(14), 14);
+    EXPECT_EQ(database.GetCategories().GetCategoryId(15), 30);
+    EXPECT_EQ(database.GetCategories().GetCategoryId(16), -1);
+    EXPECT_EQ(m_log.Count("nCategoryIndex < (int32)m_vCategoryId.size()"), 1u);
+
+    CLandmarkImpl landmark;
+    EXPECT_TRUE(database.GetCategoryLandmark(30, 1, landmark));
+    for (const auto& [category, index] : {std::pair{30, 2}, {30, -1}, {31, 0}, {4, 0}}) {
+        EXPECT_FALSE(database.GetCategoryLandmark(category, index, landmark)) << category << ' ' << index;
+    }
+    EXPECT_EQ(landmark.GetId(), last);
+    EXPECT_EQ(landmark.GetStoreId(), m_store->GetId());
+}
+
+TEST_F(LandmarkStore, RecordsWhyALandmarkIsNotFiled) {
+    const int32_t id = Add(MakeLandmark("a"));
+    CLandmarksDatabase database;
+    ASSERT_TRUE(database.Open(Wide(m_path), true));
+    for (const auto& [category, cause] :
+         {std::pair{40, z48PException::excInvalidValue}, {3, z48PException::excFileAccess}}) {
+        z48PSystem::ClearLastError();
+        EXPECT_FALSE(database.GetCategories().AddMember(category, id));
+        ASSERT_TRUE(z48PSystem::GetLastError());
+        EXPECT_EQ(z48PSystem::GetLastError()->type, cause);
+    }
+}
+
+TEST_F(LandmarkStore, CategoriesThatCannotBeReadAreNotNone) {
+    TIds ids;
+    for (int i = 0; i < 100; ++i) ids.push_back(Add(MakeLandmark("a"), 3));
+    Reopen();
+    WriteFile(m_path, "");  // under the open store, which has few of its nodes in memory
+    size_t refused = 0;
+    for (const int32_t id : ids) {
+        CLandmarkCategoryList categories;
+        CLandmarksCategoriesTable::TIds found;
+        if (m_store->GetDatabase().GetCategories().GetCategoriesOf(id, found)) {
+            EXPECT_EQ(found.size(), 1u) << id;
+        } else {
+            ++refused;
+            EXPECT_EQ(m_store->GetCategories(categories, id), KFailed);
+        }
+    }
+    EXPECT_GT(refused, 0u);
+
+    m_store->Abandon();
+    int32_t count = 0;
+    EXPECT_EQ(m_store->GetCount(count, 4), KNotFound);
+}
+
+TEST_F(LandmarkStore, JoinsTheTextsThatALandmarkIsFoundBy) {
+    CLandmarkImpl landmark;
+    EXPECT_EQ(GetLandmarkSearchText(landmark), u"");
+    landmark.SetName(CStringImpl(u"Depot"));
+    landmark.GetAddressInfo().SetField(u"Lyon", IAddressInfo::City);
+    EXPECT_EQ(GetLandmarkSearchText(landmark), u"Depot Lyon");
+    landmark.SetDescription(CStringImpl(u"blue door"));
+    for (int32_t field = 0; field < IAddressInfo::FieldCount; ++field) {
+        landmark.GetAddressInfo().SetField(Wide(std::to_string(field)), field);
+    }
+    EXPECT_EQ(GetLandmarkSearchText(landmark), u"blue door Depot 5 7 9 10 11 12");
 }
 
 TEST_F(LandmarkStore, SearchesOnlyTheCategoriesOfItsFilter) {

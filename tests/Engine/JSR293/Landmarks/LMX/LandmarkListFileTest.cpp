@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include "Engine/JSR293/Landmarks/LMX/LmxConverter.h"
 #include "Engine/JSR293/Landmarks/RecentLandmarkList.h"
 #include "tests/support/Engine/TestLandmarks.h"
@@ -60,6 +62,18 @@ TEST_F(LandmarkListFile, CutsATextThatIsTooLong) {
     m_list.Add(MakePlace(std::u16string(40'000, u'n')));
     ASSERT_EQ(CLmxConverter::WriteListFile(m_path, m_list, false), KNoError);
     EXPECT_TRUE(ReadNames() == std::u16string(32'767, u'n') + u'|');
+}
+
+TEST_F(LandmarkListFile, AFileThatDoesNotOpenIsNoEmptyList) {
+    EXPECT_EQ(ReadNames(), u"");
+    WriteFile(m_file, "\0\0\0\0"s);
+    rlimit usual;
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+    const rlimit noFiles = {0, usual.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &noFiles), 0);
+    const EApiResult code = CLmxConverter::ReadListFile(m_list, m_path);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    EXPECT_EQ(code, KIoError);
 }
 
 TEST_F(LandmarkListFile, KeepsTheTenRecentPlaces) {

@@ -2,8 +2,12 @@
 
 #include <cstdlib>
 
+#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/JSR293/Landmarks/LMX/LmxParser.h"
+#include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "sample/card/LanguageFile.h"
 #include "tests/support/Engine/TestLandmarks.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
@@ -142,6 +146,35 @@ TEST_F(LmxConverter, CategoriesGoWithTheirLandmarks) {
     EXPECT_EQ(Describe(other), Describe(m_store));
 }
 
+// The store takes these for one name, and would refuse the second category.
+TEST_F(LmxConverter, ACategoryIsFoundWithoutItsAccents) {
+    ASSERT_EQ(Import(Collection(Place("a", Category("Caf&#233;")) + Place("b", Category("cafe")))), KNoError);
+    ASSERT_EQ(Import(Collection(Place("c", Category("CAFE")))), KNoError);
+    EXPECT_EQ(Describe(m_store), u"a(Café,)b(Café,)c(Café,)");
+}
+
+TEST_F(LmxConverter, DefaultCategoriesAreFoundByTheirTranslatedNames) {
+    TLanguageFile language = {.language = "eng", .region = "USA", .name = u"English"};
+    language.texts.assign(CStringResourceManager::kEngineTexts.count, u"-");
+    language.texts[584 + 2] = u"Hotels";
+    language.texts[584 + 3] = u"Food";
+    WriteFile(m_folder / "eng.langz", PackLanguageFile(language));
+    CStringResourceManager texts;
+    ASSERT_TRUE(texts.SetCurrentLanguageFile(Wide(m_folder / "eng.langz")));
+    CLandmarkCategoryImpl own(-1, u"Food", 1);
+    ASSERT_EQ(m_store.AddCategory(own), KNoError);
+
+    ASSERT_TRUE(z48CreateApiContext());
+    z48SetStringResourceManager(&texts);
+    EXPECT_EQ(Import(Collection(Place("a", Category("Hotels") + Category("Food")))), KNoError);
+    z48DestroyApiContext();
+    for (const auto& [category, expected] : {std::pair{2, 1}, {3, 0}, {own.GetId(), 1}}) {
+        int32_t count = -1;
+        EXPECT_EQ(m_store.GetCount(count, category), KNoError);
+        EXPECT_EQ(count, expected) << category;
+    }
+}
+
 TEST_F(LmxConverter, ABadDocumentLeavesTheStoreAsItWas) {
     EXPECT_EQ(m_converter.ImportFromFile(m_path, m_store, nullptr), KIoError);
     const std::string good = Collection(Place("a", Category("One")));
@@ -178,6 +211,19 @@ TEST_F(LmxConverter, AnImportWithoutMemoryFails) {
     ASSERT_TRUE(read);
     EXPECT_EQ(NamesOf(*read), u"A rather long name|");
     read->Release();
+}
+
+TEST_F(LmxConverter, ADamagedStoreIsNotExportedAsWhole) {
+    ASSERT_EQ(Import(Collection(Place("a") + Place("unreadable"))), KNoError);
+    std::string bytes = ReadFile(z48PAString(static_cast<CLandmarkStore&>(m_store).GetPath()).c_str());
+    bytes.replace(bytes.find("unreadable") - 1, 4, "\xFF\xFF\xFF\x7F");  // the length of the name
+    WriteFile(m_folder / "damaged.lmk", bytes);
+    CLandmarkStore damaged(m_manager, Wide(m_folder / "damaged.lmk"));
+    ASSERT_EQ(damaged.Open(), KNoError);
+    ASSERT_EQ(Describe(damaged), u"a()");
+    WriteFile(m_file, "old");
+    EXPECT_EQ(m_converter.ExportStoreToFile(m_path, damaged, nullptr), KFailed);
+    EXPECT_EQ(ReadFile(m_file), "old");
 }
 
 TEST_F(LmxConverter, AFailedExportLeavesTheOldFile) {
