@@ -18,6 +18,7 @@ std::string WriteSampleCard(const std::string& folder) {
         {"fonts", WriteFonts},
         {"world map", WriteWorldMap},
         {"textures", WriteTextures},
+        {"pictures of pins", WritePinPictures},
         {"icon database", WriteIconDatabase},
         {"colour scheme", WriteColorScheme},
         {"layer visibilities", WriteLayerVisibilities},

@@ -24,6 +24,7 @@ bool WriteLanguages(const std::string& folder);
 bool WriteFonts(const std::string& folder);
 bool WriteWorldMap(const std::string& folder);
 bool WriteTextures(const std::string& folder);  // after the world map, which the globe shows
+bool WritePinPictures(const std::string& folder);
 bool WriteIconDatabase(const std::string& folder);
 bool WriteColorScheme(const std::string& folder);
 bool WriteLayerVisibilities(const std::string& folder);

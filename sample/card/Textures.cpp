@@ -1,7 +1,8 @@
-// Globe and sky.
+// Globe and sky, and the pictures of pins.
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <vector>
 
@@ -183,7 +184,36 @@ TColor NightSky(double x, double y) {
     return Mix(Mix({0.04, 0.07, 0.19, 1}, {0.01, 0.05, 0.08, 1}, y), {0.2, 0.23, 0.32, 1}, 0.6 * GetClouds(x, y));
 }
 
+// A white sign on a disc. The sign is where its function is positive, with soft edges.
+TPicture PaintBadge(const TColor& color, double (*sign)(double x, double y)) {
+    return [=](double x, double y) {
+        constexpr double kSharpness = 40;
+        TColor badge = Mix(color, kPureWhite, 0.5 + kSharpness * sign(x - 0.5, y - 0.5));
+        badge[3] = 0.5 + kSharpness * (0.48 - std::hypot(x - 0.5, y - 0.5));
+        return badge;
+    };
+}
+
+double RingSign(double x, double y) {
+    return 0.07 - std::abs(std::hypot(x, y) - 0.22);
+}
+
+double DiamondSign(double x, double y) {
+    return 0.2 - 0.8 * std::abs(x) - 0.6 * std::abs(y);
+}
+
 }  // namespace
+
+// The application brings them for pins and places that have no picture of their own.
+bool WritePinPictures(const std::string& folder) {
+    constexpr int kSide = 48;
+    constexpr TColor kBlue = {0.13, 0.42, 0.85, 1}, kAmber = {0.95, 0.6, 0.05, 1};
+    const std::string pictures = folder + "/Data/kvo/";
+    std::error_code error;
+    std::filesystem::create_directories(pictures, error);
+    return WritePng(pictures + "indicator.png", kSide, kSide, true, PaintBadge(kBlue, RingSign)) &&
+           WritePng(pictures + "wendmark.png", kSide, kSide, true, PaintBadge(kAmber, DiamondSign));
+}
 
 bool WriteTextures(const std::string& folder) {
     const std::string resources = folder + "/Data/Res/";
