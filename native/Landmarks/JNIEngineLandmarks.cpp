@@ -10,7 +10,7 @@ void JNIEngine::checkPendingWendmark(bool isForced) {
     if (!isForced && !table.MayHaveChanges()) return;
     BRIDGE_LOG("checkPendingWendmark(): bForce=(%d) bCheckPendingWendmark=(%d)", isForced, table.MayHaveChanges());
     table.ApplyNextChange(
-        [&](const TWendmarkChange& change) { m_landmarkManager->GetWendmarks().Apply(change, table); });
+        [&](const TWendmarkChange& change) { return m_landmarkManager->GetWendmarks().Apply(change, table); });
 }
 
 void JNIEngine::checkPendingIndicatorPin() {

@@ -19,26 +19,31 @@ void DescribeWendmark(ILandmark& landmark, const TWendmarkChange& place, const T
 
 // --- Store and table together
 
-void WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) {
+bool WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) {
     switch (change.operation) {
         case TWendmarkChange::Add:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (add wenmdrak)");
-            if (table.GetLandmarkID(change.wendmarkId) == -1) Add(change, table);
-            return;
+            if (table.GetLandmarkID(change.wendmarkId) != -1) return false;
+            Add(change, table);
+            return true;
         case TWendmarkChange::Update:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (update wenmdrak)");
             Remove(change.wendmarkId, table);
-            return Add(change, table);
+            Add(change, table);
+            return true;
         case TWendmarkChange::Delete:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete wenmdrak)");
-            return Remove(change.wendmarkId, table);
+            Remove(change.wendmarkId, table);
+            return true;
         case TWendmarkChange::DeleteAll:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete all wenmdrak)");
             removeAllWendmark();
-            return table.DeleteAllWendMarkTable();
+            table.DeleteAllWendMarkTable();
+            return true;
         case TWendmarkChange::Done:
-            return;
+            break;
     }
+    return false;
 }
 
 void WendmarkPlaces::Add(const TWendmarkChange& place, WendmarkTable& table) {

@@ -10,8 +10,8 @@ public:
 
     const PinStore& GetStore() const { return m_store; }
 
-    // To the store and to the table.
-    void Apply(const TWendmarkChange& change, WendmarkTable& table);
+    // To the store and to the table. False when it is passed over: a place is added only once.
+    bool Apply(const TWendmarkChange& change, WendmarkTable& table);
 
     // The id of its landmark; 0 without a store or icons, -1 when it is refused.
     int32_t addWendmark(const TWendmarkChange& place);

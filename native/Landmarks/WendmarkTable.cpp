@@ -183,7 +183,7 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
     return isWritten;
 }
 
-void WendmarkTable::ApplyNextChange(const std::function<void(const TWendmarkChange&)>& apply) {
+void WendmarkTable::ApplyNextChange(const std::function<bool(const TWendmarkChange&)>& apply) {
     const Velmor::CLogTick log("JNIEngine::checkPendingWendmark()", Velmor::CLogTick::Timed);
     z48PBinFile file(GetPendingPath(), z48PBinFile::ReadWrite);
     if (!file.IsOpen()) return;
@@ -199,10 +199,10 @@ void WendmarkTable::ApplyNextChange(const std::function<void(const TWendmarkChan
         m_mayHaveChanges = true;
         const int64_t offset = m_nextChange;
         const TWendmarkChange change = ReadChange(record, log);
-        if (change.operation != TWendmarkChange::Done) apply(change);
+        const bool isApplied = change.operation != TWendmarkChange::Done && apply(change);
         if (record.operation != TWendmarkChange::Done && !MarkDone(file, offset)) return;
         m_nextChange = offset + int64_t{sizeof record};
-        if (change.operation != TWendmarkChange::Done) return;
+        if (isApplied) return;
     }
     file.Close();
     FinishChanges();

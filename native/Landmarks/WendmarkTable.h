@@ -52,8 +52,9 @@ public:
 
     // Appends it, with 256 units of each text at most.
     [[nodiscard]] static bool AddTempLandmarkDB(const TWendmarkChange& change);
-    // Hands out the oldest one that is not done. When there is none, the table is saved.
-    void ApplyNextChange(const std::function<void(const TWendmarkChange&)>& apply);
+    // Hands out the oldest one that is not done, and the next while they are passed over (false). When there is none,
+    // the table is saved.
+    void ApplyNextChange(const std::function<bool(const TWendmarkChange&)>& apply);
     // Whether there was one the last time.
     bool MayHaveChanges() const { return m_mayHaveChanges; }
 

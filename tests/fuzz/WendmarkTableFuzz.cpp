@@ -48,9 +48,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     do {
         table.ApplyNextChange([&](const TWendmarkChange& change) {
             if (++changes > size / kChangeSize || change.name.size() > 256) std::abort();
-            if (change.operation == TWendmarkChange::DeleteAll) return table.DeleteAllWendMarkTable();
+            if (change.operation == TWendmarkChange::DeleteAll) {
+                table.DeleteAllWendMarkTable();
+                return true;
+            }
             if (change.operation != TWendmarkChange::Add) table.DeleteWendMarkTable(change.wendmarkId);
             if (change.operation != TWendmarkChange::Delete) table.AddWendMarkTable({2, change.wendmarkId, 0});
+            return change.sourceId % 2 == 0;
         });
     } while (table.MayHaveChanges());
 

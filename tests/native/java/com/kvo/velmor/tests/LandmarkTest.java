@@ -33,7 +33,6 @@ class LandmarkTest extends TownSuite {
     private String makeIcon(String name, int colour) throws IOException {
         BufferedImage image = new BufferedImage(32, 32, BufferedImage.TYPE_INT_RGB);
         for (int i = 0; i < 32 * 32; ++i) image.setRGB(i % 32, i / 32, colour);
-        Files.createDirectories(getFile(name).getParent());
         ImageIO.write(image, "png", getFile(name).toFile());
         return getFile(name).toString();
     }
@@ -104,7 +103,36 @@ class LandmarkTest extends TownSuite {
     }
 
     @Test
+    void theOldestGreenPinGoesAlsoWhenIdsWereGivenOutAgain() {
+        Native.VelmorSetLandmarkFilterByType(GREEN_PINS, true);
+        int first = Native.VelmorAddTemporaryLandmarkCoord(10, 10, 0);
+        Native.VelmorAddTemporaryLandmark(LEFT.x(), LEFT.y());
+        Native.VelmorRemoveTemporaryLandmark(first);
+        Native.VelmorAddTemporaryLandmark(RIGHT.x(), RIGHT.y());
+        restart();
+        for (int i = 0; i < 9; ++i) Native.VelmorAddTemporaryLandmarkCoord(10, i, 0);
+        check(!seesPinAt(LEFT) && seesPinAt(RIGHT), "another than the oldest has gone");
+    }
+
+    @Test
+    void theCardHasPicturesForThoseWithoutOne() throws IOException {
+        Position right = phone.toPosition(RIGHT);
+        Native.VelmorSetLandmarkFilterByType(WENDMARKS, true);
+        check(Native.VelmorAddIndicatorLandmark(LEFT.x(), LEFT.y(), null) > 0, "no pin");
+        NativeIndexer.VelmorTmpWMDBInsert(7, 3, "Home", right.latitude(), right.longitude(), null);
+        NativeIndexer.VelmorTmpWMDBFlush();
+        phone.settle();
+        expect(Files.size(getFile("WendmarkTable.db")), 12L, "the size of the table");
+
+        // Places that the map has already keep no other change waiting.
+        for (int i = 0; i < 3; ++i) NativeIndexer.VelmorTmpWMDBInsert(7, 3, "Home", 1, 1, null);
+        NativeIndexer.VelmorTmpWMDBFlush();
+        expect(Files.size(getFile("WendmarkTable_add.db")), 0L, "what still waits");
+    }
+
+    @Test
     void indicatorPinsComeSinglyOrThroughTheQueue() throws IOException {
+        Files.delete(getFile("indicator.png"));
         expect(Native.VelmorAddIndicatorLandmark(LEFT.x(), LEFT.y(), null), -1, "a pin without a picture");
         makeIcon("indicator.png", MAGENTA);
         String own = makeIcon("own.png", CYAN);
