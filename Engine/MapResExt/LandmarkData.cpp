@@ -41,14 +41,15 @@ bool CLandmarkData::Update(const z48PEnvelopei& area) {
     ILandmarkSources* const sources = m_scene.GetLandmarkSources();
     if (!sources) return true;
     TItems& items = m_view->items;
-    if (std::exchange(m_view->revision, sources->GetRevision()) != sources->GetRevision()) items.clear();
     for (CLandmarkDataItem& item : items) item.isSeen = false;
 
     m_arrivals.clear();
+    const uint32_t revision = sources->GetRevision();
     bool isLoaded = true;
     const z48Api::ICategoryFilter& shown = sources->GetShown();
     for (int32_t i = 0; i < shown.GetStoreCount(); ++i) isLoaded &= LoadStore(*sources, shown.GetStoreId(i), area);
 
+    m_view->revision = revision;
     std::erase_if(items, [](const CLandmarkDataItem& item) { return !item.isSeen; });
     items.insert(items.end(), m_arrivals.begin(), m_arrivals.end());
     if (!m_arrivals.empty()) std::ranges::sort(items, {}, &CLandmarkDataItem::GetKey);
@@ -64,13 +65,17 @@ bool CLandmarkData::LoadStore(ILandmarkSources& sources, int32_t storeId, const 
                                                  ? ILandmarkSources::EFields::All
                                                  : ILandmarkSources::EFields::UpToIcon;
     const auto isShown = [&](int32_t category) { return sources.GetShown().Contains(storeId, category); };
+    const bool isUpToDate = m_view->revision == sources.GetRevision();
     for (const int32_t id : m_ids) {
         const TLandmarkKey key = {id, storeId};
         const auto known = std::ranges::lower_bound(m_view->items, key, {}, &CLandmarkDataItem::GetKey);
-        if (known != m_view->items.end() && known->GetKey() == key) {
+        const bool isKnown = known != m_view->items.end() && known->GetKey() == key;
+        if (isKnown && isUpToDate) {
             known->isSeen = true;
         } else if (PassesFilter(sources, key, isShown) && sources.Read(key, fields, m_landmark)) {
-            m_arrivals.emplace_back(key, m_landmark, mode);
+            CLandmarkDataItem& item = m_arrivals.emplace_back(key, m_landmark, mode);
+            // It stays selected, unless it is another one that has got the id of a deleted one.
+            if (isKnown && known->GetPosition() == item.GetPosition()) item.selectionId = known->selectionId;
         }
     }
     return true;

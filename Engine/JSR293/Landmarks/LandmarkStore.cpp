@@ -95,10 +95,11 @@ EApiResult CLandmarkStore::GetStorageError(z48PWTextRef path) {
     return z48GetLastErrorCode();
 }
 
+// The open store has the change even when its file has not, and maps keep what they have read until they are told.
 EApiResult CLandmarkStore::Save(ELandmarkStoreEvent event, int32_t itemId) {
-    if (!m_database.Flush()) return GetStorageError();
+    const EApiResult code = m_database.Flush() ? KNoError : GetStorageError();
     m_manager.NotifyListeners(m_id, event, itemId);
-    return KNoError;
+    return code;
 }
 
 // ---- Categories
@@ -196,11 +197,12 @@ EApiResult CLandmarkStore::AddLandmark(ILandmark& landmark, int32_t categoryId) 
         landmark.Assign(added);
 
         // Without its category the landmark stays.
+        EApiResult unfiled = KNoError;
         if (categoryId != kNoCategory && !categories.AddMember(categoryId, added.GetId())) {
-            const bool hasCategory = categories.HasCategory(categoryId);
-            return m_database.Flush() && !hasCategory ? KBadArgument : GetStorageError();
+            unfiled = categories.HasCategory(categoryId) ? GetStorageError() : KBadArgument;
         }
-        return Save(ELandmarkStoreEvent::LandmarkCreated, added.GetId());
+        const EApiResult unsaved = Save(ELandmarkStoreEvent::LandmarkCreated, added.GetId());
+        return unsaved ? unsaved : unfiled;
     });
 }
 

@@ -35,7 +35,10 @@ z48Api::ILandmarkStore* CShownLandmarks::Hold(int32_t storeId, int32_t type) {
     if (m_stores.GetLandmarkStoreType(storeId) != type) return nullptr;
     const auto [held, isNew] = m_held.try_emplace(storeId);
     if (isNew) held->second = m_stores.GetLandmarkStore(storeId);
-    return held->second;
+    // Nobody is told when a private store is made, and asking for one costs no look at the disk.
+    if (held->second || type != z48Api::ILandmarkStoreManager::EPrivate) return held->second;
+    m_held.erase(held);
+    return nullptr;
 }
 
 CLandmarkStore* CShownLandmarks::HoldFile(int32_t storeId) {
@@ -129,6 +132,7 @@ void CShownLandmarks::LandmarkUpdated(int32_t storeId, int32_t) {
 }
 
 void CShownLandmarks::RenewLabels() {
+    std::erase_if(m_held, [](const auto& held) { return !held.second; });  // they get another try
     Outdate();
     m_service.InvalidateLabelCache();
     Redraw();

@@ -25,7 +25,7 @@ protected:
 
     LandmarkData() { m_shown.Add(kStore, 1); }
 
-    // Their ids; those of one group stand together, with a star at its leader: "2*+4 6* ".
+    // Their ids; those of one group stand together, with a star at its leader: "2*+4 6* ". "!" is selected.
     std::string DrawFrame(const recti& area = {0, 0, 1000, 1000}) {
         TOwnedLabels labels;
         EXPECT_TRUE(m_data.Update(area) && m_data.AddLabelObjects(labels));
@@ -34,6 +34,7 @@ protected:
             const TOwnedPoi poi = label.owner->GetPoi();
             std::string& group = groups[poi.group];
             group += (group.empty() ? "" : "+") + std::to_string(poi.order) + (poi.leadsGroup ? "*" : "");
+            if (poi.selectionId >= 0) group += '!';
             label.owner->ClearLabelled();
         }
         std::string text;
@@ -55,6 +56,7 @@ protected:
     std::map<int32_t, TPlace> m_places;
     bool m_isTopDown = true;
     int32_t m_reads = 0;
+    uint32_t m_revision = 0;
 
 private:
     ILandmarkSources* GetLandmarkSources() const override { return m_sources; }
@@ -70,7 +72,7 @@ private:
 
     const z48Api::ICategoryFilter& GetShown() const override { return m_shown; }
     TDisplayMode GetDisplayMode(int32_t) const override { return TDisplayMode::Symbol; }
-    uint32_t GetRevision() const override { return 0; }
+    uint32_t GetRevision() const override { return m_revision; }
     bool FindInEnvelope(int32_t, const z48PEnvelopei& area, TIds& ids) override {
         for (const auto& [id, place] : m_places) {
             if (area.Contains(place.position)) ids.insert(ids.begin(), id);
@@ -125,6 +127,17 @@ TEST_F(LandmarkData, IconsThatOverlapAreOneGroupAndArePickedTogether) {
     EXPECT_EQ(Pick({140, 100}), (TPicked{6, 4, 14}));
     m_places.erase(6);
     EXPECT_EQ(Pick({140, 100}), (TPicked{4, 14}));
+}
+
+TEST_F(LandmarkData, APickedOneStaysSelectedWhenItIsReadAgain) {
+    m_places = {{2, {{100, 100}}}, {4, {{300, 100}}}};
+    DrawFrame();
+    Pick({100, 100});
+    ++m_revision;
+    EXPECT_EQ(DrawFrame(), "2*! 4* ");
+    m_places[2] = {{500, 100}};
+    ++m_revision;
+    EXPECT_EQ(DrawFrame(), "2* 4* ") << "another one with its id";
 }
 
 TEST_F(LandmarkData, WarnsOfThoseAheadThatTheSearchWants) {

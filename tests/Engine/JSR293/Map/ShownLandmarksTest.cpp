@@ -20,18 +20,20 @@ protected:
 
     ShownLandmarks() { m_map.ShowTown(86); }
 
-    CLandmarkImpl Add(int32_t storeId, const vec2i& pixel, int32_t icon, int32_t category = -1) {
+    CLandmarkImpl Add(int32_t storeId, const vec2i& pixel, int32_t icon, int32_t category = -1,
+                      EApiResult expected = KNoError) {
         CLandmarkImpl landmark;
         landmark.GetQualifiedCoordinates().GetCoordinates().Assign(m_map.GetPlace(pixel));
         landmark.SetIcon(IconImpl(icon));
-        Change(storeId, [&](ILandmarkStore& store) { return store.AddLandmark(landmark, category); });
+        Change(
+            storeId, [&](ILandmarkStore& store) { return store.AddLandmark(landmark, category); }, expected);
         return landmark;
     }
     // Nobody but the map holds the store afterwards.
     template <class Operation>
-    void Change(int32_t storeId, Operation operation) {
+    void Change(int32_t storeId, Operation operation, EApiResult expected = KNoError) {
         ILandmarkStore* store = m_stores.GetLandmarkStore(storeId);
-        EXPECT_EQ(operation(*store), KNoError);
+        EXPECT_EQ(operation(*store), expected);
         m_stores.ReleaseLandmarkStore(store);
     }
     // Of the landmarks that are drawn once the map has come to rest.
@@ -109,6 +111,19 @@ TEST_F(ShownLandmarks, ThoseOfAPrivateStoreAreDrawnAndFoundAround) {
 
     EXPECT_EQ(m_stores.DeleteLandmarkStore(store), KNoError);
     EXPECT_EQ(GetDrawnIcons(), TIcons());
+
+    ASSERT_EQ(m_stores.CreatePrivateLandmarkStore(CStringImpl(u"More hits"), 0), store);
+    Add(store, {60, 120}, 4);
+    m_filter.AddStore(store);
+    EXPECT_EQ(GetDrawnIcons(), TIcons{4}) << "the next store with that id";
+}
+
+TEST_F(ShownLandmarks, OneThatStaysWithoutItsCategoryIsDrawn) {
+    const int32_t store = m_stores.CreateLandmarkStore(CStringImpl(u"Trip"), false, -1, nullptr);
+    m_filter.AddStore(store);
+    EXPECT_EQ(GetDrawnIcons(), TIcons());
+    Add(store, {60, 120}, 1, 999, KBadArgument);
+    EXPECT_EQ(GetDrawnIcons(), TIcons{1});
 }
 
 }  // namespace
