@@ -97,15 +97,23 @@ bool CLandmarksTable::GetIds(z48std::vector<int32_t>& ids) {
     return ids.size() - before == GetKeyCount();
 }
 
-void CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) {
-    if (!m_texts) {
-        CLandmarksTextIndex texts;
-        CLandmarkImpl landmark;
-        CObjectRecord record(landmark);
-        for (auto it = Begin(); it; it.Next()) {
-            if (ReadRecord(it, record)) texts.Add(landmark, static_cast<int32_t>(it.GetKey()));
-        }
-        m_texts = std::move(texts);
+bool CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) {
+    if (m_texts) {
+        m_texts->Find(text, ids);
+        return true;
     }
-    m_texts->Find(text, ids);
+    CLandmarksTextIndex texts;
+    CLandmarkImpl landmark;
+    CObjectRecord record(landmark);
+    uint32_t count = 0;
+    for (auto it = Begin(); it; it.Next()) {
+        if (!ReadRecord(it, record)) continue;
+        texts.Add(landmark, static_cast<int32_t>(it.GetKey()));
+        ++count;
+    }
+    texts.Find(text, ids);
+    // An index with gaps is not kept: the card may come back.
+    if (count != GetKeyCount()) return false;
+    m_texts = std::move(texts);
+    return true;
 }

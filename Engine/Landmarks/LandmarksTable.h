@@ -25,8 +25,9 @@ public:
 
     int32_t GetCount() const { return z48Saturate<int32_t>(GetKeyCount()); }
     // These add to the ids: all, in their order, and those that contain the text, in the order of their texts.
+    // False when some could not be read; the others are added all the same.
     [[nodiscard]] bool GetIds(z48std::vector<int32_t>& ids);
-    void FindText(z48PWTextRef text, z48std::vector<int32_t>& ids);
+    [[nodiscard]] bool FindText(z48PWTextRef text, z48std::vector<int32_t>& ids);
 
 private:
     bool WriteOwnerHeader(z48PStream& stream) override;

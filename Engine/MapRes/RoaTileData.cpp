@@ -64,6 +64,7 @@ private:
     size_t m_mostPoints;  // that the links may still have
     z48std::vector<vec2i> m_line;
     TChain m_chain;
+    int32_t m_linksRead = 0;
     // Of the area that was asked for last.
     uint32_t m_countryArea = CLink::kNone;
     uint8_t m_country = 0;
@@ -85,6 +86,7 @@ bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
                                       (record.traits & TRouteRecord::IsReversed ? CLink::Reversed : 0));
     const bool isSound =
         record.beginsChain ? BeginChain(from, place, record, link) : FollowChain(from, place, record, link);
+    ++m_linksRead;
     if (record.traits & TRouteRecord::HasSigns) {
         for (uint32_t texts = 3 * from.Read<uint8_t>(); texts > 0; --texts) DecodeCompactInt(from);
     }
@@ -131,7 +133,7 @@ bool CDetailedRoads::FollowChain(z48PByteCursor& from, size_t place, const TRout
     const size_t distance = ReadChainPart(from, m_map.GetRoadCodes(), part);
     if (m_chain.points.empty() || m_chain.begin + distance != place) {
         Z48_LOG(Error, "Invalid slave road record:Tile %d Pos = %d - could not find master", m_tile.header.id.GetWord(),
-                static_cast<int32_t>(place));
+                m_linksRead);
         return false;
     }
     if (part.first + 1 < m_chain.ownPoints || part.first + part.count > m_chain.points.size()) {

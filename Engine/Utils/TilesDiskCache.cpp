@@ -456,8 +456,11 @@ ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
     const int64_t size = z48PFileUtils::GetFileSize(path);
     if (size < 0 || !z48PFileUtils::DeleteFile(path)) return EAnswer::Keep;
     m_folder.AddUsedBytes(-size);
-    if (node) {
-        // Region files may still have tiles of the zone.
+    if (node && node->data.regions.empty()) {
+        ReleaseEntry(node->data);
+        m_zones.Forget(*node);
+    } else if (node) {
+        // Region files still have tiles of the zone.
         node->data.hasFile = false;
         node->data.number = TFilePart::NewNumber();
     }

@@ -79,6 +79,8 @@ public:
     bool Register(Key key, TNode*& node);
     // What is known already, or null.
     TNode* Lookup(Key key) { return m_table.Find(key); }
+    // Frees the node, whose entry has been released.
+    void Forget(TNode& node) { m_table.Remove(node); }
     // A lazy cache looks for the file, too.
     TNode* Find(Key key);
 

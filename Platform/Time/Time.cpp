@@ -81,7 +81,10 @@ tm z48PTime::GetTm() const {
 }
 
 z48PSystemTime z48PTime::GetSystemTime() const {
-    const tm fields = GetTm();
+    // Before 1970, too, the milliseconds count on from the second.
+    const int64_t fraction = m_value % kPerSecond;
+    const bool borrows = fraction < 0 && m_value > INT64_MIN + kPerSecond;
+    const tm fields = z48PTime(m_value - (borrows ? kPerSecond : 0)).GetTm();
     return {.year = z48Saturate<int16_t>(fields.tm_year + 1900),
             .month = static_cast<int16_t>(fields.tm_mon + 1),
             .dayOfWeek = static_cast<int16_t>(fields.tm_wday),
@@ -89,7 +92,7 @@ z48PSystemTime z48PTime::GetSystemTime() const {
             .hour = static_cast<int16_t>(fields.tm_hour),
             .minute = static_cast<int16_t>(fields.tm_min),
             .second = static_cast<int16_t>(fields.tm_sec),
-            .millisecond = static_cast<int16_t>(m_value % kPerSecond / kPerMillisecond)};
+            .millisecond = static_cast<int16_t>((fraction + (borrows ? kPerSecond : 0)) / kPerMillisecond)};
 }
 
 int64_t GetMsSincePlatformStart() {

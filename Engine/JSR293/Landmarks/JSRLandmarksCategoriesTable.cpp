@@ -191,7 +191,7 @@ bool CLandmarksCategoriesTable::RemoveFromMapping(uint32_t key, int32_t landmark
         if (!m_mapping.ReadRecord(it, category)) return false;
         if (category.id == key) return m_mapping.Erase(it);
     }
-    return true;  // it was not there
+    return ReadIdRecords(m_mapping, landmark, [](uint32_t) {});  // it was not there, unless a node is unreadable
 }
 
 bool CLandmarksCategoriesTable::RemoveMember(int32_t id, int32_t landmarkId) {

@@ -282,7 +282,10 @@ bool CLandmarkStore::ListCandidates(const TSearch& search, TIds& ids) {
     if (!search.area) {
         const z48PWTextRef text = GetIndexedText(search);
         if (text.IsEmpty() || search.categoryId != kNoCategory) return ListLandmarks(search.categoryId, ids);
-        m_database.GetLandmarks().FindText(text, ids);
+        if (!m_database.GetLandmarks().FindText(text, ids)) {
+            ids.clear();
+            return ListLandmarks(kNoCategory, ids);  // the search then meets the fault itself
+        }
         std::sort(ids.begin(), ids.end());
         return true;
     }
@@ -351,7 +354,8 @@ void CLandmarkStore::AsyncSearchAround(const vec2i& point, ISearchListener* list
 void CLandmarkStore::AsyncSearchText(const CStringImpl& text, ISearchListener* listener, int32_t) {
     TIds& ids = m_results.GetIds();
     ids.clear();
-    m_database.GetLandmarks().FindText(text.Text(), ids);
+    // The listener can't be told of a failure; what was read is still of use.
+    static_cast<void>(m_database.GetLandmarks().FindText(text.Text(), ids));
     ApplyCategoryFilter(ids);
     TellFinished(listener);
 }

@@ -214,6 +214,10 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawPoints(const TLinkRef& link, z48std::
 }
 
 bool C3DFile::GetLinkDrawAttribute(const TLinkRef& link, TLinkAllData& data) {
+    if (!link.tile.IsValid() || (link.tile.GetLevel() == 0 && link.tile.GetWord() != 0)) {
+        Z48_LOG(Error, "GetLinkDrawAttribute: nTileID have incorrect value (not a grid id)! ");
+        return false;
+    }
     return Z48_LOG_UNLESS(ReadLinkDraw(link, kRLT_MASTERDATA | kRLT_DRAW, data) == IReader::Success,
                           "FindNearestMapObject : Route record at index %i and tile %i could not be read! ",
                           link.record, link.tile.GetWord());

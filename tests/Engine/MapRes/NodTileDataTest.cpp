@@ -121,6 +121,18 @@ TEST_F(NodTileData, ReadsEveryFormOfARecord) {
     EXPECT_EQ(m_log.Count("Error parsing area for tile"), 1u);
 }
 
+TEST_F(NodTileData, BehindLocalNamesTheTranslatedOnesAreFound) {
+    OpenedMap map;
+    const auto& points = map.files.region.points;
+    const SamplePoint& town = *std::ranges::find(points, u"Vallorne", [](const auto& at) { return at.name.french; });
+    const auto nodes = Load(map, map.files.GetTileAt(town.position, SampleMap::kFinestLevel));
+    CNodData& node = *Find(*nodes, town, 0);
+    map.userLanguage = TLanguageCode::FromString("qaa");
+    ASSERT_EQ(ToText(node.GetName(map.database)), town.name.german);
+    EXPECT_TRUE(node.HasText(map.database, u"vallorne"));
+    EXPECT_FALSE(node.HasText(map.database, u"valais"));
+}
+
 TEST_F(NodTileData, MarksWhatIsVisible) {
     OpenedMap map;
     const TTileId id(29, 26, 6);

@@ -209,6 +209,16 @@ TEST_F(TilesDiskCache, ADamagedTileOfARegionIsFetchedOnce) {
     EXPECT_TRUE(HasTile(map, kTown));
 }
 
+TEST_F(TilesDiskCache, TheFirstRegionThatHasAZoneServesIt) {
+    DiskMap map(m_folder / "");
+    const std::string good = AddRegionFile({.tiles = {kTown}}), damaged = AddRegionFile({.tiles = {kTown}});
+    std::string content = ReadFile(damaged);
+    content[content.find(map.files.GetTileBytes(kTown)) + 4] ^= 1;
+    WriteFile(damaged, content);
+    map.Reopen({good, damaged});
+    EXPECT_TRUE(HasTile(map, kTown));
+}
+
 // Somebody empties the folder while the map is open.
 TEST_F(TilesDiskCache, SurvivesTheLossOfItsFiles) {
     DiskMap map(m_folder / "");
@@ -280,6 +290,22 @@ TEST_F(TilesDiskCache, SavesTheOverviewOfARegion) {
     TTilesDiskCache::DeleteMapCacheFiles(map.folder, GetSampleRegion().mapId);
     EXPECT_FALSE(fs::exists(package));
     EXPECT_EQ(map.folder.GetUsedBytes(), 0);
+}
+
+TEST_F(TilesDiskCache, ARegionMayLackItsTopTile) {
+    DiskMap map(m_folder / "");
+    const TTileId top(0, 0, 0);
+    const std::string path = AddRegionFile({.tiles = {top}});
+    std::string content = ReadFile(path);
+    const std::string tile = map.files.GetTileBytes(top);
+    const auto offset = static_cast<uint32_t>(content.find(tile));
+    const size_t entry =
+        content.find(std::string_view(reinterpret_cast<const char*>(&offset), 4), offset + tile.size());
+    WriteFile(path, content.replace(entry, 4, 4, '\xFF'));
+    CRegionFile region;
+    ASSERT_EQ(region.Open(z48PWString(path.c_str())), CRegionFile::EForm::Valid);
+    EXPECT_TRUE(TTilesDiskCache::SaveRegionLevel0_Data(map.folder, region));
+    EXPECT_FALSE(fs::exists(GetZoneFile(top)));
 }
 
 // Tiles come, are read by several threads and go.

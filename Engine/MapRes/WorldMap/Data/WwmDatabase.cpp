@@ -255,16 +255,17 @@ bool CWwmDatabase::ReadTexture(uint32_t square, uint32_t level, std::span<const 
 // ---- Bytes
 
 bool CWwmDatabase::Read(uint64_t position, std::span<uint8_t> to) {
-    if (ReadUpTo(position, to).size() == to.size()) return true;
-    Z48_RAISE(excFileRead, 0);
-    return false;
+    return ReadUpTo(position, to).size() == to.size();
 }
 
 std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uint8_t> to) {
     if (position >= m_size) return {};
     const auto count = static_cast<uint32_t>(std::min<uint64_t>(to.size(), m_size - position));
-    if (!m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin)) return {};
-    return to.first(m_stream->Read(to.data(), count));
+    const bool isThere = m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin);
+    const uint32_t read = isThere ? m_stream->Read(to.data(), count) : 0;
+    // Unlike bytes beyond the end, these may come another time.
+    if (read < count) Z48_RAISE(excFileRead, 0);
+    return to.first(read);
 }
 
 bool CWwmDatabase::ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory) {

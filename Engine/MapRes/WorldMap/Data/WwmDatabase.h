@@ -58,6 +58,7 @@ public:
     // An image file, valid until the next call; empty when the square has none.
     bool ReadTexture(uint32_t square, uint32_t level, std::span<const uint8_t>& image);
 
+    uint64_t GetSize() const { return m_size; }
     // Any bytes of the database. What lies beyond its end, or does not come, fails.
     bool Read(uint64_t position, std::span<uint8_t> to);
     // As many as there are.

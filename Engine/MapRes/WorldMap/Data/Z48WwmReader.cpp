@@ -61,7 +61,12 @@ bool CZ48WwmReader::LoadNameIndex() {
     const TWwmTable& table = m_base->squares.GetHeader().nameIndex;
     z48std::vector<uint8_t> bytes;
     if (table.count == 0) return true;
-    if (!m_base->squares.ReadTable(table.offset, table.size, bytes, CWwmNames::kNoMemory)) return false;
+    // Its count tells how far it may reach; files need not tell its size.
+    constexpr uint64_t kLongestEntry = 2 * sizeof(uint32_t);
+    CWwmDatabase& database = m_base->squares;
+    const uint64_t left = database.GetSize() - std::min<uint64_t>(table.offset, database.GetSize());
+    const uint64_t size = std::min(table.count * kLongestEntry, left);
+    if (!database.ReadTable(table.offset, size, bytes, CWwmNames::kNoMemory)) return false;
     z48PByteCursor from(bytes);
     if (!from.Fits(table.count, 2)) return false;
     if (!z48std::TryResize(m_nameIndex, table.count)) {

@@ -42,10 +42,12 @@ TEST(ApiTime, SettersLimitTheirField) {
         (time.*c.set)(c.value);
         EXPECT_EQ(time.GetTime(), c.expected.value) << time.GetYear() << '-' << time.GetMonth() << '-' << time.GetDay();
     }
-    CTimeImpl time(TestTime(2011, 3, 15));
-    time.SetMillisecond(1500);
-    EXPECT_EQ(time.GetMillisecond(), 999);
-    EXPECT_EQ(time.GetSecond(), 0);
+    for (const int32_t year : {2011, 1969}) {
+        CTimeImpl time(TestTime(year, 3, 15));
+        time.SetMillisecond(1500);
+        EXPECT_EQ(time.GetMillisecond(), 999);
+        EXPECT_EQ(time.GetSecond(), 0);
+    }
 }
 
 TEST(ApiTime, StreamForm) {

@@ -454,6 +454,30 @@ TEST_F(LandmarkStore, DamageIsNoShortAnswer) {
     EXPECT_GT(refused, 0u);
 }
 
+TEST_F(LandmarkStore, WhileItsFileCannotBeReadNothingPassesForEmpty) {
+    constexpr int32_t kCategories = 15, kEach = 8;
+    TIds ids;
+    for (int32_t i = 0; i < kCategories * kEach; ++i) {
+        ids.push_back(Add(MakeLandmark("n" + std::to_string(i), {i, i}), i / kEach));
+    }
+    Reopen();
+    const std::string whole = ReadFile(m_path);
+    WriteFile(m_path, "");
+    const CStringImpl name(u"n119");
+    ILandmarkList* found = nullptr;
+    EXPECT_NE(m_store->Search(found, {.name = &name}), KNoError);
+    CLandmarkCategoryList categories;
+    for (const int32_t id : ids) {
+        EXPECT_TRUE(m_store->GetCategories(categories, id) != KNoError || categories.GetCount() == 1) << id;
+    }
+
+    WriteFile(m_path, whole);
+    EXPECT_EQ(Search({.name = &name}).size(), 1u);
+    for (int32_t category = 0; category < kCategories; ++category) {
+        EXPECT_EQ(Search({.categoryId = category}).size(), size_t{kEach}) << category;
+    }
+}
+
 TEST_F(LandmarkStore, ALandmarkThatCannotBeReadLeavesNoPlaceBehind) {
     const int32_t id = Add(MakeLandmark("unreadable", {2000000, 2000000}));
     m_store.reset();

@@ -86,6 +86,16 @@ TEST_F(MapPreferences, LayersGoAndComeWithTheirLevels) {
     EXPECT_EQ(CountChanges([&] { setRoads(TestMap::kTownLevel - 2); }), roads);
 }
 
+TEST_F(MapPreferences, TheUsualFileOfLevelsIsReplacedOnlyWhenAsked) {
+    const std::string file = m_map.phone / "Data/Res/LayersVisibilities.dat";
+    WriteFile(file, "old");
+    ILayerManager& layers = m_preferences.GetLayerManager();
+    EXPECT_EQ(layers.SaveLayersVisibilities(CStringImpl(), false), KAlreadyExists);
+    EXPECT_EQ(ReadFile(file), "old");
+    EXPECT_EQ(layers.SaveLayersVisibilities(CStringImpl(), true), KNoError);
+    EXPECT_NE(ReadFile(file), "old");
+}
+
 TEST_F(MapPreferences, SwitchBetweenFlatAndTilted) {
     TestProgress progress;
     m_preferences.Set3DViewAngle(120);
@@ -125,6 +135,17 @@ TEST_F(MapPreferences, TheSkyHasASwitchAndColours) {
     m_map->SetPitch(15);
     m_map.Settle();
     EXPECT_GT(CountChanges([&] { m_details.SetSkyBandColors(0xFF0000FF, 0xFF0000FF); }), 320);
+    const auto countRed = [&] {
+        return std::ranges::count_if(m_map.surface.Read(), [](uint32_t pixel) { return (pixel & 0xC0C0C0) == 0xC0; });
+    };
+    const auto red = countRed();
+    ASSERT_GT(red, 320);
+    m_map->DetachRenderingArea();
+    ASSERT_EQ(m_map->AttachRenderingArea(&m_map.surface, {}), KNoError);
+    m_map->StartRendering(false, nullptr);
+    m_map->SetPitch(15);
+    m_map.Settle();
+    EXPECT_GT(countRed(), red / 2) << "on the next surface";
     EXPECT_GT(CountChanges([&] { m_details.SetSkyEnabled(false); }), 320);
 }
 
@@ -161,6 +182,18 @@ TEST_F(MapPreferences, PointsAndBoxesComeBackAsGivenHoweverTheDisplayIsTurned) {
     for (const uint32_t feature : {0, 3, 8}) {
         EXPECT_EQ(m_preferences.SetMapRenderingFeatureRect(IMapPreferences::EMapRenderingFeature{feature}, kBox),
                   KBadArgument);
+    }
+}
+
+TEST_F(MapPreferences, TheScaleBarIsDrawnHoweverTheDisplayIsTurned) {
+    constexpr auto kScale = IMapPreferences::EMRF_MapScale;
+    for (const int32_t quarters : {0, 1, 2, 3, 5}) {
+        m_preferences.SetDisplayOrientation(IMapService::TSurfaceOrientation{quarters});
+        EXPECT_EQ(static_cast<int32_t>(m_preferences.GetDisplayOrientation()), quarters < 4 ? quarters : 0);
+        ASSERT_EQ(m_preferences.SetMapRenderingFeatureRect(kScale, {20, 20, 120, 120}), KNoError);
+        m_preferences.EnableMapRenderingFeature(kScale, false);
+        m_map.ShowTown();
+        EXPECT_GT(CountChanges([&] { m_preferences.EnableMapRenderingFeature(kScale, true); }), 200) << quarters;
     }
 }
 

@@ -27,6 +27,16 @@ CQTMultiMapMgr& GetOpenMaps() {
     return z48GetSceneMgr()->GetMaps().GetOpenMaps();
 }
 
+// Without the tiles of its two finest levels.
+void InstallCoarseTown(const TestPhone& phone) {
+    const SampleMap town(GetSampleRegion());
+    RegionFileOptions coarse;
+    for (const auto& [tile, sections] : town.tiles) {
+        if (tile.GetLevel() < SampleMap::kFinestLevel - 1) coarse.tiles.push_back(tile);
+    }
+    WriteFile(phone / kInstalledRegion, MakeRegionFile(town, coarse));
+}
+
 // The file with which the town is opened; the engine writes it when it starts.
 std::string GetPackagePath() {
     z48PWString path;
@@ -102,13 +112,8 @@ TEST(MapServiceMaps, AMapThatIsRefusedStopsTheFramesUntilItIsDropped) {
 }
 
 TEST(MapServiceMaps, WhatIsMissingIsLoadingWhileOnline) {
-    const SampleMap town(GetSampleRegion());
-    RegionFileOptions coarse;
-    for (const auto& [tile, sections] : town.tiles) {
-        if (tile.GetLevel() < SampleMap::kFinestLevel - 1) coarse.tiles.push_back(tile);
-    }
     TestPhone phone;
-    WriteFile(phone / kInstalledRegion, MakeRegionFile(town, coarse));
+    InstallCoarseTown(phone);
     ASSERT_EQ(phone.Start(), KNoError);
     TestMap map(phone, 64, 48);
     EXPECT_EQ(map.listener.lastStatus, TStatus::Missing);
@@ -129,6 +134,32 @@ TEST(MapServiceMaps, WhatIsMissingIsLoadingWhileOnline) {
     EXPECT_TRUE(ServiceOf(map).SetCurrentMap(999));
     EXPECT_EQ(ServiceOf(map).GetPendingMapId(), 999u);
     EXPECT_EQ(ServiceOf(map).GetCurrentMapId(), kTownMap);
+}
+
+TEST(MapServiceMaps, EachViewHearsOfItsOwnTiles) {
+    TestPhone phone;
+    InstallCoarseTown(phone);
+    ASSERT_EQ(phone.Start(), KNoError);
+    TestMap near(phone, 64, 48);
+    TestMap far(phone, 64, 48, &near);
+    far.ShowTown(65);
+    for (TestMap* drawnLast : {&near, &far}) {
+        (*drawnLast)->RenderFrame();
+        near.listener.Take();
+        far.listener.Take();
+        z48GetJSRServer()->UpdateMapServicesView(&kTown, false, false);
+        EXPECT_EQ(near.listener.Take(), "content 2; ");
+        EXPECT_EQ(far.listener.Take(), "content 0; ");
+    }
+}
+
+TEST(MapServiceMaps, HiddenContentKeepsNoTiles) {
+    TestMap map(64, 48);
+    const CQTMapMgr& town = *z48GetSceneMgr()->GetCurrentMap();
+    ASSERT_FALSE(town.GetVisibleNodes().empty());
+    z48GetSceneMgr()->HideContent();
+    EXPECT_TRUE(town.GetVisibleNodes().empty());
+    EXPECT_TRUE(town.GetVisibleLinks().all[SampleLink::Street].empty());
 }
 
 TEST(MapServiceMaps, TheListenerHearsOfNewContent) {

@@ -442,6 +442,15 @@ TEST(MapService, TextImagesWorkOnceThereIsASurface) {
     TestMap map(phone);
     ASSERT_EQ(texts.GetTextExtent(text, 20, extent), KNoError);
     EXPECT_GT(extent.width, 50);
+
+    // The font goes with the card, and needs no frame to come back.
+    map->StopRendering();
+    phone.GetEngine().SetSuspended(true);
+    EXPECT_EQ(texts.GetTextExtent(text, 20, extent), KNotAvailable);
+    phone.GetEngine().SetSuspended(false);
+    extent = {};
+    EXPECT_EQ(texts.GetTextExtent(text, 20, extent), KNoError);
+    EXPECT_GT(extent.width, 50);
 }
 
 // The same picture, turned, and the same places under the same fingers.

@@ -47,6 +47,22 @@ TEST(SceneWorld, EachViewKeepsItsOwnPartOfTheWorld) {
     EXPECT_NE(second.surface.Read(), picture);
 }
 
+TEST(SceneWorld, WhatWasLookedAtWithoutTheCardIsThereWhenItIsBack) {
+    TestMap map(160, 120);
+    map.Show(-30, -110, 60);
+    const uint32_t sea = GetMiddle(map);
+    map.phone.GetEngine().SetSuspended(true);
+    std::filesystem::rename(map.phone / "Data", map.phone / "Gone");
+    map.Show(-25, 135, 60);
+    map->RenderFrame();
+    ASSERT_EQ(GetMiddle(map), sea);
+
+    std::filesystem::rename(map.phone / "Gone", map.phone / "Data");
+    map.phone.GetEngine().SetSuspended(false);
+    map.Settle();
+    EXPECT_NE(GetMiddle(map), sea);
+}
+
 TEST(SceneWorld, TellsCountriesAndTheirMaps) {
     TestPhone phone;
     ASSERT_EQ(phone.Start(), z48Api::KNoError);

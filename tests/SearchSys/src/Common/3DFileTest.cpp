@@ -13,7 +13,10 @@
 #include "Platform/Geometry/Geometry2D.h"
 #include "SearchSys/src/Common/SearchSys.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
+#include "sample/map/region/RegionTable.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/RunTogether.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
@@ -49,6 +52,15 @@ TEST_F(MapFile, TellsTheKilometresBetweenTiles) {
     EXPECT_NEAR(to(0, 20), 23, 1);
     EXPECT_NEAR(to(20, 0), 16, 1);
     EXPECT_EQ(to(-20, 0), to(20, 0));
+}
+
+TEST_F(MapFile, IsStillReadWhenLargerCachesAreRefused) {
+    {
+        const HeapRefusal refusal;
+        EXPECT_FALSE(m_reader.AttachThread(500, 100, true));
+    }
+    TLinkAllData link;
+    EXPECT_EQ(m_file.GetLinkDrawData(GetLink(0), link, false), IReader::Success);
 }
 
 TEST_F(MapFile, ALinkOfNoTileIsNotWaitedFor) {
@@ -273,6 +285,44 @@ TEST_F(NearestLink, PositioningIsGivenTheWaysAround) {
     EXPECT_EQ(seen.count({GetLink(at), 0, true}), 1u);
     EXPECT_GT(bothWays.size(), oneWays.size());
     EXPECT_LE(bothWays.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
+}
+
+// Forty crooked alleys side by side have more segments than the matcher takes.
+TEST_F(PlatformTest, InADenseTownTheRoadUnderfootIsAmongTheWaysAround) {
+    constexpr int32_t kAlleys = 40, kBends = 20;
+    const auto at = [](int32_t alley, int32_t bend) { return vec2i(100300 + 4 * alley + bend % 2, 200300 + 6 * bend); };
+    const auto text = [](const vec2i& point) { return std::to_string(point.x) + ',' + std::to_string(point.y); };
+    std::string table =
+        "region|Souk|CHL|Chile|Chili|100000,200000|101000,201000\n"
+        "district|0|Canton|-|Souk|-|6200|100500,200500\nstreet|0|0|-|-|-\n";
+    std::string links;
+    for (int32_t alley = 0; alley < kAlleys; ++alley) {
+        const std::string from = std::to_string(2 * alley), to = std::to_string(2 * alley + 1);
+        table +=
+            "junction|" + from + '|' + text(at(alley, 0)) + "\njunction|" + to + '|' + text(at(alley, kBends)) + '\n';
+        links += "link|" + std::to_string(alley) + "|0|Street|Both|toll|30|" + from + '|' + to + "|-|-|";
+        for (int32_t bend = 0; bend <= kBends; ++bend) links += text(at(alley, bend)) + (bend < kBends ? ' ' : '\n');
+    }
+    table += links;
+    std::ranges::replace(table, '|', '\t');
+    const TempFolder folder;
+    WriteFile(folder / "souk.tsv", table);
+    std::string error;
+    const std::optional<SampleRegion> region = LoadRegion(folder / "souk.tsv", &error);
+    ASSERT_TRUE(region) << error;
+    const SampleMap files(*region);
+    MapReader reader(files);
+    C3DFile file(reader.GetMapId());
+    ASSERT_TRUE(file.Init(&reader, nullptr));
+
+    for (int32_t alley = 0; alley < kAlleys; ++alley) {
+        const vec2i place = file.ToMapRelative(at(alley, kBends / 2));
+        z48std::vector<TLinkMapMatchInfo> ways;
+        ASSERT_TRUE(file.FindNearestLinksForNavigation(place, 0, true, ways));
+        EXPECT_GT(ways.size(), C3DFile::kGPS_NUM_MATCH_LINKS / 2);
+        EXPECT_LT(ways.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
+        EXPECT_EQ(std::ranges::count(ways, place, &TLinkMapMatchInfo::ptStart), 2) << alley;
+    }
 }
 
 // Where a road or a town is nearest, there is its district.
