@@ -13,8 +13,12 @@ build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/tests/make_world_pictures out
 build/release/tests/make_building_pictures out
-for tour in Tour RouteTour SearchTour; do
-    build/release/phone com.kvo.velmor.host.$tour out/card out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
-done
+cp -r out/card out/card-with-houses
+
+tour() {
+    build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
+}
+for name in Tour RouteTour SearchTour; do tour $name card; done
+tour BuildingTour card-with-houses
 echo "The log and what was made lie in out/:"
 ls out

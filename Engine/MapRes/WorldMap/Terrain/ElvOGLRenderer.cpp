@@ -7,6 +7,7 @@ void CElvOGLRenderer::Begin() {
     renderer.EnableState(RS_DEPTH_TEST);
     renderer.SetFillMode(true);
     renderer.EnableState(RS_TEXTURE);
+    renderer.DisableState(RS_BLEND);
     renderer.SetColor(z48MakeRgba(255, 255, 255));
 }
 
