@@ -53,6 +53,10 @@ public:
     virtual void ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count,
                                TRgba* colors) const = 0;
 
+    // For balloons: an icon in the renderer's colour, and "120 m" in the user's units.
+    virtual void DrawIcon(int32_t icon, const recti& box) = 0;
+    virtual void FormatShortDistance(z48PWStringBase& text, int32_t metres) const = 0;
+
     // Steps of a frame.
     virtual void PrepareLabels() = 0;
     virtual void DrawScene() = 0;

@@ -312,10 +312,11 @@ public:
 
     void DrawInfoBalloon(const TInfoBalloon& balloon, const TTextLines& lines);
     void DrawBalloonText(const recti& box, const vec2i& textOffset, const TTextLines& lines, int32_t lineGap);
-    // Points at a place on the screen, with up to two icons and a distance.
+    // Points at a place on the screen, with up to two icons and, when it is above 0, a distance in metres.
     void DrawPointBalloon(const vec2i& point, const z48Api::IIcon* first, const z48Api::IIcon* second,
                           int32_t distance);
-    // Describes what is at the target and covers none of the rectangles, if it can. Answers its box.
+    // Describes what is at the target and covers none of the rectangles, if it can. Answers its box, which is
+    // empty on a screen too low for it.
     recti DrawInfoToolBalloon(const vec2i& target, const z48Api::IIcon* icon, std::span<const recti> avoid,
                               const TTextLines& lines, bool checkScripts);
 
@@ -377,6 +378,8 @@ private:
     COpenGLBuffer* m_buffer = &m_buffers[0];
     CMemBuffer m_vertexScratch;
     z48std::vector<vec2i> m_thickLine;
+    z48std::vector<vec2i> m_balloonOutline;
+    TTextLines m_balloonLines;  // as they fit
     vec2i m_drawOffset;
 
     bool m_isAdjusted = false;    // to the screen's resolution

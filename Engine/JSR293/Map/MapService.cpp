@@ -55,10 +55,14 @@ TBadgeStyle CMapService::GetBadgeStyle(bool highlighted) const {
             .isLow = side == ESide::BottomRight || side == ESide::BottomLeft};
 }
 
-std::optional<recti> CMapService::GetFrameRateBox() const {
-    constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_Fps;
-    if (!m_preferences.IsMapRenderingFeatureEnabled(kFeature)) return std::nullopt;
-    const z48Api::TRect box = GetFeatureRect(kFeature);
+bool CMapService::NumbersLandmarksOf(int32_t storeId) const {
+    return m_preferences.GetDisplayCustomization().GetDisplayMode(storeId) ==
+           z48Api::ILandmarkDisplayCustomization::TDisplayMode::Pin;
+}
+
+std::optional<recti> CMapService::GetFeatureBox(uint32_t feature) const {
+    if (!m_preferences.IsMapRenderingFeatureEnabled(feature)) return std::nullopt;
+    const z48Api::TRect box = GetFeatureRect(feature);
     return recti(box.x, box.y, box.x + box.width, box.y + box.height, true);
 }
 

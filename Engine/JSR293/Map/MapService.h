@@ -127,7 +127,7 @@ public:
     // Radians. Turns with the surface, not with the display.
     double RotateHeadingForSurface(double heading) const;
     // In the engine's axes.
-    vec2i GeoToScreen(double latitude, double longitude) const;
+    vec2i GeoToScreen(double latitude, double longitude) const override;
     CFeatureLayout& GetFeatureLayout() { return m_features; }
     z48Api::TRect GetFeatureRect(uint32_t feature) const;
 
@@ -152,7 +152,6 @@ public:
     // After the end the listener is forgotten.
     void NotifyAnimationListener(bool start, int32_t code = z48Api::KNoError);
     void NotifyAnimationProgress();
-    void NotifyCursorSelectionUpdated() { Post(THostNotice::SelectionUpdated); }
     // Within a switch.
     z48Api::IMapServiceListener::TTilesInViewStatus GetTilesInViewStatus(bool allPresent) const;
     // Data for that part of the map has come or changed; null when it is not known where. With onlyWhileLoading they
@@ -323,7 +322,10 @@ private:
     std::optional<TShownRoute> GetShownRoute(int32_t index) const override { return m_routes.Get(index); }
     bool ShowsPoisInPins() const override;
     TBadgeStyle GetBadgeStyle(bool highlighted) const override;
-    std::optional<recti> GetFrameRateBox() const override;
+    bool NumbersLandmarksOf(int32_t storeId) const override;
+    std::optional<recti> GetFeatureBox(uint32_t feature) const override;
+    std::optional<uint32_t> GetMapIdAt(const vec2i& place) const override;
+    void AddPlacesAt(const vec2i& place, z48Api::ILandmarkList& landmarks) override;
     std::optional<recti> GetCompassBox() const override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
@@ -337,6 +339,7 @@ private:
     void OnAnimationCompleted() override { NotifyAnimationListener(false); }
     void OnArrivedAtVehicle(int32_t level) override { StartFollowingPosition(false, nullptr, level); }
     void OnAutomaticZoom() override { Post(THostNotice::ZoomLevelUpdated); }
+    void OnSelectionChanged() override { Post(THostNotice::SelectionUpdated); }
 
     CJSRServer& m_server;
     CEngine& m_engine;

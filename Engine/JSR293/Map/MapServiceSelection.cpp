@@ -1,46 +1,115 @@
 // What lies under the cursor of a map service, and the warnings that it shows over the map.
+#include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Map/PlacesAt.h"
+#include "Engine/JSR293/Navigation/MapChoice.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 
-EApiResult CMapService::GetCursorLandmarks(ILandmarkList&) {
-    Z48_UNBUILT(KNotSupported);
+// --- The selection
+
+EApiResult CMapService::GetCursorLandmarks(ILandmarkList& landmarks) {
+    if (!IsAttached()) return KNotAttached;
+    return landmarks.Assign(GetView().infoTool->GetSelection()) == KNoError ? KNoError : KOutOfMemory;
 }
+
 EApiResult CMapService::CreateCursorLandmarkList(ILandmarkList*& landmarks) {
-    landmarks = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    landmarks = new z48ApiImpl::CLandmarkList;
+    return landmarks ? GetCursorLandmarks(*landmarks) : KOutOfMemory;
 }
+
+// A route that has been taken off the map since is not among them.
 EApiResult CMapService::CreateCursorRouteList(IRouteList*& routes) {
-    routes = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    routes = new z48ApiImpl::CRouteList;
+    if (!routes) return KOutOfMemory;
+    if (!IsAttached()) return KNotAttached;
+    const z48ApiImpl::CRoutesCollection& shown = m_routes.GetCollection();
+    for (const uint32_t id : GetView().infoTool->GetSelectedRoutes()) {
+        for (int32_t i = 0; i < shown.GetCount(); ++i) {
+            if (shown.GetRoute(i)->GetRouteId() != id) continue;
+            if (routes->Add(*shown.GetRoute(i)) != KNoError) return KOutOfMemory;
+            break;
+        }
+    }
+    return KNoError;
 }
-EApiResult CMapService::GetCursorRouteInstruction(IRouteInstruction*& instruction, const IRoute&) {
-    instruction = nullptr;
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::GetCursorRouteInstruction(IRouteInstruction*& instruction, const IRoute& route) {
+    auto* const made = new z48ApiImpl::CRouteInstructionImpl;
+    instruction = made;
+    if (!made) return KOutOfMemory;
+    if (!IsAttached()) return KNotAttached;
+    const auto& asked = z48ApiImpl::CRouteImpl::From(route);
+    const std::optional<CInfoToolMgr::TRoutePoint>& point = GetView().infoTool->GetRoutePoint();
+    if (!point || point->routeId != asked.GetRouteId()) return KNotFound;
+    made->Bind({asked.GetService(), asked.GetRouteId()}, point->segment);
+    return KNoError;
 }
-int32_t CMapService::GetCursorSelectionRect(TRect&) {
-    Z48_UNBUILT(-1);
+
+int32_t CMapService::GetCursorSelectionRect(TRect& rect) {
+    if (!IsAttached()) return -1;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    const recti box = GetView().infoTool->GetSelectionScreenRect();
+    const recti turned(TransformPoint(box.GetMin(), true), TransformPoint(box.GetMax(), true));
+    rect = {turned.minX, turned.minY, turned.GetWidth(), turned.GetHeight()};
+    return rect.width;
 }
-void CMapService::SetMarkedLandmarks(const ILandmarkList&, bool) {
-    Z48_UNBUILT();
+
+// --- Marks
+
+void CMapService::SetMarkedLandmarks(const ILandmarkList& landmarks, bool flag) {
+    using TMode = CLandmarkMarks::TMode;
+    if (!IsAttached()) return;
+    GetView().infoTool->GetMarks().SetMarkedLandmarks(landmarks, flag ? TMode::Icon : TMode::Symbol);
+    RequestUpdate(SU_LIGHT);
 }
+
 void CMapService::ClearMarkedLandmarks() {
-    Z48_UNBUILT();
+    if (!IsAttached()) return;
+    GetView().infoTool->GetMarks().ClearMarkedLandmarks();
+    RequestUpdate(SU_LIGHT);
 }
-void CMapService::HighlightLandmark(const ILandmark*) {
-    Z48_UNBUILT();
+
+void CMapService::HighlightLandmark(const ILandmark* landmark) {
+    if (!IsAttached() || (!landmark && !IsLandmarkHighlighted())) return;
+    GetView().infoTool->GetMarks().SetHighlightedLandmark(landmark);
+    RequestUpdate(SU_LIGHT);
 }
+
 void CMapService::ClearHighlightedLandmark() {
-    Z48_UNBUILT();
+    HighlightLandmark(nullptr);
 }
+
 bool CMapService::IsLandmarkHighlighted() const {
-    Z48_UNBUILT(false);
+    return IsAttached() && GetView().infoTool->GetMarks().IsHighlightActive();
 }
-EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates&) {
+
+// --- Places
+
+EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates& position) {
     places = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    if (!IsAttached()) return KFailed;
+    const TRenderStateSwitch active(*this);
+    UpdateCamera();
+    places = new z48ApiImpl::CLandmarkList;
+    return places ? FindPlacesAt(m_scene, z48ApiImpl::GeoCoordinatesToVec2i(position), *places) : KOutOfMemory;
 }
+
+void CMapService::AddPlacesAt(const vec2i& place, ILandmarkList& landmarks) {
+    FindPlacesAt(m_scene, place, landmarks);
+}
+
+std::optional<uint32_t> CMapService::GetMapIdAt(const vec2i& place) const {
+    return CMapChoice::GetMapIdAtPosition(*m_scene.GetMaps().GetList(), place, CMapChoice::kFarthest);
+}
+
+// --- Warnings
+
 EApiResult CMapService::ShowCustomAlarm(const IIcon*, const IString&, TRgba) {
     Z48_UNBUILT(KNotSupported);
 }

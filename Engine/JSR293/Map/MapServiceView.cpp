@@ -6,6 +6,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -36,11 +37,6 @@ void SetOnEarth(ICoordinates& position, const vec2d& degrees) {
 
 // Of the navigation system: brings the vehicle into view, at a level as the controller counts them or at -1.
 void CenterOnVehicle(bool /*animate*/, int32_t /*level*/) {
-    Z48_UNBUILT();
-}
-
-// Of the info tool: what it has selected pulses for 800 ms.
-void HighlightSelection(bool /*on*/) {
     Z48_UNBUILT();
 }
 
@@ -233,16 +229,17 @@ bool CMapService::IsFollowingPosition() const {
 // --- The cursor
 
 EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highlight) {
+    constexpr uint32_t kPulseMs = 800;
     if (!IsAttached() || !GetView().isCursorVisible) return KNotAttached;
     const vec2i pixel = TransformPoint(point);
     if (pixel == GetView().cursor) return KNoError;
     if (!IsOnScreen(pixel)) return KNotAttached;
     const TRenderStateSwitch active(*this);
-    UpdateCamera();
     m_scene.SetCursorPos(pixel);
+    UpdateCamera();  // now, since the next frame would take the cursor's move for one of the view and end the pulse
     m_scene.CursorMove();
     if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
-    HighlightSelection(highlight);
+    GetView().infoTool->StartPulse(kPulseMs, highlight);
     return KNoError;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Engine/Api/MapPreferences.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteTurnArrow.h"
@@ -222,7 +223,7 @@ CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
 
 void CLabelMgr::GatherReservedRoom() {
     m_reserved.insert(m_reserved.end(), m_view->noLabelRects.begin(), m_view->noLabelRects.end());
-    if (const std::optional<recti> box = m_scene.GetOwner().GetFrameRateBox()) m_reserved.push_back(*box);
+    if (const std::optional<recti> box = m_scene.GetOwner().GetFeatureBox(z48Api::IMapPreferences::EMRF_Fps)) m_reserved.push_back(*box);
 }
 
 void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {

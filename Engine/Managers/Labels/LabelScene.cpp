@@ -2,6 +2,7 @@
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/Candidates/RouteLabels.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
@@ -102,13 +103,13 @@ bool CLabelScene::IsRouteRankingActive() const {
 // --- The selection
 
 std::optional<TLabelSelection> CLabelScene::GetSelection() const {
-    Z48_UNBUILT(std::nullopt);
+    CInfoToolMgr* const tool = m_scene.GetInfoTool();
+    if (!tool || !tool->IsPulsing()) return std::nullopt;
+    return TLabelSelection{tool->GetSerial(), tool->GetPulseScale()};
 }
 
-int32_t CLabelScene::GetCursorIconSize(const vec2i& symbolSize) const {
-    constexpr double kKvoInches = 0.24;
-    if (z48Platform::GetEdition() != z48Platform::EEdition::Kvo) return symbolSize.y;
-    return z48Round<int32_t>(m_scene.GetDisplayDpi().y * kKvoInches);
+int32_t CLabelScene::GetCursorIconSize() const {
+    return m_scene.GetInfoTool()->GetCursorIconSize();
 }
 
 // --- The globe

@@ -48,7 +48,7 @@ public:
     // None unless its symbol beats.
     std::optional<TLabelSelection> GetSelection() const;
     // The side of the symbol that marks a picked place, in pixels.
-    int32_t GetCursorIconSize(const vec2i& symbolSize) const;
+    int32_t GetCursorIconSize() const;
 
     // --- The globe
 

@@ -10,6 +10,7 @@
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
@@ -72,6 +73,13 @@ void CSceneMgr::DrawOverlays(bool snapshot) {
 void CSceneMgr::DrawCompass() {
     const std::optional<recti> box = m_view->owner.GetCompassBox();
     if (box && !IsGlobeShown()) m_compass->Render(*GetRenderer(), *box, m_view->controller->GetHeading());
+}
+
+void CSceneMgr::DrawMarkers() {
+    DrawVehicle();
+    CLandmarkMarks& marks = m_view->infoTool->GetMarks();
+    marks.DrawMarkedLandmarks(*this);
+    marks.DrawHighlight(*this);
 }
 
 void CSceneMgr::DrawWatermark() {
@@ -169,6 +177,14 @@ void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
     ResizeMarkers();
 }
 
+void CSceneMgr::DrawIcon(int32_t icon, const recti& box) {
+    m_labels->DrawIcon(icon, box);
+}
+
+void CSceneMgr::FormatShortDistance(z48PWStringBase& text, int32_t metres) const {
+    FormatDistance(text, static_cast<uint32_t>(metres), m_engine.GetCommonSettings().GetUseImperial());
+}
+
 void CSceneMgr::PrepareLabels() {
     m_labels->PrepareFrame();
 }
@@ -192,8 +208,7 @@ void CSceneMgr::DrawBuildings() {
     m_light->DrawShadows();
     m_light->Render(IsViewAtRest());
 }
-// The vehicle's arrow, and what the user has selected.
-void CSceneMgr::DrawMarkers() {
+void CSceneMgr::DrawVehicle() {
     Z48_UNBUILT();
 }
 // Their textures, for another screen.

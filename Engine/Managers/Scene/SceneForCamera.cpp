@@ -2,6 +2,7 @@
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -108,7 +109,7 @@ void CSceneForCamera::OnScreenSizeChanged() {
 
 void CSceneForCamera::OnViewChanged() {
     m_view.RequestUpdate(SU_ALL);
-    if (IsActive()) m_scene.StopSelectionPulse();
+    m_view.infoTool->StopPulse();
 }
 
 void CSceneForCamera::OnSkyChanged() {

@@ -82,6 +82,7 @@ public:
     CSceneView* GetView() const { return m_view; }
     IViewOwner* GetViewOwner() const { return m_view ? &m_view->owner : nullptr; }
     CMapController* GetController() const { return m_view ? m_view->controller.get() : nullptr; }
+    CInfoToolMgr* GetInfoTool() const { return m_view ? m_view->infoTool.get() : nullptr; }
     CLayerMgr* GetLayerMgr() const { return m_view ? &m_view->owner.GetLayerMgr() : nullptr; }
     z48Api::IOpenGLContext* GetOpenGLContext() const override;
 
@@ -228,9 +229,6 @@ private:
     void UpdateSky();
     void SetContentShown(bool shown);
     std::optional<vec2i> FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const;
-    bool SelectAtCursor();
-    void ClearSelection();
-    void StopSelectionPulse();
 
     // Steps of drawing
     bool DrawMapContent();
@@ -239,6 +237,7 @@ private:
     void DrawBuildings();
     void DrawLabels();
     void DrawMarkers();
+    void DrawVehicle();
     void ResizeMarkers();
     void DrawWatermark();
     void DrawCompass();
@@ -267,6 +266,8 @@ private:
     void ProjectPoints(const vec2i* places, vec2i* pixels, int32_t count, bool exact) const override;
     bool IsScreenShadingOn() const override;
     void ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const override;
+    void DrawIcon(int32_t icon, const recti& box) override;
+    void FormatShortDistance(z48PWStringBase& text, int32_t metres) const override;
     void PrepareLabels() override;
     int32_t GetMapCoverage(bool atCentre) const override;
     void OnViewportChanged() override;

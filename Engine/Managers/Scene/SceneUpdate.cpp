@@ -7,6 +7,7 @@
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
@@ -143,7 +144,7 @@ void CSceneMgr::SetContentShown(bool shown) {
     if (!m_view || std::exchange(m_view->isContentShown, shown) == shown) return;
     m_labels->RemoveStaleLabels();
     if (shown) return;
-    ClearSelection();
+    m_view->infoTool->ClearSelection();
     ReleaseTiles(*m_view);
 }
 
@@ -192,9 +193,11 @@ bool CSceneMgr::GetCursorWorldPos(vec2i& place, bool onGlobe) const {
 }
 
 void CSceneMgr::CursorMove() {
-    if (!m_view || IsGlobeShown() || m_view->isDragged) return;
+    if (!m_view) return;
+    if (IsGlobeShown() || m_view->isDragged) return m_view->infoTool->ClearSelection();
     if (m_currentMap && m_view->isContentShown) RestoreVisibleTiles();
-    Z48_LOG_UNLESS(SelectAtCursor(), "Infotool selection error");
+    Z48_LOG_UNLESS(m_view->infoTool->UpdateSelection(), "Infotool selection error");
+    m_extensions->GetManager().Purge(false);
 }
 
 // --- The parts of the scene
@@ -228,14 +231,5 @@ void CSceneMgr::UpdateSatelliteVisibility() {
 
 // Guidance, the position and paths.
 void CSceneMgr::UpdateNavigation(bool /*onlyWhatMoves*/) {
-    Z48_UNBUILT();
-}
-bool CSceneMgr::SelectAtCursor() {
-    Z48_UNBUILT(true);
-}
-void CSceneMgr::StopSelectionPulse() {
-    Z48_UNBUILT();
-}
-void CSceneMgr::ClearSelection() {
     Z48_UNBUILT();
 }

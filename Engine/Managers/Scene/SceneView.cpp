@@ -6,6 +6,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Scene/SceneForCamera.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/MapResExt.h"
@@ -18,7 +19,8 @@ CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newS
 
 bool CSceneView::Init() {
     extensions = std::make_unique<TMapResExtState>();
-    if (!extensions) return false;
+    infoTool = std::make_unique<CInfoToolMgr>(m_scene);
+    if (!extensions || !infoTool) return false;
     m_rendererState = std::make_unique<TRenderViewState>();
     m_forCamera.reset(new CSceneForCamera(m_scene, *this));
     if (!m_forCamera) return false;

@@ -17,6 +17,7 @@
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Vector2.h"
 
+class CInfoToolMgr;
 class CMapController;
 class CSceneForCamera;
 class CSceneMgr;
@@ -96,6 +97,7 @@ public:
     bool hasZoomJumped = false;  // since the tiles were last chosen
     vec2i cursor;
     bool isCursorVisible = false;
+    std::unique_ptr<CInfoToolMgr> infoTool;  // never null
 
     // --- What is shown
     bool isContentShown = true;  // the current map, and not only the world

@@ -84,6 +84,14 @@ public:
     // How well the maps cover the view, for whoever takes a snapshot.
     virtual int32_t GetMapCoverage(bool atCentre) const = 0;
 
+    // --- For what lies under the cursor
+
+    virtual vec2i GeoToScreen(double latitude, double longitude) const = 0;
+    // The installed map there or near it.
+    virtual std::optional<uint32_t> GetMapIdAt(const vec2i& place) const = 0;
+    // What the place is called, as far as that can be found.
+    virtual void AddPlacesAt(const vec2i& place, z48Api::ILandmarkList& landmarks) = 0;
+
     // --- What has happened. The view must outlast these calls: the host is to hear of them after the frame.
 
     // Complete when nothing that the view shows is still to arrive.
@@ -95,6 +103,7 @@ public:
     virtual void OnArrivedAtVehicle(int32_t level) = 0;
     // The speed of the vehicle has changed the zoom level.
     virtual void OnAutomaticZoom() = 0;
+    virtual void OnSelectionChanged() = 0;
 
 protected:
     ~IViewOwner() = default;

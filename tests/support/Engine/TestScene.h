@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <vector>
 
 #include "Engine/Graphics/RenderMatrices.h"
 #include "Engine/Graphics/RenderScene.h"
@@ -27,6 +28,9 @@ public:
     bool IsScreenShadingOn() const override { return shading; }
     void ShadeVertices(TRgba color, bool onGround, const float* vertices, int32_t count, TRgba* colors) const override;
 
+    void DrawIcon(int32_t, const recti& box) override { icons.push_back(box); }
+    void FormatShortDistance(z48PWStringBase& text, int32_t metres) const override { text.Format(u"%d m", metres); }
+
     void PrepareLabels() override {}
     void DrawScene() override { drawScene(); }
     void DrawOverlays(bool) override { drawOverlays(); }
@@ -45,6 +49,7 @@ public:
     bool shading = false;
     std::function<void()> drawScene = [] {};
     std::function<void()> drawOverlays = [] {};
+    std::vector<recti> icons;  // where any were to be drawn
     int32_t screenAdjustments = 0;
     uint32_t requestedUpdates = 0;
 };

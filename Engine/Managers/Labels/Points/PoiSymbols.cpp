@@ -72,7 +72,7 @@ int32_t CPoiSymbols::GetUsualSize(const PoiDrawStructure& poi) const {
     constexpr int32_t kFlag = 32, kKvoFlag = 48;
     if (IsWaypoint() && IsKvoEdition() && !IsPin(poi.side)) return poi.percent * kKvoFlag / 100;
     if (IsWaypoint()) return poi.percent * z48Round<int32_t>(kFlag * m_frame.styles.fontScale) / 100;
-    if (poi.icon == kPickedPlaceIcon) return m_scene.GetCursorIconSize(m_sizes.symbol);
+    if (poi.icon == kPickedPlaceIcon) return m_scene.GetCursorIconSize();
     return poi.percent * m_sizes.symbol.x / 100;
 }
 
