@@ -26,6 +26,9 @@ public:
     int32_t GetSwitchOfCategory(size_t index) const {
         return index < m_switchOfCategory.size() ? m_switchOfCategory[index] : 0;
     }
+    int32_t GetSwitchOfCategory(int32_t index) const {
+        return index >= 0 && index < std::ssize(m_switchOfCategory) ? m_switchOfCategory[index] : 0;
+    }
     // The first switches; more than there are change nothing.
     void SetPOIFilterArray(std::span<const uint8_t> flags);
     bool GetPOIFilter(int32_t index) const;

@@ -2,7 +2,6 @@
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapPreferences2.h"
 #include "Platform/Api/Coordinates.h"
-#include "Platform/Core/Unbuilt.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
@@ -20,9 +19,9 @@ void MapRenderManager::MapRendered(TTilesInViewStatus status) {
     m_engine.GetJava().Call(m_notifyMapRenderedComplete, static_cast<jint>(status));
 }
 
-// Hands Java the landmarks that it picked.
+// The natives that pick read the selection themselves, since an empty one is not always told.
 void MapRenderManager::MapCursorSelectionUpdated() {
-    Z48_UNBUILT();
+    BRIDGE_LOG("MapRenderManager::MapCursorSelectionUpdated()");
 }
 
 void MapRenderManager::AutomaticZoomLevelUpdate() {

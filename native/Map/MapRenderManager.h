@@ -14,6 +14,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "native/Map/AndroidOpenGlContext.h"
 #include "native/Map/MapFilters.h"
+#include "native/Map/MapLandmarkSelection.h"
 #include "native/Map/ZoomLevels.h"
 #include "native/NetworkService.h"
 
@@ -53,6 +54,7 @@ public:
     z48Api::IMapPreferences& GetPreferences() const { return m_mapService->GetPreferences(); }
     void resetMapService();
     MapFilters& GetFilters() { return m_filters; }
+    MapLandmarkSelection& GetLandmarkSelection() { return m_landmarkSelection; }
     TGestures& GetGestures() { return m_gestures; }
 
     // With both sides negative the surface is one for still pictures: it shows no vehicle, and Java hears of each frame
@@ -165,6 +167,7 @@ private:
     JNIEngine& m_engine;
     jmethodID m_notifyMapRenderedComplete = nullptr;
     MapFilters m_filters;
+    MapLandmarkSelection m_landmarkSelection{m_engine};
     TGestures m_gestures;
 
     AndroidOpenGlContext m_glContext;

@@ -6,7 +6,6 @@
 #include "Engine/Api/List.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/Route.h"
-#include "Platform/Core/Unbuilt.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/LogTick.h"
@@ -446,16 +445,32 @@ jboolean jni_VelmorStopAnimation(JNIEnv*, jclass) {
 
 // Picking: the landmarks at a point go into the field LandmarkPack.
 
-jobject jni_VelmorGetLandmarks(JNIEnv*, jclass, jint, jint) {
-    Z48_UNBUILT(nullptr);
+jint PickAt(MapRenderManager& view, jint x, jint y, const char* function = __builtin_FUNCTION()) {
+    BRIDGE_LOG("#####%s() cursor position (%d,%d)", GetJavaName(function), x, y);
+    return view.GetLandmarkSelection().Pick({x, y});
 }
 
-jint jni_VelmorGetLandmark(JNIEnv*, jclass, jint, jint) {
-    Z48_UNBUILT(0);
+// Nothing is selected on a map that a finger holds.
+jobject jni_VelmorGetLandmarks(JNIEnv*, jclass, jint x, jint y) {
+    MapRenderManager* view = EnterAttached();
+    if (!view) return nullptr;
+    const bool isPanning = view->GetGestures().isPanning;
+    view->GetPreferences().SetCursorVisible(true);
+    if (isPanning) view->GetMapService().StopPanning();
+    const jint count = PickAt(*view, x, y);
+    BRIDGE_LOG("VelmorGetLandmarks() is called end, count is (%d)", count);
+    if (isPanning) view->GetMapService().StartPanning(true);
+    return nullptr;
 }
 
-jint jni_VelmorGetLandmarkDetailByIndex(JNIEnv*, jclass, jint, jint, jint) {
-    Z48_UNBUILT(0);
+jint jni_VelmorGetLandmark(JNIEnv*, jclass, jint x, jint y) {
+    MapRenderManager* view = EnterView();
+    return view ? PickAt(*view, x, y) : 0;
+}
+
+jint jni_VelmorGetLandmarkDetailByIndex(JNIEnv*, jclass, jint x, jint y, jint /*index*/) {
+    MapRenderManager* view = EnterView();
+    return view ? PickAt(*view, x, y) : 0;
 }
 
 void jni_VelmorGetLandmarkDone(JNIEnv*, jclass) {

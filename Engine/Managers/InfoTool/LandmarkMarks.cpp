@@ -5,9 +5,9 @@
 
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Platform/Core/Unbuilt.h"
 
 using z48Api::IAddressInfo;
 using z48ApiImpl::CLandmarkImpl;
@@ -139,6 +139,8 @@ void CLandmarkMarks::CollectNoLabelRects(const CSceneMgr& scene) {
         if (feature == EMRF_MapScale && scene.IsPerspectiveCamera()) continue;
         if (const std::optional<recti> box = scene.GetViewOwner()->GetFeatureBox(feature)) m_avoided.push_back(*box);
     }
-    if (scene.GetView()->isCursorVisible) Z48_UNBUILT();  // the bounds of the cursor's icon, while it is shown
+    if (scene.GetView()->isCursorVisible && scene.GetScreenOverlay().IsVisible()) {
+        m_avoided.push_back(scene.GetScreenOverlay().GetBounds(scene.GetView()->cursor));
+    }
     m_avoided.insert(m_avoided.end(), labels.GetNoLabelsRectangles().begin(), labels.GetNoLabelsRectangles().end());
 }
