@@ -7,7 +7,7 @@ source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card make_gallery make_world_pictures make_building_pictures java_host
+cmake --build build/release --target make_card make_gallery make_world_pictures make_building_pictures make_pick_pictures java_host
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery

@@ -1,5 +1,6 @@
 // Where does a speech balloon stand, and what does it look like?
 #include <algorithm>
+#include <optional>
 
 #include "Engine/Api/Icon.h"
 #include "Engine/Graphics/Renderer.h"
@@ -234,7 +235,7 @@ recti CRenderer::DrawInfoToolBalloon(const vec2i& target, const z48Api::IIcon* i
     const z48PScopeExit restore([this, color = GetColor()] { SetColor(color); });
     const vec2i screen = GetViewportRect().GetSize();
     const recti area(kBorder, kBorder, screen.x - kBorder, screen.y - 2 * kBorder);
-    const auto isComplex = [](const z48PWString& line) { return HasComplexScript(line); };
+    const auto isComplex = [](const z48PWString& line) { return StrOps::HasComplexScript(line); };
     SetFontName(kBalloonFont);
     SetFontStyle(checkScripts && std::ranges::any_of(lines, isComplex) ? 0 : kBalloonFontStyle);
 

@@ -66,13 +66,6 @@ std::optional<recti> CMapService::GetFeatureBox(uint32_t feature) const {
     return recti(box.x, box.y, box.x + box.width, box.y + box.height, true);
 }
 
-std::optional<recti> CMapService::GetCompassBox() const {
-    constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_Compass;
-    if (!m_preferences.IsMapRenderingFeatureEnabled(kFeature)) return std::nullopt;
-    const z48Api::TRect box = GetFeatureRect(kFeature);
-    return recti(box.x, box.y, box.x + box.width, box.y + box.height);
-}
-
 bool CMapService::DescribeScaleIndicator(TScaleIndicator& indicator) const {
     constexpr uint32_t kFeature = z48Api::IMapPreferences::EMRF_MapScale;
     indicator.area = GetFeatureRect(kFeature);

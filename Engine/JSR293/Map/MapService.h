@@ -326,7 +326,6 @@ private:
     std::optional<recti> GetFeatureBox(uint32_t feature) const override;
     std::optional<uint32_t> GetMapIdAt(const vec2i& place) const override;
     void AddPlacesAt(const vec2i& place, z48Api::ILandmarkList& landmarks) override;
-    std::optional<recti> GetCompassBox() const override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }

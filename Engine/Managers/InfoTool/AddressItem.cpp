@@ -124,7 +124,7 @@ std::optional<CLandmarkImpl> BuildAddressInfo(CSceneMgr& scene, const vec2i& pla
     return CAddressBuilder(scene, road, *(*tile)->GetRoaTileData()).BuildAddressItem(place);
 }
 
-vec2i ComputeHouseNoWorldPos(const CLink& link, const THouseSide& house) {
+vec2i ComputeHouseNoWorldPos(const CLink& link, const THouseBesideRoad& house) {
     constexpr double kRoadWidths = 1.2;
     if (!Z48_ASSERT_AS(house.segment + uint64_t{1} < link.GetNumPoints(),
                        "NULL != pLink && (int32)nFootSeg < pLink->GetNumPoints()-1")) {

@@ -14,10 +14,10 @@ class CSceneMgr;
 std::optional<z48ApiImpl::CLandmarkImpl> BuildAddressInfo(CSceneMgr& scene, const vec2i& place, const recti& area);
 
 // Where a house stands beside a road. The foot and the answer are in 1/32 map units.
-struct THouseSide {
+struct THouseBesideRoad {
     vec2i foot;
     uint32_t segment = 0;
     float roadWidth = 0;  // map units
     bool isLeft = false;  // along the points of the link
 };
-vec2i ComputeHouseNoWorldPos(const CLink& link, const THouseSide& house);
+vec2i ComputeHouseNoWorldPos(const CLink& link, const THouseBesideRoad& house);

@@ -1,6 +1,7 @@
 // What is drawn in a frame, and in which order?
 #include <algorithm>
 
+#include "Engine/Api/MapPreferences.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
@@ -71,7 +72,7 @@ void CSceneMgr::DrawOverlays(bool snapshot) {
 }
 
 void CSceneMgr::DrawCompass() {
-    const std::optional<recti> box = m_view->owner.GetCompassBox();
+    const std::optional<recti> box = m_view->owner.GetFeatureBox(z48Api::IMapPreferences::EMRF_Compass);
     if (box && !IsGlobeShown()) m_compass->Render(*GetRenderer(), *box, m_view->controller->GetHeading());
 }
 

@@ -72,7 +72,6 @@ public:
     virtual bool NumbersLandmarksOf(int32_t storeId) const = 0;
     // Of scale bar, frame rate or compass, in pixels of the screen; none for what is not shown.
     virtual std::optional<recti> GetFeatureBox(uint32_t feature) const = 0;
-    virtual std::optional<recti> GetCompassBox() const = 0;
 
     // Where the scale bar stands and what its text looks like. False when there is to be none.
     virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;
