@@ -73,7 +73,8 @@ public:
         const auto array = TakeLocal(m_env, m_env->NewObjectArray(GetCount(), m_stringClass, nullptr));
         if (!Check(array)) return;
         for (jsize i = 0; const Entry& entry : m_entries) {
-            if (entry.*member) m_env->SetObjectArrayElement(array.Get(), i, NewJavaString(m_env, *(entry.*member)).Get());
+            if (entry.*member)
+                m_env->SetObjectArrayElement(array.Get(), i, NewJavaString(m_env, *(entry.*member)).Get());
             ++i;
         }
         m_bundle.SetStringArray(TString(key), array.Get());
@@ -82,7 +83,8 @@ public:
     void Put(const char* key, jint Entry::*member) {
         const auto array = TakeLocal(m_env, m_env->NewIntArray(GetCount()));
         if (!Check(array)) return;
-        for (jsize i = 0; const Entry& entry : m_entries) m_env->SetIntArrayRegion(array.Get(), i++, 1, &(entry.*member));
+        for (jsize i = 0; const Entry& entry : m_entries)
+            m_env->SetIntArrayRegion(array.Get(), i++, 1, &(entry.*member));
         m_bundle.SetIntArray(TString(key), array.Get());
     }
 
@@ -151,7 +153,8 @@ bool MapLandmarkSelection::SelectAt(const TScreenPoint& point) const {
     return map.SetCursorPosition(point, false) == KNoError;
 }
 
-MapLandmarkSelection::TLandmarkSelectionType MapLandmarkSelection::getPOITypeByStoreID(const ILandmark& landmark) const {
+MapLandmarkSelection::TLandmarkSelectionType MapLandmarkSelection::getPOITypeByStoreID(
+    const ILandmark& landmark) const {
     if (TString(u"[GPS]") == landmark.GetName()) return ETypeMePin;
     const ILandmarkStoreManager* const stores = m_engine.GetServicesManager().GetLandmarkStoreManager();
     if (!stores) {

@@ -24,7 +24,8 @@ int main(int count, char** arguments) {
     constexpr TappedMap::TPlace kOldTown{-60, 40}, kMarktgasse{230, 20};
     const std::string prefix = std::string(arguments[1]) + "/pick-";
     TappedMap map(960, 640);
-    for (const TappedMap::TPlace& place : {TappedMap::TPlace{60, 170}, {-130, -50}, {90, -90}}) map.AddPin(place, u"Pin");
+    for (const TappedMap::TPlace& place : {TappedMap::TPlace{60, 170}, {-130, -50}, {90, -90}})
+        map.AddPin(place, u"Pin");
 
     map.Look(kOldTown);
     bool hasAll = SaveTap(map, map.GetPixelOf(TappedMap::kHotelKrone), prefix + "place.png");

@@ -84,7 +84,8 @@ z48Api::EApiResult AddPlaceOfWorld(CWorldData& world, const vec2i& position, z48
     const vec2d degrees = vec2d(hasCity ? city.position : position) / kMapUnitsPerDegree;
     place.GetQualifiedCoordinates().GetCoordinates().Set(degrees.y, degrees.x, 0);
     const auto row = static_cast<uint8_t>(country);
-    address.SetField(z48PWTextRef(z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(row)))), IAddressInfo::Country);
+    address.SetField(z48PWTextRef(z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(row)))),
+                     IAddressInfo::Country);
     address.SetField(z48PWTextRef(z48PWString(z48PATextRef(CZ48WwmReader::GetCountryIso3(row)))),
                      IAddressInfo::CountryCode);
     place.SetIcon(z48Api::IconImpl(kCityIcon));

@@ -134,7 +134,8 @@ void CInfoToolMgr::SelectOwnPosition() {
 
 bool CInfoToolMgr::SelectRoutes(const std::optional<vec2i>& place) {
     constexpr double kReachPixels = 32;
-    const auto reach = z48Saturate<int32_t>(m_scene.GetController()->GetCamera().GetOrigin().unitsPerPixel * kReachPixels);
+    const auto reach =
+        z48Saturate<int32_t>(m_scene.GetController()->GetCamera().GetOrigin().unitsPerPixel * kReachPixels);
     m_routePoint.reset();
     z48std::vector<uint32_t> routes;
     for (int32_t i = 0; const std::optional<TShownRoute> route = m_scene.GetViewOwner()->GetShownRoute(i); ++i) {

@@ -223,7 +223,8 @@ CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
 
 void CLabelMgr::GatherReservedRoom() {
     m_reserved.insert(m_reserved.end(), m_view->noLabelRects.begin(), m_view->noLabelRects.end());
-    if (const std::optional<recti> box = m_scene.GetOwner().GetFeatureBox(z48Api::IMapPreferences::EMRF_Fps)) m_reserved.push_back(*box);
+    if (const std::optional<recti> box = m_scene.GetOwner().GetFeatureBox(z48Api::IMapPreferences::EMRF_Fps))
+        m_reserved.push_back(*box);
 }
 
 void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {

@@ -5,6 +5,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Log.h"
@@ -174,11 +175,12 @@ bool CSceneExtensions::IsDrawn(const TOwnedPoi& poi) const {
     return m_scene.GetLabelMgr()->IsDrawn(poi);
 }
 
-z48PEnvelopei CSceneExtensions::GetPickArea(const z48PEnvelopei& cursorArea, EPickArea) const {
-    Z48_UNBUILT(cursorArea);
+z48PEnvelopei CSceneExtensions::GetPickArea(const z48PEnvelopei& cursorArea, EPickArea kind) const {
+    const CInfoToolMgr* const tool = m_scene.GetInfoTool();
+    return tool ? tool->GetCursorWorldRect(kind == EPickArea::DefaultIcon, kind == EPickArea::OwnIcon) : cursorArea;
 }
 int32_t CSceneExtensions::GetSelectionId() const {
-    Z48_UNBUILT(-1);
+    return m_scene.GetInfoTool() ? m_scene.GetInfoTool()->GetSerial() : -1;
 }
 
 // --- Positions, routes and traffic messages

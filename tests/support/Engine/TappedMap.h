@@ -27,7 +27,8 @@ public:
 
     z48Api::ILandmarkStoreManager& GetStores() const { return *phone.GetEngine().GetLandmarkStoreManager(); }
     void AddPin(const TPlace& place, const char16_t* name) {
-        if (pinStore < 0) pinStore = GetStores().CreateLandmarkStore(z48ApiImpl::CStringImpl(u"Pins"), false, 0, nullptr);
+        if (pinStore < 0)
+            pinStore = GetStores().CreateLandmarkStore(z48ApiImpl::CStringImpl(u"Pins"), false, 0, nullptr);
         z48Api::ILandmarkStore* const store = GetStores().GetLandmarkStore(pinStore);
         ASSERT_TRUE(store);
         z48ApiImpl::CLandmarkImpl pin;

@@ -48,7 +48,8 @@ TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
         EXPECT_EQ(GetField(*selection.Get(selection.GetCount() - 1), IAddressInfo::Street), u"Marktgasse");
         TRect box;
         EXPECT_GT(map->GetCursorSelectionRect(box), 10);
-        EXPECT_TRUE(map.Shows(TappedMap::kHotelKrone.ToCoordinates(), {box.x + box.width / 2, box.y + box.height / 2}, 3));
+        EXPECT_TRUE(
+            map.Shows(TappedMap::kHotelKrone.ToCoordinates(), {box.x + box.width / 2, box.y + box.height / 2}, 3));
 
         EXPECT_EQ(GetName(map.Tap(map.GetPixelOf(kPin) - vec2i(0, 12))), u"Home");
 
@@ -168,7 +169,7 @@ TEST(InfoTool, ThePulseFollowsItsCurve) {
     pulse.Start(800);
     int32_t now = 0;
     for (const auto& [time, percent] : {std::pair{0, 100}, {88, 86}, {176, 60}, {624, 60}, {712, 86}, {800, 100}}) {
-        clock.Advance(time - std::exchange(now, time));
+        clock.AdvanceMs(time - std::exchange(now, time));
         EXPECT_EQ(pulse.GetScale(), percent) << time;
     }
     EXPECT_FALSE(pulse.IsRunning());
@@ -181,10 +182,12 @@ TEST(InfoTool, TheBalloonTellsOfThePlaceAndKeepsOffWhatMatters) {
     CLandmarkImpl place;
     place.GetQualifiedCoordinates().GetCoordinates().Assign(TappedMap::kLake.ToCoordinates());
     place.SetName(CStringImpl(u"Buoy"));
-    for (const auto& [field, text] : {std::pair{8, u"X"}, {9, u"X"}, {11, u"Y"}, {6, u"12"}, {1, u"b"}, {5, u"High St"}, {7, u"1000"}}) {
+    for (const auto& [field, text] :
+         {std::pair{8, u"X"}, {9, u"X"}, {11, u"Y"}, {6, u"12"}, {1, u"b"}, {5, u"High St"}, {7, u"1000"}}) {
         place.GetAddressInfo().SetField(z48PWTextRef(text), field);
     }
-    for (const auto& [type, value, label] : {std::tuple{0, u"a", u""}, {0, u"b", u""}, {3, u"d", u""}, {1, u"c", u"Fax:"}}) {
+    for (const auto& [type, value, label] :
+         {std::tuple{0, u"a", u""}, {0, u"b", u""}, {3, u"d", u""}, {1, u"c", u"Fax:"}}) {
         place.GetContactInfo().Add(type, CStringImpl(value), CStringImpl(label));
     }
     const TRect lowerHalf[] = {{0, 200, 480, 200}};
