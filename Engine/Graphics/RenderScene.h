@@ -5,6 +5,7 @@
 
 #include "Engine/Api/Forward.h"
 #include "Engine/Graphics/RenderTypes.h"
+#include "Platform/Geometry/Envelope.h"
 
 // Places on the map are drawn relative to the camera, in 1/32 map units: x eastward, the height upward, z northward.
 // Heights are absolute.

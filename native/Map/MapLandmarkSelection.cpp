@@ -7,6 +7,7 @@
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
+#include "Engine/Api/QualifiedCoordinates.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JNIBundle.h"

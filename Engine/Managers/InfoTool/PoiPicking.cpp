@@ -16,7 +16,7 @@ using z48ApiImpl::CStringImpl;
 namespace {
 
 constexpr int32_t kMapPoiStore = 0x06000000;
-constexpr TInformationSource kInformationStores = {.articleStore = 0x07000000, .weatherStore = 0x0C000000};
+constexpr int32_t kArticleStore = 0x07000000, kWeatherStore = 0x0C000000;
 // With the type of the point, and 1 for a weather station.
 constexpr char16_t kLayerText[] = u"Z48IFT__%d__%d__";
 
@@ -85,7 +85,8 @@ void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
 
 CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNodeLabel& label) {
     CLandmarkImpl landmark;
-    FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(), kInformationStores, landmark);
+    FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(),
+                 {.articleStore = kArticleStore, .weatherStore = kWeatherStore}, landmark);
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);
     if (node.kind == CNodData::WeatherStation) landmark.SetIcon(z48Api::IconImpl(label.icon));
     if (IsInformation(node)) return landmark;
