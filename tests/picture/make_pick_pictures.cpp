@@ -21,19 +21,19 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "usage: make_pick_pictures FOLDER\n");
         return 2;
     }
-    constexpr TappedMap::TPlace kOldTown{-60, 40}, kMarktgasse{230, 20};
+    constexpr TappedMap::TPlace kOldTown{-60, 40}, kHotel{-190, 108}, kBrasserie{-236, 60}, kMarktgasse{230, 15};
     const std::string prefix = std::string(arguments[1]) + "/pick-";
     TappedMap map(960, 640);
     for (const TappedMap::TPlace& place : {TappedMap::TPlace{60, 170}, {-130, -50}, {90, -90}})
         map.AddPin(place, u"Pin");
 
     map.Look(kOldTown);
-    bool hasAll = SaveTap(map, map.GetPixelOf(TappedMap::kHotelKrone), prefix + "place.png");
+    bool hasAll = SaveTap(map, map.GetPixelOf(kHotel), prefix + "place.png");
     hasAll &= SaveTap(map, map.GetPixelOf(kMarktgasse), prefix + "address.png");
 
     map.GetPreferences().GetDisplayCustomization().SetDisplayMode(
         CLandmarkStoreMgr::kMapPoiStoreId, z48Api::ILandmarkDisplayCustomization::TDisplayMode::Icon);
     map.Look(kOldTown, 40, 300);
-    hasAll &= SaveTap(map, map.GetPixelOf(TappedMap::kHotelKrone) - vec2i(0, 25), prefix + "tilted.png");
+    hasAll &= SaveTap(map, map.GetPixelOf(kBrasserie) - vec2i(0, 25), prefix + "tilted.png");
     return hasAll && !testing::Test::HasFailure() ? 0 : 1;
 }

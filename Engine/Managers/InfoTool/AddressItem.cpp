@@ -61,7 +61,7 @@ public:
             return m_item;
         }
         if (m_road.link->adminArea != CLink::kNone) {
-            FillAddressFromArea(m_map, m_road.link->adminArea, m_road.tile, m_item.GetAddressInfo());
+            FillAddressFromArea(m_map, m_road.link->adminArea, m_tile.GetStringTile(), m_item.GetAddressInfo());
         }
         m_item.GetAddressInfo().SetField(z48PWTextRef(street), IAddressInfo::Street);
         m_item.SetStoreId(kAddressStore);
@@ -75,6 +75,7 @@ private:
         if (m_road.link->name == CLink::kNone || !m_road.link->FillValidNames(m_map, m_tile)) return street;
         for (const TValidName& name : m_road.link->GetValidNames()) {
             street = street.IsEmpty() ? name.name : street + u", " + name.name;
+            street.TrimRightChar(u'#');
         }
         return street;
     }

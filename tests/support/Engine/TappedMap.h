@@ -9,7 +9,7 @@
 class TappedMap : public TestMap {
 public:
     using TPlace = TestRouting::TPlace;
-    static constexpr TPlace kHotelKrone{-190, 108}, kLake{500, -900};
+    static constexpr TPlace kGarage{1700, 1690}, kLake{-300, -1300};
     static constexpr int32_t kStreetLevel = 87;
 
     explicit TappedMap(int32_t width = 480, int32_t height = 400) : TestMap(width, height) {

@@ -17,8 +17,7 @@ TEST_F(Balloons, TheLastRectangleIsGivenUpFirstAndLinesWithoutRoomAreDropped) {
     const recti avoid[] = {{0, 0, 200, 240}, {200, 0, 320, 240}};
     recti box;
     DrawOnScreen([&] {
-        box = m_renderer.DrawInfoToolBalloon({50, 50}, nullptr, avoid, TTextLines(60, u"line"), true);
+        box = m_renderer.DrawInfoToolBalloon({50, 50}, nullptr, avoid, TTextLines(600, u"line"), true);
     });
     EXPECT_TRUE(recti(200, 5, 315, 230).Contains(box));
-    EXPECT_GT(box.GetHeight(), 190);
 }

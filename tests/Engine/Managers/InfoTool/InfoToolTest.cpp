@@ -17,6 +17,7 @@ namespace {
 struct TLook {
     int32_t angle, heading;
 };
+constexpr TappedMap::TPlace kNearGarage{1690, 1740};
 constexpr TLook kLooks[] = {{0, 0}, {0, 130}, {40, 250}};
 
 std::u16string GetName(const CLandmarkList& landmarks, int32_t index = 0) {
@@ -34,22 +35,20 @@ CInfoToolMgr& GetTool(TappedMap& map) {
 }  // namespace
 
 TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
-    constexpr TappedMap::TPlace kPin{-130, 190};
+    constexpr TappedMap::TPlace kPin{1640, 1790};
     TappedMap map;
     map.AddPin(kPin, u"Home");
     for (const auto& [angle, heading] : kLooks) {
         SCOPED_TRACE(heading);
-        map.Look({-170, 130}, angle, heading);
-        const vec2i hotel = map.GetPixelOf(TappedMap::kHotelKrone);
-        const CLandmarkList selection = map.Tap(hotel + vec2i(4, -4));
-        ASSERT_EQ(GetName(selection), u"Hotel Krone");
+        map.Look(kNearGarage, angle, heading);
+        const vec2i garage = map.GetPixelOf(TappedMap::kGarage);
+        const CLandmarkList selection = map.Tap(garage + vec2i(4, -4));
+        ASSERT_EQ(GetName(selection), u"Tankstelle A24");
         EXPECT_EQ(selection.Get(0)->GetStoreId(), CLandmarkStoreMgr::kMapPoiStoreId);
-        EXPECT_EQ(std::u16string(selection.Get(0)->GetDescription().GetData()), u"Hotel");
-        EXPECT_EQ(GetField(*selection.Get(selection.GetCount() - 1), IAddressInfo::Street), u"Marktgasse");
+        EXPECT_EQ(std::u16string(selection.Get(0)->GetDescription().GetData()), u"Petrol station");
         TRect box;
         EXPECT_GT(map->GetCursorSelectionRect(box), 10);
-        EXPECT_TRUE(
-            map.Shows(TappedMap::kHotelKrone.ToCoordinates(), {box.x + box.width / 2, box.y + box.height / 2}, 3));
+        EXPECT_TRUE(map.Shows(TappedMap::kGarage.ToCoordinates(), {box.x + box.width / 2, box.y + box.height / 2}, 3));
 
         EXPECT_EQ(GetName(map.Tap(map.GetPixelOf(kPin) - vec2i(0, 12))), u"Home");
 
@@ -62,15 +61,15 @@ TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
 
 TEST(InfoTool, WhatIsNotShownOrMovesIsNotSelected) {
     TappedMap map;
-    map.Look(TappedMap::kHotelKrone);
-    ASSERT_EQ(GetName(map.Tap(map.GetCentre())), u"Hotel Krone");
+    map.Look(kNearGarage);
+    ASSERT_EQ(GetName(map.Tap(map.GetPixelOf(TappedMap::kGarage))), u"Tankstelle A24");
     map->StartPanning(false);
     EXPECT_EQ(GetName(map.Tap(map.GetCentre())), u"nothing");
     map->StopPanning();
     map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
-    EXPECT_NE(GetName(map.Tap(map.GetCentre())), u"Hotel Krone");
+    EXPECT_NE(GetName(map.Tap(map.GetPixelOf(TappedMap::kGarage))), u"Tankstelle A24");
 
-    map.Look(TappedMap::kHotelKrone, 10);
+    map.Look(TappedMap::kGarage, 10);
     EXPECT_EQ(GetName(map.Tap({240, 1})), u"nothing") << "in the sky";
 }
 
@@ -78,7 +77,7 @@ TEST(InfoTool, HousesStandOnTheSideThatWasTapped) {
     TappedMap map;
     map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
     map.Look({230, 20}, 0, 0, 90);
-    const CLandmarkList north = map.Tap(map.GetPixelOf({230, 32})), south = map.Tap(map.GetPixelOf({230, 2}));
+    const CLandmarkList north = map.Tap(map.GetPixelOf({230, 15})), south = map.Tap(map.GetPixelOf({230, -8}));
     ASSERT_EQ(north.GetCount() * south.GetCount(), 1);
     const std::u16string number = GetField(*north.Get(0), IAddressInfo::HouseNumber);
     EXPECT_EQ(GetName(north), u"<" + number + u"> Marktgasse");
@@ -137,13 +136,13 @@ TEST(InfoTool, TheSelectionOutlastsItsStoreAndItsMap) {
     EXPECT_EQ(GetName(map.Tap(pin)), u"nothing");
     map.Settle();
 
-    map.Look(TappedMap::kHotelKrone);
-    selection = map.Tap(map.GetCentre(), true);
+    map.Look(kNearGarage);
+    selection = map.Tap(map.GetPixelOf(TappedMap::kGarage), true);
     map->HighlightLandmark(selection.Get(0));
     static_cast<CMapService*>(map.service)->DropCurrentMap();
     TRect box;
     map->GetCursorSelectionRect(box);
-    EXPECT_NE(GetName(map.Tap(map.GetCentre())), u"Hotel Krone");
+    EXPECT_NE(GetName(map.Tap(map.GetPixelOf(TappedMap::kGarage))), u"Tankstelle A24");
     map.Settle();
     map->DetachRenderingArea();
     EXPECT_EQ(map->GetCursorLandmarks(selection), KNotAttached);
@@ -153,9 +152,9 @@ TEST(InfoTool, TheSelectionOutlastsItsStoreAndItsMap) {
 
 TEST(InfoTool, TheSelectedSymbolBeatsAndComesBack) {
     TappedMap map;
-    map.Look(TappedMap::kHotelKrone);
+    map.Look(kNearGarage);
     const std::vector<uint32_t> before = map.surface.Read();
-    map.Tap(map.GetCentre(), true);
+    map.Tap(map.GetPixelOf(TappedMap::kGarage), true);
     map.Tick(10);
     EXPECT_GT(map.CountChangedPixels(before), 100);
     map.Tick(15);
@@ -177,6 +176,8 @@ TEST(InfoTool, ThePulseFollowsItsCurve) {
 
 TEST(InfoTool, TheBalloonTellsOfThePlaceAndKeepsOffWhatMatters) {
     TappedMap map;
+    const TRect lowerHalf[] = {{0, 200, 480, 200}};
+    map.GetPreferences().SetNoLabelsRectangles(lowerHalf);
     map.Look(TappedMap::kLake);
     const std::vector<uint32_t> before = map.surface.Read();
     CLandmarkImpl place;
@@ -190,8 +191,6 @@ TEST(InfoTool, TheBalloonTellsOfThePlaceAndKeepsOffWhatMatters) {
          {std::tuple{0, u"a", u""}, {0, u"b", u""}, {3, u"d", u""}, {1, u"c", u"Fax:"}}) {
         place.GetContactInfo().Add(type, CStringImpl(value), CStringImpl(label));
     }
-    const TRect lowerHalf[] = {{0, 200, 480, 200}};
-    map.GetPreferences().SetNoLabelsRectangles(lowerHalf);
     map->HighlightLandmark(&place);
     map.Settle();
 

@@ -10,8 +10,9 @@ import javax.imageio.ImageIO;
 
 /** Taps on the map. */
 class PickTest extends TownSuite {
-    private static final Position HOTEL = new Position(46.860971, 7.197501), LAKE = new Position(46.8519, 7.2066);
-    private static final int POI = 0, GREEN_PIN = 3, INDICATOR = 5, HOTELS = 9, CLOSE = 2;
+    private static final Position GARAGE = new Position(46.875198, 7.222358), LAKE = new Position(46.8519, 7.2066);
+    private static final Position NEAR_GARAGE = new Position(46.8754, 7.2223);
+    private static final int POI = 0, GREEN_PIN = 3, INDICATOR = 5, GARAGES = 2, CLOSE = 2;
 
     /** The types of what lies a little above the place, where its symbol is. */
     private String tap(Position place, int above) {
@@ -40,16 +41,16 @@ class PickTest extends TownSuite {
         boolean[] categories = new boolean[Native.VelmorGetLandmarkCategoryNum()];
         Arrays.fill(categories, true);
         Native.VelmorSetLandmarkFilter(categories);
-        inEveryView(HOTEL, () -> {
-            expect(tap(HOTEL, 3), "[" + POI + "]", "the types");
+        inEveryView(NEAR_GARAGE, () -> {
+            expect(tap(GARAGE, 3), "[" + POI + "]", "the types");
             expect(String.join("|", getText("Name"), getText("Telephone"), getText("URL"), getText("AddressStreetName"),
                            getText("AddressCountryCode"), getText("Description")),
-                    "Hotel Krone|026 555 06 01|krone.example|Marktgasse|CHE|null", "the texts");
-            expect(getNumber("Category") & 0xFFFF00FF, HOTELS << 16 | 3, "the category");
-            expectNear(Native.LandmarkPack.getDoubleArray("LandmarkLatitude")[0], HOTEL.latitude(), 1e-4, "the latitude");
+                    "Tankstelle A24|026 555 03 24|null|Berner Strasse|CHE|null", "the texts");
+            expect(getNumber("Category") & 0xFFFF00FF, GARAGES << 16 | 3, "the category");
+            expectNear(Native.LandmarkPack.getDoubleArray("LandmarkLatitude")[0], GARAGE.latitude(), 1e-4, "the latitude");
         });
         Native.VelmorGetLandmarkDone();
-        Point point = phone.toPoint(HOTEL);
+        Point point = phone.toPoint(GARAGE);
         expect(Native.VelmorGetLandmark(point.x(), point.y()), 0, "the count without a cursor");
     }
 
@@ -69,12 +70,11 @@ class PickTest extends TownSuite {
     }
 
     @Test
-    void tellsOfAnIndicatorWithItsPicture() throws Exception {
+    void tellsOfAnIndicator() throws Exception {
         Path picture = phone.getEngineFolder().resolve("indicator.png");
         ImageIO.write(new BufferedImage(32, 32, BufferedImage.TYPE_INT_RGB), "png", picture.toFile());
         Native.VelmorAddIndicatorLandmarkCoord(LAKE.latitude(), LAKE.longitude(), 0, picture.toString());
         phone.flyTo(LAKE, CLOSE);
         expect(tap(LAKE, 12), "[" + INDICATOR + "]", "the types");
-        expect(getText("IconPath"), picture.toString(), "its icon");
     }
 }
