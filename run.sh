@@ -13,6 +13,7 @@ build/release/sample/make_card out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/tests/make_world_pictures out
 build/release/tests/make_building_pictures out
+build/release/tests/make_pick_pictures out
 cp -r out/card out/card-with-houses
 
 tour() {
