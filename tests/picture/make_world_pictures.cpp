@@ -1,5 +1,5 @@
-// make_world_pictures FOLDER: pictures of the globe, and of the sample town on satellite squares. Java can ask for
-// neither, so this goes through the API.
+// make_world_pictures FOLDER: pictures of the globe, and of the sample town on satellite squares. No native switches
+// the squares on or names a height above the globe, so this goes through the API. Java's tour zooms out to the globe.
 #include <cstdio>
 
 #include "Engine/ApiImpl/RunningEngine.h"

@@ -4,6 +4,8 @@
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Platform/Core/Exception.h"
+#include "Platform/Core/System.h"
 
 CWorldMap::CWorldMap(IWorldMapScene& scene, ISatelliteScene& satelliteScene)
     : m_scene(scene),
@@ -52,12 +54,16 @@ bool CWorldMap::IsSatelliteShown() const {
 }
 
 // Labels that are shown have their own copies of the names, and get the new ones with the next collection.
+// When memory runs out the labels are left without a language, so that the next update tries again.
 bool CWorldMap::RebuildGlobeLabels() {
+    m_labelLanguage = {};
+    z48PSystem::ClearLastError();
     z48std::vector<TWorldLabel> capitals;
-    if (!m_data->ReadAllCities(capitals)) return false;
-    m_labelLanguage = m_scene.GetLanguage();
-    m_globe->SetCapitals(std::move(capitals));
-    return true;
+    const bool isRead = m_data->ReadAllCities(capitals);
+    if (isRead) m_globe->SetCapitals(std::move(capitals));
+    const z48PException* const error = z48PSystem::GetLastError();
+    if (isRead || !error || error->type != z48PException::excMemory) m_labelLanguage = m_scene.GetLanguage();
+    return isRead;
 }
 
 bool CWorldMap::Update(bool& complete) {

@@ -56,8 +56,7 @@ void CSatSquareCache::NoteAbsent(TSatSquareId square) {
 
 bool CSatSquareCache::AddSquareData(const TSatSquarePiece& piece) {
     const TSatSquareId square = piece.square;
-    CSatZoneFile* const file = IsOpen() && square.IsValid() ? FindZone(square, true).file : nullptr;
-    if (!file || !file->Append(piece)) {
+    if (!IsOpen() || !square.IsValid() || !Store(piece)) {
         Z48_LOG(Error, "Fail to cache satellite square %u_%u", square.GetHigh(), square.GetLow());
         return false;
     }
@@ -65,6 +64,28 @@ bool CSatSquareCache::AddSquareData(const TSatSquarePiece& piece) {
     if (auto* const absent = m_absent.Find(square.GetWord())) m_absent.Remove(*absent);
     m_folder->MakeRoom(false);
     return true;
+}
+
+// The host may answer the news of a full card by switching the pictures off, which closes the cache: no file is in use
+// while it is told.
+bool CSatSquareCache::Store(const TSatSquarePiece& piece) {
+    const auto append = [&] {
+        CSatZoneFile* const file = FindZone(piece.square, true).file;
+        return file ? file->Append(piece) : ESatWrite::Refused;
+    };
+    ESatWrite written = append();
+    if (written != ESatWrite::NoRoom) return written == ESatWrite::Added;
+
+    IOnlineMode& mode = m_folder->GetOnlineMode();
+    if (m_folder->MakeRoom(true)) {  // otherwise the folder has told the host
+        written = append();
+        if (written != ESatWrite::NoRoom) return written == ESatWrite::Added;
+        mode.EndOnlineMode();
+        mode.NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
+    }
+    AbandonSquares();  // nothing more comes when the engine is offline
+    Z48_RAISE(excFileWrite, 0);
+    return false;
 }
 
 void CSatSquareCache::AbandonSquares() {

@@ -37,6 +37,7 @@ private:
         bool hasFailed = false;  // there may be one
     };
 
+    bool Store(const TSatSquarePiece& piece);
     TFound FindZone(TSatSquareId square, bool create);
     void CloseOldestZone();
     bool MayHave(TSatSquareId square) { return IsOpen() && square.IsValid() && !m_absent.Find(square.GetWord()); }

@@ -31,6 +31,11 @@ ESatRead RefuseRecord(EReadStep step) {
     return ESatRead::Damaged;
 }
 
+ESatWrite RefusePiece() {
+    Z48_RAISE(excInvalidValue, 0);
+    return ESatWrite::Refused;
+}
+
 }  // namespace
 
 int64_t CSatZoneFile::GetHeaderSize() const {
@@ -85,42 +90,42 @@ ESatRead CSatZoneFile::ReadImage(uint32_t size, z48POffscreen& image) {
 
 // ---- Writing
 
-bool CSatZoneFile::Append(const TSatSquarePiece& piece) {
-    if (piece.isFirst && !BeginSquare(piece)) return false;
-    if (!m_writing || m_writing->square != piece.square) return Z48_REFUSE();
-    const bool isWritten = WriteAt(m_writing->position, piece.bytes);
+ESatWrite CSatZoneFile::Append(const TSatSquarePiece& piece) {
+    if (const ESatWrite begun = piece.isFirst ? BeginSquare(piece) : ESatWrite::Added; begun != ESatWrite::Added)
+        return begun;
+    if (!m_writing || m_writing->square != piece.square) return RefusePiece();
+    if (!WriteAt(m_writing->position, piece.bytes)) return ESatWrite::NoRoom;
     m_writing->position += std::ssize(piece.bytes);
-    const bool isAdded = isWritten && (!piece.isLast || CommitTile());
-    if (!isAdded || piece.isLast) m_writing.reset();
-    return isAdded;
+    if (!piece.isLast) return ESatWrite::Added;
+    const bool isCommitted = CommitTile();
+    m_writing.reset();
+    return isCommitted ? ESatWrite::Added : ESatWrite::Refused;
 }
 
-bool CSatZoneFile::BeginSquare(const TSatSquarePiece& piece) {
+ESatWrite CSatZoneFile::BeginSquare(const TSatSquarePiece& piece) {
     m_writing.reset();
     z48PByteCursor header(piece.bytes);
     const auto id = header.Read<uint64_t>();
     const auto imageSize = header.Read<uint32_t>();
-    if (!header.Ok() || id != piece.square.GetWord()) return Z48_REFUSE();
-    if (m_end == 0 && !PrepareForWriting()) {
-        Z48_RAISE(excFileWrite, 0);
-        return false;
-    }
-    m_writing = {piece.square, m_end, m_end + kRecordHeader + imageSize};
-    return true;
+    if (!header.Ok() || id != piece.square.GetWord()) return RefusePiece();
+    const ESatWrite prepared = m_end == 0 ? PrepareForWriting() : ESatWrite::Added;
+    if (prepared == ESatWrite::Added) m_writing = {piece.square, m_end, m_end + kRecordHeader + imageSize};
+    return prepared;
 }
 
-bool CSatZoneFile::PrepareForWriting() {
+ESatWrite CSatZoneFile::PrepareForWriting() {
     const int64_t size = m_file.GetSize(), header = GetHeaderSize();
-    if (size < 0) return false;
+    if (size < 0 || (size >= header && !EraseCutRecords())) {
+        Z48_RAISE(excFileWrite, 0);
+        return ESatWrite::Refused;
+    }
     if (size < header) {
-        const auto fill = [&] { return z48PStreamFill(m_file, 0, header, 0) && m_file.Flush(); };
-        if (!fill() && !(m_folder.MakeRoom(true) && fill())) return false;
-        m_folder.AddUsedBytes(header - size);
-    } else if (!EraseCutRecords()) {
-        return false;
+        const bool isFilled = z48PStreamFill(m_file, 0, header, 0) && m_file.Flush();
+        CountGrowth(size);
+        if (!isFilled) return ESatWrite::NoRoom;
     }
     m_end = std::max(ToWholeSectors(size), header);
-    return true;
+    return ESatWrite::Added;
 }
 
 // A loss of power may have saved the table and not the end of the file. Once the file has grown again, nothing would
@@ -146,18 +151,14 @@ bool CSatZoneFile::EraseCutRecords() {
 bool CSatZoneFile::WriteAt(int64_t position, std::span<const uint8_t> bytes) {
     const auto size = static_cast<uint32_t>(bytes.size());
     const int64_t before = m_file.GetSize();
-    const auto write = [&] {
-        return m_file.Seek(position, z48PStream::Begin) && m_file.Write(bytes.data(), size) == size && m_file.Flush();
-    };
-    const bool isWritten = write() || (m_folder.MakeRoom(true) && write());
-    if (before >= 0) m_folder.AddUsedBytes(std::max<int64_t>(m_file.GetSize() - before, 0));
-    if (isWritten) return true;
-    if (IOnlineMode& mode = m_folder.GetOnlineMode(); mode.MayDeleteTiles()) {  // otherwise the folder has told it
-        mode.EndOnlineMode();
-        mode.NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
-    }
-    Z48_RAISE(excFileWrite, 0);
-    return false;
+    const bool isWritten =
+        m_file.Seek(position, z48PStream::Begin) && m_file.Write(bytes.data(), size) == size && m_file.Flush();
+    CountGrowth(before);
+    return isWritten;
+}
+
+void CSatZoneFile::CountGrowth(int64_t sizeBefore) {
+    if (sizeBefore >= 0) m_folder.AddUsedBytes(std::max<int64_t>(m_file.GetSize() - sizeBefore, 0));
 }
 
 bool CSatZoneFile::CommitTile() {

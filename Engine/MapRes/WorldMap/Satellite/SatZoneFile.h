@@ -30,6 +30,12 @@ enum class ESatRead : uint8_t {
     Failed,  // for now: the card or the memory is not there
 };
 
+enum class ESatWrite : uint8_t {
+    Added,
+    Refused,
+    NoRoom,  // the same piece may be tried again
+};
+
 class CSatZoneFile {
 public:
     CSatZoneFile(CTempTilesFolder& folder, TSatSquareId zone) : m_folder(folder), m_zone(zone) {}
@@ -45,7 +51,7 @@ public:
     bool EraseTile(uint32_t tile) { return SetTileOffset(tile, 0); }
 
     // A first piece takes the place of a square that was not finished.
-    bool Append(const TSatSquarePiece& piece);
+    ESatWrite Append(const TSatSquarePiece& piece);
     bool IsWriting() const { return m_writing.has_value(); }
     void AbandonSquare() { m_writing.reset(); }
 
@@ -60,10 +66,11 @@ private:
     bool SetTileOffset(uint32_t tile, uint32_t offset);
     ESatRead ReadImage(uint32_t size, z48POffscreen& image);
 
-    bool PrepareForWriting();
+    ESatWrite PrepareForWriting();
     bool EraseCutRecords();
-    bool BeginSquare(const TSatSquarePiece& piece);
+    ESatWrite BeginSquare(const TSatSquarePiece& piece);
     bool WriteAt(int64_t position, std::span<const uint8_t> bytes);
+    void CountGrowth(int64_t sizeBefore);
     bool CommitTile();
 
     CTempTilesFolder& m_folder;

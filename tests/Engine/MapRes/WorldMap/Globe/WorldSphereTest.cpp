@@ -177,6 +177,22 @@ TEST_F(Globe, NamesKeepToTheNearSideOfALargeGlobe) {
     EXPECT_TRUE(GetScene().GetView()->labels.candidates.GetAll().empty());
 }
 
+TEST_F(Globe, NamesForWhichThereWasNoMemoryComeLater) {
+    m_map.Show(47, 7, kNearGlobe);
+    const auto capitals = GetCapitals();
+    CWorldMap& world = GetScene().GetWorldMap();
+    for (int64_t granted = 0; granted < 40; granted += 1 + granted / 4) {
+        world.SetGlobe(false);
+        try {
+            const HeapRefusal refusal(granted);
+            world.SetGlobe(true);
+        } catch (const std::bad_alloc&) {
+        }
+        Redraw();
+        ASSERT_EQ(GetCapitals(), capitals) << granted;
+    }
+}
+
 TEST_F(Globe, EachViewHasItsOwn) {
     m_map.Show(47, 7, kNearGlobe);
     const std::vector<uint32_t> picture = m_map.surface.Read();

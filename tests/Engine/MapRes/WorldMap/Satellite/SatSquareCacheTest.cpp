@@ -49,7 +49,10 @@ protected:
     int64_t GetTilesLimit() const override { return m_limit; }
     bool MayDeleteTiles() const override { return true; }
     void EndOnlineMode() override { m_told += "offline "; }
-    void NotifyOnlineModeFailed(TFailure) override { m_told += "full"; }
+    void NotifyOnlineModeFailed(TFailure) override {
+        m_told += "full";
+        if (m_closesWhenFull) m_cache.Close();
+    }
 
     TempFolder m_files;
     const std::string m_path = m_files / "0_1_128.sat";
@@ -58,6 +61,7 @@ protected:
     z48POffscreen m_image;
     int64_t m_limit = 0;
     std::string m_told;
+    bool m_closesWhenFull = false;
 };
 
 }  // namespace
@@ -176,6 +180,10 @@ TEST_F(SatSquareCache, AFullCardEndsOnlineMode) {
     EXPECT_EQ(m_told, "offline full");
     EXPECT_FALSE(m_cache.HasSquare(kOne));
     EXPECT_EQ(Read(kOther), ESatRead::Loaded);
+
+    m_closesWhenFull = true;  // the host switches the pictures off
+    EXPECT_FALSE(Add(kOne, Pack(kOne) + std::string(8192, 'x')));
+    EXPECT_FALSE(m_cache.IsOpen());
     m_cache.Close();
 }
 

@@ -166,6 +166,13 @@ public final class Phone implements Native.Application, AutoCloseable {
         animate(FLIGHT, () -> Native.VelmorZoomToCoordinates(place.latitude, place.longitude, 0, zoomLevel));
     }
 
+    /** Holds the button for zooming out until the map gets no wider. No zoom level leads that far. */
+    public void zoomOutFully() {
+        Native.VelmorStartZoomOutMap();
+        settle();
+        Native.VelmorStopZoom();
+    }
+
     public void tilt(boolean is3D) {
         animate(PERSPECTIVE, () -> Native.VelmorSet3DMode(is3D));
     }

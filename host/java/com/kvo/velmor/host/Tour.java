@@ -57,7 +57,18 @@ public final class Tour {
         phone.setNight(false);
         phone.flyTo(ONE_WAY_STREET, CLOSEST);
         takePicture("closest");
+        visitGlobe();
         phone.hideMap();
+    }
+
+    private void visitGlobe() throws IOException {
+        phone.flyTo(MARKET_PLACE, WORLD);
+        phone.zoomOutFully();
+        phone.savePicture(out.resolve("globe-5-from-afar.png"));
+        Native.VelmorStartPanning();
+        Native.VelmorPanMap(100, -60);
+        Native.VelmorStopPanning(false);
+        phone.savePicture(out.resolve("globe-6-turned.png"));
     }
 
     private static void showPointsOfInterest() {

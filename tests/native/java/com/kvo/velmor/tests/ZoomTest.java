@@ -3,6 +3,7 @@ package com.kvo.velmor.tests;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
+import java.util.Arrays;
 import java.util.List;
 
 /** From the market place to the world. */
@@ -54,6 +55,28 @@ class ZoomTest extends TownSuite {
         Native.VelmorStopZoom();
         phone.settle();
         check(Native.VelmorGetZoomLevel() > 0, "the zoom went on");
+    }
+
+    @Test
+    void aHeldButtonLeadsToTheGlobeAndAZoomLevelBack() {
+        for (boolean is3D : new boolean[] {false, true}) {
+            if (is3D) phone.tilt(true);
+            Native.VelmorSetMeZoomLevel(Native.VelmorGetNumZoomLevel() - 1, false);
+            phone.zoomOutFully();
+            int[] globe = phone.settle();
+            expect(globe[0] & 0xFFFFFF, 0, "the colour of space");
+            check(countColours(globe) >= 3, "there is no globe");
+
+            Native.VelmorStartPanning();
+            Native.VelmorPanMap(20, 0);
+            Native.VelmorStopPanning(false);
+            check(!Arrays.equals(phone.settle(), globe), "the globe does not turn");
+
+            phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
+            check((phone.settle()[0] & 0xFFFFFF) != 0, "the map is not back");
+            expect(Native.VelmorGetZoomLevel(), TOWN_LEVEL, "the zoom level");
+            check(Native.VelmorGet3DMode() == is3D, "the view is not tilted as before");
+        }
     }
 
     @Test
