@@ -35,7 +35,13 @@ bool CSceneMgr::MoveMapBy(const vec2i& offset) {
     const vec2i centre = GetScreenCentre();
     const vec2i before = controller.GetGroundPoint(centre);
     vec2i after = controller.GetGroundPoint(centre - offset);
-    if (controller.IsTopDown() && controller.GetCamera().IsHeadingZero()) {
+    if (IsGlobeShown()) {
+        // A step that leads beyond the rim is shortened.
+        std::optional<vec2i> place;
+        for (vec2i step = offset; !place && step != vec2i(); step = vec2i(step.x / 2, step.y / 2))
+            place = FindPlaceOnGlobe(centre - step, controller.GetCentre());
+        after = place.value_or(controller.GetCentre()) * kFineUnits;
+    } else if (controller.IsTopDown() && controller.GetCamera().IsHeadingZero()) {
         // Roundings must not add up along the axis that stays.
         if (offset.x == 0) after.x = before.x;
         if (offset.y == 0) after.y = before.y;

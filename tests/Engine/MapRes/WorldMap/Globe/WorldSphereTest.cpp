@@ -126,6 +126,22 @@ TEST_F(Globe, APlaceStaysUnderTheFinger) {
     EXPECT_LT(GetScene().GetController()->GetCentre().x, 0) << "a finger beside it turns it, too";
 }
 
+// Java's drags come as steps, without a point.
+TEST_F(Globe, AStepTurnsItAsFarAsTheFingerWent) {
+    for (const int32_t level : {kNearGlobe, kFarGlobe, 0}) {
+        for (const vec2i& step : {vec2i(12, 0), vec2i(-7, 15)}) {
+            m_map.Show(47, 178, level);
+            const vec2i middle = m_map.GetCentre(), place = FindPlace(middle - step);
+            m_map->Pan(step.x, step.y);
+            m_map.Tick();
+            EXPECT_LE(GetGlobe().ProjectPoint(place).value_or(vec2i()).GetDistance(middle), 1) << level;
+        }
+    }
+    m_map.Show(0, 0, kFarGlobe);
+    m_map->Pan(5000, 0);
+    EXPECT_NEAR(GetScene().GetController()->GetCentre().x, -5500000, 3500000) << "no further than to the rim";
+}
+
 TEST_F(Globe, FromAStreetToTheGlobeAndBackNothingJumps) {
     const vec2i town(720000, 4686000), north(720000, 4686000 + 500000), centre = m_map.GetCentre();
     for (const bool tilted : {false, true}) {

@@ -66,7 +66,8 @@ public final class Tour {
         phone.zoomOutFully();
         phone.savePicture(out.resolve("globe-5-from-afar.png"));
         Native.VelmorStartPanning();
-        Native.VelmorPanMap(100, -60);
+        Native.VelmorPanMap(60, -30);
+        phone.settle();  // a finger that has come to rest gives it no push
         Native.VelmorStopPanning(false);
         phone.savePicture(out.resolve("globe-6-turned.png"));
     }
