@@ -1,4 +1,6 @@
 // Buildings on the screen of a phone.
+#include <GLES/gl.h>
+
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -35,6 +37,14 @@ protected:
         return std::ranges::count_if(map.surface.Read(), [](uint32_t pixel) {
             return (pixel & 0xFF) > 60 && (pixel & 0xFF) > 2 * (pixel >> 8 & 0xFF);
         });
+    }
+    // Those that the device has.
+    int32_t CountTextures() {
+        map->RenderFrame();  // deletes what the last one has given up
+        z48GetRenderer()->MakeCurrent();
+        int32_t count = 0;
+        for (GLuint name = 1; name < 4096; ++name) count += glIsTexture(name);
+        return count;
     }
 
     TestMap map;
@@ -110,4 +120,18 @@ TEST_F(BuildingsOnMap, AreTheSameAfterWhateverHappens) {
     ShowLayer(beside, kAllBuildings, true);
     LookAtChurch(beside);
     EXPECT_EQ(beside.CountChangedPixels(town), 0) << "a second view";
+}
+
+TEST_F(BuildingsOnMap, LeaveNoTextureBehindOnAFlight) {
+    const auto flyAwayAndBack = [&] {
+        map.Show(46.88, 7.2337, 91);
+        const int32_t away = CountTextures();
+        map.Show(46.8612, 7.1984, 91);
+        return std::pair(away, CountTextures());
+    };
+    const size_t loaded = CountLoaded();
+    const auto first = flyAwayAndBack();
+    EXPECT_LT(first.first, first.second) << "the church keeps its texture";
+    for (int32_t i = 0; i < 4; ++i) EXPECT_EQ(flyAwayAndBack(), first);
+    EXPECT_EQ(CountLoaded(), loaded);
 }
