@@ -445,8 +445,9 @@ jboolean jni_VelmorStopAnimation(JNIEnv*, jclass) {
 
 // Picking: the landmarks at a point go into the field LandmarkPack.
 
-jint PickAt(MapRenderManager& view, jint x, jint y, const char* function = __builtin_FUNCTION()) {
-    BRIDGE_LOG("#####%s() cursor position (%d,%d)", GetJavaName(function), x, y);
+jint PickAt(MapRenderManager& view, jint x, jint y, const char* mark = "",
+            const char* function = __builtin_FUNCTION()) {
+    BRIDGE_LOG("%s%s() cursor position (%d,%d)", mark, GetJavaName(function), x, y);
     return view.GetLandmarkSelection().Pick({x, y});
 }
 
@@ -465,7 +466,7 @@ jobject jni_VelmorGetLandmarks(JNIEnv*, jclass, jint x, jint y) {
 
 jint jni_VelmorGetLandmark(JNIEnv*, jclass, jint x, jint y) {
     MapRenderManager* view = EnterView();
-    return view ? PickAt(*view, x, y) : 0;
+    return view ? PickAt(*view, x, y, "#####") : 0;
 }
 
 jint jni_VelmorGetLandmarkDetailByIndex(JNIEnv*, jclass, jint x, jint y, jint /*index*/) {

@@ -194,7 +194,11 @@ bool CSceneMgr::GetCursorWorldPos(vec2i& place, bool onGlobe) const {
 
 void CSceneMgr::CursorMove() {
     if (!m_view) return;
-    if (IsGlobeShown() || m_view->isDragged) return m_view->infoTool->ClearSelection();
+    if (m_view->isDragged) {
+        m_view->infoTool->UpdateSelection();  // an empty one, so that the symbols of the last don't beat
+        return;
+    }
+    if (IsGlobeShown()) return m_view->infoTool->ClearSelection();
     if (m_currentMap && m_view->isContentShown) RestoreVisibleTiles();
     Z48_LOG_UNLESS(m_view->infoTool->UpdateSelection(), "Infotool selection error");
     m_extensions->GetManager().Purge(false);

@@ -162,6 +162,40 @@ TEST(InfoTool, TheSelectedSymbolBeatsAndComesBack) {
     EXPECT_LT(map.CountChangedPixels(before), 10);
 }
 
+TEST(InfoTool, WhatIsNoLongerSelectedDoesNotBeat) {
+    TappedMap map;
+    map.Look(kNearGarage);
+    map.Tap(map.GetPixelOf(TappedMap::kGarage));
+    map->StartPanning(false);
+    map.Tick(5);
+    const std::vector<uint32_t> before = map.surface.Read();
+    ASSERT_EQ(GetName(map.Tap({20, 20}, true)), u"nothing");
+    map.Tick(10);
+    EXPECT_LT(map.CountChangedPixels(before), 10);
+}
+
+TEST(InfoTool, MarksAreDrawnUntilTheyAreCleared) {
+    TappedMap map;
+    map.Look(TappedMap::kLake);
+    const std::vector<uint32_t> before = map.surface.Read();
+    CLandmarkImpl place;
+    place.GetQualifiedCoordinates().GetCoordinates().Assign(TappedMap::kLake.ToCoordinates());
+    place.SetIcon(IconImpl(CLandmarkImpl::kDefaultIcon));
+    const auto countMarked = [&](int32_t store) {
+        place.SetStoreId(store);
+        CLandmarkList marks;
+        marks.Add(place);
+        map->SetMarkedLandmarks(marks, false);
+        map.Settle();
+        return map.CountChangedPixels(before);
+    };
+    EXPECT_EQ(countMarked(-1), 0) << "of no store";
+    EXPECT_GT(countMarked(CLandmarkStoreMgr::kMapPoiStoreId), 100);
+    map->ClearMarkedLandmarks();
+    map.Settle();
+    EXPECT_EQ(map.CountChangedPixels(before), 0);
+}
+
 TEST(InfoTool, ThePulseFollowsItsCurve) {
     TestClock clock;
     CSelectionPulse pulse;
@@ -223,6 +257,7 @@ TEST(InfoTool, APositionIsNamedAfterItsRoadOrItsCountry) {
         return text;
     };
     EXPECT_EQ(getPlace(TestRouting::kLindenstrasse.ToCoordinates(), IAddressInfo::Street), u"Lindenstrasse");
+    EXPECT_EQ(getPlace(CCoordinatesImpl(), IAddressInfo::CountryCode), u"nothing");
     EXPECT_EQ(getPlace(CCoordinatesImpl(48.85, 2.35), IAddressInfo::CountryCode), u"FRA");
     EXPECT_EQ(getPlace(CCoordinatesImpl(30, -40), IAddressInfo::CountryCode), u"nothing");
 }

@@ -1,6 +1,8 @@
 package com.kvo.velmor.tests;
 
+import com.kvo.velmor.engine.LandmarkInfo;
 import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.engine.NativeIndexer;
 import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
 import java.awt.image.BufferedImage;
@@ -12,7 +14,7 @@ import javax.imageio.ImageIO;
 class PickTest extends TownSuite {
     private static final Position GARAGE = new Position(46.875198, 7.222358), LAKE = new Position(46.8519, 7.2066);
     private static final Position NEAR_GARAGE = new Position(46.8754, 7.2223);
-    private static final int POI = 0, GREEN_PIN = 3, INDICATOR = 5, GARAGES = 2, CLOSE = 2;
+    private static final int POI = 0, WENDMARK = 1, GREEN_PIN = 3, INDICATOR = 5, GARAGES = 2, CLOSE = 2;
 
     /** The types of what lies a little above the place, where its symbol is. */
     private String tap(Position place, int above) {
@@ -73,8 +75,28 @@ class PickTest extends TownSuite {
     void tellsOfAnIndicator() throws Exception {
         Path picture = phone.getEngineFolder().resolve("indicator.png");
         ImageIO.write(new BufferedImage(32, 32, BufferedImage.TYPE_INT_RGB), "png", picture.toFile());
-        Native.VelmorAddIndicatorLandmarkCoord(LAKE.latitude(), LAKE.longitude(), 0, picture.toString());
+        LandmarkInfo info = new LandmarkInfo();
+        info.mLandmarkID = info.mNumber = 41;
+        info.mLatitude = LAKE.latitude();
+        info.mLongitude = LAKE.longitude();
+        info.mLandmarkIconPath = picture.toString();
+        Native.VelmorAddIndicatorLandmarksCoord(new LandmarkInfo[] {info});
         phone.flyTo(LAKE, CLOSE);
         expect(tap(LAKE, 12), "[" + INDICATOR + "]", "the types");
+        expect(getNumber("ID"), 41, "the id");
+        expect(getText("IconPath"), picture.toString(), "its icon");
+    }
+
+    @Test
+    void tellsOfAWendmarkPlaceUnlessItIsHidden() {
+        Native.VelmorSetLandmarkFilterByType(1, true);
+        NativeIndexer.VelmorTmpWMDBInsert(7, 3, "Home", LAKE.latitude(), LAKE.longitude(), null);
+        NativeIndexer.VelmorTmpWMDBFlush();
+        inEveryView(LAKE, () -> {
+            expect(tap(LAKE, 12), "[" + WENDMARK + "]", "the types");
+            expect(getText("Name") + " " + getNumber("Category") + " " + getNumber("Rating"), "Home 7 3", "the place");
+        });
+        Native.VelmorSetLandmarkFilterByType(1, false);
+        expect(tap(LAKE, 12), "[]", "what the filter lets through");
     }
 }
