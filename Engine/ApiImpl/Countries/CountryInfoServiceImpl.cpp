@@ -33,10 +33,21 @@ EApiResult HandOut(IString& to, const z48PWString& text) {
     return to.Assign(text.c_str(), text.GetLength());
 }
 
-// Null when there is no such country. Case does not matter.
+bool RowHasCode(uint32_t row, const z48PAString& code) {
+    return row < CZ48WWmInfo::eID_LastCountry && !code.IsEmpty() &&
+           z48CompareNoCase(code.View(), CZ48WWmInfo::GetCountry(static_cast<uint8_t>(row)).iso3) == 0;
+}
+
+// Null when there is no such country. Several rows may share a code: the host means the largest, and not the first.
 const CZ48WWmInfo::TCountryRecord* FindCountryRow(const IString& code) {
-    const int32_t row = CZ48WwmReader::FindCountryByIso3(z48PAString(TextOf(code)));
-    return row < 0 ? nullptr : &CZ48WWmInfo::GetCountry(static_cast<uint8_t>(row));
+    const z48PAString letters(TextOf(code));
+    const CZ48WWmInfo::TCountryRecord* largest = nullptr;
+    for (uint8_t row = 0; row < CZ48WWmInfo::eID_LastCountry; ++row) {
+        const CZ48WWmInfo::TCountryRecord& country = CZ48WWmInfo::GetCountry(row);
+        if (RowHasCode(row, letters) && (!largest || country.box.GetHeight() > largest->box.GetHeight()))
+            largest = &country;
+    }
+    return largest;
 }
 
 // Null before the engine has started.
@@ -96,10 +107,10 @@ EApiResult CCountryInfoServiceImpl::GetMapCountryValue(int32_t& value, const ISt
     if (!scene) return KFailed;
     return CatchOutOfMemory([&] {
         const CInstalledMapsList& list = *scene->GetMaps().GetList();
-        const int32_t row = CZ48WwmReader::FindCountryByIso3(z48PAString(TextOf(code)));
+        const z48PAString letters(TextOf(code));
         for (int32_t i = 0; i < list.GetCount(); ++i) {
             for (const auto& country : list.GetEntry(i)->countries) {
-                if (country.country != row) continue;
+                if (!RowHasCode(country.country, letters)) continue;
                 value = country.value;
                 return KNoError;
             }

@@ -210,7 +210,9 @@ bool CMapPreferences::IsMapRenderingFeatureEnabled(uint32_t features) const {
 void CMapPreferences::SetMapRenderingFeaturePosition(EMapRenderingFeature feature, const TScreenPoint& position) {
     TRect* box = m_service.GetFeatureLayout().Find(feature);
     if (!m_service.IsAttached() || !box) return;
-    const vec2i corner = m_service.TransformPoint(position);
+    constexpr int32_t kFarthest = 1 << 29;  // off any screen, and its other corner is still a number
+    const vec2i corner = m_service.TransformPoint(
+        {std::clamp(position.x, -kFarthest, kFarthest), std::clamp(position.y, -kFarthest, kFarthest)});
     box->x = corner.x;
     box->y = corner.y;
     m_service.RequestUpdate(SU_ALL);

@@ -218,6 +218,7 @@ CLabelCache::TSight CLabelMgr::GetSight(bool streetPass, bool areaPass) const {
             .inPins = CheckDisplayMode(),
             .holdsNames = m_view->heldNames.IsHolding(),
             .turnArrow = arrow ? arrow->GetBox() : recti(),
+            .overlays = m_scene.GetOverlayBoxes(),
             .selection = selection ? std::optional(selection->id) : std::nullopt};
 }
 
@@ -232,7 +233,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     CLabelCache& cache = m_view->cache;
     cache.Begin(sight, m_reserved, *scene.GetController(), scene.GetCurrentMap());
     ReleaseChangedSymbols(sight);
-    if (!ClearRoom(sight.conditions)) return;  // all would find room, one over the other
+    if (!ClearRoom(sight)) return;  // all would find room, one over the other
     cache.RegisterCachedLabels(m_room);
 
     CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
@@ -256,7 +257,8 @@ void CLabelMgr::ReleaseChangedSymbols(const CLabelCache::TSight& sight) {
     });
 }
 
-bool CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
+bool CLabelMgr::ClearRoom(const CLabelCache::TSight& sight) {
+    const TLabelConditions& conditions = sight.conditions;
     if (!m_room.raster.Resize(m_renderer.GetViewportRect(), m_renderer.GetScale())) return false;
     m_room.raster.SetScale(m_renderer.GetScale());
     m_room.raster.Clear();
@@ -267,10 +269,12 @@ bool CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
     m_scene.AddRouteObstacle(m_room.raster, m_routePixels);
     // Tests look at every few rows only. What they miss must still be outside.
     const auto sampleStep = z48Saturate<int32_t>(4 * m_renderer.GetScale()) + 1;
-    for (recti box : m_reserved) {
+    const auto reserve = [&](recti box) {
         if (box.Intersect(m_room.raster.GetArea()) && !box.IsDegenerate())
             m_room.raster.MarkRect(Grown(box, sampleStep));
-    }
+    };
+    std::ranges::for_each(m_reserved, reserve);
+    std::ranges::for_each(sight.overlays, reserve);
     return true;
 }
 

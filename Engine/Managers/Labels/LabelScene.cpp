@@ -1,6 +1,7 @@
 #include "Engine/Managers/Labels/LabelScene.h"
 
 #include "Engine/Camera/MapController.h"
+#include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/Candidates/RouteLabels.h"
@@ -58,6 +59,14 @@ int32_t CLabelScene::GetCountryInView() const {
 
 bool CLabelScene::CheckDisplayMode() const {
     return m_scene.GetView() && GetOwner().ShowsPoisInPins();
+}
+
+std::array<recti, 2> CLabelScene::GetOverlayBoxes() const {
+    if (m_scene.IsGlobeShown()) return {};
+    TScaleIndicator bar;
+    const bool hasBar = m_scene.GetController()->IsTopDown() && GetOwner().DescribeScaleIndicator(bar);
+    const auto [x, y, width, height] = bar.area;
+    return {GetOwner().GetCompassBox().value_or(recti()), hasBar ? recti(x, y, x + width, y + height) : recti()};
 }
 
 // --- Routes

@@ -31,6 +31,8 @@ public:
     int32_t GetCountryInView() const;
     // Whether the map's points of interest stand in pins.
     bool CheckDisplayMode() const;
+    // Of the compass and the scale bar, which are drawn over the labels. Empty for one that is not shown.
+    std::array<recti, 2> GetOverlayBoxes() const;
 
     // --- Routes
 

@@ -10,6 +10,8 @@ namespace {
 constexpr double kMostLetterTurn = 1;
 constexpr double kMostDownwardLean = 1.45;
 constexpr double kMostUpwardLean = 1.35;
+// In ascents, at the height of the line. A word whose letters part by as much as a blank reads as two.
+constexpr double kWidestGapInWord = 0.3;
 
 // Octagonal directions are a little longer or shorter than 1.
 TSegmentDir Normalized(const TSegmentDir& dir) {
@@ -50,11 +52,20 @@ std::optional<vec2d> MeetLine(const vec2d& centre, double radius, const vec2d& o
     return foot + along * std::sqrt(radius * radius - distance * distance);
 }
 
+// Whether that letter and the one before it belong to one word.
+bool IsInsideWord(std::u16string_view text, size_t index) {
+    return index > 0 && index < text.size() && text[index - 1] != u' ' && text[index] != u' ';
+}
+
 bool LeansAgainstTurn(const TCharAtBend& letter, const TSegmentDir& turned, const TSegmentDir& before, bool upward) {
-    const bool beginsWord = letter.index == 0 || letter.text[letter.index - 1] == u' ';
-    if (beginsWord || letter.text[letter.index] == u' ') return false;
+    if (!IsInsideWord(letter.text, letter.index)) return false;
     const double fromUpright = turned.unit.GetDistance(before.GetUp());
     return upward ? fromUpright > kMostDownwardLean : fromUpright < kMostUpwardLean;
+}
+
+// Whether the word falls apart in front of that letter.
+bool TearsWord(std::u16string_view text, size_t index, double gap, const TTextBand& band) {
+    return IsInsideWord(text, index) && gap > kWidestGapInWord * band.ascent;
 }
 
 }  // namespace
@@ -102,5 +113,12 @@ TBendFit FitCharAcrossBend(const TCharAtBend& letter, const TSegment& next, doub
     if (farther < -kHalfPixel) return {};
     const double offset = std::max(farther, 0.0);
     if (offset > usable) return {TBendFit::EResult::NextTooShort};
-    return {TBendFit::EResult::Fits, line, std::floor(offset + kNearlyWhole)};
+
+    const double goesOn = std::floor(offset + kNearlyWhole);
+    if (TearsWord(letter.text, letter.index, letter.before.GetEnd().GetDistance(line.start), band) ||
+        TearsWord(letter.text, letter.index + 1, line.GetEnd().GetDistance(next.start + next.dir.unit * goesOn),
+                  band)) {
+        return {};
+    }
+    return {TBendFit::EResult::Fits, line, goesOn};
 }

@@ -58,7 +58,7 @@ bool CLabelCache::HasOnlySlid(const TSight& sight) const {
     constexpr double kSame = 0.001;
     const TLabelConditions &now = sight.conditions, &before = m_sight.conditions;
     const auto getLook = [](const TSight& of) {
-        return std::tuple(of.longitudeScale, of.dpi, of.fontScale, of.inPins, of.conditions.viewport,
+        return std::tuple(of.longitudeScale, of.dpi, of.fontScale, of.inPins, of.overlays, of.conditions.viewport,
                           of.conditions.scale, of.conditions.hasDarkHalo, of.conditions.isOverImagery);
     };
     return now.isCacheable && before.isCacheable && getLook(sight) == getLook(m_sight) &&
@@ -93,6 +93,7 @@ void CLabelCache::PruneLabelCache(const CQTMapMgr* map) {
                (IsPoiKind(label.source.kind) && !IsTileVisible(map, label.source.tile));
     });
     for (const recti& box : m_reserved) m_placed.RemoveIn(box);
+    m_placed.HideIn(m_sight.overlays);
 }
 
 void CLabelCache::RegisterCachedLabels(TLabelRoom& room) {

@@ -3,6 +3,9 @@
 // All of them, and nothing is placed, when neither the view nor its candidates have changed. Those that are still near
 // the screen when the flat map has only slid: they slide along, and new ones take the room that is left. Otherwise
 // none.
+//
+// One that slides under the compass or the scale bar is hidden until it comes out again. If it were placed anew, it
+// would be pushed along in front of them, step by step.
 #pragma once
 
 #include "Engine/Managers/Labels/LabelFrame.h"
@@ -26,7 +29,8 @@ public:
         bool areaPass = true;
         bool inPins = false;
         bool holdsNames = false;
-        recti turnArrow;  // on the map
+        recti turnArrow;                // on the map
+        std::array<recti, 2> overlays;  // compass and scale bar; empty when not shown
         std::optional<int32_t> selection;
 
         bool operator==(const TSight&) const = default;

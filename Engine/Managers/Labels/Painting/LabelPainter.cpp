@@ -50,7 +50,7 @@ uint32_t CLabelPainter::GetSymbolTexture(const z48Api::IIcon& icon, const TTextu
 void CLabelPainter::DrawCachedLabels(const CPlacedLabels& labels, ELayer layer) {
     const recti viewport = m_renderer.GetViewportRect();
     const auto isPainted = [&](const CPlacedLabels::TLabel& label) {
-        return label.isOnTop == (layer == ELayer::OnTop) &&
+        return !label.isHidden && label.isOnTop == (layer == ELayer::OnTop) &&
                (label.bounds.IsEmpty() || label.bounds.Intersects(viewport));
     };
     const auto forEach = [&](const auto& parts, auto draw) {

@@ -10,6 +10,22 @@ recti GetQuadBounds(const CPlacedLabels::TQuad& corners) {
     return bounds;
 }
 
+// The bounds of a slanting name hold much that it does not touch.
+bool QuadTouches(const CPlacedLabels::TQuad& corners, const recti& box) {
+    if (GetQuadBounds(corners).IsDisjoint(box)) return false;
+    const CPlacedLabels::TQuad boxCorners = {box.GetCorner(0), box.GetCorner(1), box.GetCorner(2), box.GetCorner(3)};
+    for (size_t i = 0; i < 2; ++i) {
+        const vec2d edge = vec2d(corners[i + 1]) - vec2d(corners[i]);
+        const auto getSpan = [&](const CPlacedLabels::TQuad& points) {
+            const auto across = [&](size_t point) { return edge.Cross(vec2d(points[point])); };
+            return std::minmax({across(0), across(1), across(2), across(3)});
+        };
+        const auto own = getSpan(corners), other = getSpan(boxCorners);
+        if (own.second < other.first || other.second < own.first) return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 void CPlacedLabels::Add(TText style, z48PWTextRef text) {
@@ -35,15 +51,27 @@ bool CPlacedLabels::IsRectCovered(const recti& box) const {
            std::ranges::any_of(m_quads, [&](const TQuad& room) { return GetQuadBounds(room).Intersects(box); });
 }
 
-void CPlacedLabels::RemoveIn(const recti& box) {
-    m_newPlaces.assign(m_labels.size(), 0);
+template <class F>
+void CPlacedLabels::ForEachIn(const recti& box, F use) const {
     for (const TPart<recti>& room : m_boxes) {
-        if (!room.IsDisjoint(box)) m_newPlaces[room.label] = kGone;
+        if (!room.IsDisjoint(box)) use(room.label);
     }
     for (const TPart<TQuad>& room : m_quads) {
-        if (!GetQuadBounds(room).IsDisjoint(box)) m_newPlaces[room.label] = kGone;
+        if (QuadTouches(room, box)) use(room.label);
     }
+}
+
+void CPlacedLabels::RemoveIn(const recti& box) {
+    m_newPlaces.assign(m_labels.size(), 0);
+    ForEachIn(box, [this](uint32_t label) { m_newPlaces[label] = kGone; });
     Compact();
+}
+
+void CPlacedLabels::HideIn(std::span<const recti> boxes) {
+    for (TLabel& label : m_labels) label.isHidden = false;
+    for (const recti& box : boxes) {
+        if (!box.IsEmpty()) ForEachIn(box, [this](uint32_t label) { m_labels[label].isHidden = true; });
+    }
 }
 
 void CPlacedLabels::Shift(const vec2i& by) {

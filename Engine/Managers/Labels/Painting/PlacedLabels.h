@@ -19,10 +19,11 @@ public:
     struct TLabel {
         ELabelKind kind = ELabelKind::None;
         TLabelKey source = {};
-        uint64_t look = 0;     // of the source, when it was placed
-        bool isKept = true;    // otherwise it is placed anew in every frame
-        bool isOnTop = false;  // painted after all others
-        recti bounds = {};     // of all its room
+        uint64_t look = 0;      // of the source, when it was placed
+        bool isKept = true;     // otherwise it is placed anew in every frame
+        bool isOnTop = false;   // painted after all others
+        bool isHidden = false;  // not painted, but it keeps its room
+        recti bounds = {};      // of all its room
     };
 
     struct TShape {
@@ -88,6 +89,8 @@ public:
 
     // Those that touch the box go.
     void RemoveIn(const recti& box);
+    // Those that touch one of the boxes are hidden, and no others.
+    void HideIn(std::span<const recti> boxes);
     void Shift(const vec2i& by);
     void Clear();
     template <class F>
@@ -104,6 +107,9 @@ private:
     void Append(TParts<T>& parts, const T& part) {
         parts.push_back({part, static_cast<uint32_t>(m_labels.size() - 1)});
     }
+    // With the place of each label that touches the box, once or more.
+    template <class F>
+    void ForEachIn(const recti& box, F use) const;
     template <class T>
     void Compact(TParts<T>& parts) const;
     // Takes away the labels whose new place is kGone.

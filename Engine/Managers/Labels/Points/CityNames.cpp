@@ -99,7 +99,7 @@ int32_t CCityNames::CAttempt::MeasureText(z48PWString& shortened) {
     if (width <= m_frame.screen.GetWidth()) return width;
     shortened.Assign(m_text);
     TruncateWithEllipsis(m_frame.renderer, shortened, m_frame.screen.GetWidth(),
-                         IsInDrawingOrder(m_text) ? EKeptEnd::End : EKeptEnd::Start);
+                         FindTextOrder(m_text) == ETextOrder::Drawing ? EKeptEnd::End : EKeptEnd::Start);
     m_text = shortened;
     return MeasureName(m_frame.renderer, m_text);
 }
@@ -155,7 +155,7 @@ void CCityNames::CAttempt::Draw() {
         m_frame.AddIcon(kFirstDot + static_cast<int32_t>(m_class), m_dot, kDotTexture);
         m_frame.Occupy(m_dot);
     }
-    m_frame.AddName(m_text, m_box.GetCenter(), ChooseColors());
+    m_frame.AddText(m_text, m_box.GetCenter(), ChooseColors(), {1, 0}, IsDrawnShaped(m_text, m_label.text));
     if (m_isUnderlined && m_label.kind != ELabelKind::Capital &&
         m_frame.styles.IsUnderlined(ELayerGroup::eCities, m_class)) {
         const int32_t inset = 2 * m_scale, y = m_box.maxY - inset;

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "Engine/Managers/Labels/Words/Words.h"
-
-bool CTwoLineName::LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line) {
+bool CTwoLineName::LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line, ETextOrder usual) {
     const CRenderer& renderer = frame.renderer;
-    m_name = name;
+    m_order = FindTextOrder(name, usual);
     if (SplitWords(name, &m_lines) < 2) return false;
-    BalanceTwoLines(renderer, MeasureName(renderer, name), m_lines);
+    BalanceTwoLines(renderer, MeasureName(renderer, name), m_lines, ELineBreak::Balanced, usual);
     if (m_lines.Count() != 2) return false;
 
     const int32_t halfStep = frame.scale + renderer.GetTextHeight() / 2;
@@ -36,7 +34,7 @@ recti CTwoLineName::GetBounds() const {
 void CTwoLineName::DrawTwoLineName(CLabelFrame& frame, const TTextHalo& halo) const {
     for (size_t i = 0; i < m_boxes.size(); ++i) {
         const z48PWTextRef line = m_lines.Get(static_cast<int32_t>(i));
-        frame.AddText(line, m_boxes[i].GetCenter(), halo, {1, 0}, IsDrawnShaped(line, m_name));
+        frame.AddText(line, m_boxes[i].GetCenter(), halo, {1, 0}, IsDrawnShaped(line, m_order));
         frame.Occupy(m_boxes[i]);
     }
 }

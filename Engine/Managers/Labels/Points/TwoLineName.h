@@ -3,14 +3,16 @@
 
 #include "Engine/Graphics/TextList.h"
 #include "Engine/Managers/Labels/LabelFrame.h"
+#include "Engine/Managers/Labels/Words/Words.h"
 
 class CTwoLineName {
 public:
     // The one that stands at the point.
     enum class ELine : uint8_t { First, Second };
 
-    // In the renderer's font. False for a name that is not to be parted. It must stay until it has been drawn.
-    bool LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line);
+    // In the renderer's font. False for a name that is not to be parted.
+    bool LayOut(const CLabelFrame& frame, z48PWTextRef name, const vec2i& at, ELine line,
+                ETextOrder usual = ETextOrder::Drawing);
     // A new name needs so many pixels more on each side.
     bool HasRoom(const CLabelFrame& frame, bool wasDrawn, int32_t spacing) const;
     recti GetBounds() const;
@@ -18,7 +20,7 @@ public:
     void DrawTwoLineName(CLabelFrame& frame, const TTextHalo& halo) const;
 
 private:
-    z48PWTextRef m_name;
+    ETextOrder m_order = ETextOrder::Reading;
     TTextList m_lines;
     std::array<recti, 2> m_boxes;
 };

@@ -13,6 +13,11 @@ int32_t GetWaypointNameMargin(const CLabelFrame& frame) {
     return static_cast<int32_t>(5 * frame.renderer.GetScale());
 }
 
+// It comes from the host or from a search, not from the map's labels.
+ETextOrder GetWaypointNameOrder(const CWaypointLabel& label) {
+    return FindTextOrder(label.text, ETextOrder::Reading);
+}
+
 }  // namespace
 
 PoiDrawStructure CWaypointLabels::GetFlag(const CWaypointLabel& label) {
@@ -47,7 +52,7 @@ EPlacement CWaypointLabels::DrawWaypointLabel(const TNamed& named) {
     const int32_t width = frame.screen.GetWidth();
     m_shortened.Assign(named.label.text);
     TruncateWithEllipsis(frame.renderer, m_shortened, width < kEdges ? width : width - kEdges,
-                         IsInDrawingOrder(m_shortened) ? EKeptEnd::End : EKeptEnd::Start);
+                         GetWaypointNameOrder(named.label) == ETextOrder::Drawing ? EKeptEnd::End : EKeptEnd::Start);
     m_shortenedWidth = MeasureName(frame.renderer, m_shortened);
     const bool isWhole = m_shortened.View() == named.label.text.View();
 
@@ -96,7 +101,8 @@ bool CWaypointLabels::TryOneLine(const TNamed& named, EPlace place) const {
     const bool mayOverhang = frame.IsSticky() && named.label.name == EPlacement::Odd;
     if (!(mayOverhang || frame.screen.Contains(needed)) || !frame.IsFree(needed)) return false;
     frame.BeginLabel(nullptr);
-    frame.AddName(m_shortened, box->GetCenter(), GetHalo(frame));
+    frame.AddText(m_shortened, box->GetCenter(), GetHalo(frame), {1, 0},
+                  IsDrawnShaped(m_shortened, GetWaypointNameOrder(named.label)));
     frame.Occupy(*box);
     return true;
 }
@@ -105,7 +111,9 @@ bool CWaypointLabels::TryTwoLines(const TNamed& named, EPlace place) {
     CLabelFrame& frame = named.frame;
     const std::optional<recti> box = GetPoiTextRect(named, place);
     const auto line = place == EPlace::Below ? CTwoLineName::ELine::First : CTwoLineName::ELine::Second;
-    if (!box || !m_twoLines.LayOut(frame, named.label.text, {named.pixel.x, box->GetCenter().y}, line)) return false;
+    if (!box) return false;
+    const vec2i at(named.pixel.x, box->GetCenter().y);
+    if (!m_twoLines.LayOut(frame, named.label.text, at, line, GetWaypointNameOrder(named.label))) return false;
     // With any spacing it would meet the room of its own flag.
     if (!m_twoLines.HasRoom(frame, named.label.name != EPlacement::None, 0)) return false;
     frame.BeginLabel(nullptr);

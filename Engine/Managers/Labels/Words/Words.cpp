@@ -40,22 +40,49 @@ bool IsHebrewLetter(char16_t unit) {
     return unit >= 0x05D0 && unit <= 0x05EA;
 }
 
-// Hebrew has no joined forms, but five letters that stand only at the end of a word.
-bool HasHebrewWordEnding(std::u16string_view text) {
-    constexpr std::u16string_view kFinalLetters = u"\u05DA\u05DD\u05DF\u05E3\u05E5";
-    for (size_t i = 1; i < text.size(); ++i) {
-        if (IsHebrewLetter(text[i - 1]) && kFinalLetters.find(text[i]) != text.npos) return true;
-    }
-    return false;
+// Five Hebrew letters have a form of their own for the end of a word. Positive when that letter, at the edge of a word,
+// is where it begins; negative when it is where it ends. Foreign words may end in a plain Pe, which so tells nothing.
+int32_t WeighHebrewEdge(char16_t outside, char16_t letter, char16_t inside) {
+    constexpr std::u16string_view kFinal = u"\u05DA\u05DD\u05DF\u05E3\u05E5", kNeverFinal = u"\u05DB\u05DE\u05E0\u05E6";
+    constexpr std::u16string_view kEdges =
+        u" -\u05BE,;/()[]";  // no full stop or apostrophe: they end words that are cut
+    if (kEdges.find(outside) == kEdges.npos || !IsHebrewLetter(inside)) return 0;
+    return kFinal.find(letter) != kFinal.npos ? -2 : kNeverFinal.find(letter) != kNeverFinal.npos;
 }
+
+// What the letters of a name tell of its order.
+class COrderSigns {
+public:
+    void Read(std::u16string_view text) {
+        constexpr char16_t kRightToLeftMark = 0x200F;
+        for (size_t i = 0; i < text.size(); ++i) {
+            m_hasJoinedForm = m_hasJoinedForm || IsJoinedArabicForm(text[i]);
+            if (text[i] == kRightToLeftMark) ++m_forReading;
+            if (!IsHebrewLetter(text[i])) continue;
+            m_hasHebrew = true;
+            const char16_t before = i > 0 ? text[i - 1] : u' ', behind = i + 1 < text.size() ? text[i + 1] : u' ';
+            m_forReading += WeighHebrewEdge(before, text[i], behind) - WeighHebrewEdge(behind, text[i], before);
+        }
+    }
+
+    ETextOrder GetOrder(ETextOrder usual) const {
+        if (m_hasJoinedForm) return ETextOrder::Drawing;
+        if (!m_hasHebrew || m_forReading > 0) return ETextOrder::Reading;
+        return m_forReading < 0 ? ETextOrder::Drawing : usual;
+    }
+
+private:
+    bool m_hasJoinedForm = false;
+    bool m_hasHebrew = false;
+    int32_t m_forReading = 0;
+};
 
 }  // namespace
 
-bool IsInDrawingOrder(z48PWTextRef text) {
-    if (text.IsEmpty() || !HasRTLChar(text)) return false;
-    const std::u16string_view units = text.View();
-    return std::any_of(units.begin(), units.end(), IsJoinedArabicForm) ||
-           (std::any_of(units.begin(), units.end(), IsHebrewLetter) && !HasHebrewWordEnding(units));
+ETextOrder FindTextOrder(z48PWTextRef text, ETextOrder usual) {
+    COrderSigns signs;
+    signs.Read(text.View());
+    return signs.GetOrder(usual);
 }
 
 bool IsDrawnShaped(z48PWTextRef text) {
@@ -63,7 +90,11 @@ bool IsDrawnShaped(z48PWTextRef text) {
 }
 
 bool IsDrawnShaped(z48PWTextRef part, z48PWTextRef name) {
-    return !part.IsEmpty() && StrOps::HasComplexScript(part) && !IsInDrawingOrder(name);
+    return IsDrawnShaped(part, FindTextOrder(name));
+}
+
+bool IsDrawnShaped(z48PWTextRef part, ETextOrder order) {
+    return order == ETextOrder::Reading && !part.IsEmpty() && StrOps::HasComplexScript(part);
 }
 
 int32_t SplitWords(z48PWTextRef text, TTextList* words) {
@@ -89,19 +120,17 @@ int32_t MeasureName(const CRenderer& renderer, z48PWTextRef text, z48std::vector
                                : fonts->MeasureText(text, 0, nullptr, widths);
 }
 
-void OrderAsRead(TTextList& words) {
-    for (int32_t i = 0; i < words.Count(); ++i) {
-        if (IsDrawnShaped(words.Get(i))) return;
-    }
-    for (int32_t i = 0; i < words.Count(); ++i) {
-        if (IsInDrawingOrder(words.Get(i))) return words.Reverse();
-    }
+void OrderAsRead(TTextList& words, ETextOrder usual) {
+    COrderSigns signs;
+    for (int32_t i = 0; i < words.Count(); ++i) signs.Read(words.Get(i));
+    if (signs.GetOrder(usual) == ETextOrder::Drawing) words.Reverse();
 }
 
-void BalanceTwoLines(const CRenderer& renderer, int32_t width, TTextList& words, ELineBreak lineBreak) {
+void BalanceTwoLines(const CRenderer& renderer, int32_t width, TTextList& words, ELineBreak lineBreak,
+                     ETextOrder usual) {
     if (words.Count() > 2) {
         const bool isBalanced = lineBreak == ELineBreak::Balanced;
         JoinIntoTwoLines(words, isBalanced ? CountWordsOfFirstLine(renderer, width, words) : words.Count() - 1);
     }
-    OrderAsRead(words);
+    OrderAsRead(words, usual);
 }

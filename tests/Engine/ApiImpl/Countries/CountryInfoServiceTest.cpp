@@ -52,6 +52,12 @@ TEST_F(CountryInfo, KnowsCountriesByTheirCode) {
     EXPECT_EQ(m_info.GetCountryArea(area, Code(u"QQQ")), KNoError);
     EXPECT_TRUE(area.Contains(TestMap::GetTown()));
     EXPECT_FALSE(area.Contains(centre));
+
+    // Three rows have this code, and the first has no centre.
+    EXPECT_EQ(m_info.GetCountryPosition(centre, Code(u"ISR")), KNoError);
+    EXPECT_EQ(centre, CCoordinatesImpl(30.9491, 34.85166));
+    EXPECT_EQ(m_info.GetCountryArea(area, Code(u"ISR")), KNoError);
+    EXPECT_TRUE(area.Contains(centre));
 }
 
 TEST_F(CountryInfo, TellsWhatIsAtAPosition) {

@@ -166,6 +166,48 @@ TEST_F(LabelMgr, SlideWithTheFlatMap) {
     EXPECT_GT(map.GetTexts().size(), first.size()) << "what has come into view is named";
 }
 
+TEST_F(LabelMgr, KeepOutOfTheCompassAndTheScaleBar) {
+    using Preferences = z48Api::IMapPreferences;
+    LabelledMap& map = Start();
+    Preferences& preferences = map.GetPreferences();
+    const recti box(170, 130, 310, 270);
+    const auto countShownInBox = [&] {
+        CPlacedLabels shown = map.GetPlaced();
+        shown.RemoveIf([](const CPlacedLabels::TLabel& label) { return label.isHidden; });
+        const size_t all = shown.GetLabels().size();
+        shown.RemoveIn(box);
+        return all - shown.GetLabels().size();
+    };
+    for (const auto feature : {Preferences::EMRF_Compass, Preferences::EMRF_MapScale}) {
+        preferences.EnableMapRenderingFeature(feature, false);
+        ASSERT_EQ(preferences.SetMapRenderingFeatureRect(feature, {170, 130, 140, 140}), z48Api::KNoError);
+        map.ShowTown(LabelledMap::kStreetLevel);
+        ASSERT_GT(countShownInBox(), 0u);
+        preferences.EnableMapRenderingFeature(feature, true);
+        map.Settle();
+        EXPECT_EQ(countShownInBox(), 0u);
+
+        // What slides under it is not pushed aside.
+        const auto first = map.GetTexts();
+        map->StartPanning(false);
+        for (int32_t frame = 0; frame < 16; ++frame) {
+            map->Pan(frame < 8 ? 10 : -10, 0);
+            map.Tick();
+            ASSERT_EQ(countShownInBox(), 0u) << frame;
+            if (frame == 7) {
+                EXPECT_TRUE(std::ranges::any_of(map.GetPlaced().GetLabels(), &CPlacedLabels::TLabel::isHidden));
+            }
+        }
+        map->StopPanning();
+        const auto now = map.GetTexts();
+        for (const auto& text : first) EXPECT_NE(std::ranges::find(now, text), now.end());
+
+        preferences.SetMapRenderingFeaturePosition(feature, {INT32_MAX, INT32_MIN});
+        map.Settle();
+        EXPECT_GT(countShownInBox(), 0u);
+    }
+}
+
 TEST_F(LabelMgr, DoNotFlickerWhileTheViewMoves) {
     LabelledMap& map = Start();
     // None goes and is back within a few frames.
@@ -448,6 +490,23 @@ TEST_F(LabelMgr, TheLongNameOfAWaypointTakesTwoLines) {
     map.ShowTown(79);
     EXPECT_EQ(map.FindIcon(102).GetWidth(), 48);
     EXPECT_FALSE(map.Names(u"1. Seegasse, Wallern,Altstadt, Schweiz"));
+}
+
+TEST_F(LabelMgr, TheHebrewNameOfAWaypointIsInTheOrderOfReading) {
+    LabelledMap& map = Start([](SampleRegion& region) {
+        std::erase_if(region.points, [](const SamplePoint& point) { return point.type > SamplePoint::Hamlet; });
+        for (SampleStreet& street : region.streets) {
+            if (street.name.german == u"Seegasse") street.name = {u"תל אביב"};
+        }
+    });
+    TestRouting routing(m_phone);
+    ASSERT_EQ(routing.Calculate({{0, -300}, TestRouting::kOberlorn}), z48Api::KNoError);
+    ASSERT_EQ(map.GetPreferences().GetRoutes()->AddRoute(routing.GetRoute(), 0, 0, 0, TDisplayMode::Symbol),
+              z48Api::KNoError);
+    map.ShowTown(80);
+    EXPECT_TRUE(std::ranges::any_of(map.GetPlaced().GetTexts(), [&](const CPlacedLabels::TText& text) {
+        return text.shaped && ToText(map.GetPlaced().GetText(text)).starts_with(u"1. תל אביב");
+    }));
 }
 
 }  // namespace

@@ -76,6 +76,8 @@ TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
         for (int32_t i = 0; i < count; ++i)
             labels.Add(CPlacedLabels::TIcon{kFirstShield + i % kShields, getBox(i), texture + i / kShields});
         labels.Add(CPlacedLabels::TIcon{60000, getBox(0), texture});
+        labels.Begin({.isHidden = true});
+        labels.Add(CPlacedLabels::TIcon{kFirstShield, getBox(1), texture});
         renderer.BeginFrame();
         painter.DrawCachedLabels(labels, CLabelPainter::ELayer::Usual);
         renderer.EndFrame();

@@ -76,7 +76,7 @@ TEST_F(CurvedNames, OnAnyWindingRoadLettersFollowEachOtherUprightAlongIt) {
             const vec2d middle = start + TSegmentDir{along}.GetUp() * (m_renderer.GetFontAscent() / 2.0);
             EXPECT_GT(along.x, -0.25) << i;
             EXPECT_TRUE(z48PGeometry2D::IsPointNearPolyline<int32_t>(line, ToPixel(middle), 6)) << i;
-            EXPECT_LT(end.value_or(middle).GetDistance(middle), 11) << i;
+            EXPECT_LT(end.value_or(middle).GetDistance(middle), 6.5) << i;
             end = middle + along * GetWidth(m_placed.GetText(piece));
         }
     }

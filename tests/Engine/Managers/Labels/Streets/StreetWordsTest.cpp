@@ -33,6 +33,22 @@ TEST_F(StreetWords, NamesBreakIntoTwoLinesInTheOrderOfReading) {
     EXPECT_EQ(Balance(u"\u05DD\u05D9\u05D4 \u05DA\u05E8\u05D3")[0], u"\u05DA\u05E8\u05D3");
 }
 
+TEST_F(StreetWords, HebrewShowsItsOrderOrIsInTheUsualOne) {
+    using enum ETextOrder;
+    const std::pair<std::u16string, bool> cases[] = {
+        {u"דרך הגדול", true}, {u"נתניה", true},  {u"כפר סבא", true}, {u"בת-ים", true},
+        {u"תל אביב", false},  {u"פיליפ", false}, {u"בע\"מ", false},
+    };
+    for (const auto& [read, showsOrder] : cases) {
+        const std::u16string drawn(read.rbegin(), read.rend());
+        for (const ETextOrder usual : {Reading, Drawing}) {
+            EXPECT_EQ(FindTextOrder(read, usual), showsOrder ? Reading : usual) << testing::PrintToString(read);
+            EXPECT_EQ(FindTextOrder(drawn, usual), showsOrder ? Drawing : usual) << testing::PrintToString(read);
+        }
+    }
+    EXPECT_EQ(FindTextOrder(u"תל אביב\u200F"), Reading);
+}
+
 TEST_F(StreetWords, NamesAreShortenedAsTheirCountryDoes) {
     constexpr uint8_t kAndorra = 1, kAustria = 3, kBelgium = 5, kFrance = 18, kNone = 49;
     const struct {
