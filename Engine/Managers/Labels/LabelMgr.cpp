@@ -233,7 +233,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     CLabelCache& cache = m_view->cache;
     cache.Begin(sight, m_reserved, *scene.GetController(), scene.GetCurrentMap());
     ReleaseChangedSymbols(sight);
-    if (!ClearRoom(sight)) return;  // all would find room, one over the other
+    if (!ClearRoom(sight.conditions)) return;  // all would find room, one over the other
     cache.RegisterCachedLabels(m_room);
 
     CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
@@ -257,8 +257,7 @@ void CLabelMgr::ReleaseChangedSymbols(const CLabelCache::TSight& sight) {
     });
 }
 
-bool CLabelMgr::ClearRoom(const CLabelCache::TSight& sight) {
-    const TLabelConditions& conditions = sight.conditions;
+bool CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
     if (!m_room.raster.Resize(m_renderer.GetViewportRect(), m_renderer.GetScale())) return false;
     m_room.raster.SetScale(m_renderer.GetScale());
     m_room.raster.Clear();
@@ -269,12 +268,10 @@ bool CLabelMgr::ClearRoom(const CLabelCache::TSight& sight) {
     m_scene.AddRouteObstacle(m_room.raster, m_routePixels);
     // Tests look at every few rows only. What they miss must still be outside.
     const auto sampleStep = z48Saturate<int32_t>(4 * m_renderer.GetScale()) + 1;
-    const auto reserve = [&](recti box) {
+    for (recti box : m_reserved) {
         if (box.Intersect(m_room.raster.GetArea()) && !box.IsDegenerate())
             m_room.raster.MarkRect(Grown(box, sampleStep));
-    };
-    std::ranges::for_each(m_reserved, reserve);
-    std::ranges::for_each(sight.overlays, reserve);
+    }
     return true;
 }
 

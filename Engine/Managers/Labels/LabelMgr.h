@@ -127,7 +127,7 @@ private:
     void GatherReservedRoom();
     void PlaceLabels(const CLabelCache::TSight& sight);
     // False without memory.
-    bool ClearRoom(const CLabelCache::TSight& sight);
+    bool ClearRoom(const TLabelConditions& conditions);
     void ReleaseChangedSymbols(const CLabelCache::TSight& sight);
     CLabelFrame MakeFrame(const TLabelConditions& conditions, CPlacedLabels& placed);
     void DrawRouteMarkers();

@@ -19,6 +19,14 @@ int32_t GetLayerSize(const CLayerMgr& layers, const CNodeLabel& poi) {
     return layers.GetPoiVisibilityValue(layer);
 }
 
+// With a margin for the rows that tests leave out.
+void ReserveOverlays(CLabelFrame& frame, std::span<const recti> overlays) {
+    for (recti box : overlays) {
+        if (box.Intersect(frame.GetRaster().GetArea()) && !box.IsDegenerate())
+            frame.Reserve(Grown(box, 5 * frame.scale));
+    }
+}
+
 }  // namespace
 
 void CLabelPlacer::Place(CLabelFrame& frame, TLabelViewState& view, const TSymbolSizes& sizes) {
@@ -27,7 +35,11 @@ void CLabelPlacer::Place(CLabelFrame& frame, TLabelViewState& view, const TSymbo
     m_cities.BeginFrame(view.candidates);
     m_areas.BeginFrame();
     m_drawnGroups.clear();
+    bool hasOverlays = false;
     for (const auto& label : view.candidates.GetAll()) {
+        // Pins and flags come first.
+        if (CPlacedLabels::TLabel::YieldsToOverlays(label->kind) && !std::exchange(hasOverlays, true))
+            ReserveOverlays(frame, pass.sight.overlays);
         if (label->kind != frame.GetCurrentKind()) frame.SetCurrentKind(label->kind);
         const bool isKept = label->kind != ELabelKind::Waypoint && view.cache.Holds(label->key);
         frame.AssignDrawOrder(isKept ? Keep(*label) : Dispatch(pass, *label), *label);

@@ -1,7 +1,7 @@
 #include "Engine/Managers/Labels/LabelScene.h"
 
+#include "Engine/Api/MapPreferences.h"
 #include "Engine/Camera/MapController.h"
-#include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/Candidates/RouteLabels.h"
@@ -63,10 +63,9 @@ bool CLabelScene::CheckDisplayMode() const {
 
 std::array<recti, 2> CLabelScene::GetOverlayBoxes() const {
     if (m_scene.IsGlobeShown()) return {};
-    TScaleIndicator bar;
-    const bool hasBar = m_scene.GetController()->IsTopDown() && GetOwner().DescribeScaleIndicator(bar);
-    const auto [x, y, width, height] = bar.area;
-    return {GetOwner().GetCompassBox().value_or(recti()), hasBar ? recti(x, y, x + width, y + height) : recti()};
+    const auto getBox = [this](uint32_t feature) { return GetOwner().GetFeatureBox(feature).value_or(recti()); };
+    return {getBox(z48Api::IMapPreferences::EMRF_Compass),
+            m_scene.GetController()->IsTopDown() ? getBox(z48Api::IMapPreferences::EMRF_MapScale) : recti()};
 }
 
 // --- Routes

@@ -70,7 +70,10 @@ void CPlacedLabels::RemoveIn(const recti& box) {
 void CPlacedLabels::HideIn(std::span<const recti> boxes) {
     for (TLabel& label : m_labels) label.isHidden = false;
     for (const recti& box : boxes) {
-        if (!box.IsEmpty()) ForEachIn(box, [this](uint32_t label) { m_labels[label].isHidden = true; });
+        if (!box.IsEmpty())
+            ForEachIn(box, [this](uint32_t label) {
+                m_labels[label].isHidden = TLabel::YieldsToOverlays(m_labels[label].kind);
+            });
     }
 }
 

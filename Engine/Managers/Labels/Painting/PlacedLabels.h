@@ -24,6 +24,9 @@ public:
         bool isOnTop = false;   // painted after all others
         bool isHidden = false;  // not painted, but it keeps its room
         recti bounds = {};      // of all its room
+
+        // A pin or a flag is better half covered than gone.
+        static bool YieldsToOverlays(ELabelKind kind) { return !IsOwnedKind(kind) && kind != ELabelKind::Waypoint; }
     };
 
     struct TShape {
@@ -89,7 +92,7 @@ public:
 
     // Those that touch the box go.
     void RemoveIn(const recti& box);
-    // Those that touch one of the boxes are hidden, and no others.
+    // Those that touch one of the boxes are hidden if they yield, and no others.
     void HideIn(std::span<const recti> boxes);
     void Shift(const vec2i& by);
     void Clear();

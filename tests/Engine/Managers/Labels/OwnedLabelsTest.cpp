@@ -134,7 +134,6 @@ TEST_F(OwnedLabels, WhileDrivingLeaveTheTurnFreeAndNearCamerasToTheirBalloons) {
     ScriptedGuidance guidance;
     guidance.drawing = routing.GetRoute().GetDrawing();
     z48GetSceneMgr()->GetRoutes().SetGuidance(&guidance);
-    map.GetPreferences().EnableMapRenderingFeature(z48Api::IMapPreferences::EMRF_Compass, false);
     map->StartFollowingPosition(false, nullptr, -1);
     Update();
     ASSERT_TRUE(z48GetLabelMgr()->IsRouteRankingActive());
