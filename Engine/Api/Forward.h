@@ -20,6 +20,7 @@ class ICommonSettings;
 class ICompassService;
 class IContactInfo;
 class IContentStore;
+class IContentStoreItem;
 class ICoordinates;
 class ICountryInfoService;
 class IEngineLock;

@@ -78,6 +78,7 @@ public:
     virtual EApiResult Produce(IVolumeSettings*& object) = 0;
     virtual EApiResult Produce(ISatelliteInfo*& object) = 0;
     virtual EApiResult Produce(IExtrasParams*& object) = 0;
+    virtual EApiResult Produce(IContentStoreItem*& object) = 0;
     virtual EApiResult Produce(IByteBuffer*& object) = 0;
     virtual EApiResult Produce(IEngineLock*& object) = 0;
 

@@ -28,6 +28,11 @@ EApiResult GetSearchService(CJSRServer* server, Interface*& service) {
 
 }  // namespace
 
+EApiResult CServicesManager::Produce(IContentStoreItem*& object) {
+    object = nullptr;
+    Z48_UNBUILT(KNotSupported);
+}
+
 EApiResult CServicesManager::Produce(IExtrasParams*& object) {
     object = nullptr;
     Z48_UNBUILT(KNotSupported);

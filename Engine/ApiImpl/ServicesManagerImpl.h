@@ -100,6 +100,7 @@ public:
 
     // ProduceServices.cpp
     EApiResult Produce(IExtrasParams*& object) override;
+    EApiResult Produce(IContentStoreItem*& object) override;
     EApiResult Produce(IEngineLock*& object) override;
     EApiResult Produce(IMapService*& service, IMapServiceListener* listener) override;
     EApiResult Produce(IAlarmService*& service) override;

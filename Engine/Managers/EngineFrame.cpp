@@ -19,15 +19,21 @@ namespace {
 
 constexpr uint32_t kUpdatePeriodMs = 5;
 
+void TellGpsOfUpdates(bool /*areRunning*/) {
+    Z48_UNBUILT();
+}
+
 }  // namespace
 
 bool CEngine::StartAutoUpdateMode() {
+    TellGpsOfUpdates(true);
     return m_updateTimer.IsRunning() ||
            Z48_LOG_UNLESS(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
 }
 
 void CEngine::StopAutoUpdateMode() {
     m_updateTimer.Stop();
+    TellGpsOfUpdates(false);
 }
 
 void CEngine::SetUpdateLock(bool lock) {

@@ -43,6 +43,7 @@ void CEngine::NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status) {
 // What takes the client of the map server.
 
 // Connects or disconnects as the settings want it, and reads what has arrived.
+// What the replies bring is to be read by routing engine, waypoints and location engine themselves.
 void CEngine::StepServer() {
     Z48_UNBUILT();
 }

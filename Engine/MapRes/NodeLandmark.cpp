@@ -4,6 +4,7 @@
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/MapUnits.h"
 
 using z48Api::IAddressInfo;
@@ -118,6 +119,7 @@ void FillStation(const CNodData& node, const TInformationSource& source, CLandma
     MakeWeatherStationCode(node.stationCode, code);
     SetLink(landmark, u"Weather Station Code", code);
     SetIds(landmark, source.weatherStore, 0, kWeatherIcon);
+    Z48_UNBUILT();  // the icon of the station's present weather, and no landmark without one
 }
 
 void FillPoi(const CNodData& node, uint32_t type, CMapDB& map, CLandmarkImpl& landmark) {

@@ -111,6 +111,7 @@ void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStri
 
 // The map server.
 
+// Only the requests of a frame are to keep to the limit of those in flight, and to take the parents of their chunks.
 size_t CSceneMaps::RequestTiles(uint32_t, std::span<const TTileId>, ETileParts) {
     Z48_UNBUILT(0);
 }

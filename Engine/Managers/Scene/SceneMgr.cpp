@@ -92,7 +92,8 @@ bool CSceneMgr::InitCompassRenderer() {
 bool CSceneMgr::InitExtras() {
     return m_extensions->InitExtras();
 }
-// The navigation system, which is also the guidance of the drawn routes.
+// The navigation system, which is also the guidance of the drawn routes. With it come the late start of its arrow in
+// LateInit, the release of its data and road blocks at the end, and the server client's channel for routes.
 bool CSceneMgr::InitNavSys() {
     Z48_UNBUILT(true);
 }

@@ -174,6 +174,7 @@ bool CSceneMgr::RequestMapsOfViews() {
     IEngineServices* services = m_engine.GetOwner().GetServices();
     return services && services->RequestMapsOfViews();
 }
+// The request is to carry the record in which its asker counts the transfers.
 bool CSceneMgr::RequestOffboardData(uint32_t) {
     Z48_UNBUILT(false);
 }
