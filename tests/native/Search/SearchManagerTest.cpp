@@ -30,7 +30,7 @@ protected:
         for (int32_t i = 0; i < 5000; ++i) {
             if (isThere()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
-            Tick(100);
+            Tick(5);  // or a search times out on a busy machine
         }
         return false;
     }

@@ -16,9 +16,9 @@ class SurfaceTest extends TownSuite {
     void theScreenshotIsWhatTheSurfaceShows() throws IOException {
         check(countColours(town) >= 8, "the town has " + countColours(town) + " colours");
         Path file = storage.resolve("Wallern Sued.jpg");
-        check(Native.VelmorSaveScreenshot(file.toString(), 1, 1, 0, 0, 0, 0), "not saved");
-        Native.VelmorSettingsSetCompass(false);  // a screenshot has none
+        Native.VelmorSettingsSetCompass(false);  // a screenshot has none, but keeps the names out of its place
         town = phone.settle();
+        check(Native.VelmorSaveScreenshot(file.toString(), 1, 1, 0, 0, 0, 0), "not saved");
         BufferedImage image = ImageIO.read(file.toFile());
         int[] pixels = image.getRGB(0, 0, WIDTH, HEIGHT, null, 0, WIDTH);
         for (int shift : new int[] {0, 8, 16}) {
