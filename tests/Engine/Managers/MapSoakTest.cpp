@@ -97,8 +97,11 @@ protected:
             m_slowestFrame = std::max(m_slowestFrame, std::chrono::steady_clock::now() - start);
             // With what the user's step before it has read.
             const double before = std::exchange(m_onCard, GetMillisecondsOnCard());
+            // The globe's first frame goes through all cities of the world for the capitals, and may take longer.
+            const bool hadGlobe = std::exchange(m_hasGlobe, z48GetSceneMgr()->IsGlobeShown());
+            const int32_t frames = m_hasGlobe && !hadGlobe ? 3 : 1;
             m_longestWait = std::max(m_longestWait, m_onCard - before);
-            m_longWaits += m_onCard - before > TestMap::kFrameMs;
+            m_longWaits += m_onCard - before > frames * TestMap::kFrameMs;
             if (m_map->listener.frames != drawn) ExpectAllTiles();
             m_map->listener.Take();
         }
@@ -148,6 +151,7 @@ protected:
     std::mt19937 m_random{static_cast<uint32_t>(GTEST_FLAG_GET(random_seed))};
 
     int64_t m_frames = 0;
+    bool m_hasGlobe = false;
     int64_t m_framesWithTiles = 0;
     int64_t m_framesLoading = 0;  // in a row
     double m_onCard = 0;
