@@ -24,6 +24,8 @@ public:
     }
 
     bool AttachThread(uint32_t, uint32_t, bool) override { return true; }
+    const char* GetCountryCode(int32_t) override { return "CHE"; }
+    int32_t FindCountry(z48PATextRef) override { return -1; }
     uint32_t GetMapId() const override { return 1; }
     const CMapBaseValues& GetMapBaseValues() const override { return m_values; }
     int32_t GetDataSupplier() const override { return 2; }

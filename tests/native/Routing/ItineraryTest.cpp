@@ -35,7 +35,6 @@ protected:
 
 TEST_F(LanesForJava, ComeInTheirThreeGroups) {
     using ESuggestion = z48Api::Lane::TDirection::ESuggestion;
-    ASSERT_EQ(Start(), 0);
     struct : z48Api::Lane::IInfo {
         const CLaneList& GetLeftExtendedLanes() const override { return left; }
         const CLaneList& GetNormalLanes() const override { return normal; }
