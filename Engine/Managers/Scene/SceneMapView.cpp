@@ -12,7 +12,6 @@
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/QTMap/MapPainter.h"
 #include "Platform/Core/Edition.h"
-#include "Platform/Core/Unbuilt.h"
 
 using enum z48Api::ILayerManager::EGroup;
 using ELine = CLayerMgr::ELine;
@@ -184,8 +183,9 @@ bool CSceneMapView::IsWorldView() const {
     return m_scene.IsGlobeShown();
 }
 
+// The globe shows no roads.
 bool CSceneMapView::IsLinkInWorldView(const CLink&, size_t) const {
-    Z48_UNBUILT(false);
+    return false;
 }
 
 // --- How it is drawn
