@@ -65,7 +65,7 @@ private:
             m_list.push_back(place);
         }
         z48std::vector<int32_t> ids;
-        m_store->GetDatabase().GetLandmarks().FindText(u"a", ids);
+        benchmark::DoNotOptimize(m_store->GetDatabase().GetLandmarks().FindText(u"a", ids));
     }
     ~Places() { std::filesystem::remove(m_path); }
 
@@ -136,7 +136,7 @@ void Text_First(benchmark::State& state) {
     for (auto _ : state) {
         CLandmarksDatabase file;
         Check(file.Open(Places::Get().GetStore().GetPath()));
-        file.GetLandmarks().FindText(u"QuA", ids);
+        benchmark::DoNotOptimize(file.GetLandmarks().FindText(u"QuA", ids));
     }
 }
 BENCHMARK(Text_First)->Unit(benchmark::kMicrosecond);
