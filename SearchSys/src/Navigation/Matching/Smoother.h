@@ -1,0 +1,103 @@
+// Makes of noisy fixes a place on the right road, and lets the vehicle glide along it between them.
+//
+//     smoother.Init({.info = &info, .map = file, .engine = engine, .preferences = &preferences});
+//     ... for each fix: const bool isNew = smoother.Process(smoothed, fix);
+//
+// What it finds out about the motion and the road it writes into the core's CGPSInfo. Engine thread only.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Core/Z48MemMgr.h"
+#include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
+#include "SearchSys/src/Navigation/Matching/SmootherVisualInfo.h"
+
+class C3DFile;
+class CRoutingEngine;
+class TRoutePreferences;
+struct CGPSInfo;
+
+// A point on the smoothed route ahead of the vehicle, for a view that follows it.
+struct TFollowCar {
+    bool isByDistance = false;  // ahead is metres, not seconds; set when there is no smoothed route
+    double ahead = 0;
+    // Metres along the smoothed route between which the point stays, and that are added then.
+    double minimum = 0;
+    double maximum = 0;
+    double offset = 0;
+
+    vec2d position{Z48::TAdvancedLocation::kUndefined, Z48::TAdvancedLocation::kUndefined};  // degrees
+    // Radians, clockwise from north.
+    double splineHeading = 0;
+    double carHeading = 0;
+    double speed = 0;         // metres per second
+    double acceleration = 0;  // metres per second squared
+};
+
+class CSmoother : public z48PHeapObject, public ISmootherVisualInfo {
+public:
+    // They belong to the core and outlive the smoother, or are replaced before by another call of Init.
+    struct TPartners {
+        CGPSInfo* info = nullptr;
+        C3DFile* map = nullptr;            // null: without a map
+        CRoutingEngine* engine = nullptr;  // null: without a route
+        const TRoutePreferences* preferences = nullptr;
+    };
+
+    virtual ~CSmoother() = default;
+    // False, and nothing changes, without a CGPSInfo.
+    bool Init(const TPartners& partners);
+
+    // --- For each fix
+
+    // Takes the fix, which may be replaced by an estimated one, and tells where the vehicle is now. Whether it was a new
+    // one.
+    bool Process(TGpsPositionEx& out, TGpsPositionEx& in);
+    // For fixes that are not processed.
+    void UpdateFixRate();
+
+    // --- Beginning anew
+
+    void Reset();
+    // The road is searched for anew at the next fix, since the route is another one.
+    void ResetMatching();
+    // Goes on from the last position that was told, at rest.
+    void RestartFromLastOutput(bool keepValid);
+
+    // --- What it thinks of the matches
+
+    bool IsExtrapolating() const;
+    // Enough to judge by it whether the vehicle has left the route.
+    bool IsMotionReliable() const;
+    bool IsMatchDoubtful() const;
+    // Whether the fix has jumped by more than a kilometre since the last call.
+    bool TakeJumpFlag();
+
+    // --- The smoothed route
+
+    bool HasRouteSpline() const;
+    bool TakeSplineUpdated();
+    bool IsRouteStraightAhead(uint32_t metres) const;
+    // Notes where on it the vehicle is, for ComputeFollowCarInfo.
+    bool StoreSplinePosition();
+    void ComputeFollowCarInfo(TFollowCar& follow);
+
+    // --- The shown position
+
+    // How far ahead of the vehicle it lies; 0 for where the vehicle is.
+    void SetLookAheadTime(int32_t milliseconds);
+    // Enough to draw it again.
+    bool HasDisplayedHeadingChanged();
+    // The metres of road that the map shows glide from one value to another.
+    void StartViewDistanceRamp(float from, float to);
+    float StepViewDistanceRamp();
+    bool IsViewDistanceRampRunning() const;
+
+    // --- ISmootherVisualInfo
+
+    uint32_t GetChainCount(TChainType type) const override;
+    std::optional<TBuffPoints> GetChainPts(TChainType type, uint32_t chain) override;
+    std::optional<TBuffPoints> GetSplinePts(uint32_t pathLink, const TReach& reach) override;
+    bool IsPathLinkInSplineChain(uint32_t pathLink) const override;
+    uint32_t GetSplineState() const override;
+};
