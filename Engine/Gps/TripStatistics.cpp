@@ -1,0 +1,45 @@
+#include "Engine/Gps/TripStatistics.h"
+
+#include <algorithm>
+
+#include "Platform/Core/Numbers.h"
+
+int32_t CTripStatistics::TWay::GetDistance() const {
+    return z48Round<int32_t>(metres);
+}
+int32_t CTripStatistics::TWay::GetTime() const {
+    return z48Saturate<int32_t>(ms / 1000);
+}
+
+void CTripStatistics::Pause() {
+    m_isActive = false;
+    m_last.reset();
+}
+
+void CTripStatistics::Reset() {
+    const bool isActive = m_isActive;
+    *this = {};
+    m_isActive = isActive;
+}
+
+void CTripStatistics::Update(const Z48::TAdvancedLocation& fix, bool isOnRoute) {
+    if (!m_isActive || !fix.isValid) return;
+    m_maximumSpeed = std::max(m_maximumSpeed, fix.speed);
+    // A clock that was set back takes nothing away.
+    if (!m_last || fix.fixTime < *m_last) {
+        m_last = fix.fixTime;
+        return;
+    }
+    const int64_t ms = (fix.fixTime.GetMicroseconds() - m_last->GetMicroseconds()) / z48PTime::kPerMillisecond;
+    if (ms == 0) return;
+    m_last = fix.fixTime;
+    for (TWay* way : {&m_trip, &m_route}) {
+        if (way == &m_route && !isOnRoute) break;
+        way->ms += ms;
+        way->metres += static_cast<double>(ms) * fix.speed / 1000;
+    }
+}
+
+float CTripStatistics::GetTripAverage() const {
+    return m_trip.ms > 0 ? static_cast<float>(m_trip.metres * 1000 / static_cast<double>(m_trip.ms)) : 0;
+}
