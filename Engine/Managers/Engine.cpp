@@ -9,6 +9,7 @@
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
@@ -76,7 +77,8 @@ bool CEngine::CreateLabelMgr() {
 }
 
 bool CEngine::CreateServerClient() {
-    Z48_UNBUILT(true);
+    m_server.reset(new COffboardComm);
+    return m_server != nullptr;
 }
 
 bool CEngine::LoadTables() {

@@ -16,6 +16,7 @@
 #include "Platform/Core/WalkList.h"
 #include "Platform/Time/Timers.h"
 
+class COffboardComm;
 class CRenderer;
 class CSceneMgr;
 class CSceneView;
@@ -103,6 +104,8 @@ public:
 
     enum class EOnlineState : int32_t { Offline, Connecting, Online };
     EOnlineState GetOnlineState() const { return m_onlineState; }
+    // Null until the start has made it.
+    COffboardComm* GetOffboardComm() const { return m_server.get(); }
     void SetOnlineState(EOnlineState state);
     void GoOffline();
     // Newer files of the world map and the globe are fetched.
@@ -159,6 +162,7 @@ private:
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 
+    std::unique_ptr<COffboardComm> m_server;
     std::atomic<EOnlineState> m_onlineState = EOnlineState::Offline;  // workers read it
     CTrafficRefresh m_trafficRefresh;
     z48PWalkList<IEngineListener> m_listeners;
