@@ -62,7 +62,7 @@ EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) 
     return KNoError;
 }
 
-// What the client of the map server, guidance and its prompts hear of the settings.
+// What the client of the map server and guidance hear of the settings.
 void TellGuidanceOnlineState() {
     Z48_UNBUILT();
 }
@@ -70,9 +70,6 @@ void TellServerClientConnected(int32_t /*code*/) {
     Z48_UNBUILT();
 }
 void DropServerConnection() {
-    Z48_UNBUILT();
-}
-void OpenPromptVoice(const IString& /*file*/) {
     Z48_UNBUILT();
 }
 
@@ -251,7 +248,7 @@ EApiResult CCommonSettingsImpl::RebuildVoices() {
 }
 
 void CCommonSettingsImpl::UseVoice(const CVoiceImpl& voice) {
-    OpenPromptVoice(voice.GetFile());
+    if (CJSRServer* server = z48GetJSRServer()) server->GetPrompt().SetVoice(voice.GetFile().Text());
     m_voice = voice;
 }
 

@@ -6,17 +6,19 @@
 #include <optional>
 
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
+#include "Sound/Sound_BundleFile.h"
 
 namespace z48ApiImpl {
 
 namespace {
 
-// The language and the name stand in the file's information block, which the sound bundle reads.
-std::optional<CVoiceImpl> ReadVoice(z48PWTextRef /*path*/) {
-    Z48_UNBUILT(std::nullopt);
+std::optional<CVoiceImpl> ReadVoice(z48PWTextRef path) {
+    z48Api::Sound::Bundle file;
+    z48PWString name;
+    if (file.Open(path) || file.ReadInfo() || file.GetDisplayName(name)) return std::nullopt;
+    return CVoiceImpl(file.GetInfo(), name, path);
 }
 
 bool IsFolder(z48PWTextRef path) {

@@ -9,6 +9,8 @@
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Platform/Core/Unbuilt.h"
+#include "Sound/SoundPlayer.h"
+#include "Sound/Sound_Service.h"
 
 using z48ApiImpl::Make;
 
@@ -58,12 +60,10 @@ EApiResult CServicesManager::Produce(IContentStore*& service) {
     Z48_UNBUILT(KNotSupported);
 }
 EApiResult CServicesManager::Produce(ISoundPlayingService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CSoundService>(service);
 }
 EApiResult CServicesManager::Produce(ISoundPlayer*& player) {
-    player = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CSoundPlayer>(player);
 }
 EApiResult CServicesManager::Produce(ISettingsService*& service, const IString* path) {
     return Make<CSettingsService>(service, path);

@@ -7,7 +7,7 @@
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/ApiImpl/Values/TextFilterImpl.h"
-#include "Engine/ApiImpl/VolumeSettingsImpl.h"
+#include "Sound/VolumeSettingsImpl.h"
 
 using namespace z48ApiImpl;
 

@@ -6,13 +6,14 @@
 
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
+#include "Engine/JSR293/VoicePrompt.h"
 #include "Engine/Managers/EngineOwner.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Time/Timers.h"
 
 class CJSRServer final : public z48PHeapObject, public IEngineServices, private z48PTimerObserver {
 public:
-    explicit CJSRServer(CEngine& engine) : m_engine(engine), m_client(*this, engine) {}
+    explicit CJSRServer(CEngine& engine) : m_engine(engine), m_prompt(engine), m_client(*this, engine) {}
 
     bool Init();
     // Before the engine goes: commands are cancelled and services released. The landmark stores stay.
@@ -20,6 +21,8 @@ public:
 
     CJSRClient& GetClient() { return m_client; }
     CHostNotices& GetHostNotices() { return m_notices; }
+    // What guidance speaks with.
+    CVoicePrompt& GetPrompt() { return m_prompt; }
 
     // --- Commands
 
@@ -70,6 +73,7 @@ private:
     bool HasCommands() const { return m_command || !m_queue.empty(); }
 
     CEngine& m_engine;
+    CVoicePrompt m_prompt;
     z48PTimer m_timer;
 
     z48std::list<std::unique_ptr<TQueuedCommand>> m_queue;

@@ -7,12 +7,12 @@
 #include <bitset>
 
 #include "Engine/Api/Instruction.h"
-#include "Engine/ApiImpl/SoundItems.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/JSR293/Navigation/RouteQueries.h"
 #include "Engine/Navigation/Instruction/SignpostInfo.h"
 #include "Engine/Navigation/Instruction/SpecialIcon.h"
 #include "Engine/Navigation/Instruction/TurnIcons.h"
+#include "Sound/SoundItems.h"
 
 namespace z48ApiImpl {
 

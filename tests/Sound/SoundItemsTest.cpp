@@ -1,4 +1,4 @@
-#include "Engine/ApiImpl/SoundItems.h"
+#include "Sound/SoundItems.h"
 
 #include "tests/support/TestPlatform.h"
 

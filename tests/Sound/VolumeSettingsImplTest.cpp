@@ -1,4 +1,4 @@
-#include "Engine/ApiImpl/VolumeSettingsImpl.h"
+#include "Sound/VolumeSettingsImpl.h"
 
 #include <gtest/gtest.h>
 

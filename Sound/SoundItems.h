@@ -1,6 +1,8 @@
 // Sounds that are handed to listeners and players.
 #pragma once
 
+#include <span>
+
 #include "Engine/Api/Sound.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Platform/Text/DString.h"
@@ -39,6 +41,8 @@ public:
 
     const z48std::vector<uint16_t>& GetSoundIds() const { return m_ids; }
     void SetSoundIds(z48std::vector<uint16_t> ids) { m_ids = std::move(ids); }
+    void AddSoundIds(std::span<const uint16_t> ids) { m_ids.insert(m_ids.end(), ids.begin(), ids.end()); }
+    void ClearSoundIds() { m_ids.clear(); }
 
     bool IsValid() const override { return !m_ids.empty(); }
     bool IsBundleSound() const override { return true; }
