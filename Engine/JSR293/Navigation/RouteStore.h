@@ -12,15 +12,13 @@
 #include "Engine/Api/Forward.h"
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Platform/Core/Z48Std.h"
+#include "SearchSys/src/Routing/RouteChoices.h"
 
 class CRouteDrawingData;
 class CRoutingEngine;
 
 using TRouteId = uint32_t;
 inline constexpr TRouteId kNoRouteId = UINT32_MAX;
-
-// What a route is calculated for.
-enum class TRouteCalcMode : int32_t { Route = 0, Navigation = 1, Simulation = 2 };
 
 struct TRouteInstance : z48PHeapObject {
     enum class EState { Idle, Requested, Calculating };

@@ -7,6 +7,9 @@
 
 #include "SearchSys/inc/Common/Preferences.h"
 
+// What a route is calculated for.
+enum class TRouteCalcMode : int32_t { Route = 0, Navigation = 1, Simulation = 2 };
+
 struct TRouteChoices {
     enum ERouteType : uint32_t { Fastest = 0, Shortest = 1 };
     enum ETransportMode : uint32_t { FirstVehicle = 0, SecondVehicle = 1, Walking = 2 };

@@ -1,0 +1,138 @@
+// What the navigation core knows of the vehicle: how it moves, on which road it is, and how guidance stands.
+//
+// The smoother writes the motion and the road, the core's steps write the rest. Engine thread only.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "Engine/ApiImpl/Values/AdvancedLocation.h"
+#include "Platform/Core/Z48Std.h"
+#include "Platform/Text/DString.h"
+#include "Platform/Time/Time.h"
+#include "SearchSys/src/Common/MapRecords.h"
+#include "SearchSys/src/Routing/BaseWaypoint.h"
+#include "SearchSys/src/Routing/Turns/Road.h"
+
+// The last few values of something, the oldest first.
+template <size_t Size>
+class THistory {
+public:
+    void Push(double value) {
+        if (m_count == Size) std::ranges::copy(m_values.begin() + 1, m_values.end(), m_values.begin());
+        if (m_count < Size) ++m_count;
+        m_values[m_count - 1] = value;
+    }
+    void Clear() { m_count = 0; }
+
+    size_t GetCount() const { return m_count; }
+    bool IsEmpty() const { return m_count == 0; }
+    std::span<const double> Get() const { return {m_values.data(), m_count}; }
+    std::optional<double> GetLast() const { return IsEmpty() ? std::nullopt : std::optional(m_values[m_count - 1]); }
+    // False as long as values are missing.
+    template <class Test>
+    bool AreAll(Test test) const {
+        return m_count == Size && std::ranges::all_of(m_values, test);
+    }
+
+private:
+    std::array<double, Size> m_values{};
+    size_t m_count = 0;
+};
+
+// The fix that the core works with, as the smoother has left it.
+struct TNavFix {
+    using EKind = Z48::TAdvancedLocation::EKind;
+    using EDimension = Z48::TAdvancedLocation::EDimension;
+
+    double latitude = Z48::TAdvancedLocation::kUndefined;
+    double longitude = Z48::TAdvancedLocation::kUndefined;
+    bool isValid = false;
+    EDimension dimension = EDimension::None;
+    int32_t satellites = 0;
+    EKind kind = EKind::Satellite;
+    double heading = 0;                    // degrees
+    std::optional<double> compassHeading;  // degrees
+    double speed = 0;                      // km/h
+    double accuracy = -1;                  // metres, negative when unknown
+    double compassAccuracy = -1;           // degrees
+
+    bool IsSimulated() const { return kind == EKind::Emulator; }
+    bool HasSignal() const { return satellites != 0 || isValid; }
+    bool IsUsable() const { return isValid && dimension != EDimension::None; }
+};
+
+// How guidance stands. CNavigationState moves it.
+enum class ENavigationState : int32_t {
+    Idle = 0,              // no route is followed, or the last one has failed
+    Failed = 1,            // a calculation has ended without a route, and the driver has been told
+    AwaitingRoute = 2,     // a route from the current position has been asked for
+    OffRoute = 3,          // the driver is asked to turn around
+    RecalculationDue = 4,  // the driver goes his own way
+    TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone
+    Rejoining = 6,         // on the route, which has yet to be checked
+    WrongWay = 7,          // against a route that ignores the directions of its roads
+    RouteArrived = 8,      // and is checked against the old one
+    OnRoute = 9,
+};
+
+struct CGPSInfo {
+    static constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
+    static constexpr uint32_t kNoPathLink = INT32_MAX;
+    static constexpr int32_t kNoMatch = INT32_MAX;
+
+    struct TMotion {
+        THistory<3> headings;   // in degrees, taken while the vehicle moves
+        THistory<2> speeds;     // km/h
+        THistory<4> distances;  // metres between a fix and the road that it was matched with: the scores of the matches
+        THistory<4> accuracies;  // metres
+        double matchHeading = 0;
+        int32_t offRoadThreshold = 50;  // metres; farther from its road no vehicle is firmly on it
+        int32_t minimumSpeed = 5;       // km/h; slower ones stand
+        bool isHeadingKnown = false;    // by the fix, the compass or the device
+        bool isHeadingStable = false;   // the last ones agree
+
+        bool IsOnRoad() const {
+            return distances.AreAll([this](double metres) { return metres <= offRoadThreshold; });
+        }
+        bool IsFast() const {
+            return speeds.AreAll([this](double kmh) { return kmh > minimumSpeed; });
+        }
+        bool AgreesWithHeadings(double heading) const {
+            return headings.AreAll([heading](double other) { return std::abs(heading - other) <= 22.5; });
+        }
+    };
+
+    // The road that the vehicle is on.
+    struct TRoad {
+        TRoadTraits traits;  // none while it is not near enough
+        uint8_t roadClass = UINT8_MAX;
+        bool isTunnel = false;
+        bool forbidsTurnAround = false;  // or the driver wants no such advice
+        CBaseWaypoint address;           // its Street is the name of the road
+        z48PWString secondName;
+    };
+
+    // The roads near the last fix.
+    struct TMatches {
+        TMatches() { links.reserve(kGPS_NUM_MATCH_LINKS); }
+
+        z48std::vector<TLinkMapMatchInfo> links;  // never more than there is room for
+        int32_t best = kNoMatch;                  // among them
+        TLinkMapMatchInfo current;                // a copy of the best one, which outlives the others
+
+        bool HasCurrent() const { return current.link.IsValid(); }
+    };
+
+    TMotion motion;
+    TRoad road;
+    TMatches match;
+
+    ENavigationState state = ENavigationState::Idle;
+    bool isTurnPassed = false;                      // a moment ago: the next manoeuvre is not told yet
+    std::optional<z48PTime> turnAroundPromptStart;  // while the driver is asked to turn around
+};
