@@ -102,6 +102,13 @@ EApiResult CCommonSettingsImpl::SetDpi(int32_t x, int32_t y) {
     return KNoError;
 }
 
+// The scale bar tells it at once, also on a map at rest.
+void CCommonSettingsImpl::SetUseMetric(bool metric) {
+    if (metric == m_useMetric) return;
+    m_useMetric = metric;
+    if (CJSRServer* server = z48GetJSRServer()) server->RedrawAllMapServices();
+}
+
 void CCommonSettingsImpl::GetDpi(int32_t& x, int32_t& y) const {
     x = m_dpi.x;
     y = m_dpi.y;

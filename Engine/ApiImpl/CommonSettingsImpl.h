@@ -30,9 +30,9 @@ public:
     // --- For the host
 
     bool GetUseMetric() const override { return m_useMetric; }
-    void SetUseMetric(bool metric) override { m_useMetric = metric; }
+    void SetUseMetric(bool metric) override;
     bool GetUseImperial() const override { return !m_useMetric; }
-    void SetUseImperial(bool imperial) override { m_useMetric = !imperial; }
+    void SetUseImperial(bool imperial) override { SetUseMetric(!imperial); }
 
     EApiResult SetDpi(int32_t x, int32_t y) override;
     void GetDpi(int32_t& x, int32_t& y) const override;
