@@ -7,9 +7,10 @@ source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card make_gallery make_world_pictures make_building_pictures make_pick_pictures java_host
+cmake --build build/release --target make_card make_voices make_gallery make_world_pictures make_building_pictures make_pick_pictures java_host
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
+build/release/sample/make_voices out/card/.data/navigator
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/tests/make_world_pictures out
 build/release/tests/make_building_pictures out
@@ -17,7 +18,7 @@ build/release/tests/make_pick_pictures out
 cp -r out/card out/card-with-houses
 
 tour() {
-    build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
+    VELMOR_SOUND_FILE=out/drive.wav build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 }
 for name in Tour RouteTour SearchTour; do tour $name card; done
 tour BuildingTour card-with-houses

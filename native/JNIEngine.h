@@ -61,6 +61,7 @@ public:
     WendmarkTable& GetWendmarkTable() const { return *m_wendmarkTable; }
     NetworkService& GetNetworkService() const { return *m_networkService; }
     NetworkProvider& GetNetworkProvider() const { return *m_networkProvider; }
+    z48Api::ISoundPlayingService* GetSoundPlayingService() const { return m_soundService.Get(); }  // or null
     z48Api::IDebugInfo* GetDebugger() const { return m_debug; }  // or null
 
     // "1.2.3.revision", and the same under the product's name.
@@ -91,6 +92,9 @@ public:
     void UpdateProgress(int32_t percent) const;
     void animationComplete(int32_t value, int32_t step) const;
     bool CancelAnimation() const;
+    void CallbackSoundPlayingStart() const;
+    void CallbackSoundPlayingComplete() const;
+    bool getTelephonyInUse() const;
 
     // Time (JNIEngineTimer.cpp). Java has the clockwork: it ticks at a rate of its own, whatever period the engine
     // asks.

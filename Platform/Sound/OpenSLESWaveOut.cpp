@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Thread.h"
 
 namespace {
 
@@ -34,7 +33,7 @@ z48PWaveOutDevice::z48PWaveOutDevice(z48PWaveOutObserver& observer, const TForma
 }
 
 z48PWaveOutDevice::~z48PWaveOutDevice() {
-    if (m_isReady) Stop();
+    Stop();
     for (const SLObjectItf object : {m_playerObject, m_outputMix, m_engineObject}) {
         if (object) (*object)->Destroy(object);
     }
@@ -103,15 +102,7 @@ bool z48PWaveOutDevice::Enqueue(size_t size) {
 }
 
 bool z48PWaveOutDevice::Stop() {
-    if (!m_isReady) return false;
-    constexpr int32_t kPasses = 40;
-    constexpr uint32_t kPassMs = 50;
-    SLBufferQueueState state{};
-    for (int32_t i = 0; i < kPasses; ++i) {
-        if ((*m_queue)->GetState(m_queue, &state) != SL_RESULT_SUCCESS || state.count == 0) break;
-        z48PThread::Sleep(kPassMs);
-    }
-    return (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_STOPPED) == SL_RESULT_SUCCESS;
+    return m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_STOPPED) == SL_RESULT_SUCCESS;
 }
 
 // Half of it is half the amplitude: the library counts in hundredths of a decibel.

@@ -46,7 +46,7 @@ public:
     const TFormat& GetFormat() const { return m_format; }
 
     bool Start();
-    // When all that is queued has been heard, which takes no longer than 2 seconds.
+    // At once. The observer does it when the last buffer has been heard.
     bool Stop();
     bool SetVolume(int32_t percent);
 

@@ -171,13 +171,6 @@ const SLBufferQueueItf_ Player::kQueue = {
             Interface<SLBufferQueueItf_, Player>::Of(self).Enqueue(buffer, size);
             return SLresult{SL_RESULT_SUCCESS};
         },
-    .GetState =
-        [](SLBufferQueueItf self, SLBufferQueueState* state) {
-            Player& player = Interface<SLBufferQueueItf_, Player>::Of(self);
-            const Lock lock(player.m_lock);
-            *state = {static_cast<SLuint32>(player.m_queue.size()), 0};
-            return SLresult{SL_RESULT_SUCCESS};
-        },
     .RegisterCallback =
         [](SLBufferQueueItf self, slBufferQueueCallback callback, void* context) {
             Player& player = Interface<SLBufferQueueItf_, Player>::Of(self);

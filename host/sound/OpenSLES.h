@@ -72,10 +72,6 @@ struct SLDataSink {
     void* pLocator;
     void* pFormat;
 };
-struct SLBufferQueueState {
-    SLuint32 count;
-    SLuint32 playIndex;
-};
 
 struct SLObjectItf_ {
     SLresult (*Realize)(SLObjectItf self, SLboolean async);
@@ -95,7 +91,6 @@ struct SLPlayItf_ {
 using slBufferQueueCallback = void (*)(SLBufferQueueItf caller, void* context);
 struct SLBufferQueueItf_ {
     SLresult (*Enqueue)(SLBufferQueueItf self, const void* buffer, SLuint32 size);
-    SLresult (*GetState)(SLBufferQueueItf self, SLBufferQueueState* state);
     // Called when a buffer has been played, from a thread of the library.
     SLresult (*RegisterCallback)(SLBufferQueueItf self, slBufferQueueCallback callback, void* context);
 };

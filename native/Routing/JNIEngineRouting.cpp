@@ -1,4 +1,4 @@
-// What Java hears of routes.
+// What Java hears of routes and prompts.
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 
@@ -16,4 +16,18 @@ void JNIEngine::animationComplete(int32_t value, int32_t step) const {
 
 bool JNIEngine::CancelAnimation() const {
     return m_callbacks.Call<bool>("CancelAnimation");
+}
+
+void JNIEngine::CallbackSoundPlayingStart() const {
+    BRIDGE_LOG("JNIEngine::CallbackSoundPlayingStart called");
+    m_callbacks.Call("callbackSoundPlayingStart");
+}
+
+void JNIEngine::CallbackSoundPlayingComplete() const {
+    BRIDGE_LOG("JNIEngine::CallbackSoundPlayingComplete called");
+    m_callbacks.Call("callbackSoundPlayingComplete");
+}
+
+bool JNIEngine::getTelephonyInUse() const {
+    return m_callbacks.Call<bool>("GetTelephonyInUse");
 }

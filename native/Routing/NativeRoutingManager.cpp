@@ -200,12 +200,12 @@ void native_UpdateNavigationSound(JNIEnv*, jclass) {
 }
 
 void native_SetMuteInNavigation(JNIEnv*, jclass, jboolean isMute) {
-    if (const CRoutingCall routing{"NativeRoutingManager::native_SetMuteInNavigation"}) routing->SetMute(isMute);
+    if (const CRoutingCall routing{"NativeRoutingManager::native_SetMuteInNavigation"}) routing->GetPrompts().SetMute(isMute);
 }
 
 jboolean native_IsMuteInNavigation(JNIEnv*, jclass) {
     const CRoutingCall routing("NativeRoutingManager::native_IsMuteInNavigation");
-    return routing && routing->IsMute();
+    return routing && routing->GetPrompts().IsMute();
 }
 
 }  // namespace

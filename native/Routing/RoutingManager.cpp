@@ -246,16 +246,12 @@ void RoutingManager::CancelNavigation() {
 bool RoutingManager::IsNavigationActive() const {
     Z48_UNBUILT(false);
 }
-void RoutingManager::UpdateNavigationSound() {
-    Z48_UNBUILT();
-}
 
-void RoutingManager::SetMute(bool isMute) {
-    m_isMute = isMute;
-    if (isMute) StopSound();
-}
-void RoutingManager::StopSound() {
-    Z48_UNBUILT();
+void RoutingManager::UpdateNavigationSound() {
+    const CLogTick log("RoutingManager::UpdateNavigationSound");
+    if (!m_prompts.CanPlaySound()) return log.LogD("CanPlaySound = false");
+    const TypeImplementation<INavigationService> navigation;
+    if (navigation) navigation->RefreshGuidance();
 }
 
 // To the five alarm services, which come with their listeners.

@@ -12,6 +12,7 @@
 #include "Engine/Api/RoutePreferences.h"
 #include "Engine/Api/TypeImplementation.h"
 #include "Platform/Api/ProgressListener.h"
+#include "native/Routing/VoicePrompts.h"
 
 class JNIEngine;
 
@@ -83,8 +84,7 @@ public:
     void CancelNavigation();
     bool IsNavigationActive() const;
     void UpdateNavigationSound();
-    void SetMute(bool isMute);
-    bool IsMute() const { return m_isMute; }
+    VoicePrompts& GetPrompts() { return m_prompts; }
     TAlarmPreferences& GetAlarmPreferences() { return m_alarmPreferences; }
     void ApplyAlarmPreferences();
 
@@ -114,7 +114,6 @@ private:
     void AssignLandmarkList(const z48Api::ILandmark* departure, const z48Api::ILandmarkList* destinations);
     void ResetRouteList() { m_routes->Clear(); }
     void GiveIconOfPin(z48Api::ILandmark& destination) const;
-    void StopSound();
 
     JNIEngine& m_engine;
     CRouteProgressListener m_routeProgress{m_engine};
@@ -126,5 +125,5 @@ private:
     z48Api::CApiPtr<z48Api::ILandmarkList> m_waypoints;  // of the last request
 
     TAlarmPreferences m_alarmPreferences;
-    bool m_isMute = false;
+    VoicePrompts m_prompts{m_engine};
 };

@@ -1,10 +1,11 @@
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <fstream>
 
 #include "Engine/Api/List.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/Api/ValueFormatter.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
@@ -127,17 +128,37 @@ TEST_F(CommonSettings, KeepTheLanguageWhenAnotherCannotBeLoaded) {
     }
 }
 
-TEST_F(CommonSettings, TellNoVoicesFromNoFolder) {
-    IList<IVoice>* voices = nullptr;
-    ASSERT_EQ(Settings().GetVoices(voices), KNoError);
-    EXPECT_EQ(voices->GetCount(), 0);
-    voices->Release();
+TEST_F(CommonSettings, ListTheVoicesOnTheCard) {
+    const auto list = [&] {
+        CApiPtr<IList<IVoice>> voices;
+        EXPECT_EQ(Settings().GetVoices(voices.Out()), KNoError);
+        std::vector<std::string> names;
+        for (const IVoice& voice : *voices) {
+            names.push_back(z48PAString(voice.GetName().GetData()).c_str());
+            names.back() += std::string(" ") + voice.GetLanguage().GetLanguage().GetTextA();
+        }
+        return names;
+    };
+    const auto getCurrent = [&] {
+        CApiPtr<IVoice> voice;
+        Settings().GetVoice(voice.Out());
+        return std::string(z48PAString(voice->GetName().GetData()).c_str());
+    };
+    const std::string folder = m_phone / "Data/AudioRes";
+    std::ofstream(folder + "/Noise.speech") << "damaged";
+    EXPECT_THAT(list(), testing::UnorderedElementsAre("English - US eng", "Deutsch deu"));
+    EXPECT_EQ(Settings().SetVoice(CStringImpl(u"Deutsch")), KNoError);
     EXPECT_EQ(Settings().SetVoice(CStringImpl(u"Nobody")), KNoError);
+    EXPECT_EQ(getCurrent(), "Deutsch");
+
+    for (const auto& file : std::filesystem::directory_iterator(folder)) std::filesystem::remove(file);
+    EXPECT_TRUE(list().empty());
+    IList<IVoice>* voices = nullptr;
     EXPECT_EQ(Settings().SetVoiceByFile(CStringImpl(u"nobody.speech")), KNotFound);
     EXPECT_EQ(Settings().FindVoices(voices, Code("en"), Code("")), KBadArgument);
     EXPECT_EQ(Settings().FindVoices(voices, Code("eng"), Code("")), KNotFound);
 
-    std::filesystem::remove(m_phone / "Data/AudioRes");
+    std::filesystem::remove(folder);
     EXPECT_EQ(Settings().GetVoices(voices), KNotFound);
     EXPECT_EQ(voices, nullptr);
 }

@@ -26,6 +26,7 @@ protected:
     int32_t Start() { return Call<jint>("start", "()I"); }
     void Stop() { Call("close", "()V"); }
     void ShowMap(int32_t width, int32_t height) { Call("showMap", "(II)V", width, height); }
+    void SetInCall(bool isInCall) { Call("setInCall", "(Z)V", static_cast<jboolean>(isInCall)); }
     void Tick(int64_t milliseconds);
     // The arguments of each call since the last question: "[[16, 78], [8, 83]]".
     std::string TakeCalls(const char16_t* callback);

@@ -63,6 +63,10 @@ public final class Phone implements Native.Application, AutoCloseable {
         answers.put(callback, answer);
     }
 
+    public void setInCall(boolean isInCall) {
+        answer("GetTelephonyInUse", arguments -> isInCall);
+    }
+
     /** The arguments of each call that has come since this was last asked. */
     public List<Object[]> takeCalls(String callback) {
         List<Object[]> taken = calls.remove(callback);
