@@ -99,6 +99,8 @@ public:
     // The tiles that are searched reach the further the less precise the position is (0 to 255 and more).
     bool FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,
                                        z48std::vector<TLinkMapMatchInfo>& links);
+    // A segment of a link, travelled in one direction. The tile is that of the link's names.
+    TLinkMapMatchInfo MakeMatch(const TLinkAllData& link, TTileId nameTile, int32_t segment, bool forward) const;
     // The area of the nearest link or town. Without one the answer is true and the area has no region. The search ends
     // early, with false, when it is cancelled; it goes on far from all roads when it is to be extended.
     bool FindNearestArea(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend);

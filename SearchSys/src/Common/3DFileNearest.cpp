@@ -153,29 +153,32 @@ bool C3DFile::CTileRings::Grow(const recti& square) {
     return true;
 }
 
-void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
-                         z48std::vector<TLinkMapMatchInfo>& links) const {
-    enum EWays : uint16_t { ForwardOnly = 0x0100, BackwardOnly = 0x0200 };
+TLinkMapMatchInfo C3DFile::MakeMatch(const TLinkAllData& link, TTileId nameTile, int32_t segment, bool forward) const {
     TLinkMapMatchInfo match;
     match.link = link.link;
     match.gridTile = nameTile;
     match.nLinkSegment = match.nRouteStreetSegment = segment;
     match.nNamePos = link.nNamePos;
     match.nAdminPos = link.nAdminPos;
-    match.nRoadClass = roadClass;
+    match.nRoadClass = link.nClass;
     match.wAttributes = link.wFlags;
     match.nFlagF2 = link.nFlagF2;
     match.nFlagF3 = link.nFlagF3;
-    const vec2i& first = link.points[segment];
-    const vec2i& second = link.points[segment + 1];
+    match.bForward = forward;
+    match.ptStart = link.points[forward ? segment : segment + 1];
+    match.ptEnd = link.points[forward ? segment + 1 : segment];
+    match.speedLimit = forward ? link.nSpeedFwd : link.nSpeedBwd;
+    match.dHeading = m_distances.GetHeading(match.ptStart, match.ptEnd);
+    return match;
+}
+
+void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
+                         z48std::vector<TLinkMapMatchInfo>& links) const {
+    enum EWays : uint16_t { ForwardOnly = 0x0100, BackwardOnly = 0x0200 };
     for (const bool forward : {true, false}) {
         if (!bothWays && link.wFlags & (forward ? BackwardOnly : ForwardOnly)) continue;
-        match.bForward = forward;
-        match.ptStart = forward ? first : second;
-        match.ptEnd = forward ? second : first;
-        match.speedLimit = forward ? link.nSpeedFwd : link.nSpeedBwd;
-        match.dHeading = m_distances.GetHeading(match.ptStart, match.ptEnd);
-        links.push_back(match);
+        links.push_back(MakeMatch(link, nameTile, segment, forward));
+        links.back().nRoadClass = roadClass;
     }
 }
 

@@ -103,7 +103,8 @@ struct CGPSInfo {
             return speeds.AreAll([this](double kmh) { return kmh > minimumSpeed; });
         }
         bool AgreesWithHeadings(double heading) const {
-            return headings.AreAll([heading](double other) { return std::abs(heading - other) <= 22.5; });
+            return headings.AreAll(
+                [heading](double other) { return std::abs(std::remainder(heading - other, 360)) <= 22.5; });
         }
     };
 

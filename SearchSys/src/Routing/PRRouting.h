@@ -212,6 +212,8 @@ public:
     // The first segment begins where the vehicle is.
     void SetFirstSegmentFromMatch();
     void DropPassedSegments(int32_t count);
+    // So many links, with the segments whose manoeuvres lie on them.
+    void DropPassedLinks(int32_t count);
     // Noticeably, than the one that it has replaced. Then the next recalculation looks that far.
     bool IsRecalculatedRouteLonger(const IRouteMatcher::TTotals& old, int32_t recalculationDistance);
 

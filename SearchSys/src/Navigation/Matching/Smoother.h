@@ -9,13 +9,18 @@
 #include <cstdint>
 
 #include "Platform/Core/Z48MemMgr.h"
-#include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
+#include "SearchSys/src/Navigation/Matching/DisplayPrediction.h"
+#include "SearchSys/src/Navigation/Matching/FrozenFixes.h"
+#include "SearchSys/src/Navigation/Matching/GapBridge.h"
+#include "SearchSys/src/Navigation/Matching/MapMatcher.h"
+#include "SearchSys/src/Navigation/Matching/PositionMarker.h"
+#include "SearchSys/src/Navigation/Matching/RoadNames.h"
+#include "SearchSys/src/Navigation/Matching/SlowMotion.h"
 #include "SearchSys/src/Navigation/Matching/SmootherVisualInfo.h"
+#include "SearchSys/src/Navigation/Matching/ViewDistanceRamp.h"
+#include "SearchSys/src/Navigation/Matching/WalkingFilter.h"
 
-class C3DFile;
-class CRoutingEngine;
 class TRoutePreferences;
-struct CGPSInfo;
 
 // A point on the smoothed route ahead of the vehicle, for a view that follows it.
 struct TFollowCar {
@@ -39,19 +44,19 @@ public:
     // They belong to the core and outlive the smoother, or are replaced before by another call of Init.
     struct TPartners {
         CGPSInfo* info = nullptr;
-        C3DFile* map = nullptr;            // null: without a map
+        C3DFile* map = nullptr;
         CRoutingEngine* engine = nullptr;  // null: without a route
         const TRoutePreferences* preferences = nullptr;
     };
 
     virtual ~CSmoother() = default;
-    // False, and nothing changes, without a CGPSInfo.
+    // False, and nothing changes, without a CGPSInfo or a map. Until then nothing else may be called.
     bool Init(const TPartners& partners);
 
     // --- For each fix
 
-    // Takes the fix, which may be replaced by an estimated one, and tells where the vehicle is now. Whether it was a new
-    // one.
+    // Takes the fix, which may be replaced by an estimated one, and tells where the vehicle is now. Whether it was a
+    // new one.
     bool Process(TGpsPositionEx& out, TGpsPositionEx& in);
     // For fixes that are not processed.
     void UpdateFixRate();
@@ -100,4 +105,57 @@ public:
     std::optional<TBuffPoints> GetSplinePts(uint32_t pathLink, const TReach& reach) override;
     bool IsPathLinkInSplineChain(uint32_t pathLink) const override;
     uint32_t GetSplineState() const override;
+
+private:
+    // --- The steps of Process
+
+    void BridgeGap(TGpsPositionEx& fix);
+    void MakeEGPSFix(TGpsPositionEx& fix);
+    // Whether it was a new one.
+    bool ProcessNewFix(const TGpsPositionEx& fix);
+    void NoteSlowMotion(const TGpsPositionEx& fix);
+    void UpdateWalking();
+    void PredictPosition(TGpsPositionEx& out, bool isNewFix);
+    void ApplyLookAhead(TGpsPositionEx& out);
+
+    // --- The steps of ApplyMatch
+
+    void ApplyMatch(double heading);
+    void DescribeRoad();
+    void SnapToRoad();
+    void SettleHeading(double heading);
+
+    bool IsWalkWanted() const;
+    bool IsSimulated() const { return m_motion.current.kind == TGpsPositionEx::EKind::Emulator; }
+    double GetMatchingHeading() const;
+    double GetXScale() const;
+    CRouteSplineProcessor& GetSpline() { return m_matcher.GetSpline(); }
+    const CRouteSplineProcessor& GetSpline() const { return m_matcher.GetSpline(); }
+
+    TPartners m_partners;
+    CMapMatcher m_matcher;
+    CRoadNames m_names;
+
+    TVehicleMotion m_motion;
+    std::optional<double> m_storedHeading;  // for a vehicle that is too slow to have one
+    CFrozenFixes m_frozenFixes;
+    TSlowMotionHistory m_slowMotion;
+    CWalkingFilter m_walkingFilter;
+
+    CGapBridge m_bridge;
+    float m_lastGoodSpeed = 0;  // metres per second
+    bool m_isInTunnel = false;
+    z48PTime m_lastAlongRoute;  // in a tunnel, or since matching began anew
+
+    CDisplayPrediction m_prediction;
+    double m_lookAheadMs = 0;
+    float m_lookAheadDistance = 0;  // metres
+    TSmoothedValue m_lookAhead;
+    TSmoothedValue m_followCar;
+    CViewDistanceRamp m_viewDistance;
+
+    TGpsPositionEx m_lastInput;
+    TGpsPositionEx m_lastOutput;
+    TGpsPositionEx m_lastReported;  // when the shown heading was last said to have changed
+    CPositionMarker m_marker;
 };

@@ -165,6 +165,19 @@ void CRoutingEngine::DropPassedSegments(int32_t count) {
     if (m_listener) m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::SegmentsDropped);
 }
 
+void CRoutingEngine::DropPassedLinks(int32_t count) {
+    CPathLinkArray& links = m_route.links;
+    for (int32_t i = 0; i < count && !links.empty(); ++i) {
+        links.pop_back();
+        if (m_listener) m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::LinkDropped);
+    }
+    // The segment before them may reach on to a link that is left.
+    const CPathSegmentArray& segments = m_route.segments;
+    auto passed = static_cast<int32_t>(segments.size());
+    while (--passed > 0 && segments[passed].link < std::ssize(links)) continue;
+    DropPassedSegments(passed);
+}
+
 bool CRoutingEngine::IsRecalculatedRouteLonger(const IRouteMatcher::TTotals& old, int32_t recalculationDistance) {
     constexpr uint64_t kToleratedSeconds = 180, kToleratedMetres = 1000;
     if (m_route.segments.empty()) return false;

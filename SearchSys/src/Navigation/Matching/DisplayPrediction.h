@@ -1,0 +1,49 @@
+// Where the vehicle is at this moment. Fixes come once a second, pictures far more often.
+//
+// The position is carried forward with the vehicle's motion: along the smoothed route where there is one, and otherwise
+// straight on. What a new fix corrects is not shown at once: the position glides there.
+#pragma once
+
+#include "Platform/Core/GradualCorrection.h"
+#include "Platform/Geometry/Vector2.h"
+#include "SearchSys/src/Navigation/Matching/SmoothedValue.h"
+#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+
+class CRouteSplineProcessor;
+
+class CDisplayPrediction {
+public:
+    // The next position is shown at once.
+    void ClearGlides();
+
+    // The scale is that of the map's longitudes. With a new fix it works out acceleration and heading rate of the
+    // motion. Only with save the position on the smoothed route moves on.
+    void PredictPosition(TGpsPositionEx& out, TVehicleMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
+                         double xScale, bool save);
+
+private:
+    // Degrees; y is the latitude.
+    struct TPose {
+        vec2d position;
+        double heading = 0;
+    };
+
+    static void MeasureMotion(TVehicleMotion& motion, bool isOnSpline);
+    static double GetHeadingRate(const TVehicleMotion& motion, double seconds);
+    static TPose Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds, double xScale);
+    std::optional<TPose> PredictOnSpline(const TVehicleMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
+                                         bool save);
+    TPose PredictFreely(TVehicleMotion& motion, bool isNewFix, double xScale);
+    void Glide(TPose& pose, int64_t milliseconds);
+
+    z48PTime m_now;
+    z48PTime m_last;
+    // What is still to be glided away, and since when.
+    TPose m_offset;
+    int64_t m_positionMs = 0;
+    int64_t m_headingMs = 0;
+    TGradualCorrection m_splineGlide;
+};
+
+// So many metres in the direction of the fix's course. The longitudes are shortened by the scale.
+void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres, double xScale);

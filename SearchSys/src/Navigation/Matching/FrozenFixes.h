@@ -1,0 +1,32 @@
+// Some receivers go on telling the last position when they have lost the satellites.
+#pragma once
+
+#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+
+class CFrozenFixes {
+public:
+    void Reset() {
+        m_lastTime = z48PTime::GetCurrentTime();
+        m_frozenMs = 0;
+    }
+    // Whether a vehicle that moves has been at the same place for too long.
+    bool IsFrozen(const TGpsPositionEx& fix) {
+        constexpr int64_t kLongestMs = 2000;
+        const z48PTime now = z48PTime::GetCurrentTime();
+        m_frozenMs = Repeats(fix) ? m_frozenMs + GetMsSince(m_lastTime, now) : 0;
+        m_last = fix;
+        m_lastTime = now;
+        return m_frozenMs > kLongestMs;
+    }
+
+private:
+    bool Repeats(const TGpsPositionEx& fix) const {
+        return std::abs(fix.latitude) <= 90 && std::abs(fix.longitude) <= 180 && fix.hasSpeed && m_last.hasSpeed &&
+               fix.speed > 1 && fix.speed == m_last.speed && fix.satelliteTime == m_last.satelliteTime &&
+               fix.latitude == m_last.latitude && fix.longitude == m_last.longitude;
+    }
+
+    TGpsPositionEx m_last;
+    z48PTime m_lastTime;
+    int64_t m_frozenMs = 0;
+};

@@ -1,0 +1,49 @@
+#include "SearchSys/src/Navigation/Matching/GapBridge.h"
+
+#include <utility>
+
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+
+bool CGapBridge::Update(const TSituation& now) {
+    if (now.isGood) {
+        if (IsOn()) EndAfter(now);
+        return true;
+    }
+    m_recoveryStart = {};
+    return UpdateWithoutFix(now);
+}
+
+void CGapBridge::EndAfter(const TSituation& now) {
+    constexpr int32_t kEnoughSatellites = 4;
+    constexpr int64_t kRecoveryMs = 5000;
+    if (now.satellites >= kEnoughSatellites) {
+        Reset();
+        Z48_LOG(Info, "Exit EGPS mode 1!");
+    } else if (m_recoveryStart == z48PTime()) {
+        m_recoveryStart = z48PTime::GetCurrentTime();
+    } else if (GetMsSince(m_recoveryStart) > kRecoveryMs) {
+        Reset();
+        Z48_LOG(Info, "Exit EGPS mode 2!");
+    }
+}
+
+bool CGapBridge::UpdateWithoutFix(const TSituation& now) {
+    constexpr int64_t kPatienceMs = 2000, kLongestMs = 5000, kLongestOnRouteMs = 30000;
+    if (m_state == EState::Off) {
+        if (GetMsSince(now.lastFixTime) <= kPatienceMs) return true;
+        if (!now.canStart) return false;
+        m_state = EState::Running;
+        m_gapStart = z48PTime::GetCurrentTime();
+        Z48_LOG(Info, "Entered EGPS mode!");
+        return true;
+    }
+    if (m_state == EState::Expired) return false;
+    if (now.isInTunnel) {
+        m_isGapHeld = true;
+        return true;
+    }
+    if (std::exchange(m_isGapHeld, false)) m_gapStart = z48PTime::GetCurrentTime();
+    if (GetMsSince(m_gapStart) > (now.isOnRoute ? kLongestOnRouteMs : kLongestMs)) m_state = EState::Expired;
+    return m_state == EState::Running;
+}

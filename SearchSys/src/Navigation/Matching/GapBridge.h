@@ -1,0 +1,43 @@
+// Decides when fixes are estimated because the receiver gives none, and for how long.
+//
+// Estimating begins after two seconds without a good fix, and only for a vehicle that was on its way along a road. In a
+// tunnel it may go on for as long as that lasts.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Time/Time.h"
+
+class CGapBridge {
+public:
+    enum class EState {
+        Off,
+        Running,
+        Expired,  // the gap is too long; the vehicle stays where it was last
+    };
+    struct TSituation {
+        bool isGood = false;  // the fix is valid and has a speed
+        int32_t satellites = 0;
+        z48PTime lastFixTime;
+        bool canStart = false;  // there is a motion to go on with
+        bool isInTunnel = false;
+        bool isOnRoute = false;
+    };
+
+    // For each fix. False when the vehicle has to stay where it was last.
+    bool Update(const TSituation& now);
+    void Reset() { *this = {}; }
+
+    EState GetState() const { return m_state; }
+    bool IsOn() const { return m_state != EState::Off; }
+
+private:
+    bool UpdateWithoutFix(const TSituation& now);
+    void EndAfter(const TSituation& now);
+
+    EState m_state = EState::Off;
+    z48PTime m_gapStart;
+    // Since when the fixes have been good again; zero while they are not.
+    z48PTime m_recoveryStart;
+    bool m_isGapHeld = false;  // in a tunnel
+};

@@ -1,0 +1,103 @@
+#include "SearchSys/src/Navigation/Matching/MatchScore.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Platform/Core/Numbers.h"
+#include "SearchSys/src/Common/imc_WGS84Utils.h"
+#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+
+namespace {
+
+constexpr uint32_t kNotOnRoute = INT32_MAX;
+
+// How many links of the route lie between two others. Those that a vehicle passes from one fix to the next don't count.
+int32_t CountLinksBetween(uint32_t a, uint32_t b, std::span<const TLinkPathData> path) {
+    constexpr int32_t kShort = 25;  // metres
+    constexpr uint32_t kMany = 20;
+    const auto [low, high] = std::minmax(a, b);
+    if (high - low > kMany || high >= path.size()) return static_cast<int32_t>(std::min(high - low, kMany)) - 1;
+    const auto between = path.subspan(low + 1, high - low - 1);
+    return static_cast<int32_t>(
+        std::ranges::count_if(between, [](const TLinkPathData& link) { return link.distance >= kShort; }));
+}
+
+// The route is to be followed link by link. Being thrown back is worse than getting on.
+int32_t GetRouteScore(const TLinkMapMatchInfo& match, const TMatchSituation& now) {
+    constexpr int32_t kAgainstRoute = 40, kPerLink = 20;
+    const uint32_t link = match.nPathLinkID, previous = now.previous.nPathLinkID;
+    if (link == kNotOnRoute) return 0;
+    const int32_t score = match.bAlongRoute ? 0 : kAgainstRoute;
+    if (previous == kNotOnRoute || link == previous) return score;
+    return score + kPerLink * (CountLinksBetween(link, previous, now.path) + (link > previous ? 1 : 0));
+}
+
+bool SharesEnd(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b) {
+    return a.ptStart == b.ptStart || a.ptStart == b.ptEnd || a.ptEnd == b.ptStart || a.ptEnd == b.ptEnd;
+}
+
+bool AlmostMeets(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b, const CWGS84Utils& distances) {
+    constexpr int32_t kGap = 20;
+    const auto isNear = [&](const vec2i& p, const vec2i& q) { return distances.GetApproxDistM(p, q) < kGap; };
+    return isNear(a.ptStart, b.ptStart) || isNear(a.ptStart, b.ptEnd) || isNear(a.ptEnd, b.ptStart) ||
+           isNear(a.ptEnd, b.ptEnd);
+}
+
+// Vehicles stay on their road.
+int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation& now, const CWGS84Utils& distances) {
+    constexpr int32_t kBonus = 30, kBonusWhenFast = 20, kNearRoad = 50;
+    constexpr double kSameDirection = 22.5;
+    if (!now.previous.link.IsValid() || now.isWalking) return 0;
+    const int32_t bonus = now.isFast ? kBonusWhenFast : kBonus;
+    if (SharesEnd(match, now.previous)) return -bonus;
+    if (match.link == now.previous.link) {
+        const int32_t segments = std::abs(match.nLinkSegment - now.previous.nLinkSegment);
+        return segments < (now.isFast ? 5 : 3) ? -bonus : segments / 4 * bonus;
+    }
+    const bool goesOn = !now.isFast && now.GetTurn(match) < kSameDirection && match.nDistance < kNearRoad &&
+                        AlmostMeets(match, now.previous, distances);
+    return goesOn ? -kBonus : 0;
+}
+
+}  // namespace
+
+void CMatchOffsets::Add(const vec2i& offset) {
+    if (m_count == kSize) std::ranges::copy(m_offsets.begin() + 1, m_offsets.end(), m_offsets.begin());
+    if (m_count < kSize) ++m_count;
+    m_offsets[m_count - 1] = vec2d(offset);
+    vec2d sum, squares;
+    for (const vec2d& other : m_offsets) sum += other;
+    m_mean = sum / static_cast<double>(kSize);
+    for (const vec2d& other : m_offsets) {
+        const vec2d way = other - m_mean;
+        squares += vec2d(way.x * way.x, way.y * way.y);
+    }
+    m_deviation = {std::sqrt(squares.x / kSize), std::sqrt(squares.y / kSize)};
+}
+
+bool CMatchOffsets::IsExpected(const vec2i& offset) const {
+    if (m_count < kSize) return true;
+    const vec2d way = vec2d(offset) - m_mean;
+    return std::abs(way.x) < 2 * m_deviation.x && std::abs(way.y) < 2 * m_deviation.y;
+}
+
+double TMatchSituation::GetTurn(const TLinkMapMatchInfo& match) const {
+    return std::abs(FoldHeading(heading - match.dHeading));
+}
+
+std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatchSituation& now,
+                                     const CMatchOffsets& offsets, const CWGS84Utils& distances) {
+    constexpr double kBackwards = 167.5, kTurnUnit = 12;
+    constexpr uint8_t kLastFastClass = 3;
+    constexpr int32_t kSlowRoad = 20;
+    int32_t score = match.nDistance;
+    if (!offsets.IsExpected(match.ptProjection - now.place)) score += match.nDistance / 2;
+    if (now.isMoving) {
+        const double turn = now.GetTurn(match);
+        if (turn > kBackwards) return std::nullopt;
+        if (now.judgesHeading) score += z48Round<int32_t>(turn / kTurnUnit * (turn / kTurnUnit));
+    }
+    if (now.isFast && match.nRoadClass > kLastFastClass) score += kSlowRoad;
+    if (match.nPathLinkID == kNotOnRoute && now.isBoundToRoute) return std::nullopt;
+    return score + GetRouteScore(match, now) + GetContinuityScore(match, now, distances);
+}

@@ -1,0 +1,27 @@
+// The last headings of a vehicle that moves, and the places of one that hardly does.
+#pragma once
+
+#include <optional>
+
+#include "Platform/Geometry/Envelope.h"
+#include "SearchSys/src/Navigation/GpsInfo.h"
+
+class TSlowMotionHistory {
+public:
+    void Clear() { *this = {}; }
+    // The place is in map units.
+    void Add(double speedKmh, double heading, const vec2i& place);
+    void ClearPlaces() { m_placeCount = 0; }
+
+    // Of the last four; none as long as there are fewer.
+    std::optional<double> GetMeanHeading() const;
+    // The last four fixes lie so close together that the vehicle stands.
+    bool IsStandingStill() const;
+
+private:
+    static constexpr size_t kSize = 4;
+
+    THistory<kSize> m_headings;
+    std::array<vec2i, kSize> m_places;
+    size_t m_placeCount = 0;
+};

@@ -1,0 +1,41 @@
+// How the vehicle moves, by the last two fixes that were taken.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
+
+constexpr double kKmhPerMs = 3.6;
+
+// How long ago, in whole milliseconds.
+inline int64_t GetMsSince(z48PTime time, z48PTime now = z48PTime::GetCurrentTime()) {
+    return (now.GetMicroseconds() - time.GetMicroseconds()) / z48PTime::kPerMillisecond;
+}
+
+struct TVehicleMotion {
+    TGpsPositionEx previous;
+    TGpsPositionEx current;
+    bool isWalking = false;
+    z48PTime lastWeakFix;  // from three satellites, the fewest that make a position
+
+    bool IsKnown() const { return current.isValid && previous.isValid; }
+    bool IsFasterThan(double kmh) const {
+        return IsKnown() && std::min(current.speed, previous.speed) * kKmhPerMs > kmh;
+    }
+    // Pedestrians always count as moving.
+    bool IsMoving(double kmh = 2) const { return IsKnown() && (isWalking || IsFasterThan(kmh)); }
+    // Heading and speed of the receiver deserve trust only after a while of more satellites.
+    bool HasGoodSignal() const { return GetMsSince(lastWeakFix) > 10000; }
+
+    void Take(const TGpsPositionEx& fix) {
+        previous = current;
+        current = fix;
+    }
+};
+
+// The difference between two headings in degrees, from -180 to 180.
+inline double FoldHeading(double difference) {
+    return std::remainder(difference, 360);
+}

@@ -1,0 +1,276 @@
+// What becomes of the fixes of a drive: the right road, and a position that glides along it.
+#include "tests/SearchSys/src/Navigation/Matching/FollowedDrive.h"
+#include "tests/support/HeapRefusal.h"
+#include "tests/support/PrintText.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/RouteNet.h"
+#include "tests/support/map/RouteOracle.h"
+
+namespace {
+
+using Moment = TestDrive::Moment;
+
+std::vector<Moment> GetMoments(TestDrive& drive) {
+    std::vector<Moment> moments;
+    while (const std::optional<Moment> moment = drive.Next()) moments.push_back(*moment);
+    return moments;
+}
+
+double GetMetres(const vec2d& a, const vec2d& b) {
+    return GetLengthInMetres({vec2i(a), vec2i(b)});
+}
+
+vec2d GetShown(const FollowedDrive& drive) {
+    return vec2d(drive.shown.longitude, drive.shown.latitude) * 100000.0;
+}
+
+class Smoother : public PlatformTest {
+protected:
+    Smoother() { m_log.SetLevel(ELogLevel::Fatal); }
+};
+
+// Across the town, in percent of the fixes. Near a junction either road is right.
+double GetShareOnRightRoad(bool withRoute) {
+    constexpr int32_t kTrips = 4, kFirstSeconds = 4;
+    constexpr double kNearJunction = 15;
+    TestRoute route;
+    const RouteOracle oracle(route);
+    std::mt19937 random(7);
+    int32_t fixes = 0, right = 0;
+    for (uint32_t trip = 1; trip <= kTrips;) {
+        const vec2i from = route.GetPlaceOnLink(oracle.PickOpenLink(random));
+        const vec2i to = route.GetPlaceOnLink(oracle.PickOpenLink(random));
+        if (CWGS84Utils::GetExactDistM(from, to) < 1000 || route.Calculate({from, to}) != TAlgErrors::None) continue;
+        TestDrive drive(route, {}, trip++);
+        FollowedDrive followed(route, withRoute);
+        for (int32_t second = 0; const auto now = drive.Next(); ++second) {
+            followed.ShowSecond(drive.MakeFix(*now));
+            if (second < kFirstSeconds) continue;
+            ++fixes;
+            right += followed.GetLink() >= 0 && drive.PassesNear(*now, followed.GetLink(), kNearJunction);
+        }
+        const size_t left = route.engine->GetPathLinks().size();
+        EXPECT_EQ(left < 15, withRoute) << "what lies behind is dropped, of " << left;
+    }
+    return 100.0 * right / fixes;
+}
+
+TEST_F(Smoother, FindsTheRightRoad) {
+    EXPECT_GE(GetShareOnRightRoad(true), 99) << "along a route";
+    EXPECT_GE(GetShareOnRightRoad(false), 95) << "without one";
+}
+
+// A road of 650 metres with a bend, and a second one beside it.
+//
+//     +---------1---------+
+//     2                   3
+//     +--0--+------5------+----4----
+RouteNet MakeParallelNet(double gap, bool hasTunnel) {
+    RouteNet net;
+    net.Add({{50, 500}, {200, 500}});
+    net.Add({{50, 500 + gap}, {300, 500 + gap}, {600, 520 + gap}});
+    net.Add({{50, 500}, {50, 500 + gap}});
+    net.Add({{600, 520}, {600, 520 + gap}});
+    net.Add({{600, 520}, {740, 520}});
+    net.Add({{200, 500}, {300, 500}, {600, 520}}).tunnel = hasTunnel;
+    return net;
+}
+
+struct ParallelRoads {
+    explicit ParallelRoads(double gap = 300, bool hasTunnel = false) : net(MakeParallelNet(gap, hasTunnel)) {
+        const vec2i start = route.GetPlaceOnLink(0, 0.02), end = route.GetPlaceOnLink(4);
+        if (route.Calculate({start, end}) != TAlgErrors::None) std::abort();
+    }
+
+    const RouteNet net;
+    const SampleMap map{net};
+    TestRoute route{map};
+};
+
+TEST_F(Smoother, StaysOnItsRoadBesideAnother) {
+    ParallelRoads roads(20);
+    for (const bool withRoute : {true, false}) {
+        TestDrive drive(roads.route, {.persistence = 0.9}, 3);
+        FollowedDrive followed(roads.route, withRoute);
+        int32_t onOther = 0;
+        while (const auto now = drive.Next()) {
+            followed.ShowSecond(drive.MakeFix(*now));
+            onOther += followed.GetLink() == 1;
+        }
+        EXPECT_LE(onOther, 1) << withRoute;
+    }
+}
+
+TEST_F(Smoother, GlidesFromPictureToPicture) {
+    ParallelRoads roads;
+    for (const bool withRoute : {true, false}) {
+        TestDrive drive(roads.route);
+        FollowedDrive followed(roads.route, withRoute);
+        std::optional<vec2d> last;
+        double farthest = 0, off = 0;
+        for (int32_t second = 0; const auto now = drive.Next(); ++second) {
+            const Z48::TAdvancedLocation fix = drive.MakeFix(*now);
+            for (int32_t picture = 0; picture < 20; ++picture) {
+                followed.Process(fix);
+                const vec2d shown = GetShown(followed);
+                if (second > 10 && last) farthest = std::max(farthest, GetMetres(*last, shown));
+                if (second > 10 && picture == 0) off = std::max(off, GetMetres(shown, now->place));
+                last = shown;
+                followed.clock.AdvanceMs(50);
+            }
+        }
+        EXPECT_LT(farthest, 3) << "metres in a twentieth of a second, of which 0.7 are driven; " << withRoute;
+        EXPECT_LT(off, 25) << "metres from where the vehicle is; " << withRoute;
+        EXPECT_EQ(followed.smoother.HasRouteSpline(), withRoute);
+    }
+}
+
+TEST_F(Smoother, ShowsTheRouteNearTheVehicle) {
+    ParallelRoads roads;
+    TestDrive drive(roads.route);
+    FollowedDrive followed(roads.route, true);
+    EXPECT_FALSE(followed.smoother.GetSplinePts(0, {}));
+    const uint32_t state = followed.smoother.GetSplineState();
+    Moment now;
+    for (int32_t i = 0; i < 30; ++i) followed.ShowSecond(drive.MakeFix(now = *drive.Next()));
+    EXPECT_NE(followed.smoother.GetSplineState(), state);
+
+    // One smooth line, link by link in the order of travel, in 1/32 map units.
+    std::optional<vec2d> last;
+    double widest = 0;
+    for (uint32_t link = 3; link-- > 0;) {
+        ASSERT_TRUE(followed.smoother.IsPathLinkInSplineChain(link));
+        const auto points = followed.smoother.GetSplinePts(link, {});
+        ASSERT_TRUE(points && points->size() > 10);
+        for (const vec2i& point : *points) {
+            const vec2d place = vec2d(point) / 32.0;
+            widest = std::max(widest, last ? GetMetres(*last, place) : 0);
+            last = place;
+        }
+    }
+    EXPECT_LT(widest, 3);
+    EXPECT_LT(GetMetres(*last, vec2d(roads.route.GetPlaceOnLink(4))), 3) << "up to the destination";
+    EXPECT_EQ(followed.smoother.GetSplinePts(0, {.metres = 20, .fromEnd = true})->size(), 21u);
+    EXPECT_TRUE(followed.smoother.IsRouteStraightAhead(200));
+    EXPECT_FALSE(followed.smoother.IsRouteStraightAhead(2000)) << "the route ends before";
+
+    TFollowCar follow{.ahead = 2, .maximum = 1000};
+    followed.smoother.StoreSplinePosition();
+    for (int32_t i = 0; i < 5; ++i) {
+        followed.clock.AdvanceMs(1000);
+        followed.smoother.ComputeFollowCarInfo(follow);
+    }
+    EXPECT_NEAR(GetMetres(GetShown(followed), follow.position * 100000.0), 2 * now.speed, 4);
+}
+
+TEST_F(Smoother, GoesOnWithoutFixes) {
+    struct {
+        const char* what;
+        bool inTunnel;
+        bool withRoute;
+        int32_t seconds;  // for which the vehicle goes on
+    } const cases[] = {
+        {"in a tunnel", true, false, 25}, {"on a route", false, true, 25}, {"on any road", false, false, 6}};
+    for (const auto& test : cases) {
+        ParallelRoads roads(300, test.inTunnel);
+        TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
+        FollowedDrive followed(roads.route, test.withRoute);
+        const std::vector<Moment> moments = GetMoments(drive);
+        constexpr size_t kLost = 18;  // the receiver has been trusted for some seconds by then
+        ASSERT_GT(moments.size(), kLost + 25);
+        for (size_t i = 0; i < kLost; ++i) followed.ShowSecond(drive.MakeFix(moments[i]));
+        followed.info.motion.isHeadingStable = true;
+        const vec2d lost = GetShown(followed);
+        for (int32_t i = 0; i < 25; ++i) followed.ShowSecond({});
+        const double driven = GetMetres(lost, GetShown(followed));
+        EXPECT_NEAR(driven, moments[kLost].speed * test.seconds, moments[kLost].speed * 4) << test.what;
+        EXPECT_TRUE(followed.smoother.IsExtrapolating()) << test.what;
+        followed.ShowSecond(drive.MakeFix(moments[kLost + 25]));
+        EXPECT_FALSE(followed.smoother.IsExtrapolating()) << test.what;
+    }
+}
+
+TEST_F(Smoother, StandsAtATrafficLight) {
+    ParallelRoads roads;
+    for (const bool withRoute : {true, false}) {
+        TestDrive drive(roads.route, {.metres = 3, .persistence = 0.9, .outlierMetres = 0});
+        FollowedDrive followed(roads.route, withRoute);
+        const std::vector<Moment> moments = GetMoments(drive);
+        for (size_t i = 0; i < 20; ++i) followed.ShowSecond(drive.MakeFix(moments[i]));
+        Moment light = moments[20];
+        light.speed = 0;
+        for (int32_t i = 0; i < 40; ++i) {
+            followed.ShowSecond(drive.MakeFix(light));
+            if (i < 5) continue;
+            EXPECT_EQ(followed.GetLink(), light.link) << withRoute << i;
+            EXPECT_LT(GetMetres(GetShown(followed), light.place), 15) << withRoute << i;
+            EXPECT_NEAR(followed.shown.course, light.course, 10) << withRoute << i;
+        }
+    }
+}
+
+TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
+    // The route goes on eastward; the vehicle turns off to the south, or around.
+    const RouteNet net = MakeBlockNet();
+    const SampleMap map(net);
+    for (const bool turnsAround : {false, true}) {
+        TestRoute route(map);
+        ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0, 0.1), route.GetPlaceOnLink(turnsAround ? 2 : 5)}),
+                  TAlgErrors::None);
+        TestDrive drive(route);
+        std::vector<Moment> moments = GetMoments(drive);
+        if (turnsAround) {
+            moments.resize(moments.size() * 3 / 4);
+            for (size_t i = moments.size(); i-- > moments.size() / 4;) {
+                Moment back = moments[i];
+                back.course = std::fmod(back.course + 180, 360);
+                moments.push_back(back);
+                if (moments.size() > 100) break;
+            }
+        }
+        ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0, 0.1), route.GetPlaceOnLink(2, 0.9)}), TAlgErrors::None);
+        FollowedDrive followed(route, true);
+        bool wasOnRoute = false;
+        for (const Moment& now : moments) {
+            followed.ShowSecond(drive.MakeFix(now));
+            wasOnRoute |= followed.info.match.current.nPathLinkID != CGPSInfo::kNoPathLink;
+        }
+        EXPECT_TRUE(wasOnRoute);
+        EXPECT_EQ(followed.info.match.current.nPathLinkID, CGPSInfo::kNoPathLink) << turnsAround;
+        EXPECT_LT(std::abs(std::remainder(followed.shown.course - moments.back().course, 360)), 30) << turnsAround;
+    }
+}
+
+TEST_F(Smoother, TellsTheRoad) {
+    TestRoute route;
+    const int32_t street = route.files.region.FindStreet(u"Seestrasse");
+    ASSERT_GE(street, 0);
+    const auto& links = route.files.region.links;
+    const auto link = static_cast<int32_t>(std::ranges::find(links, street, &SampleLink::street) - links.begin());
+    ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(link, 0.1), route.GetPlaceOnLink(link, 0.9)}), TAlgErrors::None);
+    TestDrive drive(route, {.metres = 1});
+    FollowedDrive followed(route, true);
+    for (int32_t i = 0; i < 5; ++i) followed.ShowSecond(drive.MakeFix(*drive.Next()));
+    EXPECT_EQ(followed.info.road.address.GetText(CBaseWaypoint::Street), u"10, Seestrasse");
+    EXPECT_FALSE(followed.info.road.address.GetText(CBaseWaypoint::City).IsEmpty());
+    EXPECT_EQ(followed.info.road.roadClass, links[link].roadClass);
+}
+
+TEST_F(Smoother, AFixAllocatesNothing) {
+    ParallelRoads roads;
+    for (const bool withRoute : {true, false}) {
+        TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
+        FollowedDrive followed(roads.route, withRoute);
+        const std::vector<Moment> moments = GetMoments(drive);
+        int32_t withMemory = 0;
+        for (size_t i = 0; i < moments.size(); ++i) {
+            const Z48::TAdvancedLocation fix = drive.MakeFix(moments[i]);
+            const HeapRequests requests;
+            followed.ShowSecond(fix);
+            withMemory += requests.GetCount() != 0;
+        }
+        EXPECT_LE(withMemory, 8) << "of " << moments.size() << ": only searches for roads do";
+    }
+}
+
+}  // namespace
