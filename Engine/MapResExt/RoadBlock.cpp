@@ -24,6 +24,11 @@ size_t GetIconStep(double unitsPerPixel) {
     return z48Round<uint32_t>(std::clamp(unitsPerPixel * kPixels, kNearest, kFarthest) / kPointSpacing);
 }
 
+// The category has made it.
+CRoadBlockItem* GetItem(const ITmcData::TMessage& message) {
+    return static_cast<CRoadBlockItem*>(message.item);
+}
+
 // Also where they only touch: a road from north to south has a box without a width.
 bool Meet(const recti& a, const recti& b) {
     return a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
@@ -74,11 +79,12 @@ bool CRoadBlockTmc::Update(const z48PEnvelopei& area) {
 template <class Visit>
 void CRoadBlockTmc::ForEachBlock(const ITmcData& data, Visit visit) {
     for (const ITmcData::ESet set : {ITmcData::ESet::Server, ITmcData::ESet::User}) {
-        for (uint32_t i = 0, count = data.GetMessageCount(set); i < count; ++i) {
-            const ITmcData::TMessage message = data.GetMessage(set, i);
+        for (int32_t i = 0, count = data.GetShownCount(set); i < count; ++i) {
+            const ITmcData::TMessage message = data.GetShownMessage(set, i);
             if (!message.isActive) continue;
-            if (message.item) message.item->SetBlock({set, i});
-            visit(TRoadBlockKey{set, i}, message);
+            const TRoadBlockKey key = {set, static_cast<uint32_t>(i)};
+            if (message.item) GetItem(message)->SetBlock(key);
+            visit(key, message);
         }
     }
 }
@@ -93,7 +99,7 @@ bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
         if (!Z48_LOG_UNLESS(message.item, "LoadItemsInEnvelope: null pointer!")) return;
         message.box.Normalize();
         if (map && Meet(message.box, area) && AddLinks(*data, key, message.hasLinks, *map)) return;
-        if (message.item->IsInEnvelope(area)) AddItem(*message.item);
+        if (GetItem(message)->IsInEnvelope(area)) AddItem(*GetItem(message));
     });
     if (!map) return true;
     map->SortRoadBlocks();
@@ -104,7 +110,7 @@ bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
 // True when the map draws some of them.
 bool CRoadBlockTmc::AddLinks(const ITmcData& data, const TRoadBlockKey& key, bool hasLinks, CQTMapMgr& map) {
     m_links.clear();
-    if (!data.GetAffectedLinks(key.set, key.index, m_links) && hasLinks) {
+    if (!data.GetMessageLinks(key.set, static_cast<int32_t>(key.index), m_links) && hasLinks) {
         Z48_LOG(Error, "LoadItemsInEnvelope: GetAffectedLinks failed!");
     }
     return map.AddRoadBlocks(m_links, key.Pack()) > 0;
@@ -127,7 +133,7 @@ bool CRoadBlockTmc::ProcessRoadblockStreets(const ITmcData& data, const CQTMapMg
 
 bool CRoadBlockTmc::PlacePoints(const ITmcData& data, const CQTMapMgr::TRoadBlockLink& road, TLinkPoints& link) {
     const TRoadBlockKey key = TRoadBlockKey::Unpack(road.tag);
-    const CRoadBlockItem& source = *data.GetMessage(key.set, key.index).item;
+    const CRoadBlockItem& source = *GetItem(data.GetShownMessage(key.set, static_cast<int32_t>(key.index)));
     m_places.clear();
     road.link->GetEvenlySpacedPoints(kPointSpacing, m_scene.GetLongitudeScale(), m_places);
     if (!z48std::TryResize(link.points, m_places.size())) return false;
@@ -214,10 +220,11 @@ void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
     const ITmcData* const data = m_scene.GetTmcData();
     if (!data || !search.Accepts(kTrafficCategoryId, GetId())) return;
     ForEachBlock(*data, [&](const TRoadBlockKey&, const ITmcData::TMessage& message) {
-        if (!message.item) return;
+        const CRoadBlockItem* const item = GetItem(message);
+        if (!item) return;
         CLandmarkImpl* const landmark =
-            search.Report(m_scene, message.item->GetPosition(), IAlarmSearch::EKind::RoadBlock, kRouteQuery);
-        if (landmark) message.item->FillRoadBlockLandmark(*landmark);
+            search.Report(m_scene, item->GetPosition(), IAlarmSearch::EKind::RoadBlock, kRouteQuery);
+        if (landmark) item->FillRoadBlockLandmark(*landmark);
     });
 }
 

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "Engine/MapRes/MapResExtPoints.h"
-#include "Engine/MapResExt/TmcData.h"
+#include "Engine/QTMap/QTMapMgr.h"
 
 class IRoadBlockScene : public IMapResExtScene {
 public:
@@ -48,8 +48,11 @@ struct TRoadBlockKey {
     static constexpr uint32_t kIndexBits = 24;
 };
 
-class CRoadBlockItem final : public CMapResExtPointItem {
+class CRoadBlockItem final : public CMapResExtPointItem, public ITmcItem {
 public:
+    void SetMessage(int32_t icon, const vec2i& position, z48PWTextRef text) override {
+        Set(icon, position, text, nullptr);
+    }
     void SetBlock(const TRoadBlockKey& key) { m_key = key; }
     // An icon on a road, in fine units, that stands for the message with that item.
     void SetOnRoad(const CRoadBlockItem& source, const vec2i& position);
@@ -76,7 +79,7 @@ public:
     void FindAlarms(IAlarmSearch& search);
 
     void Update(TUpdateType type) override;
-    std::unique_ptr<CRoadBlockItem> CreateItem() override { return std::make_unique<CRoadBlockItem>(); }
+    std::unique_ptr<ITmcItem> CreateItem() override { return std::make_unique<CRoadBlockItem>(); }
 
     // Frees the icons along the roads of the view: all of them, or those of the roads that are not blocked in it any
     // more.

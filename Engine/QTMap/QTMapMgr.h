@@ -10,15 +10,9 @@
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/QTMap/QTree.h"
 #include "Engine/QTMap/TileView.h"
+#include "SearchSys/src/Traffic/TmcData.h"
 
 struct TMapPainting;
-
-// A stretch of road that a traffic message speaks of.
-struct TRoadBlockItem {
-    uint32_t link = CLink::kNone;  // its record
-    uint8_t roadClass = 0;
-    uint8_t value = 0;  // how bad it is, up to 100; more for closed roads
-};
 
 class CQTMapMgr : public CQTMapLoader {
 public:

@@ -24,9 +24,11 @@ struct TRoadBlock {
     bool IsOfUser() const { return uniqueId < 0; }
 };
 
+enum class ETmcSet : uint8_t { Server, User };
+
 class ITmcBlocks {
 public:
-    enum class ESet : uint8_t { Server, User };
+    using ESet = ETmcSet;
 
     struct TMessage {
         uint8_t speedEffect = 0;  // percent of the speed that are left

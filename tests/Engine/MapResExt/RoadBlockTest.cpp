@@ -28,13 +28,13 @@ struct Traffic final : ITmcData {
         bool isActive = true;
     };
 
-    uint32_t GetMessageCount(ESet set) const override { return set == ESet::User ? uint32_t(messages.size()) : 0; }
-    TMessage GetMessage(ESet, uint32_t index) const override {
+    int32_t GetShownCount(ESet set) const override { return set == ESet::User ? int32_t(messages.size()) : 0; }
+    TMessage GetShownMessage(ESet, int32_t index) const override {
         const TEntry& entry = messages.at(index);
         const vec2i place = entry.item->GetPosition();
         return {entry.isActive, !entry.links.empty(), {place, place}, entry.item.get()};
     }
-    bool GetAffectedLinks(ESet, uint32_t index, z48std::vector<TRoadBlockItem>& links) const override {
+    bool GetMessageLinks(ESet, int32_t index, z48std::vector<TRoadBlockItem>& links) const override {
         links.assign(messages.at(index).links.begin(), messages.at(index).links.end());
         return !links.empty();
     }
@@ -58,8 +58,10 @@ protected:
         return static_cast<CRoadBlockExt*>(m_manager.GetDataset(CMapResExt::RoadBlocks))->GetTmcObserver();
     }
     CRoadBlockItem& AddMessage(const vec2i& place, z48PWTextRef text, const std::vector<TRoadBlockItem>& links = {}) {
-        m_traffic.messages.push_back({GetObserver().CreateItem(), links});
-        m_traffic.messages.back().item->Set(675, place, text, nullptr);
+        std::unique_ptr<ITmcItem> item = GetObserver().CreateItem();
+        item->SetMessage(675, place, text);
+        m_traffic.messages.push_back(
+            {std::unique_ptr<CRoadBlockItem>(static_cast<CRoadBlockItem*>(item.release())), links});
         return *m_traffic.messages.back().item;
     }
     // A visible link, other than those found before, on which so many icons have room.

@@ -1,0 +1,135 @@
+// Keeps the traffic messages around the vehicle and the road blocks that the user has set, for the map, which shows
+// them, and for routes, which avoid them.
+//
+//     CTmc tmc;
+//     tmc.Init(&guidance, reader, strings);
+//     tmc.SetProvider(provider);
+//     tmc.DoTMCDownload(position, true);
+//     ... until !tmc.IsBusy(); then GetBlocks
+//
+// Engine thread only, but for what GetBlocks answers.
+#pragma once
+
+#include <optional>
+
+#include "SearchSys/src/Traffic/TmcStore.h"
+#include "SearchSys/src/Traffic/TrafficProvider.h"
+
+class C3DFile;
+class CRoutingEngine;
+class IReader;
+class IUIString;
+class z48PStream;
+
+namespace z48Api {
+class IProgressListener;
+class ITrafficPreferences;
+}  // namespace z48Api
+
+// The core of guidance, which owns the store.
+class ITmcGuidance {
+public:
+    struct TPlace {
+        int32_t pathLink = 0;
+        int32_t metresLeft = 0;  // on it
+    };
+
+    // Of the route that is followed. May be null.
+    virtual CRoutingEngine* GetRoutingEngine() const = 0;
+    // None while the vehicle is not on the route.
+    virtual std::optional<TPlace> GetPlaceOnRoute() const = 0;
+    // The road blocks will be others: the route is to be looked at again.
+    virtual void OnTrafficChanged() = 0;
+
+protected:
+    ~ITmcGuidance() = default;
+};
+
+// What became of a road block that the user wants.
+enum class TAffectResults : int32_t {
+    Added = 0,  // also when there was nothing to block
+    NothingDone = 1,
+    NoRoute = 2,  // or one with a link that can't be blocked
+    NoPosition = 3,
+    NoGeometry = 4,
+};
+
+class CTmc final : public z48PHeapObject, public ITmcData, private IExtrasListener {
+public:
+    enum class EState : int32_t { Initialised = 0, Downloading = 1, Receiving = 2, Finished = 3 };
+
+    CTmc() = default;
+    ~CTmc();
+
+    // Takes the map of the reader, which may be null, and forgets all messages. With the same reader as before nothing
+    // happens.
+    bool Init(ITmcGuidance* guidance, IReader* reader, IUIString* strings);
+    int32_t GetMapId() const;  // -1 without a map
+
+    // Those whom it works with. They outlive it, or are taken back with null.
+    void SetProvider(ITrafficDLL* provider);
+    ITrafficDLL* GetProvider() const { return m_pTrafficDLL; }
+    void SetObserver(ITmcObserver* observer);
+    void SetProgressListener(z48Api::IProgressListener* listener) { m_progress = listener; }
+    z48Api::IProgressListener* GetProgressListener() const { return m_progress; }
+    void SetRadiusSource(const z48Api::ITrafficPreferences* source) { m_radiusSource = source; }
+
+    // Asks for the messages around a position, in absolute map units. Does nothing while a download runs. With notify
+    // the observer hears of its start and of a failure.
+    void DoTMCDownload(const vec2i& position, bool notify);
+    void CancelDownload();
+    bool IsBusy() const { return m_isBusy; }
+    EState GetState() const { return m_state; }
+
+    // For routes, on any thread under its lock.
+    ITmcBlocks& GetBlocks() { return m_store; }
+    const CTmcStore& GetStore() const { return m_store; }
+
+    // For the map.
+    int32_t GetShownCount(ESet set) const override;
+    TMessage GetShownMessage(ESet set, int32_t index) const override;
+    bool GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const override;
+
+    // The messages of the server.
+    void ClearTmcData();
+
+    // Blocks so many metres of the route ahead or, without a distance, the way from a manoeuvre to the next. -1 stands
+    // for none. Without an engine it is the route that is followed.
+    TAffectResults AddUserRoadBlock(int32_t distance, int32_t segment, CRoutingEngine* engine);
+    void ClearUserRoadBlocks();
+
+    // As the map server sends them.
+    bool Load(z48PStream& stream);
+    bool Save(z48PStream& stream) const;
+    bool SaveUserLinks(z48PStream& stream) const;
+    bool LoadUserLinks(z48PStream& stream);
+
+    // What the map server is to be told with the next request for a route.
+    struct TUserChanges {
+        bool cleared = false;
+        bool added = false;
+    };
+    const TUserChanges& GetUserChanges() const { return m_userChanges; }
+    // It has been told: all links count as sent.
+    void ClearUserChanges();
+
+private:
+    void OnExtrasAttach() override;
+    void OnExtrasMessage(int32_t index) override;
+    void OnExtrasError(int32_t code) override;
+    void OnExtrasComplete(int32_t count) override;
+
+    ITrafficDLL* m_pTrafficDLL = nullptr;
+    ITmcObserver* m_observer = nullptr;
+    z48Api::IProgressListener* m_progress = nullptr;
+    const z48Api::ITrafficPreferences* m_radiusSource = nullptr;
+    ITmcGuidance* m_guidance = nullptr;
+    C3DFile* m_map = nullptr;  // one reference is ours
+
+    CTmcStore m_store;
+    EState m_state = EState::Initialised;
+    bool m_isBusy = false;
+    bool m_notifies = false;
+    TUserChanges m_userChanges;
+    int32_t m_userBlockCount = 0;
+};
