@@ -3,6 +3,7 @@
 
 #include "Platform/Core/BuffSystem.h"
 #include "Platform/Core/Z48Std.h"
+#include "SearchSys/inc/Common/Preferences.h"
 
 class C3DFile;
 struct TStoredRoute;
@@ -44,6 +45,8 @@ public:
         z48PMutexLock lock(m_lock);
         return m_workBuffers[mapId];
     }
+    // For whoever has no route yet.
+    TRoutePreferences& GetDefaultPreferences() { return m_defaultPreferences; }
     TStoredRoute& GetStoredRoute() { return *m_route; }
     // There is none afterwards.
     void ResetSharedRoute();
@@ -57,4 +60,5 @@ private:
     std::unique_ptr<TStoredRoute> m_route;
     z48PMutex m_lock;
     z48std::map<uint32_t, TWorkBuffers> m_workBuffers Z48_GUARDED_BY(m_lock);
+    TRoutePreferences m_defaultPreferences;
 };

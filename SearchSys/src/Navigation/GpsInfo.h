@@ -13,7 +13,6 @@
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Text/DString.h"
-#include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "SearchSys/src/Routing/Turns/Road.h"
@@ -134,6 +133,7 @@ struct CGPSInfo {
     TMatches match;
 
     ENavigationState state = ENavigationState::Idle;
-    bool isTurnPassed = false;                      // a moment ago: the next manoeuvre is not told yet
-    std::optional<z48PTime> turnAroundPromptStart;  // while the driver is asked to turn around
+    bool isTurnPassed = false;  // a moment ago: the next manoeuvre is not told yet
+    // Of z48PClock::Steady, while the driver is asked to turn around.
+    std::optional<int64_t> turnAroundPromptStart;
 };

@@ -1,0 +1,161 @@
+// What the steps of the navigation core share. Each has a state of its own besides; z48GpsAndNav orders them.
+#pragma once
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/Prompt.h"
+#include "Engine/Api/RoutePreferences.h"
+#include "Platform/Time/Clock.h"
+#include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Navigation/GpsInfo.h"
+#include "SearchSys/src/Navigation/Matching/Smoother.h"
+#include "SearchSys/src/Navigation/NavInfo.h"
+#include "SearchSys/src/Navigation/NavigationEng.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Traffic/Tmc.h"
+
+// Where the vehicle is on its route. Distances are metres, times seconds.
+struct TRoutePosition {
+    static constexpr int32_t kNone = -1;
+
+    // Side roads to the side of a manoeuvre that come before it: all, and those that are easily taken for it.
+    struct TSameTurns {
+        int32_t all = 0;
+        int32_t likely = 0;
+    };
+
+    // Segments of the route.
+    int32_t nextTurn = kNone;
+    int32_t followingTurn = kNone;
+    int32_t passedTurn = kNone;  // while CGPSInfo::isTurnPassed
+
+    int32_t leftOnLink = 0;  // negative behind a waypoint
+    int32_t distanceToTurn = 0;
+    int32_t sameCountDistance = 0;        // until the next of those side roads is passed
+    int32_t clearDistance = 0;            // without any, before the manoeuvre
+    int32_t distanceBetween = INT32_MAX;  // the next manoeuvre and the following one
+    TNavInfo::TLeft toWaypoint;
+
+    TSameTurns sameTurns;
+    TSameTurns followingSameTurns;
+    uint16_t linkFlags = 0;  // TLinkPathData::flags under the vehicle
+
+    // Of the road behind the next manoeuvre.
+    uint8_t classAfter = UINT8_MAX;
+    bool isRampAfter = false;
+    bool isControlledAfter = false;
+
+    bool isTurnOff = false;  // TPathSegment::TurnOff of the next manoeuvre, and of the following one
+    bool isFollowingTurnOff = false;
+    bool isTrafficMoving = false;     // in the event before the next one
+    bool isMotorwayAhead = false;     // between the two
+    bool isWithoutCrossings = false;  // between them, or there is no following one
+    int32_t distanceAfterTunnel = INT32_MAX;
+
+    bool HasNextTurn() const { return nextTurn != kNone; }
+};
+
+struct TNavContext {
+    static constexpr int32_t kNoPathLink = INT32_MAX;
+    static constexpr int32_t kNearMargin = 80;  // metres
+
+    // --- Partners. The map, the smoother and the traffic belong to the core.
+
+    CRoutingEngine* routing = nullptr;
+    TRoutePreferences* preferences = nullptr;  // never null once the core exists
+    INavigationEng* guidance = nullptr;
+    z48Api::Audio::IPrompt* prompt = nullptr;
+    C3DFile* map = nullptr;
+    std::unique_ptr<CSmoother> smoother;
+    std::unique_ptr<CTmc> traffic;
+
+    // --- The vehicle
+
+    CGPSInfo gps;
+    TNavFix fix;
+    int32_t lookAheadMs = 0;  // the shown position is ahead by so much
+    vec2d corridor{Z48::TAdvancedLocation::kUndefined, Z48::TAdvancedLocation::kUndefined};  // absolute map units
+    bool isNoRoad = false;                                                                   // far and wide
+    bool isPositionKnown = false;
+    bool isGpsLost = false;  // while it was guided
+    bool isFollowingRoute = false;
+    bool isRouteMatched = false;  // the last fix has been matched with the present route
+
+    // --- The route
+
+    TRoutePosition place;
+    TNavInfo info;
+
+    // --- Questions
+
+    bool HasMap() const { return map && map->GetReader(); }
+    bool HasCorridor() const { return corridor.x != Z48::TAdvancedLocation::kUndefined; }
+    // The calculation has the route while it runs.
+    bool HasRoute(bool complete) const { return routing && routing->HasRoute(complete); }
+    bool HasSegments() const { return HasRoute(false) && !routing->GetPathSegments().empty(); }
+    const CPathLinkArray& GetLinks() const { return routing->GetPathLinks(); }
+    const CPathSegmentArray& GetSegments() const { return routing->GetPathSegments(); }
+
+    int32_t GetPathLink() const { return static_cast<int32_t>(gps.match.current.nPathLinkID); }
+    void SetPathLink(int32_t link) { gps.match.current.nPathLinkID = static_cast<uint32_t>(link); }
+    void ForgetPathLink() { SetPathLink(kNoPathLink); }
+
+    bool IsWalking() const {
+        return preferences->GetChoices() && preferences->GetChoices()->GetTransportMode() == TRouteChoices::Walking;
+    }
+    bool AvoidsTurnArounds() const {
+        return preferences->GetChoices() && preferences->GetChoices()->GetAvoidTurnArounds();
+    }
+    bool UsesTraffic() const { return preferences->GetChoices() && preferences->GetChoices()->GetUseTraffic(); }
+    bool IsImperial() const { return preferences->GetSettings() && preferences->GetSettings()->GetUseImperial(); }
+    bool IsShownToDriver() const { return guidance && guidance->IsNavigationViewActive(); }
+    bool IsPromptBusy() const { return !prompt || prompt->IsBusy(); }
+
+    // Exits and forks are where the roads part, some way before the point from which the route counts them.
+    int32_t GetTurnLead(EManoeuvre kind) const;
+    // Some suppliers of maps put that point nearer.
+    bool HasLateForks() const {
+        const int32_t supplier = HasMap() ? map->GetReader()->GetDataSupplier() : 0;
+        return supplier == 3 || supplier == 13;
+    }
+
+    // The whole route is as far as its last segment.
+    TNavInfo::TLeft GetTotals() const {
+        if (!HasSegments()) return {};
+        const TPathSegment& last = GetSegments().back();
+        return {static_cast<int32_t>(last.distanceFromStart), static_cast<int32_t>(last.timeFromStart)};
+    }
+
+    static int64_t GetMilliseconds() { return z48PClock::Steady() / 1000; }
+};
+
+constexpr bool IsExit(EManoeuvre kind) {
+    return kind == EManoeuvre::ExitRight || kind == EManoeuvre::ExitLeft;
+}
+constexpr bool IsFork(EManoeuvre kind) {
+    return kind == EManoeuvre::KeepLeft || kind == EManoeuvre::KeepRight;
+}
+constexpr bool IsRoundaboutExit(EManoeuvre kind) {
+    return kind == EManoeuvre::LeaveRoundabout || kind == EManoeuvre::LeaveRoundaboutLeftHand;
+}
+
+inline int32_t TNavContext::GetTurnLead(EManoeuvre kind) const {
+    const bool isOntoMotorway = place.classAfter == kMotorwayClass && !place.isRampAfter;
+    if (IsExit(kind)) {
+        if (HasLateForks()) return 20;
+        if (isOntoMotorway) return 300;
+        return place.classAfter == kMotorwayClass + 1 && !place.isRampAfter ? 150 : 50;
+    }
+    if (!IsFork(kind)) return 0;
+    if (HasLateForks()) return place.isTurnOff ? 20 : 0;
+    if (!place.isTurnOff) return place.classAfter == kMotorwayClass || place.isRampAfter ? 150 : 0;
+    if (!isOntoMotorway) return 50;
+    return place.isControlledAfter ? 600 : 300;
+}
+
+template <class... Sounds>
+void PlaySounds(z48Api::Audio::IPrompt* prompt, Sounds... sounds) {
+    if (!prompt) return;
+    prompt->Clear();
+    (prompt->AddSound(static_cast<uint16_t>(sounds)), ...);
+    prompt->Play();
+}
