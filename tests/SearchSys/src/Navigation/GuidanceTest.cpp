@@ -1,0 +1,122 @@
+// Whole drives with guidance: what is said and shown on the way, and when another route is asked for.
+#include <gmock/gmock.h>
+
+#include "tests/SearchSys/src/Navigation/GuidedDrive.h"
+#include "tests/support/HeapRefusal.h"
+#include "tests/support/TestPlatform.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr vec2d kStationStreet{-1400, 420}, kMotorway{-5000, 1620}, kIndustry{1460, 1240}, kVillage{1250, -3380};
+constexpr vec2d kHill{1300, 30}, kOldTown{-60, 440};
+
+class Guidance : public PlatformTest {
+protected:
+    // The turns of the route that a driver has to hear of. The way into a roundabout tells the way out.
+    static std::vector<EManoeuvre> GetTurns(const CRoutingEngine& engine) {
+        std::vector<EManoeuvre> turns;
+        for (const TPathSegment& segment : engine.GetPathSegments()) {
+            if (!segment.IsAtWaypoint() && !IsRoundaboutExit(segment.kind)) turns.push_back(segment.kind);
+        }
+        return turns;
+    }
+    // Those that were told as being here.
+    static std::vector<EManoeuvre> GetTold(const GuidedDrive& drive) {
+        std::vector<EManoeuvre> turns;
+        for (const GuidedDrive::TSaid& said : drive.said) {
+            const bool isTurn = said.words.starts_with("now") && said.words.find("lane") == std::string::npos;
+            if (isTurn && !IsRoundaboutExit(said.next)) turns.push_back(said.next);
+        }
+        return turns;
+    }
+};
+
+TEST_F(Guidance, TellsEachTurnBeforeItComes) {
+    for (const double kmh : {30, 50, 70}) {
+        SCOPED_TRACE(kmh);
+        GuidedDrive drive({kVillage});
+        std::vector<EManoeuvre> turns;
+        int32_t left = INT32_MAX, longest = 0;
+        drive.Follow(drive.Plan({kStationStreet, kVillage}), kmh, [&] {
+            if (turns.empty()) turns = GetTurns(*drive.route.engine);
+            if (drive.GetInfo().hasNoRoute) return;
+            longest = std::max(longest, drive.GetInfo().toDestination.distance - left);
+            left = drive.GetInfo().toDestination.distance;
+        });
+        SCOPED_TRACE(drive.Tell());
+        EXPECT_EQ(GetTold(drive), turns);
+        EXPECT_GE(turns.size(), 3u);
+        EXPECT_LE(longest, 10) << "the way that is left grows";
+        EXPECT_EQ(drive.recalculations, 0);
+        EXPECT_THAT(drive.reached, ElementsAre(0));
+        EXPECT_FALSE(drive.core->IsFollowingRoute());
+        for (const GuidedDrive::TSaid& said : drive.said) {
+            if (!said.words.starts_with("now")) continue;
+            // Time enough to act, but not so much that the turn is forgotten.
+            EXPECT_GE(said.metres, kmh / 3.6) << said.words;
+            EXPECT_LE(said.metres, 90 + kmh / 3.6 * 6) << said.words;
+        }
+    }
+}
+
+TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
+    GuidedDrive drive({kOldTown});
+    drive.Follow(drive.Plan({kMotorway, kIndustry, kOldTown}), 60);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_GE(drive.recalculations, 1);
+    EXPECT_LE(drive.recalculations, 3);
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+}
+
+TEST_F(Guidance, PassesWaypoints) {
+    GuidedDrive drive({kHill, kVillage});
+    drive.Follow(drive.Plan({kStationStreet, kHill, kVillage}), 50);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_THAT(drive.reached, ElementsAre(1, 0));
+    EXPECT_EQ(drive.recalculations, 0);
+    const auto passed = std::ranges::find(drive.said, "waypoint reached", &GuidedDrive::TSaid::words);
+    ASSERT_NE(passed, drive.said.end());
+    EXPECT_GE(std::count_if(passed, drive.said.end(), [](const auto& said) { return said.words.starts_with("now"); }),
+              2);
+}
+
+TEST_F(Guidance, FollowsWhoTurnsBack) {
+    GuidedDrive drive({kVillage});
+    std::vector<vec2d> line = drive.Plan({kStationStreet, kHill});
+    line.resize(line.size() / 2);
+    drive.Follow(line, 50);
+    const size_t before = drive.said.size();
+    std::ranges::reverse(line);
+    drive.Follow(line, 50);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_GE(drive.recalculations, 1);
+    EXPECT_GT(drive.said.size(), before);
+    EXPECT_TRUE(drive.core->IsOnRoute());
+}
+
+TEST_F(Guidance, WalksWithTheUser) {
+    GuidedDrive drive({kHill});
+    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    drive.Follow(drive.Plan({{550, 0}, kHill}), 5);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+    EXPECT_EQ(drive.recalculations, 0);
+}
+
+// What a fix needs was taken before, but for the texts of another turn or street.
+TEST_F(Guidance, AllocatesNothingForAFix) {
+    GuidedDrive drive({kVillage});
+    int32_t fixes = 0, quiet = 0;
+    std::optional<HeapRequests> requests;
+    drive.onFix = [&] { requests.emplace(); };
+    drive.Follow(drive.Plan({kStationStreet, kVillage}), 50, [&] {
+        ++fixes;
+        quiet += requests->GetCount() == 0;
+    });
+    EXPECT_GT(quiet, fixes * 9 / 10) << fixes;
+}
+
+}  // namespace
