@@ -17,8 +17,9 @@ build/release/tests/make_building_pictures out
 build/release/tests/make_pick_pictures out
 cp -r out/card out/card-with-houses
 
+export VELMOR_SOUND_FILE=out/drive.wav  # what is heard
 tour() {
-    VELMOR_SOUND_FILE=out/drive.wav build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
+    build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 }
 for name in Tour RouteTour SearchTour; do tour $name card; done
 tour BuildingTour card-with-houses

@@ -41,6 +41,8 @@ bool CInstalledVoices::Rebuild() {
     folder += u"Data/AudioRes/";
     z48PDirList files(folder);
     if (!files.Scan(u"*.speech", true, true)) return IsFolder(folder);
+    // Without a choice the first one speaks.
+    files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Name, false);
     for (int32_t i = 0; i < files.Distance(); ++i) {
         if (const std::optional<CVoiceImpl> voice = ReadVoice(files.GetNameAt(i))) m_voices.push_back(*voice);
     }

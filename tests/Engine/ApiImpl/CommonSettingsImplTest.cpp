@@ -146,7 +146,7 @@ TEST_F(CommonSettings, ListTheVoicesOnTheCard) {
     };
     const std::string folder = m_phone / "Data/AudioRes";
     std::ofstream(folder + "/Noise.speech") << "damaged";
-    EXPECT_THAT(list(), testing::UnorderedElementsAre("English - US eng", "Deutsch deu"));
+    EXPECT_THAT(list(), testing::ElementsAre("English - US eng", "Deutsch deu"));
     EXPECT_EQ(Settings().SetVoice(CStringImpl(u"Deutsch")), KNoError);
     EXPECT_EQ(Settings().SetVoice(CStringImpl(u"Nobody")), KNoError);
     EXPECT_EQ(getCurrent(), "Deutsch");

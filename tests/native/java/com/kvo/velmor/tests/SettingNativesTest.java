@@ -218,6 +218,20 @@ class SettingNativesTest extends Suite {
     }
 
     @Test
+    void theDriverChoosesAVoice() throws IOException {
+        start();
+        int count = Native.VelmorSettingsGetNumVoiceGuidanceList();
+        for (int i = 0; i < count; ++i) Native.VelmorSettingsGetVoiceGuidanceByIndex(i);
+        expect(takeCalls("SetCommonData"), "[[English - US, 0], [Deutsch, 0]]", "the list");
+        for (String voice : new String[] {"Deutsch", "English - US"}) {
+            Native.VelmorSettingsSetString("voiceguidance", voice);
+            expect(Native.VelmorSettingsGetString("voiceguidance"), voice, "the voice");
+            restart();
+            expect(Native.VelmorSettingsGetString("voiceguidance"), voice, "the voice after a restart");
+        }
+    }
+
+    @Test
     void countriesAreNamed() {
         Locale.setDefault(Locale.US);
         String[] codes = {"CHE", null, "", "QQQ", "D"};
