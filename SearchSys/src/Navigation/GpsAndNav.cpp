@@ -129,8 +129,8 @@ void z48GpsAndNav::SetFollowingRoute(bool follows) {
     m_context.isFollowingRoute = follows;
     if (follows) return;
     if (m_context.routing) {
-        // Its thread would go on with what is cleared here.
-        m_context.routing->CancelAndWait();
+        // Its thread would go on with what is cleared here. The request to cancel would stop a later calculation, too.
+        if (m_context.routing->IsComputing()) m_context.routing->CancelAndWait();
         m_context.routing->ClearPath(true, true);
     }
     m_recalculation.ResetRouteProgress(true);

@@ -110,6 +110,13 @@ GuidedDrive::GuidedDrive(const std::vector<vec2d>& waypoints) : route(OpenedMap:
 bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
     recalculations += recalculates;
     const TAlgErrors result = route.Run(nullptr, true);
+    // As the drawing of the route leaves its links.
+    for (TLinkPathData& link : route.engine->GetPathLinks()) {
+        if (link.flags & TLinkPathData::InMapUnits) continue;
+        link.firstPoint = route.engine->GetDBReader()->ToAbsolute(link.firstPoint);
+        link.box = route.engine->GetDBReader()->ToAbsolute(link.box);
+        link.flags |= TLinkPathData::InMapUnits;
+    }
     route.engine->SetRouteComplete(result == TAlgErrors::None);
     return true;
 }
