@@ -21,7 +21,7 @@ export VELMOR_SOUND_FILE=out/drive.wav  # what is heard
 tour() {
     build/release/phone "com.kvo.velmor.host.$1" "out/$2" out 2>>out/engine.log || { tail -n 30 out/engine.log; exit 1; }
 }
-for name in Tour RouteTour SearchTour; do tour $name card; done
+for name in Tour RouteTour SearchTour DriveTour; do tour $name card; done
 tour BuildingTour card-with-houses
 echo "The log and what was made lie in out/:"
 ls out

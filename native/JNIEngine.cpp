@@ -15,7 +15,7 @@
 #include "native/Map/MapRenderManager.h"
 #include "native/Native.h"
 #include "native/NetworkProvider.h"
-#include "native/PositionManager.h"
+#include "native/Positions/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Routing/RoutingManager.h"
 #include "native/Search/DisplayTexts.h"

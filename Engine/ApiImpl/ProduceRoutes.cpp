@@ -1,4 +1,5 @@
 // What Produce makes of routes, tracks and their lists.
+#include "Engine/ApiImpl/Position/TimeIntervalImpl.h"
 #include "Engine/ApiImpl/Route/RouteImpl.h"
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/ApiImpl/Route/RoutesFolderImpl.h"
@@ -8,7 +9,6 @@
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Engine/MapRes/Paths.h"
 #include "Platform/Api/String.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48ApiImpl;
@@ -55,17 +55,22 @@ EApiResult CServicesManager::Produce(IPath*& object, const IList<ICoordinates>& 
 }
 EApiResult CServicesManager::Produce(IPath*& object, IPositionStream* track) {
     object = nullptr;
-    if (!track) return KBadArgument;
-    Z48_UNBUILT(KNotSupported);
+    return track ? Make<CPositionStreamPath>(object, static_cast<CPositionStream&>(*track)) : KBadArgument;
 }
-EApiResult CServicesManager::Produce(IPositionStream*& object, const IString&) {
+EApiResult CServicesManager::Produce(IPositionStream*& object, const IString& path) {
+    CPositionStream* track = nullptr;
     object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    if (const EApiResult result = Make<CPositionStream>(track)) return result;
+    if (const EApiResult result = track->Open(path.GetData())) {
+        track->Release();
+        return result;
+    }
+    object = track;
+    return KNoError;
 }
 EApiResult CServicesManager::Produce(ITimeInterval*& object, IPositionStream* track) {
     object = nullptr;
-    if (!track) return KBadArgument;
-    Z48_UNBUILT(KNotSupported);
+    return track ? Make<CTimeIntervalImpl>(object, static_cast<CPositionStream&>(*track)) : KBadArgument;
 }
 EApiResult CServicesManager::Produce(IRouteList*& object) {
     return Make<CRouteList>(object);

@@ -1,5 +1,6 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
 #include "Engine/ApiImpl/EngineLockImpl.h"
+#include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/SettingsService.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
@@ -87,9 +88,12 @@ EApiResult CServicesManager::Produce(ISearchService*& service) {
 EApiResult CServicesManager::Produce(IAddressSearch*& service) {
     return GetSearchService(m_jsrServer.get(), service);
 }
-EApiResult CServicesManager::Produce(IPositionService*& service, IPositionSource*) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+EApiResult CServicesManager::Produce(IPositionService*& service, IPositionSource* source) {
+    CPositionService* const positions = m_jsrServer ? m_jsrServer->GetClient().GetPositionService(true) : nullptr;
+    service = positions;
+    if (!positions) return m_jsrServer ? KOutOfMemory : KNotAvailable;
+    positions->SetPositionSource(source);
+    return KNoError;
 }
 
 }  // namespace z48Api

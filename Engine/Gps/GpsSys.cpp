@@ -58,9 +58,10 @@ bool CGpsSys::TakeFix() {
     if (m_positionSource->GetStatus() != TStatus::OutOfService && m_positionSource) {
         SetFromPosition(m_location, m_positionSource->GetPosition());
         if (m_positionSource) m_guidance->SetGpsSourceKind(m_positionSource->GetSourceKind());
+        m_location.compass = TAdvancedLocation().compass;
         if (m_compassState == TCompassState::Active) {
-            m_location.compass = {m_compass.heading, m_compass.accuracy, TAdvancedLocation::kNoCompass,
-                                  TAdvancedLocation::kNoCompass};
+            m_location.compass[0] = m_compass.heading;
+            m_location.compass[1] = m_compass.accuracy;
         }
         return true;
     }

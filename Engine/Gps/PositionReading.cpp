@@ -28,8 +28,13 @@ double OrUndefined(double degrees) {
     return std::isfinite(degrees) ? degrees : TAdvancedLocation::kUndefined;
 }
 
+// Metres.
+float ReadLength(double metres, float unknown) {
+    const auto length = static_cast<float>(metres);
+    return std::isfinite(length) ? length : unknown;
+}
 float ReadAccuracy(double metres) {
-    return metres >= 0 && std::isfinite(metres) ? static_cast<float>(metres) : -1;
+    return std::max(ReadLength(metres, -1), -1.0f);
 }
 
 void SetMotion(TAdvancedLocation& location, const z48Api::IPosition& position) {
@@ -80,7 +85,7 @@ void SetFromPosition(TAdvancedLocation& location, const z48Api::IPosition& posit
     const z48Api::ICoordinates& coordinates = place.GetCoordinates();
     location.latitude = OrUndefined(coordinates.GetLatitude());
     location.longitude = OrUndefined(coordinates.GetLongitude());
-    location.altitude = std::isfinite(coordinates.GetAltitude()) ? static_cast<float>(coordinates.GetAltitude()) : 0;
+    location.altitude = ReadLength(coordinates.GetAltitude(), 0);
     SetMotion(location, position);
     location.satelliteTime = z48ApiImpl::CTimeImpl(position.GetSatelliteTime()).GetTime();
     location.fixTime = z48ApiImpl::CTimeImpl(position.GetFixTime()).GetTime();

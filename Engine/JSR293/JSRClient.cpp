@@ -1,5 +1,6 @@
 #include "Engine/JSR293/JSRClient.h"
 
+#include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/Produce.h"
@@ -74,6 +75,17 @@ CNavigationService* CJSRClient::GetNavigationService(bool create) {
 
 void CJSRClient::DeleteNavigationService() {
     m_navigation.reset();
+}
+
+// --- Positions
+
+z48ApiImpl::CPositionService* CJSRClient::GetPositionService(bool create) {
+    if (create) z48ApiImpl::MakeOnce<z48ApiImpl::CPositionService>(m_positions, m_engine.GetGpsSys());
+    return m_positions.get();
+}
+
+void CJSRClient::DeletePositionService() {
+    m_positions.reset();
 }
 
 // --- Searches

@@ -14,6 +14,9 @@ class CNavigationService;
 namespace z48Api {
 class IMapServiceListener;
 }
+namespace z48ApiImpl {
+class CPositionService;
+}
 
 class CJSRClient : public z48PHeapObject {
 public:
@@ -58,6 +61,12 @@ public:
     // With all routes, after the map services that show them.
     void DeleteNavigationService();
 
+    // --- Positions
+
+    // Null until somebody has it created, and when memory runs out.
+    z48ApiImpl::CPositionService* GetPositionService(bool create);
+    void DeletePositionService();
+
     // --- Searches
 
     // Made when it is first asked for. Null when memory runs out.
@@ -80,5 +89,6 @@ private:
     CLandmarkStoreMgr m_landmarkStores;
     z48PWalkList<CMapService> m_mapServices;  // owned
     std::unique_ptr<CNavigationService> m_navigation;
+    std::unique_ptr<z48ApiImpl::CPositionService> m_positions;
     std::unique_ptr<CGeocodingService> m_geocoding;
 };

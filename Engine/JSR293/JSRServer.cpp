@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <new>
 
-#include "Engine/Api/Path.h"
+#include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/WaypointAddress.h"
 #include "Engine/Managers/Engine.h"
@@ -20,6 +20,7 @@ bool CJSRServer::Init() {
     CSceneMgr& scene = m_engine.GetSceneMgr();
     Z48_LOG_UNLESS(scene.InitExtras(), "Engine extras init failed!");
     if (!Z48_LOG_UNLESS(scene.InitNavSys(), "Navigation sys init failed")) return false;
+    scene.SetPositionObserver(this);
     return m_timer.AddObserver(this) && m_timer.Start(kPeriodMs, true, false);
 }
 
@@ -28,8 +29,10 @@ void CJSRServer::Stop() {
     CancelQueuedRequests();
     m_queue.clear();
     m_command.reset();
+    m_engine.GetSceneMgr().SetPositionObserver(nullptr);
     m_client.DeleteMapServices();
     m_client.DeleteNavigationService();
+    m_client.DeletePositionService();
     m_engine.GetSceneMgr().GetExtensions().GetManager().UnregisterDatasetStores();
 }
 
@@ -151,13 +154,6 @@ void CJSRServer::RedrawAllMapServices() {
     for (CMapService* service : m_rendering) service->Redraw();
 }
 
-void CJSRServer::RedrawMapServicesShowingPath(const z48Api::IPath& path) {
-    for (CMapService* service : m_rendering) {
-        const z48Api::IPathList* paths = service->GetPreferences().GetPaths();
-        if (paths && paths->Contains(path)) service->Redraw();
-    }
-}
-
 void CJSRServer::RefreshAllMapServices(int32_t storeId) {
     for (CMapService* service : m_rendering) service->OnStoreDisplayChanged(storeId);
 }
@@ -170,6 +166,13 @@ void CJSRServer::SetPositionOnMapServices(const z48Api::ICoordinates& position) 
     m_client.ForEachMapService([&](CMapService& service) {
         if (service.IsAttached()) service.SetFollowedPosition(position);
     });
+}
+
+void CJSRServer::UpdatePositionAndState(const z48Api::IPosition& position, z48Api::IPositionSource::TStatus status,
+                                        bool isSimulated) {
+    if (auto* service = m_client.GetPositionService(false)) {
+        service->UpdatePositionAndState(position, status, isSimulated);
+    }
 }
 
 void CJSRServer::UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) {

@@ -4,6 +4,7 @@
 // Engine thread only, but for the start, which may run in the background.
 #pragma once
 
+#include "Engine/Gps/PositionObserver.h"
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
 #include "Engine/JSR293/VoicePrompt.h"
@@ -11,7 +12,10 @@
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Time/Timers.h"
 
-class CJSRServer final : public z48PHeapObject, public IEngineServices, private z48PTimerObserver {
+class CJSRServer final : public z48PHeapObject,
+                         public IEngineServices,
+                         private IPositionObserver,
+                         private z48PTimerObserver {
 public:
     explicit CJSRServer(CEngine& engine) : m_engine(engine), m_prompt(engine), m_client(*this, engine) {}
 
@@ -49,11 +53,10 @@ public:
 
     void InvalidateAllMapLabels();
     void RedrawAllMapServices();
-    void RedrawMapServicesShowingPath(const z48Api::IPath& path);
     // The landmarks of a store, a dataset or the weather.
     void RefreshAllMapServices(int32_t storeId);
     void AddDatasetToMapServices(int32_t storeId);
-    void SetPositionOnMapServices(const z48Api::ICoordinates& position);
+    void SetPositionOnMapServices(const z48Api::ICoordinates& position) override;
     void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) override;
     void RemoveMapFromMapServices(uint32_t mapId);
 
@@ -66,6 +69,11 @@ private:
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
     void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
     z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const override;
+
+    // For the position service, if there is one
+    bool IsPositionListenerActive() const override { return true; }
+    void UpdatePositionAndState(const z48Api::IPosition& position, z48Api::IPositionSource::TStatus status,
+                                bool isSimulated) override;
 
     void TimerEvent() override;
     TQOfflineCommandStatus Step(TQueuedCommand& command);

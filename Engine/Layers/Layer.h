@@ -21,7 +21,7 @@ inline constexpr uint32_t kLayerGroups = 7;
 // Layers of a group that someone asks for by name, and how many it has.
 enum ERoadLayer : uint32_t { eMotorWay = 0, eTunnel = 11, eRoadsLayerAll };
 enum ERouteLayer : uint32_t { eRoute = 0, eTurnArrow = 1, eRouteRoadBlock = 4, eRoutesLayerAll };
-enum EGpsLayer : uint32_t { eGpsLayerAll = 5 };
+enum EGpsLayer : uint32_t { eGpsAccuracy = 2, eGpsHeading = 4, eGpsLayerAll = 5 };
 enum EAreaLayer : uint32_t {
     eLand = 0,
     eWood = 2,

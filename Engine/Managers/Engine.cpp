@@ -4,9 +4,11 @@
 #include <cinttypes>
 #include <iterator>
 
+#include "Engine/Gps/GpsSys.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/UnguidedVehicle.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/Utils/Server/OffboardComm.h"
@@ -33,7 +35,7 @@ bool CEngine::Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner) {
 }
 
 CEngine::CEngine(IEngineOwner& owner)
-    : m_owner(owner), m_settings(owner.CreateSettings(*this)), m_scene(new CSceneMgr(*this)) {
+    : m_owner(owner), m_settings(owner.CreateSettings(*this)), m_gps(new CGpsSys), m_scene(new CSceneMgr(*this)) {
     m_updateTimer.AddObserver(this);
 }
 
@@ -62,7 +64,10 @@ bool CEngine::Init() {
 }
 
 bool CEngine::InitGps() {
-    Z48_UNBUILT(true);
+    if (!m_gps || !m_scene) return false;
+    m_gps->Create(m_owner.GetCompassService());
+    m_gps->SetGuidance(m_scene->m_unguided.get());
+    return true;
 }
 
 bool CEngine::CreateRenderer() {

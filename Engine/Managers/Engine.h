@@ -17,6 +17,7 @@
 #include "Platform/Time/Timers.h"
 
 class COffboardComm;
+class CGpsSys;
 class CRenderer;
 class CSceneMgr;
 class CSceneView;
@@ -45,6 +46,7 @@ public:
 
     IEngineSettings& GetCommonSettings() const { return *m_settings; }
     IEngineOwner& GetOwner() const { return m_owner; }
+    CGpsSys& GetGpsSys() const { return *m_gps; }
     CSceneMgr& GetSceneMgr() const { return *m_scene; }
     // Null until the start has made it.
     CRenderer* GetRenderer() const { return m_renderer.get(); }
@@ -151,6 +153,7 @@ private:
 
     IEngineOwner& m_owner;
     std::unique_ptr<IEngineSettings> m_settings;
+    std::unique_ptr<CGpsSys> m_gps;
     std::unique_ptr<CRenderer> m_renderer;  // outlives the scene, whose parts give their textures back to it
     std::unique_ptr<CSceneMgr> m_scene;
     bool m_keepsFrames = false;

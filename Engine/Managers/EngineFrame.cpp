@@ -1,13 +1,17 @@
 // What happens at a tick of the engine's timer?
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Camera/MapController.h"
+#include "Engine/Gps/GpsSys.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Paths.h"
+#include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -19,21 +23,15 @@ namespace {
 
 constexpr uint32_t kUpdatePeriodMs = 5;
 
-void TellGpsOfUpdates(bool /*areRunning*/) {
-    Z48_UNBUILT();
-}
-
 }  // namespace
 
 bool CEngine::StartAutoUpdateMode() {
-    TellGpsOfUpdates(true);
     return m_updateTimer.IsRunning() ||
            Z48_LOG_UNLESS(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
 }
 
 void CEngine::StopAutoUpdateMode() {
     m_updateTimer.Stop();
-    TellGpsOfUpdates(false);
 }
 
 void CEngine::SetUpdateLock(bool lock) {
@@ -118,10 +116,12 @@ void CEngine::BeginPacing() {
 // position.
 bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
     m_scene->ApplyMotionRequests();
+    const uint32_t paths = view.owner.GetPaths().GetRevision();
+    const bool hasOtherPaths = std::exchange(view.pathsRevision, paths) != paths;
     const bool hasOtherDetail = SwitchDetail(view);
     view.controller->UpdateView();
 
-    if (hasOtherDetail || m_scene->IsAnimationActive() ||
+    if (hasOtherDetail || hasOtherPaths || m_scene->IsAnimationActive() ||
         (view.owner.IsWatermarkVisible() && m_scene->IsViewAtRest())) {
         view.RequestUpdate(SU_ALL);
     } else if (m_owner.GetServices()->GetRenderingMapServiceCount() > 1 && !m_keepsFrames) {
@@ -182,6 +182,7 @@ void CEngine::AdvanceStartUp(CSceneView& view) {
 void CEngine::StepNavigation() {
     Z48_UNBUILT();
 }
-void CEngine::UpdateGps(bool) {
-    Z48_UNBUILT();
+void CEngine::UpdateGps(bool isViewUpToDate) {
+    const CQTMapMgr* map = m_scene->GetCurrentMap();
+    m_gps->ProcessFix(isViewUpToDate, map && map->GetMapBaseValues().coordinateSystem == CMapBaseValues::kChinaGrid);
 }

@@ -55,6 +55,8 @@ public:
     // The maps have changed there, or everywhere. See CMapService::NotifyMapContentUpdated.
     virtual void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) = 0;
 
+    // Each knows where the vehicle is.
+    virtual void SetPositionOnMapServices(const z48Api::ICoordinates& position) = 0;
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
     // In one line. On any thread.
     virtual z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const = 0;
@@ -74,6 +76,8 @@ public:
     virtual bool IsReady() const = 0;
     // Null until the start has made them.
     virtual IEngineServices* GetServices() const = 0;
+    // There before the engine, and after it. Null when memory runs out.
+    virtual z48Api::ICompassService* GetCompassService() = 0;
 
     // Borders and streams are lines of the graphics library, and it keeps the copy of a still view.
     virtual bool TrustsGraphicsLibrary() const = 0;

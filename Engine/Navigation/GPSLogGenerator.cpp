@@ -119,7 +119,7 @@ bool GPSLogGenerator::AddFix(z48PTime time, const TAdvancedLocation& location) {
 
 bool GPSLogGenerator::AddFixQuality(z48PTime time, const TAdvancedLocation& location) {
     constexpr float kMetresPerDilution = 3.8f;
-    if (!IsLoggable(location)) return AddSentence("GPGGA,,,,,,0,,,,,,,");
+    if (!IsLoggable(location)) return AddSentence("GPGGA,,,,,,0,,,,,,,,");
     const float accuracy = location.horizontalAccuracy;
     TSentence sentence;
     sentence.AddText("GPGGA,").AddTime(time).AddText(",").AddPlace(location);

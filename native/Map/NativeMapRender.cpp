@@ -12,7 +12,7 @@
 #include "native/Map/MapRenderManager.h"
 #include "native/NativeEntry.h"
 #include "native/NativeTable.h"
-#include "native/PositionManager.h"
+#include "native/Positions/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Store/StoreManager.h"
 

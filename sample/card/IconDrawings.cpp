@@ -82,8 +82,9 @@ void DrawPosition(IconSketch& sketch, const TIcon& icon) {
     sketch.Path("M24 3 L43 44 L24 35 L5 44 Z");
 }
 
+// A quarter: the engine mirrors it.
 void DrawHalo(IconSketch& sketch, const TIcon& icon) {
-    sketch.Fill(icon.color, 0.35f).Stroke(icon.color, 1.5f, 0.8f).Circle(24, 24, 23);
+    sketch.Fill(icon.color, 0.35f).Stroke(icon.color, 1.5f, 0.8f).Circle(48, 48, 46);
 }
 
 // The lower left corner stands on the place.

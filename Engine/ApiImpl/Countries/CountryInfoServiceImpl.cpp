@@ -9,13 +9,14 @@
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/TimeImpl.h"
+#include "Engine/Gps/GpsSys.h"
+#include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Icon/Icon_Impl.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/SunInfo.h"
 #include "Platform/Text/StrOps.h"
@@ -66,9 +67,17 @@ bool HasInstalledTile(CQTMultiMapMgr& maps, uint32_t mapId, const vec2i& place) 
     return isThere;
 }
 
-// By the conversion of the GPS system.
-EApiResult ShiftToChinaGrid(ICoordinates&) {
-    Z48_UNBUILT(KNotSupported);
+EApiResult ShiftToChinaGrid(ICoordinates& position) {
+    CEngine* engine = z48GetEngine();
+    if (!engine) return KNotAvailable;
+    Z48::TAdvancedLocation location;
+    location.latitude = position.GetLatitude();
+    location.longitude = position.GetLongitude();
+    location.altitude = static_cast<float>(position.GetAltitude());
+    engine->GetGpsSys().ApplyChinaOffset(location);
+    position.SetLatitude(location.latitude);
+    position.SetLongitude(location.longitude);
+    return KNoError;
 }
 
 }  // namespace

@@ -82,6 +82,21 @@ bool CSatelliteInfoImpl::WriteToStream(z48PStream& stream) const {
 
 // ---- Position
 
+void CPositionImpl::Assign(const IPosition& other) {
+    method = other.GetMethod();
+    status = other.GetStatus();
+    isValid = other.IsValid();
+    hasCourse = other.HasCourse();
+    course = other.GetCourse();
+    hasSpeed = other.HasSpeed();
+    speed = other.GetSpeed();
+    coordinates.Assign(other.GetQualifiedCoordinates());
+    fixTime.Assign(other.GetFixTime());
+    satelliteTime.Assign(other.GetSatelliteTime());
+    satellitesUsed = other.GetNumberOfSatellitesUsed();
+    satellites.Assign(other.GetSatellites());
+}
+
 void CPositionImpl::SetFromLocation(const TAdvancedLocation& location, int32_t newStatus) {
     method = ToMethod(location.kind);
     status = newStatus;

@@ -32,13 +32,25 @@ uint32_t TIconTexture::Upload(const z48Api::IIcon& icon) const {
     const z48POffscreen* const image = GetIconImage32(icon, {m_size.x, m_size.y});
     if (!image) return kNoDeviceObject;
     const vec2i sides = CRenderer::GetPow2TextureSize(m_size);
-    if (sides == m_size) return m_renderer->CreateTextureFromOffscreen(*image, m_owner);
+    if (sides == m_size) return Upload(*image);
 
     z48POffscreen padded;
     if (!padded.Create(sides.x, sides.y, z48POffscreen::clrDepthRGBA, image->GetColorType(), 1)) return kNoDeviceObject;
     std::memset(padded.GetBits(), 0, kPixelBytes * static_cast<size_t>(sides.x * sides.y));
     if (!padded.Blit({0, 0, m_size.x, m_size.y}, *image, {})) return kNoDeviceObject;
-    return m_renderer->CreateTextureFromOffscreen(padded, m_owner);
+    return Upload(padded);
+}
+
+uint32_t TIconTexture::Upload(const z48POffscreen& image) const {
+    if (m_channels == EChannels::All) return m_renderer->CreateTextureFromOffscreen(image, m_owner);
+    z48POffscreen alpha;
+    if (!alpha.Convert(image, z48POffscreen::typeMemory, z48POffscreen::clrDepth256, false, nullptr,
+                       image.GetColorType(), 1)) {
+        return kNoDeviceObject;
+    }
+    return m_renderer->CreateTexture(
+        {.width = alpha.GetWidth(), .height = alpha.GetHeight(), .format = TColorFormat::Alpha8}, alpha.GetBits(),
+        m_owner);
 }
 
 std::array<float, 4> TIconTexture::GetSource() const {

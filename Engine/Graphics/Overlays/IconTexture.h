@@ -9,12 +9,17 @@
 #include "Engine/Graphics/Hardware/TextureManager.h"
 
 class CRenderer;
+class z48POffscreen;
 
 class TIconTexture final : private IOpenGLStatus {
 public:
     static constexpr int32_t kMaxSide = 4096;
 
-    explicit TIconTexture(ETextureOwner owner) : m_owner(owner) {}
+    // With alpha alone the picture is drawn in the renderer's colour.
+    enum class EChannels { All, Alpha };
+
+    explicit TIconTexture(ETextureOwner owner, EChannels channels = EChannels::All)
+        : m_owner(owner), m_channels(channels) {}
     ~TIconTexture() override;
     TIconTexture(const TIconTexture&) = delete;
     TIconTexture& operator=(const TIconTexture&) = delete;
@@ -26,9 +31,11 @@ public:
 
 private:
     uint32_t Upload(const z48Api::IIcon& icon) const;
+    uint32_t Upload(const z48POffscreen& image) const;
     void OnResetContext() override { m_texture = kNoDeviceObject; }
 
     ETextureOwner m_owner;
+    EChannels m_channels;
     CRenderer* m_renderer = nullptr;  // from the first use on
     uint32_t m_texture = kNoDeviceObject;
     int32_t m_iconId = z48Api::IIcon::kNoId;

@@ -3,6 +3,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Sky.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
@@ -18,7 +19,7 @@ EApiResult CMapDebugPreferences::GetLinkDebugInfo(TLinkDebugInfo&) {
     Z48_UNBUILT(KNotSupported);
 }
 CGpsSys* CMapDebugPreferences::GetGpsSystem() {
-    Z48_UNBUILT(nullptr);
+    return &m_service.GetSceneMgr().GetEngine().GetGpsSys();
 }
 void CMapDebugPreferences::SetTripTourValue(int32_t) {
     Z48_UNBUILT();

@@ -7,8 +7,8 @@
 #include "Engine/Graphics/Sky.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 using TRenderStateSwitch = CMapService::TRenderStateSwitch;
@@ -43,30 +43,47 @@ EApiResult CMapLookPreferences::SetZoomLimit(int32_t& limit, int32_t level) {
     return KNoError;
 }
 
-// --- What is drawn over the map. These are settings of the overlays that draw vehicle, cursor and compass.
+// --- What is drawn over the map. Whether the vehicle is shown belongs to the view; its icons, the cursor and the
+// compass are those of all views.
 
-void CMapLookPreferences::SetPositionMarkerMode(int32_t) {
-    Z48_UNBUILT();
+void CMapLookPreferences::SetPositionMarkerMode(int32_t mode) {
+    if (!m_service.IsAttached() || mode < 0 || mode > 2) return;
+    m_service.GetView().arrow.isShown = mode != 0;
+    m_service.RequestUpdate(SU_LIGHT);
 }
+
 int32_t CMapLookPreferences::GetPositionMarkerMode() const {
     if (!m_service.IsAttached()) return 1;
-    Z48_UNBUILT(0);
+    return m_service.GetView().arrow.isShown ? 2 : 0;
 }
-void CMapLookPreferences::SetPositionMarkerIcons(std::span<const IIcon* const, 8>) {
-    Z48_UNBUILT();
+
+void CMapLookPreferences::SetPositionMarkerIcons(std::span<const IIcon* const, 8> icons) {
+    m_service.GetSceneMgr().GetVehicle().GetArrow().SetCustomIcons(icons);
+    m_service.GetSceneMgr().RequestUpdateOfAllViews(SU_LIGHT);
 }
-void CMapLookPreferences::SetPositionIconSize(const TScreenSize&) {
-    Z48_UNBUILT();
+
+void CMapLookPreferences::SetPositionIconSize(const TScreenSize& size) {
+    m_service.GetSceneMgr().GetVehicle().GetArrow().SetSize({size.width, size.height});
+    m_service.GetSceneMgr().RequestUpdateOfAllViews(SU_LIGHT);
 }
+
 TScreenSize CMapLookPreferences::GetPositionIconSize() const {
-    Z48_UNBUILT(TScreenSize());
+    if (!m_service.IsAttached()) return {};
+    const TRenderStateSwitch active(m_service);
+    const vec2i size = m_service.GetSceneMgr().GetVehicle().GetArrow().GetSize();
+    return {size.x, size.y};
 }
-void CMapLookPreferences::SetAccuracyCircleVisible(bool) {
-    Z48_UNBUILT();
+
+void CMapLookPreferences::SetAccuracyCircleVisible(bool visible) {
+    if (!m_service.IsAttached()) return;
+    m_service.GetView().arrow.isAccuracyShown = visible;
+    m_service.RequestUpdate(SU_LIGHT);
 }
+
 bool CMapLookPreferences::IsAccuracyCircleVisible() const {
-    Z48_UNBUILT(false);
+    return m_service.IsAttached() && m_service.GetView().arrow.isAccuracyShown;
 }
+
 void CMapLookPreferences::SetCursorIcon(const IIcon& icon, const TScreenPoint& size) {
     m_service.GetSceneMgr().GetScreenOverlay().SetIcon(icon, size);
     m_service.GetSceneMgr().RequestUpdateOfAllViews(SU_ALL);

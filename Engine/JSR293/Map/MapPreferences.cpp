@@ -10,7 +10,6 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 using TRenderStateSwitch = CMapService::TRenderStateSwitch;
@@ -140,10 +139,6 @@ IRoutesCollection* CMapPreferences::GetRoutes() {
 
 IRouteList* CMapPreferences::GetRoutesObject() {
     return &m_service.GetShownRoutes().GetCollection();
-}
-
-IPathList* CMapPreferences::GetPaths() {
-    Z48_UNBUILT(nullptr);
 }
 
 EApiResult CMapPreferences::SetImageryMode(uint32_t flags) {

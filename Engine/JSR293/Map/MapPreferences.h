@@ -8,6 +8,7 @@
 #include "Engine/JSR293/Map/LandmarkDisplayCustomization.h"
 #include "Engine/JSR293/Map/MapDebugPreferences.h"
 #include "Engine/JSR293/Map/MapLookPreferences.h"
+#include "Engine/MapRes/Paths.h"
 #include "Platform/Text/StringImpl.h"
 
 class CMapService;
@@ -60,7 +61,8 @@ public:
     bool GetPoisAlongRouteOnly() const override { return m_poisAlongRouteOnly; }
     z48Api::IRoutesCollection* GetRoutes() override;
     z48Api::IRouteList* GetRoutesObject() override;
-    z48Api::IPathList* GetPaths() override;
+    CPathList* GetPaths() override { return &m_paths; }
+    const CPathList& GetPaths() const { return m_paths; }
     z48Api::EApiResult SetImageryMode(uint32_t flags) override;
     uint32_t GetImageryMode() const override;
 
@@ -90,6 +92,7 @@ private:
     CMapLookPreferences m_preferences2;
     CMapDebugPreferences m_preferences3;
     CLandmarkDisplayCustomization m_displayCustomization;
+    CPathList m_paths;
     z48ApiImpl::CStringImpl m_nameFilter;
 
     TSurfaceOrientation m_displayOrientation = TSurfaceOrientation::Normal;

@@ -319,6 +319,7 @@ private:
     bool IsStoreShown(int32_t storeId) const override { return m_landmarks.GetFilter().HasStore(storeId); }
     ILandmarkSources& GetLandmarkSources() override { return m_landmarks; }
     bool GetPoisAlongRouteOnly() const override { return m_preferences.GetPoisAlongRouteOnly(); }
+    const CPathList& GetPaths() const override { return m_preferences.GetPaths(); }
     std::optional<TShownRoute> GetShownRoute(int32_t index) const override { return m_routes.Get(index); }
     bool ShowsPoisInPins() const override;
     TBadgeStyle GetBadgeStyle(bool highlighted) const override;

@@ -8,10 +8,10 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/SunInfo.h"
 
@@ -33,11 +33,6 @@ double GetShownLongitude(double longitude, const recti& visible) {
 void SetOnEarth(ICoordinates& position, const vec2d& degrees) {
     const double longitude = std::abs(degrees.x) <= 180 ? degrees.x : std::remainder(degrees.x, 360);
     position.Set(std::clamp(degrees.y, -90.0, 90.0), longitude, 0);
-}
-
-// Of the navigation system: brings the vehicle into view, at a level as the controller counts them or at -1.
-void CenterOnVehicle(bool /*animate*/, int32_t /*level*/) {
-    Z48_UNBUILT();
 }
 
 }  // namespace
@@ -197,7 +192,7 @@ void CMapService::StartFollowingPosition(bool animate, IProgressListener* listen
     StopAnimation();
     AnnounceAnimation(listener);
     if (GetPreferences().GetFollowZoomFlag()) level = kPresentLevel;
-    CenterOnVehicle(true, ToFollowLevel(level));
+    m_scene.GetVehicle().CenterOnVehicle(GetView(), true, ToFollowLevel(level));
     if (IsAnimating()) {
         GetController().FollowAfterAnimation(ToFollowLevel(level));
     } else {
@@ -211,7 +206,7 @@ void CMapService::FollowAtOnce(int32_t level) {
     const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
     if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
     m_scene.SetCursorVisible(false);
-    CenterOnVehicle(false, ToFollowLevel(level));
+    m_scene.GetVehicle().CenterOnVehicle(GetView(), false, ToFollowLevel(level));
 }
 
 int32_t CMapService::ToFollowLevel(int32_t level) const {

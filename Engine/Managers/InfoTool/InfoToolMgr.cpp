@@ -9,13 +9,13 @@
 #include "Engine/Managers/InfoTool/AddressItem.h"
 #include "Engine/Managers/InfoTool/PoiPicking.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Edition.h"
-#include "Platform/Core/Unbuilt.h"
 
 using z48ApiImpl::CLandmarkImpl;
 
@@ -126,10 +126,16 @@ void CInfoToolMgr::SelectAddress(const vec2i& place, const recti& area) {
     if (m_scene.GetLabelMgr()->CheckDisplayMode()) m_marks.AllowHighlightInPin();
 }
 
-// When the vehicle's arrow, prepared for this frame, is near the cursor: a landmark at the position of the receiver
-// whose name and description are "[GPS]".
 void CInfoToolMgr::SelectOwnPosition() {
-    Z48_UNBUILT();
+    const CNavigationArrow& arrow = m_scene.GetVehicle().GetArrow();
+    if (!m_scene.IsViewAtRest() || !arrow.IsUnderCursor()) return;
+    const vec2d degrees = *arrow.GetPosition() / kMapUnitsPerDegree;
+    CLandmarkImpl vehicle;
+    vehicle.SetName(z48ApiImpl::CStringImpl(u"[GPS]"));
+    vehicle.SetDescription(z48ApiImpl::CStringImpl(u"[GPS]"));
+    vehicle.SetQualifiedCoordinates(
+        z48ApiImpl::CQualifiedCoordinatesImpl(z48ApiImpl::CCoordinatesImpl(degrees.y, degrees.x)));
+    m_selection.Add(vehicle);
 }
 
 bool CInfoToolMgr::SelectRoutes(const std::optional<vec2i>& place) {

@@ -13,11 +13,13 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/MapRes/Paths.h"
 #include "Icon/Icon_Impl.h"
 #include "Platform/Core/Unbuilt.h"
 
@@ -48,7 +50,7 @@ bool CSceneMgr::DrawMapContent() {
     }
     if (!m_view->isContentShown) return true;
     if (!Z48_LOG_UNLESS(m_extensions->GetManager().Draw(), "External map resources drawing failed!")) return false;
-    DrawPositionAndPaths();
+    DrawPaths();
     return true;
 }
 
@@ -175,7 +177,6 @@ void CSceneMgr::OnScreenAdjusted(const TSymbolMetrics& symbols) {
     m_labels->SetSymbolMetrics(symbols);
     m_labels->ClearLabels();  // they were chosen and grouped for other sizes
     m_cursor->Layout(GetRenderer()->GetScale(), GetRenderer()->GetScale());
-    ResizeMarkers();
 }
 
 void CSceneMgr::DrawIcon(int32_t icon, const recti& box) {
@@ -202,19 +203,15 @@ void CSceneMgr::DrawSky() {
     m_view->sky->DrawBand(isNight, m_engine.GetFadeLevel());
 }
 
-void CSceneMgr::DrawPositionAndPaths() {
-    Z48_UNBUILT();
+void CSceneMgr::DrawPaths() {
+    Z48_LOG_UNLESS(m_view->owner.GetPaths().RenderPaths(*m_mapView), "Paths drawing failed!");
 }
 void CSceneMgr::DrawBuildings() {
     m_light->DrawShadows();
     m_light->Render(IsViewAtRest());
 }
 void CSceneMgr::DrawVehicle() {
-    Z48_UNBUILT();
-}
-// Their textures, for another screen.
-void CSceneMgr::ResizeMarkers() {
-    Z48_UNBUILT();
+    m_vehicle->GetArrow().Draw();
 }
 void CSceneMgr::DrawAlarms() {
     Z48_UNBUILT();

@@ -7,6 +7,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
@@ -186,7 +187,8 @@ int32_t CSceneExtensions::GetSelectionId() const {
 // --- Positions, routes and traffic messages
 
 std::optional<vec2i> CSceneExtensions::GetVehiclePosition() const {
-    Z48_UNBUILT(std::nullopt);
+    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
+    return position ? std::optional(vec2i(*position)) : std::nullopt;
 }
 bool CSceneExtensions::IsRouteActive() const {
     Z48_UNBUILT(false);

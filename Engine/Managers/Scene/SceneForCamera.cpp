@@ -4,10 +4,10 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
-#include "Platform/Core/Unbuilt.h"
 
 bool CSceneForCamera::IsActive() const {
     return m_scene.GetView() == &m_view;
@@ -93,7 +93,7 @@ bool CSceneForCamera::IsAutoZoomOn() const {
 }
 
 TVehicleMotion CSceneForCamera::GetVehicleMotion() const {
-    Z48_UNBUILT({});
+    return m_scene.GetVehicle().GetMotion();
 }
 
 void CSceneForCamera::StartFollowingPosition(int32_t level) {

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/UnguidedVehicle.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
@@ -24,7 +25,9 @@ CSceneMgr::CSceneMgr(CEngine& engine)
       m_routes(std::make_unique<CSceneRoutes>(*this)),
       m_world(std::make_unique<CSceneWorld>(*this)),
       m_maps(std::make_unique<CSceneMaps>(*this)),
-      m_cursor(std::make_unique<CCursorOverlay>()) {
+      m_cursor(std::make_unique<CCursorOverlay>()),
+      m_vehicle(std::make_unique<CVehicleOnMap>(*this)),
+      m_unguided(std::make_unique<CUnguidedVehicle>(*this, *m_vehicle)) {
     z48SetStringResourceManager(&m_stringResources);
 }
 
@@ -96,6 +99,10 @@ bool CSceneMgr::InitExtras() {
 // LateInit, the release of its data and road blocks at the end, and the server client's channel for routes.
 bool CSceneMgr::InitNavSys() {
     Z48_UNBUILT(true);
+}
+
+void CSceneMgr::SetPositionObserver(IPositionObserver* observer) {
+    m_unguided->SetPositionObserver(observer);
 }
 
 bool CSceneMgr::ImportExtRes(z48PWTextRef path) {

@@ -23,6 +23,8 @@ class CLabelMgr;
 class CLayerMgr;
 class CQTMapMgr;
 class CRenderer;
+class CUnguidedVehicle;
+class CVehicleOnMap;
 class CSceneExtensions;
 class CSceneLight;
 class CSceneMaps;
@@ -30,6 +32,7 @@ class CSceneRoutes;
 class CSceneWorld;
 class CWorldMap;
 class CSceneMapView;
+class IPositionObserver;
 
 class CSceneMgr final : public z48PHeapObject, public IRenderScene {
 public:
@@ -56,6 +59,9 @@ public:
     CSceneMaps& GetMaps() const { return *m_maps; }
     CSceneExtensions& GetExtensions() const { return *m_extensions; }
     CSceneRoutes& GetRoutes() const { return *m_routes; }
+    CVehicleOnMap& GetVehicle() const { return *m_vehicle; }
+    // Null for nobody.
+    void SetPositionObserver(IPositionObserver* observer);
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
     CWorldMap& GetWorldMap() const;
     // For whatever draws on the map. Only while a view is active.
@@ -232,13 +238,12 @@ private:
 
     // Steps of drawing
     bool DrawMapContent();
-    void DrawPositionAndPaths();
+    void DrawPaths();
     void DrawSky();
     void DrawBuildings();
     void DrawLabels();
     void DrawMarkers();
     void DrawVehicle();
-    void ResizeMarkers();
     void DrawWatermark();
     void DrawCompass();
     void DrawScaleBar();
@@ -285,6 +290,8 @@ private:
     std::unique_ptr<CBuildingRenderer> m_light;
     std::unique_ptr<CCompassRenderer> m_compass;
     std::unique_ptr<CCursorOverlay> m_cursor;
+    std::unique_ptr<CVehicleOnMap> m_vehicle;
+    std::unique_ptr<CUnguidedVehicle> m_unguided;
     std::unique_ptr<CLabelMgr> m_labels;
     std::unique_ptr<CSceneMapView> m_mapView;
 

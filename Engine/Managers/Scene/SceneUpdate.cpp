@@ -9,16 +9,17 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/MapRes/Paths.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Edition.h"
-#include "Platform/Core/Unbuilt.h"
 
 void CSceneMgr::RequestUpdate(uint32_t what) {
     if (m_view) m_view->RequestUpdate(what);
@@ -233,7 +234,9 @@ void CSceneMgr::UpdateSatelliteVisibility() {
     GetWorldMap().GetSatelliteData().Update();
 }
 
-// Guidance, the position and paths.
-void CSceneMgr::UpdateNavigation(bool /*onlyWhatMoves*/) {
-    Z48_UNBUILT();
+void CSceneMgr::UpdateNavigation(bool onlyWhatMoves) {
+    m_vehicle->PrepareFrame();
+    if (onlyWhatMoves) return;
+    m_view->owner.GetPaths().CullPaths(*m_mapView);
+    m_view->owner.GetPaths().AddWaypointRects(*m_mapView);
 }

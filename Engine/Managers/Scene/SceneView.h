@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "Engine/Managers/Labels/LabelViewState.h"
+#include "Engine/Managers/Position/NavigationArrow.h"
 #include "Engine/Managers/Scene/ViewOwner.h"
 #include "Engine/MapRes/Data/TileId.h"
 #include "Engine/MapRes/WorldMap/WorldView.h"
@@ -101,6 +102,7 @@ public:
 
     // --- What is shown
     bool isContentShown = true;  // the current map, and not only the world
+    uint32_t pathsRevision = 0;  // of what was last drawn
     bool isGlobeWanted = false;
     bool wasFlatBeforeGlobe = false;
     bool isFirstPerson = false;  // through the windscreen
@@ -108,6 +110,7 @@ public:
     float layersAltitude = 0;  // for which the layers were last switched on and off
     float layersScale = 0;
     TWorldView world;
+    TArrowView arrow;
     TLabelViewState labels;
     std::unique_ptr<CSky> sky;                    // never null
     std::unique_ptr<TMapResExtState> extensions;  // never null

@@ -5,6 +5,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -186,7 +187,9 @@ void CSceneMgr::SwitchSatelliteImages() {
     const int32_t mode = m_view->satelliteMode;
     if (mode >= 0 && mode <= SM_ANY) GetWorldMap().GetSatelliteData().Init(mode != 0);
 }
-// If it is on the current map, with MoveCameraTo.
 void CSceneMgr::CentreOnVehicle() {
-    Z48_UNBUILT();
+    const std::optional<vec2d>& position = m_vehicle->GetArrow().GetPosition();
+    if (!position || !m_currentMap || !m_currentMap->GetMapBaseValues().GetMapFrame().Contains(vec2i(*position)))
+        return;
+    MoveCameraTo(vec2i(*position), GetScreenCentre(), m_view->controller->GetCameraAltitude(), true);
 }

@@ -6,6 +6,7 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
@@ -145,7 +146,8 @@ std::optional<vec2i> CSceneWorld::GetPlaceOfInterest(bool usersPosition) const {
 
 // As the marker on the map shows it.
 std::optional<vec2i> CSceneWorld::GetUsersPosition() const {
-    Z48_UNBUILT(std::nullopt);
+    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
+    return position ? std::optional(vec2i(*position)) : std::nullopt;
 }
 
 bool CSceneWorld::IsPositionInCurrentMap(const vec2i& position) const {

@@ -11,6 +11,7 @@
 #include "Platform/Text/TextRef.h"
 
 class CLayerMgr;
+class CPathList;
 class ILandmarkSources;
 struct TScaleIndicator;
 
@@ -63,6 +64,7 @@ public:
     virtual ILandmarkSources& GetLandmarkSources() = 0;
     // The simple points of interest are shown only along the route that guidance has.
     virtual bool GetPoisAlongRouteOnly() const = 0;
+    virtual const CPathList& GetPaths() const = 0;
     // The lowest first; none behind the last one.
     virtual std::optional<TShownRoute> GetShownRoute(int32_t index) const = 0;
 

@@ -99,7 +99,7 @@ bool CMapBaseValues::Read(z48PByteCursor& from) {
     from.Skip(128);
     version = from.Read<uint16_t>();
     namePartFlag = from.Read<uint16_t>();
-    from.Skip(2);
+    coordinateSystem = from.Read<uint16_t>();
     const uint8_t kindCount = from.Read<uint8_t>();
     from.Skip(1);
     for (uint32_t i = 0; i < kindCount; ++i) ReadKind(from, i < kStoredKinds);

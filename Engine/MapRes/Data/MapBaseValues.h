@@ -17,6 +17,7 @@
 class CMapBaseValues : public z48PHeapObject {
 public:
     static constexpr uint32_t kNotGiven = UINT32_MAX;
+    static constexpr uint16_t kChinaGrid = 2;  // see CChinaOffset
 
     // Parameters of one kind of data.
     struct TKind {
@@ -37,6 +38,7 @@ public:
     uint16_t version = UINT16_MAX;
     // 1: a road number is what follows the '-' in its text.
     uint16_t namePartFlag = UINT16_MAX;
+    uint16_t coordinateSystem = UINT16_MAX;
     uint8_t levelCount = UINT8_MAX;        // N, the finest level
     uint16_t topTilesAcross = UINT16_MAX;  // columns of level 0
     uint16_t topTilesDown = UINT16_MAX;    // rows of level 0

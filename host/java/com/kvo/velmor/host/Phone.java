@@ -164,6 +164,21 @@ public final class Phone implements Native.Application, AutoCloseable {
         System.out.println(file.getFileName());
     }
 
+    // Where it is
+
+    /** Its receiver has a fix: as exact as 10 m, heading so many degrees from north, at metres a second. */
+    public void drive(Position place, double heading, double speed) {
+        long now = System.currentTimeMillis();
+        Native.VelmorSetGpsPosition(
+                now, now, place.latitude, place.longitude, false, 0, true, 10, true, heading, true, speed, 0);
+        tick();
+    }
+
+    /** Flies there and stays with it. */
+    public void follow() {
+        animate(FOLLOWING, () -> Native.VelmorSettingsSetFollowGPS(true));
+    }
+
     // The map
 
     public void flyTo(Position place, int zoomLevel) {

@@ -1,0 +1,37 @@
+// The vehicle as the map has it: the arrow stands where it is, and the views that follow it go along.
+// Engine thread only.
+#pragma once
+
+#include "Engine/Camera/MapControllerScene.h"
+#include "Engine/Managers/Position/NavigationArrow.h"
+
+class CSceneView;
+
+class CVehicleOnMap : public z48PHeapObject {
+public:
+    explicit CVehicleOnMap(CSceneMgr& scene) : m_scene(scene), m_arrow(scene) {}
+
+    CNavigationArrow& GetArrow() { return m_arrow; }
+    const CNavigationArrow& GetArrow() const { return m_arrow; }
+
+    // For each position that differs from the last one. The distance is how far ahead the driver is to see: the
+    // automatic zoom shows so many metres.
+    void MoveTo(const CNavigationArrow::TFix& fix, float viewDistance);
+    // The position is lost.
+    void Remove();
+    // In the update of the scene. A vehicle that has no position any more is shown where the phone last knew it.
+    void PrepareFrame();
+    // For the cameras.
+    const TVehicleMotion& GetMotion() const { return m_motion; }
+
+    // Brings it into view, at a level as the controller counts them, or at -1 from as high as suits its speed.
+    void CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const;
+
+private:
+    void RequestUpdate(CSceneView& view, const std::optional<vec2d>& last) const;
+
+    CSceneMgr& m_scene;
+    CNavigationArrow m_arrow;
+    TVehicleMotion m_motion;  // usable while the position is
+    bool m_hasHeading = false;
+};

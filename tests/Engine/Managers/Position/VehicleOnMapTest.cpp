@@ -1,0 +1,139 @@
+#include "Engine/Managers/Position/VehicleOnMap.h"
+
+#include "Engine/Api/Landmark.h"
+#include "Engine/Api/MapPreferences2.h"
+#include "Engine/Api/MapPreferences3.h"
+#include "Engine/Api/Path.h"
+#include "Engine/Api/PositionStream.h"
+#include "tests/support/Engine/TestMap.h"
+#include "tests/support/TestPositions.h"
+
+using namespace z48Api;
+
+namespace {
+
+constexpr double kLatitude = TestMap::kTownLatitude, kLongitude = TestMap::kTownLongitude;
+
+class Listener : public IPositionListener {
+public:
+    void PositionInfoUpdated(const IPosition& position, IPositionSource::TStatus status) override {
+        EXPECT_EQ(status, IPositionSource::TStatus::Available);
+        longitude = position.GetQualifiedCoordinates().GetCoordinates().GetLongitude();
+    }
+
+    double longitude = 0;
+};
+
+// The town with a phone in it, whose source goes before the engine does.
+class Vehicle : public testing::Test {
+protected:
+    Vehicle() {
+        EXPECT_EQ(map.phone.GetEngine().Produce(positions, &source), KNoError);
+        town = map.surface.Read();
+        source.status = IPositionSource::TStatus::NoFix;
+        source.position.isValid = false;
+    }
+    ~Vehicle() override { positions->Stop(); }
+
+    void Drive(double latitude, double longitude, double heading = 0, double speed = 10) {
+        source.status = IPositionSource::TStatus::Available;
+        source.position = MakePosition(latitude, longitude);
+        source.position.hasCourse = source.position.hasSpeed = true;
+        source.position.course = heading;
+        source.position.speed = speed;
+        source.position.fixTime.SetCurrentTime();
+        source.position.satelliteTime.SetCurrentTime();
+        map.Tick(30);
+    }
+    IMapPreferences2& GetLook() { return *map->GetExtension<IMapPreferences2>(); }
+
+    TestPositionSource source;
+    TestMap map;
+    IPositionService* positions = nullptr;
+    std::vector<uint32_t> town;
+};
+
+}  // namespace
+
+TEST_F(Vehicle, IsAnArrowOnTheMapAndANewsToListeners) {
+    Listener listener;
+    positions->AddPositionListener(&listener, 100);
+    Drive(kLatitude, kLongitude);
+    const std::vector<uint32_t> north = map.surface.Read();
+    EXPECT_GT(map.CountChangedPixels(town), 200);
+    Drive(kLatitude, kLongitude, 90);
+    EXPECT_GT(map.CountChangedPixels(north), 200) << "the arrow doesn't turn";
+    EXPECT_EQ(listener.longitude, kLongitude);
+    EXPECT_EQ(map->GetFollowedPosition().GetLongitude(), kLongitude);
+    positions->RemovePositionListener(&listener);
+
+    GetLook().SetPositionMarkerMode(0);
+    map.Tick(5);
+    EXPECT_EQ(map.CountChangedPixels(town), 0);
+    EXPECT_EQ(GetLook().GetPositionMarkerMode(), 0);
+    GetLook().SetPositionMarkerMode(1);
+    GetLook().SetPositionIconSize({20, 20});
+    map.Tick(5);
+    EXPECT_GT(map.CountChangedPixels(town), 50);
+    EXPECT_LT(map.CountChangedPixels(town), 500);
+}
+
+TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
+    Drive(kLatitude, kLongitude, 90, 30);
+    map->StartFollowingPosition(false, nullptr, -1);
+    map.Tick(10);
+    const vec2i cursor = GetLook().GetCenterScreenPoint();
+    for (int32_t i = 0; i < 5; ++i) {
+        const double longitude = kLongitude + i * 0.0005;
+        Drive(kLatitude, longitude, 90, 30);
+        EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(kLatitude, longitude), cursor, 2));
+    }
+    const vec2i ahead = map.GetPixel(z48ApiImpl::CCoordinatesImpl(kLatitude, kLongitude + 0.004));
+    EXPECT_LT(ahead.y, cursor.y - 20) << "east is not at the top";
+    EXPECT_NEAR(ahead.x, cursor.x, 3);
+
+    const int32_t level = map->GetZoomLevel();
+    map->SetZoomLevel(level - 10, false);
+    Drive(kLatitude, kLongitude + 0.0001, 90, 30);
+    EXPECT_EQ(map->GetZoomLevel(), level - 10) << "the user wants it so";
+    map.phone.clock.AdvanceMs(11000);
+    Drive(kLatitude, kLongitude, 90, 30);
+    EXPECT_EQ(map->GetZoomLevel(), level) << "the automatic zoom sleeps";
+
+    // A continent away
+    Drive(-30, 100, 90, 30);
+    EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(-30, 100), cursor, 2));
+    map->StopFollowingPosition();
+    Drive(kLatitude, kLongitude);
+    EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(-30, 100), cursor, 2));
+}
+
+TEST_F(Vehicle, LeavesTheMapWithItsSource) {
+    Drive(kLatitude, kLongitude);
+    positions->Stop();
+    map.Tick(10);
+    EXPECT_EQ(map.CountChangedPixels(town), 0);
+}
+
+TEST_F(Vehicle, LeavesALineThatGrows) {
+    IPositionStream* track = nullptr;
+    IPath* path = nullptr;
+    const z48ApiImpl::CStringImpl file(z48PWString((map.phone / "track").c_str()));
+    ASSERT_EQ(map.phone.GetEngine().Produce(track, file), KNoError);
+    const auto record = [&](double longitude) { return track->Append(MakePosition(kLatitude, longitude)); };
+    record(kLongitude - 0.004);
+    record(kLongitude);
+    ASSERT_EQ(map.phone.GetEngine().Produce(path, track), KNoError);
+    ASSERT_EQ(map.GetPreferences().GetPaths()->Add(*path, 0xFF0000FF, 0xFF00FFFF), KNoError);
+    map.Tick(5);
+    const std::vector<uint32_t> drawn = map.surface.Read();
+    EXPECT_GT(map.CountChangedPixels(town), 50);
+    record(kLongitude + 0.004);
+    map.Tick(5);
+    EXPECT_GT(map.CountChangedPixels(drawn), 50);
+    map.GetPreferences().GetPaths()->Remove(0);
+    map.Tick(5);
+    EXPECT_EQ(map.CountChangedPixels(town), 0);
+    path->Release();
+    track->Release();
+}
