@@ -45,7 +45,7 @@ bool CMapMatcher::Match(const TVehicle& vehicle, EMode mode) {
     const vec2i place(exactPlace);
     m_info->motion.matchHeading = vehicle.heading;
     const int32_t moved = m_searchedPlace ? m_map->GetDistances().GetApproxDistM(*m_searchedPlace, place) : INT32_MAX;
-    if (moved > kSearchEvery) {
+    if (moved > kSearchEvery || HasPassedWaypoint()) {
         if (!FindCandidates(vehicle, mode, place)) return false;
         m_hasJumped |= m_searchedPlace && moved > kJump;
         m_searchedPlace = place;
@@ -53,6 +53,10 @@ bool CMapMatcher::Match(const TVehicle& vehicle, EMode mode) {
     MeasureCandidates(exactPlace);
     const int32_t score = ChooseBest(vehicle, place);
     return mode != EMode::Full || ProcessSplinedRoute(vehicle, score);
+}
+
+bool CMapMatcher::HasPassedWaypoint() const {
+    return m_isFromRoute && m_engine->HasRoute(true) && m_engine->GetWaypoints().GetCount() != m_waypointCount;
 }
 
 bool CMapMatcher::FindCandidates(const TVehicle& vehicle, EMode mode, const vec2i& place) {
@@ -67,6 +71,7 @@ bool CMapMatcher::FindCandidates(const TVehicle& vehicle, EMode mode, const vec2
             return false;
         }
         m_isFromRoute = true;
+        m_waypointCount = m_engine->GetWaypoints().GetCount();
     }
     if (!links.empty()) return true;
     const auto speed = z48Saturate<uint32_t>(fix.speed * kKmhPerMs);
@@ -188,5 +193,7 @@ void CMapMatcher::DeleteBehindStreets(bool isExtrapolated) {
     const uint32_t current = m_info->match.current.nPathLinkID;
     if (current == CGPSInfo::kNoPathLink || m_info->state != ENavigationState::OnRoute || m_info->isTurnPassed) return;
     const int64_t behind = std::ssize(m_engine->GetPathLinks()) - 1 - int64_t{current};
-    if (behind > kKept) m_engine->DropPassedLinks(static_cast<int32_t>(behind) - kKept);
+    if (behind <= kKept) return;
+    m_engine->DropPassedLinks(static_cast<int32_t>(behind) - kKept);
+    Z48_LOG(Info, "CSmoother::DeleteBehindStreets() - %d links", static_cast<int32_t>(behind) - kKept);
 }

@@ -49,6 +49,8 @@ public:
 
 private:
     bool FindCandidates(const TVehicle& vehicle, EMode mode, const vec2i& place);
+    // The links behind it are not among the candidates.
+    bool HasPassedWaypoint() const;
     void ForgetCandidates();
     void MeasureCandidates(const vec2d& place);
     int32_t ChooseBest(const TVehicle& vehicle, const vec2i& place);
@@ -65,7 +67,8 @@ private:
     CMatchOffsets m_offsets;
     CMatchTolerance m_tolerance;
     std::optional<vec2i> m_searchedPlace;  // around which the candidates lie
-    bool m_isFromRoute = false;            // they do
+    bool m_isFromRoute = false;            // they belong to the route,
+    int32_t m_waypointCount = 0;           // which had so many waypoints left
     bool m_isMatched = false;
     bool m_hasJumped = false;
 };

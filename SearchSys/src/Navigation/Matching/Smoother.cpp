@@ -19,6 +19,7 @@ bool CSmoother::Init(const TPartners& partners) {
 }
 
 void CSmoother::Reset() {
+    if (!IsReady()) return;
     constexpr float kLikelySpeed = 10;
     const z48PTime now = z48PTime::GetCurrentTime();
     m_matcher.Reset();
@@ -37,6 +38,7 @@ void CSmoother::Reset() {
 }
 
 void CSmoother::ResetMatching() {
+    if (!IsReady()) return;
     m_matcher.Restart();
     m_lastAlongRoute = z48PTime::GetCurrentTime();
     const CGPSInfo::TMatches& matches = m_partners.info->match;
@@ -70,6 +72,10 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in) {
     constexpr int32_t kFewestSatellites = 3;
     constexpr uint8_t kNotInUse = 200;
     UpdateFixRate();
+    if (!IsReady()) {
+        out = in;
+        return true;
+    }
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
     if (m_frozenFixes.IsFrozen(in)) in.isValid = false;
     m_lastInput = in;
@@ -221,7 +227,7 @@ bool CSmoother::IsMotionReliable() const {
 }
 
 bool CSmoother::IsMatchDoubtful() const {
-    return !IsMotionReliable() || m_matcher.IsDoubtful(m_motion.isWalking);
+    return !IsReady() || !IsMotionReliable() || m_matcher.IsDoubtful(m_motion.isWalking);
 }
 
 bool CSmoother::TakeJumpFlag() {
@@ -296,6 +302,7 @@ void CSmoother::ApplyLookAhead(TGpsPositionEx& out) {
 bool CSmoother::HasDisplayedHeadingChanged() {
     constexpr double kDriving = 5;
     constexpr int32_t kNoticeable = 9, kMoved = 15;
+    if (!IsReady()) return false;
     if (!m_lastOutput.isValid && m_motion.current.speed * kKmhPerMs >= kDriving) return false;
     if (m_lastReported.isValid) {
         const vec2i place = GetRoundedPlace(m_lastOutput, *m_partners.map);
@@ -333,6 +340,7 @@ uint32_t CSmoother::GetChainCount(TChainType type) const {
 }
 
 std::optional<CSmoother::TBuffPoints> CSmoother::GetChainPts(TChainType type, uint32_t chain) {
+    if (!IsReady()) return std::nullopt;
     switch (type) {
         case TChainType::eChainRoute:
         case TChainType::eChainSpline:

@@ -50,7 +50,7 @@ public:
     };
 
     virtual ~CSmoother() = default;
-    // False, and nothing changes, without a CGPSInfo or a map. Until then nothing else may be called.
+    // False, and nothing changes, without a CGPSInfo or a map. Until then fixes are passed on as they are.
     bool Init(const TPartners& partners);
 
     // --- For each fix
@@ -125,6 +125,7 @@ private:
     void SnapToRoad();
     void SettleHeading(double heading);
 
+    bool IsReady() const { return m_partners.map != nullptr; }
     bool IsWalkWanted() const;
     bool IsSimulated() const { return m_motion.current.kind == TGpsPositionEx::EKind::Emulator; }
     double GetMatchingHeading() const;

@@ -1,4 +1,5 @@
 // What becomes of the fixes of a drive: the right road, and a position that glides along it.
+#include "Platform/Core/Edition.h"
 #include "tests/SearchSys/src/Navigation/Matching/FollowedDrive.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
@@ -238,6 +239,99 @@ TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
         EXPECT_TRUE(wasOnRoute);
         EXPECT_EQ(followed.info.match.current.nPathLinkID, CGPSInfo::kNoPathLink) << turnsAround;
         EXPECT_LT(std::abs(std::remainder(followed.shown.course - moments.back().course, 360)), 30) << turnsAround;
+    }
+}
+
+// As the core does it when the vehicle is near.
+void PassFirstWaypoint(CRoutingEngine& engine) {
+    for (TLinkPathData& link : engine.GetPathLinks()) {
+        if (link.waypoint == 1) link.waypoint = TWaypointMatchData::kNoNumber;
+        if (link.waypoint == 2) link.waypoint = 1;
+    }
+    engine.GetWaypoints().RemoveWaypoint(1, false);
+}
+
+TEST_F(Smoother, PassesAWaypoint) {
+    ParallelRoads roads;
+    TestRoute& route = roads.route;
+    const vec2i via = route.GetPlaceOnLink(5, 0.3);
+    ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0, 0.02), via, route.GetPlaceOnLink(4)}), TAlgErrors::None);
+    TestDrive drive(route, {.metres = 2, .outlierMetres = 0});
+    FollowedDrive followed(route, true);
+    bool hasPassed = false;
+    for (int32_t second = 0; const auto now = drive.Next(); ++second) {
+        if (!hasPassed && GetMetres(now->place, vec2d(via)) < 19) {
+            hasPassed = true;
+            PassFirstWaypoint(*route.engine);
+        }
+        followed.Process(drive.MakeFix(*now));
+        EXPECT_TRUE(second < 6 || GetMetres(GetShown(followed), now->place) < 20) << second;
+        followed.clock.AdvanceMs(1000);
+    }
+    EXPECT_TRUE(hasPassed);
+    EXPECT_EQ(followed.info.match.current.nPathLinkID, 0u);
+}
+
+TEST_F(Smoother, HoldsAPedestrianStill) {
+    const uint32_t variant = z48Platform::GetAppVariant();
+    z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Own));
+    ParallelRoads roads;
+    roads.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
+    FollowedDrive followed(roads.route, false);
+    Moment stands = *drive.Next();
+    std::optional<vec2d> last;
+    double moved = 0;
+    for (int32_t i = 0; i < 60; ++i) {
+        stands.speed = 0;
+        followed.Process(drive.MakeFix(stands));
+        if (last) moved += GetMetres(*last, GetShown(followed));
+        last = GetShown(followed);
+        followed.clock.AdvanceMs(1000);
+    }
+    EXPECT_LT(moved, 10) << "metres in a minute, though the fixes move by one and more each second";
+    z48Platform::SetAppVariant(variant);
+}
+
+TEST_F(Smoother, PassesFixesOnWithoutAMap) {
+    CSmoother smoother;
+    EXPECT_FALSE(smoother.Init({}));
+    smoother.Reset();
+    smoother.ResetMatching();
+    smoother.RestartFromLastOutput(false);
+    TGpsPositionEx fix, shown;
+    fix.latitude = 47;
+    EXPECT_TRUE(smoother.Process(shown, fix));
+    EXPECT_EQ(shown.latitude, 47);
+    EXPECT_FALSE(smoother.HasRouteSpline() || smoother.HasDisplayedHeadingChanged() ||
+                 smoother.IsRouteStraightAhead(1));
+    EXPECT_FALSE(smoother.GetChainPts(CSmoother::TChainType::eChainDisplay, 0));
+}
+
+TEST(MatchingSteps, MeanHeadingCrossesNorth) {
+    TSlowMotionHistory history;
+    for (const double heading : {350, 355, 5, 10}) {
+        EXPECT_FALSE(history.GetMeanHeading());
+        history.Add(30, heading, {});
+    }
+    EXPECT_NEAR(std::remainder(*history.GetMeanHeading(), 360), 0, 1e-9);
+}
+
+TEST(MatchingSteps, TheViewDistanceTakesTwoSeconds) {
+    for (const auto& [fixes, steps] : {std::pair(9, 6), {100, 60}, {1, 2}, {10, 7}}) {
+        TestClock clock;
+        CViewDistanceRamp ramp;
+        ramp.UpdateFixRate();  // opens the first window
+        for (int32_t i = 0; i < fixes; ++i) ramp.UpdateFixRate();
+        clock.AdvanceMs(3000);
+        ramp.UpdateFixRate();
+        ramp.Start(600, 800);
+        ramp.Start(600, 1000);  // one at a time
+        int32_t count = 0;
+        float last = 0;
+        while (last != 800 && count < 100) last = ramp.Step(), ++count;
+        EXPECT_EQ(count - 1, steps) << fixes;
+        EXPECT_FALSE(ramp.IsRunning());
     }
 }
 
