@@ -1,15 +1,33 @@
-// The phone's network, as the engine asks for it.
+// The phone's network, as the engine asks for it. Java tells whether there is a connection; who provides it is nobody's
+// business.
 #pragma once
 
-#include "Engine/Api/Forward.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Engine/Api/Network.h"
+#include "native/Jni/TString.h"
 
 class JNIEngine;
 
-class NetworkProvider {
+class NetworkProvider final : public z48Api::INetworkProvider {
 public:
-    explicit NetworkProvider(JNIEngine&) { Z48_UNBUILT(); }
+    explicit NetworkProvider(JNIEngine&) {}
 
-    z48Api::INetworkProvider* GetInterface() { Z48_UNBUILT(nullptr); }
-    void NotifyConnectivityChange(bool) { Z48_UNBUILT(); }
+    // Java has lost the connection, or has one again: then the engine asks when it wants it.
+    void NotifyConnectivityChange(bool isAvailable) const;
+
+private:
+    using EApiResult = z48Api::EApiResult;
+    using IString = z48Api::IString;
+
+    void SetListener(z48Api::INetworkListener* listener) override;
+    EApiResult Connect() override;
+    EApiResult Disconnect() override;
+    bool AccessPointsAvailable() override;
+    int32_t GetSimMobileCountryCode() const override { return z48Api::KNotSupported; }
+    int32_t GetMobileCountryCode() const override { return z48Api::KNotSupported; }
+    const IString& GetSimOperator() const override { return m_unknown; }
+    const IString& GetNetworkOperator() const override { return m_unknown; }
+    const IString& GetNetworkIMSI() const override { return m_unknown; }
+
+    z48Api::INetworkListener* m_pNetworkListener = nullptr;
+    z48Api::TString m_unknown;
 };

@@ -1,30 +1,76 @@
-// Opens and closes the engine's connection to the map server and tells Java how downloads go.
+// Opens and closes the engine's connection to the map server, tells Java how downloads go, and proposes to install the
+// map of a country that the user keeps looking at online.
 #pragma once
 
-#include <cstdint>
+#include <array>
+#include <vector>
 
-#include "Platform/Core/Unbuilt.h"
+#include "Engine/Api/Network.h"
+#include "native/Jni/TString.h"
 
 class JNIEngine;
 
+// Hears what the engine tells of the connection, from its construction to its end. There is room for 16 of them.
 class NetworkServiceListener {
 public:
     enum class TNSOnlineFailReason : int32_t {};
 
-    virtual ~NetworkServiceListener() = default;
+    NetworkServiceListener();
+    virtual ~NetworkServiceListener();
+    NetworkServiceListener(const NetworkServiceListener&) = delete;
+    NetworkServiceListener& operator=(const NetworkServiceListener&) = delete;
+
     virtual void OnDownloadSpeedUpdate(int32_t bytesPerSecond) = 0;
     virtual void OnConnectionStatusUpdate(bool isOnline) = 0;
     virtual void OnOnlineModeFailed(TNSOnlineFailReason reason) = 0;
+
+private:
+    int32_t m_slot = -1;
 };
 
-class NetworkService {
+class NetworkService final : public z48Api::IOffboardListener {
 public:
-    explicit NetworkService(JNIEngine&) { Z48_UNBUILT(); }
+    explicit NetworkService(JNIEngine& engine);
+    ~NetworkService() override;
 
-    void OpenConnection() { Z48_UNBUILT(); }
-    void CloseConnection() { Z48_UNBUILT(); }
-    bool getConnectionStatus() const { Z48_UNBUILT(false); }
-    void checkDownloadStatus() { Z48_UNBUILT(); }
-    void resetDownloadStatus() { Z48_UNBUILT(); }
-    void resetMapTileCounting() { Z48_UNBUILT(); }
+    // The connection stays allowed as long as someone has it open, and for a minute after. Both answer how many do.
+    int32_t OpenConnection();
+    int32_t CloseConnection();
+    // Whether the map server answers.
+    bool getConnectionStatus() const { return m_isOnline; }
+
+    // At every tick: Java hears when nothing has come for a while.
+    void checkDownloadStatus();
+    void resetDownloadStatus() { m_isDownloading = false; }
+    void resetMapTileCounting();
+
+private:
+    using TString = z48Api::TString;
+    using IString = z48Api::IString;
+
+    void OnDataRequested() override;
+    void OnDataReceived() override;
+    void OnDataTransferred(int32_t upload, int32_t download) override;
+    void OnDownloadSpeedUpdate(int32_t bytesPerSecond) override;
+    void OnConnectionStatusUpdate(bool isOnline) override;
+    void OnOnlineModeFailed(TOnlineFailReason reason) override;
+    bool OnMapTileRequired(const IString& countryCode) override;
+    bool OnlineModeAction(TOnlineModeAction action, const z48Api::IList<IString>& countryCodes) override;
+    bool OnServerConnectionRequired() override;
+
+    int32_t RunDelayedClose();
+    void TellDownloading(bool isDownloading);
+    void ProposeMap(const TString& countryCode);
+    TString GetCountryName(const TString& countryCode) const;
+
+    JNIEngine& m_engine;
+    int32_t m_connections = 0;
+    bool m_isOnline = false;
+    bool m_isDownloading = false;  // as Java was told
+    int64_t m_lastSpeedTime = 0;   // milliseconds
+
+    // The countries of the last tiles that had to be fetched, in a ring; empty texts where there is none.
+    std::array<TString, 20> m_tileCountries;
+    size_t m_nextTile = 0;
+    std::vector<TString> m_proposed;
 };

@@ -16,6 +16,7 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
@@ -62,14 +63,8 @@ EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) 
     return KNoError;
 }
 
-// What the client of the map server and guidance hear of the settings.
+// What guidance hears of the settings.
 void TellGuidanceOnlineState() {
-    Z48_UNBUILT();
-}
-void TellServerClientConnected(int32_t /*code*/) {
-    Z48_UNBUILT();
-}
-void DropServerConnection() {
     Z48_UNBUILT();
 }
 
@@ -293,13 +288,13 @@ bool CCommonSettingsImpl::RequestConnection() {
 }
 
 void CCommonSettingsImpl::OnConnectionRequestCompleted(int32_t code) {
-    TellServerClientConnected(code);
+    if (COffboardComm* const server = m_engine.GetOffboardComm()) server->ConnectionRequestCompleted(code);
     z48Platform::ResetHttpConnections(false, code);
 }
 
 void CCommonSettingsImpl::OnNetworkFailed(int32_t reason) {
     Z48_LOG(Info, "CCommonSettingsImpl::OnNetworkFailed reason:%d", reason);
-    DropServerConnection();
+    if (COffboardComm* const server = m_engine.GetOffboardComm()) server->OnNetworkFailed();
     if (m_networkProvider) m_networkProvider->Disconnect();
     z48Platform::ResetHttpConnections(true, reason);
 }

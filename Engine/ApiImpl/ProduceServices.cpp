@@ -1,5 +1,6 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
 #include "Engine/ApiImpl/EngineLockImpl.h"
+#include "Engine/ApiImpl/MapDownloaderServiceImpl.h"
 #include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/SettingsService.h"
@@ -54,7 +55,7 @@ EApiResult CServicesManager::Produce(IAlarmService*& service) {
 }
 EApiResult CServicesManager::Produce(IMapDownloaderService*& service) {
     service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return m_engine ? Make<CMapDownloaderServiceImpl>(service, *m_engine) : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(IContentStore*& service) {
     service = nullptr;

@@ -149,6 +149,7 @@ private:
     void SetProgress(int32_t percent) override;
     bool IsReady() const override { return m_initState == EInitState::Ready; }
     IEngineServices* GetServices() const override;
+    TServerEndpoint GetServerEndpoint() override;
     bool TrustsGraphicsLibrary() const override { return m_trustsGraphicsLibrary; }
     bool DoSurfacesKeepFrames() const override;
 

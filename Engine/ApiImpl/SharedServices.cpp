@@ -27,6 +27,7 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/StringRes/StringResourceManager.h"
+#include "Engine/Utils/Server/OffboardOwner.h"
 #include "Icon/Icon_Service.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
@@ -144,6 +145,13 @@ void* CServicesManager::GetExtension(int32_t id) {
         default:
             return nullptr;
     }
+}
+
+TServerEndpoint CServicesManager::GetServerEndpoint() {
+    if (!MakeOnce<CServicesEndpointImpl>(m_servicesEndpoint)) return {};
+    const auto& endpoint = static_cast<const CServicesEndpointImpl&>(*m_servicesEndpoint);
+    return {z48PWString(endpoint.GetServerAddress().GetData()), endpoint.IsExplicitServerAddress(),
+            endpoint.GetConnectionBroker()};
 }
 
 void CServicesManager::SetSuspended(bool suspended) {

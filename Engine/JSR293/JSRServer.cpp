@@ -197,6 +197,11 @@ bool CJSRServer::RequestMapsOfViews() {
     return m_client.CheckPendingMaps();
 }
 
+COffboardCommObserver* CJSRServer::GetNavigationTransfers() {
+    CNavigationService* const navigation = m_client.GetNavigationService(false);
+    return navigation ? &navigation->GetTransfers() : nullptr;
+}
+
 void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
     m_client.GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
 }

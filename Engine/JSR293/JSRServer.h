@@ -67,6 +67,7 @@ private:
     bool SetMapOfActiveService(uint32_t mapId) override;
     bool RequestMapsOfViews() override;
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
+    COffboardCommObserver* GetNavigationTransfers() override;
     void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
     z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const override;
 

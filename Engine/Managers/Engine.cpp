@@ -7,6 +7,7 @@
 #include "Engine/Gps/GpsSys.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
+#include "Engine/Managers/EngineForServer.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/UnguidedVehicle.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -40,6 +41,7 @@ CEngine::CEngine(IEngineOwner& owner)
 }
 
 CEngine::~CEngine() {
+    m_server.reset();
     ReleaseFonts();
     SpaUnloadTables();
 }
@@ -82,7 +84,8 @@ bool CEngine::CreateLabelMgr() {
 }
 
 bool CEngine::CreateServerClient() {
-    m_server.reset(new COffboardComm);
+    m_forServer.reset(new CEngineForServer(*this));
+    if (m_forServer) m_server.reset(new COffboardComm(*m_forServer));
     return m_server != nullptr;
 }
 

@@ -12,10 +12,12 @@
 #include "Engine/Managers/FramePacer.h"
 #include "Engine/Managers/Scene/TrafficRefresh.h"
 #include "Engine/MapRes/Data/TileId.h"
+#include "Engine/Utils/Server/OnlineState.h"
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/WalkList.h"
 #include "Platform/Time/Timers.h"
 
+class CEngineForServer;
 class COffboardComm;
 class CGpsSys;
 class CRenderer;
@@ -104,7 +106,7 @@ public:
 
     // --- The map server (EngineOnline.cpp)
 
-    enum class EOnlineState : int32_t { Offline, Connecting, Online };
+    using EOnlineState = ::EOnlineState;
     EOnlineState GetOnlineState() const { return m_onlineState; }
     // Null until the start has made it.
     COffboardComm* GetOffboardComm() const { return m_server.get(); }
@@ -145,7 +147,6 @@ private:
     void StepServer();
     void RefreshTraffic();
     bool IsServerConnected() const;
-    void CloseServerConnection();
     void NotifyOnlineState();
     void TellServerObservers(bool isLive);
     template <class TCall>
@@ -154,6 +155,8 @@ private:
     IEngineOwner& m_owner;
     std::unique_ptr<IEngineSettings> m_settings;
     std::unique_ptr<CGpsSys> m_gps;
+    std::unique_ptr<CEngineForServer> m_forServer;
+    std::unique_ptr<COffboardComm> m_server;  // the scene looks for it until the end
     std::unique_ptr<CRenderer> m_renderer;  // outlives the scene, whose parts give their textures back to it
     std::unique_ptr<CSceneMgr> m_scene;
     bool m_keepsFrames = false;
@@ -165,7 +168,6 @@ private:
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 
-    std::unique_ptr<COffboardComm> m_server;
     std::atomic<EOnlineState> m_onlineState = EOnlineState::Offline;  // workers read it
     CTrafficRefresh m_trafficRefresh;
     z48PWalkList<IEngineListener> m_listeners;

@@ -2,7 +2,9 @@
 #include <utility>
 
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Unbuilt.h"
 
 void CEngine::SetOnlineState(EOnlineState state) {
@@ -10,14 +12,14 @@ void CEngine::SetOnlineState(EOnlineState state) {
     if (state == EOnlineState::Online && !wasOnline && !m_scene->EnterOnlineMode()) {
         m_onlineState = EOnlineState::Offline;
         m_settings->SetAllowConnection(false);
-        CloseServerConnection();
+        m_server->Disconnect();
     }
-    if (m_settings->GetAllowConnection() && wasOnline != (m_onlineState == EOnlineState::Online)) NotifyOnlineState();
+    if (wasOnline != (m_onlineState == EOnlineState::Online)) NotifyOnlineState();
 }
 
 void CEngine::GoOffline() {
     SetOnlineState(EOnlineState::Offline);
-    CloseServerConnection();
+    if (m_server) m_server->Disconnect();
 }
 
 template <class TCall>
@@ -40,24 +42,32 @@ void CEngine::NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status) {
     TellListeners([&](IEngineListener& listener) { listener.OnTileReceived(mapId, tile, status); });
 }
 
-// What takes the client of the map server.
-
-// Connects or disconnects as the settings want it, and reads what has arrived.
-// What the replies bring is to be read by routing engine, waypoints and location engine themselves.
+// Connects or disconnects as the settings want it, and reads what has arrived. What maps lack is asked for last.
 void CEngine::StepServer() {
-    Z48_UNBUILT();
+    if (!m_server) return;
+    if (m_settings->GetAllowConnection()) {
+        const bool mayGreet = m_server->Update() && !m_scene->IsAnimationActive();
+        if (mayGreet && m_onlineState == EOnlineState::Offline && m_server->Connect_Command())
+            SetOnlineState(EOnlineState::Connecting);
+        if (m_onlineState == EOnlineState::Online) m_scene->GetMaps().SendTileRequests();
+    } else if (!m_server->IsIdle()) {
+        GoOffline();
+    }
+    m_server->UpdateDownloadSpeed();
 }
+
 bool CEngine::IsServerConnected() const {
-    Z48_UNBUILT(false);
+    return m_server && m_server->IsConnected();
 }
-// A request that waits for its answer fails.
-void CEngine::CloseServerConnection() {
-    Z48_UNBUILT();
+
+void CEngine::TellServerObservers(bool isLive) {
+    if (z48Api::IOffboardListener* const listener = m_settings->GetOffboardListener()) {
+        const auto lock = LockUpdates();
+        listener->OnConnectionStatusUpdate(isLive);
+    }
+    if (isLive) Z48_UNBUILT();  // guidance refreshes its route
 }
-// The host, and guidance, which refreshes its route.
-void CEngine::TellServerObservers(bool) {
-    Z48_UNBUILT();
-}
+
 // During guidance, when m_trafficRefresh says that it is due.
 void CEngine::RefreshTraffic() {
     Z48_UNBUILT();

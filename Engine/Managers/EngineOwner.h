@@ -13,6 +13,8 @@
 
 class CBaseWaypoint;
 class CEngine;
+class COffboardCommObserver;
+struct TServerEndpoint;
 
 // The settings of the whole engine, with what only the engine asks of them.
 class IEngineSettings : public z48Api::ICommonSettings, public z48Api::IFrameRecorderSettings {
@@ -57,6 +59,9 @@ public:
 
     // Each knows where the vehicle is.
     virtual void SetPositionOnMapServices(const z48Api::ICoordinates& position) = 0;
+    // Counts what routes, searches and guidance get from the map server. Null while there is none of them.
+    virtual COffboardCommObserver* GetNavigationTransfers() = 0;
+
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
     // In one line. On any thread.
     virtual z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const = 0;
@@ -78,6 +83,7 @@ public:
     virtual IEngineServices* GetServices() const = 0;
     // There before the engine, and after it. Null when memory runs out.
     virtual z48Api::ICompassService* GetCompassService() = 0;
+    virtual TServerEndpoint GetServerEndpoint() = 0;
 
     // Borders and streams are lines of the graphics library, and it keeps the copy of a still view.
     virtual bool TrustsGraphicsLibrary() const = 0;

@@ -173,12 +173,7 @@ void CQTMapLoader::OnTileStored(TTileId tile, bool updateOnly) {
     } else {
         UnloadTile(tile);
     }
-    const auto requested = m_requested.find(tile);
-    if (requested != m_requested.end()) {
-        const ETileParts arrived = updateOnly ? ETileParts::Buildings : ETileParts::All;
-        requested->second &= static_cast<uint8_t>(~static_cast<uint8_t>(arrived));
-        if (requested->second == 0) m_requested.erase(requested);
-    }
+    ForgetRequest(tile, updateOnly ? ETileParts::Buildings : ETileParts::All);
     m_scene.OnTileReceived(GetMapId(), tile);
 }
 
@@ -215,21 +210,33 @@ bool CQTMapLoader::IsOnline() {
     return m_scene.IsOnline();
 }
 
-size_t CQTMapLoader::RequestTiles(std::span<const TTileId> tiles, ETileParts parts) {
+size_t CQTMapLoader::RequestTiles(std::span<const TTileId> tiles, ETileParts parts, ETileUse use) {
     z48PMutexLock lock(m_lock);
     if (tiles.empty() || !m_scene.IsOnline()) return 0;
     m_wanted.clear();
     for (const TTileId tile : tiles) {
         const TTileId zone = m_database->GetZoneLayout().GetZone(tile).zone;
         if (!IsRequested(tile, parts)) m_wanted.push_back(tile);
-        const bool isWithZone = parts == ETileParts::All && zone != tile && !IsRequested(zone, parts);
-        if (isWithZone && !m_database->IsTileCached(zone)) m_wanted.push_back(zone);
+        const bool isWithZone = use == ETileUse::View && parts == ETileParts::All && zone != tile;
+        if (isWithZone && !IsRequested(zone, parts) && !m_database->IsTileCached(zone)) m_wanted.push_back(zone);
     }
     if (m_wanted.empty()) return 0;
     SortRequestsByPriority(m_wanted);
-    const size_t taken = std::min(m_scene.RequestTiles(GetMapId(), m_wanted, parts), m_wanted.size());
+    const size_t taken = std::min(m_scene.RequestTiles(GetMapId(), m_wanted, parts, use), m_wanted.size());
     for (const TTileId tile : std::span(m_wanted).first(taken)) m_requested[tile] |= static_cast<uint8_t>(parts);
     return taken;
+}
+
+void CQTMapLoader::ForgetRequests(std::span<const TTileId> tiles, ETileParts parts) {
+    z48PMutexLock lock(m_lock);
+    for (const TTileId tile : tiles) ForgetRequest(tile, parts);
+}
+
+void CQTMapLoader::ForgetRequest(TTileId tile, ETileParts parts) {
+    const auto requested = m_requested.find(tile);
+    if (requested == m_requested.end()) return;
+    requested->second &= static_cast<uint8_t>(~static_cast<uint8_t>(parts));
+    if (requested->second == 0) m_requested.erase(requested);
 }
 
 bool CQTMapLoader::IsRequested(TTileId tile, ETileParts parts) const {
@@ -271,7 +278,7 @@ bool CQTMapLoader::AreTopTilesLoaded() {
 }
 
 void CQTMapLoader::RequestTopTiles() {
-    RequestTiles(GetMissingTopTiles());
+    RequestTiles(GetMissingTopTiles(), ETileParts::All, ETileUse::Overview);
 }
 
 void CQTMapLoader::ResetTileStates() {

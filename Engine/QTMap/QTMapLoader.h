@@ -26,6 +26,7 @@ class CQTMapLoader : public z48PHeapObject,
                      private ILocationRegions {
 public:
     using ETileParts = IMapScene::ETileParts;
+    using ETileUse = IMapScene::ETileUse;
 
     // Why a map is refused, as messages for the user.
     enum ERefusal : int32_t { Accepted = -1, DamagedMap = 0, MapTooOld = 1, MapTooNew = 2 };
@@ -62,10 +63,13 @@ public:
         bool HasData() const { return state == ETileState::Empty || state == ETileState::There; }
     };
     TTile GetTile(TTileId tile);
-    // Asks the server for tiles that are missing, the coarsest first and the nearest of them, but for none twice. With
-    // a tile goes the one on whose level its zone begins, which is what is shown instead of it. Answers how many are
-    // on their way now.
-    size_t RequestTiles(std::span<const TTileId> tiles, ETileParts parts = ETileParts::All);
+    // Asks the server for tiles that are missing, the coarsest first and the nearest of them, but for none twice. For a
+    // view there goes with a tile the one on whose level its zone begins, which is what is shown instead of it. Answers
+    // how many are on their way now.
+    size_t RequestTiles(std::span<const TTileId> tiles, ETileParts parts = ETileParts::All,
+                        ETileUse use = ETileUse::Reading);
+    // The server could not be asked.
+    void ForgetRequests(std::span<const TTileId> tiles, ETileParts parts);
     // Without the coarsest level there is no map to be seen. The one below it is asked for, too.
     bool AreTopTilesLoaded();
     void RequestTopTiles();
@@ -162,6 +166,7 @@ private:
     bool IsOnline();
     void CollectTiles(const recti& rect, uint32_t level, const TCollect& how, TThread& thread);
     bool IsRequested(TTileId tile, ETileParts parts) const Z48_REQUIRES(m_lock);
+    void ForgetRequest(TTileId tile, ETileParts parts) Z48_REQUIRES(m_lock);
     void SortRequestsByPriority(z48std::vector<TTileId>& tiles) const;
     // Those of the two coarsest levels that have not arrived.
     z48std::vector<TTileId> GetMissingTopTiles();

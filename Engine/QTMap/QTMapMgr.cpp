@@ -169,8 +169,8 @@ void CQTMapMgr::GiveRoles(const TView& view, bool& complete) {
 }
 
 void CQTMapMgr::RequestMissing() {
-    RequestTiles(m_missing, ETileParts::All);
-    RequestTiles(m_missingBuildings, ETileParts::Buildings);
+    RequestTiles(m_missing, ETileParts::All, ETileUse::View);
+    RequestTiles(m_missingBuildings, ETileParts::Buildings, ETileUse::View);
 }
 
 bool CQTMapMgr::IsVisibleDataComplete(bool withBuildings) const {

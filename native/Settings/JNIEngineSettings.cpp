@@ -1,6 +1,7 @@
 // The settings on their way: from the file at the start, to the engine and to each new surface, and back at the stop.
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/MapPreferences.h"
+#include "Engine/Api/ServicesEndpoint.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
@@ -104,11 +105,14 @@ void JNIEngine::LoadFilters(SettingsFile& file) {
 void JNIEngine::applyCommonSettings() {
     ICommonSettings& common = *m_services->GetCommonSettings();
     common.SetUseMetric(m_settings.isMetric);
-    common.SetNetworkProvider(m_networkProvider->GetInterface());
+    common.SetNetworkProvider(m_networkProvider.get());
     m_settingManager->UpdateLanguage();
     m_settingManager->UpdateVoiceGuidanceByEnglish();
     common.SetConnectTimeout(kConnectSeconds);
     common.SetTimeout(0);
+    const TString server = SettingsFile(m_settingsPath).GetText(TString(kMapServerKey));
+    auto* const endpoint = m_services->GetExtension<IServicesEndpoint>();
+    if (endpoint && server.GetLength() > 0) endpoint->SetServerAddress(&server, true);
 }
 
 void JNIEngine::applyMapSettings() {

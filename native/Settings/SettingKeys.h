@@ -10,6 +10,7 @@ inline constexpr char kAutoZoomKey[] = "Enable AutoZoom";
 inline constexpr char kTrafficIntervalKey[] = "Nav traffic interval";
 inline constexpr char kTileSpaceKey[] = "maxmaptiles";  // megabytes
 inline constexpr char kVoiceKey[] = "voiceguidance";    // the file has the English name
+inline constexpr char kMapServerKey[] = "mapserver";    // "host:port"; the engine's own when it is not there
 // These two are requests, and stand in no file.
 inline constexpr char kEnglishVoiceKey[] = "engvoiceguidance";
 inline constexpr char kDefaultVoiceKey[] = "getdefaultvoiceguidance";

@@ -16,7 +16,9 @@ class FuzzMapScene : public IMapScene {
     void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
     bool IsPositionInMap(uint32_t, const vec2i&) override { return true; }
     bool IsOnline() const override { return true; }
-    size_t RequestTiles(uint32_t, std::span<const TTileId> tiles, ETileParts) override { return tiles.size(); }
+    size_t RequestTiles(uint32_t, std::span<const TTileId> tiles, ETileParts, ETileUse) override {
+        return tiles.size();
+    }
     void OnTileReceived(uint32_t, TTileId) override {}
     std::optional<TViewPoint> GetViewPoint() const override { return {}; }
 

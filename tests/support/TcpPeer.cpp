@@ -68,6 +68,16 @@ std::string TcpPeer::Connection::ReceiveUntil(const std::string& end) {
     return bytes;
 }
 
+bool TcpPeer::Connection::WaitForData() {
+    char byte = 0;
+    return recv(m_descriptor, &byte, sizeof byte, MSG_PEEK) > 0;
+}
+
+bool TcpPeer::Connection::HasData() {
+    char byte = 0;
+    return recv(m_descriptor, &byte, sizeof byte, MSG_PEEK | MSG_DONTWAIT) > 0;
+}
+
 void TcpPeer::Connection::Reset() {
     const linger hard{1, 0};
     setsockopt(m_descriptor, SOL_SOCKET, SO_LINGER, &hard, sizeof hard);

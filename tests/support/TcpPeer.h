@@ -26,6 +26,10 @@ public:
         // So many bytes, or fewer when the connection ends or nothing comes for 10 seconds.
         std::string Receive(size_t count);
         std::string ReceiveUntil(const std::string& end);
+        // However long it takes; false when the connection ends.
+        bool WaitForData();
+        // Whether more lies there already.
+        bool HasData();
         // What comes until the other end closes.
         std::string ReceiveAll() { return Receive(SIZE_MAX); }
         // Ends the connection the hard way.

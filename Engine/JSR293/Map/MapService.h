@@ -71,6 +71,7 @@ public:
     CMapPreferences& GetPreferences() override { return m_preferences; }
     const CMapPreferences& GetPreferences() const { return m_preferences; }
     const z48Api::ITransferStatistics& GetOffboardObserver() const override { return m_transfers; }
+    COffboardCommObserver& GetTransfers() override { return m_transfers; }
     using IExtensible::GetExtension;
     void* GetExtension(int32_t id) override;
     void Release() override;

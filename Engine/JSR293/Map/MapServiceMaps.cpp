@@ -43,7 +43,7 @@ void CMapService::DropCurrentMap() {
 
 bool CMapService::CheckPendingMap() {
     if (!IsAttached() || !HasPendingMap() || m_scene.IsMapInstalled(m_pendingMap)) return true;
-    return m_scene.RequestOffboardData(m_pendingMap);
+    return m_scene.RequestOffboardData(m_pendingMap, m_transfers);
 }
 
 void CMapService::ReselectCurrentMap() {

@@ -43,6 +43,7 @@ public:
     EApiResult AvoidRouteSegment(const z48Api::IRouteSegment& segment) override;
     void ClearTrafficMessages() override { m_guidance.ClearTrafficMessages(); }
     const z48Api::ITransferStatistics& GetMapServerObserver() const override { return m_transfers; }
+    COffboardCommObserver& GetTransfers() { return m_transfers; }
     void Release() override {}
 
     CSceneMgr& GetSceneMgr() const { return m_scene; }

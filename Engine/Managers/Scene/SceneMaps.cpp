@@ -11,6 +11,7 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/QTMap/Data/InitMapData.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -75,7 +76,7 @@ void CSceneMaps::CloseMap(uint32_t mapId) {
 
 void CSceneMaps::OnMapClosed(uint32_t mapId) {
     m_scene.OnMapClosed(mapId);
-    CancelTileRequests(mapId);
+    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->DropTiles(mapId);
     m_list->CloseRegionFiles(mapId);
 }
 
@@ -111,16 +112,30 @@ void CSceneMaps::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStri
 
 // The map server.
 
-// Only the requests of a frame are to keep to the limit of those in flight, and to take the parents of their chunks.
-size_t CSceneMaps::RequestTiles(uint32_t, std::span<const TTileId>, ETileParts) {
-    Z48_UNBUILT(0);
+size_t CSceneMaps::RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts, ETileUse use) {
+    return m_requests.Add(mapId, tiles, parts, use);
 }
-void CSceneMaps::CancelTileRequests(uint32_t) {
-    if (IsOnline()) Z48_UNBUILT();
+
+void CSceneMaps::OnTileReceived(uint32_t mapId, TTileId tile) {
+    m_newTiles.push_back({mapId, tile});
 }
-void CSceneMaps::OnTileReceived(uint32_t, TTileId) {
-    Z48_UNBUILT();
+
+void CSceneMaps::TellOfNewTiles() {
+    z48std::vector<TNewTile> tiles;
+    {
+        const z48PMutexLock lock(GetSceneLock());
+        tiles.swap(m_newTiles);
+    }
+    recti area;
+    for (const auto& [mapId, tile] : tiles) {
+        const CQTMapMgr* const map = m_openMaps.GetMap(mapId);
+        if (map) area.Union(map->CQTMap::GetTileRect(tile));
+        m_scene.GetEngine().NotifyTileReceived(mapId, tile, 0);
+    }
+    IEngineServices* const services = GetServices();
+    if (services && !tiles.empty()) services->UpdateMapServicesView(&area, false, false);
 }
+
 void CSceneMaps::ReloadPendingMap(uint32_t mapId) {
     if (IEngineServices* services = GetServices()) services->OpenPendingMap(mapId);
 }
@@ -200,8 +215,8 @@ bool CSceneMaps::IsOnline() const {
 void CSceneMaps::GoOffline() {
     m_scene.GetEngine().GoOffline();
 }
-void CSceneMaps::CloseSession(bool) {
-    Z48_UNBUILT();
+void CSceneMaps::CloseSession(bool readMapsAgain) {
+    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->CloseSession(readMapsAgain);
 }
 int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
     return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);

@@ -4,6 +4,7 @@
 // Engine thread only, but for what an open map asks; see IMapScene.
 #pragma once
 
+#include "Engine/Managers/Scene/TileRequests.h"
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 
@@ -16,7 +17,8 @@ class CSceneMaps final : public z48PHeapObject,
                          private IMapScene,
                          private IMapFiles {
 public:
-    explicit CSceneMaps(CSceneMgr& scene) : m_scene(scene), m_folder(*this), m_openMaps(*this, *this) {}
+    explicit CSceneMaps(CSceneMgr& scene)
+        : m_scene(scene), m_folder(*this), m_requests(scene), m_openMaps(*this, *this) {}
 
     // The folder is counted when the engine goes online.
     bool FindFolder();
@@ -29,6 +31,10 @@ public:
 
     // Keeps the package that the map server has sent, with which the map can be opened from now on.
     bool StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks);
+    // Once a frame while the engine is online.
+    void SendTileRequests() { m_requests.Send(); }
+    // Tiles have been stored: views and listeners hear of it.
+    void TellOfNewTiles();
     bool IsPositionInMap(uint32_t mapId, const vec2i& position) override;
     void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) override;
 
@@ -61,7 +67,7 @@ private:
 
     // IMapScene
     TLanguageCode GetUserLanguage() const override;
-    size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts) override;
+    size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts, ETileUse use) override;
     void OnTileReceived(uint32_t mapId, TTileId tile) override;
     std::optional<TViewPoint> GetViewPoint() const override;
 
@@ -74,11 +80,16 @@ private:
     void SetMapMessage(int32_t message) override;
     void OnMapClosed(uint32_t mapId) override;
 
-    void CancelTileRequests(uint32_t mapId);
     void ReloadPendingMap(uint32_t mapId);
 
     CSceneMgr& m_scene;
     CTempTilesFolder m_folder;
     std::unique_ptr<CInstalledMapsList> m_list;
+    CTileRequests m_requests;
+    struct TNewTile {
+        uint32_t mapId;
+        TTileId tile;
+    };
+    z48std::vector<TNewTile> m_newTiles;  // guarded by the scene's lock
     CQTMultiMapMgr m_openMaps;
 };

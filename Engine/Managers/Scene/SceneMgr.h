@@ -21,6 +21,7 @@ class CEngine;
 class CInstalledColorSchemesList;
 class CLabelMgr;
 class CLayerMgr;
+class COffboardCommObserver;
 class CQTMapMgr;
 class CRenderer;
 class CUnguidedVehicle;
@@ -112,7 +113,8 @@ public:
     bool ReopenServerMaps();
     bool EnterOnlineMode();
     bool IsMapInstalled(uint32_t mapId) const;
-    bool RequestOffboardData(uint32_t mapId);
+    // Its package, from the server. The asker counts what that takes.
+    bool RequestOffboardData(uint32_t mapId, COffboardCommObserver& transfers);
 
     // In every view all labels are placed anew.
     void ClearLabelCaches();

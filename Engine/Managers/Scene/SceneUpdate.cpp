@@ -69,6 +69,7 @@ bool CSceneMgr::UpdateMapContent() {
     const bool isOnline = m_engine.GetOnlineState() == CEngine::EOnlineState::Online;
     const bool hasMap = !isOnline || !m_view->owner.HasPendingMap();
     if (!m_currentMap) return hasMap;
+    if (!m_view->isContentShown) UpdateContentVisibility();  // its coarsest tiles may have come
     const bool hasTiles = m_view->isContentShown ? CullCurrentMap() : m_currentMap->AreTopTilesLoaded();
     return hasMap && hasTiles;
 }

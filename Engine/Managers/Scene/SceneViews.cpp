@@ -13,6 +13,7 @@
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Unbuilt.h"
 
 void CSceneMgr::SetView(CSceneView* view) {
@@ -128,7 +129,7 @@ void CSceneMgr::ReleaseTiles(CSceneView& view) {
 }
 
 bool CSceneMgr::IsMapInstalled(uint32_t mapId) const {
-    return m_maps->GetList()->GetMapVersion(mapId) >= 0;
+    return m_maps->GetList()->GetMapVersion(mapId, true) >= 0;
 }
 
 bool CSceneMgr::ReopenServerMaps() {
@@ -175,13 +176,13 @@ bool CSceneMgr::RequestMapsOfViews() {
     IEngineServices* services = m_engine.GetOwner().GetServices();
     return services && services->RequestMapsOfViews();
 }
-// The request is to carry the record in which its asker counts the transfers.
-bool CSceneMgr::RequestOffboardData(uint32_t) {
-    Z48_UNBUILT(false);
+bool CSceneMgr::RequestOffboardData(uint32_t mapId, COffboardCommObserver& transfers) {
+    COffboardComm* const server = m_engine.GetOffboardComm();
+    return server && server->InitMap_Command(mapId, &transfers);
 }
-// The tile that is arriving is asked for again.
+// Views ask for the tiles again.
 void CSceneMgr::CancelTileTransfer() {
-    Z48_UNBUILT();
+    if (COffboardComm* const server = m_engine.GetOffboardComm()) server->DropTiles();
 }
 void CSceneMgr::SwitchSatelliteImages() {
     const int32_t mode = m_view->satelliteMode;

@@ -13,6 +13,7 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/QTMap/QTMapMgr.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Unbuilt.h"
 
 CSceneWorld::~CSceneWorld() {
@@ -204,10 +205,14 @@ bool CSceneWorld::CanRequestSquares() const {
     return m_scene.IsViewAtRest() && IsOnline();
 }
 
-// These two take the client of the map server.
-bool CSceneWorld::SendSatelliteRequest(std::span<const TSatSquareId>) {
-    Z48_UNBUILT(false);
+bool CSceneWorld::SendSatelliteRequest(std::span<const TSatSquareId> squares) {
+    COffboardComm* const server = m_scene.GetEngine().GetOffboardComm();
+    z48std::vector<uint64_t> words;
+    for (const TSatSquareId square : squares) words.push_back(square.GetWord());
+    return server && server->SatDrawData_Command(words, CSatelliteData::GetRequestFormat(),
+                                                 static_cast<uint16_t>(CSatelliteData::GetRequestImageSize()));
 }
+
 void CSceneWorld::EndSatelliteReply() {
-    Z48_UNBUILT();
+    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->DropSquares();
 }

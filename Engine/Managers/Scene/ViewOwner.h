@@ -11,6 +11,7 @@
 #include "Platform/Text/TextRef.h"
 
 class CLayerMgr;
+class COffboardCommObserver;
 class CPathList;
 class ILandmarkSources;
 struct TScaleIndicator;
@@ -83,6 +84,8 @@ public:
 
     // A map has been asked of the server and has not come yet.
     virtual bool HasPendingMap() const = 0;
+    // Counts what the map server sends for the view.
+    virtual COffboardCommObserver& GetTransfers() = 0;
     // How well the maps cover the view, for whoever takes a snapshot.
     virtual int32_t GetMapCoverage(bool atCentre) const = 0;
 

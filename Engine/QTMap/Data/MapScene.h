@@ -26,8 +26,10 @@ public:
     // Whether tiles that are missing can come from the server.
     virtual bool IsOnline() const = 0;
     enum class ETileParts : uint8_t { All = 0x7F, Buildings = 0x80 };
+    // What tiles are wanted for. A view waits for a few at a time, so that it gets first what it needs now.
+    enum class ETileUse : uint8_t { View, Overview, Reading };
     // Asks the server for tiles, the first one first. Answers how many it takes now.
-    virtual size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts) = 0;
+    virtual size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts, ETileUse use) = 0;
     // A tile has been stored. Whoever listens is told later, without the lock.
     virtual void OnTileReceived(uint32_t mapId, TTileId tile) = 0;
 

@@ -33,7 +33,7 @@ class InstalledMap {
         void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
         bool IsPositionInMap(uint32_t, const vec2i&) override { return true; }
         bool IsOnline() const override { return false; }
-        size_t RequestTiles(uint32_t, std::span<const TTileId>, ETileParts) override { return 0; }
+        size_t RequestTiles(uint32_t, std::span<const TTileId>, ETileParts, ETileUse) override { return 0; }
         void OnTileReceived(uint32_t, TTileId) override {}
         std::optional<TViewPoint> GetViewPoint() const override { return {}; }
 

@@ -59,7 +59,7 @@ int32_t SampleMapScene::GetLsdGroupIndex(int32_t, int32_t region, uint32_t& coun
     return GetCountry(region) ? static_cast<int32_t>(countries[region].firstRangeEntry) : -1;
 }
 
-size_t SampleMapScene::RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts) {
+size_t SampleMapScene::RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts, ETileUse) {
     if (mapId != map.files.region.mapId) std::abort();
     tiles = tiles.first(std::min(tiles.size(), serverTakes));
     requested.insert(requested.end(), tiles.begin(), tiles.end());

@@ -36,7 +36,7 @@ private:
     void GetWaypointAddressText(const CBaseWaypoint&, z48PWStringBase&) override {}
     bool IsPositionInMap(uint32_t, const vec2i& position) override { return map.files.region.area.Contains(position); }
     bool IsOnline() const override { return isOnline; }
-    size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts) override;
+    size_t RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts parts, ETileUse use) override;
     void OnTileReceived(uint32_t, TTileId tile) override { received.push_back(tile); }
     std::optional<TViewPoint> GetViewPoint() const override { return viewPoint; }
 

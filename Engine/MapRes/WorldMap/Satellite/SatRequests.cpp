@@ -21,13 +21,22 @@ bool CSatRequests::IsPending(TSatSquareId square) const {
 }
 
 void CSatRequests::Add(TSatSquareId square) {
-    InsertSquare(m_wanted, square);
+    if (!std::ranges::binary_search(m_refused, square)) InsertSquare(m_wanted, square);
+}
+
+void CSatRequests::OnRequestEnded(TSatSquareId square) {
+    if (std::erase(m_pending, square) > 0) InsertSquare(m_refused, square);
+}
+
+void CSatRequests::OnSquareDamaged(TSatSquareId square) {
+    if (!InsertSquare(m_damaged, square)) InsertSquare(m_refused, square);
 }
 
 void CSatRequests::RequestSquares() {
     for (size_t i = 0; i < m_wanted.size(); ++i) {
         const TSatSquareId top = TSatZoneLayout::GetZone(m_wanted[i]).zone;
-        if (top != m_wanted[i] && !IsPending(top) && !m_cache.HasSquare(top) && InsertSquare(m_wanted, top)) ++i;
+        const bool isMissing = top != m_wanted[i] && !IsPending(top) && !m_cache.HasSquare(top);
+        if (isMissing && !std::ranges::binary_search(m_refused, top) && InsertSquare(m_wanted, top)) ++i;
     }
     Send();
 }

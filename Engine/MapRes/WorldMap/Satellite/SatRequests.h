@@ -11,14 +11,19 @@ public:
     CSatRequests(ISatelliteScene& scene, CSatSquareCache& cache) : m_scene(scene), m_cache(cache) {}
 
     bool IsPending(TSatSquareId square) const;
-    // For the next request.
+    // For the next request, unless the server has failed to send it.
     void Add(TSatSquareId square);
     // With each square goes the coarsest one of its zone, which stands in for all of it until they have come.
     void RequestSquares();
     // The two coarsest levels.
     void PrefetchBaseSquares();
     void OnSquareArrived(TSatSquareId square) { std::erase(m_pending, square); }
-    void Cancel() { m_pending = m_wanted = {}; }
+    // It may have arrived before.
+    void OnRequestEnded(TSatSquareId square);
+    // The stored one can't be shown. The card may have spoilt it, so it is fetched once more.
+    void OnSquareDamaged(TSatSquareId square);
+    // Everything may be asked for again.
+    void Cancel() { m_pending = m_wanted = m_damaged = m_refused = {}; }
 
 private:
     void Send();
@@ -27,5 +32,8 @@ private:
     CSatSquareCache& m_cache;
 
     z48std::vector<TSatSquareId> m_wanted;
-    z48std::vector<TSatSquareId> m_pending;  // ascending
+    // These are ascending.
+    z48std::vector<TSatSquareId> m_pending;
+    z48std::vector<TSatSquareId> m_damaged;  // at least once
+    z48std::vector<TSatSquareId> m_refused;  // not to be asked for any more
 };

@@ -49,6 +49,9 @@ public:
     void PrefetchBaseSquares() { m_requests.PrefetchBaseSquares(); }
     // What has been asked for will not come.
     void CancelRequests();
+    // The server has said all that it has to say about a square.
+    void OnRequestEnded(TSatSquareId square) { m_requests.OnRequestEnded(square); }
+    bool CanStoreSquares() const { return m_cache.IsOpen(); }
     // With the last piece `changed` becomes the square's part of the map.
     bool AddSquareData(const TSatSquarePiece& piece, recti& changed);
     bool HasSquare(TSatSquareId square) { return m_cache.HasSquare(square); }

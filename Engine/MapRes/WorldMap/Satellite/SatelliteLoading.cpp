@@ -86,6 +86,7 @@ ESatRead CSatelliteData::Acquire(const TSatelliteView& view, TSatSquareId square
     const bool showsRelief = key.form == EForm::ReliefOnMesh;
     z48POffscreen image;
     const ESatRead read = showsRelief ? ESatRead::Loaded : m_cache.ReadSquare(square, image);
+    if (read == ESatRead::Damaged) m_requests.OnSquareDamaged(square);
     if (read != ESatRead::Loaded) return read;
     auto loaded = std::make_unique<CSatSquareData>(m_terrain);
     if (!loaded) return ESatRead::Failed;

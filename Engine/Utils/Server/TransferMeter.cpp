@@ -1,0 +1,55 @@
+#include "Engine/Utils/Server/TransferMeter.h"
+
+#include <numeric>
+
+#include "Engine/Api/Network.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
+#include "Platform/Time/Clock.h"
+
+CTransferMeter::~CTransferMeter() {
+    Z48_LOG(Info, "Total session downloaded bytes: %i KB", static_cast<int32_t>(m_received / 1024));
+    Z48_LOG(Info, "Total session uploaded bytes: %i KB", static_cast<int32_t>(m_sent / 1024));
+}
+
+void CTransferMeter::OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboardListener* listener) {
+    m_sent += sent;
+    m_received += received;
+    if (listener && (sent || received)) {
+        listener->OnDataTransferred(static_cast<int32_t>(m_sent / 1024), static_cast<int32_t>(m_received / 1024));
+    }
+}
+
+void CTransferMeter::SetAwaited(size_t count, z48Api::IOffboardListener* listener) {
+    const size_t before = std::exchange(m_awaited, count);
+    if (!listener || (before == 0) == (count == 0)) return;
+    if (count) {
+        listener->OnDataRequested();
+    } else {
+        listener->OnDataReceived();
+    }
+}
+
+void CTransferMeter::Update(z48Api::IOffboardListener* listener) {
+    constexpr int64_t kSampleMs = 500;
+    if (m_awaited == 0) return;
+    const int64_t now = z48PClock::Steady();
+    const int64_t elapsedMs = (now - m_sampleStart) / 1000;
+    if (m_sampleStart == 0) {
+        m_sampleStart = now;
+        m_sampleBytes = m_received;
+        return;
+    }
+    if (elapsedMs < kSampleMs) return;
+
+    if (m_speeds.size() == kSamples) m_speeds.erase(m_speeds.begin());
+    const uint32_t received = m_received - m_sampleBytes;
+    m_speeds.push_back(z48Saturate<uint32_t>(uint64_t{received} * 1000 / static_cast<uint64_t>(elapsedMs)));
+    m_sampleStart = now;
+    m_sampleBytes = m_received;
+
+    const uint64_t sum = std::accumulate(m_speeds.begin(), m_speeds.end(), uint64_t{0});
+    const auto average = static_cast<uint32_t>(sum / m_speeds.size());
+    m_window = average < 0x10000 ? 1 : average < 0x20000 ? 2 : average < 0x40000 ? 4 : 6;
+    if (listener) listener->OnDownloadSpeedUpdate(z48Saturate<int32_t>(average));
+}

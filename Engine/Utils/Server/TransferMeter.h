@@ -1,0 +1,39 @@
+// How much goes to the map server and comes from it, and how fast? The host is told, and a slow connection is asked for
+// fewer tiles at a time.
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Core/Z48Std.h"
+
+namespace z48Api {
+class IOffboardListener;
+}
+
+class CTransferMeter {
+public:
+    ~CTransferMeter();
+
+    // Of a session that begins: nothing is awaited, and tiles come one at a time until the speed is known.
+    void Reset() { m_window = 1; }
+    void OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboardListener* listener);
+    // How many answers are awaited now.
+    void SetAwaited(size_t count, z48Api::IOffboardListener* listener);
+    // Once a frame.
+    void Update(z48Api::IOffboardListener* listener);
+
+    // How many tiles the map view may await.
+    uint32_t GetTileWindow() const { return m_window; }
+
+private:
+    static constexpr size_t kSamples = 5;
+
+    uint32_t m_sent = 0;
+    uint32_t m_received = 0;
+    size_t m_awaited = 0;
+    uint32_t m_window = 1;
+
+    int64_t m_sampleStart = 0;  // 0 before the first
+    uint32_t m_sampleBytes = 0;
+    z48std::vector<uint32_t> m_speeds;  // bytes a second, the oldest first
+};

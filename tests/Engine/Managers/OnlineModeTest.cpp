@@ -1,0 +1,153 @@
+// The engine with a map server, from the first connection on.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/Downloads.h"
+#include "Engine/Api/Network.h"
+#include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
+#include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Engine/Managers/Engine.h"
+#include "tests/support/Engine/TestMap.h"
+#include "tests/support/TestVolume.h"
+#include "tests/support/map/MapServer.h"
+
+namespace {
+
+using namespace z48Api;
+using z48ApiImpl::CStringImpl;
+
+class Listener final : public IOffboardListener {
+public:
+    void OnDataRequested() override {}
+    void OnDataReceived() override {}
+    void OnDataTransferred(int32_t, int32_t) override {}
+    void OnDownloadSpeedUpdate(int32_t) override {}
+    void OnConnectionStatusUpdate(bool online) override { isOnline = online; }
+    void OnOnlineModeFailed(TOnlineFailReason reason) override { failures.push_back(reason); }
+    bool OnMapTileRequired(const IString& code) override {
+        countries.insert(z48PAString(code.GetData()).c_str());
+        return allowsTiles;
+    }
+    bool OnlineModeAction(TOnlineModeAction, const IList<IString>&) override { return true; }
+    bool OnServerConnectionRequired() override { return true; }
+
+    bool isOnline = false;
+    bool allowsTiles = true;
+    std::vector<TOnlineFailReason> failures;
+    std::set<std::string> countries;
+};
+
+// A phone without a map, beside one that has it.
+class OnlineMode : public testing::Test {
+protected:
+    static const std::vector<uint32_t>& GetInstalledTown() {
+        static const std::vector<uint32_t> town = TestMap().surface.Read();
+        return town;
+    }
+
+    void Start(TestPhone& phone) {
+        std::filesystem::remove(phone / "Data/Maps/Sample.cmap");
+        ASSERT_EQ(phone.Start(), KNoError);
+        const CStringImpl address(z48PWString(z48PATextRef(m_server.GetAddress())));
+        phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
+        GetSettings(phone).SetOffboardListener(&m_listener);
+        GetSettings(phone).SetAllowConnection(true);
+    }
+    static ICommonSettings& GetSettings(TestPhone& phone) { return *phone.GetEngine().GetCommonSettings(); }
+
+    template <class TCondition>
+    static bool RunUntil(TestPhone& phone, TCondition condition) {
+        for (int32_t i = 0; i < 10000 && !condition(); ++i) {
+            phone.Tick(TestMap::kFrameMs);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return condition();
+    }
+    static bool ShowsTown(const TestMap& map) {
+        return map.CountChangedPixels(GetInstalledTown()) < static_cast<int32_t>(GetInstalledTown().size() / 50);
+    }
+
+    MapServer m_server{GetSampleRegion()};
+    Listener m_listener;
+};
+
+TEST_F(OnlineMode, EndsWithAFullCardAndGoesOnWhenThereIsRoom) {
+    GetInstalledTown();
+    TestVolume volume(size_t{256} << 20);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    TestPhone phone(volume / "card");
+    Start(phone);
+    TestMap map(phone);
+    EXPECT_FALSE(ShowsTown(map));
+    ASSERT_TRUE(RunUntil(phone, [&] { return z48GetCurrentMap() != nullptr; }));
+    volume.Fill(8192);
+    EXPECT_TRUE(RunUntil(phone, [&] { return !m_listener.failures.empty(); }));
+    EXPECT_EQ(m_listener.failures.front(), IOffboardListener::TOnlineFailReason::NoSpaceForTiles);
+    EXPECT_FALSE(GetSettings(phone).GetAllowConnection());
+    EXPECT_TRUE(RunUntil(phone, [&] { return !m_listener.isOnline; }));
+
+    std::filesystem::remove(volume / "filling");
+    GetSettings(phone).SetAllowConnection(true);
+    EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+    EXPECT_EQ(m_listener.countries, std::set<std::string>{"CHE"});
+}
+
+TEST_F(OnlineMode, BringsATownForLaterUse) {
+    GetInstalledTown();
+    TestPhone phone;
+    Start(phone);
+    ASSERT_TRUE(RunUntil(phone, [&] { return m_listener.isOnline; }));
+    IMapDownloaderService* service = nullptr;
+    ASSERT_EQ(phone.GetEngine().Produce(service), KNoError);
+    const std::unique_ptr<IMapDownloaderService> downloader(service);
+    z48ApiImpl::CListImpl<IRectangleGeographicArea, z48ApiImpl::CRectangleGeographicArea> areas;
+    areas.AddNew()->SetBounds(46.84, 46.88, 7.16, 7.24);
+    z48ApiImpl::CListImpl<IString, CStringImpl> files;
+
+    downloader->SetMaxArea(10);
+    TestProgress progress;
+    EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KOutOfRange);
+    EXPECT_EQ(progress.Take(), "");
+    downloader->SetMaxArea(100);
+    ASSERT_EQ(downloader->StartDownload(areas, &progress, &files), KNoError);
+    EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KInUse);
+    std::string told;
+    EXPECT_TRUE(RunUntil(phone, [&] {
+        told += progress.Take();
+        return told.find("complete") != told.npos;
+    })) << told;
+    EXPECT_TRUE(told.starts_with("start 1; progress ")) << told;
+    EXPECT_TRUE(told.ends_with("progress 100; complete 0 -; ")) << told;
+    EXPECT_GT(downloader->GetTransferStatistics().GetReceivedKB(), 10);
+    for (const IString& file : files) EXPECT_TRUE(std::filesystem::exists(z48PAString(file.GetData()).c_str()));
+    EXPECT_GT(files.GetCount(), 2);
+
+    // Again there is nothing to do; elsewhere it ends with the connection, without which it can't begin.
+    ASSERT_EQ(downloader->StartDownload(areas, &progress, nullptr), KNoError);
+    EXPECT_EQ(progress.Take(), "start 1; complete 0 -; ");
+    areas.Get(0)->SetBounds(46.80, 46.83, 7.10, 7.15);
+    ASSERT_EQ(downloader->StartDownload(areas, &progress, nullptr), KNoError);
+    GetSettings(phone).SetAllowConnection(false);
+    phone.Tick(TestMap::kFrameMs);
+    EXPECT_EQ(progress.Take(), "start 1; complete -25 -; ");
+    EXPECT_EQ(downloader->StartDownload(areas, &progress, nullptr), KOffline);
+    TestMap map(phone);
+    EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+}
+
+TEST_F(OnlineMode, TakesNoTilesThatTheHostRefuses) {
+    TestPhone phone;
+    Start(phone);
+    m_listener.allowsTiles = false;
+    TestMap map(phone);
+    EXPECT_TRUE(RunUntil(phone, [&] { return !m_listener.countries.empty(); }));
+    for (int32_t i = 0; i < 50; ++i) phone.Tick(TestMap::kFrameMs);
+    for (const MapServer::Request& request : m_server.TakeRequests()) EXPECT_NE(request.command, 2000u);
+}
+
+}  // namespace
