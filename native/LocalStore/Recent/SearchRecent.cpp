@@ -36,7 +36,6 @@ bool CSearchRecent::Init() {
     ReadRecords(bytes);
     m_isLoaded = true;
     RECENT_LOG("VelmorRecent:Init End\n");
-    DumpAll();
     return true;
 }
 

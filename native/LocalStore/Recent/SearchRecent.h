@@ -46,7 +46,8 @@ public:
     void InitSearch();
     std::vector<uint32_t> Search(std::u16string_view text);
 
-    // Writes the texts into "dump_recent.txt" in the current folder, where that can be written.
+    // Writes the texts into "dump_recent.txt" in the current folder, where that can be written. Only when somebody asks
+    // for it: nobody would look there for what a user has searched, nor delete it with the rest.
     void DumpAll() const;
 
 private:

@@ -55,6 +55,7 @@ TEST_F(RecentStore, ReadsAndWritesItsFormat) {
                                      -7.25,
                                      {u"", u"", u"", u"", u"Elm", u"7", u"Å", u"", u"", u"", u"X"}};
     EXPECT_TRUE(GetAll() == TRecents{expected});
+    RecentDumpAll();
     EXPECT_EQ(ReadFile("dump_recent.txt"), Row<char16_t>({0xFEFF, 0xC5, '\t', 'E', 'l', 'm', '7', '\t', '\r', '\n'}));
 
     RecentDeleteMultipleByID(std::array{5u});
