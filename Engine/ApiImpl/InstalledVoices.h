@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "Engine/ApiImpl/LanguageImpl.h"
+#include "Engine/ApiImpl/Values/LanguageImpl.h"
 #include "Platform/Core/Z48Std.h"
 
 namespace z48ApiImpl {

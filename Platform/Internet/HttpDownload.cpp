@@ -256,11 +256,17 @@ void z48PHttpDownload::ReportEnd() {
         finalPath = GetFinalPath();
     }
     if (first) owner->NotifyStart(false);
+    const bool refused = result == httpSuccess && hook && !hook->Accepts(partPath);
+    if (refused) {
+        z48PFileUtils::DeleteFile(partPath);
+        result = httpRefused;
+    }
     const bool moved = result == httpSuccess && PutInPlace(partPath, finalPath, hook);
     if (result == httpSuccess && !moved) result = httpBusy;
     {
         z48PMutexLock lock(m_lock);
         if (moved) m_path = finalPath;
+        if (refused) m_path.Clear();
         m_percent = 0;
         m_state = EState::Idle;
     }

@@ -13,10 +13,13 @@
 #include "Platform/Internet/HttpEngine.h"
 #include "Platform/Time/Timers.h"
 
-// Told before an existing file is replaced, and may remove it in its own way.
+// Told before a finished file is put in place.
 class IReplaceHook {
 public:
     virtual ~IReplaceHook() = default;
+    // False when it is not what was wanted: it is deleted then, and the download ends with httpRefused.
+    virtual bool Accepts(const z48PWString&) { return true; }
+    // An existing file is about to be replaced. The hook may remove it in its own way.
     virtual void OnReplace(const z48PWString& path) = 0;
 };
 

@@ -1,4 +1,4 @@
-#include "Engine/ApiImpl/LanguageImpl.h"
+#include "Engine/ApiImpl/Values/LanguageImpl.h"
 
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "tests/support/Engine/TestPhone.h"

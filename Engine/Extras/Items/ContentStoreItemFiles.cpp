@@ -1,0 +1,208 @@
+// The file of an item: how it is read, installed, deleted and moved.
+#include <algorithm>
+#include <utility>
+
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/Extras/Items/ContentFile.h"
+#include "Engine/Extras/Items/ContentFolders.h"
+#include "Engine/Extras/Items/ContentStoreItem.h"
+#include "Engine/Extras/Items/ItemDownload.h"
+#include "Engine/Extras/Items/ItemMove.h"
+#include "Engine/Extras/OnlineEngine.h"
+#include "Engine/MapRes/Data/ListInstalledMaps.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "Platform/Core/Log.h"
+#include "Platform/IO/FileUtils.h"
+#include "Platform/Text/ObjectTypeNames.h"
+
+using namespace z48Api;
+
+namespace {
+
+TLanguageCode GetUserLanguage() {
+    const CStringResourceManager* const strings = z48GetStringResourceManager();
+    return strings ? strings->GetCurrentLanguage().code : TLanguageCode();
+}
+
+// Regions have names in the engine's texts.
+const char16_t* FindResourceName(int32_t zoneId, int32_t typeCode) {
+    const CStringResourceManager* const strings = z48GetStringResourceManager();
+    const int32_t id = GetObjectTypeStringId(zoneId, typeCode);
+    return strings && id >= 0 ? strings->FindString(id) : nullptr;
+}
+
+bool FileExists(z48PWTextRef path) {
+    return !path.IsEmpty() && z48PFileUtils::GetFileSize(path) >= 0;
+}
+
+// What the engine itself has to let go of before it is deleted.
+constexpr bool HasInstallation(EExtrasType type) {
+    return type < ESatelliteImagery;
+}
+
+int32_t FindRegion(const CInstalledMapsList& maps, const z48PWString& path) {
+    const auto regions = maps.GetRegions();
+    const auto found = std::find_if(regions.begin(), regions.end(),
+                                    [&](const auto& region) { return region->file->GetPath() == path; });
+    return found == regions.end() ? -1 : static_cast<int32_t>(found - regions.begin());
+}
+
+}  // namespace
+
+// --- Reading
+
+CContentStoreItem* CContentStoreItem::MakeCompanion() {
+    if (!m_completeContent) m_completeContent.reset(new CContentStoreItem(m_owner, m_storeId));
+    return m_completeContent.get();
+}
+
+EApiResult CContentStoreItem::ReadFile(z48PWTextRef path) {
+    const z48PWString given(path);
+    TContentFile file;
+    if (const EApiResult code = file.Read(given, GetUserLanguage())) return code;
+    const bool isPart = given.View().ends_with(kPartSuffix);
+    if (m_path.Text() != given && FileExists(m_path.Text())) {
+        if (IsPartial()) {
+            CContentStoreItem* const companion = isPart ? nullptr : MakeCompanion();
+            if (!companion || companion->ReadFile(given) || companion->GetId() == GetId()) return KNoError;
+            Z48_LOG(Warning, "'%s' and '%s' dont have the same ID !", z48PAString(m_path.Text()).c_str(),
+                    z48PAString(given).c_str());
+            return KNoError;
+        }
+        const TVersion version{file.header.major, file.header.minor};
+        if (isPart) {
+            if (CContentStoreItem* const companion = MakeCompanion()) companion->ReadFile(m_path.Text());
+        } else if (version < m_clientVersion) {
+            CContentStoreItem old(m_owner, m_storeId);
+            old.TakeFile(given, file);
+            old.RemoveContent();
+            return KNoError;
+        } else if (version > m_clientVersion) {
+            RemoveContent();
+        }
+    }
+    TakeFile(given, file);
+    return KNoError;
+}
+
+void CContentStoreItem::TakeFile(z48PWTextRef path, const TContentFile& file) {
+    const TContentHeader& header = file.header;
+    m_isCatalog = false;
+    m_path.Text() = path;
+    m_fileName = path;
+    z48PFileUtils::GetFileName(m_fileName);
+    if (IsPartial()) m_fileName.SetLength(m_fileName.GetLength() - static_cast<int32_t>(kPartSuffix.size()));
+
+    m_storeId = header.id;
+    m_typeCode = header.type;
+    m_zoneId = header.zoneId;
+    m_clientVersion = {header.major, header.minor};
+    m_availableSize = file.size;
+    m_isComplete = file.IsComplete() && !IsPartial();
+    // One that has all its bytes was not put in place; there is nothing to go on with.
+    m_isResumable = IsPartial() && !file.IsComplete() && file.size > static_cast<int64_t>(TContentHeader::kSize);
+    // The store tells the size of its own version.
+    if (m_storeVersion != TVersion()) {
+        m_compatibleSize = header.GetEnd();
+        if (m_size == 0) m_size = header.GetEnd();
+    } else {
+        m_size = header.GetEnd();
+    }
+    TakeTexts(file);
+    if (!m_isComplete) return;
+    if (file.countryCode) m_countryCode.Text() = *file.countryCode;
+    if (file.language) m_language.SetParts(*file.language);
+    if (file.languageName) m_language.SetName(*file.languageName);
+    for (const auto& [name, value] : file.params) m_params.SetText(name, value);
+    if (m_owner) FindPreview();
+    // The version that was in use meanwhile, unless this one has taken its place.
+    const std::unique_ptr<CContentStoreItem> replaced = std::move(m_completeContent);
+    if (replaced && replaced->m_path.Text() != m_path.Text() && replaced->m_clientVersion < m_clientVersion) {
+        replaced->RemoveContent();
+    }
+}
+
+void CContentStoreItem::TakeTexts(const TContentFile& file) {
+    if (const char16_t* const name = FindResourceName(m_zoneId, m_typeCode)) m_name.Text() = name;
+    if (file.name) m_name.Text() = *file.name;
+    if (file.info) m_info.Text() = *file.info;
+    if (!m_name.Text().IsEmpty()) return;
+    m_name.Text() = m_fileName;
+    z48PFileUtils::RemoveExt(m_name.Text());
+}
+
+void CContentStoreItem::RestoreFile() {
+    if (ReadFile(m_path.Text()) == KNoError) return;
+    const std::unique_ptr<CContentStoreItem> complete = std::move(m_completeContent);
+    ForgetFile();
+    if (complete) ReadFile(complete->m_path.Text());
+}
+
+void CContentStoreItem::RefreshNames() {
+    TContentFile file;
+    if (file.Read(m_path.Text(), GetUserLanguage()) == KNoError) TakeTexts(file);
+    if (m_completeContent) m_completeContent->RefreshNames();
+}
+
+bool CContentStoreItem::VerifyFile() {
+    return FileExists(m_path.Text());
+}
+
+void CContentStoreItem::ForgetFile() {
+    m_isComplete = m_isResumable = false;
+    m_clientVersion = {};
+    m_availableSize = 0;
+    m_fileName.Clear();
+    m_path.Text().Clear();
+}
+
+// --- Installing and deleting
+
+// The list of maps knows a region by the size of its file, which a new version may share: it reads all of them.
+void CContentStoreItem::InstallContent() {
+    if (!HasInstallation(GetType())) return;
+    if (m_typeCode == StoreType::kSafetyCameras) m_owner->GetEngine().ImportExtras(m_path.Text());
+    if (m_typeCode != StoreType::kRoadMap) return;
+    if (CInstalledMapsList* const maps = m_owner->GetEngine().GetInstalledMaps()) maps->Reload(true);
+}
+
+bool CContentStoreItem::RemoveContent() {
+    if (m_owner && HasInstallation(GetType())) {
+        IOnlineEngine& engine = m_owner->GetEngine();
+        if (m_typeCode == StoreType::kSafetyCameras && engine.RemoveDataset(m_typeCode, m_zoneId)) return true;
+        CInstalledMapsList* const maps = m_typeCode == StoreType::kRoadMap ? engine.GetInstalledMaps() : nullptr;
+        const int32_t region = maps ? FindRegion(*maps, m_path.Text()) : -1;
+        if (region >= 0) return maps->DeleteRegion(region);
+    }
+    return z48PFileUtils::DeleteFile(m_path.Text());
+}
+
+EApiResult CContentStoreItem::DeleteContent() {
+    if (!VerifyFile()) return KNotFound;
+    if (IsBusy()) return KInUse;
+    if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
+    const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
+    if (!isDeleted) return KInUse;
+    RestoreFile();
+    // Who is told may close the store, which deletes the item.
+    if (m_owner && !HasContent()) m_owner->OnItemRemoved(*this);
+    return KNoError;
+}
+
+// --- Moving
+
+IExtrasItem::EStorage CContentStoreItem::GetStorage() const {
+    return FindStorageOf(m_typeCode, m_path.Text());
+}
+
+EApiResult CContentStoreItem::MoveContent(EStorage storage, IProgressListener* listener) {
+    if (!listener || !m_isComplete || !m_owner) return KBadArgument;
+    if (storage != EStorage::Primary && storage != EStorage::Secondary) return KBadArgument;
+    if (m_download && m_download->IsBusy()) return KInUse;
+    if (!m_move) m_move.reset(new CItemMove(*this));
+    return m_move ? m_move->Start(storage, listener) : KOutOfMemory;
+}
+
+EApiResult CContentStoreItem::CancelMove(IProgressListener* listener) {
+    return m_move ? m_move->Cancel(listener) : KBadArgument;
+}

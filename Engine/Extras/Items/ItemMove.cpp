@@ -1,0 +1,49 @@
+#include "Engine/Extras/Items/ItemMove.h"
+
+#include <utility>
+
+#include "Engine/Extras/Items/ContentFolders.h"
+#include "Engine/Extras/Items/ContentStoreItem.h"
+#include "Engine/Extras/OnlineEngine.h"
+#include "Platform/Core/System.h"
+
+using namespace z48Api;
+
+EApiResult CItemMove::Start(IExtrasItem::EStorage storage, IProgressListener* listener) {
+    if (m_item.GetStorage() == storage) return KAlreadyExists;
+    const bool isPrimary = storage == IExtrasItem::EStorage::Primary;
+    const z48PWString folder =
+        GetTargetFolder(m_item.m_typeCode, isPrimary ? TDataSavePolicy::Primary : TDataSavePolicy::Secondary);
+    const z48PWString target = folder + m_item.m_fileName;
+    // There is one storage only.
+    if (target == m_item.m_path.Text()) return KAlreadyExists;
+    if (m_item.m_availableSize >= z48PSystem::GetDiskFreeSpace(folder)) return KStorageFull;
+    if (IsRunning()) return KCopyRunning;
+    z48PFileUtils::CreateFolder(folder);
+    m_listener = listener;
+    m_target = target;
+    if (m_copy.Start(this, m_item.m_path.Text(), target, true)) return KNoError;
+    m_listener = nullptr;
+    return KCopyRunning;
+}
+
+EApiResult CItemMove::Cancel(const IProgressListener* listener) {
+    return IsRunning() && listener == m_listener && m_copy.Cancel() ? KNoError : KBadArgument;
+}
+
+bool CItemMove::TakeCopy() {
+    IOnlineEngine& engine = m_item.m_owner->GetEngine();
+    if (!engine.RelocateFile(m_item.m_path.Text(), m_target)) return false;
+    const bool isMoved =
+        z48PFileUtils::GetFileSize(m_target) >= 0 && z48PFileUtils::GetFileSize(m_item.m_path.Text()) < 0;
+    if (!isMoved) return false;
+    m_item.m_path.Text() = m_target;
+    m_item.InstallContent();  // it is known by its path
+    return true;
+}
+
+// The listener may do everything then, also delete the item.
+void CItemMove::NotifyComplete(int32_t code, const IString*) {
+    if (code == KNoError && !TakeCopy()) code = KIoError;
+    std::exchange(m_listener, nullptr)->NotifyComplete(code, nullptr);
+}

@@ -1,0 +1,43 @@
+#include "Engine/Extras/Store/CatalogReply.h"
+
+#include "Platform/Text/StrOps.h"
+
+int32_t CLineReply::Read(std::string_view bytes) {
+    constexpr size_t kLongestLine = 1024 * 1024;
+    for (size_t end = bytes.find('\n'); end != bytes.npos; end = bytes.find('\n')) {
+        const std::string_view line = bytes.substr(0, end);
+        bytes.remove_prefix(end + 1);
+        if (m_rest.IsEmpty()) {
+            if (const int32_t code = ReadLine(line)) return code;
+            continue;
+        }
+        const z48PAString whole = std::move(m_rest) + z48PATextRef(line);
+        m_rest.Clear();
+        if (const int32_t code = ReadLine(whole)) return code;
+    }
+    if (static_cast<size_t>(m_rest.GetLength()) + bytes.size() > kLongestLine) return httpRefused;
+    return m_rest.AppendN(bytes.data(), static_cast<int32_t>(bytes.size())) ? httpSuccess : httpOutOfMemory;
+}
+
+int32_t CLineReply::End() {
+    const z48PAString last = std::move(m_rest);
+    m_rest.Clear();
+    return last.IsEmpty() ? int32_t{httpSuccess} : ReadLine(last);
+}
+
+// An error page of the web server has no such line.
+int32_t CCatalogReply::ReadLine(std::string_view line) {
+    if (!std::exchange(m_isAccepted, true) && z48strnicmp(z48PAString(z48PATextRef(line)).c_str(), "ok", 2) != 0) {
+        return httpRefused;
+    }
+    if (m_file) m_file->AddLine(line);
+    if (std::optional<TStoreRecord> record = TStoreRecord::Parse(line)) m_records.push_back(std::move(*record));
+    return httpSuccess;
+}
+
+int32_t CCatalogReply::End() {
+    if (const int32_t code = CLineReply::End()) return code;
+    if (!m_isAccepted) return httpRefused;
+    if (m_file) m_file->Commit();
+    return httpSuccess;
+}

@@ -1,0 +1,174 @@
+#include "Engine/Extras/Store/ContentItems.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "Engine/Extras/Items/ContentFile.h"
+#include "Engine/Extras/Items/ContentFolders.h"
+#include "Engine/Extras/Items/StoreRecord.h"
+#include "Engine/Extras/OnlineEngine.h"
+#include "Platform/Core/System.h"
+#include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
+
+using namespace z48Api;
+
+namespace {
+
+constexpr int32_t kFirstStoreType = 2;
+
+// Each folder once; several types share one.
+z48std::set<z48PWString> ListContentFolders() {
+    z48std::set<z48PWString> folders;
+    for (int32_t type = kFirstStoreType; type <= StoreType::kLast; ++type) {
+        for (const int32_t storage : {z48PSystem::Secondary, z48PSystem::Primary}) {
+            folders.insert(GetContentFolder(type, storage));
+        }
+    }
+    return folders;
+}
+
+// The engine was ended when a download had arrived, and before it was put in place.
+z48PWString FinishPart(z48PWTextRef path) {
+    constexpr auto kSuffix = CContentStoreItem::kPartSuffix;
+    if (!path.View().ends_with(kSuffix)) return z48PWString(path);
+    TContentFile file;
+    const bool isWhole = file.Read(path, {}) == KNoError && file.header.contentSize > 0 && file.IsComplete();
+    const z48PWString target(z48PWTextRef(path.View().substr(0, path.size() - kSuffix.size())));
+    return isWhole && z48PFileUtils::ReplaceFile(path, target) ? target : z48PWString(path);
+}
+
+// Within a storage, or to the other one. What stands at the target stays until the new file is complete.
+EApiResult PutFile(z48PWTextRef source, const z48PWString& target) {
+    if (target == source) return KNoError;
+    z48PFileUtils::CreateFolder(target);
+    if (z48PFileUtils::RenameFile(source, target, true)) return KNoError;
+    if (!z48PFileUtils::CopyFile(source, target)) return KIoError;
+    z48PFileUtils::DeleteFile(source);
+    return KNoError;
+}
+
+}  // namespace
+
+CContentStoreItem* CContentItems::Find(int32_t storeId) const {
+    const auto found = m_items.find(storeId);
+    return found == m_items.end() ? nullptr : found->second.get();
+}
+
+CContentStoreItem& CContentItems::Make(int32_t storeId) {
+    if (CContentStoreItem* const known = Find(storeId)) return *known;
+    std::unique_ptr<CContentStoreItem> item(new CContentStoreItem(&m_owner, storeId));
+    if (!item) throw std::bad_alloc();
+    return *m_items.emplace(storeId, std::move(item)).first->second;
+}
+
+CContentItems::TItems CContentItems::TakeRecords(z48std::vector<TStoreRecord>& records) {
+    const CPreviewFiles previews(m_owner.GetEngine().GetSavePolicy());
+    TItems items;
+    items.reserve(records.size());
+    for (TStoreRecord& record : records) {
+        CContentStoreItem& item = Make(record.id);
+        item.ReadRecord(std::move(record), previews);
+        items.push_back(&item);
+    }
+    return items;
+}
+
+void CContentItems::ForgetRecords() {
+    for (auto entry = m_items.begin(); entry != m_items.end();) {
+        CContentStoreItem& item = *entry->second;
+        if (item.IsBusy()) {
+            item.Pause(nullptr);
+        } else if (!item.IsCatalog() && item.HasContent()) {
+            item.ForgetRecord();
+        } else {
+            entry = m_items.erase(entry);
+            continue;
+        }
+        ++entry;
+    }
+}
+
+// --- What is on the device
+
+void CContentItems::ScanFolders() {
+    for (const z48PWString& folder : ListContentFolders()) {
+        z48PDirList files(folder);
+        for (files.AddFolder(u"*.*", true); files.GetName(); files.Next()) TakeFile(FinishPart(files.GetName()));
+    }
+}
+
+void CContentItems::TakeFile(z48PWTextRef path) {
+    TContentFile file;
+    if (file.Read(path, {}) == KNoError && file.header.id != 0) Make(file.header.id).ReadFile(path);
+}
+
+void CContentItems::RegisterItemsOfType(EExtrasType type) {
+    for (const auto& [id, item] : m_items) {
+        if (item->HasContent() && item->GetType() == type) m_owner.OnItemAdded(*item);
+    }
+}
+
+// An item whose files have gone is kept until the session ends: someone may be looking at it.
+void CContentItems::Verify() {
+    for (const auto& [id, item] : m_items) {
+        if (!item->HasContent() || item->IsBusy() || item->VerifyFile()) continue;
+        item->RestoreFile();
+        if (!item->HasContent()) m_owner.OnItemRemoved(*item);
+    }
+}
+
+void CContentItems::RefreshTexts() {
+    for (const auto& [id, item] : m_items) {
+        if (item->HasContent()) item->RefreshNames();
+    }
+}
+
+bool CContentItems::IsDownloading(EExtrasType type, const IProgressListener* listener) const {
+    return std::any_of(m_items.begin(), m_items.end(), [&](const auto& entry) {
+        return entry.second->GetType() == type && entry.second->IsDownloadingFor(listener);
+    });
+}
+
+EApiResult CContentItems::ImportFile(z48PWTextRef path) {
+    TContentFile file;
+    if (file.Read(path, {}) || file.header.id == 0 || !file.IsComplete()) return KBadArgument;
+    CContentStoreItem* const known = Find(file.header.id);
+    if (known && known->IsBusy()) return KInUse;
+
+    z48PWString name(path);
+    z48PFileUtils::GetFileName(name);
+    const z48PWString target = GetTargetFolder(file.header.type, m_owner.GetEngine().GetSavePolicy(), file.size) + name;
+    const int64_t replaced = known ? known->GetAvailableSize() : 0;
+    if (target != path && z48PSystem::GetDiskFreeSpace(target) + replaced <= file.size) return KStorageFull;
+    if (const EApiResult code = PutFile(path, target)) return code;
+
+    // The host wants this version, even when it is older than the one that is there.
+    if (known && known->HasContent() && known->GetInstalledPath().Text() != target) known->DeleteContent();
+    CContentStoreItem& item = Make(file.header.id);
+    if (item.ReadFile(target)) return KIoError;
+    item.InstallContent();
+    if (!item.VerifyFile()) return KBadArgument;
+    m_owner.OnItemAdded(item);
+    return KNoError;
+}
+
+// --- The check for updates
+
+void CContentItems::ClearCounts() {
+    for (const auto& [id, item] : m_items) item->ClearCounts();
+}
+
+CContentItems::TUpdates CContentItems::GetInstalledVersions() const {
+    TUpdates versions;
+    for (const auto& [id, item] : m_items) {
+        const bool isInstalled = id != 0 && item->HasContent() && item->IsContentAvailable();
+        if (isInstalled) versions[id].version = item->GetClientVersion();
+    }
+    return versions;
+}
+
+void CContentItems::AddCounts(const TUpdates& updates) {
+    for (const auto& [id, update] : updates) Make(id).AddCount(update.count);
+}
