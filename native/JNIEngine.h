@@ -19,6 +19,7 @@
 #include "native/Map/MapSettings.h"
 
 class AnimationManager;
+struct CAlarmData;
 class JNIBundle;
 class LandmarkManager;
 class MapRenderManager;
@@ -95,6 +96,13 @@ public:
     void CallbackSoundPlayingStart() const;
     void CallbackSoundPlayingComplete() const;
     bool getTelephonyInUse() const;
+
+    // Warnings (Routing/JNIEngineAlarms.cpp)
+    // The kind is -1 for too slow, 1 for too fast and 0 for neither; the speed counts in metres per second.
+    void updateNavigationSpeedAlarm(int32_t kind, double speed) const;
+    // All places ahead that the driver is warned of, or that there are none any more.
+    void updateNavigationLandmark(std::span<const CAlarmData> alarms) const;
+    void updateNavigationLandmarkZero() const;
 
     // Time (JNIEngineTimer.cpp). Java has the clockwork: it ticks at a rate of its own, whatever period the engine
     // asks.

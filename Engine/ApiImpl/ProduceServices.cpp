@@ -6,6 +6,7 @@
 #include "Engine/ApiImpl/SettingsService.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/JSR293/Alarms/AlarmService.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
@@ -50,8 +51,9 @@ EApiResult CServicesManager::Produce(IMapService*& service, IMapServiceListener*
     return m_jsrServer ? static_cast<EApiResult>(z48GetEngineError().GetCode()) : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(IAlarmService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    service = m_jsrServer ? m_jsrServer->GetClient().GetAlarmServices().Create() : nullptr;
+    if (service) return KNoError;
+    return m_jsrServer ? KOutOfMemory : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(IMapDownloaderService*& service) {
     service = nullptr;

@@ -13,7 +13,8 @@
 
 using namespace z48Api;
 
-CJSRClient::CJSRClient(CJSRServer& server, CEngine& engine) : m_server(server), m_engine(engine) {}
+CJSRClient::CJSRClient(CJSRServer& server, CEngine& engine)
+    : m_server(server), m_engine(engine), m_alarms(engine.GetSceneMgr(), m_landmarkStores) {}
 CJSRClient::~CJSRClient() = default;
 
 bool CJSRClient::Init() {

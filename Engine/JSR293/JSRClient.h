@@ -1,6 +1,7 @@
 // Owns the services of the API, and the landmark stores that they show and search. Engine thread only.
 #pragma once
 
+#include "Engine/JSR293/Alarms/AlarmServices.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/JSR293/QueuedCommand.h"
 #include "Platform/Core/WalkList.h"
@@ -54,6 +55,10 @@ public:
     bool CheckPendingMaps();
     bool OpenPendingMap(uint32_t mapId);
 
+    // --- Alarms
+
+    CAlarmServices& GetAlarmServices() { return m_alarms; }
+
     // --- Routes
 
     // Null until somebody has it created, and when memory runs out.
@@ -88,6 +93,7 @@ private:
     CEngine& m_engine;
     CLandmarkStoreMgr m_landmarkStores;
     z48PWalkList<CMapService> m_mapServices;  // owned
+    CAlarmServices m_alarms;
     std::unique_ptr<CNavigationService> m_navigation;
     std::unique_ptr<z48ApiImpl::CPositionService> m_positions;
     std::unique_ptr<CGeocodingService> m_geocoding;

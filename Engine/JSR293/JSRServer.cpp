@@ -31,6 +31,7 @@ void CJSRServer::Stop() {
     m_command.reset();
     m_engine.GetSceneMgr().SetPositionObserver(nullptr);
     m_client.DeleteMapServices();
+    m_client.GetAlarmServices().DeleteAll();
     m_client.DeleteNavigationService();
     m_client.DeletePositionService();
     m_engine.GetSceneMgr().GetExtensions().GetManager().UnregisterDatasetStores();
@@ -202,8 +203,19 @@ COffboardCommObserver* CJSRServer::GetNavigationTransfers() {
     return navigation ? &navigation->GetTransfers() : nullptr;
 }
 
+bool CJSRServer::RegisterLandmarkStore(z48Api::ILandmarkStore& store) {
+    return m_client.GetLandmarkStoreMgr().RegisterLandmarkStore(&store);
+}
+
 void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
-    m_client.GetLandmarkStoreMgr().UnregisterLandmarkStore(&store);
+    CLandmarkStoreMgr& stores = m_client.GetLandmarkStoreMgr();
+    if (!stores.UnregisterLandmarkStore(&store)) return;
+    // Another file may have the same id.
+    if (z48Api::ILandmarkStore* const other = stores.GetLandmarkStore(store.GetId())) {
+        stores.ReleaseLandmarkStore(other);
+        return;
+    }
+    m_client.ForEachMapService([&](CMapService& service) { service.GetCategoryFilter().RemoveStore(store.GetId()); });
 }
 
 z48PWString CJSRServer::GetWaypointAddressText(const CBaseWaypoint& waypoint) const {

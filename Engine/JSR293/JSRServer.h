@@ -68,7 +68,9 @@ private:
     bool RequestMapsOfViews() override;
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
     COffboardCommObserver* GetNavigationTransfers() override;
+    bool RegisterLandmarkStore(z48Api::ILandmarkStore& store) override;
     void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
+    IAlarmMonitors& GetAlarmMonitors() override { return m_client.GetAlarmServices(); }
     z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const override;
 
     // For the position service, if there is one

@@ -14,6 +14,7 @@
 class CBaseWaypoint;
 class CEngine;
 class COffboardCommObserver;
+class IAlarmMonitors;
 struct TServerEndpoint;
 
 // The settings of the whole engine, with what only the engine asks of them.
@@ -62,7 +63,11 @@ public:
     // Counts what routes, searches and guidance get from the map server. Null while there is none of them.
     virtual COffboardCommObserver* GetNavigationTransfers() = 0;
 
+    // False when its name is taken. It must be taken out again before it goes.
+    virtual bool RegisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
     virtual void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;
+    // Whom guidance tells of what the driver is to be warned of.
+    virtual IAlarmMonitors& GetAlarmMonitors() = 0;
     // In one line. On any thread.
     virtual z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint) const = 0;
 

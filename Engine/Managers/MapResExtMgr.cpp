@@ -5,9 +5,9 @@
 #include "Engine/MapRes/MapResExtDataset.h"
 #include "Engine/MapResExt/Buildings.h"
 #include "Engine/MapResExt/LandmarkData.h"
+#include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/FileUtils.h"
 
 namespace {
@@ -43,20 +43,19 @@ bool CMapResExtMgr::AskAll(Ask ask) const {
 
 // The extensions
 
-bool CMapResExtMgr::CreateDefaultExtensions(IBuildingScene& buildingScene, ILandmarkScene& landmarkScene) {
+bool CMapResExtMgr::CreateDefaultExtensions(ISafetyCameraScene& cameraScene, IBuildingScene& buildingScene,
+                                            ILandmarkScene& landmarkScene) {
     if (GetDataset(CMapResExt::Landmarks)) return true;
+    if (!GetDataset(CMapResExt::SafetyCameras)) {
+        auto cameras = std::make_unique<CSafetyCamera>(m_scene, cameraScene);
+        if (!cameras || !AddExtension(std::move(cameras))) return false;
+    }
     if (!GetDataset(CMapResExt::Buildings)) {
-        if (!CreateDatasetExtensions()) return false;
         auto buildings = std::make_unique<CBuildings>(m_scene, buildingScene);
         if (!buildings || !AddExtension(std::move(buildings))) return false;
     }
     auto landmarks = std::make_unique<CLandmarkData>(m_scene, landmarkScene);
     return landmarks && AddExtension(std::move(landmarks));
-}
-
-// Safety cameras.
-bool CMapResExtMgr::CreateDatasetExtensions() {
-    Z48_UNBUILT(true);
 }
 
 bool CMapResExtMgr::AddExtension(std::unique_ptr<CMapResExt> extension) {

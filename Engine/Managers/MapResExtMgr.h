@@ -8,6 +8,7 @@
 
 class IBuildingScene;
 class ILandmarkScene;
+class ISafetyCameraScene;
 
 class IMapResExtObserver {
 public:
@@ -25,7 +26,8 @@ public:
     // --- The extensions
 
     // Safety cameras, buildings and landmarks, in this order.
-    bool CreateDefaultExtensions(IBuildingScene& buildingScene, ILandmarkScene& landmarkScene);
+    bool CreateDefaultExtensions(ISafetyCameraScene& cameraScene, IBuildingScene& buildingScene,
+                                 ILandmarkScene& landmarkScene);
     // Sets it up. One that fails is deleted.
     bool AddExtension(std::unique_ptr<CMapResExt> extension);
     // The first of its kind, or null.
@@ -73,7 +75,6 @@ private:
     bool AskActive(Ask ask) const;
     template <class Ask>
     bool AskAll(Ask ask) const;
-    bool CreateDatasetExtensions();
     void TellObservers() const;
 
     IMapResExtScene& m_scene;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "Platform/Geometry/Envelope.h"
 
@@ -14,29 +15,37 @@ class CLandmarkImpl;
 
 class IAlarmSearch {
 public:
-    enum class EKind : int32_t { Landmark = 1, PointOfInterest = 6, RoadBlock = 9 };
+    // By the class of the store that a place comes from.
+    enum class EKind : int32_t { Landmark = 1, PointOfInterest = 6, SafetyCamera = 8, RoadBlock = 9 };
 
     // The box around the area, and the stores that have a category to be warned of.
     virtual z48PEnvelopei GetSearchEnvelope() const = 0;
+    // For whoever reads places tile by tile.
+    virtual bool MeetsSearchArea(const z48PEnvelopei& box) const = 0;
     virtual int32_t GetStoreCount() const = 0;
     virtual int32_t GetStoreId(int32_t index) const = 0;
+    bool HasStore(int32_t storeId) const;
     // Whether the user wants to hear of the category.
     virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
     // Answers the landmark to fill when the place gives an alarm: it lies in the area and ahead, and is near enough.
     // The query is for the route; see IMapResExtScene.
     z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t routeQuery);
 
+    // --- For whoever has rules of his own for that
+
+    virtual vec2i GetVehicle() const = 0;
+    // Of the vehicle, as it is heading.
+    virtual bool IsPointAhead(const vec2i& place) const = 0;
+    // None for a place that the route does not lead to.
+    std::optional<int32_t> Measure(const IMapResExtScene& scene, const vec2i& place, int32_t routeQuery) const;
+    virtual double GetMaxDistance() const = 0;
+    // Answers the landmark to fill; null when there are enough alarms that matter more.
+    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
+
 protected:
     ~IAlarmSearch() = default;
 
     virtual bool IsInSearchArea(const vec2i& place) const = 0;
-    // Of the vehicle, as it is heading.
-    virtual bool IsPointAhead(const vec2i& place) const = 0;
-
     virtual bool MeasuresAlongRoute() const = 0;
     virtual int32_t GetDistanceTo(const vec2i& place) const = 0;  // as the crow flies
-    virtual double GetMaxDistance() const = 0;
-
-    // Answers the landmark to fill; null when there are enough alarms that matter more.
-    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
 };

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/MapRes/MapResExtItem.h"
@@ -17,6 +18,7 @@
 class CMapResExt;
 class IAlarmSearch;
 class IMapResExt;
+class IMapResExtDataset;
 class z48PDbItemGroup;
 
 // What extensions need of the scene.
@@ -54,8 +56,8 @@ struct TMapResExtState : z48PHeapObject {
     bool safetyCameras = true;
     bool roadBlocks = true;
     bool landmarks = true;
-    // What each dataset has loaded, by the id of its store.
-    z48std::map<int32_t, z48std::vector<std::shared_ptr<z48PDbItemGroup>>> loaded;
+    // What each dataset has loaded. It may be gone.
+    z48std::map<const IMapResExtDataset*, z48std::vector<std::shared_ptr<z48PDbItemGroup>>> loaded;
 };
 
 class CMapResExtCategory : public z48PHeapObject {
@@ -175,6 +177,7 @@ protected:
         return nullptr;
     }
     void AddCategory(std::unique_ptr<CMapResExtCategory> category) { m_categories.push_back(std::move(category)); }
+    std::span<const std::unique_ptr<CMapResExtCategory>> GetCategories() const { return m_categories; }
     // By name.
     void SortCategories();
 

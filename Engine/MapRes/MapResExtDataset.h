@@ -96,6 +96,9 @@ protected:
     // Opens the database and fills the category index. The stream stands behind the header.
     virtual bool LoadDatabase(z48PStream& stream) = 0;
 
+    // In place of that in the file, for a user with another language.
+    void SetName(z48PWTextRef name) { m_header.name.Text() = name; }
+
     z48PDbDatabase m_database;
     z48std::vector<TCategoryCount> m_categoryIndex;  // by category id
 

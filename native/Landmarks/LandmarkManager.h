@@ -25,6 +25,7 @@ public:
     int32_t GetTrafficStoreId() const { return m_stores.GetTrafficStoreId(); }
     // The one that came last, unless one has gone since.
     int32_t GetSafetyCameraStoreId() const { return m_lastCameraStore; }
+    const std::vector<int32_t>& GetSafetyCameraStoreIds() const { return m_cameraStores; }
     bool IsSafetyCameraStore(int32_t storeId) const;
 
 private:

@@ -104,14 +104,14 @@ jint native_SetAlarmPreferences(JNIEnv* env, jclass, jobject object) {
     const CRoutingCall routing("NativeRoutingManager::native_SetAlarmPreferences");
     const TRoutingClasses* java = PrepareID(env);
     if (!java || !routing || !IsKindOf(env, object, java->alarms.type)) return -1;
-    TAlarmPreferences& alarms = routing->GetAlarmPreferences();
+    TAlarmPreferences& alarms = routing->GetAlarms().GetPreferences();
     for (size_t i = 0; i < std::size(kAlarmSwitches); ++i) {
         alarms.*kAlarmSwitches[i].value = env->GetBooleanField(object, java->alarms.switches[i]);
     }
     for (size_t i = 0; i < std::size(kAlarmDistances); ++i) {
         alarms.*kAlarmDistances[i].value = env->GetDoubleField(object, java->alarms.distances[i]);
     }
-    routing->ApplyAlarmPreferences();
+    routing->GetAlarms().ApplyAlarmPreferences();
     return 0;
 }
 
@@ -119,7 +119,7 @@ jint native_GetAlarmPreferences(JNIEnv* env, jclass, jobject object) {
     const CRoutingCall routing("NativeRoutingManger::native_GetAlarmPreferences");
     const TRoutingClasses* java = PrepareID(env);
     if (!java || !routing || !IsExactly(env, object, java->alarms.type)) return -1;
-    const TAlarmPreferences& alarms = routing->GetAlarmPreferences();
+    const TAlarmPreferences& alarms = routing->GetAlarms().GetPreferences();
     for (size_t i = 0; i < std::size(kAlarmSwitches); ++i) {
         env->SetBooleanField(object, java->alarms.switches[i], alarms.*kAlarmSwitches[i].value);
     }
@@ -200,7 +200,8 @@ void native_UpdateNavigationSound(JNIEnv*, jclass) {
 }
 
 void native_SetMuteInNavigation(JNIEnv*, jclass, jboolean isMute) {
-    if (const CRoutingCall routing{"NativeRoutingManager::native_SetMuteInNavigation"}) routing->GetPrompts().SetMute(isMute);
+    if (const CRoutingCall routing{"NativeRoutingManager::native_SetMuteInNavigation"})
+        routing->GetPrompts().SetMute(isMute);
 }
 
 jboolean native_IsMuteInNavigation(JNIEnv*, jclass) {

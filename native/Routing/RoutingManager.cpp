@@ -52,7 +52,7 @@ RoutingManager::RoutingManager(JNIEngine& engine)
     m_preferences->SetAvoidTurnArounds(false);
     m_preferences->SetUseTraffic(true);
     log.LogI("SDK: %s", engine.GetVersion().c_str());
-    ApplyAlarmPreferences();
+    m_alarms.ApplyAlarmPreferences();
 }
 
 RoutingManager::~RoutingManager() {
@@ -252,9 +252,4 @@ void RoutingManager::UpdateNavigationSound() {
     if (!m_prompts.CanPlaySound()) return log.LogD("CanPlaySound = false");
     const TypeImplementation<INavigationService> navigation;
     if (navigation) navigation->RefreshGuidance();
-}
-
-// To the five alarm services, which come with their listeners.
-void RoutingManager::ApplyAlarmPreferences() {
-    Z48_UNBUILT();
 }

@@ -12,26 +12,10 @@
 #include "Engine/Api/RoutePreferences.h"
 #include "Engine/Api/TypeImplementation.h"
 #include "Platform/Api/ProgressListener.h"
+#include "native/Routing/NavigationAlarms.h"
 #include "native/Routing/VoicePrompts.h"
 
 class JNIEngine;
-
-// What the driver is warned of, how many metres ahead, and whether only on the route.
-struct TAlarmPreferences {
-    bool speedAlarm = true;
-    double safetyCameraDistance = 200;
-    bool monitorSafetyCamera = true;
-    bool monitorSafetyCameraOnRoute = true;
-    double trafficDistance = 1000;
-    bool monitorTraffic = true;
-    bool monitorTrafficOnRoute = true;
-    double restAreaDistance = 2000;
-    bool monitorRestArea = true;
-    bool monitorRestAreaOnRoute = true;
-    double tollStationDistance = 1000;
-    bool monitorTollStation = true;
-    bool monitorTollStationOnRoute = true;
-};
 
 class RoutingManager {
 public:
@@ -85,8 +69,7 @@ public:
     bool IsNavigationActive() const;
     void UpdateNavigationSound();
     VoicePrompts& GetPrompts() { return m_prompts; }
-    TAlarmPreferences& GetAlarmPreferences() { return m_alarmPreferences; }
-    void ApplyAlarmPreferences();
+    NavigationAlarms& GetAlarms() { return m_alarms; }
 
 private:
     class CRouteProgressListener final : public z48Api::IProgressListener {
@@ -124,6 +107,6 @@ private:
     z48Api::CApiPtr<z48Api::ILandmarkList> m_destinations;
     z48Api::CApiPtr<z48Api::ILandmarkList> m_waypoints;  // of the last request
 
-    TAlarmPreferences m_alarmPreferences;
     VoicePrompts m_prompts{m_engine};
+    NavigationAlarms m_alarms{m_engine};
 };

@@ -64,7 +64,8 @@ bool WriteColorScheme(const std::string& folder) {
                          {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())});
 }
 
-// The engine's own levels suit a large city. In the country roads show from farther away, and houses from less far.
+// The engine's own levels suit a large city. In the country roads show from farther away, and houses from less far. The
+// last of the layers of icons, which share their letters, are traffic messages and safety cameras.
 bool WriteLayerVisibilities(const std::string& folder) {
     return WriteCardFile(folder + "/Data/Res/LayersVisibilities.dat",
                          "R080: 76, 76, 76\r\n"
@@ -75,5 +76,11 @@ bool WriteLayerVisibilities(const std::string& folder) {
                          "TUNL: 91, 91, 91\r\n"
                          "BLD1: 100, 100, 100\r\n"
                          "W010: 80, 80, 80\r\n"
-                         "RAIL: 88, 88, 88\r\n");
+                         "RAIL: 88, 88, 88\r\n"
+                         "LOGO: 103, 103, 103\r\n"
+                         "LOGO: 103, 103, 103\r\n"
+                         "LOGO: -1, -1, -1\r\n"
+                         "LOGO: -1, -1, -1\r\n"
+                         "LOGO: 103, 103, 103\r\n"
+                         "LOGO: 103, 103, 103\r\n");
 }

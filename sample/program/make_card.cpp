@@ -7,6 +7,7 @@
 
 #include "Platform/Core/Platform.h"
 #include "sample/card/SampleCard.h"
+#include "sample/map/SampleCameras.h"
 #include "sample/map/SampleTerrain.h"
 #include "sample/map/StoredMap.h"
 #include "sample/map/region/RegionTable.h"
@@ -31,6 +32,7 @@ std::string MakeCard(const char* folder, const char* map) {
     const std::string failed = WriteSampleCard(folder);
     if (!failed.empty()) return "can't write the " + failed;
     if (!map && !WriteSampleTerrain(folder)) return "can't write the terrain";
+    if (!map && !WriteSampleCameras(folder)) return "can't write the cameras";
     return InstallRegion(folder, *region) ? "" : "can't write the map";
 }
 

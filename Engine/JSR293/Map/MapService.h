@@ -18,6 +18,7 @@
 #include "Engine/Api/MapService.h"
 #include "Engine/ApiImpl/Values/ByteBufferImpl.h"
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
+#include "Engine/Graphics/Overlays/VisualAlarm.h"
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/Map/FeatureLayout.h"
 #include "Engine/JSR293/Map/MapDrawing.h"
@@ -278,6 +279,10 @@ public:
     void HideSpeedAlarm() override;
 
 private:
+    void PlaceAlarm(TAlarmBox& alarm, const z48Api::TRect& rect);
+    z48Api::EApiResult ShowAlarm(TAlarmBox& alarm, z48PWTextRef text, z48Api::TRgba colour);
+    void HideAlarm(TAlarmBox& alarm);
+
     // Both are there from the attachment of a rendering area to its detachment.
     struct TRenderState {
         z48Api::IOpenGLContext* area = nullptr;
@@ -331,6 +336,7 @@ private:
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
     bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
     uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
+    const TVisualAlarms& GetVisualAlarms() const override { return m_alarms; }
     bool HasPendingMap() const override { return m_pendingMap != 0; }
     int32_t GetMapCoverage(bool complete) const override {
         return static_cast<int32_t>(GetTilesInViewStatus(complete));
@@ -369,6 +375,7 @@ private:
     CShownRoutes m_routes;
     CFeatureLayout m_features;
     CWatermark m_watermark;
+    TVisualAlarms m_alarms;
     CMapDrawing m_drawing;
 
     // --- Of moving the view and showing a place

@@ -6,7 +6,6 @@
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 
@@ -110,21 +109,51 @@ std::optional<uint32_t> CMapService::GetMapIdAt(const vec2i& place) const {
 
 // --- Warnings
 
-EApiResult CMapService::ShowCustomAlarm(const IIcon*, const IString&, TRgba) {
-    Z48_UNBUILT(KNotSupported);
+EApiResult CMapService::ShowCustomAlarm(const IIcon* icon, const IString& text, TRgba colour) {
+    if (!IsAttached()) return KNotAttached;
+    m_alarms.custom.icon = icon ? icon->GetId() : IIcon::kNoId;
+    return ShowAlarm(m_alarms.custom, z48ApiImpl::TextOf(text), colour);
 }
-EApiResult CMapService::ShowCustomAlarmAt(const TRect&, const IIcon*, const IString&, TRgba) {
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::ShowCustomAlarmAt(const TRect& rect, const IIcon* icon, const IString& text, TRgba colour) {
+    if (IsAttached()) PlaceAlarm(m_alarms.custom, rect);
+    return ShowCustomAlarm(icon, text, colour);
 }
+
 void CMapService::HideCustomAlarm() {
-    Z48_UNBUILT();
+    HideAlarm(m_alarms.custom);
 }
-EApiResult CMapService::ShowSpeedAlarm(int32_t, TRgba) {
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::ShowSpeedAlarm(int32_t speed, TRgba colour) {
+    if (!IsAttached()) return KNotAttached;
+    z48PWString text;
+    text.Format(u"%d", speed);
+    return ShowAlarm(m_alarms.speed, text, colour);
 }
-EApiResult CMapService::ShowSpeedAlarmAt(const TRect&, int32_t, TRgba) {
-    Z48_UNBUILT(KNotSupported);
+
+EApiResult CMapService::ShowSpeedAlarmAt(const TRect& rect, int32_t speed, TRgba colour) {
+    if (IsAttached()) PlaceAlarm(m_alarms.speed, rect);
+    return ShowSpeedAlarm(speed, colour);
 }
+
 void CMapService::HideSpeedAlarm() {
-    Z48_UNBUILT();
+    HideAlarm(m_alarms.speed);
+}
+
+void CMapService::PlaceAlarm(TAlarmBox& alarm, const TRect& rect) {
+    alarm.rect = TransformRectToScreen(rect);
+    alarm.rect.Normalize();
+}
+
+EApiResult CMapService::ShowAlarm(TAlarmBox& alarm, z48PWTextRef text, TRgba colour) {
+    alarm.text = text;
+    alarm.color = colour;
+    alarm.isShown = true;
+    if (IsRendering()) RequestUpdate(SU_LIGHT);
+    return KNoError;
+}
+
+void CMapService::HideAlarm(TAlarmBox& alarm) {
+    alarm.isShown = false;
+    if (IsRendering()) RequestUpdate(SU_LIGHT);
 }

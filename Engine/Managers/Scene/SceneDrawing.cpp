@@ -6,6 +6,7 @@
 #include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
+#include "Engine/Graphics/Overlays/VisualAlarm.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/Graphics/Sky.h"
@@ -70,7 +71,6 @@ void CSceneMgr::DrawOverlays(bool snapshot) {
     }
     DrawAlarms();
     if (!snapshot && m_view->isCursorVisible) m_cursor->Draw(*GetRenderer(), m_view->cursor);
-    DrawSecondAlarmDisplay();
 }
 
 void CSceneMgr::DrawCompass() {
@@ -213,9 +213,17 @@ void CSceneMgr::DrawBuildings() {
 void CSceneMgr::DrawVehicle() {
     m_vehicle->GetArrow().Draw();
 }
+
 void CSceneMgr::DrawAlarms() {
-    Z48_UNBUILT();
-}
-void CSceneMgr::DrawSecondAlarmDisplay() {
-    Z48_UNBUILT();
+    constexpr uint32_t kInformation = 15;
+    const TVisualAlarms& alarms = m_view->owner.GetVisualAlarms();
+    if (!alarms.custom.isShown && !alarms.speed.isShown) return;
+    if (!m_alarms) m_alarms = std::make_unique<CVisualAlarm>(*GetRenderer());
+    if (!m_alarms) return;
+    // The host chooses the background, by day and by night.
+    const CLayer* const layer = GetLayerMgr()->GetLayers().Find(ELayerGroup::eAreas, kInformation);
+    const TRgba* const textColor = layer ? layer->GetColor(eColor0, true) : nullptr;
+    m_alarms->RenderCustomAlarmH(alarms.custom, m_labels->GetSymbolSizes().symbol,
+                                 textColor ? *textColor : z48MakeRgba(255, 255, 255));
+    m_alarms->RenderSpeedAlarmH(alarms.speed);
 }

@@ -8,7 +8,12 @@
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/VehicleOnMap.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/MapPOIAlarm.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/Navigation/Alarms.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
@@ -23,7 +28,7 @@ bool CSceneExtensions::InitExtras() {
         m_renderer->RegisterObserver(this);
         m_scene.GetBuildingRenderer().SetRenderer(*m_renderer);
     }
-    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(m_buildings, *this), "Error initializing extras databases");
+    Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(*this, m_buildings, *this), "Error initializing extras databases");
     if (GetRoadBlocks()) return true;
     auto roadBlocks = std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this));
     return roadBlocks && m_manager.AddExtension(std::move(roadBlocks));
@@ -46,6 +51,12 @@ std::unique_ptr<CWeatherExtension> CSceneExtensions::CreateWeather() {
     z48PWString folder;
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
     return std::make_unique<CWeatherExtension>(static_cast<IWeatherScene&>(*this), folder + u"Data/Weather/");
+}
+
+std::unique_ptr<CMapPoiAlarm> CSceneExtensions::CreatePoiAlarm() const {
+    CSceneMaps& maps = m_scene.GetMaps();
+    const IMapResExtScene& scene = *this;
+    return std::make_unique<CMapPoiAlarm>(maps.GetOpenMaps(), *maps.GetList(), scene);
 }
 
 void CSceneExtensions::UpdateVisibility(float altitude) {
@@ -150,6 +161,39 @@ vec2i CSceneExtensions::GetIconSize() const {
     return m_scene.GetLabelMgr()->GetSymbolSizes().symbol;
 }
 
+// --- Safety cameras
+
+z48PWString CSceneExtensions::GetExtrasFolder() const {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    return folder + u"Data/Res/Extras/";
+}
+
+const char16_t* CSceneExtensions::FindString(int32_t id) const {
+    return m_scene.GetStringResources().FindString(id);
+}
+
+TLanguageCode CSceneExtensions::GetTextLanguage() const {
+    return m_scene.GetUILanguage();
+}
+
+bool CSceneExtensions::RegisterLandmarkStore(z48Api::ILandmarkStore& store) {
+    IEngineServices* const services = m_scene.GetEngine().GetOwner().GetServices();
+    return services && services->RegisterLandmarkStore(store);
+}
+
+bool CSceneExtensions::IsCameraLayerVisible() const {
+    return IsPoiLayerVisible(eSafetyCameraPoi);
+}
+
+const z48Api::ICategoryFilter* CSceneExtensions::GetShownCategories() const {
+    return m_scene.GetView() ? &m_scene.GetViewOwner()->GetLandmarkSources().GetShown() : nullptr;
+}
+
+bool CSceneExtensions::IsPlaceVisible(const vec2i& place) const {
+    return m_scene.GetView() && m_scene.GetController()->IsPointVisible(place);
+}
+
 // --- Landmarks
 
 ILandmarkSources* CSceneExtensions::GetLandmarkSources() const {
@@ -190,12 +234,16 @@ std::optional<vec2i> CSceneExtensions::GetVehiclePosition() const {
     const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
     return position ? std::optional(vec2i(*position)) : std::nullopt;
 }
+
 bool CSceneExtensions::IsRouteActive() const {
-    Z48_UNBUILT(false);
+    const IRouteGuidance* const guidance = m_scene.GetRoutes().GetGuidance();
+    return guidance && guidance->IsRouteReady() && guidance->GetCurrentRouteDrawing();
 }
-std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i&, int32_t) const {
-    Z48_UNBUILT(std::nullopt);
+
+std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i& place, int32_t query) const {
+    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().GetDistanceAlongRoute(place, query);
 }
+
 const ITmcData* CSceneExtensions::GetTmcData() const {
     Z48_UNBUILT(nullptr);
 }

@@ -10,13 +10,17 @@
 #include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/MapResExt/LandmarkData.h"
 #include "Engine/MapResExt/RoadBlock.h"
+#include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
 
+class CMapPoiAlarm;
 class CRenderer;
 class CSceneMgr;
+class IAlarmVehicle;
 
 class CSceneExtensions final : public z48PHeapObject,
                                private ILandmarkScene,
                                private IRoadBlockScene,
+                               private ISafetyCameraScene,
                                private IWeatherScene,
                                private IOpenGLStatus {
 public:
@@ -33,6 +37,11 @@ public:
     ITmcObserver* GetRoadBlocks() const;
     // For a map that is opened. Null without memory.
     std::unique_ptr<CWeatherExtension> CreateWeather();
+    std::unique_ptr<CMapPoiAlarm> CreatePoiAlarm() const;
+
+    // Null as long as nobody knows the vehicle.
+    void SetVehicle(const IAlarmVehicle* vehicle) { m_vehicle = vehicle; }
+    const IAlarmVehicle* GetVehicle() const { return m_vehicle; }
 
     // The extensions and the weather of the current map follow the layers of the view.
     void UpdateVisibility(float altitude);
@@ -76,7 +85,16 @@ private:
     void ClearRouteTraffic() override;
     void ComputeRouteTraffic() override;
 
-    // IWeatherScene
+    // ISafetyCameraScene
+    z48PWString GetExtrasFolder() const override;
+    const char16_t* FindString(int32_t id) const override;
+    TLanguageCode GetTextLanguage() const override;
+    bool RegisterLandmarkStore(z48Api::ILandmarkStore& store) override;
+    bool IsCameraLayerVisible() const override;
+    const z48Api::ICategoryFilter* GetShownCategories() const override;
+    bool IsPlaceVisible(const vec2i& place) const override;
+
+    // IWeatherScene, and for cameras
     bool IsCellVisible(const z48PEnvelopei& cell) const override;
     bool IsConnectionAllowed() const override;
     bool IsPending(uint32_t key) const override;
@@ -90,4 +108,5 @@ private:
     CSceneBuildings m_buildings;
     CMapResExtMgr m_manager;
     CRenderer* m_renderer = nullptr;  // that it observes
+    const IAlarmVehicle* m_vehicle = nullptr;
 };

@@ -5,6 +5,7 @@
 #include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
+#include "Engine/Graphics/Overlays/VisualAlarm.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/UnguidedVehicle.h"

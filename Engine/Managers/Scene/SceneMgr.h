@@ -31,6 +31,7 @@ class CSceneLight;
 class CSceneMaps;
 class CSceneRoutes;
 class CSceneWorld;
+class CVisualAlarm;
 class CWorldMap;
 class CSceneMapView;
 class IPositionObserver;
@@ -250,7 +251,6 @@ private:
     void DrawCompass();
     void DrawScaleBar();
     void DrawAlarms();
-    void DrawSecondAlarmDisplay();
 
     // SceneActions.cpp
     template <class TMode>
@@ -294,6 +294,7 @@ private:
     std::unique_ptr<CCursorOverlay> m_cursor;
     std::unique_ptr<CVehicleOnMap> m_vehicle;
     std::unique_ptr<CUnguidedVehicle> m_unguided;
+    std::unique_ptr<CVisualAlarm> m_alarms;  // from the first one that is drawn on
     std::unique_ptr<CLabelMgr> m_labels;
     std::unique_ptr<CSceneMapView> m_mapView;
 

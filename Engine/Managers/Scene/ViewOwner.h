@@ -15,6 +15,7 @@ class COffboardCommObserver;
 class CPathList;
 class ILandmarkSources;
 struct TScaleIndicator;
+struct TVisualAlarms;
 
 // A route that a view shows.
 struct TShownRoute {
@@ -81,6 +82,9 @@ public:
     // The line that tells where the map comes from: whether it is yet to fade, and how opaque it is now.
     virtual bool IsWatermarkVisible() const = 0;
     virtual uint8_t GetWatermarkAlpha() = 0;
+
+    // What the host warns of over the map.
+    virtual const TVisualAlarms& GetVisualAlarms() const = 0;
 
     // A map has been asked of the server and has not come yet.
     virtual bool HasPendingMap() const = 0;

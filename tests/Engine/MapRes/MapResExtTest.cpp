@@ -52,9 +52,9 @@ public:
     }
     bool GetBounds(z48PEnvelopei&) const override { return false; }
     void ReleaseVisibleNodes() override { ++releases; }
-    bool SaveViewNodes(TMapResExtState& state) override { return state.loaded[GetId()].empty(); }
-    bool RestoreViewNodes(const TMapResExtState& state) override { return state.loaded.contains(GetId()); }
-    void ReleaseViewNodes(TMapResExtState& state) override { state.loaded.erase(GetId()); }
+    bool SaveViewNodes(TMapResExtState& state) override { return state.loaded[this].empty(); }
+    bool RestoreViewNodes(const TMapResExtState& state) override { return state.loaded.contains(this); }
+    void ReleaseViewNodes(TMapResExtState& state) override { state.loaded.erase(this); }
     int32_t GetId() const override { return static_cast<int32_t>(GetHeader().contentId); }
     int32_t GetStoreClass() const override { return 8; }
 

@@ -1,9 +1,9 @@
 #include "Platform/Db/db_data_table.h"
 
 #include "Platform/IO/MemStream.h"
-#include "tests/support/DataTableWriter.h"
+#include "sample/datasets/DataTableWriter.h"
 #include "tests/support/PrintText.h"
-#include "tests/support/StringTable.h"
+#include "sample/datasets/StringTable.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -60,7 +60,7 @@ protected:
         auto stream = std::make_unique<z48PBinMem>(100u);
         m_stream = stream.get();
         EXPECT_TRUE(m_database.Attach(std::move(stream), 100, false));
-        writer.Write(m_database, u"Letters");
+        EXPECT_TRUE(writer.Write(m_database, u"Letters"));
         EXPECT_TRUE(m_table.Open(m_database, u"Letters"));
     }
 

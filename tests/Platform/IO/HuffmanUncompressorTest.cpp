@@ -3,7 +3,7 @@
 #include "Platform/IO/MemStream.h"
 #include "Platform/Text/DString.h"
 #include "tests/support/PrintText.h"
-#include "tests/support/StringTable.h"
+#include "sample/datasets/StringTable.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "tests/support/StringTable.h"
+#include "sample/datasets/StringTable.h"
 
 #include <algorithm>
 #include <bit>

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -22,9 +23,11 @@ public:
     void Add(const z48PEnvelopei& where, const std::string& bytes);
 
     // Adds the table and its index to an open database.
-    void Write(z48PDbDatabase& database, const std::u16string& name) const;
+    bool Write(z48PDbDatabase& database, const std::u16string& name) const;
 
-    std::string ownerBlock;   // read by ReadCategoryIndex
+    std::string ownerBlock;  // read by ReadCategoryIndex
+    // Lists of items under numbers, which then are that block. Items are counted in the order in which they were added.
+    std::map<uint32_t, std::vector<uint32_t>> lists;
     std::string ownerHeader;  // read by ReadLanguages
     std::string texts;
     uint8_t textKind = 1;  // 0: of 16-bit symbols
@@ -32,13 +35,19 @@ public:
 private:
     struct TCell {
         std::array<std::unique_ptr<TCell>, 9> children;
-        std::vector<std::string> items;
+        std::vector<uint32_t> items;
+    };
+    struct TBytes {
+        std::string index;
+        std::string items;
+        std::vector<uint32_t> itemOffsets;
     };
 
     // Appends a cell with all below it and its items; answers where the cell stands in the index.
-    int64_t WriteCell(const TCell& cell, uint32_t levels, std::string& index, std::string& items) const;
+    int64_t WriteCell(const TCell& cell, uint32_t levels, TBytes& to) const;
 
     z48PEnvelopei m_area;
     uint8_t m_levels;
     TCell m_root;
+    std::vector<std::string> m_items;
 };
