@@ -183,7 +183,7 @@ bool JNIEngine::CreateManagers() {
         m_positionManager = std::make_unique<PositionManager>(*this);
         if (!m_mapRenderManager->HasMapService()) return false;
         m_landmarkManager = std::make_unique<LandmarkManager>(*this);
-        m_storeManager = std::make_unique<StoreManager>(*this);
+        m_storeManager = std::make_unique<StoreManager>(*this, m_services->GetOnlineServicesManager());
         m_settingManager = std::make_unique<SettingManager>(*this);
         m_animationManager = std::make_unique<AnimationManager>(*this);
         m_routingManager = std::make_unique<RoutingManager>(*this);

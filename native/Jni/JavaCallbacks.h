@@ -71,6 +71,11 @@ inline constexpr TJavaCallback kJavaCallbacks[] = {
     {"enableTimerForPeriod", "(J)V"},
     {"callbackSoundPlayingStart", "()V"},
     {"callbackSoundPlayingComplete", "()V"},
+    {"callbackStoreOpenCatalogStart", "(Lcom/kvo/velmor/engine/service/DataTask;)V"},
+    {"callbackAddBundle", "(Landroid/os/Bundle;Lcom/kvo/velmor/engine/service/DataTask;)V"},
+    {"callbackStoreOpenCatalogResult", "(Lcom/kvo/velmor/engine/service/DataTask;)V"},
+    {"callbackStoreOpenCatalogFinal", "(Lcom/kvo/velmor/engine/service/DataTask;)V"},
+    {"callbackContentStoreUpdateProgress", "(JILcom/kvo/velmor/engine/service/DataTask;)V"},
 };
 
 class JavaCallbacks {

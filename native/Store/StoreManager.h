@@ -1,19 +1,52 @@
-// Browses the content store and downloads maps, voices and traffic events.
+// Browses the content store for Java, downloads and deletes maps, voices and other content, and has the traffic events.
+// Engine thread only.
+//
+// Each command comes with a task of Java's, to which the answers go.
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <optional>
 
 #include "Platform/Core/Unbuilt.h"
+#include "native/Store/StoreSession.h"
 
-class JNIEngine;
+class DownloadProgressListener;
+class OpenCatalogTypeProgressListener;
+class OpenContentStoreProgressListener;
 
 class StoreManager {
 public:
-    explicit StoreManager(JNIEngine&) { Z48_UNBUILT(); }
+    // Without services there is no store, and commands do nothing.
+    StoreManager(JNIEngine& engine, z48Api::IOnlineServicesManager* services);
+    ~StoreManager();
+
+    // All of a catalogue, by its type. Three more numbers open the store, and cancel the opening or the browsing.
+    void OpenCatalog(int32_t type, jobject task);
+    // The store's own commands.
+    void DoCommand(jobject bundle, jobject task);
+    // What can be done with an item. False when there is no such item or action.
+    bool ItemAction(jobject bundle, jobject task);
+    // What is installed.
+    void GetItemList(int32_t kind, int32_t detail, jobject task);
 
     // At each position of the phone.
     void TriggerTrafficUpdate(double /*latitude*/, double /*longitude*/) { Z48_UNBUILT(); }
     int32_t getNumTrafficEventList() const { Z48_UNBUILT(0); }
     // Hands the event to Java.
     bool getTrafficEvent(int32_t) const { Z48_UNBUILT(false); }
+
+private:
+    template <class Kind, class... Arguments>
+    std::weak_ptr<Kind> Run(Arguments&&... arguments);
+    void OpenStore();
+    int32_t CancelOpening() const;
+    void StopDownload(int32_t type, jobject task);
+    bool DoItemAction(const JNIBundle& action, int32_t type, jobject task);
+    bool DoExtrasItemAction(const JNIBundle& action, int32_t type, jobject task);
+
+    std::optional<StoreSession> m_session;  // while the engine has online services
+    std::weak_ptr<OpenContentStoreProgressListener> m_opening;
+    std::weak_ptr<OpenCatalogTypeProgressListener> m_browse;
+    std::weak_ptr<DownloadProgressListener> m_download;  // the latest one
 };

@@ -2,6 +2,7 @@ package android.os;
 
 import java.util.HashMap;
 import java.util.Map;
+import java.util.TreeMap;
 
 /** In place of the phone's class of named values. A key that is missing or of another type gives 0, false or null. */
 public final class Bundle {
@@ -30,6 +31,11 @@ public final class Bundle {
     public int[] getIntArray(String key) { return get(key, int[].class, null); }
     public double[] getDoubleArray(String key) { return get(key, double[].class, null); }
     public String[] getStringArray(String key) { return get(key, String[].class, null); }
+
+    @Override
+    public String toString() {
+        return "Bundle[" + new TreeMap<>(values) + "]";
+    }
 
     private <T> T get(String key, Class<T> type, T absent) {
         Object value = values.get(key);

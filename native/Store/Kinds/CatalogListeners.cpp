@@ -1,0 +1,147 @@
+#include "native/Store/Kinds/CatalogListeners.h"
+
+#include "native/Log.h"
+#include "native/Store/StoreItems.h"
+
+using namespace z48Api;
+
+namespace {
+
+// Whose first level Java wants to have before the walk.
+constexpr bool IsFirstLevelSentAhead(int32_t type) {
+    return type == 1 || type == 2 || type == 4 || type == 5;
+}
+
+// Read as a whole: the items may go as soon as Java is called.
+std::vector<JNIBundle> ReadLevel(const IContentStoreCatalog& catalog) {
+    std::vector<JNIBundle> items;
+    for (int32_t i = 0; i < catalog.GetCount(); ++i) {
+        JNIContentStoreItem item;
+        item.Init(catalog.GetItem(i));
+        items.push_back(std::move(item));
+    }
+    return items;
+}
+
+}  // namespace
+
+// --- A whole catalogue
+
+void OpenCatalogTypeProgressListener::Start() {
+    m_iCurrentIndex.clear();
+    m_eNextState = Ready;
+    const int32_t result = Request(
+        [&] { return m_session.GetCatalog().AsyncOpenCatalogType(static_cast<EExtrasType>(m_iType), this, nullptr); });
+    if (result >= KNoError) return;
+    BRIDGE_LOG("AsyncOpenCatalogType failed, error code:%d", result);
+    OnRefused(result);
+}
+
+// A request that can't be cancelled yet is the last one all the same.
+void OpenCatalogTypeProgressListener::Cancel() {
+    m_eNextState = Cancelled;
+    BRIDGE_LOG("CancelOpenCatalog, ret:%d", m_session.GetCatalog().CancelOpenCatalog(this));
+}
+
+void OpenCatalogTypeProgressListener::OnNotifyComplete(int32_t reason) {
+    if (m_eState == Cancelled) return GetTasks().NotifyUiCancelled();
+    if (reason < KNoError) return GetTasks().NotifyUiError(reason);
+    if (m_iCurrentIndex.empty()) {
+        m_iCurrentIndex = {0};
+        SetBegun();
+        if (IsFirstLevelSentAhead(m_iType)) SendFirstLevel();
+    }
+    TraverseItem();
+    // From inside a callback: no request of the walk is left to end.
+    if (m_eNextState == Cancelled && !HasGivenWay()) GetTasks().NotifyUiCancelled();
+}
+
+void OpenCatalogTypeProgressListener::SendFirstLevel() const {
+    const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
+    BRIDGE_LOG(" ContinentCallback count %d", static_cast<int>(items.size()));
+    for (const JNIBundle& item : items) {
+        if (!IsStopped()) GetTasks().CallbackAddBundle(item);
+    }
+    EndBatch();
+}
+
+void OpenCatalogTypeProgressListener::EndBatch() const {
+    if (!IsStopped()) GetTasks().CallbackResult();
+    if (!IsStopped()) GetTasks().CallbackStart();
+}
+
+// Goes on until the store has to open another level, whose end leads here again.
+void OpenCatalogTypeProgressListener::TraverseItem() {
+    const IContentStoreCatalog& catalog = m_session.GetCatalog();
+    const auto level = static_cast<int32_t>(m_iCurrentIndex.size()) - 1;
+    int32_t& index = m_iCurrentIndex.back();
+    BRIDGE_LOG("StoreManager::traverseItem level:%d(0) index:%d got %d items", level, index, catalog.GetCount());
+    for (; !IsStopped(); ++index) {
+        IContentStoreItem* const item = catalog.GetItem(index);
+        if (!item) return LeaveFolder();
+        const bool isFolder = item->IsCatalog();
+        BRIDGE_LOG("StoreManager::traverseItem item level:%d index:%d catalog:%d pointer:%p", level, index, isFolder,
+                   static_cast<void*>(item));
+        JNIContentStoreItem bundle;
+        bundle.Init(item);
+        bundle.SetLevel(m_iType, level);
+        GetTasks().CallbackAddBundle(bundle);
+        if (isFolder) return OpenFolder(index);
+    }
+}
+
+void OpenCatalogTypeProgressListener::OpenFolder(int32_t index) {
+    if (IsStopped()) return;
+    const int32_t result = Request([&] { return m_session.GetCatalog().AsyncOpenCatalog(index, this); });
+    BRIDGE_LOG("StoreManager::traverseItem AsyncOpenCatalog %d", result);
+    m_iCurrentIndex.push_back(0);
+    // Java must not wait for the rest.
+    if (result < KNoError) GetTasks().NotifyUiError(result);
+}
+
+void OpenCatalogTypeProgressListener::LeaveFolder() {
+    m_iCurrentIndex.pop_back();
+    if (m_iCurrentIndex.empty()) {
+        BRIDGE_LOG("no more items");
+        return GetTasks().CallbackEnd();
+    }
+    const int32_t next = ++m_iCurrentIndex.back();
+    BRIDGE_LOG("open parent, parent index = %d", next);
+    EndBatch();
+    if (IsStopped()) return;
+    const int32_t result = Request([&] { return m_session.GetCatalog().AsyncOpenParentCatalog(this); });
+    if (result < KNoError) GetTasks().NotifyUiError(result);
+}
+
+// --- Searches
+
+void OpenSearchCatalogProgressListener::Start() {
+    m_eNextState = Ready;
+    const int32_t result = Request(
+        [&] { return m_session.GetCatalog().AsyncSearchCatalog(EUnknownExtras, m_strCountry, TString(), this); });
+    if (result >= KNoError) return;
+    BRIDGE_LOG("OpenSearchCatalogProgressListener failed, error:%d", result);
+    OnRefused(result);
+}
+
+void OpenSearchCatalogProgressListener::OnNotifyComplete(int32_t reason) {
+    BRIDGE_LOG("OpenSearchCatalogProgressListener complete reason : %d", reason);
+    if (reason < KNoError) return GetTasks().NotifyUiError(reason);
+    const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
+    BRIDGE_LOG("got %d result for search country item", static_cast<int>(items.size()));
+    GetTasks().Answer(items);
+}
+
+void SearchRelatedProductsProgressListener::OnNotifyComplete(int32_t reason) {
+    BRIDGE_LOG("SearchRelatedProductsProgressListener complete; reason #%d", reason);
+    if (reason < KNoError) return GetTasks().NotifyUiError(reason);
+    if (m_eState == Running) {
+        const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
+        BRIDGE_LOG("there are %d related items been found", static_cast<int>(items.size()));
+        return GetTasks().Answer(items);
+    }
+    m_eNextState = Running;
+    const int32_t result = Request([&] { return m_session.GetCatalog().AsyncSearchRelatedProducts(*GetItem(), this); });
+    BRIDGE_LOG("SearchRelatedProductsProgressListener AsyncSearchRelatedProducts ret:%d", result);
+    if (result < KNoError) GetTasks().NotifyUiError(result);
+}

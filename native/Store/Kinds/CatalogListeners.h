@@ -1,0 +1,51 @@
+// Requests whose answers are items of the store's catalogue.
+#pragma once
+
+#include <vector>
+
+#include "native/Jni/TString.h"
+#include "native/Store/StoreProgressListener.h"
+
+// Tells Java all of a catalogue, each folder before what is in it. A batch ends whenever the walk leaves a folder.
+class OpenCatalogTypeProgressListener final : public StoreProgressListener {
+public:
+    OpenCatalogTypeProgressListener(StoreSession& session, int32_t type)
+        : StoreProgressListener(session), m_iType(type) {}
+    void Start() override;
+    void Cancel();
+
+private:
+    void OnNotifyComplete(int32_t reason) override;
+    void SendFirstLevel() const;
+    void TraverseItem();
+    void OpenFolder(int32_t index);
+    void LeaveFolder();
+    void EndBatch() const;
+    // Java may have done it in the last callback.
+    bool IsStopped() const { return HasGivenWay() || m_eNextState == Cancelled; }
+
+    const int32_t m_iType;
+    std::vector<int32_t> m_iCurrentIndex;  // of the next item, for each open folder, the root first
+};
+
+// Finds the item of a country.
+class OpenSearchCatalogProgressListener final : public StoreProgressListener {
+public:
+    OpenSearchCatalogProgressListener(StoreSession& session, const z48Api::TString& country)
+        : StoreProgressListener(session), m_strCountry(country) {}
+    void Start() override;
+
+private:
+    void OnNotifyComplete(int32_t reason) override;
+
+    const z48Api::TString m_strCountry;
+};
+
+// Finds what goes with an item.
+class SearchRelatedProductsProgressListener final : public StoreProgressListener {
+public:
+    using StoreProgressListener::StoreProgressListener;
+
+private:
+    void OnNotifyComplete(int32_t reason) override;
+};

@@ -1,0 +1,173 @@
+// How requests to the store go on, and what Java hears of them, whatever the store answers.
+#include "native/Store/StoreManager.h"
+
+#include <regex>
+
+#include "tests/native/Store/FakeStore.h"
+#include "tests/support/native/JavaPhone.h"
+
+namespace {
+
+using namespace z48Api;
+
+class StoreBridge : public JavaPhone {
+protected:
+    static constexpr int32_t kOpenStore = 9, kDownload = 101, kCancel = 102, kGetRelated = 108, kPause = 110;
+
+    void SetUp() override {
+        JavaPhone::SetUp();
+        manager.emplace(*GetEngine(), &store);
+        const auto type = FindJavaClass(GetEnv(), "com/kvo/velmor/engine/service/DataTask");
+        task = TakeLocal(GetEnv(), GetEnv()->AllocObject(type.Get()));
+    }
+    void TearDown() override {
+        manager.reset();
+        JavaPhone::TearDown();
+    }
+
+    void Act(int32_t type, int64_t id = 0) {
+        JNIBundle action;
+        action.SetInt(TString(u"ContentStoreCommandType"), type);
+        action.SetLong(TString(u"id"), id);
+        manager->ItemAction(action.GetBundle(), task.Get());
+    }
+    void Ticks(int32_t count) {
+        for (int32_t i = 0; i < count; ++i) store.Tick();
+    }
+
+    // The values of one key in the bundles that have come since the last question.
+    std::string Take(const char* key) { return Get(key, TakeCalls(u"callbackAddBundle")); }
+    static std::string Get(const char* key, const std::string& calls) {
+        const std::regex pattern(std::string("[{ ]") + key + "=([^,}]*)");
+        std::string values;
+        for (std::sregex_iterator i(calls.begin(), calls.end(), pattern), end; i != end; ++i) values += i->str(1) + ' ';
+        return values;
+    }
+    int32_t CountEnds() { return CountCalls(TakeCalls(u"callbackStoreOpenCatalogFinal")); }
+    static int32_t CountCalls(const std::string& calls) {
+        return static_cast<int32_t>(std::count(calls.begin(), calls.end(), '[')) - 1;
+    }
+    std::string TakeProgress() {
+        return std::regex_replace(TakeCalls(u"callbackContentStoreUpdateProgress"), std::regex(", com[^\\]]*"), "");
+    }
+
+    FakeStore store;
+    std::optional<StoreManager> manager;
+    LocalRef<jobject> task;
+};
+
+TEST_F(StoreBridge, ACatalogueComesFolderByFolder) {
+    FakeStore::Item& europe = store.Add(store.root, 1, "Europe");
+    FakeStore::Item& alps = store.Add(europe, 2, "Alps");
+    store.Add(alps, 3, "Tyrol");
+    store.Add(europe, 4, "Malta").isFolder = true;
+    store.Add(store.root, 5, "World");
+
+    manager->OpenCatalog(ERoadMap, task.Get());
+    Ticks(10);
+    EXPECT_EQ(Take("name"), "Europe Alps Tyrol Malta World ");
+    EXPECT_EQ(CountCalls(TakeCalls(u"callbackStoreOpenCatalogResult")), 3) << "one for each folder that is left";
+    EXPECT_EQ(CountEnds(), 1);
+
+    manager->OpenCatalog(ETraffic, task.Get());
+    Ticks(10);
+    const std::string calls = TakeCalls(u"callbackAddBundle");
+    EXPECT_EQ(Get("name", calls), "Europe World Europe Alps Tyrol Malta World ") << "the first level comes ahead";
+    EXPECT_EQ(Get("totalsize", calls).find("-1073741824 "), 0u) << "Java gets the low half";
+}
+
+TEST_F(StoreBridge, AClosedStoreIsOpenedOnce) {
+    store.Add(store.root, 7, "Tyrol");
+    store.isOpen = false;
+    manager->OpenCatalog(ERoadMap, task.Get());
+    Ticks(5);
+    EXPECT_EQ(store.TakeLog(), "open level ");
+    EXPECT_EQ(Take("name"), "Tyrol ");
+    CountEnds();
+
+    const std::pair<EApiResult, const char*> cases[] = {
+        {KNoConnectivity, "-2 "}, {KCouldNotStart, "-28 "}, {KSessionClosed, "-28 "}, {KFailed, "-1 "}};
+    for (const auto& [result, told] : cases) {
+        store.isOpen = false;
+        store.openResult = result;
+        Act(kGetRelated, 7);
+        Ticks(20);
+        EXPECT_EQ(store.TakeLog(), "open ") << result;
+        EXPECT_EQ(Take("errorcode"), told);
+        EXPECT_EQ(CountEnds(), 1);
+    }
+}
+
+// Java hears a download's end by the item's id, and in a result of its own.
+TEST_F(StoreBridge, EveryEndOfADownload) {
+    constexpr int32_t kNothing = 0;
+    constexpr char kComplete[] = "downloadcomplete=true";
+    const struct {
+        int32_t action;
+        EApiResult end;
+        const char* progress;
+        const char* result;
+    } cases[] = {
+        {kNothing, KNoError, "[[7, 99], [7, 100]]", kComplete},
+        {kNothing, KStorageFull, "[[7, 99], [7, -7]]", "errorcode=-1, id=7"},
+        {kNothing, KReceiveFailed, "[[7, 99], [7, -1]]", "errorcode=-2, id=7"},
+        {kNothing, KPaused, "[[7, 99]]", ""},  // someone has closed the store
+        {kPause, KPaused, "[[7, 99]]", "id=0"},
+        {kCancel, KCancelled, "[[7, 99]]", "id=0"},
+        {kPause, KNoError, "[[7, 99], [7, 100]]", kComplete},  // it came too late
+        {kPause, KStorageFull, "[[7, 99], [7, -7]]", "errorcode=-1, id=7"},
+    };
+    FakeStore::Item& item = store.Add(store.root, 7, "Tyrol");
+    for (const auto& [action, end, progress, result] : cases) {
+        Act(kDownload, 7);
+        store.Tick();
+        ASSERT_TRUE(item.downloader);
+        item.downloader->NotifyStart(true);
+        item.downloader->NotifyProgress(100);
+        if (action != kNothing) Act(action);
+        EXPECT_EQ(TakeCalls(u"lockWifiPower"), "[[true]]");
+        store.EndDownload(item, end);
+        EXPECT_EQ(TakeProgress(), progress) << action << ' ' << end;
+        EXPECT_NE(TakeCalls(u"callbackAddBundle").find(result), std::string::npos) << action << ' ' << end;
+        EXPECT_EQ(CountEnds(), action == kNothing ? 1 : 2) << action << ' ' << end;
+        EXPECT_EQ(TakeCalls(u"lockWifiPower"), "[[false]]");
+    }
+}
+
+TEST_F(StoreBridge, ADownloadCanBeStoppedBeforeItBegins) {
+    store.Add(store.root, 7, "Tyrol");
+    for (const int32_t action : {kPause, kCancel}) {
+        Act(kDownload, 7);
+        Act(action);
+        Ticks(3);
+        EXPECT_EQ(store.TakeLog(), "item ");
+        EXPECT_EQ(Take("errorcode"), "");
+        EXPECT_EQ(CountEnds(), 2);
+    }
+    Act(kPause);
+    EXPECT_EQ(CountEnds(), 1) << "there is nothing to pause";
+}
+
+// The first goes on by itself, and its end is not taken for that of the second.
+TEST_F(StoreBridge, ASecondDownloadTakesOverTheTask) {
+    FakeStore::Item& first = store.Add(store.root, 7, "Tyrol");
+    FakeStore::Item& second = store.Add(store.root, 8, "Malta");
+    for (const int64_t id : {7, 8}) {
+        Act(kDownload, id);
+        store.Tick();
+    }
+    store.EndDownload(first, KNoError);
+    EXPECT_EQ(TakeProgress(), "[[7, 100]]");
+    EXPECT_EQ(CountEnds(), 0);
+    store.EndDownload(second, KNoError);
+    EXPECT_EQ(TakeProgress(), "[[8, 100]]");
+    EXPECT_EQ(CountEnds(), 1);
+}
+
+TEST_F(StoreBridge, AnUnknownItemIsAnError) {
+    Act(kDownload, 99);
+    Ticks(3);
+    EXPECT_EQ(Take("errorcode"), "-1 ");
+}
+
+}  // namespace
