@@ -28,10 +28,15 @@ public:
     TestStore(z48PWTextRef name, int32_t id) : CLandmarkStoreBase(name, -1) { m_id = id; }
 };
 
-// The stores of a running engine, and what its listeners hear.
+// The stores of a running engine, and what its listeners hear. The card has no safety cameras, which are a store, too.
 class LandmarkStoreManager : public testing::Test, protected ILandmarkStoreManagerListener {
+    std::string m_heard;  // until the phone has gone
+
 protected:
-    LandmarkStoreManager() { Start(); }
+    LandmarkStoreManager() {
+        std::filesystem::remove_all(m_phone / "Data/Res/Extras");
+        Start();
+    }
 
     void Start() {
         ASSERT_EQ(m_phone.Start(), KNoError);
@@ -79,8 +84,6 @@ protected:
 
 private:
     void Hear(const char* event, int32_t id) { m_heard += event + std::to_string(id) + ' '; }
-
-    std::string m_heard;
 };
 
 }  // namespace
