@@ -33,10 +33,13 @@ bool CMapPoiAlarm::SearchTiles(CQTMapMgr& map, IAlarmSearch& search) {
         tile.isInArea = true;
         tile.node.Update(map);
         if (!tile.node.HasData()) return;
-        tile.node.LoadNodes(map.GetMapDBReader());
-        isRead = Z48_LOG_UNLESS(!tile.node.HasUnreadSection(), "Error loading nodes for POI alarms");
+        CMapDB& data = map.GetMapDBReader();
+        tile.node.LoadNodes(data);
         CNodTileData* const points = tile.node.GetNodTileData();
-        if (points) CollectAlarmItems(*points, map.GetMapDBReader(), map.GetDataSupplier(), m_scene, search);
+        // Those that have yet to arrive are looked for at the next search.
+        const bool hasFailed = !points && tile.node.GetHeader().nodes.IsPresent() && data.IsTileCached(id);
+        isRead = Z48_LOG_UNLESS(!hasFailed, "Error loading nodes for POI alarms");
+        if (points) CollectAlarmItems(*points, data, map.GetDataSupplier(), m_scene, search);
     });
     if (isRead) std::erase_if(m_tiles, [](const auto& tile) { return !tile.second.isInArea; });
     return isRead;

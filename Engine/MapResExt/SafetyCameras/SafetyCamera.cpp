@@ -71,13 +71,9 @@ CSafetyCameraDataset& CSafetyCamera::GetCameras(uint32_t index) const {
     return static_cast<CSafetyCameraDataset&>(*GetDataset(index));
 }
 
-bool CSafetyCamera::HasCopy(const IMapResExtDataset& dataset) const {
+bool CSafetyCamera::HasCopy(const CSafetyCameraDataset& dataset) const {
     for (uint32_t i = 0; i < GetDatasetCount(); ++i) {
-        const IMapResExtDataset& other = *GetDataset(i);
-        if (other.GetContentKey() == dataset.GetContentKey() &&
-            other.GetHeader().name.Text() == dataset.GetHeader().name.Text()) {
-            return true;
-        }
+        if (GetCameras(i).IsCopyOf(dataset)) return true;
     }
     return false;
 }

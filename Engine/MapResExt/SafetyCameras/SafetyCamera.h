@@ -115,7 +115,7 @@ private:
 
     CSafetyCameraDataset& GetCameras(uint32_t index) const;
     std::unique_ptr<CMapResExtCategory> CreateCategory(int32_t id, z48PWTextRef name, float maxAltitude) override;
-    bool HasCopy(const IMapResExtDataset& dataset) const;
+    bool HasCopy(const CSafetyCameraDataset& dataset) const;
     void AddCategoriesOf(const CSafetyCameraDataset& dataset);
     // A sort that the user could pick in such a list.
     bool IsListed(const CMapResExtCategory& category, ECategories which) const;

@@ -50,7 +50,8 @@ CSafetyCameraDataset::~CSafetyCameraDataset() {
 bool CSafetyCameraDataset::LoadDatabase(z48PStream& stream) {
     int64_t database = 0;
     auto file = std::make_unique<z48PBufferedBinFile>();
-    m_isTight = GetHeader().name.Text().View().find(u"Taiwan") != std::u16string_view::npos;
+    m_storedName = GetHeader().name.Text();
+    m_isTight = m_storedName.View().find(u"Taiwan") != std::u16string_view::npos;
     return ReadKinds(stream, database) && file && file->Open(GetPath(), z48PBinFile::ReadOnly, kWindow) &&
            m_database.Attach(std::move(file), database, true) && m_table.Open(m_database, u"DatasetData");
 }
@@ -339,10 +340,12 @@ bool CSafetyCameraDataset::SaveViewNodes(TMapResExtState& state) {
         ReleaseViewNodes(state);
         return true;
     }
-    return z48ApiImpl::CatchOutOfMemory([&] {
-               state.loaded[this] = m_visible;
-               return KNoError;
-           }) == KNoError;
+    const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] {
+        state.loaded[this] = m_visible;
+        return KNoError;
+    });
+    if (code) m_cameras.ClearAllItems();  // they go with the view
+    return code == KNoError;
 }
 
 bool CSafetyCameraDataset::RestoreViewNodes(const TMapResExtState& state) {

@@ -32,6 +32,10 @@ public:
 
     std::span<const TCategoryCount> GetKinds() const { return m_categoryIndex; }
     bool IsOpen() const { return m_table.is_open(); }
+    // Whether the other file tells the same, wherever it lies.
+    bool IsCopyOf(const CSafetyCameraDataset& other) const {
+        return GetContentKey() == other.GetContentKey() && m_storedName == other.m_storedName;
+    }
     // The language of the texts, and the name of the file in that of the user. True when texts have to be read anew.
     bool UpdateStrings();
     // False when it can't be read; there are no outlines then.
@@ -106,6 +110,7 @@ private:
     z48std::vector<TLanguageCode> m_languages;
     size_t m_language = 0;
     int64_t m_coveragePosition = 0;
+    z48PWString m_storedName;  // that in the file; the user may see another one
     // Its places lie right on the roads, and roads lie close together there.
     bool m_isTight = false;
     CMapResExtAccess m_access;

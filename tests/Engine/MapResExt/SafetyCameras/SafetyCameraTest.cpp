@@ -177,6 +177,8 @@ TEST_F(SafetyCameras, FollowsTheFiles) {
     EXPECT_EQ(m_cameras.GetDatasetCount(), 2u);
     EXPECT_EQ(m_log.Count("Invalid safety camera content"), 3u);
     EXPECT_EQ(m_cameras.GetCategoryCount(), 2u) << "one for each sort";
+    EXPECT_TRUE(m_cameras.RefreshDatasets(false));
+    EXPECT_EQ(m_cameras.GetDatasetCount(), 2u) << "a copy is one also of a file that has got a name for the user";
 
     const IMapResExtDataset* const kept = m_cameras.GetDataset(1);
     std::filesystem::remove(z48PAString(m_cameras.GetDataset(0)->GetPath()).c_str());
