@@ -103,6 +103,11 @@ public:
     // All places ahead that the driver is warned of, or that there are none any more.
     void updateNavigationLandmark(std::span<const CAlarmData> alarms) const;
     void updateNavigationLandmarkZero() const;
+    // The index is that among Java's itinerary.
+    void updateNavigationInstruction(const z48Api::INavigationInstruction& instruction, int32_t index) const;
+    void routeUpdated() const { m_callbacks.Call("NaviRouteUpdated"); }
+    void destinationReach() const { m_callbacks.Call("NaviDestinationReach"); }
+    void navigationError(int32_t code) const { m_callbacks.Call("NaviError", code); }
 
     // Time (JNIEngineTimer.cpp). Java has the clockwork: it ticks at a rate of its own, whatever period the engine
     // asks.

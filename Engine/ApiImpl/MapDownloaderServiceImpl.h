@@ -7,8 +7,8 @@
 #include <memory>
 
 #include "Engine/Api/Downloads.h"
-#include "Engine/JSR293/Map/HeldMap.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/QTMap/HeldMap.h"
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Text/StringImpl.h"
 

@@ -31,6 +31,14 @@ EApiResult GetSearchService(CJSRServer* server, Interface*& service) {
     return server ? KOutOfMemory : KNotAvailable;
 }
 
+template <class Interface>
+EApiResult GetGuidance(CJSRServer* server, Interface*& service) {
+    CNavigationService* const navigation = server ? server->GetClient().GetNavigationService(true) : nullptr;
+    service = navigation ? &navigation->GetGuidance() : nullptr;
+    if (service) return KNoError;
+    return server ? KOutOfMemory : KNotAvailable;
+}
+
 }  // namespace
 
 EApiResult CServicesManager::Produce(IContentStoreItem*& object) {
@@ -78,12 +86,10 @@ EApiResult CServicesManager::Produce(IRouteService*& service) {
     return m_jsrServer ? KOutOfMemory : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(INavigationService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return GetGuidance(m_jsrServer.get(), service);
 }
 EApiResult CServicesManager::Produce(ISimulationService*& service) {
-    service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return GetGuidance(m_jsrServer.get(), service);
 }
 EApiResult CServicesManager::Produce(ISearchService*& service) {
     return GetSearchService(m_jsrServer.get(), service);

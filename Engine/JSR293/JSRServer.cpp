@@ -13,13 +13,14 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Thread.h"
+#include "SearchSys/src/Navigation/IGpsAndNav.h"
 
 bool CJSRServer::Init() {
     constexpr uint32_t kPeriodMs = 5;
     if (!Z48_LOG_UNLESS(m_client.Init(), "JSR server: error init API client")) return false;
     CSceneMgr& scene = m_engine.GetSceneMgr();
     Z48_LOG_UNLESS(scene.InitExtras(), "Engine extras init failed!");
-    if (!Z48_LOG_UNLESS(scene.InitNavSys(), "Navigation sys init failed")) return false;
+    if (!Z48_LOG_UNLESS(scene.InitNavSys(IGpsAndNav::Create(), m_prompt), "Navigation sys init failed")) return false;
     scene.SetPositionObserver(this);
     return m_timer.AddObserver(this) && m_timer.Start(kPeriodMs, true, false);
 }
@@ -34,6 +35,7 @@ void CJSRServer::Stop() {
     m_client.GetAlarmServices().DeleteAll();
     m_client.DeleteNavigationService();
     m_client.DeletePositionService();
+    m_engine.GetSceneMgr().EndNavSys();
     m_engine.GetSceneMgr().GetExtensions().GetManager().UnregisterDatasetStores();
 }
 

@@ -9,7 +9,6 @@
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Engine/Managers/EngineForServer.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Position/UnguidedVehicle.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/Utils/Server/OffboardComm.h"
@@ -68,7 +67,6 @@ bool CEngine::Init() {
 bool CEngine::InitGps() {
     if (!m_gps || !m_scene) return false;
     m_gps->Create(m_owner.GetCompassService());
-    m_gps->SetGuidance(m_scene->m_unguided.get());
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "Engine/Gps/GpsSys.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Paths.h"
@@ -15,7 +16,6 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Internet/TrafficCounter.h"
 #include "Platform/Time/Chronometer.h"
 
@@ -178,9 +178,8 @@ void CEngine::AdvanceStartUp(CSceneView& view) {
     }
 }
 
-// Routes that are being calculated or followed.
 void CEngine::StepNavigation() {
-    Z48_UNBUILT();
+    if (CNavigationSys* const guidance = m_scene->GetNavigationSys()) guidance->UpdateNavigation();
 }
 void CEngine::UpdateGps(bool isViewUpToDate) {
     const CQTMapMgr* map = m_scene->GetCurrentMap();

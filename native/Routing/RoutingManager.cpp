@@ -1,6 +1,8 @@
 #include "native/Routing/RoutingManager.h"
 
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Icon.h"
+#include "Engine/Api/Language.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapService.h"
 #include "Engine/Api/QualifiedCoordinates.h"
@@ -9,6 +11,7 @@
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/LogTick.h"
+#include "native/Positions/PositionManager.h"
 #include "native/Routing/RouteDump.h"
 
 using namespace z48Api;
@@ -29,6 +32,14 @@ void AddPlace(ILandmarkList& places, const ILandmark& place) {
     throw std::bad_alloc();
 }
 
+void LogVoice(const JNIEngine& engine, const CLogTick& log) {
+    const ICommonSettings* const settings = engine.GetServicesManager().GetCommonSettings();
+    CApiPtr<IVoice> voice;
+    if (!settings || settings->GetVoice(voice.Out()) != KNoError) return log.LogD("Voice (null),(null)");
+    log.LogD("Voice %s,%s", std::string(voice->GetLanguage().GetLanguage().GetTextA()).c_str(),
+             ToUtf8(voice->GetName()).c_str());
+}
+
 EApiResult AddInOwnColours(IRoutesCollection& shown, const IRoute& route) {
     return shown.AddRoute(route, 0, 0, 0, ILandmarkDisplayCustomization::TDisplayMode::Symbol);
 }
@@ -37,6 +48,7 @@ EApiResult AddInOwnColours(IRoutesCollection& shown, const IRoute& route) {
 
 RoutingManager::RoutingManager(JNIEngine& engine)
     : m_engine(engine),
+      m_navigationService(ProduceValue<INavigationService>()),
       m_routeService(ProduceValue<IRouteService>()),
       m_routes(ProduceValue<IRouteList>()),
       m_preferences(ProduceValue<IRoutePreferences>()),
@@ -237,19 +249,68 @@ void RoutingManager::ClearRoute() {
 
 // --- Guidance, alarms and prompts
 
-int32_t RoutingManager::StartNavigation(bool) {
-    Z48_UNBUILT(-1);
+int32_t RoutingManager::StartNavigation(bool isWalk) {
+    const std::string name = CLogTick::ToBString("RoutingManager::StartNavigation bWalkingMode = %d", isWalk);
+    const CLogTick log(name.c_str(), CLogTick::Timed);
+    if (IsNavigationActive()) {
+        log.LogW("StartNavigation twice");
+        return KInUse;
+    }
+    LogVoice(m_engine, log);
+    ApplyRoutePreferences(isWalk);
+    AssignLandmarkList(nullptr, m_destinations.Get());
+    for (int32_t i = 0; i < m_waypoints->GetCount(); ++i) {
+        const ICoordinates& at = m_waypoints->Get(i)->GetQualifiedCoordinates().GetCoordinates();
+        log.LogD("endpoint #%d   is (%f, %f, %f)", i, at.GetLatitude(), at.GetLongitude(), at.GetAltitude());
+    }
+    m_prompts.OnNavigationStarted();
+    if (!isWalk) m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(true);
+    const EApiResult result = m_navigationService->StartNavigation(*m_waypoints, *m_preferences, &m_navigationListener,
+                                                                   &m_navigationProgress);
+    log.LogD("INavigationService::StartNavigation nResult = %d", result);
+    if (result == KNoError) {
+        m_alarms.ForgetLandmarks();
+    } else {
+        m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Guidance), result);
+    }
+    return result;
 }
+
 void RoutingManager::CancelNavigation() {
-    Z48_UNBUILT();
+    const CLogTick log("RoutingManager::CancelNavigation", CLogTick::Timed);
+    if (m_prompts.IsPlayingSound()) m_prompts.StopSound();
+    if (IsNavigationActive()) {
+        log.LogD("INavigationService::CancelNavigation +");
+        m_navigationService->StopNavigation();
+        log.LogD("INavigationService::CancelNavigation -");
+        if (IsNavigationActive()) return;  // Java has started it anew when it heard of the end
+    }
+    m_alarms.SetRouteMissing(false);
+    ForgetGuidance();
 }
-bool RoutingManager::IsNavigationActive() const {
-    Z48_UNBUILT(false);
+
+void RoutingManager::ForgetGuidance() {
+    ClearRoute();
+    ResetRouteList();
+    AssignLandmarkList(nullptr, nullptr);
+}
+
+void RoutingManager::CNavigationProgressListener::NotifyStart(bool determinate) {
+    const std::string name =
+        CLogTick::ToBString("RoutingManager::CNavigationProgressListener::NotifyStart bHasProgress %d", determinate);
+    const CLogTick log(name.c_str(), CLogTick::Timed);
+    m_alarms.SetRouteMissing(true);
+}
+
+void RoutingManager::CNavigationProgressListener::NotifyComplete(int32_t code, const IString* text) {
+    const CLogTick log("RoutingManager::CNavigationProgressListener::NotifyComplete", CLogTick::Timed);
+    if (code != KNoError) log.LogE("reason = %d", code);
+    if (code != KNoError && text) log.LogE("message = %s", ToUtf8(*text).c_str());
+    m_alarms.SetRouteMissing(false);
 }
 
 void RoutingManager::UpdateNavigationSound() {
     const CLogTick log("RoutingManager::UpdateNavigationSound");
     if (!m_prompts.CanPlaySound()) return log.LogD("CanPlaySound = false");
-    const TypeImplementation<INavigationService> navigation;
-    if (navigation) navigation->RefreshGuidance();
+    m_navigationService->RefreshGuidance();
 }

@@ -13,6 +13,7 @@
 #include "Engine/Api/TypeImplementation.h"
 #include "Platform/Api/ProgressListener.h"
 #include "native/Routing/NavigationAlarms.h"
+#include "native/Routing/NavigationListener.h"
 #include "native/Routing/VoicePrompts.h"
 
 class JNIEngine;
@@ -64,9 +65,14 @@ public:
 
     // --- Guidance, alarms and prompts
 
+    // From where the vehicle is. KInUse while guidance goes on.
     int32_t StartNavigation(bool isWalk);
     void CancelNavigation();
-    bool IsNavigationActive() const;
+    bool IsNavigationActive() const { return m_navigationService->IsNavigationActive(); }
+    // The one that guidance follows.
+    int32_t GetCurrentRoute(z48Api::IRoute& route) const { return m_navigationService->GetCurrentRoute(route); }
+    // Of guidance that is over. The destinations stay.
+    void ForgetGuidance();
     void UpdateNavigationSound();
     VoicePrompts& GetPrompts() { return m_prompts; }
     NavigationAlarms& GetAlarms() { return m_alarms; }
@@ -92,6 +98,19 @@ private:
         uint32_t m_count = 0;
     };
 
+    // While the way from the current position is looked for.
+    class CNavigationProgressListener final : public z48Api::IProgressListener {
+    public:
+        explicit CNavigationProgressListener(NavigationAlarms& alarms) : m_alarms(alarms) {}
+
+        void NotifyStart(bool determinate) override;
+        void NotifyProgress(int32_t) override {}
+        void NotifyComplete(int32_t code, const z48Api::IString* text) override;
+
+    private:
+        NavigationAlarms& m_alarms;
+    };
+
     void ApplyRoutePreferences(bool isWalk);
     // Without a departure the way begins where the vehicle is.
     void AssignLandmarkList(const z48Api::ILandmark* departure, const z48Api::ILandmarkList* destinations);
@@ -100,6 +119,9 @@ private:
 
     JNIEngine& m_engine;
     CRouteProgressListener m_routeProgress{m_engine};
+    CNavigationListener m_navigationListener{m_engine};
+    CNavigationProgressListener m_navigationProgress{m_alarms};
+    z48Api::CApiPtr<z48Api::INavigationService> m_navigationService;
     z48Api::CApiPtr<z48Api::IRouteService> m_routeService;
     z48Api::CApiPtr<z48Api::IRouteList> m_routes;
     z48Api::CApiPtr<z48Api::IRoutePreferences> m_preferences;

@@ -7,7 +7,7 @@
 #include <atomic>
 
 #include "Engine/ApiImpl/Search/MapLocationsSearchModel.h"
-#include "Engine/JSR293/Map/HeldMap.h"
+#include "Engine/QTMap/HeldMap.h"
 
 class CSceneMgr;
 

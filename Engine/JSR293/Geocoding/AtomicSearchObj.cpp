@@ -10,6 +10,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Assert.h"
@@ -139,8 +140,10 @@ uint32_t CAtomicSearchObj::GetResultMask() const {
 }
 
 // The link of the route's path on which guidance has the vehicle, or -1.
-int32_t CAtomicSearchObj::GetRouteLinkOfVehicle() {
-    Z48_UNBUILT(-1);
+int32_t CAtomicSearchObj::GetRouteLinkOfVehicle() const {
+    const IRouteGuidance* const guidance = m_engine.GetSceneMgr().GetRoutes().GetGuidance();
+    const std::optional<uint32_t> link = guidance ? guidance->GetCurrentLinkIndex() : std::nullopt;
+    return link ? static_cast<int32_t>(*link) : -1;
 }
 
 void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {

@@ -84,7 +84,7 @@ protected:
 private:
     bool IsInSearchArea(const vec2i& point) const override;
     uint32_t GetResultMask() const;
-    static int32_t GetRouteLinkOfVehicle();
+    int32_t GetRouteLinkOfVehicle() const;
 
     z48Api::EApiResult Run();
     bool CreateSearchables();

@@ -1,8 +1,11 @@
 #include "Engine/JSR293/Map/MapDebugPreferences.h"
 
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Sky.h"
+#include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
@@ -21,8 +24,10 @@ EApiResult CMapDebugPreferences::GetLinkDebugInfo(TLinkDebugInfo&) {
 CGpsSys* CMapDebugPreferences::GetGpsSystem() {
     return &m_service.GetSceneMgr().GetEngine().GetGpsSys();
 }
-void CMapDebugPreferences::SetTripTourValue(int32_t) {
-    Z48_UNBUILT();
+// Whether simulated drives write down their fixes.
+void CMapDebugPreferences::SetTripTourValue(int32_t value) {
+    CNavigationService* const navigation = z48GetJSRServer()->GetClient().GetNavigationService(true);
+    if (navigation) navigation->GetGuidance().GetSimulation().SetGpsLogEnabled(value != 0);
 }
 
 // --- Of the satellite pictures and the globe

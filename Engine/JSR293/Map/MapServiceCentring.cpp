@@ -3,18 +3,19 @@
 
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/Route.h"
+#include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/MapChoice.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/Math.h"
 
 using namespace z48Api;
@@ -39,12 +40,6 @@ int32_t GetRadius(const recti& rect) {
 
 EMoveMode ToMoveMode(IMapService::TAnimation animation) {
     return static_cast<EMoveMode>(animation);
-}
-
-// Of the navigation system. The level is one as the controller counts them, or -1.
-void ShowRouteDescOnMap(const IRouteInstruction& /*instruction*/, int32_t /*level*/, const vec2i& /*pixel*/,
-                        IMapService::TAnimation /*animation*/, IProgressListener* /*listener*/) {
-    Z48_UNBUILT();
 }
 
 }  // namespace
@@ -221,10 +216,23 @@ void CMapService::ShowRouteInstruction(const IRouteInstruction* instruction, int
                                        TAnimation animation, IProgressListener* listener) {
     if (!IsAttached()) return;
     const TRenderStateSwitch active(*this);
-    if (animation == TAnimation::None) InvalidateLabels();
     if (!instruction) return;
-    ShowRouteDescOnMap(*instruction, IsZoomLevel(level) ? ToControllerLevel(level) : -1, TransformPoint(point),
-                       animation, listener);
+    const auto& turn = CRouteInstructionImpl::From(*instruction);
+    const CRouteDescription::TRequest request{.routeId = turn.GetRoute().id,
+                                              .segment = turn.GetIndex(),
+                                              .level = IsZoomLevel(level) ? ToControllerLevel(level) : -1,
+                                              .pixel = TransformPoint(point),
+                                              .mode = ToMoveMode(animation)};
+    CRouteDescription& description = m_scene.GetNavigationSys()->GetRouteDescription();
+    if (const EApiResult code = description.Check(request)) {
+        if (listener && animation != TAnimation::None) listener->NotifyComplete(code, nullptr);
+        return;
+    }
+    SetMapId(GeoCoordinatesToVec2i(turn.GetTurnCoordinates()));
+    const bool animates = BeginCentring(animation, listener);
+    StopFollowingPosition();
+    description.ShowRouteDescOnMap(request);
+    EndCentring(animates);
 }
 
 void CMapService::StartRouteAnimation(const IRoute& route, int32_t durationMs, IProgressListener* listener) {

@@ -1,9 +1,9 @@
 // Which of the installed maps does a map service show?
-#include "Engine/JSR293/Map/HeldMap.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/QTMap/HeldMap.h"
 
 uint32_t CMapService::GetCurrentMapId() const {
     return m_map->GetId();

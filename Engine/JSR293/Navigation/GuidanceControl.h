@@ -1,46 +1,127 @@
-// Guidance and simulation, as far as the life of a route has to do with them. At most one route is "navigated": the one
-// that they follow. Engine thread only.
+// The guidance half of the navigation service: it starts and ends guidance and simulated drives, tells the host's
+// listener what happens on the way, and calculates the route anew when it has to be another one.
+//
+// At most one route is "navigated": the one that guidance has. A listener may do anything while it is told something:
+// stop guidance, start it again, let go of the route. It is forgotten before it hears of an end. Engine thread only.
 #pragma once
 
-#include "Engine/JSR293/Navigation/RouteStore.h"
-#include "Platform/Core/Unbuilt.h"
-#include "Platform/Text/DString.h"
+#include "Engine/Api/Navigation.h"
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/Managers/Guidance/RouteKeeper.h"
+#include "Engine/Navigation/TripTour.h"
 
-class CBaseWaypoint;
-class IRouteSimulation;
+class CNavigationSys;
+class CSceneMgr;
 
-class CGuidanceControl {
+class CGuidanceControl final : public z48Api::INavigationService,
+                               public z48Api::ISimulationService,
+                               private IRouteKeeper {
 public:
-    // --- Questions
+    using EApiResult = z48Api::EApiResult;
 
-    bool IsNavigated(TRouteId) const { Z48_UNBUILT(false); }
+    CGuidanceControl(CNavigationService& routes, CSceneMgr& scene);
+    // Before the routes go. Nobody is told.
+    void Close();
+
+    // --- INavigationService
+
+    EApiResult StartNavigation(const z48Api::ILandmarkList& waypoints, const z48Api::IRoutePreferences& preferences,
+                               z48Api::INavigationListener* navigationListener,
+                               z48Api::IProgressListener* listener) override;
+    void StopNavigation() override;
+    bool IsNavigationActive() const override;
+    EApiResult GetCurrentRoute(z48Api::IRoute& route) const override;
+    EApiResult BlockRoadAhead(int32_t metres) override;
+    EApiResult BlockRouteSegment(const z48Api::IRouteSegment& segment) override;
+    void RefreshGuidance() override;
+    void* GetExtension(int32_t id) override;
+
+    // --- ISimulationService
+
+    EApiResult StartSimulation(const z48Api::ILandmarkList& waypoints, const z48Api::IRoutePreferences& preferences,
+                               z48Api::INavigationListener* navigationListener,
+                               z48Api::IProgressListener* listener) override;
+    void StopSimulation() override;
+    EApiResult PauseSimulation() override;
+    EApiResult ResumeSimulation() override;
+    bool IsSimulationRunning() const override { return m_tour.IsStarted(); }
+    bool IsSimulationPaused() const override { return m_tour.IsPaused(); }
+    EApiResult GetSimulatedRoute(z48Api::IRoute& route) const override;
+    EApiResult SetSimulationSpeed(double speed) override { return m_tour.SetSpeed(speed); }
+    double GetSimulationSpeed() const override { return m_tour.GetSpeed(); }
+    EApiResult SetSpeedFactor(int32_t factor) override;
+    int32_t GetSpeedFactor() const override { return m_tour.GetSpeedLevel(); }
+    int32_t GetMaxSpeedFactor() const override { return CTripTour::kSpeedLevels; }
+    EApiResult BlockSimulatedRoadAhead(int32_t metres) override;
+    EApiResult BlockSimulatedRouteSegment(const z48Api::IRouteSegment& segment) override;
+    void RefreshSimulationGuidance() override { RefreshGuidance(); }
+
+    // Of both
+    const z48Api::ITransferStatistics& GetMapServerObserver() const override;
+    void Release() override {}
+
+    // --- For the other half
+
+    bool IsNavigated(TRouteId id) const;
     // The navigated route has been calculated to its end.
-    bool HasCompleteRoute() const { Z48_UNBUILT(false); }
-    bool IsTmcUpdateInProgress() const { Z48_UNBUILT(false); }
+    bool HasCompleteRoute() const;
+    bool IsTmcUpdateInProgress() const;
     // Null unless that route is being simulated.
-    const CBaseWaypoint* GetSimulationStart(TRouteId) const { Z48_UNBUILT(nullptr); }
-    IRouteSimulation* GetSimulation() const { Z48_UNBUILT(nullptr); }
-    z48Api::INavigationListener* GetListener() const { Z48_UNBUILT(nullptr); }
+    const CBaseWaypoint* GetSimulationStart(TRouteId id) const;
+    CTripTour& GetSimulation() { return m_tour; }
+    z48Api::INavigationListener* GetListener() const override { return m_listener; }
     // Empty for an index that no traffic message has.
-    z48PWString GetTrafficMessage(int32_t) const { Z48_UNBUILT({}); }
+    z48PWString GetTrafficMessage(int32_t index) const;
 
-    // --- The life of a route
+    // It has its waypoints and preferences. The core tells its engine of the traffic.
+    void OnRoutePrepared(TRouteInstance& route);
+    // It has been found and drawn.
+    void OnRouteCalculated(TRouteInstance& route);
+    // Its listener has heard of that.
+    void OnRouteReported(TRouteId id);
+    // It is about to be deleted.
+    void OnRouteDeleted(const TRouteInstance& route);
+    // The navigated route is gone, for that reason.
+    void ReportError(EApiResult reason);
 
-    // It has its waypoints and preferences. Its engine becomes that of the map matcher, which knows the traffic.
-    void OnRoutePrepared(TRouteInstance&) { Z48_UNBUILT(); }
-    // It has been found and drawn. A simulation is prepared over it, and guidance begins unless it is a plain route.
-    void OnRouteCalculated(TRouteInstance&) { Z48_UNBUILT(); }
-    // Its listener has heard of that. No start is pending any more, and guidance tells its own listener.
-    void OnRouteReported(TRouteId) { Z48_UNBUILT(); }
-    // It is about to be deleted: a simulation stops, and guidance and the matcher let go of its engine.
-    void OnRouteDeleted(TRouteInstance&) { Z48_UNBUILT(); }
-    // The navigated route is gone. The listener of guidance hears why, and is forgotten.
-    void ReportError(z48Api::EApiResult) { Z48_UNBUILT(); }
-    // Its routes are gone. The matcher goes on without it.
-    void OnMapClosing(uint32_t) { Z48_UNBUILT(); }
+    EApiResult AvoidLeg(TRouteInstance& route, int32_t leg);
+    void ClearTrafficMessages();
 
-    // --- Road blocks of the user
+private:
+    // IRouteKeeper
+    bool ComputeRoute(uint32_t routeId, TRouteCalcMode mode) override;
+    bool IsTrafficInUse() const override;
+    void UpdateNavigation() override;
+    void NotifyInstructionUpdated(const z48Api::INavigationInstruction& instruction) override;
+    void OffRoute(bool isOffRoute) override;
+    void NotifyRoutePicture() override;
+    void WaypointReached(int32_t remaining) override;
+    const Z48::TAdvancedLocation* GetSimulatedLocation() const override;
+    void SetWaypointDistance(int32_t metres) override { m_tour.SetWaypointDistance(metres); }
 
-    z48Api::EApiResult AvoidLeg(TRouteInstance&, int32_t) { Z48_UNBUILT(z48Api::KNotSupported); }
-    void ClearTrafficMessages() { Z48_UNBUILT(); }
+    struct TRequest {
+        const z48Api::ILandmarkList& waypoints;
+        const z48Api::IRoutePreferences& preferences;
+        z48Api::INavigationListener* navigationListener;
+        z48Api::IProgressListener* listener;
+    };
+    EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
+    EApiResult StartTour(TRouteInstance& route);
+    bool RedoSimulation(TRouteInstance& route);
+    void RestartGuidance();
+    void Detach();
+    EApiResult SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
+    TRouteInstance* FindNavigatedRoute() const;
+    // With the frames and the commands held back.
+    template <class Call>
+    void Tell(Call call) const;
+
+    CNavigationService& m_routes;
+    CSceneMgr& m_scene;
+    CNavigationSys& m_guidance;
+    CTripTour m_tour;
+
+    z48Api::INavigationListener* m_listener = nullptr;
+    z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one
+    bool m_isOffRoute = true;
 };

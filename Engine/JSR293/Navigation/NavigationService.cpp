@@ -5,23 +5,26 @@
 
 #include "Engine/ApiImpl/Route/RouteImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
-#include "Engine/JSR293/Map/HeldMap.h"
 #include "Engine/JSR293/Navigation/MapChoice.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
+#include "Engine/QTMap/HeldMap.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
 using namespace z48Api;
 
-CNavigationService::CNavigationService(CJSRClient& client, CSceneMgr& scene) : m_client(client), m_scene(scene) {
+CNavigationService::CNavigationService(CJSRClient& client, CSceneMgr& scene)
+    : m_client(client), m_scene(scene), m_guidance(*this, scene) {
     GetOpenMaps().AddObserver(*this);
 }
 
 CNavigationService::~CNavigationService() {
+    m_guidance.Close();
     while (!m_routes.IsEmpty()) DeleteRouteFromStore((*m_routes.begin())->id);
     GetOpenMaps().RemoveObserver(*this);
 }
@@ -121,11 +124,21 @@ bool CNavigationService::DeleteRouteFromStore(TRouteId id) {
     route->engine->CancelAndWait();
     route->engine->SetUpdateRouteDrawing(nullptr);
     m_guidance.OnRouteDeleted(*route);
-    // The map outlives the engine that reads it.
-    const std::optional<uint32_t> heldMap = route->holdsMap ? std::optional(route->mapId) : std::nullopt;
-    route.reset();
-    if (heldMap) GetOpenMaps().ReleaseMap(*heldMap);
+    route->nextDeleted = std::move(m_deletedRoutes);
+    m_deletedRoutes = std::move(route);
+    if (!m_scene.GetNavigationSys()->IsCoreAtWork()) DropDeletedRoutes();
     return true;
+}
+
+void CNavigationService::DropDeletedRoutes() {
+    while (m_deletedRoutes) {
+        std::unique_ptr<TRouteInstance> route = std::move(m_deletedRoutes);
+        m_deletedRoutes = std::move(route->nextDeleted);
+        // The map outlives the engine that reads it.
+        const std::optional<uint32_t> heldMap = route->holdsMap ? std::optional(route->mapId) : std::nullopt;
+        route.reset();
+        if (heldMap) GetOpenMaps().ReleaseMap(*heldMap);
+    }
 }
 
 void CNavigationService::OnMapClosing(uint32_t mapId) {
@@ -134,7 +147,6 @@ void CNavigationService::OnMapClosing(uint32_t mapId) {
         CancelRouteCommand(route->id, m_guidance.IsNavigated(route->id) ? KMapClosed : KNoRoute);
     }
     m_closingMap = outer;
-    m_guidance.OnMapClosing(mapId);
 }
 
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {

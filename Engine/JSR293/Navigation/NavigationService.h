@@ -62,6 +62,8 @@ public:
     // A route goes with its last reference. False for one that is unknown.
     bool AddRouteRef(TRouteId id, bool add);
     bool DeleteRouteFromStore(TRouteId id);
+    // Those that the core of guidance was still at work with.
+    void DropDeletedRoutes();
 
     // These do nothing to a route that is unknown or being calculated.
     // Makes a segment the current turn, and answers where that lies.
@@ -123,8 +125,9 @@ private:
     CSceneMgr& m_scene;
     CCalculationProgress m_progress;  // one calculation runs at a time
     COffboardCommObserver m_transfers;
-    CGuidanceControl m_guidance;
     CRoutePictureService m_picture{m_scene};
+    CGuidanceControl m_guidance;
     CRouteStore m_routes;
-    std::optional<uint32_t> m_closingMap;  // no route begins on it meanwhile
+    std::unique_ptr<TRouteInstance> m_deletedRoutes;  // a chain
+    std::optional<uint32_t> m_closingMap;             // no route begins on it meanwhile
 };

@@ -12,6 +12,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/LongitudeScale.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Time/Chronometer.h"
@@ -222,7 +223,7 @@ bool CNavigationService::BuildDrawing(TRouteInstance& route) {
         route.engine->SetUpdateRouteDrawing(this);
     }
     route.drawing->UpdateRouteDrawing(EPathChange::Cleared, nullptr);
-    return route.drawing->Create(m_guidance.GetSimulation()) &&
+    return route.drawing->Create(&m_guidance.GetSimulation()) &&
            route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
 }
 

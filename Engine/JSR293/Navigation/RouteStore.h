@@ -43,6 +43,8 @@ struct TRouteInstance : z48PHeapObject {
     bool isTrafficSuspended = false;  // the preferences get it back when the calculation has ended
     z48Api::IProgressListener* listener = nullptr;
     z48Api::IRouteList* routeList = nullptr;  // the caller's, which is still to get the route
+
+    std::unique_ptr<TRouteInstance> nextDeleted;
 };
 
 class CRouteStore {

@@ -5,6 +5,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/VehicleOnMap.h"
@@ -17,6 +18,8 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Traffic/Tmc.h"
 
 CSceneExtensions::~CSceneExtensions() {
     if (m_renderer) m_renderer->UnregisterObserver(this);
@@ -245,13 +248,25 @@ std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i& plac
 }
 
 const ITmcData* CSceneExtensions::GetTmcData() const {
-    Z48_UNBUILT(nullptr);
+    const CNavigationSys* const guidance = m_scene.GetNavigationSys();
+    return guidance ? guidance->GetCore().GetTraffic() : nullptr;
 }
+
+// Of all routes that are not being calculated.
+template <class Visit>
+void CSceneExtensions::VisitRoutes(Visit visit) const {
+    for (const CRouteDrawingData* const drawing : m_scene.GetRoutes().GetRouteDrawings()) {
+        CRoutingEngine& engine = drawing->GetRoutePathAdapter().GetRoutingEngine();
+        if (engine.HasRoute(false)) visit(engine);
+    }
+}
+
 void CSceneExtensions::ClearRouteTraffic() {
-    Z48_UNBUILT();
+    VisitRoutes([](CRoutingEngine& engine) { engine.ClearTrafficEvents(); });
 }
+
 void CSceneExtensions::ComputeRouteTraffic() {
-    Z48_UNBUILT();
+    VisitRoutes([](CRoutingEngine& engine) { engine.ComputeTraffic(); });
 }
 
 // --- Downloads of the weather

@@ -84,6 +84,8 @@ private:
     void OnTrafficDownload(ITmcObserver::TUpdateType type) override;
     void ClearRouteTraffic() override;
     void ComputeRouteTraffic() override;
+    template <class Visit>
+    void VisitRoutes(Visit visit) const;
 
     // ISafetyCameraScene
     z48PWString GetExtrasFolder() const override;

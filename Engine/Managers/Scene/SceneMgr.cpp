@@ -7,8 +7,9 @@
 #include "Engine/Graphics/Overlays/CursorOverlay.h"
 #include "Engine/Graphics/Overlays/VisualAlarm.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Position/UnguidedVehicle.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
@@ -27,8 +28,7 @@ CSceneMgr::CSceneMgr(CEngine& engine)
       m_world(std::make_unique<CSceneWorld>(*this)),
       m_maps(std::make_unique<CSceneMaps>(*this)),
       m_cursor(std::make_unique<CCursorOverlay>()),
-      m_vehicle(std::make_unique<CVehicleOnMap>(*this)),
-      m_unguided(std::make_unique<CUnguidedVehicle>(*this, *m_vehicle)) {
+      m_vehicle(std::make_unique<CVehicleOnMap>(*this)) {
     z48SetStringResourceManager(&m_stringResources);
 }
 
@@ -96,14 +96,24 @@ bool CSceneMgr::InitCompassRenderer() {
 bool CSceneMgr::InitExtras() {
     return m_extensions->InitExtras();
 }
-// The navigation system, which is also the guidance of the drawn routes. With it come the late start of its arrow in
-// LateInit, the release of its data and road blocks at the end, and the server client's channel for routes.
-bool CSceneMgr::InitNavSys() {
-    Z48_UNBUILT(true);
+
+bool CSceneMgr::InitNavSys(std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt) {
+    EndNavSys();
+    if (core) m_navigation.reset(new CNavigationSys(*this, std::move(core), prompt));
+    if (!Z48_LOG_UNLESS(m_navigation && m_navigation->Init(), "initNavSys: failed navigation sys initialization!")) {
+        return false;
+    }
+    m_engine.GetGpsSys().SetGuidance(m_navigation.get());
+    return true;
+}
+
+void CSceneMgr::EndNavSys() {
+    m_engine.GetGpsSys().SetGuidance(nullptr);
+    m_navigation.reset();
 }
 
 void CSceneMgr::SetPositionObserver(IPositionObserver* observer) {
-    m_unguided->SetPositionObserver(observer);
+    if (m_navigation) m_navigation->SetPositionObserver(observer);
 }
 
 bool CSceneMgr::ImportExtRes(z48PWTextRef path) {

@@ -21,10 +21,10 @@ class CEngine;
 class CInstalledColorSchemesList;
 class CLabelMgr;
 class CLayerMgr;
+class CNavigationSys;
 class COffboardCommObserver;
 class CQTMapMgr;
 class CRenderer;
-class CUnguidedVehicle;
 class CVehicleOnMap;
 class CSceneExtensions;
 class CSceneLight;
@@ -35,6 +35,11 @@ class CVisualAlarm;
 class CWorldMap;
 class CSceneMapView;
 class IPositionObserver;
+class IGpsAndNav;
+
+namespace z48Api::Audio {
+class IPrompt;
+}
 
 class CSceneMgr final : public z48PHeapObject, public IRenderScene {
 public:
@@ -47,7 +52,10 @@ public:
     bool Init();
     // For the server of the API, when it starts.
     bool InitExtras();
-    bool InitNavSys();
+    // Guidance speaks through the prompt. False when there is no core.
+    bool InitNavSys(std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt);
+    // Before the prompt goes.
+    void EndNavSys();
     // A file that the user has downloaded for an extension of the map.
     bool ImportExtRes(z48PWTextRef path);
 
@@ -64,6 +72,8 @@ public:
     CVehicleOnMap& GetVehicle() const { return *m_vehicle; }
     // Null for nobody.
     void SetPositionObserver(IPositionObserver* observer);
+    // Null until the server of the API has started.
+    CNavigationSys* GetNavigationSys() const { return m_navigation.get(); }
     CInstalledColorSchemesList& GetColorSchemes() const { return *m_colorSchemes; }
     CWorldMap& GetWorldMap() const;
     // For whatever draws on the map. Only while a view is active.
@@ -293,10 +303,10 @@ private:
     std::unique_ptr<CCompassRenderer> m_compass;
     std::unique_ptr<CCursorOverlay> m_cursor;
     std::unique_ptr<CVehicleOnMap> m_vehicle;
-    std::unique_ptr<CUnguidedVehicle> m_unguided;
     std::unique_ptr<CVisualAlarm> m_alarms;  // from the first one that is drawn on
     std::unique_ptr<CLabelMgr> m_labels;
     std::unique_ptr<CSceneMapView> m_mapView;
+    std::unique_ptr<CNavigationSys> m_navigation;
 
     z48std::vector<CSceneView*> m_views;  // all that exist
     CSceneView* m_view = nullptr;

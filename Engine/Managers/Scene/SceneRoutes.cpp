@@ -49,11 +49,15 @@ void CSceneRoutes::VisitShown(const IViewOwner& owner, F visit) const {
 }
 
 bool CSceneRoutes::IsShown(const CRouteDrawingData& drawing) const {
-    bool isShown = false;
-    if (const IViewOwner* const owner = m_scene.GetViewOwner()) {
-        VisitShown(*owner, [&](const CRouteDrawingData& shown, const TShownRoute&) { isShown |= &shown == &drawing; });
+    const IViewOwner* const owner = m_scene.GetViewOwner();
+    return owner && IsShownIn(*owner, drawing.GetRouteId());
+}
+
+bool CSceneRoutes::IsShownIn(const IViewOwner& owner, uint32_t routeId) {
+    for (int32_t i = 0; const std::optional<TShownRoute> shown = owner.GetShownRoute(i); ++i) {
+        if (shown->id == routeId) return true;
     }
-    return isShown;
+    return false;
 }
 
 bool CSceneRoutes::IsOnCurrentMap(const CRouteDrawingData& drawing) const {

@@ -29,6 +29,7 @@ public:
     CRouteDrawingData* GetCurrentRouteDrawing() const;
     // Whether the active view has it among its routes.
     bool IsShown(const CRouteDrawingData& drawing) const;
+    static bool IsShownIn(const IViewOwner& owner, uint32_t routeId);
     // True everywhere unless guidance has a route that is ready.
     bool IsNearCurrentRoute(const vec2i& place) const;
 

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/Sky.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/VehicleOnMap.h"
@@ -238,6 +239,7 @@ void CSceneMgr::UpdateSatelliteVisibility() {
 void CSceneMgr::UpdateNavigation(bool onlyWhatMoves) {
     m_vehicle->PrepareFrame();
     if (onlyWhatMoves) return;
+    if (m_navigation) m_navigation->GetRouteDescription().Update();
     m_view->owner.GetPaths().CullPaths(*m_mapView);
     m_view->owner.GetPaths().AddWaypointRects(*m_mapView);
 }

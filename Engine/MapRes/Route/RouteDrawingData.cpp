@@ -70,7 +70,6 @@ void CRouteDrawingData::DropLinksFrom(size_t count) {
     for (auto& [key, view] : m_views) {
         const auto first = view.links.lower_bound(static_cast<uint32_t>(count));
         if (first == view.links.end()) continue;
-        if (IsSimulating() && m_simulation->GetSimulatedLink() >= count) m_simulation->ClearCachedLink();
         view.links.erase(first, view.links.end());
     }
 }
@@ -140,7 +139,6 @@ void CRouteDrawingData::RemoveRoute(TViewKey view) {
     if (at == m_views.end()) return;
     if (m_view == &at->second) m_view = nullptr;
     m_views.erase(at);
-    if (IsSimulating() && GetGuidance()) m_simulation->ClearCachedLink();
     if (m_animation.view == view) StopRouteAnimation();
 }
 

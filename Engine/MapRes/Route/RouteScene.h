@@ -67,9 +67,6 @@ class IRouteSimulation {
 public:
     virtual const CRouteDrawingData* GetRouteDrawing() const = 0;
     virtual bool IsSimulating() const = 0;
-    virtual uint32_t GetSimulatedLink() const = 0;
-    // It lets go of the link that it was given, and asks for it again.
-    virtual void ClearCachedLink() = 0;
     // Those of the route, with its start in front.
     virtual const IWaypointsEng& GetWaypoints() const = 0;
 

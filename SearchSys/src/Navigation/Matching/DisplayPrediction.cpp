@@ -125,6 +125,7 @@ void CDisplayPrediction::Glide(TPose& pose, int64_t milliseconds) {
 
 CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TVehicleMotion& motion, bool isNewFix, double xScale) {
     constexpr int64_t kOvershootMs = 800;
+    constexpr double kLongestGlide = 0.01;  // degrees
     const int64_t elapsed = GetMsSince(m_last, m_now);
     TGpsPositionEx& current = motion.current;
     TPose pose = Extrapolate(current, GetMsSince(current.fixTime, m_now), xScale);
@@ -132,6 +133,7 @@ CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TVehicleMotion& moti
         TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.fixTime, m_now), xScale);
         Glide(shown, elapsed);
         m_offset = {pose.position - shown.position, FoldHeading(pose.heading - shown.heading)};
+        if (m_offset.position.GetLength() > kLongestGlide) m_offset = {};
         m_positionMs = m_headingMs = 0;
     }
     Glide(pose, isNewFix ? 0 : elapsed);

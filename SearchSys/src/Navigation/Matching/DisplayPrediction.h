@@ -1,7 +1,7 @@
 // Where the vehicle is at this moment. Fixes come once a second, pictures far more often.
 //
 // The position is carried forward with the vehicle's motion: along the smoothed route where there is one, and otherwise
-// straight on. What a new fix corrects is not shown at once: the position glides there.
+// straight on. What a new fix corrects is not shown at once: the position glides there, unless it is far away.
 #pragma once
 
 #include "Platform/Core/GradualCorrection.h"

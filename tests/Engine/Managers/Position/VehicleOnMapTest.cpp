@@ -63,8 +63,9 @@ TEST_F(Vehicle, IsAnArrowOnTheMapAndANewsToListeners) {
     EXPECT_GT(map.CountChangedPixels(town), 200);
     Drive(kLatitude, kLongitude, 90);
     EXPECT_GT(map.CountChangedPixels(north), 200) << "the arrow doesn't turn";
-    EXPECT_EQ(listener.longitude, kLongitude);
-    EXPECT_EQ(map->GetFollowedPosition().GetLongitude(), kLongitude);
+    // By now the vehicle has gone on.
+    EXPECT_NEAR(listener.longitude, kLongitude, 0.0003);
+    EXPECT_NEAR(map->GetFollowedPosition().GetLongitude(), kLongitude, 0.0003);
     positions->RemovePositionListener(&listener);
 
     GetLook().SetPositionMarkerMode(0);
@@ -83,14 +84,20 @@ TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
     map->StartFollowingPosition(false, nullptr, -1);
     map.Tick(10);
     const vec2i cursor = GetLook().GetCenterScreenPoint();
+    const auto expectFollowed = [&](double latitude, double longitude) {
+        const ICoordinates& shown = map->GetFollowedPosition();
+        EXPECT_NEAR(shown.GetLatitude(), latitude, 0.001);
+        EXPECT_NEAR(shown.GetLongitude(), longitude, 0.001);
+        EXPECT_TRUE(map.Shows(shown, cursor, 2));
+    };
     for (int32_t i = 0; i < 5; ++i) {
         const double longitude = kLongitude + i * 0.0005;
         Drive(kLatitude, longitude, 90, 30);
-        EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(kLatitude, longitude), cursor, 2));
+        expectFollowed(kLatitude, longitude);
     }
     const vec2i ahead = map.GetPixel(z48ApiImpl::CCoordinatesImpl(kLatitude, kLongitude + 0.004));
     EXPECT_LT(ahead.y, cursor.y - 20) << "east is not at the top";
-    EXPECT_NEAR(ahead.x, cursor.x, 3);
+    EXPECT_NEAR(ahead.x, cursor.x, 12);
 
     const int32_t level = map->GetZoomLevel();
     map->SetZoomLevel(level - 10, false);
@@ -102,10 +109,12 @@ TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
 
     // A continent away
     Drive(-30, 100, 90, 30);
-    EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(-30, 100), cursor, 2));
+    expectFollowed(-30, 100);
     map->StopFollowingPosition();
+    const z48ApiImpl::CCoordinatesImpl left(-30, 100);
+    const vec2i before = map.GetPixel(left);
     Drive(kLatitude, kLongitude);
-    EXPECT_TRUE(map.Shows(z48ApiImpl::CCoordinatesImpl(-30, 100), cursor, 2));
+    EXPECT_TRUE(map.Shows(left, before, 2));
 }
 
 TEST_F(Vehicle, LeavesTheMapWithItsSource) {

@@ -31,8 +31,6 @@ public:
 
     const CRouteDrawingData* GetRouteDrawing() const override { return drawing; }
     bool IsSimulating() const override { return true; }
-    uint32_t GetSimulatedLink() const override { return match->link; }
-    void ClearCachedLink() override {}
     const IWaypointsEng& GetWaypoints() const override { return drawing->GetRoutePathAdapter().GetWaypoints(); }
 
     CRouteDrawingData* drawing = nullptr;

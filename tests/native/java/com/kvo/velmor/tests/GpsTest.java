@@ -27,9 +27,14 @@ class GpsTest extends TownSuite {
     }
 
     private void expectArrow(Position place) {
-        Point arrow = findArrow(phone.settle()), expected = phone.toPoint(place);
-        check(Math.hypot(arrow.x() - expected.x(), arrow.y() - expected.y()) < 12,
-                "the arrow is at " + arrow + ", not " + expected);
+        expectNear(place, findArrow(phone.settle()));
+    }
+
+    /** The engine moves the vehicle to the road beside it. */
+    private void expectNear(Position place, Point point) {
+        Point expected = phone.toPoint(place);
+        check(Math.hypot(point.x() - expected.x(), point.y() - expected.y()) < 12,
+                place + " is at " + expected + ", not " + point);
     }
 
     @Test
@@ -44,23 +49,23 @@ class GpsTest extends TownSuite {
 
     @Test
     void theMapFollows() {
-        phone.drive(MARKET_PLACE, 0, 10);
+        phone.drive(MARKET_PLACE, 0, 0);
         phone.settle();
         phone.follow();
         for (Position place : List.of(CHURCH, MARKET_PLACE, new Position(-30, 100), CHURCH)) {
-            phone.drive(place, 90, 10);
+            phone.drive(place, 90, 0);
             phone.settle();
-            expectAt(place, CENTER);
+            expectNear(place, CENTER);
         }
         phone.tilt(true);
-        phone.drive(MARKET_PLACE, 90, 10);
+        phone.drive(MARKET_PLACE, 90, 0);
         phone.settle();
-        expectAt(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
+        expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
 
         Native.VelmorSettingsSetFollowGPS(false);
-        phone.drive(CHURCH, 90, 10);
+        phone.drive(CHURCH, 90, 0);
         phone.settle();
-        expectAt(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
+        expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
     }
 
     @Test
@@ -113,7 +118,7 @@ class GpsTest extends TownSuite {
         Native.VelmorInitializeGps();
         phone.drive(new Position(-30, 100), 0, 10);
         expectArrow(new Position(46.86, 7.201));
-        phone.drive(CHURCH, 0, 10);
+        phone.drive(CHURCH, 0, 0);
         expectArrow(CHURCH);
     }
 

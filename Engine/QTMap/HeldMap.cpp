@@ -1,4 +1,4 @@
-#include "Engine/JSR293/Map/HeldMap.h"
+#include "Engine/QTMap/HeldMap.h"
 
 #include <utility>
 

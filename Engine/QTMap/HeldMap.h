@@ -1,4 +1,4 @@
-// A map service's share in one of the open maps.
+// A user's share in one of the open maps.
 #pragma once
 
 #include "Engine/QTMap/QTMultiMapMgr.h"

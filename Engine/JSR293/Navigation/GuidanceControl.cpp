@@ -1,0 +1,363 @@
+#include "Engine/JSR293/Navigation/GuidanceControl.h"
+
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/Navigation/WaypointLandmarks.h"
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Traffic/Tmc.h"
+
+using namespace z48Api;
+
+CGuidanceControl::CGuidanceControl(CNavigationService& routes, CSceneMgr& scene)
+    : m_routes(routes), m_scene(scene), m_guidance(*scene.GetNavigationSys()) {
+    m_guidance.SetRouteKeeper(this);
+}
+
+void CGuidanceControl::Close() {
+    m_listener = nullptr;
+    Detach();
+    m_route = {};
+    m_guidance.SetRouteKeeper(nullptr);
+}
+
+template <class Call>
+void CGuidanceControl::Tell(Call call) const {
+    if (!m_listener) return;
+    const auto lock = m_scene.GetEngine().LockUpdates();
+    call(*m_listener);
+}
+
+// --- Start
+
+EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
+                                             INavigationListener* navigationListener, IProgressListener* listener) {
+    if (m_guidance.IsFollowingRoute()) return KInUse;
+    if (waypoints.GetCount() == 0) return KBadArgument;
+    const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
+    if (!mapId || (m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId)) return KNoRoute;
+    Z48_LOG(Info, "CNavigationService::StartNavigation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
+    const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, false);
+    Z48_LOG(Info, "CNavigationService::StartNavigation - end");
+    return result;
+}
+
+EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
+                                             INavigationListener* navigationListener, IProgressListener* listener) {
+    if (m_guidance.IsFollowingRoute()) return KInUse;
+    if (waypoints.GetCount() < 2) return KBadArgument;
+    const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
+    if (!mapId) return KNoRoute;
+    Z48_LOG(Info, "CNavigationService::StartSimulation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
+    const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, true);
+    Z48_LOG(Info, "CNavigationService::StartSimulation - end");
+    return result;
+}
+
+EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool isSimulation) {
+    TRouteInstance* const route = m_routes.NewRouteInstance(request.listener);
+    if (!route) return KOutOfMemory;
+    const TRouteId id = route->id;
+    const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
+        if (const EApiResult code = m_routes.PrepareRoute(*route, mapId, request.waypoints, request.preferences)) {
+            return code;
+        }
+        m_guidance.SetRoutingObj(route->engine.get(), id, mapId);
+        m_route = z48ApiImpl::CRouteImpl(&m_routes, id);
+        m_isOffRoute = true;
+        m_listener = request.navigationListener;
+        if (isSimulation) return StartTour(*route);
+        RestartGuidance();
+        return KNoError;
+    });
+    if (result != KNoError) {
+        m_listener = nullptr;
+        m_routes.CancelRouteCommand(id, result);
+        return result;
+    }
+    if (CMapController* const controller = m_scene.GetController()) controller->ClearAutoZoom();
+    return KNoError;
+}
+
+// The core asks for the calculation as soon as it knows where the vehicle is.
+void CGuidanceControl::RestartGuidance() {
+    m_guidance.ActivateNavigation(false);
+    m_guidance.ActivateNavigation(true);
+}
+
+// The route begins where the vehicle is, which stands at the first waypoint. So that is none of its own.
+EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
+    IWaypointsEng& waypoints = route.engine->GetWaypoints();
+    float bearing = 0;
+    m_routes.PrepareSimulationStart(route.id, 0, bearing);
+    if (const EApiResult code = m_tour.StartFly(waypoints, bearing)) return code;
+    waypoints.RemoveWaypoint(0, false);
+    m_guidance.ResetVehicle();
+    RestartGuidance();
+    return KNoError;
+}
+
+// --- End
+
+void CGuidanceControl::StopNavigation() {
+    if (IsNavigated(m_route.GetRouteId())) m_routes.CancelRouteCommand(m_route.GetRouteId(), KCancelled);
+}
+
+void CGuidanceControl::StopSimulation() {
+    StopNavigation();
+}
+
+void CGuidanceControl::Detach() {
+    const bool wasSimulated = m_tour.IsStarted();
+    m_tour.Stop();
+    m_guidance.ActivateNavigation(false);
+    m_guidance.SetRoutingObj(nullptr, kNoRouteId, 0);
+    if (!wasSimulated) return;
+    m_guidance.ResetVehicle();
+    m_scene.RequestUpdateOfAllViews(SU_ALL);
+}
+
+void CGuidanceControl::OnRouteDeleted(const TRouteInstance& route) {
+    if (IsNavigated(route.id)) Detach();
+}
+
+void CGuidanceControl::ReportError(EApiResult reason) {
+    INavigationListener* const listener = std::exchange(m_listener, nullptr);
+    if (!listener) return;
+    const auto lock = m_scene.GetEngine().LockUpdates();
+    listener->NavigationError(reason);
+}
+
+// --- Questions
+
+TRouteInstance* CGuidanceControl::FindNavigatedRoute() const {
+    return m_routes.GetRoutes().Find(m_guidance.GetRouteId());
+}
+
+bool CGuidanceControl::IsNavigated(TRouteId id) const {
+    return id != kNoRouteId && m_guidance.GetRouteId() == id;
+}
+
+bool CGuidanceControl::IsNavigationActive() const {
+    return m_guidance.IsFollowingRoute() && !m_tour.IsStarted();
+}
+
+bool CGuidanceControl::HasCompleteRoute() const {
+    return m_guidance.IsFollowingRoute() && m_guidance.IsRouteReady();
+}
+
+EApiResult CGuidanceControl::GetCurrentRoute(IRoute& route) const {
+    if (!IsNavigationActive() || !m_guidance.IsRouteReady()) return KNotFound;
+    route.Assign(m_route);
+    return KNoError;
+}
+
+EApiResult CGuidanceControl::GetSimulatedRoute(IRoute& route) const {
+    if (!IsSimulationRunning() || !m_guidance.IsRouteReady()) return KNotFound;
+    route.Assign(m_route);
+    return KNoError;
+}
+
+const CBaseWaypoint* CGuidanceControl::GetSimulationStart(TRouteId id) const {
+    return m_tour.IsStarted() && IsNavigated(id) ? m_tour.GetWaypoints().GetWaypoint(0) : nullptr;
+}
+
+const ITransferStatistics& CGuidanceControl::GetMapServerObserver() const {
+    return m_routes.GetMapServerObserver();
+}
+
+void* CGuidanceControl::GetExtension(int32_t id) {
+    return id == IRoutePicture::kExtensionId ? static_cast<IRoutePicture*>(&m_routes.GetRoutePicture()) : nullptr;
+}
+
+void CGuidanceControl::RefreshGuidance() {
+    m_guidance.RefreshGuidance();
+}
+
+// --- The simulated drive
+
+EApiResult CGuidanceControl::PauseSimulation() {
+    if (!m_tour.IsStarted() || m_tour.IsPaused()) return KFailed;
+    m_tour.Pause();
+    m_guidance.HoldVehicle();
+    return KNoError;
+}
+
+EApiResult CGuidanceControl::ResumeSimulation() {
+    if (m_tour.IsDriving()) return KFailed;
+    if (!m_tour.IsPaused()) return KNotSupported;
+    m_tour.Resume();
+    m_guidance.HoldVehicle();
+    m_scene.RequestUpdateOfAllViews(SU_ALL);
+    return KNoError;
+}
+
+EApiResult CGuidanceControl::SetSpeedFactor(int32_t factor) {
+    m_tour.SetSpeedLevel(factor);
+    return KNoError;
+}
+
+const Z48::TAdvancedLocation* CGuidanceControl::GetSimulatedLocation() const {
+    return m_tour.IsStarted() ? &m_tour.GetLocation() : nullptr;
+}
+
+bool CGuidanceControl::RedoSimulation(TRouteInstance& route) {
+    IWaypointsEng& waypoints = route.engine->GetWaypoints();
+    CBaseWaypoint start;
+    start.position = m_guidance.GetVehiclePosition();
+    start.flags = CBaseWaypoint::NamedByMap;
+    route.engine->CancelAndWait();
+    if (!Z48_LOG_UNLESS(waypoints.InsertWaypoint(start, 0), "RedoSimulation failed!")) return false;
+    const bool isReady = m_tour.RedoSimulation(waypoints);
+    waypoints.RemoveWaypoint(0, false);
+    if (isReady) RestartGuidance();
+    return isReady;
+}
+
+// --- The route
+
+void CGuidanceControl::OnRoutePrepared(TRouteInstance& route) {
+    m_guidance.GetCore().AttachRoutingEngine(*route.engine);
+}
+
+void CGuidanceControl::OnRouteCalculated(TRouteInstance& route) {
+    if (route.mode == TRouteCalcMode::Route || !IsNavigated(route.id)) return;
+    if (route.mode == TRouteCalcMode::Simulation) {
+        const std::unique_ptr<IWaypointsEng> all = IWaypointsEng::Create();
+        const IWaypointsEng& ahead = route.engine->GetWaypoints();
+        if (all && all->CopyFrom(ahead) && all->InsertWaypoint(route.engine->GetCurrentPosition(), 0)) {
+            m_tour.Init(*route.drawing, *all);
+        }
+    }
+    m_guidance.GetCore().ClearMatchLinks();
+}
+
+void CGuidanceControl::OnRouteReported(TRouteId id) {
+    if (IsNavigated(id)) Tell([](INavigationListener& listener) { listener.RouteUpdated(); });
+}
+
+bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
+    const TAlgErrors error = m_routes.RouteCalculation(routeId, mode, kNormalPriority, true);
+    if (error != TAlgErrors::None) m_routes.HandleRouteError(routeId, error);
+    return error == TAlgErrors::None;
+}
+
+void CGuidanceControl::UpdateNavigation() {
+    m_routes.DropDeletedRoutes();
+    TRouteInstance* const route = FindNavigatedRoute();
+    if (!route || !HasCompleteRoute() || !route->engine->HasPreferenceFlags()) return;
+    route->engine->ClearPreferenceFlags();
+    if (m_tour.IsDriving()) {
+        RedoSimulation(*route);
+    } else {
+        RestartGuidance();
+    }
+}
+
+// --- What happens on the way
+
+void CGuidanceControl::NotifyInstructionUpdated(const INavigationInstruction& instruction) {
+    Tell([&](INavigationListener& listener) { listener.NavigationInstructionUpdated(instruction); });
+}
+
+void CGuidanceControl::OffRoute(bool isOffRoute) {
+    if (!m_listener || m_isOffRoute == isOffRoute) return;
+    m_isOffRoute = isOffRoute;
+    Z48_LOG(Info,
+            isOffRoute ? "CNavigationService - off route notification" : "CNavigationService - on route notification");
+    Tell([&](INavigationListener& listener) { listener.OffRouteChanged(isOffRoute); });
+}
+
+void CGuidanceControl::NotifyRoutePicture() {
+    if (IRoutePictureListener* const listener = m_routes.GetRoutePicture().GetPictureListener()) {
+        const auto lock = m_scene.GetEngine().LockUpdates();
+        listener->RoutePictureChanged();
+    }
+}
+
+void CGuidanceControl::WaypointReached(int32_t remaining) {
+    const TRouteInstance* const route = FindNavigatedRoute();
+    if (!route) return;
+    const TRouteId id = route->id;
+    if (remaining < 0) return m_routes.CancelRouteCommand(id, KFailed);
+
+    z48ApiImpl::CLandmarkImpl landmark;
+    if (const TWayPoint* const reached = route->engine->GetWaypoints().GetWaypoint(0)) {
+        WaypointToLandmark(landmark, *reached);
+    }
+    if (remaining > 0) {
+        m_tour.WaypointReached();
+        return Tell([&](INavigationListener& listener) { listener.WaypointReached(landmark); });
+    }
+    // Guidance is over when the listener hears of it, so that he may begin a new one.
+    if (m_tour.IsStarted()) m_scene.GetVehicle().GetArrow().SkipNextFix();
+    INavigationListener* const listener = std::exchange(m_listener, nullptr);
+    Detach();
+    m_route = {};
+    if (!listener) return;
+    const auto lock = m_scene.GetEngine().LockUpdates();
+    listener->DestinationReached(landmark);
+}
+
+// --- Traffic
+
+bool CGuidanceControl::IsTmcUpdateInProgress() const {
+    return m_guidance.IsTmcUpdateInProgress();
+}
+
+bool CGuidanceControl::IsTrafficInUse() const {
+    return m_routes.GetRoutes().FindIf([](const TRouteInstance& route) {
+        return route.state == TRouteInstance::EState::Calculating && route.preferences.GetUseTraffic();
+    });
+}
+
+z48PWString CGuidanceControl::GetTrafficMessage(int32_t index) const {
+    const CTmc* const traffic = m_guidance.GetCore().GetTraffic();
+    if (!traffic) return {};
+    const z48PMutexLock lock(traffic->GetStore().GetLock());
+    return z48PWString(traffic->GetStore().GetMessage(ITmcBlocks::ESet::Server, index).text);
+}
+
+EApiResult CGuidanceControl::SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine) {
+    switch (m_guidance.SetUserRoadBlocks(metres, segment, engine)) {
+        case TAffectResults::Added:
+            return KNoError;
+        case TAffectResults::NoRoute:
+            return KNotRunning;
+        default:
+            return KBadArgument;
+    }
+}
+
+EApiResult CGuidanceControl::AvoidLeg(TRouteInstance& route, int32_t leg) {
+    return SetUserRoadBlocks(0, leg, route.engine.get());
+}
+
+EApiResult CGuidanceControl::BlockRoadAhead(int32_t metres) {
+    return IsNavigationActive() ? SetUserRoadBlocks(metres, -1, nullptr) : KNotRunning;
+}
+
+EApiResult CGuidanceControl::BlockRouteSegment(const IRouteSegment& segment) {
+    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetIndex();
+    return IsNavigationActive() ? SetUserRoadBlocks(-1, index, nullptr) : KNotRunning;
+}
+
+EApiResult CGuidanceControl::BlockSimulatedRoadAhead(int32_t metres) {
+    return IsSimulationRunning() ? SetUserRoadBlocks(metres, -1, nullptr) : KNotRunning;
+}
+
+EApiResult CGuidanceControl::BlockSimulatedRouteSegment(const IRouteSegment& segment) {
+    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetIndex();
+    return IsSimulationRunning() ? SetUserRoadBlocks(-1, index, nullptr) : KNotRunning;
+}
+
+void CGuidanceControl::ClearTrafficMessages() {
+    m_guidance.GetCore().ResetTraffic();
+}

@@ -1,0 +1,220 @@
+// What happens at each fix of the vehicle's position?
+#include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/MapRes/Route/RoutePicture.h"
+#include "Engine/Navigation/Instruction/WayAhead.h"
+#include "Engine/Navigation/WaypointLandmarks.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "SearchSys/src/Navigation/NavInfo.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+
+using Z48::TAdvancedLocation;
+
+namespace {
+
+bool IsOnEarth(const TAdvancedLocation& fix) {
+    return std::abs(fix.latitude) <= 90 && std::abs(fix.longitude) <= 180;
+}
+
+vec2i ToMapUnits(const TAdvancedLocation& fix) {
+    return vec2i(vec2d(fix.longitude, fix.latitude) * kMapUnitsPerDegree);
+}
+
+bool IsSimulated(const TAdvancedLocation& fix) {
+    return fix.kind == TAdvancedLocation::EKind::Emulator;
+}
+
+}  // namespace
+
+const TAdvancedLocation* CNavigationSys::GetSimulatedLocation() const {
+    return m_keeper ? m_keeper->GetSimulatedLocation() : nullptr;
+}
+
+void CNavigationSys::GpsDataUpdated(const TAdvancedLocation& newFix, bool isViewUpToDate) {
+    TAdvancedLocation fix = newFix;
+    CheckMap(fix);
+    bool isChanged = isViewUpToDate, hasNews = false;
+    LetCoreWork([&](IGpsAndNav& core) { hasNews = core.OnGpsPosition(fix, isChanged); });
+    if (!hasNews) return;
+    UpdatePosition(fix);
+    ShowProgress(fix);
+    UpdateInstruction(fix);
+    TellListeners(fix);
+    UpdateMonitoring(fix);
+}
+
+// The core knows the roads of one map. A route that is followed keeps its own.
+void CNavigationSys::CheckMap(const TAdvancedLocation& fix) {
+    constexpr int32_t kFarEnough = 1000, kFarthest = 50000;
+    if (!fix.isValid || !IsOnEarth(fix) || IsFollowingRoute()) return;
+    const vec2i place = ToMapUnits(fix);
+    if (m_checkedPlace && m_checkedPlace->GetDistance(place) <= kFarEnough) return;
+    const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
+    const CInstalledMapsList::TMapEntry* const map = maps.GetEntry(maps.GetMapIndexNearPosition(place, kFarthest));
+    if (!map || !map->isPresent) return;
+    Z48_LOG_UNLESS(InitGpsAndNav(map->id), "Error initialising gps and nav with map id %d", map->id);
+    m_checkedPlace = place;
+}
+
+void CNavigationSys::UpdatePosition(TAdvancedLocation& fix) {
+    enum EStatus : int32_t { Matched = 0, OffRoad = 2, Estimated = 3, Unknown = 4 };
+    const CGpsSys& gps = m_scene.GetEngine().GetGpsSys();
+    int32_t status = m_pGpsAndNav->GetNavInfo().hasNoInformation ? 1 : Matched;
+    if (fix.kind != TAdvancedLocation::EKind::Satellite || m_pGpsAndNav->IsNoRoad()) {
+        status = OffRoad;
+    } else if (m_pGpsAndNav->IsPositionLost() || (m_pGpsAndNav->IsExtrapolating() && fix.isValid)) {
+        status = Estimated;
+        fix.isValid = IsOnEarth(fix);
+    } else if (m_pGpsAndNav->IsPositionUnknown()) {
+        status = Unknown;
+    }
+    m_position.SetFromLocation(fix, status);
+    if (const CBaseWaypoint* const address = m_pGpsAndNav->GetNavInfo().address) {
+        WaypointToAddress(m_position.address, *address);
+    }
+    m_statistics.Update(fix, IsRouteComplete());
+    m_instruction.SetPositionStatus(status == OffRoad ? 0 : static_cast<int32_t>(gps.GetSourceStatus()));
+    m_instruction.SetPosition(m_position);
+}
+
+// On the route's own picture, and by asking for its next tiles.
+void CNavigationSys::ShowProgress(const TAdvancedLocation& fix) {
+    m_scene.GetLabelMgr()->SetFilterText(m_pGpsAndNav->GetNavInfo().street);
+    const CRouteDrawingData* const drawing = GetCurrentRouteDrawing();
+    if (!drawing || drawing->GetRoutePathAdapter().IsComputing()) return;
+    if (IsRouteComplete()) drawing->PreloadRouteTiles();
+    CRoutePicture* const picture = drawing->GetPicture();
+    if (!picture || !IsOnEarth(fix)) return;
+    picture->AddTrackPoint(fix.latitude, fix.longitude);
+    picture->UpdateLayout();
+    m_keeper->NotifyRoutePicture();
+}
+
+void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
+    const TNavInfo& info = m_pGpsAndNav->GetNavInfo();
+    ShowRoad(m_instruction, info);
+    if (!IsRouteComplete()) return;
+    const z48Api::IRoutePreferences* const choices = m_engine->GetPreferences().GetChoices();
+    const bool isWalking = choices && choices->GetTransportMode() == z48Api::IRoutePreferences::Walking;
+    ShowWayAhead(m_instruction, info, isWalking, m_scene.GetLayerMgr());
+
+    const TInstructionPlace place = FindInstruction(m_engine->GetPathSegments(), m_pGpsAndNav->GetNextTurnSegment());
+    m_instruction.SetLegIndex(place.leg);
+    if (place.instruction >= 0 || m_instruction.GetInstructionIndex() < 0) {
+        m_instruction.SetInstructionIndex(std::max(place.instruction, 0));
+    }
+    const int64_t now = z48PTime::GetCurrentLocalTime().GetMicroseconds();
+    m_instruction.SetArrivalTime(z48PTime(now + info.toDestination.time * z48PTime::kPerSecond));
+    m_instruction.SetTripDistance(m_statistics.GetTripDistance());
+    m_instruction.SetTripTime(m_statistics.GetTripTime());
+    m_instruction.SetSpeed(fix.speed);
+    m_instruction.SetCompassAngle(GetCompassAngle());
+    m_instruction.SetReservedValue(info.distanceToStart);
+    const bool isOutside =
+        IsOnEarth(fix) && m_map.GetId() != 0 && !m_scene.GetMaps().IsPositionInMap(m_map.GetId(), ToMapUnits(fix));
+    m_instruction.SetStatus(isOutside ? z48Api::KNotAttached : z48Api::KNoError);
+}
+
+// Of the way to the start, as a compass in the vehicle would show it.
+float CNavigationSys::GetCompassAngle() const {
+    const auto heading = static_cast<float>(ToDegrees(GetHeading()));
+    const float angle = 180 - heading - static_cast<float>(m_pGpsAndNav->GetNavInfo().bearingToStart);
+    return std::remainder(angle, 360.0f) + 180;
+}
+
+// They may end guidance, and the route with it.
+void CNavigationSys::TellListeners(const TAdvancedLocation& fix) {
+    if (m_positionObserver && m_positionObserver->IsPositionListenerActive()) {
+        m_positionObserver->UpdatePositionAndState(m_position, m_scene.GetEngine().GetGpsSys().GetSourceStatus(),
+                                                   IsSimulated(fix));
+    }
+    if (m_instruction.IsChanged()) {
+        m_instruction.UpdateIconRefs();
+        m_instruction.ClearChanged();
+        if (m_keeper && IsRouteComplete()) m_keeper->NotifyInstructionUpdated(m_instruction);
+    }
+    if (!m_keeper || m_routeId == kNoRoute) return;
+    m_keeper->OffRoute(m_pGpsAndNav->GetNavInfo().hasNoRoute);
+    if (IsSimulated(fix) && m_pGpsAndNav->IsOnRoute()) {
+        m_keeper->SetWaypointDistance(m_pGpsAndNav->GetNavInfo().toWaypoint.distance);
+    }
+}
+
+void CNavigationSys::UpdateMonitoring(const TAdvancedLocation& fix) {
+    IAlarmMonitors* const monitors = GetAlarmMonitors();
+    if (!monitors) return;
+    if (!IsSimulated(fix)) monitors->CheckSpeedAlarms(m_pGpsAndNav->GetSpeed(), m_pGpsAndNav->GetSpeedLimit());
+    const bool isMonitoring = m_pGpsAndNav->IsExtrapolating()
+                                  ? fix.isValid
+                                  : !m_pGpsAndNav->IsPositionLost() && !m_pGpsAndNav->IsPositionUnknown();
+    if (isMonitoring && IsOnEarth(fix)) {
+        const CSunWatch::EChange change = m_sun.Update(fix);
+        if (change == CSunWatch::EChange::Sunrise) monitors->NotifySunrise();
+        if (change == CSunWatch::EChange::Sunset) monitors->NotifySunset();
+    }
+    monitors->NotifyMonitoringState(isMonitoring);
+}
+
+// --- The vehicle on the map
+
+std::optional<vec2i> CNavigationSys::GetPlace() const {
+    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
+    return position ? std::optional(vec2i(*position)) : std::nullopt;
+}
+
+void CNavigationSys::UpdateNavigationView() {
+    constexpr float kStanding = 1;
+    if (m_pGpsAndNav->IsPositionUnknown()) return ClearVehiclePosition();
+    const CNavigationArrow::TFix fix{.position = m_pGpsAndNav->GetCorridorPosition(),
+                                     .heading = m_pGpsAndNav->GetHeading(IsNavigationViewActive()),
+                                     .speed = m_pGpsAndNav->GetSpeed(),
+                                     .accuracy = m_pGpsAndNav->GetAccuracy(),
+                                     .headingError = m_pGpsAndNav->GetCompassValue()};
+    const bool isStanding = !Is3DView() && fix.speed < kStanding;
+    if (isStanding && m_shown && m_shown->position == fix.position && m_shown->heading == fix.heading) return;
+    m_shown = fix;
+    m_scene.GetVehicle().MoveTo(fix, m_pGpsAndNav->GetViewDistance());
+    if (IsRouteComplete()) UpdateTurnArrows();
+}
+
+// In every view that shows the route.
+void CNavigationSys::UpdateTurnArrows() {
+    CRouteDrawingData* const drawing = GetCurrentRouteDrawing();
+    if (!drawing || !drawing->IsValid()) return;
+    const int32_t segment = m_pGpsAndNav->GetNextTurnSegment();
+    for (CSceneView* const view : m_scene.GetViews()) {
+        if (!CSceneRoutes::IsShownIn(view->owner, m_routeId)) continue;
+        drawing->SelectRoute(CSceneRoutes::GetViewKey(view->owner));
+        if (drawing->GetTurnArrowIndex(ETurnArrow::Next) == segment) continue;
+        UpdateTurnArrow(*drawing, ETurnArrow::Next, segment);
+        view->RequestUpdate(SU_ALL);
+    }
+}
+
+void CNavigationSys::ClearVehiclePosition() {
+    m_shown.reset();
+    m_scene.GetVehicle().Remove();
+}
+
+void CNavigationSys::ResetFromGps() {
+    m_wishes.reset = true;
+    TakeUpWishes();
+}
+
+void CNavigationSys::ResetVehicle() {
+    ResetFromGps();
+    ClearVehiclePosition();
+}
+
+void CNavigationSys::HoldVehicle() {
+    m_wishes.hold = true;
+    TakeUpWishes();
+}

@@ -1,0 +1,235 @@
+// Which route does guidance have, and what do the core and the drawn routes ask of it?
+#include "Engine/Managers/Guidance/NavigationSys.h"
+
+#include "Engine/Api/Prompt.h"
+#include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/Route/TurnArrowMgr.h"
+#include "Platform/Core/Log.h"
+#include "SearchSys/src/Navigation/Matching/SmootherVisualInfo.h"
+#include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Traffic/Tmc.h"
+
+CNavigationSys::CNavigationSys(CSceneMgr& scene, std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt)
+    : m_scene(scene),
+      m_map(scene.GetMaps().GetOpenMaps()),
+      m_trafficMap(scene.GetMaps().GetOpenMaps()),
+      m_pGpsAndNav(std::move(core)),
+      m_prompt(prompt),
+      m_description(scene) {
+    scene.GetMaps().GetOpenMaps().AddObserver(*this);
+}
+
+CNavigationSys::~CNavigationSys() {
+    m_scene.GetMaps().GetOpenMaps().RemoveObserver(*this);
+    m_scene.GetRoutes().SetGuidance(nullptr);
+    m_scene.GetExtensions().SetVehicle(nullptr);
+}
+
+bool CNavigationSys::Init() {
+    m_gpsRoutingEngine = CRoutingEngine::Create();
+    if (!m_gpsRoutingEngine) return false;
+    m_gpsRoutingEngine->Init(nullptr, nullptr, nullptr, CRoutingEngine::kNoMap);
+    m_gpsRoutingEngine->SetRoutePreferences(&m_gpsRoutePreferences, &m_scene.GetEngine().GetCommonSettings());
+    if (!InitCore()) return false;
+    if (CTmc* const traffic = m_pGpsAndNav->GetTraffic()) traffic->SetObserver(m_scene.GetExtensions().GetRoadBlocks());
+    m_statistics.Start();
+    m_scene.GetRoutes().SetGuidance(this);
+    m_scene.GetExtensions().SetVehicle(this);
+    return true;
+}
+
+bool CNavigationSys::InitCore() {
+    CQTMapMgr* const map = m_scene.GetMaps().GetOpenMaps().GetMap(m_map.GetId());
+    return Z48_LOG_UNLESS(m_pGpsAndNav->Init({.reader = map,
+                                              .strings = &m_scene.GetStringResources(),
+                                              .guidance = this,
+                                              .engine = m_gpsRoutingEngine.get(),
+                                              .prompt = &m_prompt}),
+                          "CNavigationSys: m_pGpsAndNav initialization failed! ");
+}
+
+// The core lets go of the old map before that may close.
+bool CNavigationSys::InitGpsAndNav(uint32_t mapId) {
+    if (m_map.GetId() == mapId) return true;
+    LeaveMap();
+    return m_map.Open(mapId) && InitCore();
+}
+
+void CNavigationSys::OnMapClosing(uint32_t mapId) {
+    if (CTmc* const traffic = m_pGpsAndNav->GetTraffic();
+        traffic && traffic->GetMapId() == static_cast<int32_t>(mapId)) {
+        m_pGpsAndNav->InitTraffic(nullptr, &m_scene.GetStringResources());
+        m_trafficMap.Release();
+    }
+    if (m_pGpsAndNav->GetMapId() == mapId) LeaveMap();
+}
+
+void CNavigationSys::LeaveMap() {
+    m_pGpsAndNav->Init({.strings = &m_scene.GetStringResources(), .guidance = this, .prompt = &m_prompt});
+    m_map.Release();
+    m_checkedPlace.reset();
+}
+
+// --- The route
+
+void CNavigationSys::SetRoutingObj(CRoutingEngine* engine, uint32_t routeId, uint32_t mapId) {
+    m_engine = engine;
+    m_routeId = engine ? routeId : kNoRoute;
+    m_routeMap = mapId;
+    if (engine) {
+        m_statistics.Reset();
+        m_instruction.Reset();
+    }
+    m_wishes.bind = true;
+    TakeUpWishes();
+    Z48_LOG(Error, "CNavigationSys::SetRoutingObj - route index %d, route draw data pointer %p",
+            static_cast<int32_t>(routeId), static_cast<void*>(GetCurrentRouteDrawing()));
+}
+
+void CNavigationSys::ActivateNavigation(bool active) {
+    m_prompt.SetNavigationListener(active && m_keeper ? m_keeper->GetListener() : nullptr);
+    m_isFollowing = active;
+    if (!active) {
+        m_wishes.stop = true;
+        m_statistics.Reset();
+    }
+    TakeUpWishes();
+}
+
+template <class Call>
+void CNavigationSys::LetCoreWork(Call call) {
+    m_isCoreAtWork = true;
+    call(*m_pGpsAndNav);
+    m_isCoreAtWork = false;
+    TakeUpWishes();
+}
+
+void CNavigationSys::TakeUpWishes() {
+    if (m_isCoreAtWork) return;
+    const TWishes wishes = std::exchange(m_wishes, {});
+    if (wishes.stop) m_pGpsAndNav->SetFollowingRoute(false);
+    if (wishes.bind && m_engine) {
+        Z48_LOG_UNLESS(InitGpsAndNav(m_routeMap), "Error initialising gps and nav with map id %d", m_routeMap);
+    }
+    if (wishes.bind) m_pGpsAndNav->SetRoutingEngine(m_engine ? m_engine : m_gpsRoutingEngine.get());
+    if (wishes.reset) m_pGpsAndNav->Reset(false);
+    if (wishes.hold) m_pGpsAndNav->ResetSmoothing(true, false);
+    if (m_isFollowing && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+}
+
+void CNavigationSys::RefreshGuidance() {
+    m_pGpsAndNav->ResetAnnouncement();
+    if (!m_isCoreAtWork && IsRouteComplete()) {
+        LetCoreWork([](IGpsAndNav& core) { core.AnnounceGuidance(); });
+    }
+}
+
+// --- What the core asks, and tells
+
+bool CNavigationSys::ComputeRoute(TRouteCalcMode mode, bool) {
+    if (m_wishes.bind || m_wishes.stop) return false;  // it is the core's last look at the old route
+    if (m_keeper && m_routeId != kNoRoute) return m_keeper->ComputeRoute(m_routeId, mode);
+    Z48_LOG(Error, "CNavigationSys::ComputeRoute - route calculation failed because navigation route index is not set");
+    return false;
+}
+
+void CNavigationSys::WaypointReached(int32_t remaining) {
+    if (m_keeper && m_routeId != kNoRoute) m_keeper->WaypointReached(remaining);
+}
+
+void CNavigationSys::NotifyTunnelEntered() {
+    if (IAlarmMonitors* const monitors = GetAlarmMonitors()) monitors->NotifyTunnelEntered();
+}
+
+void CNavigationSys::NotifyTunnelLeft() {
+    if (IAlarmMonitors* const monitors = GetAlarmMonitors()) monitors->NotifyTunnelLeft();
+}
+
+IAlarmMonitors* CNavigationSys::GetAlarmMonitors() const {
+    IEngineServices* const services = m_scene.GetEngine().GetOwner().GetServices();
+    return services ? &services->GetAlarmMonitors() : nullptr;
+}
+
+bool CNavigationSys::IsNavigationViewActive() const {
+    const int32_t mode = m_scene.GetViewOwner() ? m_scene.GetViewOwner()->GetPositionIconMode() : 0;
+    return mode == 1 || mode == 4;
+}
+
+bool CNavigationSys::GetMapServiceOption() const {
+    return m_scene.GetViewOwner() && m_scene.GetViewOwner()->IsAutoZoomOn();
+}
+
+bool CNavigationSys::Is3DView() const {
+    return m_scene.GetView() && m_scene.GetView()->isFirstPerson;
+}
+
+std::optional<double> CNavigationSys::GetGpsValue() const {
+    return m_scene.GetEngine().GetGpsSys().GetCurrentCourse();
+}
+
+std::optional<vec2i> CNavigationSys::GetLastValidPosition() const {
+    return m_scene.GetEngine().GetGpsSys().GetLastKnownPosition();
+}
+
+// --- What the drawn routes ask
+
+bool CNavigationSys::IsRouteReady() const {
+    return m_engine && m_engine->HasRoute(true);
+}
+
+CRouteDrawingData* CNavigationSys::GetCurrentRouteDrawing() const {
+    return m_scene.GetRoutes().GetRouteDrawing(m_routeId);
+}
+
+bool CNavigationSys::HasUsableFix(bool strict) const {
+    return !m_pGpsAndNav->IsPositionUnknown() && !(strict && m_pGpsAndNav->IsNoRoad());
+}
+
+std::optional<uint32_t> CNavigationSys::GetCurrentLinkIndex() const {
+    const int32_t link = m_pGpsAndNav->GetPathLink();
+    return link == INT32_MAX ? std::nullopt : std::optional(static_cast<uint32_t>(link));
+}
+
+std::optional<CNavigationSys::TMatch> CNavigationSys::GetMatchedLinkVertex() const {
+    const TLinkMapMatchInfo* const match = m_pGpsAndNav->GetMatchedLink();
+    if (!match || match->nPathLinkID == INT32_MAX) return std::nullopt;
+    return TMatch{match->nPathLinkID, match->nLinkSegment};
+}
+
+vec2i CNavigationSys::GetVehiclePosition() const {
+    return vec2i(m_scene.GetVehicle().GetArrow().GetPosition().value_or(vec2d()));
+}
+
+int32_t CNavigationSys::GetAlarmLookAhead() const {
+    const IAlarmMonitors* const monitors = GetAlarmMonitors();
+    return monitors ? monitors->GetLookAhead() : 0;
+}
+
+uint32_t CNavigationSys::GetSplineState() const {
+    const ISmootherVisualInfo* const info = m_pGpsAndNav->GetSmootherVisualInfo();
+    return info ? info->GetSplineState() : 0;
+}
+
+bool CNavigationSys::IsPathLinkInSplineChain(uint32_t link) const {
+    const ISmootherVisualInfo* const info = m_pGpsAndNav->GetSmootherVisualInfo();
+    return info && info->IsPathLinkInSplineChain(link);
+}
+
+std::optional<std::span<const vec2i>> CNavigationSys::GetSplinePts(uint32_t link) {
+    ISmootherVisualInfo* const info = m_pGpsAndNav->GetSmootherVisualInfo();
+    return info ? info->GetSplinePts(link, {}) : std::nullopt;
+}
+
+void CNavigationSys::UpdateTurnArrow(CRouteDrawingData& drawing, ETurnArrow arrow, int32_t segment) {
+    CTurnArrowMgr(m_scene.GetRoutes(), drawing).UpdateTurnArrow(segment, arrow);
+}
+
+void CNavigationSys::OnSegmentsDropped(TViewKey view, std::optional<int32_t> count) {
+    m_description.OnSegmentsDropped(view, count);
+}

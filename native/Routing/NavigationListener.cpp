@@ -1,0 +1,98 @@
+#include "native/Routing/NavigationListener.h"
+
+#include "Engine/Api/Instruction.h"
+#include "Engine/Api/MapService.h"
+#include "Engine/Api/Position.h"
+#include "Engine/Api/Route.h"
+#include "native/ApiValues.h"
+#include "native/JNIEngine.h"
+#include "native/LogTick.h"
+#include "native/Positions/PositionManager.h"
+#include "native/Routing/AnimationManager.h"
+#include "native/Routing/RoutingManager.h"
+
+using namespace z48Api;
+using Velmor::CLogTick;
+
+void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruction& instruction) {
+    const CLogTick log("RoutingManager::CNavigationListener::NavigationInstructionUpdated", CLogTick::Timed);
+    m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(false);
+    const int32_t index = GetRouteListIndex(instruction.GetLegIndex(), instruction.GetInstructionIndex());
+    // Java may end guidance when it hears this.
+    m_engine.GetRoutingManager().GetAlarms().SetTrafficDelay(
+        instruction.HasTrafficEvent() ? std::optional(instruction.GetTrafficDelay()) : std::nullopt);
+    m_engine.updateNavigationInstruction(instruction, index);
+}
+
+// Among all instructions of the routes on the map, as Java lists them.
+int32_t CNavigationListener::GetRouteListIndex(int32_t leg, int32_t instruction) const {
+    const std::string name = CLogTick::ToBString("RoutingManager::CNavigationListener::GetRouteListIndex (%d, %d)",
+                                                 leg + 1, instruction + 1);
+    const CLogTick log(name.c_str());
+    const IRoutesCollection* const routes = m_engine.GetRoutingManager().GetMapRoutes();
+    const auto legs = ProduceValue<IList<IRouteSegment>>();
+    const auto turns = ProduceValue<IList<IRouteInstruction>>();
+    int32_t total = 0;
+    for (int32_t i = 0; routes && i < routes->GetCount(); ++i) {
+        const IRoute* const route = routes->GetRoute(i);
+        if (!route || route->GetSegments(*legs) != KNoError) {
+            log.LogW("IRoutesCollections GetItem %d return NULL", i);
+            return 0;
+        }
+        for (int32_t before = 0; before < std::min(leg, legs->GetCount()); ++before) {
+            turns->Clear();
+            legs->Get(before)->GetInstructions(*turns);
+            total += turns->GetCount();
+        }
+        if (leg >= 0 && leg < legs->GetCount()) total += instruction;
+    }
+    log.LogD("return %d", total);
+    return std::max(total, 0);
+}
+
+void CNavigationListener::RouteUpdated() {
+    const CLogTick log("RoutingManager::CNavigationListener::RouteUpdated", CLogTick::Timed);
+    RoutingManager& routing = m_engine.GetRoutingManager();
+    const auto route = ProduceValue<IRoute>();
+    if (const int32_t result = routing.GetCurrentRoute(*route)) {
+        log.LogE("GetNavigationRoute failed nResult = %d", result);
+        return;
+    }
+    routing.ClearRoute();
+    if (!routing.CopyRouteToMap(route.Get())) {
+        log.LogE("CopyRouteToMap failed");
+        return;
+    }
+    m_engine.routeUpdated();
+    if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
+}
+
+void CNavigationListener::WaypointReached(const ILandmark&) {
+    const CLogTick log("RoutingManager::CNavigationListener::WaypointReached", CLogTick::Timed);
+}
+
+// Java may have asked for the next route when it heard of the end.
+void CNavigationListener::DestinationReached(const ILandmark&) {
+    const CLogTick log("RoutingManager::CNavigationListener::DestinationReached", CLogTick::Timed);
+    RoutingManager& routing = m_engine.GetRoutingManager();
+    m_engine.destinationReach();
+    if (!routing.IsNavigationActive() && !routing.IsCalculateRouteRunning()) routing.ForgetGuidance();
+}
+
+void CNavigationListener::NavigationError(int32_t code) {
+    const CLogTick log("RoutingManager::CNavigationListener::NavigationError", CLogTick::Timed);
+    log.LogD("error = %d", code);
+    if (code == KNothingToDo) {
+        m_engine.GetAnimationManager().CopyRoutesToMap();
+    } else {
+        m_engine.navigationError(code);
+    }
+}
+
+bool CNavigationListener::CanPlayNavigationSound() {
+    return m_engine.GetRoutingManager().GetPrompts().CanPlayNavigationSound();
+}
+
+void CNavigationListener::NavigationSound(const ISound& sound) {
+    m_engine.GetRoutingManager().GetPrompts().NavigationSound(sound);
+}

@@ -1,0 +1,214 @@
+#include "Engine/JSR293/Navigation/GuidanceControl.h"
+
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/ApiImpl/Values/PositionImpl.h"
+#include "Engine/Gps/GpsSys.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "tests/support/Engine/ScriptedCore.h"
+#include "tests/support/Engine/TestMap.h"
+#include "tests/support/Engine/TestRouting.h"
+
+namespace {
+
+using TPlaces = std::vector<TestRouting::TPlace>;
+
+// The phone's own positions.
+class TestReceiver final : public z48Api::IPositionSource {
+public:
+    TStatus GetStatus() const override { return TStatus::Available; }
+    int32_t GetUpdateIntervalMs() const override { return 500; }
+    const z48Api::IPosition& GetPosition() override { return position; }
+    const z48Api::IPosition* GetLastKnownPosition() override { return &position; }
+
+    void MoveTo(const TestRouting::TPlace& place) {
+        position.method = z48Api::IPosition::EMethod::Satellite;
+        position.isValid = position.hasSpeed = true;
+        position.speed = 10;
+        position.satellitesUsed = 8;
+        position.coordinates.GetCoordinates().Assign(place.ToCoordinates());
+        position.coordinates.SetHorizontalAccuracy(5);
+    }
+
+    z48ApiImpl::CPositionImpl position;
+};
+
+class TestListener final : public z48Api::INavigationListener {
+public:
+    void NavigationInstructionUpdated(const z48Api::INavigationInstruction& instruction) override {
+        distance = instruction.GetDistanceToDestination();
+        Add("instruction");
+    }
+    void WaypointReached(const z48Api::ILandmark&) override { Add("waypoint"); }
+    void DestinationReached(const z48Api::ILandmark&) override { Add("destination"); }
+    void NavigationError(int32_t code) override { Add("error " + std::to_string(code)); }
+    void RouteUpdated() override { Add("route"); }
+    bool CanPlayNavigationSound() override { return true; }
+    void NavigationSound(const z48Api::ISound&) override { Add("sound"); }
+    void OffRouteChanged(bool isOff) override { Add(isOff ? "off route" : "on route"); }
+
+    std::string events;  // without repetitions
+    double distance = 0;
+    std::string trigger;  // once, when that is told
+    std::function<void()> action;
+
+private:
+    void Add(const std::string& event) {
+        if (event != m_last) events += event + "; ";
+        m_last = event;
+        if (event == trigger && action) std::exchange(action, nullptr)();
+    }
+    std::string m_last;
+};
+
+class GuidanceControlTest : public testing::Test {
+protected:
+    GuidanceControlTest() {
+        auto scripted = std::make_unique<ScriptedCore>();
+        core = scripted.get();
+        EXPECT_TRUE(z48GetSceneMgr()->InitNavSys(std::move(scripted), z48GetJSRServer()->GetPrompt()));
+        EXPECT_EQ(map.phone.GetEngine().Produce(guidance), z48Api::KNoError);
+        EXPECT_EQ(map.phone.GetEngine().Produce(simulation), z48Api::KNoError);
+        z48GetEngine()->GetGpsSys().SetPositionSource(&receiver);
+        receiver.MoveTo(TestRouting::kStation);
+    }
+    ~GuidanceControlTest() override {
+        if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
+    }
+
+    z48Api::EApiResult Start(const TPlaces& places = {TestRouting::kLindenstrasse}) {
+        return guidance->StartNavigation(TestRouting::ToLandmarks(places), preferences, &listener, &progress);
+    }
+    // Until that has been told.
+    testing::AssertionResult WaitFor(const std::string& event, int64_t tickMs = 40) {
+        for (int32_t i = 0; i < 20000; ++i) {
+            if (listener.events.find(event) != listener.events.npos) return testing::AssertionSuccess();
+            map.phone.Tick(tickMs);
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
+        return testing::AssertionFailure() << "only " << listener.events;
+    }
+
+    TestMap map{400, 300};
+    TestReceiver receiver;
+    TestListener listener;
+    TestProgress progress;
+    ScriptedCore* core = nullptr;
+    z48Api::INavigationService* guidance = nullptr;
+    z48Api::ISimulationService* simulation = nullptr;
+    z48ApiImpl::CRoutePreferencesImpl preferences;
+};
+
+TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
+    z48ApiImpl::CRouteImpl route;
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNotFound);
+    EXPECT_EQ(Start({}), z48Api::KBadArgument);
+    EXPECT_EQ(Start({{0, 9000000}}), z48Api::KNoRoute);
+    EXPECT_EQ(guidance->BlockRoadAhead(100), z48Api::KNotRunning);
+
+    ASSERT_EQ(Start({TestRouting::kLindenstrasse, TestRouting::kOberlorn}), z48Api::KNoError);
+    EXPECT_EQ(Start(), z48Api::KInUse);
+    EXPECT_TRUE(guidance->IsNavigationActive());
+    ASSERT_TRUE(WaitFor("on route"));
+    ASSERT_EQ(guidance->GetCurrentRoute(route), z48Api::KNoError);
+    EXPECT_GT(route.GetLength(), 3000u);
+
+    receiver.MoveTo(TestRouting::kLindenstrasse);
+    ASSERT_TRUE(WaitFor("waypoint"));
+    receiver.MoveTo(TestRouting::kOberlorn);
+    ASSERT_TRUE(WaitFor("destination"));
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+
+    // Only the copy still keeps it.
+    const TRouteId id = route.GetRouteId();
+    route = {};
+    EXPECT_FALSE(z48GetJSRServer()->GetClient().GetNavigationService(false)->GetRoutes().Find(id));
+}
+
+TEST_F(GuidanceControlTest, EveryCallbackMayEndGuidanceOrBeginItAnew) {
+    for (const char* trigger :
+         {"route", "on route", "instruction", "waypoint", "destination", "error -3", "error -1"}) {
+        for (const bool restarts : {false, true}) {
+            listener = {};
+            receiver.MoveTo(TestRouting::kStation);
+            ASSERT_EQ(Start({TestRouting::kLindenstrasse, TestRouting::kOberlorn}), z48Api::KNoError) << trigger;
+            listener.trigger = trigger;
+            bool isDone = false;
+            listener.action = [&] {
+                guidance->StopNavigation();
+                EXPECT_FALSE(guidance->IsNavigationActive()) << trigger;
+                receiver.MoveTo(TestRouting::kStation);
+                EXPECT_EQ(restarts ? Start() : z48Api::KNoError, z48Api::KNoError) << trigger;
+                isDone = true;
+            };
+            const bool isAtStart = std::ranges::count(std::vector<std::string>{"route", "instruction"}, trigger);
+            ASSERT_TRUE(WaitFor(isAtStart ? trigger : "on route"));
+            if (!isDone && trigger == std::string("error -3")) guidance->StopNavigation();
+            if (!isDone && trigger == std::string("error -1")) {
+                core->onFix = [](INavigationEng& told) { told.WaypointReached(INavigationEng::kNoRoute); };
+            }
+            if (!isDone) receiver.MoveTo(TestRouting::kLindenstrasse);
+            for (int32_t i = 0; i < 20 && !isDone; ++i) map.Tick();
+            if (!isDone) receiver.MoveTo(TestRouting::kOberlorn);
+            for (int32_t i = 0; i < 20 && !isDone; ++i) map.Tick();
+            ASSERT_TRUE(isDone) << trigger << ": " << listener.events;
+            EXPECT_EQ(guidance->IsNavigationActive(), restarts) << trigger;
+            listener.events.clear();
+            if (restarts) {
+                ASSERT_TRUE(WaitFor("instruction")) << trigger;
+                guidance->StopNavigation();
+            }
+            for (int32_t i = 0; i < 5; ++i) map.Tick();
+            EXPECT_FALSE(guidance->IsNavigationActive()) << trigger;
+        }
+    }
+}
+
+TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
+    const auto start = [&] {
+        return simulation->StartSimulation(
+            TestRouting::ToLandmarks({TestRouting::kStation, TestRouting::kLindenstrasse}), preferences, &listener,
+            &progress);
+    };
+    EXPECT_EQ(simulation->PauseSimulation(), z48Api::KFailed);
+    EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KNotSupported);
+    ASSERT_EQ(start(), z48Api::KNoError);
+    EXPECT_EQ(start(), z48Api::KInUse);
+    EXPECT_TRUE(simulation->IsSimulationRunning());
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    ASSERT_TRUE(WaitFor("on route"));
+    z48ApiImpl::CRouteImpl route;
+    EXPECT_EQ(simulation->GetSimulatedRoute(route), z48Api::KNoError);
+    EXPECT_EQ(route.GetLength() > 1500, true);
+    route = {};
+
+    EXPECT_EQ(simulation->PauseSimulation(), z48Api::KNoError);
+    EXPECT_TRUE(simulation->IsSimulationPaused());
+    EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KNoError);
+    EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KFailed);
+    EXPECT_EQ(simulation->SetSpeedFactor(8), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("destination", 500));
+    EXPECT_FALSE(simulation->IsSimulationRunning());
+
+    ASSERT_EQ(start(), z48Api::KNoError);
+    simulation->StopSimulation();
+    EXPECT_FALSE(simulation->IsSimulationRunning());
+    EXPECT_TRUE(WaitFor("error -3"));
+}
+
+TEST_F(GuidanceControlTest, TheEngineMayStopInMidDrive) {
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    listener.events.clear();
+    z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
+    map.Release();
+    map.phone.Stop();
+    EXPECT_EQ(listener.events, "");
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+package com.kvo.velmor.tests;
+
+import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone.Position;
+import com.kvo.velmor.host.Routes;
+import java.util.List;
+
+/** The driver is guided from where he is. */
+class GuidanceTest extends TownSuite {
+    /** In metres from the market place: along the road from the station into the town, and away from it. */
+    private static final Position STATION = at(-605, 650), SLOPE = at(1150, -190), OBERLORN = at(2560, 2222);
+    private static final int IN_USE = -10, CANCELLED = -3, BAD_ARGUMENT = 15;
+
+    private static Position at(double east, double north) {
+        return new Position(46.86 + north / 111195, 7.2 + east / 76035);
+    }
+
+    private void standAt(Position place) {
+        phone.drive(place, 90, 0);
+    }
+
+    private void start(Position destination) {
+        Native.VelmorSetDestination(destination.latitude(), destination.longitude(), 0);
+        expect(Native.VelmorStartNavigationForDrive(), 0, "the start of guidance");
+    }
+
+    private void awaitRoute() {
+        phone.tickUntil("the route", () -> !phone.takeCalls("NaviRouteUpdated").isEmpty());
+    }
+
+    private Object[] awaitInstruction() {
+        phone.tickUntil("an instruction", () -> {
+            last = phone.takeCalls("updateNavigationInstruction");
+            return !last.isEmpty();
+        });
+        return last.get(last.size() - 1);
+    }
+    private List<Object[]> last = List.of();
+
+    @Test
+    void guidanceTellsTheWayFromHereAndEndsWhenItIsCancelled() {
+        expect(Native.VelmorIsNavigationActive(), false, "guidance before a start");
+        Native.VelmorSetDestinations(new double[0], new double[0], null);
+        check(Native.VelmorStartNavigationForDrive() < 0, "guidance to nowhere begins");
+        expect((int) phone.takeCalls("ShowRoutingResult").get(0)[1], BAD_ARGUMENT, "the result without a destination");
+
+        standAt(STATION);
+        start(OBERLORN);
+        expect(Native.VelmorStartNavigationForDrive(), IN_USE, "a second start");
+        awaitRoute();
+        Object[] instruction = awaitInstruction();
+        double metres = (double) instruction[8];
+        check(metres > 3000 && metres < 8000, "it is " + metres + " m to the destination");
+        check(getDifference(phone.settle(), town) > 0.003, "no route is drawn");
+
+        Native.VelmorCancelNavigation();
+        expect((int) phone.takeCalls("NaviError").get(0)[0], CANCELLED, "the end");
+        expect(Native.VelmorIsNavigationActive(), false, "guidance after its end");
+        expect(Native.VelmorGetRouteItineraries().length, 0, "the turns that are left");
+    }
+
+    @Test
+    void guidanceMayEndOrBeginAnewInEveryCallback() {
+        standAt(STATION);
+        for (String callback : List.of("NaviRouteUpdated", "updateNavigationInstruction", "NaviError")) {
+            for (boolean restarts : new boolean[] {false, true}) {
+                boolean[] isDone = {false};
+                phone.answer(callback, arguments -> {
+                    if (isDone[0]) return null;
+                    isDone[0] = true;
+                    Native.VelmorCancelNavigation();
+                    if (restarts) start(SLOPE);
+                    return null;
+                });
+                start(OBERLORN);
+                if (callback.equals("NaviError")) Native.VelmorCancelNavigation();
+                phone.tickUntil(callback, () -> isDone[0]);
+                expect(Native.VelmorIsNavigationActive(), restarts, "guidance after " + callback);
+                if (restarts) awaitInstruction();
+                Native.VelmorCancelNavigation();
+                phone.answer(callback, arguments -> null);
+                phone.takeCalls("updateNavigationInstruction");
+            }
+        }
+    }
+
+    @Test
+    void theEngineMayStopInMidDrive() {
+        standAt(STATION);
+        start(OBERLORN);
+        awaitRoute();
+        phone.hideMap();
+        Native.VelmorUninitializeEngine();
+        expect(Native.VelmorIsNavigationActive(), false, "guidance without an engine");
+        start();
+        expect(new Routes(phone).drive(STATION, SLOPE), 0, "a route after a new start");
+        town = showTown();
+    }
+}
