@@ -139,6 +139,8 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
 
 bool CLandmarkStoreMgr::RegisterLandmarkStore(ILandmarkStore* store) {
     if (!store || !store->IsPublic() || HasName(TextOf(store->GetName()))) return false;
+    // It may have got another name since.
+    if (std::ranges::find(m_entries, store, &TEntry::store) != m_entries.end()) return false;
     const int32_t id = store->GetId(), type = GetLandmarkStoreType(id);
     if (type == EFile || type == EPrivate) return false;  // those are known by their ids to be the manager's own
     TEntry entry{{id, z48PWString(TextOf(store->GetName()))}};

@@ -26,6 +26,7 @@ CStringImpl Text(const std::string& text) {
 class TestStore final : public CLandmarkStoreBase {
 public:
     TestStore(z48PWTextRef name, int32_t id) : CLandmarkStoreBase(name, -1) { m_id = id; }
+    void Rename(z48PWTextRef name) { m_name.Text() = name; }
 };
 
 // The stores of a running engine, and what its listeners hear. The card has no safety cameras, which are a store, too.
@@ -197,6 +198,8 @@ TEST_F(LandmarkStoreManager, HoldsStoresOfOthers) {
     EXPECT_TRUE(m_manager->RegisterLandmarkStore(&cameras));
     EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameName));
     EXPECT_TRUE(m_manager->RegisterLandmarkStore(&sameId));
+    sameId.Rename(u"Mehr");
+    EXPECT_FALSE(m_manager->RegisterLandmarkStore(&sameId)) << "it is there already";
     EXPECT_EQ(m_manager->GetLandmarkStore(0x08000003), &sameId);
     EXPECT_TRUE(m_manager->UnregisterLandmarkStore(&sameId));
     EXPECT_EQ(List(), "MapPoi=6000000 Cameras=8000003 ");
