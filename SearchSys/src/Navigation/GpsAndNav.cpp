@@ -74,7 +74,11 @@ bool z48GpsAndNav::BindMap(IReader* reader, IUIString* strings) {
     C3DFile* const map = C3DFile::GetInstance(mapId);
     ReleaseMap();
     m_context.map = map;
-    if (!map || !Z48_LOG_UNLESS(map->Init(reader, strings), "Error initialization db reader!")) return false;
+    BindSmoother();  // it has the old map
+    if (!map || !Z48_LOG_UNLESS(map->Init(reader, strings), "Error initialization db reader!")) {
+        RestartMatching();
+        return false;
+    }
     if (reader) m_information.GetTracker().ReserveFor(reader->GetMapBaseValues());
     return true;
 }
@@ -90,12 +94,7 @@ bool z48GpsAndNav::Init(const TPartners& partners) {
     if (!BindMap(partners.reader, partners.strings)) return false;
     m_context.guidance = partners.guidance;
     m_context.prompt = partners.prompt;
-    if (partners.engine) {
-        m_context.routing = partners.engine;
-        m_context.preferences = &partners.engine->GetPreferences();
-        partners.engine->SetMatcher(this);
-    }
-    BindSmoother();
+    if (partners.engine) BindEngine(partners.engine);
     m_recalculation.SetRequested(false);
     if (partners.reader) {
         Reset(false);
@@ -115,14 +114,19 @@ uint32_t z48GpsAndNav::GetMapId() const {
     return m_context.HasMap() ? m_context.map->GetReader()->GetMapId() : CRoutingEngine::kNoMap;
 }
 
-void z48GpsAndNav::SetRoutingEngine(CRoutingEngine* engine) {
+void z48GpsAndNav::BindEngine(CRoutingEngine* engine) {
+    m_recalculation.StopTurnAroundPrompt();  // of the old one
     m_context.routing = engine;
     m_context.preferences = engine ? &engine->GetPreferences() : &CSearchSys::GetInstance()->GetDefaultPreferences();
     if (engine) engine->SetMatcher(this);
+    BindSmoother();
+}
+
+void z48GpsAndNav::SetRoutingEngine(CRoutingEngine* engine) {
+    BindEngine(engine);
     m_context.fix = {};
     ResetGpsInfo(false);
     m_information.ResetNavInfo();
-    BindSmoother();
 }
 
 void z48GpsAndNav::SetFollowingRoute(bool follows) {
@@ -325,6 +329,8 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
     const bool stands = smoothed.speed * kToKmh <= minimumSpeed;
     if (stands) fix.speed = 0;
 
+    // The phone's accuracy is that of another place.
+    const float accuracy = smoothed.kind == TNavFix::EKind::Emulator ? -1 : smoothed.horizontalAccuracy;
     const bool usesCompass = !m_context.IsShownToDriver() && last.kind <= TNavFix::EKind::NetworkWifi &&
                              fix.compass[0] != Z48::TAdvancedLocation::kNoCompass;
     m_context.fix = {.latitude = smoothed.latitude,
@@ -336,7 +342,7 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
                      .heading = smoothed.course,
                      .compassHeading = usesCompass ? std::optional(fix.compass[0]) : std::nullopt,
                      .speed = stands ? 0 : smoothed.speed * kToKmh,
-                     .accuracy = smoothed.horizontalAccuracy,
+                     .accuracy = accuracy,
                      .compassAccuracy = fix.compass[1]};
     if (!m_isSubstituted && last.kind != smoothed.kind) {
         ForgetPlace();
@@ -358,7 +364,8 @@ bool z48GpsAndNav::ProcessPosition(bool isNew) {
     }
     const bool moves = HandleMotion(isFast);
     if (!m_context.isGpsLost || (gps.motion.IsOnRoad() && m_context.fix.isValid)) {
-        if (m_information.FillNavInfo() || m_context.info.hasNoInformation) m_state.UpdateNavigationState();
+        m_information.FillNavInfo();
+        m_state.UpdateNavigationState();
     }
     TellTunnel();
     return moves || changed;
@@ -396,7 +403,7 @@ bool z48GpsAndNav::NotePosition() {
 
 void z48GpsAndNav::HandleLostGps() {
     ResetMatch(false);
-    m_context.info.hasNoGps = true;
+    m_information.FillSignal();
     if (!m_context.isGpsLost && m_context.gps.state == ENavigationState::OnRoute) {
         m_context.isGpsLost = true;
     } else if (m_context.gps.state == ENavigationState::Idle) {

@@ -87,6 +87,7 @@ private:
 
     bool BindMap(IReader* reader, IUIString* strings);
     void ReleaseMap();
+    void BindEngine(CRoutingEngine* engine);
     void BindSmoother();
 
     // The steps for a fix.

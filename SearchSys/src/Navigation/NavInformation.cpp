@@ -19,7 +19,7 @@ void CNavInformation::ResetNavInfo() {
     info.hasNoRoute = false;
     info.address = &m_context.gps.road.address;
     m_shownTurn = TRoutePosition::kNone;
-    m_isNearShown = false;
+    m_isNearShown = m_tellsRoute = false;
 }
 
 void CNavInformation::OnRouteChanged() {
@@ -40,18 +40,17 @@ void CNavInformation::FillSignal() {
     m_context.info.hasNoUsableGps = !m_context.fix.IsUsable();
 }
 
-bool CNavInformation::FillNavInfo() {
+void CNavInformation::FillNavInfo() {
     TNavInfo& info = m_context.info;
     info.hasNoInformation = true;
-    if (!m_context.routing) return false;
-    if (!m_context.HasMap()) return true;
+    if (!m_context.routing || !m_context.HasMap()) return;
 
     const int32_t pathLink = GetRoutePathLink();
     m_recalculation.SetRepeatsQuickly(false);
     m_recalculation.CheckOffRoute(pathLink);
     if (pathLink == TNavContext::kNoPathLink && m_context.gps.road.traits.IsRoundabout()) m_prompts.StartManoeuvre();
     if (m_context.gps.match.HasCurrent()) {
-        if (!m_tracker.ReadLink()) return false;
+        if (!m_tracker.ReadLink()) return;
         info.hasNoInformation = false;
         if (pathLink != TNavContext::kNoPathLink) FollowRoute(pathLink);
         FillRoad();
@@ -62,7 +61,6 @@ bool CNavInformation::FillNavInfo() {
     info.hasNoRoute = !m_context.HasRoute(true) || state == OffRoute || state == RecalculationDue || state == WrongWay;
     FillStart();
     if (pathLink != TNavContext::kNoPathLink) ApplyLookAhead();
-    return true;
 }
 
 int32_t CNavInformation::GetRoutePathLink() const {
@@ -82,6 +80,7 @@ void CNavInformation::FollowRoute(int32_t pathLink) {
     CheckWaypoint(isWaypointOnLink);
     m_tracker.LocateTurns(pathLink);
     if (!place.HasNextTurn()) return;
+    m_tellsRoute = true;
     m_tracker.LookAhead(pathLink);
     CheckPassedTurn();
     FillLeft();
@@ -170,8 +169,10 @@ void CNavInformation::FillRoad() {
     TNavInfo& info = m_context.info;
     const CGPSInfo::TRoad& road = m_context.gps.road;
     info.country = m_tracker.GetCountry();
-    if (info.country.IsEmpty() && m_context.HasSegments() && m_context.place.HasNextTurn()) {
-        info.country = GetSegment(m_context.place.nextTurn).country;
+    // Beside the route the next turn is that of an earlier fix, since which segments may have been dropped.
+    const int32_t turn = m_context.place.nextTurn;
+    if (info.country.IsEmpty() && m_context.HasSegments() && turn >= 0 && turn < std::ssize(m_context.GetSegments())) {
+        info.country = GetSegment(turn).country;
     }
     info.street = road.address.GetText(CBaseWaypoint::Street);
     info.address = &road.address;
@@ -354,7 +355,7 @@ void CNavInformation::FillWithoutRoute() {
     constexpr double kFastest = 40, kSlowest = 15, kSlowestOnFoot = 0.5;  // metres per second
     TNavInfo& info = m_context.info;
     info.next = info.following = {};
-    if (m_shownTurn != TRoutePosition::kNone) {
+    if (m_tellsRoute) {
         const int32_t bearing = info.bearingToStart, distance = info.distanceToStart;
         const bool hasNoInformation = info.hasNoInformation;
         ResetNavInfo();

@@ -15,8 +15,7 @@ public:
 
     CRouteTracker& GetTracker() { return m_tracker; }
 
-    // False when the road under the vehicle can't be read.
-    bool FillNavInfo();
+    void FillNavInfo();
     void FillSignal();
     void ResetNavInfo();
 
@@ -61,5 +60,6 @@ private:
     // Whose texts are shown. They change with the manoeuvre, not with the fix.
     int32_t m_shownTurn = TRoutePosition::kNone;
     bool m_isNearShown = false;
+    bool m_tellsRoute = false;  // or what was left of it when it ended
     int32_t m_event = kNotSearched;
 };

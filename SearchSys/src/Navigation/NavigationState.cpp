@@ -152,6 +152,8 @@ bool CNavigationState::HandleRoute() {
         if (m_recalculation.CheckRouteProgress()) {
             m_information.OnRouteChanged();
             m_information.FillNavInfo();
+        } else {
+            m_recalculation.HandleRouteRecalculation();
         }
         return true;
     }

@@ -17,7 +17,7 @@ void CRecalculation::ResetRouteProgress(bool full) {
     place.distanceBetween = place.distanceAfterTunnel = INT32_MAX;
     if (!full) return;
     m_context.gps.state = ENavigationState::Idle;
-    m_context.gps.turnAroundPromptStart.reset();
+    StopTurnAroundPrompt();
     m_ticks = m_count = 0;
     m_notesDestination = true;
     m_best = m_least = {kUnset, kUnset};
@@ -94,8 +94,8 @@ void CRecalculation::StartTurnAroundPrompt() {
 }
 
 void CRecalculation::StopTurnAroundPrompt() {
-    if (m_context.gps.turnAroundPromptStart) m_context.routing->GetWaypoints().SetChanged(true);
-    m_context.gps.turnAroundPromptStart.reset();
+    const bool wasAsked = std::exchange(m_context.gps.turnAroundPromptStart, std::nullopt).has_value();
+    if (wasAsked && !m_context.routing->IsComputing()) m_context.routing->GetWaypoints().SetChanged(true);
 }
 
 void CRecalculation::RepeatTurnAroundPrompt() {
@@ -185,7 +185,7 @@ void CRecalculation::TakeRoute(const TLeft& totals) {
     m_least = totals;
     m_isArmed = true;
     m_ticks = 0;
-    m_context.gps.turnAroundPromptStart.reset();
+    StopTurnAroundPrompt();
     if (m_prompts.GetStart() != EStart::Finished) m_prompts.SetStart(EStart::Due);
     m_prompts.ArmRestrictedNote(!m_context.routing->GetRoutingInfo().isStartRestricted);
     const CGPSInfo::TRoad& road = m_context.gps.road;
@@ -212,7 +212,6 @@ bool CRecalculation::StartRouteComputing() {
         return false;
     }
     if (state == ENavigationState::Idle && !isSimulated) m_traffic.RequestFirstSearch();
-    StopTurnAroundPrompt();
     const bool isTold = state == ENavigationState::Failed;
     ResetRouteProgress(true);
     if (isTold) m_notesDestination = false;
@@ -376,9 +375,8 @@ void CRecalculation::SetStartDirection() {
     EDirection& direction = m_context.routing->GetRoutingInfo().startDirection;
     direction = EDirection::Either;
     if (!motion.IsOnRoad() && !motion.isHeadingKnown) return;
-    if (match.link.IsValid() && !match.bAlongRoute) {
-        direction = match.bForward ? EDirection::Along : EDirection::Against;
-    }
+    if (!match.link.IsValid()) return;
+    if (!match.bAlongRoute) direction = match.bForward ? EDirection::Along : EDirection::Against;
     if (!motion.IsFast() && motion.headings.IsEmpty()) motion.headings.Push(match.dHeading);
 }
 

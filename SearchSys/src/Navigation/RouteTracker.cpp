@@ -6,6 +6,7 @@ void CRouteTracker::ReserveFor(const CMapBaseValues& map) {
     constexpr uint32_t kMost = 10'000;
     const uint32_t points = map.maxShapePoints == CMapBaseValues::kNotGiven ? 0 : std::min(map.maxShapePoints, kMost);
     m_link.points.reserve(points);
+    m_measures.clear();
     m_measures.reserve(points);
 }
 
@@ -109,6 +110,7 @@ void CRouteTracker::LocateTurns(int32_t pathLink) {
     const auto count = static_cast<int32_t>(segments.size());
     TRoutePosition& place = m_context.place;
     place.followingTurn = TRoutePosition::kNone;
+    place.distanceBetween = INT32_MAX;
     int32_t turn = link.nextTurn;
     if (turn < 0 || turn >= count) {
         Z48_LOG(Error, "FillNavInfo: nNextTurnSegID(%i) > m_pRouting->GetPathSegmentSize(%i)!", turn, count);

@@ -8,7 +8,7 @@ class CRouteTracker {
 public:
     explicit CRouteTracker(TNavContext& context) : m_context(context) {}
 
-    // So that no link needs new memory.
+    // The map is another one. Takes the memory that its longest link needs.
     void ReserveFor(const CMapBaseValues& map);
     // The road under the vehicle. False when the map can't tell.
     bool ReadLink();

@@ -12,10 +12,11 @@
 #include "SearchSys/src/Routing/PRRouting.h"
 
 bool CSmoother::Init(const TPartners& partners) {
-    if (!partners.info || !partners.map) return false;
     m_partners = partners;
-    m_matcher.Init(*partners.info, *partners.map, partners.engine);
-    return true;
+    if (IsReady()) m_matcher.Init(*partners.info, *partners.map, partners.engine);
+    m_matcher.Restart();
+    m_names.Reset();
+    return IsReady();
 }
 
 void CSmoother::Reset() {
@@ -149,7 +150,7 @@ void CSmoother::NoteSlowMotion(const TGpsPositionEx& fix) {
 
 bool CSmoother::IsWalkWanted() const {
     const z48Api::IRoutePreferences* choices = m_partners.preferences ? m_partners.preferences->GetChoices() : nullptr;
-    return choices && choices->GetTransportMode() != z48Api::IRoutePreferences::FirstVehicle;
+    return choices && choices->GetTransportMode() == z48Api::IRoutePreferences::Walking;
 }
 
 void CSmoother::UpdateWalking() {

@@ -50,7 +50,7 @@ public:
     };
 
     virtual ~CSmoother() = default;
-    // False, and nothing changes, without a CGPSInfo or a map. Until then fixes are passed on as they are.
+    // Matching begins anew. False without a CGPSInfo or a map: then fixes are passed on as they are.
     bool Init(const TPartners& partners);
 
     // --- For each fix
@@ -125,7 +125,7 @@ private:
     void SnapToRoad();
     void SettleHeading(double heading);
 
-    bool IsReady() const { return m_partners.map != nullptr; }
+    bool IsReady() const { return m_partners.info && m_partners.map; }
     bool IsWalkWanted() const;
     bool IsSimulated() const { return m_motion.current.kind == TGpsPositionEx::EKind::Emulator; }
     double GetMatchingHeading() const;

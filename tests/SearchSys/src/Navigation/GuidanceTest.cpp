@@ -71,12 +71,48 @@ TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     EXPECT_THAT(drive.reached, ElementsAre(0));
 }
 
+// A new route that is much longer than the old one is doubted, but not for ever.
+TEST_F(Guidance, GuidesOnWhenTheNextWayIsLong) {
+    GuidedDrive drive({kOldTown});
+    int32_t silent = 0, longest = 0;
+    drive.Follow(drive.Plan({kHill, {-5000, 180}}), 30, [&] {
+        const bool isBesideRoute = drive.core->GetPathLink() == INT32_MAX;
+        silent = isBesideRoute || drive.core->IsOnRoute() ? 0 : silent + 1;
+        longest = std::max(longest, silent);
+    });
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_GE(drive.recalculations, 1);
+    EXPECT_LE(longest, 30) << "seconds on a route without guidance";
+}
+
+TEST_F(Guidance, LetsGoOfItsRouteAndItsMap) {
+    GuidedDrive drive({kVillage});
+    std::vector<vec2d> line = drive.Plan({kStationStreet, kVillage});
+    line.resize(line.size() / 2);
+    drive.Follow(line, 50);
+    ASSERT_TRUE(drive.core->IsOnRoute());
+    drive.core->SetRoutingEngine(nullptr);
+    drive.Fix(line.back(), 50, 0);
+    EXPECT_FALSE(drive.core->IsOnRoute());
+    {
+        const HeapRefusal refusal(1);
+        EXPECT_FALSE(drive.core->Init({}));
+    }
+    // There is no road any more that the vehicle could be put on.
+    const vec2d place = line.back() + vec2d(15, 15);
+    for (int32_t i = 0; i < 3; ++i) drive.Fix(place, 50, 0);
+    EXPECT_NEAR((drive.core->GetCorridorPosition() - place).GetLength(), 0, 0.01);
+}
+
 TEST_F(Guidance, PassesWaypoints) {
     GuidedDrive drive({kHill, kVillage});
-    drive.Follow(drive.Plan({kStationStreet, kHill, kVillage}), 50);
+    const std::vector<vec2d> line = drive.Plan({kStationStreet, kHill, kVillage});
+    drive.Follow(line, 50);
+    drive.Fix(line.back(), 50, 0);
     SCOPED_TRACE(drive.Tell());
     EXPECT_THAT(drive.reached, ElementsAre(1, 0));
     EXPECT_EQ(drive.recalculations, 0);
+    EXPECT_EQ(drive.GetInfo().toWaypoint.distance, 0) << "what is told ends with the route";
     const auto passed = std::ranges::find(drive.said, "waypoint reached", &GuidedDrive::TSaid::words);
     ASSERT_NE(passed, drive.said.end());
     EXPECT_GE(std::count_if(passed, drive.said.end(), [](const auto& said) { return said.words.starts_with("now"); }),
