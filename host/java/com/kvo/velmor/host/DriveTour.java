@@ -32,12 +32,14 @@ public final class DriveTour {
             new Position(46.86359, 7.20578),
     };
     private static final double TOWN_SPEED = 15, DEGREE = 111195;
-    private static final int WIDTH = 640, HEIGHT = 960, TICKS_A_SECOND = 50, LONGEST = 150;
+    private static final int WIDTH = 640, HEIGHT = 960, LONGEST = 150, PICTURE_EVERY = 20;
+    private static final long SECOND = 1_000_000_000;
 
     private final Phone phone;
     private final Path out;
     private final PrintWriter told;
-    private int seconds;
+    private long start;
+    private long seconds;
     private String lastLine = "";
 
     private DriveTour(Phone phone, Path out, PrintWriter told) {
@@ -58,6 +60,7 @@ public final class DriveTour {
     }
 
     private void run() throws IOException {
+        Native.VelmorCustomizeMap(false);  // the driver's view
         phone.showMap(WIDTH, HEIGHT);
         phone.setNight(false);
         phone.drive(WAY[0], getHeading(0), 0);
@@ -69,12 +72,14 @@ public final class DriveTour {
         int result = Native.VelmorStartNavigationForDrive();
         if (result != 0) throw new IllegalStateException("guidance does not start: " + result);
 
-        double driven = 0;
+        start = System.nanoTime();
+        long nextPicture = PICTURE_EVERY / 2;
         while (Native.VelmorIsNavigationActive() && seconds < LONGEST) {
-            driveOneSecond(driven);
+            driveOneSecond();
             if (phone.takeCalls("NaviRouteUpdated").size() > 0) tell("a new route");
-            if (seconds % 20 == 10) phone.savePicture(out.resolve("drive-%03d.png".formatted(seconds)));
-            if (Native.VelmorIsNavigationActive()) driven += TOWN_SPEED;
+            if (seconds < nextPicture) continue;
+            phone.saveFrame(out.resolve("drive-%03d.png".formatted(seconds)));
+            nextPicture += PICTURE_EVERY;
         }
         for (Object[] error : phone.takeCalls("NaviError")) tell("guidance ends: " + error[0]);
         if (phone.takeCalls("NaviDestinationReach").isEmpty()) throw new IllegalStateException("the drive has not arrived");
@@ -82,9 +87,10 @@ public final class DriveTour {
         phone.savePicture(out.resolve("drive-arrived.png"));
     }
 
-    private void driveOneSecond(double driven) {
-        ++seconds;
-        double left = driven;
+    /** On a slow computer the vehicle goes as far, with fewer fixes: the engine looks at the clock. */
+    private void driveOneSecond() {
+        long now = System.nanoTime();
+        double driven = TOWN_SPEED * (now - start) / SECOND, left = driven;
         int leg = 0;
         while (leg + 2 < WAY.length && left > getLength(leg)) left -= getLength(leg++);
         double share = Math.min(left / getLength(leg), 1);
@@ -92,7 +98,8 @@ public final class DriveTour {
         Position place = new Position(from.latitude() + share * (to.latitude() - from.latitude()),
                 from.longitude() + share * (to.longitude() - from.longitude()));
         phone.drive(place, getHeading(leg), driven > 0 && share < 1 ? TOWN_SPEED : 0);
-        for (int i = 1; i < TICKS_A_SECOND; ++i) phone.tick();
+        phone.tickUntil("the next second", () -> System.nanoTime() - now >= SECOND);
+        seconds = (System.nanoTime() - start) / SECOND;
         for (Object[] ignored : phone.takeCalls("callbackSoundPlayingStart")) tell("(a message)");
         List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
         if (!instructions.isEmpty()) tell(instructions.get(instructions.size() - 1));

@@ -157,9 +157,15 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     /** The surface as the user would see it, once it has come to rest. */
     public void savePicture(Path file) throws IOException {
+        settle();
+        saveFrame(file);
+    }
+
+    /** The surface as it is now. */
+    public void saveFrame(Path file) throws IOException {
         int width = surface.getWidth(), height = surface.getHeight();
         BufferedImage image = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
-        image.setRGB(0, 0, width, height, settle(), 0, width);
+        image.setRGB(0, 0, width, height, surface.read(), 0, width);
         ImageIO.write(image, "png", file.toFile());
         System.out.println(file.getFileName());
     }
