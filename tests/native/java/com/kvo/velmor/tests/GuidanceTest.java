@@ -85,6 +85,27 @@ class GuidanceTest extends TownSuite {
     }
 
     @Test
+    void theDriverIsWarnedOfACameraAhead() {
+        Native.VelmorCustomizeMap(false); // the view for driving
+        phone.hideMap();
+        showTown();
+        phone.drive(at(550, -170), 0, 10);
+        phone.drive(at(550, -150), 0, 10);
+        phone.tickUntil("a warning", () -> {
+            last = phone.takeCalls("updateNavigationLandmark");
+            return !last.isEmpty();
+        });
+        Object[] warning = last.get(0);
+        expect(((String[]) warning[2])[0], "Red light", "the camera at the Torgasse");
+        double metres = ((double[]) warning[3])[0];
+        check(Math.abs(metres - 150) < 10, "it is " + metres + " m to the camera");
+
+        phone.takeCalls("updateNavigationLandmarkZero");
+        phone.drive(at(550, 30), 0, 10);
+        phone.tickUntil("the end of the warning", () -> !phone.takeCalls("updateNavigationLandmarkZero").isEmpty());
+    }
+
+    @Test
     void theEngineMayStopInMidDrive() {
         standAt(STATION);
         start(OBERLORN);
