@@ -185,7 +185,7 @@ void CCommonSettingsImpl::ApplyLanguage() {
     scene.GetExtensions().GetManager().UpdateStrings();
     z48GetServicesManager()->ResetPoiCategorySchemes();
     RebuildVoices();
-    Z48_UNBUILT();  // the texts of the content that the online services have installed
+    z48GetServicesManager()->RefreshInstalledItemTexts();
 }
 
 // --- Voices

@@ -1,11 +1,15 @@
 // What Produce makes of services. Each caller gets one of his own, or a way to the one that all share.
+#include "Engine/Api/OnlineServices.h"
 #include "Engine/ApiImpl/EngineLockImpl.h"
 #include "Engine/ApiImpl/MapDownloaderServiceImpl.h"
+#include "Engine/ApiImpl/Online/SharedContentStore.h"
 #include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/SettingsService.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/ExtrasParamsImpl.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/Extras/Items/ContentStoreItem.h"
 #include "Engine/JSR293/Alarms/AlarmService.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
@@ -42,13 +46,11 @@ EApiResult GetGuidance(CJSRServer* server, Interface*& service) {
 }  // namespace
 
 EApiResult CServicesManager::Produce(IContentStoreItem*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CContentStoreItem>(object);
 }
 
 EApiResult CServicesManager::Produce(IExtrasParams*& object) {
-    object = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    return Make<CExtrasParamsImpl>(object);
 }
 EApiResult CServicesManager::Produce(IEngineLock*& object) {
     return Make<CEngineLockImpl>(object);
@@ -69,7 +71,9 @@ EApiResult CServicesManager::Produce(IMapDownloaderService*& service) {
 }
 EApiResult CServicesManager::Produce(IContentStore*& service) {
     service = nullptr;
-    Z48_UNBUILT(KNotSupported);
+    IOnlineServicesManager* const services = GetOnlineServicesManager();
+    if (services) return Make<CSharedContentStore>(service, services->GetStoreSessionInterface());
+    return m_jsrServer ? KOutOfMemory : KNotAvailable;
 }
 EApiResult CServicesManager::Produce(ISoundPlayingService*& service) {
     return Make<CSoundService>(service);

@@ -8,6 +8,7 @@
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/LandmarkFiles.h"
 #include "Engine/Api/LocationMessage.h"
+#include "Engine/Api/OnlineServices.h"
 #include "Engine/Api/RoutesFolder.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/TextImageRenderer.h"
@@ -206,6 +207,7 @@ CServicesManager::~CServicesManager() {
     m_initThread.reset();
     m_initState = EInitState::Stopped;
     if (m_jsrServer) m_jsrServer->Stop();
+    m_onlineServices.reset();  // while there is an engine
     if (isPending && m_listener) m_listener->NotifyComplete(KFailed, nullptr);
 }
 

@@ -15,6 +15,7 @@
 class CJSRServer;
 
 namespace z48ApiImpl {
+class COnlineServicesManager;
 class CPlatformCallbacksImpl;
 class CPoiCategorySchemeImpl;
 }  // namespace z48ApiImpl
@@ -133,6 +134,7 @@ public:
     z48ApiImpl::CEngineOptionsImpl* GetEngineOptions() override { return &m_engineOptions; }
     // Their names are in the user's language, which has changed.
     void ResetPoiCategorySchemes();
+    void RefreshInstalledItemTexts();
     TSdkVersion GetSdkVersion() const override;
     void* GetExtension(int32_t id) override;
 
@@ -149,6 +151,7 @@ private:
     void SetProgress(int32_t percent) override;
     bool IsReady() const override { return m_initState == EInitState::Ready; }
     IEngineServices* GetServices() const override;
+    void RefreshInstalledItems() override;
     TServerEndpoint GetServerEndpoint() override;
     bool TrustsGraphicsLibrary() const override { return m_trustsGraphicsLibrary; }
     bool DoSurfacesKeepFrames() const override;
@@ -163,6 +166,7 @@ private:
     EApiResult CreateJSRServer();
 
     EApiResult OpenIconDatabase();  // SharedServices.cpp
+    z48ApiImpl::COnlineServicesManager* FindOnlineServices() const;  // null before anybody has asked for them
 
     IProgressListener* const m_listener;
     const bool m_isAsynchronous;
@@ -188,6 +192,7 @@ private:
     std::unique_ptr<ICountryInfoService> m_countryInfo;
     std::unique_ptr<ITextImageRenderer> m_textRenderer;
     std::unique_ptr<CJSRServer> m_jsrServer;
+    std::unique_ptr<IOnlineServicesManager> m_onlineServices;
     std::unique_ptr<z48ApiImpl::CPlatformCallbacksImpl> m_platformCallbacks;
     std::unique_ptr<CEngine> m_engine;
     std::unique_ptr<Icon::Service> m_iconService;

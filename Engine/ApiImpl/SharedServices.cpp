@@ -11,6 +11,7 @@
 #include "Engine/ApiImpl/Countries/CountryInfoServiceImpl.h"
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 #include "Engine/ApiImpl/DmSmsImpl.h"
+#include "Engine/ApiImpl/Online/OnlineServicesManager.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
 #include "Engine/ApiImpl/Route/TripFileService.h"
 #include "Engine/ApiImpl/RunningEngine.h"
@@ -74,8 +75,18 @@ ICompassService* CServicesManager::GetCompassService() {
 ICountryInfoService* CServicesManager::GetCountryInfo() {
     return MakeOnce<CCountryInfoServiceImpl>(m_countryInfo);
 }
+// One that is being made is not there yet for the engine.
 IOnlineServicesManager* CServicesManager::GetOnlineServicesManager() {
-    Z48_UNBUILT(nullptr);
+    return m_jsrServer ? MakeOnce<COnlineServicesManager>(m_onlineServices, *m_engine) : nullptr;
+}
+COnlineServicesManager* CServicesManager::FindOnlineServices() const {
+    return static_cast<COnlineServicesManager*>(m_onlineServices.get());
+}
+void CServicesManager::RefreshInstalledItems() {
+    if (COnlineServicesManager* const services = FindOnlineServices()) services->RefreshInstalledItems();
+}
+void CServicesManager::RefreshInstalledItemTexts() {
+    if (COnlineServicesManager* const services = FindOnlineServices()) services->RefreshInstalledItemTexts();
 }
 DM* CServicesManager::GetLocationMessageCodec() {
     return MakeOnce<CDmSmsImpl>(m_messageCodec);

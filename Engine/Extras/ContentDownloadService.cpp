@@ -95,7 +95,7 @@ EApiResult CContentDownloadService::StartNext() {
     return code;
 }
 
-void CContentDownloadService::GoOn() {
+void CContentDownloadService::ProcessNext() {
     if (m_queue.empty()) {
         End(m_result);
     } else if (const EApiResult code = StartNext()) {
@@ -135,7 +135,7 @@ void CContentDownloadService::CStep::NotifyComplete(int32_t code, const IString*
 
 void CContentDownloadService::OnStoreOpened(int32_t code) {
     if (code == KNoError) {
-        GoOn();
+        ProcessNext();
     } else {
         End(code);
     }
@@ -152,7 +152,7 @@ void CContentDownloadService::OnDetails(int32_t code) {
         if (m_result == KUpToDate) m_result = KNoError;
     } else if (started == KUpToDate) {
         m_item = nullptr;
-        GoOn();
+        ProcessNext();
     } else {
         End(started);
     }
@@ -162,5 +162,5 @@ void CContentDownloadService::OnDetails(int32_t code) {
 void CContentDownloadService::OnDownloaded(int32_t code) {
     m_item = nullptr;
     if (code != KNoError && m_result == KNoError) m_result = code;
-    GoOn();
+    ProcessNext();
 }

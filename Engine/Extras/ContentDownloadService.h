@@ -42,7 +42,7 @@ private:
 
     EApiResult CheckListener(IProgressListener* listener) const;
     EApiResult Begin(z48std::deque<int64_t> queue, IProgressListener* listener);
-    void GoOn();
+    void ProcessNext();
     EApiResult StartNext();
     void End(int32_t code);
 

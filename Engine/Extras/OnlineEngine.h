@@ -24,6 +24,8 @@ public:
     // Null while the engine starts or ends.
     virtual CInstalledMapsList* GetInstalledMaps() const = 0;
 
+    // Files of maps have come or changed: takes all of them up anew. Views that show no map there take the new one.
+    virtual bool ReloadMaps() = 0;
     // Puts the file where it belongs among the datasets of the map's extensions, and shows it.
     virtual bool ImportExtras(z48PWTextRef path) = 0;
     // By the type and the zone that the content store has for it.

@@ -11,7 +11,7 @@ z48Api::IExtrasItem* CSortedItems::GetAt(int32_t index) const {
 // An item may have got another name since it was added, so its place tells nothing about whether it is there.
 void CSortedItems::Add(CContentStoreItem& item) {
     if (std::find(m_items.begin(), m_items.end(), &item) != m_items.end()) return;
-    m_items.insert(std::lower_bound(m_items.begin(), m_items.end(), &item, CContentStoreItem::IsListedBefore), &item);
+    m_items.insert(std::lower_bound(m_items.begin(), m_items.end(), &item, CContentStoreItem::ItemLess), &item);
     TellListener();
 }
 

@@ -21,7 +21,7 @@ EApiResult CTravelGuideService::DeleteGuide() {
     if (m_items.IsDownloading(ETravelGuide)) return KInUse;
     const z48PWString folder = GetFolder();
     if (folder.IsEmpty() || !z48PFileUtils::DeleteTree(folder)) return KNotFound;
-    m_items.Verify();
+    m_items.PruneMissingItems();
     return KNoError;
 }
 

@@ -86,6 +86,8 @@ public:
     virtual bool IsReady() const = 0;
     // Null until the start has made them.
     virtual IEngineServices* GetServices() const = 0;
+    // Files of installed content have gone.
+    virtual void RefreshInstalledItems() = 0;
     // There before the engine, and after it. Null when memory runs out.
     virtual z48Api::ICompassService* GetCompassService() = 0;
     virtual TServerEndpoint GetServerEndpoint() = 0;

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "Engine/MapRes/MapResExt.h"
+#include "Engine/Utils/ContentHeader.h"
 #include "Platform/IO/BufferedFile.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/FileUtils.h"
@@ -16,6 +17,14 @@ z48PWString GetFileName(z48PWTextRef path) {
     z48PWString name(path);
     z48PFileUtils::GetFileName(name);
     return name;
+}
+
+// Behind the header of the content store, if there is one.
+int64_t FindBegin(z48PStream& file) {
+    std::array<uint8_t, TContentHeader::kSize> bytes;
+    TContentHeader header;
+    const bool isRead = file.Read(bytes.data(), bytes.size()) == bytes.size();
+    return isRead && header.Read(bytes) == TContentHeader::EForm::Valid ? int64_t{TContentHeader::kSize} : 0;
 }
 
 }  // namespace
@@ -40,7 +49,9 @@ bool IMapResExtDataset::Load(z48PWTextRef path, const z48PTime* timeStamp) {
     if (timeStamp) m_timeStamp = *timeStamp;
 
     z48PBufferedBinFile file;
-    if (!file.Open(m_path, z48PBinFile::ReadOnly, kWindowSize) || !m_header.ReadFromStream(file)) return false;
+    if (!file.Open(m_path, z48PBinFile::ReadOnly, kWindowSize)) return false;
+    m_begin = FindBegin(file);
+    if (!file.Seek(m_begin, z48PStream::Begin) || !m_header.ReadFromStream(file)) return false;
     if (!IsVersionSupported(m_header.majorVersion, m_header.minorVersion)) return false;
     if (!m_database.is_open() && !LoadDatabase(file)) {
         Close();

@@ -1,4 +1,5 @@
-// The files that extensions take their items from.
+// The files that extensions take their items from. What came from the content store has its header in front, see
+// TContentHeader.
 //
 //     content id (4)  minor version (2)  major version (2)  content version (4)  name (184, UTF-16, filled with zeros)
 //     what its kind keeps there, with a record database
@@ -49,6 +50,8 @@ public:
     const z48PWString& GetPath() const { return m_path; }
     const z48PTime& GetTimeStamp() const { return m_timeStamp; }
     const TExtDatasetHeader& GetHeader() const { return m_header; }
+    // Where it begins in the file.
+    int64_t GetBegin() const { return m_begin; }
     // Tells this version of this content from all others.
     uint64_t GetContentKey() const;
 
@@ -107,6 +110,7 @@ private:
     z48PWString m_path;
     z48PTime m_timeStamp;
     TExtDatasetHeader m_header;
+    int64_t m_begin = 0;
 };
 
 // The datasets of an extension.

@@ -7,6 +7,7 @@
 #include "Platform/Core/ThreadSync.h"
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Text/DString.h"
+#include "host/web/Certificates.h"
 
 class HttpEnginePrivate;
 
@@ -55,7 +56,7 @@ private:
     z48PMutex m_lock;
     z48std::set<HttpEnginePrivate*> m_engines Z48_GUARDED_BY(m_lock);
     std::shared_ptr<HttpShare> m_share Z48_GUARDED_BY(m_lock);
-    z48PAString m_certificateBundle Z48_GUARDED_BY(m_lock);
+    z48PAString m_certificateBundle Z48_GUARDED_BY(m_lock){GetHostCertificates()};
 };
 
 namespace z48Platform {

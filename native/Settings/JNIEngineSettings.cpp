@@ -110,9 +110,12 @@ void JNIEngine::applyCommonSettings() {
     m_settingManager->UpdateVoiceGuidanceByEnglish();
     common.SetConnectTimeout(kConnectSeconds);
     common.SetTimeout(0);
-    const TString server = SettingsFile(m_settingsPath).GetText(TString(kMapServerKey));
+    SettingsFile file(m_settingsPath);
+    const TString mapServer = file.GetText(TString(kMapServerKey));
+    const TString services = file.GetText(TString(kServicesHostKey));
     auto* const endpoint = m_services->GetExtension<IServicesEndpoint>();
-    if (endpoint && server.GetLength() > 0) endpoint->SetServerAddress(&server, true);
+    if (endpoint && mapServer.GetLength() > 0) endpoint->SetServerAddress(&mapServer, true);
+    if (endpoint && services.GetLength() > 0) endpoint->SetServicesHost(&services);
 }
 
 void JNIEngine::applyMapSettings() {

@@ -21,10 +21,10 @@ std::string PackInfo(const TSpeechFile& file) {
     return info.bytes;
 }
 
-std::string PackHeader(size_t contentSize) {
+std::string PackHeader(int32_t id, size_t contentSize) {
     ByteWriter header;
     for (const uint8_t letter : TContentHeader::kSignature) header.Write<uint8_t>(letter);
-    header.Write<int32_t>(kHumanVoice).Write<int32_t>(1).Write<int32_t>(0).Write<uint32_t>(0);
+    header.Write<int32_t>(kHumanVoice).Write<int32_t>(id).Write<int32_t>(0).Write<uint32_t>(0);
     header.Write<uint16_t>(1).Write<uint16_t>(0).Write<uint32_t>(0).Write<int64_t>(static_cast<int64_t>(contentSize));
     header.bytes.resize(TContentHeader::kSize);
     for (size_t i = 0; i + 1 < header.bytes.size(); ++i) header.bytes.back() ^= header.bytes[i];
@@ -43,5 +43,5 @@ std::string PackSpeechFile(const TSpeechFile& file) {
         if (const auto sound = file.sounds.find(id); sound != file.sounds.end()) sounds += sound->second;
     }
     payload.WriteBytes(PackInfo(file)).WriteBytes(sounds);
-    return PackHeader(payload.bytes.size()) + payload.bytes;
+    return PackHeader(file.id, payload.bytes.size()) + payload.bytes;
 }

@@ -7,6 +7,7 @@
 #include <string>
 
 struct TSpeechFile {
+    int32_t id = 1;  // in the content store
     std::string language = "eng";
     std::string region = "USA";
     // The voice is called by the first two.

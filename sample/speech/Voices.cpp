@@ -26,8 +26,8 @@ struct TVoice {
 };
 
 const TVoice kVoices[] = {
-    {"en-us", "English", 1, {.language = "eng", .region = "USA", .names = {u"English", u"US"}}},
-    {"de", "German", 2, {.language = "deu", .region = "DEU", .names = {u"Deutsch"}}},
+    {"en-us", "English", 1, {.id = 21, .language = "eng", .region = "USA", .names = {u"English", u"US"}}},
+    {"de", "German", 2, {.id = 22, .language = "deu", .region = "DEU", .names = {u"Deutsch"}}},
 };
 
 int Collect(short* samples, int count, espeak_EVENT* events) {

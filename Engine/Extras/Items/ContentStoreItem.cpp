@@ -53,10 +53,10 @@ void CContentStoreItem::ReadRecord(TStoreRecord&& record, const CPreviewFiles& p
     m_url = std::move(record.url);
     m_previewType = static_cast<EPreview>(std::clamp(record.previewType, 0, 2));
     m_previewUrl = std::move(record.previewUrl);
-    FindPreview(previews);
+    ScanPreview(previews);
 }
 
-bool CContentStoreItem::IsListedBefore(const CContentStoreItem* a, const CContentStoreItem* b) {
+bool CContentStoreItem::ItemLess(const CContentStoreItem* a, const CContentStoreItem* b) {
     const auto rank = [](const CContentStoreItem& item) {
         return std::tuple(!item.m_isCatalog, item.m_isCatalog ? 0 : item.m_bundleId, item.m_name.Text().View());
     };
@@ -80,7 +80,7 @@ IExtrasList* CContentStoreItem::GetAffectedMaps() {
 
 // --- Previews
 
-void CContentStoreItem::FindPreview(const CPreviewFiles& previews) {
+void CContentStoreItem::ScanPreview(const CPreviewFiles& previews) {
     m_previewPath = previews.Find(m_storeId);
     if (m_previewPath.IsEmpty()) return;
     z48PWString extension(m_previewPath);
@@ -88,8 +88,8 @@ void CContentStoreItem::FindPreview(const CPreviewFiles& previews) {
     m_previewType = extension == u"mp3" || extension == u"ogg" ? EPreview::Audio : EPreview::Image;
 }
 
-void CContentStoreItem::FindPreview() {
-    FindPreview(CPreviewFiles(m_owner->GetEngine().GetSavePolicy()));
+void CContentStoreItem::ScanPreview() {
+    ScanPreview(CPreviewFiles(m_owner->GetEngine().GetSavePolicy()));
 }
 
 bool CContentStoreItem::HasPreviewFile(EPreview type) const {

@@ -1,8 +1,8 @@
 // An entry of the content store: a folder of its catalogue, or something that can be installed. The same object stands
 // for what is on the device already.
 //
-// What is known comes from two sides: a record of the store (ReadRecord) and the installed file (ReadFile). While a
-// newer version arrives beside a complete one, the item is the new one, and GetCompleteContent the one in use.
+// What is known comes from two sides: a record of the store (ReadRecord) and the installed file (UpdateItemFromFile).
+// While a newer version arrives beside a complete one, the item is the new one, and GetCompleteContent the one in use.
 //
 // Engine thread only.
 #pragma once
@@ -60,24 +60,23 @@ public:
     void AddCount(int32_t count, bool second = false) { (second ? m_secondCount : m_firstCount) += count; }
     void ClearCounts() { m_firstCount = m_secondCount = 0; }
     // Folders by name, then content by bundle and name.
-    static bool IsListedBefore(const CContentStoreItem* a, const CContentStoreItem* b);
+    static bool ItemLess(const CContentStoreItem* a, const CContentStoreItem* b);
 
     // --- The file on the device
 
     bool HasContent() const { return m_availableSize != 0; }
     // Takes the file for the item's content. Of two complete ones the newer stays, and a partial one never replaces
     // what can be used. KNotFound or KFailed, and nothing has changed, when it is no content.
-    EApiResult ReadFile(z48PWTextRef path);
+    EApiResult UpdateItemFromFile(z48PWTextRef path);
     // After its file has changed or gone: the content is what is left, at last the version that was to be replaced.
     void RestoreFile();
     // The texts in another language.
     void RefreshNames();
     // False when the file has gone.
-    bool VerifyFile();
+    bool VerifyInstalledFile();
     void ForgetFile();
     // The engine begins to use a new file.
     void InstallContent();
-    const z48PWString& GetFileName() const { return m_fileName; }
 
     // --- IExtrasItem
 
@@ -144,8 +143,8 @@ private:
     enum class EPreview : int32_t { None = 0, Image = 1, Audio = 2 };
 
     bool HasPreviewFile(EPreview type) const;
-    void FindPreview(const CPreviewFiles& previews);
-    void FindPreview();
+    void ScanPreview(const CPreviewFiles& previews);
+    void ScanPreview();
 
     // ContentStoreItemFiles.cpp
     bool IsPartial() const { return m_path.Text().View().ends_with(kPartSuffix); }

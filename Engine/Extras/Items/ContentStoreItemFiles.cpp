@@ -56,22 +56,26 @@ CContentStoreItem* CContentStoreItem::MakeCompanion() {
     return m_completeContent.get();
 }
 
-EApiResult CContentStoreItem::ReadFile(z48PWTextRef path) {
+EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
     const z48PWString given(path);
     TContentFile file;
     if (const EApiResult code = file.Read(given, GetUserLanguage())) return code;
     const bool isPart = given.View().ends_with(kPartSuffix);
     if (m_path.Text() != given && FileExists(m_path.Text())) {
-        if (IsPartial()) {
-            CContentStoreItem* const companion = isPart ? nullptr : MakeCompanion();
-            if (!companion || companion->ReadFile(given) || companion->GetId() == GetId()) return KNoError;
+        const int64_t id = MakeItemKey(StoreTypeToItemType(file.header.type), file.header.id, file.header.zoneId);
+        if (id != GetId()) {
             Z48_LOG(Warning, "'%s' and '%s' dont have the same ID !", z48PAString(m_path.Text()).c_str(),
                     z48PAString(given).c_str());
             return KNoError;
         }
+        if (IsPartial()) {
+            CContentStoreItem* const companion = isPart ? nullptr : MakeCompanion();
+            if (companion) companion->UpdateItemFromFile(given);
+            return KNoError;
+        }
         const TVersion version{file.header.major, file.header.minor};
         if (isPart) {
-            if (CContentStoreItem* const companion = MakeCompanion()) companion->ReadFile(m_path.Text());
+            if (CContentStoreItem* const companion = MakeCompanion()) companion->UpdateItemFromFile(m_path.Text());
         } else if (version < m_clientVersion) {
             CContentStoreItem old(m_owner, m_storeId);
             old.TakeFile(given, file);
@@ -114,7 +118,7 @@ void CContentStoreItem::TakeFile(z48PWTextRef path, const TContentFile& file) {
     if (file.language) m_language.SetParts(*file.language);
     if (file.languageName) m_language.SetName(*file.languageName);
     for (const auto& [name, value] : file.params) m_params.SetText(name, value);
-    if (m_owner) FindPreview();
+    if (m_owner) ScanPreview();
     // The version that was in use meanwhile, unless this one has taken its place.
     const std::unique_ptr<CContentStoreItem> replaced = std::move(m_completeContent);
     if (replaced && replaced->m_path.Text() != m_path.Text() && replaced->m_clientVersion < m_clientVersion) {
@@ -132,10 +136,10 @@ void CContentStoreItem::TakeTexts(const TContentFile& file) {
 }
 
 void CContentStoreItem::RestoreFile() {
-    if (ReadFile(m_path.Text()) == KNoError) return;
+    if (UpdateItemFromFile(m_path.Text()) == KNoError) return;
     const std::unique_ptr<CContentStoreItem> complete = std::move(m_completeContent);
     ForgetFile();
-    if (complete) ReadFile(complete->m_path.Text());
+    if (complete) UpdateItemFromFile(complete->m_path.Text());
 }
 
 void CContentStoreItem::RefreshNames() {
@@ -144,7 +148,7 @@ void CContentStoreItem::RefreshNames() {
     if (m_completeContent) m_completeContent->RefreshNames();
 }
 
-bool CContentStoreItem::VerifyFile() {
+bool CContentStoreItem::VerifyInstalledFile() {
     return FileExists(m_path.Text());
 }
 
@@ -158,12 +162,10 @@ void CContentStoreItem::ForgetFile() {
 
 // --- Installing and deleting
 
-// The list of maps knows a region by the size of its file, which a new version may share: it reads all of them.
 void CContentStoreItem::InstallContent() {
     if (!HasInstallation(GetType())) return;
     if (m_typeCode == StoreType::kSafetyCameras) m_owner->GetEngine().ImportExtras(m_path.Text());
-    if (m_typeCode != StoreType::kRoadMap) return;
-    if (CInstalledMapsList* const maps = m_owner->GetEngine().GetInstalledMaps()) maps->Reload(true);
+    if (m_typeCode == StoreType::kRoadMap) m_owner->GetEngine().ReloadMaps();
 }
 
 bool CContentStoreItem::RemoveContent() {
@@ -178,7 +180,7 @@ bool CContentStoreItem::RemoveContent() {
 }
 
 EApiResult CContentStoreItem::DeleteContent() {
-    if (!VerifyFile()) return KNotFound;
+    if (!VerifyInstalledFile()) return KNotFound;
     if (IsBusy()) return KInUse;
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
     const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());

@@ -190,7 +190,7 @@ void CItemDownload::OnReplace(const z48PWString&) {
 void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
     if (code != KNoError && m_state == EState::Pausing) code = KPaused;
     if (m_isPreview) {
-        m_item.FindPreview();
+        m_item.ScanPreview();
     } else {
         code = TakeContent(code);
     }
@@ -204,7 +204,7 @@ void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
 int32_t CItemDownload::TakeContent(int32_t code) {
     const bool hadContent = m_item.HasContent();
     const z48PWString path = m_job.GetFilePath();
-    if (path.IsEmpty() || m_item.ReadFile(path)) m_item.RestoreFile();
+    if (path.IsEmpty() || m_item.UpdateItemFromFile(path)) m_item.RestoreFile();
     if (!m_item.HasContent()) {
         if (hadContent) m_item.m_owner->OnItemRemoved(m_item);
         return code;
@@ -213,5 +213,5 @@ int32_t CItemDownload::TakeContent(int32_t code) {
     if (code != KNoError || !m_item.m_isComplete) return code;
     m_item.InstallContent();
     // The engine deletes what it can't use.
-    return m_item.VerifyFile() ? code : int32_t{KNotAvailable};
+    return m_item.VerifyInstalledFile() ? code : int32_t{KNotAvailable};
 }

@@ -30,7 +30,7 @@ int32_t CCatalogReply::ReadLine(std::string_view line) {
     if (!std::exchange(m_isAccepted, true) && z48strnicmp(z48PAString(z48PATextRef(line)).c_str(), "ok", 2) != 0) {
         return httpRefused;
     }
-    if (m_file) m_file->AddLine(line);
+    if (m_file) m_file->WriteLevelLine(line);
     if (std::optional<TStoreRecord> record = TStoreRecord::Parse(line)) m_records.push_back(std::move(*record));
     return httpSuccess;
 }

@@ -92,7 +92,7 @@ void CContentItems::ForgetRecords() {
 
 // --- What is on the device
 
-void CContentItems::ScanFolders() {
+void CContentItems::ScanInstalledContent() {
     for (const z48PWString& folder : ListContentFolders()) {
         z48PDirList files(folder);
         for (files.AddFolder(u"*.*", true); files.GetName(); files.Next()) TakeFile(FinishPart(files.GetName()));
@@ -101,7 +101,7 @@ void CContentItems::ScanFolders() {
 
 void CContentItems::TakeFile(z48PWTextRef path) {
     TContentFile file;
-    if (file.Read(path, {}) == KNoError && file.header.id != 0) Make(file.header.id).ReadFile(path);
+    if (file.Read(path, {}) == KNoError && file.header.id != 0) Make(file.header.id).UpdateItemFromFile(path);
 }
 
 void CContentItems::RegisterItemsOfType(EExtrasType type) {
@@ -111,15 +111,15 @@ void CContentItems::RegisterItemsOfType(EExtrasType type) {
 }
 
 // An item whose files have gone is kept until the session ends: someone may be looking at it.
-void CContentItems::Verify() {
+void CContentItems::PruneMissingItems() {
     for (const auto& [id, item] : m_items) {
-        if (!item->HasContent() || item->IsBusy() || item->VerifyFile()) continue;
+        if (!item->HasContent() || item->IsBusy() || item->VerifyInstalledFile()) continue;
         item->RestoreFile();
         if (!item->HasContent()) m_owner.OnItemRemoved(*item);
     }
 }
 
-void CContentItems::RefreshTexts() {
+void CContentItems::RefreshInstalledTexts() {
     for (const auto& [id, item] : m_items) {
         if (item->HasContent()) item->RefreshNames();
     }
@@ -131,7 +131,7 @@ bool CContentItems::IsDownloading(EExtrasType type, const IProgressListener* lis
     });
 }
 
-EApiResult CContentItems::ImportFile(z48PWTextRef path) {
+EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
     TContentFile file;
     if (file.Read(path, {}) || file.header.id == 0 || !file.IsComplete()) return KBadArgument;
     CContentStoreItem* const known = Find(file.header.id);
@@ -147,16 +147,16 @@ EApiResult CContentItems::ImportFile(z48PWTextRef path) {
     // The host wants this version, even when it is older than the one that is there.
     if (known && known->HasContent() && known->GetInstalledPath().Text() != target) known->DeleteContent();
     CContentStoreItem& item = Make(file.header.id);
-    if (item.ReadFile(target)) return KIoError;
+    if (item.UpdateItemFromFile(target)) return KIoError;
     item.InstallContent();
-    if (!item.VerifyFile()) return KBadArgument;
+    if (!item.VerifyInstalledFile()) return KBadArgument;
     m_owner.OnItemAdded(item);
     return KNoError;
 }
 
 // --- The check for updates
 
-void CContentItems::ClearCounts() {
+void CContentItems::ClearUpdateCounts() {
     for (const auto& [id, item] : m_items) item->ClearCounts();
 }
 
@@ -169,6 +169,6 @@ CContentItems::TUpdates CContentItems::GetInstalledVersions() const {
     return versions;
 }
 
-void CContentItems::AddCounts(const TUpdates& updates) {
+void CContentItems::AddUpdateCounts(const TUpdates& updates) {
     for (const auto& [id, update] : updates) Make(id).AddCount(update.count);
 }

@@ -25,6 +25,7 @@ public:
 
     // Null when there is none.
     CContentStoreItem* Find(int32_t storeId) const;
+    CContentStoreItem* GetItemByKey(int64_t key) const { return Find(StoreIdOfKey(key)); }
     // In the order of the records.
     TItems TakeRecords(z48std::vector<TStoreRecord>& records);
     // The session ends: only what is installed stays. What is being downloaded is paused.
@@ -32,22 +33,22 @@ public:
 
     // --- What is on the device
 
-    void ScanFolders();
+    void ScanInstalledContent();
     // Tells the owner of each item of the type.
     void RegisterItemsOfType(z48Api::EExtrasType type);
     // Files may have gone.
-    void Verify();
-    void RefreshTexts();
+    void PruneMissingItems();
+    void RefreshInstalledTexts();
     // Whether an item of the type is being downloaded, for that listener or for anybody.
     bool IsDownloading(z48Api::EExtrasType type, const z48Api::IProgressListener* listener = nullptr) const;
     // Moves the file to where it belongs.
-    z48Api::EApiResult ImportFile(z48PWTextRef path);
+    z48Api::EApiResult ImportContentFile(z48PWTextRef path);
 
     // --- The check for updates
 
-    void ClearCounts();
+    void ClearUpdateCounts();
     TUpdates GetInstalledVersions() const;
-    void AddCounts(const TUpdates& updates);
+    void AddUpdateCounts(const TUpdates& updates);
 
 private:
     CContentStoreItem& Make(int32_t storeId);

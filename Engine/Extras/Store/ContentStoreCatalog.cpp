@@ -34,7 +34,7 @@ bool IsCountryCode(std::u16string_view text) {
 // Equal ones stand in the order of their names only, the last of the reply first.
 void SortLevel(CContentItems::TItems& items) {
     std::reverse(items.begin(), items.end());
-    std::stable_sort(items.begin(), items.end(), CContentStoreItem::IsListedBefore);
+    std::stable_sort(items.begin(), items.end(), CContentStoreItem::ItemLess);
 }
 
 }  // namespace
@@ -161,7 +161,7 @@ EApiResult CContentStoreCatalog::AsyncGetItemDetails(IContentStoreItem*& item, i
 
 EApiResult CContentStoreCatalog::Send(EKind kind, z48PAString request, IProgressListener* listener) {
     std::unique_ptr<CLevelWriter> file;
-    if (kind == EKind::Level) file = m_session.GetLevelFiles().Write(m_path.back());
+    if (kind == EKind::Level) file = m_session.GetLevelFiles().CreateLevelFile(m_path.back());
     if (kind != EKind::Details) m_current.clear();
     m_kind = kind;
     const IOnlineEngine& engine = m_session.GetEngine();

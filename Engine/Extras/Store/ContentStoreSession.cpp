@@ -25,7 +25,7 @@ public:
     int32_t Read(std::string_view bytes) override { return m_text.Read(bytes); }
     int32_t End() override {
         if (m_text.GetSession().IsEmpty()) return httpRefused;
-        m_levels = m_files.Load(m_text.GetText());
+        m_levels = m_files.LoadCachedLevels(m_text.GetText());
         return httpSuccess;
     }
 
@@ -56,9 +56,9 @@ CContentStoreSession::~CContentStoreSession() = default;
 
 // What the store has told of installed items earlier is known again.
 void CContentStoreSession::Init() {
-    z48std::vector<TLevel> levels = GetLevelFiles().LoadAll();
+    z48std::vector<TLevel> levels = GetLevelFiles().LoadAllLevels();
     m_catalog.TakeLevels(levels);
-    m_items.ScanFolders();
+    m_items.ScanInstalledContent();
     m_catalog.Reset();
 }
 
@@ -79,7 +79,7 @@ EApiResult CContentStoreSession::AsyncOpenContentStore(IProgressListener* listen
     z48PAString request("SETUP ");
     AppendCommonParams(GetEngine(), request);
     AppendMapVersions(GetEngine(), request);
-    files.AppendParams(request);
+    files.AppendCatalogParams(request);
     std::unique_ptr<IWebReply> reply(new CSetupReply(files));
     return m_request.Start(GetEngine().GetServicesUrl(), request, std::move(reply), listener);
 }
@@ -113,7 +113,7 @@ EApiResult CContentStoreSession::CancelGetContentStoreItem(IProgressListener* li
 }
 
 CContentStoreItem* CContentStoreSession::GetDetailedItem(int64_t id) {
-    CContentStoreItem* const item = m_items.Find(StoreIdOfKey(id));
+    CContentStoreItem* const item = m_items.GetItemByKey(id);
     return item && item->IsFromRecord() ? item : nullptr;
 }
 

@@ -60,7 +60,7 @@ EApiResult CContentStoreUpdates::AsyncCheck(IProgressListener* listener) {
     if (!m_session.IsOpen()) return KSessionClosed;
     if (!listener) return KBadArgument;
     if (m_request.IsRunning()) return KInUse;
-    m_items.ClearCounts();
+    m_items.ClearUpdateCounts();
     m_installed = m_items.GetInstalledVersions();
     if (m_installed.empty()) {
         listener->NotifyStart(false);
@@ -96,6 +96,6 @@ int32_t CContentStoreUpdates::OnReply(int32_t code, IWebReply* reply) {
         ++newer[record.id].count;
         for (const int32_t parent : record.parents) ++newer[parent].count;
     }
-    m_items.AddCounts(newer);
+    m_items.AddUpdateCounts(newer);
     return code;
 }

@@ -63,10 +63,10 @@ private:
 CLevelWriter::CLevelWriter(z48PWTextRef folder, int32_t parentId, z48PATextRef language) {
     if (!m_file.Open(GetLevelPath(folder, parentId))) return;
     m_file.GetFile().WriteText(z48PATextRef("language="));
-    AddLine(language);
+    WriteLevelLine(language);
 }
 
-void CLevelWriter::AddLine(z48PATextRef line) {
+void CLevelWriter::WriteLevelLine(z48PATextRef line) {
     if (!m_file.IsOpen()) return;
     m_file.GetFile().WriteText(line);
     m_file.GetFile().WriteText(z48PATextRef("\n"));
@@ -74,11 +74,11 @@ void CLevelWriter::AddLine(z48PATextRef line) {
 
 // --- Reading
 
-std::unique_ptr<CLevelWriter> CLevelFiles::Write(int32_t parentId) const {
+std::unique_ptr<CLevelWriter> CLevelFiles::CreateLevelFile(int32_t parentId) const {
     return std::unique_ptr<CLevelWriter>(new CLevelWriter(m_folder, parentId, m_language));
 }
 
-void CLevelFiles::AppendParams(z48PAString& request) const {
+void CLevelFiles::AppendCatalogParams(z48PAString& request) const {
     z48PDirList files(m_folder);
     files.AddFolder(u"*.cat", true);
     if (!files.GetName()) return;
@@ -113,11 +113,11 @@ z48std::vector<TLevel> CLevelFiles::LoadWhere(Accept accept) const {
     return levels;
 }
 
-z48std::vector<TLevel> CLevelFiles::LoadAll() const {
+z48std::vector<TLevel> CLevelFiles::LoadAllLevels() const {
     return LoadWhere([](int32_t, z48PATextRef) { return true; });
 }
 
-z48std::vector<TLevel> CLevelFiles::Load(z48PATextRef reply) const {
+z48std::vector<TLevel> CLevelFiles::LoadCachedLevels(z48PATextRef reply) const {
     z48PStringMap hashes;
     ParseKeyValueText(hashes, FindValue(reply, "crc_hash"), ';', ':');
     if (hashes.empty()) return {};

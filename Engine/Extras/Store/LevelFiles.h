@@ -17,7 +17,7 @@
 class CLevelWriter : public z48PHeapObject {
 public:
     CLevelWriter(z48PWTextRef folder, int32_t parentId, z48PATextRef language);
-    void AddLine(z48PATextRef line);
+    void WriteLevelLine(z48PATextRef line);
     void Commit() { m_file.CommitUnsynced(); }
 
 private:
@@ -34,13 +34,13 @@ public:
     // A code of three letters.
     CLevelFiles(z48PWTextRef folder, z48PATextRef language) : m_folder(folder), m_language(language) {}
 
-    std::unique_ptr<CLevelWriter> Write(int32_t parentId) const;
+    std::unique_ptr<CLevelWriter> CreateLevelFile(int32_t parentId) const;
     // For the request that opens a session. Levels in another language are deleted.
-    void AppendParams(z48PAString& request) const;
+    void AppendCatalogParams(z48PAString& request) const;
 
     // These may run on a worker. The reply to that request names the levels that are still right.
-    z48std::vector<TLevel> Load(z48PATextRef reply) const;
-    z48std::vector<TLevel> LoadAll() const;
+    z48std::vector<TLevel> LoadCachedLevels(z48PATextRef reply) const;
+    z48std::vector<TLevel> LoadAllLevels() const;
 
 private:
     template <class Accept>

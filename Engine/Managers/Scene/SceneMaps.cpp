@@ -207,7 +207,7 @@ void CSceneMaps::UpdateMapServicesView(const recti& area) {
     if (IEngineServices* services = GetServices()) services->UpdateMapServicesView(&area, false, true);
 }
 void CSceneMaps::RefreshInstalledItems() {
-    Z48_UNBUILT();
+    m_scene.GetEngine().GetOwner().RefreshInstalledItems();
 }
 bool CSceneMaps::IsOnline() const {
     return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;

@@ -71,7 +71,7 @@ bool CSafetyCameraDataset::ReadKinds(z48PStream& stream, int64_t& databasePositi
         if (!stream.Read(kind.categoryId) || (isOld && !stream.Read(unused)) || !stream.Read(kind.items)) return false;
         m_categoryIndex.push_back(kind);
     }
-    databasePosition = isOld ? int64_t{TExtDatasetHeader::kSize} + size : stream.Tell();
+    databasePosition = isOld ? GetBegin() + TExtDatasetHeader::kSize + size : stream.Tell();
     return true;
 }
 

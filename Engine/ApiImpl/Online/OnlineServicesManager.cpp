@@ -1,0 +1,157 @@
+#include "Engine/ApiImpl/Online/OnlineServicesManager.h"
+
+#include <utility>
+
+#include "Engine/Api/Traffic.h"
+#include "Engine/Api/Weather.h"
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/ApiImpl/ServicesEndpointImpl.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Extras/ContentDownloadService.h"
+#include "Engine/Extras/TravelGuideService.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneExtensions.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
+#include "Engine/MapResExt/SafetyCameras/SafetyCameraDataset.h"
+#include "Platform/Core/Unbuilt.h"
+
+using namespace z48Api;
+
+namespace z48ApiImpl {
+
+COnlineServicesManager::COnlineServicesManager(CEngine& engine) : m_engine(engine), m_store(*this) {
+    m_store.Init();
+}
+
+// --- The services
+
+IOnlineService* COnlineServicesManager::FindService(EExtrasType type) const {
+    const auto found = m_services.find(type);
+    return found == m_services.end() ? nullptr : found->second.get();
+}
+
+std::unique_ptr<IOnlineService> COnlineServicesManager::MakeService(EExtrasType type) {
+    switch (type) {
+        case ESafetyCamera:
+            return std::make_unique<CContentDownloadService>(GetEngine(), m_store);
+        case ETravelGuide:
+            return std::make_unique<CTravelGuideService>(m_store.GetItems());
+        case ETraffic:
+            Z48_UNBUILT(nullptr);
+        case EWeather:
+            Z48_UNBUILT(nullptr);
+        default:
+            return std::make_unique<COnlineService<>>();
+    }
+}
+
+IExtrasList* COnlineServicesManager::GetService(EExtrasType type, bool create) {
+    if (IOnlineService* const service = FindService(type)) return &service->GetList();
+    if (!create || type < ERoadMap || type > EAll) return nullptr;
+    std::unique_ptr<IOnlineService> service = MakeService(type);
+    if (!service) return nullptr;
+    IExtrasList& list = service->GetList();
+    m_services[type] = std::move(service);
+    m_store.GetItems().RegisterItemsOfType(type);
+    return &list;
+}
+
+template <class Interface>
+Interface* COnlineServicesManager::GetAs(EExtrasType type) {
+    return static_cast<Interface*>(GetService(type, true));
+}
+
+IContentDownloadService* COnlineServicesManager::GetContentDownloadService() {
+    return GetAs<IContentDownloadService>(ESafetyCamera);
+}
+ITravelGuideService* COnlineServicesManager::GetTravelGuideService() {
+    return GetAs<ITravelGuideService>(ETravelGuide);
+}
+ITraffic* COnlineServicesManager::GetTrafficService() {
+    return GetAs<ITraffic>(ETraffic);
+}
+IWeatherService* COnlineServicesManager::GetWeatherService() {
+    return GetAs<IWeatherService>(EWeather);
+}
+
+// --- Installed content
+
+IExtrasItem* COnlineServicesManager::GetInstalledItem(int64_t id) {
+    CContentStoreItem* const item = m_store.GetItems().GetItemByKey(id);
+    return item && item->HasContent() ? item : nullptr;
+}
+
+EApiResult COnlineServicesManager::AddInstalledItemFromFile(const IString& path) {
+    return m_store.GetItems().ImportContentFile(TextOf(path));
+}
+
+void COnlineServicesManager::OnItemAdded(CContentStoreItem& item) {
+    if (IOnlineService* const service = FindService(item.GetType())) service->AddItem(item);
+}
+
+void COnlineServicesManager::OnItemRemoved(CContentStoreItem& item) {
+    if (IOnlineService* const service = FindService(item.GetType())) service->RemoveItem(item);
+}
+
+// --- The engine around them
+
+IOnlineEngine& COnlineServicesManager::GetEngine() const {
+    return const_cast<COnlineServicesManager&>(*this);
+}
+
+z48PAString COnlineServicesManager::GetServicesUrl() const {
+    auto* const endpoint =
+        static_cast<IServicesEndpoint*>(z48GetServicesManager()->GetExtension(IServicesEndpoint::kExtensionId));
+    return endpoint ? static_cast<const CServicesEndpointImpl*>(endpoint)->GetHttpsServicesUrl() : z48PAString();
+}
+
+ICommonSettings& COnlineServicesManager::GetSettings() const {
+    return m_engine.GetCommonSettings();
+}
+
+TDataSavePolicy COnlineServicesManager::GetSavePolicy() const {
+    return z48GetServicesManager()->GetDataSavePolicy();
+}
+
+CInstalledMapsList* COnlineServicesManager::GetInstalledMaps() const {
+    return m_engine.GetSceneMgr().GetMaps().GetList();
+}
+
+// The list knows a region by the size of its file, which a new version may share: it reads all of them.
+bool COnlineServicesManager::ReloadMaps() {
+    if (!GetInstalledMaps()->Reload(true)) return false;
+    IEngineServices* const services = m_engine.GetOwner().GetServices();
+    return !services || services->RequestMapsOfViews();
+}
+
+bool COnlineServicesManager::ImportExtras(z48PWTextRef path) {
+    return m_engine.GetSceneMgr().ImportExtRes(path);
+}
+
+bool COnlineServicesManager::RemoveDataset(int32_t contentType, int32_t zoneId) {
+    CMapResExtMgr& datasets = m_engine.GetSceneMgr().GetExtensions().GetManager();
+    return datasets.RemoveDataset(contentType, static_cast<uint32_t>(zoneId));
+}
+
+std::optional<int32_t> COnlineServicesManager::FindSafetyCameras(const vec2i& place) const {
+    CMapResExtMgr& datasets = m_engine.GetSceneMgr().GetExtensions().GetManager();
+    auto* const cameras = static_cast<CSafetyCamera*>(datasets.GetDataset(CMapResExt::SafetyCameras));
+    const CSafetyCameraDataset* const found = cameras ? cameras->FindDatasetAt(place) : nullptr;
+    if (!found) return std::nullopt;
+    return static_cast<int32_t>(found->GetHeader().contentId);
+}
+
+bool COnlineServicesManager::DrainCommands() {
+    CJSRServer* const server = z48GetJSRServer();
+    return !server || server->DrainCommands();
+}
+
+bool COnlineServicesManager::RelocateFile(z48PWTextRef source, z48PWTextRef target) {
+    z48PMutexLock lock(m_engine.GetSceneMgr().GetMutex());
+    return z48Platform::RelocateActiveFile(source, target, false);
+}
+
+}  // namespace z48ApiImpl

@@ -1,0 +1,176 @@
+// Browsing the store.
+#include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Platform/Internet/HttpEngine.h"
+#include "tests/Engine/Extras/Store/TestStore.h"
+
+namespace {
+
+using namespace z48Api;
+using z48ApiImpl::CStringImpl;
+
+class CatalogConcurrent : public PlatformTest {
+protected:
+    TestStore m_test;
+    CContentStoreCatalog& GetCatalog() { return m_test.store->GetCatalog(); }
+};
+
+}  // namespace
+
+TEST_F(CatalogConcurrent, IsWalkedLevelByLevel) {
+    EXPECT_EQ(m_test.OpenType(ERoadMap), KSessionClosed);
+    EXPECT_EQ(m_test.Open(), 0);
+    EXPECT_EQ(m_test.OpenType(ERoadMap), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    EXPECT_TRUE(GetCatalog().IsRootCatalog());
+    EXPECT_EQ(m_test.OpenFolder(1), KOutOfRange);
+    EXPECT_EQ(m_test.OpenFolder(0), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Wallern; ");
+    EXPECT_FALSE(GetCatalog().IsRootCatalog());
+    EXPECT_EQ(m_test.OpenFolder(0), KBadArgument) << "no folder";
+    m_test.server.TakeRequests();
+
+    // What was seen once is known.
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenParentCatalog(&m_test.progress)), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    EXPECT_EQ(GetCatalog().AsyncOpenParentCatalog(&m_test.progress), KBadArgument);
+    EXPECT_EQ(m_test.server.TakeRequests(), "");
+
+    m_test.store->CloseContentStore();
+    EXPECT_EQ(GetCatalog().GetCount(), 0);
+    EXPECT_FALSE(GetCatalog().IsCatalogOpen());
+    EXPECT_EQ(m_test.store->GetDetailedItem(int64_t{StoreServer::kMap} << 32), nullptr);
+}
+
+TEST_F(CatalogConcurrent, IsSearched) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(EHumanVoice), 0);
+    m_test.server.TakeRequests();
+    const auto search = [&](const char16_t* country, const char16_t* word) {
+        return m_test.Wait(
+            GetCatalog().AsyncSearchCatalog(EHumanVoice, CStringImpl(country), CStringImpl(word), &m_test.progress));
+    };
+    EXPECT_EQ(search(u"", u"Mü sid=1&x"), 0);
+    EXPECT_EQ(m_test.GetLevel(), "");
+    EXPECT_EQ(search(u"AUT", u"Deu"), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Deutsch; ");
+    EXPECT_EQ(search(u"AUT parent=1", u""), KBadArgument);
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncSearchRelatedProducts(*GetCatalog().GetItem(0), &m_test.progress)), 0);
+    EXPECT_EQ(m_test.server.TakeRequests(),
+              "SEARCH service_type=9 word_search=0x4dc3bc207369643d312678; "
+              "SEARCH service_type=9 iso3=AUT word_search=0x446575; "
+              "SEARCH service_type=9 zone_id=0; ");
+    // The search is one level, and back leads to where it began.
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenParentCatalog(&m_test.progress)), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Deutsch; ");
+    EXPECT_TRUE(GetCatalog().IsRootCatalog());
+
+    z48ApiImpl::CListImpl<IString, CStringImpl> zones;
+    zones.Add(CStringImpl(u"a"));
+    zones.Add(CStringImpl(u"b"));
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenTravelGuideCatalog(zones, &m_test.progress)), 0);
+    EXPECT_EQ(m_test.server.TakeRequests(), "GL parent=12 map_zones=0x613b62; ");
+}
+
+TEST_F(CatalogConcurrent, LevelsAreKeptUntilTheStoreHasOtherOnes) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    ASSERT_EQ(m_test.OpenType(EHumanVoice), 0);
+    m_test.server.Sell({.id = 5, .folder = StoreServer::kVoiceRoot, .name = "More"});
+    m_test.Restart();
+    m_test.server.TakeRequests();
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    ASSERT_EQ(m_test.OpenType(EHumanVoice), 0);
+    EXPECT_EQ(m_test.GetLevel(), "More; Deutsch; ");
+    const std::string requests = m_test.server.TakeRequests();
+    EXPECT_TRUE(requests == "SETUP catalog_shop_ids=1;8; GL parent=8; " ||
+                requests == "SETUP catalog_shop_ids=8;1; GL parent=8; ")
+        << requests;
+}
+
+TEST_F(CatalogConcurrent, AReplyThatIsNoneIsAFailure) {
+    HttpPeer& peer = m_test.server.GetPeer();
+    constexpr char kScript[] = "/zv48_services/rsrv.php";
+    ASSERT_EQ(m_test.Open(), 0);
+    const struct {
+        HttpPeer::Response response;
+        int32_t code;
+    } cases[] = {
+        {{.status = 500, .body = "ok\n"}, KNotAvailable},
+        {{.body = "<html>Log in to the hotel's network</html>"}, KNotAvailable},
+        {{.body = ""}, KNotAvailable},
+        {{.body = "ok\nid=1 type=0 zone_id=0 drm_type=0 name=x\n", .stopAfter = 20}, KFailed},
+    };
+    for (const auto& [response, code] : cases) {
+        peer.Answer(kScript, response);
+        EXPECT_EQ(m_test.OpenType(ERoadMap), code) << response.body;
+        EXPECT_FALSE(GetCatalog().IsCatalogOpen());
+        EXPECT_EQ(m_test.GetLevel(), "");
+    }
+    // Nothing of it was kept for later.
+    peer.Answer(kScript, {.body = "ok\nid=1 type=0 zone_id=0 drm_type=0 name=x"});
+    EXPECT_EQ(m_test.OpenType(ERoadMap), 0);
+    EXPECT_EQ(m_test.GetLevel(), "x; ");
+
+    m_test.store->CloseContentStore();
+    EXPECT_EQ(m_test.Open(), KNotAvailable) << "no session";
+    EXPECT_FALSE(m_test.store->IsOpen());
+}
+
+TEST_F(CatalogConcurrent, ServersAreKnownByTheirCertificate) {
+    TestStore secure(HttpPeer::EKind::Tls);
+    EXPECT_EQ(secure.Open(), KFailed);
+    secure.server.WriteCertificate(secure.owner.folder / "trusted.pem");
+    HttpEngine::SetCertificateBundle(secure.owner.folder / "trusted.pem");
+    EXPECT_EQ(secure.Open(), 0);
+}
+
+TEST_F(CatalogConcurrent, EndsAtAnyMomentAndFromInsideACallback) {
+    const auto act = [&](int what) {
+        if (what == 0) m_test.store->CloseContentStore();
+        if (what == 1) GetCatalog().CancelOpenCatalog(&m_test.progress);
+        if (what == 2) m_test.store->AsyncOpenContentStore(&m_test.progress);
+        if (what == 3) GetCatalog().AsyncOpenCatalogType(EHumanVoice, &m_test.progress, nullptr);
+    };
+    for (int round = 0; round < 32; ++round) {
+        m_test.store->CloseContentStore();
+        for (int i = 0; i < 10; ++i) m_test.host.Tick(200);
+        m_test.progress.Take();
+        ASSERT_EQ(m_test.Open(), 0);
+        GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr);
+        std::this_thread::sleep_for(std::chrono::microseconds(100 * round));
+        if (round % 2) {
+            act(round / 2 % 4);
+        } else {
+            m_test.progress.action = [&, calls = 2]() mutable {
+                if (calls-- > 0) act(round / 2 % 4);
+            };
+        }
+        for (int i = 0; i < 20; ++i) {
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+            m_test.host.Tick(200);
+        }
+        m_test.progress.action = nullptr;
+        m_test.progress.Take();
+    }
+    GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr);
+    m_test.store.reset();
+}
+
+TEST_F(CatalogConcurrent, CountsWhatIsNewer) {
+    ASSERT_EQ(m_test.Open(), 0);
+    EXPECT_EQ(m_test.Wait(m_test.store->AsyncCheckUpdates(&m_test.progress)), 0) << "nothing is installed";
+    ASSERT_EQ(m_test.Download(StoreServer::kVoice), 0);
+    ASSERT_EQ(m_test.Download(StoreServer::kColors), 0);
+    StoreProduct voice = m_test.server.Get(StoreServer::kVoice);
+    ++voice.minor;
+    m_test.server.Sell(voice);
+    m_test.server.TakeRequests();
+    EXPECT_EQ(m_test.Wait(m_test.store->AsyncCheckUpdates(&m_test.progress)), 0);
+    EXPECT_EQ(m_test.server.TakeRequests(), "GUIDS ids=22;31; ");
+    const auto count = [&](int32_t id) { return m_test.store->GetItems().Find(id)->GetFirstCount(); };
+    EXPECT_EQ(count(StoreServer::kVoice), 1);
+    EXPECT_EQ(count(StoreServer::kVoiceRoot), 1);
+    EXPECT_EQ(count(StoreServer::kColors), 0);
+}

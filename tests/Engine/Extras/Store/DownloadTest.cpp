@@ -1,0 +1,263 @@
+// Content that is fetched from the store, replaced, moved and deleted.
+#include <filesystem>
+
+#include "tests/Engine/Extras/Store/TestStore.h"
+#include "tests/support/KilledProcess.h"
+#include "tests/support/TestVolume.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using namespace z48Api;
+
+constexpr int32_t kBook = 77;
+
+// A guide of some size, of which each version has other bytes.
+StoreProduct MakeBook(int32_t minor, size_t size = 300'000) {
+    StoreProduct book{.id = kBook,
+                      .folder = 12,
+                      .type = 9,
+                      .major = 1,
+                      .minor = minor,
+                      .name = "Book",
+                      .fileName = "../../Book.speech"};
+    book.bytes = StoreServer::Pack(book, std::string(size, static_cast<char>('a' + minor)));
+    return book;
+}
+
+class DownloadConcurrent : public PlatformTest {
+protected:
+    DownloadConcurrent() {
+        m_test.server.Sell(MakeBook(0));
+        EXPECT_EQ(m_test.Open(), 0);
+    }
+    std::string GetContent() const { return Exists("Book_77.speech") ? ReadFile(m_folder / "Book_77.speech") : ""; }
+    bool Exists(const char* name) const { return fs::exists(m_folder / name); }
+
+    TestStore m_test;
+    const fs::path m_folder = m_test.owner.folder / "Data/AudioRes";
+};
+
+}  // namespace
+
+TEST_F(DownloadConcurrent, PutsContentInItsPlace) {
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    EXPECT_TRUE(item.CanDownload());
+    EXPECT_EQ(item.GetType(), EHumanVoice);
+    m_test.owner.Take();
+    EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), 0);
+    EXPECT_EQ(m_test.owner.Take(), "added 77; ");
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+    EXPECT_TRUE(item.IsContentAvailable());
+    EXPECT_EQ(item.Download(&m_test.progress), KUpToDate);
+    const HttpPeer::Request request = m_test.server.GetPeer().Requests().back();
+    EXPECT_EQ(request.query.substr(0, 14), "item=7&&shop=9");
+    EXPECT_EQ(request.query.find(' '), request.query.npos);
+
+    // It is there after a restart, without the store.
+    m_test.Restart();
+    const CContentStoreItem* const installed = m_test.store->GetItems().Find(kBook);
+    ASSERT_TRUE(installed);
+    EXPECT_TRUE(installed->IsContentAvailable());
+    EXPECT_EQ(installed->GetName().Text(), z48PWString(u"Book_77"));
+}
+
+// Whatever becomes of an update, the version that was there stays, and the next try succeeds.
+TEST_F(DownloadConcurrent, AFailedUpdateLeavesTheOldVersion) {
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    const StoreProduct newer = MakeBook(1);
+    m_test.server.Sell(newer);
+    m_test.store->CloseContentStore();
+    ASSERT_EQ(m_test.Open(), 0);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    HttpPeer& peer = m_test.server.GetPeer();
+    StoreProduct other = MakeBook(1);
+    other.id = 78;
+    const struct {
+        const char* fault;
+        HttpPeer::Response response;
+        int32_t code;
+    } cases[] = {
+        {"cut before the header", {.body = newer.bytes, .stopAfter = 10}, KFailed},
+        {"an error page", {.status = 404, .body = "<html>"}, KNotAvailable},
+        {"an error page that claims to be none", {.body = "<html>"}, KNotAvailable},
+        {"something else", {.body = StoreServer::Pack(other, "x")}, KNotAvailable},
+        {"cut", {.body = newer.bytes, .stopAfter = 100'000}, KFailed},
+    };
+    for (const auto& [fault, response, code] : cases) {
+        peer.Answer(StoreServer::PathOf(kBook), [&, answer = response](const HttpPeer::Request&) {
+            HttpPeer::Response named = answer;
+            named.headers.emplace_back("X-Z48-FILENAME", "Book.speech");
+            return named;
+        });
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), code) << fault;
+        EXPECT_EQ(GetContent(), MakeBook(0).bytes) << fault;
+        const IExtrasItem* const complete = item.IsContentAvailable() ? &item : item.GetCompleteContent();
+        ASSERT_TRUE(complete) << fault;
+        EXPECT_EQ(complete->GetClientVersion(), (TVersion{1, 0})) << fault;
+        EXPECT_TRUE(complete->IsContentAvailable()) << fault;
+    }
+    // What has arrived is not fetched again.
+    EXPECT_EQ(item.GetAvailableSize(), 100'000);
+    m_test.server.Sell(newer);
+    EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), 0);
+    EXPECT_NE(peer.Requests().back().query.find("&offset=100000&content_ver=65537"), std::string::npos);
+    EXPECT_EQ(GetContent(), newer.bytes);
+    EXPECT_EQ(item.GetClientVersion(), (TVersion{1, 1}));
+    EXPECT_EQ(item.GetCompleteContent(), nullptr);
+    EXPECT_FALSE(Exists("Book_77.speech_part"));
+}
+
+TEST_F(DownloadConcurrent, IsPausedAndStopped) {
+    HttpPeer& peer = m_test.server.GetPeer();
+    const auto beginDownload = [&](CContentStoreItem& item) {
+        peer.Answer(StoreServer::PathOf(kBook), {.headers = {{"X-Z48-FILENAME", "Book.speech"}},
+                                                 .body = MakeBook(0).bytes,
+                                                 .stopAfter = 200'000,
+                                                 .stop = HttpPeer::EStop::Hang});
+        EXPECT_EQ(item.Download(&m_test.progress), 0);
+        EXPECT_EQ(item.Download(&m_test.progress), KInUse);
+        while (item.GetDownloadProgress() < 60) m_test.host.Tick(200);
+        EXPECT_EQ(item.DeleteContent(), item.HasContent() ? KInUse : KNotFound);
+        m_test.progress.Take();
+    };
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    EXPECT_EQ(item.Stop(), KBadArgument);
+    beginDownload(item);
+    EXPECT_EQ(m_test.Wait(item.Pause(&m_test.progress)), KPaused);
+    EXPECT_TRUE(item.HasContent());
+    EXPECT_FALSE(item.IsContentAvailable());
+
+    // The part survives the engine, too.
+    m_test.Restart();
+    ASSERT_EQ(m_test.Open(), 0);
+    CContentStoreItem& again = m_test.GetItem(kBook);
+    EXPECT_GT(again.GetAvailableSize(), 150'000);
+    m_test.server.Sell(MakeBook(0));
+    EXPECT_EQ(m_test.Wait(again.Download(&m_test.progress)), 0);
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+    EXPECT_EQ(again.DeleteContent(), 0);
+    EXPECT_FALSE(Exists("Book_77.speech"));
+    EXPECT_EQ(again.DeleteContent(), KNotFound);
+
+    beginDownload(again);
+    EXPECT_EQ(m_test.Wait(again.Stop()), KCancelled);
+    EXPECT_FALSE(again.HasContent());
+    EXPECT_TRUE(fs::is_empty(m_folder));
+
+    // The store may close under a download, and the engine end.
+    beginDownload(again);
+    m_test.store->CloseContentStore();
+    for (int i = 0; i < 100; ++i) m_test.host.Tick(200);
+    m_test.store.reset();
+}
+
+TEST_F(DownloadConcurrent, TellsOfAFullCard) {
+    TestVolume volume(256 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, card{z48PATextRef(volume / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, card);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    using EVersion = IContentStoreItem::EVersion;
+    const auto download = [&](TDataSavePolicy policy) {
+        return m_test.Wait(item.Download(&m_test.progress, EVersion::EAutomatically, policy));
+    };
+    EXPECT_EQ(download(TDataSavePolicy::Secondary), KStorageFull);
+    EXPECT_FALSE(item.HasContent());
+    EXPECT_EQ(download(TDataSavePolicy::SecondaryFirst), 0) << "the phone has room";
+    EXPECT_EQ(item.GetStorage(), IExtrasItem::EStorage::Primary);
+    EXPECT_EQ(item.MoveContent(IExtrasItem::EStorage::Secondary, &m_test.progress), KStorageFull);
+}
+
+TEST_F(DownloadConcurrent, MovesToTheOtherStorage) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    using EStorage = IExtrasItem::EStorage;
+    EXPECT_EQ(item.MoveContent(EStorage::Primary, &m_test.progress), KAlreadyExists);
+    EXPECT_EQ(item.MoveContent(EStorage::Only, &m_test.progress), KBadArgument);
+    EXPECT_EQ(m_test.Wait(item.MoveContent(EStorage::Secondary, &m_test.progress)), 0);
+    EXPECT_EQ(item.GetStorage(), EStorage::Secondary);
+    EXPECT_FALSE(Exists("Book_77.speech"));
+    EXPECT_EQ(ReadFile(card / "Data/AudioRes/Book_77.speech"), MakeBook(0).bytes);
+    EXPECT_EQ(item.CancelMove(&m_test.progress), KBadArgument);
+}
+
+TEST_F(DownloadConcurrent, TakesFilesOfTheHost) {
+    const std::string file = m_test.owner.folder / "new.speech";
+    const z48PWString path{z48PATextRef(file)};
+    CContentItems& items = m_test.store->GetItems();
+    WriteFile(file, "no content");
+    EXPECT_EQ(items.ImportContentFile(path), KBadArgument);
+    EXPECT_TRUE(fs::exists(file));
+    for (int32_t minor : {1, 2, 0}) {
+        WriteFile(file, MakeBook(minor).bytes);
+        EXPECT_EQ(items.ImportContentFile(path), KNoError);
+        EXPECT_FALSE(fs::exists(file));
+        EXPECT_EQ(ReadFile(m_folder / "new.speech"), MakeBook(minor).bytes);
+        EXPECT_EQ(items.Find(kBook)->GetClientVersion(), (TVersion{1, static_cast<uint16_t>(minor)}));
+    }
+    // Of two versions the newer one stays.
+    WriteFile(m_folder / "newest.speech", MakeBook(3).bytes);
+    m_test.Restart();
+    EXPECT_EQ(m_test.store->GetItems().Find(kBook)->GetClientVersion(), (TVersion{1, 3}));
+    EXPECT_FALSE(Exists("new.speech"));
+
+    fs::remove(m_folder / "newest.speech");
+    m_test.store->GetItems().PruneMissingItems();
+    EXPECT_EQ(m_test.owner.Take(), "removed 77; ");
+    EXPECT_FALSE(m_test.store->GetItems().Find(kBook)->HasContent());
+}
+
+TEST_F(DownloadConcurrent, ShowsAPreview) {
+    StoreProduct book = MakeBook(0);
+    book.preview = "a picture";
+    m_test.server.Sell(book);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    EXPECT_TRUE(item.HasPreview());
+    EXPECT_FALSE(item.IsImagePreviewAvailable());
+    EXPECT_EQ(m_test.Wait(item.DownloadPreview(&m_test.progress)), 0);
+    EXPECT_TRUE(item.IsImagePreviewAvailable());
+    EXPECT_FALSE(item.IsAudioPreviewAvailable());
+    EXPECT_EQ(item.DownloadPreview(&m_test.progress), KAlreadyExists);
+    EXPECT_EQ(ReadFile(m_test.owner.folder / "Data/Previews/77.png"), "a picture");
+}
+
+// A process installs one version after another and is killed at any moment: the next one finds one of them, whole.
+TEST(Download, KilledOnesLeaveAWholeVersion) {
+    TestPlatform platform;
+    TempFolder folder;
+    std::unique_ptr<TestStore> test;  // lives in the child
+    int32_t minor = 0;
+    const std::string installed = folder / "installed";
+    const auto takeOver = [&](TestStore& store) {
+        // The child's storage folder is its own: the content goes on in the common one.
+        fs::create_directories(installed);
+        fs::remove_all(store.owner.folder / "Data/AudioRes");
+        fs::create_directory_symlink(installed, store.owner.folder / "Data/AudioRes");
+        store.Restart();
+    };
+    for (int round = 0; round < 8; ++round) {
+        RepeatAndKill(round, [&] {
+            if (!test) {
+                test = std::make_unique<TestStore>();
+                takeOver(*test);
+                const CContentStoreItem* const item = test->store->GetItems().Find(kBook);
+                minor = item ? item->GetClientVersion().minor : 0;
+            }
+            test->server.Sell(MakeBook(++minor, 100'000));
+            return test->Open() == 0 && test->Download(kBook) == 0;
+        });
+        TestStore next;
+        takeOver(next);
+        const CContentStoreItem* item = next.store->GetItems().Find(kBook);
+        ASSERT_TRUE(item) << "round " << round;
+        if (!item->IsContentAvailable()) item = item->GetCompleteContent();
+        ASSERT_TRUE(item && item->IsContentAvailable()) << "round " << round;
+        const std::string path = z48PAString(item->GetInstalledPath().Text()).c_str();
+        EXPECT_EQ(ReadFile(path), MakeBook(item->GetClientVersion().minor, 100'000).bytes) << "round " << round;
+    }
+}
