@@ -14,7 +14,11 @@ public:
     bool Update(const TLinkMapMatchInfo& match, bool isMatched, C3DFile& map, CGPSInfo::TRoad& road);
     // Map-relative.
     void UpdateWithoutRoad(const vec2i& place, C3DFile& map, CGPSInfo::TRoad& road);
-    void Reset() { m_key.reset(); }
+    // For another map.
+    void Reset() {
+        m_key.reset();
+        m_placeWithoutRoad.reset();
+    }
 
 private:
     struct TKey {
