@@ -4,6 +4,7 @@
 
 int32_t CLineReply::Read(std::string_view bytes) {
     constexpr size_t kLongestLine = 1024 * 1024;
+    if (bytes.find('\0') != bytes.npos) return httpRefused;  // no text
     for (size_t end = bytes.find('\n'); end != bytes.npos; end = bytes.find('\n')) {
         const std::string_view line = bytes.substr(0, end);
         bytes.remove_prefix(end + 1);

@@ -136,6 +136,9 @@ EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
     if (file.Read(path, {}) || file.header.id == 0 || !file.IsComplete()) return KBadArgument;
     CContentStoreItem* const known = Find(file.header.id);
     if (known && known->IsBusy()) return KInUse;
+    const bool isFixed =
+        known && known->HasContent() && z48PFileUtils::GetFileAttributes(known->GetInstalledPath().Text()).readOnly;
+    if (isFixed) return KReadOnly;
 
     z48PWString name(path);
     z48PFileUtils::GetFileName(name);

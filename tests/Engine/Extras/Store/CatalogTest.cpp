@@ -127,34 +127,30 @@ TEST_F(CatalogConcurrent, ServersAreKnownByTheirCertificate) {
 }
 
 TEST_F(CatalogConcurrent, EndsAtAnyMomentAndFromInsideACallback) {
+    TestProgress browsing;
     const auto act = [&](int what) {
         if (what == 0) m_test.store->CloseContentStore();
-        if (what == 1) GetCatalog().CancelOpenCatalog(&m_test.progress);
-        if (what == 2) m_test.store->AsyncOpenContentStore(&m_test.progress);
-        if (what == 3) GetCatalog().AsyncOpenCatalogType(EHumanVoice, &m_test.progress, nullptr);
+        if (what == 1) GetCatalog().CancelOpenCatalog(&browsing);
+        if (what == 2) m_test.store->AsyncOpenContentStore(&browsing);
+        if (what == 3) GetCatalog().AsyncOpenCatalogType(EHumanVoice, &browsing, nullptr);
     };
     for (int round = 0; round < 32; ++round) {
         m_test.store->CloseContentStore();
-        for (int i = 0; i < 10; ++i) m_test.host.Tick(200);
-        m_test.progress.Take();
         ASSERT_EQ(m_test.Open(), 0);
-        GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr);
+        GetCatalog().AsyncOpenCatalogType(ERoadMap, &browsing, nullptr);
         std::this_thread::sleep_for(std::chrono::microseconds(100 * round));
         if (round % 2) {
             act(round / 2 % 4);
         } else {
-            m_test.progress.action = [&, calls = 2]() mutable {
-                if (calls-- > 0) act(round / 2 % 4);
-            };
+            browsing.action = [&] { act(round / 2 % 4); };
         }
         for (int i = 0; i < 20; ++i) {
             std::this_thread::sleep_for(std::chrono::microseconds(200));
             m_test.host.Tick(200);
         }
-        m_test.progress.action = nullptr;
-        m_test.progress.Take();
+        browsing.action = nullptr;
     }
-    GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr);
+    GetCatalog().AsyncOpenCatalogType(ERoadMap, &browsing, nullptr);
     m_test.store.reset();
 }
 
