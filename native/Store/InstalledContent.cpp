@@ -34,23 +34,23 @@ const TExtrasCatalog& GetExtrasCatalog(size_t id) {
 constexpr int32_t kExtrasCatalogCount = 5;
 
 TServices GetServicesOfList(int32_t kind) {
-    switch (kind) {
-        case 1:
-            return {ERoadMap};
-        case 2:
-            return {EDriveAndWalk};
-        case 3:
-            return {ESafetyCamera};
-        case 5:
-            return {ETraffic};
-        case 7:
-            return {EHumanVoice, EComputerVoice};
-        case 8:
-            return {EWeather};
-        default:
-            BRIDGE_LOG("Should never get here %s:%d", __FILE__, __LINE__);
-            return {};
+    static const struct {
+        int32_t kind;
+        const char* name;
+        TServices services;
+    } kLists[] = {{1, "EContentMaps", {ERoadMap}},
+                  {2, "EContentNavigation", {EDriveAndWalk}},
+                  {3, "EContentSafetyCameras", {ESafetyCamera}},
+                  {5, "EContentTraffic", {ETraffic}},
+                  {7, "EContentVoices", {EHumanVoice, EComputerVoice}},
+                  {8, "EContentWeather", {EWeather}}};
+    for (const auto& list : kLists) {
+        if (list.kind != kind) continue;
+        BRIDGE_LOG("%s", list.name);
+        return list.services;
     }
+    BRIDGE_LOG("Should never get here %s:%d", __FILE__, __LINE__);
+    return {};
 }
 
 std::vector<IExtrasItem*> ListItems(IOnlineServicesManager& manager, const TServices& services) {
@@ -80,6 +80,7 @@ void InstalledContent::GetItemList(int32_t kind, jobject task) const {
 }
 
 void InstalledContent::GetContentList(jobject task) const {
+    BRIDGE_LOG("EContentAll");
     std::vector<JNIBundle> bundles;
     for (int32_t id = 0; id < kExtrasCatalogCount; ++id) {
         const TExtrasCatalog& catalog = GetExtrasCatalog(static_cast<size_t>(id));
@@ -127,9 +128,15 @@ EApiResult InstalledContent::DeleteContent(IExtrasItem& item) const {
         BRIDGE_LOG("delete selected voice guidance file");
         ICommonSettings& settings = *engine.GetServicesManager().GetCommonSettings();
         const SettingManager::TVoices voices = engine.GetSettingManager().GetVoices();
-        const bool hasVoice = voices && voices->GetCount() > 0;
-        if (!hasVoice) BRIDGE_LOG("no more voice guidance since voice list is empty");
-        settings.SetVoice(hasVoice ? TString(voices->Get(0)->GetName()) : TString());
+        TString next;
+        if (voices && voices->GetCount() > 0) {
+            next = TString(voices->Get(0)->GetName());
+            BRIDGE_LOG("set voice to");
+            PrintIString(next);
+        } else {
+            BRIDGE_LOG("no more voice guidance since voice list is empty");
+        }
+        settings.SetVoice(next);
     }
     return result;
 }

@@ -38,6 +38,25 @@ enum EItemAction : int32_t {
     EXTRAS_DELETECONTENTNOCALLBACK = 204,
 };
 
+const char* GetActionName(int32_t type) {
+    switch (type) {
+        case DOWNLOADSTART:
+            return "DOWNLOADSTART";
+        case DOWNLOADCANCEL:
+            return "DOWNLOADCANCEL";
+        case SEARCHRELATEDPRODUCT:
+            return "SEARCHRELATEDPRODUCT";
+        case DOWNLOADIMAGEPREVIEW:
+            return "DOWNLOADIMAGEPREVIEW";
+        case DOWNLOADPAUSE:
+            return "DOWNLOADPAUSE";
+        case CANCELRELATEDPRODUCT:
+            return "CANCELRELATEDPRODUCT";
+        default:
+            return "";
+    }
+}
+
 }  // namespace
 
 StoreManager::StoreManager(JNIEngine& engine, IOnlineServicesManager* services) {
@@ -151,6 +170,7 @@ bool StoreManager::DoItemAction(const JNIBundle& action, int32_t type, jobject t
     const int64_t id = action.GetLong(TString(u"id"));
     StoreTasks& tasks = m_session->GetTasks();
     BRIDGE_LOG("StoreManager::DoItemAction %d id:%lld", type, static_cast<long long>(id));
+    BRIDGE_LOG("%s", GetActionName(type));
     switch (type) {
         case DOWNLOADSTART:
             BRIDGE_LOG("== start download item %lld", static_cast<long long>(id));

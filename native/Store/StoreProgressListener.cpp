@@ -29,7 +29,7 @@ void StoreProgressListener::GetContentStoreItem() {
         Request([&] { return store.AsyncGetContentStoreItem(m_pContentStoreItem, m_nItemId, this); });
     BRIDGE_LOG("trying to get IContentStoreItem %lld, ret:%d", static_cast<long long>(m_nItemId), result);
     if (result >= KNoError) return;
-    if (result == KInUse && m_canReopen) {
+    if (result == KInUse && m_canReopen && !m_session.IsTransferring()) {
         BRIDGE_LOG("got KInUse, reinit content store");
         m_session.CloseContentStore();
         Reopen();

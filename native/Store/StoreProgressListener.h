@@ -21,6 +21,8 @@ public:
     virtual void GiveWayTo(const StoreProgressListener& /*next*/) { m_hasGivenWay = true; }
     // It hears nothing more when the store is closed meanwhile.
     bool IsOpeningStore() const { return m_isOpening; }
+    // Content is on its way, which would stop when the store is closed.
+    virtual bool IsTransferring() const { return false; }
 
     // IProgressListener
     void NotifyStart(bool determinate) override;

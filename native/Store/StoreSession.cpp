@@ -19,6 +19,11 @@ void StoreSession::CloseContentStore() {
     GetContentStore().CloseContentStore();
 }
 
+bool StoreSession::IsTransferring() const {
+    return std::any_of(m_atWork.begin(), m_atWork.end(),
+                       [](const auto& listener) { return listener->IsTransferring(); });
+}
+
 void StoreSession::LetGo(const std::shared_ptr<StoreProgressListener>& listener) {
     const auto held = std::find(m_atWork.begin(), m_atWork.end(), listener);
     if (held != m_atWork.end()) m_atWork.erase(held);

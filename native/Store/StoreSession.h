@@ -31,6 +31,7 @@ public:
 
     // The requests of all others end with it.
     void CloseContentStore();
+    bool IsTransferring() const;
 
     // The store calls a listener until its request has ended.
     void Hold(std::shared_ptr<StoreProgressListener> listener) { m_atWork.push_back(std::move(listener)); }

@@ -4,6 +4,7 @@ set -uo pipefail
 build=$1
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
+export VELMOR_CERTIFICATES=$folder/certificates.pem
 CLASSPATH=$build/tests/java_tests.jar "$build/phone" com.kvo.velmor.tests.Suite "$2" "$build/tests/card" "$folder" \
     "${@:3}" 2>"$folder/log" && exit
 tail -n "${LOG_LINES:-60}" "$folder/log"

@@ -271,7 +271,8 @@ static bool WriteResponse(auto& connection, const HttpPeer::Response& response) 
     if (!connection.Write(Header(response))) return false;
     const bool stops = response.stopAfter < response.body.size();
     std::string_view body = std::string_view(response.body).substr(0, response.stopAfter);
-    const size_t piece = response.chunk > 0 ? response.chunk : std::max<size_t>(body.size(), 1);
+    const size_t whole = response.piece > 0 ? response.piece : std::max<size_t>(body.size(), 1);
+    const size_t piece = response.chunk > 0 ? response.chunk : whole;
     for (; !body.empty(); body.remove_prefix(std::min(piece, body.size()))) {
         std::this_thread::sleep_for(response.delay);
         const std::string_view next = body.substr(0, piece);

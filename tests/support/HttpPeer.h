@@ -40,6 +40,7 @@ public:
         std::vector<std::pair<std::string, std::string>> headers = {};  // Content-Length is added where it is missing
         std::string body = {};
         size_t chunk = 0;                      // chunked transfer coding in pieces of that size
+        size_t piece = 0;                      // the same without that coding
         std::chrono::milliseconds delay = {};  // before each piece, or before the body
         size_t stopAfter = std::string::npos;  // bytes of the body
         EStop stop = EStop::Cut;

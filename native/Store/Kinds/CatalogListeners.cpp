@@ -51,7 +51,7 @@ void OpenCatalogTypeProgressListener::OnNotifyComplete(int32_t reason) {
         SetBegun();
         if (IsFirstLevelSentAhead(m_iType)) SendFirstLevel();
     }
-    TraverseItem();
+    traverseItem();
     // From inside a callback: no request of the walk is left to end.
     if (m_eNextState == Cancelled && !HasGivenWay()) GetTasks().NotifyUiCancelled();
 }
@@ -71,14 +71,18 @@ void OpenCatalogTypeProgressListener::EndBatch() const {
 }
 
 // Goes on until the store has to open another level, whose end leads here again.
-void OpenCatalogTypeProgressListener::TraverseItem() {
+void OpenCatalogTypeProgressListener::traverseItem() {
     const IContentStoreCatalog& catalog = m_session.GetCatalog();
     const auto level = static_cast<int32_t>(m_iCurrentIndex.size()) - 1;
     int32_t& index = m_iCurrentIndex.back();
     BRIDGE_LOG("StoreManager::traverseItem level:%d(0) index:%d got %d items", level, index, catalog.GetCount());
     for (; !IsStopped(); ++index) {
         IContentStoreItem* const item = catalog.GetItem(index);
-        if (!item) return LeaveFolder();
+        if (!item) {
+            BRIDGE_LOG("m_iCurrentIndex[m_iCurrentLevel(%d)](%d) >= browser.GetCount()(%d)", level, index,
+                       catalog.GetCount());
+            return LeaveFolder();
+        }
         const bool isFolder = item->IsCatalog();
         BRIDGE_LOG("StoreManager::traverseItem item level:%d index:%d catalog:%d pointer:%p", level, index, isFolder,
                    static_cast<void*>(item));

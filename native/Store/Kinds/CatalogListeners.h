@@ -17,7 +17,7 @@ public:
 private:
     void OnNotifyComplete(int32_t reason) override;
     void SendFirstLevel() const;
-    void TraverseItem();
+    void traverseItem();
     void OpenFolder(int32_t index);
     void LeaveFolder();
     void EndBatch() const;

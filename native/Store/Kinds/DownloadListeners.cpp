@@ -33,6 +33,11 @@ void WifiLock::Set(bool isHeld) {
 
 // --- An item
 
+void DownloadProgressListener::Start() {
+    m_isTransferring = false;
+    StoreProgressListener::Start();
+}
+
 void DownloadProgressListener::GiveWayTo(const StoreProgressListener& next) {
     if (!m_isTransferring || dynamic_cast<const DownloadProgressListener*>(&next)) {
         StoreProgressListener::GiveWayTo(next);
@@ -61,7 +66,7 @@ void DownloadProgressListener::OnNotifyComplete(int32_t reason) {
     if (reason == KNoError) return Download();
 
     GetTasks().NotifyUpdateProgress(m_nItemId, reason == KStorageFull ? kStorageFullProgress : kFailedProgress);
-    GetTasks().NotifyUiError(reason, m_nItemId);
+    if (!HasGivenWay()) GetTasks().NotifyUiError(reason, m_nItemId);
     m_wifiLock.Set(false);
 }
 
@@ -244,10 +249,18 @@ void DownloadCountryMapProgressListener::Download() {
     if (result < KNoError) GetTasks().NotifyUiError(result);
 }
 
+void DownloadCountryMapProgressListener::OnEndUnheard(int32_t reason) {
+    if (IsTransferring() && reason == KNoError) NotifyDownloaded();
+}
+
 // Java has asked for a country and knows no item.
-void DownloadCountryMapProgressListener::Finish() {
+void DownloadCountryMapProgressListener::NotifyDownloaded() const {
     constexpr int32_t kNoItem = 0;
     GetTasks().NotifyUpdateProgress(kNoItem, 100);
+}
+
+void DownloadCountryMapProgressListener::Finish() const {
+    NotifyDownloaded();
     BRIDGE_LOG("DownloadCountryMapProgressListener complete; reason #%d", KNoError);
-    GetTasks().NotifyUiComplete();
+    if (!HasGivenWay()) GetTasks().NotifyUiComplete();
 }

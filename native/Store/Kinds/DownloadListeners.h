@@ -23,7 +23,9 @@ private:
 class DownloadProgressListener final : public StoreProgressListener {
 public:
     using StoreProgressListener::StoreProgressListener;
+    void Start() override;
     void GiveWayTo(const StoreProgressListener& next) override;
+    bool IsTransferring() const override { return m_isTransferring; }
 
     void Pause();
     void Stop();
@@ -56,12 +58,15 @@ public:
     DownloadCountryMapProgressListener(StoreSession& session, const z48Api::TString& country)
         : StoreProgressListener(session), m_strCountry(country) {}
     void Start() override;
+    bool IsTransferring() const override { return m_eNextState == Finishing; }
 
 private:
     void OnNotifyStart(bool determinate) override;
     void OnNotifyComplete(int32_t reason) override;
+    void OnEndUnheard(int32_t reason) override;
     void Download();
-    void Finish();
+    void NotifyDownloaded() const;
+    void Finish() const;
 
     const z48Api::TString m_strCountry;
 };

@@ -2,6 +2,7 @@
 // word in the log.
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <functional>
 #include <list>
@@ -10,8 +11,10 @@
 #include <vector>
 
 #include "Engine/Api/ContentStore.h"
+#include "Engine/Api/Icon.h"
 #include "Engine/Api/Language.h"
 #include "Engine/Api/OnlineServices.h"
+#include "Engine/Api/RenderContext.h"
 #include "Platform/Api/ProgressListener.h"
 #include "native/Jni/TString.h"
 
@@ -25,12 +28,37 @@ class FakeStore final : public z48Api::IOnlineServicesManager,
     using TString = z48Api::TString;
 
 public:
+    // Fills all that it is given.
+    class Picture final : public z48Api::IIcon {
+    public:
+        explicit Picture(z48Api::TScreenSize size) : m_size(size) {}
+
+    private:
+        uint32_t GetImplementationTag() const override { return 0; }
+        int32_t GetId() const override { return 1; }
+        void Assign(const IIcon&) override {}
+        z48Api::TScreenSize GetSize() const override { return m_size; }
+        EApiResult Draw(z48Api::IBitmap& image, bool) const override {
+            const z48Api::TScreenSize size = image.Size();
+            std::fill_n(image.Begin(), size.width * size.height * 2, uint8_t{255});
+            return z48Api::KNoError;
+        }
+        EApiResult DrawWithMask(z48Api::IBitmap&, z48Api::IBitmap&, uint8_t) const override {
+            return z48Api::KNotSupported;
+        }
+        IIcon* Clone() const override { return nullptr; }
+        void Release() override { delete this; }
+
+        const z48Api::TScreenSize m_size;
+    };
+
     class Item final : public z48Api::IContentStoreItem {
     public:
         Item(FakeStore& store, int64_t id, const char* name) : m_store(store), m_id(id), m_name(name) {}
 
         std::vector<Item*> content;  // of a folder
         bool isFolder = false;
+        z48Api::TScreenSize picture;
         IProgressListener* downloader = nullptr;
 
         int64_t GetId() const override { return m_id; }
@@ -66,9 +94,12 @@ public:
         EApiResult MoveContent(EStorage, IProgressListener*) override { return z48Api::KNotSupported; }
         EApiResult CancelMove(IProgressListener*) override { return z48Api::KNotSupported; }
         bool IsAudioPreviewAvailable() const override { return false; }
-        bool IsImagePreviewAvailable() const override { return false; }
+        bool IsImagePreviewAvailable() const override { return true; }
         EApiResult GetAudioPreview(z48Api::ISound*&) override { return z48Api::KNotFound; }
-        EApiResult GetImagePreview(z48Api::IIcon*&) override { return z48Api::KNotFound; }
+        EApiResult GetImagePreview(z48Api::IIcon*& icon) override {
+            icon = new Picture(picture);
+            return z48Api::KNoError;
+        }
         bool IsRecommended() const override { return false; }
         int32_t GetBundleId() const override { return 0; }
         z48Api::TVersion GetStoreVersion() const override { return {}; }
@@ -90,6 +121,7 @@ public:
     std::string log;
     EApiResult openResult = z48Api::KNoError;
     bool isOpen = true;
+    bool isBusy = false;  // with a request of someone else's, until it is closed
     Item root{*this, 0, ""};
 
     Item& Add(Item& folder, int64_t id, const char* name) {
@@ -114,6 +146,7 @@ private:
     }
     EApiResult Send(const char* word, IProgressListener* listener, std::function<EApiResult()> work) {
         if (!isOpen) return z48Api::KSessionClosed;
+        if (isBusy) return z48Api::KInUse;
         m_ends.push_back([=] { listener->NotifyComplete(work(), nullptr); });
         return Log(word);
     }
@@ -144,7 +177,7 @@ private:
     }
     EApiResult CancelOpenContentStore(IProgressListener*) override { return z48Api::KBadArgument; }
     EApiResult CloseContentStore() override {
-        isOpen = false;
+        isOpen = isBusy = false;
         m_ends.clear();
         return Log("close ");
     }

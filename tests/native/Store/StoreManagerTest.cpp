@@ -12,7 +12,7 @@ using namespace z48Api;
 
 class StoreBridge : public JavaPhone {
 protected:
-    static constexpr int32_t kOpenStore = 9, kDownload = 101, kCancel = 102, kGetRelated = 108, kPause = 110;
+    static constexpr int32_t kDownload = 101, kCancel = 102, kGetRelated = 108, kPreview = 109, kPause = 110;
 
     void SetUp() override {
         JavaPhone::SetUp();
@@ -98,6 +98,36 @@ TEST_F(StoreBridge, AClosedStoreIsOpenedOnce) {
     }
 }
 
+TEST_F(StoreBridge, ABusyStoreIsOpenedAnewUnlessThatEndsADownload) {
+    store.Add(store.root, 7, "Tyrol");
+    FakeStore::Item& map = store.Add(store.root, 8, "Malta");
+    store.isBusy = true;
+    Act(kDownload, 8);
+    Ticks(3);
+    EXPECT_EQ(store.TakeLog(), "close open item download ");
+
+    store.isBusy = true;
+    Act(kGetRelated, 7);
+    EXPECT_EQ(store.TakeLog(), "");
+    EXPECT_EQ(Take("errorcode"), "-1 ");
+
+    store.isBusy = false;
+    store.EndDownload(map, KSessionClosed);
+    Ticks(3);
+    EXPECT_EQ(store.TakeLog(), "") << "it had its second chance";
+    EXPECT_EQ(Take("errorcode"), "-28 ");
+}
+
+TEST_F(StoreBridge, ADownloadGoesOnInANewSession) {
+    FakeStore::Item& map = store.Add(store.root, 8, "Malta");
+    Act(kDownload, 8);
+    store.Tick();
+    store.EndDownload(map, KSessionClosed);
+    Ticks(3);
+    EXPECT_EQ(store.TakeLog(), "item download open item download ");
+    EXPECT_EQ(TakeProgress() + Take("errorcode"), "[]");
+}
+
 // Java hears a download's end by the item's id, and in a result of its own.
 TEST_F(StoreBridge, EveryEndOfADownload) {
     constexpr int32_t kNothing = 0;
@@ -162,6 +192,21 @@ TEST_F(StoreBridge, ASecondDownloadTakesOverTheTask) {
     store.EndDownload(second, KNoError);
     EXPECT_EQ(TakeProgress(), "[[8, 100]]");
     EXPECT_EQ(CountEnds(), 1);
+}
+
+// A server or a file may claim any size.
+TEST_F(StoreBridge, OnlyPicturesOfSensibleSizeAreSent) {
+    const std::pair<TScreenSize, const char*> cases[] = {
+        {{20, 10}, "400 "}, {{0, 10}, ""}, {{-5, -5}, ""}, {{1, 1 << 30}, ""}, {{65536, 65536}, ""}};
+    FakeStore::Item& item = store.Add(store.root, 7, "Tyrol");
+    for (const auto& [size, length] : cases) {
+        item.picture = size;
+        Act(kPreview, 7);
+        store.Tick();
+        const std::string calls = TakeCalls(u"callbackAddBundle");
+        EXPECT_EQ(Get("length", calls), length) << size.width;
+        EXPECT_EQ(Get("errorcode", calls), *length ? "" : "-1 ") << size.width;
+    }
 }
 
 TEST_F(StoreBridge, AnUnknownItemIsAnError) {

@@ -69,13 +69,22 @@ void StoreServer::WriteCertificate(const std::string& path) const {
     WriteFile(path, m_peer.CertificatePem());
 }
 
+void StoreServer::SetPace(size_t piece, std::chrono::milliseconds delay) {
+    const std::lock_guard lock(m_lock);
+    m_piece = piece;
+    m_delay = delay;
+}
+
 void StoreServer::Sell(StoreProduct product) {
     const std::lock_guard lock(m_lock);
     if (product.type != kFolderType) {
-        m_peer.Answer(PathOf(product.id), [file = HttpPeer::File(product.bytes),
+        m_peer.Answer(PathOf(product.id), [this, file = HttpPeer::File(product.bytes),
                                            name = product.fileName](const HttpPeer::Request& request) {
             HttpPeer::Response response = file(request);
             response.headers.emplace_back("X-Z48-FILENAME", name);
+            const std::lock_guard pace(m_lock);
+            response.piece = m_piece;
+            response.delay = m_delay;
             return response;
         });
     }
@@ -173,7 +182,7 @@ HttpPeer::Response StoreServer::Answer(const std::string& request) {
         const std::string word = get("word_search");
         return {.body = "ok\n" + List([&](const auto& product) {
                             const bool hasWord = word.empty() || Hex(product.name).find(word.substr(2)) != word.npos;
-                            return product.type == type && hasWord;
+                            return (type < 0 || product.type == type) && hasWord;
                         })};
     }
     if (verb == "GIS") {

@@ -46,6 +46,8 @@ public:
     // For HttpEngine::SetCertificateBundle.
     void WriteCertificate(const std::string& path) const;
 
+    // Content comes in pieces of that size, each after the delay.
+    void SetPace(size_t piece, std::chrono::milliseconds delay);
     // Replaces one with the same id.
     void Sell(StoreProduct product);
     StoreProduct Get(int32_t id) const;
@@ -66,5 +68,7 @@ private:
     mutable std::recursive_mutex m_lock;
     std::map<int32_t, StoreProduct> m_products;
     std::string m_requests;
+    size_t m_piece = 0;
+    std::chrono::milliseconds m_delay = {};
     HttpPeer m_peer;
 };

@@ -15,7 +15,7 @@ public final class OnlineTour {
     public static void main(String[] arguments) throws IOException {
         if (arguments.length != 3) throw new IllegalArgumentException("usage: OnlineTour STORAGE OUT SERVER");
         Path out = Path.of(arguments[1]).toAbsolutePath();
-        try (MapServer server = new MapServer(Path.of(arguments[2]), "delay=100");
+        try (Server server = Server.ofMaps(Path.of(arguments[2]), "delay=100");
                 Phone phone = new Phone(Path.of(arguments[0]))) {
             server.serve(phone);
             int status = phone.start();

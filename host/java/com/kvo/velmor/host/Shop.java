@@ -94,6 +94,11 @@ public final class Shop {
     public Answer close() { return command(2, new Bundle()); }
     /** By a code of three letters. */
     public Answer findCountry(String code) { return command(3, withCountry(code)); }
+    public Answer getItem(long id) {
+        Bundle arguments = new Bundle();
+        arguments.putLong("ContentStoreItemId", id);
+        return command(14, arguments);
+    }
     public Answer downloadMapOf(String code) { return command(5, withCountry(code)); }
 
     private static Bundle withCountry(String code) {

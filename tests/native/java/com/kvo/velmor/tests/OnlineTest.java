@@ -1,8 +1,8 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
-import com.kvo.velmor.host.MapServer;
 import com.kvo.velmor.host.Phone;
+import com.kvo.velmor.host.Server;
 import java.io.IOException;
 import java.nio.file.Files;
 import java.nio.file.Path;
@@ -43,7 +43,7 @@ class OnlineTest extends Suite {
 
     @Test
     void theTownComesAndStays() throws IOException {
-        try (MapServer server = new MapServer(program)) {
+        try (Server server = Server.ofMaps(program)) {
             server.serve(phone);
             start();
             check(getDifference(showTown(), town) > 0.2, "the map is there without a server");
@@ -58,7 +58,7 @@ class OnlineTest extends Suite {
 
     @Test
     void losesTheNetworkInMidTransfer() throws IOException {
-        try (MapServer server = new MapServer(program, "piece=3000")) {
+        try (Server server = Server.ofMaps(program, "piece=3000")) {
             server.serve(phone);
             start();
             showTown();
