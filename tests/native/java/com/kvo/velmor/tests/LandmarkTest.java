@@ -15,7 +15,7 @@ import javax.imageio.ImageIO;
 /** The application's pins and the places of its sibling on the map. */
 class LandmarkTest extends TownSuite {
     private static final int MAGENTA = 0xFF00FF, CYAN = 0x00FFFF;
-    private static final int WENDMARKS = 1, GREEN_PINS = 5, STREET_LEVEL = 3;
+    private static final int WENDMARKS = 1, CAMERAS = 4, GREEN_PINS = 5, STREET_LEVEL = 3;
     private static final Point LEFT = new Point(70, 120), RIGHT = new Point(250, 120);
 
     /** From further up the map shows no landmarks. */
@@ -76,6 +76,16 @@ class LandmarkTest extends TownSuite {
         info.mLandmarkDescription = "d".repeat(300);
         info.mLandmarkIconPath = iconPath;
         return info;
+    }
+
+    @Test
+    void safetyCamerasAreShownWhenTheyAreWanted() {
+        phone.flyTo(new Position(46.86, 7.2072), STREET_LEVEL); // a red light of the sample town
+        int[] without = phone.settle();
+        Native.VelmorSetLandmarkFilterByType(CAMERAS, true);
+        check(getDifference(phone.settle(), without) > 0.005, "no camera");
+        Native.VelmorSetLandmarkFilterByType(CAMERAS, false);
+        expectSamePicture(phone.settle(), without, "the map without cameras");
     }
 
     @Test
