@@ -20,7 +20,7 @@ EApiResult NetworkProvider::Connect() {
         return KNotAttached;
     }
     const EApiResult result = Util::IsConnectionAvailable() ? KNoError : KNoConnectivity;
-    BRIDGE_LOG("connectivity %s available", result == KNoError ? "is" : "is not");
+    BRIDGE_LOG("connectivity %s", result == KNoError ? "available" : "is not available");
     m_pNetworkListener->OnConnectionRequestCompleted(result);
     return result;
 }

@@ -158,10 +158,10 @@ bool CMapDownloaderServiceImpl::RequestTiles() {
 
 // --- What the engine tells
 
-void CMapDownloaderServiceImpl::OnServerData(uint32_t mapId) {
+void CMapDownloaderServiceImpl::OnServerData(uint32_t mapId, int32_t status) {
     const auto map = std::ranges::find(m_maps, mapId, &TMap::id);
     if (map == m_maps.end() || !std::exchange(map->isAwaited, false)) return;
-    Proceed();
+    status == KNoError ? Proceed() : End(KFailed);
 }
 
 void CMapDownloaderServiceImpl::OnTileReceived(uint32_t mapId, TTileId tile, int32_t status) {

@@ -39,7 +39,7 @@ private:
         size_t inFlight = 0;
     };
 
-    void OnServerData(uint32_t mapId) override;
+    void OnServerData(uint32_t mapId, int32_t status) override;
     void OnTileReceived(uint32_t mapId, TTileId tile, int32_t status) override;
     void OnOnlineStateChanged(bool isLive) override;
 

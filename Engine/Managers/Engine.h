@@ -28,7 +28,8 @@ class IViewOwner;
 // Hears what comes from the map server.
 class IEngineListener {
 public:
-    virtual void OnServerData(uint32_t mapId) = 0;
+    // The package of a map, or that there is none.
+    virtual void OnServerData(uint32_t mapId, int32_t status) = 0;
     virtual void OnTileReceived(uint32_t mapId, TTileId tile, int32_t status) = 0;
     virtual void OnOnlineStateChanged(bool isLive) = 0;
 
@@ -119,7 +120,7 @@ public:
     // Listeners may come and go while they are told. False when memory runs out.
     bool AddListener(IEngineListener& listener) { return m_listeners.Add(&listener); }
     void RemoveListener(IEngineListener& listener) { m_listeners.Remove(&listener); }
-    void NotifyServerData(uint32_t mapId);
+    void NotifyServerData(uint32_t mapId, int32_t status);
     void NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status);
 
 private:

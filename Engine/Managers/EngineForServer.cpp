@@ -58,10 +58,13 @@ bool CEngineForServer::StoreInitMapData(uint32_t mapId, uint8_t contents, z48PSt
 }
 // The views that have waited for it show it.
 void CEngineForServer::OnMapStored(uint32_t mapId) {
-    m_engine.NotifyServerData(mapId);
+    m_engine.NotifyServerData(mapId, z48Api::KNoError);
     if (IEngineServices* services = m_engine.GetOwner().GetServices()) {
         services->UpdateMapServicesView(nullptr, false, false);
     }
+}
+void CEngineForServer::OnMapRefused(uint32_t mapId) {
+    m_engine.NotifyServerData(mapId, z48Api::KFailed);
 }
 CMapDB* CEngineForServer::FindOpenMap(uint32_t mapId) const {
     CQTMapMgr* const map = m_engine.GetSceneMgr().GetMaps().GetOpenMaps().GetMap(mapId);
@@ -76,13 +79,14 @@ void CEngineForServer::OnContentStored() {
     const recti squares = std::exchange(m_newSquares, {});
     if (services && squares != recti()) services->UpdateMapServicesView(&squares, true, false);
 }
-// Whoever waits for one of them hears that it could not be stored.
+// Whoever waits for one of them hears that it could not be stored, and it may be asked for again.
 void CEngineForServer::OnTilesEnded(uint32_t mapId, std::span<const TTileId> tiles) {
     OnContentStored();
     for (const TTileId tile : tiles) {
         CMapDB* const map = FindOpenMap(mapId);
         if (!map || !map->IsTileCached(tile)) m_engine.NotifyTileReceived(mapId, tile, z48Api::KIoError);
     }
+    if (CQTMapMgr* const map = m_engine.GetSceneMgr().GetMaps().GetOpenMaps().GetMap(mapId)) map->OnRequestEnded(tiles);
 }
 void CEngineForServer::OnTilePlacesFree() {
     m_engine.GetSceneMgr().RequestUpdateOfAllViews(SU_ALL);

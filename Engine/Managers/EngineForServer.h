@@ -28,6 +28,7 @@ private:
     CInstalledMapsList* GetMapsList() const override;
     bool StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks) override;
     void OnMapStored(uint32_t mapId) override;
+    void OnMapRefused(uint32_t mapId) override;
     CMapDB* FindOpenMap(uint32_t mapId) const override;
     bool CanStoreSquares() const override;
     bool AddSquareData(uint64_t square, std::span<const uint8_t> record) override;

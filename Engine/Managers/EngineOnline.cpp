@@ -34,8 +34,8 @@ void CEngine::NotifyOnlineState() {
     TellListeners([&](IEngineListener& listener) { listener.OnOnlineStateChanged(isLive); });
 }
 
-void CEngine::NotifyServerData(uint32_t mapId) {
-    TellListeners([&](IEngineListener& listener) { listener.OnServerData(mapId); });
+void CEngine::NotifyServerData(uint32_t mapId, int32_t status) {
+    TellListeners([&](IEngineListener& listener) { listener.OnServerData(mapId, status); });
 }
 
 void CEngine::NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status) {

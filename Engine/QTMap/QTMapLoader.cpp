@@ -6,6 +6,8 @@
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 
 namespace {
 
@@ -223,8 +225,21 @@ size_t CQTMapLoader::RequestTiles(std::span<const TTileId> tiles, ETileParts par
     if (m_wanted.empty()) return 0;
     SortRequestsByPriority(m_wanted);
     const size_t taken = std::min(m_scene.RequestTiles(GetMapId(), m_wanted, parts, use), m_wanted.size());
-    for (const TTileId tile : std::span(m_wanted).first(taken)) m_requested[tile] |= static_cast<uint8_t>(parts);
+    for (const TTileId tile : std::span(m_wanted).first(taken)) {
+        TRequest& request = m_requested[tile];
+        request.parts |= static_cast<uint8_t>(parts);
+        request.again.reset();
+    }
     return taken;
+}
+
+void CQTMapLoader::OnRequestEnded(std::span<const TTileId> tiles) {
+    constexpr int64_t kPause = 60 * z48PTime::kPerSecond;
+    z48PMutexLock lock(m_lock);
+    for (const TTileId tile : tiles) {
+        const auto requested = m_requested.find(tile);
+        if (requested != m_requested.end()) requested->second.again = z48PClock::Steady() + kPause;
+    }
 }
 
 void CQTMapLoader::ForgetRequests(std::span<const TTileId> tiles, ETileParts parts) {
@@ -235,13 +250,14 @@ void CQTMapLoader::ForgetRequests(std::span<const TTileId> tiles, ETileParts par
 void CQTMapLoader::ForgetRequest(TTileId tile, ETileParts parts) {
     const auto requested = m_requested.find(tile);
     if (requested == m_requested.end()) return;
-    requested->second &= static_cast<uint8_t>(~static_cast<uint8_t>(parts));
-    if (requested->second == 0) m_requested.erase(requested);
+    requested->second.parts &= static_cast<uint8_t>(~static_cast<uint8_t>(parts));
+    if (requested->second.parts == 0) m_requested.erase(requested);
 }
 
 bool CQTMapLoader::IsRequested(TTileId tile, ETileParts parts) const {
     const auto requested = m_requested.find(tile);
-    return requested != m_requested.end() && requested->second & static_cast<uint8_t>(parts);
+    if (requested == m_requested.end() || !(requested->second.parts & static_cast<uint8_t>(parts))) return false;
+    return !requested->second.again || z48PClock::Steady() < *requested->second.again;
 }
 
 void CQTMapLoader::SortRequestsByPriority(z48std::vector<TTileId>& tiles) const {

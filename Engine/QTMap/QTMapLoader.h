@@ -70,6 +70,8 @@ public:
                         ETileUse use = ETileUse::Reading);
     // The server could not be asked.
     void ForgetRequests(std::span<const TTileId> tiles, ETileParts parts);
+    // The server sends no more for this request. What has not come may be asked for again, but not at once.
+    void OnRequestEnded(std::span<const TTileId> tiles);
     // Without the coarsest level there is no map to be seen. The one below it is asked for, too.
     bool AreTopTilesLoaded();
     void RequestTopTiles();
@@ -203,8 +205,12 @@ private:
     bool m_hasTopTiles Z48_GUARDED_BY(m_lock) = false;  // as far as is known
     uint32_t m_lastVersion Z48_GUARDED_BY(m_lock) = 0;
     z48std::unordered_set<TTileId> m_loaded Z48_GUARDED_BY(m_lock);
-    // What the server has been asked for, as bits of ETileParts.
-    z48std::unordered_map<TTileId, uint8_t> m_requested Z48_GUARDED_BY(m_lock);
+    // What the server has been asked for.
+    struct TRequest {
+        uint8_t parts = 0;             // as bits of ETileParts
+        std::optional<int64_t> again;  // from when on they may be asked for once more
+    };
+    z48std::unordered_map<TTileId, TRequest> m_requested Z48_GUARDED_BY(m_lock);
     z48std::vector<TTileId> m_wanted Z48_GUARDED_BY(m_lock);  // of one request; its memory stays
     CThreadStates<TThread> m_threads;
 };

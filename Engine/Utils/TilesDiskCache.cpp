@@ -61,7 +61,6 @@ TTilesDiskCache::~TTilesDiskCache() {
 }
 
 bool TTilesDiskCache::SetMapLoader(ITileStoreOwner* owner, const TZoneLayout& layout) {
-    DropNewTile();
     CloseZoneFiles();
     m_owner = owner;
     m_layout = layout;
@@ -204,6 +203,7 @@ void TTilesDiskCache::CloseZone(TZoneInfo& zone) {
 }
 
 void TTilesDiskCache::CloseZoneFiles() {
+    DropNewTile();
     for (TZoneFile& file : m_files) {
         if (file.zone) CloseZone(*file.zone);
     }

@@ -57,7 +57,7 @@ public:
     TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) override;
     TFilePart GetRegionFileInfo(uint32_t region) override;
     bool IsTileCached(const TZoneLayout::TPlace& place) override { return bool(GetTileDataInfo(place)); }
-    // One tile is written at a time. One that was not completed is dropped when the next begins.
+    // One tile is written at a time. One that was not completed is dropped when the next begins or the files close.
     bool PrepareTileWrite(const TZoneLayout::TPlace& place) override;
     bool AddTileData(const TZoneLayout::TPlace& place, std::span<const uint8_t> data, bool last,
                      bool updateOnly) override;

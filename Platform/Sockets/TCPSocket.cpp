@@ -74,7 +74,9 @@ void z48PTCPConnector::Cancel() {
 }
 
 void z48PTCPConnector::Run() {
-    if (m_addresses.empty() && !FindAddresses(m_host ? z48PWTextRef(*m_host) : nullptr, m_port, m_addresses)) return;
+    const auto isWanted = [this] { return ShouldRun(); };
+    if (m_addresses.empty() && !FindAddresses(m_host ? z48PWTextRef(*m_host) : nullptr, m_port, m_addresses, isWanted))
+        return;
     m_succeeded = !IsConnection() ||
                   (ShouldRun() && ConnectTo(m_descriptor, m_addresses.front(), m_timeout) == EOutcome::Connected);
 }

@@ -1,18 +1,19 @@
 #include "Platform/Sockets/XSock.h"
 
 #include <arpa/inet.h>
-#include <netdb.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <iterator>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Sockets/LookUp.h"
 #include "Platform/Text/SString.h"
 
 namespace {
@@ -88,7 +89,7 @@ std::optional<sockaddr_in> ParseAddress(z48PWTextRef text, bool broadcast) {
     return address;
 }
 
-bool ResolveAllHosts(z48PWTextRef host, z48std::vector<sockaddr_in>& addresses) {
+bool ResolveAllHosts(z48PWTextRef host, z48std::vector<sockaddr_in>& addresses, const TIsWanted& isWanted) {
     addresses.clear();
     THostText name;
     if (host.IsNull()) {
@@ -100,20 +101,14 @@ bool ResolveAllHosts(z48PWTextRef host, z48std::vector<sockaddr_in>& addresses) 
         return false;
     }
 
-    addrinfo wanted{};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_STREAM;  // otherwise each address comes once for each type
-    addrinfo* found = nullptr;
-    if (const int error = getaddrinfo(name.c_str(), nullptr, &wanted, &found)) {
+    const std::shared_ptr<CLookUp> lookUp = CLookUp::Start(name.c_str());
+    if (!lookUp->Wait(isWanted)) return false;
+    if (const int error = lookUp->GetError()) {
         Z48_RAISE(excSocketInit, error);
         return false;
     }
-    for (const addrinfo* entry = found; entry; entry = entry->ai_next) {
-        if (entry->ai_family != AF_INET) continue;
-        if (!z48std::TryResize(addresses, addresses.size() + 1)) break;
-        addresses.back() = *reinterpret_cast<const sockaddr_in*>(entry->ai_addr);
-    }
-    freeaddrinfo(found);
+    const std::vector<sockaddr_in>& found = lookUp->GetAddresses();
+    if (z48std::TryResize(addresses, found.size())) std::copy(found.begin(), found.end(), addresses.begin());
     if (addresses.empty()) Z48_RAISE(excInvalidRequest, 0);
     return !addresses.empty();
 }
@@ -136,9 +131,10 @@ bool ResolveToText(z48PWTextRef host, z48PWStringBase& text) {
     return address && AddressToText(*address, text);
 }
 
-bool FindAddresses(z48PWTextRef host, uint16_t port, z48std::vector<sockaddr_in>& addresses) {
+bool FindAddresses(z48PWTextRef host, uint16_t port, z48std::vector<sockaddr_in>& addresses,
+                   const TIsWanted& isWanted) {
     const std::optional<sockaddr_in> dotted = host.IsNull() ? std::nullopt : ParseDotted(host);
-    if (dotted ? !z48std::TryResize(addresses, 1) : !ResolveAllHosts(host, addresses)) return false;
+    if (dotted ? !z48std::TryResize(addresses, 1) : !ResolveAllHosts(host, addresses, isWanted)) return false;
     if (dotted) addresses.front() = *dotted;
     for (sockaddr_in& address : addresses) address.sin_port = htons(port);
     return true;

@@ -6,6 +6,7 @@
 #include <netinet/in.h>
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "Platform/Core/Z48Std.h"
@@ -15,13 +16,16 @@ inline constexpr char16_t kLoopback[] = u"127.0.0.1";
 
 // The address that a text like "127.0.0.1" names. A null text is any address, or every one on the network.
 std::optional<sockaddr_in> ParseAddress(z48PWTextRef text, bool broadcast = false);
-// Ask the resolver, which may take long. A null host is this device. All addresses come in the resolver's order.
+// Ask the resolver, which may take long. A null host is this device. All addresses come in the resolver's order. The
+// wait ends early when the function that is given answers that nobody wants them any more.
+using TIsWanted = std::function<bool()>;
 std::optional<sockaddr_in> ResolveHost(z48PWTextRef host);
-bool ResolveAllHosts(z48PWTextRef host, z48std::vector<sockaddr_in>& addresses);
+bool ResolveAllHosts(z48PWTextRef host, z48std::vector<sockaddr_in>& addresses, const TIsWanted& isWanted = {});
 bool AddressToText(const sockaddr_in& address, z48PWStringBase& text);
 bool ResolveToText(z48PWTextRef host, z48PWStringBase& text);
 // A dotted text gives its own address, a name asks the resolver.
-bool FindAddresses(z48PWTextRef host, uint16_t port, z48std::vector<sockaddr_in>& addresses);
+bool FindAddresses(z48PWTextRef host, uint16_t port, z48std::vector<sockaddr_in>& addresses,
+                   const TIsWanted& isWanted = {});
 
 // Until poll reports one of the events or a failure. A negative time-out waits without limit; errno tells when it has
 // run out.

@@ -3,44 +3,20 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cstdlib>
 
-#include "Platform/Api/PlatformCallbacks.h"
-#include "Platform/Time/Clock.h"
 #include "SearchSys/inc/Location/SearchInput.h"
 #include "tests/support/Engine/TestServerOwner.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
 
-// Every look at the clock finds it a second later, so that sockets are never waited for.
-class HastyClock final : public z48PClock {
-public:
-    int64_t GetWall() override { return GetSteady(); }
-    int64_t GetSteady() override { return m_now += 1'000'000; }
-
-private:
-    std::atomic<int64_t> m_now = 0;
-};
-
-class Host final : public z48Api::CPlatformCallbacks {
-public:
-    bool FreeMemory() override { return false; }
-    void GetLanguage(TLanguageCode&) override {}
-    int64_t GetTime(bool) override { return 0; }
-    bool GetRendererFlag() override { return false; }
-    void LockUpdate() override {}
-    void UnlockUpdate() override {}
-    bool StartTimer(uint32_t, z48Api::ITimerListener* listener) override { return m_listener = listener, true; }
-    void StopTimer(z48Api::ITimerListener*) override { m_listener = nullptr; }
-    bool CanStartTimer() override { return !m_listener; }
-    void Tick() {
-        if (m_listener) m_listener->OnTimer();
+// Keeps nothing of what arrives.
+class ForgetfulMap final : public OpenedMap {
+    bool PrepareTileWrite(const TZoneLayout::TPlace&) override { return true; }
+    bool AddTileData(const TZoneLayout::TPlace&, std::span<const uint8_t> data, bool, bool) override {
+        return data.empty() || data.back() != 'x';
     }
-
-private:
-    z48Api::ITimerListener* m_listener = nullptr;
 };
 
 class Listener {
@@ -56,14 +32,7 @@ public:
         }
         m_port = ntohs(address.sin_port);
     }
-    // The latest connection: the client may have given up others, for which the hasty clock left no time.
-    int Accept() const {
-        int latest = -1;
-        for (int next; (next = accept(m_descriptor, nullptr, nullptr)) >= 0; latest = next) {
-            if (latest >= 0) close(latest);
-        }
-        return latest;
-    }
+    int Accept() const { return accept(m_descriptor, nullptr, nullptr); }
     uint16_t GetPort() const { return m_port; }
 
 private:
@@ -87,27 +56,21 @@ public:
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool isRunning = z48Platform::Init();
-    static HastyClock clock;
-    static Host host;
     static const Listener listener;
-    static OpenedMap map;
+    static ForgetfulMap map;
     if (!isRunning || size > 30000) return 0;
-    z48PClock::Replace(&clock);
-    z48Platform::SetHostServices(&host);
 
     TestServerOwner owner;
     owner.map = &map.database;
     owner.endpoint.address.Format(u"127.0.0.1:%d", int32_t{listener.GetPort()});
     owner.endpoint.isExplicit = true;
-    COffboardComm client(owner);
+    COffboardComm client(owner, true);
     owner.client = &client;
-    while (!client.IsConnected()) {
-        client.Update();
-        host.Tick();
-    }
+    for (int32_t i = 0; i < 10 && !client.IsConnected(); ++i) client.Update();
     const int server = listener.Accept();
 
     const TTileId tile(1, 2, 6);
+    map.RemoveTile(tile);
     const uint64_t square = 0x0800000060000005;
     Searcher searcher;
     COffboardCommObserver transfers;

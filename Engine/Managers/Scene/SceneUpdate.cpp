@@ -72,6 +72,7 @@ bool CSceneMgr::UpdateMapContent() {
     if (!m_currentMap) return hasMap;
     if (!m_view->isContentShown) UpdateContentVisibility();  // its coarsest tiles may have come
     const bool hasTiles = m_view->isContentShown ? CullCurrentMap() : m_currentMap->AreTopTilesLoaded();
+    if (!hasTiles && !m_view->isContentShown) m_currentMap->RequestTopTiles();  // the server may have refused them
     return hasMap && hasTiles;
 }
 

@@ -17,6 +17,7 @@ constexpr uint32_t kTileKey = 5;
 // No server packs more into one piece, and no map has a larger package.
 constexpr uint32_t kLargestPiece = 512 * 1024;
 constexpr uint32_t kLargestPackage = 64 * 1024 * 1024;
+constexpr uint32_t kBestCompression = 1032;  // that there is: bytes out of one
 
 bool Unpack(std::span<const uint8_t> packed, CMemBuffer& to, uint32_t& size) {
     return z48PZip::UncompressBuffer(packed.data(), static_cast<uint32_t>(packed.size()), to.GetData(), size, false);
@@ -127,12 +128,11 @@ bool TOffbrdAsyncResponse_SatDrawData::Execute(z48PByteCursor& arrived, TStep& s
 
 std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_InitMap::Create(IOffboardOwner& owner, uint32_t size,
                                                                            uint32_t unpackedSize, uint8_t contents) {
-    std::unique_ptr<TOffbrdAsyncResponse_InitMap> response(new TOffbrdAsyncResponse_InitMap(owner, size, contents));
-    const bool isSound = size > 0 && size <= kLargestPackage && unpackedSize <= kLargestPackage;
-    if (!isSound || !response || !response->m_packed.Resize(size) || !response->m_unpacked.Resize(unpackedSize)) {
-        return nullptr;
-    }
-    return response;
+    const bool isSound = size > 0 && size <= kLargestPackage && unpackedSize <= kLargestPackage &&
+                         unpackedSize / kBestCompression <= size;
+    std::unique_ptr<TOffbrdAsyncResponse_InitMap> response(
+        isSound ? new TOffbrdAsyncResponse_InitMap(owner, size, unpackedSize, contents) : nullptr);
+    return response && response->m_packed.Resize(size) ? std::move(response) : nullptr;
 }
 
 bool TOffbrdAsyncResponse_InitMap::Execute(z48PByteCursor& arrived, TStep& step) {
@@ -144,9 +144,10 @@ bool TOffbrdAsyncResponse_InitMap::Execute(z48PByteCursor& arrived, TStep& step)
 }
 
 bool TOffbrdAsyncResponse_InitMap::Store() {
-    auto size = static_cast<uint32_t>(m_unpacked.GetSize());
-    if (!Unpack({m_packed.GetData(), m_packed.GetSize()}, m_unpacked, size)) return false;
-    z48PByteCursor from(m_unpacked.GetData(), size);
+    CMemBuffer unpacked;
+    uint32_t size = m_unpackedSize;
+    if (!unpacked.Resize(size) || !Unpack({m_packed.GetData(), m_packed.GetSize()}, unpacked, size)) return false;
+    z48PByteCursor from(unpacked.GetData(), size);
     m_mapId = from.Read<uint32_t>();
     z48PBinMem blocks(std::span(from.Current(), from.Remaining()));
     return from.Ok() && m_owner.StoreInitMapData(m_mapId, m_contents, blocks);

@@ -95,13 +95,13 @@ public:
     uint32_t GetMapId() const override { return m_mapId; }
 
 private:
-    TOffbrdAsyncResponse_InitMap(IOffboardOwner& owner, uint32_t size, uint8_t contents)
-        : TOffbrdAsyncResponse(size), m_owner(owner), m_contents(contents) {}
+    TOffbrdAsyncResponse_InitMap(IOffboardOwner& owner, uint32_t size, uint32_t unpackedSize, uint8_t contents)
+        : TOffbrdAsyncResponse(size), m_owner(owner), m_unpackedSize(unpackedSize), m_contents(contents) {}
     bool Store();
 
     IOffboardOwner& m_owner;
+    const uint32_t m_unpackedSize;
     const uint8_t m_contents;
     CMemBuffer m_packed;
-    CMemBuffer m_unpacked;
     uint32_t m_mapId = 0;
 };

@@ -48,8 +48,9 @@ TAddress SplitAddress(const z48PWString& address) {
 
 }  // namespace
 
-COffboardComm::COffboardComm(IOffboardOwner& owner) : m_owner(owner) {
+COffboardComm::COffboardComm(IOffboardOwner& owner, bool connectsAtOnce) : m_owner(owner) {
     m_sockets.SetListener(this);
+    m_sockets.SetAsynchronous(!connectsAtOnce);
 }
 
 COffboardComm::~COffboardComm() {
@@ -234,6 +235,7 @@ void COffboardComm::ConnectEvent(z48PSockManager&, bool success) {
     }
     Z48_LOGW(Info, u"Connection successful to %s", m_address);
     ++m_session;
+    m_meter.Reset();
     if (!InitBuffers(0)) CloseSession(true);
 }
 
@@ -278,6 +280,7 @@ void COffboardComm::CloseSession(bool resetState) {
     m_frameRest = 0;
     m_selectedMap.reset();
     m_mapsAwaited.clear();
+    m_mapsRefused.clear();
     m_sessionReplies = 0;
     m_stalledSince.reset();
     FreeBuffers();

@@ -23,7 +23,8 @@ struct TSearchInput;
 
 class COffboardComm final : public z48PHeapObject, private z48PSockManagerListener {
 public:
-    explicit COffboardComm(IOffboardOwner& owner);
+    // Tests may let the client wait until it is connected, which saves them a thread.
+    explicit COffboardComm(IOffboardOwner& owner, bool connectsAtOnce = false);
     ~COffboardComm() override;
 
     // --- The session (OffboardComm.cpp)
@@ -62,7 +63,7 @@ public:
 
     // --- What the map view asks for
 
-    // Its package, with which a map can be opened.
+    // Its package, with which a map can be opened. The owner hears whether it has come.
     bool InitMap_Command(uint32_t mapId, COffboardCommObserver* observer);
     static constexpr uint8_t kBuildings = 0x80;
     struct TTilesParam {
@@ -167,7 +168,6 @@ private:
     bool MapsList_Response(z48PByteCursor& body);
 
     EProgress ContinueResponse(TOffbrdAsyncResponse::TStep& step);
-    void EndPackage(uint32_t mapId);
     void TellFreePlaces();
     void WatchStall();
 
@@ -189,6 +189,7 @@ private:
     bool m_hasMaps = false;    // it has told its maps in this session
     std::optional<uint32_t> m_selectedMap;
     z48std::vector<uint32_t> m_mapsAwaited;  // their packages
+    z48std::vector<uint32_t> m_mapsRefused;  // which have not come; not asked for again in this session
     int32_t m_sessionReplies = 0;            // awaited: those that are no requests for data
     bool m_resetsTraffic = true;
 

@@ -158,7 +158,6 @@ bool COffboardComm::SendRequest(const char* name, uint8_t flags, TPendingRequest
     if (!IsConnected()) return false;
     const uint8_t sequence = m_requests.AdvanceSequence();
     const auto command = static_cast<uint32_t>(request.kind);
-    request.sentAt = z48PTime::GetCurrentTime();
     if (observer) request.counts = observer->GetCounts();
 
     COffboardFrame frame(m_sockets, uint32_t{sequence} << 24 | command);
@@ -219,9 +218,12 @@ bool COffboardComm::SelectMapServer_Command(uint32_t server, uint32_t mapId, uin
 // --- Maps
 
 bool COffboardComm::InitMap_Command(uint32_t mapId, COffboardCommObserver* observer) {
-    if (!SelectMap_Command(mapId)) return false;
-    if (std::ranges::find(m_mapsAwaited, mapId) != m_mapsAwaited.end()) return true;
-    const bool isSent = SendRequest("InitMap", kWholePackage, {.kind = EKind::InitMap}, observer,
+    const auto holds = [&](const z48std::vector<uint32_t>& maps) {
+        return std::ranges::find(maps, mapId) != maps.end();
+    };
+    if (holds(m_mapsRefused) || !SelectMap_Command(mapId)) return false;
+    if (holds(m_mapsAwaited)) return true;
+    const bool isSent = SendRequest("InitMap", kWholePackage, {.kind = EKind::InitMap, .mapId = mapId}, observer,
                                     [&](COffboardFrame& frame) { frame.Write(mapId); });
     if (isSent) m_mapsAwaited.push_back(mapId);
     return isSent;

@@ -59,6 +59,8 @@ public:
     // The package of a map, from the byte that tells its contents.
     virtual bool StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks) = 0;
     virtual void OnMapStored(uint32_t mapId) = 0;
+    // The server has no package for it, or one that could not be stored.
+    virtual void OnMapRefused(uint32_t mapId) = 0;
     // Null for a map that is not open.
     virtual CMapDB* FindOpenMap(uint32_t mapId) const = 0;
     virtual bool CanStoreSquares() const = 0;

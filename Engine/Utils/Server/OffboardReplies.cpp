@@ -31,26 +31,31 @@ constexpr uint32_t DecodeCode(uint32_t word) {
     return code >= kFirstReply ? code - kFirstReply : code + kCodes;
 }
 
-constexpr size_t CountTimes(uint32_t code) {
-    switch (code) {
-        case 0:
-        case 10:
-        case 100:
-        case 102:
-        case 110:
-        case 112:
-            return kSessionTimes;
-        case 1000:
-        case 1020:
-        case 2000:
-        case 2010:
-        case 3000:
-        case 4000:
-        case 5000:
-            return kDataTimes;
-        default:
-            return 0;
-    }
+struct TKnownReply {
+    uint32_t code;
+    size_t times;
+    int32_t errorId;  // in the log, when it makes no sense
+    const char* name;
+};
+constexpr TKnownReply kReplies[] = {
+    {0, kSessionTimes, 2, "Connect"},
+    {10, kSessionTimes, 12, "Disconnect"},
+    {100, kSessionTimes, 10, "MapsList"},
+    {102, kSessionTimes, 11, "SelectMap"},
+    {110, kSessionTimes, 10, "MapServersList"},
+    {112, kSessionTimes, 11, "SelectMapServer"},
+    {1000, kDataTimes, 4, "InitMap"},
+    {1020, kDataTimes, 4, "CheckMapServer"},
+    {2000, kDataTimes, 5, "DrawData"},
+    {2010, kDataTimes, 6, "SatDrawData"},
+    {3000, kDataTimes, 7, "Search"},
+    {4000, kDataTimes, 8, "Route"},
+    {5000, kDataTimes, 9, "Tmc"},
+};
+const TKnownReply& Describe(uint32_t code) {
+    static constexpr TKnownReply kUnknown = {0, 0, 12, ""};
+    const auto known = std::ranges::find(kReplies, code, &TKnownReply::code);
+    return known == std::end(kReplies) ? kUnknown : *known;
 }
 
 struct TRefusal {
@@ -67,27 +72,6 @@ TRefusal ReadRefusal(z48PByteCursor& body) {
 bool LogRefusal(z48PByteCursor& body, const char* format) {
     if (body.Read<uint8_t>() != 0) Z48_LOG(Error, format, body.Read<int32_t>());
     return body.Ok();
-}
-
-const char* GetName(TPendingRequest::EKind kind) {
-    using enum TPendingRequest::EKind;
-    switch (kind) {
-        case InitMap:
-            return "InitMap";
-        case CheckMapServer:
-            return "CheckMapServer";
-        case DrawData:
-            return "DrawData";
-        case SatDrawData:
-            return "SatDrawData";
-        case Search:
-            return "Search";
-        case Route:
-            return "Route";
-        case Tmc:
-            return "Tmc";
-    }
-    return "";
 }
 
 }  // namespace
@@ -151,7 +135,7 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
     z48PByteCursor body(arrived.first(std::min<size_t>(arrived.size(), reply.size)));
     body.Skip(kFrameHeader);
     std::array<z48PTime, kDataTimes> times;
-    const std::span<z48PTime> told = std::span(times).first(CountTimes(reply.code));
+    const std::span<z48PTime> told = std::span(times).first(Describe(reply.code).times);
     for (z48PTime& time : told) time = z48PTime(body.Read<int64_t>());
     if (body.Ok()) Record(reply, arrived, told);
 
@@ -160,7 +144,8 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
         CloseRequest(reply);
     } else if (!body.Ok() || !HandleReply(reply, body)) {
         Z48_RAISE(excNotEnoughSpace, 0);
-        Z48_LOG(Error, "Offboard communication : Invalid response %d", static_cast<int32_t>(reply.code));
+        Z48_LOG(Error, "Offboard communication : Invalid response %d. Error id %i", static_cast<int32_t>(reply.code),
+                Describe(reply.code).errorId);
     }
     if (session != m_session) return EProgress::Wait;
     const size_t taken = m_response ? body.Position() : reply.size;
@@ -197,6 +182,10 @@ void COffboardComm::CloseRequest(const TReply& reply) {
         TellFreePlaces();
     }
     if (request.kind == EKind::SatDrawData) m_owner.OnSquaresEnded(request.squares);
+    if (request.kind == EKind::InitMap && std::erase(m_mapsAwaited, request.mapId)) {
+        m_mapsRefused.push_back(request.mapId);
+        m_owner.OnMapRefused(request.mapId);
+    }
     if (request.kind == EKind::Route && request.requester) {
         Z48_LOG(Info, "End route computing on server side (route index %d)!", static_cast<int32_t>(request.request.id));
     }
@@ -206,8 +195,9 @@ void COffboardComm::CloseRequest(const TReply& reply) {
 // --- Answers
 
 bool COffboardComm::HandleReply(const TReply& reply, z48PByteCursor& body) {
-    if (CountTimes(reply.code) == kDataTimes) return HandleDataReply(reply, body);
-    if (CountTimes(reply.code) == kSessionTimes) {
+    const size_t times = Describe(reply.code).times;
+    if (times == kDataTimes) return HandleDataReply(reply, body);
+    if (times == kSessionTimes) {
         m_sessionReplies = std::max(m_sessionReplies - 1, 0);
         UpdateAwaited();
     }
@@ -215,9 +205,7 @@ bool COffboardComm::HandleReply(const TReply& reply, z48PByteCursor& body) {
         case 0:
             return Connect_Response(body);
         case 10:
-            if (const auto status = body.Read<uint8_t>()) {
-                Z48_LOG(Error, "Disconnect command failed because Error %d", status);
-            }
+            LogRefusal(body, "Disconnect command failed because Error %d");
             LoseSession();
             return true;
         case 100:
@@ -285,7 +273,7 @@ bool COffboardComm::HandleDataReply(const TReply& reply, z48PByteCursor& body) {
     const bool isRead = reply.IsStreamed() ? BeginResponse(*pending, reply, body, serverError)
                                            : DeliverReply(reply.sequence, body, serverError);
     if (!isRead) {
-        Z48_LOG(Error, "%s_Response error %i, server error %i", GetName(static_cast<EKind>(reply.code)),
+        Z48_LOG(Error, "%s_Response error %i, server error %i", Describe(reply.code).name,
                 static_cast<int32_t>(body.Position()), serverError);
     }
     return isRead;
@@ -311,13 +299,14 @@ bool COffboardComm::DeliverReply(uint8_t sequence, z48PByteCursor& body, int32_t
 bool COffboardComm::BeginResponse(const TPendingRequest& request, const TReply& reply, z48PByteCursor& body,
                                   int32_t& serverError) {
     uint32_t size = 0;
+    const auto isWithinReply = [&] { return body.Ok() && size <= reply.size - body.Position(); };
     if (request.kind == EKind::InitMap) {
         const auto contents = body.Read<uint8_t>();
         body.Skip(sizeof(uint32_t));
         size = body.Read<uint32_t>();
         const auto unpackedSize = body.Read<uint32_t>();
         if (unpackedSize == 0) serverError = body.Read<int32_t>();
-        if (body.Ok() && unpackedSize) {
+        if (isWithinReply() && unpackedSize) {
             m_response = TOffbrdAsyncResponse_InitMap::Create(m_owner, size, unpackedSize, contents);
         }
     } else {
@@ -330,7 +319,7 @@ bool COffboardComm::BeginResponse(const TPendingRequest& request, const TReply& 
         body.Skip(sizeof(uint8_t));
         const auto largestPiece = body.Read<uint32_t>();
         const auto mapId = areTiles ? body.Read<uint32_t>() : 0;
-        if (!body.Ok()) return false;
+        if (!isWithinReply()) return false;
         if (!areTiles && m_owner.CanStoreSquares()) {
             m_response.reset(new TOffbrdAsyncResponse_SatDrawData(m_owner, size));
         } else if (areTiles && Z48_LOG_UNLESS(m_owner.FindOpenMap(mapId),
@@ -341,7 +330,6 @@ bool COffboardComm::BeginResponse(const TPendingRequest& request, const TReply& 
     }
     m_responseKind = request.kind;
     m_responseSequence = reply.sequence;
-    if (m_response && size > reply.size - body.Position()) m_response.reset();
     return m_response != nullptr;
 }
 
@@ -372,15 +360,11 @@ COffboardComm::EProgress COffboardComm::ContinueResponse(TOffbrdAsyncResponse::T
         Z48_LOG(Error, "Offboard communication : Invalid response %d. Error id %i",
                 static_cast<int32_t>(m_responseKind), 1);
     }
-    if (m_responseKind == EKind::InitMap) EndPackage(isSound ? response->GetMapId() : 0);
+    if (isSound && m_responseKind == EKind::InitMap) {
+        std::erase(m_mapsAwaited, response->GetMapId());
+        m_owner.OnMapStored(response->GetMapId());
+    }
     return EProgress::Next;
-}
-
-// 0 for one that could not be read: nobody knows which it was.
-void COffboardComm::EndPackage(uint32_t mapId) {
-    if (mapId == 0) return m_mapsAwaited.clear();
-    std::erase(m_mapsAwaited, mapId);
-    m_owner.OnMapStored(mapId);
 }
 
 void COffboardComm::DropTiles(std::optional<uint32_t> mapId) {

@@ -22,7 +22,6 @@ struct TPendingRequest {
     };
     EKind kind = EKind::InitMap;
     std::shared_ptr<COffboardCommObserver::TCounts> counts{};
-    z48PTime sentAt{};
 
     // Null for what the map view asks, when the requester has gone, and once it has been told of the end.
     IOffboardRequester* requester = nullptr;
@@ -30,7 +29,7 @@ struct TPendingRequest {
 
     uint32_t tilesInFlight = 0;  // of those that count, see CTileWindow
     bool onlyBuildings = false;
-    uint32_t mapId = 0;  // of the tiles
+    uint32_t mapId = 0;  // of the tiles, or of the package
     z48std::vector<TTileId> tiles{};
     z48std::vector<uint64_t> squares{};
 };

@@ -4,10 +4,12 @@
 #include <charconv>
 
 #include "Platform/Core/Log.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 
 constexpr size_t kLargestReply = 4096;
+constexpr int64_t kPatience = 20 * z48PTime::kPerSecond;
 constexpr std::string_view kLineEnd = "\r\n";
 
 constexpr char ToLower(char letter) {
@@ -99,6 +101,7 @@ void TServerIPResolver::ConnectionEvent(int32_t operation, z48PStreamSocket&, bo
     }
     m_reply.clear();
     m_isLost = false;
+    m_askedAt = z48PClock::Steady();
     m_socket.Send(m_query.c_str(), static_cast<uint32_t>(m_query.GetLength()), false);
 }
 
@@ -130,7 +133,8 @@ void TServerIPResolver::Receive() {
     m_reply.resize(size);
 
     const auto body = FindBody({m_reply.data(), size});
-    if (!body && !m_isLost && size < kLargestReply) return;
+    const bool mayComplete = !m_isLost && size < kLargestReply && z48PClock::Steady() - m_askedAt < kPatience;
+    if (!body && mayComplete) return;
     m_answer = body ? Parse(*body) : TAnswer();
     if (!m_answer.error.IsEmpty()) Z48_LOG(Error, "Host resolver error: %s", m_answer.error.c_str());
     if (!m_answer.servers.empty()) {

@@ -49,6 +49,7 @@ private:
     z48std::vector<z48PWString> m_addresses;
     size_t m_next = 0;
     bool m_isLost = false;  // the connection under way
+    int64_t m_askedAt = 0;
     z48PAString m_query;
     z48std::vector<char> m_reply;
     TAnswer m_answer;

@@ -14,7 +14,7 @@ class CTransferMeter {
 public:
     ~CTransferMeter();
 
-    // Of a session that begins: nothing is awaited, and tiles come one at a time until the speed is known.
+    // For a session that begins: tiles come one at a time until its speed is known.
     void Reset() { m_window = 1; }
     void OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboardListener* listener);
     // How many answers are awaited now.

@@ -134,7 +134,7 @@ TEST(EngineStartUp, FliesDownToTheViewAndKeepsFingersAway) {
 
 TEST(EngineOnline, TellsItsListenersWhenItComesAndGoes) {
     struct TListener final : IEngineListener {
-        void OnServerData(uint32_t) override {}
+        void OnServerData(uint32_t, int32_t) override {}
         void OnTileReceived(uint32_t, TTileId, int32_t) override {}
         void OnOnlineStateChanged(bool) override { ++changes; }
         int32_t changes = 0;

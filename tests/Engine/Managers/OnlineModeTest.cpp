@@ -1,6 +1,7 @@
 // The engine with a map server, from the first connection on.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <thread>
 
@@ -114,9 +115,20 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KOutOfRange);
     EXPECT_EQ(progress.Take(), "");
     downloader->SetMaxArea(100);
+    // A server without the map ends it, and is asked for the map again in the next session.
+    m_server.Answer(1000, [](const MapServer::Request&) { return std::vector{MapServer::Refuse(5)}; });
+    ASSERT_EQ(downloader->StartDownload(areas, &progress, &files), KNoError);
+    std::string told;
+    EXPECT_TRUE(RunUntil(phone, [&] { return (told += progress.Take()) == "start 1; complete -1 -; "; })) << told;
+    m_server.Answer(1000, {});
+    GetSettings(phone).SetAllowConnection(false);
+    phone.Tick(TestMap::kFrameMs);
+    GetSettings(phone).SetAllowConnection(true);
+    ASSERT_TRUE(RunUntil(phone, [&] { return m_listener.isOnline; }));
+
     ASSERT_EQ(downloader->StartDownload(areas, &progress, &files), KNoError);
     EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KInUse);
-    std::string told;
+    told.clear();
     EXPECT_TRUE(RunUntil(phone, [&] {
         told += progress.Take();
         return told.find("complete") != told.npos;
@@ -137,6 +149,23 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     EXPECT_EQ(progress.Take(), "start 1; complete -25 -; ");
     EXPECT_EQ(downloader->StartDownload(areas, &progress, nullptr), KOffline);
     TestMap map(phone);
+    EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+}
+
+TEST_F(OnlineMode, AsksAgainForTilesThatHaveNotCome) {
+    GetInstalledTown();
+    TestPhone phone;
+    Start(phone);
+    std::atomic<int32_t> refused = 0;
+    m_server.Answer(2000, [&](const MapServer::Request&) { return ++refused, std::vector{MapServer::Refuse(5)}; });
+    TestMap map(phone);
+    ASSERT_TRUE(RunUntil(phone, [&] { return refused > 0; }));
+    for (int32_t i = 0; i < 50; ++i) phone.Tick(TestMap::kFrameMs);
+    EXPECT_LT(refused, 40) << "again and again";
+    m_server.Answer(2000, {});
+    phone.Tick(60'000);
+    map.ShowTown(TestMap::kTownLevel - 1);
+    map.ShowTown();
     EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
 }
 

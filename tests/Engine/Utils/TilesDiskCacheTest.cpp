@@ -240,6 +240,10 @@ TEST_F(TilesDiskCache, DropsATileThatWasNotCompleted) {
     const std::span data(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
     ASSERT_TRUE(map.store.PrepareTileWrite(place));
     ASSERT_TRUE(map.store.AddTileData(place, data.first(200), false, false));
+    map.database.FlushCaches();
+    EXPECT_EQ(fs::file_size(GetZoneFile(kTown)), 512);
+    ASSERT_TRUE(map.store.PrepareTileWrite(place));
+    ASSERT_TRUE(map.store.AddTileData(place, data.first(200), false, false));
     EXPECT_FALSE(HasTile(map, kTown));
     ASSERT_TRUE(StoreTile(map.database, kTown, bytes));
     EXPECT_TRUE(HasTile(map, kTown));

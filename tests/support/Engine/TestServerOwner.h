@@ -33,6 +33,7 @@ public:
         return true;
     }
     void OnMapStored(uint32_t mapId) override { storedMaps.push_back(mapId); }
+    void OnMapRefused(uint32_t mapId) override { refusedMaps.push_back(mapId); }
     CMapDB* FindOpenMap(uint32_t) const override { return map; }
     bool CanStoreSquares() const override { return true; }
     bool AddSquareData(uint64_t square, std::span<const uint8_t>) override {
@@ -65,7 +66,7 @@ public:
     int32_t locks = 0;
     bool hasEndedOnlineMode = false;
     std::vector<std::pair<uint32_t, std::string>> packages;
-    std::vector<uint32_t> storedMaps;
+    std::vector<uint32_t> storedMaps, refusedMaps;
     std::vector<uint64_t> squares;
     size_t endedTiles = 0, endedSquares = 0;
     int32_t storedContents = 0;

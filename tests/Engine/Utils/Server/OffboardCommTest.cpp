@@ -304,13 +304,16 @@ TEST_F(OffboardComm, LearnsWhereTheServersAre) {
         EXPECT_EQ(answer.error, error);
     }
 
-    // The answer may come in pieces, and the service may not be there at first.
-    for (const char* reply : {"HTTP/1.1 200 OK\r\ncontent-length: 14\r\n\r\nserver=e.ex x\n",
-                              "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\ne\r\nserver=e.ex x\n\r\n0\r\n"}) {
+    // The answer may come in pieces, and from a service that has fallen silent none is awaited for ever.
+    for (const char* reply :
+         {"HTTP/1.1 200 OK\r\ncontent-length: 14\r\n\r\nserver=e.ex x\n",
+          "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\ne\r\nserver=e.ex x\n\r\n0\r\n", ""}) {
+        const bool isSilent = !*reply;
         std::string query;
         TcpPeer peer([&](TcpPeer::Connection& connection) {
             query = connection.ReceiveUntil("\r\n\r\n");
             for (const char* byte = reply; *byte; ++byte) connection.Send(std::string(1, *byte));
+            if (isSilent) connection.ReceiveAll();
         });
         TestHost host;
         TServerIPResolver resolver(peer.GetPort());
@@ -318,12 +321,13 @@ TEST_F(OffboardComm, LearnsWhereTheServersAre) {
         TServerIPResolver::TAnswer answer;
         auto state = TServerIPResolver::EState::Asking;
         for (int32_t i = 0; i < 2000 && state == TServerIPResolver::EState::Asking; ++i) {
-            host.Tick(i % 50 == 0 ? 1000 : 0);
+            host.Tick(i % 50 == 0 || isSilent ? 1000 : 0);
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
             state = resolver.Poll(answer);
         }
-        EXPECT_EQ(state, TServerIPResolver::EState::Answered);
-        EXPECT_TRUE(std::ranges::equal(answer.servers, std::vector<z48PAString>{"e.ex"}));
+        EXPECT_EQ(state, isSilent ? TServerIPResolver::EState::Failed : TServerIPResolver::EState::Answered);
+        EXPECT_TRUE(std::ranges::equal(answer.servers,
+                                       isSilent ? std::vector<z48PAString>() : std::vector<z48PAString>{"e.ex"}));
         EXPECT_EQ(query, "GET / HTTP/1.1\r\n\r\n");
     }
 }
