@@ -68,9 +68,12 @@ CItemDownload::TPlan CItemDownload::MakePlan(EVersion version) const {
     AppendCommonParams(m_item.m_owner->GetEngine(), plan.url);
     AppendMapVersions(m_item.m_owner->GetEngine(), plan.url);
 
-    if (m_item.m_isResumable && HasOwnName()) plan.offset = m_item.m_availableSize;
+    // Without older versions a part of one can't become whole any more.
+    const bool hasOlderVersions = m_item.m_serverMapZoneId > 0 && m_item.m_forceMinor > 0;
+    const bool isSameVersion = hasOlderVersions || m_item.m_storeVersion == installed;
+    if (m_item.m_isResumable && isSameVersion && HasOwnName()) plan.offset = m_item.m_availableSize;
 
-    if (m_item.m_serverMapZoneId > 0 && m_item.m_forceMinor > 0 && plan.url.Find(kForceMinor) < 0) {
+    if (hasOlderVersions && plan.url.Find(kForceMinor) < 0) {
         int32_t minor = 0;
         if (version == EVersion::ECompatible) {
             minor = m_item.m_forceMinor;
@@ -190,6 +193,8 @@ void CItemDownload::OnReplace(const z48PWString&) {
 void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
     if (code != KNoError && m_state == EState::Pausing) code = KPaused;
     if (m_isPreview) {
+        // A part that the server can't go on with would be in the way for good.
+        if (code == KNotAvailable) z48PFileUtils::DeleteFile(m_job.GetFilePath());
         m_item.ScanPreview();
     } else {
         code = TakeContent(code);

@@ -112,6 +112,21 @@ TEST_F(OnlineServices, AVoiceSpeaksAndColorsAreThere) {
     EXPECT_EQ(GetServices().GetService(EColorScheme, true)->GetCount(), 1);
 }
 
+TEST_F(OnlineServices, CamerasWatchTheTown) {
+    std::filesystem::remove(m_phone / "Data/Res/Extras/Wallern.safety");
+    Start();
+    IContentDownloadService& cameras = *GetServices().GetContentDownloadService();
+    EXPECT_EQ(cameras.FindItemAtPosition(TestMap::GetTown()), nullptr);
+    ASSERT_EQ(Buy(StoreServer::kCameras), 0);
+    IExtrasItem* const item = cameras.FindItemAtPosition(TestMap::GetTown());
+    ASSERT_TRUE(item);
+    EXPECT_EQ(cameras.GetCount(), 1);
+    EXPECT_EQ(item->DeleteContent(), KNoError);
+    EXPECT_EQ(cameras.FindItemAtPosition(TestMap::GetTown()), nullptr);
+    EXPECT_EQ(cameras.GetCount(), 0);
+    EXPECT_TRUE(std::filesystem::is_empty(m_phone / "Data/Res/Extras"));
+}
+
 TEST_F(OnlineServices, MakesEachServiceOnce) {
     Start();
     IOnlineServicesManager& services = GetServices();

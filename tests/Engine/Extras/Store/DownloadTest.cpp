@@ -141,6 +141,17 @@ TEST_F(DownloadConcurrent, IsPausedAndStopped) {
     EXPECT_FALSE(Exists("Book_77.speech"));
     EXPECT_EQ(again.DeleteContent(), KNotFound);
 
+    // A part of a version that is no longer sold is of no use.
+    beginDownload(again);
+    EXPECT_EQ(m_test.Wait(again.Pause(&m_test.progress)), KPaused);
+    m_test.server.Sell(MakeBook(1));
+    m_test.store->CloseContentStore();
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    EXPECT_EQ(GetContent(), MakeBook(1).bytes);
+    EXPECT_EQ(again.DeleteContent(), 0);
+    m_test.server.Sell(MakeBook(0));
+
     beginDownload(again);
     EXPECT_EQ(m_test.Wait(again.Stop()), KCancelled);
     EXPECT_FALSE(again.HasContent());
