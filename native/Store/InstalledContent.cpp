@@ -53,51 +53,52 @@ TServices GetServicesOfList(int32_t kind) {
     return {};
 }
 
-std::vector<IExtrasItem*> ListItems(IOnlineServicesManager& manager, const TServices& services) {
-    std::vector<IExtrasItem*> items;
+// Any items may go meanwhile. Stops when the visitor answers true.
+template <class Visitor>
+void VisitItems(IOnlineServicesManager& manager, const TServices& services, Visitor visit) {
     for (const EExtrasType service : services) {
         const IExtrasList* const list = manager.GetService(service, true);
         for (int32_t i = 0; list && i < list->GetCount(); ++i) {
-            if (IExtrasItem* const item = list->GetAt(i)) items.push_back(item);
+            IExtrasItem* const item = list->GetAt(i);
+            if (item && visit(*item)) return;
         }
     }
-    return items;
 }
 
 }  // namespace
 
-// --- Lists, which are read before Java is called: it may delete what is in them
+// --- Lists
 
 void InstalledContent::GetItemList(int32_t kind, jobject task) const {
     if (kind == 0) return GetContentList(task);
-    std::vector<JNIBundle> bundles;
-    for (const IExtrasItem* const item : ListItems(m_session.GetServices(), GetServicesOfList(kind))) {
+    const TServices services = GetServicesOfList(kind);
+    const StoreAnswer answer = m_session.GetTasks().BeginAnswer(task);
+    VisitItems(m_session.GetServices(), services, [&](const IExtrasItem& item) {
         JNIExtrasItem bundle;
-        bundle.Init(item);
-        bundles.push_back(std::move(bundle));
-    }
-    m_session.GetTasks().Answer(bundles, task);
+        bundle.Init(&item);
+        answer.Add(bundle);
+        return false;
+    });
 }
 
 void InstalledContent::GetContentList(jobject task) const {
     BRIDGE_LOG("EContentAll");
-    std::vector<JNIBundle> bundles;
+    const StoreAnswer answer = m_session.GetTasks().BeginAnswer(task);
+    JNIExtrasItem heading;
+    heading.SetCatalog(TString(u"Category"));
     for (int32_t id = 0; id < kExtrasCatalogCount; ++id) {
         const TExtrasCatalog& catalog = GetExtrasCatalog(static_cast<size_t>(id));
-        const std::vector<IExtrasItem*> items = ListItems(m_session.GetServices(), catalog.services);
-        BRIDGE_LOG("StoreManager::GetContentList %s %d data", catalog.name, static_cast<int>(items.size()));
-        JNIExtrasItem heading;
-        heading.SetCatalog(TString(u"Category"));
-        bundles.push_back(std::move(heading));
-        int32_t index = 0;
-        for (const IExtrasItem* const item : items) {
+        answer.Add(heading);
+        int32_t count = 0;
+        VisitItems(m_session.GetServices(), catalog.services, [&](const IExtrasItem& item) {
             JNIExtrasItem bundle;
-            bundle.Init(item);
-            bundle.SetInfo(id, index++, 0);
-            bundles.push_back(std::move(bundle));
-        }
+            bundle.Init(&item);
+            bundle.SetInfo(id, count++, 0);
+            answer.Add(bundle);
+            return false;
+        });
+        BRIDGE_LOG("StoreManager::GetContentList %s %d data", catalog.name, count);
     }
-    m_session.GetTasks().Answer(bundles, task);
 }
 
 // --- One item
@@ -107,14 +108,17 @@ IExtrasItem* InstalledContent::GetExtrasItem(int32_t catalogId, int64_t id) cons
         BRIDGE_LOG("invalid extras item type %d", catalogId);
         return nullptr;
     }
+    IExtrasItem* found = nullptr;
     const TServices& services = GetExtrasCatalog(static_cast<size_t>(catalogId)).services;
-    for (IExtrasItem* const item : ListItems(m_session.GetServices(), services)) {
-        if (item->GetId() != id) continue;
+    VisitItems(m_session.GetServices(), services, [&](IExtrasItem& item) {
+        if (item.GetId() == id) found = &item;
+        return found != nullptr;
+    });
+    if (found) {
         BRIDGE_LOG("item %lld match id", static_cast<long long>(id));
-        PrintIString(item->GetName());
-        return item;
+        PrintIString(found->GetName());
     }
-    return nullptr;
+    return found;
 }
 
 EApiResult InstalledContent::DeleteContent(IExtrasItem& item) const {

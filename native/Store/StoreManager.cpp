@@ -70,7 +70,7 @@ StoreManager::~StoreManager() = default;
 template <class Kind, class... Arguments>
 std::weak_ptr<Kind> StoreManager::Run(Arguments&&... arguments) {
     const auto request = std::make_shared<Kind>(*m_session, std::forward<Arguments>(arguments)...);
-    m_session->GiveWayTo(*request);
+    m_session->GiveWayTo(request.get());
     request->Start();
     return request;
 }
@@ -128,6 +128,7 @@ void StoreManager::DoCommand(jobject bundle, jobject task) {
             return;
         case CLOSECONTENTSTORE:
             BRIDGE_LOG("CLOSECONTENTSTORE");
+            m_session->GiveWayTo(nullptr);
             m_session->CloseContentStore();
             return m_session->GetTasks().NotifyUiComplete();
         case SEARCHCOUNTRYITEM:

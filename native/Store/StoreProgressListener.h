@@ -18,7 +18,8 @@ public:
     explicit StoreProgressListener(StoreSession& session, int64_t itemId = 0) : m_session(session), m_nItemId(itemId) {}
 
     virtual void Start();
-    virtual void GiveWayTo(const StoreProgressListener& /*next*/) { m_hasGivenWay = true; }
+    // Null stands for a command that is done at once.
+    virtual void GiveWayTo(const StoreProgressListener* /*next*/) { m_hasGivenWay = true; }
     // It hears nothing more when the store is closed meanwhile.
     bool IsOpeningStore() const { return m_isOpening; }
     // Content is on its way, which would stop when the store is closed.

@@ -29,8 +29,8 @@ void StoreSession::LetGo(const std::shared_ptr<StoreProgressListener>& listener)
     if (held != m_atWork.end()) m_atWork.erase(held);
 }
 
-void StoreSession::GiveWayTo(const StoreProgressListener& next) const {
+void StoreSession::GiveWayTo(const StoreProgressListener* next) const {
     for (const auto& listener : m_atWork) {
-        if (listener.get() != &next) listener->GiveWayTo(next);
+        if (listener.get() != next) listener->GiveWayTo(next);
     }
 }

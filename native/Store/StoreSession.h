@@ -37,7 +37,7 @@ public:
     void Hold(std::shared_ptr<StoreProgressListener> listener) { m_atWork.push_back(std::move(listener)); }
     void LetGo(const std::shared_ptr<StoreProgressListener>& listener);
     // The store does one thing at a time, and Java's tasks wait for the latest.
-    void GiveWayTo(const StoreProgressListener& next) const;
+    void GiveWayTo(const StoreProgressListener* next) const;
 
 private:
     JNIEngine& m_engine;

@@ -39,16 +39,21 @@ void StoreTasks::SetExtraDataTask(jobject task) {
 
 // --- Whole answers
 
-void StoreTasks::Answer(std::span<const JNIBundle> items, jobject task) const {
-    JNIEnv* const env = m_java.GetEnv();
-    const LocalRef<jobject> receiver(env, env->NewLocalRef(task ? task : m_pCurrentDataTask.Get()));
-    m_java.Call("callbackStoreOpenCatalogStart", receiver.Get());
-    for (const JNIBundle& item : items) m_java.Call("callbackAddBundle", item.GetBundle(), receiver.Get());
-    m_java.Call("callbackStoreOpenCatalogFinal", receiver.Get());
+StoreAnswer::StoreAnswer(const JavaCallbacks& java, jobject task)
+    : m_java(java), m_task(java.GetEnv(), java.GetEnv()->NewLocalRef(task)) {
+    m_java.Call("callbackStoreOpenCatalogStart", m_task.Get());
 }
 
-void StoreTasks::AnswerOne(const JNIBundle& item, jobject task) const {
-    Answer({&item, 1}, task);
+StoreAnswer::~StoreAnswer() {
+    m_java.Call("callbackStoreOpenCatalogFinal", m_task.Get());
+}
+
+void StoreAnswer::Add(const JNIBundle& item) const {
+    m_java.Call("callbackAddBundle", item.GetBundle(), m_task.Get());
+}
+
+StoreAnswer StoreTasks::BeginAnswer(jobject task) const {
+    return {m_java, task ? task : m_pCurrentDataTask.Get()};
 }
 
 void StoreTasks::AnswerExtra(const std::string& logLine, JNIBundle& result, int64_t itemId) {
@@ -56,7 +61,7 @@ void StoreTasks::AnswerExtra(const std::string& logLine, JNIBundle& result, int6
     if (!task) return;
     BRIDGE_LOG("%s", logLine.c_str());
     result.SetLong(TString(u"id"), itemId);
-    AnswerOne(result, task.Get());
+    Answer(result, task.Get());
 }
 
 void StoreTasks::NotifyUiResult(const char16_t* name, int32_t value, int64_t itemId) {
@@ -65,19 +70,19 @@ void StoreTasks::NotifyUiResult(const char16_t* name, int32_t value, int64_t ite
     JNIBundle result, extraResult;
     for (JNIBundle* const bundle : {&result, &extraResult}) bundle->SetInt(TString(name), value);
     if (itemId != 0) result.SetLong(TString(u"id"), itemId);
-    AnswerOne(result);
+    Answer(result);
     AnswerExtra("StoreManager::NotifyUiResult callback extras result " + outcome, extraResult, itemId);
 }
 
 void StoreTasks::NotifyUiResult(JNIBundle& result) {
     BRIDGE_LOG("StoreManager::NotifyUiResult(bundle, itemid)");
-    AnswerOne(result);
+    Answer(result);
     AnswerExtra("StoreManager::NotifyUiResult callback extras result", result, 0);
 }
 
 void StoreTasks::NotifyUiComplete(jobject task) {
     BRIDGE_LOG("StoreManager::NotifyUiComplete 0");
-    Answer({}, task);
+    BeginAnswer(task);
     JNIBundle extraResult;
     AnswerExtra("StoreManager::NotifyUiComplete callback extras result", extraResult, 0);
 }

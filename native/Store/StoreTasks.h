@@ -1,16 +1,28 @@
 // Java's tasks that wait for the content store, and how they hear from it.
 //
-// An answer is a start, any number of bundles and an end. All of it goes to the task that is current when it begins,
-// since Java may give a new command, with a new task, from inside any of these calls.
+// Java may give a new command, with a new task, from inside any of these calls.
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string>
 
 #include "native/Jni/JavaCallbacks.h"
 
 class JNIBundle;
+
+// A start, any number of bundles and, when this object goes, an end, all to the same task.
+class StoreAnswer {
+public:
+    StoreAnswer(const JavaCallbacks& java, jobject task);
+    ~StoreAnswer();
+    StoreAnswer(const StoreAnswer&) = delete;
+
+    void Add(const JNIBundle& item) const;
+
+private:
+    const JavaCallbacks& m_java;
+    const LocalRef<jobject> m_task;
+};
 
 class StoreTasks {
 public:
@@ -21,8 +33,8 @@ public:
     void SetExtraDataTask(jobject task);
 
     // Null stands for the current task.
-    void Answer(std::span<const JNIBundle> items, jobject task = nullptr) const;
-    void AnswerOne(const JNIBundle& item, jobject task = nullptr) const;
+    StoreAnswer BeginAnswer(jobject task = nullptr) const;
+    void Answer(const JNIBundle& item, jobject task = nullptr) const { BeginAnswer(task).Add(item); }
 
     // The outcome of a request. An item's id of 0 stands for none.
     void NotifyUiResult(const char16_t* name, int32_t value, int64_t itemId = 0);

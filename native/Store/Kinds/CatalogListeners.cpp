@@ -12,17 +12,6 @@ constexpr bool IsFirstLevelSentAhead(int32_t type) {
     return type == 1 || type == 2 || type == 4 || type == 5;
 }
 
-// Read as a whole: the items may go as soon as Java is called.
-std::vector<JNIBundle> ReadLevel(const IContentStoreCatalog& catalog) {
-    std::vector<JNIBundle> items;
-    for (int32_t i = 0; i < catalog.GetCount(); ++i) {
-        JNIContentStoreItem item;
-        item.Init(catalog.GetItem(i));
-        items.push_back(std::move(item));
-    }
-    return items;
-}
-
 }  // namespace
 
 // --- A whole catalogue
@@ -57,10 +46,12 @@ void OpenCatalogTypeProgressListener::OnNotifyComplete(int32_t reason) {
 }
 
 void OpenCatalogTypeProgressListener::SendFirstLevel() const {
-    const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
-    BRIDGE_LOG(" ContinentCallback count %d", static_cast<int>(items.size()));
-    for (const JNIBundle& item : items) {
-        if (!IsStopped()) GetTasks().CallbackAddBundle(item);
+    const IContentStoreCatalog& catalog = m_session.GetCatalog();
+    BRIDGE_LOG(" ContinentCallback count %d", catalog.GetCount());
+    for (int32_t i = 0; !IsStopped() && i < catalog.GetCount(); ++i) {
+        JNIContentStoreItem bundle;
+        bundle.Init(catalog.GetItem(i));
+        GetTasks().CallbackAddBundle(bundle);
     }
     EndBatch();
 }
@@ -119,6 +110,16 @@ void OpenCatalogTypeProgressListener::LeaveFolder() {
 
 // --- Searches
 
+void CatalogSearchListener::SendResults() const {
+    const IContentStoreCatalog& catalog = m_session.GetCatalog();
+    const StoreAnswer answer = GetTasks().BeginAnswer();
+    for (int32_t i = 0; !HasGivenWay() && i < catalog.GetCount(); ++i) {
+        JNIContentStoreItem bundle;
+        bundle.Init(catalog.GetItem(i));
+        answer.Add(bundle);
+    }
+}
+
 void OpenSearchCatalogProgressListener::Start() {
     m_eNextState = Ready;
     const int32_t result = Request(
@@ -131,18 +132,16 @@ void OpenSearchCatalogProgressListener::Start() {
 void OpenSearchCatalogProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("OpenSearchCatalogProgressListener complete reason : %d", reason);
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
-    const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
-    BRIDGE_LOG("got %d result for search country item", static_cast<int>(items.size()));
-    GetTasks().Answer(items);
+    BRIDGE_LOG("got %d result for search country item", m_session.GetCatalog().GetCount());
+    SendResults();
 }
 
 void SearchRelatedProductsProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("SearchRelatedProductsProgressListener complete; reason #%d", reason);
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
     if (m_eState == Running) {
-        const std::vector<JNIBundle> items = ReadLevel(m_session.GetCatalog());
-        BRIDGE_LOG("there are %d related items been found", static_cast<int>(items.size()));
-        return GetTasks().Answer(items);
+        BRIDGE_LOG("there are %d related items been found", m_session.GetCatalog().GetCount());
+        return SendResults();
     }
     m_eNextState = Running;
     const int32_t result = Request([&] { return m_session.GetCatalog().AsyncSearchRelatedProducts(*GetItem(), this); });

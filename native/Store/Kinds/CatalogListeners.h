@@ -28,11 +28,18 @@ private:
     std::vector<int32_t> m_iCurrentIndex;  // of the next item, for each open folder, the root first
 };
 
+// What it finds is the current level of the catalogue.
+class CatalogSearchListener : public StoreProgressListener {
+protected:
+    using StoreProgressListener::StoreProgressListener;
+    void SendResults() const;
+};
+
 // Finds the item of a country.
-class OpenSearchCatalogProgressListener final : public StoreProgressListener {
+class OpenSearchCatalogProgressListener final : public CatalogSearchListener {
 public:
     OpenSearchCatalogProgressListener(StoreSession& session, const z48Api::TString& country)
-        : StoreProgressListener(session), m_strCountry(country) {}
+        : CatalogSearchListener(session), m_strCountry(country) {}
     void Start() override;
 
 private:
@@ -42,9 +49,9 @@ private:
 };
 
 // Finds what goes with an item.
-class SearchRelatedProductsProgressListener final : public StoreProgressListener {
+class SearchRelatedProductsProgressListener final : public CatalogSearchListener {
 public:
-    using StoreProgressListener::StoreProgressListener;
+    using CatalogSearchListener::CatalogSearchListener;
 
 private:
     void OnNotifyComplete(int32_t reason) override;

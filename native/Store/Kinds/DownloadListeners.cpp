@@ -38,8 +38,8 @@ void DownloadProgressListener::Start() {
     StoreProgressListener::Start();
 }
 
-void DownloadProgressListener::GiveWayTo(const StoreProgressListener& next) {
-    if (!m_isTransferring || dynamic_cast<const DownloadProgressListener*>(&next)) {
+void DownloadProgressListener::GiveWayTo(const StoreProgressListener* next) {
+    if (!m_isTransferring || dynamic_cast<const DownloadProgressListener*>(next)) {
         StoreProgressListener::GiveWayTo(next);
     }
 }

@@ -24,7 +24,7 @@ class DownloadProgressListener final : public StoreProgressListener {
 public:
     using StoreProgressListener::StoreProgressListener;
     void Start() override;
-    void GiveWayTo(const StoreProgressListener& next) override;
+    void GiveWayTo(const StoreProgressListener* next) override;
     bool IsTransferring() const override { return m_isTransferring; }
 
     void Pause();

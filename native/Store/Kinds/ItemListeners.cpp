@@ -1,7 +1,5 @@
 #include "native/Store/Kinds/ItemListeners.h"
 
-#include <vector>
-
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/TypeImplementation.h"
 #include "native/Jni/TString.h"
@@ -18,7 +16,7 @@ void GetContentStoreItemProgressListener::OnNotifyComplete(int32_t reason) {
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
     JNIContentStoreItem bundle;
     bundle.Init(GetItem());
-    GetTasks().AnswerOne(bundle);
+    GetTasks().Answer(bundle);
     BRIDGE_LOG("return item %lld", static_cast<long long>(m_nItemId));
 }
 
@@ -32,7 +30,7 @@ void GetStoreItemByIdProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("StoreManager::GetStoreItemByIdProgressListener::OnNotifyComplete start. reason = %d", reason);
     JNIContentStoreItem bundle;
     bundle.Init(GetItem());
-    GetTasks().AnswerOne(bundle);
+    GetTasks().Answer(bundle);
     BRIDGE_LOG("StoreManager::GetStoreItemByIdProgressListener::OnNotifyComplete finish...");
 }
 
@@ -41,20 +39,18 @@ void GetStoreItemByIdProgressListener::OnNotifyComplete(int32_t reason) {
 void GetAffectedMapsProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("GetAffectedMapsProgressListener::OnNotifyComplete state:%d, reason:%d", m_eState, reason);
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
-    IContentStoreItem& item = *GetItem();
-    std::vector<JNIBundle> maps;
-    if (IExtrasList* const list = item.GetAffectedMaps()) {
-        const TString ownName(item.GetName());
-        for (int32_t i = 0; i < list->GetCount(); ++i) {
-            const IExtrasItem* const map = list->GetAt(i);
-            if (!map || ownName == map->GetName()) continue;
-            JNIExtrasItem bundle;
-            bundle.Init(map);
-            maps.push_back(std::move(bundle));
-        }
-        list->Release();
+    const TString ownName(GetItem()->GetName());
+    IExtrasList* const maps = GetItem()->GetAffectedMaps();
+    const StoreAnswer answer = GetTasks().BeginAnswer();
+    if (!maps) return;
+    for (int32_t i = 0; i < maps->GetCount(); ++i) {
+        const IExtrasItem* const map = maps->GetAt(i);
+        if (!map || ownName == map->GetName()) continue;
+        JNIExtrasItem bundle;
+        bundle.Init(map);
+        answer.Add(bundle);
     }
-    GetTasks().Answer(maps);
+    maps->Release();
 }
 
 // --- Its picture
@@ -99,5 +95,5 @@ void DownloadImagePreviewProgressListener::SendImage() {
     JNIBundle bundle;
     bundle.SetInt(TString(u"length"), bitmap.GetBufferSize());
     bundle.SetByteArray(TString(u"bitmap"), {bitmap.GetData(), static_cast<size_t>(bitmap.GetBufferSize())});
-    GetTasks().AnswerOne(bundle);
+    GetTasks().Answer(bundle);
 }

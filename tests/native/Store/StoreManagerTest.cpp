@@ -25,8 +25,9 @@ protected:
         JavaPhone::TearDown();
     }
 
-    void Act(int32_t type, int64_t id = 0) {
+    void Act(int32_t type, int64_t id = 0, const char16_t* option = u"") {
         JNIBundle action;
+        action.SetBoolean(TString(option), true);
         action.SetInt(TString(u"ContentStoreCommandType"), type);
         action.SetLong(TString(u"id"), id);
         manager->ItemAction(action.GetBundle(), task.Get());
@@ -161,6 +162,22 @@ TEST_F(StoreBridge, EveryEndOfADownload) {
         EXPECT_NE(TakeCalls(u"callbackAddBundle").find(result), std::string::npos) << action << ' ' << end;
         EXPECT_EQ(CountEnds(), action == kNothing ? 1 : 2) << action << ' ' << end;
         EXPECT_EQ(TakeCalls(u"lockWifiPower"), "[[false]]");
+    }
+}
+
+// The store is asked anew what goes with it. That may fail: the new version is there.
+TEST_F(StoreBridge, TheLatestVersionEndsWithANewSession) {
+    FakeStore::Item& map = store.Add(store.root, 7, "Tyrol");
+    for (const EApiResult opening : {KNoError, KNoConnectivity, KCouldNotStart}) {
+        Act(kDownload, 7, u"downloadlatest");
+        store.Tick();
+        store.openResult = opening;
+        store.EndDownload(map, KNoError);
+        EXPECT_EQ(TakeProgress(), "[]");
+        Ticks(3);
+        EXPECT_EQ(store.TakeLog(), "item download close open ");
+        EXPECT_EQ(TakeProgress() + Take("errorcode"), "[[7, 100]]") << opening;
+        store.isOpen = true;
     }
 }
 
