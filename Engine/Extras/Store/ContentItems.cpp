@@ -95,13 +95,19 @@ void CContentItems::ForgetRecords() {
 void CContentItems::ScanInstalledContent() {
     for (const z48PWString& folder : ListContentFolders()) {
         z48PDirList files(folder);
-        for (files.AddFolder(u"*.*", true); files.GetName(); files.Next()) TakeFile(FinishPart(files.GetName()));
+        for (files.AddFolder(u"*.*", true); files.GetName(); files.Next()) {
+            const z48PWString path = FinishPart(files.GetName());
+            CContentStoreItem* const item = TakeFile(path);
+            if (item && path != files.GetName()) item->InstallContent();
+        }
     }
 }
 
-void CContentItems::TakeFile(z48PWTextRef path) {
+CContentStoreItem* CContentItems::TakeFile(z48PWTextRef path) {
     TContentFile file;
-    if (file.Read(path, {}) == KNoError && file.header.id != 0) Make(file.header.id).UpdateItemFromFile(path);
+    if (file.Read(path, {}) != KNoError || file.header.id == 0) return nullptr;
+    CContentStoreItem& item = Make(file.header.id);
+    return item.UpdateItemFromFile(path) == KNoError ? &item : nullptr;
 }
 
 void CContentItems::RegisterItemsOfType(EExtrasType type) {

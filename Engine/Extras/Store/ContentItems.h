@@ -52,7 +52,7 @@ public:
 
 private:
     CContentStoreItem& Make(int32_t storeId);
-    void TakeFile(z48PWTextRef path);
+    CContentStoreItem* TakeFile(z48PWTextRef path);
 
     IContentOwner& m_owner;
     z48std::map<int32_t, std::unique_ptr<CContentStoreItem>> m_items;

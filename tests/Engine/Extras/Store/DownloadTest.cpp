@@ -217,6 +217,12 @@ TEST_F(DownloadConcurrent, TakesFilesOfTheHost) {
     EXPECT_EQ(m_test.store->GetItems().Find(kBook)->GetClientVersion(), (TVersion{1, 3}));
     EXPECT_FALSE(Exists("new.speech"));
 
+    // One that had all arrived when the engine was ended is put in its place.
+    WriteFile(m_folder / "newest.speech_part", MakeBook(4).bytes);
+    m_test.Restart();
+    EXPECT_EQ(m_test.store->GetItems().Find(kBook)->GetClientVersion(), (TVersion{1, 4}));
+    EXPECT_EQ(ReadFile(m_folder / "newest.speech"), MakeBook(4).bytes);
+
     fs::remove(m_folder / "newest.speech");
     m_test.store->GetItems().PruneMissingItems();
     EXPECT_EQ(m_test.owner.Take(), "removed 77; ");
