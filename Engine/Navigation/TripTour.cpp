@@ -185,21 +185,23 @@ EApiResult CTripTour::SetSpeed(double speed) {
 void CTripTour::TimerEvent() {
     if (m_isPaused) return;
     if (!m_walk.GetRoute()) {
-        const TWayPoint* const start = m_waypoints->GetWaypoint(m_waypoint);
-        if (Z48_LOG_UNLESS(start, "Invalid local waypoints model")) HoldAt(vec2d(start->position));
+        HoldAtWaypoint();
     } else if (!m_walk.GetRoute()->GetRoutePathAdapter().IsComputing()) {
         Drive();
     }
 }
 
-void CTripTour::HoldAt(const vec2d& place) {
-    SetFix(place, TAdvancedLocation::EDimension::Three, 0);
+void CTripTour::HoldAtWaypoint() {
+    const TWayPoint* const place = m_waypoints->GetWaypoint(m_waypoint);
+    if (!Z48_LOG_UNLESS(place, "Invalid local waypoints model")) return;
+    SetFix(vec2d(place->position), TAdvancedLocation::EDimension::Three, 0);
     m_location.course = static_cast<float>(m_startHeading);
 }
 
 void CTripTour::Drive() {
     const int64_t now = z48PClock::Steady();
     m_walk.Advance(static_cast<double>(now - std::exchange(m_lastUpdate, now)) / z48PTime::kPerSecond, m_pace);
+    if (!m_walk.HasBegun()) return HoldAtWaypoint();
     const double speed = m_walk.IsHeld() ? 0 : m_walk.GetSpeed(m_pace);
     const std::optional<vec2d> waypoint = FindWaypointToReach(speed);
     SetFix(waypoint.value_or(m_walk.GetPosition()),

@@ -33,6 +33,8 @@ public:
     double GetSpeed(const TPace& pace) const { return pace.speed >= 0 ? pace.speed : m_roadSpeed * pace.factor; }
     // It waits where the map has not arrived yet.
     bool IsHeld() const { return m_isHeld; }
+    // Not before the map of the start is there.
+    bool HasBegun() const { return !m_points.empty(); }
 
     // In map units; degrees clockwise from north, above 0.
     vec2d GetPosition() const;
@@ -102,7 +104,7 @@ public:
 
 private:
     void TimerEvent() override;
-    void HoldAt(const vec2d& place);
+    void HoldAtWaypoint();
     void Drive();
     std::optional<vec2d> FindWaypointToReach(double speed) const;
     void SetFix(const vec2d& place, Z48::TAdvancedLocation::EDimension dimension, double speed);

@@ -55,6 +55,15 @@ TEST_F(TripTourTest, TheVehicleWaitsForItsRouteAndDrivesAlongIt) {
     EXPECT_LT(metres, 2000);
 }
 
+TEST_F(TripTourTest, TheVehicleStaysAtItsStartWhileThereIsNoRoadToDriveOn) {
+    StartFly();
+    const vec2d start(GetWaypoints().GetWaypoint(0)->position);
+    GetDrawing().GetRoutePathAdapter().GetRoutingEngine().ClearPath(true, true);
+    ASSERT_TRUE(tour.Init(GetDrawing(), GetWaypoints()));
+    EXPECT_EQ(Next().speed, 0);
+    EXPECT_LT(GetPlace().GetDistance(start), 1);
+}
+
 TEST_F(TripTourTest, ItsSpeedFollowsTheRoadsTheFactorOrANumber) {
     StartFly();
     ASSERT_TRUE(tour.Init(GetDrawing(), GetWaypoints()));
