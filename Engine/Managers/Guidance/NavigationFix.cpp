@@ -125,7 +125,7 @@ void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
 
 // Of the way to the start, as a compass in the vehicle would show it.
 float CNavigationSys::GetCompassAngle() const {
-    const auto heading = static_cast<float>(ToDegrees(GetHeading()));
+    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(true).value_or(0)));
     const float angle = 180 - heading - static_cast<float>(m_pGpsAndNav->GetNavInfo().bearingToStart);
     return std::remainder(angle, 360.0f) + 180;
 }
@@ -173,15 +173,22 @@ std::optional<vec2i> CNavigationSys::GetPlace() const {
 void CNavigationSys::UpdateNavigationView() {
     constexpr float kStanding = 1;
     if (m_pGpsAndNav->IsPositionUnknown()) return ClearVehiclePosition();
+    // Who walks with the phone in his hand turns the map with its compass.
+    const bool isTurned = m_scene.GetViewOwner() && CVehicleOnMap::TurnsWithVehicle(*m_scene.GetViewOwner());
     const CNavigationArrow::TFix fix{.position = m_pGpsAndNav->GetCorridorPosition(),
-                                     .heading = m_pGpsAndNav->GetHeading(IsNavigationViewActive()),
+                                     .heading = m_pGpsAndNav->GetHeading(isTurned),
                                      .speed = m_pGpsAndNav->GetSpeed(),
                                      .accuracy = m_pGpsAndNav->GetAccuracy(),
                                      .headingError = m_pGpsAndNav->GetCompassValue()};
+    // That one glides on after the vehicle has stopped.
+    const float viewDistance = m_pGpsAndNav->GetViewDistance();
     const bool isStanding = !Is3DView() && fix.speed < kStanding;
-    if (isStanding && m_shown && m_shown->position == fix.position && m_shown->heading == fix.heading) return;
+    const bool isShown = m_shown && m_shown->position == fix.position && m_shown->heading == fix.heading &&
+                         m_shownDistance == viewDistance;
+    if (isStanding && isShown) return;
     m_shown = fix;
-    m_scene.GetVehicle().MoveTo(fix, m_pGpsAndNav->GetViewDistance());
+    m_shownDistance = viewDistance;
+    m_scene.GetVehicle().MoveTo(fix, viewDistance);
     if (IsRouteComplete()) UpdateTurnArrows();
 }
 
@@ -193,9 +200,14 @@ void CNavigationSys::UpdateTurnArrows() {
     for (CSceneView* const view : m_scene.GetViews()) {
         if (!CSceneRoutes::IsShownIn(view->owner, m_routeId)) continue;
         drawing->SelectRoute(CSceneRoutes::GetViewKey(view->owner));
-        if (drawing->GetTurnArrowIndex(ETurnArrow::Next) == segment) continue;
+        const auto getState = [&] {
+            return std::pair(drawing->GetTurnArrowIndex(ETurnArrow::Next),
+                             drawing->GetTurnArrow(ETurnArrow::Next)->HasPoints());
+        };
+        const auto before = getState();
+        if (before.first == segment) continue;
         UpdateTurnArrow(*drawing, ETurnArrow::Next, segment);
-        view->RequestUpdate(SU_ALL);
+        if (getState() != before) view->RequestUpdate(SU_ALL);
     }
 }
 

@@ -185,4 +185,5 @@ private:
     CSunWatch m_sun;
     std::optional<vec2i> m_checkedPlace;  // where the map was last looked for
     std::optional<CNavigationArrow::TFix> m_shown;
+    float m_shownDistance = 0;  // that the view was to show ahead of it
 };

@@ -7,15 +7,10 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 
-namespace {
-
-// Of the icon modes, those in which the map turns with the vehicle.
-bool TurnsWithVehicle(const CSceneView& view) {
-    const int32_t mode = view.owner.GetPositionIconMode();
+bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
+    const int32_t mode = owner.GetPositionIconMode();
     return mode == 3 || mode == 4;
 }
-
-}  // namespace
 
 void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance) {
     m_motion = {.heading = static_cast<float>(fix.heading.value_or(m_motion.heading)),
@@ -31,7 +26,7 @@ void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance
     for (CSceneView* view : m_scene.GetViews()) {
         CMapController& controller = *view->controller;
         const auto cameraHeading = static_cast<float>(controller.GetCameraAngles().heading);
-        controller.FollowGpsUpdate(fix.position, TurnsWithVehicle(*view) ? m_motion.heading : cameraHeading,
+        controller.FollowGpsUpdate(fix.position, TurnsWithVehicle(view->owner) ? m_motion.heading : cameraHeading,
                                    viewDistance);
         RequestUpdate(*view, last);
     }
@@ -83,7 +78,7 @@ void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t leve
         altitude = controller.GetAltitudeForSpeed(m_motion.speed);
     }
     const float heading =
-        TurnsWithVehicle(view) ? m_motion.heading : static_cast<float>(controller.GetCameraAngles().heading);
+        TurnsWithVehicle(view.owner) ? m_motion.heading : static_cast<float>(controller.GetCameraAngles().heading);
     controller.FollowPosition(place, altitude, heading, animate,
                               level != -1 || !isInMap || m_motion.speed <= kStanding);
 }

@@ -6,6 +6,7 @@
 #include "Engine/Managers/Position/NavigationArrow.h"
 
 class CSceneView;
+class IViewOwner;
 
 class CVehicleOnMap : public z48PHeapObject {
 public:
@@ -26,6 +27,8 @@ public:
 
     // Brings it into view, at a level as the controller counts them, or at -1 from as high as suits its speed.
     void CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const;
+    // Whether the map of a view is to turn with the vehicle. That is a matter of its icon mode.
+    static bool TurnsWithVehicle(const IViewOwner& owner);
 
 private:
     void RequestUpdate(CSceneView& view, const std::optional<vec2d>& last) const;

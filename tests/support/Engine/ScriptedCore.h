@@ -17,6 +17,7 @@ public:
     TNavInfo info;
     int32_t nextTurn = 1;
     bool isUnknown = false;
+    float viewDistance = 600;
     std::function<void(INavigationEng&)> onFix;  // done once, in the middle of the work
 
     bool Init(const TPartners& partners) override {
@@ -52,7 +53,7 @@ public:
     bool HasCompass() const override { return false; }
     float GetSpeed() const override { return m_speed * 3.6f; }
     std::optional<int32_t> GetSpeedLimit() const override { return 50; }
-    float GetViewDistance() override { return 600; }
+    float GetViewDistance() override { return viewDistance; }
     bool IsInMotion() const override { return m_speed > 0; }
     bool IsNoRoad() const override { return false; }
     bool IsExtrapolating() const override { return false; }

@@ -130,6 +130,17 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     EXPECT_FALSE(z48GetJSRServer()->GetClient().GetNavigationService(false)->GetRoutes().Find(id));
 }
 
+TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
+    receiver.position.speed = 0;
+    map->StartFollowingPosition(false, nullptr, -1);
+    map.phone.clock.AdvanceMs(11000);
+    map.Tick(30);
+    const int32_t level = map->GetZoomLevel();
+    core->viewDistance *= 8;
+    map.Tick(30);
+    EXPECT_LT(map->GetZoomLevel(), level);
+}
+
 TEST_F(GuidanceControlTest, EveryCallbackMayEndGuidanceOrBeginItAnew) {
     for (const char* trigger :
          {"route", "on route", "instruction", "waypoint", "destination", "error -3", "error -1"}) {

@@ -1,5 +1,6 @@
 #include "Engine/Managers/Position/VehicleOnMap.h"
 
+#include "Engine/Api/Compass.h"
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/MapPreferences2.h"
 #include "Engine/Api/MapPreferences3.h"
@@ -22,6 +23,14 @@ public:
     }
 
     double longitude = 0;
+};
+
+class TestCompass : public ICompassSource {
+public:
+    void RegisterListener(ICompassListener* newListener) override { listener = newListener; }
+    void UnregisterListener(ICompassListener*) override { listener = nullptr; }
+
+    ICompassListener* listener = nullptr;
 };
 
 // The town with a phone in it, whose source goes before the engine does.
@@ -115,6 +124,22 @@ TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
     const vec2i before = map.GetPixel(left);
     Drive(kLatitude, kLongitude);
     EXPECT_TRUE(map.Shows(left, before, 2));
+}
+
+TEST_F(Vehicle, InTheHandTurnsTheMapWithItsCompass) {
+    constexpr int32_t kInTheHand = 3;
+    TestCompass compass;
+    ICompassService& service = *map.phone.GetEngine().GetCompassService();
+    ASSERT_EQ(service.SetCompassSource(&compass), KNoError);
+    compass.listener->OnState(TCompassState::Active);
+    map->SetPositionIconMode(kInTheHand);
+    map->StartFollowingPosition(false, nullptr, -1);
+    compass.listener->OnData({.heading = 180});
+    for (int32_t i = 0; i < 10; ++i) Drive(kLatitude, kLongitude + i * 0.00001, 90, 1);
+    const vec2i cursor = GetLook().GetCenterScreenPoint();
+    const vec2i south = map.GetPixel(z48ApiImpl::CCoordinatesImpl(kLatitude - 0.002, kLongitude));
+    EXPECT_LT(south.y, cursor.y - 20) << "south is not at the top";
+    service.ResetCompassSource(&compass);
 }
 
 TEST_F(Vehicle, LeavesTheMapWithItsSource) {
