@@ -37,6 +37,13 @@ namespace z48Api {
 class IDebugInfo;
 }
 
+struct TTrafficReport {
+    int32_t category = -1;
+    int64_t time = 0;  // milliseconds since 1970
+    z48Api::TString name;
+    z48Api::TString description;
+};
+
 class JNIEngine final : public z48Api::IProgressListener, public z48Api::ITimerService, public z48Api::IApiCallLogger {
 public:
     // The class is the application's, with the callbacks.
@@ -63,7 +70,7 @@ public:
     NetworkService& GetNetworkService() const { return *m_networkService; }
     NetworkProvider& GetNetworkProvider() const { return *m_networkProvider; }
     z48Api::ISoundPlayingService* GetSoundPlayingService() const { return m_soundService.Get(); }  // or null
-    z48Api::IDebugInfo* GetDebugger() const { return m_debug; }  // or null
+    z48Api::IDebugInfo* GetDebugger() const { return m_debug; }                                    // or null
 
     // "1.2.3.revision", and the same under the product's name.
     std::string GetVersion() const;
@@ -75,6 +82,12 @@ public:
     void checkPendingIndicatorPin();
     void notifyStorageIOError(int32_t error) const;
     void updateAddress(std::span<const z48Api::TString, 6> fields) const;
+
+    // Traffic (Store/JNIEngineTraffic.cpp). Java hears of the events of a query, or of one that it has asked for.
+    void updateTrafficQueryResult(int32_t reason, double latitude, double longitude,
+                                  std::span<const TTrafficReport> events) const;
+    void updateTrafficEvent(int32_t code, const z48Api::TString& name, const z48Api::TString& date,
+                            const z48Api::TString& description) const;
 
     // Java
     const JavaClass& GetJava() const { return m_java; }

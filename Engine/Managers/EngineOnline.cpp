@@ -4,6 +4,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneTraffic.h"
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Unbuilt.h"
 
@@ -68,9 +69,12 @@ void CEngine::TellServerObservers(bool isLive) {
     if (isLive) Z48_UNBUILT();  // guidance refreshes its route
 }
 
-// During guidance, when m_trafficRefresh says that it is due.
+// As the user has it in the traffic service.
 void CEngine::RefreshTraffic() {
-    Z48_UNBUILT();
+    CSceneTraffic& traffic = m_scene->GetTraffic();
+    if (!traffic.WantsUpdates() || !m_settings->GetAllowConnection() || m_onlineState != EOnlineState::Online) return;
+    if (!m_trafficRefresh.IsDue(traffic.GetInterval())) return;
+    if (traffic.UpdateTmc({}, true, {}) == z48Api::KNoError) m_trafficRefresh.OnRequested();
 }
 void CEngine::StartResourceUpdate() {
     Z48_UNBUILT();

@@ -3,12 +3,12 @@
 #include "Engine/Api/Language.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/MapPreferences.h"
-#include "Platform/Core/Unbuilt.h"
 #include "native/NativeEntry.h"
 #include "native/NativeTable.h"
 #include "native/Settings/SettingKeys.h"
 #include "native/Settings/SettingManager.h"
 #include "native/Settings/SettingsFile.h"
+#include "native/Store/StoreManager.h"
 
 using namespace z48Api;
 
@@ -219,8 +219,12 @@ void jni_VelmorSettingsSetInternet(JNIEnv*, jclass, jboolean) {
 }
 
 // Starts the automatic updates of the traffic service or, without an interval, stops those that run.
-void ScheduleTrafficUpdates(int32_t /*interval*/, int32_t /*radius*/) {
-    Z48_UNBUILT();
+void ScheduleTrafficUpdates(CTrafficService& traffic, int32_t interval, int32_t radius) {
+    if (interval > 0) {
+        traffic.StartAutomaticUpdate(interval, radius);
+    } else if (traffic.GetState() == CTrafficService::EState::Automatic) {
+        traffic.StopAutomaticUpdate();
+    }
 }
 
 void jni_VelmorSettingsSetTrafficPreference(JNIEnv*, jclass, jint interval, jint radius) {
@@ -228,7 +232,7 @@ void jni_VelmorSettingsSetTrafficPreference(JNIEnv*, jclass, jint interval, jint
     if (!engine) return;
     engine->GetSettings().trafficRadius = radius;  // saved at the stop
     engine->GetSettingManager().SetInt(kTrafficIntervalKey, interval);
-    ScheduleTrafficUpdates(interval, radius);
+    ScheduleTrafficUpdates(engine->GetStoreManager().GetTrafficService(), interval, radius);
 }
 
 // --- Languages and voices

@@ -1,5 +1,9 @@
 #include "native/Store/StoreManager.h"
 
+#include "Engine/Api/Landmark.h"
+#include "Engine/Api/List.h"
+#include "Engine/Api/OnlineServices.h"
+#include "Platform/Api/Time.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/Store/InstalledContent.h"
@@ -59,7 +63,10 @@ const char* GetActionName(int32_t type) {
 
 }  // namespace
 
-StoreManager::StoreManager(JNIEngine& engine, IOnlineServicesManager* services) {
+StoreManager::StoreManager(JNIEngine& engine, IOnlineServicesManager* services)
+    : m_engine(engine),
+      m_traffic(services ? services->GetTrafficService() : nullptr),
+      m_trafficService(engine, m_traffic) {
     BRIDGE_LOG("StoreManager constructor");
     if (services) m_session.emplace(engine, *services);
     BRIDGE_LOG("StoreManager constructor finish");
@@ -248,4 +255,26 @@ bool StoreManager::DoExtrasItemAction(const JNIBundle& action, int32_t type, job
             BRIDGE_LOG("Should never get here %s:%d", __FILE__, __LINE__);
             return true;
     }
+}
+
+// --- Traffic
+
+const ILandmarkList* StoreManager::GetTrafficEvents() const {
+    return m_traffic ? m_traffic->GetTrafficEvents() : nullptr;
+}
+
+int32_t StoreManager::getNumTrafficEventList() const {
+    const ILandmarkList* const events = GetTrafficEvents();
+    return events ? events->GetCount() : 0;
+}
+
+bool StoreManager::getTrafficEvent(int32_t index) const {
+    const ILandmarkList* const events = GetTrafficEvents();
+    const ILandmark* const event = events && index >= 0 && index < events->GetCount() ? events->Get(index) : nullptr;
+    if (!event) return false;
+    const ITime& time = event->GetTimestamp();
+    const std::string date =
+        std::to_string(time.GetYear()) + '/' + std::to_string(time.GetMonth()) + '/' + std::to_string(time.GetDay());
+    m_engine.updateTrafficEvent(0, TString(event->GetName()), TString(date), TString(event->GetDescription()));
+    return true;
 }

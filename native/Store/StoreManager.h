@@ -8,8 +8,8 @@
 #include <memory>
 #include <optional>
 
-#include "Platform/Core/Unbuilt.h"
 #include "native/Store/StoreSession.h"
+#include "native/Store/TrafficService.h"
 
 class DownloadProgressListener;
 class OpenCatalogTypeProgressListener;
@@ -17,7 +17,7 @@ class OpenContentStoreProgressListener;
 
 class StoreManager {
 public:
-    // Without services there is no store, and commands do nothing.
+    // Without services there is no store and no traffic, and commands do nothing.
     StoreManager(JNIEngine& engine, z48Api::IOnlineServicesManager* services);
     ~StoreManager();
 
@@ -31,10 +31,13 @@ public:
     void GetItemList(int32_t kind, int32_t detail, jobject task);
 
     // At each position of the phone.
-    void TriggerTrafficUpdate(double /*latitude*/, double /*longitude*/) { Z48_UNBUILT(); }
-    int32_t getNumTrafficEventList() const { Z48_UNBUILT(0); }
-    // Hands the event to Java.
-    bool getTrafficEvent(int32_t) const { Z48_UNBUILT(false); }
+    void TriggerTrafficUpdate(double latitude, double longitude) {
+        m_trafficService.TriggerAutomaticUpdate(latitude, longitude, false, false);
+    }
+    CTrafficService& GetTrafficService() { return m_trafficService; }
+    int32_t getNumTrafficEventList() const;
+    // Hands the event to Java. False when there is no such one.
+    bool getTrafficEvent(int32_t index) const;
 
 private:
     template <class Kind, class... Arguments>
@@ -44,9 +47,13 @@ private:
     void StopDownload(int32_t type, jobject task);
     bool DoItemAction(const JNIBundle& action, int32_t type, jobject task);
     bool DoExtrasItemAction(const JNIBundle& action, int32_t type, jobject task);
+    const z48Api::ILandmarkList* GetTrafficEvents() const;
 
-    std::optional<StoreSession> m_session;  // while the engine has online services
+    JNIEngine& m_engine;
+    std::optional<StoreSession> m_session;  // when the engine has a store
     std::weak_ptr<OpenContentStoreProgressListener> m_opening;
     std::weak_ptr<OpenCatalogTypeProgressListener> m_browse;
     std::weak_ptr<DownloadProgressListener> m_download;  // the latest one
+    z48Api::ITraffic* const m_traffic;                   // or null
+    CTrafficService m_trafficService;
 };

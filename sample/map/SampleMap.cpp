@@ -193,7 +193,7 @@ std::string SampleMap::GetBaseValues() const {
     add(TMapDataTypes::Locations, {getLargestAbove(SampleTile::Names, 1)});
     add(TMapDataTypes::Administrative, {getLargestAbove(SampleTile::Administrative, 1)});
     to.Write<uint8_t>(count).Write<uint8_t>(0).WriteBytes(kinds.bytes);
-    to.Write<uint8_t>(1).Write<uint8_t>(4);  // the country of its traffic places
+    to.Write<uint8_t>(1).Write<uint8_t>(region.country);  // the country of its traffic places
 
     to.Write<uint32_t>(0).Write<uint32_t>(0);
     to.Write<uint32_t>(static_cast<uint32_t>(size.x)).Write<uint32_t>(static_cast<uint32_t>(size.y));

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "Engine/Api/Traffic.h"
 #include "Engine/Api/Weather.h"
+#include "Engine/ApiImpl/Online/TrafficOnlineService.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
@@ -40,7 +40,8 @@ std::unique_ptr<IOnlineService> COnlineServicesManager::MakeService(EExtrasType 
         case ETravelGuide:
             return std::make_unique<CTravelGuideService>(m_store.GetItems());
         case ETraffic:
-            Z48_UNBUILT(nullptr);
+            return std::make_unique<CTrafficOnlineService>(m_engine,
+                                                           z48GetJSRServer()->GetClient().GetLandmarkStoreMgr());
         case EWeather:
             Z48_UNBUILT(nullptr);
         default:

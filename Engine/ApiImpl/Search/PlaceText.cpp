@@ -74,7 +74,7 @@ void SplitAreaList(TView list, bool isOfArea, CAddressInfoImpl& address) {
     for (const TView item : items) address.SetField(item, field++);
 }
 
-void ParseAddress(TView text, CAddressInfoImpl& address) {
+void ParseAddressText(TView text, CAddressInfoImpl& address) {
     size_t begin = SkipLeadingGroup(text);
     if (text.substr(begin).starts_with(u'<')) {
         if (const auto house = GroupAt(text, begin, u'>'); house && house->close >= 2) {
@@ -252,7 +252,7 @@ void ParsePlaceText(z48PWTextRef text, EResultKind kind, const IUIString* string
     if (kind == EResultKind::Poi || kind == EResultKind::Place) {
         CPlaceLines(trimmed.View(), details).Parse();
     } else if (kind != EResultKind::None) {
-        constexpr decltype(&ParseAddress) kLayouts[] = {ParseAddress, ParseArea, ParsePostcode};
+        constexpr decltype(&ParseAddressText) kLayouts[] = {ParseAddressText, ParseArea, ParsePostcode};
         kLayouts[static_cast<size_t>(kind)](trimmed.View(), details.address);
         RemoveTelephone(details.contact);
         if (strings) details.description = DescribeKind(kind, *strings);

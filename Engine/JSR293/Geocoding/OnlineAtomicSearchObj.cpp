@@ -1,21 +1,13 @@
 #include "Engine/JSR293/Geocoding/OnlineAtomicSearchObj.h"
 
-#include "Engine/ApiImpl/Search/MapLocationsSearchModel.h"
+#include "Engine/ApiImpl/Search/OnlineMapLocationsSearchModel.h"
+#include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/Managers/Engine.h"
-#include "Platform/Core/Unbuilt.h"
-
-// These three wait for COnlineMapLocationsSearchModel, which is a CMapLocationsSearchModel.
+#include "Engine/Managers/Scene/SceneMgr.h"
 
 std::unique_ptr<CMapLocationsSearchModel> COnlineAtomicSearchObj::CreateModel() {
-    Z48_UNBUILT(nullptr);
-}
-
-void COnlineAtomicSearchObj::SetRequestSequence(uint32_t) {
-    Z48_UNBUILT();
-}
-
-bool COnlineAtomicSearchObj::OnSearchResponse() {
-    Z48_UNBUILT(true);
+    return std::unique_ptr<CMapLocationsSearchModel>(new COnlineMapLocationsSearchModel(
+        m_engine.GetSceneMgr().GetStringResources(), m_engine.GetOffboardComm(), m_host.GetTransfers(), m_SearchInput));
 }
 
 void COnlineAtomicSearchObj::CheckProgress() {

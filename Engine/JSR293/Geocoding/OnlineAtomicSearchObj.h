@@ -8,10 +8,6 @@ public:
     COnlineAtomicSearchObj(CGeocodingService& host, z48Api::TCommandPriority priority)
         : CAtomicSearchObj(host, priority) {}
 
-    // For the server's client, which finds this object as the CAtomicSearchObj that owns the request.
-    void SetRequestSequence(uint32_t sequence);
-    bool OnSearchResponse();
-
 private:
     std::unique_ptr<CMapLocationsSearchModel> CreateModel() override;
     void CheckProgress() override;

@@ -24,6 +24,7 @@ CNavigationService::CNavigationService(CJSRClient& client, CSceneMgr& scene)
 }
 
 CNavigationService::~CNavigationService() {
+    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->Forget(*this);
     m_guidance.Close();
     while (!m_routes.IsEmpty()) DeleteRouteFromStore((*m_routes.begin())->id);
     GetOpenMaps().RemoveObserver(*this);

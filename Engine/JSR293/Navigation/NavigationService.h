@@ -14,7 +14,7 @@
 #include "Engine/JSR293/Navigation/RouteStore.h"
 #include "Engine/JSR293/QueuedCommand.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
-#include "Engine/Utils/OffboardCommObserver.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "SearchSys/src/Routing/Route.h"
 #include "SearchSys/src/Routing/RouteObservers.h"
 #include "SearchSys/src/Routing/Turns/RouteQueries.h"
@@ -26,7 +26,8 @@ struct TLinkDebugData;
 class CNavigationService final : public z48PHeapObject,
                                  public z48Api::IRouteService,
                                  private IMapObserver,
-                                 private IUpdateRouteDrawing {
+                                 private IUpdateRouteDrawing,
+                                 private IOffboardRequester {
 public:
     using EApiResult = z48Api::EApiResult;
 
@@ -113,10 +114,15 @@ private:
     bool CanCalculateOnDevice(const TRouteInstance& route) const;
     static void SetReferenceLatitude(CRoutingEngine& engine);
     EApiResult StartThread(TRouteInstance& route);
-    bool StartRouteCalculation_Online(TRouteInstance& route);
-    void CancelServerRequest(TRouteInstance& route);
     EApiResult AcceptRoute(TRouteInstance& route);
     bool BuildDrawing(TRouteInstance& route);
+
+    // ServerRoutes.cpp
+    bool StartRouteCalculation_Online(TRouteInstance& route);
+    void CancelServerRequest(const TRouteInstance& route);
+    bool OnServerReply(const TServerRequest& request, std::span<const uint8_t> reply) override;
+    void OnServerRequestEnded(const TServerRequest& request, EServerOutcome outcome) override;
+
     // With the frames and the commands held back.
     template <class Call>
     void Tell(z48Api::IProgressListener* listener, Call call);

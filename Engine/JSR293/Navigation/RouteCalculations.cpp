@@ -100,14 +100,6 @@ bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route) const
     return route.mode != TRouteCalcMode::Navigation || isCovered(engine.GetCurrentPosition());
 }
 
-// The route counts as being calculated once the request has been sent.
-bool CNavigationService::StartRouteCalculation_Online(TRouteInstance&) {
-    Z48_UNBUILT(false);
-}
-void CNavigationService::CancelServerRequest(TRouteInstance&) {
-    Z48_UNBUILT();
-}
-
 // --- The command
 
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {

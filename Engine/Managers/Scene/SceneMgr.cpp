@@ -14,6 +14,7 @@
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/Managers/Scene/SceneTraffic.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Log.h"
@@ -25,6 +26,7 @@ CSceneMgr::CSceneMgr(CEngine& engine)
     : m_engine(engine),
       m_extensions(std::make_unique<CSceneExtensions>(*this)),
       m_routes(std::make_unique<CSceneRoutes>(*this)),
+      m_traffic(std::make_unique<CSceneTraffic>(*this)),
       m_world(std::make_unique<CSceneWorld>(*this)),
       m_maps(std::make_unique<CSceneMaps>(*this)),
       m_cursor(std::make_unique<CCursorOverlay>()),
@@ -40,7 +42,7 @@ CSceneMgr::~CSceneMgr() {
 
 bool CSceneMgr::Init() {
     IEngineOwner& owner = m_engine.GetOwner();
-    if (!m_extensions || !m_routes || !m_world || !m_maps || !m_cursor) return false;
+    if (!m_extensions || !m_routes || !m_traffic || !m_world || !m_maps || !m_cursor) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
@@ -104,11 +106,13 @@ bool CSceneMgr::InitNavSys(std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPro
         return false;
     }
     m_engine.GetGpsSys().SetGuidance(m_navigation.get());
+    m_traffic->Open();
     return true;
 }
 
 void CSceneMgr::EndNavSys() {
     m_engine.GetGpsSys().SetGuidance(nullptr);
+    m_traffic->Close();
     m_navigation.reset();
 }
 

@@ -30,6 +30,7 @@ class CSceneExtensions;
 class CSceneLight;
 class CSceneMaps;
 class CSceneRoutes;
+class CSceneTraffic;
 class CSceneWorld;
 class CVisualAlarm;
 class CWorldMap;
@@ -69,6 +70,7 @@ public:
     CSceneMaps& GetMaps() const { return *m_maps; }
     CSceneExtensions& GetExtensions() const { return *m_extensions; }
     CSceneRoutes& GetRoutes() const { return *m_routes; }
+    CSceneTraffic& GetTraffic() const { return *m_traffic; }
     CVehicleOnMap& GetVehicle() const { return *m_vehicle; }
     // Null for nobody.
     void SetPositionObserver(IPositionObserver* observer);
@@ -296,6 +298,7 @@ private:
     CStringResourceManager m_stringResources;
     std::unique_ptr<CSceneExtensions> m_extensions;
     std::unique_ptr<CSceneRoutes> m_routes;
+    std::unique_ptr<CSceneTraffic> m_traffic;
     std::unique_ptr<CSceneWorld> m_world;  // before the maps, which ask it for countries
     std::unique_ptr<CSceneMaps> m_maps;
     std::unique_ptr<CInstalledColorSchemesList> m_colorSchemes;

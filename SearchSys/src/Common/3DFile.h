@@ -82,8 +82,9 @@ public:
     class CRouteReader;
     // The links that a composed one is made of, from its start to its end.
     bool ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkRef>& links);
-    // False when there is no such place of traffic messages.
+    // The places of traffic messages, of the country that has been selected. False when there is no such one.
     bool ReadTmcRecord(uint32_t index, TLinkTmcRecord& record);
+    uint32_t GetTmcRecordCount();
 
     // Drawing and guidance. The flags are of ELinkRead.
     TReadMapError ReadLinkDraw(const TLinkRef& link, uint16_t flags, TLinkAllData& data,

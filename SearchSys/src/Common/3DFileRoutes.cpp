@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr uint32_t kTmcRecordSize = 14;
+
 void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
     data.wAttr = record.attributes;
     data.extension = record.extension;
@@ -178,8 +180,27 @@ bool C3DFile::ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkR
     return false;
 }
 
+// Nothing tells it but where the data end.
+uint32_t C3DFile::GetTmcRecordCount() {
+    const auto isThere = [&](uint32_t index) {
+        return m_reader &&
+               !Read(m_threads.Get().record, kTmcRecordSize, index * kTmcRecordSize, TMapDataTypes::TrafficPlaces, {})
+                    .empty();
+    };
+    uint32_t first = 0;
+    for (uint32_t end = UINT32_MAX / kTmcRecordSize; first < end;) {
+        const uint32_t middle = first + (end - first) / 2;
+        if (isThere(middle)) {
+            first = middle + 1;
+        } else {
+            end = middle;
+        }
+    }
+    return first;
+}
+
 bool C3DFile::ReadTmcRecord(uint32_t index, TLinkTmcRecord& record) {
-    constexpr uint32_t kSize = 14;
+    constexpr uint32_t kSize = kTmcRecordSize;
     if (!m_reader || index > UINT32_MAX / kSize) return false;
     const uint32_t offset = index * kSize;
     TReadMapError error;

@@ -105,6 +105,22 @@ bool CLocationEngine::ComputeLocationInfo(vec2i& position, const TLocationData& 
     return m_map && CResultPlace(*m_map, m_input).ComputeLocationInfo(position, item, storedPositions);
 }
 
+bool CLocationEngine::Load(z48PStream& stream) {
+    Reset();
+    return ReadServerResults(stream, m_results, m_status);
+}
+
+bool CLocationEngine::Save(z48PStream& stream, const TServerForm& form) {
+    return WriteServerResults(stream, m_results, m_status, m_input, form);
+}
+
+void CLocationEngine::SetFailure(TAlgErrors error) {
+    Reset();
+    m_status.nResultState = 0;
+    m_status.nError = error;
+    m_status.nHint = TAlgErrors::NoneFound;
+}
+
 // On the thread of the search.
 
 void CLocationEngine::Execute() {

@@ -12,6 +12,7 @@
 #include "Platform/Core/Thread.h"
 #include "SearchSys/src/Location/Nearby/RouteAhead.h"
 #include "SearchSys/src/Location/SearchContext.h"
+#include "SearchSys/src/Location/ServerResults.h"
 
 class CRoutingEngine;
 
@@ -40,6 +41,12 @@ public:
     TAlgErrors GetError() const { return m_status.nError; }
     TAlgErrors GetHint() const { return m_status.nHint; }
     int32_t GetResultState() const { return m_status.nResultState; }
+
+    // The results of the map server, in place of those that it has. Save writes its own as the server would.
+    bool Load(z48PStream& stream);
+    bool Save(z48PStream& stream, const TServerForm& form);
+    // Of a search at the server that has come to nothing.
+    void SetFailure(TAlgErrors error);
 
     // The rest while it is not busy.
     CSearchResults& GetResults() { return m_results; }

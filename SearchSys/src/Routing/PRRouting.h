@@ -24,6 +24,7 @@
 #include "SearchSys/src/Routing/RouteChoices.h"
 #include "SearchSys/src/Routing/RouteObservers.h"
 #include "SearchSys/src/Routing/RouteProgress.h"
+#include "SearchSys/src/Routing/Server/ServerRoute.h"
 #include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 class C3DFile;
@@ -158,6 +159,13 @@ public:
     void ResetRoute(bool removeWaypoints);
     void ResetRouteAndWaypoints() { ResetRoute(true); }
 
+    // Routes of the map server, see Server/ServerRoute.h.
+
+    bool Load(z48PStream& stream) { return CServerRoute(*this).Load(stream); }
+    bool Save(z48PStream& stream, const TServerForm& form) { return CServerRoute(*this).Save(stream, form); }
+    bool WriteSettingsBlock(z48PStream& stream) { return CServerRoute(*this).WriteSettingsBlock(stream); }
+    bool MergeServerReroute() { return CServerRoute(*this).MergeServerReroute(); }
+
     // The traffic on the route.
 
     bool ComputeTraffic();
@@ -220,6 +228,7 @@ public:
 private:
     friend class CRouteCache;
     friend class CRouteCalculation;
+    friend class CServerRoute;
 
     CRoutingEngine();
 
@@ -250,6 +259,7 @@ private:
     CSSWaypoints m_waypoints;
     TWayPoint m_currentPosition;
     TRoute m_route;
+    TServerRouteState m_serverRoute;
     z48std::vector<TTrafficEvent> m_trafficEvents;  // in the order of their segments
     bool m_isRouteComplete = false;
     bool m_isOnPartialMap = false;

@@ -29,6 +29,8 @@ public:
     virtual void OnWaypointsChanged(EChange change) = 0;
 };
 
+class z48PStream;
+
 class CSSWaypoints final : public IWaypointsEng {
 public:
     CSSWaypoints() = default;
@@ -38,6 +40,12 @@ public:
 
     // Null lets the list stand alone.
     void SetRoutingEngine(IWaypointsOwner* owner) { m_owner = owner; }
+
+    // As routes of the map server end with them. Those that are in the list already keep what only the engine knows.
+    using IWaypointsEng::Load;
+    using IWaypointsEng::Save;
+    bool Load(z48PStream& stream);
+    bool Save(z48PStream& stream) const;
 
     // Whether the calculation of a route is worth a try: set by every change, cleared by whoever has failed.
     bool IsChanged() const { return m_isChanged; }

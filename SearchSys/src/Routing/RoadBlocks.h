@@ -7,6 +7,7 @@
 #include <span>
 
 #include "Platform/Core/ThreadSync.h"
+#include "Platform/Core/Z48Std.h"
 #include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
@@ -44,6 +45,18 @@ public:
     virtual std::span<const TRoadBlock> GetTmcBlocks() const = 0;
     virtual int32_t GetMessageCount(ESet set) const = 0;
     virtual TMessage GetMessage(ESet set, int32_t index) const = 0;
+
+    // What the user has blocked, and no longer blocks, since the map server was told last.
+    struct TUserChanges {
+        struct TLink {
+            TLinkRef link;
+            uint8_t roadClass = 0;
+        };
+        bool cleared = false;
+        bool added = false;
+        z48std::vector<TLink> links;
+    };
+    virtual TUserChanges TakeUserChanges() { return {}; }
 
     // The first one of a link, null when it has none.
     const TRoadBlock* FindBlock(const TLinkRef& link) const {

@@ -12,6 +12,7 @@
 
 #include <optional>
 
+#include "SearchSys/src/Common/ServerPieces.h"
 #include "SearchSys/src/Traffic/TmcStore.h"
 #include "SearchSys/src/Traffic/TrafficProvider.h"
 
@@ -58,7 +59,6 @@ class CTmc final : public z48PHeapObject, public ITmcData, private IExtrasListen
 public:
     enum class EState : int32_t { Initialised = 0, Downloading = 1, Receiving = 2, Finished = 3 };
 
-    CTmc() = default;
     ~CTmc();
 
     // Takes the map of the reader, which may be null, and forgets all messages. With the same reader as before nothing
@@ -92,32 +92,37 @@ public:
 
     // The messages of the server.
     void ClearTmcData();
+    void SaveToLog() const;
 
     // Blocks so many metres of the route ahead or, without a distance, the way from a manoeuvre to the next. -1 stands
     // for none. Without an engine it is the route that is followed.
     TAffectResults AddUserRoadBlock(int32_t distance, int32_t segment, CRoutingEngine* engine);
     void ClearUserRoadBlocks();
 
-    // As the map server sends them.
+    // Messages, links and road blocks as the map server sends them. What is loaded is added, or nothing at all.
     bool Load(z48PStream& stream);
-    bool Save(z48PStream& stream) const;
+    bool Save(z48PStream& stream, const TServerForm& form) const;
     bool SaveUserLinks(z48PStream& stream) const;
     bool LoadUserLinks(z48PStream& stream);
-
-    // What the map server is to be told with the next request for a route.
-    struct TUserChanges {
-        bool cleared = false;
-        bool added = false;
-    };
-    const TUserChanges& GetUserChanges() const { return m_userChanges; }
-    // It has been told: all links count as sent.
-    void ClearUserChanges();
 
 private:
     void OnExtrasAttach() override;
     void OnExtrasMessage(int32_t index) override;
+    std::optional<int32_t> OnExtrasData(z48PStream& data, bool replace) override;
     void OnExtrasError(int32_t code) override;
     void OnExtrasComplete(int32_t count) override;
+
+    IReader* GetReader() const;
+    void ReleaseMap();
+    TTmcRequestArea MakeRequestArea(const vec2i& position, int32_t radius) const;
+    // Of the map that a position lies on. A message elsewhere has no links here.
+    void FindArea(TTrafficMessageEx& message) const;
+    // Without an observer a message needs no item.
+    bool CreateItem(CTmcStore::TEntry& entry) const;
+    void Tell(ITmcObserver::TUpdateType type) {
+        if (m_observer) m_observer->Update(type);
+    }
+    void BuildTmcBlocks();
 
     ITrafficDLL* m_pTrafficDLL = nullptr;
     ITmcObserver* m_observer = nullptr;
@@ -130,6 +135,4 @@ private:
     EState m_state = EState::Initialised;
     bool m_isBusy = false;
     bool m_notifies = false;
-    TUserChanges m_userChanges;
-    int32_t m_userBlockCount = 0;
 };

@@ -1,14 +1,54 @@
 #include "SearchSys/src/Traffic/TmcStore.h"
 
+#include <iterator>
+#include <utility>
+
+namespace {
+
+template <class T>
+void MoveBehind(z48std::vector<T>& to, z48std::vector<T>& from) {
+    to.insert(to.end(), std::make_move_iterator(from.begin()), std::make_move_iterator(from.end()));
+}
+
+}  // namespace
+
 ITmcBlocks::TMessage CTmcStore::GetMessage(ESet set, int32_t index) const {
-    const TMessages& messages = GetMessages(set);
-    if (index < 0 || index >= GetMessageCount(set)) return {};
-    const TTrafficMessageEx& message = messages[static_cast<size_t>(index)];
-    return {message.speedEffect, message.position, message.text, message.time};
+    const TEntry* const entry = Find(set, index);
+    if (!entry) return {};
+    return {entry->message.speedEffect, entry->message.position, entry->message.text, entry->message.time};
+}
+
+void CTmcStore::Add(ESet set, TAddition&& addition) {
+    z48PMutexLock lock(m_lock);
+    if (set == ESet::User && !addition.blocks.empty()) m_isUserAdded = true;
+    TSet& to = Change(set);
+    MoveBehind(to.entries, addition.entries);
+    MoveBehind(to.links, addition.links);
+    std::ranges::stable_sort(to.links, {}, &TTmcLink::message);
+    MoveBehind(m_blocks, addition.blocks);
+    std::ranges::stable_sort(m_blocks, {}, &TRoadBlock::link);
 }
 
 void CTmcStore::Clear(ESet set) {
     z48PMutexLock lock(m_lock);
-    Get(set) = {};
+    if (set == ESet::User) m_isUserCleared = true;
+    Change(set) = {};
     std::erase_if(m_blocks, [&](const TRoadBlock& block) { return block.IsOfUser() == (set == ESet::User); });
+}
+
+void CTmcStore::DropItems() {
+    z48PMutexLock lock(m_lock);
+    for (TSet& set : m_sets) {
+        for (TEntry& entry : set.entries) entry.item.reset();
+    }
+}
+
+ITmcBlocks::TUserChanges CTmcStore::TakeUserChanges() {
+    z48PMutexLock lock(m_lock);
+    TUserChanges changes = {std::exchange(m_isUserCleared, false), std::exchange(m_isUserAdded, false), {}};
+    if (!changes.cleared && !changes.added) return changes;
+    for (TTmcLink& link : Change(ESet::User).links) {
+        if (!std::exchange(link.isSent, true)) changes.links.push_back({link.link, link.roadClass});
+    }
+    return changes;
 }

@@ -7,42 +7,56 @@
 #pragma once
 
 #include <array>
+#include <memory>
 
+#include "SearchSys/src/Traffic/TmcData.h"
 #include "SearchSys/src/Traffic/TrafficMessage.h"
 
 class CTmcStore final : public ITmcBlocks {
 public:
-    using TMessages = z48std::deque<TTrafficMessageEx>;
-    using TLinks = z48std::vector<TTmcLink>;
+    struct TEntry {
+        TTrafficMessageEx message;
+        std::unique_ptr<ITmcItem> item;  // that stands for it on the map
+    };
+    struct TSet {
+        z48std::vector<TEntry> entries;
+        z48std::vector<TTmcLink> links;  // in the order of their messages
+
+        std::span<const TTmcLink> GetLinksOf(const TTrafficMessageEx& message) const {
+            return {std::ranges::lower_bound(links, message.index, {}, &TTmcLink::message),
+                    std::ranges::upper_bound(links, message.index, {}, &TTmcLink::message)};
+        }
+    };
 
     z48PMutex& GetLock() const override { return m_lock; }
     std::span<const TRoadBlock> GetTmcBlocks() const override { return m_blocks; }
-    int32_t GetMessageCount(ESet set) const override { return static_cast<int32_t>(GetMessages(set).size()); }
-    // An empty one for an index outside the list.
+    int32_t GetMessageCount(ESet set) const override { return static_cast<int32_t>(Get(set).entries.size()); }
     TMessage GetMessage(ESet set, int32_t index) const override;
 
-    const TMessages& GetMessages(ESet set) const { return Get(set).messages; }
-    // In the order of their messages.
-    const TLinks& GetLinks(ESet set) const { return Get(set).links; }
+    const TSet& Get(ESet set) const { return m_sets[static_cast<size_t>(set)]; }
+    // Null for an index outside the list.
+    const TEntry* Find(ESet set, int32_t index) const {
+        return index >= 0 && index < GetMessageCount(set) ? &Get(set).entries[static_cast<size_t>(index)] : nullptr;
+    }
 
-    // Under the lock.
-    TMessages& ChangeMessages(ESet set) { return Get(set).messages; }
-    TLinks& ChangeLinks(ESet set) { return Get(set).links; }
-    z48std::vector<TRoadBlock>& ChangeBlocks() { return m_blocks; }
-    void SortRoadBlocks() { std::ranges::stable_sort(m_blocks, {}, &TRoadBlock::link); }
-
+    // What is added to one of the sets.
+    struct TAddition {
+        z48std::vector<TEntry> entries;
+        z48std::vector<TTmcLink> links;
+        z48std::vector<TRoadBlock> blocks;
+    };
+    void Add(ESet set, TAddition&& addition);
     // With its links and road blocks.
     void Clear(ESet set);
+    void DropItems();
+    TUserChanges TakeUserChanges() override;
 
 private:
-    struct TSet {
-        TMessages messages;
-        TLinks links;
-    };
-    TSet& Get(ESet set) { return m_sets[static_cast<size_t>(set)]; }
-    const TSet& Get(ESet set) const { return m_sets[static_cast<size_t>(set)]; }
+    TSet& Change(ESet set) { return m_sets[static_cast<size_t>(set)]; }
 
     mutable z48PMutex m_lock;
     std::array<TSet, 2> m_sets;
     z48std::vector<TRoadBlock> m_blocks;
+    bool m_isUserCleared = false;
+    bool m_isUserAdded = false;
 };

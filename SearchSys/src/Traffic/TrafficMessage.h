@@ -1,19 +1,18 @@
 // A traffic message, and the links of the map that it speaks of.
 #pragma once
 
-#include <memory>
-
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/DString.h"
 #include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
-#include "SearchSys/src/Traffic/TmcData.h"
+
+// For a category of events.
+int32_t GetTrafficIcon(int32_t category);
 
 // As its provider tells it.
 struct TTrafficMessage {
     static constexpr uint8_t kUserRoadBlock = 100;
-    static constexpr size_t kMostLocations = 512;
 
     uint8_t country = 0;  // the provider's number, and that of the map once the message has been matched
     uint8_t table = 0;    // of locations
@@ -36,28 +35,27 @@ struct TTrafficMessageEx : TTrafficMessage {
     vec2i position{kNone, kNone};
     recti box;  // of all its links
 
-    int32_t index = 0;  // its place in its list; none when no road was found for it
+    int32_t index = 0;  // by which its links know it; none when no road was found for it
     bool isProcessed = false;
     uint32_t areaKey = kNoArea;
-    std::unique_ptr<ITmcItem> item;
 
-    bool HasPosition() const { return position.x != kNone; }
+    bool HasLinks() const { return index != kNone; }
     void SetUnmatched() {
         isProcessed = true;
         index = kNone;
     }
 
-    int32_t GetIcon() const;
+    int32_t GetIcon() const { return GetTrafficIcon(category); }
     // The name of its country.
     int32_t GetCountryText() const;
-    // What its item tells: the place, the time, the event.
+    // What stands at its icon: the place, the time, the event.
     z48PWString GetItemText() const;
 };
 
 struct TTmcLink {
     TLinkRef link;
-    uint32_t secondRecord = TLinkRef::kNone;  // of another link with the same location, usually in the next tile
-    int32_t message = 0;                      // in its list
+    uint32_t secondRecord = TLinkRef::kNone;  // of the composed link with the same location
+    int32_t message = 0;                      // by its index
     uint8_t roadClass = 0;
     bool isSent = false;  // in a request for a route, or it need not be
 };

@@ -42,6 +42,7 @@ private:
 
     z48std::vector<TLocationRegion> GetLocationRegions() override { return {m_region}; }
     int32_t GetRegionAt(const vec2i&) override { return 0; }
+    bool SelectCountry(int32_t country) override { return country == static_cast<int32_t>(map.files.region.country); }
     bool FindRegionPart(TMapDataTypes kind, TTileId tile, TRegionPart& part) override {
         return m_map.FindRegionPart(kind, tile, part);
     }

@@ -1,0 +1,152 @@
+// Routes, searches and traffic on a phone without maps: all come from the map server.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/OnlineServices.h"
+#include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/Api/Traffic.h"
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Platform/IO/MemStream.h"
+#include "SearchSys/src/Location/ServerResults.h"
+#include "SearchSys/src/Traffic/TmcStream.h"
+#include "tests/support/Engine/TestMap.h"
+#include "tests/support/Engine/TestSearching.h"
+#include "tests/support/map/MapServer.h"
+#include "tests/support/map/TestRoute.h"
+
+namespace {
+
+using namespace z48Api;
+using TPlace = TestRouting::TPlace;
+
+enum ECommand : uint32_t { Search = 3000, Route = 4000, Traffic = 5000 };
+
+std::string WithSize(const std::string& body) {
+    const auto size = static_cast<uint32_t>(body.size());
+    return std::string(reinterpret_cast<const char*>(&size), sizeof size) + body;
+}
+
+std::string GetBytes(const z48PBinMem& stream) {
+    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
+}
+
+class ServerAnswers : public testing::Test {
+protected:
+    ServerAnswers() {
+        std::filesystem::remove(m_phone / "Data/Maps/Sample.cmap");
+        EXPECT_EQ(m_phone.Start(), KNoError);
+        IServicesManager& engine = m_phone.GetEngine();
+        const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(m_server.GetAddress())));
+        engine.GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
+        engine.GetCommonSettings()->SetAllowConnection(true);
+        EXPECT_TRUE(
+            RunUntil([&] { return z48GetSceneMgr()->GetEngine().GetOnlineState() == CEngine::EOnlineState::Online; }));
+    }
+
+    template <class TCondition>
+    bool RunUntil(TCondition condition) {
+        for (int32_t i = 0; i < 5000 && !condition(); ++i) {
+            m_phone.Tick();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return condition();
+    }
+    void Answer(ECommand command, const std::string& body) {
+        m_server.Answer(command, [body](const MapServer::Request&) { return std::vector{body}; });
+    }
+
+    MapServer m_server{GetSampleRegion()};
+    TestPhone m_phone;
+};
+
+TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
+    TestRoute device;
+    ASSERT_EQ(device.Calculate({GetTownPlace({-605, 650}), GetTownPlace({1150, -190})}), TAlgErrors::None);
+    z48PBinMem route, waypoints;
+    route.Create(0, true);
+    waypoints.Create(0, true);
+    ASSERT_TRUE(device.engine->Save(route, {}) && device.engine->GetWaypoints().Save(waypoints));
+    std::string body = GetBytes(route).substr(4) + GetBytes(waypoints);
+    body[0] = '\xC0';  // the first piece and the last
+    Answer(Route, WithSize(body));
+
+    TestRouting routing(m_phone);
+    ASSERT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+    const CRouteDrawingData& drawing = *z48GetSceneMgr()->GetRoutes().GetRouteDrawings().back();
+    const CPathLinkArray& links = drawing.GetRoutePathAdapter().GetRoutingEngine().GetPathLinks();
+    EXPECT_TRUE(
+        std::ranges::equal(links, device.engine->GetPathLinks(), {}, &TLinkPathData::link, &TLinkPathData::link));
+
+    // Each failure has its code.
+    Answer(Route, MapServer::Refuse(3));
+    EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
+    Answer(Route, WithSize(body.substr(0, 100)));
+    EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
+}
+
+TEST_F(ServerAnswers, ASearchHasItsResults) {
+    CSearchResults found;
+    TSearchStatus status;
+    status.nResultState = 0;
+    status.nHint = TAlgErrors::Found;
+    TLocationData krone = {.ptPos = GetTownPlace({10, 20}), .nDistance = 22, .nKind = 12, .nCategory = 1};
+    krone.SetName(u"Krone");
+    ASSERT_TRUE(found.AddItem(krone));
+    z48PBinMem results;
+    results.Create(0, true);
+    ASSERT_TRUE(WriteServerResults(results, found, status, {}, {}));
+    Answer(Search, WithSize('\0' + GetBytes(results)));
+
+    TestSearching searching(m_phone);
+    EXPECT_EQ(searching.Find("krone"), KNoError);
+    EXPECT_EQ(searching.GetNames(), std::vector<std::string>{"Krone"});
+    Answer(Search, WithSize("\0\1"));
+    EXPECT_NE(searching.Find("krone"), KNoError);
+}
+
+TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
+    TTmcContent content;
+    content.messages.resize(2);
+    content.messages[1].segment = u"Ringstrasse";
+    content.messages[1].position = GetTownPlace({0, 0});
+    z48PBinMem stream;
+    stream.Create(0, true);
+    ASSERT_TRUE(WriteTmcContent(stream, content, {}));
+    std::string body = GetBytes(stream).substr(4);
+    body[0] = '\xC0';
+    Answer(Traffic, WithSize(body));
+
+    TestMap map(m_phone);
+    ASSERT_TRUE(RunUntil([] { return z48GetCurrentMap() != nullptr; }));
+
+    ITraffic& traffic = *m_phone.GetEngine().GetOnlineServicesManager()->GetTrafficService();
+    TestProgress progress;
+    const auto update = [&] {
+        EXPECT_EQ(traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), &progress), KNoError);
+        EXPECT_EQ(traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), &progress), KInUse);
+        std::string told;
+        RunUntil([&] { return (told += progress.Take()).find("complete") != told.npos; });
+        for (int32_t i = 0; i < 20; ++i) m_phone.Tick();
+        return told + progress.Take();
+    };
+    EXPECT_EQ(update(), "start 0; complete 0 -; ");
+    ASSERT_EQ(traffic.GetTrafficEvents()->GetCount(), 2);
+    EXPECT_EQ(Narrow(traffic.GetTrafficEvents()->Get(1)->GetName()), "Ringstrasse");
+    Answer(Traffic, MapServer::Refuse(3));
+    EXPECT_EQ(update(), "start 0; complete 400 -; ");
+    EXPECT_EQ(traffic.GetTrafficEvents()->GetCount(), 0);
+    Answer(Traffic, WithSize(body.substr(0, 40)));
+    EXPECT_EQ(update(), "start 0; complete -1 -; ");
+    traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), &progress);
+    traffic.Cancel();
+    EXPECT_EQ(progress.Take(), "start 0; complete -3 -; ");
+}
+
+}  // namespace
