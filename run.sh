@@ -8,7 +8,7 @@ source cmake/packages.sh
 install_packages
 
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card make_voices make_gallery make_world_pictures make_building_pictures make_pick_pictures make_traffic_pictures serve_map serve_store java_host
+cmake --build build/release --target make_card make_voices make_gallery make_world_pictures make_building_pictures make_pick_pictures make_weather_pictures make_traffic_pictures serve_map serve_store java_host
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/sample/make_voices out/card/.data/navigator
@@ -16,6 +16,7 @@ build/release/tests/make_gallery out/card/.data/navigator out/gallery
 build/release/tests/make_world_pictures out
 build/release/tests/make_building_pictures out
 build/release/tests/make_pick_pictures out
+build/release/tests/make_weather_pictures out
 build/release/tests/make_traffic_pictures out
 cp -r out/card out/card-with-houses
 cp -r out/card out/card-without-map

@@ -24,7 +24,8 @@ public:
     virtual const ITransferStatistics& GetTransferStatistics() const = 0;
 };
 
-// Works without the services manager: it brings the files that the engine needs to start.
+// Works without the services manager: it brings the files that the engine needs to start. One that was made before the
+// engine has to be released before the engine starts, and one made beside it before the engine ends.
 class IResourceDownloader {
 public:
     // The edition is the low half of the application variant. Null when there is no memory.

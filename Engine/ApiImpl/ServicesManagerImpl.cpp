@@ -12,6 +12,7 @@
 #include "Engine/Api/RoutesFolder.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/TextImageRenderer.h"
+#include "Engine/Api/WebLocation.h"
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/PlatformCallbacksImpl.h"
 #include "Engine/ApiImpl/PoiCategorySchemeImpl.h"
@@ -19,6 +20,7 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Utils/WebServices.h"
 #include "Icon/Icon_Service.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Api/String.h"
@@ -235,6 +237,14 @@ std::unique_ptr<IEngineSettings> CServicesManager::CreateSettings(CEngine& engin
 
 IEngineServices* CServicesManager::GetServices() const {
     return m_jsrServer.get();
+}
+
+z48PAString CServicesManager::GetWebServiceUrl(z48PATextRef path) {
+    return MakeServiceUrl(*this, path);
+}
+
+bool CServicesManager::SavesOnCard() const {
+    return IsSavedOnCard(m_savePolicy);
 }
 
 bool CServicesManager::DoSurfacesKeepFrames() const {

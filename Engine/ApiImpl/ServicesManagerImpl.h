@@ -24,6 +24,7 @@ namespace z48Api {
 
 class IDebugInfo;
 class IServicesEndpoint;
+class IWLBSService;
 namespace Icon {
 class Service;
 }
@@ -153,6 +154,8 @@ private:
     IEngineServices* GetServices() const override;
     void RefreshInstalledItems() override;
     TServerEndpoint GetServerEndpoint() override;
+    z48PAString GetWebServiceUrl(z48PATextRef path) override;
+    bool SavesOnCard() const override;
     bool TrustsGraphicsLibrary() const override { return m_trustsGraphicsLibrary; }
     bool DoSurfacesKeepFrames() const override;
 
@@ -165,7 +168,7 @@ private:
     EApiResult CreateEngine();
     EApiResult CreateJSRServer();
 
-    EApiResult OpenIconDatabase();  // SharedServices.cpp
+    EApiResult OpenIconDatabase();                                   // SharedServices.cpp
     z48ApiImpl::COnlineServicesManager* FindOnlineServices() const;  // null before anybody has asked for them
 
     IProgressListener* const m_listener;
@@ -197,6 +200,7 @@ private:
     std::unique_ptr<CEngine> m_engine;
     std::unique_ptr<Icon::Service> m_iconService;
     std::unique_ptr<CInitThread> m_initThread;  // of an asynchronous start
+    std::unique_ptr<IWLBSService> m_webLocation;
 };
 
 }  // namespace z48Api

@@ -34,6 +34,7 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
+#include "WebLBS/WLBS_Service.h"
 
 using namespace z48ApiImpl;
 
@@ -149,7 +150,7 @@ void* CServicesManager::GetExtension(int32_t id) {
         case IFrameRecorderSettings::kExtensionId:
             return m_engine ? static_cast<IFrameRecorderSettings*>(&m_engine->GetCommonSettings()) : nullptr;
         case IWLBSService::kExtensionId:
-            Z48_UNBUILT(nullptr);
+            return MakeOnce<CWLBSService>(m_webLocation, *this);
         case IPoiCategoryScheme::kExtensionId:
             return static_cast<IPoiCategoryScheme*>(
                 MakeOnce<CPoiCategorySchemeImpl>(m_poiSchemes[2], CPoiCategorySchemeImpl::kSchemeC));

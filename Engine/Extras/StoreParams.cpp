@@ -22,19 +22,6 @@ constexpr char kSupportedContent[] =
 // Of the host; written while no session is open.
 int32_t customValue = 0;
 
-const char* GetClientName() {
-    switch (z48Platform::GetEdition()) {
-        case z48Platform::EEdition::Kvo:
-            return "KVO";
-        case z48Platform::EEdition::Licensed:
-            return "LICENSED";
-        case z48Platform::EEdition::Own:
-            return "ZORVA48";
-        default:
-            return "GENERIC";
-    }
-}
-
 class CParamWriter {
 public:
     explicit CParamWriter(z48PAString& request) : m_request(request) {}
@@ -66,6 +53,19 @@ z48PAString GetMapVersions(const IOnlineEngine& engine) {
 }
 
 }  // namespace
+
+const char* GetClientName() {
+    switch (z48Platform::GetEdition()) {
+        case z48Platform::EEdition::Kvo:
+            return "KVO";
+        case z48Platform::EEdition::Licensed:
+            return "LICENSED";
+        case z48Platform::EEdition::Own:
+            return "ZORVA48";
+        default:
+            return "GENERIC";
+    }
+}
 
 void AppendCommonParams(const IOnlineEngine& engine, z48PAString& request) {
     const z48Api::ICommonSettings& settings = engine.GetSettings();

@@ -11,21 +11,13 @@
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneWorld.h"
+#include "Engine/Utils/ResourceFiles.h"
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/SolarPosition.h"
 #include "Platform/IO/FileUtils.h"
-
-namespace {
-
-constexpr const char16_t* kResources[] = {
-    u"Data/Res/atm_128.stx", u"Data/Res/earth*.stx", u"Data/Res/Fonts.chf",
-    u"Data/Res/Font.sys",    u"Data/Res/Icon.db",    u"Data/Res/WWM*.mmd",
-};
-
-}  // namespace
 
 bool CEngine::Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner) {
     engine.reset(new CEngine(owner));
@@ -112,7 +104,7 @@ void CEngine::ApplyServiceOptions() {
 bool CEngine::AllResourcesAvailable() {
     z48PWString folder;
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Primary);
-    for (const char16_t* resource : kResources) {
+    for (const char16_t* resource : kResourceFiles) {
         z48PWString path = folder + resource;
         if (z48PSystem::FindFirstFile(path)) continue;
         Z48_LOG(Fatal, "Engine resource not found: %s", z48PAString(resource).c_str());
@@ -124,6 +116,6 @@ bool CEngine::AllResourcesAvailable() {
 bool CEngine::AnyResourcePresent() {
     z48PWString folder;
     if (z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary) != z48PSystem::Secondary) return false;
-    return std::any_of(std::begin(kResources), std::end(kResources),
+    return std::any_of(std::begin(kResourceFiles), std::end(kResourceFiles),
                        [&](const char16_t* resource) { return z48PFileUtils::GetFileSize(folder + resource) >= 0; });
 }

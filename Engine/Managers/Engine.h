@@ -21,6 +21,7 @@ class CEngineForServer;
 class COffboardComm;
 class CGpsSys;
 class CRenderer;
+class CResourceUpdate;
 class CSceneMgr;
 class CSceneView;
 class IViewOwner;
@@ -113,7 +114,8 @@ public:
     COffboardComm* GetOffboardComm() const { return m_server.get(); }
     void SetOnlineState(EOnlineState state);
     void GoOffline();
-    // Newer files of the world map and the globe are fetched.
+    // Fetches the full world map and globe where smaller ones stand in for them. Once: what has failed is not tried
+    // again.
     void StartResourceUpdate();
     void OnTrafficRefreshEvent(CTrafficRefresh::EEvent event) { m_trafficRefresh.OnEvent(event); }
 
@@ -158,7 +160,7 @@ private:
     std::unique_ptr<CGpsSys> m_gps;
     std::unique_ptr<CEngineForServer> m_forServer;
     std::unique_ptr<COffboardComm> m_server;  // the scene looks for it until the end
-    std::unique_ptr<CRenderer> m_renderer;  // outlives the scene, whose parts give their textures back to it
+    std::unique_ptr<CRenderer> m_renderer;    // outlives the scene, whose parts give their textures back to it
     std::unique_ptr<CSceneMgr> m_scene;
     bool m_keepsFrames = false;
 
@@ -169,6 +171,7 @@ private:
     CFramePacer m_pacer;
     z48PTimer m_updateTimer;
 
+    std::unique_ptr<CResourceUpdate> m_resourceUpdate;
     std::atomic<EOnlineState> m_onlineState = EOnlineState::Offline;  // workers read it
     CTrafficRefresh m_trafficRefresh;
     z48PWalkList<IEngineListener> m_listeners;

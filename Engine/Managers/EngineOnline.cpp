@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/ResourceUpdate.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneTraffic.h"
@@ -76,6 +77,11 @@ void CEngine::RefreshTraffic() {
     if (!m_trafficRefresh.IsDue(traffic.GetInterval())) return;
     if (traffic.UpdateTmc({}, true, {}) == z48Api::KNoError) m_trafficRefresh.OnRequested();
 }
+
 void CEngine::StartResourceUpdate() {
-    Z48_UNBUILT();
+    CWorldMap& world = m_scene->GetWorldMap();
+    if (m_resourceUpdate && !m_resourceUpdate->HasSucceeded()) return;
+    if (!CResourceUpdate::IsNeeded(world)) return;
+    m_resourceUpdate.reset(new CResourceUpdate(world, m_owner.GetWebServiceUrl("update/")));
+    if (m_resourceUpdate) m_resourceUpdate->Start(m_owner.SavesOnCard());
 }

@@ -92,6 +92,11 @@ public:
     virtual z48Api::ICompassService* GetCompassService() = 0;
     virtual TServerEndpoint GetServerEndpoint() = 0;
 
+    // Of the engine maker's web services; the path is that on their host.
+    virtual z48PAString GetWebServiceUrl(z48PATextRef path) = 0;
+    // New files go to the storage card.
+    virtual bool SavesOnCard() const = 0;
+
     // Borders and streams are lines of the graphics library, and it keeps the copy of a still view.
     virtual bool TrustsGraphicsLibrary() const = 0;
     // The host's surfaces keep their picture from frame to frame.

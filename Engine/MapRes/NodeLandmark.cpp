@@ -3,8 +3,9 @@
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
+#include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Platform/Core/Edition.h"
 #include "Platform/Geometry/MapUnits.h"
 
 using z48Api::IAddressInfo;
@@ -114,12 +115,14 @@ void FillArticle(const CNodData& node, z48PWString name, const TInformationSourc
     SetIds(landmark, source.articleStore, 0, kArticleIcon);
 }
 
-void FillStation(const CNodData& node, const TInformationSource& source, CLandmarkImpl& landmark) {
+bool FillStation(const CNodData& node, const TInformationSource& source, CLandmarkImpl& landmark) {
     z48PWString code;
     MakeWeatherStationCode(node.stationCode, code);
     SetLink(landmark, u"Weather Station Code", code);
-    SetIds(landmark, source.weatherStore, 0, kWeatherIcon);
-    Z48_UNBUILT();  // the icon of the station's present weather, and no landmark without one
+    const TWeatherNode* const weather = source.weather ? source.weather->GetWeatherNode(node) : nullptr;
+    if (!weather && z48Platform::GetEdition() == z48Platform::EEdition::Own) return false;
+    SetIds(landmark, source.weatherStore, 0, weather ? weather->GetCurrentIcon() : kWeatherIcon);
+    return true;
 }
 
 void FillPoi(const CNodData& node, uint32_t type, CMapDB& map, CLandmarkImpl& landmark) {
@@ -171,19 +174,20 @@ void FillAddressFromText(z48PWTextRef description, bool hasArea, CAddressInfoImp
     AddContact(more, IContactInfo::Web, u"Web:", contact);
 }
 
-void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
+bool FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
                   CLandmarkImpl& landmark) {
-    if (node.nameCount == 0) return;
+    if (node.nameCount == 0) return true;
     const z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
     landmark.SetName(CStringImpl(name));
     if (node.kind == CNodData::Article) {
         FillArticle(node, name, source, landmark);
     } else if (node.kind == CNodData::WeatherStation) {
-        FillStation(node, source, landmark);
+        if (!FillStation(node, source, landmark)) return false;
     } else {
         FillPoi(node, type, map, landmark);
     }
     SetCoordinates(landmark, node);
+    return true;
 }
 
 void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, const IMapResExtScene& scene,

@@ -6,6 +6,7 @@
 #include "Engine/MapRes/NodData.h"
 
 class CNodTileData;
+class CWeatherExtension;
 class IAlarmSearch;
 class IMapResExtScene;
 
@@ -17,11 +18,13 @@ struct TInformationSource {
     int32_t articleStore = -1;  // the categories that stand for their stores
     int32_t weatherStore = -1;
     z48PWTextRef articleSite = kArticleSite;
+    const CWeatherExtension* weather = nullptr;  // of the map
 };
 
-// A point without texts leaves the place as it was. A weather station gets the general icon: whoever knows its weather
-// sets a better one.
-void FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
+// A point without texts leaves the place as it was. A weather station gets the icon of its present weather. While that
+// is not known it gets the general one, or, in the maker's own applications, none and no position: the answer is false
+// then.
+bool FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInformationSource& source,
                   z48ApiImpl::CLandmarkImpl& landmark);
 
 // Reports the points of interest of a tile that the user wants to be warned of. The supplier is that of the map's data.

@@ -146,3 +146,9 @@ void CQTMultiMapMgr::RefreshBuildings() {
         }
     }
 }
+
+void CQTMultiMapMgr::OnWeatherDownloaded(uint32_t cell) {
+    for (const auto& [mapId, record] : m_maps) {
+        if (CWeatherExtension* weather = record.map->GetWeather()) weather->OnTileDownloaded(cell);
+    }
+}

@@ -61,6 +61,8 @@ public:
     void RequestTopTiles();
     // The language has changed.
     void RefreshBuildings();
+    // The cell has a new file.
+    void OnWeatherDownloaded(uint32_t cell);
 
 private:
     struct TMap {

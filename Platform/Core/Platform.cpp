@@ -29,6 +29,16 @@ void StopHttpLibrary(TContext&) {
     curl_global_cleanup();
 }
 
+// Only behind the HTTP library. A key that is given back is taken by the next TLS connection, whose state a thread
+// frees at its end only when its key comes after that of the library's first step.
+bool StartThreadKey(TContext& context) {
+    return pthread_key_create(&context.threadKey, nullptr) == 0;
+}
+
+void StopThreadKey(TContext& context) {
+    pthread_key_delete(context.threadKey);
+}
+
 bool StartThreadData(TContext& context) {
     context.engineThreadData.reset(new (std::nothrow) z48PThreadData);
     context.apiThreadData.reset(new (std::nothrow) z48PThreadData);
@@ -80,6 +90,7 @@ void Drop(TContext& context) {
 
 constexpr TStep kSteps[] = {
     {StartHttpLibrary, StopHttpLibrary},
+    {StartThreadKey, StopThreadKey},
     {StartThreadData, StopThreadData},
     {StartHeap, KeepHeap},
     {Make<&TContext::activeFiles>, Drop<&TContext::activeFiles>},
@@ -111,11 +122,10 @@ bool TakeSteps(TContext& context) {
 
 bool z48Platform::Init() {
     if (IsInitialized()) return true;
-    std::unique_ptr<TContext> created(new (std::nothrow) TContext);
-    if (!created || pthread_key_create(&created->threadKey, nullptr) != 0) return false;
-    TContext& context = *created.release();
-    SetContext(&context);
-    if (TakeSteps(context)) return true;
+    auto* const context = new (std::nothrow) TContext;
+    if (!context) return false;
+    SetContext(context);
+    if (TakeSteps(*context)) return true;
     Done();
     return false;
 }
@@ -131,5 +141,4 @@ void z48Platform::Done() {
 
     while (context->steps > 0) kSteps[--context->steps].stop(*context);
     SetContext(nullptr);
-    pthread_key_delete(context->threadKey);
 }

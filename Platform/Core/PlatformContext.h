@@ -27,7 +27,7 @@ struct z48PlatformContext {
     size_t steps = 0;
 
     // Leads each thread to its z48PThreadData.
-    pthread_key_t threadKey = 0;
+    pthread_key_t threadKey = ~pthread_key_t{0};  // none yet
     std::atomic<pthread_t> engineThread = pthread_self();
     // The engine thread's, whichever thread that is.
     std::unique_ptr<z48PThreadData> engineThreadData;

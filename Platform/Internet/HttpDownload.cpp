@@ -28,10 +28,10 @@ int32_t Percent(int64_t part, int64_t whole) {
 }
 
 // False when the file could not be moved.
-bool PutInPlace(const z48PWString& partPath, const z48PWString& finalPath, IReplaceHook* hook) {
+bool PutInPlace(const z48PWString& partPath, const z48PWString& finalPath, IReplaceHook* hook, bool keepsReaders) {
     if (z48PFileUtils::GetFileSize(finalPath) >= 0) {
         if (hook) hook->OnReplace(finalPath);
-        z48Platform::CloseActiveFile(finalPath);
+        if (!keepsReaders) z48Platform::CloseActiveFile(finalPath);
     }
     return z48PFileUtils::MoveFile(partPath, finalPath, true);
 }
@@ -246,6 +246,7 @@ void z48PHttpDownload::ReportEnd() {
     int32_t result;
     z48PWString partPath;
     z48PWString finalPath;
+    bool keepsReaders;
     {
         z48PMutexLock lock(m_lock);
         owner = m_owner;
@@ -254,6 +255,7 @@ void z48PHttpDownload::ReportEnd() {
         result = m_result;
         partPath = m_path;
         finalPath = GetFinalPath();
+        keepsReaders = m_request.keepsReaders;
     }
     if (first) owner->NotifyStart(false);
     const bool refused = result == httpSuccess && hook && !hook->Accepts(partPath);
@@ -261,7 +263,7 @@ void z48PHttpDownload::ReportEnd() {
         z48PFileUtils::DeleteFile(partPath);
         result = httpRefused;
     }
-    const bool moved = result == httpSuccess && PutInPlace(partPath, finalPath, hook);
+    const bool moved = result == httpSuccess && PutInPlace(partPath, finalPath, hook, keepsReaders);
     if (result == httpSuccess && !moved) result = httpBusy;
     {
         z48PMutexLock lock(m_lock);

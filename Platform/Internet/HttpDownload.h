@@ -33,6 +33,7 @@ public:
         z48PWString form;        // sent by POST when not empty
         int64_t offset = 0;      // the size of the part file to go on with
         bool preallocate = false;
+        bool keepsReaders = false;  // who has the old file open goes on with it; otherwise it is closed for them
     };
 
     // Seconds; 0 is the default of all engines.

@@ -209,11 +209,13 @@ struct SamplePoint {
         Postcode = 8,
         Important = 11,
         Simple = 12,
+        WeatherStation = 13,
         Numbered = 14
     };
 
     EType type = Simple;
-    uint8_t category = 0;  // of a point of interest: 2 a petrol station, 9 a hotel, and so on
+    // Of a point of interest: 2 a petrol station, 9 a hotel, and so on; of a weather station its number, 1 to 31.
+    uint8_t category = 0;
     SampleName name{};
     vec2i position{};
     int32_t district = -1;

@@ -7,6 +7,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Weather/WeatherService.h"
 #include "Engine/Extras/ContentDownloadService.h"
 #include "Engine/Extras/TravelGuideService.h"
 #include "Engine/JSR293/JSRServer.h"
@@ -43,7 +44,7 @@ std::unique_ptr<IOnlineService> COnlineServicesManager::MakeService(EExtrasType 
             return std::make_unique<CTrafficOnlineService>(m_engine,
                                                            z48GetJSRServer()->GetClient().GetLandmarkStoreMgr());
         case EWeather:
-            Z48_UNBUILT(nullptr);
+            return std::make_unique<CWeatherService>(GetEngine());
         default:
             return std::make_unique<COnlineService<>>();
     }

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Search/MapLocationsSearchModel.h"
 #include "Engine/ApiImpl/Search/SearchWorldData.h"
+#include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/GoogleSearch/GoogleLocalSearch.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/Managers/Engine.h"
@@ -246,15 +249,16 @@ bool CAtomicSearchObj::AddWorldCities() {
     return m_pWorldMapCitySearchModel != nullptr;
 }
 
-// That of the online services: one more searchable, which DeleteSearchables deletes.
 void CAtomicSearchObj::AddLocalSearch() {
-    Z48_UNBUILT();
+    m_localSearch.reset(new CGoogleLocalSearch(*z48GetServicesManager()));
+    if (m_localSearch) m_pSearch->AddSearchable(*m_localSearch);
 }
 
 // They may tell the runner of their end as they go.
 void CAtomicSearchObj::DeleteSearchables() {
     m_pModel.reset();
     m_pWorldMapCitySearchModel.reset();
+    m_localSearch.reset();
     m_pSearch.reset();
 }
 

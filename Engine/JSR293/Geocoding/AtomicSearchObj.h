@@ -12,6 +12,7 @@
 #include "Engine/JSR293/Geocoding/SearchSelection.h"
 #include "SearchSys/inc/Location/SearchInput.h"
 
+class CGoogleLocalSearch;
 class CInstalledMapsList;
 class CMapLocationsSearchModel;
 class CWorldMapCitySearchModel;
@@ -97,6 +98,7 @@ private:
     CSearchSelection m_selection;
     std::unique_ptr<CSearch> m_pSearch;
     std::unique_ptr<CWorldMapCitySearchModel> m_pWorldMapCitySearchModel;
+    std::unique_ptr<CGoogleLocalSearch> m_localSearch;
     bool m_isAroundPoint = false;  // as the searchables are asked: otherwise for a text
     bool m_bRunning = false;       // from its queueing to its end
     bool m_bFinished = false;      // cancelled or cut off

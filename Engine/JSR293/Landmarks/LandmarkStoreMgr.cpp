@@ -5,13 +5,13 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/GoogleSearch/GoogleLocalSearchStore.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 
@@ -119,7 +119,8 @@ bool CLandmarkStoreMgr::LoadLandmarkStores() {
     files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Name, false);
     for (int32_t id; files.GetName(); files.Next()) RegisterLandmarkStore(files.GetName(), id);
     InsertOwn(std::unique_ptr<CLandmarkStoreBase>(new CMapPoiLandmarkStore(GetMapPoiStoreId())));
-    Z48_UNBUILT(true);  // the store of the local search
+    InsertOwn(std::unique_ptr<CLandmarkStoreBase>(new CGoogleLocalSearchStore(GetLocalSearchStoreId())));
+    return true;
 }
 
 EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& storeId) {

@@ -87,7 +87,10 @@ EApiResult CCategoryFilterSet::AddStore(int32_t storeId) {
         code = store->EnumerateCategories(categories);
         if (!code) code = AddList(storeId, categories);
         // It has no categories that could stand for it.
-        if (store->GetStoreClass() == ILandmarkStoreManager::EPrivate) code = Add(storeId, 0);
+        const int32_t storeClass = store->GetStoreClass();
+        if (storeClass == ILandmarkStoreManager::EPrivate || storeClass == ILandmarkStoreManager::ELocalSearch) {
+            code = Add(storeId, 0);
+        }
         m_manager->ReleaseLandmarkStore(store);
     } else {
         code = Add(storeId, 0);

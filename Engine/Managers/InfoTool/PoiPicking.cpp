@@ -85,10 +85,12 @@ void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
 
 CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNodeLabel& label) {
     CLandmarkImpl landmark;
-    FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(),
-                 {.articleStore = kArticleStore, .weatherStore = kWeatherStore}, landmark);
+    TInformationSource source;
+    source.articleStore = kArticleStore;
+    source.weatherStore = kWeatherStore;
+    source.weather = scene.GetCurrentMap()->GetWeather();
+    FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(), source, landmark);
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);
-    if (node.kind == CNodData::WeatherStation) landmark.SetIcon(z48Api::IconImpl(label.icon));
     if (IsInformation(node)) return landmark;
 
     const CStringImpl kind(GetKindText(scene, node));

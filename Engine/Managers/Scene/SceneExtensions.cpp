@@ -21,6 +21,16 @@
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 
+namespace {
+
+z48PWString GetWeatherFolder() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    return folder + u"Data/Weather/";
+}
+
+}  // namespace
+
 CSceneExtensions::~CSceneExtensions() {
     if (m_renderer) m_renderer->UnregisterObserver(this);
 }
@@ -51,9 +61,7 @@ ITmcObserver* CSceneExtensions::GetRoadBlocks() const {
 }
 
 std::unique_ptr<CWeatherExtension> CSceneExtensions::CreateWeather() {
-    z48PWString folder;
-    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
-    return std::make_unique<CWeatherExtension>(static_cast<IWeatherScene&>(*this), folder + u"Data/Weather/");
+    return std::make_unique<CWeatherExtension>(static_cast<IWeatherScene&>(*this), GetWeatherFolder());
 }
 
 std::unique_ptr<CMapPoiAlarm> CSceneExtensions::CreatePoiAlarm() const {
@@ -271,9 +279,18 @@ void CSceneExtensions::ComputeRouteTraffic() {
 
 // --- Downloads of the weather
 
-bool CSceneExtensions::IsPending(uint32_t) const {
-    Z48_UNBUILT(false);
+bool CSceneExtensions::IsPending(uint32_t key) const {
+    return m_weatherDownloads && m_weatherDownloads->IsPending(key);
 }
-bool CSceneExtensions::Download(const TRequests&) {
-    Z48_UNBUILT(false);
+
+bool CSceneExtensions::Download(const TRequests& requests) {
+    if (!m_weatherDownloads) {
+        m_weatherDownloads.reset(new CWeatherDownloader(*this, GetWeatherFolder()));
+        if (!m_weatherDownloads) return false;
+    }
+    return m_weatherDownloads->Download(m_scene.GetEngine().GetOwner().GetWebServiceUrl("weather/get.php"), requests);
+}
+
+void CSceneExtensions::OnTileDownloaded(uint32_t key) {
+    m_scene.GetMaps().GetOpenMaps().OnWeatherDownloaded(key);
 }

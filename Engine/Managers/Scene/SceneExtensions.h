@@ -4,6 +4,7 @@
 // Engine thread only.
 #pragma once
 
+#include "Engine/DynamicMapContent/WeatherDownloader.h"
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Managers/MapResExtMgr.h"
 #include "Engine/Managers/Scene/SceneBuildings.h"
@@ -22,6 +23,7 @@ class CSceneExtensions final : public z48PHeapObject,
                                private IRoadBlockScene,
                                private ISafetyCameraScene,
                                private IWeatherScene,
+                               private IWeatherTileListener,
                                private IOpenGLStatus {
 public:
     explicit CSceneExtensions(CSceneMgr& scene) : m_scene(scene), m_buildings(scene), m_manager(*this) {}
@@ -102,6 +104,8 @@ private:
     bool IsPending(uint32_t key) const override;
     bool Download(const TRequests& requests) override;
 
+    void OnTileDownloaded(uint32_t key) override;
+
     void OnResetContext() override { m_manager.DropBuildingData(); }
 
     bool IsPoiLayerVisible(uint32_t layer) const;
@@ -111,4 +115,5 @@ private:
     CMapResExtMgr m_manager;
     CRenderer* m_renderer = nullptr;  // that it observes
     const IAlarmVehicle* m_vehicle = nullptr;
+    std::unique_ptr<CWeatherDownloader> m_weatherDownloads;
 };

@@ -160,7 +160,9 @@ std::vector<SampleLocation> ListLocations(const SampleMap& map) {
                              node});
         return locations.back();
     };
-    for (size_t i = 0; i < region.points.size(); ++i) addPoint(region.points[i], map.pointPlaces[i]);
+    for (size_t i = 0; i < region.points.size(); ++i) {
+        if (region.points[i].type != SamplePoint::WeatherStation) addPoint(region.points[i], map.pointPlaces[i]);
+    }
     for (const SampleMap::SearchNode& node : map.searchNodes) {
         SampleLocation& added = addPoint(node.point, node.place);
         if (node.street < 0) continue;

@@ -9,6 +9,7 @@ namespace {
 bool IsShownAbove(const SamplePoint& point, uint32_t levelsBelow) {
     if (point.type == SamplePoint::Simple) return levelsBelow == 0;
     if (point.type == SamplePoint::Important) return levelsBelow <= 1;
+    if (point.type == SamplePoint::WeatherStation) return levelsBelow <= 3;
     return point.type <= SamplePoint::City || levelsBelow + point.type / 2 <= SampleRegion::kLeastDepth;
 }
 
@@ -55,6 +56,7 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
     to.WriteCompact16(static_cast<uint32_t>(place.y / step * 2 + hasSubKind));
     if (hasKind) to.Write<uint8_t>(point.category);
     if (hasSubKind) to.Write<uint8_t>(subKind);
+    if (point.type == SamplePoint::WeatherStation) to.Write<uint8_t>(point.category);
 
     SampleTile& names = map.GetNameTile(id);
     const std::vector<SampleName> texts = GetTexts(map.region, point);
@@ -77,7 +79,8 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
 
 // That of a numbered street tells a later step of the search where its houses are.
 uint8_t GetSubCategory(const SamplePoint& point) {
-    constexpr uint8_t kRestaurant = 6, kCuisine = 3;
+    constexpr uint8_t kRestaurant = 6, kCuisine = 3, kWeather = 16;
+    if (point.type == SamplePoint::WeatherStation) return kWeather;
     if (point.type == SamplePoint::Numbered) return 1;
     return point.type >= SamplePoint::Important && point.category == kRestaurant ? kCuisine : 0;
 }

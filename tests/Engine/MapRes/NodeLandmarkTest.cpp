@@ -110,6 +110,10 @@ TEST_F(NodeLandmark, TellsWhatTheMapTells) {
     FillLandmark(*node, CNodTileData::Information, map.database, source, station);
     EXPECT_EQ(station.GetContactInfo().GetValue(0).Text().View(), u"11");
     EXPECT_EQ(std::tuple(station.GetStoreId(), station.GetIcon().GetId()), std::tuple(6, 118));
+    z48Platform::SetAppVariant(16);
+    station.Clear();
+    EXPECT_FALSE(FillLandmark(*node, CNodTileData::Information, map.database, source, station));
+    EXPECT_FALSE(station.GetQualifiedCoordinates().GetCoordinates().IsValid());
 }
 
 }  // namespace

@@ -54,7 +54,7 @@ protected:
         return m_manager->CreateLandmarkStore(Text(name), isPrivate, owner, nullptr);
     }
     std::string FileOf(const std::string& name) { return m_phone / "Data/Landmarks/" + name; }
-    // "Trip=1000000 MapPoi=6000000 "
+    // "Trip=1000000 MapPoi=6000000 ". Last comes that of the local search, always.
     std::string List(int32_t owner = -1) {
         std::string list;
         const ILandmarkStoreIdList& ids = m_manager->GetLandmarkStores(owner);
@@ -67,7 +67,9 @@ protected:
         }
         EXPECT_EQ(ids.GetAt(ids.GetCount()), KOutOfRange);
         EXPECT_EQ(ids.GetAt(-1), KOutOfRange);
-        return list;
+        const std::string last = "Google Local Search=d000000 ";
+        EXPECT_TRUE(list.ends_with(last)) << list;
+        return list.substr(0, list.size() - last.size());
     }
     std::string Heard() { return std::exchange(m_heard, {}); }
 
