@@ -135,7 +135,7 @@ TEST_F(Vehicle, InTheHandTurnsTheMapWithItsCompass) {
     map->SetPositionIconMode(kInTheHand);
     map->StartFollowingPosition(false, nullptr, -1);
     compass.listener->OnData({.heading = 180});
-    for (int32_t i = 0; i < 10; ++i) Drive(kLatitude, kLongitude + i * 0.00001, 90, 1);
+    for (int32_t i = 0; i < 10; ++i) Drive(kLatitude, kLongitude + i * 0.00004, 90, 3);
     const vec2i cursor = GetLook().GetCenterScreenPoint();
     const vec2i south = map.GetPixel(z48ApiImpl::CCoordinatesImpl(kLatitude - 0.002, kLongitude));
     EXPECT_LT(south.y, cursor.y - 20) << "south is not at the top";
