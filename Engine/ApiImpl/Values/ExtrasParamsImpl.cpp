@@ -95,6 +95,22 @@ EApiResult CExtrasParamsImpl::Set(const IString& name, const T& value) {
     });
 }
 
+EApiResult CExtrasParamsImpl::SetBool(const IString& name, bool value) {
+    return Set(name, value);
+}
+EApiResult CExtrasParamsImpl::SetInt(const IString& name, int32_t value) {
+    return Set(name, value);
+}
+EApiResult CExtrasParamsImpl::SetInt64(const IString& name, int64_t value) {
+    return Set(name, value);
+}
+EApiResult CExtrasParamsImpl::SetDouble(const IString& name, double value) {
+    return Set(name, value);
+}
+EApiResult CExtrasParamsImpl::SetString(const IString& name, const IString& value) {
+    return Set(name, value);
+}
+
 void CExtrasParamsImpl::SetText(z48PWTextRef name, z48PWTextRef text) {
     Put(name, CExtrasParamValueImpl(text));
 }

@@ -46,11 +46,11 @@ public:
     const CExtrasParamValueImpl* GetValueAt(int32_t index) const override;
     const CExtrasParamValueImpl* GetValue(const IString& name) override;
 
-    EApiResult SetBool(const IString& name, bool value) override { return Set(name, value); }
-    EApiResult SetInt(const IString& name, int32_t value) override { return Set(name, value); }
-    EApiResult SetInt64(const IString& name, int64_t value) override { return Set(name, value); }
-    EApiResult SetDouble(const IString& name, double value) override { return Set(name, value); }
-    EApiResult SetString(const IString& name, const IString& value) override { return Set(name, value); }
+    EApiResult SetBool(const IString& name, bool value) override;
+    EApiResult SetInt(const IString& name, int32_t value) override;
+    EApiResult SetInt64(const IString& name, int64_t value) override;
+    EApiResult SetDouble(const IString& name, double value) override;
+    EApiResult SetString(const IString& name, const IString& value) override;
     // The kind is what the text looks like.
     void SetText(z48PWTextRef name, z48PWTextRef text);
     EApiResult RemoveAt(int32_t index) override;
