@@ -135,10 +135,10 @@ void CNavigationService::DropDeletedRoutes() {
     while (m_deletedRoutes) {
         std::unique_ptr<TRouteInstance> route = std::move(m_deletedRoutes);
         m_deletedRoutes = std::move(route->nextDeleted);
-        // The map outlives the engine that reads it.
-        const std::optional<uint32_t> heldMap = route->holdsMap ? std::optional(route->mapId) : std::nullopt;
-        route.reset();
-        if (heldMap) GetOpenMaps().ReleaseMap(*heldMap);
+        const bool holdsMap = route->holdsMap;
+        const uint32_t mapId = route->mapId;
+        route.reset();  // the map outlives the engine that reads it
+        if (holdsMap) GetOpenMaps().ReleaseMap(mapId);
     }
 }
 

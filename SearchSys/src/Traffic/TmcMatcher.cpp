@@ -188,9 +188,9 @@ bool CTmcMatcher::PlaceMessage(TTrafficMessageEx& message, std::span<TTmcLink> l
         if (!readPoints(link, nullptr)) return false;
         nearest.AddLine(m_points);
     }
-    if (!Z48_ASSERT_AS(nearest.Get(), "Invalid tmc centroid!")) return false;
+    if (!Z48_ASSERT_AS(nearest.IsOnLine(), "Invalid tmc centroid!")) return false;
     message.box = m_map.ToAbsolute(box);
-    message.position = m_map.ToAbsolute(*nearest.Get());
+    message.position = m_map.ToAbsolute(nearest.Get());
     message.isProcessed = true;
     return true;
 }

@@ -123,7 +123,7 @@ TAffectResults CUserRoadBlocks::BuildStretch(const TStretch& stretch, CTmcStore:
     message.speedEffect = kSpeedLeft;
     message.time = z48PTime::GetCurrentLocalTime();
     message.box = stretch.box;
-    message.position = nearest.Get() ? m_map.ToAbsolute(*nearest.Get()) : centre;
+    message.position = m_map.ToAbsolute(nearest.Get());
     message.index = index;
     message.isProcessed = true;
     addition.entries.push_back({std::move(message), nullptr});

@@ -171,8 +171,7 @@ TEST_F(Traffic, EachDownloadEndsOnce) {
     EXPECT_FALSE(m_traffic.tmc.IsBusy());
 }
 
-// For the thread sanitizer.
-TEST_F(Traffic, MessagesComeAndGoWhileARouteIsCalculated) {
+TEST_F(Traffic, ConcurrentMessagesComeAndGoWhileARouteIsCalculated) {
     const std::vector<int32_t> direct = Drive();
     TTmcContent content;
     for (const int32_t link : direct) content.blocks.push_back(TestTraffic::Close(m_route.GetLinkRef(link)));
