@@ -167,7 +167,7 @@ TEST_F(MapFile, TrafficMessagesReferToLinks) {
         EXPECT_EQ(record.link, GetLink(static_cast<int32_t>(i)));
         EXPECT_EQ(record.secondRecord, TLinkRef::kNone);
         EXPECT_EQ(record.location, count);
-        EXPECT_EQ(record.country, 4);
+        EXPECT_EQ(record.country, m_region.country);
         EXPECT_EQ(record.direction, 1);
     }
     EXPECT_GT(count, 0u);

@@ -98,7 +98,8 @@ class GuidanceTest extends TownSuite {
         Object[] warning = last.get(0);
         expect(((String[]) warning[2])[0], "Red light", "the camera at the Torgasse");
         double metres = ((double[]) warning[3])[0];
-        check(Math.abs(metres - 150) < 10, "it is " + metres + " m to the camera");
+        // It comes with the first of the fixes or with the second.
+        check(metres > 140 && metres < 180, "it is " + metres + " m to the camera");
 
         phone.takeCalls("updateNavigationLandmarkZero");
         phone.drive(at(550, 30), 0, 10);
