@@ -1,10 +1,10 @@
 #include "Engine/ApiImpl/PlatformCallbacksImpl.h"
 
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/Gps/GpsSys.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Platform.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Text/LanguageCode.h"
 #include "Platform/Time/Time.h"
 
@@ -42,7 +42,8 @@ void CPlatformCallbacksImpl::GetLanguage(TLanguageCode& language) {
 
 int64_t CPlatformCallbacksImpl::GetTime(bool satellite) {
     if (!satellite) return z48PTime::GetCurrentLocalTime().GetSeconds();
-    Z48_UNBUILT(0);
+    const CEngine* engine = GetEngine();
+    return engine ? engine->GetGpsSys().GetLastLocation().satelliteTime.GetSeconds() : 0;
 }
 
 bool CPlatformCallbacksImpl::GetRendererFlag() {
