@@ -146,12 +146,14 @@ int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime time, bool& 
 
 // --- The track on the map
 
+// A box at (0, 0) is one like others here, not an empty one.
 void CPositionStream::AddToChunks(int32_t index, const vec2i& place) {
-    if (index % kChunk == 0) {
-        if (!m_chunks.empty()) m_chunks.back().ExtendByPoint(place);
-        m_chunks.emplace_back();
-    }
-    m_chunks.back().ExtendByPoint(place);
+    const auto grow = [&place](recti& box) {
+        box = {std::min(box.minX, place.x), std::min(box.minY, place.y), std::max(box.maxX, place.x),
+               std::max(box.maxY, place.y)};
+    };
+    if (!m_chunks.empty()) grow(m_chunks.back());
+    if (index % kChunk == 0) m_chunks.push_back({place.x, place.y, place.x, place.y});
 }
 
 bool CPositionStream::BuildChunkIndex() {
