@@ -190,10 +190,10 @@ TEST_F(GeocodingService, ARequestThatIsRefusedIsNeverHeardOf) {
 }
 
 TEST_F(GeocodingService, ItEndsWhenItsTimeIsUp) {
-    m_search->preferences.SetNumberB(2);
+    m_search->preferences.SetNumberB(60);
     ExpectThatTheNextSearchWorks();
     ASSERT_EQ(m_search->Request("krone"), KNoError);
-    m_phone.Tick(2001);
+    m_phone.Tick(60001);
     EXPECT_EQ(m_search->Wait(), KSearchTimedOut);
 }
 
