@@ -1,5 +1,6 @@
 package com.kvo.velmor.host;
 
+import android.os.Bundle;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Position;
 import java.io.IOException;
@@ -10,11 +11,13 @@ import java.util.List;
 import java.util.Locale;
 
 /**
- * DriveTour STORAGE OUT: lets itself be guided through the sample town, and keeps what the driver saw and was told. The
- * messages are spoken as they would be in the car, so it takes as long as the drive.
+ * DriveTour STORAGE OUT: finds an address in the sample town, plans the way there and lets itself be guided. It tells the
+ * story as it goes, and keeps what the driver saw and was told. The messages are spoken as they would be in the car, so it
+ * takes as long as the drive.
  */
 public final class DriveTour {
-    /** The streets that the driver takes. */
+    private static final String ADDRESS = "ringstrasse 53";
+    /** The streets that the driver takes, from the station to that address. */
     private static final Position[] WAY = {
             new Position(46.86585, 7.19206),
             new Position(46.86660, 7.19185),
@@ -63,11 +66,35 @@ public final class DriveTour {
         Native.VelmorCustomizeMap(false);  // the driver's view
         phone.showMap(WIDTH, HEIGHT);
         phone.setNight(false);
+        Position destination = findAddress();
+        planWay(destination);
+        drive(destination);
+    }
+
+    private Position findAddress() {
+        List<Bundle> found = new Searches(phone).ask(Searches.freeText(WAY[0], ADDRESS)).items();
+        if (found.isEmpty()) throw new IllegalStateException("there is no " + ADDRESS);
+        Bundle address = found.get(0);
+        tell("\"%s\" is %s %s in %s", ADDRESS, address.getString("street"), address.getString("house_number"),
+                address.getString("city"));
+        return Searches.getPosition(address);
+    }
+
+    private void planWay(Position destination) throws IOException {
+        Routes routes = new Routes(phone);
+        int result = routes.drive(WAY[0], destination);
+        if (result != 0) throw new IllegalStateException("there is no route: " + result);
+        routes.show();
+        tell(Native.VelmorGetRouteSummary().strip());
+        phone.savePicture(out.resolve("drive-plan.png"));
+        Native.VelmorClearRoute();
+    }
+
+    private void drive(Position destination) throws IOException {
         phone.drive(WAY[0], getHeading(0), 0);
         phone.flyTo(WAY[0], 3);
         phone.follow();
         phone.tilt(true);
-        Position destination = WAY[WAY.length - 1];
         Native.VelmorSetDestination(destination.latitude(), destination.longitude(), 0);
         int result = Native.VelmorStartNavigationForDrive();
         if (result != 0) throw new IllegalStateException("guidance does not start: " + result);
@@ -76,14 +103,13 @@ public final class DriveTour {
         long nextPicture = PICTURE_EVERY / 2;
         while (Native.VelmorIsNavigationActive() && seconds < LONGEST) {
             driveOneSecond();
-            if (phone.takeCalls("NaviRouteUpdated").size() > 0) tell("a new route");
             if (seconds < nextPicture) continue;
             phone.saveFrame(out.resolve("drive-%03d.png".formatted(seconds)));
             nextPicture += PICTURE_EVERY;
         }
-        for (Object[] error : phone.takeCalls("NaviError")) tell("guidance ends: " + error[0]);
+        for (Object[] error : phone.takeCalls("NaviError")) tell("guidance ends: %s", error[0]);
         if (phone.takeCalls("NaviDestinationReach").isEmpty()) throw new IllegalStateException("the drive has not arrived");
-        tell("the destination");
+        tell("arrived");
         phone.savePicture(out.resolve("drive-arrived.png"));
     }
 
@@ -100,23 +126,23 @@ public final class DriveTour {
         phone.drive(place, getHeading(leg), driven > 0 && share < 1 ? TOWN_SPEED : 0);
         phone.tickUntil("the next second", () -> System.nanoTime() - now >= SECOND);
         seconds = (System.nanoTime() - start) / SECOND;
-        for (Object[] ignored : phone.takeCalls("callbackSoundPlayingStart")) tell("(a message)");
+        for (Object[] ignored : phone.takeCalls("callbackSoundPlayingStart")) tell("(the voice speaks)");
         List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
-        if (!instructions.isEmpty()) tell(instructions.get(instructions.size() - 1));
+        if (!instructions.isEmpty()) tellTurn(instructions.get(instructions.size() - 1));
     }
 
-    private void tell(Object[] instruction) {
-        String turn = "icon %s/%s %s%s".formatted(instruction[5], instruction[6], instruction[3],
-                instruction[4].toString().isEmpty() ? "" : " | " + instruction[4]);
-        String line = "%s, on %s".formatted(turn, instruction[11]);
+    private void tellTurn(Object[] instruction) {
+        String turn = instruction[4].toString(), street = instruction[3].toString();
+        String line = "%s (now on %s)".formatted(turn.contains(street) ? turn : turn + ": " + street, instruction[11]);
         if (line.equals(lastLine)) return;
         lastLine = line;
-        tell(String.format(Locale.ROOT, "in %.0f m: %s; %.0f m to go", instruction[7], line, instruction[8]));
+        tell("in %.0f m: %s", instruction[7], line);
     }
 
-    private void tell(String line) {
-        told.printf("%3d s  %s%n", seconds, line);
-        told.flush();
+    private void tell(String line, Object... arguments) {
+        String text = "%3d s  ".formatted(seconds) + String.format(Locale.ROOT, line, arguments);
+        System.out.println(text);
+        told.println(text);
     }
 
     private static double getEast(int leg) {
