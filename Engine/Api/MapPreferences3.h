@@ -3,10 +3,8 @@
 
 #include <cstdint>
 
-#include "Platform/Api/ApiResult.h"
-
 class CGpsSys;
-struct TLinkDebugInfo;
+struct TLinkDebugData;
 
 namespace z48Api {
 
@@ -16,8 +14,8 @@ public:
 
     virtual ~IMapPreferences3() = default;
 
-    // The road under the cursor.
-    virtual EApiResult GetLinkDebugInfo(TLinkDebugInfo& info) = 0;
+    // The road that is nearest to the cursor. False when there is no map, or it can't be read.
+    virtual bool GetLinkDebugInfo(TLinkDebugData& link) = 0;
     virtual CGpsSys* GetGpsSystem() = 0;
     virtual void SetTripTourValue(int32_t value) = 0;
 

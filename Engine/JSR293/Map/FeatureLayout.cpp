@@ -2,6 +2,7 @@
 
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Overlays/CompassRenderer.h"
+#include "Engine/Graphics/Overlays/FrameRate.h"
 #include "Engine/Graphics/Renderer.h"
 
 using z48Api::IMapPreferences;
@@ -11,10 +12,6 @@ namespace {
 
 constexpr int32_t kMargin = 10;
 
-void SetTextSize(CRenderer& renderer, float size) {
-    renderer.SetFont({.size = static_cast<int32_t>(renderer.GetScale() * size) + 2, .alignV = TRenderAttributes::Top});
-}
-
 int32_t Below(const TRect& rect) {
     return rect.y + rect.height + kMargin;
 }
@@ -23,10 +20,9 @@ int32_t Below(const TRect& rect) {
 
 void CFeatureLayout::LayOut(CRenderer& renderer) {
     constexpr int32_t kTop = 100;
-    constexpr float kFrameRateFont = 11, kScaleBarFont = 9;
-    SetTextSize(renderer, kFrameRateFont);
-    m_frameRate = {kMargin, kTop, renderer.MeasureTextA("Frame rate 1000.00"), renderer.GetTextHeight()};
-    SetTextSize(renderer, kScaleBarFont);
+    const vec2i frameRate = CFrameRate::GetSize(renderer);
+    m_frameRate = {kMargin, kTop, frameRate.x, frameRate.y};
+    renderer.SetFont({.size = static_cast<int32_t>(renderer.GetScale() * 9) + 2, .alignV = TRenderAttributes::Top});
     m_scaleBar = {kMargin, Below(m_frameRate), renderer.MeasureTextA("9999 km"), renderer.GetTextHeight() * 3 / 2};
     const auto size = static_cast<int32_t>(CCompassRenderer::GetDefaultSize() * CCompassRenderer::GetScale(renderer));
     m_compass = {kMargin, Below(m_scaleBar), size, size};

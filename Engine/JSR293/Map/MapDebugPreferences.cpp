@@ -12,14 +12,17 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 
 // --- Of guidance and positions
 
-EApiResult CMapDebugPreferences::GetLinkDebugInfo(TLinkDebugInfo&) {
-    Z48_UNBUILT(KNotSupported);
+bool CMapDebugPreferences::GetLinkDebugInfo(TLinkDebugData& link) {
+    const CMapService::TRenderStateSwitch active(m_service);
+    CNavigationService* const navigation = z48GetJSRServer()->GetClient().GetNavigationService(true);
+    vec2i place;
+    return navigation && m_service.GetSceneMgr().GetCursorWorldPos(place, true) &&
+           navigation->DebugMatchLink(place, link);
 }
 CGpsSys* CMapDebugPreferences::GetGpsSystem() {
     return &m_service.GetSceneMgr().GetEngine().GetGpsSys();

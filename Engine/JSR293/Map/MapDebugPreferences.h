@@ -10,7 +10,7 @@ class CMapDebugPreferences final : public z48Api::IMapPreferences3 {
 public:
     explicit CMapDebugPreferences(CMapService& service) : m_service(service) {}
 
-    z48Api::EApiResult GetLinkDebugInfo(TLinkDebugInfo& info) override;
+    bool GetLinkDebugInfo(TLinkDebugData& link) override;
     CGpsSys* GetGpsSystem() override;
     void SetTripTourValue(int32_t value) override;
 

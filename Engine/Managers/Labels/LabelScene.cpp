@@ -12,7 +12,6 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Edition.h"
-#include "Platform/Core/Unbuilt.h"
 
 const IViewOwner& CLabelScene::GetOwner() const {
     return *m_scene.GetViewOwner();

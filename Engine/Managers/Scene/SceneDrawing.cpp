@@ -22,7 +22,7 @@
 #include "Engine/Managers/Scene/SceneWorld.h"
 #include "Engine/MapRes/Paths.h"
 #include "Icon/Icon_Impl.h"
-#include "Platform/Core/Unbuilt.h"
+#include "Platform/Core/Log.h"
 
 void CSceneMgr::DrawScene() {
     if (!m_view) return;
@@ -68,6 +68,7 @@ void CSceneMgr::DrawOverlays(bool snapshot) {
     if (!snapshot) {
         DrawCompass();
         DrawScaleBar();
+        DrawFrameRate();
     }
     DrawAlarms();
     if (!snapshot && m_view->isCursorVisible) m_cursor->Draw(*GetRenderer(), m_view->cursor);
@@ -119,6 +120,11 @@ void CSceneMgr::DrawScaleBar() {
     indicator.texture =
         m_labels->GetSymbolTexture(z48Api::IconImpl(TScaleIndicator::kIcon), {.width = width, .height = height});
     DrawScaleIndicator(*GetRenderer(), indicator);
+}
+
+void CSceneMgr::DrawFrameRate() {
+    const std::optional<recti> box = m_view->owner.GetFeatureBox(z48Api::IMapPreferences::EMRF_Fps);
+    if (box) m_view->frameRate.Draw(*GetRenderer(), box->GetMin());
 }
 
 // --- What the renderer asks

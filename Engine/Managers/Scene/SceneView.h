@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 
+#include "Engine/Graphics/Overlays/FrameRate.h"
 #include "Engine/Managers/Labels/LabelViewState.h"
 #include "Engine/Managers/Position/NavigationArrow.h"
 #include "Engine/Managers/Scene/ViewOwner.h"
@@ -85,6 +86,7 @@ public:
     EDrawLevel drawLevel = EDrawLevel::Full;
     EStartUp startUp = EStartUp::Done;
     int32_t lastDrawMs = 1000;
+    CFrameRate frameRate;
     bool isPaced = false;     // while it is brought up to date for a frame of the timer
     bool isComplete = true;   // nothing that it shows is still to arrive
     bool hasAllTiles = true;  // of the current map, when they were last chosen

@@ -9,6 +9,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Layers/LayerMgr.h"
+#include "SearchSys/src/Routing/LinkDebugData.h"
 #include "tests/support/Engine/TestMap.h"
 
 using namespace z48Api;
@@ -195,6 +196,24 @@ TEST_F(MapPreferences, TheScaleBarIsDrawnHoweverTheDisplayIsTurned) {
         m_map.ShowTown();
         EXPECT_GT(CountChanges([&] { m_preferences.EnableMapRenderingFeature(kScale, true); }), 200) << quarters;
     }
+}
+
+TEST_F(MapPreferences, TheFrameRateIsDrawnWhileItIsOn) {
+    const auto show = [this](bool on) { m_preferences.EnableMapRenderingFeature(IMapPreferences::EMRF_Fps, on); };
+    const std::vector<uint32_t> before = m_map.surface.Read();
+    EXPECT_GT(CountChanges([&] { show(true); }), 200);
+    show(false);
+    m_map.Settle();
+    EXPECT_EQ(m_map.CountChangedPixels(before), 0);
+}
+
+TEST_F(MapPreferences, DescribesTheRoadUnderTheCursor) {
+    IMapPreferences3& debugging = *m_map->GetExtension<IMapPreferences3>();
+    TLinkDebugData link;
+    ASSERT_TRUE(debugging.GetLinkDebugInfo(link));
+    EXPECT_TRUE(link.label == u"Marktplatz");
+    m_map.Show(-40, -120, 70);
+    EXPECT_FALSE(debugging.GetLinkDebugInfo(link));
 }
 
 TEST_F(MapPreferences, TheFieldOfViewCanBeLopsided) {

@@ -8,6 +8,7 @@ import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
 import java.lang.reflect.Field;
 import java.util.ArrayList;
+import java.util.Arrays;
 import java.util.List;
 import java.util.function.Consumer;
 import java.util.stream.Collectors;
@@ -95,6 +96,19 @@ class RouteTest extends TownSuite {
         routes.animate(Routes.TO_DEPARTURE);
         expectAt(STATION, CENTER);
         expect(Native.VelmorGetZoomLevel(), 2, "the zoom level at the departure");
+    }
+
+    @Test
+    void turnsAreLookedAtOneByOne() {
+        final int arrow = 0x60E800;
+        List<ItineraryData> turns = drive(preferences -> {}, STATION, OBERLORN);
+        for (int i = 0; i <= turns.size(); ++i) {
+            Native.VelmorZoomToRouteListByIndex(i, i % 2 == 1);
+            long green = Arrays.stream(phone.settle()).filter(colour -> (colour & 0xFFFFFF) == arrow).count();
+            ItineraryData turn = turns.get(Math.min(i, turns.size() - 1));
+            expectAt(new Position(turn.mLatitude, turn.mLongitude), CENTER);
+            expect(green > 1000, turn.mTurnInfo != FLAGS, "the arrow of " + turn.mTurn);
+        }
     }
 
     @Test
