@@ -80,7 +80,8 @@ void CPathBase::RenderWaypoints(IMapView& view, TRgba color) const {
         view.DrawIcon(kWaypointIcon, box);
         constexpr int32_t kBold = 1, kTextSize = 16, kTextOffset = 3;
         renderer.SetDrawOffset(box.GetCenter().x - kTextOffset, box.GetCenter().y - kTextOffset);
-        renderer.SetTextColor(color);
+        renderer.SetColor(color);
+        renderer.SetTextAlign(TRenderAttributes::Centre, TRenderAttributes::Middle);
         renderer.SetFontStyle(kBold);
         renderer.SetFontSize(kTextSize, false);
         z48PAText<12> text;
