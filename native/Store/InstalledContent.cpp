@@ -58,6 +58,7 @@ template <class Visitor>
 void VisitItems(IOnlineServicesManager& manager, const TServices& services, Visitor visit) {
     for (const EExtrasType service : services) {
         const IExtrasList* const list = manager.GetService(service, true);
+        if (!list) BRIDGE_LOG("NULL == list");
         for (int32_t i = 0; list && i < list->GetCount(); ++i) {
             IExtrasItem* const item = list->GetAt(i);
             if (item && visit(*item)) return;

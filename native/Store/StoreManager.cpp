@@ -56,6 +56,8 @@ const char* GetActionName(int32_t type) {
             return "DOWNLOADPAUSE";
         case CANCELRELATEDPRODUCT:
             return "CANCELRELATEDPRODUCT";
+        case GETAFFECTEDMAPS:
+            return "GETAFFECTEDMAPS";
         default:
             return "";
     }
@@ -102,7 +104,7 @@ void StoreManager::OpenCatalog(int32_t type, jobject task) {
     } else if (type == CancelCatalogRequest) {
         BRIDGE_LOG("CancelOpenCatalog");
         const auto browse = m_browse.lock();
-        browse ? browse->Cancel() : tasks.NotifyUiError(KNotFound);
+        browse && !browse->HasGivenWay() ? browse->Cancel() : tasks.NotifyUiError(KNotFound);
     } else {
         BRIDGE_LOG("StoreManager OpenCatalog %d", type);
         tasks.CallbackStart();
@@ -114,8 +116,10 @@ void StoreManager::OpenStore() {
     m_opening = Run<OpenContentStoreProgressListener>();
 }
 
-int32_t StoreManager::CancelOpening() const {
-    return m_session->GetContentStore().CancelOpenContentStore(m_opening.lock().get());
+int32_t StoreManager::CancelOpening() {
+    const auto opening = m_opening.lock();
+    if (opening && m_session->EndWaiting(*opening)) return KNoError;
+    return m_session->GetContentStore().CancelOpenContentStore(opening.get());
 }
 
 void StoreManager::DoCommand(jobject bundle, jobject task) {
@@ -183,11 +187,12 @@ bool StoreManager::DoItemAction(const JNIBundle& action, int32_t type, jobject t
         case DOWNLOADSTART:
             BRIDGE_LOG("== start download item %lld", static_cast<long long>(id));
             tasks.SetCurrentDataTask(task);
-            m_download = Run<DownloadProgressListener>(id);
+            std::erase_if(m_downloads, [](const auto& download) { return download.expired(); });
+            m_downloads.push_back(Run<DownloadProgressListener>(id));
             return true;
         case DOWNLOADCANCEL:
         case DOWNLOADPAUSE:
-            StopDownload(type, task);
+            StopDownload(type, id, task);
             return true;
         case SEARCHRELATEDPRODUCT:
             tasks.SetCurrentDataTask(task);
@@ -214,8 +219,17 @@ bool StoreManager::DoItemAction(const JNIBundle& action, int32_t type, jobject t
     }
 }
 
-void StoreManager::StopDownload(int32_t type, jobject task) {
-    const auto download = m_download.lock();
+// Without an id it is the latest one.
+std::shared_ptr<DownloadProgressListener> StoreManager::FindDownload(int64_t id) const {
+    for (auto entry = m_downloads.rbegin(); entry != m_downloads.rend(); ++entry) {
+        auto download = entry->lock();
+        if (download && (id == 0 || download->GetItemId() == id)) return download;
+    }
+    return nullptr;
+}
+
+void StoreManager::StopDownload(int32_t type, int64_t id, jobject task) {
+    const auto download = FindDownload(id);
     if (!download) {
         BRIDGE_LOG("ignore %s command, no content store item", type == DOWNLOADPAUSE ? "pause" : "cancel");
         return m_session->GetTasks().NotifyUiComplete(task);

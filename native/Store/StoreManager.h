@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "native/Store/StoreSession.h"
 #include "native/Store/TrafficService.h"
@@ -43,8 +44,9 @@ private:
     template <class Kind, class... Arguments>
     std::weak_ptr<Kind> Run(Arguments&&... arguments);
     void OpenStore();
-    int32_t CancelOpening() const;
-    void StopDownload(int32_t type, jobject task);
+    int32_t CancelOpening();
+    std::shared_ptr<DownloadProgressListener> FindDownload(int64_t id) const;
+    void StopDownload(int32_t type, int64_t id, jobject task);
     bool DoItemAction(const JNIBundle& action, int32_t type, jobject task);
     bool DoExtrasItemAction(const JNIBundle& action, int32_t type, jobject task);
     const z48Api::ILandmarkList* GetTrafficEvents() const;
@@ -53,7 +55,7 @@ private:
     std::optional<StoreSession> m_session;  // when the engine has a store
     std::weak_ptr<OpenContentStoreProgressListener> m_opening;
     std::weak_ptr<OpenCatalogTypeProgressListener> m_browse;
-    std::weak_ptr<DownloadProgressListener> m_download;  // the latest one
-    z48Api::ITraffic* const m_traffic;                   // or null
+    std::vector<std::weak_ptr<DownloadProgressListener>> m_downloads;  // the latest one last
+    z48Api::ITraffic* const m_traffic;                                 // or null
     CTrafficService m_trafficService;
 };

@@ -20,6 +20,16 @@ void StoreProgressListener::Start() {
     GetContentStoreItem();
 }
 
+void StoreProgressListener::GiveWayTo(const StoreProgressListener*) {
+    m_hasGivenWay = true;
+    if (IsAbandoned()) m_session.GetCatalog().CancelOpenCatalog(this);
+}
+
+void StoreProgressListener::Fail(int32_t result) {
+    if (!m_hasGivenWay) return GetTasks().NotifyUiError(result);
+    if (BringsContent()) GetTasks().NotifyUpdateProgress(m_nItemId, StoreTasks::kFailed);
+}
+
 // --- Requests
 
 void StoreProgressListener::GetContentStoreItem() {
@@ -29,7 +39,7 @@ void StoreProgressListener::GetContentStoreItem() {
         Request([&] { return store.AsyncGetContentStoreItem(m_pContentStoreItem, m_nItemId, this); });
     BRIDGE_LOG("trying to get IContentStoreItem %lld, ret:%d", static_cast<long long>(m_nItemId), result);
     if (result >= KNoError) return;
-    if (result == KInUse && m_canReopen && !m_session.IsTransferring()) {
+    if (result == KInUse && m_canReopen && !m_session.HasOthersAtWork(*this)) {
         BRIDGE_LOG("got KInUse, reinit content store");
         m_session.CloseContentStore();
         Reopen();
@@ -60,16 +70,19 @@ int32_t StoreProgressListener::OpenContentStore() {
 
 // A store that does not open must not be asked for ever.
 bool StoreProgressListener::Reopen() {
-    if (!std::exchange(m_canReopen, false)) return false;
+    if (!m_canReopen) return false;
+    if (m_session.IsOpeningStore()) return m_session.WaitForTurn(shared_from_this());
+    m_canReopen = false;
     m_isReopening = true;
     const int32_t result = OpenContentStore();
-    if (result < KNoError) GetTasks().NotifyUiError(result);
+    if (result < KNoError) Fail(result);
     return true;
 }
 
 void StoreProgressListener::OnRefused(int32_t result) {
+    if (result == KInUse && m_session.WaitForTurn(shared_from_this())) return;
     if (IsStoreClosed(result)) BRIDGE_LOG("StoreManager::NotifyUiError KCouldNotStart");
-    if (!IsStoreClosed(result) || !Reopen()) GetTasks().NotifyUiError(result);
+    if (!IsStoreClosed(result) || !Reopen()) Fail(result);
 }
 
 // --- What the store tells
@@ -89,10 +102,11 @@ void StoreProgressListener::NotifyComplete(int32_t reason, const IString*) {
         BRIDGE_LOG("Out of memory");
     }
     m_session.LetGo(self);
+    m_session.StartWaiting();
 }
 
 void StoreProgressListener::TakeEnd(int32_t reason) {
-    if (m_hasGivenWay) return OnEndUnheard(reason);
+    if (IsAbandoned()) return;
     const bool isEnding = m_eNextState >= Finishing;
     if (std::exchange(m_isReopening, false) && reason >= KNoError && !isEnding) return Start();
     if (IsStoreClosed(reason) && !isEnding) {
@@ -124,7 +138,7 @@ int32_t StoreProgressListener::TakeItem() {
 void OpenContentStoreProgressListener::Start() {
     const int32_t result = AsyncOpenContentStore();
     BRIDGE_LOG("OpenContentStoreProgressListener AsyncOpenContentStore %d", result);
-    if (result < KNoError) GetTasks().NotifyUiError(result);
+    if (result < KNoError) OnRefused(result);
 }
 
 void OpenContentStoreProgressListener::OnNotifyComplete(int32_t reason) {

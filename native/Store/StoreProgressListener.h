@@ -4,7 +4,7 @@
 // closed is opened, once, and the request begins anew.
 //
 // Java may do everything from inside any callback, also begin the next request. The one that was under way then ends
-// without another word to the tasks.
+// without another word to the tasks, unless it brings content.
 #pragma once
 
 #include <memory>
@@ -19,8 +19,9 @@ public:
 
     virtual void Start();
     // Null stands for a command that is done at once.
-    virtual void GiveWayTo(const StoreProgressListener* /*next*/) { m_hasGivenWay = true; }
-    // It hears nothing more when the store is closed meanwhile.
+    virtual void GiveWayTo(const StoreProgressListener* next);
+    bool HasGivenWay() const { return m_hasGivenWay; }
+    bool IsAbandoned() const { return m_hasGivenWay && !BringsContent(); }
     bool IsOpeningStore() const { return m_isOpening; }
     // Content is on its way, which would stop when the store is closed.
     virtual bool IsTransferring() const { return false; }
@@ -44,8 +45,8 @@ protected:
     virtual void OnNotifyStart(bool) {}
     virtual void OnNotifyProgress(int32_t) {}
     virtual void OnNotifyComplete(int32_t reason) = 0;
-    // It has given way.
-    virtual void OnEndUnheard(int32_t /*reason*/) {}
+    // Such a request goes on when it has given way, and tells its progress.
+    virtual bool BringsContent() const { return false; }
 
     // Makes a request with this object as its listener. Answers the store's result.
     template <class Call>
@@ -59,13 +60,15 @@ protected:
     // These two answer a negative code when the store can't even begin. The second closes it first if need be.
     int32_t AsyncOpenContentStore();
     int32_t OpenContentStore();
-    // The store has refused a request at once: opens it, if that is what is missing, or tells Java.
+    // The store has refused a request at once: waits or opens it, if that is what is missing, or tells Java.
     void OnRefused(int32_t result);
+
+    // Tells Java that there is nothing more to come.
+    void Fail(int32_t result);
 
     // While the store is open and knows it, otherwise null. To be asked again after each callback.
     z48Api::IContentStoreItem* GetItem() const { return m_session.GetContentStore().GetDetailedItem(m_nItemId); }
     StoreTasks& GetTasks() const { return m_session.GetTasks(); }
-    bool HasGivenWay() const { return m_hasGivenWay; }
     // From now on there is no beginning anew.
     void SetBegun() { m_canReopen = false; }
 

@@ -31,18 +31,29 @@ public:
 
     // The requests of all others end with it.
     void CloseContentStore();
-    bool IsTransferring() const;
 
     // The store calls a listener until its request has ended.
     void Hold(std::shared_ptr<StoreProgressListener> listener) { m_atWork.push_back(std::move(listener)); }
     void LetGo(const std::shared_ptr<StoreProgressListener>& listener);
-    // The store does one thing at a time, and Java's tasks wait for the latest.
-    void GiveWayTo(const StoreProgressListener* next) const;
+    bool HasOthersAtWork(const StoreProgressListener& listener) const;
+    bool IsOpeningStore() const;
+    // Java's tasks wait for the latest.
+    void GiveWayTo(const StoreProgressListener* next);
+
+    // The store does one thing at a time beside the downloads. A listener that it has refused begins anew when those
+    // before it have been answered. False when there are none: it is somebody else who uses the store.
+    bool WaitForTurn(const std::shared_ptr<StoreProgressListener>& listener);
+    void StartWaiting();
+    // It hears KCancelled. False when it doesn't wait.
+    bool EndWaiting(const StoreProgressListener& listener);
 
 private:
+    bool IsAsked() const;
+
     JNIEngine& m_engine;
     z48Api::IOnlineServicesManager& m_services;
     StoreTasks m_tasks;
     JNIBundle m_action{nullptr};
     std::vector<std::shared_ptr<StoreProgressListener>> m_atWork;  // once for each request
+    std::vector<std::shared_ptr<StoreProgressListener>> m_waiting;
 };

@@ -83,6 +83,10 @@ void StoreTasks::NotifyUiResult(JNIBundle& result) {
 void StoreTasks::NotifyUiComplete(jobject task) {
     BRIDGE_LOG("StoreManager::NotifyUiComplete 0");
     BeginAnswer(task);
+    NotifyExtraTask();
+}
+
+void StoreTasks::NotifyExtraTask() {
     JNIBundle extraResult;
     AnswerExtra("StoreManager::NotifyUiComplete callback extras result", extraResult, 0);
 }

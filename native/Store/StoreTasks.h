@@ -40,9 +40,13 @@ public:
     void NotifyUiResult(const char16_t* name, int32_t value, int64_t itemId = 0);
     void NotifyUiResult(JNIBundle& result);
     void NotifyUiComplete(jobject task = nullptr);
+    // Of a request that the current task doesn't wait for.
+    void NotifyExtraTask();
     // With the code that Java knows for the store's.
     void NotifyUiError(int32_t storeCode, int64_t itemId = 0);
     void NotifyUiCancelled();
+    // These two in place of a percentage.
+    static constexpr int32_t kFailed = -1, kStorageFull = -7;
     void NotifyUpdateProgress(int64_t itemId, int32_t percentOrCode) const;
 
     // An answer in parts, each to the task that is current by then.

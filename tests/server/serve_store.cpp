@@ -27,6 +27,12 @@ int main(int count, char** arguments) {
     StoreProduct town = store.Get(StoreServer::kMap);
     town.preview = ReadFile(GetSampleCardPath("Data/kvo/wendmark.png"));
     store.Sell(town);
+    store.Sell({.id = 51,
+                .folder = StoreServer::kCountry,
+                .type = 11,
+                .name = "Buildings",
+                .fileName = "Wallern.buildings",
+                .record = " srv_map_zone_id=41207"});  // the town's map
 
     store.WriteCertificate(arguments[1]);
     std::printf("%s\n", store.GetHost().c_str());

@@ -30,6 +30,7 @@ void OpenCatalogTypeProgressListener::Start() {
 void OpenCatalogTypeProgressListener::Cancel() {
     m_eNextState = Cancelled;
     BRIDGE_LOG("CancelOpenCatalog, ret:%d", m_session.GetCatalog().CancelOpenCatalog(this));
+    m_session.EndWaiting(*this);
 }
 
 void OpenCatalogTypeProgressListener::OnNotifyComplete(int32_t reason) {

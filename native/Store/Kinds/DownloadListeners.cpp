@@ -13,9 +13,6 @@ using EVersion = IContentStoreItem::EVersion;
 
 namespace {
 
-// In place of a percentage
-constexpr int32_t kFailedProgress = -1, kStorageFullProgress = -7;
-
 int32_t g_wifiLockCount = 0;
 
 const char* GetName(EVersion version) {
@@ -39,9 +36,7 @@ void DownloadProgressListener::Start() {
 }
 
 void DownloadProgressListener::GiveWayTo(const StoreProgressListener* next) {
-    if (!m_isTransferring || dynamic_cast<const DownloadProgressListener*>(next)) {
-        StoreProgressListener::GiveWayTo(next);
-    }
+    if (dynamic_cast<const DownloadProgressListener*>(next)) StoreProgressListener::GiveWayTo(next);
 }
 
 void DownloadProgressListener::OnNotifyStart(bool determinate) {
@@ -65,15 +60,9 @@ void DownloadProgressListener::OnNotifyComplete(int32_t reason) {
     if (reason == KPaused || (m_eState >= Paused && (reason == KCancelled || reason == KNoError))) return OnStopped();
     if (reason == KNoError) return Download();
 
-    GetTasks().NotifyUpdateProgress(m_nItemId, reason == KStorageFull ? kStorageFullProgress : kFailedProgress);
+    GetTasks().NotifyUpdateProgress(m_nItemId, reason == KStorageFull ? StoreTasks::kStorageFull : StoreTasks::kFailed);
     if (!HasGivenWay()) GetTasks().NotifyUiError(reason, m_nItemId);
     m_wifiLock.Set(false);
-}
-
-void DownloadProgressListener::OnEndUnheard(int32_t reason) {
-    if (!m_isTransferring) return;
-    const bool isDownloaded = reason == KNoError || m_eNextState == Finishing;
-    GetTasks().NotifyUpdateProgress(m_nItemId, isDownloaded ? 100 : kFailedProgress);
 }
 
 void DownloadProgressListener::Download() {
@@ -104,14 +93,14 @@ void DownloadProgressListener::Download() {
         OnNotifyProgress(100);
         OnDownloaded();
     } else if (result < KNoError) {
-        GetTasks().NotifyUiError(result);
+        Fail(result);
         m_wifiLock.Set(false);
     }
 }
 
-// With a new session the store tells what goes with the new version.
+// With a new session the store tells what goes with the new version. It would end what others do.
 void DownloadProgressListener::OnDownloaded() {
-    if (std::exchange(m_bDownloadLatest, false)) {
+    if (std::exchange(m_bDownloadLatest, false) && !m_session.HasOthersAtWork(*this)) {
         BRIDGE_LOG("MapUprade:: m_bDownloadLatest, try to reopen ContentStore");
         m_session.CloseContentStore();
         m_eNextState = Finishing;
@@ -165,6 +154,7 @@ void DownloadProgressListener::EndAs(LISTENERSTATE end, Ask ask) {
         // An item that the store sends all the same is not downloaded.
         BRIDGE_LOG("CancelGetContentStoreItem result: %d", m_session.GetContentStore().CancelGetContentStoreItem(this));
         m_eNextState = end;
+        m_session.EndWaiting(*this);
         return;
     }
     IContentStoreItem* const item = GetItem();
@@ -199,7 +189,10 @@ void DownloadProgressListener::Stop() {
 }
 
 void DownloadProgressListener::OnStopped() {
-    if (m_eState == Cancelled && m_bPausedByUser) {
+    if (HasGivenWay()) {
+        // Only the command that has stopped it waits for an answer.
+        m_eState >= Paused ? GetTasks().NotifyExtraTask() : Fail(KPaused);
+    } else if (m_eState == Cancelled && m_bPausedByUser) {
         GetTasks().NotifyUiResult(u"removedownload", 0);
     } else {
         GetTasks().NotifyUiComplete();
@@ -226,41 +219,33 @@ void DownloadCountryMapProgressListener::OnNotifyStart(bool determinate) {
 void DownloadCountryMapProgressListener::OnNotifyComplete(int32_t reason) {
     const LogBracket bracket("OnNotifyComplete");
     BRIDGE_LOG("StoreManager::DownloadCountryMapProgressListener state %d, reason %d", m_eState, reason);
-    if (reason == KPaused) return GetTasks().NotifyUiComplete();
-    if (reason < KNoError) return GetTasks().NotifyUiError(reason);
+    if (reason == KPaused && !HasGivenWay()) return GetTasks().NotifyUiComplete();
+    if (reason < KNoError) return Fail(reason);
     m_eState == Running ? Download() : Finish();
 }
 
 void DownloadCountryMapProgressListener::Download() {
     const IContentStoreCatalog& catalog = m_session.GetCatalog();
     BRIDGE_LOG("got %d result for search country map item", catalog.GetCount());
+    for (int32_t i = 0; i < catalog.GetCount(); ++i) {
+        BRIDGE_LOG("id:%lld", static_cast<long long>(catalog.GetItem(i)->GetId()));
+    }
     IContentStoreItem* const item = catalog.GetItem(0);
     if (!item) {
         BRIDGE_LOG("no map to download");
-        return GetTasks().NotifyUiComplete();
+        return HasGivenWay() ? Fail(KNotFound) : GetTasks().NotifyUiComplete();
     }
-    BRIDGE_LOG("id:%lld", static_cast<long long>(item->GetId()));
     SetBegun();
     m_eNextState = Finishing;
     const int32_t result =
         Request([&] { return item->Download(this, EVersion::EAutomatically, TDataSavePolicy::AsConfigured); });
     BRIDGE_LOG("DownloadCountryMapProgressListener::OnNotifyComplete, AsyncDownload error code %d", result);
     if (result == KUpToDate) return Finish();
-    if (result < KNoError) GetTasks().NotifyUiError(result);
-}
-
-void DownloadCountryMapProgressListener::OnEndUnheard(int32_t reason) {
-    if (IsTransferring() && reason == KNoError) NotifyDownloaded();
-}
-
-// Java has asked for a country and knows no item.
-void DownloadCountryMapProgressListener::NotifyDownloaded() const {
-    constexpr int32_t kNoItem = 0;
-    GetTasks().NotifyUpdateProgress(kNoItem, 100);
+    if (result < KNoError) Fail(result);
 }
 
 void DownloadCountryMapProgressListener::Finish() const {
-    NotifyDownloaded();
+    GetTasks().NotifyUpdateProgress(m_nItemId, 100);
     BRIDGE_LOG("DownloadCountryMapProgressListener complete; reason #%d", KNoError);
     if (!HasGivenWay()) GetTasks().NotifyUiComplete();
 }

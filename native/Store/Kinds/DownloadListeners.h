@@ -19,13 +19,14 @@ private:
 
 // One item, which Java may pause or cancel. A download that was paused or cut goes on where it has stopped.
 //
-// Java hears its progress by the item's id, also when a later one has taken over the tasks.
+// Java hears its progress by the item's id, also when a later one has taken over the tasks. Then that is all it hears.
 class DownloadProgressListener final : public StoreProgressListener {
 public:
     using StoreProgressListener::StoreProgressListener;
     void Start() override;
     void GiveWayTo(const StoreProgressListener* next) override;
     bool IsTransferring() const override { return m_isTransferring; }
+    int64_t GetItemId() const { return m_nItemId; }
 
     void Pause();
     void Stop();
@@ -34,7 +35,7 @@ private:
     void OnNotifyStart(bool determinate) override;
     void OnNotifyProgress(int32_t percent) override;
     void OnNotifyComplete(int32_t reason) override;
-    void OnEndUnheard(int32_t reason) override;
+    bool BringsContent() const override { return true; }
 
     void Download();
     void OnDownloaded();
@@ -52,7 +53,7 @@ private:
     WifiLock m_wifiLock;
 };
 
-// The first map that the store has for a country.
+// The first map that the store has for a country. Java knows no item, and hears its progress by the id 0.
 class DownloadCountryMapProgressListener final : public StoreProgressListener {
 public:
     DownloadCountryMapProgressListener(StoreSession& session, const z48Api::TString& country)
@@ -63,9 +64,8 @@ public:
 private:
     void OnNotifyStart(bool determinate) override;
     void OnNotifyComplete(int32_t reason) override;
-    void OnEndUnheard(int32_t reason) override;
+    bool BringsContent() const override { return true; }
     void Download();
-    void NotifyDownloaded() const;
     void Finish() const;
 
     const z48Api::TString m_strCountry;

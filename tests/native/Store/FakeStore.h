@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <deque>
 #include <functional>
 #include <list>
 #include <map>
@@ -132,7 +131,9 @@ public:
     std::string TakeLog() { return std::exchange(log, {}); }
 
     void Tick() {
-        for (auto ends = std::exchange(m_ends, {}); const auto& end : ends) end();
+        const auto end = std::exchange(m_end, {}), opened = std::exchange(m_opening, {});
+        if (end) end();
+        if (opened) opened();
     }
     // Of the download that runs
     void EndDownload(Item& item, EApiResult result) {
@@ -146,8 +147,8 @@ private:
     }
     EApiResult Send(const char* word, IProgressListener* listener, std::function<EApiResult()> work) {
         if (!isOpen) return z48Api::KSessionClosed;
-        if (isBusy) return z48Api::KInUse;
-        m_ends.push_back([=] { listener->NotifyComplete(work(), nullptr); });
+        if (isBusy || m_end) return z48Api::KInUse;
+        m_end = [=, this] { listener->NotifyComplete(isOpen ? work() : z48Api::KCancelled, nullptr); };
         return Log(word);
     }
     EApiResult Open(std::vector<Item*> path, IProgressListener* listener) {
@@ -169,16 +170,18 @@ private:
 
     // IContentStore
     EApiResult AsyncOpenContentStore(IProgressListener* listener) override {
-        m_ends.push_back([=, this] {
+        if (m_opening) return z48Api::KInUse;
+        isOpen = false;
+        m_opening = [=, this] {
             isOpen = openResult == z48Api::KNoError;
             listener->NotifyComplete(openResult, nullptr);
-        });
+        };
         return Log("open ");
     }
     EApiResult CancelOpenContentStore(IProgressListener*) override { return z48Api::KBadArgument; }
     EApiResult CloseContentStore() override {
         isOpen = isBusy = false;
-        m_ends.clear();
+        m_opening = {};
         return Log("close ");
     }
     bool IsOpen() const override { return isOpen; }
@@ -237,5 +240,5 @@ private:
 
     std::list<Item> m_items;
     std::vector<Item*> m_path;
-    std::deque<std::function<void()>> m_ends;
+    std::function<void()> m_end, m_opening;  // of what is under way
 };

@@ -1,6 +1,7 @@
 // How requests to the store go on, and what Java hears of them, whatever the store answers.
 #include "native/Store/StoreManager.h"
 
+#include <functional>
 #include <regex>
 
 #include "tests/native/Store/FakeStore.h"
@@ -31,6 +32,12 @@ protected:
         action.SetInt(TString(u"ContentStoreCommandType"), type);
         action.SetLong(TString(u"id"), id);
         manager->ItemAction(action.GetBundle(), task.Get());
+    }
+    void CloseStore() {
+        constexpr int32_t kClose = 2;
+        JNIBundle command;
+        command.SetInt(TString(u"ContentStoreContentTypeParam"), kClose);
+        manager->DoCommand(command.GetBundle(), task.Get());
     }
     void Ticks(int32_t count) {
         for (int32_t i = 0; i < count; ++i) store.Tick();
@@ -209,6 +216,91 @@ TEST_F(StoreBridge, ASecondDownloadTakesOverTheTask) {
     store.EndDownload(second, KNoError);
     EXPECT_EQ(TakeProgress(), "[[8, 100]]");
     EXPECT_EQ(CountEnds(), 1);
+}
+
+// Whatever Java asks for while the store looks for the item, it gets both.
+TEST_F(StoreBridge, ADownloadOutlivesTheNextCommand) {
+    FakeStore::Item& map = store.Add(store.root, 7, "Tyrol");
+    FakeStore::Item& other = store.Add(store.root, 8, "Malta");
+    const std::function<void()> commands[] = {
+        [&] { Act(kGetRelated, 8); },
+        [&] { Act(kDownload, 8); },
+        [&] { manager->OpenCatalog(ERoadMap, task.Get()); },
+    };
+    for (const bool isOpen : {true, false}) {
+        for (const auto& command : commands) {
+            store.isOpen = isOpen;
+            Act(kDownload, 7);
+            command();
+            Ticks(10);
+            ASSERT_TRUE(map.downloader);
+            store.EndDownload(map, KNoError);
+            EXPECT_EQ(TakeProgress(), "[[7, 100]]");
+            if (other.downloader) store.EndDownload(other, KNoError);
+            TakeProgress();
+            EXPECT_EQ(Take("errorcode"), "");
+            EXPECT_GT(CountEnds(), 0);
+        }
+    }
+}
+
+TEST_F(StoreBridge, ABrowseTakesThePlaceOfTheLast) {
+    constexpr int32_t kCancelBrowse = 11;
+    store.Add(store.root, 7, "Tyrol");
+    for (const EExtrasType type : {ERoadMap, EHumanVoice, EColorScheme}) manager->OpenCatalog(type, task.Get());
+    Ticks(5);
+    EXPECT_EQ(Take("name"), "Tyrol ");
+    EXPECT_EQ(CountEnds(), 1);
+
+    // Cancelled while it waits, and when there is nothing left of it to cancel.
+    for (const EExtrasType type : {ERoadMap, EHumanVoice}) manager->OpenCatalog(type, task.Get());
+    manager->OpenCatalog(kCancelBrowse, task.Get());
+    EXPECT_EQ(Take("errorcode"), "-4 ");
+    manager->OpenCatalog(ERoadMap, task.Get());
+    Act(kGetRelated, 7);
+    manager->OpenCatalog(kCancelBrowse, task.Get());
+    EXPECT_EQ(Take("errorcode"), "-1 ");
+}
+
+TEST_F(StoreBridge, ClosingTheStoreEndsWhatIsUnderWay) {
+    FakeStore::Item& map = store.Add(store.root, 7, "Tyrol");
+    Act(kDownload, 7);
+    CloseStore();
+    Ticks(2);
+    EXPECT_EQ(TakeProgress() + Take("errorcode"), "[[7, -1]]-1 ");
+
+    store.isOpen = true;
+    Act(kDownload, 7, u"downloadlatest");
+    store.Tick();
+    store.EndDownload(map, KNoError);
+    CloseStore();
+    EXPECT_EQ(TakeProgress() + Take("downloadcomplete"), "[[7, 100]]true ") << "it had all arrived";
+}
+
+TEST_F(StoreBridge, EachDownloadIsPausedByItsId) {
+    FakeStore::Item& first = store.Add(store.root, 7, "Tyrol");
+    FakeStore::Item& second = store.Add(store.root, 8, "Malta");
+    for (const int64_t id : {7, 8}) {
+        Act(kDownload, id, u"downloadlatest");
+        store.Tick();
+    }
+    store.TakeLog();
+    Act(kPause, 9);
+    EXPECT_EQ(CountEnds(), 1) << "there is no such one";
+    Act(kPause, 7);
+    EXPECT_EQ(store.TakeLog(), "pause ");
+    store.EndDownload(first, KPaused);
+    EXPECT_EQ(CountEnds(), 1) << "the task of the other one still waits";
+    EXPECT_EQ(TakeProgress(), "[]");
+
+    // Nobody's download ends for a new session.
+    Act(kDownload, 7);
+    store.Tick();
+    store.TakeLog();
+    store.EndDownload(second, KNoError);
+    EXPECT_EQ(store.TakeLog(), "");
+    EXPECT_EQ(TakeProgress(), "[[8, 100]]");
+    store.EndDownload(first, KNoError);
 }
 
 // A server or a file may claim any size.
