@@ -30,7 +30,7 @@ public:
     // Goes on where an earlier download has stopped. KUpToDate when there is nothing newer.
     using IExtrasItem::Download;
     virtual EApiResult Download(IProgressListener* listener, EVersion version, TDataSavePolicy policy) = 0;
-    // Keeps what has arrived; the listener is told KPaused, or with null KCancelled.
+    // Keeps what has arrived; the listener of the download is told KPaused.
     virtual EApiResult Pause(IProgressListener* listener) = 0;
     virtual EApiResult Stop() = 0;
     virtual bool IsDownloading() const = 0;

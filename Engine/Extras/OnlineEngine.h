@@ -24,12 +24,14 @@ public:
     // Null while the engine starts or ends.
     virtual CInstalledMapsList* GetInstalledMaps() const = 0;
 
+    // Whether the file is what the engine takes for content of that type. To be asked before anything is replaced.
+    virtual bool CanUse(int32_t contentType, z48PWTextRef path) const = 0;
     // Files of maps have come or changed: takes all of them up anew. Views that show no map there take the new one.
     virtual bool ReloadMaps() = 0;
     // Puts the file where it belongs among the datasets of the map's extensions, and shows it.
     virtual bool ImportExtras(z48PWTextRef path) = 0;
-    // By the type and the zone that the content store has for it.
-    virtual bool RemoveDataset(int32_t contentType, int32_t zoneId) = 0;
+    // With its file. False when the engine doesn't show it.
+    virtual bool RemoveDataset(int32_t contentType, z48PWTextRef path) = 0;
     // Those that cover the place, by their zone. Nothing when there are none.
     virtual std::optional<int32_t> FindSafetyCameras(const vec2i& place) const = 0;
     // No command of the API reads maps afterwards, until the next one is given.

@@ -20,9 +20,10 @@ EApiResult CTravelGuideService::CheckRunning(IProgressListener* listener) const 
 EApiResult CTravelGuideService::DeleteGuide() {
     if (m_items.IsDownloading(ETravelGuide)) return KInUse;
     const z48PWString folder = GetFolder();
-    if (folder.IsEmpty() || !z48PFileUtils::DeleteTree(folder)) return KNotFound;
-    m_items.PruneMissingItems();
-    return KNoError;
+    if (folder.IsEmpty()) return KNotFound;
+    const bool isDeleted = z48PFileUtils::DeleteTree(folder);
+    m_items.PruneMissingItems();  // half of it may be gone
+    return isDeleted ? KNoError : KNotFound;
 }
 
 const IString& CTravelGuideService::GetGuidePath() {

@@ -156,11 +156,11 @@ bool CMapResExtMgr::ImportExtras(z48PWTextRef path) {
     return true;
 }
 
-bool CMapResExtMgr::RemoveDataset(int32_t contentType, uint32_t contentId) {
+bool CMapResExtMgr::RemoveDataset(int32_t contentType, z48PWTextRef path) {
     const std::optional<CMapResExt::EKind> kind = ContentTypeToExtensionType(contentType);
     CMapResExt* const extension = kind ? GetDataset(*kind) : nullptr;
     IMapResExt* const datasets = extension ? extension->GetDatasets() : nullptr;
-    IMapResExtDataset* const dataset = datasets ? datasets->FindDataset(contentId) : nullptr;
+    IMapResExtDataset* const dataset = datasets ? datasets->FindDataset(path) : nullptr;
     if (!dataset) return false;
     m_scene.RefreshLabels();
     extension->CloseDatasets();

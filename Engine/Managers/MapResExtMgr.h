@@ -60,8 +60,8 @@ public:
     // --- Files of datasets
 
     bool ImportExtras(z48PWTextRef path);
-    // By the type and the id that the content store has for it. Its file is deleted.
-    bool RemoveDataset(int32_t contentType, uint32_t contentId);
+    // By the type that the content store has for it. Its file is deleted.
+    bool RemoveDataset(int32_t contentType, z48PWTextRef path);
     // They give back what they have loaded. Their files stay open.
     void CloseAllDatasets(bool notify);
     // Before the registry of landmark stores goes.

@@ -89,7 +89,9 @@ bool IMapResExt::InstallDataset(z48PWTextRef path) {
     if (found != m_datasets.end()) {
         const z48PWString target = (*found)->GetPath();
         DeleteDataset(static_cast<uint32_t>(found - m_datasets.begin()));
-        if (z48PFileUtils::GetFileSize(path) >= 0) installed = z48PFileUtils::MoveFile(path, target, true);
+        // Otherwise the file has been moved by the user, to where it is now.
+        const bool isReplaced = z48PFileUtils::GetFileSize(path) >= 0 && z48PFileUtils::GetFileSize(target) >= 0;
+        if (isReplaced) installed = z48PFileUtils::MoveFile(path, target, true);
     }
     return RefreshDatasets(false) && installed;
 }
@@ -102,9 +104,9 @@ IMapResExtDataset* IMapResExt::GetDataset(uint32_t index) const {
     return Z48_ASSERT_AS(index < m_datasets.size(), "nIdx < m_Datasets.size()") ? m_datasets[index].get() : nullptr;
 }
 
-IMapResExtDataset* IMapResExt::FindDataset(uint32_t contentId) const {
+IMapResExtDataset* IMapResExt::FindDataset(z48PWTextRef path) const {
     const auto found =
-        std::ranges::find(m_datasets, contentId, [](const auto& dataset) { return dataset->GetHeader().contentId; });
+        std::ranges::find_if(m_datasets, [&](const auto& dataset) { return dataset->GetPath() == path; });
     return found == m_datasets.end() ? nullptr : found->get();
 }
 

@@ -120,15 +120,16 @@ public:
 
     // Follows the files of the kind; with force it reads all of them again.
     virtual bool RefreshDatasets(bool force) = 0;
-    // Puts a new file in the place of the dataset that has its name, then refreshes. False also when it stays where it
-    // is.
+    // Puts a new file in the place of the dataset that has its name, if that one's is still there, then refreshes.
+    // False also when the new file could not be moved.
     bool InstallDataset(z48PWTextRef path);
     // Before the registry of landmark stores goes.
     void UnregisterDatasets();
 
     uint32_t GetDatasetCount() const { return static_cast<uint32_t>(m_datasets.size()); }
     IMapResExtDataset* GetDataset(uint32_t index) const;
-    IMapResExtDataset* FindDataset(uint32_t contentId) const;
+    // Versions of the same content may lie side by side: what tells them apart is the file.
+    IMapResExtDataset* FindDataset(z48PWTextRef path) const;
 
     // The one whose categories the user looks at; none for an index that doesn't exist.
     void SetCurrentDataset(int32_t index);

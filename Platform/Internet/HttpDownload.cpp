@@ -237,27 +237,30 @@ void z48PHttpDownload::ReportProgress() {
     }
 }
 
-// Nobody but the owner changes anything once the download has finished.
+// Nobody but the owner changes anything once the download has finished. It may still cancel when it hears of the start.
 void z48PHttpDownload::ReportEnd() {
     m_timer.Stop();
     z48Api::IProgressListener* owner;
-    IReplaceHook* hook;
     bool first;
+    {
+        z48PMutexLock lock(m_lock);
+        owner = m_owner;
+        first = !std::exchange(m_startReported, true);
+    }
+    if (first) owner->NotifyStart(false);
+    IReplaceHook* hook;
     int32_t result;
     z48PWString partPath;
     z48PWString finalPath;
     bool keepsReaders;
     {
         z48PMutexLock lock(m_lock);
-        owner = m_owner;
         hook = m_replaceHook;
-        first = !std::exchange(m_startReported, true);
         result = m_result;
         partPath = m_path;
         finalPath = GetFinalPath();
         keepsReaders = m_request.keepsReaders;
     }
-    if (first) owner->NotifyStart(false);
     const bool refused = result == httpSuccess && hook && !hook->Accepts(partPath);
     if (refused) {
         z48PFileUtils::DeleteFile(partPath);

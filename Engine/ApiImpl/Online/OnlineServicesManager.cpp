@@ -17,6 +17,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
 #include "Engine/MapResExt/SafetyCameras/SafetyCameraDataset.h"
+#include "Engine/Utils/RegionFile.h"
 #include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
@@ -122,6 +123,12 @@ CInstalledMapsList* COnlineServicesManager::GetInstalledMaps() const {
     return m_engine.GetSceneMgr().GetMaps().GetList();
 }
 
+bool COnlineServicesManager::CanUse(int32_t contentType, z48PWTextRef path) const {
+    if (contentType == StoreType::kRoadMap) return CRegionFile().Open(path) == CRegionFile::EForm::Valid;
+    CSafetyCamera* const cameras = contentType == StoreType::kSafetyCameras ? GetCameras() : nullptr;
+    return !cameras || CSafetyCameraDataset(*cameras).Load(path);
+}
+
 // The list knows a region by the size of its file, which a new version may share: it reads all of them.
 bool COnlineServicesManager::ReloadMaps() {
     if (!GetInstalledMaps()->Reload(true)) return false;
@@ -133,14 +140,17 @@ bool COnlineServicesManager::ImportExtras(z48PWTextRef path) {
     return m_engine.GetSceneMgr().ImportExtRes(path);
 }
 
-bool COnlineServicesManager::RemoveDataset(int32_t contentType, int32_t zoneId) {
+bool COnlineServicesManager::RemoveDataset(int32_t contentType, z48PWTextRef path) {
+    return m_engine.GetSceneMgr().GetExtensions().GetManager().RemoveDataset(contentType, path);
+}
+
+CSafetyCamera* COnlineServicesManager::GetCameras() const {
     CMapResExtMgr& datasets = m_engine.GetSceneMgr().GetExtensions().GetManager();
-    return datasets.RemoveDataset(contentType, static_cast<uint32_t>(zoneId));
+    return static_cast<CSafetyCamera*>(datasets.GetDataset(CMapResExt::SafetyCameras));
 }
 
 std::optional<int32_t> COnlineServicesManager::FindSafetyCameras(const vec2i& place) const {
-    CMapResExtMgr& datasets = m_engine.GetSceneMgr().GetExtensions().GetManager();
-    auto* const cameras = static_cast<CSafetyCamera*>(datasets.GetDataset(CMapResExt::SafetyCameras));
+    CSafetyCamera* const cameras = GetCameras();
     const CSafetyCameraDataset* const found = cameras ? cameras->FindDatasetAt(place) : nullptr;
     if (!found) return std::nullopt;
     return static_cast<int32_t>(found->GetHeader().contentId);

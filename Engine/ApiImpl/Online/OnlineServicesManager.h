@@ -12,6 +12,7 @@
 #include "Engine/Extras/Store/ContentStoreSession.h"
 
 class CEngine;
+class CSafetyCamera;
 
 namespace z48ApiImpl {
 
@@ -54,12 +55,15 @@ private:
     z48Api::ICommonSettings& GetSettings() const override;
     z48Api::TDataSavePolicy GetSavePolicy() const override;
     CInstalledMapsList* GetInstalledMaps() const override;
+    bool CanUse(int32_t contentType, z48PWTextRef path) const override;
     bool ReloadMaps() override;
     bool ImportExtras(z48PWTextRef path) override;
-    bool RemoveDataset(int32_t contentType, int32_t zoneId) override;
+    bool RemoveDataset(int32_t contentType, z48PWTextRef path) override;
     std::optional<int32_t> FindSafetyCameras(const vec2i& place) const override;
     bool DrainCommands() override;
     bool RelocateFile(z48PWTextRef source, z48PWTextRef target) override;
+
+    CSafetyCamera* GetCameras() const;
 
     CEngine& m_engine;
     CContentStoreSession m_store;

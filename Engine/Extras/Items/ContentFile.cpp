@@ -114,7 +114,7 @@ void TContentFile::ReadTags(z48PStream& file, const TLanguageCode& userLanguage)
                 countryCode = ToWide(ToText(value));
                 break;
             case TagLanguage:
-                language = MakeContentLanguage(ToText(value), z48PAString(countryCode.value_or(u"")));
+                language = z48PAString(ToText(value));
                 break;
             case TagNames:
                 names.Read(z48PByteCursor(value), userLanguage, name);

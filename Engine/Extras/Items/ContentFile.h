@@ -30,7 +30,7 @@ struct TContentFile {
     std::optional<z48PWString> name;
     std::optional<z48PWString> info;
     std::optional<z48PWString> countryCode;
-    std::optional<TLanguageCode> language;
+    std::optional<z48PAString> language;  // without its country, see MakeContentLanguage
     std::optional<z48PWString> languageName;
     z48std::vector<std::pair<z48PWString, z48PWString>> params;
 

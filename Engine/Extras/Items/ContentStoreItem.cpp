@@ -29,14 +29,17 @@ void CContentStoreItem::Release() {
 
 void CContentStoreItem::ReadRecord(TStoreRecord&& record, const CPreviewFiles& previews) {
     m_isFromRecord = true;
-    m_isCatalog = record.isCatalog;
     m_storeId = record.id;
     m_zoneId = record.zoneId;
-    m_typeCode = record.typeCode;
+    // What is installed is listed by the type that its own file tells, whatever a server says.
+    if (!HasContent()) {
+        m_isCatalog = record.isCatalog;
+        m_typeCode = record.typeCode;
+    }
     m_name.Text() = std::move(record.name);
     m_info.Text() = std::move(record.info);
     for (const auto& [name, value] : record.params) m_params.SetText(name, value);
-    if (m_isCatalog) return;
+    if (record.isCatalog) return;
 
     m_coverage.Text() = std::move(record.coverage);
     m_countryCode.Text() = std::move(record.countryCode);
@@ -145,7 +148,7 @@ EApiResult CContentStoreItem::Stop() {
 }
 
 bool CContentStoreItem::IsBusy() const {
-    return (m_download && m_download->IsBusy()) || (m_move && m_move->IsRunning());
+    return m_isInstalling || (m_download && m_download->IsBusy()) || (m_move && m_move->IsRunning());
 }
 
 bool CContentStoreItem::IsDownloadingFor(const IProgressListener* listener) const {

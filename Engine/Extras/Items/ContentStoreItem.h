@@ -70,13 +70,15 @@ public:
     EApiResult UpdateItemFromFile(z48PWTextRef path);
     // After its file has changed or gone: the content is what is left, at last the version that was to be replaced.
     void RestoreFile();
+    // The same, and the owner hears when that is nothing. It may close the store then, which deletes the item.
+    void TakeWhatIsLeft();
     // The texts in another language.
     void RefreshNames();
     // False when the file has gone.
     bool VerifyInstalledFile();
     void ForgetFile();
-    // The engine begins to use a new file.
-    void InstallContent();
+    // The engine begins to use a new file. False when it can't; what it has refused may be gone, and the item with it.
+    bool InstallContent();
 
     // --- IExtrasItem
 
@@ -122,7 +124,7 @@ public:
     EApiResult Download(IProgressListener* listener, EVersion version, z48Api::TDataSavePolicy policy) override;
     EApiResult Pause(IProgressListener* listener) override;
     EApiResult Stop() override;
-    // Until the listener has been told the end, or is being told.
+    // Until the listener has been told the end, or is being told. The item stays, and so does its file.
     bool IsBusy() const;
     // Null stands for anybody.
     bool IsDownloadingFor(const IProgressListener* listener) const;
@@ -190,7 +192,8 @@ private:
     int64_t m_availableSize = 0;
     TVersion m_clientVersion;
     bool m_isComplete = false;
-    bool m_isResumable = false;  // a part to go on with
+    bool m_isResumable = false;   // a part to go on with
+    bool m_isInstalling = false;  // the engine looks at the files of all items meanwhile
 
     std::unique_ptr<CContentStoreItem> m_completeContent;
     std::unique_ptr<CItemDownload> m_download;  // once there was one

@@ -8,6 +8,7 @@
 #include "Engine/Extras/Items/ContentStoreItem.h"
 #include "Engine/Extras/Items/ItemDownload.h"
 #include "Engine/Extras/Items/ItemMove.h"
+#include "Engine/Extras/Items/StoreRecord.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -33,11 +34,6 @@ const char16_t* FindResourceName(int32_t zoneId, int32_t typeCode) {
 
 bool FileExists(z48PWTextRef path) {
     return !path.IsEmpty() && z48PFileUtils::GetFileSize(path) >= 0;
-}
-
-// What the engine itself has to let go of before it is deleted.
-constexpr bool HasInstallation(EExtrasType type) {
-    return type < ESatelliteImagery;
 }
 
 int32_t FindRegion(const CInstalledMapsList& maps, const z48PWString& path) {
@@ -115,7 +111,7 @@ void CContentStoreItem::TakeFile(z48PWTextRef path, const TContentFile& file) {
     TakeTexts(file);
     if (!m_isComplete) return;
     if (file.countryCode) m_countryCode.Text() = *file.countryCode;
-    if (file.language) m_language.SetParts(*file.language);
+    if (file.language) m_language.SetParts(MakeContentLanguage(*file.language, z48PAString(m_countryCode.Text())));
     if (file.languageName) m_language.SetName(*file.languageName);
     for (const auto& [name, value] : file.params) m_params.SetText(name, value);
     if (m_owner) ScanPreview();
@@ -142,6 +138,11 @@ void CContentStoreItem::RestoreFile() {
     if (complete) UpdateItemFromFile(complete->m_path.Text());
 }
 
+void CContentStoreItem::TakeWhatIsLeft() {
+    RestoreFile();
+    if (m_owner && !HasContent()) m_owner->OnItemRemoved(*this);
+}
+
 void CContentStoreItem::RefreshNames() {
     TContentFile file;
     if (file.Read(m_path.Text(), GetUserLanguage()) == KNoError) TakeTexts(file);
@@ -162,32 +163,41 @@ void CContentStoreItem::ForgetFile() {
 
 // --- Installing and deleting
 
-void CContentStoreItem::InstallContent() {
-    if (!HasInstallation(GetType())) return;
-    if (m_typeCode == StoreType::kSafetyCameras) m_owner->GetEngine().ImportExtras(m_path.Text());
-    if (m_typeCode == StoreType::kRoadMap) m_owner->GetEngine().ReloadMaps();
+bool CContentStoreItem::InstallContent() {
+    bool isInstalled = true;
+    m_isInstalling = true;
+    if (m_typeCode == StoreType::kSafetyCameras) isInstalled = m_owner->GetEngine().ImportExtras(m_path.Text());
+    if (m_typeCode == StoreType::kRoadMap) isInstalled = m_owner->GetEngine().ReloadMaps();
+    m_isInstalling = false;
+    if (VerifyInstalledFile()) return isInstalled;
+    // The engine deletes what it can't use.
+    TakeWhatIsLeft();
+    return false;
 }
 
 bool CContentStoreItem::RemoveContent() {
-    if (m_owner && HasInstallation(GetType())) {
+    if (m_owner) {
         IOnlineEngine& engine = m_owner->GetEngine();
-        if (m_typeCode == StoreType::kSafetyCameras && engine.RemoveDataset(m_typeCode, m_zoneId)) return true;
+        if (m_typeCode == StoreType::kSafetyCameras && engine.RemoveDataset(m_typeCode, m_path.Text())) return true;
         CInstalledMapsList* const maps = m_typeCode == StoreType::kRoadMap ? engine.GetInstalledMaps() : nullptr;
         const int32_t region = maps ? FindRegion(*maps, m_path.Text()) : -1;
-        if (region >= 0) return maps->DeleteRegion(region);
+        // The list may fail to show the maps that remain: what counts is that this one has gone.
+        if (region >= 0) return maps->DeleteRegion(region) || !VerifyInstalledFile();
     }
     return z48PFileUtils::DeleteFile(m_path.Text());
 }
 
 EApiResult CContentStoreItem::DeleteContent() {
-    if (!VerifyInstalledFile()) return KNotFound;
+    if (!HasContent()) return KNotFound;
     if (IsBusy()) return KInUse;
+    if (!VerifyInstalledFile()) {
+        TakeWhatIsLeft();
+        return KNotFound;
+    }
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
     const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
     if (!isDeleted) return KInUse;
-    RestoreFile();
-    // Who is told may close the store, which deletes the item.
-    if (m_owner && !HasContent()) m_owner->OnItemRemoved(*this);
+    TakeWhatIsLeft();
     return KNoError;
 }
 

@@ -178,11 +178,12 @@ EApiResult CItemDownload::Stop() {
     return static_cast<EApiResult>(m_job.Cancel(true, false));
 }
 
-// Before a file becomes the item's content. An error page must not.
+// Before a file becomes the item's content. An error page must not, nor a map that this engine can't read.
 bool CItemDownload::Accepts(const z48PWString& finished) {
     if (m_isPreview) return true;
     TContentFile file;
-    return file.Read(finished, {}) == KNoError && file.IsComplete() && file.header.id == m_item.m_storeId;
+    return file.Read(finished, {}) == KNoError && file.IsComplete() && file.header.id == m_item.m_storeId &&
+           m_item.m_owner->GetEngine().CanUse(file.header.type, finished);
 }
 
 // Whoever reads the old version goes on with it until the new one is installed.
@@ -209,14 +210,17 @@ void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
 int32_t CItemDownload::TakeContent(int32_t code) {
     const bool hadContent = m_item.HasContent();
     const z48PWString path = m_job.GetFilePath();
-    if (path.IsEmpty() || m_item.UpdateItemFromFile(path)) m_item.RestoreFile();
+    const bool hasArrived = !path.IsEmpty() && z48PFileUtils::GetFileSize(path) >= 0;
+    // A part that could not be gone on with, on the other storage or under another name, would hide it.
+    if (hasArrived && m_item.IsPartial() && m_item.m_path.Text() != path) {
+        z48PFileUtils::DeleteFile(m_item.m_path.Text());
+    }
+    if (!hasArrived || m_item.UpdateItemFromFile(path)) m_item.RestoreFile();
     if (!m_item.HasContent()) {
         if (hadContent) m_item.m_owner->OnItemRemoved(m_item);
         return code;
     }
     m_item.m_owner->OnItemAdded(m_item);
     if (code != KNoError || !m_item.m_isComplete) return code;
-    m_item.InstallContent();
-    // The engine deletes what it can't use.
-    return m_item.VerifyInstalledFile() ? code : int32_t{KNotAvailable};
+    return m_item.InstallContent() ? code : int32_t{KNotAvailable};
 }

@@ -31,19 +31,18 @@ EApiResult CItemMove::Cancel(const IProgressListener* listener) {
     return IsRunning() && listener == m_listener && m_copy.Cancel() ? KNoError : KBadArgument;
 }
 
-bool CItemMove::TakeCopy() {
+int32_t CItemMove::TakeCopy() {
     IOnlineEngine& engine = m_item.m_owner->GetEngine();
-    if (!engine.RelocateFile(m_item.m_path.Text(), m_target)) return false;
+    if (!engine.RelocateFile(m_item.m_path.Text(), m_target)) return KIoError;
     const bool isMoved =
         z48PFileUtils::GetFileSize(m_target) >= 0 && z48PFileUtils::GetFileSize(m_item.m_path.Text()) < 0;
-    if (!isMoved) return false;
+    if (!isMoved) return KIoError;
     m_item.m_path.Text() = m_target;
-    m_item.InstallContent();  // it is known by its path
-    return true;
+    return m_item.InstallContent() ? KNoError : KNotAvailable;  // it is known by its path
 }
 
 // The listener may do everything then, also delete the item.
 void CItemMove::NotifyComplete(int32_t code, const IString*) {
-    if (code == KNoError && !TakeCopy()) code = KIoError;
+    if (code == KNoError) code = TakeCopy();
     std::exchange(m_listener, nullptr)->NotifyComplete(code, nullptr);
 }

@@ -19,7 +19,7 @@ private:
     void NotifyStart(bool determinate) override { m_listener->NotifyStart(determinate); }
     void NotifyProgress(int32_t percent) override { m_listener->NotifyProgress(percent); }
     void NotifyComplete(int32_t code, const z48Api::IString* text) override;
-    bool TakeCopy();
+    int32_t TakeCopy();
 
     CContentStoreItem& m_item;
     z48Api::IProgressListener* m_listener = nullptr;  // while it runs

@@ -7,8 +7,13 @@
 
 namespace {
 
+// "0x" alone is an empty text.
+z48PAString GetBytes(const z48PAString& value) {
+    return value == "0x" ? z48PAString() : HexStringToBytes(value);
+}
+
 z48PAString GetBytes(const z48PStringMap& pairs, const char* key) {
-    return HexStringToBytes(GetMapValue(pairs, key));
+    return GetBytes(GetMapValue(pairs, key));
 }
 
 z48PWString GetText(const z48PStringMap& pairs, const char* key) {
@@ -42,7 +47,7 @@ TLanguageCode MakeContentLanguage(z48PATextRef language, z48PATextRef country) {
     region.SetLength(std::min(region.GetLength(), 3));
     code.MakeLower();
     region.MakeUpper();
-    return TLanguageCode::FromString(code.Append("-").Append(region));
+    return TLanguageCode::FromString(region.IsEmpty() ? code : code.Append("-").Append(region));
 }
 
 std::optional<TStoreRecord> TStoreRecord::Parse(z48PATextRef line) {
@@ -62,7 +67,7 @@ std::optional<TStoreRecord> TStoreRecord::Parse(z48PATextRef line) {
     for (auto pair = pairs.lower_bound(z48PAString(z48PATextRef(kParam)));
          pair != pairs.end() && pair->first.View().starts_with(kParam); ++pair) {
         record.params.emplace_back(z48PWString(z48PATextRef(pair->first.View().substr(kParam.size()))),
-                                   z48PWString(z48PATextRef(HexStringToBytes(pair->second))));
+                                   z48PWString(z48PATextRef(GetBytes(pair->second))));
     }
     if (!record.isCatalog) record.ReadContent(pairs);
     return record;

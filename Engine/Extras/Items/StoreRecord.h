@@ -9,7 +9,7 @@
 #include "Platform/Internet/KeyValueText.h"
 #include "Platform/Text/LanguageCode.h"
 
-// A language as the store writes it, "eng" and "GBR" in any case. Empty when it is malformed.
+// A language as the store writes it, "eng" and "GBR" in any case. The country may be empty. Empty when it is malformed.
 TLanguageCode MakeContentLanguage(z48PATextRef language, z48PATextRef country);
 
 struct TStoreRecord {

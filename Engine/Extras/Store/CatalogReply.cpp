@@ -26,10 +26,11 @@ int32_t CLineReply::End() {
     return last.IsEmpty() ? int32_t{httpSuccess} : ReadLine(last);
 }
 
-// An error page of the web server has no such line.
+// An error page of the web server has no status line.
 int32_t CCatalogReply::ReadLine(std::string_view line) {
-    if (!std::exchange(m_isAccepted, true) && z48strnicmp(z48PAString(z48PATextRef(line)).c_str(), "ok", 2) != 0) {
-        return httpRefused;
+    if (!std::exchange(m_isAccepted, true)) {
+        const z48PAString status{z48PATextRef(z48Trimmed(line))};
+        if (z48strnicmp(status.c_str(), "ok", 2) != 0) return httpRefused;
     }
     if (m_file) m_file->WriteLevelLine(line);
     if (std::optional<TStoreRecord> record = TStoreRecord::Parse(line)) m_records.push_back(std::move(*record));

@@ -29,13 +29,19 @@ z48std::set<z48PWString> ListContentFolders() {
     return folders;
 }
 
-// The engine was ended when a download had arrived, and before it was put in place.
-z48PWString FinishPart(z48PWTextRef path) {
+// A part has the name of what it will be, with a suffix.
+z48PWTextRef WithoutPartSuffix(z48PWTextRef path) {
     constexpr auto kSuffix = CContentStoreItem::kPartSuffix;
-    if (!path.View().ends_with(kSuffix)) return z48PWString(path);
+    return path.View().ends_with(kSuffix) ? z48PWTextRef(path.View().substr(0, path.size() - kSuffix.size())) : path;
+}
+
+// The engine was ended when a download had arrived, and before it was put in place.
+z48PWString FinishPart(const IOnlineEngine& engine, z48PWTextRef path) {
+    const z48PWString target(WithoutPartSuffix(path));
+    if (target == path) return target;
     TContentFile file;
-    const bool isWhole = file.Read(path, {}) == KNoError && file.header.contentSize > 0 && file.IsComplete();
-    const z48PWString target(z48PWTextRef(path.View().substr(0, path.size() - kSuffix.size())));
+    const bool isWhole = file.Read(path, {}) == KNoError && file.header.contentSize > 0 && file.IsComplete() &&
+                         engine.CanUse(file.header.type, path);
     return isWhole && z48PFileUtils::ReplaceFile(path, target) ? target : z48PWString(path);
 }
 
@@ -96,7 +102,7 @@ void CContentItems::ScanInstalledContent() {
     for (const z48PWString& folder : ListContentFolders()) {
         z48PDirList files(folder);
         for (files.AddFolder(u"*.*", true); files.GetName(); files.Next()) {
-            const z48PWString path = FinishPart(files.GetName());
+            const z48PWString path = FinishPart(m_owner.GetEngine(), files.GetName());
             CContentStoreItem* const item = TakeFile(path);
             if (item && path != files.GetName()) item->InstallContent();
         }
@@ -110,25 +116,33 @@ CContentStoreItem* CContentItems::TakeFile(z48PWTextRef path) {
     return item.UpdateItemFromFile(path) == KNoError ? &item : nullptr;
 }
 
-void CContentItems::RegisterItemsOfType(EExtrasType type) {
+template <class Visitor>
+void CContentItems::VisitInstalled(Visitor visit) const {
+    z48std::vector<int32_t> ids;
     for (const auto& [id, item] : m_items) {
-        if (item->HasContent() && item->GetType() == type) m_owner.OnItemAdded(*item);
+        if (item->HasContent()) ids.push_back(id);
     }
+    for (const int32_t id : ids) {
+        CContentStoreItem* const item = Find(id);
+        if (item && item->HasContent()) visit(*item);
+    }
+}
+
+void CContentItems::RegisterItemsOfType(EExtrasType type) {
+    VisitInstalled([&](CContentStoreItem& item) {
+        if (item.GetType() == type) m_owner.OnItemAdded(item);
+    });
 }
 
 // An item whose files have gone is kept until the session ends: someone may be looking at it.
 void CContentItems::PruneMissingItems() {
-    for (const auto& [id, item] : m_items) {
-        if (!item->HasContent() || item->IsBusy() || item->VerifyInstalledFile()) continue;
-        item->RestoreFile();
-        if (!item->HasContent()) m_owner.OnItemRemoved(*item);
-    }
+    VisitInstalled([](CContentStoreItem& item) {
+        if (!item.IsBusy() && !item.VerifyInstalledFile()) item.TakeWhatIsLeft();
+    });
 }
 
 void CContentItems::RefreshInstalledTexts() {
-    for (const auto& [id, item] : m_items) {
-        if (item->HasContent()) item->RefreshNames();
-    }
+    VisitInstalled([](CContentStoreItem& item) { item.RefreshNames(); });
 }
 
 bool CContentItems::IsDownloading(EExtrasType type, const IProgressListener* listener) const {
@@ -140,27 +154,37 @@ bool CContentItems::IsDownloading(EExtrasType type, const IProgressListener* lis
 EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
     TContentFile file;
     if (file.Read(path, {}) || file.header.id == 0 || !file.IsComplete()) return KBadArgument;
+    if (!m_owner.GetEngine().CanUse(file.header.type, path)) return KBadArgument;
     CContentStoreItem* const known = Find(file.header.id);
     if (known && known->IsBusy()) return KInUse;
     const bool isFixed =
         known && known->HasContent() && z48PFileUtils::GetFileAttributes(known->GetInstalledPath().Text()).readOnly;
     if (isFixed) return KReadOnly;
 
-    z48PWString name(path);
+    z48PWString name(WithoutPartSuffix(path));
     z48PFileUtils::GetFileName(name);
     const z48PWString target = GetTargetFolder(file.header.type, m_owner.GetEngine().GetSavePolicy(), file.size) + name;
     const int64_t replaced = known ? known->GetAvailableSize() : 0;
     if (target != path && z48PSystem::GetDiskFreeSpace(target) + replaced <= file.size) return KStorageFull;
     if (const EApiResult code = PutFile(path, target)) return code;
 
-    // The host wants this version, even when it is older than the one that is there.
-    if (known && known->HasContent() && known->GetInstalledPath().Text() != target) known->DeleteContent();
+    if (const EApiResult code = DeleteAllBut(target, file.header.id)) return code;
     CContentStoreItem& item = Make(file.header.id);
     if (item.UpdateItemFromFile(target)) return KIoError;
-    item.InstallContent();
-    if (!item.VerifyInstalledFile()) return KBadArgument;
+    if (!item.InstallContent()) return KBadArgument;
     m_owner.OnItemAdded(item);
     return KNoError;
+}
+
+// The host wants this version, even when it is older than the one that is there. Beside that may lie a part of yet
+// another one.
+EApiResult CContentItems::DeleteAllBut(const z48PWString& path, int32_t storeId) {
+    for (;;) {
+        CContentStoreItem* const item = Find(storeId);
+        if (!item || !item->HasContent() || item->GetInstalledPath().Text() == path) return KNoError;
+        const EApiResult code = item->DeleteContent();
+        if (code != KNoError && code != KNotFound) return code;
+    }
 }
 
 // --- The check for updates

@@ -51,8 +51,12 @@ public:
     void AddUpdateCounts(const TUpdates& updates);
 
 private:
+    // Whoever is told of an item may close the store, which deletes others.
+    template <class Visitor>
+    void VisitInstalled(Visitor visit) const;
     CContentStoreItem& Make(int32_t storeId);
     CContentStoreItem* TakeFile(z48PWTextRef path);
+    z48Api::EApiResult DeleteAllBut(const z48PWString& path, int32_t storeId);
 
     IContentOwner& m_owner;
     z48std::map<int32_t, std::unique_ptr<CContentStoreItem>> m_items;

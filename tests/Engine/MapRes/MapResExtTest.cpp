@@ -222,7 +222,7 @@ TEST_F(MapResExt, ReadsDatasets) {
     EXPECT_FALSE(extension.AddFile(folder / "short"));
     ASSERT_TRUE(extension.AddFile(folder / "good"));
 
-    IMapResExtDataset* dataset = extension.FindDataset(0x1234);
+    IMapResExtDataset* dataset = extension.FindDataset(z48PWString(z48PATextRef(folder / "good")));
     ASSERT_TRUE(dataset);
     EXPECT_EQ(z48ApiImpl::TextOf(dataset->GetName()).View(), u"EU");
     EXPECT_EQ(dataset->GetContentKey(), 0x00000003'08001234u);
@@ -325,11 +325,12 @@ TEST_F(MapResExtMgr, ImportsAndRemovesDatasets) {
     EXPECT_GT(static_cast<Dataset*>(cameras.GetDataset(0))->releases, 0);
     EXPECT_EQ(cameras.GetDataset(0)->GetItemCount(5), 2u) << "what was there stays";
 
-    EXPECT_FALSE(m_manager.RemoveDataset(7, 0x1234));
-    EXPECT_FALSE(m_manager.RemoveDataset(22, 0x1234));
-    EXPECT_FALSE(m_manager.RemoveDataset(5, 0x1235));
+    const z48PWString path{z48PATextRef(folder / "eu.safety")};
+    EXPECT_FALSE(m_manager.RemoveDataset(7, path));
+    EXPECT_FALSE(m_manager.RemoveDataset(22, path));
+    EXPECT_FALSE(m_manager.RemoveDataset(5, path + u"2"));
     EXPECT_TRUE(std::filesystem::exists(folder / "eu.safety"));
-    EXPECT_TRUE(m_manager.RemoveDataset(5, 0x1234));
+    EXPECT_TRUE(m_manager.RemoveDataset(5, path));
     EXPECT_FALSE(std::filesystem::exists(folder / "eu.safety"));
     EXPECT_EQ(cameras.GetDataset(0)->GetItemCount(5), 0u);
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 
 #include "Engine/Extras/OnlineEngine.h"
@@ -30,15 +31,19 @@ public:
     IOnlineEngine& GetEngine() const override { return const_cast<TestStoreOwner&>(*this); }
     z48Api::IExtrasList* GetRoadMaps() override { return &roadMaps; }
     void OnItemAdded(CContentStoreItem& item) override { Tell("added", item); }
-    void OnItemRemoved(CContentStoreItem& item) override { Tell("removed", item); }
+    void OnItemRemoved(CContentStoreItem& item) override {
+        Tell("removed", item);
+        if (onRemoved) onRemoved();
+    }
 
     z48PAString GetServicesUrl() const override { return z48PAString(z48PATextRef(url)); }
     z48Api::ICommonSettings& GetSettings() const override { return settings; }
     z48Api::TDataSavePolicy GetSavePolicy() const override { return policy; }
     CInstalledMapsList* GetInstalledMaps() const override { return nullptr; }
-    bool ReloadMaps() override { return true; }
+    bool CanUse(int32_t, z48PWTextRef) const override { return canUse; }
+    bool ReloadMaps() override { return !onReload || onReload(); }
     bool ImportExtras(z48PWTextRef) override { return true; }
-    bool RemoveDataset(int32_t, int32_t) override { return false; }
+    bool RemoveDataset(int32_t, z48PWTextRef) override { return false; }
     std::optional<int32_t> FindSafetyCameras(const vec2i&) const override { return cameras; }
     bool DrainCommands() override { return true; }
     bool RelocateFile(z48PWTextRef source, z48PWTextRef target) override {
@@ -54,6 +59,9 @@ public:
     z48Api::TDataSavePolicy policy = z48Api::TDataSavePolicy::Primary;
     std::optional<int32_t> cameras;
     COnlineService<> roadMaps;
+    bool canUse = true;
+    std::function<bool()> onReload;
+    std::function<void()> onRemoved;
 
 private:
     void Tell(const char* what, const CContentStoreItem& item) {

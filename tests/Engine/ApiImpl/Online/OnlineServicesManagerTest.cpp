@@ -18,8 +18,8 @@ namespace {
 using namespace z48Api;
 using z48ApiImpl::CStringImpl;
 
-class OnlineServices : public testing::Test {
-protected:
+// A phone beside a store.
+struct TestBuyer {
     void Start() {
         ASSERT_EQ(m_phone.Start(), KNoError);
         m_server.WriteCertificate(m_phone / "trusted.pem");
@@ -48,11 +48,20 @@ protected:
         return item;
     }
     int32_t Buy(int32_t id) { return Wait(Find(id)->Download(&m_progress)); }
+    // The town's map in another version.
+    void SellMap(int32_t minor, const SampleRegion& region, uint32_t mapVersion = 1) {
+        StoreProduct map = m_server.Get(StoreServer::kMap);
+        map.minor = minor;
+        map.bytes = StoreServer::Pack(map, MakeRegionFile(SampleMap(region), {.mapVersion = mapVersion}).substr(64));
+        m_server.Sell(map);
+    }
 
     StoreServer m_server;
     TestPhone m_phone;
     TestProgress m_progress;
 };
+
+class OnlineServices : public testing::Test, protected TestBuyer {};
 
 }  // namespace
 
@@ -75,12 +84,8 @@ TEST_F(OnlineServices, AMapShowsAsSoonAsItIsThere) {
     // A newer version, in which all roads are motorways.
     SampleRegion region = GetSampleRegion();
     for (SampleLink& link : region.links) link.roadClass = SampleLink::Motorway;
-    for (const uint32_t mapVersion : {1, 2}) {
-        StoreProduct newer = m_server.Get(StoreServer::kMap);
-        ++newer.minor;
-        const std::string file = MakeRegionFile(SampleMap(region), {.mapVersion = mapVersion});
-        newer.bytes = StoreServer::Pack(newer, file.substr(64));
-        m_server.Sell(newer);
+    for (const int32_t mapVersion : {1, 2}) {
+        SellMap(1 + mapVersion, region, static_cast<uint32_t>(mapVersion));
         ASSERT_EQ(Buy(StoreServer::kMap), 0) << mapVersion;
         map.Settle();
         EXPECT_GT(map.CountChangedPixels(town), pixels / 50) << mapVersion;
@@ -125,6 +130,80 @@ TEST_F(OnlineServices, CamerasWatchTheTown) {
     EXPECT_EQ(cameras.FindItemAtPosition(TestMap::GetTown()), nullptr);
     EXPECT_EQ(cameras.GetCount(), 0);
     EXPECT_TRUE(std::filesystem::is_empty(m_phone / "Data/Res/Extras"));
+}
+
+// The user takes it from the card to the phone and back, while the map is on the screen.
+TEST_F(OnlineServices, WhatIsMovedStaysInUse) {
+    const TempFolder inner;
+    const CStringImpl phonePath(z48PWString(z48PATextRef(inner.Path())));
+    m_phone.options.phonePath = &phonePath;
+    std::filesystem::remove(m_phone / "Data/Res/Extras/Wallern.safety");
+    Start();
+    using EVersion = IContentStoreItem::EVersion;
+    IContentStoreItem* const sold = Find(StoreServer::kCameras);
+    ASSERT_EQ(Wait(sold->Download(&m_progress, EVersion::EAutomatically, TDataSavePolicy::Secondary)), 0);
+    IContentDownloadService& cameras = *GetServices().GetContentDownloadService();
+    auto map = std::make_unique<TestMap>(m_phone);
+    const std::vector<uint32_t> town = map->surface.Read();
+
+    IExtrasItem* const items[] = {GetServices().GetService(ERoadMap, true)->GetAt(0), cameras.GetAt(0)};
+    using EStorage = IExtrasItem::EStorage;
+    for (const EStorage storage : {EStorage::Primary, EStorage::Secondary, EStorage::Primary}) {
+        for (IExtrasItem* const item : items) {
+            EXPECT_EQ(Wait(item->MoveContent(storage, &m_progress)), 0);
+            EXPECT_EQ(item->GetStorage(), storage);
+            const z48PAString path(z48ApiImpl::TextOf(item->GetInstalledPath()));
+            EXPECT_TRUE(std::filesystem::exists(path.c_str())) << path.c_str();
+        }
+        map->ShowTown(TestMap::kTownLevel + 2);
+        map->ShowTown();
+        EXPECT_EQ(map->CountChangedPixels(town), 0);
+        EXPECT_EQ(cameras.FindItemAtPosition(TestMap::GetTown()), items[1]);
+    }
+    for (IExtrasItem* const item : items) EXPECT_EQ(item->DeleteContent(), KNoError);
+    EXPECT_EQ(cameras.FindItemAtPosition(TestMap::GetTown()), nullptr);
+    map.reset();
+    m_phone.Stop();  // before its path goes
+}
+
+TEST_F(OnlineServices, WhatCanNotBeReadReplacesNothing) {
+    std::filesystem::remove(m_phone / "Data/Res/Extras/Wallern.safety");
+    Start();
+    ASSERT_EQ(Buy(StoreServer::kCameras), 0);
+    ASSERT_EQ(Buy(StoreServer::kMap), KUpToDate);
+    for (const int32_t id : {StoreServer::kCameras, StoreServer::kMap}) {
+        StoreProduct future = m_server.Get(id);
+        future.major += 10;
+        future.bytes = StoreServer::Pack(future, std::string(1000, 'x'));
+        m_server.Sell(future);
+        EXPECT_EQ(Buy(id), KNotAvailable) << id;
+    }
+    EXPECT_TRUE(GetServices().GetContentDownloadService()->FindItemAtPosition(TestMap::GetTown()));
+    TestMap map(m_phone);
+    EXPECT_EQ(GetServices().GetService(ERoadMap, true)->GetAt(0)->GetClientVersion(), (TVersion{5, 1}));
+}
+
+TEST_F(OnlineServices, ATravelGuideIsAFolder) {
+    constexpr int32_t kGuide = 61, kGuideRoot = 12, kGuideType = 7;
+    Start();
+    StoreProduct product{
+        .id = kGuide, .folder = kGuideRoot, .type = kGuideType, .name = "Walks", .fileName = "Walks.guide"};
+    product.bytes = StoreServer::Pack(product, std::string(100'000, 'x'));
+    m_server.Sell(product);
+    ITravelGuideService& guide = *GetServices().GetTravelGuideService();
+    IContentStoreItem* const item = Find(kGuide);
+    ASSERT_EQ(item->Download(&m_progress), KNoError);
+    EXPECT_EQ(guide.CheckRunning(&m_progress), KNoError);
+    EXPECT_EQ(guide.DeleteGuide(), KInUse);
+    ASSERT_EQ(Wait(KNoError), 0);
+    EXPECT_EQ(guide.CheckRunning(&m_progress), KBadArgument);
+    EXPECT_EQ(guide.GetCount(), 1);
+    const std::string folder = m_phone / "Data/TravelGuides/";
+    EXPECT_EQ(z48PAString(z48ApiImpl::TextOf(guide.GetGuidePath())), (folder + "TravelGuide.swf").c_str());
+    EXPECT_EQ(guide.DeleteGuide(), KNoError);
+    EXPECT_EQ(guide.GetCount(), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder));
+    EXPECT_EQ(guide.DeleteGuide(), KNotFound);
 }
 
 TEST_F(OnlineServices, MakesEachServiceOnce) {

@@ -76,7 +76,7 @@ TEST_F(ContentFile, TellsWhatItIs) {
     EXPECT_EQ(*file.name, z48PWString(u"Anni"));
     EXPECT_EQ(*file.countryCode, z48PWString(u"deu"));
     EXPECT_EQ(*file.languageName, z48PWString(u"Deutsch"));
-    EXPECT_EQ(*file.language, TLanguageCode::FromString("deu-DEU"));
+    EXPECT_EQ(*file.language, "DEU");
     EXPECT_EQ(*Read(kVoice, "eng-USA").name, z48PWString(u"Anna"));
 }
 

@@ -164,6 +164,76 @@ TEST_F(DownloadConcurrent, IsPausedAndStopped) {
     m_test.store.reset();
 }
 
+// What is told to the listener says how it has ended, and what is there afterwards is whole or a part.
+TEST_F(DownloadConcurrent, EndsAtAnyMomentAndFromInsideACallback) {
+    CContentStoreItem* item = &m_test.GetItem(kBook);
+    const struct {
+        std::function<void()> deed;
+        int32_t code;
+    } cases[] = {
+        {[&] { item->Stop(); }, KCancelled},
+        {[&] { item->Pause(&m_test.progress); }, KPaused},
+        {[&] { m_test.store->CloseContentStore(); }, KPaused},
+    };
+    for (int round = 0; round < 24; ++round) {
+        const auto& [deed, code] = cases[round % 3];
+        m_test.progress.Take();
+        ASSERT_EQ(item->Download(&m_test.progress), KNoError) << round;
+        std::this_thread::sleep_for(std::chrono::microseconds(300 * round));
+        m_test.progress.action = deed;
+        EXPECT_EQ(m_test.Wait(KNoError), code) << round;
+        m_test.progress.action = nullptr;
+        EXPECT_FALSE(item->IsContentAvailable()) << round;
+        EXPECT_TRUE(m_test.store->IsOpen() || m_test.Open() == 0) << round;
+        item = &m_test.GetItem(kBook);
+    }
+    EXPECT_EQ(m_test.Wait(item->Download(&m_test.progress)), 0);
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+}
+
+// A new version that this engine can't read does not take the place of the old one. What it can read, but has no use
+// for, it deletes itself.
+TEST_F(DownloadConcurrent, ContentThatIsOfNoUseIsNotKept) {
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    m_test.server.Sell(MakeBook(1));
+    m_test.store->CloseContentStore();
+    ASSERT_EQ(m_test.Open(), 0);
+    m_test.owner.canUse = false;
+    EXPECT_EQ(m_test.Download(kBook), KNotAvailable);
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+    m_test.owner.canUse = true;
+
+    const fs::path map = m_test.owner.folder / "Data/Maps/Wallern_1.cmap";
+    m_test.owner.onReload = [&] { return fs::remove(map), true; };
+    CContentStoreItem& item = m_test.GetItem(StoreServer::kMap);
+    for (int i = 0; i < 2; ++i) {
+        m_test.owner.Take();
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), KNotAvailable);
+        EXPECT_EQ(m_test.owner.Take(), "added 1; removed 1; ");
+        EXPECT_FALSE(item.HasContent());
+    }
+}
+
+// The host is told of each item that has lost its content, and may close the store then.
+TEST_F(DownloadConcurrent, FilesThatHaveGoneAreForgotten) {
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    ASSERT_EQ(m_test.Download(StoreServer::kVoice), 0);
+    m_test.owner.Take();
+    m_test.owner.onRemoved = [&] { m_test.store->CloseContentStore(); };
+    fs::remove(m_folder / "Book_77.speech");
+    EXPECT_EQ(m_test.store->GetItems().Find(kBook)->DeleteContent(), KNotFound);
+    EXPECT_EQ(m_test.owner.Take(), "removed 77; ");
+
+    m_test.owner.onRemoved = nullptr;
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    m_test.owner.Take();
+    m_test.owner.onRemoved = [&] { m_test.store->CloseContentStore(); };
+    fs::remove_all(m_folder);
+    m_test.store->GetItems().PruneMissingItems();
+    EXPECT_EQ(m_test.owner.Take(), "removed 22; removed 77; ");
+}
+
 TEST_F(DownloadConcurrent, TellsOfAFullCard) {
     TestVolume volume(256 * 1024);
     if (!volume) GTEST_SKIP() << volume.Reason();
@@ -197,6 +267,26 @@ TEST_F(DownloadConcurrent, MovesToTheOtherStorage) {
     EXPECT_EQ(item.CancelMove(&m_test.progress), KBadArgument);
 }
 
+// A part of a version that is no longer sold lies there. What replaces it goes to the other storage.
+TEST_F(DownloadConcurrent, AnOldPartHidesNothing) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    const std::string part = m_folder / "Book_77.speech_part";
+    WriteFile(part, MakeBook(0).bytes.substr(0, 1000));
+    m_test.server.Sell(MakeBook(1));
+    m_test.Restart();
+    ASSERT_EQ(m_test.Open(), 0);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    EXPECT_EQ(item.GetAvailableSize(), 1000);
+    using EVersion = IContentStoreItem::EVersion;
+    EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress, EVersion::ELatest, TDataSavePolicy::Secondary)), 0);
+    EXPECT_TRUE(item.IsContentAvailable());
+    EXPECT_EQ(item.GetClientVersion(), (TVersion{1, 1}));
+    EXPECT_EQ(ReadFile(card / "Data/AudioRes/Book_77.speech"), MakeBook(1).bytes);
+    EXPECT_FALSE(fs::exists(part));
+}
+
 TEST_F(DownloadConcurrent, TakesFilesOfTheHost) {
     const std::string file = m_test.owner.folder / "new.speech";
     const z48PWString path{z48PATextRef(file)};
@@ -211,6 +301,16 @@ TEST_F(DownloadConcurrent, TakesFilesOfTheHost) {
         EXPECT_EQ(ReadFile(m_folder / "new.speech"), MakeBook(minor).bytes);
         EXPECT_EQ(items.Find(kBook)->GetClientVersion(), (TVersion{1, static_cast<uint16_t>(minor)}));
     }
+    // It is the only one then, whatever else was there.
+    WriteFile(m_folder / "newer.speech_part", MakeBook(3).bytes.substr(0, 1000));
+    m_test.Restart();
+    ASSERT_TRUE(m_test.store->GetItems().Find(kBook)->GetCompleteContent());
+    WriteFile(file + "_part", MakeBook(0).bytes);
+    EXPECT_EQ(m_test.store->GetItems().ImportContentFile(path + u"_part"), KNoError);
+    EXPECT_TRUE(m_test.store->GetItems().Find(kBook)->IsContentAvailable());
+    EXPECT_EQ(std::distance(fs::directory_iterator(m_folder), {}), 1);
+    EXPECT_TRUE(Exists("new.speech"));
+
     // Of two versions the newer one stays.
     WriteFile(m_folder / "newest.speech", MakeBook(3).bytes);
     m_test.Restart();
@@ -258,7 +358,8 @@ TEST(Download, KilledOnesLeaveAWholeVersion) {
         store.Restart();
     };
     for (int round = 0; round < 8; ++round) {
-        RepeatAndKill(round, [&] {
+        constexpr int kStretch = 40;  // over all of a download
+        RepeatAndKill(round * kStretch, [&] {
             if (!test) {
                 test = std::make_unique<TestStore>();
                 takeOver(*test);
