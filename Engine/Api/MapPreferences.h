@@ -62,7 +62,7 @@ public:
     virtual void SetFollowZoomFlag(bool on) = 0;
     virtual bool GetFollowZoomFlag() const = 0;
 
-    // The screen. The rendering rectangle is the part of the surface that is drawn.
+    // The screen. Road numbers, direction arrows and long texts keep to the rendering rectangle.
     virtual EApiResult SetRenderingRect(const TRect& rect) = 0;
     // Labels stay out of these.
     virtual void SetNoLabelsRectangles(std::span<const TRect> rects) = 0;

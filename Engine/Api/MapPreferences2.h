@@ -38,11 +38,13 @@ public:
     virtual void SetCursorIcon(const IIcon& icon, const TScreenPoint& size) = 0;
     virtual void SetCompassIcons(const IIcon& rose, const IIcon& needle) = 0;
 
-    // Far parts of the map fade out. Each line is given by two points on it: what lies beyond is not drawn.
+    // Shades the map across the screen, each kind in the direction from a to b: there bright colours are darker and all
+    // others lighter.
     virtual void SetFadeEnabled(bool on) = 0;
     virtual void SetAreaFadeLine(const TScreenPoint& a, const TScreenPoint& b) = 0;
     virtual void SetRoadFadeLine(const TScreenPoint& a, const TScreenPoint& b) = 0;
     virtual void SetBuildingFadeLine(const TScreenPoint& a, const TScreenPoint& b) = 0;
+    // Kept with the view, which does not use them.
     virtual void SetFadeGradient(bool on, const TScreenPoint& from, const TScreenPoint& to) = 0;
     virtual EApiResult SetTransparency(int32_t nearPercent, int32_t farPercent) = 0;
     virtual void GetTransparency(int32_t& nearPercent, int32_t& farPercent) const = 0;

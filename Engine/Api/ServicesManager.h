@@ -15,6 +15,8 @@
 #include "Engine/Api/Types.h"
 #include "Platform/Api/ApiResult.h"
 
+class z48PListenerRelay;
+
 namespace z48Api {
 
 class DM;
@@ -81,6 +83,8 @@ public:
     virtual EApiResult Produce(IContentStoreItem*& object) = 0;
     virtual EApiResult Produce(IByteBuffer*& object) = 0;
     virtual EApiResult Produce(IEngineLock*& object) = 0;
+    // Hands the ticks of a source on (Platform/Core/ListenerRelay.h).
+    virtual EApiResult Produce(z48PListenerRelay*& object) = 0;
 
     // Places, and icons: an empty one, or that of an image file.
     virtual EApiResult Produce(ILandmark*& object) = 0;

@@ -15,7 +15,6 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Sound/SoundPlayer.h"
 #include "Sound/Sound_Service.h"
 

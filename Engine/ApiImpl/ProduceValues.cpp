@@ -7,6 +7,7 @@
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/ApiImpl/Values/TextFilterImpl.h"
+#include "Platform/Core/ListenerRelay.h"
 #include "Sound/VolumeSettingsImpl.h"
 
 using namespace z48ApiImpl;
@@ -54,6 +55,9 @@ EApiResult CServicesManager::Produce(ISatelliteInfo*& object) {
 }
 EApiResult CServicesManager::Produce(IByteBuffer*& object) {
     return Make<CByteBufferImpl>(object);
+}
+EApiResult CServicesManager::Produce(z48PListenerRelay*& object) {
+    return Make<z48PListenerRelay>(object);
 }
 EApiResult CServicesManager::Produce(IList<uint32_t>*& object) {
     return Make<CListImpl<uint32_t>>(object);

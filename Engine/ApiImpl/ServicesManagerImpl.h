@@ -65,6 +65,7 @@ public:
     EApiResult Produce(IVolumeSettings*& object) override;
     EApiResult Produce(ISatelliteInfo*& object) override;
     EApiResult Produce(IByteBuffer*& object) override;
+    EApiResult Produce(z48PListenerRelay*& object) override;
     EApiResult Produce(IList<uint32_t>*& object) override;
     EApiResult Produce(IList<IString>*& object) override;
     EApiResult Produce(IList<ICoordinates>*& object) override;

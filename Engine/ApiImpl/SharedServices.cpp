@@ -33,7 +33,6 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "WebLBS/WLBS_Service.h"
 
 using namespace z48ApiImpl;

@@ -15,7 +15,6 @@
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/SolarPosition.h"
 #include "Platform/IO/FileUtils.h"
 

@@ -17,7 +17,6 @@
 #include "Engine/Navigation/Alarms.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 

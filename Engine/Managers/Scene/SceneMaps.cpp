@@ -16,7 +16,6 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/IO/FileUtils.h"
 
 bool CSceneMaps::FindFolder() {

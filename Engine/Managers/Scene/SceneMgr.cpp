@@ -19,7 +19,6 @@
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 
 CSceneMgr::CSceneMgr(CEngine& engine)

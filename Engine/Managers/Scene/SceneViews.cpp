@@ -14,7 +14,6 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 #include "Engine/Utils/Server/OffboardComm.h"
-#include "Platform/Core/Unbuilt.h"
 
 void CSceneMgr::SetView(CSceneView* view) {
     if (m_view) m_view->controller->GetCamera().SetRenderer(nullptr);

@@ -14,7 +14,6 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Engine/Utils/Server/OffboardComm.h"
-#include "Platform/Core/Unbuilt.h"
 
 CSceneWorld::~CSceneWorld() {
     if (!m_watched) return;

@@ -37,6 +37,7 @@
 #include "Engine/Api/ValueFormatter.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Api/Time.h"
+#include "Platform/Core/ListenerRelay.h"
 #include "tests/support/Engine/TestPhone.h"
 
 using namespace z48Api;
@@ -63,7 +64,7 @@ TEST(Produce, MakesEveryObject) {
     IServicesManager& engine = phone.GetEngine();
     CheckAll<IString, ITime, ICoordinates, IQualifiedCoordinates, ICircleGeographicArea, IPolygonGeographicArea,
              IRectangleGeographicArea, ILanguageCode, IAdminArea, ITextFilter, IVolumeSettings, ISatelliteInfo,
-             IExtrasParams, IByteBuffer, IEngineLock>(engine);
+             IExtrasParams, IByteBuffer, IEngineLock, z48PListenerRelay>(engine);
     CheckAll<ILandmark, ILandmarkCategory, IAddressInfo, IContactInfo, IIcon>(engine);
     CheckAll<IRoute, IRouteSegment, IRouteInstruction, IRoutePreferences>(engine);
     CheckAll<IList<uint32_t>, IList<IString>, IList<ICoordinates>, IList<ICircleGeographicArea>,
