@@ -278,11 +278,13 @@ const ILandmarkList* StoreManager::GetTrafficEvents() const {
 }
 
 int32_t StoreManager::getNumTrafficEventList() const {
+    BRIDGE_LOG("#####StoreManager::getNumTrafficEventList()");
     const ILandmarkList* const events = GetTrafficEvents();
     return events ? events->GetCount() : 0;
 }
 
 bool StoreManager::getTrafficEvent(int32_t index) const {
+    BRIDGE_LOG("#####StoreManager::getTrafficEvent(%d)", index);
     const ILandmarkList* const events = GetTrafficEvents();
     const ILandmark* const event = events && index >= 0 && index < events->GetCount() ? events->Get(index) : nullptr;
     if (!event) return false;

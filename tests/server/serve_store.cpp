@@ -28,7 +28,7 @@ int main(int count, char** arguments) {
     town.preview = ReadFile(GetSampleCardPath("Data/kvo/wendmark.png"));
     store.Sell(town);
     store.Sell({.id = 51,
-                .folder = StoreServer::kCountry,
+                .folder = 9,  // the catalogue of buildings
                 .type = 11,
                 .name = "Buildings",
                 .fileName = "Wallern.buildings",

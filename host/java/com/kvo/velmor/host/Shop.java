@@ -10,7 +10,7 @@ import java.util.function.Consumer;
 /** What the application does with the content store: each command comes with a task, to which the engine answers. */
 public final class Shop {
     /** Catalogues of the store, which are also the types of what is in them. */
-    public static final int MAPS = 0, SAFETY_CAMERAS = 1, HUMAN_VOICES = 6;
+    public static final int MAPS = 0, SAFETY_CAMERAS = 1, BUILDINGS = 3, HUMAN_VOICES = 6;
     /** Lists of what is installed. */
     public static final int ALL_INSTALLED = 0, INSTALLED_MAPS = 1, INSTALLED_VOICES = 7;
     /** The same maps and voices in an action on an item that is installed. */

@@ -101,13 +101,26 @@ class StoreTest extends Suite {
         check(succeed(shop.preview(town)).items.get(0).getByteArray("bitmap").length > 0, "the picture is empty");
         expect(succeed(shop.downloadMapOf(TOWN)).progress, List.of(100), "the progress");
         expect(succeed(shop.getAffectedMaps(town)).items.size(), 0, "the number of other maps");
-        Bundle buildings = succeed(shop.browse(Shop.MAPS)).find("Buildings");
+        Bundle buildings = succeed(shop.browse(Shop.BUILDINGS)).find("Buildings");
         check(buildings.getBoolean("upgradable"), "the map of the buildings has another version");
         Answer affected = succeed(shop.getAffectedMaps(buildings.getLong("id")));
         check(affected.items.size() == 1 && affected.find(TOWN) != null, "the map does not go with its buildings");
         Answer installed = succeed(shop.listInstalled(Shop.ALL_INSTALLED));
         check(installed.find(TOWN).getBoolean("iscontentavailable"), "the map is not complete");
         expect(installed.items.stream().filter(item -> item.getBoolean("iscatalog")).count(), 5L, "the headings");
+    }
+
+    /** The user taps on a map, and goes back to the catalogue at once. */
+    @Test
+    void aDownloadGoesOnBesideTheCatalogue() {
+        long town = find(Shop.MAPS, TOWN);
+        shop.download(town);
+        shop.browse(Shop.MAPS);
+        check(succeed(shop.browse(Shop.HUMAN_VOICES)).find(VOICE) != null, "the store has no voice");
+        phone.tickUntil("the map", () -> {
+            Bundle map = shop.listInstalled(Shop.INSTALLED_MAPS).find(TOWN);
+            return map != null && map.getBoolean("iscontentavailable");
+        });
     }
 
     @Test
