@@ -6,15 +6,17 @@
 
 namespace {
 
-constexpr uint32_t kTryEveryMs = 2000;  // to take a client
+constexpr uint32_t kTryEveryMs = 2000;  // to take a client, or to begin a connection
 constexpr uint32_t kMoveEveryMs = 100;  // what is sent and received
 
 }  // namespace
 
 CWLBSConnection::CWLBSConnection(IWLBSConnectionListener& listener, uint32_t receiveSize, uint32_t sendSize,
                                  uint32_t idleMs)
-    : m_listener(listener), m_idleTime(int64_t{idleMs} * z48PTime::kPerMillisecond) {
-    m_manager.InitBuffers(receiveSize, sendSize, 0);
+    : m_listener(listener),
+      m_receiveSize(receiveSize),
+      m_sendSize(sendSize),
+      m_idleTime(int64_t{idleMs} * z48PTime::kPerMillisecond) {
     m_manager.SetListener(this);
     m_timer.AddObserver(this);
 }
@@ -34,15 +36,15 @@ void CWLBSConnection::Touch() {
 }
 
 bool CWLBSConnection::Open(z48PWTextRef host, uint16_t& port) {
-    if (m_state != EState::Closed) return false;
+    if (m_state != EState::Closed || !m_manager.InitBuffers(m_receiveSize, m_sendSize, 0)) return false;
     if (host.IsNull() && !m_manager.Listen(port)) {
         m_listener.OnError(EError::Listen, 0);
         return false;
     }
     m_host = host;
     m_port = port;
+    m_isUnderWay = false;
     SetState(host.IsNull() ? EState::Listening : EState::Connecting);
-    if (m_state == EState::Connecting) m_manager.Connect(m_host, m_port);
     Step();
     return true;
 }
@@ -60,10 +62,10 @@ void CWLBSConnection::Reset() {
     m_state = m_manager.IsListening() ? EState::Listening : EState::Connecting;
     m_manager.SendPending(false);
     m_manager.Close(false);
+    m_isUnderWay = false;
     m_timer.Stop();
     Touch();
     SetState(m_state);
-    if (m_state == EState::Connecting) m_manager.Connect(m_host, m_port);
     Step();
 }
 
@@ -83,6 +85,8 @@ void CWLBSConnection::Step() {
         return;
     }
     if (m_state == EState::Listening) m_manager.AcceptOrRetry();
+    // A host may be slow: what has begun is waited for.
+    if (m_state == EState::Connecting && !m_isUnderWay) m_isUnderWay = m_manager.Connect(m_host, m_port);
     const bool waits = m_state == EState::Listening || m_state == EState::Connecting;
     if (waits && !m_timer.IsRunning()) m_timer.Start(kTryEveryMs, true, false);
 }

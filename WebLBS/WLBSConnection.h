@@ -38,7 +38,8 @@ public:
     CWLBSConnection(IWLBSConnectionListener& listener, uint32_t receiveSize, uint32_t sendSize, uint32_t idleMs);
     ~CWLBSConnection() override;
 
-    // Without a host it listens; for port 0 the system chooses one, which is written back. False while it is open.
+    // Without a host it listens; for port 0 the system chooses one, which is written back. False while it is open, and
+    // without memory.
     bool Open(z48PWTextRef host, uint16_t& port);
     void Close();
     // Sends what waits, drops the client and takes the next one, or connects again.
@@ -47,7 +48,7 @@ public:
     bool Write(std::string_view bytes);
 
     EState GetState() const { return m_state; }
-    uint32_t GetReceiveSize() { return m_manager.GetReceiveBuffer().GetCapacity(); }
+    uint32_t GetReceiveSize() const { return m_receiveSize; }
 
 private:
     void ConnectEvent(z48PSockManager& manager, bool success) override;
@@ -63,10 +64,13 @@ private:
     void Touch();
 
     IWLBSConnectionListener& m_listener;
+    const uint32_t m_receiveSize;
+    const uint32_t m_sendSize;
     const int64_t m_idleTime;
     EState m_state = EState::Closed;
     z48PWString m_host;
     uint16_t m_port = 0;
+    bool m_isUnderWay = false;   // a connection to the host
     bool m_isOffering = false;   // received bytes to the listener
     uint32_t m_connections = 0;  // so far: tells one from the next
     int64_t m_lastActivity = 0;  // of the steady clock

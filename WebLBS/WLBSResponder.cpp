@@ -51,13 +51,15 @@ void CWLBSResponder::OnStateChanged(EState) {
     m_request.Clear();
 }
 
-// What announces its length is complete when that has come. Otherwise a piece that leaves room in the buffer is the
-// last one.
+// Headers end with an empty line, and may announce a body behind it. A request of one line without an end is complete
+// with a piece that leaves room in the buffer.
 uint32_t CWLBSResponder::OnData(std::span<const uint8_t> bytes) {
     m_request.Append({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     const auto length = static_cast<size_t>(m_request.GetLength());
     const std::optional<size_t> announced = FindLength(m_request);
-    const bool isComplete = announced ? length >= *announced : bytes.size() < m_connection.GetReceiveSize();
+    const bool hasHeaders = m_request.FindChar('\r') >= 0;
+    const bool isLastPiece = !hasHeaders && bytes.size() < m_connection.GetReceiveSize();
+    const bool isComplete = announced ? length >= *announced : isLastPiece;
     if (isComplete || length > kLargestRequest) Answer();
     return static_cast<uint32_t>(bytes.size());
 }

@@ -24,8 +24,8 @@ public:
     virtual const ITransferStatistics& GetTransferStatistics() const = 0;
 };
 
-// Works without the services manager: it brings the files that the engine needs to start. One that was made before the
-// engine has to be released before the engine starts, and one made beside it before the engine ends.
+// Works without the services manager: it brings the files that the engine needs to start. It may be released from within
+// its listener. Where there is an engine it has to be released before that ends.
 class IResourceDownloader {
 public:
     // The edition is the low half of the application variant. Null when there is no memory.

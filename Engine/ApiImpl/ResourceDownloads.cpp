@@ -19,18 +19,13 @@ z48PAString GetUpdateUrl() {
     return url;
 }
 
-// The platform's only host while there is no engine. All that it has to give is the beat.
+// The platform of the downloaders that were made before an engine, and its only host: all that it has to give is the
+// beat. It goes with the last of them.
 class CTimerHost final : public z48PHeapObject, public CPlatformCallbacks, private ITimerListener {
 public:
-    explicit CTimerHost(ITimerService* timers) : m_timers(timers) {
-        if (m_timers) m_timers->RegisterListener(this);
-        z48Platform::SetHostServices(this);
-    }
-    ~CTimerHost() override {
-        if (m_listener) StopTimer(m_listener);
-        if (m_timers) m_timers->UnregisterListener();
-        z48Platform::SetHostServices(nullptr);
-    }
+    // Null without memory, and while there is a platform of somebody else.
+    static CTimerHost* Join(ITimerService* timers, uint32_t edition);
+    void Leave();
 
     bool FreeMemory() override { return false; }
     void GetLanguage(TLanguageCode& language) override { language = {}; }
@@ -52,20 +47,21 @@ public:
     bool CanStartTimer() override { return m_timers && !m_listener; }
 
 private:
-    void OnTimer() override {
-        if (m_listener) m_listener->OnTimer();
-    }
+    explicit CTimerHost(ITimerService* timers);
+    ~CTimerHost() override;
+
+    void OnTimer() override;
+    void EndIfUnused();
+
+    static CTimerHost* s_host;
 
     ITimerService* const m_timers;
     ITimerListener* m_listener = nullptr;
+    int32_t m_users = 0;
+    bool m_isTicking = false;
 };
 
-class CProducedDownloader final : public CResourceDownloader {
-public:
-    using CResourceDownloader::CResourceDownloader;
-
-    std::unique_ptr<CTimerHost> host;  // null when there was a platform
-};
+CTimerHost* CTimerHost::s_host = nullptr;
 
 uint32_t GetKnownEdition(uint32_t edition) {
     using z48Platform::EEdition;
@@ -75,32 +71,122 @@ uint32_t GetKnownEdition(uint32_t edition) {
     return 0;
 }
 
+CTimerHost::CTimerHost(ITimerService* timers) : m_timers(timers) {
+    if (m_timers) m_timers->RegisterListener(this);
+    z48Platform::SetHostServices(this);
+}
+
+// An engine that has started meanwhile has a host of its own, perhaps on the same timer.
+CTimerHost::~CTimerHost() {
+    s_host = nullptr;
+    if (z48Platform::GetHostServices() != this) return;
+    z48Platform::SetHostServices(nullptr);
+    if (m_timers) m_timers->UnregisterListener();
+}
+
+CTimerHost* CTimerHost::Join(ITimerService* timers, uint32_t edition) {
+    if (!z48Platform::IsInitialized()) {
+        s_host = nullptr;
+        if (!z48Platform::Init()) return nullptr;
+        z48Platform::SetAppVariant(GetKnownEdition(edition));
+        s_host = new CTimerHost(timers);
+        if (!s_host) z48Platform::Done();
+    }
+    if (s_host) ++s_host->m_users;
+    return s_host;
+}
+
+void CTimerHost::Leave() {
+    --m_users;
+    EndIfUnused();
+}
+
+// The platform that ticks can't go in the middle of that.
+void CTimerHost::EndIfUnused() {
+    if (m_users > 0 || m_isTicking) return;
+    delete this;
+    if (!z48IsApiContextReady()) z48Platform::Done();
+}
+
+void CTimerHost::OnTimer() {
+    if (m_isTicking) return;
+    m_isTicking = true;
+    if (m_listener) m_listener->OnTimer();
+    m_isTicking = false;
+    EndIfUnused();
+}
+
+// What the host gets. It may release the downloader at any moment, also when its listener is called: whoever calls that
+// still works on the downloader then, which goes at the end of the tick.
+class CProducedDownloader final : public z48PHeapObject,
+                                  public IResourceDownloader,
+                                  private IProgressListener,
+                                  private z48PTimerObserver {
+public:
+    explicit CProducedDownloader(CTimerHost* host) : m_host(host) { m_farewell.AddObserver(this); }
+
+    bool StartUpdate(const IString* primaryFolder, const IString* secondaryFolder, bool useSecondary,
+                     const IString& deviceModel, const IString& applicationName, IProgressListener* listener) override {
+        if (m_isRunning) return false;
+        m_isRunning =
+            m_downloader.StartUpdate(primaryFolder, secondaryFolder, useSecondary, deviceModel, applicationName, this);
+        if (m_isRunning) m_listener = listener;
+        return m_isRunning;
+    }
+
+    void Release() {
+        m_listener = nullptr;
+        if (!m_isTelling) return Delete();
+        constexpr uint32_t kInThisTick = 0;
+        m_farewell.Start(kInThisTick, true, true);
+    }
+
+private:
+    void NotifyStart(bool determinate) override {
+        Tell([=](IProgressListener& listener) { listener.NotifyStart(determinate); });
+    }
+    void NotifyProgress(int32_t percent) override {
+        Tell([=](IProgressListener& listener) { listener.NotifyProgress(percent); });
+    }
+    void NotifyComplete(int32_t code, const IString* text) override {
+        m_isRunning = false;
+        Tell([=](IProgressListener& listener) { listener.NotifyComplete(code, text); });
+    }
+    template <class Call>
+    void Tell(Call call) {
+        if (!m_listener) return;
+        m_isTelling = true;
+        call(*m_listener);
+        m_isTelling = false;
+    }
+
+    void TimerEvent() override { Delete(); }
+    void Delete() {
+        CTimerHost* const host = m_host;
+        delete this;
+        if (host) host->Leave();
+    }
+
+    CTimerHost* const m_host;  // null when there was a platform
+    IProgressListener* m_listener = nullptr;
+    bool m_isRunning = false;
+    bool m_isTelling = false;
+    z48PTimer m_farewell;
+    CResourceDownloader m_downloader{GetUpdateUrl()};
+};
+
 }  // namespace
 
 IResourceDownloader* IResourceDownloader::Produce(ITimerService* timers, uint32_t edition) {
-    const bool isAlone = !z48Platform::IsInitialized();
-    if (isAlone) {
-        if (!z48Platform::Init()) return nullptr;
-        z48Platform::SetAppVariant(GetKnownEdition(edition));
-    }
-    std::unique_ptr<CTimerHost> host(isAlone ? new CTimerHost(timers) : nullptr);
-    auto* const downloader = host || !isAlone ? new CProducedDownloader(GetUpdateUrl()) : nullptr;
-    if (downloader) {
-        downloader->host = std::move(host);
-    } else if (isAlone) {
-        host.reset();
-        z48Platform::Done();
-    }
+    CTimerHost* const host = CTimerHost::Join(timers, edition);
+    if (!host && !z48Platform::IsInitialized()) return nullptr;
+    IResourceDownloader* const downloader = new CProducedDownloader(host);
+    if (!downloader && host) host->Leave();
     return downloader;
 }
 
 void IResourceDownloader::Release(IResourceDownloader* downloader) {
-    if (!downloader) return;
-    std::unique_ptr<CTimerHost> host = std::move(static_cast<CProducedDownloader*>(downloader)->host);
-    delete downloader;
-    if (!host) return;
-    host.reset();
-    z48Platform::Done();
+    if (downloader) static_cast<CProducedDownloader*>(downloader)->Release();
 }
 
 }  // namespace z48Api

@@ -11,7 +11,9 @@ int32_t Fail(int32_t code) {
 
 int32_t StartDownload(z48PHttpDownload& job, const z48PAString& url, const z48PAString& form,
                       IContentDownload& download) {
+    constexpr int64_t kMostBytes = 4 * 1024 * 1024;
     z48PHttpDownload::TRequest request;
+    request.maxSize = kMostBytes;
     request.url = url;
     request.folder = download.GetFolder();
     request.fileName = download.GetFileName();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Extras/StoreParams.h"
 #include "Engine/Utils/ResourceFiles.h"
 #include "Platform/Core/System.h"
@@ -20,7 +21,9 @@ constexpr char16_t kLanguagePacks[] = u"Data\\StringRes\\";
 constexpr char16_t kLanguagePackPattern[] = u"Data/StringRes/*.langz";
 
 // '*' stands for any text within one name.
-bool Matches(std::u16string_view name, std::u16string_view pattern) {
+bool Matches(std::u16string_view name, z48PWString wanted) {
+    wanted.ReplaceChars(u"\\", u'/');
+    const std::u16string_view pattern = wanted.View();
     const size_t star = pattern.find(u'*');
     if (star == pattern.npos) return name == pattern;
     const std::u16string_view before = pattern.substr(0, star), after = pattern.substr(star + 1);
@@ -37,8 +40,8 @@ z48PWString JoinPath(const z48PWString& folder, z48PWTextRef name) {
 }  // namespace
 
 bool IsUpdatableFile(z48PWTextRef name) {
-    return Matches(name.View(), kLanguagePackPattern) ||
-           std::ranges::any_of(kResourceFiles, [&](const char16_t* pattern) { return Matches(name.View(), pattern); });
+    const auto matches = [&](const char16_t* pattern) { return Matches(name.View(), z48PWString(pattern)); };
+    return matches(kLanguagePackPattern) || std::ranges::any_of(kResourceFiles, matches);
 }
 
 // --- What is here
@@ -127,14 +130,22 @@ void CResourceDownloader::TimerEvent() {
 int32_t CResourceDownloader::OnReply(int32_t code, IWebReply* reply) {
     m_queue.Clear();
     if (!code) {
-        z48PAStringTokenizer lines(static_cast<CTextReply*>(reply)->GetText(), "\n", true);
-        while (const char* line = lines.NextToken()) AddFile(line);
+        const z48PAString& text = static_cast<CTextReply*>(reply)->GetText();
+        code = z48ApiImpl::CatchOutOfMemory([&] { return AddFiles(text); });
+    }
+    if (!code) {
         m_queue.Start(m_listener);
     } else if (m_listener) {
         m_listener->NotifyStart(false);
         m_listener->NotifyComplete(code, nullptr);
     }
     return code;
+}
+
+z48Api::EApiResult CResourceDownloader::AddFiles(const z48PAString& reply) {
+    z48PAStringTokenizer lines(reply, "\n", true);
+    while (const char* line = lines.NextToken()) AddFile(line);
+    return z48Api::KNoError;
 }
 
 void CResourceDownloader::AddFile(std::string_view line) {

@@ -48,6 +48,7 @@ private:
     void TimerEvent() override;
     int32_t OnReply(int32_t code, IWebReply* reply) override;
     bool IsRunning() { return m_timer.IsRunning() || m_request.IsRunning() || m_queue.IsRunning(); }
+    z48Api::EApiResult AddFiles(const z48PAString& reply);
     void AddFile(std::string_view line);
 
     const z48PAString m_url;

@@ -10,7 +10,6 @@ namespace {
 
 constexpr int32_t kTimeout = 10;  // seconds, to connect and for all
 constexpr int64_t kPauseAfterFailure = 60 * z48PTime::kPerSecond;
-constexpr int32_t kFirstIcon = 619;  // in the icon database: the service counts from there
 
 class CTileRequest final : public IContentRequest {
 public:
@@ -44,97 +43,55 @@ private:
     const CWeatherDownloader::TRequests& m_tiles;
 };
 
-// From now on, but not for ever.
-z48PTime GetExpiry(uint64_t milliseconds) {
-    constexpr uint64_t kLongest = uint64_t{365} * 24 * 3600 * 1000;
-    const auto lasts = static_cast<int64_t>(std::min(milliseconds, kLongest)) * z48PTime::kPerMillisecond;
-    return z48PTime(z48PTime::GetCurrentTime().GetMicroseconds() + lasts);
-}
-
-bool WriteTile(const TWeatherTile& tile, const z48PWString& path) {
-    z48PFileReplacement file(path);
-    return file.IsOpen() && tile.WriteToStream(file.GetFile()) && file.CommitUnsynced();
-}
-
 }  // namespace
 
 CWeatherDownloader::CWeatherDownloader(IWeatherTileListener& listener, z48PWTextRef folder)
-    : m_listener(listener), m_folder(folder), m_job(kTimeout, kTimeout) {}
+    : m_listener(listener), m_folder(folder), m_job(kTimeout, kTimeout), m_reader(folder) {
+    m_timer.AddObserver(this);
+}
 
 bool CWeatherDownloader::Download(z48PATextRef url, const TRequests& requests) {
     if (IsRunning()) return false;
+    std::erase_if(m_pauses, [now = z48PClock::Steady()](const auto& pause) { return pause.second <= now; });
+    m_asked.clear();
+    for (const auto& request : requests) m_asked.insert(request.first);
     m_fileName = MakeTempFileName();
-    m_pending.clear();
-    if (StartDownloadPost(m_job, CTileRequest(url, requests), this)) {
-        m_fileName.Clear();
-        return false;
-    }
-    for (const auto& request : requests) m_pending.insert(request.first);
-    return true;
+    if (StartDownloadPost(m_job, CTileRequest(url, requests), this)) m_fileName.Clear();
+    return IsRunning();
 }
 
 bool CWeatherDownloader::IsPending(uint32_t key) const {
-    return m_pending.contains(key) && (IsRunning() || z48PClock::Steady() < m_askAgain);
+    const auto pause = m_pauses.find(key);
+    return (IsRunning() && m_asked.contains(key)) || (pause != m_pauses.end() && z48PClock::Steady() < pause->second);
 }
 
-// What the reply does not tell waits for a while before it is asked for again.
 void CWeatherDownloader::NotifyComplete(int32_t code, const z48Api::IString*) {
-    m_askAgain = z48PClock::Steady() + kPauseAfterFailure;
-    const z48PWString path = m_folder + std::exchange(m_fileName, {});
-    if (!code) {
-        z48PBinFile reply(path, z48PBinFile::ReadOnly);
-        code = reply.IsOpen() ? ReadReply(reply) : -1;
-        z48PFileUtils::DeleteFile(path);
+    constexpr uint32_t kLookEveryMs = 20;
+    if (code) return End(code, {});
+    const z48PWString path = m_folder + m_fileName;
+    if (m_timer.Start(kLookEveryMs, true, false) && m_reader.Begin(path, m_asked)) return;
+    z48PFileUtils::DeleteFile(path);
+    End(httpOutOfMemory, {});
+}
+
+void CWeatherDownloader::TimerEvent() {
+    if (!m_reader.IsStarted()) End(m_reader.GetCode(), m_reader.GetArrived());
+}
+
+// What the reply did not tell waits for a while before it is asked for again.
+void CWeatherDownloader::End(int32_t code, const TKeys& arrived) {
+    m_timer.Stop();
+    m_fileName.Clear();
+    if (code) {
+        Z48_RAISE(excExternal, code);
+        Z48_LOG(Error, "Weather extension: Error downloading tiles ( Err : %d )", code);
     }
-    if (!code) return;
-    Z48_RAISE(excExternal, code);
-    Z48_LOG(Error, "Weather extension: Error downloading tiles ( Err : %d )", code);
-}
-
-// Answers the step that has failed.
-int32_t CWeatherDownloader::ReadReply(z48PStream& reply) {
-    constexpr uint16_t kVersion = 1, kNoVersion = 0xFFFF;
-    uint16_t version;
-    uint32_t count;
-    if (!reply.Read(version) || !reply.Read(count) || version == kNoVersion) return -1;
-    if (version != kVersion) return -2;
-    int32_t code = 0;
-    while (count-- > 0 && !code) code = ReadBlock(reply);
-    return code;
-}
-
-//     length of what follows (4)  cell (4)  milliseconds that it counts (8)
-// and, unless what the cell has is still right, the rest of its file.
-int32_t CWeatherDownloader::ReadBlock(z48PStream& reply) {
-    constexpr uint32_t kNothingNew = 12;
-    uint32_t length;
-    if (!reply.Read(length)) return -3;
-    const int64_t begin = reply.Tell();
-    TWeatherTile tile;
-    uint64_t lasts;
-    if (length == kNothingNew) {
-        uint32_t key;
-        if (!reply.Read(key) || !reply.Read(lasts)) return -3;
-        z48PBinFile file(GetTilePath(key), z48PBinFile::ReadOnly);
-        if (!file.IsOpen()) return -4;
-        if (!tile.ReadFromStream(file) || tile.key != key) return -5;
-    } else {
-        if (!tile.ReadFromStream(reply)) return -8;
-        if (reply.Tell() - begin != length) return -3;
-        lasts = static_cast<uint64_t>(tile.expiry.GetMicroseconds());
-        for (TWeatherNode& node : tile.nodes) {
-            for (int32_t& icon : node.icons) icon = static_cast<int32_t>(static_cast<uint32_t>(icon) + kFirstIcon);
+    const int64_t askAgain = z48PClock::Steady() + kPauseAfterFailure;
+    for (const uint32_t key : std::exchange(m_asked, {})) {
+        if (arrived.contains(key)) {
+            m_listener.OnTileDownloaded(key);
+        } else {
+            m_pauses[key] = askAgain;
         }
     }
-    tile.expiry = GetExpiry(lasts);
-    if (!WriteTile(tile, GetTilePath(tile.key))) return length == kNothingNew ? -6 : -13;
-    m_pending.erase(tile.key);
-    m_listener.OnTileDownloaded(tile.key);
-    return 0;
-}
-
-z48PWString CWeatherDownloader::GetTilePath(uint32_t key) const {
-    z48PWText<16> name;
-    name.Format(u"%u.wdr", key);
-    return m_folder + name;
 }

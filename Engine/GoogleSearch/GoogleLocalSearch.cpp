@@ -3,6 +3,7 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Language.h"
 #include "Engine/Api/ServicesManager.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
@@ -74,9 +75,7 @@ TAlgErrors ToSearchError(int32_t code) {
 // A text ends at its first zero.
 bool CLocalSearchResultSet::Read(const z48PAString& reply) {
     CPlaceReader reader(m_places);
-    const bool isRead = ParseTabSeparatedRecords(reply.c_str(), reader);
-    if (!isRead) Clear();
-    return isRead;
+    return ParseTabSeparatedRecords(reply.c_str(), reader);
 }
 
 bool CLocalSearchResultSet::FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) {
@@ -128,7 +127,11 @@ void CGoogleLocalSearch::Cancel(TAlgErrors error) {
 }
 
 int32_t CGoogleLocalSearch::OnReply(int32_t code, IWebReply* reply) {
-    if (!code && !m_results.Read(static_cast<CTextReply*>(reply)->GetText())) code = httpFailed;
+    if (!code) {
+        const z48PAString& text = static_cast<CTextReply*>(reply)->GetText();
+        code = CatchOutOfMemory([&] { return m_results.Read(text) ? KNoError : KFailed; });
+    }
+    if (code) m_results.Clear();
     Finish(ToSearchError(code));
     return code;
 }

@@ -13,7 +13,7 @@ class IServicesManager;
 // What the service has found, in its order.
 class CLocalSearchResultSet final : public ISearchResultSource {
 public:
-    // Adds the places of a reply; those without a position are left out. False, and empty, when the reply is broken.
+    // Adds the places of a reply; those without a position are left out. False when the reply is broken.
     bool Read(const z48PAString& reply);
     void Clear() { m_places.clear(); }
 

@@ -19,9 +19,9 @@ bool CResourceUpdate::Start(bool onCard) {
     return m_downloader.StartUpdate(&phone, &card, onCard, CStringImpl(), CStringImpl(), this);
 }
 
+// One file that has failed must not keep the others closed.
 void CResourceUpdate::NotifyComplete(int32_t code, const z48Api::IString*) {
-    if (code) return;
-    m_hasSucceeded = true;
+    m_hasSucceeded = code == 0;
     if (m_world.GetWorldData().IsLowQuality()) m_world.GetWorldData().Reopen();
     if (m_world.GetGlobe().IsLowQuality()) m_world.GetGlobe().ReloadTextures();
 }

@@ -11,12 +11,17 @@ void CWeatherExtension::FollowView(bool showsStation) {
     PruneTiles(true);
 }
 
+// What could not be sent yet is still wanted while its cell is in view. The files of these cells need no second look.
 void CWeatherExtension::Update(const z48PEnvelopei& area, bool load) {
+    const IWeatherScene::TRequests unsent = std::exchange(m_requests, {});
     for (auto& [key, entry] : m_tiles) entry.isUsed = false;
     for (const uint32_t key : WeatherTileKeysInRect(area)) {
         if (!m_scene.IsCellVisible(WeatherTileRect(key))) continue;
+        const auto request = unsent.find(key);
         const auto found = m_tiles.find(key);
-        if (found == m_tiles.end()) {
+        if (load && request != unsent.end()) {
+            Request(key, request->second);
+        } else if (found == m_tiles.end()) {
             if (load && !m_scene.IsPending(key)) LoadTile(key);
         } else if (load && found->second.tile.IsExpired()) {
             Request(key, found->second.tile.stamp);
@@ -46,8 +51,10 @@ void CWeatherExtension::Request(uint32_t key, z48PTime stamp) {
 }
 
 bool CWeatherExtension::SendRequests() {
-    const IWeatherScene::TRequests requests = std::exchange(m_requests, {});
-    return requests.empty() || m_scene.Download(requests);
+    if (m_requests.empty()) return true;
+    if (!m_scene.Download(m_requests)) return false;
+    m_requests.clear();
+    return true;
 }
 
 void CWeatherExtension::PruneTiles(bool keepUsed) {
@@ -63,6 +70,7 @@ void CWeatherExtension::UpdateVisibility(bool visible) {
 
 void CWeatherExtension::OnTileDownloaded(uint32_t key) {
     m_tiles.erase(key);
+    m_requests.erase(key);
     m_scene.RefreshLabels();
 }
 

@@ -140,6 +140,7 @@ int32_t z48PHttpDownload::AcceptResponse(const HttpHeaderParser& headers) {
     m_received = told || headers.GetStatusCode() != kPartialContent ? headers.GetOffset() : m_request.offset;
     const int64_t toCome = headers.GetUncompressedSize();
     m_expected = m_received + toCome;
+    if (m_expected > m_request.maxSize) return httpRefused;
 
     const int64_t free = z48PSystem::GetDiskFreeSpace(GetFinalPath());
     if (free >= 0 && toCome > free) return httpStorageFull;
@@ -174,7 +175,10 @@ int32_t z48PHttpDownload::OnData(const uint8_t* data, uint32_t length) {
     const uint32_t written = m_file.Write(data, length);
     z48PMutexLock lock(m_lock);
     m_received += written;
-    if (written != length && m_result == httpSuccess) m_result = httpStorageFull;
+    if (m_result != httpSuccess) return m_result;
+    if (written != length) m_result = httpStorageFull;
+    // More than was told will never be a whole file, however much still comes.
+    if (m_received > m_expected) m_result = httpReceiveFailed;
     return m_result;
 }
 

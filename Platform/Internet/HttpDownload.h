@@ -27,11 +27,12 @@ class z48PHttpDownload : public z48PHeapObject, private z48PTimerObserver, priva
 public:
     struct TRequest {
         z48PAString url;
-        z48PWString folder;      // made when it is missing
-        z48PWString fileName;    // when empty, made from the server's name for the file and the name tag
-        z48PWString partSuffix;  // when empty, the part file is removed after a failure
-        z48PWString form;        // sent by POST when not empty
-        int64_t offset = 0;      // the size of the part file to go on with
+        z48PWString folder;           // made when it is missing
+        z48PWString fileName;         // when empty, made from the server's name for the file and the name tag
+        z48PWString partSuffix;       // when empty, the part file is removed after a failure
+        z48PWString form;             // sent by POST when not empty
+        int64_t offset = 0;           // the size of the part file to go on with
+        int64_t maxSize = INT64_MAX;  // a larger file is refused
         bool preallocate = false;
         bool keepsReaders = false;  // who has the old file open goes on with it; otherwise it is closed for them
     };

@@ -119,7 +119,11 @@ void z48PWebRequest::ReportEnd(int32_t result) {
     m_timer.Stop();
     m_isRunning = false;
     std::unique_ptr<IWebReply> reply = std::move(m_reply);
-    result = m_owner.OnReply(result, reply.get());
+    try {
+        result = m_owner.OnReply(result, reply.get());
+    } catch (const std::bad_alloc&) {
+        result = httpOutOfMemory;
+    }
     reply.reset();
     if (listener) listener->NotifyComplete(result, nullptr);
 }

@@ -136,6 +136,11 @@ TEST_F(WebLocationConcurrent, TakesTheCommandsOfPages) {
         PassTime(500);
         EXPECT_EQ(Ask(page, "command=Close"), kDone);
         EXPECT_EQ(WaitForCall(), "command 3; ");
+        page.Send("GET /?command=Close HTTP/1.1\r\nHo");
+        PassTime(500);
+        EXPECT_EQ(page.Receive(), "") << "there is more to come";
+        EXPECT_EQ(Ask(page, "st: x\r\n\r\n"), kDone);
+        EXPECT_EQ(WaitForCall(), "command 3; ");
         const std::string filler(3000, 'x');
         EXPECT_EQ(Ask(page, "GET /?a=" + filler + "&command=Synckeys HTTP/1.1\r\nHost: x\r\n\r\n"), kDone);
         EXPECT_EQ(WaitForCall(), "command 2; ");

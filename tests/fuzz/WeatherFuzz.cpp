@@ -1,6 +1,6 @@
-// What the weather service tells: lines of a forecast, and the file of a cell.
+// What the weather service tells: lines of a forecast, the cells of a map, and the file of one.
 #include "Engine/ApiImpl/Weather/WeatherLocation.h"
-#include "Engine/MapRes/WeatherTile.h"
+#include "Engine/DynamicMapContent/WeatherReply.h"
 #include "Platform/IO/MemStream.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -15,5 +15,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     z48PBinMem file(data, static_cast<uint32_t>(size));
     TWeatherTile tile;
     if (tile.ReadFromStream(file)) tile.FindNode(7);
+
+    z48PBinMem reply(data, static_cast<uint32_t>(size));
+    for (TWeatherBlock block; !block.ReadFromStream(reply);) continue;
     return 0;
 }

@@ -66,8 +66,10 @@ void CSearch::Cancel(TAlgErrors error) {
     }
 }
 
-const ISearchable* CSearch::GetLastFinished() const {
-    return m_FinishedSearchables.empty() ? nullptr : m_FinishedSearchables.back();
+const ISearchable* CSearch::GetLastFinished(const ISearchable* except) const {
+    const auto last = std::find_if(m_FinishedSearchables.rbegin(), m_FinishedSearchables.rend(),
+                                   [except](const ISearchable* searchable) { return searchable != except; });
+    return last == m_FinishedSearchables.rend() ? nullptr : *last;
 }
 
 bool CSearch::MergeResultsIfDone() {

@@ -44,7 +44,10 @@ public:
     // Waits for the threads of those that have one.
     void Cancel(TAlgErrors error);
     // Null before the first one.
-    const ISearchable* GetLastFinished() const;
+    const ISearchable* GetLastFinished(const ISearchable* except) const;
+    bool WaitsOnlyFor(const ISearchable* searchable) const {
+        return m_ActiveSearchables.size() == 1 && m_ActiveSearchables.front() == searchable;
+    }
 
     // False while some still search, and when none has found anything.
     bool MergeResultsIfDone();

@@ -80,9 +80,10 @@ EApiResult CWeatherService::Cancel(IProgressListener* listener) {
 
 EApiResult CWeatherService::SetAutoUpdate(bool on, IProgressListener* listener) {
     if (on == m_isAutomatic || (on && !listener)) return KBadArgument;
+    if (on && !StartTimer()) return KOutOfMemory;
     m_isAutomatic = on;
     m_automaticListener = listener;
-    if (on) return StartTimer() ? KNoError : KOutOfMemory;
+    if (on) return KNoError;
     Cancel(listener);
     m_updateTimer.Stop();
     return KNoError;

@@ -287,8 +287,9 @@ void CAtomicSearchObj::Cancel() {
 
 void CAtomicSearchObj::CancelWithError(TAlgErrors error) {
     if (std::exchange(m_bFinished, true)) return;
+    const bool endsWebServiceOnly = error != TAlgErrors::Aborted && m_pSearch->WaitsOnlyFor(m_localSearch.get());
     m_pSearch->Cancel(error);
-    m_nResult = ToSearchResult(error);
+    if (!endsWebServiceOnly) m_nResult = ToSearchResult(error);
 }
 
 // --- The end
@@ -305,8 +306,14 @@ void CAtomicSearchObj::OnComplete() {
     TellEnd();
 }
 
+TAlgErrors CAtomicSearchObj::GetLocalSearchError() const {
+    return m_localSearch ? m_localSearch->GetError() : TAlgErrors::None;
+}
+
+// The web service comes on top of the others: that it has failed or is late counts only when nothing was found.
 EApiResult CAtomicSearchObj::GetOutcome() const {
-    const ISearchable* const last = m_pSearch->GetLastFinished();
+    const bool hasWebServiceFailed = GetLocalSearchError() != TAlgErrors::None;
+    const ISearchable* const last = m_pSearch->GetLastFinished(hasWebServiceFailed ? m_localSearch.get() : nullptr);
     if (!last) return KNoError;
     if (last->GetError() != TAlgErrors::None) return ToSearchResult(last->GetError());
     const bool isCutOff = last->GetHint() == TAlgErrors::TooManyFound || last->GetHint() == TAlgErrors::NoneOfTooMany;
@@ -318,7 +325,9 @@ EApiResult CAtomicSearchObj::Deliver() {
     const bool isExcusable = m_nResult == KNotFound || m_nResult == KNoConnectivity;
     const bool mayHaveResults = m_nResult == KNoError || m_nResult == KTooManyResults || m_nResult == KSearchTimedOut;
     if (!isExcusable && !mayHaveResults) return m_nResult;
-    if (!m_pSearch->MergeResultsIfDone() && GetAdminAreaCount() == 0) return m_nResult;
+    if (!m_pSearch->MergeResultsIfDone() && GetAdminAreaCount() == 0) {
+        return m_nResult ? m_nResult : ToSearchResult(GetLocalSearchError());
+    }
     if (isExcusable) m_nResult = KNoError;
     return DeliverResults() ? m_nResult : KOutOfMemory;
 }

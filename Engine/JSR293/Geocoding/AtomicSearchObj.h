@@ -92,6 +92,7 @@ private:
     bool AddWorldCities();
     void AddLocalSearch();
     void DeleteSearchables();
+    TAlgErrors GetLocalSearchError() const;
     z48Api::EApiResult GetOutcome() const;
     z48Api::EApiResult Deliver();
 

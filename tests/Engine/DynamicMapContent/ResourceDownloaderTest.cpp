@@ -67,7 +67,7 @@ TEST_F(ResourceUpdatesConcurrent, FetchWhatTheServiceNames) {
     std::filesystem::create_directories(m_folder / "card/Data/Res");
     std::filesystem::create_directories(m_folder / "card/Data/StringRes");
     WriteFile(m_folder / "card/Data/Res/Icon.db", "old icons");
-    WriteFile(m_folder / "card/Data/StringRes/deu.langz", "abc");
+    for (const char* name : {"Res/WWM.mmd", "StringRes/deu.langz"}) WriteFile(m_folder / "card/Data/" + name, "abc");
     m_peer.Answer("/icons", {.body = "new icons"});
     m_peer.Answer("/map", {.body = std::string(100, 'm')});
     m_peer.Answer("/evil", {.body = "evil"});
@@ -78,9 +78,9 @@ TEST_F(ResourceUpdatesConcurrent, FetchWhatTheServiceNames) {
     const std::string form = m_peer.Requests().at(0).body;
     EXPECT_EQ(form.find("command=resource_update&app_name=0x617070&app_ver=0x"), 0u) << form;
     EXPECT_NE(form.find("&device_model=" + Hex("Phone & Co") + "&updates="), std::string::npos) << form;
-    EXPECT_TRUE(
-        form.ends_with("&updates=" + Hex("Data/Res/Icon.db=" + std::string("44b2e7bb35e105eabc6965f88a291e4c")) + ";" +
-                       Hex("Data\\StringRes\\deu.langz=900150983cd24fb0d6963f7d28e17f72")))
+    EXPECT_TRUE(form.ends_with("&updates=" + Hex("Data/Res/Icon.db=44b2e7bb35e105eabc6965f88a291e4c") + ";" +
+                               Hex("Data\\Res\\WWM.mmd=900150983cd24fb0d6963f7d28e17f72") + ";" +
+                               Hex("Data\\StringRes\\deu.langz=900150983cd24fb0d6963f7d28e17f72")))
         << form;
     EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/Icon.db"), "new icons");
     EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/WWM.mmd").size(), 100u);
@@ -123,7 +123,76 @@ TEST(ResourceUpdates, NeedNoEngine) {
     EXPECT_FALSE(z48Platform::IsInitialized());
 }
 
-// The engine starts with the small world map and gets the full one.
+// At each of its calls the listener releases the downloader, and perhaps makes the next one right there.
+static void ReleaseFromListener(HandTimer& timer, const std::string& folder, int32_t calls,
+                                const std::function<void()>& tick) {
+    using z48Api::IResourceDownloader;
+    const bool hasPlatform = z48Platform::IsInitialized();
+    for (int32_t call = 1; call <= 2 * calls; ++call) {
+        const bool goesOn = call > calls;
+        TestProgress progress;
+        IResourceDownloader* downloader = nullptr;
+        const auto begin = [&] {
+            const z48ApiImpl::CStringImpl path(Wide(folder)), name(u"app");
+            downloader = IResourceDownloader::Produce(&timer, 16);
+            EXPECT_TRUE(downloader && downloader->StartUpdate(&path, nullptr, true, name, name, &progress));
+        };
+        begin();
+        int32_t callsLeft = goesOn ? call - calls : call;
+        progress.action = [&] {
+            if (--callsLeft != 0) return;
+            progress.Take();
+            IResourceDownloader::Release(downloader);
+            if (goesOn) begin();
+        };
+        while (callsLeft > 0) tick();
+        if (goesOn) {
+            for (std::string told; (told += progress.Take()).find("complete") == told.npos;) tick();
+            IResourceDownloader::Release(downloader);
+        }
+        EXPECT_EQ(z48Platform::IsInitialized(), hasPlatform);
+        tick();
+        EXPECT_EQ(progress.Take(), "");
+    }
+}
+
+TEST(ResourceUpdatesConcurrentForHosts, MayBeReleasedByTheirListener) {
+    {
+        const TempFolder folder;
+        TestClock clock;
+        HandTimer timer;
+        ReleaseFromListener(timer, folder / "", 2, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            clock.AdvanceMs(200);
+            timer.Tick();
+        });
+    }
+    TestWebServices web;
+    const std::string file = "url=" + Hex(web.server.Url("/file")) + " path=";
+    web.server.Answer("/file", {.body = "text"});
+    web.server.Answer("/update/",
+                      {.body = file + Hex("Data/StringRes/a.langz") + "\n" + file + Hex("Data/StringRes/b.langz")});
+    ReleaseFromListener(web.phone.timer, web.phone / "", 3, [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        web.phone.Tick(200);
+    });
+}
+
+TEST(ResourceUpdates, LeaveTheEngineAloneThatHasStartedMeanwhile) {
+    TestPhone phone;
+    z48Api::IResourceDownloader* const downloader = z48Api::IResourceDownloader::Produce(&phone.timer, 16);
+    ASSERT_EQ(z48Api::IServicesManager::CreateServicesManager(phone.options), z48Api::KNoError);
+    z48Api::IResourceDownloader::Release(downloader);
+    {
+        z48PTimer timer;
+        timer.Start(20, true, true);
+        phone.Tick();
+        EXPECT_FALSE(timer.IsRunning()) << "it has fired";
+    }
+    z48Api::IServicesManager::ReleaseServicesManager();
+}
+
+// The engine starts with the small world map and gets the full one, even when something else can't be had.
 TEST(ResourceUpdatesConcurrentInEngine, BringTheFullWorldMap) {
     std::string worldMap;
     TestWebServices web([&](TestPhone& phone) {
@@ -133,7 +202,9 @@ TEST(ResourceUpdatesConcurrentInEngine, BringTheFullWorldMap) {
     CWorldData& world = z48GetSceneMgr()->GetWorldMap().GetWorldData();
     ASSERT_TRUE(world.IsLowQuality());
     web.server.Answer("/wwm", {.body = worldMap});
-    web.server.Answer("/update/", {.body = "url=" + Hex(web.server.Url("/wwm")) + " path=" + Hex("Data/Res/WWM.mmd")});
+    web.server.Answer(
+        "/update/", {.body = "url=" + Hex(web.server.Url("/wwm")) + " path=" + Hex("Data/Res/WWM.mmd") +
+                             "\nurl=" + Hex(web.server.Url("/missing")) + " path=" + Hex("Data/StringRes/eng.langz")});
     web.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
     EXPECT_TRUE(web.Wait([&] { return !world.IsLowQuality(); }));
     EXPECT_EQ(ReadFile(web.phone / "Data/Res/WWM.mmd"), worldMap);

@@ -35,13 +35,15 @@ protected:
     void OnTileDownloaded(uint32_t key) override { m_arrived.push_back(key); }
 
     // The cells that have come.
-    std::vector<uint32_t> Fetch(const HttpPeer::Response& response) {
+    std::vector<uint32_t> Fetch(const HttpPeer::Response& response,
+                                const CWeatherDownloader::TRequests& requests = {{kBerlin, z48PTime(0)},
+                                                                                 {kOther, z48PTime(12345)}}) {
         m_arrived.clear();
         m_peer.Answer("/w", response);
         const z48PAString url(z48PATextRef(m_peer.Url("/w")));
-        EXPECT_TRUE(m_downloader->Download(url, {{kBerlin, z48PTime(0)}, {kOther, z48PTime(12345)}}));
+        EXPECT_TRUE(m_downloader->Download(url, requests));
         EXPECT_FALSE(m_downloader->Download(url, {{9, z48PTime(0)}}));
-        EXPECT_TRUE(m_downloader->IsPending(kOther));
+        for (const auto& request : requests) EXPECT_TRUE(m_downloader->IsPending(request.first));
         EXPECT_FALSE(m_downloader->IsPending(9));
         while (m_downloader->IsRunning()) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -84,11 +86,14 @@ TEST_F(WeatherDownloadConcurrent, PutsCellsIntoTheirFiles) {
     m_host.clock.AdvanceMs(2001);
     EXPECT_TRUE(tile.IsExpired());
 
-    // The other cell was not told: it is left alone for a while.
+    // The other cell was not told: it is left alone for a while, whatever else is asked for. So is one that comes
+    // although nobody wants it.
     EXPECT_FALSE(m_downloader->IsPending(kBerlin));
-    EXPECT_TRUE(m_downloader->IsPending(kOther));
+    EXPECT_TRUE(Fetch({.body = Reply(kBerlinBlock)}, {{7, z48PTime(0)}}).empty());
+    for (const uint32_t key : {kOther, 7u}) EXPECT_TRUE(m_downloader->IsPending(key));
+    EXPECT_TRUE(ReadTile(kBerlin).IsExpired());
     m_host.clock.AdvanceMs(60'000);
-    EXPECT_FALSE(m_downloader->IsPending(kOther));
+    for (const uint32_t key : {kOther, 7u}) EXPECT_FALSE(m_downloader->IsPending(key));
 
     // What a cell has still counts, and longer.
     std::filesystem::copy(m_folder / "25993.wdr", m_folder / "5.wdr");
@@ -112,6 +117,8 @@ TEST_F(WeatherDownloadConcurrent, KeepsWhatIsThereWhenAReplyIsBad) {
         int32_t code;
     } cases[] = {
         {{.body = Reply(kBerlinBlock), .stopAfter = 20}, -1},
+        {{.body = Reply(kBerlinBlock) + std::string(5'000'000, 'x')}, -21},
+        {{.body = Reply(kBerlinBlock), .chunk = 10}, -27},
         {{.status = 500, .body = Reply(kBerlinBlock)}, -21},
         {{.body = "\1"}, -1},
         {{.body = Reply(kBerlinBlock, 1, 2)}, -2},
@@ -138,6 +145,6 @@ TEST_F(WeatherDownloadConcurrent, KeepsWhatIsThereWhenAReplyIsBad) {
     // It may go while it runs.
     m_peer.Answer("/w", {.body = Reply(kBerlinBlock), .stopAfter = 20, .stop = HttpPeer::EStop::Hang});
     EXPECT_TRUE(m_downloader->Download(z48PATextRef(m_peer.Url("/w")), {{kBerlin, z48PTime(0)}}));
-    EXPECT_TRUE(m_peer.WaitForRequests(12));
+    EXPECT_TRUE(m_peer.WaitForRequests(14));
     m_downloader.reset();
 }

@@ -105,4 +105,27 @@ TEST(LocalSearch, IsPartOfASearch) {
     for (const char* name : {"Hotel Krone", "Café Blau", "Bar Rot"}) {
         EXPECT_EQ(std::ranges::count(names, name), 1) << name;
     }
+
+    // What the map has found doesn't depend on the service.
+    web.server.Answer(kPath, {.status = 404});
+    EXPECT_EQ(searching.Find("hotel krone"), z48Api::KNoError);
+    EXPECT_EQ(searching.GetNames(), std::vector<std::string>{"Hotel Krone"});
+
+    web.server.Answer(kPath, {.body = "x", .stopAfter = 0, .stop = HttpPeer::EStop::Hang});
+    searching.preferences.SetNumberB(2000);
+    ASSERT_EQ(searching.Request("hotel krone"), z48Api::KNoError);
+    EXPECT_TRUE(web.Wait([&] { return searching.GetPercent() == 100; }));
+    while (searching.isRunning) {  // which leaves the map's thread half a second to end
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+        web.phone.Tick(1000);
+    }
+    EXPECT_EQ(searching.ends.back(), z48Api::KNoError);
+    EXPECT_EQ(searching.GetNames(), std::vector<std::string>{"Hotel Krone"});
+
+    // Alone it counts.
+    web.server.Answer(kPath, {.status = 404});
+    searching.preferences.GetStoreSelection().RemoveStore(TestSearching::kPois);
+    searching.preferences.SetSwitchB(false);
+    searching.preferences.SetSwitchG(false);
+    EXPECT_EQ(searching.Find("hotel krone"), z48Api::KFailed);
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Platform/IO/FileStream.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
@@ -20,6 +22,7 @@ public:
     void RefreshLabels() override { ++refreshes; }
     bool IsPending(uint32_t key) const override { return key == pending; }
     bool Download(const TRequests& requests) override {
+        if (isBusy) return false;
         for (const auto& [key, stamp] : requests) {
             asked += std::to_string(key) + '@' + std::to_string(stamp.GetMicroseconds()) + ' ';
         }
@@ -29,6 +32,7 @@ public:
     z48PEnvelopei visible{0, 0, 100, 100};
     bool mayConnect = true;
     uint32_t pending = 0;
+    bool isBusy = false;
     int refreshes = 0;
     std::string asked;
 };
@@ -94,6 +98,27 @@ TEST_F(WeatherExtension, AsksForWhatIsMissingOrOld) {
     EXPECT_EQ(m_scene.refreshes, 1);
     EXPECT_EQ(Update(), "");
     EXPECT_EQ(GetIcon(), 622);
+}
+
+TEST_F(WeatherExtension, RemembersWhatCouldNotBeAskedForYet) {
+    const z48PEnvelopei here(0, 0, 100, 100), elsewhere(1000000, 0, 1000100, 100);
+    m_scene.isBusy = true;
+    m_weather.Update(here, true);
+    EXPECT_FALSE(m_weather.SendRequests());
+    WriteTile(TestClock::kStart + 1000, 6, 621);
+    m_weather.Update(here, true);
+    EXPECT_EQ(GetIcon(), -1) << "nobody looks for the file again";
+    m_scene.isBusy = false;
+    EXPECT_TRUE(m_weather.SendRequests());
+    EXPECT_EQ(std::exchange(m_scene.asked, {}), "16512@0 ");
+
+    // Unless the view has gone on, or the user no longer wants it.
+    std::filesystem::remove(m_folder / "16512.wdr");
+    m_weather.Update(here, true);
+    m_weather.Update(elsewhere, true);
+    m_weather.Update(elsewhere, false);
+    EXPECT_TRUE(m_weather.SendRequests());
+    EXPECT_EQ(m_scene.asked, "");
 }
 
 TEST_F(WeatherExtension, IsLoadedForStationsInViewIfTheUserWantsIt) {

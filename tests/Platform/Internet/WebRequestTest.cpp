@@ -17,6 +17,7 @@ public:
     int32_t OnReply(int32_t code, IWebReply* reply) override {
         EXPECT_TRUE(z48Platform::IsEngineThread());
         EXPECT_FALSE(m_request->IsRunning());
+        if (m_hasNoMemory) throw std::bad_alloc();
         m_reply = std::to_string(code) + ' ' + (reply ? static_cast<CTextReply*>(reply)->GetText().c_str() : "-");
         return m_answer ? m_answer : code;
     }
@@ -44,6 +45,7 @@ public:
     std::unique_ptr<z48PWebRequest> m_request = std::make_unique<z48PWebRequest>(*this, 200);
     std::string m_reply;
     int32_t m_answer = 0;
+    bool m_hasNoMemory = false;
 };
 
 }  // namespace
@@ -59,6 +61,9 @@ TEST_F(WebRequestConcurrent, GivesTheReplyToItsOwner) {
     m_answer = -11;
     EXPECT_EQ(Run("/echo"), "complete -11 -; ");
     m_answer = 0;
+    m_hasNoMemory = true;
+    EXPECT_EQ(Run("/echo"), "complete -14 -; ");
+    m_hasNoMemory = false;
 
     // An error page is no reply.
     EXPECT_EQ(Run("/missing"), "complete -21 -; ");

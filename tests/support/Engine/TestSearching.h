@@ -60,6 +60,8 @@ public:
         return Wait(Request(text, area));
     }
     std::vector<std::string> GetNames() const { return NamesOf(&results); }
+    // Of the search that runs.
+    int32_t GetPercent() const { return m_percent; }
 
     void NotifyStart(bool) override {
         EXPECT_FALSE(std::exchange(isRunning, true)) << "two starts without an end";

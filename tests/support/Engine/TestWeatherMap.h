@@ -4,7 +4,9 @@
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/MapLayers.h"
-#include "Engine/MapRes/WeatherTile.h"
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/MapRes/WeatherExtension.h"
+#include "Engine/QTMap/QTMapMgr.h"
 #include "sample/map/MapBytes.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
@@ -38,10 +40,13 @@ public:
     bool Download() {
         map->StartPanning(false);
         web.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
-        const std::string tile = web.phone / "Data/Weather/" + std::to_string(GetCell()) + ".wdr";
+        CNodData station;
+        station.kind = CNodData::WeatherStation;
+        station.position = GetTownPlace(kStations[0].place);
+        station.stationCode = kStations[0].number;
         const bool hasCome = web.Wait([&] {
             map->Pan(1, 0);
-            return std::filesystem::exists(tile);
+            return z48GetCurrentMap()->GetWeather()->GetWeatherNode(station) != nullptr;
         });
         map->StopPanning();
         map.Settle();
