@@ -7,6 +7,7 @@
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestVolume.h"
 
 namespace {
 
@@ -146,5 +147,19 @@ TEST_F(WeatherDownloadConcurrent, KeepsWhatIsThereWhenAReplyIsBad) {
     m_peer.Answer("/w", {.body = Reply(kBerlinBlock), .stopAfter = 20, .stop = HttpPeer::EStop::Hang});
     EXPECT_TRUE(m_downloader->Download(z48PATextRef(m_peer.Url("/w")), {{kBerlin, z48PTime(0)}}));
     EXPECT_TRUE(m_peer.WaitForRequests(14));
+    m_downloader.reset();
+}
+
+TEST_F(WeatherDownloadConcurrent, LosesNothingOnAFullCard) {
+    TestVolume volume(64 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    m_downloader = std::make_unique<CWeatherDownloader>(*this, z48PWString(z48PATextRef(volume / "")));
+    ASSERT_EQ(Fetch({.body = Reply(kBerlinBlock)}), std::vector{kBerlin});
+    const std::string before = ReadFile(volume / "25993.wdr");
+    for (const size_t bytesLeft : {4096, 0}) {  // for the reply only, and for nothing
+        volume.Fill(bytesLeft);
+        EXPECT_TRUE(Fetch({.body = Reply(kBerlinBlock)}).empty());
+        EXPECT_EQ(ReadFile(volume / "25993.wdr"), before);
+    }
     m_downloader.reset();
 }

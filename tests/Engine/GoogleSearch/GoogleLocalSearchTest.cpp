@@ -73,6 +73,10 @@ TEST_F(LocalSearchConcurrent, EndsWithTheReason) {
     m_web.server.Answer(kPath, {.body = kReply, .stopAfter = 9});
     EXPECT_EQ(Search(u"x"), "12 0");
 
+    m_web.Trust(false);
+    EXPECT_EQ(Search(u"x"), "12 0") << "nobody knows this server";
+    m_web.Trust(true);
+
     m_web.server.Answer(kPath, {.body = kReply, .stopAfter = 9, .stop = HttpPeer::EStop::Hang});
     const z48ApiImpl::CStringImpl text(u"x");
     m_search.AsyncSearchText(text, this, 0);
