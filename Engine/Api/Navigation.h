@@ -72,11 +72,9 @@ public:
     virtual void Release() = 0;
 };
 
-// Drives along a route without moving the phone.
-class ISimulationService {
+// Drives along a route without moving the phone. IRoutePicture is an extension here, too.
+class ISimulationService : public IExtensible {
 public:
-    virtual ~ISimulationService() = default;
-
     virtual EApiResult StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                        INavigationListener* navigationListener, IProgressListener* listener) = 0;
     virtual void StopSimulation() = 0;

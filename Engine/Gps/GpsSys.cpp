@@ -43,6 +43,14 @@ void CGpsSys::ProcessFix(bool isViewUpToDate, bool isOnChinaGrid) {
     m_guidance->GpsDataUpdated(m_location, isViewUpToDate);
 }
 
+void CGpsSys::SaveExtrapolatedFix(const TAdvancedLocation& location) {
+    if (m_trackLog) m_trackLog->WriteDrawingMark(location, true);
+}
+
+void CGpsSys::SaveNewFixDrawTime() {
+    if (m_trackLog) m_trackLog->WriteDrawingMark(m_location, false);
+}
+
 // Compass, acceleration and accuracy stay those of the phone.
 void CGpsSys::TakeSimulatedFix(const TAdvancedLocation& simulated) {
     const TAdvancedLocation last = std::exchange(m_location, simulated);

@@ -61,6 +61,10 @@ public:
     std::optional<double> GetCurrentCourse() const;     // degrees
     std::optional<Z48::TAdvancedLocation::EKind> GetLastKnownPositionKind() const;
 
+    // For the track log, from whoever estimates and draws the vehicle's place.
+    void SaveExtrapolatedFix(const Z48::TAdvancedLocation& location);
+    void SaveNewFixDrawTime();
+
     // From WGS 84 to the grid of maps of China. Places elsewhere stay as they are.
     void ApplyChinaOffset(Z48::TAdvancedLocation& location) { m_chinaOffset.Apply(location); }
 

@@ -35,3 +35,7 @@ void CTrackLog::WriteGPSPosToFile(const TAdvancedLocation& location) {
 void CTrackLog::WriteAccToFile(const TAdvancedLocation& location) {
     Z48_LOG_UNLESS(m_log.AddAcceleration(location), "Failed to add acceleration nmea TYPE sentence to file!");
 }
+
+void CTrackLog::WriteDrawingMark(const TAdvancedLocation& location, bool withPosition) {
+    Z48_LOG_UNLESS(m_log.AddDrawingMark(location, withPosition), "Failed to add custom nmea DRAW sentence to file!");
+}

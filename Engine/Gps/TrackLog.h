@@ -14,6 +14,8 @@ public:
     // A fix is written once; that there is none, once in a second.
     void WriteGPSPosToFile(const Z48::TAdvancedLocation& location);
     void WriteAccToFile(const Z48::TAdvancedLocation& location);
+    // Where the vehicle has been estimated to be, or that the last fix has been drawn.
+    void WriteDrawingMark(const Z48::TAdvancedLocation& location, bool withPosition);
 
 private:
     CTrackLog() : m_log(GPSLogGenerator::MakePath(u"GpsLog_")) {}

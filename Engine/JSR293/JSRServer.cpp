@@ -206,7 +206,9 @@ COffboardCommObserver* CJSRServer::GetNavigationTransfers() {
 }
 
 bool CJSRServer::RegisterLandmarkStore(z48Api::ILandmarkStore& store) {
-    return m_client.GetLandmarkStoreMgr().RegisterLandmarkStore(&store);
+    if (!m_client.GetLandmarkStoreMgr().RegisterLandmarkStore(&store)) return false;
+    if (std::erase(m_lostDatasets, store.GetId())) AddDatasetToMapServices(store.GetId());
+    return true;
 }
 
 void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
@@ -217,7 +219,11 @@ void CJSRServer::UnregisterLandmarkStore(z48Api::ILandmarkStore& store) {
         stores.ReleaseLandmarkStore(other);
         return;
     }
-    m_client.ForEachMapService([&](CMapService& service) { service.GetCategoryFilter().RemoveStore(store.GetId()); });
+    bool wasShown = false;
+    m_client.ForEachMapService([&](CMapService& service) {
+        wasShown |= service.GetCategoryFilter().RemoveStore(store.GetId()) == z48Api::KNoError;
+    });
+    if (wasShown && z48std::TryResize(m_lostDatasets, m_lostDatasets.size() + 1)) m_lostDatasets.back() = store.GetId();
 }
 
 z48PWString CJSRServer::GetWaypointAddressText(const CBaseWaypoint& waypoint) const {

@@ -95,5 +95,6 @@ private:
     z48std::vector<CMapService*> m_rendering;
     size_t m_next = 0;  // of those, the one that gets the next frame
     CMapService* m_active = nullptr;
-    CJSRClient m_client;  // last: its services take their leave of the above
+    z48std::vector<int32_t> m_lostDatasets;  // they were shown, and are again when a new version comes
+    CJSRClient m_client;                     // last: its services take their leave of the above
 };

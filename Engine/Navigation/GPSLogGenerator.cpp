@@ -39,9 +39,10 @@ public:
         const z48PSystemTime fields = time.GetSystemTime();
         return Add("%.2d%.2d%.2d,", fields.day, fields.month, fields.year % 100);
     }
+    TSentence& AddLatitude(double degrees) { return AddAngle(degrees, 2, degrees < 0 ? 'S' : 'N'); }
+    TSentence& AddLongitude(double degrees) { return AddAngle(degrees, 3, degrees < 0 ? 'W' : 'E'); }
     TSentence& AddPlace(const TAdvancedLocation& location) {
-        AddAngle(location.latitude, 2, location.latitude < 0 ? 'S' : 'N');
-        return AddAngle(location.longitude, 3, location.longitude < 0 ? 'W' : 'E');
+        return AddLatitude(location.latitude).AddLongitude(location.longitude);
     }
 
     const z48PAString& GetText() const { return m_text; }
@@ -139,11 +140,29 @@ bool GPSLogGenerator::AddPositionKind(const TAdvancedLocation& location) {
     return AddSentence(sentence.GetText());
 }
 
+bool GPSLogGenerator::AddDrawingMark(const TAdvancedLocation& location, bool withPosition) {
+    if (!IsLoggable(location)) return true;
+    TSentence sentence;
+    sentence.AddText(withPosition ? "TYPE LOCATION PROCESSED - " : "TYPE DRAWING OPERATION - ");
+    sentence.AddTime(z48PTime::GetCurrentTime()).AddText(",");
+    if (withPosition) {
+        sentence.AddText("Lat ").AddLatitude(location.latitude).AddText("Long ").AddLongitude(location.longitude);
+        sentence.Add("Speed %.1f,", static_cast<double>(location.speed));
+    }
+    return AddSentence(sentence.GetText());
+}
+
 bool GPSLogGenerator::AddAcceleration(const TAdvancedLocation& location) {
     const auto [x, y, z] = location.acceleration;
     TSentence sentence;
     sentence.AddText("ACC,").AddTime(location.accelerationTime).AddText(",").AddDate(location.accelerationTime);
     return AddSentence(sentence.Add("%.4f,%.4f,%.4f", x, y, z).GetText());
+}
+
+bool GPSLogGenerator::AddCompass(z48PTime time, int32_t x, int32_t y, int16_t z) {
+    TSentence sentence;
+    sentence.AddText("COMPASS,").AddTime(time).AddText(",");
+    return AddSentence(sentence.Add("%d,%d,%d", x, y, z).GetText());
 }
 
 bool GPSLogGenerator::AddHeader(z48PTime time, z48PATextRef map, z48PWTextRef from, z48PWTextRef to) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Engine/Api/RoutePreferences.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/Navigation/GPSLogGenerator.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
@@ -249,8 +250,9 @@ void CTripTour::WriteLog() {
             return place ? place->GetText(CBaseWaypoint::Name) : z48PWString();
         };
         Z48_LOG_UNLESS(m_log->Init(), "Failed to initialize GPSLogGenerator!");
-        Z48_LOG_UNLESS(m_log->AddHeader(now, "", getName(0), getName(m_waypoints->GetCount() - 1)),
-                       "Failed to add header to log file!");
+        Z48_LOG_UNLESS(
+            m_log->AddHeader(now, CZ48WwmReader::GetCountryName(0), getName(0), getName(m_waypoints->GetCount() - 1)),
+            "Failed to add header to log file!");
     }
     Z48_LOG_UNLESS(m_log->AddFixQuality(now, m_location), "Failed to add GPGGA sentence to file!");
     Z48_LOG_UNLESS(m_log->AddFix(now, m_location), "Failed to add GPRMC sentence to file!");

@@ -92,6 +92,11 @@ void CRouteSegmentImpl::GetBoundingBox(IRectangleGeographicArea& box) const {
     }
 }
 
+int32_t CRouteSegmentImpl::GetFirstInstruction() const {
+    const std::optional<CRouteQueries::TLegRange> leg = CRouteQueries(m_route).FindLeg(m_index);
+    return leg ? leg->first : -1;
+}
+
 EApiResult CRouteSegmentImpl::GetPoints(IList<ICoordinates>& points) const {
     const CRouteQueries route(m_route);
     const std::optional<CRouteQueries::TLegRange> leg = route.FindLeg(m_index);

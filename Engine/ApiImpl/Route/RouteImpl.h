@@ -61,7 +61,8 @@ public:
         return static_cast<const CRouteSegmentImpl&>(segment);
     }
     TRouteId GetRouteId() const { return m_route.id; }
-    int32_t GetIndex() const { return m_index; }
+    // Of the route; -1 when the leg is no more.
+    int32_t GetFirstInstruction() const;
 
     void Assign(const z48Api::IRouteSegment& other) override { *this = From(other); }
     void GetName(z48Api::IString& name) const override;

@@ -121,6 +121,7 @@ void CGuidanceControl::Detach() {
     m_guidance.SetRoutingObj(nullptr, kNoRouteId, 0);
     if (!wasSimulated) return;
     m_guidance.ResetVehicle();
+    m_turnsNorth = true;
     m_scene.RequestUpdateOfAllViews(SU_ALL);
 }
 
@@ -251,6 +252,7 @@ bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
 
 void CGuidanceControl::UpdateNavigation() {
     m_routes.DropDeletedRoutes();
+    if (std::exchange(m_turnsNorth, false) && m_scene.GetController()) m_scene.GetController()->RotateToNorth(false);
     TRouteInstance* const route = FindNavigatedRoute();
     if (!route || !HasCompleteRoute() || !route->engine->HasPreferenceFlags()) return;
     route->engine->ClearPreferenceFlags();
@@ -336,8 +338,8 @@ EApiResult CGuidanceControl::SetUserRoadBlocks(int32_t metres, int32_t segment, 
     }
 }
 
-EApiResult CGuidanceControl::AvoidLeg(TRouteInstance& route, int32_t leg) {
-    return SetUserRoadBlocks(0, leg, route.engine.get());
+EApiResult CGuidanceControl::AvoidSegment(TRouteInstance& route, int32_t segment) {
+    return SetUserRoadBlocks(0, segment, route.engine.get());
 }
 
 EApiResult CGuidanceControl::BlockRoadAhead(int32_t metres) {
@@ -345,7 +347,7 @@ EApiResult CGuidanceControl::BlockRoadAhead(int32_t metres) {
 }
 
 EApiResult CGuidanceControl::BlockRouteSegment(const IRouteSegment& segment) {
-    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetIndex();
+    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetFirstInstruction();
     return IsNavigationActive() ? SetUserRoadBlocks(-1, index, nullptr) : KNotRunning;
 }
 
@@ -354,7 +356,7 @@ EApiResult CGuidanceControl::BlockSimulatedRoadAhead(int32_t metres) {
 }
 
 EApiResult CGuidanceControl::BlockSimulatedRouteSegment(const IRouteSegment& segment) {
-    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetIndex();
+    const int32_t index = z48ApiImpl::CRouteSegmentImpl::From(segment).GetFirstInstruction();
     return IsSimulationRunning() ? SetUserRoadBlocks(-1, index, nullptr) : KNotRunning;
 }
 

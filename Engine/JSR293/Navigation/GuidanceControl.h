@@ -84,7 +84,7 @@ public:
     // The navigated route is gone, for that reason.
     void ReportError(EApiResult reason);
 
-    EApiResult AvoidLeg(TRouteInstance& route, int32_t leg);
+    EApiResult AvoidSegment(TRouteInstance& route, int32_t segment);
     void ClearTrafficMessages();
 
 private:
@@ -120,6 +120,7 @@ private:
     CSceneMgr& m_scene;
     CNavigationSys& m_guidance;
     CTripTour m_tour;
+    bool m_turnsNorth = false;  // the map, after a simulated drive
 
     z48Api::INavigationListener* m_listener = nullptr;
     z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one

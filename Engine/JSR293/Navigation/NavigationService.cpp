@@ -95,7 +95,7 @@ void CNavigationService::CancelRouteCalculation(IProgressListener* listener) {
 EApiResult CNavigationService::AvoidRouteSegment(const IRouteSegment& segment) {
     const auto& leg = z48ApiImpl::CRouteSegmentImpl::From(segment);
     TRouteInstance* route = m_routes.Find(leg.GetRouteId());
-    return route ? m_guidance.AvoidLeg(*route, leg.GetIndex()) : KBadArgument;
+    return route ? m_guidance.AvoidSegment(*route, leg.GetFirstInstruction()) : KBadArgument;
 }
 
 // --- The life of a route
@@ -153,21 +153,6 @@ void CNavigationService::OnMapClosing(uint32_t mapId) {
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {
     TRouteInstance* route = m_routes.Find(id);
     return route && !route->engine->IsComputing() ? route : nullptr;
-}
-
-std::optional<TTurnInfo> CNavigationService::GetTurnIndex(TRouteId id, int32_t segment) {
-    const TRouteInstance* route = FindRouteAtRest(id);
-    const int32_t turn = route ? route->engine->ComputeTurnIndex(segment, false) : -1;
-    return turn < 0 ? std::nullopt : route->engine->GetTurnInfo(turn);
-}
-
-bool CNavigationService::PreloadRoute(TRouteId id) {
-    const TRouteInstance* route = FindRouteAtRest(id);
-    return route && route->drawing && route->drawing->PreloadRouteTiles();
-}
-
-void CNavigationService::ResetRouteTraffic(TRouteId id) {
-    if (const TRouteInstance* route = FindRouteAtRest(id)) route->engine->ClearTrafficEvents();
 }
 
 // --- What engines tell their drawings

@@ -66,13 +66,6 @@ public:
     // Those that the core of guidance was still at work with.
     void DropDeletedRoutes();
 
-    // These do nothing to a route that is unknown or being calculated.
-    // Makes a segment the current turn, and answers where that lies.
-    std::optional<TTurnInfo> GetTurnIndex(TRouteId id, int32_t segment);
-    // Asks the map server for the tiles at its start and its waypoints.
-    bool PreloadRoute(TRouteId id);
-    void ResetRouteTraffic(TRouteId id);
-
     // --- Places and maps
 
     std::optional<uint32_t> ChooseMapForWaypoints(const z48Api::ILandmarkList& waypoints) const;

@@ -101,11 +101,6 @@ std::span<const TLinkPathData> CRouteQueries::GetPathLinks() const {
     return m_engine->GetPathLinks();
 }
 
-std::optional<int32_t> CRouteQueries::QueryRouteDrawing(const vec2i& place, int32_t tolerance) const {
-    if (!m_engine || !m_route->drawing) return std::nullopt;
-    return m_route->drawing->GetPieces().GetDistanceAlongRoute(place, tolerance);
-}
-
 // Without the map, the first waypoint tells where its places are counted from.
 vec2i CRouteQueries::ToAbsolute(const vec2i& place) const {
     if (m_engine->HasDBReader()) return m_engine->GetDBReader()->ToAbsolute(place);
@@ -190,10 +185,6 @@ int32_t CRouteQueries::Measure(TMeasure measure, int32_t from, int32_t to) const
 std::optional<vec2i> CRouteQueries::GetSegmentPosition(int32_t index) const {
     const TPathSegment* segment = GetPathSegment(index);
     return segment ? std::optional(ToAbsolute(segment->position)) : std::nullopt;
-}
-
-std::optional<TTurnInfo> CRouteQueries::GetTurnData(int32_t index) const {
-    return m_engine ? m_engine->GetTurnInfo(std::max(index, 1) - 1) : std::nullopt;
 }
 
 bool CRouteQueries::IsAtVehicle(int32_t index) const {

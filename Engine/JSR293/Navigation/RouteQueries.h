@@ -52,8 +52,6 @@ public:
 
     // From the destination to the start.
     std::span<const TLinkPathData> GetPathLinks() const;
-    // From the vehicle to a place that lies less than the tolerance beside the way ahead.
-    std::optional<int32_t> QueryRouteDrawing(const vec2i& place, int32_t tolerance) const;
 
     // --- Legs
 
@@ -81,8 +79,6 @@ public:
 
     // In absolute map units.
     std::optional<vec2i> GetSegmentPosition(int32_t index) const;
-    // Of the manoeuvre before it, or of the first one.
-    std::optional<TTurnInfo> GetTurnData(int32_t index) const;
     int32_t GetSegmentTurnIcon(int32_t index) const;
     // The first segment of the route that guidance follows: it lies where the vehicle is, and changes with that.
     bool IsAtVehicle(int32_t index) const;

@@ -215,6 +215,8 @@ protected:
             gps.ProcessFix(false, false);
             gps.ProcessFix(false, false);
         }
+        gps.SaveExtrapolatedFix(gps.GetLastLocation());
+        gps.SaveNewFixDrawTime();
     }
 
     TestClock m_clock;
@@ -232,7 +234,9 @@ TEST_F(TrackLog, HasASentenceForEachFix) {
               "$ZORVA48 GPS TRACK*57\r\n"
               "$TYPE New Satellite,070811.042================*24\r\n"
               "$GPGGA,070811.042,3330.0000,S,00715.0000,E,1,04,-1.0,0.0,M,,,,0000*33\r\n"
-              "$GPRMC,070811.042,A,3330.0000,S,00715.0000,E,19.4,005.0,050324,,*2e\r\n");
+              "$GPRMC,070811.042,A,3330.0000,S,00715.0000,E,19.4,005.0,050324,,*2e\r\n"
+              "$TYPE LOCATION PROCESSED - 070811.042,Lat 3330.0000,S,Long 00715.0000,E,Speed 10.0,*58\r\n"
+              "$TYPE DRAWING OPERATION - 070811.042,*1b\r\n");
 }
 
 TEST_F(TrackLog, DrivesOnWithAFullCard) {

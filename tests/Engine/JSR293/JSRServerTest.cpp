@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 
 namespace {
@@ -112,6 +114,24 @@ TEST(JSRServer, ServicesThatRenderGetTheFramesInTurn) {
     order.clear();
     a.Tick(4);
     EXPECT_TRUE(order == "acac" || order == "caca") << order;
+}
+
+TEST(JSRServer, ANewVersionOfADatasetIsShownLikeTheLast) {
+    TestMap map(64, 64);
+    int32_t cameras = -1;
+    z48Api::ILandmarkStoreManager& stores = *map.phone.GetEngine().GetLandmarkStoreManager();
+    for (int32_t i = 0; i < stores.GetLandmarkStores(-1).GetCount(); ++i) {
+        const int32_t id = stores.GetLandmarkStores(-1).GetAt(i);
+        if (stores.GetLandmarkStoreType(id) == z48Api::ILandmarkStoreManager::ESafetyCameras) cameras = id;
+    }
+    ASSERT_GE(cameras, 0);
+    z48Api::ICategoryFilter& shown = map.GetPreferences().GetCategoryFilter();
+    for (const bool isShown : {true, false}) {
+        EXPECT_EQ(isShown ? shown.AddStore(cameras) : shown.RemoveStore(cameras), z48Api::KNoError);
+        std::filesystem::copy(map.phone / "Data/Res/Extras/Wallern.safety", map.phone / "Wallern.safety");
+        EXPECT_TRUE(z48GetSceneMgr()->ImportExtRes(z48PWString((map.phone / "Wallern.safety").c_str())));
+        EXPECT_EQ(shown.HasStore(cameras), isShown);
+    }
 }
 
 }  // namespace

@@ -51,6 +51,19 @@ TEST_F(Positions, EachListenerHearsAsOftenAsItWantsTo) {
     EXPECT_EQ(m_seldom.calls, 2);
 }
 
+TEST_F(Positions, TellHowFarAndHowFastItWent) {
+    m_position.hasSpeed = true;
+    m_position.speed = 10;
+    for (int i = 0; i < 11; ++i) {
+        m_position.fixTime.SetCurrentTime();
+        Pass(1000);
+    }
+    EXPECT_NEAR(m_service.GetMotionStatistics().GetDistance(), 100, 1);
+    EXPECT_NEAR(m_service.GetMotionStatistics().GetAverageSpeed(), 10, 0.1);
+    m_service.Stop();
+    EXPECT_EQ(m_service.GetMotionStatistics().GetDistance(), 0);
+}
+
 TEST_F(Positions, TheShortestIntervalIsThatOfTheService) {
     EXPECT_EQ(m_service.AddPositionListener(nullptr, 100), KBadArgument);
     EXPECT_EQ(m_service.RemovePositionListener(&m_often), KNotFound);

@@ -1,5 +1,6 @@
 #include "Engine/JSR293/Navigation/GuidanceControl.h"
 
+#include "Engine/Api/RoutePicture.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 #include "Engine/Gps/GpsSys.h"
@@ -9,6 +10,7 @@
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/ScriptedCore.h"
+#include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
 
@@ -64,23 +66,19 @@ private:
     std::string m_last;
 };
 
-class GuidanceControlTest : public testing::Test {
+class GuidedPhone : public testing::Test {
 protected:
-    GuidanceControlTest() {
-        auto scripted = std::make_unique<ScriptedCore>();
-        core = scripted.get();
-        EXPECT_TRUE(z48GetSceneMgr()->InitNavSys(std::move(scripted), z48GetJSRServer()->GetPrompt()));
-        EXPECT_EQ(map.phone.GetEngine().Produce(guidance), z48Api::KNoError);
+    explicit GuidedPhone(bool hasScriptedCore = false) {
+        if (hasScriptedCore) {
+            auto scripted = std::make_unique<ScriptedCore>();
+            core = scripted.get();
+            EXPECT_TRUE(z48GetSceneMgr()->InitNavSys(std::move(scripted), z48GetJSRServer()->GetPrompt()));
+        }
         EXPECT_EQ(map.phone.GetEngine().Produce(simulation), z48Api::KNoError);
-        z48GetEngine()->GetGpsSys().SetPositionSource(&receiver);
-        receiver.MoveTo(TestRouting::kStation);
-    }
-    ~GuidanceControlTest() override {
-        if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
     }
 
-    z48Api::EApiResult Start(const TPlaces& places = {TestRouting::kLindenstrasse}) {
-        return guidance->StartNavigation(TestRouting::ToLandmarks(places), preferences, &listener, &progress);
+    z48Api::EApiResult StartSimulation(const TPlaces& places) {
+        return simulation->StartSimulation(TestRouting::ToLandmarks(places), preferences, &listener, &progress);
     }
     // Until that has been told.
     testing::AssertionResult WaitFor(const std::string& event, int64_t tickMs = 40) {
@@ -93,13 +91,30 @@ protected:
     }
 
     TestMap map{400, 300};
-    TestReceiver receiver;
     TestListener listener;
     TestProgress progress;
     ScriptedCore* core = nullptr;
-    z48Api::INavigationService* guidance = nullptr;
     z48Api::ISimulationService* simulation = nullptr;
     z48ApiImpl::CRoutePreferencesImpl preferences;
+};
+
+class GuidanceControlTest : public GuidedPhone {
+protected:
+    GuidanceControlTest() : GuidedPhone(true) {
+        EXPECT_EQ(map.phone.GetEngine().Produce(guidance), z48Api::KNoError);
+        z48GetEngine()->GetGpsSys().SetPositionSource(&receiver);
+        receiver.MoveTo(TestRouting::kStation);
+    }
+    ~GuidanceControlTest() override {
+        if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
+    }
+
+    z48Api::EApiResult Start(const TPlaces& places = {TestRouting::kLindenstrasse}) {
+        return guidance->StartNavigation(TestRouting::ToLandmarks(places), preferences, &listener, &progress);
+    }
+
+    TestReceiver receiver;
+    z48Api::INavigationService* guidance = nullptr;
 };
 
 TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
@@ -181,11 +196,7 @@ TEST_F(GuidanceControlTest, EveryCallbackMayEndGuidanceOrBeginItAnew) {
 }
 
 TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
-    const auto start = [&] {
-        return simulation->StartSimulation(
-            TestRouting::ToLandmarks({TestRouting::kStation, TestRouting::kLindenstrasse}), preferences, &listener,
-            &progress);
-    };
+    const auto start = [&] { return StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}); };
     EXPECT_EQ(simulation->PauseSimulation(), z48Api::KFailed);
     EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KNotSupported);
     ASSERT_EQ(start(), z48Api::KNoError);
@@ -220,6 +231,53 @@ TEST_F(GuidanceControlTest, TheEngineMayStopInMidDrive) {
     map.Release();
     map.phone.Stop();
     EXPECT_EQ(listener.events, "");
+}
+
+// With the engine's own core.
+class SimulatedDriveTest : public GuidedPhone, public z48Api::IRoutePictureListener {
+protected:
+    static constexpr int64_t kTickMs = 475;
+
+    void RoutePictureChanged() override { ++pictures; }
+
+    int32_t pictures = 0;
+};
+
+TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
+    preferences.SetUseTraffic(true);
+    map->StartFollowingPosition(false, nullptr, -1);
+    ASSERT_EQ(StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse, TestRouting::kOberlorn}),
+              z48Api::KNoError);
+    auto* const picture = simulation->GetExtension<z48Api::IRoutePicture>();
+    ASSERT_TRUE(picture);
+    picture->SetPictureListener(this);
+    ASSERT_TRUE(WaitFor("on route"));
+    ASSERT_TRUE(WaitFor("waypoint", kTickMs));
+    EXPECT_GT(listener.distance, 1000);
+    EXPECT_NE(map->GetRotation(), 0);
+
+    EXPECT_GT(pictures, 50);
+    picture->GetStyle().SetBackground(false, 0xFF000000);
+    picture->GetStyle().SetRouteColours(0xFFFFFFFF, 0xFFFFFFFF);
+    picture->GetStyle().SetTrackColours(0xFF0000FF, 0xFF0000FF);
+    TestBitmap bitmap(200, 160, z48Api::IBitmap::EEncoding::Rgb16);
+    picture->DrawRoutePicture(bitmap);
+    std::map<uint32_t, int32_t> colors;
+    for (int32_t i = 0; i < 200 * 160; ++i) ++colors[bitmap.Get(i % 200, i / 200)];
+    EXPECT_GT(colors[0xFFFF], 1500) << "the route, and the frame";
+    EXPECT_GT(colors[0xF800], 300) << "the way driven";
+    EXPECT_GT(colors[0], 20000);
+    picture->SetPictureListener(nullptr);
+
+    // A road is blocked on the way, so the drive goes on along another.
+    listener.events.clear();
+    EXPECT_EQ(simulation->BlockSimulatedRoadAhead(300), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("route", kTickMs));
+    ASSERT_TRUE(WaitFor("destination", kTickMs));
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+    EXPECT_FALSE(simulation->IsSimulationRunning());
+    map.Tick();
+    EXPECT_EQ(map->GetRotation(), 0);
 }
 
 }  // namespace

@@ -6,9 +6,12 @@
 #include <random>
 
 #include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "SearchSys/src/Routing/PRRouting.h"
+#include "SearchSys/src/Traffic/Tmc.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
@@ -114,6 +117,25 @@ TEST_F(NavigationService, ARouteHasThePreferencesOfItsRequest) {
     EXPECT_FALSE(route.HasFlaggedLinks());
     EXPECT_TRUE(route.GetService()->GetRoutes().Find(route.GetRouteId())->engine->GetChoices().avoidsMotorways);
     EXPECT_TRUE(route.GetService()->RouteTilesAvailable(route.GetRouteId()));
+}
+
+TEST_F(NavigationService, ALegIsBlockedWhereItBegins) {
+    ASSERT_EQ(m_routing->Calculate({TestRouting::kStation, TestRouting::kLindenstrasse, TestRouting::kOberlorn}),
+              KNoError);
+    z48ApiImpl::CListImpl<IRouteSegment, z48ApiImpl::CRouteSegmentImpl> legs;
+    ASSERT_EQ(m_routing->GetRoute().GetSegments(legs), KNoError);
+    ASSERT_EQ(legs.GetCount(), 2);
+    ASSERT_EQ(m_routing->service->AvoidRouteSegment(*legs.Get(1)), KNoError);
+
+    const CRoutingEngine& route = m_routing->GetRoute().GetDrawing()->GetRoutePathAdapter().GetRoutingEngine();
+    const ITmcBlocks& blocks = z48GetSceneMgr()->GetNavigationSys()->GetCore().GetTraffic()->GetBlocks();
+    const auto lindenstrasse = std::ranges::find(route.GetPathLinks(), 1, &TLinkPathData::waypoint);
+    ASSERT_NE(lindenstrasse, route.GetPathLinks().end());
+    EXPECT_TRUE(blocks.FindBlock(lindenstrasse->link));
+    m_routing->service->ClearTrafficMessages();
+    EXPECT_FALSE(blocks.FindBlock(lindenstrasse->link));
+    m_routing->routes.Clear();
+    EXPECT_EQ(m_routing->service->AvoidRouteSegment(*legs.Get(1)), KBadArgument);
 }
 
 TEST_F(NavigationService, RequestsTakeTurnsByPriority) {

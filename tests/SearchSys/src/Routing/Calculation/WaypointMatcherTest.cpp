@@ -43,6 +43,11 @@ TEST_F(WaypointMatcherTest, MeasuresFromTheNearestPointOfTheNearestLink) {
     EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Street), u"Hauptstrasse");
     EXPECT_FALSE(waypoint.GetText(CBaseWaypoint::Country).IsEmpty());
     EXPECT_EQ(Match({150, 90}, u"").match.bearing, 90);
+
+    vec3 point;
+    EXPECT_TRUE(m_route.engine->GetWaypointScenePoint(&waypoint, point));
+    EXPECT_EQ(vec2i(vec2d(point.x, point.z)), foot);
+    EXPECT_FALSE(m_route.engine->GetWaypointScenePoint(nullptr, point));
 }
 
 TEST_F(WaypointMatcherTest, PrefersTheStreetThatTheWaypointNames) {

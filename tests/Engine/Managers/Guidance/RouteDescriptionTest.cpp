@@ -1,0 +1,58 @@
+#include "Engine/Managers/Guidance/RouteDescription.h"
+
+#include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
+#include "tests/Engine/MapRes/Route/RouteOnMap.h"
+#include "tests/support/TestProgress.h"
+
+namespace {
+
+using TAnimation = z48Api::IMapService::TAnimation;
+
+class RouteDescriptionTest : public RouteOnMap {
+protected:
+    static constexpr vec2i kPixel{200, 180};
+
+    RouteDescriptionTest() {
+        ShowRoute({TestRouting::kStation, TestRouting::kOberlorn});
+        z48ApiImpl::CListImpl<z48Api::IRouteSegment, z48ApiImpl::CRouteSegmentImpl> legs;
+        EXPECT_EQ(routing.GetRoute().GetSegments(legs), z48Api::KNoError);
+        for (const z48Api::IRouteSegment& leg : legs) leg.GetInstructions(instructions);
+        EXPECT_GT(instructions.GetCount(), 5);
+    }
+    void Show(int32_t index, TAnimation animation, int32_t level = -1) {
+        map->ShowRouteInstruction(instructions.Get(index), level, {kPixel.x, kPixel.y}, animation, &progress);
+    }
+
+    z48ApiImpl::CListImpl<z48Api::IRouteInstruction, z48ApiImpl::CRouteInstructionImpl> instructions;
+    TestProgress progress;
+};
+
+TEST_F(RouteDescriptionTest, EachTurnLiesWhereItWasWanted) {
+    for (const bool isTilted : {false, true}) {
+        map.GetPreferences().Set3DMode(isTilted, false, nullptr);
+        map.Settle();
+        for (int32_t i = 0; i < instructions.GetCount(); ++i) {
+            Show(i, TAnimation::None);
+            map.Settle();
+            EXPECT_TRUE(map.Shows(instructions.Get(i)->GetTurnCoordinates(), kPixel, 2)) << i << " " << isTilted;
+        }
+    }
+}
+
+TEST_F(RouteDescriptionTest, TheCameraFliesAlongTheRoute) {
+    Show(1, TAnimation::None);
+    map.Settle();
+    const z48Api::IRouteInstruction& last = *instructions.Get(instructions.GetCount() - 2);
+    Show(instructions.GetCount() - 2, TAnimation::Near);
+    int32_t frames = 0, onRoute = 0;
+    for (; map->IsAnimating() && frames < 1000; ++frames) {
+        map.Tick();
+        onRoute += GetDrawing().IsNearRoute(GeoCoordinatesToVec2i(map.GetPlace(kPixel)), 50);
+    }
+    EXPECT_GT(frames, 20);
+    EXPECT_GT(onRoute, frames * 2 / 3);
+    EXPECT_TRUE(progress.Take().ends_with("progress 100; complete 0 -; "));
+    EXPECT_TRUE(map.Shows(last.GetTurnCoordinates(), kPixel, 2));
+}
+
+}  // namespace
