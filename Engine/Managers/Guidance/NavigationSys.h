@@ -90,7 +90,7 @@ public:
     // engine it is the route that is followed.
     TAffectResults SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
     // Has the messages around a place downloaded; without one around the vehicle, or else where the user looks. A
-    // listener takes the place of the last one, and may be null.
+    // listener, which may be null, hears of this download in place of the usual one.
     z48Api::EApiResult UpdateTmc(std::optional<vec2i> place, bool notifies,
                                  std::optional<z48Api::IProgressListener*> listener);
 

@@ -59,8 +59,7 @@ EApiResult CNavigationSys::UpdateTmc(std::optional<vec2i> place, bool notifies,
 
     CTmc* const traffic = m_pGpsAndNav->GetTraffic();
     if (!traffic || (m_trafficMap.GetId() == 0 && !InitTrafficAt(*place))) return KFailed;
-    if (listener) traffic->SetProgressListener(*listener);
-    traffic->DoTMCDownload(*place, notifies);
+    traffic->DoTMCDownload(*place, notifies, listener);
     if (traffic->IsBusy()) return KNoError;
     Z48_LOG(P, "TMC update failed around (%i, %i)", place->x, place->y);
     return KFailed;

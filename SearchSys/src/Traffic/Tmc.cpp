@@ -80,7 +80,7 @@ TTmcRequestArea CTmc::MakeRequestArea(const vec2i& position, int32_t radius) con
     return area;
 }
 
-void CTmc::DoTMCDownload(const vec2i& position, bool notify) {
+void CTmc::DoTMCDownload(const vec2i& position, bool notify, std::optional<z48Api::IProgressListener*> listener) {
     if (!Z48_LOG_UNLESS(m_pTrafficDLL, "DoTMCDownload(): NULL == m_pTrafficDLL!")) return;
     if (m_isBusy || !GetReader()) return;
     if (m_guidance) m_guidance->OnTrafficChanged();
@@ -93,7 +93,8 @@ void CTmc::DoTMCDownload(const vec2i& position, bool notify) {
     m_state = EState::Downloading;
     m_isBusy = true;
     m_notifies = notify;
-    if (m_progress) m_progress->NotifyStart(false);
+    m_ownProgress = listener;
+    if (z48Api::IProgressListener* const progress = GetProgressListener()) progress->NotifyStart(false);
     if (notify) Tell(TUpdateType::DownloadStarted);
     m_pTrafficDLL->Start();
 }
@@ -126,14 +127,22 @@ void CTmc::OnExtrasMessage(int32_t index) {
     }
     constexpr float kShare = 60;  // of the whole progress
     const auto total = static_cast<float>(m_pTrafficDLL->GetTotal());
-    if (m_progress && total > 0) {
-        m_progress->NotifyProgress(z48Saturate<int32_t>((static_cast<float>(index) + 1) / total * kShare));
+    z48Api::IProgressListener* const progress = GetProgressListener();
+    if (progress && total > 0) {
+        progress->NotifyProgress(z48Saturate<int32_t>((static_cast<float>(index) + 1) / total * kShare));
     }
 }
 
 std::optional<int32_t> CTmc::OnExtrasData(z48PStream& data, bool replace) {
     if (replace) ClearTmcData();
     return Load(data) ? std::optional(m_store.GetMessageCount(ESet::Server)) : std::nullopt;
+}
+
+// The listener of one download may go as soon as it knows.
+void CTmc::TellEnd(int32_t code) {
+    z48Api::IProgressListener* const progress = GetProgressListener();
+    m_ownProgress.reset();
+    if (progress) progress->NotifyComplete(code, nullptr);
 }
 
 void CTmc::OnExtrasError(int32_t code) {
@@ -170,7 +179,7 @@ void CTmc::OnExtrasError(int32_t code) {
     }
     m_isBusy = false;
     ClearTmcData();
-    if (m_progress) m_progress->NotifyComplete(code, nullptr);
+    TellEnd(code);
     if (m_notifies) Tell(TUpdateType::DownloadFailed);
 }
 
@@ -180,7 +189,7 @@ void CTmc::OnExtrasComplete(int32_t) {
     m_state = hasMessages ? EState::Receiving : EState::Finished;
     m_isBusy = false;
     if (hasMessages) Tell(TUpdateType::Changed);
-    if (m_progress) m_progress->NotifyComplete(0, nullptr);
+    TellEnd(0);
     Tell(TUpdateType::DownloadFinished);
 }
 
@@ -253,6 +262,7 @@ bool CTmc::GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockIte
 void CTmc::ClearTmcData() {
     Tell(TUpdateType::Clearing);
     m_store.Clear(ESet::Server);
+    m_room = TTmcContent::kMostMemory;
     m_state = EState::Finished;
 }
 
@@ -304,7 +314,9 @@ void CTmc::ClearUserRoadBlocks() {
 
 bool CTmc::Load(z48PStream& stream) try {
     TTmcContent content;
+    content.room = m_room;
     if (!ReadTmcContent(stream, content)) return false;
+    m_room = content.room;
     const auto makeEntries = [&](z48std::vector<TTrafficMessageEx>& messages, bool withItems) {
         z48std::vector<CTmcStore::TEntry> entries;
         entries.reserve(messages.size());

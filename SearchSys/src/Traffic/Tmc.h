@@ -14,6 +14,7 @@
 
 #include "SearchSys/src/Common/ServerPieces.h"
 #include "SearchSys/src/Traffic/TmcStore.h"
+#include "SearchSys/src/Traffic/TmcStream.h"
 #include "SearchSys/src/Traffic/TrafficProvider.h"
 
 class C3DFile;
@@ -70,13 +71,14 @@ public:
     void SetProvider(ITrafficDLL* provider);
     ITrafficDLL* GetProvider() const { return m_pTrafficDLL; }
     void SetObserver(ITmcObserver* observer);
+    // Hears of each download that has no listener of its own.
     void SetProgressListener(z48Api::IProgressListener* listener) { m_progress = listener; }
-    z48Api::IProgressListener* GetProgressListener() const { return m_progress; }
     void SetRadiusSource(const z48Api::ITrafficPreferences* source) { m_radiusSource = source; }
 
     // Asks for the messages around a position, in absolute map units. Does nothing while a download runs. With notify
-    // the observer hears of its start and of a failure.
-    void DoTMCDownload(const vec2i& position, bool notify);
+    // the observer hears of its start and of a failure. A listener, which may be null, hears of this download only.
+    void DoTMCDownload(const vec2i& position, bool notify,
+                       std::optional<z48Api::IProgressListener*> listener = std::nullopt);
     void CancelDownload();
     bool IsBusy() const { return m_isBusy; }
     EState GetState() const { return m_state; }
@@ -123,15 +125,19 @@ private:
         if (m_observer) m_observer->Update(type);
     }
     void BuildTmcBlocks();
+    z48Api::IProgressListener* GetProgressListener() const { return m_ownProgress.value_or(m_progress); }
+    void TellEnd(int32_t code);
 
     ITrafficDLL* m_pTrafficDLL = nullptr;
     ITmcObserver* m_observer = nullptr;
     z48Api::IProgressListener* m_progress = nullptr;
+    std::optional<z48Api::IProgressListener*> m_ownProgress;  // of the present download
     const z48Api::ITrafficPreferences* m_radiusSource = nullptr;
     ITmcGuidance* m_guidance = nullptr;
     C3DFile* m_map = nullptr;  // one reference is ours
 
     CTmcStore m_store;
+    size_t m_room = TTmcContent::kMostMemory;  // for more messages of the server, in bytes
     EState m_state = EState::Initialised;
     bool m_isBusy = false;
     bool m_notifies = false;

@@ -144,23 +144,32 @@ template <>
 struct TForm<TTrafficMessageEx> {
     using TFlags = uint16_t;
     static TTrafficMessageEx MakeFirst() { return MakeFirstMessage(); }
+    static size_t GetSize(const TTrafficMessageEx& message) {
+        const int64_t units =
+            int64_t{message.road.GetLength()} + message.segment.GetLength() + message.text.GetLength();
+        return sizeof message + message.locations.size() * sizeof(uint32_t) +
+               static_cast<size_t>(units) * sizeof(char16_t);
+    }
 };
 template <>
 struct TForm<TTmcLink> {
     using TFlags = uint8_t;
     static TTmcLink MakeFirst() { return MakeFirstLink(); }
+    static size_t GetSize(const TTmcLink& link) { return sizeof link; }
 };
 template <>
 struct TForm<TRoadBlock> {
     using TFlags = uint8_t;
     static TRoadBlock MakeFirst() { return MakeFirstBlock(); }
+    static size_t GetSize(const TRoadBlock& block) { return sizeof block; }
 };
 
 // Reading
 
 class CTmcReader {
 public:
-    explicit CTmcReader(z48PStream& from) : m_from(from), m_isFile(from.GetType() != z48PStream::EType::Memory) {}
+    CTmcReader(z48PStream& from, size_t& room)
+        : m_from(from), m_isFile(from.GetType() != z48PStream::EType::Memory), m_room(room) {}
 
     bool Read(TTmcContent& content) {
         uint8_t flags = 0;
@@ -195,23 +204,24 @@ private:
                 Transfer(reader, record, previous);
                 if (!from.Ok()) break;
                 end = from.Position();
+                const size_t size = TForm<T>::GetSize(record);
+                if (size > m_room) return false;
+                m_room -= size;
                 previous = record;
                 records.push_back(std::move(record));
             }
             m_bytes.erase(m_bytes.begin(), m_bytes.begin() + static_cast<ptrdiff_t>(end));
         }
-        return m_bytes.empty();
+        return true;
     }
 
-    // Adds its records to those bytes that the chunk before has left of its last one.
+    // A packed one adds its bytes to those that the one before has left of its last record.
     bool ReadChunk() {
         int32_t length = 0;
         if (!m_from.Read(length) || length < 0 || length > m_from.GetRemaining()) return false;
         z48std::vector<uint8_t>& to = m_isCompressed ? m_compressed : m_bytes;
-        const size_t before = m_isCompressed ? 0 : to.size();
         const auto size = static_cast<uint32_t>(length);
-        if (!z48std::TryResize(to, before + size)) return false;
-        if (m_from.Read(to.data() + before, size) != size) return false;
+        if (!z48std::TryResize(to, size) || m_from.Read(to.data(), size) != size) return false;
         return !m_isCompressed || Inflate();
     }
 
@@ -220,7 +230,7 @@ private:
         const bool isGzip = m_compressed.size() > 1 && m_compressed[0] == 0x1F && m_compressed[1] == 0x8B;
         const size_t before = m_bytes.size();
         uint32_t length = kBlockSize;
-        if (!z48std::TryResize(m_bytes, before + length)) return false;
+        if (before + length > m_room || !z48std::TryResize(m_bytes, before + length)) return false;
         if (!z48PZip::UncompressBuffer(m_compressed.data(), static_cast<uint32_t>(m_compressed.size()),
                                        m_bytes.data() + before, length, isGzip)) {
             return false;
@@ -231,6 +241,7 @@ private:
 
     z48PStream& m_from;
     const bool m_isFile;
+    size_t& m_room;
     bool m_isCompressed = false;
     TTrafficMessageEx m_message = MakeFirstMessage();
     TTmcLink m_link = MakeFirstLink();
@@ -318,7 +329,7 @@ private:
 }  // namespace
 
 bool ReadTmcContent(z48PStream& from, TTmcContent& content) {
-    return CTmcReader(from).Read(content);
+    return CTmcReader(from, content.room).Read(content);
 }
 
 bool WriteTmcContent(z48PStream& to, const TTmcContent& content, const TServerForm& form) {

@@ -59,6 +59,37 @@ TEST_F(TmcStream, HasTheBytesOfTheServer) {
     }
 }
 
+TEST_F(TmcStream, HalfARecordAtTheEndIsLeftOut) {
+    using namespace std::string_literals;
+    TTmcContent content;
+    ASSERT_TRUE(Read("\0\x02\x01\0\0\0\x03\0\0\0\x7F\x3D\x05"s, content));
+    EXPECT_EQ(content.blocks.size(), 1u);
+}
+
+// As it is sent, in so many pieces; none when one of them can't be read.
+std::optional<size_t> Transfer(const TTmcContent& content, const TServerForm& form, TTmcContent& loaded) {
+    z48PBinMem stream;
+    stream.Create(0, true);
+    EXPECT_TRUE(WriteTmcContent(stream, content, form));
+    const std::span<const uint8_t> bytes = stream.GetBytes();
+    size_t pieces = 0;
+    for (size_t at = 0; at < bytes.size(); ++pieces) {
+        const uint32_t length = z48LoadUnaligned<uint32_t>(&bytes[at]);
+        z48PBinMem piece(bytes.subspan(at + 5, length - 1));
+        if (!ReadTmcContent(piece, loaded)) return std::nullopt;
+        at += length + 4;
+    }
+    return pieces;
+}
+
+// A packed byte may stand for a thousand.
+TEST_F(TmcStream, AnAnswerCantFillTheMemory) {
+    TTmcContent content, loaded;
+    content.blocks.resize(2'000'000);
+    EXPECT_EQ(Transfer(content, {true, true}, loaded), std::nullopt);
+    EXPECT_LE(loaded.blocks.size() * sizeof(TRoadBlock), TTmcContent::kMostMemory);
+}
+
 TTmcContent MakeContent() {
     TTmcContent content;
     for (int32_t i = 0; i < 3000; ++i) {
@@ -90,19 +121,10 @@ TEST_F(TmcStream, ComesBackInEveryForm) {
     const TTmcContent content = MakeContent();
     const std::string plain = WritePlain(content);
     for (const TServerForm& form : {TServerForm{}, {true, false}, {true, true}}) {
-        z48PBinMem stream;
-        stream.Create(0, true);
-        ASSERT_TRUE(WriteTmcContent(stream, content, form));
         TTmcContent loaded;
-        const std::span<const uint8_t> bytes = stream.GetBytes();
-        size_t pieces = 0;
-        for (size_t at = 0; at < bytes.size(); ++pieces) {
-            const uint32_t length = z48LoadUnaligned<uint32_t>(&bytes[at]);
-            z48PBinMem piece(bytes.subspan(at + 5, length - 1));
-            ASSERT_TRUE(ReadTmcContent(piece, loaded));
-            at += length + 4;
-        }
-        EXPECT_EQ(pieces > 1, !form.compress) << "a long answer is cut";
+        const std::optional<size_t> pieces = Transfer(content, form, loaded);
+        ASSERT_TRUE(pieces);
+        EXPECT_EQ(*pieces > 1, !form.compress) << "a long answer is cut";
         EXPECT_TRUE(WritePlain(loaded) == plain);
     }
 }

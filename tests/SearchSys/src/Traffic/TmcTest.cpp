@@ -39,7 +39,6 @@ protected:
     ~Traffic() override { m_traffic.tmc.SetObserver(nullptr); }
 
     std::vector<int32_t> Drive() {
-        CRoutingEngine::ResetRouteCache();
         const std::vector trip{GetTownPlace({-605, 650}), GetTownPlace({1150, -190})};
         EXPECT_EQ(m_route.Calculate(trip), TAlgErrors::None);
         return m_route.GetTravelledLinks();
@@ -169,6 +168,17 @@ TEST_F(Traffic, EachDownloadEndsOnce) {
     EXPECT_EQ(progress.Take(), "start 0; complete 400 -; ");
     EXPECT_EQ(m_map.told, "1");
     EXPECT_FALSE(m_traffic.tmc.IsBusy());
+
+    {
+        TestProgress own;
+        m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false, &own);
+        m_traffic.listener->OnExtrasComplete(0);
+        EXPECT_EQ(own.Take(), "start 0; complete 0 -; ");
+        EXPECT_EQ(progress.Take(), "");
+    }
+    m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false);
+    m_traffic.listener->OnExtrasComplete(0);
+    EXPECT_EQ(progress.Take(), "start 0; complete 0 -; ");
 }
 
 TEST_F(Traffic, ConcurrentMessagesComeAndGoWhileARouteIsCalculated) {
