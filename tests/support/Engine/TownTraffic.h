@@ -30,7 +30,6 @@ public:
     // Calculates the way from the station to the east and shows it.
     void Drive() {
         GetPreferences().GetRoutesObject()->Clear();
-        CRoutingEngine::ResetRouteCache();
         ASSERT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), z48Api::KNoError);
         GetPreferences().GetRoutesObject()->Assign(routing.routes);
         Settle();

@@ -5,6 +5,7 @@
 #include "Engine/StringRes/UIString.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Common/SearchSys.h"
+#include "SearchSys/src/Routing/RoadBlocks.h"
 #include "SearchSys/src/Routing/StoredRoute.h"
 
 namespace {
@@ -35,6 +36,8 @@ uint64_t ComputeRouteKey(const CRoutingEngine& engine, const TRouteChoices& choi
     for (const double speed : choices.speeds) key.Add(std::bit_cast<uint32_t>(static_cast<float>(speed)));
     key.Add(choices.avoidsMotorways, choices.avoidsTollRoads, choices.avoidsFerries, choices.usesTraffic,
             choices.routeType, choices.transportMode, choices.isImperial, choices.mapLanguage);
+    const uint64_t traffic = CRouteCache::ComputeTrafficKey(engine, choices);
+    key.Add(traffic, traffic >> 32);
     if (const C3DFile* map = engine.GetDBReader()) {
         if (const IReader* reader = map->GetReader()) key.Add(reader->GetDataVersion());
         if (const IUIString* strings = map->GetUIString()) {
@@ -98,6 +101,18 @@ void RenumberLinks(CPathLinkArray& links) {
 }
 
 }  // namespace
+
+uint64_t CRouteCache::ComputeTrafficKey(const CRoutingEngine& engine, const TRouteChoices& choices) {
+    const ITmcBlocks* const traffic = choices.usesTraffic ? engine.GetTmc() : nullptr;
+    if (!traffic) return 0;
+    z48PMutexLock lock(traffic->GetLock());
+    CRouteKey key;
+    for (const TRoadBlock& block : traffic->GetTmcBlocks()) {
+        key.Add(block.link.record, block.link.tile.GetWord(), std::bit_cast<uint32_t>(block.reduceFactor),
+                block.message, block.vehicles);
+    }
+    return traffic->GetTmcBlocks().empty() ? 0 : key.Get();
+}
 
 bool CRouteCache::IsCachedRouteValid(const CRoutingEngine& engine, const TRouteChoices& choices, bool& isSameStart) {
     CSearchSys& search = *CSearchSys::GetInstance();

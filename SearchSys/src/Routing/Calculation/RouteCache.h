@@ -1,5 +1,5 @@
-// Who is given the last route that was calculated: whoever asks for the same one while it is still valid, and whoever
-// has left it on the way and needs something to come back to. Any thread may call.
+// Who is given the last route that was calculated: whoever asks for the same one while it is still valid and the
+// traffic is what it was, and whoever has left it on the way and needs something to come back to. Any thread may call.
 #pragma once
 
 #include "SearchSys/src/Routing/PRRouting.h"
@@ -13,6 +13,8 @@ public:
     static bool TakeRouteFromCache(CRoutingEngine& engine);
     static void UpdateRouteCache(const CRoutingEngine& engine, const TRouteChoices& choices);
     static void ResetRouteCache();
+    // Of the road blocks that a route would know now; 0 for none.
+    static uint64_t ComputeTrafficKey(const CRoutingEngine& engine, const TRouteChoices& choices);
 
 private:
     static void StoreRouteInCache(const CRoutingEngine& engine, const TRouteChoices& choices);

@@ -77,6 +77,7 @@ bool CRouteCalculation::Calculate() {
     m_route.result.isAvailable = m_route.result.isTileMissing = false;
     m_route.result.box = {};
     m_route.result.settledCount = 0;
+    m_traffic = CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
     if (!Prepare()) {
         m_info.result = TAlgErrors::NoMemory;
         return false;
@@ -134,7 +135,10 @@ void CRouteCalculation::Finish() {
         m_engine.GetWaypoints().SetChanged(false);
     }
     m_engine.ClearPreferenceFlags();
-    if (isFound || m_info.bGPSMode) CRouteCache::UpdateRouteCache(m_engine, m_engine.GetChoices());
+    if (!isFound && !m_info.bGPSMode) return;
+    // A route that has been searched while messages came may know one half of them.
+    const bool knowsTraffic = m_traffic == CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
+    knowsTraffic ? CRouteCache::UpdateRouteCache(m_engine, m_engine.GetChoices()) : CRouteCache::ResetRouteCache();
 }
 
 void CRouteCalculation::LogSizes() const {

@@ -47,6 +47,7 @@ private:
     TRoutingInfo& m_info;
     C3DFile* const m_map;
     IReader* m_attachedReader = nullptr;
+    uint64_t m_traffic = 0;  // see CRouteCache::ComputeTrafficKey
     // Its own, since guidance may recalculate while another route on the same map is being searched.
     CAlgorithmsBuffer m_workBuffer;
 };
