@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "Engine/MapRes/WorldMap/Satellite/SatSquareCache.h"
+#include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 
 namespace {
 
@@ -20,23 +22,29 @@ bool CSatRequests::IsPending(TSatSquareId square) const {
     return std::ranges::binary_search(m_pending, square);
 }
 
+bool CSatRequests::IsRefused(TSatSquareId square) const {
+    const auto refused = m_refused.find(square);
+    return refused != m_refused.end() && z48PClock::Steady() < refused->second;
+}
+
 void CSatRequests::Add(TSatSquareId square) {
-    if (!std::ranges::binary_search(m_refused, square)) InsertSquare(m_wanted, square);
+    if (!IsRefused(square)) InsertSquare(m_wanted, square);
 }
 
 void CSatRequests::OnRequestEnded(TSatSquareId square) {
-    if (std::erase(m_pending, square) > 0) InsertSquare(m_refused, square);
+    constexpr int64_t kPause = 60 * z48PTime::kPerSecond;
+    if (std::erase(m_pending, square) > 0) m_refused[square] = z48PClock::Steady() + kPause;
 }
 
 void CSatRequests::OnSquareDamaged(TSatSquareId square) {
-    if (!InsertSquare(m_damaged, square)) InsertSquare(m_refused, square);
+    if (!InsertSquare(m_damaged, square)) m_refused[square] = INT64_MAX;
 }
 
 void CSatRequests::RequestSquares() {
     for (size_t i = 0; i < m_wanted.size(); ++i) {
         const TSatSquareId top = TSatZoneLayout::GetZone(m_wanted[i]).zone;
         const bool isMissing = top != m_wanted[i] && !IsPending(top) && !m_cache.HasSquare(top);
-        if (isMissing && !std::ranges::binary_search(m_refused, top) && InsertSquare(m_wanted, top)) ++i;
+        if (isMissing && !IsRefused(top) && InsertSquare(m_wanted, top)) ++i;
     }
     Send();
 }

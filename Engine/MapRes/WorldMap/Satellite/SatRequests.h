@@ -11,7 +11,7 @@ public:
     CSatRequests(ISatelliteScene& scene, CSatSquareCache& cache) : m_scene(scene), m_cache(cache) {}
 
     bool IsPending(TSatSquareId square) const;
-    // For the next request, unless the server has failed to send it.
+    // For the next request, unless the server has failed to send it a moment ago.
     void Add(TSatSquareId square);
     // With each square goes the coarsest one of its zone, which stands in for all of it until they have come.
     void RequestSquares();
@@ -23,10 +23,11 @@ public:
     // The stored one can't be shown. The card may have spoilt it, so it is fetched once more.
     void OnSquareDamaged(TSatSquareId square);
     // Everything may be asked for again.
-    void Cancel() { m_pending = m_wanted = m_damaged = m_refused = {}; }
+    void Cancel() { m_pending = m_wanted = m_damaged = {}, m_refused = {}; }
 
 private:
     void Send();
+    bool IsRefused(TSatSquareId square) const;
 
     ISatelliteScene& m_scene;
     CSatSquareCache& m_cache;
@@ -34,6 +35,6 @@ private:
     z48std::vector<TSatSquareId> m_wanted;
     // These are ascending.
     z48std::vector<TSatSquareId> m_pending;
-    z48std::vector<TSatSquareId> m_damaged;  // at least once
-    z48std::vector<TSatSquareId> m_refused;  // not to be asked for any more
+    z48std::vector<TSatSquareId> m_damaged;        // at least once
+    z48std::map<TSatSquareId, int64_t> m_refused;  // not to be asked for until then, on the steady clock
 };

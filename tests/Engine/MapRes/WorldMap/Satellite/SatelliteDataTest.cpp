@@ -11,6 +11,7 @@
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestSatelliteScene.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TestClock.h"
 
 namespace {
 
@@ -194,6 +195,14 @@ TEST_F(SatelliteData, AsksOnceForWhatIsMissingAndForTheTopOfItsZone) {
     cull();
     EXPECT_TRUE(scene.requests.empty());
     data.CancelRequests();
+    cull();
+    EXPECT_EQ(scene.requests.at(0), asked);
+
+    TestClock clock;
+    for (const TSatSquareId square : asked) data.OnRequestEnded(square);
+    cull();
+    EXPECT_TRUE(scene.requests.empty()) << "the server has just refused them";
+    clock.AdvanceMs(60000);
     cull();
     EXPECT_EQ(scene.requests.at(0), asked);
 
