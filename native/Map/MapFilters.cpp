@@ -17,6 +17,9 @@ using namespace z48Api;
 
 namespace {
 
+// Of the map's points.
+enum ELayerItem : int32_t { kPlaces = 2, kTraffic = 6, kSafetyCameras = 7 };
+
 void HideLayer(ILayerManager& layers, ILayerManager::EGroup group, int32_t item) {
     constexpr int32_t kHidden = -1;
     layers.SetZoomingLevel(group, item, kHidden);
@@ -104,8 +107,10 @@ void MapFilters::ApplyLayerFilter(ELayer layer) {
         case ELayer::GreenPins:
             return ApplyStore(m_engine.GetLandmarkManager().GetGreenPinStoreId(), GetLayerFilter(layer));
         case ELayer::Traffic:
+            if (GetLayerFilter(layer)) EnsureLayer(kTraffic);
             return ApplyStore(GetStores().GetTrafficStoreId(), GetLayerFilter(layer));
         case ELayer::SafetyCameras:
+            if (GetLayerFilter(layer)) EnsureLayer(kSafetyCameras);
             return applyMapSafetyCameraFilterSettings();
         case ELayer::Contacts:  // no store has them
             return;
@@ -122,6 +127,16 @@ void MapFilters::ApplyStore(int32_t storeId, bool isShown) {
     }
 }
 
+// By default the map leaves the layer out, and so do some cards. Then it shows from as far away as places.
+void MapFilters::EnsureLayer(int32_t item) {
+    ILayerManager& layers = GetPreferences().GetLayerManager();
+    constexpr ILayerManager::EGroup kGroup = ILayerManager::ePois;
+    if (layers.GetStillViewLevel(kGroup, item) > 0) return;
+    layers.SetStillViewLevel(kGroup, item, layers.GetDefaultStillViewLevel(kGroup, kPlaces));
+    layers.SetMovingLevel(kGroup, item, layers.GetDefaultMovingLevel(kGroup, kPlaces));
+    layers.SetZoomingLevel(kGroup, item, layers.GetDefaultZoomingLevel(kGroup, kPlaces));
+}
+
 void MapFilters::applyMapSafetyCameraFilterSettings() {
     constexpr int32_t kOwnStores = -1;
     // The list is asked for each time, as any call may change it.
@@ -134,7 +149,9 @@ void MapFilters::applyMapSafetyCameraFilterSettings() {
 
 void MapFilters::ApplyToNewSurface() {
     applyMapPOIFilterSettings();
-    for (const ELayer layer : {ELayer::Wendmarks, ELayer::Contacts, ELayer::GreenPins}) ApplyLayerFilter(layer);
+    for (const ELayer layer : {ELayer::Wendmarks, ELayer::Contacts, ELayer::GreenPins, ELayer::Traffic}) {
+        ApplyLayerFilter(layer);
+    }
     applyMapLayerFilterSettings();
     apply3DBuildingFilterSettings();
 }

@@ -49,6 +49,7 @@ public:
 private:
     std::vector<int32_t> GetPoiCategories() const;
     void ApplyStore(int32_t storeId, bool isShown);
+    void EnsureLayer(int32_t item);
     void applyMapSafetyCameraFilterSettings();
     void applyMapLayerFilterSettings();
     void apply3DBuildingFilterSettings();

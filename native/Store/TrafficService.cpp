@@ -5,6 +5,7 @@
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
+#include "Engine/Api/QualifiedCoordinates.h"
 #include "Platform/Api/Time.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
@@ -88,12 +89,11 @@ int32_t CTrafficService::StartAutomaticUpdate(int32_t interval, int32_t radius) 
     constexpr int64_t kMetresPerSecond = 3000;
     int64_t wanted = radius == 0 ? interval * kMetresPerSecond : radius;
     if (radius > kLargestRadius) wanted = kUsualRadius;
-    if (m_state == EState::Querying) Cancel();
     m_lastUpdate = 0;
     m_interval = interval;
     m_radius = static_cast<int32_t>(std::min<int64_t>(wanted, INT32_MAX));
     CLogTick("CTrafficService::StartAutomaticUpdate").LogD("interval = %d, radius = %d", interval, m_radius);
-    m_state = EState::Automatic;
+    if (std::exchange(m_state, EState::Automatic) == EState::Querying) CancelQuery();
     return 0;
 }
 
@@ -153,15 +153,20 @@ int32_t CTrafficService::Cancel() {
         log.LogD("IsQuerying() = false");
         return -1;
     }
-    const EApiResult result = m_traffic->Cancel();
-    if (result != KNoError) log.LogW("CancelUpdate nResult = %d", result);
     m_state = EState::Idle;
+    return CancelQuery();
+}
+
+// Java hears of it at once, and may ask again from there: the state is the next one already.
+EApiResult CTrafficService::CancelQuery() {
+    const EApiResult result = m_traffic->Cancel();
+    if (result != KNoError) CLogTick("CTrafficService::Cancel").LogW("CancelUpdate nResult = %d", result);
     return result;
 }
 
 void CTrafficService::QueryComplete(int32_t reason) {
     if (m_isRequesting) return;
-    m_state = EState::Idle;  // Java may ask again
+    if (m_state == EState::Querying) m_state = EState::Idle;  // Java may ask again
     CallbackQueryResult(reason);
 }
 
@@ -169,25 +174,35 @@ void CTrafficService::CallbackQueryResult(int32_t reason) const {
     const CLogTick log("CTrafficService::CallbackQueryResult", CLogTick::Timed);
     if (!m_engine.GetServicesManager().GetLandmarkStoreManager()) return log.LogE("LandmarkStoreManager = null");
     const double latitude = m_position->GetLatitude(), longitude = m_position->GetLongitude();
+    const auto tell = [&](int32_t result, std::span<const TTrafficReport> events) {
+        m_engine.updateTrafficQueryResult(result, latitude, longitude, events);
+    };
+    if (reason != 0) return tell(reason, {});
     std::vector<TTrafficReport> found;
-    const ILandmarkList* const events = reason == 0 ? m_traffic->GetTrafficEvents() : nullptr;
-    for (int32_t i = 0; events && i < events->GetCount(); ++i) {
+    const ILandmarkList* const events = m_traffic->GetTrafficEvents();
+    if (!events) {
+        log.LogE("new arrays failed");
+        return tell(-1, {});
+    }
+    for (int32_t i = 0; i < events->GetCount(); ++i) {
         const ILandmark* const event = events->Get(i);
         if (!event) {
             log.LogE("GetItem failed");
-            return m_engine.updateTrafficQueryResult(-1, latitude, longitude, {});
+            return tell(-1, {});
         }
         const ITime& time = event->GetTimestamp();
         found.push_back({GetTrafficCategory(*event), time.GetTimeMs(), TString(event->GetName()),
                          TString(event->GetDescription())});
         const TTrafficReport& told = found.back();
-        log.LogD("%3d %04d/%02d/%02d %02d:%02d:%02d %3d %s %s", i, time.GetYear(), time.GetMonth(), time.GetDay(),
-                 time.GetHour(), time.GetMinute(), time.GetSecond(), told.category,
-                 CLogTick::NewBString(told.name.GetData()).c_str(),
+        const ICoordinates& place = event->GetQualifiedCoordinates().GetCoordinates();
+        log.LogD("%3d %04d/%02d/%02d %02d:%02d:%02d (%.6f, %.6f) %3d %s %s", i, time.GetYear(), time.GetMonth(),
+                 time.GetDay(), time.GetHour(), time.GetMinute(), time.GetSecond(), place.GetLatitude(),
+                 place.GetLongitude(), told.category, CLogTick::NewBString(told.name.GetData()).c_str(),
                  CLogTick::NewBString(told.description.GetData()).c_str());
     }
+    if (found.empty()) log.LogD("nCount <= 0");
     log.LogD("ITrafficEvents::GetCount=%d", static_cast<int32_t>(found.size()));
-    m_engine.updateTrafficQueryResult(reason, latitude, longitude, found);
+    tell(reason, found);
 }
 
 // The first one, or -1.
@@ -195,6 +210,10 @@ int32_t CTrafficService::GetTrafficCategory(const ILandmark& event) const {
     const CLogTick log("CTrafficService::GetTrafficCategory");
     ILandmarkStoreManager& stores = *m_engine.GetServicesManager().GetLandmarkStoreManager();
     const int32_t storeId = stores.GetTrafficStoreId();
+    if (storeId == -1) {
+        log.LogE("TrafficLandmarkStoreId = -1");
+        return -1;
+    }
     ILandmarkStore* const store = stores.GetLandmarkStore(storeId);
     if (!store) {
         log.LogE("GetLandmarkStore nStoreId = %d failed", storeId);

@@ -54,6 +54,7 @@ private:
     void ApplyPreference(int32_t radius);
     // KNoError when the update has begun. Otherwise the position stays what it was.
     z48Api::EApiResult Request(double latitude, double longitude, int32_t radius, CListener& listener);
+    z48Api::EApiResult CancelQuery();
     // The query is over.
     void QueryComplete(int32_t reason);
     void CallbackQueryResult(int32_t reason) const;
