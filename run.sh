@@ -9,7 +9,7 @@ install_packages
 say() { printf '\n%s\n' "$*"; }
 say "Building the engine"
 cmake --preset release >/dev/null
-cmake --build build/release --target make_card make_voices make_gallery make_world_pictures make_building_pictures make_pick_pictures make_weather_pictures make_traffic_pictures serve_map serve_store java_host
+cmake --build build/release --target make_card make_voices make_gallery make_world_pictures make_building_pictures make_pick_pictures make_weather_pictures serve_map serve_store java_host
 
 export VELMOR_SOUND_FILE=out/drive.wav  # what is heard
 export VELMOR_CERTIFICATES=out/certificates.pem
@@ -36,14 +36,16 @@ say "Routes and their turns"
 tour RouteTour card
 say "What a search finds"
 tour SearchTour card
+say "What the map server tells of the traffic, and a drive towards a closed bridge"
+VELMOR_SOUND_FILE=out/traffic.wav tour TrafficTour card build/release/tests/serve_map
 say "A phone without maps, on the map server"
 tour OnlineTour card-without-map build/release/tests/serve_map
 say "A phone without maps buys one in the content store"
 tour StoreTour card-for-store build/release/tests/serve_store
 
-say "What no native shows yet the API does: all that is drawn, satellite pictures, houses by day, picking, weather, traffic"
+say "What no native shows yet the API does: all that is drawn, satellite pictures, houses by day, picking, weather"
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
-for pictures in world building pick weather traffic; do build/release/tests/make_${pictures}_pictures out; done
+for pictures in world building pick weather; do build/release/tests/make_${pictures}_pictures out; done
 
 say "Begin with out/drive-plan.png, out/drive.txt and out/drive.wav. All that lies in out/:"
 ls out

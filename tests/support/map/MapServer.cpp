@@ -76,6 +76,10 @@ void MapServer::SetFaults(Faults faults) {
     m_faults = std::move(faults);
 }
 
+void MapServer::SetTraffic(std::span<const TrafficReport> reports) {
+    Answer(5000, [answer = WithSize(MakeTraffic(m_map, reports))](const Request&) { return std::vector{answer}; });
+}
+
 std::vector<MapServer::Request> MapServer::TakeRequests() {
     const std::lock_guard lock(m_lock);
     return std::exchange(m_requests, {});

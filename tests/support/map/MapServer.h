@@ -1,5 +1,5 @@
-// A map server on the loopback address, for one client at a time. It has one region, whose map, package and tiles it
-// sends as asked; what else it knows a test teaches it:
+// A map server on the loopback address, for one client at a time. It has one region, whose map, package, tiles and
+// traffic it sends as asked; what else it knows a test teaches it:
 //
 //     MapServer server(GetSampleRegion());
 //     server.Answer(4000, [](const MapServer::Request& request) { return std::vector{MakeRoute(request.body)}; });
@@ -15,6 +15,7 @@
 
 #include "sample/map/SampleMap.h"
 #include "tests/support/TcpPeer.h"
+#include "tests/support/map/TrafficReport.h"
 
 class MapServer {
 public:
@@ -44,6 +45,7 @@ public:
     void Answer(uint32_t command, Answers answers);
     void SetFaults(Faults faults);
     void SetMapVersion(uint32_t version) { m_mapVersion = version; }
+    void SetTraffic(std::span<const TrafficReport> reports);
 
     // What has been asked since the last call, and how often the client has waited for an answer before it asked on.
     std::vector<Request> TakeRequests();

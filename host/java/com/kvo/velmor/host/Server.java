@@ -1,5 +1,6 @@
 package com.kvo.velmor.host;
 
+import com.kvo.velmor.host.Phone.Position;
 import java.io.BufferedReader;
 import java.io.IOException;
 import java.io.InputStreamReader;
@@ -48,6 +49,24 @@ public final class Server implements AutoCloseable {
         Files.writeString(settings, section + setting + "=" + address + "\n", StandardOpenOption.CREATE,
                 StandardOpenOption.APPEND);
         phone.answer("isConnectionAvailable", arguments -> true);
+    }
+
+    /**
+     * The server of maps reports that a street is slow there, or closed with a speed of 0 percent, on as many metres
+     * around the place.
+     */
+    public void reportTraffic(Position place, int metres, int percent, String text) throws IOException {
+        say(place.latitude() + " " + place.longitude() + " " + metres + " " + percent + " " + text);
+    }
+
+    public void endTraffic() throws IOException {
+        say("free");
+    }
+
+    private void say(String line) throws IOException {
+        process.getOutputStream().write((line + "\n").getBytes(StandardCharsets.UTF_8));
+        process.getOutputStream().flush();
+        output.readLine();
     }
 
     /** Answers what the server has to say at its end. */
