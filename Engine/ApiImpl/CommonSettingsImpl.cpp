@@ -12,6 +12,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
@@ -20,7 +21,6 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Internet/HttpEngine.h"
 
 using namespace z48Api;
@@ -63,9 +63,10 @@ EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) 
     return KNoError;
 }
 
-// What guidance hears of the settings.
-void TellGuidanceOnlineState() {
-    Z48_UNBUILT();
+void EndWaitingForServer() {
+    CJSRServer* const server = z48GetJSRServer();
+    CNavigationService* const navigation = server ? server->GetClient().GetNavigationService(false) : nullptr;
+    if (navigation) navigation->GetGuidance().OnConnectionForbidden();
 }
 
 }  // namespace
@@ -259,7 +260,7 @@ void CCommonSettingsImpl::UseVoice(const CVoiceImpl& voice) {
 void CCommonSettingsImpl::SetAllowConnection(bool allow) {
     if (allow != m_isOnline && !(allow ? GoOnline() : GoOffline())) return;
     m_isOnline = allow;
-    TellGuidanceOnlineState();
+    if (!allow) EndWaitingForServer();
 }
 
 bool CCommonSettingsImpl::GoOnline() {

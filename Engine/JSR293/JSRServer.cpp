@@ -205,6 +205,12 @@ COffboardCommObserver* CJSRServer::GetNavigationTransfers() {
     return navigation ? &navigation->GetTransfers() : nullptr;
 }
 
+void CJSRServer::MarkRouteForServer() {
+    if (CNavigationService* const navigation = m_client.GetNavigationService(false)) {
+        navigation->GetGuidance().MarkRouteForServer();
+    }
+}
+
 bool CJSRServer::RegisterLandmarkStore(z48Api::ILandmarkStore& store) {
     if (!m_client.GetLandmarkStoreMgr().RegisterLandmarkStore(&store)) return false;
     if (std::erase(m_lostDatasets, store.GetId())) AddDatasetToMapServices(store.GetId());

@@ -68,6 +68,7 @@ private:
     bool RequestMapsOfViews() override;
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
     COffboardCommObserver* GetNavigationTransfers() override;
+    void MarkRouteForServer() override;
     bool RegisterLandmarkStore(z48Api::ILandmarkStore& store) override;
     void UnregisterLandmarkStore(z48Api::ILandmarkStore& store) override;
     IAlarmMonitors& GetAlarmMonitors() override { return m_client.GetAlarmServices(); }

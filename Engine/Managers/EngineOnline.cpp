@@ -7,7 +7,6 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneTraffic.h"
 #include "Engine/Utils/Server/OffboardComm.h"
-#include "Platform/Core/Unbuilt.h"
 
 void CEngine::SetOnlineState(EOnlineState state) {
     const bool wasOnline = m_onlineState.exchange(state) == EOnlineState::Online;
@@ -67,7 +66,8 @@ void CEngine::TellServerObservers(bool isLive) {
         const auto lock = LockUpdates();
         listener->OnConnectionStatusUpdate(isLive);
     }
-    if (isLive) Z48_UNBUILT();  // guidance refreshes its route
+    IEngineServices* const services = m_owner.GetServices();
+    if (isLive && services) services->MarkRouteForServer();
 }
 
 // As the user has it in the traffic service.

@@ -62,6 +62,8 @@ public:
     virtual void SetPositionOnMapServices(const z48Api::ICoordinates& position) = 0;
     // Counts what routes, searches and guidance get from the map server. Null while there is none of them.
     virtual COffboardCommObserver* GetNavigationTransfers() = 0;
+    // The map server is within reach: guidance that has lost its route asks for a new one.
+    virtual void MarkRouteForServer() = 0;
 
     // False when its name is taken. It must be taken out again before it goes.
     virtual bool RegisterLandmarkStore(z48Api::ILandmarkStore& store) = 0;

@@ -1,4 +1,5 @@
-// Damaged routes of the map server, with their waypoints. What is accepted can be asked about.
+// Damaged routes of the map server, with their waypoints, on top of one that is there. What is accepted can be asked
+// about, and the next answer begins anew.
 #include <cstdlib>
 
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
@@ -7,27 +8,53 @@
 #include "SearchSys/src/Common/SearchSys.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
-static void Load(std::span<const uint8_t> data) {
-    const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
-    z48PBinMem stream(data);
-    if (!engine->Load(stream) || !engine->HasRoute(false)) return;
-    engine->GetWaypoints().Load(stream);
-    engine->MergeServerReroute();
-    const auto count = static_cast<int32_t>(engine->GetPathSegments().size());
+// Three links that lead over two legs.
+static void MakeRoute(CRoutingEngine& engine) {
+    engine.GetPathLinks().resize(3);
+    for (TLinkPathData& link : engine.GetPathLinks()) link.distance = link.linkLength = 100;
+    for (size_t i = 0; i < 3; ++i) engine.GetPathLinks()[i].nextTurn = i < 2 ? 3 : 1;
+    engine.GetPathSegments().resize(4);
+    constexpr int32_t kLinks[] = {2, 2, 1, 0};
+    for (size_t i = 0; i < 4; ++i) {
+        TPathSegment& segment = engine.GetPathSegments()[i];
+        segment.link = kLinks[i];
+        segment.kind = i % 2 ? EManoeuvre::Arrival : EManoeuvre::Start;
+    }
+    engine.GetRoute().result.isAvailable = true;
+}
+
+static void Load(CRoutingEngine& engine, z48PStream& stream, bool isReroute) {
+    engine.BeginServerRoute(isReroute);
+    if (!engine.Load(stream) || !engine.HasRoute(false)) return;
+    engine.GetWaypoints().Load(stream);
+    if (!engine.MergeServerReroute()) return engine.ClearPath(true, false);
+    const auto count = static_cast<int32_t>(engine.GetPathSegments().size());
     for (int32_t i = 0; i < count; ++i) {
-        engine->GetTurnInfo(i);
-        engine->ComputeTurnIndex(i, false);
-        engine->GetNextTurnIndex(i, true);
+        engine.GetTurnInfo(i);
+        engine.ComputeTurnIndex(i, false);
+        engine.GetNextTurnIndex(i, true);
     }
     z48PBinMem written;
     written.Create(0, true);
-    if (!engine->Save(written, {})) std::abort();
+    if (!engine.Save(written, {})) std::abort();
+}
+
+// The first byte tells what the answers claim to be, the second how long the first one is.
+static void LoadTwo(std::span<const uint8_t> data) {
+    if (data.size() < 2) return;
+    const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
+    MakeRoute(*engine);
+    const std::span<const uint8_t> answers = data.subspan(2);
+    const size_t first = answers.size() * data[1] / 255;
+    z48PBinMem one(answers.first(first)), two(answers.subspan(first));
+    Load(*engine, one, data[0] & 1);
+    Load(*engine, two, data[0] & 2);
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool isStarted = z48Platform::Init();
     if (!isStarted || !CSearchSys::Create()) std::abort();
-    Load({data, size});
+    LoadTwo({data, size});
     CSearchSys::Destroy();
     return 0;
 }

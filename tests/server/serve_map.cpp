@@ -1,6 +1,6 @@
-// serve_map [delay=MS] [piece=BYTES] [hangup=BYTES] [stall=BYTES]: a map server with the sample town, for the Java
-// host. It writes its address to standard output and ends with standard input. Each line that it reads until then is
-// about the traffic, and is answered:
+// serve_map [delay=MS] [piece=BYTES] [hangup=BYTES] [stall=BYTES]: a map server with the sample town, which
+// calculates routes and searches, too. It writes its address to standard output and ends with standard input. Each line
+// that it reads until then is about the traffic, and is answered:
 //     LATITUDE LONGITUDE REACH SPEED TEXT    see TrafficReport
 //     free                                   nothing of it is true any more
 #include <cstdio>
@@ -10,7 +10,7 @@
 #include <string_view>
 
 #include "Platform/Core/Platform.h"
-#include "tests/support/map/MapServer.h"
+#include "tests/support/map/ServingEngine.h"
 
 namespace {
 
@@ -58,6 +58,7 @@ int main(int count, char** arguments) {
         }
         MapServer server(GetSampleRegion());
         server.SetFaults(faults);
+        ServingEngine engine(server);
         std::printf("%s\n", server.GetAddress().c_str());
         std::fflush(stdout);
         ReadTraffic(server);

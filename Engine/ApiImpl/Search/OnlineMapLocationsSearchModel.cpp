@@ -36,7 +36,10 @@ void COnlineMapLocationsSearchModel::Cancel(TAlgErrors error) {
 }
 
 void COnlineMapLocationsSearchModel::CancelWithError(TAlgErrors error) {
-    if (m_pLocationEngine) m_pLocationEngine->SetFailure(error);
+    if (Z48_LOG_UNLESS(m_pLocationEngine,
+                       "COnlineMapLocationsSearchModel::CancelWithError - location storage object is null!")) {
+        m_pLocationEngine->SetFailure(error);
+    }
     m_isFinished = true;
 }
 

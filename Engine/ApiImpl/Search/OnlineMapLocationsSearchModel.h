@@ -18,7 +18,7 @@ public:
 
     bool IsFinished() const override { return m_isFinished; }
     TAlgErrors GetError() const override {
-        return m_pLocationEngine ? m_pLocationEngine->GetError() : TAlgErrors::NoMemoryForSearch;
+        return m_pLocationEngine ? m_pLocationEngine->GetError() : TAlgErrors::NoAreaFound;
     }
     TAlgErrors GetHint() const override {
         return m_pLocationEngine ? m_pLocationEngine->GetHint() : TAlgErrors::NoneFound;

@@ -263,6 +263,19 @@ void CGuidanceControl::UpdateNavigation() {
     }
 }
 
+void CGuidanceControl::MarkRouteForServer() {
+    TRouteInstance* const route = FindNavigatedRoute();
+    if (!route || route->engine->IsComputing()) return;
+    route->engine->GetWaypoints().SetChanged(true);
+    // After a moment without a connection the core has not heard yet that its route is gone.
+    if (route->awaitsServer && route->engine->GetComputeResult() != TAlgErrors::None) RestartGuidance();
+}
+
+void CGuidanceControl::OnConnectionForbidden() {
+    const TRouteInstance* const route = FindNavigatedRoute();
+    if (route && route->awaitsServer) m_routes.CancelRouteCommand(route->id, KOffline);
+}
+
 // --- What happens on the way
 
 void CGuidanceControl::NotifyInstructionUpdated(const INavigationInstruction& instruction) {

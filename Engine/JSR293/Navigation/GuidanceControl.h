@@ -66,6 +66,10 @@ public:
     // The navigated route has been calculated to its end.
     bool HasCompleteRoute() const;
     bool IsTmcUpdateInProgress() const;
+    // The map server is within reach: guidance may ask it again.
+    void MarkRouteForServer();
+    // The user allows no connection any more: guidance that waits for the server ends.
+    void OnConnectionForbidden();
     // Null unless that route is being simulated.
     const CBaseWaypoint* GetSimulationStart(TRouteId id) const;
     CTripTour& GetSimulation() { return m_tour; }

@@ -12,7 +12,6 @@
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/LongitudeScale.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Time/Chronometer.h"
@@ -72,6 +71,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
 
     route->engine->ClearTrafficEvents();
     route->state = ERouteState::Requested;
+    route->awaitsServer = false;
     Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyStart(isOnDevice); });
 
     TAlgErrors result = TAlgErrors::None;
@@ -80,7 +80,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
         result = TAlgErrors::Cancelled;
     } else if (isOnDevice ? !m_client.QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
         result = isOnDevice ? TAlgErrors::NoMemory : kServerOutOfReach;
-        HandleRouteError(id, result);
+        CancelRouteCommand(id, ToApiResult(result));
     }
     Z48_LOG(Info, "CNavigationService::RouteCalculation end with error code %d", static_cast<int32_t>(result));
     return result;
@@ -232,6 +232,7 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     route->engine->GetRoutingInfo().result = error;
     route->engine->GetWaypoints().SetChanged(false);
     route->state = ERouteState::Idle;
+    route->awaitsServer = true;
     Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KOffline, nullptr); });
 }
 

@@ -65,6 +65,9 @@ bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
                                  .addressFields = GetAddressFieldMask(),
                                  .settings = settings.GetBytes()};
     if (!server->Route_Command(request, *this, m_transfers)) return false;
+    if (route.mode != TRouteCalcMode::Route) engine.OnSettingsSent();
+    engine.GetRoutingInfo().result = TAlgErrors::None;  // of the device, which has failed
+    route.isAnswerComplete = false;
     engine.SetRouteComplete(false);
     CRoutingEngine::ResetRouteCache();
     route.state = ERouteState::Calculating;
@@ -79,14 +82,15 @@ void CNavigationService::CancelServerRequest(const TRouteInstance& route) {
 
 bool CNavigationService::OnServerReply(const TServerRequest& request, std::span<const uint8_t> reply) {
     constexpr uint8_t kFirst = 0x80, kLast = 0x40;
-    const TRouteInstance* const route = m_routes.Find(request.id);
-    if (!route) return true;  // nobody wants it any more
+    TRouteInstance* const route = m_routes.Find(request.id);
+    if (!route || route->state != ERouteState::Calculating) return true;  // nobody wants it any more
     if (reply.empty()) return false;
     CRoutingEngine& engine = *route->engine;
-    if (reply[0] & kFirst && BeginsRoute(reply)) engine.ClearPath(true, true);
+    if (reply[0] & kFirst) engine.BeginServerRoute(!BeginsRoute(reply));
     z48PBinMem stream(reply.subspan(1));
     if (!engine.Load(stream)) return false;
-    if (!(reply[0] & kLast) || !engine.HasRoute(false)) return true;
+    route->isAnswerComplete = reply[0] & kLast;
+    if (!route->isAnswerComplete || !engine.HasRoute(false)) return true;
     if (!engine.GetWaypoints().Load(stream) || !engine.MergeServerReroute()) return false;
     engine.ClearPreferenceFlags();
     engine.UpdateRouteCache();
@@ -98,14 +102,17 @@ void CNavigationService::OnServerRequestEnded(const TServerRequest& request, ESe
     if (!route || route->state != ERouteState::Calculating) return;
     switch (outcome) {
         case EServerOutcome::Answered:
+            if (!route->isAnswerComplete) route->engine->ClearPath(true, true);
             route->engine->GetWaypoints().SetChanged(true);
             return EndRouteComputing(route->id);
         case EServerOutcome::Lost:
             return HandleRouteError(route->id, kNoConnection);
         case EServerOutcome::Refused:
-        case EServerOutcome::Unreadable:
+        case EServerOutcome::Unreadable: {
             Z48_RAISE(excExternal, 0);
             Z48_LOG(Error, "EndRouteCommand error - the route was wrongly loaded or the route was wrong!");
-            return CancelRouteCommand(route->id, ToApiResult(TAlgErrors::NoRoute));
+            const bool hadNoMemory = route->engine->GetComputeResult() == TAlgErrors::NoMemory;
+            return CancelRouteCommand(route->id, hadNoMemory ? KOutOfMemory : KNoRoute);
+        }
     }
 }

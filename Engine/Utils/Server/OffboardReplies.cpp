@@ -74,6 +74,16 @@ bool LogRefusal(z48PByteCursor& body, const char* format) {
     return body.Ok();
 }
 
+// Whoever takes an answer may run out of memory. That is as good as an answer without sense: it must not come again.
+template <class TRead>
+bool IsReadWithin(TRead read) {
+    try {
+        return read();
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
 }  // namespace
 
 void COffboardComm::ParseRemoteData() {
@@ -101,13 +111,14 @@ bool COffboardComm::ReceiveMore() {
     return m_sockets.ReceiveAvailable() && session == m_session && received.GetUnread().size() > before;
 }
 
-COffboardComm::EProgress COffboardComm::Await(size_t count) {
+COffboardComm::EProgress COffboardComm::Await(size_t count, uint32_t code) {
     z48PSockBuffer& received = m_sockets.GetReceiveBuffer();
     const auto size = static_cast<uint32_t>(std::min<size_t>(count, UINT32_MAX));
     if (size > received.GetCapacity() ? InitBuffers(size) : !received.GetUnread().empty() || InitBuffers(0)) {
         return EProgress::Wait;
     }
-    Z48_LOG(Fatal, "Error trying to reallocate offboard recv buffer: size(%d)", static_cast<int32_t>(size));
+    Z48_LOG(Fatal, "Error trying to reallocate offboard recv buffer: id(%d), size(%d)", static_cast<int32_t>(code),
+            static_cast<int32_t>(size));
     LoseSession();
     return EProgress::Wait;
 }
@@ -122,7 +133,7 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
     z48PByteCursor header(arrived);
     const auto length = header.Read<uint32_t>();
     const auto word = header.Read<uint32_t>();
-    if (!header.Ok()) return Await(kFrameHeader);
+    if (!header.Ok()) return Await(kFrameHeader, 0);
     if (length < sizeof word || length > kLargestFrame) {
         Z48_LOG(Error, "Offboard communication : a frame of %u bytes", length);
         LoseSession();
@@ -130,7 +141,7 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
     }
     const TReply reply{DecodeCode(word), static_cast<uint8_t>(word >> 24), length + uint32_t{sizeof length}};
     const uint32_t needed = reply.IsStreamed() ? std::min(reply.size, kResponseHeader) : reply.size;
-    if (arrived.size() < needed) return Await(needed);
+    if (arrived.size() < needed) return Await(needed, reply.code);
 
     z48PByteCursor body(arrived.first(std::min<size_t>(arrived.size(), reply.size)));
     body.Skip(kFrameHeader);
@@ -142,7 +153,7 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
     const uint32_t session = m_session;
     if (reply.size == kClosingFrame && told.size() == kDataTimes) {
         CloseRequest(reply);
-    } else if (!body.Ok() || !HandleReply(reply, body)) {
+    } else if (!body.Ok() || !IsReadWithin([&] { return HandleReply(reply, body); })) {
         Z48_RAISE(excNotEnoughSpace, 0);
         Z48_LOG(Error, "Offboard communication : Invalid response %d. Error id %i", static_cast<int32_t>(reply.code),
                 Describe(reply.code).errorId);
@@ -288,7 +299,8 @@ bool COffboardComm::DeliverReply(uint8_t sequence, z48PByteCursor& body, int32_t
     const std::span<const uint8_t> answer = body.ReadBytes(size);
     if (!request.requester) return true;
     const bool isRefused = size == 0;
-    if (!isRefused && body.Ok() && request.requester->OnServerReply(request.request, answer)) return true;
+    const auto read = [&] { return request.requester->OnServerReply(request.request, answer); };
+    if (!isRefused && body.Ok() && IsReadWithin(read)) return true;
     if (request.kind == EKind::Tmc) m_resetsTraffic = true;
     m_requests.End(sequence, isRefused ? EServerOutcome::Refused : EServerOutcome::Unreadable);
     return false;
@@ -339,7 +351,7 @@ COffboardComm::EProgress COffboardComm::ContinueResponse(TOffbrdAsyncResponse::T
     z48PByteCursor from(arrived.first(std::min<size_t>(arrived.size(), response->GetRemaining())));
     const uint32_t session = m_session;
     step.wanted = step.tiles = 0;
-    const bool isSound = response->Execute(from, step);
+    const bool isSound = IsReadWithin([&] { return response->Execute(from, step); });
     if (session != m_session) return EProgress::Wait;
 
     const auto taken = static_cast<uint32_t>(from.Position());
@@ -352,7 +364,8 @@ COffboardComm::EProgress COffboardComm::ContinueResponse(TOffbrdAsyncResponse::T
     }
     if (!m_response) return EProgress::Next;  // nobody wants the rest
     if (isSound && response->GetRemaining() > 0) {
-        return step.budget > 0 && step.chunks > 0 ? Await(step.wanted) : EProgress::Wait;
+        return step.budget > 0 && step.chunks > 0 ? Await(step.wanted, static_cast<uint32_t>(m_responseKind))
+                                                  : EProgress::Wait;
     }
     m_response.reset();
     if (!isSound) {

@@ -22,7 +22,10 @@ void CTransferMeter::OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboard
 
 void CTransferMeter::SetAwaited(size_t count, z48Api::IOffboardListener* listener) {
     const size_t before = std::exchange(m_awaited, count);
-    if (!listener || (before == 0) == (count == 0)) return;
+    if ((before == 0) == (count == 0)) return;
+    m_waited = GetWaited();
+    m_waitingSince = count ? std::optional(z48PClock::Steady()) : std::nullopt;
+    if (!listener) return;
     if (count) {
         listener->OnDataRequested();
     } else {
@@ -30,22 +33,21 @@ void CTransferMeter::SetAwaited(size_t count, z48Api::IOffboardListener* listene
     }
 }
 
+int64_t CTransferMeter::GetWaited() const {
+    return m_waited + (m_waitingSince ? z48PClock::Steady() - *m_waitingSince : 0);
+}
+
 void CTransferMeter::Update(z48Api::IOffboardListener* listener) {
     constexpr int64_t kSampleMs = 500;
     if (m_awaited == 0) return;
-    const int64_t now = z48PClock::Steady();
-    const int64_t elapsedMs = (now - m_sampleStart) / 1000;
-    if (m_sampleStart == 0) {
-        m_sampleStart = now;
-        m_sampleBytes = m_received;
-        return;
-    }
+    const int64_t elapsedMs = GetWaited() / 1000;
     if (elapsedMs < kSampleMs) return;
 
     if (m_speeds.size() == kSamples) m_speeds.erase(m_speeds.begin());
     const uint32_t received = m_received - m_sampleBytes;
     m_speeds.push_back(z48Saturate<uint32_t>(uint64_t{received} * 1000 / static_cast<uint64_t>(elapsedMs)));
-    m_sampleStart = now;
+    m_waitingSince = z48PClock::Steady();
+    m_waited = 0;
     m_sampleBytes = m_received;
 
     const uint64_t sum = std::accumulate(m_speeds.begin(), m_speeds.end(), uint64_t{0});

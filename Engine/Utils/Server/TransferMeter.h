@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "Platform/Core/Z48Std.h"
 
@@ -33,7 +34,10 @@ private:
     size_t m_awaited = 0;
     uint32_t m_window = 1;
 
-    int64_t m_sampleStart = 0;  // 0 before the first
+    // The time in which nothing was awaited does not count.
+    int64_t GetWaited() const;
+    std::optional<int64_t> m_waitingSince;
+    int64_t m_waited = 0;  // before, since the last sample
     uint32_t m_sampleBytes = 0;
     z48std::vector<uint32_t> m_speeds;  // bytes a second, the oldest first
 };

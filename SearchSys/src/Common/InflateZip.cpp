@@ -21,6 +21,8 @@ bool CInflateZip::ReadInput(bool& last) {
 }
 
 bool CInflateZip::OutputBuffFilled(uint32_t count) {
+    if (!Z48_LOG_UNLESS(count <= m_room, "The map server's answer is too large")) return false;
+    m_room -= count;
     const uint32_t total = m_carried + count;
     const auto left = static_cast<uint32_t>(m_owner.PartialLoad({m_output.GetData(), total}));
     if (left == m_output.GetSize()) {
@@ -32,10 +34,12 @@ bool CInflateZip::OutputBuffFilled(uint32_t count) {
     return true;
 }
 
-bool LoadServerChunk(IRecordSink& owner, z48PStream& source, int32_t length, bool isCompressed) {
+bool LoadServerChunk(IRecordSink& owner, z48PStream& source, int32_t length, bool isCompressed, uint32_t& room) {
     if (length < 0 || length > source.GetRemaining()) return false;
     const auto size = static_cast<uint32_t>(length);
-    if (isCompressed) return CInflateZip(owner, source, size).Load();
+    if (isCompressed) return CInflateZip(owner, source, size, room).Load();
+    if (size > room) return false;
+    room -= size;
     CMemBuffer bytes;
     if (size == 0) return true;
     return bytes.Resize(size) && source.Read(bytes.GetData(), size) == size &&

@@ -19,14 +19,17 @@ protected:
     ~IRecordSink() = default;
 };
 
+// How many bytes of records an answer may have in all its chunks. Packed, a few kilobytes can hold any number.
+inline constexpr uint32_t kMostServerBytes = 8 * 1024 * 1024;
+
 class CInflateZip final : private IInflateBuffer {
 public:
-    // The chunk begins where the stream stands.
-    CInflateZip(IRecordSink& owner, z48PStream& source, uint32_t length)
-        : m_owner(owner), m_source(source), m_left(length) {}
+    // The chunk begins where the stream stands. Room is what the answer may still hold.
+    CInflateZip(IRecordSink& owner, z48PStream& source, uint32_t length, uint32_t& room)
+        : m_owner(owner), m_source(source), m_left(length), m_room(room) {}
 
-    // The stream stands behind the chunk afterwards. False for damaged data, for a record larger than the buffer, and
-    // when the last record is not whole.
+    // The stream stands behind the chunk afterwards. False for damaged data, for too many, for a record larger than the
+    // buffer, and when the last record is not whole.
     bool Load();
 
 private:
@@ -40,6 +43,7 @@ private:
     IRecordSink& m_owner;
     z48PStream& m_source;
     uint32_t m_left;  // of the packed bytes
+    uint32_t& m_room;
     CMemBuffer m_input;
     CMemBuffer m_output;
     uint32_t m_inputSize = 0;
@@ -47,4 +51,4 @@ private:
 };
 
 // The records of a chunk, packed or not.
-bool LoadServerChunk(IRecordSink& owner, z48PStream& source, int32_t length, bool isCompressed);
+bool LoadServerChunk(IRecordSink& owner, z48PStream& source, int32_t length, bool isCompressed, uint32_t& room);

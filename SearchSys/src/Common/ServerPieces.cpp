@@ -21,10 +21,12 @@ bool CServerPieces::Close() {
 bool CompressData(std::span<const uint8_t> data, bool gzip, z48std::vector<uint8_t>& compressed) {
     constexpr int32_t kQuality = 2;
     constexpr size_t kFrame = 32;  // of gzip, and what data that don't get smaller take
+    const uint8_t nothing = 0;
+    const uint8_t* const source = data.empty() ? &nothing : data.data();
     auto length = static_cast<uint32_t>(data.size() + data.size() / 100 + kFrame);
-    const bool isDone = z48std::TryResize(compressed, length) &&
-                        z48PZip::CompressBuffer(data.data(), static_cast<uint32_t>(data.size()), compressed.data(),
-                                                length, kQuality, gzip);
+    const bool isDone =
+        z48std::TryResize(compressed, length) &&
+        z48PZip::CompressBuffer(source, static_cast<uint32_t>(data.size()), compressed.data(), length, kQuality, gzip);
     if (!Z48_LOG_UNLESS(isDone,
                         "CSearchSys::EndRouteComputing() - Compression of the route path segments buffer "
                         "failed!")) {

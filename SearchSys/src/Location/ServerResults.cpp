@@ -61,6 +61,9 @@ void Transfer(Record& record, TLocationData& item, const TLocationData& previous
     record.template Field<int32_t>(item.nTileId);
 }
 
+// Nobody reads through more of them, and each takes more room here than in its answer.
+constexpr int32_t kMostResults = 10000;
+
 // The records of an answer: first the areas, which are counted, then the items.
 class CResultRecords final : public IRecordSink {
 public:
@@ -88,7 +91,8 @@ private:
         area.nCountry = record.GetFlags();
         Transfer(record, area);
         if (!from.Ok()) return false;
-        Z48_LOG_UNLESS(m_results.AddAdmin(area), "Stl library push_back() failed! Memory allocation error!");
+        if (m_results.GetAdminCount() < kMostResults)
+            Z48_LOG_UNLESS(m_results.AddAdmin(area), "Stl library push_back() failed! Memory allocation error!");
         --*m_areasLeft;
         return true;
     }
@@ -99,7 +103,8 @@ private:
         Transfer(record, item, m_previous);
         if (!from.Ok()) return false;
         m_previous = item;
-        Z48_LOG_UNLESS(m_results.AddItem(item), "Stl library push_back() failed! Memory allocation error!");
+        if (m_results.GetItemCount() < kMostResults)
+            Z48_LOG_UNLESS(m_results.AddItem(item), "Stl library push_back() failed! Memory allocation error!");
         return true;
     }
 
@@ -116,7 +121,10 @@ bool ReadServerResults(z48PStream& from, CSearchResults& results, TSearchStatus&
     uint8_t flags = 0, kind = 0;
     if (!from.Read(length) || !from.Read(flags) || !from.Read(kind)) return false;
     CResultRecords records(results, length > 0 ? flags : 0);
-    if (!LoadServerChunk(records, from, length, flags & TServerForm::kCompressed) || !records.IsWhole()) return false;
+    uint32_t room = kMostServerBytes;
+    if (!LoadServerChunk(records, from, length, flags & TServerForm::kCompressed, room) || !records.IsWhole()) {
+        return false;
+    }
     if (!from.Read(state) || !from.Read(error) || !from.Read(hint)) return false;
     status.nResultState = state;
     status.nError = static_cast<TAlgErrors>(error);

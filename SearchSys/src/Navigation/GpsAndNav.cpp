@@ -570,6 +570,12 @@ void z48GpsAndNav::SetOldTotals(const TTotals& totals) {
     m_snapshot.oldTotals = totals;
 }
 
+std::optional<IRouteMatcher::TTotals> z48GpsAndNav::GetOldTotals() const {
+    const std::optional<TNavInfo::TLeft> totals = m_recalculation.GetOldTotals();
+    if (!totals) return std::nullopt;
+    return TTotals{static_cast<uint32_t>(totals->distance), static_cast<uint32_t>(totals->time)};
+}
+
 void z48GpsAndNav::TakeOldTotals() {
     z48PMutexLock lock(m_snapshotLock);
     if (!m_snapshot.oldTotals) return;

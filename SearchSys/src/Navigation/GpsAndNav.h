@@ -78,6 +78,8 @@ private:
     TMatch GetMatch() const override;
     bool IsCandidate(const TLinkRef& link) const override;
     void SetOldTotals(const TTotals& totals) override;
+    std::optional<TTotals> GetOldTotals() const override;
+    void OnOldTotalsSent() override { m_recalculation.ForgetOldTotals(); }
     void RestartMatching() override;
     void ForgetTrafficEvent() override { m_information.OnSegmentsChanged(); }
 

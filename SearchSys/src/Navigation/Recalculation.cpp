@@ -132,6 +132,10 @@ void CRecalculation::NoteTotals() {
     KeepLeast(m_least, m_context.GetTotals());
 }
 
+std::optional<TNavInfo::TLeft> CRecalculation::GetOldTotals() const {
+    return m_best.distance == kUnset || m_best.time == kUnset ? std::nullopt : std::optional(m_best);
+}
+
 // The old route was noticeably better. After five such ones the whole way is calculated anew.
 bool CRecalculation::IsLongerThanBest(const TLeft& totals) {
     constexpr int32_t kMostAttempts = 5;

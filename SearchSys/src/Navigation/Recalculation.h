@@ -36,6 +36,9 @@ public:
     void NoteProgress();
     void NoteTotals();
     void SetOldTotals(const TNavInfo::TLeft& totals) { m_best = totals; }
+    // Nothing while a part of it is unknown.
+    std::optional<TNavInfo::TLeft> GetOldTotals() const;
+    void ForgetOldTotals() { m_best = {kUnset, kUnset}; }
 
     // --- The request to turn around
 

@@ -211,9 +211,15 @@ void CRoutingEngine::ClearPath(bool all, bool notify) {
     m_route.result.box = {};
     m_route.result.currentTurn = -1;
     m_route.result.pointCount = 0;
+    m_serverRoute.answer = {};
     if (all && hadLinks && notify && m_listener) {
         m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::Cleared);
     }
+}
+
+void CRoutingEngine::BeginServerRoute(bool isReroute) {
+    if (!isReroute) ClearPath(true, true);
+    m_serverRoute.answer = {};
 }
 
 void CRoutingEngine::ResetRoute(bool removeWaypoints) {

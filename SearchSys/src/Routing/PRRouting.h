@@ -164,6 +164,9 @@ public:
     bool Load(z48PStream& stream) { return CServerRoute(*this).Load(stream); }
     bool Save(z48PStream& stream, const TServerForm& form) { return CServerRoute(*this).Save(stream, form); }
     bool WriteSettingsBlock(z48PStream& stream) { return CServerRoute(*this).WriteSettingsBlock(stream); }
+    void OnSettingsSent() { CServerRoute(*this).OnSettingsSent(); }
+    // Before the first piece of an answer. A recalculation leaves the route as it is until all has arrived.
+    void BeginServerRoute(bool isReroute);
     bool MergeServerReroute() { return CServerRoute(*this).MergeServerReroute(); }
 
     // The traffic on the route.

@@ -56,7 +56,8 @@ public:
         bool added = false;
         z48std::vector<TLink> links;
     };
-    virtual TUserChanges TakeUserChanges() { return {}; }
+    virtual TUserChanges GetUserChanges() const { return {}; }
+    virtual void OnUserChangesSent() {}
 
     // The first one of a link, null when it has none.
     const TRoadBlock* FindBlock(const TLinkRef& link) const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "SearchSys/src/Routing/PRWaypoints.h"
 
@@ -43,6 +44,11 @@ public:
     virtual bool IsCandidate(const TLinkRef& link) const = 0;
     // Of the route that a recalculation replaces.
     virtual void SetOldTotals(const TTotals& totals) = 0;
+
+    // The least that was left of the present route. None when that is unknown, and after it has been told to the map
+    // server, which looks how much longer its new route is.
+    virtual std::optional<TTotals> GetOldTotals() const { return std::nullopt; }
+    virtual void OnOldTotalsSent() {}
 
     // Matching begins anew, without a route and without a position.
     virtual void RestartMatching() = 0;

@@ -43,12 +43,19 @@ void CTmcStore::DropItems() {
     }
 }
 
-ITmcBlocks::TUserChanges CTmcStore::TakeUserChanges() {
+ITmcBlocks::TUserChanges CTmcStore::GetUserChanges() const {
     z48PMutexLock lock(m_lock);
-    TUserChanges changes = {std::exchange(m_isUserCleared, false), std::exchange(m_isUserAdded, false), {}};
+    TUserChanges changes = {m_isUserCleared, m_isUserAdded, {}};
     if (!changes.cleared && !changes.added) return changes;
-    for (TTmcLink& link : Change(ESet::User).links) {
-        if (!std::exchange(link.isSent, true)) changes.links.push_back({link.link, link.roadClass});
+    for (const TTmcLink& link : Get(ESet::User).links) {
+        if (!link.isSent) changes.links.push_back({link.link, link.roadClass});
     }
     return changes;
+}
+
+void CTmcStore::OnUserChangesSent() {
+    z48PMutexLock lock(m_lock);
+    if (!m_isUserCleared && !m_isUserAdded) return;
+    m_isUserCleared = m_isUserAdded = false;
+    for (TTmcLink& link : Change(ESet::User).links) link.isSent = true;
 }

@@ -49,7 +49,8 @@ public:
     // With its links and road blocks.
     void Clear(ESet set);
     void DropItems();
-    TUserChanges TakeUserChanges() override;
+    TUserChanges GetUserChanges() const override;
+    void OnUserChangesSent() override;
 
 private:
     TSet& Change(ESet set) { return m_sets[static_cast<size_t>(set)]; }

@@ -28,6 +28,7 @@ enum ESettings : uint16_t {
     UsesTraffic = 0x0100,
     MetCostlyLinks = 0x0200,
     HasUserBlocks = 0x0400,
+    HasOldTotals = 0x0800,
 };
 
 constexpr double kLatitudeScale = 1000000;
@@ -68,6 +69,18 @@ TRoutingInfo::EDirection ToDirection(int32_t number) {
     return number >= -1 && number <= 2 ? static_cast<EDirection>(number) : EDirection::Either;
 }
 
+bool ComparesWithOldRoute(const TRoutingInfo& info) {
+    return info.bGPSMode && info.radius != TRoutingInfo::kNoRadius;
+}
+
+// Whether the new route is much longer than the old one depends on the road, too.
+bool WriteOldTotals(z48PStream& to, const IRouteMatcher* matcher) {
+    constexpr uint32_t kUnknown = UINT32_MAX;
+    using TTotals = IRouteMatcher::TTotals;
+    const TTotals totals = (matcher ? matcher->GetOldTotals() : std::nullopt).value_or(TTotals{kUnknown, kUnknown});
+    return WriteAll(to, totals.distance, totals.time, matcher ? matcher->GetMatch().roadClass : uint8_t{UINT8_MAX});
+}
+
 bool WriteUserBlocks(z48PStream& to, const ITmcBlocks::TUserChanges& changes) {
     constexpr uint8_t kCleared = 0x01, kAdded = 0x02;
     const std::span links = std::span(changes.links).first(std::min<size_t>(changes.links.size(), UINT16_MAX));
@@ -96,7 +109,22 @@ bool IsRouteConsistent(const CPathLinkArray& links, const CPathSegmentArray& seg
 // Reading
 
 bool CServerRoute::Load(z48PStream& from) {
-    TServerRouteState& state = m_engine.m_serverRoute;
+    try {
+        return LoadChunks(from);
+    } catch (const std::bad_alloc&) {
+        Z48_LOG(Error, "%s.push_back() failed! Stl allocation error!",
+                m_kind == Links ? "m_ArrPathLinks" : "m_ArrPathSegments");
+        m_engine.GetRoutingInfo().result = TAlgErrors::NoMemory;
+        return false;
+    }
+}
+
+bool CServerRoute::IsReroute() const {
+    return m_engine.m_serverRoute.answer.isReroute.value_or(false);
+}
+
+bool CServerRoute::LoadChunks(z48PStream& from) {
+    TServerRouteState::TAnswer& answer = m_engine.m_serverRoute.answer;
     while (!from.IsEOF()) {
         int32_t length = 0, error = 0;
         uint8_t flags = 0;
@@ -109,9 +137,11 @@ bool CServerRoute::Load(z48PStream& from) {
         }
         if (!ReadAll(from, flags, m_kind)) return false;
         const C3DFile* const map = m_engine.GetDBReader();
-        state.isReroute = flags & kReroute && (!map || map->IsRoutingDataOptional());
-        state.joinsOnLink = state.isReroute && flags & kJoinsOnLink;
-        if (!LoadServerChunk(*this, from, length, flags & kCompressed)) return false;
+        const bool isReroute = flags & kReroute && (!map || map->IsRoutingDataOptional());
+        if (answer.isReroute.value_or(isReroute) != isReroute) return false;
+        answer.isReroute = isReroute;
+        answer.joinsOnLink = isReroute && flags & kJoinsOnLink;
+        if (!LoadServerChunk(*this, from, length, flags & kCompressed, answer.room)) return false;
         if (m_kind == Links && !from.IsEOF()) return ReadTail(from);
     }
     return true;
@@ -131,12 +161,12 @@ size_t CServerRoute::PartialLoad(std::span<const uint8_t> bytes) {
             end = from.Position();
         }
     };
-    TServerRouteState& state = m_engine.m_serverRoute;
+    TServerRouteState::TAnswer& answer = m_engine.m_serverRoute.answer;
     if (m_kind == Segments) {
-        readAll(m_segmentRecords, state.isReroute ? state.segments : m_engine.GetPathSegments());
+        readAll(m_segmentRecords, IsReroute() ? answer.segments : m_engine.GetPathSegments());
     } else if (m_kind == Links) {
         // The links that meet at the junctions stay with the server.
-        CPathLinkArray& links = state.isReroute ? state.links : m_engine.GetPathLinks();
+        CPathLinkArray& links = IsReroute() ? answer.links : m_engine.GetPathLinks();
         const size_t before = links.size();
         readAll(m_linkRecords, links);
         for (TLinkPathData& link : std::span(links).subspan(before)) link.connectionCount = 0;
@@ -156,7 +186,7 @@ bool CServerRoute::ReadTail(z48PStream& from) {
     result.isAvailable = isAvailable;
     result.routeType = kinds >> 4;
     result.transportMode = kinds & 0xF;
-    const bool isWhole = isAvailable && !state.isReroute;
+    const bool isWhole = isAvailable && !IsReroute();
     if (isWhole && !IsRouteConsistent(m_engine.GetPathLinks(), m_engine.GetPathSegments())) return false;
     m_engine.m_route.result = result;
     m_engine.m_start = z48PTime::GetCurrentLocalTime();
@@ -192,15 +222,18 @@ bool CServerRoute::ReadSettingsBlock(z48PStream& from) {
 
 bool CServerRoute::MergeServerReroute() {
     TServerRouteState& state = m_engine.m_serverRoute;
-    if (!state.isReroute) return true;
+    TServerRouteState::TAnswer& answer = state.answer;
+    if (!IsReroute()) return IsRouteConsistent(m_engine.GetPathLinks(), m_engine.GetPathSegments());
+    if (!IsRouteConsistent(answer.links, answer.segments)) return false;
     if (m_engine.m_listener) {
         m_engine.m_listener->OnPathChanged(m_engine, IUpdateRouteDrawing::EPathChange::Cleared);
     }
-    const bool atLegStart = !state.joinsOnLink;
+    const bool atLegStart = !answer.joinsOnLink;
     const auto passed = static_cast<int32_t>(std::ssize(m_engine.GetPathLinks())) - state.startLink;
-    if (passed < 0) return false;
+    const bool hasJoint = state.joinSegment >= 0 && state.joinSegment < std::ssize(m_engine.GetPathSegments());
+    if (passed < 0 || (atLegStart && state.startLink > 0 && !hasJoint)) return false;
     m_engine.CutRouteBehind(atLegStart, passed, state.joinSegment);
-    const bool isMerged = m_engine.ReroutingMerge(state.links, state.segments, atLegStart) &&
+    const bool isMerged = m_engine.ReroutingMerge(answer.links, answer.segments, atLegStart) &&
                           IsRouteConsistent(m_engine.GetPathLinks(), m_engine.GetPathSegments());
     state = {};
     if (isMerged) m_engine.SetCurrentTurn(0);
@@ -213,31 +246,37 @@ bool CServerRoute::WriteSettingsBlock(z48PStream& to) {
     TRoutingInfo& info = m_engine.GetRoutingInfo();
     TServerRouteState& state = m_engine.m_serverRoute;
     constexpr int32_t kLeastRadius = 6000;
-    if (std::exchange(m_engine.m_isOnPartialMap, false)) {
-        info.radius = TRoutingInfo::kNoRadius;
-    } else if (info.radius != TRoutingInfo::kNoRadius && info.bGPSMode) {
-        info.radius = std::max(info.radius, kLeastRadius);
-    }
+    if (m_engine.m_isOnPartialMap) info.radius = TRoutingInfo::kNoRadius;
+    const bool hasOldTotals = ComparesWithOldRoute(info);
+    if (hasOldTotals) info.radius = std::max(info.radius, kLeastRadius);
     const C3DFile* const map = m_engine.GetDBReader();
     if (!map || map->IsRoutingDataOptional()) {
         state.startLink = static_cast<int32_t>(m_engine.GetPathLinks().size());
     }
-    ITmcBlocks* const traffic = m_engine.GetTmc();
-    const ITmcBlocks::TUserChanges changes = traffic ? traffic->TakeUserChanges() : ITmcBlocks::TUserChanges();
+    const ITmcBlocks* const traffic = m_engine.GetTmc();
+    const ITmcBlocks::TUserChanges changes = traffic ? traffic->GetUserChanges() : ITmcBlocks::TUserChanges();
     const bool hasChanges = changes.cleared || changes.added;
+    const int32_t flags = GetSettings(info) | (hasChanges ? HasUserBlocks : 0) | (hasOldTotals ? HasOldTotals : 0);
     const int32_t oldLink = info.oldLink.IsValid() ? static_cast<int32_t>(info.oldLink.record) : kNone;
 
     const int64_t begin = to.Tell();
-    if (!WriteAll(to, int32_t{0}, static_cast<uint16_t>(GetSettings(info) | (hasChanges ? HasUserBlocks : 0)),
-                  static_cast<int32_t>(info.startDirection), static_cast<int32_t>(info.arrivalDirection),
-                  info.candidateDistance, info.radius, oldLink, static_cast<int32_t>(info.result), state.startLink,
-                  state.joinSegment, z48Saturate<uint32_t>(m_engine.GetReferenceLatitude() * kLatitudeScale)) ||
-        (hasChanges && !WriteUserBlocks(to, changes))) {
+    if (!WriteAll(to, int32_t{0}, static_cast<uint16_t>(flags), static_cast<int32_t>(info.startDirection),
+                  static_cast<int32_t>(info.arrivalDirection), info.candidateDistance, info.radius, oldLink,
+                  static_cast<int32_t>(info.result), state.startLink, state.joinSegment,
+                  z48Saturate<uint32_t>(m_engine.GetReferenceLatitude() * kLatitudeScale)) ||
+        (hasChanges && !WriteUserBlocks(to, changes)) || (hasOldTotals && !WriteOldTotals(to, m_engine.GetMatcher()))) {
         return false;
     }
     const int64_t end = to.Tell();
     return to.Seek(begin, z48PStream::Begin) && to.Write(static_cast<int32_t>(end - begin)) &&
            to.Seek(end, z48PStream::Begin);
+}
+
+void CServerRoute::OnSettingsSent() {
+    m_engine.m_isOnPartialMap = false;
+    if (ITmcBlocks* const traffic = m_engine.GetTmc()) traffic->OnUserChangesSent();
+    IRouteMatcher* const matcher = m_engine.GetMatcher();
+    if (matcher && ComparesWithOldRoute(m_engine.GetRoutingInfo())) matcher->OnOldTotalsSent();
 }
 
 bool CServerRoute::WriteTail(z48PStream& to) {
@@ -255,26 +294,26 @@ bool CServerRoute::WriteTail(z48PStream& to) {
 template <class Records, class Items>
 bool CServerRoute::WriteChunks(z48PStream& to, const TServerForm& form, EKind kind, const Items& items) {
     z48std::vector<uint8_t> bytes, compressed;
-    for (size_t next = 0; next < items.size();) {
+    for (size_t next = 0;;) {
         Records records;
         bytes.clear();
         while (next < items.size() && (!m_pieces->AreUsed() || m_pieceSize + bytes.size() <= form.GetMostBytes())) {
             records.Write(bytes, items[next++]);
         }
         m_pieceSize += bytes.size();
-        if (form.compress && !CompressData(bytes, false, compressed)) return false;
-        const z48std::vector<uint8_t>& payload = form.compress ? compressed : bytes;
+        // A length of 0 would stand for an error: an empty list is always packed.
+        const bool isPacked = form.compress || bytes.empty();
+        if (isPacked && !CompressData(bytes, false, compressed)) return false;
+        const z48std::vector<uint8_t>& payload = isPacked ? compressed : bytes;
         const auto size = static_cast<uint32_t>(payload.size());
-        if (!bytes.empty() &&
-            !(WriteAll(to, size, static_cast<uint8_t>(form.compress ? kCompressed : 0), static_cast<uint8_t>(kind)) &&
-              to.Write(payload.data(), size) == size)) {
+        if (!WriteAll(to, size, static_cast<uint8_t>(isPacked ? kCompressed : 0), static_cast<uint8_t>(kind)) ||
+            to.Write(payload.data(), size) != size) {
             return false;
         }
-        if (next == items.size()) break;
+        if (next == items.size()) return true;
         if (!m_pieces->Close() || !m_pieces->Open()) return false;
         m_pieceSize = 0;
     }
-    return true;
 }
 
 bool CServerRoute::Save(z48PStream& to, const TServerForm& form) {

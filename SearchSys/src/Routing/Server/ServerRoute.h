@@ -15,13 +15,19 @@ class z48PStream;
 
 // Between the pieces of an answer.
 struct TServerRouteState {
-    bool isReroute = false;
-    bool joinsOnLink = false;  // otherwise where a leg starts
-    int32_t startLink = 0;     // the links of the route that were left when the server was asked
+    int32_t startLink = 0;  // the links of the route that were left when the server was asked
     int32_t joinSegment = 0;
-    // The way back to the route.
-    CPathLinkArray links;
-    CPathSegmentArray segments;
+
+    // What has arrived. Each answer begins anew, wherever the last one has broken off.
+    struct TAnswer {
+        std::optional<bool> isReroute;  // its first chunk tells
+        bool joinsOnLink = false;       // otherwise where a leg starts
+        uint32_t room = kMostServerBytes;
+        // The way back to the route.
+        CPathLinkArray links;
+        CPathSegmentArray segments;
+    };
+    TAnswer answer;
 };
 
 // Whether all indices lead somewhere and the manoeuvres are in the order of travel: whoever follows a route relies on
@@ -36,17 +42,21 @@ public:
     // result of the calculation.
     bool Load(z48PStream& from);
     bool Save(z48PStream& to, const TServerForm& form);
-    // After the last piece.
+    // After the last piece. False when there is no route that can be followed.
     bool MergeServerReroute();
 
-    // What the server is to know for a recalculation. It is told of each road block of the user once.
+    // What the server is to know for a recalculation. Some of it is told once: until it has been sent, it is there
+    // again for the next request.
     bool WriteSettingsBlock(z48PStream& to);
+    void OnSettingsSent();
     bool ReadSettingsBlock(z48PStream& from);
 
 private:
     enum EKind : uint8_t { Segments = 0, Links = 1 };
 
+    bool LoadChunks(z48PStream& from);
     size_t PartialLoad(std::span<const uint8_t> bytes) override;
+    bool IsReroute() const;
     bool ReadTail(z48PStream& from);
     bool WriteTail(z48PStream& to);
     template <class Records, class Items>

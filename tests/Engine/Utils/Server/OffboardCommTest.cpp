@@ -200,6 +200,11 @@ TEST_F(OffboardComm, EndsEveryRequestOnce) {
         {"nothing but the end", {}, "[0]"},
         {"less comes than is announced", {answer("long").substr(0, 6)}, "[2]"},
         {"nobody can read it", {answer("odd")}, "odd [2]", {}, [](auto&, Requester& to) { to.refuses = true; }},
+        {"there is no memory to read it",
+         {answer("big")},
+         "big [2]",
+         {},
+         [](auto&, Requester& to) { to.onReply = [] { throw std::bad_alloc(); }; }},
         {"the connection ends", {answer("lost")}, "[3]", [](std::string& frames) { frames.resize(30); }},
         {"a frame too short to be one",
          {answer("")},
@@ -275,6 +280,10 @@ TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     } kSamples[] = {{32768, 500, 65536, 2},   {65536, 499, 0, 2},  {0, 1, 98304, 2},
                     {327680, 500, 283989, 6}, {0, 500, 212992, 4}, {0, 500, 170393, 4},
                     {0, 500, 157286, 4},      {0, 500, 131072, 4}, {0, 500, 0, 1}};
+    // Between two requests no time passes.
+    meter.SetAwaited(0, &listener);
+    host.clock.AdvanceMs(60000);
+    meter.SetAwaited(1, &listener);
     for (const auto& [received, milliseconds, average, window] : kSamples) {
         listener.speeds.clear();
         meter.OnBytes(0, received, &listener);

@@ -83,4 +83,18 @@ TEST_F(ServerResults, ComeBackInEveryForm) {
     }
 }
 
+// Packed, they are some hundred bytes.
+TEST_F(ServerResults, AreNoMoreThanAnybodyReads) {
+    constexpr size_t kEmptyItem = 28, kSent = 100000;
+    const z48std::vector<uint8_t> items(kEmptyItem * kSent);
+    z48std::vector<uint8_t> packed;
+    ASSERT_TRUE(CompressData(items, false, packed));
+    const auto size = static_cast<uint32_t>(packed.size());
+    std::string bytes(reinterpret_cast<const char*>(&size), sizeof size);
+    bytes += "\x09\0"s + std::string(packed.begin(), packed.end()) + std::string(12, '\0');
+    ASSERT_TRUE(Read(bytes));
+    EXPECT_GT(m_results.GetItemCount(), 1000);
+    EXPECT_LT(m_results.GetItemCount(), 20000);
+}
+
 }  // namespace

@@ -85,9 +85,12 @@ TEST_F(Traffic, TheUserBlocksTheRoadAheadUntilItIsFreedAgain) {
     EXPECT_EQ(m_traffic.tmc.GetBlocks().GetTmcBlocks().size(), blocks) << "each road is blocked once";
 
     // The server is told once.
-    ITmcBlocks::TUserChanges changes = m_traffic.tmc.GetBlocks().TakeUserChanges();
+    ITmcBlocks& told = m_traffic.tmc.GetBlocks();
+    ITmcBlocks::TUserChanges changes = told.GetUserChanges();
     EXPECT_TRUE(changes.added && !changes.links.empty());
-    changes = m_traffic.tmc.GetBlocks().TakeUserChanges();
+    EXPECT_EQ(told.GetUserChanges().links.size(), changes.links.size()) << "nothing has been sent yet";
+    told.OnUserChangesSent();
+    changes = told.GetUserChanges();
     EXPECT_FALSE(changes.added || !changes.links.empty());
 
     const int32_t blocked = direct[direct.size() - 1 - static_cast<size_t>(first)];

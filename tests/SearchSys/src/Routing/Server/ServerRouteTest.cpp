@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Platform/IO/MemStream.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/TestRoute.h"
 
@@ -30,6 +31,21 @@ protected:
     static bool Load(CRoutingEngine& engine, const std::string& piece) {
         z48PBinMem stream(piece.data(), static_cast<uint32_t>(piece.size()));
         return engine.Load(stream) && stream.IsEOF();
+    }
+
+    // Makes the one piece of a route the way back to another, of which so many links are left.
+    static std::string AsReroute(std::string piece, int32_t linksLeft, int32_t legStart) {
+        constexpr size_t kFlags = 4, kHeader = 6, kStartLink = 30, kAvailable = 2;
+        constexpr char kReroute = 2;
+        size_t at = 0;
+        for (int32_t chunk = 0; chunk < 2; ++chunk) {
+            piece[at + kFlags] |= kReroute;
+            at += kHeader + z48LoadUnaligned<uint32_t>(&piece[at]);
+        }
+        const uint32_t settings = z48LoadUnaligned<uint32_t>(&piece[at]);
+        std::memcpy(&piece[at + kStartLink], &linksLeft, sizeof linksLeft);
+        std::memcpy(&piece[at + settings + kAvailable], &legStart, sizeof legStart);
+        return piece;
     }
 
     static std::vector<vec2i> GetTrip() { return {GetTownPlace({-605, 650}), GetTownPlace({1150, -190})}; }
@@ -139,6 +155,78 @@ TEST_F(ServerRoute, WithIndicesThatLeadNowhereIsRefused) {
         EXPECT_FALSE(Load(*own.engine, Save(*server.engine, {})[0]));
         EXPECT_FALSE(own.engine->HasRoute(false));
     }
+}
+
+TEST_F(ServerRoute, AWayBackTakesThePlaceOfTheBeginning) {
+    const vec2i waypoint = GetTownPlace({550, -170});
+    TestRoute own, server;
+    ASSERT_EQ(own.Calculate({GetTrip()[0], waypoint, GetTrip()[1]}), TAlgErrors::None);
+    const TRoute old = own.engine->GetRoute();
+    const auto start = std::find_if(old.segments.begin() + 1, old.segments.end(),
+                                    [](const TPathSegment& one) { return one.kind == EManoeuvre::Start; });
+    const int32_t left = start->link + 1;
+    std::vector<int32_t> wanted = own.GetTravelledLinks();
+    wanted.erase(wanted.begin(), wanted.end() - left);
+
+    ASSERT_EQ(server.Calculate({GetTownPlace({0, 0}), waypoint}), TAlgErrors::None);
+    const std::vector<int32_t> back = server.GetTravelledLinks();
+    wanted.insert(wanted.begin(), back.begin(), back.end());
+    const std::string piece =
+        AsReroute(Save(*server.engine, {})[0], left, static_cast<int32_t>(start - old.segments.begin()));
+    const std::string half = piece.substr(0, 6 + z48LoadUnaligned<uint32_t>(piece.data()));
+
+    // An answer that breaks off leaves nothing behind.
+    for (const bool isInterrupted : {false, true}) {
+        own.engine->GetRoute() = old;
+        own.engine->BeginServerRoute(true);
+        if (isInterrupted) {
+            ASSERT_TRUE(Load(*own.engine, half));
+            own.engine->BeginServerRoute(true);
+        }
+        ASSERT_TRUE(Load(*own.engine, piece) && own.engine->MergeServerReroute()) << isInterrupted;
+        EXPECT_EQ(own.GetTravelledLinks(), wanted) << isInterrupted;
+    }
+
+    // Such a way is looked at as closely as a whole route, and has to stay one.
+    own.engine->GetRoute() = old;
+    own.engine->BeginServerRoute(true);
+    ASSERT_TRUE(Load(*own.engine, half));
+    EXPECT_FALSE(Load(*own.engine, Save(*server.engine, {})[0]));
+    server.engine->GetPathSegments()[1].link = 100000;
+    own.engine->BeginServerRoute(true);
+    ASSERT_TRUE(Load(*own.engine, AsReroute(Save(*server.engine, {})[0], left, 1)));
+    EXPECT_FALSE(own.engine->MergeServerReroute());
+}
+
+TEST_F(ServerRoute, WithoutLinksOrWithoutEndIsNoRoute) {
+    TestRoute own, server;
+    ASSERT_EQ(server.Calculate(GetTrip()), TAlgErrors::None);
+    server.engine->GetPathLinks().clear();
+    server.engine->GetRoute().result.isAvailable = false;
+    ASSERT_TRUE(Load(*own.engine, Save(*server.engine, {})[0])) << "it is read to its end";
+    EXPECT_EQ(own.engine->GetPathSegments().size(), server.engine->GetPathSegments().size());
+    EXPECT_FALSE(own.engine->HasRoute(false));
+
+    // A few kilobytes that unpack to links without end.
+    z48std::vector<uint8_t> packed;
+    ASSERT_TRUE(CompressData(z48std::vector<uint8_t>(kMostServerBytes + 1), false, packed));
+    const auto size = static_cast<uint32_t>(packed.size());
+    own.engine->ClearPath(true, false);
+    EXPECT_FALSE(Load(*own.engine, std::string(reinterpret_cast<const char*>(&size), sizeof size) + "\1\1"s +
+                                       std::string(packed.begin(), packed.end())));
+}
+
+TEST_F(ServerRoute, EndsInOrderWhenMemoryRunsOut) {
+    TestRoute own, server;
+    ASSERT_EQ(server.Calculate(GetTrip()), TAlgErrors::None);
+    const std::string piece = Save(*server.engine, {})[0];
+    {
+        z48PBinMem stream(piece.data(), static_cast<uint32_t>(piece.size()));
+        const HeapRefusal refusal(3);
+        EXPECT_FALSE(own.engine->Load(stream));
+    }
+    EXPECT_EQ(own.engine->GetComputeResult(), TAlgErrors::NoMemory);
+    EXPECT_EQ(m_log.Count("push_back() failed! Stl allocation error!"), 1u);
 }
 
 TEST_F(ServerRoute, WaypointsKeepWhatOnlyTheEngineKnows) {

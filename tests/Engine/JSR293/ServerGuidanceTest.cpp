@@ -1,0 +1,270 @@
+// A driver without maps is guided by the map server, which calculates his routes in a process of its own.
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/Network.h"
+#include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/ApiImpl/Values/PositionImpl.h"
+#include "Engine/Gps/GpsSys.h"
+#include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "SearchSys/src/Traffic/Tmc.h"
+#include "tests/support/Engine/TestMap.h"
+#include "tests/support/Engine/TestRouting.h"
+#include "tests/support/map/ServerProcess.h"
+#include "tests/support/map/TestDrive.h"
+
+namespace {
+
+using namespace z48Api;
+using testing::HasSubstr;
+using testing::Not;
+using TPlace = TestRouting::TPlace;
+
+// A connection that a test can cut.
+class TestNetwork final : public INetworkProvider {
+public:
+    void SetListener(INetworkListener* newListener) override { m_listener = newListener; }
+    EApiResult Connect() override {
+        if (!isThere) return KFailed;
+        m_listener->OnConnectionRequestCompleted(KNoError);
+        return KNoError;
+    }
+    EApiResult Disconnect() override { return KNoError; }
+    bool AccessPointsAvailable() override { return isThere; }
+    int32_t GetSimMobileCountryCode() const override { return KNotSupported; }
+    int32_t GetMobileCountryCode() const override { return KNotSupported; }
+    const IString& GetSimOperator() const override { return m_none; }
+    const IString& GetNetworkOperator() const override { return m_none; }
+    const IString& GetNetworkIMSI() const override { return m_none; }
+
+    void Lose() {
+        isThere = false;
+        m_listener->OnNetworkFailed(KOffline);
+    }
+    bool isThere = true;
+
+private:
+    INetworkListener* m_listener = nullptr;
+    z48ApiImpl::CStringImpl m_none;
+};
+
+class TestDriver final : public IPositionSource, public INavigationListener, public IProgressListener {
+public:
+    // The phone's receiver.
+    TStatus GetStatus() const override { return TStatus::Available; }
+    int32_t GetUpdateIntervalMs() const override { return 500; }
+    const IPosition& GetPosition() override { return position; }
+    const IPosition* GetLastKnownPosition() override { return &position; }
+    void MoveTo(const TestDrive::Moment& moment) {
+        Z48::TAdvancedLocation fix;
+        fix.kind = Z48::TAdvancedLocation::EKind::Satellite;
+        fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
+        fix.longitude = moment.place.x / kMapUnitsPerDegree;
+        fix.latitude = moment.place.y / kMapUnitsPerDegree;
+        fix.hasSpeed = fix.hasCourse = fix.isValid = true;
+        fix.speed = static_cast<float>(moment.speed);
+        fix.course = static_cast<float>(moment.course);
+        fix.satellitesUsed = 8;
+        fix.horizontalAccuracy = 5;
+        position.SetFromLocation(fix, 0);
+    }
+
+    void NavigationInstructionUpdated(const INavigationInstruction&) override {}
+    void WaypointReached(const ILandmark&) override {}
+    void DestinationReached(const ILandmark&) override { events += "destination; "; }
+    void NavigationError(int32_t code) override { events += "error " + std::to_string(code) + "; "; }
+    void RouteUpdated() override { events += "route; "; }
+    bool CanPlayNavigationSound() override { return true; }
+    void NavigationSound(const ISound&) override {}
+
+    void NotifyStart(bool isOnDevice) override { events += isOnDevice ? "device; " : "server; "; }
+    void NotifyProgress(int32_t) override {}
+    void NotifyComplete(int32_t code, const IString*) override { events += "end " + std::to_string(code) + "; "; }
+
+    z48ApiImpl::CPositionImpl position;
+    std::string events;
+};
+
+class ServerGuidance : public testing::Test {
+protected:
+    ServerGuidance() { EXPECT_EQ(phone.Start(), KNoError); }
+    ~ServerGuidance() override {
+        if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
+        map.reset();
+    }
+
+    // As it is on the device, before the engine has opened the map itself.
+    void Plan(const std::vector<TPlace>& places) {
+        TestRoute route;
+        std::vector<vec2i> points;
+        for (const TPlace& place : places) points.push_back(GetTownPlace({place.east, place.north}));
+        ASSERT_EQ(route.Calculate(points), TAlgErrors::None);
+        for (const TLinkPathData& link : route.engine->GetPathLinks()) links.push_back(link.link);
+        TestDrive drive(route);
+        while (const std::optional<TestDrive::Moment> moment = drive.Next()) way.push_back(*moment);
+    }
+    void GoOnline() {
+        const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(server.GetAddress())));
+        phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
+        phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
+        phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+        ASSERT_TRUE(RunUntil([&] { return IsOnline(); }));
+    }
+    void Begin(const TPlace& destination) {
+        map.emplace(phone, 400, 300);
+        // Where there is no map yet, guidance does not begin.
+        ASSERT_TRUE(RunUntil([&] {
+            CQTMapMgr* const shown = z48GetCurrentMap();
+            return shown && shown->IsTileAvailableAt(vec2i(way.front().place), shown->GetMapBaseValues().levelCount);
+        }));
+        z48GetEngine()->GetGpsSys().SetPositionSource(&driver);
+        driver.MoveTo(way.front());
+        ASSERT_EQ(phone.GetEngine().Produce(guidance), KNoError);
+        ASSERT_EQ(guidance->StartNavigation(TestRouting::ToLandmarks({destination}), preferences, &driver, &driver),
+                  KNoError);
+    }
+    static bool IsOnline() { return z48GetEngine()->GetOnlineState() == CEngine::EOnlineState::Online; }
+
+    // The receiver tells the same place again.
+    void Stand(int64_t milliseconds) {
+        if (!way.empty()) driver.MoveTo(way[std::min(at, way.size() - 1)]);
+        phone.Tick(milliseconds);
+    }
+    // The clock hardly goes on while the server works.
+    template <class TCondition>
+    testing::AssertionResult RunUntil(TCondition condition, int64_t tickMs = 20) {
+        for (int32_t i = 0; i < 20000 && !condition(); ++i) {
+            Stand(tickMs);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        if (condition()) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << driver.events;
+    }
+    bool HasHeard(const std::string& event) const { return driver.events.find(event) != std::string::npos; }
+    const CRoutingEngine& GetRoute() const {
+        return *z48GetSceneMgr()->GetNavigationSys()->GetCore().GetRoutingEngine();
+    }
+    // For so many seconds of the way, or to its end.
+    void Drive(size_t seconds = SIZE_MAX) {
+        constexpr int32_t kTickMs = 100;
+        for (; seconds > 0 && at < way.size() && guidance->IsNavigationActive(); --seconds) {
+            driver.MoveTo(way[at++]);
+            for (int32_t ms = 0; ms < 1000; ms += kTickMs) phone.Tick(kTickMs);
+            RunUntil([&] { return !guidance->IsNavigationActive() || GetRoute().HasRoute(true) || !IsOnline(); }, 1);
+        }
+    }
+
+    std::vector<TLinkRef> GetBlockedLinks() const {
+        std::vector<TLinkRef> blocked;
+        const CTmc& traffic = *z48GetSceneMgr()->GetNavigationSys()->GetCore().GetTraffic();
+        for (const TTmcLink& link : traffic.GetStore().Get(ETmcSet::User).links) blocked.push_back(link.link);
+        return blocked;
+    }
+    // Behind the link that the vehicle is on.
+    bool LeadsOver(const std::vector<TLinkRef>& roads) {
+        EXPECT_TRUE(RunUntil([&] { return GetRoute().HasRoute(true); }, 1));
+        const std::span<const TLinkPathData> path = GetRoute().GetPathLinks();
+        return std::ranges::any_of(path.first(path.size() - 1),
+                                   [&](const TLinkPathData& on) { return std::ranges::count(roads, on.link) > 0; });
+    }
+    void LoseRouteFor(int32_t seconds) {
+        Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+        GoOnline();
+        Begin(TestRouting::kLindenstrasse);
+        ASSERT_TRUE(RunUntil([&] { return HasHeard("server"); }));
+        network.Lose();
+        for (int32_t i = 0; i < seconds; ++i) Stand(1000);
+        EXPECT_TRUE(guidance->IsNavigationActive());
+        network.isThere = true;
+        EXPECT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+        EXPECT_EQ(driver.events, "server; end -25; server; end 0; route; ");
+    }
+    void BlockRoadOnTheWay(const TPlace& destination) {
+        preferences.SetUseTraffic(true);
+        Plan({TestRouting::kStation, destination});
+        Begin(destination);
+        ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+        Drive(30);
+        ASSERT_EQ(guidance->BlockRoadAhead(300), KNoError);
+        const std::vector<TLinkRef> blocked = GetBlockedLinks();
+        for (int32_t i = 0; i < 10 && LeadsOver(blocked); ++i) Drive(1);
+        EXPECT_FALSE(LeadsOver(blocked)) << driver.events;
+        EXPECT_THAT(driver.events, Not(HasSubstr("error")));
+
+        IRouteService* routes = nullptr;
+        ASSERT_EQ(phone.GetEngine().Produce(routes), KNoError);
+        routes->ClearTrafficMessages();
+        for (int32_t i = 0; i < 10 && !LeadsOver(blocked); ++i) Stand(1000);
+        EXPECT_TRUE(LeadsOver(blocked)) << driver.events;
+    }
+
+    ServerProcess server;
+    TestPhone phone;
+    TestNetwork network;
+    TestDriver driver;
+    std::optional<TestMap> map;
+    z48ApiImpl::CRoutePreferencesImpl preferences;
+    INavigationService* guidance = nullptr;
+
+    std::vector<TLinkRef> links;
+    std::vector<TestDrive::Moment> way;
+    size_t at = 0;
+};
+
+class ServerGuidanceWithoutMaps : public ServerGuidance {
+protected:
+    ServerGuidanceWithoutMaps() {
+        phone.Stop();
+        std::filesystem::remove(phone / "Data/Maps/Sample.cmap");
+        EXPECT_EQ(phone.Start(), KNoError);
+    }
+};
+
+TEST_F(ServerGuidanceWithoutMaps, TheDriveHasTheRouteOfTheDeviceAndArrives) {
+    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+    GoOnline();
+    Begin(TestRouting::kLindenstrasse);
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    EXPECT_THAT(driver.events, HasSubstr("server"));
+    EXPECT_TRUE(std::ranges::equal(GetRoute().GetPathLinks(), links, {}, &TLinkPathData::link));
+    Drive();
+    EXPECT_TRUE(RunUntil([&] { return HasHeard("destination"); }));
+    EXPECT_THAT(driver.events, Not(HasSubstr("error")));
+}
+
+// The core of guidance hears of a short loss only when it is over.
+TEST_F(ServerGuidanceWithoutMaps, ARouteThatWasLostForAMomentIsAskedForAgain) {
+    LoseRouteFor(0);
+}
+TEST_F(ServerGuidanceWithoutMaps, ARouteThatWasLostForLongIsAskedForAgain) {
+    LoseRouteFor(30);
+}
+
+TEST_F(ServerGuidanceWithoutMaps, NobodyWaitsForAServerThatMayNotBeCalled) {
+    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+    GoOnline();
+    Begin(TestRouting::kLindenstrasse);
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("server"); }));
+    network.Lose();
+    driver.events.clear();
+    phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
+    EXPECT_EQ(driver.events, "error -25; ");
+    EXPECT_FALSE(guidance->IsNavigationActive());
+}
+
+// Until the driver frees it again.
+TEST_F(ServerGuidance, ABlockedRoadIsDrivenRound) {
+    BlockRoadOnTheWay(TestRouting::kLindenstrasse);
+}
+
+TEST_F(ServerGuidanceWithoutMaps, ABlockedRoadIsDrivenRoundByTheServerToo) {
+    GoOnline();
+    BlockRoadOnTheWay(TestRouting::kOberlorn);
+}
+
+}  // namespace
