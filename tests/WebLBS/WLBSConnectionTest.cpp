@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TcpPeer.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
@@ -40,6 +41,10 @@ TEST_F(WebLocationConnectionConcurrent, ReachesAHostAgainAndAgain) {
         if (connection.Receive(4) == "ping") connection.Send("pong");
     });
     uint16_t port = peer.GetPort();
+    {
+        const HeapRefusal refusal;
+        EXPECT_FALSE(m_connection.Open(u"127.0.0.1", port)) << "there is no memory for its buffers";
+    }
     EXPECT_TRUE(m_connection.Open(u"127.0.0.1", port));
     WaitFor("23");
     EXPECT_TRUE(m_connection.Write("ping"));
