@@ -169,6 +169,19 @@ TEST_F(OnlineMode, AsksAgainForTilesThatHaveNotCome) {
     EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
 }
 
+TEST_F(OnlineMode, SatellitePicturesAppearWhileTheUserLooks) {
+    TestPhone phone;
+    Start(phone);
+    TestMap map(phone);
+    ASSERT_TRUE(RunUntil(phone, [&] { return m_listener.isOnline; }));
+    constexpr int32_t kCountryLevel = 48;  // there are none of a town
+    map.ShowTown(kCountryLevel);
+    const std::vector<uint32_t> before = map.surface.Read();
+    map.GetPreferences().SetImageryMode(1);
+    const auto half = static_cast<int32_t>(before.size() / 2);
+    EXPECT_TRUE(RunUntil(phone, [&] { return map.CountChangedPixels(before) > half; }));
+}
+
 TEST_F(OnlineMode, TakesNoTilesThatTheHostRefuses) {
     TestPhone phone;
     Start(phone);

@@ -33,6 +33,7 @@ public final class TrafficTour {
     private final Traffic traffic;
     private final Path out;
     private final PrintWriter told;
+    private boolean isRouteNew;
 
     private TrafficTour(Phone phone, Server server, Path out, PrintWriter told) {
         this.phone = phone;
@@ -127,8 +128,11 @@ public final class TrafficTour {
         }
         for (Object[] ignored : phone.takeCalls("callbackSoundPlayingStart")) tell(second, "(a message)");
         List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
-        if (phone.takeCalls("NaviRouteUpdated").isEmpty() || instructions.isEmpty()) return;
-        tell(second, "a new route: %.0f m to go", instructions.get(instructions.size() - 1)[8]);
+        if (isRouteNew && !instructions.isEmpty()) {
+            tell(second, "a new route: %.0f m to go", instructions.get(instructions.size() - 1)[8]);
+            isRouteNew = false;
+        }
+        isRouteNew |= !phone.takeCalls("NaviRouteUpdated").isEmpty(); // the next instruction is about it
     }
 
     private void tell(int second, String line, Object... values) {
