@@ -137,7 +137,8 @@ std::vector<std::string> ServingEngine::Search(const MapServer::Request& request
     z48PByteCursor from = Open(request.body);
     TSearchInput input{.nSearchType = from.Read<uint8_t>()};
     input.ptRef = ReadPlace(from);
-    if (input.nSearchType != TSearchInput::Text) return {MapServer::Refuse(static_cast<int32_t>(input.nSearchType))};
+    if (input.nSearchType > TSearchInput::AroundPoint)
+        return {MapServer::Refuse(static_cast<int32_t>(input.nSearchType))};
     input.strSearch = ReadText(from).c_str();
     input.nResultMask = from.Read<uint8_t>();
     input.nMaxDistance = from.Read<int32_t>();

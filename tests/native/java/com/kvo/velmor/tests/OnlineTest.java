@@ -1,11 +1,17 @@
 package com.kvo.velmor.tests;
 
+import android.os.Bundle;
+import com.kvo.velmor.engine.ItineraryData;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone;
+import com.kvo.velmor.host.Phone.Position;
+import com.kvo.velmor.host.Routes;
+import com.kvo.velmor.host.Searches;
 import com.kvo.velmor.host.Server;
 import java.io.IOException;
 import java.nio.file.Files;
 import java.nio.file.Path;
+import java.util.List;
 
 /** A phone that has no map goes online. */
 class OnlineTest extends Suite {
@@ -13,6 +19,7 @@ class OnlineTest extends Suite {
 
     private Path program;
     private int[] town;
+    private String answers;
 
     @Override
     Path chooseCard(Path sample) {
@@ -26,6 +33,7 @@ class OnlineTest extends Suite {
         super.setUp();
         start();
         town = showTown();
+        answers = askTheWayAndPlaces();
         phone.close();
         try {
             Files.delete(phone.getEngineFolder().resolve(INSTALLED_MAP));
@@ -34,6 +42,24 @@ class OnlineTest extends Suite {
             throw new IllegalStateException(failure);
         }
         phone = new Phone(storage);
+    }
+
+    /** The turns to a street on the slope, and what a text finds. */
+    private String askTheWayAndPlaces() {
+        Position station = new Position(46.86585, 7.19204), slope = new Position(46.85829, 7.21512);
+        StringBuilder told = new StringBuilder("way: " + new Routes(phone).drive(station, slope));
+        Native.VelmorStartAnimation(0, Routes.TO_WHOLE_ROUTE);
+        Native.VelmorStopAnimation();
+        for (ItineraryData turn : Native.VelmorGetRouteItineraries()) {
+            told.append("; %s %.0f m".formatted(turn.mFollowRoad, turn.mDistanceToNextTurn));
+        }
+        Searches searches = new Searches(phone);
+        for (String text : List.of("rosenweg", "seewil")) {
+            Bundle command = Searches.freeText(MARKET_PLACE, text);
+            command.putBoolean("online", true);
+            told.append("; ").append(searches.ask(command).names());
+        }
+        return told.toString();
     }
 
     private void waitForTown() {
@@ -54,6 +80,17 @@ class OnlineTest extends Suite {
         phone = new Phone(storage);
         start();
         expectSamePicture(showTown(), town, "the town without a network");
+    }
+
+    @Test
+    void theServerKnowsTheWayAndThePlacesAsTheDeviceDoes() throws IOException {
+        try (Server server = Server.ofMaps(program)) {
+            server.serve(phone);
+            start();
+            showTown();
+            waitForTown();
+            expect(askTheWayAndPlaces(), answers, "what the server knows");
+        }
     }
 
     @Test
