@@ -1,5 +1,6 @@
 // Tiles from a map server on the loopback address into the files of the tile store, beside the same bytes from a socket
-// into a file. And how many times a phone without a map waits for the server, 100 ms away, before the town is there.
+// into a file. How many times a phone without a map waits for the server, 100 ms away, before the town is there. And
+// what a phone pays that looks for a server in vain.
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 #include <sys/socket.h>
@@ -110,5 +111,24 @@ void FirstPictureFromAfar(benchmark::State& state) {
     state.counters["connections"] = benchmark::Counter(connections, benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(FirstPictureFromAfar)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// A tick of a map that is moved, on a phone with its map installed: 0 without a connection, 1 with a server that is not
+// there.
+void TickWithoutServer(benchmark::State& state) {
+    TestPhone phone;
+    if (phone.Start() != KNoError) std::abort();
+    if (state.range(0)) {
+        const z48ApiImpl::CStringImpl nobody(u"127.0.0.1:1");
+        phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&nobody, true);
+        phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    }
+    TestMap map(phone);
+    int32_t step = 0;
+    for (auto _ : state) {
+        map->SetZoomLevel(TestMap::kTownLevel + (++step / 50) % 3, false);
+        phone.Tick(40);
+    }
+}
+BENCHMARK(TickWithoutServer)->Arg(0)->Arg(1)->Iterations(20000)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
