@@ -6,7 +6,6 @@
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapService.h"
 #include "Engine/Api/QualifiedCoordinates.h"
-#include "Platform/Core/Unbuilt.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"

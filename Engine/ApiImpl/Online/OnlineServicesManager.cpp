@@ -18,7 +18,6 @@
 #include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
 #include "Engine/MapResExt/SafetyCameras/SafetyCameraDataset.h"
 #include "Engine/Utils/RegionFile.h"
-#include "Platform/Core/Unbuilt.h"
 
 using namespace z48Api;
 

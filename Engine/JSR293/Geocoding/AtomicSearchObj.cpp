@@ -18,7 +18,6 @@
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/Unbuilt.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Time/Clock.h"
 

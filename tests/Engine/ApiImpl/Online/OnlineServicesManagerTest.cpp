@@ -199,10 +199,13 @@ TEST_F(OnlineServices, ATravelGuideIsAFolder) {
     EXPECT_EQ(guide.CheckRunning(&m_progress), KBadArgument);
     EXPECT_EQ(guide.GetCount(), 1);
     const std::string folder = m_phone / "Data/TravelGuides/";
-    EXPECT_EQ(z48PAString(z48ApiImpl::TextOf(guide.GetGuidePath())), (folder + "TravelGuide.swf").c_str());
-    EXPECT_EQ(guide.DeleteGuide(), KNoError);
+    EXPECT_EQ(z48PAString(z48ApiImpl::TextOf(guide.GetGuidePath())),
+              (folder + "Walks_61_files/TravelGuide.swf").c_str());
+    EApiResult code = KInUse;  // while it is unpacked
+    while (code == KInUse) code = guide.DeleteGuide();
+    EXPECT_EQ(code, KNoError);
     EXPECT_EQ(guide.GetCount(), 0);
-    EXPECT_FALSE(std::filesystem::exists(folder));
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
     EXPECT_EQ(guide.DeleteGuide(), KNotFound);
 }
 
