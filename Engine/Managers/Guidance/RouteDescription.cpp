@@ -14,6 +14,10 @@
 
 namespace {
 
+vec2i ToPlace(const TTurnInfo& turn) {
+    return vec2i(vec2d(turn.position.x, turn.position.z));
+}
+
 // The point of the route that is nearest to a place: the index of the link that begins there.
 uint32_t FindNearestLinkPoint(std::span<const TLinkPathData> links, uint32_t from, const vec2i& place) {
     uint32_t nearest = from;
@@ -55,7 +59,11 @@ void CRouteDescription::ShowRouteDescOnMap(const TRequest& request) {
     TCameraAngles angles = m_scene.GetController()->GetCameraAngles();
     if (arrow && arrow->heading) angles.heading = *arrow->heading;
     TShown& shown = m_shown[view];
-    shown = {.request = request, .turn = vec2i(vec2d(turn.position.x, turn.position.z)), .centre = {}};
+    const bool isFurther = shown.request.routeId == request.routeId && shown.request.segment < request.segment;
+    shown = {.request = request,
+             .turn = ToPlace(turn),
+             .centre = {},
+             .last = isFurther ? FindTurn(shown.request) : std::nullopt};
     shown.isPending = !IsMapThere(shown);
     MoveTo(shown, turn, ChooseAltitude(request, drawing, turn.isSkipped, angles.heading), angles);
     m_scene.RequestUpdate(SU_ALL);
@@ -101,7 +109,11 @@ bool CRouteDescription::FlyAlongRoute(const TShown& shown, const TTurnInfo& turn
     if (!controller.GetCamera().TransformToWorld2D(shown.request.pixel, place)) return false;
 
     const auto to = static_cast<uint32_t>(turn.link);
-    const uint32_t from = FindNearestLinkPoint(links, to, place);
+    // The way may pass a place twice: the turn that was shown tells which time it is.
+    constexpr int32_t kSamePlace = 24;
+    const bool isAtLast = shown.last && shown.last->link > turn.link && shown.last->link < std::ssize(links) &&
+                          controller.GetGroundDistance(place, ToPlace(*shown.last)) <= kSamePlace;
+    const uint32_t from = isAtLast ? static_cast<uint32_t>(shown.last->link) : FindNearestLinkPoint(links, to, place);
     const int32_t straight = controller.GetGroundDistance(place, shown.turn);
     int64_t length = 0;
     for (uint32_t link = from; link > to; --link) length += links[link].distance;

@@ -10,12 +10,12 @@
 #include "Engine/MapRes/Route/RouteScene.h"
 #include "Platform/Api/ApiResult.h"
 #include "Platform/Core/Z48Std.h"
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 class CSceneMgr;
 enum class EMoveMode : int32_t;
 struct TCameraAngles;
 struct TLinkPathData;
-struct TTurnInfo;
 
 class CRouteDescription {
 public:
@@ -42,8 +42,9 @@ private:
     struct TShown {
         TRequest request;
         vec2i turn;
-        std::optional<vec2i> centre;  // of the view at rest
-        bool isPending = false;       // the map has not arrived there yet
+        std::optional<vec2i> centre;    // of the view at rest
+        bool isPending = false;         // the map has not arrived there yet
+        std::optional<TTurnInfo> last;  // an earlier turn of the route, which was shown before
     };
 
     std::optional<TTurnInfo> FindTurn(const TRequest& request) const;

@@ -1,5 +1,7 @@
 #include "Engine/JSR293/Navigation/GuidanceControl.h"
 
+#include "Engine/Api/AlarmService.h"
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/RoutePicture.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/PositionImpl.h"
@@ -9,6 +11,9 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Edition.h"
+#include "Platform/Time/Clock.h"
+#include "sample/map/SampleCameras.h"
 #include "tests/support/Engine/ScriptedCore.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
@@ -278,6 +283,49 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     EXPECT_FALSE(simulation->IsSimulationRunning());
     map.Tick();
     EXPECT_EQ(map->GetRotation(), 0);
+}
+
+TEST_F(SimulatedDriveTest, TheNextCameraStandsOutOnItsWay) {
+    constexpr int32_t kCameras = 0x8000000 | kSampleCamerasId;
+    z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Own));
+    z48Api::IAlarmService* alarms = nullptr;
+    ASSERT_EQ(map.phone.GetEngine().Produce(alarms), z48Api::KNoError);
+    z48Api::IAlarmListener ear;
+    alarms->SetLookAheadDistance(400);
+    alarms->GetCategoryFilter().AddStore(kCameras);
+    alarms->SetListener(&ear);
+    map.GetPreferences().GetCategoryFilter().AddStore(kCameras);
+    constexpr int32_t kDriversView = 4;
+    map->SetPositionIconMode(kDriversView);
+    map->StartFollowingPosition(false, nullptr, 88);
+    ASSERT_EQ(StartSimulation({{550, -300}, {550, 300}}), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    for (int32_t i = 0; i < 18; ++i) map.phone.Tick(kTickMs);
+    EXPECT_EQ(simulation->PauseSimulation(), z48Api::KNoError);
+    map.Tick(50);
+
+    // Other applications show it like any other camera.
+    const std::vector<uint32_t> withBalloon = map.surface.Read();
+    z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Kvo));
+    z48GetSceneMgr()->RequestUpdateOfAllViews(SU_ALL);
+    map.Tick(5);
+    EXPECT_GT(map.CountChangedPixels(withBalloon), 3000);
+    simulation->StopSimulation();
+    alarms->Release();
+}
+
+TEST_F(SimulatedDriveTest, WalkersAreGuidedToo) {
+    preferences.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    ASSERT_EQ(StartSimulation({TestRouting::kStation, {-300, 500}}), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    z48ApiImpl::CRouteImpl route;
+    ASSERT_EQ(simulation->GetSimulatedRoute(route), z48Api::KNoError);
+    const uint32_t seconds = route.GetDuration();
+    route = {};
+    const int64_t start = z48PClock::Steady();
+    ASSERT_TRUE(WaitFor("destination", 950));
+    EXPECT_NEAR((z48PClock::Steady() - start) / 1e6, seconds, seconds * 0.1);
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
 }
 
 }  // namespace

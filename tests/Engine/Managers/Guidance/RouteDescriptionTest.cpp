@@ -1,6 +1,7 @@
 #include "Engine/Managers/Guidance/RouteDescription.h"
 
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
+#include "Platform/Geometry/LocalProjection.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/TestProgress.h"
 
@@ -12,8 +13,11 @@ class RouteDescriptionTest : public RouteOnMap {
 protected:
     static constexpr vec2i kPixel{200, 180};
 
-    RouteDescriptionTest() {
-        ShowRoute({TestRouting::kStation, TestRouting::kOberlorn});
+    RouteDescriptionTest() { Choose({TestRouting::kStation, TestRouting::kOberlorn}); }
+
+    void Choose(const TPlaces& places) {
+        ShowRoute(places);
+        instructions.Clear();
         z48ApiImpl::CListImpl<z48Api::IRouteSegment, z48ApiImpl::CRouteSegmentImpl> legs;
         EXPECT_EQ(routing.GetRoute().GetSegments(legs), z48Api::KNoError);
         for (const z48Api::IRouteSegment& leg : legs) leg.GetInstructions(instructions);
@@ -53,6 +57,20 @@ TEST_F(RouteDescriptionTest, TheCameraFliesAlongTheRoute) {
     EXPECT_GT(onRoute, frames * 2 / 3);
     EXPECT_TRUE(progress.Take().ends_with("progress 100; complete 0 -; "));
     EXPECT_TRUE(map.Shows(last.GetTurnCoordinates(), kPixel, 2));
+}
+
+TEST_F(RouteDescriptionTest, TheCameraFliesARoundTripToo) {
+    Choose({TestRouting::kStation, TestRouting::kLindenstrasse, TestRouting::kStation, TestRouting::kSeewil});
+    Show(1, TAnimation::None);
+    map.Settle();
+    Show(instructions.GetCount() - 2, TAnimation::Near);
+    int32_t nearest = INT32_MAX;
+    const vec2i lindenstrasse = GeoCoordinatesToVec2i(TestRouting::kLindenstrasse.ToCoordinates());
+    for (int32_t frames = 0; map->IsAnimating() && frames < 1000; ++frames) {
+        map.Tick();
+        nearest = std::min(nearest, GetApproxDistanceM(GeoCoordinatesToVec2i(map.GetPlace(kPixel)), lindenstrasse));
+    }
+    EXPECT_LT(nearest, 300);
 }
 
 }  // namespace
