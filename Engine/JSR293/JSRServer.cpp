@@ -59,9 +59,12 @@ void CJSRServer::CancelQueuedRequests() {
     }
 }
 
+// Whoever changes the maps of the device waits here. The map server answers at the engine's ticks only, and its answer
+// does not lie in those maps.
 bool CJSRServer::DrainCommands() {
     constexpr uint32_t kPauseMs = 50, kLongestMs = 10000;
-    for (uint32_t waited = 0; HasCommands(); TimerEvent()) {
+    const auto isForServer = [this] { return m_command && m_command->request && m_command->request->IsForServer(); };
+    for (uint32_t waited = 0; HasCommands() && !isForServer(); TimerEvent()) {
         if (!MayStep() || waited >= kLongestMs) return false;
         if (m_command) {
             z48PThread::Sleep(kPauseMs);

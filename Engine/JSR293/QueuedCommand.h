@@ -19,6 +19,8 @@ public:
     virtual bool IsDone() = 0;
     virtual void OnComplete() = 0;
     virtual void Cancel() = 0;
+    // Such a command reads no maps of the device, and may take long.
+    virtual bool IsForServer() const { return false; }
 };
 
 enum class TQCommandType : int32_t { Search = 0, Route = 1 };

@@ -119,15 +119,16 @@ void CQTMultiMapMgr::RemoveObserver(IMapObserver& observer) {
 
 bool CQTMultiMapMgr::ReopenDiskCaches() {
     z48PMutexLock lock(m_scene.GetSceneLock());
+    bool isWhole = true;
     for (auto& [mapId, record] : m_maps) {
-        if (!m_files.ReopenTiles(mapId, *record.tiles)) return false;
+        isWhole &= m_files.ReopenTiles(mapId, *record.tiles);
         std::unique_ptr<IMapRegions> regions = m_files.OpenRegions(mapId);
         record.map->SetStores(*record.tiles, regions.get());
         record.regions = std::move(regions);
     }
     ResetTileStates();
     m_caches.Clear();
-    return true;
+    return isWhole;
 }
 
 void CQTMultiMapMgr::ResetTileStates() {

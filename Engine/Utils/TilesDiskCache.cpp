@@ -69,31 +69,50 @@ bool TTilesDiskCache::SetMapLoader(ITileStoreOwner* owner, const TZoneLayout& la
 }
 
 bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
-    DropNewTile();
+    m_mapId = mapId;
+    m_version = version;
     m_regions = std::move(regions);
+    m_retry.Set(true);  // also when memory runs out
+    const bool isOpen = TakeUpFiles();
+    m_retry.Set(!isOpen || !m_unreadRegions.empty());
+    return isOpen;
+}
+
+bool TTilesDiskCache::TakeUpFiles() {
+    DropNewTile();
     m_zones.SetFolder(m_folder.GetPath());
-    const z48std::vector<TRegionZone> zones = LoadRegionZones(mapId, version);
+    const z48std::vector<TRegionZone> zones = LoadRegionZones();
     m_zones.Close(false);
     if (!m_zones.Init(static_cast<uint32_t>(kZones + zones.size()), kZonesPerSlot)) return false;
-    if (!m_zones.Open(mapId)) return false;
+    if (!m_zones.Open(m_mapId)) return false;
     if (!std::ranges::all_of(zones, [&](const TRegionZone& zone) { return AddRegionZone(zone); })) return false;
     m_folder.RegisterOwner(*this);
-    Z48_LOG(Info, "Map %d online cache memory size: %d", static_cast<int32_t>(mapId),
+    Z48_LOG(Info, "Map %d online cache memory size: %d", static_cast<int32_t>(m_mapId),
             static_cast<int32_t>(GetMemorySize()));
     return true;
 }
 
-z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones(uint32_t mapId, uint32_t version) const {
+void TTilesDiskCache::RetryRegions() {
+    if (!m_retry.IsDue() || m_newTile.begin >= 0) return;
+    z48std::vector<CRegionFile::TZone> zones;
+    const auto isReadable = [&](uint32_t region) { return m_regions[region]->ReadZones(zones); };
+    const bool isBetter = m_unreadRegions.empty() || std::ranges::any_of(m_unreadRegions, isReadable);
+    m_retry.Set(!isBetter || !TakeUpFiles() || !m_unreadRegions.empty());
+}
+
+z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones() {
+    m_unreadRegions.clear();
     z48std::vector<TRegionZone> all;
     z48std::vector<CRegionFile::TZone> zones;
     for (uint32_t i = 0; i < m_regions.size(); ++i) {
         CRegionFile* region = m_regions[i].get();
-        if (!region || region->GetDescriptor().mapId != mapId || region->GetDescriptor().mapVersion != version)
+        if (!region || region->GetDescriptor().mapId != m_mapId || region->GetDescriptor().mapVersion != m_version)
             continue;
         const bool isRead = region->ReadZones(zones);
         region->Close();  // until a tile is wanted: a map may have many regions
         if (!isRead) {
             Z48_LOG(Error, "Error loading zones of %s", z48PAString(z48PWTextRef(region->GetPath())).c_str());
+            m_unreadRegions.push_back(i);
             continue;
         }
         for (const CRegionFile::TZone& zone : zones) all.push_back({zone.key, {i, zone.table}});
@@ -285,6 +304,7 @@ bool TTilesDiskCache::ReadTileTable(const TPlace& place, TZoneFile& file) {
 // Reading.
 
 TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
+    RetryRegions();
     TZones::TNode* node = m_zones.Lookup(place.zone.GetWord());
     if (!node || (!node->data.hasFile && node->data.regions.empty())) return {};
     TZoneInfo& zone = node->data;

@@ -15,6 +15,7 @@
 #include <memory>
 
 #include "Engine/Utils/RegionFile.h"
+#include "Engine/Utils/Retry.h"
 #include "Engine/Utils/TempTilesFolder.h"
 #include "Engine/Utils/TileStore.h"
 #include "Platform/IO/ChunkCache.h"
@@ -49,7 +50,7 @@ public:
     // The map's owner may be missing while nothing of the map is loaded. Nothing can be read without a layout.
     bool SetMapLoader(ITileStoreOwner* owner, const TZoneLayout& layout);
     // Takes up the tiles of the map: all that have been stored, and those of the region files of that version. To be
-    // called again when the region files have changed.
+    // called again when the region files have changed. A region file that can't be read now is asked again later.
     bool Open(uint32_t mapId, uint32_t version, TRegions regions);
 
     // For region files: a view returns to more zones than are open, and must not ask the card for them each time.
@@ -98,8 +99,10 @@ private:
         uint32_t key;
         TZoneInfo::TRegionSlot slot;
     };
-    z48std::vector<TRegionZone> LoadRegionZones(uint32_t mapId, uint32_t version) const;
+    bool TakeUpFiles();
+    z48std::vector<TRegionZone> LoadRegionZones();
     bool AddRegionZone(const TRegionZone& zone);
+    void RetryRegions();
 
     // The zone with the table of its tiles, or null. With create it has a file of its own afterwards.
     TZoneFile* OpenZone(const TPlace& place, TZoneInfo& zone, bool create);
@@ -141,7 +144,11 @@ private:
     CCachedFileStream* m_tileChunks = nullptr;
     CCachedFileStream* m_tableChunks = nullptr;
     TZoneLayout m_layout;
+    uint32_t m_mapId = 0;
+    uint32_t m_version = 0;
     TRegions m_regions;
+    z48std::vector<uint32_t> m_unreadRegions;
+    CRetry m_retry;  // of those, or of all
     z48std::list<TZoneFile> m_files;  // few are open at once
     uint64_t m_uses = 0;
     TNewTile m_newTile;

@@ -61,7 +61,7 @@ JNIBundle::JNIBundle() {
 }
 
 JNIBundle::JNIBundle(jobject bundle) {
-    if (IsReady()) m_pBundle = MakeGlobal(g_env, bundle);
+    if (bundle && IsReady()) m_pBundle = MakeGlobal(g_env, bundle);
 }
 
 template <class Result, class... Value>

@@ -8,6 +8,8 @@ public:
     COnlineAtomicSearchObj(CGeocodingService& host, z48Api::TCommandPriority priority)
         : CAtomicSearchObj(host, priority) {}
 
+    bool IsForServer() const override { return true; }
+
 private:
     std::unique_ptr<CMapLocationsSearchModel> CreateModel() override;
     void CheckProgress() override;

@@ -32,7 +32,7 @@ EBuildingRecord CBuildingModel::Load(z48PByteCursor& from, uint64_t offset, cons
     if (!hasGeometry || picture.width == 0) return EBuildingRecord::Senseless;
 
     // A picture that there is no memory for is read again when it is needed.
-    Z48_RAISE(excInvalid, 0);
+    z48PSystem::ClearLastError();
     if (!DecodePicture(picture)) {
         const z48PException* const error = z48PSystem::GetLastError();  // null without memory for it
         if (error && error->type != z48PException::excMemory) return EBuildingRecord::Senseless;

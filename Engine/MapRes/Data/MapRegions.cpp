@@ -82,7 +82,14 @@ std::optional<IMapRegions::TCountry> CMapRegions::FindCountry(uint8_t country) {
 
 // Composed links
 
+bool CMapRegions::LoadKeyedRecords() {
+    const bool isLoaded = m_list.LoadKeyedRecords(m_keyedRecords, m_mapId);
+    m_keyedRecordsRetry.Set(!isLoaded);
+    return isLoaded;
+}
+
 bool CMapRegions::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
+    if (m_keyedRecordsRetry.IsDue()) LoadKeyedRecords();
     return TakeHeader(m_threads.Get().composedLinks.Find(m_keyedRecords, tile.GetWord()), header);
 }
 

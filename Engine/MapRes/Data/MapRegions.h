@@ -8,13 +8,14 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/Data/ThreadStates.h"
 #include "Engine/QTMap/Data/MapScene.h"
+#include "Engine/Utils/Retry.h"
 
 class CMapRegions final : public z48PHeapObject, public IMapRegions {
 public:
     CMapRegions(CInstalledMapsList& list, uint32_t mapId);
 
-    // Without it, or after a failure, the map has no composed links.
-    bool LoadKeyedRecords() { return m_list.LoadKeyedRecords(m_keyedRecords, m_mapId); }
+    // Without it the map has no composed links. After a failure they are asked for again: the card may come back.
+    bool LoadKeyedRecords();
 
     z48std::vector<TLocationRegion> GetLocationRegions() override;
     int32_t GetRegionAt(const vec2i& position) override;
@@ -51,5 +52,6 @@ private:
     z48std::vector<CInstalledMapsList::TCountryRegion> m_countries;
     z48std::vector<TFile> m_files;
     z48std::vector<TKeyedRecord> m_keyedRecords;
+    CRetry m_keyedRecordsRetry;
     CThreadStates<TThread> m_threads;
 };

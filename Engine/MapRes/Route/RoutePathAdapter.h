@@ -25,7 +25,7 @@ public:
     const IWaypointsEng& GetWaypoints() const;
     // The feet are map-relative.
     TLinkWaypoints GetLinkWaypoints(uint32_t link) const;
-    // Of the waypoint with that number.
+    // Of the waypoint with that number. A link without one begins where the vehicle was.
     std::optional<TWaypointMatchData> GetMatchInfo(int32_t waypoint) const;
     std::optional<TTurnInfo> GetTurnInfo(int32_t segment) const;
 

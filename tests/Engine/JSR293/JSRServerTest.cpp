@@ -22,6 +22,7 @@ public:
     bool IsDone() override { return m_polls == 0; }
     void OnComplete() override { Add("done"); }
     void Cancel() override { Add("cancel"); }
+    bool IsForServer() const override { return isForServer; }
 
 private:
     void Add(const char* step) {
@@ -36,6 +37,7 @@ private:
 
 public:
     std::function<void()> action;  // done with every step
+    bool isForServer = false;
 };
 
 class JSRServerCommands : public testing::Test {
@@ -83,6 +85,13 @@ TEST_F(JSRServerCommands, AreDrainedWithTheRunningOne) {
     Tick(1);
     EXPECT_TRUE(z48GetJSRServer()->DrainCommands());
     EXPECT_EQ(steps, "a poll; a done; b start; ");
+}
+
+TEST_F(JSRServerCommands, ThatWaitForTheServerAreNotWaitedFor) {
+    Queue('a', 1, 1000).isForServer = true;
+    EXPECT_EQ(Tick(1), "a start; ");
+    EXPECT_TRUE(z48GetJSRServer()->DrainCommands());
+    EXPECT_EQ(steps, "");
 }
 
 TEST_F(JSRServerCommands, OneThatFailsIsDropped) {

@@ -8,6 +8,7 @@
 
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
 #include "tests/support/map/DiskMap.h"
@@ -231,6 +232,21 @@ TEST_F(TilesDiskCache, SurvivesTheLossOfItsFiles) {
     ASSERT_TRUE(StoreTile(map.database, second, map.files.GetTileBytes(second)));
     EXPECT_TRUE(HasTile(map, second));
     EXPECT_FALSE(HasTile(map, first));
+}
+
+TEST_F(TilesDiskCache, ARegionThatCanNotBeReadIsAskedAgain) {
+    TestClock clock;
+    DiskMap map(m_folder / "");
+    const std::string path = AddRegionFile();
+    auto region = std::make_shared<CRegionFile>();
+    ASSERT_EQ(region->Open(z48PWString(path.c_str())), CRegionFile::EForm::Valid);
+    region->Close();
+    fs::rename(path, path + ".away");
+    ASSERT_TRUE(map.store.Open(map.files.region.mapId, 1, {region}));
+    EXPECT_FALSE(HasTile(map, kTown));
+    fs::rename(path + ".away", path);
+    clock.AdvanceMs(1000);
+    EXPECT_TRUE(HasTile(map, kTown));
 }
 
 TEST_F(TilesDiskCache, DropsATileThatWasNotCompleted) {
