@@ -139,17 +139,23 @@ class Suite {
         logPosition = Files.size(log);
     }
 
-    /** These texts came in this order since the log was last looked at. */
-    void expectLog(String... texts) throws IOException {
+    /** What has come since the log was last looked at. */
+    String takeLog() throws IOException {
         try (InputStream stream = Files.newInputStream(log)) {
             stream.skipNBytes(logPosition);
-            String lines = new String(stream.readAllBytes(), StandardCharsets.UTF_8);
-            int position = 0;
-            for (String text : texts) {
-                position = lines.indexOf(text, position);
-                check(position >= 0, "the log lacks \"" + text + "\"");
-            }
+            byte[] news = stream.readAllBytes();
+            logPosition += news.length;
+            return new String(news, StandardCharsets.UTF_8);
         }
-        forgetLog();
+    }
+
+    /** These texts came in this order since the log was last looked at. */
+    void expectLog(String... texts) throws IOException {
+        String lines = takeLog();
+        int position = 0;
+        for (String text : texts) {
+            position = lines.indexOf(text, position);
+            check(position >= 0, "the log lacks \"" + text + "\"");
+        }
     }
 }

@@ -1,0 +1,144 @@
+package com.kvo.velmor.tests;
+
+import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.engine.NativeIndexer;
+import com.kvo.velmor.host.Phone;
+import com.kvo.velmor.host.Phone.Position;
+import com.kvo.velmor.host.Server;
+import java.io.IOException;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.util.Arrays;
+import java.util.List;
+import java.util.Optional;
+import java.util.concurrent.FutureTask;
+import java.util.concurrent.TimeUnit;
+import java.util.concurrent.TimeoutException;
+import java.util.regex.MatchResult;
+import java.util.regex.Pattern;
+import java.util.stream.Stream;
+
+/**
+ * A day's use of all that there is, at random; {@link User} tells of what. By hand it goes on longer, also elsewhere:
+ *
+ *     build/dev/sample/make_card /tmp/card TABLE
+ *     SEED=5 MINUTES=60 CARD=/tmp/card HOME_AT=43.737,7.424 ./test.sh java DayTest
+ */
+class DayTest extends Suite {
+    private static final int DEEDS = 30;
+    private static final int WARM_UP = 2;  // sessions
+    private static final int LONGEST_SESSION = 5;  // minutes
+    private static final long MOST_GROWTH = 1 << 20;
+    private static final Pattern ASSERTION = Pattern.compile("(Assert - |ASSERT FAILED at ).*");
+
+    private record Usage(long bytes, long files) {}
+
+    private Path programs;
+    private Position home;
+
+    private static String ask(String name, Object byDefault) {
+        return Optional.ofNullable(System.getenv(name)).orElse(byDefault.toString());
+    }
+
+    @Override
+    Path chooseCard(Path sample) {
+        programs = sample.getParent();
+        return Path.of(ask("CARD", sample));
+    }
+
+    /** Each session has a phone of its own. */
+    @Override
+    void setUp() {
+        String[] place = ask("HOME_AT", MARKET_PLACE.latitude() + "," + MARKET_PLACE.longitude()).split(",");
+        home = new Position(Double.parseDouble(place[0]), Double.parseDouble(place[1]));
+    }
+
+    @Override
+    void tearDown() {}
+
+    @Test
+    void allIsWellAfterwards() throws Exception {
+        int[] before = lookAround();
+        forgetLog();
+        spendDay(5, User::use);
+        List<String> assertions = ASSERTION.matcher(takeLog()).results().map(MatchResult::group).distinct().toList();
+        expect(assertions, List.of(), "what was asserted");
+        expectSamePicture(lookAround(), before, "the map in the evening");
+    }
+
+    @Test
+    void failingMemoryAndFilesDoNoLastingHarm() throws Exception {
+        int[] before = lookAround();
+        spendDay(4, User::useFrail);
+        expectSamePicture(lookAround(), before, "the map in the evening");
+    }
+
+    private interface Session {
+        void spend(User user, int deeds);
+    }
+
+    private void spendDay(int sessions, Session session) throws Exception {
+        long seed = Long.parseLong(ask("SEED", 1));
+        long end = System.nanoTime() + Long.parseLong(ask("MINUTES", 0)) * 60_000_000_000L;
+        System.out.println("seed " + seed);
+        User user = new User(storage, home, seed);
+        Usage first = null;
+        try (Server maps = Server.ofMaps(programs.resolve("serve_map"));
+                Server store = Server.ofContent(programs.resolve("serve_store"), "piece=10000", "delay=15")) {
+            for (int i = 0; i < sessions || System.nanoTime() < end; ++i) {
+                introduce(maps, store);
+                onThreadOfItsOwn(() -> session.spend(user, DEEDS));
+                Usage now = measure();
+                if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now);
+                if (i == WARM_UP) first = now;
+                if (i <= WARM_UP) continue;
+                check(now.bytes - first.bytes < MOST_GROWTH && now.files == first.files, first + " has become " + now);
+            }
+        }
+    }
+
+    /** The settings forget them when the user has new ones. */
+    private void introduce(Server... servers) throws IOException {
+        Phone phone = new Phone(storage);
+        Path settings = phone.getSettingsFile();
+        if (Files.exists(settings) && Files.readString(settings).contains("SERVER=")) return;
+        for (Server server : servers) server.serve(phone);
+    }
+
+    /** As an application does that is started anew. A call that does not return is seen here. */
+    private static void onThreadOfItsOwn(Runnable work) throws Exception {
+        FutureTask<Void> task = new FutureTask<>(work, null);
+        Thread thread = new Thread(task);
+        thread.start();
+        try {
+            task.get(LONGEST_SESSION, TimeUnit.MINUTES);
+        } catch (TimeoutException failure) {
+            throw new AssertionError("it hangs in " + Arrays.toString(thread.getStackTrace()));
+        }
+    }
+
+    /** Without the engine: what is left of it is lost. */
+    private static Usage measure() throws IOException {
+        System.gc();
+        try (Stream<Path> files = Files.list(Path.of("/proc/self/fd"))) {
+            return new Usage(Faults.getAllocatedBytes(), files.count());
+        }
+    }
+
+    /** Home, with the settings of the first day and without what the user has put there. */
+    private int[] lookAround() throws IOException {
+        phone = new Phone(storage);
+        Files.deleteIfExists(phone.getSettingsFile());
+        start();
+        Native.VelmorRemoveAllTemporaryLandmark();
+        Native.VelmorRemoveIndicatorLandmark();
+        NativeIndexer.VelmorTmpWMDBResetDb();
+        Native.VelmorSetMapCenter(home.latitude(), home.longitude(), 0, TOWN_LEVEL);
+        phone.showMap(WIDTH, HEIGHT);
+        NativeIndexer.VelmorTmpWMDBFlush();
+        phone.setNight(false);
+        int[] picture = phone.settle();
+        phone.close();
+        return picture;
+    }
+}
