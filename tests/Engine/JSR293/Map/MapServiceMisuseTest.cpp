@@ -9,6 +9,7 @@
 #include "Engine/ApiImpl/Values/ByteBufferImpl.h"
 #include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/TimeImpl.h"
+#include "SearchSys/src/Routing/LinkDebugData.h"
 #include "tests/support/Engine/TestMap.h"
 
 using namespace z48Api;
@@ -64,6 +65,7 @@ private:
     TestMap& m_map;
     IMapPreferences& m_preferences = m_map.GetPreferences();
     IMapPreferences2& m_details = *m_map->GetExtension<IMapPreferences2>();
+    IMapPreferences3& m_debugging = *m_map->GetExtension<IMapPreferences3>();
     std::mt19937 m_random;
     CCoordinatesImpl m_place;
     vec2i m_pixel;
@@ -122,7 +124,23 @@ private:
         [this] { m_details.SetAreaFadeLine(Point(), Point()), m_details.SetRoadFadeLine(Point(), Point()); },
         [this] { m_details.SetSceneLight(Flag(), Int()), m_details.SetSceneLightTime(CTimeImpl()); },
         [this] { m_details.SetScaleBarTextStyle(Int(30), Int(3)), m_details.SetSkyBandColors(Int(), Int()); },
-        [this] { m_map->GetExtension<IMapPreferences3>()->SetFrustumAngles(Angle(), Angle(), Angle(), Angle()); },
+        [this] { m_preferences.SetAreaPrePass(Flag()), m_preferences.SetPoisAlongRouteOnly(Flag()); },
+        [this] { m_preferences.SetImageryMode(Int(2)); },
+        [this] { m_details.SetBuildingFadeLine(Point(), Point()); },
+        [this] { m_details.SetPositionMarkerMode(Int(3)), m_details.SetAccuracyCircleVisible(Flag()); },
+        [this] {
+            m_details.SetPositionIconSize({Int(), Int()});
+            m_details.GetPositionIconSize();
+        },
+        [this] { m_details.SetPoiLabelFont(Int(30), Int()), m_details.SetHighlightedPoiLabelFont(Int(30), Int()); },
+        [this] { m_details.SetPoiLabelSide(IMapPreferences2::EPoiLabelSide{Int(4)}); },
+        [this] { m_debugging.SetFrustumAngles(Angle(), Angle(), Angle(), Angle()); },
+        [this] { m_debugging.ToggleSky(), m_debugging.ToggleSatelliteUpdates(), m_debugging.ToggleWorldMapFlag(); },
+        [this] { m_debugging.SetTripTourValue(Int(2)), m_debugging.GetSatelliteMemory(); },
+        [this] {
+            TLinkDebugData link;
+            m_debugging.GetLinkDebugInfo(link);
+        },
     };
 };
 
@@ -146,6 +164,9 @@ TEST(MapMisuse, WildNumbersLeaveTheViewSound) {
         details.SetFadeEnabled(false);
         for (const uint32_t feature : {1, 2, 4}) map.GetPreferences().EnableMapRenderingFeature(feature, false);
         map.GetPreferences().SetNoLabelsRectangles({});
+        map.GetPreferences().SetAreaPrePass(false);
+        map.GetPreferences().SetPoisAlongRouteOnly(false);
+        map.GetPreferences().SetImageryMode(0);
         map.GetPreferences().SetNightMode(false);
         map.GetPreferences().Set3DMode(false, false, nullptr);
         map.GetPreferences().SetDisplayOrientation({});

@@ -11,17 +11,18 @@
 
 namespace {
 
+void LookAtChurch(TestMap& view) {
+    const z48Api::TRect screen = view.surface.Viewport();
+    view.GetPreferences().SetNoLabelsRectangles({&screen, 1});
+    ShowLayer(view, kPlainBuildings, true);
+    LookAslant(view, 35);
+    view.Show(46.8612, 7.1984, 91);
+}
+
 class BuildingsOnMap : public testing::Test {
 protected:
     BuildingsOnMap() { LookAtChurch(map); }
 
-    static void LookAtChurch(TestMap& view) {
-        const z48Api::TRect screen = view.surface.Viewport();
-        view.GetPreferences().SetNoLabelsRectangles({&screen, 1});
-        ShowLayer(view, kPlainBuildings, true);
-        LookAslant(view, 35);
-        view.Show(46.8612, 7.1984, 91);
-    }
     static size_t CountLoaded() {
         size_t count = 0;
         for (const CQTreeNode* node : z48GetSceneMgr()->GetCurrentMap()->GetVisibleNodes()) {
@@ -134,4 +135,21 @@ TEST_F(BuildingsOnMap, LeaveNoTextureBehindOnAFlight) {
     EXPECT_LT(first.first, first.second) << "the church keeps its texture";
     for (int32_t i = 0; i < 4; ++i) EXPECT_EQ(flyAwayAndBack(), first);
     EXPECT_EQ(CountLoaded(), loaded);
+}
+
+TEST(BuildingsOfAnApplication, HaveOutlinesWhereLinesAreWellDrawn) {
+    std::vector<uint32_t> without;
+    for (const bool plainLines : {false, true}) {
+        TestPhone phone;
+        phone.options.appVariant = 0x600030;
+        phone.options.plainLines = plainLines;
+        ASSERT_EQ(phone.Start(), z48Api::KNoError);
+        TestMap map(phone);
+        LookAtChurch(map);
+        if (plainLines) {
+            EXPECT_GT(map.CountChangedPixels(without), 1000);
+        } else {
+            without = map.surface.Read();
+        }
+    }
 }

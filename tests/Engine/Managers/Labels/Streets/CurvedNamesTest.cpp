@@ -139,6 +139,13 @@ TEST_F(CurvedNames, ARiverIsNamedOnceOnAScreen) {
     EXPECT_EQ(GetTexts(), TTexts{u"Lorne"});
     EXPECT_EQ(m_roads.DrawWaterLineName(*m_frame, river), EPlacement::None);
 
+    river.text = u"Obere Lorne";
+    NewFrame(river.kind);
+    river.outline = ToPlaces(MakeRow(GetWidth(u"Lorne") + 6));
+    EXPECT_EQ(m_roads.DrawWaterLineName(*m_frame, river), EPlacement::Placed);
+    EXPECT_EQ(GetTexts(), TTexts{u"Obere|Lorne"});
+    EXPECT_LT(GetPiece(0).at.y, GetPiece(1).at.y);
+
     LookAtRoads();  // from too far
     river.outline = ToPlaces(MakeRow(700));
     EXPECT_EQ(m_roads.DrawWaterLineName(NewFrame(river.kind), river), EPlacement::None);
