@@ -85,6 +85,26 @@ class GuidanceTest extends TownSuite {
     }
 
     @Test
+    void whoWalksIsGuidedToo() {
+        Position start = at(-590, 568);
+        standAt(start);
+        Position end = at(-440, 150);
+        Native.VelmorSetDestination(end.latitude(), end.longitude(), 0);
+        expect(Native.VelmorStartNavigationForWalk(), 0, "the start of the walk");
+        phone.tickUntil("the route", () -> {
+            standAt(start);
+            return !phone.takeCalls("NaviRouteUpdated").isEmpty();
+        });
+        double metres = (double) awaitInstruction()[8];
+        check(metres > 300 && metres < 700, "it is a walk of " + metres + " m");
+        for (int i = 1; i <= 40; i++) phone.drive(at(-590 + i * 0.18, 568 - i), 170, 1.4);
+        double left = (double) awaitInstruction()[8];
+        check(left < metres - 20, "after 40 m it is still " + left + " of " + metres + " m");
+        check(phone.takeCalls("NaviError").isEmpty(), "the walk ends");
+        Native.VelmorCancelNavigation();
+    }
+
+    @Test
     void theDriverIsWarnedOfACameraAhead() {
         Native.VelmorCustomizeMap(false); // the view for driving
         phone.hideMap();
