@@ -21,16 +21,24 @@ uint32_t CVisibleSquare::GetIndex() const {
     return m_data->GetKey().index;
 }
 
+void CVisibleSquare::Look(const IWorldMapScene& scene, const vec2i& place, TMarks& marks) const {
+    const int32_t before = marks.shift;
+    marks.isVisible = false;
+    for (size_t copy = 0; copy < kWorldCopyShifts.size() && !marks.isVisible; ++copy) {
+        marks.shift = kWorldCopyShifts[copy];
+        marks.isVisible = HasCopy(copy) && scene.IsPointVisible(place + vec2i(marks.shift, 0));
+    }
+    if (marks.shift != before) marks.isLabelled = false;  // the label must move there
+}
+
 void CVisibleSquare::UpdateVisibility(const IWorldMapScene& scene) {
     const std::span cities = m_data->GetCities();
     m_cities.resize(cities.size());
-    for (size_t i = 0; i < cities.size(); ++i) {
-        m_cities[i].isVisible = HasCopy(0) && scene.IsPointVisible(cities[i].position);
-    }
+    for (size_t i = 0; i < cities.size(); ++i) Look(scene, cities[i].position, m_cities[i]);
     const std::span waters = m_data->GetWaters();
     m_waters.resize(waters.size());
     for (size_t i = 0; i < waters.size(); ++i) {
-        m_waters[i].isVisible = HasCopy(0) && waters[i].nameId >= 0 && scene.IsPointVisible(waters[i].label);
+        if (waters[i].nameId >= 0) Look(scene, waters[i].label, m_waters[i]);
     }
 }
 
@@ -44,7 +52,7 @@ void CVisibleSquare::AddCityLabels(IWorldMapScene& scene, CZ48WwmReader& reader)
         marks.isVisible = marks.isVisible && !scene.IsCountryShown(city.country);
         if (!marks.isVisible || marks.isLabelled) continue;
 
-        TWorldLabel label{TWorldLabel::EKind::City, city.position, GetIndex(), i};
+        TWorldLabel label{TWorldLabel::EKind::City, city.position + vec2i(marks.shift, 0), GetIndex(), i};
         marks.isLabelled = true;
         if (!reader.GetMapString(city.nameId, CZ48WwmReader::EDatabase::Base, kAsDrawn, label.name)) continue;
         label.isCapital = city.isCapital;
@@ -60,7 +68,7 @@ void CVisibleSquare::AddWaterLabels(IWorldMapScene& scene, CZ48WwmReader& reader
         TMarks& marks = m_waters[i];
         if (!marks.isVisible || marks.isLabelled) continue;
 
-        TWorldLabel label{TWorldLabel::EKind::Water, waters[i].label, GetIndex(), i};
+        TWorldLabel label{TWorldLabel::EKind::Water, waters[i].label + vec2i(marks.shift, 0), GetIndex(), i};
         marks.isLabelled = true;
         const auto nameId = static_cast<uint32_t>(waters[i].nameId);
         if (reader.GetMapString(nameId, m_data->GetDatabase(), kAsDrawn, label.name)) scene.AddLabel(label);

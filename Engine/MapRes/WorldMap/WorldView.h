@@ -31,7 +31,7 @@ public:
     bool HasCopies() const { return m_copies != 0; }
     bool HasCopy(size_t copy) const { return m_copies >> copy & 1; }
 
-    // Names are in sight only in the copy that is not shifted.
+    // A name is in sight once, in the first copy that shows its place.
     void UpdateVisibility(const IWorldMapScene& scene);
     void AddCityLabels(IWorldMapScene& scene, CZ48WwmReader& reader);
     void AddWaterLabels(IWorldMapScene& scene, CZ48WwmReader& reader);
@@ -47,8 +47,10 @@ private:
     struct TMarks {
         bool isVisible = false;
         bool isLabelled = false;
+        int32_t shift = 0;  // of that copy
     };
 
+    void Look(const IWorldMapScene& scene, const vec2i& place, TMarks& marks) const;
     const TMarks* FindMarks(ESquareList list, uint32_t element) const;
 
     std::shared_ptr<CSquareData> m_data;

@@ -12,6 +12,7 @@
 #include "Engine/MapRes/WorldMap/Data/WorldMapScene.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WWmInfo.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/ScopeExit.h"
@@ -114,21 +115,31 @@ void CLabelCollector::CollectCountryLabels(CLabelCandidates& candidates) const {
     if (scene.GetController()->GetZoomLevel() >= kNamedBelowLevel) return;
     for (uint8_t row = 0; row < CZ48WWmInfo::eID_LastCountry; ++row) {
         const CZ48WWmInfo::TCountryRecord& country = CZ48WWmInfo::GetCountry(row);
-        if (!country.nameId || !country.centre.x || !country.centre.y || !IsPointVisible(country.centre)) continue;
+        if (!country.nameId || !country.centre.x || !country.centre.y) continue;
+        const std::optional<vec2i> place = FindInView(country.centre);
+        if (!place) continue;
         const TLabelKey key = {.kind = ELabelKind::Country, .item = row};
-        if (candidates.Keep(key)) continue;
+        if (CLabel* const known = candidates.Keep(key)) {
+            if (known->position != place) candidates.SetChanged();
+            known->position = place;
+            continue;
+        }
         // One without a name is kept as well, so that it is not looked up in every frame.
         auto* const label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country));
         if (!label) continue;
-        label->position = country.centre;
+        label->position = place;
         label->importance = GetCountryImportance(country);
     }
 }
 
-bool CLabelCollector::IsPointVisible(const vec2i& place) const {
+std::optional<vec2i> CLabelCollector::FindInView(const vec2i& place) const {
     const CSceneMgr& scene = m_scene.GetSceneMgr();
-    if (scene.IsGlobeShown()) return m_scene.ProjectOnGlobe(place).has_value();
-    return scene.GetController()->IsPointVisible(place);
+    if (scene.IsGlobeShown()) return m_scene.ProjectOnGlobe(place) ? std::optional(place) : std::nullopt;
+    for (const int32_t shift : kWorldCopyShifts) {
+        const vec2i shown = place + vec2i(shift, 0);
+        if (scene.GetController()->IsPointVisible(shown)) return shown;
+    }
+    return std::nullopt;
 }
 
 // --- The map, and what is shown on it

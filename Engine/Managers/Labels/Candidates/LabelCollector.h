@@ -2,6 +2,8 @@
 // Engine thread only.
 #pragma once
 
+#include <optional>
+
 #include "Engine/Managers/Labels/Candidates/PoiGroups.h"
 #include "Engine/Managers/Labels/LabelScene.h"
 
@@ -27,8 +29,9 @@ public:
 
     static TLabelKey GetOwnedKey(ELabelKind kind, const TOwnedPoi& poi);
 
-    // On the near side of the globe, or in view of the flat map.
-    bool IsPointVisible(const vec2i& place) const;
+    // Where the view shows the place, which is a world's width away beyond the date line of the flat map. None when it
+    // doesn't.
+    std::optional<vec2i> FindInView(const vec2i& place) const;
 
 private:
     void RefreshWorldLabels(CLabelCandidates& candidates) const;

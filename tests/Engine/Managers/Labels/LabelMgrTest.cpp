@@ -315,6 +315,20 @@ TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
     }
 }
 
+TEST_F(LabelMgr, OfTheWorldStandOnBothSidesOfTheDateLine) {
+    LabelledMap& map = Start();
+    constexpr double kSuvaLatitude = -18.14, kSuvaLongitude = 178.44;
+    for (const double longitude : {179.5, -179.5, 179.5}) {
+        map.Show(-18, longitude, 40);
+        ASSERT_TRUE(map.Names(u"Suva")) << longitude;
+        EXPECT_TRUE(map.Names(u"Fiji")) << longitude;
+        const vec2i suva = map.GetTexts().find(u"Suva")->second;
+        const double degrees = std::remainder(kSuvaLongitude - longitude, 360);
+        const vec2i place = map.GetPixel(z48ApiImpl::CCoordinatesImpl(kSuvaLatitude, longitude + degrees));
+        EXPECT_LT(suva.GetDistance(place), 40) << longitude;
+    }
+}
+
 TEST_F(LabelMgr, OfTheWorldComeBackAfterALackOfMemory) {
     LabelledMap& map = Start();
     map.ShowTown(35);
