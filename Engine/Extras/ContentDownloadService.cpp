@@ -60,7 +60,9 @@ EApiResult CContentDownloadService::Cancel() {
     m_listener = nullptr;
     m_queue.clear();
     if (m_item) return m_item->Stop();
-    m_store.CancelOpenContentStore(&m_opening);
+    // A store that has been closed tells nobody that it was to be opened.
+    const EApiResult opening = m_store.CancelOpenContentStore(&m_opening);
+    if (m_isOpening && opening != KNoError) m_isWaiting = false;
     m_store.CancelGetContentStoreItem(&m_details);
     return KNoError;
 }
@@ -83,8 +85,9 @@ EApiResult CContentDownloadService::Begin(z48std::deque<int64_t> queue, IProgres
 
 EApiResult CContentDownloadService::StartNext() {
     m_isWaiting = true;
+    m_isOpening = !m_store.IsOpen();
     EApiResult code;
-    if (m_store.IsOpen()) {
+    if (!m_isOpening) {
         const int64_t id = m_queue.front();
         m_queue.pop_front();
         code = m_store.AsyncGetContentStoreItem(m_item, id, &m_details);

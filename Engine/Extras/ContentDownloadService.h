@@ -59,6 +59,7 @@ private:
     int32_t m_result = 0;
     bool m_isStartTold = false;
     bool m_isWaiting = false;  // for a step to end, also when nobody is interested any more
+    bool m_isOpening = false;  // the store, in that step
 
     CStep m_opening{*this, &CContentDownloadService::OnStoreOpened, false};
     CStep m_details{*this, &CContentDownloadService::OnDetails, false};

@@ -35,38 +35,58 @@ std::optional<z48PTime> GetFileTime(const z48PWString& path) {
 
 // --- Unpacking
 
-void CTravelGuideService::CUnpacking::Unpack(const z48PWString& package) {
-    if (IsStarted()) return;
+bool CTravelGuideService::CUnpacking::Unpack(const z48PWString& package) {
+    if (IsStarted()) return false;
     Join();
     m_package = package;
-    Start();
+    return Start();
 }
 
+// All documents appear at once, so that those of an unpacking that was cut off are not taken for the whole guide.
 void CTravelGuideService::CUnpacking::Run() {
     const z48PWString folder = GetDocumentFolder(m_package);
-    const std::optional<z48PTime> unpacked = GetFileTime(folder + kDocument);
-    if (unpacked && *unpacked >= GetFileTime(m_package)) return;
-    if (!z48PZip::Extract(m_package, folder)) {
-        Z48_LOG(Error, "The travel guide %s can't be unpacked", z48PAString(m_package).c_str());
+    const std::optional<z48PTime> made = GetFileTime(m_package), unpacked = GetFileTime(folder + kDocument);
+    if (!made || (unpacked && *unpacked >= *made)) return;
+    const z48PWString fresh = GetDocumentFolder(m_package + u".new");
+    z48PFileUtils::DeleteTree(fresh);
+    const bool isUnpacked = z48PZip::Extract(m_package, fresh) && z48PFileUtils::DeleteTree(folder) &&
+                            z48PFileUtils::RenameFile(fresh, folder, true);
+    if (isUnpacked) return;
+    Z48_LOG(Error, "The travel guide %s can't be unpacked", z48PAString(m_package).c_str());
+    z48PFileUtils::DeleteTree(fresh);
+}
+
+void CTravelGuideService::UnpackNext() {
+    constexpr uint32_t kLookEveryMs = 200;
+    if (!m_toUnpack.empty() && m_unpacking.Unpack(m_toUnpack.front())) m_toUnpack.pop_front();
+    if (m_toUnpack.empty()) {
+        m_timer.Stop();
+    } else if (!m_timer.IsRunning()) {
+        m_timer.Start(kLookEveryMs, true, false);
     }
 }
 
-// Comes again with each new version.
+void CTravelGuideService::DeleteDocuments(const z48PWString& package) {
+    std::erase(m_toUnpack, package);
+    if (m_unpacking.GetPackage() == package) m_unpacking.Join();
+    z48PFileUtils::DeleteTree(GetDocumentFolder(package));
+}
+
+// Comes again with each new version, and when the package was moved. While a new one arrives, the old one is in use.
 void CTravelGuideService::AddItem(CContentStoreItem& item) {
     COnlineService::AddItem(item);
-    if (!item.IsContentAvailable()) return;
-    const z48PWString& package = item.GetInstalledPath().Text();
-    const z48PWString old = std::exchange(m_folders[&item], GetDocumentFolder(package));
-    if (!old.IsEmpty() && old != m_folders[&item]) z48PFileUtils::DeleteTree(old);
-    m_unpacking.Unpack(package);
+    const CContentStoreItem* const whole = item.IsContentAvailable() ? &item : item.GetCompleteContent();
+    if (!whole) return;
+    const z48PWString& package = whole->GetInstalledPath().Text();
+    const z48PWString old = std::exchange(m_packages[&item], package);
+    if (!old.IsEmpty() && old != package) DeleteDocuments(old);
+    m_toUnpack.push_back(package);
+    UnpackNext();
 }
 
 void CTravelGuideService::RemoveItem(CContentStoreItem& item) {
     COnlineService::RemoveItem(item);
-    const auto folder = m_folders.extract(&item);
-    if (!folder) return;
-    m_unpacking.Join();
-    z48PFileUtils::DeleteTree(folder.mapped());
+    if (const auto package = m_packages.extract(&item)) DeleteDocuments(package.mapped());
 }
 
 // --- The first guide
@@ -82,8 +102,8 @@ EApiResult CTravelGuideService::DeleteGuide() {
 }
 
 const IString& CTravelGuideService::GetGuidePath() {
-    const auto folder = m_folders.find(GetAt(0));
-    m_path.Text() = folder == m_folders.end() ? z48PWString() : folder->second;
+    const auto package = m_packages.find(GetAt(0));
+    m_path.Text() = package == m_packages.end() ? z48PWString() : GetDocumentFolder(package->second);
     m_path.Text().Append(kDocument);
     return m_path;
 }

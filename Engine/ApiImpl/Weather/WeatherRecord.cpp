@@ -61,7 +61,7 @@ void ReadForecast(const CRecordFields& fields, TWeatherForecast& values) {
 void ReadCurrent(const CRecordFields& fields, TWeatherRecord& record) {
     z48PAString city = fields.GetText("city_name");
     if (city.View().starts_with("0X")) city.MakeLower(0, 2);
-    record.city.Text().AssignA(HexStringToBytes(city));
+    if (city != "0x") record.city.Text().AssignA(HexStringToBytes(city));
     record.pressure = fields.GetNumber("baro_pressure");
     switch (fields.GetText("baro_tendency")[0]) {
         case 'S':

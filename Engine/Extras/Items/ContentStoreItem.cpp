@@ -148,7 +148,7 @@ EApiResult CContentStoreItem::Stop() {
 }
 
 bool CContentStoreItem::IsBusy() const {
-    return m_isInstalling || (m_download && m_download->IsBusy()) || (m_move && m_move->IsRunning());
+    return m_isChanging || (m_download && m_download->IsBusy()) || (m_move && m_move->IsRunning());
 }
 
 bool CContentStoreItem::IsDownloadingFor(const IProgressListener* listener) const {

@@ -74,7 +74,7 @@ public:
     void TakeWhatIsLeft();
     // The texts in another language.
     void RefreshNames();
-    // False when the file has gone.
+    // False when the file has gone. A version that was to be replaced is forgotten when it has.
     bool VerifyInstalledFile();
     void ForgetFile();
     // The engine begins to use a new file. False when it can't; what it has refused may be gone, and the item with it.
@@ -192,8 +192,8 @@ private:
     int64_t m_availableSize = 0;
     TVersion m_clientVersion;
     bool m_isComplete = false;
-    bool m_isResumable = false;   // a part to go on with
-    bool m_isInstalling = false;  // the engine looks at the files of all items meanwhile
+    bool m_isResumable = false;  // a part to go on with
+    bool m_isChanging = false;   // the engine looks at the files of all items meanwhile
 
     std::unique_ptr<CContentStoreItem> m_completeContent;
     std::unique_ptr<CItemDownload> m_download;  // once there was one

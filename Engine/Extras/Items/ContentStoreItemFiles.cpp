@@ -72,12 +72,14 @@ EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
         const TVersion version{file.header.major, file.header.minor};
         if (isPart) {
             if (CContentStoreItem* const companion = MakeCompanion()) companion->UpdateItemFromFile(m_path.Text());
-        } else if (version < m_clientVersion) {
+        } else if (!file.IsComplete()) {
+            return KNoError;  // somebody has copied half of it
+        } else if (m_isComplete && version < m_clientVersion) {
             CContentStoreItem old(m_owner, m_storeId);
             old.TakeFile(given, file);
             old.RemoveContent();
             return KNoError;
-        } else if (version > m_clientVersion) {
+        } else if (!m_isComplete || version > m_clientVersion) {
             RemoveContent();
         }
     }
@@ -150,6 +152,7 @@ void CContentStoreItem::RefreshNames() {
 }
 
 bool CContentStoreItem::VerifyInstalledFile() {
+    if (m_completeContent && !m_completeContent->VerifyInstalledFile()) m_completeContent.reset();
     return FileExists(m_path.Text());
 }
 
@@ -165,10 +168,10 @@ void CContentStoreItem::ForgetFile() {
 
 bool CContentStoreItem::InstallContent() {
     bool isInstalled = true;
-    m_isInstalling = true;
+    m_isChanging = true;
     if (m_typeCode == StoreType::kSafetyCameras) isInstalled = m_owner->GetEngine().ImportExtras(m_path.Text());
     if (m_typeCode == StoreType::kRoadMap) isInstalled = m_owner->GetEngine().ReloadMaps();
-    m_isInstalling = false;
+    m_isChanging = false;
     if (VerifyInstalledFile()) return isInstalled;
     // The engine deletes what it can't use.
     TakeWhatIsLeft();
@@ -195,7 +198,9 @@ EApiResult CContentStoreItem::DeleteContent() {
         return KNotFound;
     }
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
+    m_isChanging = true;
     const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
+    m_isChanging = false;
     if (!isDeleted) return KInUse;
     TakeWhatIsLeft();
     return KNoError;

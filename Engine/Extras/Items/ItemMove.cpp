@@ -38,6 +38,7 @@ int32_t CItemMove::TakeCopy() {
         z48PFileUtils::GetFileSize(m_target) >= 0 && z48PFileUtils::GetFileSize(m_item.m_path.Text()) < 0;
     if (!isMoved) return KIoError;
     m_item.m_path.Text() = m_target;
+    m_item.m_owner->OnItemAdded(m_item);
     return m_item.InstallContent() ? KNoError : KNotAvailable;  // it is known by its path
 }
 

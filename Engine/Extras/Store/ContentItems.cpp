@@ -84,14 +84,12 @@ CContentItems::TItems CContentItems::TakeRecords(z48std::vector<TStoreRecord>& r
 void CContentItems::ForgetRecords() {
     for (auto entry = m_items.begin(); entry != m_items.end();) {
         CContentStoreItem& item = *entry->second;
-        if (item.IsBusy()) {
-            item.Pause(nullptr);
-        } else if (!item.IsCatalog() && item.HasContent()) {
-            item.ForgetRecord();
-        } else {
+        if (!item.IsBusy() && (item.IsCatalog() || !item.HasContent())) {
             entry = m_items.erase(entry);
             continue;
         }
+        item.Pause(nullptr);  // if it is being downloaded
+        item.ForgetRecord();
         ++entry;
     }
 }
@@ -112,6 +110,8 @@ void CContentItems::ScanInstalledContent() {
 CContentStoreItem* CContentItems::TakeFile(z48PWTextRef path) {
     TContentFile file;
     if (file.Read(path, {}) != KNoError || file.header.id == 0) return nullptr;
+    // The engine was ended while z48PFileReplacement made a copy.
+    if (path.View().ends_with(u'~')) return z48PFileUtils::DeleteFile(path), nullptr;
     CContentStoreItem& item = Make(file.header.id);
     return item.UpdateItemFromFile(path) == KNoError ? &item : nullptr;
 }
@@ -171,9 +171,10 @@ EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
     if (const EApiResult code = DeleteAllBut(target, file.header.id)) return code;
     CContentStoreItem& item = Make(file.header.id);
     if (item.UpdateItemFromFile(target)) return KIoError;
-    if (!item.InstallContent()) return KBadArgument;
-    m_owner.OnItemAdded(item);
-    return KNoError;
+    const bool isInstalled = item.InstallContent();
+    CContentStoreItem* const left = Find(file.header.id);
+    if (left && left->HasContent()) m_owner.OnItemAdded(*left);
+    return isInstalled ? KNoError : KBadArgument;
 }
 
 // The host wants this version, even when it is older than the one that is there. Beside that may lie a part of yet

@@ -74,6 +74,14 @@ TEST_F(ContentDownload, IsCancelledAtAnyStep) {
     }
 }
 
+TEST_F(ContentDownload, OutlivesAStoreThatIsClosedBeforeItIsOpen) {
+    InstallOldCameras();
+    ASSERT_EQ(m_service.DownloadAll(&m_progress), KNoError);
+    m_test.store->CloseContentStore();
+    EXPECT_EQ(m_service.Cancel(), KNoError);
+    EXPECT_EQ(m_test.Wait(m_service.DownloadAll(&m_progress)), 0);
+}
+
 TEST_F(ContentDownload, FindsTheCamerasOfAPlace) {
     InstallOldCameras();
     const z48ApiImpl::CCoordinatesImpl place(46.86, 7.2);

@@ -10,13 +10,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int32_t kGuide = 55;
+constexpr int32_t kGuide = 55, kOtherGuide = 54;
 
 class TravelGuideConcurrent : public PlatformTest {
 protected:
     TravelGuideConcurrent() { fs::create_directories(m_folder); }
 
-    void Sell() {
+    void Sell(int32_t id, const std::string& name) {
         const TempFolder pages;
         fs::create_directory(pages / "pictures");
         WriteFile(pages / "TravelGuide.swf", "Welcome");
@@ -24,23 +24,21 @@ protected:
         const z48PWString folder = Wide(pages / ""), archive = Wide(pages / "guide.zip");
         z48PZip zip;
         ASSERT_TRUE(zip.CreateArchive(archive, folder));
-        for (const char* name : {"TravelGuide.swf", "pictures/1.png"}) ASSERT_TRUE(zip.AddFile(Wide(pages / name), false));
+        for (const char* page : {"TravelGuide.swf", "pictures/1.png"}) ASSERT_TRUE(zip.AddFile(Wide(pages / page), false));
         ASSERT_TRUE(zip.CloseWriter());
-        StoreProduct guide{.id = kGuide, .folder = 12, .type = 7, .name = "Lorngau", .fileName = "L.zip"};
+        StoreProduct guide{.id = id, .folder = 12, .type = 7, .name = name, .fileName = name + ".zip"};
         guide.bytes = StoreServer::Pack(guide, ReadFile(pages / "guide.zip"));
         m_test.server.Sell(guide);
-    }
-    void Buy() {
-        ASSERT_EQ(m_test.Open(), 0);
-        ASSERT_EQ(m_test.Download(kGuide), 0);
-        m_service->AddItem(m_test.GetItem(kGuide));
     }
     std::string ReadDocument() {
         const std::string path = z48PAString(m_service->GetGuidePath().GetData()).c_str();
         return fs::exists(path) ? ReadFile(path) : "";
     }
     bool Shows(const std::string& text) {
-        for (int32_t i = 0; i < 5000 && ReadDocument() != text; ++i) z48PThread::Sleep(1);
+        for (int32_t i = 0; i < 5000 && ReadDocument() != text; ++i) {
+            z48PThread::Sleep(1);
+            m_test.host.Tick(200);
+        }
         return ReadDocument() == text;
     }
 
@@ -53,8 +51,10 @@ protected:
 TEST_F(TravelGuideConcurrent, IsUnpackedBesideItsPackage) {
     EXPECT_EQ(m_service->DeleteGuide(), z48Api::KNotFound);
     EXPECT_EQ(z48PWString(m_service->GetGuidePath().GetData()), u"TravelGuide.swf");
-    Sell();
-    Buy();
+    Sell(kGuide, "Lorngau");
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.Download(kGuide), 0);
+    m_service->AddItem(m_test.GetItem(kGuide));
     EXPECT_TRUE(Shows("Welcome"));
     m_service.reset();  // waits for the rest of it
     EXPECT_EQ(std::distance(fs::recursive_directory_iterator(m_folder), {}), 5);
@@ -65,6 +65,21 @@ TEST_F(TravelGuideConcurrent, IsUnpackedBesideItsPackage) {
     EXPECT_EQ(ReadDocument(), "Welcome");
     EXPECT_EQ(item.DeleteContent(), z48Api::KNoError);
     m_service->RemoveItem(item);
+    EXPECT_TRUE(fs::is_empty(m_folder));
+}
+
+// The first one of the list is the one that is opened, whatever came first.
+TEST_F(TravelGuideConcurrent, EachIsUnpacked) {
+    Sell(kGuide, "Lorngau");
+    Sell(kOtherGuide, "Wallern");
+    ASSERT_EQ(m_test.Open(), 0);
+    for (const int32_t id : {kOtherGuide, kGuide}) ASSERT_EQ(m_test.Download(id), 0);
+    for (const int32_t id : {kOtherGuide, kGuide}) m_service->AddItem(m_test.GetItem(id));
+    EXPECT_TRUE(Shows("Welcome"));
+    for (const int32_t id : {kOtherGuide, kGuide}) {
+        EXPECT_EQ(m_test.GetItem(id).DeleteContent(), z48Api::KNoError);
+        m_service->RemoveItem(m_test.GetItem(id));
+    }
     EXPECT_TRUE(fs::is_empty(m_folder));
 }
 

@@ -25,6 +25,8 @@ TEST_F(WeatherRecords, AreReadFromLines) {
     EXPECT_EQ(current->values.windSpeed, 4);
     EXPECT_EQ(current->values.time.GetTime(), z48PTime::FromFields(2011, 5, 4, 13, 20, 30, 0));
 
+    EXPECT_TRUE(ReadWeatherRecord("type=1 ids=0 city_name=0x")->city.Text().IsEmpty());
+
     const auto night = ReadWeatherRecord("type=2 ids=0 daylight=n date=2011-05-04 high_temp=9 uv_index=3 icon=12");
     ASSERT_TRUE(night);
     EXPECT_TRUE(night->isNight);

@@ -160,7 +160,11 @@ TEST_F(DownloadConcurrent, IsPausedAndStopped) {
     // The store may close under a download, and the engine end.
     beginDownload(again);
     m_test.store->CloseContentStore();
-    for (int i = 0; i < 100; ++i) m_test.host.Tick(200);
+    EXPECT_EQ(m_test.Wait(KNoError), KPaused);
+    ASSERT_EQ(m_test.Open(), 0);
+    m_test.server.TakeRequests();
+    beginDownload(m_test.GetItem(kBook));
+    EXPECT_NE(m_test.server.TakeRequests().find("GIS"), std::string::npos) << "each session has its own addresses";
     m_test.store.reset();
 }
 
@@ -265,6 +269,28 @@ TEST_F(DownloadConcurrent, MovesToTheOtherStorage) {
     EXPECT_FALSE(Exists("Book_77.speech"));
     EXPECT_EQ(ReadFile(card / "Data/AudioRes/Book_77.speech"), MakeBook(0).bytes);
     EXPECT_EQ(item.CancelMove(&m_test.progress), KBadArgument);
+    EXPECT_EQ(m_test.owner.Take(), "added 77; added 77; ") << "it is somewhere else";
+}
+
+// The engine was ended, or the card pulled out, in the middle of a copy. The whole one stays, whatever its version.
+TEST_F(DownloadConcurrent, HalfACopyHidesNothing) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    for (const fs::path& root : {m_folder, fs::path(card / "Data/AudioRes")}) {
+        fs::create_directories(root);
+        WriteFile(root / "Book_77.speech.~unfinished~", MakeBook(0).bytes.substr(0, 1000));
+        WriteFile(root / "A copy.speech", MakeBook(1).bytes.substr(0, 1000));
+        WriteFile(root / "The copy.speech", MakeBook(1).bytes.substr(0, 1000));
+    }
+    m_test.Restart();
+    const CContentStoreItem* const item = m_test.store->GetItems().Find(kBook);
+    ASSERT_TRUE(item);
+    EXPECT_TRUE(item->IsContentAvailable());
+    EXPECT_EQ(item->GetClientVersion(), (TVersion{1, 0}));
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+    EXPECT_FALSE(Exists("Book_77.speech.~unfinished~"));
 }
 
 // A part of a version that is no longer sold lies there. What replaces it goes to the other storage.
