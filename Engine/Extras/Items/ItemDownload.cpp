@@ -60,18 +60,19 @@ bool CItemDownload::HasOwnName() const {
     return m_item.m_fileName.Find(PrintId(m_item.m_storeId)) >= 0;
 }
 
-// A server keeps an older minor version for maps that don't know the newest one. Who goes on with a part goes on with
-// its version.
+// A server keeps older minor versions of the newest major one, for maps that don't know the latest. Who goes on with a
+// part goes on with its version.
 CItemDownload::TPlan CItemDownload::MakePlan(EVersion version) const {
     const TVersion installed = m_item.m_clientVersion;
     TPlan plan{.url = m_item.m_url, .size = m_item.m_size};
     AppendCommonParams(m_item.m_owner->GetEngine(), plan.url);
     AppendMapVersions(m_item.m_owner->GetEngine(), plan.url);
 
-    // Without older versions a part of one can't become whole any more.
+    // A part of a version that is not kept can't become whole any more.
     const bool hasOlderVersions = m_item.m_serverMapZoneId > 0 && m_item.m_forceMinor > 0;
-    const bool isSameVersion = hasOlderVersions || m_item.m_storeVersion == installed;
-    if (m_item.m_isResumable && isSameVersion && HasOwnName()) plan.offset = m_item.m_availableSize;
+    const bool isKept =
+        hasOlderVersions ? m_item.m_storeVersion.major == installed.major : m_item.m_storeVersion == installed;
+    if (m_item.m_isResumable && isKept && HasOwnName()) plan.offset = m_item.m_availableSize;
 
     if (hasOlderVersions && plan.url.Find(kForceMinor) < 0) {
         int32_t minor = 0;
@@ -116,7 +117,7 @@ z48PAString CItemDownload::MakeInfoUrl(EVersion version) {
 // --- Starting and ending
 
 EApiResult CItemDownload::Start(IProgressListener* listener, EVersion version, TDataSavePolicy policy) {
-    if (IsBusy()) return KInUse;
+    if (m_item.IsBusy()) return KInUse;
     if (!listener) return KBadArgument;
     if (m_item.m_isComplete && m_item.m_storeVersion <= m_item.m_clientVersion) return KUpToDate;
     if (!IsWebAddress(m_item.m_url)) return KNotAvailable;

@@ -24,7 +24,8 @@ protected:
         const z48PWString folder = Wide(pages / ""), archive = Wide(pages / "guide.zip");
         z48PZip zip;
         ASSERT_TRUE(zip.CreateArchive(archive, folder));
-        for (const char* page : {"TravelGuide.swf", "pictures/1.png"}) ASSERT_TRUE(zip.AddFile(Wide(pages / page), false));
+        for (const char* page : {"TravelGuide.swf", "pictures/1.png"})
+            ASSERT_TRUE(zip.AddFile(Wide(pages / page), false));
         ASSERT_TRUE(zip.CloseWriter());
         StoreProduct guide{.id = id, .folder = 12, .type = 7, .name = name, .fileName = name + ".zip"};
         guide.bytes = StoreServer::Pack(guide, ReadFile(pages / "guide.zip"));
@@ -44,8 +45,7 @@ protected:
 
     TestStore m_test;
     const fs::path m_folder = m_test.owner.folder / "Data/TravelGuides";
-    std::unique_ptr<CTravelGuideService> m_service =
-        std::make_unique<CTravelGuideService>(m_test.store->GetItems());
+    std::unique_ptr<CTravelGuideService> m_service = std::make_unique<CTravelGuideService>(m_test.store->GetItems());
 };
 
 TEST_F(TravelGuideConcurrent, IsUnpackedBesideItsPackage) {

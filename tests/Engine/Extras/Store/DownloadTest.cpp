@@ -264,7 +264,9 @@ TEST_F(DownloadConcurrent, MovesToTheOtherStorage) {
     using EStorage = IExtrasItem::EStorage;
     EXPECT_EQ(item.MoveContent(EStorage::Primary, &m_test.progress), KAlreadyExists);
     EXPECT_EQ(item.MoveContent(EStorage::Only, &m_test.progress), KBadArgument);
-    EXPECT_EQ(m_test.Wait(item.MoveContent(EStorage::Secondary, &m_test.progress)), 0);
+    ASSERT_EQ(item.MoveContent(EStorage::Secondary, &m_test.progress), KNoError);
+    EXPECT_EQ(item.Download(&m_test.progress), KInUse);
+    EXPECT_EQ(m_test.Wait(KNoError), 0);
     EXPECT_EQ(item.GetStorage(), EStorage::Secondary);
     EXPECT_FALSE(Exists("Book_77.speech"));
     EXPECT_EQ(ReadFile(card / "Data/AudioRes/Book_77.speech"), MakeBook(0).bytes);
