@@ -25,7 +25,7 @@ bool CTextTable::Load(z48PStream& stream) {
     uint32_t count = 0, length = 0, secondLength = 0;
     if (!stream.Read(count) || !stream.Read(length) || !stream.Read(secondLength)) return false;
     const uint64_t units = uint64_t(length) + secondLength;
-    const uint64_t size = count * sizeof(uint32_t) + units * sizeof(char16_t);
+    const uint64_t size = uint64_t{count} * sizeof(uint32_t) + units * sizeof(char16_t);
     const int64_t packedSize = stream.GetRemaining();
     if (packedSize <= 0) return false;
 

@@ -11,10 +11,11 @@
 namespace {
 
 constexpr size_t kGranularity = 16;
+static_assert(kGranularity % alignof(std::max_align_t) == 0);
 
 }  // namespace
 
-struct alignas(kGranularity) z48PBlockAllocMgr::TBlock {
+struct alignas(std::max_align_t) z48PBlockAllocMgr::TBlock {
     TBlock* next;
     size_t size;  // of what follows this record
     size_t free;

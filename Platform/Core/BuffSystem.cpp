@@ -1,11 +1,12 @@
 #include "Platform/Core/BuffSystem.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "Platform/Core/Assert.h"
 
 // What the callers get follows it.
-struct alignas(16) BuffSystem::TBuffer {
+struct alignas(std::max_align_t) BuffSystem::TBuffer {
     size_t capacity;
     uint32_t index;  // in m_buffers
     TBuffer* nextFree;

@@ -14,8 +14,8 @@
 
 namespace {
 
-// Stands in front of every block and keeps what follows it aligned.
-struct alignas(16) TBlockHead {
+// Stands in front of every block and keeps what follows it as aligned as malloc's own.
+struct alignas(std::max_align_t) TBlockHead {
     size_t size;
 };
 

@@ -15,6 +15,9 @@
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 
+// Maps and tile caches may be larger than 2 GB. A 32-bit build has to be told so (_FILE_OFFSET_BITS).
+static_assert(sizeof(off_t) == sizeof(int64_t));
+
 namespace {
 
 // Null for what is no mode. Handles are not passed on to processes that the engine starts.

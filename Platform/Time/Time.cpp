@@ -1,6 +1,7 @@
 #include "Platform/Time/Time.h"
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 
 #include "Platform/Core/Numbers.h"
@@ -11,18 +12,24 @@
 
 namespace {
 
-constexpr int32_t kMinute = 60;
+// The calendar of UTC is reckoned here: on a 32-bit phone the C library's ends in 2038.
+using std::chrono::days;
+using std::chrono::sys_days;
+using std::chrono::year_month_day;
 
-// What the clock on the wall shows at a moment, as if it were UTC.
+constexpr int32_t kMinute = 60;
+constexpr int32_t kLastYear = 32767;  // of the calendar fields
+
+// What the clock on the wall shows at a moment, as if it were UTC. Beyond the C library's time, its last offset holds.
 z48PTime ToLocal(z48PTime moment) {
-    const time_t seconds = moment.GetSeconds();
+    const time_t known = z48Saturate<time_t>(moment.GetSeconds());
     tm fields{};
     // The C library has a lock of its own, which the thread sanitizer can't see. Nothing is taken under this one.
     static std::mutex zoneLock;
     const std::lock_guard lock(zoneLock);
     tzset();  // localtime_r alone would keep the zone in which the journey began
-    localtime_r(&seconds, &fields);
-    return z48PTime(timegm(&fields) * z48PTime::kPerSecond + moment.GetMicroseconds() % z48PTime::kPerSecond);
+    localtime_r(&known, &fields);
+    return z48PTime(moment.GetMicroseconds() + fields.tm_gmtoff * z48PTime::kPerSecond);
 }
 
 z48PTime After(z48PTime moment, int64_t seconds) {
@@ -51,20 +58,18 @@ z48PTime z48PTime::FromSystemTime(const z48PSystemTime& fields) {
 z48PTime z48PTime::FromFields(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second,
                               int32_t millisecond) {
     constexpr int32_t kFirstYear = 1601;
-    year = std::max(year, kFirstYear);
+    year = std::clamp(year, kFirstYear, kLastYear);
     month = std::clamp(month, 1, 12);
     // Every fourth year may have a 29 February; in a century without one that is 1 March.
     const int32_t lastDay = month == 2 && year % 4 == 0 ? 29 : GetDaysInMonth(month, year);
 
     // What is too small is carried over: day 0 is the last day of the month before.
-    tm fields{};
-    fields.tm_year = year - 1900;
-    fields.tm_mon = month - 1;
-    fields.tm_mday = std::min(day, lastDay);
-    fields.tm_hour = std::min(hour, 23);
-    fields.tm_min = std::min(minute, 59);
-    fields.tm_sec = std::min(second, 59);
-    return z48PTime(timegm(&fields) * kPerSecond + std::min(millisecond, 999) * kPerMillisecond);
+    const sys_days first = std::chrono::year(year) / month / 1;
+    const std::chrono::sys_time<std::chrono::microseconds> moment =
+        first + days(std::min(day, lastDay) - int64_t{1}) + std::chrono::hours(std::min(hour, 23)) +
+        std::chrono::minutes(std::min(minute, 59)) + std::chrono::seconds(std::min(second, 59)) +
+        std::chrono::milliseconds(std::min(millisecond, 999));
+    return z48PTime(moment.time_since_epoch().count());
 }
 
 int64_t z48PTime::GetTimeOfDay(bool local) {
@@ -74,9 +79,21 @@ int64_t z48PTime::GetTimeOfDay(bool local) {
 }
 
 tm z48PTime::GetTm() const {
-    const time_t seconds = GetSeconds();
+    constexpr sys_days kFirst = std::chrono::year(-kLastYear) / 1 / 1, kLast = std::chrono::year(kLastYear) / 12 / 31;
+    const std::chrono::sys_seconds moment{std::chrono::seconds{GetSeconds()}};
+    const sys_days day = std::clamp(std::chrono::floor<days>(moment), kFirst, kLast);
+    const year_month_day date(day);
+    const std::chrono::hh_mm_ss time(moment - std::chrono::floor<days>(moment));
     tm fields{};
-    gmtime_r(&seconds, &fields);
+    fields.tm_year = int{date.year()} - 1900;
+    fields.tm_mon = static_cast<int>(unsigned{date.month()}) - 1;
+    fields.tm_mday = static_cast<int>(unsigned{date.day()});
+    fields.tm_wday = static_cast<int>(std::chrono::weekday(day).c_encoding());
+    fields.tm_yday = static_cast<int>((day - sys_days(date.year() / 1 / 1)).count());
+    fields.tm_hour = static_cast<int>(time.hours().count());
+    fields.tm_min = static_cast<int>(time.minutes().count());
+    fields.tm_sec = static_cast<int>(time.seconds().count());
+    fields.tm_zone = "GMT";
     return fields;
 }
 

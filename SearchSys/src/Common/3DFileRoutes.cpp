@@ -92,7 +92,7 @@ bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, 
     const CMapBaseValues& map = GetValues();
     const TRecordPlace place{"ReadUFRutData", data.nUFOffset, header.tile};
     const auto read = [&](uint32_t offset, size_t size) {
-        if (offset + size <= fetched.size()) return fetched.subspan(offset, size);
+        if (uint64_t{offset} + size <= fetched.size()) return fetched.subspan(offset, size);
         return Read(m_threads.Get().record, size, header.recordBase + offset, TMapDataTypes::Roads, header.tile);
     };
     const std::span<const uint8_t> bytes = read(data.nUFOffset, map.composedRecordSize);

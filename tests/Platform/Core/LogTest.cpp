@@ -90,6 +90,6 @@ TEST_F(Log, BeginsWithABanner) {
 
 TEST_F(Log, TellsOfRefusedMemoryOnce) {
     EXPECT_EQ(z48PHeapAllocate(SIZE_MAX), nullptr);
-    EXPECT_EQ(m_log.Count("Out of memory allocating 18446744073709551615 bytes"), 1u);
+    EXPECT_EQ(m_log.Count("Out of memory allocating " + std::to_string(SIZE_MAX) + " bytes"), 1u);
     EXPECT_EQ(m_log.GetLines().size(), 2u);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <thread>
 
 #include "Platform/Core/Z48Std.h"
@@ -13,7 +14,7 @@ TEST(MemMgrConcurrent, CountsWhatIsInUse) {
     void* first = heap.Allocate(100);
     void* second = heap.AllocateZeroed(10, 20);
     ASSERT_TRUE(first && second);
-    EXPECT_EQ(reinterpret_cast<uintptr_t>(first) % 16, 0u);
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(first) % alignof(std::max_align_t), 0u);
     EXPECT_EQ(heap.GetCurrent(), before + 300);
 
     first = heap.Reallocate(first, 1000);

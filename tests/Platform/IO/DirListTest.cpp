@@ -19,7 +19,7 @@ class DirList : public PlatformTest {
 protected:
     z48PWString Path(const std::string& name) const { return z48PWString((m_folder / name).c_str()); }
 
-    void Make(const std::string& name, int64_t seconds = 1'000) {
+    void Make(const std::string& name, time_t seconds = 1'000) {
         const std::string path = m_folder / name;
         fs::create_directories(fs::path(path).parent_path());
         WriteFile(path, name);
