@@ -1,6 +1,7 @@
 #include "Engine/JSR293/Map/MapPreferences.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/Api/RenderContext.h"
 #include "Engine/Camera/MapController.h"
@@ -130,7 +131,19 @@ ICategoryFilter& CMapPreferences::GetCategoryFilter() {
 }
 
 void CMapPreferences::SetPoisAlongRouteOnly(bool on) {
-    if (m_service.IsAttached()) m_poisAlongRouteOnly = on;
+    if (!m_service.IsAttached() || std::exchange(m_poisAlongRouteOnly, on) == on) return;
+    RenewPlaces();
+}
+
+EApiResult CMapPreferences::CNameFilter::Assign(const char16_t* text, int32_t length) {
+    const EApiResult code = m_text.Assign(text, length);
+    if (!code) m_owner.RenewPlaces();
+    return code;
+}
+
+void CMapPreferences::RenewPlaces() {
+    m_service.InvalidateLabelCache();
+    m_service.Redraw();
 }
 
 IRoutesCollection* CMapPreferences::GetRoutes() {

@@ -88,12 +88,37 @@ public:
     int32_t GetOverlayValue() const override { return m_overlayValue; }
 
 private:
+    // What points of interest must have in their names to be shown. The map follows each change.
+    class CNameFilter final : public z48Api::IString {
+    public:
+        explicit CNameFilter(CMapPreferences& owner) : m_owner(owner) {}
+
+        const z48PWString& Text() const { return m_text.Text(); }
+
+        z48Api::EApiResult Assign(const z48Api::IString& other) override {
+            return Assign(other.GetData(), other.GetLength());
+        }
+        z48Api::EApiResult Assign(const char16_t* text, int32_t length) override;
+        const char16_t* GetData() const override { return m_text.GetData(); }
+        int32_t GetLength() const override { return m_text.GetLength(); }
+        int32_t CompareCaseInsensitive(const z48Api::IString& other) const override {
+            return m_text.CompareCaseInsensitive(other);
+        }
+
+    private:
+        CMapPreferences& m_owner;
+        z48ApiImpl::CStringImpl m_text;
+    };
+
+    // Symbols stand as long as they are in view. Now others are to be shown.
+    void RenewPlaces();
+
     CMapService& m_service;
     CMapLookPreferences m_preferences2;
     CMapDebugPreferences m_preferences3;
     CLandmarkDisplayCustomization m_displayCustomization;
     CPathList m_paths;
-    z48ApiImpl::CStringImpl m_nameFilter;
+    CNameFilter m_nameFilter{*this};
 
     TSurfaceOrientation m_displayOrientation = TSurfaceOrientation::Normal;
     uint32_t m_features = 0;  // a sum of EMapRenderingFeature

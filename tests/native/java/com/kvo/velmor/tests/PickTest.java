@@ -57,6 +57,22 @@ class PickTest extends TownSuite {
     }
 
     @Test
+    void onlyPointsOfInterestWithTheWantedNameAreShown() {
+        boolean[] categories = new boolean[Native.VelmorGetLandmarkCategoryNum()];
+        Arrays.fill(categories, true);
+        Native.VelmorSetLandmarkFilter(categories);
+        phone.flyTo(NEAR_GARAGE, CLOSE);
+        int[] all = phone.settle();
+        Native.VelmorSetLandmarkFilterByName(true, "hotel");
+        check(Native.VelmorGetLandmarkFilterByName(), "no filter");
+        check(getDifference(phone.settle(), all) > 0.01, "the garage is no hotel");
+        for (boolean isOn : new boolean[] {true, false}) {
+            Native.VelmorSetLandmarkFilterByName(isOn, isOn ? "tankst" : "hotel");
+            expectSamePicture(phone.settle(), all, "the garage");
+        }
+    }
+
+    @Test
     void tellsOfAPinUntilItIsRemoved() {
         check(Native.GreenPinCapturePath.endsWith("/greenpin.png"), Native.GreenPinCapturePath);
         Native.VelmorSetLandmarkFilterByType(5, true);
