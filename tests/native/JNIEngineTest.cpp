@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "native/Jni/JNIBundle.h"
+#include "native/Routing/AnimationManager.h"
 #include "native/Timer.h"
 #include "native/Util.h"
 #include "tests/support/native/JavaPhone.h"
@@ -92,6 +93,15 @@ TEST_F(JNIEngineTest, ATimerFiresOnceForEachStart) {
     EXPECT_EQ(observer.count, 1);
 }
 
+TEST_F(JNIEngineTest, AResetLeavesTheVolumeAlone) {
+    TMapSettings& settings = GetEngine()->GetSettings();
+    settings = {.latitude = 46.86, .isMetric = false, .volume = 4};
+    GetEngine()->resetMapSettings();
+    EXPECT_EQ(settings.volume, 4);
+    EXPECT_EQ(settings.latitude, 0);
+    EXPECT_TRUE(settings.hasCompass && settings.isMetric && !settings.followsGps);
+}
+
 TEST_F(JNIEngineTest, AsksThePhoneForItsServices) {
     GetEngine()->EnableTimerForPeriod(int64_t{1} << 33);
     EXPECT_EQ(TakeCalls(u"enableTimerForPeriod"), "[[8589934592]]");
@@ -99,4 +109,8 @@ TEST_F(JNIEngineTest, AsksThePhoneForItsServices) {
     EXPECT_EQ(TakeCalls(u"lockWifiPower"), "[[true]]");
     EXPECT_FALSE(Util::IsConnectionAvailable());
     EXPECT_EQ(TakeCalls(u"isConnectionAvailable"), "[[]]");
+    EXPECT_FALSE(GetEngine()->GetAnimationManager().StopRoutingAnimation());
+    EXPECT_EQ(TakeCalls(u"CancelAnimation"), "[[]]");
+    GetEngine()->updateAddress(std::array<TString, 6>{u"CHE", u"", u"See", u"Wallern", u"Rosenweg", u"5"});
+    EXPECT_EQ(TakeCalls(u"UpdateAddress"), "[[CHE, , See, Wallern, Rosenweg, 5]]");
 }

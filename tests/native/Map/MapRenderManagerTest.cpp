@@ -81,6 +81,25 @@ TEST_F(MapRenderManagerTest, AutomaticZoomIsToldInJavasLevels) {
     }
 }
 
+TEST_F(MapRenderManagerTest, TheTiltGoesBackToWhatTheSurfaceBeganWith) {
+    ShowMap(120, 200);
+    const int32_t before = GetView().GetPreferences().Get3DViewAngle();
+    GetView().Set3DModeViewAngle(before + 10);
+    EXPECT_EQ(GetView().GetPreferences().Get3DViewAngle(), before + 10);
+    GetView().Set3DModeViewAngle(-1);
+    EXPECT_EQ(GetView().GetPreferences().Get3DViewAngle(), before);
+}
+
+TEST_F(MapRenderManagerTest, ANewMapServiceIsReadyForTheNextSurface) {
+    ShowMap(120, 200);
+    ASSERT_TRUE(GetView().IsAttachedSurface());
+    GetView().resetMapService();
+    EXPECT_FALSE(GetView().IsAttachedSurface());
+    ShowMap(120, 200);
+    EXPECT_TRUE(GetView().IsAttachedSurface());
+    EXPECT_EQ(GetLook().GetCenterScreenPoint(), TScreenPoint(60, 100));
+}
+
 TEST_F(MapRenderManagerTest, BuildingsComeBackWhenTheyAreSwitchedOnAgain) {
     const auto getLevel = [] {
         return GetView().GetPreferences().GetLayerManager().GetStillViewLevel(ILayerManager::eAreas, 12);

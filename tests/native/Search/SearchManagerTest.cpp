@@ -3,6 +3,9 @@
 
 #include <thread>
 
+#include "Engine/Api/CategoryFilter.h"
+#include "Engine/Api/LandmarkStore.h"
+#include "Engine/Api/SearchPreferences.h"
 #include "Engine/ApiImpl/Values/AdminAreaImpl.h"
 #include "native/ApiValues.h"
 #include "native/Search/Kinds/FreeTextSearch.h"
@@ -82,6 +85,20 @@ TEST_F(SearchBridge, MergedResultsComeOnceAndNearestFirst) {
     std::string names;
     for (const ILandmark& place : *merged) names += ToUtf8(place.GetName()) + ' ';
     EXPECT_EQ(names, "near other near far ");
+}
+
+TEST_F(SearchBridge, ASearchTakesFuelOnlyOrAllThatTheMapHas) {
+    constexpr int32_t kFuel = 258, kTrainStation = 259, kTypes = 88;
+    const PoiCategories categories(*GetEngine());
+    const auto preferences = ProduceValue<ISearchPreferences>();
+    const ICategoryFilter& chosen = preferences->GetStoreSelection();
+    const int32_t store = GetEngine()->GetServicesManager().GetLandmarkStoreManager()->GetMapPoiStoreId();
+    categories.EnablePoiSearch(*preferences);
+    EXPECT_TRUE(chosen.HasStore(store));
+    categories.EnablePoiGasStationSearch(*preferences);
+    EXPECT_TRUE(chosen.Contains(store, kFuel) && !chosen.Contains(store, kTrainStation));
+    categories.EnablePoiALLSearch(*preferences);
+    EXPECT_EQ(chosen.GetCategoryCount(store), kTypes);
 }
 
 TEST_F(SearchBridge, TheAddressAtAPositionInTwoSteps) {

@@ -118,6 +118,17 @@ TEST_F(GeocodingService, AreaCountryAndNumberLimitWhatIsFound) {
     EXPECT_THAT(m_search->GetNames(), ElementsAre("Tankstelle Ring"));
 }
 
+TEST_F(GeocodingService, TheNearestComeFirstWhenTheyAreWanted) {
+    const CCoordinatesImpl oberlorn = InTown(2560, 2222);
+    m_search->preferences.SetPosition(&oberlorn);
+    m_search->preferences.SetSwitchE(true);
+    ASSERT_EQ(m_search->Find("tankstelle"), KNoError);
+    EXPECT_THAT(m_search->GetNames(), ElementsAre("Tankstelle A24", "Tankstelle Ring", "Tankstelle Rebwil"));
+    m_search->preferences.SetNumberA(1);
+    m_search->Find("tankstelle");
+    EXPECT_THAT(m_search->GetNames(), ElementsAre("Tankstelle A24"));
+}
+
 TEST_F(GeocodingService, AroundAPointItFindsTheSelectedPlacesOrTheAddress) {
     SelectOnly(kHotels);
     m_search->preferences.SetNumberC(2000);

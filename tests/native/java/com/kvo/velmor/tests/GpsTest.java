@@ -48,6 +48,18 @@ class GpsTest extends TownSuite {
     }
 
     @Test
+    void theArrowIsAsLargeAsItIsWanted() {
+        phone.drive(MARKET_PLACE, 0, 0);
+        double last = 0;
+        for (int size : new int[] {20, 60, 120}) {
+            Native.VelmorSetGpsArrowSize(size, size);
+            double share = getDifference(phone.settle(), town);
+            check(share > 2 * last, "an arrow of " + size + " pixels covers " + share + " of the map");
+            last = share;
+        }
+    }
+
+    @Test
     void theMapFollows() {
         phone.drive(MARKET_PLACE, 0, 0);
         phone.settle();

@@ -127,6 +127,21 @@ class GuidanceTest extends TownSuite {
     }
 
     @Test
+    void theDriverIsWarnedWhileHeIsTooFast() {
+        final int tooFast = 1, normal = 0;
+        double[] north = {-570};
+        for (int kind : new int[] {tooFast, normal}) {
+            double speed = kind == tooFast ? 30 : 5;
+            phone.tickUntil("speed alarm " + kind, () -> {
+                phone.drive(at(550, north[0] += speed), 0, speed);
+                for (int i = 0; i < 10; ++i) phone.tick();
+                last = phone.takeCalls("updateNavigationSpeedAlarm");
+                return !last.isEmpty() && (int) last.get(last.size() - 1)[0] == kind;
+            });
+        }
+    }
+
+    @Test
     void theEngineMayStopInMidDrive() {
         standAt(STATION);
         start(OBERLORN);

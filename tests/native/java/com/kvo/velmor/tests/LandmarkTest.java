@@ -152,6 +152,10 @@ class LandmarkTest extends TownSuite {
         expect(seeIcons(), "M-", "what has come back");
         check(Native.VelmorRemoveIndicatorLandmark(), "not removed");
         expect(seeIcons(), "--", "what is left of all");
+        Position right = phone.toPosition(RIGHT);
+        check(Native.VelmorAddIndicatorLandmarkCoord(right.latitude(), right.longitude(), 0, own) > 0, "no pin");
+        expect(seeIcons(), "-C", "the pin at a position");
+        Native.VelmorRemoveIndicatorLandmark();
 
         expect(Native.VelmorAddIndicatorLandmarksCoord(new LandmarkInfo[0]), -1, "an empty queue");
         LandmarkInfo[] places = {describe(1, LEFT, own), describe(2, RIGHT, "/no/such.png"), describe(3, CENTER, own), null};

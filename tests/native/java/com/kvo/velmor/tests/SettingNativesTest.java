@@ -105,8 +105,11 @@ class SettingNativesTest extends Suite {
         int[] last = showTown();
         check(!Native.VelmorSettingsGetMapScale(), "the scale was kept without a surface");
         Runnable[] changes = {
-            () -> Native.VelmorSettingsSetCompassPosition(200, 20), () -> Native.VelmorSettingsSetCompass(false),
-            () -> Native.VelmorSettingsSetMapScale(true),           () -> Native.VelmorSettingsSetUseMetric(false),
+            () -> Native.VelmorSettingsSetCompassPosition(200, 20),
+            () -> Native.VelmorSetCompassRenderingRect(100, 40, 200, 140),
+            () -> Native.VelmorSettingsSetCompass(false),
+            () -> Native.VelmorSettingsSetMapScale(true),
+            () -> Native.VelmorSettingsSetUseMetric(false),
             () -> Native.VelmorSettingsSetDpi(320, 320),
         };
         for (int i = 0; i < changes.length; ++i) {
