@@ -190,6 +190,13 @@ int64_t GetFileSize(z48PWTextRef path) {
     return stat(ToSystemPath(path).c_str(), &status) == 0 ? status.st_size : -1;
 }
 
+bool IsMissing(z48PWTextRef path) {
+    if (GetFileSize(path) >= 0 || errno != ENOENT) return false;
+    z48PWString folder(path);
+    GetFolder(folder);
+    return GetFileSize(folder) >= 0;
+}
+
 TFileAttributes GetFileAttributes(z48PWTextRef path) {
     z48PWString name(path);
     RemoveClosingSlash(name);

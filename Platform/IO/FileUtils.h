@@ -38,6 +38,8 @@ bool GetCurrentFolder(z48PWStringBase& path);
 
 // -1 when nothing is there: the test for existence, of folders too.
 int64_t GetFileSize(z48PWTextRef path);
+// Its folder is there and has no such file. With the card out, a file is neither there nor missing.
+bool IsMissing(z48PWTextRef path);
 
 struct TFileAttributes {
     bool readOnly;

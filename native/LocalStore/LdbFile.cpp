@@ -1,6 +1,5 @@
 #include "native/LocalStore/LdbFile.h"
 
-#include <cerrno>
 #include <new>
 
 #include "Platform/IO/FileUtils.h"
@@ -10,10 +9,7 @@ bool LdbFile::FileExist() const {
 }
 
 bool LdbFile::IsMissing() const {
-    z48PWString path = GetWidePath();
-    if (z48PFileUtils::GetFileSize(path) >= 0 || errno != ENOENT) return false;
-    z48PFileUtils::GetFolder(path);
-    return z48PFileUtils::GetFileSize(path) >= 0;
+    return z48PFileUtils::IsMissing(GetWidePath());
 }
 
 bool LdbFile::DelFile() const {

@@ -53,9 +53,13 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
             const auto file = std::find_if(files.begin(), files.end(), [&](const TListedFile& listed) {
                 return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
             });
-            if (file == files.end()) return true;
-            files.erase(file);
-            return false;
+            if (file != files.end()) {
+                files.erase(file);
+                return false;
+            }
+            // A folder that can't be read looks empty, too.
+            const int64_t size = z48PFileUtils::GetFileSize(region->file->GetPath());
+            return size >= 0 ? size != region->fileSize : z48PFileUtils::IsMissing(region->file->GetPath());
         };
         m_regions.erase(std::remove_if(m_regions.begin(), m_regions.end(), isGone), m_regions.end());
     }

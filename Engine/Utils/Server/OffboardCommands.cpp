@@ -6,6 +6,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Engine/Utils/Server/OffboardFrame.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
@@ -163,14 +164,16 @@ bool COffboardComm::SendRequest(const char* name, uint8_t flags, TPendingRequest
     COffboardFrame frame(m_sockets, uint32_t{sequence} << 24 | command);
     const bool isNew = m_requests.Add(sequence, request);
     if (!isNew) frame.Fail();
+    bool isSent = false;
+    const z48PScopeExit forget([&] {
+        if (isNew && !isSent) m_requests.Remove(sequence);
+    });
     frame.Write(Now());
     frame.Write(uint64_t{z48Platform::GetAppVariant()});
     frame.Write(flags);
     body(frame);
-    if (!FinishFrame(frame, name, command, sequence)) {
-        if (isNew) m_requests.Remove(sequence);
-        return false;
-    }
+    isSent = FinishFrame(frame, name, command, sequence);
+    if (!isSent) return false;
     if (request.counts) {
         request.counts->sentBytes += frame.GetBytes().size();
         ++request.counts->commands;

@@ -1,5 +1,5 @@
 // Builds one frame in the send buffer of the connection: its length in 32 bits, the command's word, the body. A frame
-// that can't be finished leaves no trace.
+// that isn't finished leaves no trace, also when memory runs out on the way.
 //
 //     COffboardFrame frame(sockets, word);
 //     frame.Write(mapId);
@@ -17,6 +17,9 @@ public:
         : m_sockets(sockets), m_begin(sockets.GetSendBuffer().GetWritePosition()) {
         Write(uint32_t{0});
         Write(word);
+    }
+    ~COffboardFrame() {
+        if (!m_isFinished) m_sockets.GetSendBuffer().SetWritePosition(m_begin);
     }
     COffboardFrame(const COffboardFrame&) = delete;
     COffboardFrame& operator=(const COffboardFrame&) = delete;
@@ -39,15 +42,14 @@ public:
 
     // The name is for the log.
     [[nodiscard]] bool Finish(const char* name) {
-        z48PSockBuffer& buffer = m_sockets.GetSendBuffer();
         if (m_failedStep != 0) {
             Z48_RAISE(excNotEnoughSpace, 0);
-            buffer.SetWritePosition(m_begin);
             Z48_LOG(Error, "%s_Command error %i", name, m_failedStep);
             return false;
         }
         const auto length = static_cast<uint32_t>(GetBytes().size() - sizeof(uint32_t));
-        std::memcpy(buffer.GetData() + m_begin, &length, sizeof length);
+        std::memcpy(m_sockets.GetSendBuffer().GetData() + m_begin, &length, sizeof length);
+        m_isFinished = true;
         return true;
     }
     std::span<const uint8_t> GetBytes() const {
@@ -65,4 +67,5 @@ private:
     const uint32_t m_begin;
     int32_t m_step = 0;
     int32_t m_failedStep = 0;
+    bool m_isFinished = false;
 };

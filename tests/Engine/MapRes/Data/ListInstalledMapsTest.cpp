@@ -201,6 +201,10 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     m_owner.reopened = 0;
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_EQ(m_list.GetRegions()[0].get(), first);
+    fs::rename(m_folder / "maps", m_folder / "away");  // with the card
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_EQ(m_list.GetRegions().size(), 2u);
+    fs::rename(m_folder / "away", m_folder / "maps");
     EXPECT_EQ(m_owner.reopened, 0);
     fs::remove(path);
     ASSERT_TRUE(m_list.Reload(false));

@@ -8,6 +8,7 @@ import com.kvo.velmor.host.Server;
 import java.io.IOException;
 import java.nio.file.Files;
 import java.nio.file.Path;
+import java.nio.file.StandardCopyOption;
 import java.util.Arrays;
 import java.util.List;
 import java.util.Optional;
@@ -33,7 +34,7 @@ class DayTest extends Suite {
 
     private record Usage(long bytes, long files) {}
 
-    private Path programs;
+    private Path programs, card;
     private Position home;
 
     private static String ask(String name, Object byDefault) {
@@ -43,7 +44,8 @@ class DayTest extends Suite {
     @Override
     Path chooseCard(Path sample) {
         programs = sample.getParent();
-        return Path.of(ask("CARD", sample));
+        card = Path.of(ask("CARD", sample));
+        return card;
     }
 
     /** Each session has a phone of its own. */
@@ -125,9 +127,11 @@ class DayTest extends Suite {
         }
     }
 
-    /** Home, with the settings of the first day and without what the user has put there. */
+    /** Home, with the settings and the map of the first day and without what the user has put there. */
     private int[] lookAround() throws IOException {
         phone = new Phone(storage);
+        Path map = Path.of("Data/Maps/Sample.cmap");
+        Files.copy(card.resolve(map), phone.getEngineFolder().resolve(map), StandardCopyOption.REPLACE_EXISTING);
         Files.deleteIfExists(phone.getSettingsFile());
         start();
         Native.VelmorRemoveAllTemporaryLandmark();

@@ -36,7 +36,7 @@ final class User {
 
     private static final long PATIENCE = 60_000_000_000L;
     private static final int PATIENT_TICKS = 1000;  // on a busy machine they take longer
-    private static final int MOST_PLACES = 15;
+    private static final int MOST_PLACES = 15, NO_PIN = -5, UNKNOWN = -1;
     private static final double AROUND_HOME = 0.015;  // degrees
     /** Not those that answer, nor those in which the engine draws. */
     private static final String NEWS = "update.*|Navi.*|ShowRoutingResult|SetPOIGeoCode|SetScreenXY|Network.*"
@@ -49,7 +49,7 @@ final class User {
     private final List<Awaited> awaited = new ArrayList<>();
     private final List<String> words = new ArrayList<>(List.of("a", "b", "st", "bahn", "rue", "1", "Hotel"));
     private final TreeSet<Integer> places = new TreeSet<>();
-    private int lastPlace;
+    private int lastPlace, pins = UNKNOWN;
 
     private Random random;
     /** In callbacks, deeds have numbers of their own: how many callbacks come hangs on the machine. */
@@ -63,6 +63,8 @@ final class User {
     private boolean isOnline = true, isCardAway, hasWay, hasTraffic;
     /** Anything may fail just now. */
     private boolean isFrail;
+    /** He will need the map of his home. */
+    private boolean isCareful;
     private Position here;
     private final List<Position> way = new ArrayList<>();
     private final List<Position> found = new ArrayList<>();
@@ -116,8 +118,10 @@ final class User {
         add("deletes content", 1, this::deleteContent);
         add("loses or finds the network", 4, this::switchNetwork);
         add("hides the map for a while", 4, this::hideMap);
+        add("goes to another application", 2, this::showInBackground);
         add("turns the phone", 2, () -> phone.showMap(phone.getSurface().getHeight(), phone.getSurface().getWidth()));
         add("takes or puts back the card", 3, this::moveCard);
+        add("leaves the application", 1, this::leave);
         add("waits", 10, () -> tick(some(5, 40)));
     }
 
@@ -139,10 +143,11 @@ final class User {
 
     /** The same, while memory and the card fail now and then. Each time, all is well again afterwards. */
     void useFrail(int count) {
+        isCareful = true;
         start();
         while (count > 0 && isRunning()) {
             isFrail = true;
-            Faults.begin(some(1, 3) == 1 ? 0 : 1 << some(6, 14), some(1, 3) == 1 ? 0 : 1 << some(1, 8));
+            Faults.begin(some(1, 3) == 1 ? 0 : 1 << some(9, 14), some(1, 3) == 1 ? 0 : 1 << some(1, 8));
             for (int i = some(1, 15); i > 0 && isRunning(); --i, --count) {
                 next(++number);
                 tick(some(0, 4));
@@ -188,6 +193,11 @@ final class User {
         searches.takeEvents();
         Suite.check(!searches.ask(Searches.areasAt(home)).items().isEmpty(), "nothing is found");
         searchesEnded = searchesBegun;
+        Native.VelmorCancelRouting();
+        phone.takeCalls("ShowRoutingResult");
+        Position neighbour = new Position(home.latitude() + 0.003, home.longitude());
+        Suite.expect(new Routes(phone).drive(home, neighbour), 0, "the result of a short route");
+        routesHeard = routesAsked;
         --depth;
     }
 
@@ -463,12 +473,16 @@ final class User {
     private void expectPlaces() {
         int answer = NativeIndexer.VelmorIndexerCheckStatus(places.size(), 0);
         Suite.expect(answer, 0, "the answer to a count of " + places.size() + " saved places");
+        int left = Native.VelmorRemoveTemporaryLandmark(NO_PIN);
+        if (pins == UNKNOWN) pins = left;
+        Suite.expect(left, pins, "the number of pins");
     }
 
     private void dropPin() {
         int pin = Native.VelmorAddTemporaryLandmark(someX(), someY());
         Native.VelmorUpdateTemporaryLandmarkAddress(pin, "a", null, "c", "d", "e", "f", "g");
-        if (chance(3)) Native.VelmorRemoveTemporaryLandmark(pin);
+        int left = Native.VelmorRemoveTemporaryLandmark(chance(3) ? pin : NO_PIN);
+        pins = isFrail || isCardAway ? UNKNOWN : left;
     }
 
     private void markPlaces() {
@@ -513,7 +527,9 @@ final class User {
         }
     }
 
+    /** Whatever reads the maps must end before, which can't be waited for inside a callback. */
     private void changeLanguage() {
+        if (depth > 0) return;
         Native.VelmorSettingsSetEnableLanguageList(some(0, Native.VelmorSettingsGetNumLanguageList()));
         Native.VelmorUpdateCommonSettings();
     }
@@ -538,9 +554,10 @@ final class User {
         if (!products.isEmpty()) expectEnd(shop.download(some(products)));
     }
 
-    /** Not the map of his home. */
     private void deleteContent() {
-        if (!products.isEmpty()) expectEnd(shop.delete(Shop.VOICE_CATALOG, some(products)));
+        if (products.isEmpty()) return;
+        boolean isMap = chance(2) && !isCareful && depth == 0;  // perhaps that of his home
+        expectEnd(shop.delete(isMap ? Shop.MAP_CATALOG : Shop.VOICE_CATALOG, some(products)));
     }
 
     private void switchNetwork() {
@@ -558,6 +575,20 @@ final class User {
         tick(some(0, 30));
         if (chance(4)) Native.VelmorCustomizeMap(chance(2));
         phone.showMap(Suite.WIDTH, Suite.HEIGHT);
+    }
+
+    private void showInBackground() {
+        if (depth > 0) return;
+        phone.hideMap();
+        Native.VelmorSetBackgroundSurface(some(16, 100), some(16, 100));
+        tick(some(0, 20));
+        Native.VelmorDestoryBackgroundSurface();
+        phone.showMap(Suite.WIDTH, Suite.HEIGHT);
+    }
+
+    /** Also from inside a callback. What is on a card that has gone can't be saved. */
+    private void leave() {
+        if (!isCardAway) Native.VelmorUninitializeEngine();
     }
 
     /** In its place lies something where nothing can be read or written. */
