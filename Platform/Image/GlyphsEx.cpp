@@ -259,12 +259,14 @@ bool z48PFontRenderer::SelectFont(uint32_t size) {
     if (!m_font) return false;
     const auto known =
         std::find_if(m_sizes.begin(), m_sizes.end(), [&](const TSize& s) { return s.requested == size; });
-    m_current = static_cast<int32_t>(known - m_sizes.begin());
+    const auto index = static_cast<int32_t>(known - m_sizes.begin());
     if (known != m_sizes.end()) {
+        m_current = index;
         ApplySize();
         return true;
     }
     TSize& added = m_sizes.emplace_back();
+    m_current = index;  // now that there was memory for it
     added.requested = size;
     added.pixels = z48Round<uint32_t>(double{m_scale} * size);
     ApplySize();
