@@ -109,6 +109,7 @@ void CTmc::OnExtrasAttach() {
 
 void CTmc::OnExtrasMessage(int32_t index) {
     m_state = EState::Receiving;
+    m_lacksBlocks = true;
     const TTrafficMessage* const received = m_pTrafficDLL->GetMessage(index);
     if (received && m_map) {
         CTmcStore::TAddition addition;
@@ -179,12 +180,13 @@ void CTmc::OnExtrasError(int32_t code) {
     }
     m_isBusy = false;
     ClearTmcData();
+    const bool notifies = m_notifies;  // whoever hears of the end may begin another download
     TellEnd(code);
-    if (m_notifies) Tell(TUpdateType::DownloadFailed);
+    if (notifies) Tell(TUpdateType::DownloadFailed);
 }
 
 void CTmc::OnExtrasComplete(int32_t) {
-    if (m_state == EState::Receiving) BuildTmcBlocks();
+    if (std::exchange(m_lacksBlocks, false)) BuildTmcBlocks();
     const bool hasMessages = m_pTrafficDLL->GetCount() != 0;
     m_state = hasMessages ? EState::Receiving : EState::Finished;
     m_isBusy = false;
@@ -263,6 +265,7 @@ void CTmc::ClearTmcData() {
     Tell(TUpdateType::Clearing);
     m_store.Clear(ESet::Server);
     m_room = TTmcContent::kMostMemory;
+    m_lacksBlocks = false;
     m_state = EState::Finished;
 }
 

@@ -141,4 +141,5 @@ private:
     EState m_state = EState::Initialised;
     bool m_isBusy = false;
     bool m_notifies = false;
+    bool m_lacksBlocks = false;  // messages have come one by one
 };
