@@ -112,7 +112,7 @@ private:
 
     // ServerRoutes.cpp
     bool StartRouteCalculation_Online(TRouteInstance& route);
-    void CancelServerRequest(const TRouteInstance& route);
+    void CancelServerRequests(const TRouteInstance& route);
     bool OnServerReply(const TServerRequest& request, std::span<const uint8_t> reply) override;
     void OnServerRequestEnded(const TServerRequest& request, EServerOutcome outcome) override;
 

@@ -70,9 +70,12 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     if (!isOnDevice && !IsOnline()) return kServerOutOfReach;
 
     route->engine->ClearTrafficEvents();
-    route->state = ERouteState::Requested;
+    // Guidance asks again when the server is slow. The route may be had without it now: then its answer must not come
+    // into the calculation.
+    if (isOnDevice) CancelServerRequests(*route);
+    const bool isAwaited = std::exchange(route->state, ERouteState::Requested) != ERouteState::Idle;
     route->awaitsServer = false;
-    Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyStart(isOnDevice); });
+    if (!isAwaited) Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyStart(isOnDevice); });
 
     TAlgErrors result = TAlgErrors::None;
     route = m_routes.Find(id);
@@ -104,7 +107,8 @@ bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route) const
 
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
-    if (!route) return false;  // cancelled while it waited, which is no failure
+    // Cancelled while it waited, or asked for twice and had by now: that is no failure.
+    if (!route || route->state != ERouteState::Requested) return false;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); });
     if (result == KNoError) return true;
     Z48_RAISE(excExternal, 0);
@@ -243,7 +247,7 @@ void CNavigationService::CancelRouteCommand(TRouteId id, EApiResult reason) {
     const bool wasNavigated = m_guidance.IsNavigated(id);
     IProgressListener* waiting = route->state == ERouteState::Idle ? nullptr : route->listener;
     const bool isAtServer = route->state == ERouteState::Calculating && !route->engine->IsComputing();
-    if (reason == KCancelled && isAtServer && IsOnline()) CancelServerRequest(*route);
+    if (reason == KCancelled && isAtServer && IsOnline()) CancelServerRequests(*route);
     DeleteRouteFromStore(id);
 
     Tell(waiting, [reason](IProgressListener& listener) { listener.NotifyComplete(reason, nullptr); });

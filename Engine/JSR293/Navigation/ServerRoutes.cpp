@@ -74,10 +74,9 @@ bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
     return true;
 }
 
-void CNavigationService::CancelServerRequest(const TRouteInstance& route) {
-    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) {
-        server->RouteCancel_Command(route.id, *this, m_transfers);
-    }
+void CNavigationService::CancelServerRequests(const TRouteInstance& route) {
+    COffboardComm* const server = m_scene.GetEngine().GetOffboardComm();
+    while (server && server->RouteCancel_Command(route.id, *this, m_transfers)) continue;
 }
 
 bool CNavigationService::OnServerReply(const TServerRequest& request, std::span<const uint8_t> reply) {
@@ -104,8 +103,11 @@ void CNavigationService::OnServerRequestEnded(const TServerRequest& request, ESe
         case EServerOutcome::Answered:
             if (!route->isAnswerComplete) route->engine->ClearPath(true, true);
             route->engine->GetWaypoints().SetChanged(true);
+            // What guidance has asked for meanwhile would lead back to the route as it was before this answer.
+            CancelServerRequests(*route);
             return EndRouteComputing(route->id);
         case EServerOutcome::Lost:
+            if (route->mode != TRouteCalcMode::Route) route->engine->OnSettingsLost();
             return HandleRouteError(route->id, kNoConnection);
         case EServerOutcome::Refused:
         case EServerOutcome::Unreadable: {

@@ -165,6 +165,7 @@ public:
     bool Save(z48PStream& stream, const TServerForm& form) { return CServerRoute(*this).Save(stream, form); }
     bool WriteSettingsBlock(z48PStream& stream) { return CServerRoute(*this).WriteSettingsBlock(stream); }
     void OnSettingsSent() { CServerRoute(*this).OnSettingsSent(); }
+    void OnSettingsLost() { CServerRoute(*this).OnSettingsLost(); }
     // Before the first piece of an answer. A recalculation leaves the route as it is until all has arrived.
     void BeginServerRoute(bool isReroute);
     bool MergeServerReroute() { return CServerRoute(*this).MergeServerReroute(); }

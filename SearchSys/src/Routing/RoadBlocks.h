@@ -58,6 +58,8 @@ public:
     };
     virtual TUserChanges GetUserChanges() const { return {}; }
     virtual void OnUserChangesSent() {}
+    // It may have heard of them or not: it is told of all road blocks anew.
+    virtual void OnUserChangesLost() {}
 
     // The first one of a link, null when it has none.
     const TRoadBlock* FindBlock(const TLinkRef& link) const {

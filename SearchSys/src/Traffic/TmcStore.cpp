@@ -59,3 +59,11 @@ void CTmcStore::OnUserChangesSent() {
     m_isUserCleared = m_isUserAdded = false;
     for (TTmcLink& link : Change(ESet::User).links) link.isSent = true;
 }
+
+void CTmcStore::OnUserChangesLost() {
+    z48PMutexLock lock(m_lock);
+    z48std::vector<TTmcLink>& links = Change(ESet::User).links;
+    for (TTmcLink& link : links) link.isSent = false;
+    m_isUserCleared = true;
+    m_isUserAdded = !links.empty();
+}

@@ -51,6 +51,7 @@ public:
     void DropItems();
     TUserChanges GetUserChanges() const override;
     void OnUserChangesSent() override;
+    void OnUserChangesLost() override;
 
 private:
     TSet& Change(ESet set) { return m_sets[static_cast<size_t>(set)]; }

@@ -9,6 +9,8 @@
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/Api/Traffic.h"
 #include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
@@ -83,6 +85,18 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     const CPathLinkArray& links = drawing.GetRoutePathAdapter().GetRoutingEngine().GetPathLinks();
     EXPECT_TRUE(
         std::ranges::equal(links, device.engine->GetPathLinks(), {}, &TLinkPathData::link, &TLinkPathData::link));
+
+    // Who asks again when the answer is late hears of one end, and the server need not go on.
+    ASSERT_EQ(routing.Request({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+    CNavigationService& service = *z48GetJSRServer()->GetClient().GetNavigationService(true);
+    const TRouteId id = (*std::prev(service.GetRoutes().end()))->id;
+    EXPECT_EQ(service.RouteCalculation(id, TRouteCalcMode::Route, kNormalPriority, false), TAlgErrors::None);
+    EXPECT_EQ(routing.Wait(), KNoError);
+    int64_t cancellations = 0;
+    EXPECT_TRUE(RunUntil([&] {
+        cancellations += std::ranges::count(m_server.TakeRequests(), 4001u, &MapServer::Request::command);
+        return cancellations == 1;
+    }));
 
     // Each failure has its code.
     Answer(Route, MapServer::Refuse(3));

@@ -91,6 +91,18 @@ bool WriteUserBlocks(z48PStream& to, const ITmcBlocks::TUserChanges& changes) {
            });
 }
 
+size_t GetMemory(const TLinkPathData& link) {
+    return sizeof link;
+}
+size_t GetMemory(const TPathSegment& segment) {
+    size_t units = 0;
+    for (const z48PWString* text : {&segment.text, &segment.road, &segment.roadVoice, &segment.sign, &segment.signVoice,
+                                    &segment.country, &segment.trafficText}) {
+        units += text->View().size();
+    }
+    return sizeof segment + units * sizeof(char16_t);
+}
+
 }  // namespace
 
 bool IsRouteConsistent(const CPathLinkArray& links, const CPathSegmentArray& segments) {
@@ -148,20 +160,22 @@ bool CServerRoute::LoadChunks(z48PStream& from) {
 }
 
 size_t CServerRoute::PartialLoad(std::span<const uint8_t> bytes) {
+    TServerRouteState::TAnswer& answer = m_engine.m_serverRoute.answer;
     z48PByteCursor from(bytes);
     size_t end = 0;
     const auto readAll = [&](auto& records, auto& items) {
         while (!from.AtEnd()) {
             auto& item = items.emplace_back();
             records.Read(from, item);
-            if (!from.Ok()) {
+            const size_t memory = GetMemory(item);
+            if (!from.Ok() || memory > answer.memory) {
                 items.pop_back();
                 return;
             }
+            answer.memory -= memory;
             end = from.Position();
         }
     };
-    TServerRouteState::TAnswer& answer = m_engine.m_serverRoute.answer;
     if (m_kind == Segments) {
         readAll(m_segmentRecords, IsReroute() ? answer.segments : m_engine.GetPathSegments());
     } else if (m_kind == Links) {
@@ -277,6 +291,10 @@ void CServerRoute::OnSettingsSent() {
     if (ITmcBlocks* const traffic = m_engine.GetTmc()) traffic->OnUserChangesSent();
     IRouteMatcher* const matcher = m_engine.GetMatcher();
     if (matcher && ComparesWithOldRoute(m_engine.GetRoutingInfo())) matcher->OnOldTotalsSent();
+}
+
+void CServerRoute::OnSettingsLost() {
+    if (ITmcBlocks* const traffic = m_engine.GetTmc()) traffic->OnUserChangesLost();
 }
 
 bool CServerRoute::WriteTail(z48PStream& to) {

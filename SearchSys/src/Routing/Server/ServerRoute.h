@@ -23,6 +23,7 @@ struct TServerRouteState {
         std::optional<bool> isReroute;  // its first chunk tells
         bool joinsOnLink = false;       // otherwise where a leg starts
         uint32_t room = kMostServerBytes;
+        size_t memory = 32 << 20;  // that more records may take: a few bytes repeat a long text
         // The way back to the route.
         CPathLinkArray links;
         CPathSegmentArray segments;
@@ -46,9 +47,10 @@ public:
     bool MergeServerReroute();
 
     // What the server is to know for a recalculation. Some of it is told once: until it has been sent, it is there
-    // again for the next request.
+    // again for the next request. When that is lost, nobody knows whether the server has read it.
     bool WriteSettingsBlock(z48PStream& to);
     void OnSettingsSent();
+    void OnSettingsLost();
     bool ReadSettingsBlock(z48PStream& from);
 
 private:

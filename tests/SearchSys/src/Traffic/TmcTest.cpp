@@ -92,6 +92,10 @@ TEST_F(Traffic, TheUserBlocksTheRoadAheadUntilItIsFreedAgain) {
     told.OnUserChangesSent();
     changes = told.GetUserChanges();
     EXPECT_FALSE(changes.added || !changes.links.empty());
+    const size_t links = m_traffic.tmc.GetStore().Get(ETmcSet::User).links.size();
+    told.OnUserChangesLost();
+    changes = told.GetUserChanges();
+    EXPECT_TRUE(changes.cleared && changes.added && changes.links.size() == links) << "it may know some of them";
 
     const int32_t blocked = direct[direct.size() - 1 - static_cast<size_t>(first)];
     EXPECT_THAT(Drive(), Not(Contains(blocked)));

@@ -207,13 +207,22 @@ TEST_F(ServerRoute, WithoutLinksOrWithoutEndIsNoRoute) {
     EXPECT_EQ(own.engine->GetPathSegments().size(), server.engine->GetPathSegments().size());
     EXPECT_FALSE(own.engine->HasRoute(false));
 
-    // A few kilobytes that unpack to links without end.
-    z48std::vector<uint8_t> packed;
-    ASSERT_TRUE(CompressData(z48std::vector<uint8_t>(kMostServerBytes + 1), false, packed));
-    const auto size = static_cast<uint32_t>(packed.size());
-    own.engine->ClearPath(true, false);
-    EXPECT_FALSE(Load(*own.engine, std::string(reinterpret_cast<const char*>(&size), sizeof size) + "\1\1"s +
-                                       std::string(packed.begin(), packed.end())));
+    // A few kilobytes that unpack to links without end, or to manoeuvres that repeat a long text.
+    z48std::vector<uint8_t> manoeuvres;
+    CSegmentRecords records;
+    TPathSegment segment;
+    segment.road = z48PWString(std::u16string(20000, u'a'));
+    for (int32_t i = 0; i < 5000; ++i) records.Write(manoeuvres, segment);
+    for (const auto& bytes : {z48std::vector<uint8_t>(kMostServerBytes + 1), manoeuvres}) {
+        z48std::vector<uint8_t> packed;
+        ASSERT_TRUE(CompressData(bytes, false, packed));
+        const auto size = static_cast<uint32_t>(packed.size());
+        const char kind = bytes.size() > kMostServerBytes ? 1 : 0;
+        own.engine->ClearPath(true, false);
+        EXPECT_FALSE(Load(*own.engine, std::string(reinterpret_cast<const char*>(&size), sizeof size) + '\1' + kind +
+                                           std::string(packed.begin(), packed.end())));
+        EXPECT_LT(own.engine->GetPathSegments().size(), 2000u);
+    }
 }
 
 TEST_F(ServerRoute, EndsInOrderWhenMemoryRunsOut) {
