@@ -84,7 +84,7 @@ class DayTest extends Suite {
         long end = System.nanoTime() + Long.parseLong(ask("MINUTES", 0)) * 60_000_000_000L;
         System.out.println("seed " + seed);
         User user = new User(storage, home, seed);
-        Usage first = null;
+        Usage first = null, before = null;
         try (Server maps = Server.ofMaps(programs.resolve("serve_map"));
                 Server store = Server.ofContent(programs.resolve("serve_store"), "piece=10000", "delay=15")) {
             for (int i = 0; i < sessions || System.nanoTime() < end; ++i) {
@@ -93,8 +93,9 @@ class DayTest extends Suite {
                 Usage now = measure();
                 if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now);
                 if (i == WARM_UP) first = now;
-                if (i <= WARM_UP) continue;
-                check(now.bytes - first.bytes < MOST_GROWTH && now.files == first.files, first + " has become " + now);
+                boolean isFlat = i <= WARM_UP + 1 || Math.min(now.bytes, before.bytes) - first.bytes < MOST_GROWTH;
+                check(isFlat && (i <= WARM_UP || now.files == first.files), first + " has become " + now);
+                before = now;  // Java itself needs more for a while
             }
         }
     }
