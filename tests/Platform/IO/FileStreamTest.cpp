@@ -10,6 +10,7 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/BufferedFile.h"
+#include "Platform/IO/FileUtils.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
@@ -66,6 +67,18 @@ TEST_F(FileStream, ReadsAndWritesValuesInTurn) {
     EXPECT_EQ(Content("a"), "\4\3\2\1" + std::string(300, '\0'));
     EXPECT_FALSE(file.Write(byte));
     EXPECT_EQ(file.Read(&byte, 1), 0u);
+}
+
+TEST_F(FileStream, ReachesBeyondFourGigabytes) {
+    constexpr int64_t kFar = int64_t{5} << 30;  // the file has a hole up to there
+    z48PBinFile file(Path("a"), z48PBinFile::CreateReadWrite);
+    ASSERT_TRUE(file.Seek(kFar, z48PStream::Begin) && file.Write(uint32_t{7}) && file.Close());
+    EXPECT_EQ(z48PFileUtils::GetFileSize(Path("a")), kFar + 4);
+    ASSERT_TRUE(file.Open(Path("a"), z48PBinFile::ReadOnly) && file.Seek(-4, z48PStream::End));
+    uint32_t value = 0;
+    EXPECT_TRUE(file.Read(value));
+    EXPECT_EQ(value, 7u);
+    EXPECT_EQ(file.Tell(), kFar + 4);
 }
 
 TEST_F(FileStream, RefusesWhatIsNoFile) {

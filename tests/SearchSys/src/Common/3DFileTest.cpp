@@ -411,7 +411,7 @@ TEST_F(PlatformTest, DamagedLinksAreLeftOut) {
             constexpr uint32_t kCounts = 4;  // place of the byte that tells whether a record begins a chain
             SampleTile& tile = map.tiles[a.tile];
             const uint32_t begin = tile.roadInfo >> 2 & 0x1F;
-            const auto beginsChain = [&](uint32_t record) { return tile.roads[begin + record + kCounts] < 0; };
+            const auto beginsChain = [&](uint32_t record) { return tile.roads[begin + record + kCounts] & 0x80; };
             if (a.tile != b.tile || a.record >= b.record || !beginsChain(a.record) || beginsChain(b.record)) continue;
             tile.roads[begin + a.record + kCounts] &= 0x7F;
             first = {a.record, a.tile};
