@@ -4,15 +4,13 @@
 #include <numbers>
 #include <utility>
 
+#include "Engine/Camera/CameraPose.h"
 #include "Platform/Geometry/LongitudeScale.h"
 #include "Platform/IO/ProfileFile.h"
 
 namespace {
 
-constexpr double kDegree = std::numbers::pi / 180;
-
-// Once round the world, in 1/32 map units.
-constexpr int32_t kWorld = 36000000 * kFineUnits;
+constexpr int32_t kFineWidth = kWorldWidth * kFineUnits;
 
 vec3i ToFine(const vec3d& place) {
     const auto round = [](double value) { return z48Round<int32_t>(value * kFineUnits); };
@@ -33,7 +31,7 @@ void C3DCamera::SetViewport(int32_t width, int32_t height) {
 void C3DCamera::SetOverview() {
     m_topDown = true;
     z48PQuaternion<float> down;
-    down.SetFromAxisAngle(90 * kDegree, vec3::UnitX());
+    down.SetFromAxisAngle(ToRadians(90), vec3::UnitX());
     SetOrientation(down);
     SetPosition({0, 1000000, 0});
 }
@@ -94,20 +92,20 @@ const vec3d& C3DCamera::GetAxis(TAxe axis) const {
 }
 
 bool C3DCamera::IsHeadingZero() const {
-    return std::abs(std::remainder(m_angles.y * kDegree, 2 * std::numbers::pi)) < 1e-5;
+    return std::abs(std::remainder(ToRadians(m_angles.y), 2 * std::numbers::pi)) < 1e-5;
 }
 
 double C3DCamera::ClampRotation(double angle, TAxe axis) const {
     const double min = Get(m_angleLimits.min, axis), max = Get(m_angleLimits.max, axis);
     if (max - min == 720) return angle;
     const double present = Get(m_angles, axis);
-    return std::clamp(present + angle / kDegree, min, max) * kDegree - present * kDegree;
+    return ToRadians(std::clamp(present + ToDegrees(angle), min, max)) - ToRadians(present);
 }
 
 void C3DCamera::Rotate(double angle, TAxe axis) {
     angle = ClampRotation(angle, axis);
-    const double pitch = m_angles.x * kDegree + (axis == TAxe::X ? angle : 0);
-    const double heading = m_angles.y * kDegree + (axis == TAxe::Y ? angle : 0);
+    const double pitch = ToRadians(m_angles.x) + (axis == TAxe::X ? angle : 0);
+    const double heading = ToRadians(m_angles.y) + (axis == TAxe::Y ? angle : 0);
     z48PQuaternion<float> turn, tilt;
     turn.SetFromAxisAngle(heading, vec3::UnitY());
     tilt.SetFromAxisAngle(pitch, vec3::UnitX());
@@ -216,8 +214,8 @@ void C3DCamera::Update() {
     m_lastChanges = m_changes;
     if (m_changes == 0) return;
 
-    if (m_position.x > kWorld / 2) m_position.x -= kWorld;
-    if (m_position.x < -kWorld / 2) m_position.x += kWorld;
+    if (m_position.x > kFineWidth / 2) m_position.x -= kFineWidth;
+    if (m_position.x < -kFineWidth / 2) m_position.x += kFineWidth;
     UpdateProjection();
     UpdateLongitudeScale();
     UpdateMatrices();

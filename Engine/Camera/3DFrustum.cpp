@@ -1,7 +1,8 @@
 #include "Engine/Camera/3DFrustum.h"
 
 #include <cmath>
-#include <numbers>
+
+#include "Engine/Camera/CameraPose.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ void C3DFrustum::SetParams(const TFrustumParams& params) {
         m_tangents = {0, 0, 0, 0};
         return;
     }
-    const auto tangent = [](double degrees) { return std::tan(degrees * (std::numbers::pi / 180)); };
+    const auto tangent = [](double degrees) { return std::tan(ToRadians(degrees)); };
     m_tangents = {tangent(params.top), tangent(params.bottom), tangent(params.left), tangent(params.right)};
 }
 

@@ -3,6 +3,7 @@
 
 #include <numbers>
 
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Quaternion.h"
 #include "Platform/Geometry/Vector2.h"
 
@@ -13,8 +14,6 @@ constexpr double ToDegrees(double radians) {
     return radians * (180 / std::numbers::pi);
 }
 
-// Map units once round the world.
-constexpr int32_t kWorldWidth = 36000000;
 // Along the line of sight the map is drawn this many altitudes far, at the most.
 constexpr double kMaxGroundDepth = 6.6;
 

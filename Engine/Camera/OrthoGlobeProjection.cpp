@@ -2,20 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
-namespace {
-
-constexpr double kDegreesPerRadian = 180 / std::numbers::pi;
-
-}  // namespace
+#include "Engine/Camera/CameraPose.h"
 
 void TOrthoGlobeProjection::SetCenterPrecise(const vec2i& screenCentre, int32_t radius, const vec2d& geoCentre) {
     const double pole = 90.0 * m_scale;
     m_screenCentre = screenCentre;
     m_radius = radius;
     m_centre = {std::clamp(geoCentre.x, -2 * pole, 2 * pole), std::clamp(geoCentre.y, -pole, pole)};
-    const double latitude = m_centre.y / m_scale / kDegreesPerRadian;
+    const double latitude = ToRadians(m_centre.y / m_scale);
     m_sinLatitude = std::sin(latitude);
     m_cosLatitude = std::cos(latitude);
 }
@@ -33,7 +28,7 @@ bool TOrthoGlobeProjection::ScreenToGeoPrecise(const vec2i& offset, vec2d& place
     const double depth = std::sqrt(squaredDepth);
     const double north = depth * m_sinLatitude + pixel.y * m_cosLatitude;
     const double front = depth * m_cosLatitude - pixel.y * m_sinLatitude;
-    const double unitsPerRadian = kDegreesPerRadian * m_scale;
+    const double unitsPerRadian = ToDegrees(m_scale);
     place = {m_centre.x + std::atan2(pixel.x, front) * unitsPerRadian,
              std::atan2(north, std::hypot(pixel.x, front)) * unitsPerRadian};
     return true;

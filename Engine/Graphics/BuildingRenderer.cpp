@@ -198,7 +198,7 @@ void CBuildingRenderer::AddBuilding(const C3DMesh& mesh, uint32_t texture, uint8
     m_renderer->GetBuffer().Begin(EBatch::Triangles, !isTextured);
     for (const C3DFace& face : mesh.faces) {
         if (face.cornerCount < 3) continue;
-        if (!isTextured) m_renderer->SetColor((face.color & 0xFFFFFF) | TRgba{alpha} << 24);
+        if (!isTextured) m_renderer->SetColor(WithAlpha(face.color, alpha));
         m_normals.assign(face.cornerCount, {-face.normal.x, face.normal.y, face.normal.z});
         m_renderer->DrawPolygon3D({.vertexCount = face.cornerCount,
                                    .vertices = &mesh.positions[face.firstCorner],

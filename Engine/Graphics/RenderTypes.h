@@ -12,6 +12,9 @@ using z48Api::TRgba;
 constexpr TRgba z48MakeRgba(uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha = 255) {
     return red | green << 8 | blue << 16 | alpha << 24;
 }
+constexpr TRgba WithAlpha(TRgba color, uint8_t alpha) {
+    return (color & 0xFFFFFF) | TRgba{alpha} << 24;
+}
 
 // A texture or a buffer that does not exist.
 inline constexpr uint32_t kNoDeviceObject = 0xFFFFFFFF;

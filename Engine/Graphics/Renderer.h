@@ -17,6 +17,7 @@
 #include "Engine/Graphics/RenderMatrices.h"
 #include "Engine/Graphics/RenderScene.h"
 #include "Engine/Graphics/RenderStates.h"
+#include "Engine/Graphics/RoundedBox.h"
 #include "Platform/Api/ApiResult.h"
 
 class CFontManagerHW;
@@ -59,10 +60,7 @@ using TTextLines = z48std::vector<z48PWString>;
 struct TInfoBalloon {
     recti box;
     vec2i textOffset;  // of the first line from the box's corner
-    // The pointer: its base begins and ends at the first and the last point. It is inserted behind that corner of the
-    // box: 0 top left, 1 bottom left, 2 bottom right, 3 top right, 4 for none.
-    std::array<vec2i, 3> tail;
-    int32_t tailCorner = 4;
+    TBoxTail tail;
     int32_t lineGap = 0;
     int32_t bandHeight = 0;  // of the title
     bool plain = false;      // light, without band and text

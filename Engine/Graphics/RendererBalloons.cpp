@@ -4,7 +4,6 @@
 
 #include "Engine/Api/Icon.h"
 #include "Engine/Graphics/Renderer.h"
-#include "Engine/Graphics/RoundedBox.h"
 #include "Engine/Graphics/TextFitting.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/ScopeExit.h"
@@ -52,9 +51,8 @@ void AddTail(TInfoBalloon& balloon, EBalloonSide side, const vec2i& target, int3
 
     const int32_t edge = std::array{box.minX, box.maxY, box.maxX, box.minY}[side];
     const auto at = [&](int32_t along) { return isLevel ? vec2i(along, edge) : vec2i(edge, along); };
-    balloon.tail = {at(begin), target, at(begin + width)};
-    if (side == BS_RIGHT || side == BS_TOP) std::swap(balloon.tail[0], balloon.tail[2]);
-    balloon.tailCorner = side;
+    balloon.tail = {side, {at(begin), target, at(begin + width)}};
+    if (side == BS_RIGHT || side == BS_TOP) std::swap(balloon.tail.points[0], balloon.tail.points[2]);
 }
 
 EBalloonSide FindNearestSide(const recti& box, const vec2i& target) {
@@ -171,7 +169,7 @@ void CRenderer::DrawInfoBalloon(const TInfoBalloon& balloon, const TTextLines& l
     };
 
     const recti& box = balloon.box;
-    const TBoxTail tail = {balloon.tailCorner, balloon.tail};
+    const TBoxTail& tail = balloon.tail;
     draw(box, {}, TDrawAraType::ScreenFan,
          balloon.plain ? z48MakeRgba(190, 190, 190, 225) : z48MakeRgba(64, 64, 64, 225));
     if (tail.points[0] != tail.points[2]) DrawAreaOGL(tail.points, TDrawAraType::ScreenStrip, false, false);

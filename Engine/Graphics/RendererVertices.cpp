@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int32_t kWorld = 36000000 * kFineUnits;  // all the way round
+constexpr int32_t kFineWorldWidth = kWorldWidth * kFineUnits;
 
 // Three floats from two or three coordinates.
 template <size_t kSize, class T>
@@ -34,8 +34,8 @@ void MakeRelative(const void* vertices, int32_t count, const TCameraOrigin& orig
     if (kSize == 2 && origin.wraps && count > 0) {
         // What begins beyond the date line is drawn on this side of it.
         const Wide distance = in[0] * unit - x;
-        if (distance > kWorld / 2) x += kWorld;
-        if (distance < -kWorld / 2) x -= kWorld;
+        if (distance > kFineWorldWidth / 2) x += kFineWorldWidth;
+        if (distance < -kFineWorldWidth / 2) x -= kFineWorldWidth;
     }
     for (int32_t i = 0; i < count; ++i, in += kSize, out += 3) {
         out[0] = (static_cast<float>(in[0] * unit - x) - offsetX) * origin.scale;

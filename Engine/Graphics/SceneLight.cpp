@@ -1,8 +1,8 @@
 #include "Engine/Graphics/SceneLight.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "Engine/Camera/CameraPose.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/SunInfo.h"
 
@@ -72,7 +72,6 @@ void CSceneLight::UpdateSun(const vec2i& place) {
 }
 
 vec3 CSceneLight::SunDirection(double zenith, double azimuth) {
-    constexpr double kRadians = std::numbers::pi / 180;
-    const double z = zenith * kRadians, a = azimuth * kRadians;
+    const double z = ToRadians(zenith), a = ToRadians(azimuth);
     return vec3(z48PVector3<double>(-std::sin(z) * std::sin(a), -std::cos(z), -std::sin(z) * std::cos(a)));
 }

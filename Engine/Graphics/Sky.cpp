@@ -9,14 +9,9 @@
 
 namespace {
 
-constexpr TRgba kAlphaBits = 0xFF000000;
 constexpr TRgba kUntinted = 0xFFFFFFFF;
 // Of the ground that is in view, from the horizon on.
 constexpr double kBandShare = 0.15;
-
-TRgba WithAlpha(TRgba color, uint8_t alpha) {
-    return (color & ~kAlphaBits) | uint32_t{alpha} << 24;
-}
 
 // How far before the far plane the panorama stands, so that it is not cut away.
 double GetMargin(const C3DCamera& camera, bool isPrecise) {

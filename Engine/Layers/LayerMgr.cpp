@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/Camera/ZoomLevels.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -143,7 +144,7 @@ bool CLayerMgr::GetLayerIntegerItemProperty(ELayerGroup group, uint32_t layer, i
 bool CLayerMgr::GetLayerFontItemProperty(ELayerGroup group, uint32_t layer, TLayerFont& font) const {
     const CLayer* const found = HasZoomStep() ? Find(group, layer) : nullptr;
     const TLayerFont* const own = found ? found->GetFontAtZoom(m_nLineWidthZoomStep) : nullptr;
-    if (own) font = {own->size, own->zoomLevel - CLayerValue::kFirstZoomLevel};
+    if (own) font = {own->size, own->zoomLevel - ZoomLevels::kFarthest};
     return own != nullptr;
 }
 

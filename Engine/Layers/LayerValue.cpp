@@ -1,27 +1,28 @@
 #include "Engine/Layers/LayerValue.h"
 
+#include "Engine/Camera/ZoomLevels.h"
 #include "Platform/IO/StreamBase.h"
 
 using z48Api::EApiResult;
 
 EApiResult CLayerValue::GetWidth(TLayerWidth& value) const {
     const EApiResult code = Answer(value);
-    if (!code) value.zoomLevel -= kFirstZoomLevel;
+    if (!code) value.zoomLevel -= ZoomLevels::kFarthest;
     return code;
 }
 
 EApiResult CLayerValue::GetFont(TLayerFont& value) const {
     const EApiResult code = Answer(value);
-    if (!code) value.zoomLevel -= kFirstZoomLevel;
+    if (!code) value.zoomLevel -= ZoomLevels::kFarthest;
     return code;
 }
 
 EApiResult CLayerValue::SetWidth(const TLayerWidth& value) {
-    return Take(TLayerWidth{value.width, value.outline, value.zoomLevel + kFirstZoomLevel});
+    return Take(TLayerWidth{value.width, value.outline, value.zoomLevel + ZoomLevels::kFarthest});
 }
 
 EApiResult CLayerValue::SetFont(const TLayerFont& value) {
-    return Take(TLayerFont{value.size, value.zoomLevel + kFirstZoomLevel});
+    return Take(TLayerFont{value.size, value.zoomLevel + ZoomLevels::kFarthest});
 }
 
 bool CLayerValue::ReadFromStream(z48PStream& stream) {

@@ -36,8 +36,6 @@ class CLayerValue final : public z48Api::ILayerValue, public z48PHeapObject {
 public:
     // In the order of EType, which scheme files store.
     using TContent = std::variant<TRgba, int32_t, float, TLayerWidth, TLayerFont>;
-    // The camera's lowest zoom level.
-    static constexpr int32_t kFirstZoomLevel = 17;
 
     CLayerValue() = default;
     explicit CLayerValue(const TContent& content) : m_content(content) {}

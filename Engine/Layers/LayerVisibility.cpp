@@ -7,6 +7,7 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/Camera/ZoomLevels.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -20,8 +21,8 @@ using enum z48Api::ILayerManager::EGroup;
 
 namespace {
 
-// Zoom levels as the API counts them.
-constexpr int32_t kLastLevel = 104;
+// As the API counts them.
+constexpr int32_t kNearestLevel = ZoomLevels::kNearest - ZoomLevels::kFarthest;
 
 z48PWString GetFilePath(const z48Api::IString& path) {
     z48PWString file(TextOf(path));
@@ -162,14 +163,14 @@ int32_t CLayerMgr::GetLevel(int32_t group, int32_t item, CLayer::EViewMode mode,
     const int32_t layer = CLayerTable::FindListed(group, item);
     if (layer < 0) return z48Api::KNotFound;
     const int32_t level = m_layers.Find(group, static_cast<uint32_t>(layer))->GetLevels(version)[mode];
-    return level == -1 || group == ePois ? level : level - CLayerValue::kFirstZoomLevel;
+    return level == -1 || group == ePois ? level : level - ZoomLevels::kFarthest;
 }
 
 EApiResult CLayerMgr::SetLevel(int32_t group, int32_t item, CLayer::EViewMode mode, int32_t level) {
     if (group < 0 || group >= static_cast<int32_t>(kLayerGroups)) return z48Api::KNotSupported;
     const int32_t number = CLayerTable::FindListed(group, item);
     if (number < 0) return z48Api::KNotFound;
-    if (group != ePois && level != -1) level = std::min(level, kLastLevel) + CLayerValue::kFirstZoomLevel;
+    if (group != ePois && level != -1) level = std::min(level, kNearestLevel) + ZoomLevels::kFarthest;
 
     const auto layer = static_cast<uint32_t>(number);
     for (CLayer* const changed : {m_layers.Find(group, layer), m_layers.FindFollower(group, layer)}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/Graphics/Renderer.h"
+#include "Engine/Layers/Layer.h"
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/Link.h"
@@ -206,7 +207,7 @@ bool CSMPAraData::Render(IMapView& view) const {
 
 void CBORAraData::Culling(const IMapView& view, uint32_t type, bool tileInView) {
     visible = (tileInView || view.IsRectVisible(envelope)) && !view.IsRectFar(envelope);
-    if (!visible || type != kRailway) return;
+    if (!visible || type != eRailway) return;
     constexpr float kLeast = 6;
     const float period = std::max(kLeast, view.GetDashLength());
     if (std::abs(m_period - period) < 1) return;

@@ -57,8 +57,6 @@ private:
 // A line, such as a border or a railway.
 class CBORAraData : public CAraData {
 public:
-    static constexpr uint32_t kRailway = 11;
-
     void Culling(const IMapView& view, uint32_t type, bool tileInView);
     bool Render(IMapView& view, uint32_t type) const;
     // Of railways that are visible; see below.

@@ -4,12 +4,12 @@
 #include <cstdlib>
 #include <numbers>
 
+#include "Platform/Geometry/MapUnits.h"
+
 namespace {
 
-constexpr int32_t kUnit = 32;
-
 vec2i ToFixed(const vec2d& offset) {
-    return vec2i(offset * kUnit);
+    return vec2i(offset * kFineUnits);
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ CLineOffsets::TJoin CLineOffsets::GetJoinOffset(EWidth width, uint32_t from, uin
 
 CLineOffsets::TSides CLineOffsets::GetRoadSidePoints(EWidth width, const vec2i& p1, const vec2i& p2) const {
     const uint32_t direction = GetDirection(p2 - p1);
-    const vec2i place = p1 * kUnit;
+    const vec2i place = p1 * kFineUnits;
     const vec2i side = GetSideOffset(width, direction);
     return {{place.x - side.x, place.y + side.y},
             {place.x + side.x, place.y - side.y},

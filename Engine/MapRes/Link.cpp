@@ -7,8 +7,6 @@
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/OctagonalLength.h"
 
-namespace {}  // namespace
-
 void CLink::SetPoints(std::span<const vec2i> points) {
     m_points = points.data();
     m_numPoints = static_cast<uint32_t>(points.size());

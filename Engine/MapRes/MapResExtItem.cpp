@@ -2,6 +2,7 @@
 
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/MapRes/MapResExt.h"
+#include "Platform/Geometry/MapUnits.h"
 
 using z48ApiImpl::CLandmarkImpl;
 
@@ -20,7 +21,7 @@ bool CMapResExtItem::IsInEnvelopeFine(const z48PEnvelopei& area) const {
 }
 
 void CMapResExtItem::FillCoordinates(CLandmarkImpl& landmark) const {
-    const double unitsPerDegree = 100000.0 * static_cast<int32_t>(m_units);
+    const double unitsPerDegree = kMapUnitsPerDegree * static_cast<int32_t>(m_units);
     const z48ApiImpl::CCoordinatesImpl place(m_position.y / unitsPerDegree, m_position.x / unitsPerDegree);
     landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
 }

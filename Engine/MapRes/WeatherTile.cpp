@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <span>
 
+#include "Platform/Geometry/MapUnits.h"
+
 namespace {
 
 constexpr int32_t kCellSize = 140625;
-constexpr vec2i kWorldCorner(18000000, 9000000);
+constexpr vec2i kWorldCorner = kWorldBox.GetMax();
 constexpr uint32_t kColumns = 256;
 constexpr uint32_t kRows = 128;
 
@@ -79,7 +81,7 @@ z48PEnvelopei WeatherTileRect(uint32_t key) {
 
 z48std::vector<uint32_t> WeatherTileKeysInRect(const z48PEnvelopei& area) {
     z48PEnvelopei box = area;
-    if (!box.Intersect({-kWorldCorner.x, -kWorldCorner.y, kWorldCorner.x, kWorldCorner.y})) return {};
+    if (!box.Intersect(kWorldBox)) return {};
     box += kWorldCorner;
     z48std::vector<uint32_t> keys;
     for (int32_t row = box.minY / kCellSize; row <= (box.maxY - 1) / kCellSize; ++row) {

@@ -84,7 +84,7 @@ public:
 
         const bool isTextured = m_buildings.UseWallTexture(m_look.color);
         if (isTextured) m_renderer.EnableState(RS_TEXTURE);
-        m_renderer.SetColor(((isTextured ? UINT32_MAX : m_look.color) & 0xFFFFFF) | TRgba{m_look.alpha} << 24);
+        m_renderer.SetColor(WithAlpha(isTextured ? UINT32_MAX : m_look.color, m_look.alpha));
         if (!DrawStrips()) return false;
         if (m_look.hasOutlines) DrawOutlines();
         return true;

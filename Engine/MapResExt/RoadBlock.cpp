@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/Layers/Layer.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -11,7 +12,6 @@ using z48ApiImpl::CLandmarkImpl;
 
 namespace {
 
-constexpr int32_t kTrafficPoiType = 6;
 constexpr int32_t kRoadBlockLabel = 102;
 constexpr float kMaxAltitude = 100000;
 
@@ -29,17 +29,12 @@ CRoadBlockItem* GetItem(const ITmcData::TMessage& message) {
     return static_cast<CRoadBlockItem*>(message.item);
 }
 
-// Also where they only touch: a road from north to south has a box without a width.
-bool Meet(const recti& a, const recti& b) {
-    return a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
-}
-
 }  // namespace
 
 // Items
 
 int32_t CRoadBlockItem::GetPoiType() const {
-    return kTrafficPoiType;
+    return eTrafficPoi;
 }
 
 void CRoadBlockItem::SetOnRoad(const CRoadBlockItem& source, const vec2i& position) {
@@ -98,7 +93,7 @@ bool CRoadBlockTmc::LoadItemsInEnvelope(const z48PEnvelopei& area) {
     ForEachBlock(*data, [&](const TRoadBlockKey& key, ITmcData::TMessage message) {
         if (!Z48_LOG_UNLESS(message.item, "LoadItemsInEnvelope: null pointer!")) return;
         message.box.Normalize();
-        if (map && Meet(message.box, area) && AddLinks(*data, key, message.hasLinks, *map)) return;
+        if (map && message.box.Intersects(area) && AddLinks(*data, key, message.hasLinks, *map)) return;
         if (GetItem(message)->IsInEnvelope(area)) AddItem(*GetItem(message));
     });
     if (!map) return true;

@@ -222,7 +222,7 @@ std::optional<TRgba> CMapPainter::GetAreaColor(uint32_t type) const {
         (type == 0 || !m_layers.GetLayerColor(eAreas, type - 1, eColor1, color))) {
         return std::nullopt;
     }
-    return m_painting.fadeLevel == 255 ? color : (color & 0xFFFFFF) | uint32_t{m_painting.fadeLevel} << 24;
+    return m_painting.fadeLevel == 255 ? color : WithAlpha(color, m_painting.fadeLevel);
 }
 
 bool CMapPainter::RenderAreasOfTile(CAraTileData& areas, uint32_t type) {

@@ -2,10 +2,10 @@
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
-constexpr recti kWorld(-18000000, -9000000, 18000000, 9000000);
 constexpr uint32_t kMaxDepth = 63;
 
 }  // namespace
@@ -31,7 +31,7 @@ bool CQTMap::InitMap(const recti& rect, uint32_t columns, uint32_t rows, uint32_
 bool CQTMap::HasTile(TTileId tile) const {
     const uint32_t level = tile.GetLevel();
     return tile.IsValid() && level <= m_depth && tile.GetColumn() < m_columns << level &&
-           tile.GetRow() < m_rows << level && (level == 0 || GetTileRect(tile).Intersects(kWorld));
+           tile.GetRow() < m_rows << level && (level == 0 || GetTileRect(tile).Intersects(kWorldBox));
 }
 
 recti CQTMap::GetTileRect(TTileId tile) const {

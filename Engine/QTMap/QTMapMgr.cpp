@@ -4,6 +4,7 @@
 
 #include "Engine/QTMap/MapPainter.h"
 #include "Engine/QTMap/TileBuildings.h"
+#include "Platform/Geometry/MapUnits.h"
 
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
     ClearDrawLists();
@@ -251,13 +252,12 @@ void CQTMapMgr::SortRoadBlocks() {
 }
 
 CQTMapMgr::TNearestLink CQTMapMgr::FindNearestLink(const vec2i& place, int32_t mostDistance) const {
-    constexpr int32_t kFine = 32;
     const recti square(place, mostDistance, mostDistance);
     TNearestLink found;
     for (size_t roadClass = 0; roadClass < m_links.all.size(); ++roadClass) {
         for (const TVisibleLinks::TEntry& entry : m_links.all[roadClass]) {
             const recti& box = entry.link->GetEnvelope();
-            if (!square.Intersects({box.minX * kFine, box.minY * kFine, box.maxX * kFine, box.maxY * kFine})) continue;
+            if (!square.Intersects({box.GetMin() * kFineUnits, box.GetMax() * kFineUnits})) continue;
             const CLink::TNearest nearest = entry.link->GetNearestPoint(place, true);
             if (nearest.distance > mostDistance || nearest.distance >= found.nearest.distance) continue;
             found = {entry.link, entry.tile->GetTileId(), roadClass, nearest};

@@ -7,6 +7,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/IO/CompactInt.h"
+#include "Platform/IO/HuffmanUncompressor.h"
 #include "Platform/IO/MemStream.h"
 
 // Reads the buildings of one quarter.
@@ -131,8 +132,9 @@ bool CBuildingDataset::Load(std::span<const uint8_t> section) {
     m_preference.resize(m_languages.size());
     std::iota(m_preference.begin(), m_preference.end(), uint8_t{0});
 
+    // Nobody asks for the texts; the categories begin where their table ends.
     z48PBinMem table(std::span(from.Current(), from.Remaining()));
-    if (!m_strings.Load(table)) return false;
+    if (!HuffmanUncompressor<char16_t>().Load(table)) return false;
     from.Skip(table.Tell());
     while (!from.AtEnd()) m_categories.push_back(DecodeCompactInt(from));
     return from.Ok();

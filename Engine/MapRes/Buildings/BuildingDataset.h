@@ -7,7 +7,6 @@
 #pragma once
 
 #include "Engine/MapRes/Buildings/BuildingNodeData.h"
-#include "Platform/IO/HuffmanUncompressor.h"
 #include "Platform/Text/LanguageCode.h"
 
 class CBuildingDataset : public z48PHeapObject {
@@ -39,6 +38,5 @@ private:
     recti m_origin;
     z48std::vector<TLanguageCode> m_languages;
     z48std::vector<uint8_t> m_preference;  // of the languages, the best first
-    HuffmanUncompressor<char16_t> m_strings;
     z48std::vector<uint32_t> m_categories;
 };

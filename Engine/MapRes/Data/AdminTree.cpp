@@ -2,13 +2,13 @@
 
 #include <array>
 
+#include "Engine/MapRes/Data/AdminArea.h"
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "SearchSys/inc/Location/AdminData.h"
 
 namespace {
 
-constexpr uint32_t kLevels = 5;
 constexpr size_t kLongestHead = 24;
 constexpr uint8_t kLevelBits = 0x07, kIsListed = 0x08, kHasFlags = 0x40;
 
@@ -84,15 +84,15 @@ bool CAdminTree::ReadRecord(uint32_t offset, TAdminData& area, uint32_t& length,
     name = begin + static_cast<int64_t>(from.Position());
     length = static_cast<uint32_t>(from.Position()) + nameLength;
 
-    return from.Ok() && fromParent != 0 && fromParent <= offset && area.nLevel != 0 && area.nLevel < kLevels &&
+    return from.Ok() && fromParent != 0 && fromParent <= offset && area.nLevel != 0 && area.nLevel < kAdminLevels &&
            length <= area.nAreaSize && area.nAreaSize <= country.size - offset;
 }
 
 bool CAdminTree::GetAdminPath(uint32_t offset, z48PWStringBase& path, int32_t language) const {
     path.Clear();
-    std::array<z48PWString, kLevels> names;
+    std::array<z48PWString, kAdminLevels> names;
     TAdminData area;
-    for (uint32_t below = kLevels; offset != 0; offset -= static_cast<uint32_t>(area.nRecordRef)) {
+    for (uint32_t below = kAdminLevels; offset != 0; offset -= static_cast<uint32_t>(area.nRecordRef)) {
         uint32_t length = 0;
         int64_t name = 0;
         if (!ReadRecord(offset, area, length, name) || area.nLevel >= below) return false;
@@ -100,6 +100,6 @@ bool CAdminTree::GetAdminPath(uint32_t offset, z48PWStringBase& path, int32_t la
         if (!m_map.ReadAdmString(m_country.region, name, names[below], {}, language)) return false;
     }
     if (!ReadCountryName(names[0], language)) return false;
-    for (uint32_t level = kLevels; level-- > 0;) path.Append(names[level]).Append(level > 0 ? u";" : u"");
+    for (uint32_t level = kAdminLevels; level-- > 0;) path.Append(names[level]).Append(level > 0 ? u";" : u"");
     return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -164,6 +165,6 @@ uint32_t CMapBaseValues::GetLargestSection() const {
 }
 
 recti CMapBaseValues::GetMapFrame() const {
-    const vec2i corner(z48Convert<int32_t>(west * 100000), z48Convert<int32_t>(north * 100000));
+    const vec2i corner(z48Convert<int32_t>(west * kMapUnitsPerDegree), z48Convert<int32_t>(north * kMapUnitsPerDegree));
     return {corner.x, corner.y - mapBox.maxY, corner.x + mapBox.maxX, corner.y};
 }

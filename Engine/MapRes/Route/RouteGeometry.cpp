@@ -10,10 +10,6 @@
 
 namespace {
 
-bool RunsBackward(const TLinkPathData& link) {
-    return link.flags & TLinkPathData::AgainstLink;
-}
-
 // Where on its segment of the road a foot really lies.
 vec2i GetFineFoot(const TLinkWaypoints::TCut& side, std::span<const vec2i> points) {
     const auto segment = static_cast<size_t>(side.segment);
@@ -183,7 +179,7 @@ bool CRouteGeometry::CutToUsedLine(uint32_t link, std::span<const vec2i> points,
         kept.back() = end.point;
         line.exit = GetFineFoot(end, points);
     }
-    if (RunsBackward(GetPathLinks()[link])) {
+    if (GetPathLinks()[link].IsAgainstLink()) {
         std::ranges::reverse(kept);
         std::swap(line.entry, line.exit);
     }
@@ -194,7 +190,7 @@ void CRouteGeometry::MakeStraightLine(uint32_t link, TUsedLine& line) const {
     const std::span<const TLinkPathData> links = GetPathLinks();
     const TLinkWaypoints* const found = GetLinkWaypointCut(link);
     auto [entry, exit] = found ? *found : TLinkWaypoints();
-    if (RunsBackward(links[link])) std::swap(entry, exit);
+    if (links[link].IsAgainstLink()) std::swap(entry, exit);
     line.points.assign({entry.IsSet() ? entry.point : links[link].firstPoint,
                         exit.IsSet() ? exit.point : links[link > 0 ? link - 1 : 0].firstPoint});
     line.firstSegment = 0;

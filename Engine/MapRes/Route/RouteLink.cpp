@@ -57,7 +57,7 @@ bool CRouteLink::Take(const TLinkPathData& path, std::span<const vec2i> points, 
     m_length = path.linkLength;
     m_roadClass = path.roadClass;
     m_speed = path.speed;
-    m_isReversed = path.flags & TLinkPathData::AgainstLink;
+    m_isReversed = path.IsAgainstLink();
     if (path.flags & TLinkPathData::RoadBlock) m_roadBlockKind = path.trafficClass;
     return true;
 }

@@ -20,9 +20,5 @@ struct TRouteVehicle {
     vec2i position;
 };
 
-constexpr TRgba WithAlpha(TRgba color, uint8_t alpha) {
-    return (color & 0x00FFFFFF) | TRgba{alpha} << 24;
-}
-
 // Until the stencil test is switched off, no pixel is drawn twice: what shines through is as clear where it overlaps.
 void CoverOnlyOnce(CRenderer& renderer);

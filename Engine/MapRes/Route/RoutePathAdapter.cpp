@@ -25,7 +25,9 @@ TLinkWaypoints CRoutePathAdapter::GetLinkWaypoints(uint32_t link) const {
 std::optional<TWaypointMatchData> CRoutePathAdapter::GetMatchInfo(int32_t waypoint) const {
     const bool isVehicle = waypoint == TWaypointMatchData::kNoNumber;
     TWaypointMatchData match;
-    return m_engine.GetWaypointMatchData(isVehicle ? CRoutingEngine::kCurrentPosition : waypoint, match) ? std::optional(match) : std::nullopt;
+    return m_engine.GetWaypointMatchData(isVehicle ? CRoutingEngine::kCurrentPosition : waypoint, match)
+               ? std::optional(match)
+               : std::nullopt;
 }
 
 std::optional<TTurnInfo> CRoutePathAdapter::GetTurnInfo(int32_t segment) const {

@@ -41,7 +41,7 @@ void CRoutePieces::Load(TRoutePiece& piece) {
         return;
     }
     piece.points.assign(road->points.begin(), road->points.end());
-    if (links[piece.link].flags & TLinkPathData::AgainstLink) std::ranges::reverse(piece.points);
+    if (links[piece.link].IsAgainstLink()) std::ranges::reverse(piece.points);
 }
 
 // The points tell the share, the map tells how long the link is.

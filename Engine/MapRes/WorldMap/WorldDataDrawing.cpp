@@ -10,7 +10,7 @@ constexpr uint8_t kOpaque = 255;
 constexpr int32_t kBorderWidth = 1;  // pixels
 
 TRgba Fade(TRgba color, const TWorldStyle& style) {
-    return style.alpha == kOpaque ? color : (color & 0xFFFFFF) | TRgba{style.alpha} << 24;
+    return style.alpha == kOpaque ? color : WithAlpha(color, style.alpha);
 }
 
 // Calls draw(data, canvas) for each place at which the square is seen.

@@ -4,10 +4,8 @@
 #include <algorithm>
 #include <array>
 
-#include "Engine/Camera/CameraPose.h"
-#include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/MapUnits.h"
 
-inline constexpr recti kWorldBox(-18000000, -9000000, 18000000, 9000000);
 // How far to the east lies each of the copies in which the earth is drawn.
 inline constexpr std::array<int32_t, 3> kWorldCopyShifts = {0, -kWorldWidth, kWorldWidth};
 

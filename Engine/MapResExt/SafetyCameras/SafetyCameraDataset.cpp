@@ -6,6 +6,7 @@
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/MapRes/AlarmSearch.h"
+#include "Engine/MapRes/Buildings/BuildingDataset.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -20,16 +21,6 @@ using namespace z48Api;
 namespace {
 
 constexpr uint32_t kWindow = 1024;
-
-// The n-th part of a text whose parts stand between bars.
-std::u16string_view GetTextPart(std::u16string_view text, size_t n) {
-    for (; n > 0; --n) {
-        const size_t bar = text.find(u'|');
-        if (bar == text.npos) return {};
-        text.remove_prefix(bar + 1);
-    }
-    return text.substr(0, text.find(u'|'));
-}
 
 }  // namespace
 
@@ -211,7 +202,7 @@ bool CSafetyCameraDataset::FillCamera(const TRecord& record, CSafetyCameraItem& 
     camera = CSafetyCameraItem({.direction = record.flags & kDirection,
                                 .isTwoWay = (record.flags & kTwoWay) != 0,
                                 .isInMiles = (record.flags & kInMiles) != 0 || text.View().ends_with(u' ')});
-    camera.Set(GetId(), record.place, GetTextPart(text.View(), m_language), category);
+    camera.Set(GetId(), record.place, CBuildingDataset::GetTextField(text.View(), m_language), category);
     return true;
 }
 

@@ -34,7 +34,7 @@ struct TWwmHeader {
     enum EFlag : uint32_t {
         HasTriangles = 1,  // lands and waters come with their triangles
         PlainLands = 2,    // lands are never drawn with textures
-        SingleLevel = 4,   // of the base database: see CWwmDatabase::DropLowestLevel
+        SingleLevel = 4,   // of the base database: see CWwmDatabase::UseSecondLevelAsLowest
     };
 
     uint32_t squareCount[kWwmLevels];

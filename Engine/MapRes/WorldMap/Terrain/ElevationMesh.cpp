@@ -100,8 +100,7 @@ size_t z48PElevationMesh::GetMemorySize() const {
 }
 
 int32_t z48PElevationMesh::GetWrapOffset() const {
-    constexpr int32_t kAllTheWayRound = 36000000;
-    return static_cast<int32_t>(m_wrap) * kAllTheWayRound;
+    return static_cast<int32_t>(m_wrap) * kWorldWidth;
 }
 
 z48PElevationMesh::TPatchBounds z48PElevationMesh::GetPatchBounds(const TElevationPatch& patch) const {
