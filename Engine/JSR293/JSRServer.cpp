@@ -186,12 +186,6 @@ void CJSRServer::UpdateMapServicesView(const recti* area, bool onlyWhileLoading,
         [&](CMapService& service) { service.NotifyMapContentUpdated(area, onlyWhileLoading, afterNextFrame); });
 }
 
-void CJSRServer::RemoveMapFromMapServices(uint32_t mapId) {
-    m_client.ForEachMapService([&](CMapService& service) {
-        if (service.GetCurrentMapId() == mapId) service.DropCurrentMap();
-    });
-}
-
 bool CJSRServer::SetMapOfActiveService(uint32_t mapId) {
     if (!m_active || m_active->GetCurrentMapId() == mapId) return false;
     m_active->SetCurrentMap(mapId);

@@ -58,7 +58,6 @@ public:
     void AddDatasetToMapServices(int32_t storeId);
     void SetPositionOnMapServices(const z48Api::ICoordinates& position) override;
     void UpdateMapServicesView(const recti* area, bool onlyWhileLoading, bool afterNextFrame) override;
-    void RemoveMapFromMapServices(uint32_t mapId);
 
 private:
     // For the engine
@@ -66,6 +65,7 @@ private:
     void ReleaseNotices() override { m_notices.Release(); }
     bool SetMapOfActiveService(uint32_t mapId) override;
     bool RequestMapsOfViews() override;
+    void ReselectMaps() override { m_client.ReselectMaps(); }
     void OpenPendingMap(uint32_t mapId) override { m_client.OpenPendingMap(mapId); }
     COffboardCommObserver* GetNavigationTransfers() override;
     void MarkRouteForServer() override;

@@ -135,6 +135,7 @@ bool CSceneMgr::ReopenServerMaps() {
     CancelTileTransfer();
     if (!m_maps->GetOpenMaps().ReopenDiskCaches()) return false;
     ClearLabelCaches();
+    if (IEngineServices* const services = m_engine.GetOwner().GetServices()) services->ReselectMaps();
     RequestUpdateOfAllViews(SU_ALL);
     return true;
 }

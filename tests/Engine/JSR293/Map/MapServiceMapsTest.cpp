@@ -65,7 +65,7 @@ TEST(MapServiceMaps, AMapThatIsClosedIsTakenAgain) {
     EXPECT_EQ(ServiceOf(second).GetCurrentMapId(), 0u);
     EXPECT_FALSE(first.surface.Read() == town);
 
-    z48GetJSRServer()->GetClient().ReselectMaps();
+    EXPECT_TRUE(z48GetSceneMgr()->GetMaps().GetList()->Reload(true));
     first.Settle();
     EXPECT_EQ(first.listener.lastStatus, TStatus::Complete);
     EXPECT_EQ(second.listener.lastStatus, TStatus::Complete);
