@@ -39,7 +39,7 @@ double GetSquareKilometres(const recti& area) {
 EApiResult CMapDownloaderServiceImpl::StartDownload(const IList<IRectangleGeographicArea>& areas,
                                                     IProgressListener* listener, IList<IString>* fileNames) {
     if (m_isRunning) return KInUse;
-    if (m_engine.GetOnlineState() != CEngine::EOnlineState::Online) return KOffline;
+    if (!m_engine.IsOnline()) return KOffline;
     double total = 0;
     const EApiResult result = CatchOutOfMemory([&] {
         for (const IRectangleGeographicArea& area : areas) {

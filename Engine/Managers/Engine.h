@@ -110,6 +110,7 @@ public:
 
     using EOnlineState = ::EOnlineState;
     EOnlineState GetOnlineState() const { return m_onlineState; }
+    bool IsOnline() const { return m_onlineState == EOnlineState::Online; }
     // Null until the start has made it.
     COffboardComm* GetOffboardComm() const { return m_server.get(); }
     void SetOnlineState(EOnlineState state);

@@ -15,7 +15,7 @@ void CEngine::SetOnlineState(EOnlineState state) {
         m_settings->SetAllowConnection(false);
         m_server->Disconnect();
     }
-    if (wasOnline != (m_onlineState == EOnlineState::Online)) NotifyOnlineState();
+    if (wasOnline != IsOnline()) NotifyOnlineState();
 }
 
 void CEngine::GoOffline() {
@@ -30,7 +30,7 @@ void CEngine::TellListeners(TCall call) {
 }
 
 void CEngine::NotifyOnlineState() {
-    const bool isLive = m_onlineState == EOnlineState::Online && IsServerConnected();
+    const bool isLive = IsOnline() && IsServerConnected();
     TellServerObservers(isLive);
     TellListeners([&](IEngineListener& listener) { listener.OnOnlineStateChanged(isLive); });
 }
@@ -50,7 +50,7 @@ void CEngine::StepServer() {
         const bool mayGreet = m_server->Update() && !m_scene->IsAnimationActive();
         if (mayGreet && m_onlineState == EOnlineState::Offline && m_server->Connect_Command())
             SetOnlineState(EOnlineState::Connecting);
-        if (m_onlineState == EOnlineState::Online) m_scene->GetMaps().SendTileRequests();
+        if (IsOnline()) m_scene->GetMaps().SendTileRequests();
     } else if (!m_server->IsIdle()) {
         GoOffline();
     }
@@ -73,7 +73,7 @@ void CEngine::TellServerObservers(bool isLive) {
 // As the user has it in the traffic service.
 void CEngine::RefreshTraffic() {
     CSceneTraffic& traffic = m_scene->GetTraffic();
-    if (!traffic.WantsUpdates() || !m_settings->GetAllowConnection() || m_onlineState != EOnlineState::Online) return;
+    if (!traffic.WantsUpdates() || !m_settings->GetAllowConnection() || !IsOnline()) return;
     if (!m_trafficRefresh.IsDue(traffic.GetInterval())) return;
     if (traffic.UpdateTmc({}, true, {}) == z48Api::KNoError) m_trafficRefresh.OnRequested();
 }

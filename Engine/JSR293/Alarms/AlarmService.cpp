@@ -132,10 +132,7 @@ bool CAlarmService::UpdateVehicle(const IAlarmVehicle& vehicle) {
 }
 
 void CAlarmService::UpdateSearchArea() {
-    const IRouteGuidance* const guidance = m_scene.GetRoutes().GetGuidance();
-    CRouteDrawingData* const route =
-        m_isRouteMode && guidance && guidance->IsRouteReady() ? guidance->GetCurrentRouteDrawing() : nullptr;
-    if (route) {
+    if (CRouteDrawingData* const route = m_isRouteMode ? m_scene.GetRoutes().GetReadyRouteDrawing() : nullptr) {
         m_box = route->GetPieces().GetCorridor(m_outline);
         return;
     }

@@ -74,7 +74,7 @@ bool CAPISearchImpl::CreateMyPreferences(CSearchPreferencesImpl& own, const ISea
 }
 
 ESearchSite CAPISearchImpl::ChooseSite(bool onlyOnDevice) const {
-    const bool isOnline = m_service.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    const bool isOnline = m_service.GetEngine().IsOnline();
     return isOnline && !onlyOnDevice ? ESearchSite::Server : ESearchSite::Device;
 }
 

@@ -11,7 +11,7 @@ std::unique_ptr<CMapLocationsSearchModel> COnlineAtomicSearchObj::CreateModel() 
 }
 
 void COnlineAtomicSearchObj::CheckProgress() {
-    if (m_engine.GetOnlineState() != CEngine::EOnlineState::Online) {
+    if (!m_engine.IsOnline()) {
         CancelWithError(TAlgErrors::NoTiles);
     } else if (IsTimedOut()) {
         CancelWithError(TAlgErrors::TimedOut);

@@ -7,15 +7,14 @@
 #include "Platform/Core/Assert.h"
 
 void CSearchSelection::Select(const z48Api::ISearchPreferences& preferences) {
-    constexpr int32_t kUserStores = 1, kContacts = 10;
     ReleaseStores();
     m_PoiCategoryBits = {};
     const z48Api::ICategoryFilter& filter = preferences.GetStoreSelection();
     for (int32_t i = 0; i < filter.GetStoreCount(); ++i) {
         const int32_t storeId = filter.GetStoreId(i);
         const int32_t storeClass = m_manager.GetLandmarkStoreType(storeId);
-        Z48_ASSERT_AS(storeClass != kContacts, "false");
-        if (storeClass == kUserStores) SelectLandmarks(filter, storeId);
+        Z48_ASSERT_AS(storeClass != z48Api::ILandmarkStoreManager::EPrivate, "false");
+        if (storeClass == z48Api::ILandmarkStoreManager::EFile) SelectLandmarks(filter, storeId);
         const bool isMap = storeId == m_manager.GetMapPoiStoreId() || storeId == m_manager.GetPoiAliasStoreId();
         if (isMap && preferences.GetSwitchG()) SelectPois(filter, storeId);
     }

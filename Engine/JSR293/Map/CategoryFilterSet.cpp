@@ -4,16 +4,10 @@
 #include <iterator>
 
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 
 using namespace z48Api;
-
-namespace {
-
-// The points of interest of the map have these categories and no others.
-constexpr int32_t kMapPoiStore = 0x6000000;
-constexpr int32_t kFirstPoiCategory = 256, kLastPoiCategory = 343;
-
-}  // namespace
 
 CCategoryFilterSet::CCategoryFilterSet(ILandmarkStoreManager* stores) : m_manager(stores) {
     if (m_manager) m_manager->AddListener(this);
@@ -57,9 +51,9 @@ int32_t CCategoryFilterSet::GetCategoryId(int32_t storeId, int32_t index) const 
 }
 
 EApiResult CCategoryFilterSet::Add(int32_t storeId, int32_t categoryId) {
-    if (storeId == kMapPoiStore && (categoryId < kFirstPoiCategory || categoryId > kLastPoiCategory)) {
-        return KOutOfRange;
-    }
+    using TMapPois = CMapPoiLandmarkStore;
+    const bool isMapPoi = categoryId >= TMapPois::kFirstCategory && categoryId <= TMapPois::kLastCategory;
+    if (storeId == CLandmarkStoreMgr::kMapPoiStoreId && !isMapPoi) return KOutOfRange;
     try {
         TCategories& categories = m_stores[storeId];
         const auto place = std::lower_bound(categories.begin(), categories.end(), categoryId);

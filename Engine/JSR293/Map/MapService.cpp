@@ -1,10 +1,10 @@
 // A map service from its making to its release, and how it gets the engine.
 #include "Engine/JSR293/Map/MapService.h"
-#include "Engine/Graphics/ScaleIndicator.h"
 
 #include <new>
 #include <utility>
 
+#include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"

@@ -126,8 +126,6 @@ public:
     z48Api::TRect TransformRect(const z48Api::TRect& rect, bool inverse = false) const;
     // The engine's width is the height of the surface.
     bool IsTurnedSideways() const { return GetScreenOrientation() == 1 || GetScreenOrientation() == 3; }
-    // Radians. Turns with the surface, not with the display.
-    double RotateHeadingForSurface(double heading) const;
     // In the engine's axes.
     vec2i GeoToScreen(double latitude, double longitude) const override;
     CFeatureLayout& GetFeatureLayout() { return m_features; }

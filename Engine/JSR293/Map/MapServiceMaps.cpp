@@ -10,7 +10,7 @@ uint32_t CMapService::GetCurrentMapId() const {
 }
 
 bool CMapService::IsOnline() const {
-    return m_engine.GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_engine.IsOnline();
 }
 
 bool CMapService::SetCurrentMap(uint32_t mapId) {

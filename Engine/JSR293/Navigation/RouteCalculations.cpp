@@ -54,7 +54,7 @@ void CNavigationService::Tell(IProgressListener* listener, Call call) {
 }
 
 bool CNavigationService::IsOnline() const {
-    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_scene.GetEngine().IsOnline();
 }
 
 // --- The request

@@ -166,8 +166,7 @@ void CNavigationSys::UpdateMonitoring(const TAdvancedLocation& fix) {
 // --- The vehicle on the map
 
 std::optional<vec2i> CNavigationSys::GetPlace() const {
-    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
-    return position ? std::optional(vec2i(*position)) : std::nullopt;
+    return m_scene.GetVehicle().GetArrow().GetPlace();
 }
 
 void CNavigationSys::UpdateNavigationView() {

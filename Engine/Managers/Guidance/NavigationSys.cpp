@@ -157,8 +157,7 @@ IAlarmMonitors* CNavigationSys::GetAlarmMonitors() const {
 }
 
 bool CNavigationSys::IsNavigationViewActive() const {
-    const int32_t mode = m_scene.GetViewOwner() ? m_scene.GetViewOwner()->GetPositionIconMode() : 0;
-    return mode == 1 || mode == 4;
+    return m_scene.GetViewOwner() && CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
 }
 
 bool CNavigationSys::GetMapServiceOption() const {

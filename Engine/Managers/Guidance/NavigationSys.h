@@ -42,7 +42,6 @@ public:
     bool Init();
 
     IGpsAndNav& GetCore() const { return *m_pGpsAndNav; }
-    const CNavigationInstruction& GetInstruction() const { return m_instruction; }
     CRouteDescription& GetRouteDescription() { return m_description; }
 
     // Null for nobody.

@@ -45,7 +45,7 @@ EApiResult CNavigationSys::UpdateTmc(std::optional<vec2i> place, bool notifies,
         Z48_LOG(Error, "TMC update cannot be executed because another update is in progress!");
         return KInUse;
     }
-    if (m_scene.GetEngine().GetOnlineState() != CEngine::EOnlineState::Online) {
+    if (!m_scene.GetEngine().IsOnline()) {
         Z48_LOG(Error, "TMC update requires a valid internet connection!");
         return KOffline;
     }

@@ -15,8 +15,6 @@ using z48ApiImpl::CStringImpl;
 
 namespace {
 
-constexpr int32_t kMapPoiStore = 0x06000000;
-constexpr int32_t kArticleStore = 0x07000000, kWeatherStore = 0x0C000000;
 // With the type of the point, and 1 for a weather station.
 constexpr char16_t kLayerText[] = u"Z48IFT__%d__%d__";
 
@@ -26,7 +24,7 @@ bool IsInformation(const CNodData& node) {
 
 bool ShowsAnyPois(const CSceneMgr& scene) {
     const CLayerMgr& layers = *scene.GetLayerMgr();
-    return scene.GetViewOwner()->IsStoreShown(kMapPoiStore) ||
+    return scene.GetViewOwner()->IsStoreShown(IViewOwner::kMapPoiStore) ||
            layers.GetLayerVisibility(ELayerGroup::ePois, eWikiPoi) ||
            layers.GetLayerVisibility(ELayerGroup::ePois, eWeatherPoi);
 }
@@ -79,15 +77,15 @@ void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
                                                             node.position.x / kMapUnitsPerDegree, 0);
     landmark.SetIcon(z48Api::IconImpl(node.kind));
     if (IsInformation(node)) return;
-    landmark.SetStoreId(kMapPoiStore);
+    landmark.SetStoreId(IViewOwner::kMapPoiStore);
     landmark.SetId(kFirstPoiId + node.kind);
 }
 
 CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNodeLabel& label) {
     CLandmarkImpl landmark;
     TInformationSource source;
-    source.articleStore = kArticleStore;
-    source.weatherStore = kWeatherStore;
+    source.articleStore = IViewOwner::kArticleStore;
+    source.weatherStore = IViewOwner::kWeatherStore;
     source.weather = scene.GetCurrentMap()->GetWeather();
     FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(), source, landmark);
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);

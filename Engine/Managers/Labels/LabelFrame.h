@@ -9,6 +9,7 @@
 #include "Engine/Managers/Labels/Occupancy/LabelNameStore.h"
 #include "Engine/Managers/Labels/Occupancy/LabelRaster.h"
 #include "Engine/Managers/Labels/Painting/PlacedLabels.h"
+#include "Engine/Managers/Labels/Words/StreetWords.h"
 
 class CMapController;
 
@@ -19,8 +20,6 @@ constexpr recti Grown(recti box, int32_t by) {
 
 // How the view is in this frame. Lengths are pixels.
 struct TLabelConditions {
-    static constexpr uint8_t kNoCountryStyle = 49;
-
     recti screen;       // labels stay inside it: all of the view, or what lies below the sky
     vec2i viewport;     // the size of the view
     int32_t scale = 1;  // the renderer's, rounded; lengths in the steps are given for the scale 1

@@ -30,16 +30,13 @@ enum class ELabelKind : uint8_t {
     Transfer = 48,
     Ferry = 49,
     Tunnel = 50,
-    Toll = 51,
     Railway = 52,
-    OneWay = 53,
     FreewaySign = 56,
     EuropeanNumber = 58,
     MotorwayNumber = 59,
     NationalNumber = 60,
     CountyNumber = 61,
     HouseNumber = 62,
-    Route = 63,
     Metropolis = 65,  // from here to Hamlet: places, the largest first
     LargeCity = 66,
     City = 67,
@@ -63,10 +60,7 @@ enum class ELabelKind : uint8_t {
 };
 
 struct TLabelKindInfo {
-    enum class EShape : uint8_t { Point = 5, Line = 6, Area = 7, None = 255 };
-
     const char* code;
-    EShape shape;
     uint8_t layer;            // within its group; of a road its class, of a place its size
     int8_t priority;          // the smaller, the more important
     uint8_t visibilityGroup;  // of lines: the group whose layer decides whether they are named

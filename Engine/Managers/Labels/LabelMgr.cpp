@@ -237,7 +237,7 @@ void CLabelMgr::PlaceLabels(const CLabelCache::TSight& sight) {
     cache.RegisterCachedLabels(m_room);
 
     CLabelFrame frame = MakeFrame(sight.conditions, cache.GetPlaced());
-    frame.countryStyle = CRoadLabels::GetCountryStyle(m_scene.GetCountryInView());
+    frame.countryStyle = GetCountryStyle(m_scene.GetCountryInView());
     frame.currentStreet = m_currentStreet;
     if (const CQTMapMgr* const map = scene.GetCurrentMap()) frame.oneWayArrows = map->GetArrowBoxes();
     m_placer.Place(frame, *m_view, m_symbolSizes);

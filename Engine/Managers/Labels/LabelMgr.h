@@ -109,10 +109,7 @@ public:
     bool IsRouteRankingActive() const { return m_scene.IsRouteRankingActive(); }
     // In the renderer's colour, while it draws on the screen.
     void DrawIcon(int32_t icon, const recti& box);
-    // See CLabelPainter for these two.
-    std::optional<CIconAtlas::TCell> AddIconToAtlas(const z48Api::IIcon& icon, const vec2i& size, bool smallPage) {
-        return m_painter.GetAtlas(smallPage).GetIconTexture(icon, size);
-    }
+    // See CLabelPainter.
     uint32_t GetSymbolTexture(const z48Api::IIcon& icon, const TTextureParam& param) {
         return m_painter.GetSymbolTexture(icon, param);
     }

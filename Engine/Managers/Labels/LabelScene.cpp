@@ -76,13 +76,8 @@ void CLabelScene::CollectRouteLabels(CLabelCandidates& candidates) const {
     }
 }
 
-CRouteDrawingData* CLabelScene::GetReadyRoute() const {
-    const IRouteGuidance* const guidance = m_scene.GetRoutes().GetGuidance();
-    return guidance && guidance->IsRouteReady() ? guidance->GetCurrentRouteDrawing() : nullptr;
-}
-
 const CRouteTurnArrow* CLabelScene::GetRouteObstacle() const {
-    CRouteDrawingData* const route = GetReadyRoute();
+    CRouteDrawingData* const route = m_scene.GetRoutes().GetReadyRouteDrawing();
     const CRouteTurnArrow* const arrow = route ? route->GetTurnArrow(ETurnArrow::Next) : nullptr;
     return arrow && arrow->IsVisible() && arrow->HasPoints() ? arrow : nullptr;
 }
@@ -104,7 +99,7 @@ void CLabelScene::AddRouteObstacle(CLabelRaster& raster, z48std::vector<vec2i>& 
 
 bool CLabelScene::IsRouteRankingActive() const {
     return z48Platform::GetEdition() == z48Platform::EEdition::Own && m_scene.GetView() &&
-           m_scene.GetController()->IsFollowingPosition() && GetReadyRoute();
+           m_scene.GetController()->IsFollowingPosition() && m_scene.GetRoutes().GetReadyRouteDrawing();
 }
 
 // --- The selection

@@ -37,8 +37,6 @@ public:
     // --- Routes
 
     void CollectRouteLabels(CLabelCandidates& candidates) const;
-    // That of guidance; null unless it is ready.
-    CRouteDrawingData* GetReadyRoute() const;
     // The arrow at the next turn stays free. Null when none is shown.
     const CRouteTurnArrow* GetRouteObstacle() const;
     void AddRouteObstacle(CLabelRaster& raster, z48std::vector<vec2i>& pixels) const;

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr TRgba kBlackInk = z48MakeRgba(0, 0, 0);
-
 // In pixels at the font scale 1, for kinds whose layer tells none.
 int32_t GetDefaultFontSize(ELabelKind kind) {
     if (kind == ELabelKind::Waypoint || kind == ELabelKind::Country) return 14;
@@ -43,34 +41,6 @@ z48Api::TFont TLabelStyles::GetFont(ELabelKind kind, bool isNearView) const {
     if (isRoad && CLayerMgr::GetRoadNameLayer(layer, layer)) font.color = GetTextColor(ELayerGroup::eSymbols, layer);
     if (IsAreaKind(kind) || kind == ELabelKind::River) font.color = GetTextColor(ELayerGroup::eAreas, layer);
     return font;
-}
-
-TRgba TLabelStyles::GetKindColour(ELabelKind kind, bool outline) const {
-    const TLabelKindInfo& info = GetKindInfo(kind);
-    if (IsKindIn(kind, ELabelKind::SmallestRoad, ELabelKind::Tunnel))
-        return GetColor(ELayerGroup::eRoads, info.layer, outline ? eColor0 : eColor1, kBlackInk);
-    if (IsRoadNumberKind(kind) && outline) return kBlackInk;
-    if (kind == ELabelKind::Railway && !outline) return z48MakeRgba(255, 255, 255);
-    if (info.shape == TLabelKindInfo::EShape::Area || kind == ELabelKind::WorldWater)
-        return GetColor(ELayerGroup::eAreas, info.layer, eColor1, kBlackInk);
-    switch (kind) {
-        case ELabelKind::Toll:
-            return z48MakeRgba(0, 174, 87);
-        case ELabelKind::OneWay:
-            return z48MakeRgba(128, 128, 128);
-        case ELabelKind::EuropeanNumber:
-            return z48MakeRgba(0, 119, 0);
-        case ELabelKind::MotorwayNumber:
-            return z48MakeRgba(200, 0, 0);
-        case ELabelKind::NationalNumber:
-            return z48MakeRgba(0, 85, 85);
-        case ELabelKind::CountyNumber:
-            return z48MakeRgba(255, 255, 0);
-        case ELabelKind::Route:
-            return GetColor(ELayerGroup::eRoutes, eRoute, eColor1, kBlackInk);
-        default:
-            return kBlackInk;
-    }
 }
 
 TRgba TLabelStyles::GetColor(ELayerGroup group, uint32_t layer, ELayerProperty property, TRgba otherwise) const {

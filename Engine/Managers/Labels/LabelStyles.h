@@ -11,8 +11,6 @@ class CLayerMgr;
 struct TLabelStyles {
     // Size, alignment and colour. In a near view names stand on the middle of their roads.
     z48Api::TFont GetFont(ELabelKind kind, bool isNearView) const;
-    // Of the thing itself, not of its name: with `outline` that of a road's edge or of a shield's text.
-    TRgba GetKindColour(ELabelKind kind, bool outline) const;
 
     TRgba GetColor(ELayerGroup group, uint32_t layer, ELayerProperty property, TRgba otherwise) const;
     TRgba GetTextColor(ELayerGroup group, uint32_t layer) const {

@@ -30,6 +30,8 @@ public:
     // In map units. None takes the arrow off the map, and so does a place beyond its edges.
     void SetPosition(const std::optional<vec2d>& position);
     const std::optional<vec2d>& GetPosition() const { return m_position; }
+    // The same in whole map units.
+    std::optional<vec2i> GetPlace() const { return m_position ? std::optional(vec2i(*m_position)) : std::nullopt; }
 
     struct TFix {
         vec2d position;                 // map units

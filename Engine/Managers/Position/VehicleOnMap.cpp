@@ -7,6 +7,11 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 
+bool CVehicleOnMap::IsForDriving(const IViewOwner& owner) {
+    const int32_t mode = owner.GetPositionIconMode();
+    return mode == 1 || mode == 4;
+}
+
 bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
     const int32_t mode = owner.GetPositionIconMode();
     return mode == 3 || mode == 4;

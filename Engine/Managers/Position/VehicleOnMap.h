@@ -27,7 +27,9 @@ public:
 
     // Brings it into view, at a level as the controller counts them, or at -1 from as high as suits its speed.
     void CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const;
-    // Whether the map of a view is to turn with the vehicle. That is a matter of its icon mode.
+    // These two follow from the icon mode of a view: whether it is for a driver, and whether its map is to turn with
+    // the vehicle.
+    static bool IsForDriving(const IViewOwner& owner);
     static bool TurnsWithVehicle(const IViewOwner& owner);
 
 private:

@@ -102,7 +102,7 @@ void CSceneExtensions::OnTrafficDownload(ITmcObserver::TUpdateType type) {
 // --- The view
 
 CQTMapMgr* CSceneExtensions::GetShownMap() const {
-    return m_scene.GetView() && m_scene.GetView()->isContentShown ? m_scene.GetCurrentMap() : nullptr;
+    return m_buildings.GetShownMap();
 }
 
 z48PEnvelopei CSceneExtensions::GetVisibleRect() const {
@@ -142,9 +142,7 @@ bool CSceneExtensions::IsTrafficAccepted() const {
 }
 
 bool CSceneExtensions::WarnsOfCameras() const {
-    if (!m_scene.GetView()) return true;
-    const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
-    return mode == 1 || mode == 4;
+    return !m_scene.GetView() || CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
 }
 
 // --- Labels
@@ -241,13 +239,11 @@ int32_t CSceneExtensions::GetSelectionId() const {
 // --- Positions, routes and traffic messages
 
 std::optional<vec2i> CSceneExtensions::GetVehiclePosition() const {
-    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
-    return position ? std::optional(vec2i(*position)) : std::nullopt;
+    return m_scene.GetVehicle().GetArrow().GetPlace();
 }
 
 bool CSceneExtensions::IsRouteActive() const {
-    const IRouteGuidance* const guidance = m_scene.GetRoutes().GetGuidance();
-    return guidance && guidance->IsRouteReady() && guidance->GetCurrentRouteDrawing();
+    return m_scene.GetRoutes().GetReadyRouteDrawing() != nullptr;
 }
 
 std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i& place, int32_t query) const {

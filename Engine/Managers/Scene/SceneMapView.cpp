@@ -25,7 +25,7 @@ const CLayerMgr& CSceneMapView::GetLayers() const {
 }
 
 bool CSceneMapView::IsOnline() const {
-    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_scene.GetEngine().IsOnline();
 }
 
 // --- The frame

@@ -209,7 +209,7 @@ void CSceneMaps::RefreshInstalledItems() {
     m_scene.GetEngine().GetOwner().RefreshInstalledItems();
 }
 bool CSceneMaps::IsOnline() const {
-    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_scene.GetEngine().IsOnline();
 }
 void CSceneMaps::GoOffline() {
     m_scene.GetEngine().GoOffline();

@@ -156,7 +156,6 @@ public:
 
     bool IsMapContentWanted() const;
     void UpdateContentVisibility() { SetContentShown(IsMapContentWanted()); }
-    void ShowContent() { SetContentShown(true); }
     void HideContent() { SetContentShown(false); }
     bool IsGlobeShown() const;
     // For the controller, when the view passes between the globe and the map.

@@ -5,6 +5,7 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -32,10 +33,14 @@ CRouteDrawingData* CSceneRoutes::GetCurrentRouteDrawing() const {
     return m_guidance ? m_guidance->GetCurrentRouteDrawing() : nullptr;
 }
 
+CRouteDrawingData* CSceneRoutes::GetReadyRouteDrawing() const {
+    return m_guidance && m_guidance->IsRouteReady() ? m_guidance->GetCurrentRouteDrawing() : nullptr;
+}
+
 bool CSceneRoutes::IsNearCurrentRoute(const vec2i& place) const {
     constexpr int32_t kNear = 100;  // map units
-    const CRouteDrawingData* const drawing = GetCurrentRouteDrawing();
-    return !drawing || !m_guidance->IsRouteReady() || drawing->IsNearRoute(place, kNear);
+    const CRouteDrawingData* const drawing = GetReadyRouteDrawing();
+    return !drawing || drawing->IsNearRoute(place, kNear);
 }
 
 // --- Those of a view
@@ -118,7 +123,7 @@ CQTMapMgr* CSceneRoutes::GetMap(uint32_t mapId) const {
 }
 
 bool CSceneRoutes::IsOnline() const {
-    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_scene.GetEngine().IsOnline();
 }
 
 void CSceneRoutes::GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) const {
@@ -166,8 +171,7 @@ bool CSceneRoutes::IsFirstPerson() const {
 }
 
 bool CSceneRoutes::IsNavigationViewActive() const {
-    const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
-    return mode == 1 || mode == 4;
+    return CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
 }
 
 uint8_t CSceneRoutes::GetFadeLevel() const {

@@ -27,6 +27,8 @@ public:
     CRouteDrawingData* GetRouteDrawing(uint32_t routeId) const;
     // That of the route which guidance has; null without one.
     CRouteDrawingData* GetCurrentRouteDrawing() const;
+    // The same once guidance can follow it.
+    CRouteDrawingData* GetReadyRouteDrawing() const;
     // Whether the active view has it among its routes.
     bool IsShown(const CRouteDrawingData& drawing) const;
     static bool IsShownIn(const IViewOwner& owner, uint32_t routeId);

@@ -67,7 +67,7 @@ bool CSceneMgr::UpdateScene() {
 }
 
 bool CSceneMgr::UpdateMapContent() {
-    const bool isOnline = m_engine.GetOnlineState() == CEngine::EOnlineState::Online;
+    const bool isOnline = m_engine.IsOnline();
     const bool hasMap = !isOnline || !m_view->owner.HasPendingMap();
     if (!m_currentMap) return hasMap;
     if (!m_view->isContentShown) UpdateContentVisibility();  // its coarsest tiles may have come

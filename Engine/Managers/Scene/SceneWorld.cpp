@@ -136,18 +136,12 @@ bool CSceneWorld::IsCountryInstalled(uint8_t country, int32_t mapId) const {
 }
 
 std::optional<vec2i> CSceneWorld::GetPlaceOfInterest(bool usersPosition) const {
-    if (usersPosition) return GetUsersPosition();
+    if (usersPosition) return m_scene.GetVehicle().GetArrow().GetPlace();
     const CSceneView* view = m_scene.GetView();
     if (!view) return std::nullopt;
     if (!view->owner.IsFollowingPosition()) return view->controller->GetCentre();
     vec2i place;
     return m_scene.GetCursorWorldPos(place, false) ? std::optional(place) : std::nullopt;
-}
-
-// As the marker on the map shows it.
-std::optional<vec2i> CSceneWorld::GetUsersPosition() const {
-    const std::optional<vec2d>& position = m_scene.GetVehicle().GetArrow().GetPosition();
-    return position ? std::optional(vec2i(*position)) : std::nullopt;
 }
 
 bool CSceneWorld::IsPositionInCurrentMap(const vec2i& position) const {
@@ -197,7 +191,7 @@ CTempTilesFolder& CSceneWorld::GetTilesFolder() const {
 }
 
 bool CSceneWorld::IsOnline() const {
-    return m_scene.GetEngine().GetOnlineState() == CEngine::EOnlineState::Online;
+    return m_scene.GetEngine().IsOnline();
 }
 
 bool CSceneWorld::CanRequestSquares() const {

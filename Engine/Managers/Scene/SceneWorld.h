@@ -38,7 +38,6 @@ private:
     std::span<const uint8_t> GetCurrentMapOverlay() const override;
     bool AreMapAreasShown() const override;
     std::optional<vec2i> GetPlaceOfInterest(bool usersPosition) const override;
-    std::optional<vec2i> GetUsersPosition() const;
     bool IsPositionInCurrentMap(const vec2i& position) const override;
     int32_t FindMapForCountry(uint8_t country) const override;
 

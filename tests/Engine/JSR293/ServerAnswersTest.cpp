@@ -48,8 +48,7 @@ protected:
         const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(m_server.GetAddress())));
         engine.GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
         engine.GetCommonSettings()->SetAllowConnection(true);
-        EXPECT_TRUE(
-            RunUntil([&] { return z48GetSceneMgr()->GetEngine().GetOnlineState() == CEngine::EOnlineState::Online; }));
+        EXPECT_TRUE(RunUntil([&] { return z48GetSceneMgr()->GetEngine().IsOnline(); }));
     }
 
     template <class TCondition>

@@ -128,7 +128,7 @@ protected:
         ASSERT_EQ(guidance->StartNavigation(TestRouting::ToLandmarks({destination}), preferences, &driver, &driver),
                   KNoError);
     }
-    static bool IsOnline() { return z48GetEngine()->GetOnlineState() == CEngine::EOnlineState::Online; }
+    static bool IsOnline() { return z48GetEngine()->IsOnline(); }
 
     // The receiver tells the same place again.
     void Stand(int64_t milliseconds) {

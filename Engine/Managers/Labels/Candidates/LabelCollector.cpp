@@ -145,7 +145,6 @@ std::optional<vec2i> CLabelCollector::FindInView(const vec2i& place) const {
 // --- The map, and what is shown on it
 
 void CLabelCollector::CollectMapLabels(CLabelCandidates& candidates, bool streetNames) const {
-    constexpr int32_t kMapPoiStore = 0x6000000, kArticleStore = 0x7000000, kWeatherStore = 0xC000000;
     constexpr float kAreaNamesBelow = 20000;
     const CSceneMgr& scene = m_scene.GetSceneMgr();
     if (!scene.GetView()->isContentShown || !scene.GetCurrentMap()) return;
@@ -157,10 +156,10 @@ void CLabelCollector::CollectMapLabels(CLabelCandidates& candidates, bool street
                                    .streetNames = streetNames,
                                    .route = scene.GetRoutes().GetCurrentRouteDrawing()};
     const IViewOwner& owner = m_scene.GetOwner();
-    CollectNodesLabels(
-        sources,
-        {owner.IsStoreShown(kMapPoiStore), owner.IsStoreShown(kArticleStore), owner.IsStoreShown(kWeatherStore)},
-        candidates);
+    CollectNodesLabels(sources,
+                       {owner.IsStoreShown(IViewOwner::kMapPoiStore), owner.IsStoreShown(IViewOwner::kArticleStore),
+                        owner.IsStoreShown(IViewOwner::kWeatherStore)},
+                       candidates);
     m_roads.CollectRoadLabels(sources, candidates);
     if (sources.controller.GetCameraAltitude() < kAreaNamesBelow) CollectAreaLabels(sources, candidates);
 }

@@ -1,6 +1,7 @@
 #include "Engine/Managers/Labels/Candidates/RouteLabels.h"
 
 #include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/Navigation/Instruction/TurnIcons.h"
 
 namespace {
 
@@ -11,11 +12,10 @@ CWaypointLabel::EStyle GetWaypointStyle(const CRouteDrawingData& route) {
 
 // The start of a route that is being driven lies behind: its first waypoint is the next one.
 int32_t GetWaypointIcon(const CRouteDrawingData& route, uint32_t index) {
-    constexpr int32_t kStart = 102, kVia = 103, kDestination = 104;
     const std::optional<int32_t> own = route.GetWaypoints().GetWaypointIcon(index);
     if (own && GetWaypointStyle(route) != CWaypointLabel::EStyle::Flags) return *own;
-    if (index == 0 && (!route.IsFollowed() || route.IsSimulated())) return kStart;
-    return index + 1 == route.GetWaypoints().GetNumWaypoints() ? kDestination : kVia;
+    if (index == 0 && (!route.IsFollowed() || route.IsSimulated())) return TurnIcon::kStart;
+    return index + 1 == route.GetWaypoints().GetNumWaypoints() ? TurnIcon::kDestination : TurnIcon::kWaypoint;
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "Engine/Managers/Labels/Fitting/Bends.h"
+#include "Engine/Managers/Labels/Geometry/GlyphRun.h"
 #include "Engine/Managers/Labels/LabelFrame.h"
 
 // A text as wide as the renderer's font makes it. It looks on the letters.
@@ -31,7 +32,6 @@ public:
     // The name, another form or a part of it.
     void Measure(z48PWTextRef text, TMeasuredText& measured) const;
     CLabelFrame& GetFrame() const { return *m_frame; }
-    const TTextBand& GetBand() const { return m_band; }
     double GetLineHeight() const { return m_lineHeight; }
     bool IsNameNear(const vec2i& pixel, CLabelNameStore::EReach reach) const;
 

@@ -7,47 +7,11 @@ constexpr size_t kMostImbalance = 12;
 // Between the directions at the two ends of the lines: 97 degrees.
 constexpr double kMostStackedTurn = 1.5;
 constexpr double kShortFirstStep = 5;
-constexpr double kRowSlack = 5;
 
 }  // namespace
 
 bool CStackedName::PlaceStacked(TLabelPath& run, z48PWTextRef text, std::optional<ELineBreak> lineBreak) {
     return BreakIntoLines(text, lineBreak) && LayoutLines(run) && m_layout.DrawGlyphRuns();
-}
-
-std::span<const recti> CStackedName::GetStackedBoxes(const vec2i& start, int32_t width, z48PWTextRef text,
-                                                     std::optional<ELineBreak> lineBreak) {
-    if (!BreakIntoLines(text, lineBreak)) return {};
-    const int32_t widest = m_lines[FindWidestLine()].width;
-    const double length = widest < width ? width : widest + kRowSlack;
-    m_row.Reset(vec2d(start) - vec2d(widest < width ? 0 : (length + kRowSlack - width) / 2, 0));
-    m_row.Append({vec2d::UnitX(), length});
-    if (!LayoutLines(m_row)) return {};
-
-    const std::span<const TGlyphRun> runs = m_layout.GetGlyphRuns().first(m_lineCount);
-    for (size_t i = 0; i < runs.size(); ++i) {
-        const TSegment& line = runs[i].line;
-        const std::array<vec2d, 4> corners =
-            GetLineBox(line.start + line.dir.GetWay() / 2, line.dir.unit, z48Saturate<int32_t>(line.dir.length / 2));
-        m_boxes[i] = {ToPixel(corners.front()), ToPixel(corners.back())};
-    }
-    m_layout.TakeBack();
-    return std::span(m_boxes).first(m_lineCount);
-}
-
-std::array<vec2d, 4> CStackedName::GetLineBox(const vec2d& centre, const vec2d& direction, int32_t halfWidth,
-                                              ESecondLine secondLine) const {
-    const TTextBand& band = m_layout.GetBand();
-    const double reach = band.GetHalfAscent() + 1.5 * band.descent;
-    double above = band.GetBottom(), below = reach;
-    if (secondLine == ESecondLine::Above) above = 2 * band.ascent;
-    if (secondLine == ESecondLine::Below) {
-        above = reach;
-        below = 2 * band.ascent + band.descent;
-    }
-    const vec2d half = direction * halfWidth, up = TSegmentDir{direction}.GetUp();
-    return {centre - half + up * above, centre + half + up * above, centre - half - up * below,
-            centre + half - up * below};
 }
 
 bool CStackedName::BreakIntoLines(z48PWTextRef text, std::optional<ELineBreak> lineBreak) {

@@ -10,15 +10,6 @@ public:
 
     // Without a line break each word is a line, of which there may be three.
     bool PlaceStacked(TLabelPath& run, z48PWTextRef text, std::optional<ELineBreak> lineBreak);
-    // The same along a row of the screen, which grows to both sides when it is too short. Nothing is drawn: it answers
-    // the boxes of the lines, which are good until the next call. None when there is no room.
-    std::span<const recti> GetStackedBoxes(const vec2i& start, int32_t width, z48PWTextRef text,
-                                           std::optional<ELineBreak> lineBreak);
-
-    // The corners around a straight line of text: left and right at the top, then at the bottom.
-    enum class ESecondLine : uint8_t { None, Below, Above };
-    std::array<vec2d, 4> GetLineBox(const vec2d& centre, const vec2d& direction, int32_t halfWidth,
-                                    ESecondLine secondLine = ESecondLine::None) const;
 
 private:
     bool BreakIntoLines(z48PWTextRef text, std::optional<ELineBreak> lineBreak);
@@ -33,6 +24,4 @@ private:
     size_t m_lineCount = 0;
     TLabelPath m_stretch;  // under the widest line
     TLabelPath m_moved;
-    TLabelPath m_row;
-    std::array<recti, 3> m_boxes;
 };

@@ -20,7 +20,6 @@ struct TGlyphRun {
     uint32_t count = 0;
     TSegment line;  // through the middle of the letters, as long as they are wide
     bool isShaped = false;
-    recti box = {};  // around them, once they have been marked
 
     std::u16string_view GetLetters(std::u16string_view text) const { return text.substr(first, count); }
 };

@@ -41,7 +41,6 @@ public:
     void ShiftAndPrune(int32_t dx, int32_t dy, const recti& area);
     // The distances stay.
     void Clear() { m_entries.clear(); }
-    void Assign(const CLabelNameStore& source) { *this = source; }
 
 private:
     struct TEntry {

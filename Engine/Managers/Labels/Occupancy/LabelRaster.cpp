@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "Engine/Managers/Labels/Geometry/GlyphRun.h"
 #include "Platform/Image/Offscreen.h"
 
 namespace {
 
 constexpr size_t kMostCorners = 10;
-constexpr float kSegmentWidth = 2;
 // A rectangle no higher than this, at the scale 1, would slip through the coarse rows.
 constexpr float kLowRect = 6;
 
@@ -56,12 +56,6 @@ void CLabelRaster::SetScale(float scale) {
     m_fineStep = std::max(2, z48Saturate<int32_t>(2 * scale));
     m_pathStep = std::max(3.0, 3.0 * scale);
     m_runStep = std::max(5.0, 5.0 * scale);
-}
-
-void CLabelRaster::Release() {
-    m_bits = z48std::vector<uint8_t>();
-    m_area.Reset();
-    m_stride = 0;
 }
 
 void CLabelRaster::Clear() {
@@ -115,18 +109,6 @@ void CLabelRaster::MarkPolyline(std::span<const vec2i> points, float width) {
     for (size_t i = 1; i < points.size(); ++i) {
         const vec2d from(points[i - 1]);
         FillQuad(GetBandCorners({from, TSegmentDir::Exact(from, vec2d(points[i]))}, width / 2.0));
-    }
-}
-
-void CLabelRaster::MarkSegment(const vec2i& from, const vec2i& to) {
-    MarkPolyline(std::array{from, to}, kSegmentWidth);
-}
-
-void CLabelRaster::MarkGlyphBoxes(std::span<TGlyphRun> runs, int32_t fontHeight) {
-    for (TGlyphRun& run : runs) {
-        const std::array<vec2i, 4> corners = GetBandCorners(run.line, fontHeight / 2.0);
-        FillQuad(corners);
-        run.box.SetFromPoints(corners);
     }
 }
 

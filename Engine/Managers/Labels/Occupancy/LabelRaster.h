@@ -7,7 +7,7 @@
 
 #include <span>
 
-#include "Engine/Managers/Labels/Geometry/GlyphRun.h"
+#include "Engine/Managers/Labels/Geometry/LabelPath.h"
 #include "Platform/Text/TextRef.h"
 
 class CLabelRaster {
@@ -16,7 +16,6 @@ public:
     [[nodiscard]] bool Resize(const recti& area, float scale);
     // How much larger than usual things are drawn: the samples lie as much farther apart.
     void SetScale(float scale);
-    void Release();
     const recti& GetArea() const { return m_area; }
 
     void Clear();
@@ -28,9 +27,6 @@ public:
     void FillPolygon(std::span<const vec2i> corners);
     void FillQuad(const std::array<vec2i, 4>& corners) { FillPolygon(corners); }
     void MarkPolyline(std::span<const vec2i> points, float width);
-    void MarkSegment(const vec2i& from, const vec2i& to);
-    // The letters of a name along a line, in a font of that ascent. Each run learns its box.
-    void MarkGlyphBoxes(std::span<TGlyphRun> runs, int32_t fontHeight);
 
     // --- Tests: true for "taken"
 

@@ -166,16 +166,6 @@ recti PadShieldBox(const TShieldText& text, const TShieldPadding& padding) {
     return box + vec2i(0, padding.down * text.scale);
 }
 
-// --- The street words
-
-constexpr uint8_t kNoStyle = 49;
-// The place of a country in this list is its style.
-constexpr uint8_t kCountryOfStyle[] = {2,   5,   11,  14,  15,  21,  33,  27,  20,  38,  207, 56,  55,  82,
-                                       57,  198, 67,  72,  73,  70,  226, 81,  84,  85,  53,  98,  104, 99,
-                                       106, 123, 124, 125, 118, 142, 141, 127, 133, 152, 162, 172, 173, 177,
-                                       184, 178, 193, 194, 206, 219, 224, 0,   227, 232, 241};
-static_assert(kCountryOfStyle[kNoStyle] == 0);
-
 }  // namespace
 
 int32_t NormalizeRoadNumber(z48PWString& text, const TRoadNumberClass& number) {
@@ -206,9 +196,4 @@ std::optional<TRoadShield> ChooseRoadShield(const TRoadNumberClass& number, cons
         shield.ownBox = PadShieldBox(text, *cell->padding);
     }
     return shield;
-}
-
-uint8_t GetCountryStyle(int32_t country) {
-    const uint8_t* const found = std::find(std::begin(kCountryOfStyle), std::end(kCountryOfStyle), country);
-    return found != std::end(kCountryOfStyle) ? static_cast<uint8_t>(found - kCountryOfStyle) : kNoStyle;
 }

@@ -37,6 +37,3 @@ struct TRoadShield {
 
 // None for a number that gets a plain frame.
 std::optional<TRoadShield> ChooseRoadShield(const TRoadNumberClass& number, const TShieldText& text);
-
-// The group whose street words the country uses; 49 for none.
-uint8_t GetCountryStyle(int32_t country);

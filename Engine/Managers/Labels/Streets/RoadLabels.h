@@ -26,8 +26,6 @@ public:
     // Of the streets that have been joined. It ranks their labels.
     void DrawStreetNames(CLabelFrame& frame) { m_streets.DrawStreetNames(frame); }
 
-    static uint8_t GetCountryStyle(int32_t country) { return ::GetCountryStyle(country); }
-
 private:
     EPlacement DrawCurvedLineName(CLabelFrame& frame, const CAreaLabel& label);
 

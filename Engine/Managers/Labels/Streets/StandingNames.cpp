@@ -18,12 +18,6 @@ constexpr int32_t kSideOfText = 3;
 
 constexpr double kRoomOfNewNameMm = 5;
 
-recti GrowScreen(const CLabelFrame& frame, int32_t by) {
-    recti area = frame.screen;
-    area.Inflate(by * frame.scale, by * frame.scale);
-    return area;
-}
-
 bool CoversArrow(const CLabelFrame& frame, const recti& box) {
     const C3DCamera& camera = frame.controller.GetCamera();
     return std::ranges::any_of(frame.oneWayArrows, [&](const recti& arrow) {
@@ -41,7 +35,7 @@ EPlacement CStandingNames::DrawStreetName3D(CLabelFrame& frame, CLabel& label, s
     m_layout.reset();
     if (label.WasDrawn() && label.position) return TryKeptPlace(frame, label) ? EPlacement::Placed : EPlacement::None;
 
-    const recti area = GrowScreen(frame, -kInsideForNewName);
+    const recti area = Grown(frame.screen, -kInsideForNewName * frame.scale);
     if (area.minX >= area.maxX || area.minY >= area.maxY) return EPlacement::None;
     const auto search = [&](std::span<const vec2i> run) { return SearchRun(frame, label, run, area); };
     const bool isPlaced = m_clipper.ForEachRun(m_clipper.ProjectLine(frame.controller, line), area, search);
@@ -50,7 +44,7 @@ EPlacement CStandingNames::DrawStreetName3D(CLabelFrame& frame, CLabel& label, s
 
 bool CStandingNames::TryKeptPlace(CLabelFrame& frame, const CLabel& label) {
     const std::optional<vec2i> foot = GetPixelOfFine(frame, *label.position);
-    if (!foot || !HasRoom(frame, label, *foot, GrowScreen(frame, kOutsideForKeptName), 0)) return false;
+    if (!foot || !HasRoom(frame, label, *foot, Grown(frame.screen, kOutsideForKeptName * frame.scale), 0)) return false;
     Draw(frame, label, *foot);
     return true;
 }

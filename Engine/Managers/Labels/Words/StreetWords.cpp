@@ -17,6 +17,13 @@ constexpr TStreetWord kStreetWords[] = {
 static_assert(std::is_sorted(std::begin(kStreetWords), std::end(kStreetWords),
                              [](const TStreetWord& a, const TStreetWord& b) { return CompareStreetWord(a, b) < 0; }));
 
+// The place of a country in this list is its style.
+constexpr uint8_t kCountryOfStyle[] = {2,   5,   11,  14,  15,  21,  33,  27,  20,  38,  207, 56,  55,  82,
+                                       57,  198, 67,  72,  73,  70,  226, 81,  84,  85,  53,  98,  104, 99,
+                                       106, 123, 124, 125, 118, 142, 141, 127, 133, 152, 162, 172, 173, 177,
+                                       184, 178, 193, 194, 206, 219, 224, 0,   227, 232, 241};
+static_assert(kCountryOfStyle[kNoCountryStyle] == 0);
+
 // The file: the size of the pool, the pool of texts that end in a zero, and records of 16 bytes. Those of each group
 // and place, even when there are none, follow a record that no word is weightier than.
 class CStreetWordExport {
@@ -56,6 +63,11 @@ private:
 };
 
 }  // namespace
+
+uint8_t GetCountryStyle(int32_t country) {
+    const uint8_t* const found = std::find(std::begin(kCountryOfStyle), std::end(kCountryOfStyle), country);
+    return found != std::end(kCountryOfStyle) ? static_cast<uint8_t>(found - kCountryOfStyle) : kNoCountryStyle;
+}
 
 std::span<const TStreetWord> GetStreetWords(uint8_t group, TStreetWord::EPlace place) {
     const auto [first, last] =

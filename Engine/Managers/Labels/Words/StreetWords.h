@@ -13,7 +13,7 @@ struct TStreetWord {
     std::u16string_view word;
     std::u16string_view abbreviation;
     int32_t weight;  // larger for what is more common
-    uint8_t group;   // the country's style
+    uint8_t group;   // see GetCountryStyle
     EPlace place;
     EForm form;
 };
@@ -24,6 +24,10 @@ constexpr int32_t CompareStreetWord(const TStreetWord& a, const TStreetWord& b) 
     if (a.place != b.place) return a.place > b.place ? 1 : -1;
     return a.weight > b.weight ? -1 : a.weight < b.weight;
 }
+
+// The group whose words the country uses.
+constexpr uint8_t kNoCountryStyle = 49;
+uint8_t GetCountryStyle(int32_t country);
 
 std::span<const TStreetWord> GetStreetWords(uint8_t group, TStreetWord::EPlace place);
 
