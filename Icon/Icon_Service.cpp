@@ -1,9 +1,9 @@
 #include "Icon/Icon_Service.h"
 
 #include <algorithm>
-#include <new>
 
 #include "Engine/ApiImpl/Values/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Icon/Icon_Id.h"
 #include "Platform/Api/String.h"
@@ -12,16 +12,9 @@
 namespace z48Api::Icon {
 namespace {
 
-constexpr auto kMemory = z48POffscreen::typeMemory;
+using z48ApiImpl::CatchOutOfMemory;
 
-template <class F>
-auto AnswerWhenMemoryEnds(const F& operation) -> decltype(operation()) {
-    try {
-        return operation();
-    } catch (const std::bad_alloc&) {
-        return KOutOfMemory;
-    }
-}
+constexpr auto kMemory = z48POffscreen::typeMemory;
 
 // Over the whole of the target, whatever its depth.
 bool Copy(z48POffscreen& target, const z48POffscreen& image) {
@@ -53,14 +46,18 @@ EApiResult Service::GetIconAt(IIcon*& icon, int32_t index) {
 
 int32_t Service::AddUserIcon(const IString& path) {
     if (m_userResource == -1) return KBadArgument;
-    return AnswerWhenMemoryEnds(
-        [&]() -> int32_t { return m_database.AddIcon(path.GetData(), static_cast<uint32_t>(m_userResource)); });
+    int32_t id = KOutOfMemory;
+    CatchOutOfMemory([&] {
+        id = m_database.AddIcon(path.GetData(), static_cast<uint32_t>(m_userResource));
+        return KNoError;
+    });
+    return id;
 }
 
 EApiResult Service::RemoveIcon(const IIcon& icon) {
     const IconImpl* own = GetIconDbImpl(&icon);
     if (!own || GetGroup(own->GetId()) == DB::gReadOnlyResId) return KNotSupported;
-    return AnswerWhenMemoryEnds([&] { return m_database.RemoveIcon(own->GetId()); });
+    return CatchOutOfMemory([&] { return m_database.RemoveIcon(own->GetId()); });
 }
 
 EApiResult Service::IsIconValid(const IIcon& icon) const {
@@ -129,7 +126,7 @@ EApiResult Service::DrawIcon(IBitmap& bitmap, const IIcon& icon, bool blend) {
     z48POffscreen& target = pixels.Get();
     if (target.IsEmpty()) return KBadArgument;
 
-    return AnswerWhenMemoryEnds([&] {
+    return CatchOutOfMemory([&] {
         const int32_t width = target.GetWidth();
         const int32_t height = target.GetHeight();
         TPicture* picture;
@@ -152,7 +149,7 @@ EApiResult Service::DrawIconWithMask(IBitmap& bitmap, IBitmap& mask, const IIcon
     z48POffscreen& target = pixels.Get();
     if (target.IsEmpty() || maskPixels.Get().IsEmpty()) return KBadArgument;
 
-    return AnswerWhenMemoryEnds([&] {
+    return CatchOutOfMemory([&] {
         z48POffscreen scratch;
         z48POffscreen transparency;
         z48POffscreen colors(target.GetWidth(), target.GetHeight(), z48POffscreen::clrDepth64k, kMemory,

@@ -13,14 +13,13 @@ using z48ApiImpl::CStringImpl;
 namespace {
 
 constexpr char16_t kSearchDataKey[] = u"Z48_ESD";
-constexpr uint8_t kStreetOfCrossings = 15, kCrossingResult = 16;
 
 EResultKind GetResultKind(uint8_t kind) {
     if (LocationKind::IsPoi(kind)) return EResultKind::Poi;
     if (kind <= LocationKind::kLastTown) return EResultKind::Area;
     if (kind == LocationKind::kPostcode) return EResultKind::Postcode;
-    const bool isAddress = kind == LocationKind::kNumberedStreet || kind == kStreetOfCrossings ||
-                           kind == kCrossingResult || kind == LocationKind::kLink;
+    const bool isAddress = kind == LocationKind::kNumberedStreet || kind == LocationKind::kChosenStreet ||
+                           kind == LocationKind::kCrossing || kind == LocationKind::kLink;
     return isAddress ? EResultKind::Address : EResultKind::None;
 }
 
@@ -101,10 +100,10 @@ void CSearchModelHelper::FillTexts(const CLocationItemView& item, CLandmarkImpl&
 
 void CSearchModelHelper::JoinCrossing(const CLocationItemView& item, CLandmarkImpl& landmark) {
     using z48Api::IAddressInfo;
-    if (item.GetKind() == kStreetOfCrossings) {
+    if (item.GetKind() == LocationKind::kChosenStreet) {
         m_street = landmark;
         landmark.ResetCoordinates();
-    } else if (item.GetKind() == kCrossingResult) {
+    } else if (item.GetKind() == LocationKind::kCrossing) {
         const CLandmarkImpl crossing = landmark;
         const int32_t resultKind = landmark.resultKind;
         landmark = m_street;

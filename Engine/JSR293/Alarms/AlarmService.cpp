@@ -15,6 +15,7 @@
 #include "Platform/Geometry/LocalProjection.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polygon2D.h"
+#include "SearchSys/inc/Common/Preferences.h"
 
 using namespace z48Api;
 using namespace z48PGeometry2D;
@@ -205,7 +206,6 @@ void CAlarmService::NotifyMonitoringState(bool isOn) {
 }
 
 void CAlarmService::CheckSpeed(double speed, std::optional<int32_t> limit) {
-    constexpr double kKmhPerMs = 3.6;
     const THold hold(*this);
     const bool hasOwnMaximum = m_maxSpeed >= 0;
     const bool isFast = hasOwnMaximum ? speed > m_maxSpeed * kKmhPerMs : limit && speed > *limit;

@@ -16,6 +16,8 @@ class ICommonSettings;
 class IRoutePreferences;
 }  // namespace z48Api
 
+constexpr double kKmhPerMs = 3.6;
+
 // How navigation works; the values are those of the navigation core.
 enum class TOperationMode : int32_t {};
 
@@ -66,8 +68,6 @@ public:
     bool reportsMissingTiles = true;
 
 private:
-    static constexpr double kKmhPerMs = 3.6;
-
     static constexpr uint32_t ToMask(uint8_t bit) { return bit < 32 ? uint32_t{1} << bit : 0; }
 
     z48Api::IRoutePreferences* m_choices = nullptr;

@@ -12,23 +12,6 @@ constexpr bool IsPlaceSet(const vec2i& place) {
     return place.x != INT32_MAX && place.y != INT32_MAX;
 }
 
-// Kinds of locations, as the map numbers them. Those up to 7 are towns, the largest first.
-namespace LocationKind {
-
-constexpr uint8_t kLastTown = 7;
-constexpr uint8_t kPostcode = 8;
-constexpr uint8_t kImportantPoi = 11;
-constexpr uint8_t kSimplePoi = 12;
-constexpr uint8_t kNumberedStreet = 14;  // known by the points of its houses
-constexpr uint8_t kLinkedStreet = 16;    // known by its links; as a result it is a kLink
-constexpr uint8_t kLink = 255;
-
-constexpr bool IsPoi(uint8_t kind) {
-    return kind == kImportantPoi || kind == kSimplePoi;
-}
-
-}  // namespace LocationKind
-
 struct TLocationData {
     static constexpr int32_t kLongestName = 249;
     static constexpr uint8_t kNone = 255;

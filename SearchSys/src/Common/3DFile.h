@@ -95,7 +95,6 @@ public:
     TReadMapError GetLinkDrawData(const TLinkRef& link, TLinkAllData& data, bool full);
 
     // The nearest objects.
-    static constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
     // Adds every segment near a position, once for each direction in which it may be travelled; with bothWays for both.
     // The tiles that are searched reach the further the less precise the position is (0 to 255 and more).
     bool FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,

@@ -14,10 +14,9 @@
 
 namespace {
 
-constexpr std::u16string_view kBlanks = u" \r\n\t\u200E\u200F";
-
 bool EndsWord(char16_t unit) {
-    return kBlanks.find(unit) != kBlanks.npos || (IsCJKChar(unit) && !IsHangulChar(unit));
+    return CHelperFunctions::kBlanks.find(unit) != std::u16string_view::npos ||
+           (IsCJKChar(unit) && !IsHangulChar(unit));
 }
 
 z48PWText<60> GetSearchForm(z48PWTextRef text) {
@@ -154,10 +153,10 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
     constexpr uint32_t kMixedMap = 36133;
     constexpr int32_t kFirstRightVersion = 761;
     const bool isMixed = m_mapId == kMixedMap && m_reader.load()->GetDataVersion() < kFirstRightVersion;
-    while (walk.Next(isMixed ? kSimplePoi : std::min(filter.lastType, kSimplePoi))) {
+    while (walk.Next(isMixed ? LocationKind::kSimplePoi : std::min(filter.lastType, LocationKind::kSimplePoi))) {
         TPoiStruct poi{walk.Get()};
-        const bool isPoi = poi.type == kImportantPoi || poi.type == kSimplePoi;
-        if (isMixed && isPoi) poi.type = poi.tellsCategory ? kSimplePoi : kImportantPoi;
+        const bool isPoi = LocationKind::IsPoi(poi.type);
+        if (isMixed && isPoi) poi.type = poi.tellsCategory ? LocationKind::kSimplePoi : LocationKind::kImportantPoi;
         if (poi.type < filter.firstType || poi.type > filter.lastType) continue;
         if (isPoi && !filter.Wants(poi.category)) continue;
         if (found.size() >= capacity) {
@@ -245,7 +244,7 @@ bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line,
         Z48_LOG(Error, "GetTilePOIs : Tile at offset %i could not be read! ", tile.GetWord());
         return false;
     }
-    while (walk.Next(kSimplePoi)) {
+    while (walk.Next(LocationKind::kSimplePoi)) {
         TPoiStructLink poi;
         static_cast<TNodeAllData&>(poi) = walk.Get();
         poi.nodePosition = walk.GetPosition();
@@ -309,9 +308,7 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
 }
 
 bool C3DFile::CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearchToken> tokens, bool strict) {
-    std::u16string_view trimmed = name.View();
-    trimmed.remove_prefix(std::min(trimmed.find_first_not_of(kBlanks), trimmed.size()));
-    trimmed = trimmed.substr(0, trimmed.find_last_not_of(kBlanks) + 1);
+    const std::u16string_view trimmed = CHelperFunctions::Trimmed(name.View());
     using Token = TLocationSearchToken;
     for (size_t i = 0; i < tokens.size(); ++i) {
         if (tokens[i].strText.IsEmpty()) continue;

@@ -130,7 +130,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
     const uint32_t stringBase = GetLocationStringBase();
     const uint32_t node = from.ReadNumber(), tileIndex = from.ReadNumber();
     texts.place = GetTileCentre(tileIndex);
-    if (query.details && record.type <= kLastTownNode) {
+    if (query.details && record.type <= LocationKind::kLastTown) {
         texts.names[0] = stringBase + from.ReadNumber();
         record.adminOffset = from.ReadNumber();
         texts.hasAdminOffset = true;
@@ -141,7 +141,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
         if (!from.Ok()) return IReader::Failure;
         return record.adminOffset == 0 ? IReader::NoResult : IReader::Success;
     }
-    if (record.type == kNumberedNode) {
+    if (record.type == LocationKind::kNumberedStreet) {
         const uint8_t present = from.Read<uint8_t>();
         const uint32_t count = z48PDecodeCompactInt16(from.Next()) + 1u;
         for (uint32_t i = 0; i < 8; ++i) {
@@ -222,7 +222,7 @@ bool C3DFile::ReadLocationName(const TLocationQuery& query, const TLocationTexts
                    ? reader.ReadStringMatching(query.searchText, script, matches, &language, position, tile)
                    : reader.ReadString(position, tile);
     };
-    if (record.type == kNumberedNode) {
+    if (record.type == LocationKind::kNumberedStreet) {
         for (const uint32_t part : texts.parts) record.text.Append(read(part, {}));
     } else if (query.isStep && query.onlyFitting && fits) {
         const z48PWTextRef name = reader.FindNameVariant(query.searchText, &language, texts.names[0], texts.tile);
@@ -300,7 +300,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationData(uint32_t location, const TLocat
     record.size = from.GetPosition() - location;
     matches = !query.anywhere;
     if (error != IReader::Success) return error;
-    if (record.type == kNumberedNode && texts.parts.empty()) {
+    if (record.type == LocationKind::kNumberedStreet && texts.parts.empty()) {
         matches = false;
         return IReader::Success;
     }

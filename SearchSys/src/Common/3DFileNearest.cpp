@@ -42,7 +42,7 @@ bool HasName(TLinkAllData& link, z48PWTextRef name) {
 // In a dense town there are more roads around a vehicle than the matcher takes. Those that stay keep their order.
 template <class Distance>
 void KeepNearest(z48std::vector<TLinkMapMatchInfo>& links, Distance getDistance) {
-    constexpr size_t kMost = C3DFile::kGPS_NUM_MATCH_LINKS - 1;
+    constexpr size_t kMost = kGPS_NUM_MATCH_LINKS - 1;
     if (links.size() <= kMost) return;
     z48std::vector<int32_t> distances(links.size());
     std::ranges::transform(links, distances.begin(), getDistance);
@@ -174,9 +174,8 @@ TLinkMapMatchInfo C3DFile::MakeMatch(const TLinkAllData& link, TTileId nameTile,
 
 void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
                          z48std::vector<TLinkMapMatchInfo>& links) const {
-    enum EWays : uint16_t { ForwardOnly = 0x0100, BackwardOnly = 0x0200 };
     for (const bool forward : {true, false}) {
-        if (!bothWays && link.wFlags & (forward ? BackwardOnly : ForwardOnly)) continue;
+        if (!bothWays && link.wFlags & (forward ? TRoadTraits::OnlyAgainst : TRoadTraits::OnlyAlong)) continue;
         links.push_back(MakeMatch(link, nameTile, segment, forward));
         links.back().nRoadClass = roadClass;
     }
@@ -305,9 +304,9 @@ bool C3DFile::FindNearestNode(const vec2i& place, TMatchType type, TNearestObjec
                 Z48_LOG(Error, "FindNearestMapObject : Tile at offset %i could not be read! ", tile.GetWord());
                 return false;
             }
-            while (walk.Next(wantsTown ? kDistrictNode : kSimplePoi)) {
+            while (walk.Next(wantsTown ? LocationKind::kPostcode : LocationKind::kSimplePoi)) {
                 const TNodeAllData& node = walk.Get();
-                if (wantsTown ? node.subCategory > 1 : node.type < kImportantPoi) continue;
+                if (wantsTown ? node.subCategory > 1 : node.type < LocationKind::kImportantPoi) continue;
                 const vec2i at = m_distances.ConvertMapToMeters(node.position);
                 const int32_t distance = z48PGeometry2D::GetDistance(metres, at);
                 if (distance >= found.nodeDistance || distance > kRings * step) continue;
@@ -335,7 +334,7 @@ bool C3DFile::FindNearestMapObjects(const vec2i& place, const TNearestQuery& que
 
 // What a name goes on with is of no use to somebody who is told where he is.
 void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name) {
-    if (node.type == kDistrictNode) {
+    if (node.type == LocationKind::kPostcode) {
         GetAdminAreaName(node.adminPosition, nameTile, name, {}, 0);
         name.TrimLeftCharSet(u"[] ");
         name.TrimRightCharSet(u"[] ");
@@ -354,13 +353,13 @@ bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase&
 
 bool C3DFile::GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
                                        z48PWTextRef searchText, int32_t language) {
-    using enum CBaseWaypoint::EText;
-    static constexpr CBaseWaypoint::EText kTexts[kAdminLevels] = {Country, State, County, City, Settlement};
+    static_assert(std::size(CBaseWaypoint::kAreas) == kAdminLevels);
     TAdminNames names;
     if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, names, searchText, language)) return false;
-    waypoint.SetText(MapCountry, z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(names.country))));
+    waypoint.SetText(CBaseWaypoint::MapCountry,
+                     z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(names.country))));
     for (size_t level = 0; level < kAdminLevels; ++level) {
-        if (names.present >> level & 1) waypoint.SetText(kTexts[level], names.names[level]);
+        if (names.present >> level & 1) waypoint.SetText(CBaseWaypoint::kAreas[level], names.names[level]);
     }
     return true;
 }
@@ -386,7 +385,7 @@ public:
             }
         }
         if (m_links.IsBroken() || m_towns.Open(tile) == IReader::Failure) return false;
-        while (m_towns.Next(kLastTownNode)) {
+        while (m_towns.Next(LocationKind::kLastTown)) {
             const TNodeAllData& town = m_towns.Get();
             Consider(z48PGeometry2D::GetDistance(town.position, m_place), town.adminPosition, m_towns.GetNameTile());
         }

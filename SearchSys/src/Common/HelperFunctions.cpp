@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
 
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Core/Assert.h"
@@ -34,9 +33,7 @@ enum EText : int32_t {
     kCountyRoad = 773,
 };
 
-constexpr double kYardsPerMetre = 1.0936;
 constexpr double kFeetPerMetre = 3.2808;
-constexpr double kMilesPerMetre = 0.0006214;
 constexpr int32_t kMostSmallUnits = 974;  // feet or yards, before miles are told
 
 double GetSegmentLength(const CWGS84Utils& distances, const vec2i& a, const vec2i& b) {
@@ -301,15 +298,12 @@ void CHelperFunctions::NormalizeHouseNumber(z48PWStringBase& text) {
 void CHelperFunctions::MoveNameToFront(z48PWStringBase& names, z48PWTextRef key) {
     if (names.IsEmpty() || key.IsEmpty()) return;
     names.ReplaceAll(u"\u2026", u"...");
-    constexpr std::u16string_view kBlanks = u" \r\n\t\u200E\u200F";
     const std::u16string_view list = z48PWTextRef(names).View();
     const size_t listEnd = std::min(list.find(u'['), list.size());
     size_t end = 0;
     for (size_t begin = 0; begin < listEnd; begin = end + 1) {
         end = std::min(list.find(u';', begin), listEnd);
-        std::u16string_view item = list.substr(begin, end - begin);
-        item.remove_prefix(std::min(item.find_first_not_of(kBlanks), item.size()));
-        item = item.substr(0, item.find_last_not_of(kBlanks) + 1);
+        const std::u16string_view item = Trimmed(list.substr(begin, end - begin));
         if (item.substr(0, key.size()) != key.View()) continue;
         if (begin == 0) return;
         // What follows a comma is not part of the name.
@@ -332,10 +326,8 @@ void CHelperFunctions::ReformatList(z48PWStringBase& list, char16_t separator, c
     for (bool isLast = false; !isLast;) {
         const size_t end = rest.find(separator);
         isLast = end == rest.npos;
-        std::u16string_view item = rest.substr(0, end);
+        const std::u16string_view item = Trimmed(rest.substr(0, end), dropped);
         if (!isLast) rest.remove_prefix(end + 1);
-        item.remove_prefix(std::min(item.find_first_not_of(dropped), item.size()));
-        item = item.substr(0, item.find_last_not_of(dropped) + 1);
         if (item.empty()) continue;
         if (!joined.IsEmpty()) joined.AppendChar(newSeparator).AppendChar(u' ');
         joined.Append(item);

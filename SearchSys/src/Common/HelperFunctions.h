@@ -2,9 +2,11 @@
 // and names as the map keeps them.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string_view>
 
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/LanguageCode.h"
@@ -26,6 +28,9 @@ struct TPlacement {
 
 class CHelperFunctions {
 public:
+    static constexpr double kYardsPerMetre = 1.0936;
+    static constexpr double kMilesPerMetre = 0.0006214;
+
     // Places along lines.
 
     // In metres.
@@ -80,6 +85,13 @@ public:
     static void MoveNameToFront(z48PWStringBase& names, z48PWTextRef key);
     // Splits a list, trims its items and joins those that are not empty: "[a;  ;b]" becomes "a, b".
     static void ReformatList(z48PWStringBase& list, char16_t separator, char16_t newSeparator, bool dropBrackets);
+
+    // The text without such characters around it.
+    static constexpr std::u16string_view kBlanks = u" \r\n\t\u200E\u200F";
+    static std::u16string_view Trimmed(std::u16string_view text, std::u16string_view dropped = kBlanks) {
+        text.remove_prefix(std::min(text.find_first_not_of(dropped), text.size()));
+        return text.substr(0, text.find_last_not_of(dropped) + 1);
+    }
 
     // Of a text that holds nothing else; otherwise 0. Of more than eight digits the last ones count.
     static uint32_t HexToUInt(z48PWTextRef text);

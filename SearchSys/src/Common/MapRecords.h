@@ -41,13 +41,31 @@ struct TDtmEntry {
     uint8_t value8;
 };
 
+// The word of a TCdmEntry.
+struct TRestriction {
+    enum : uint16_t {
+        ForPedestrians = 0x0001,
+        IsSimple = 0x0002,  // disregarded when there is no other way
+        ForFirstVehicle = 0x0004,
+        ForSecondVehicle = 0x0008,
+        OnTheWayThere = 0x0010,  // its first link must not follow
+        OnTheWayBack = 0x0020,   // must not have come before
+        HasSecondLink = 0x0040,  // only for those who have been on that one
+        IsRemark = 0x0080,       // forbids nothing
+        IsTimed = 0x0100,
+        IsAccess = 0x0200,  // these two have a value in place of a first link
+        IsOneWay = 0x0400,
+        kFirstReachBit = 12,  // from here on: how many links back the second one may lie
+    };
+};
+
 // A conditional manoeuvre: from the link over the first one to the second.
 struct TCdmEntry {
     static constexpr size_t kMaxTimes = 8;
 
     TLinkRef first;
     TLinkRef second;
-    uint16_t word = 0;
+    uint16_t word = 0;  // TRestriction
     uint8_t timeCount = 0;
     std::array<TDtmEntry, kMaxTimes> times;
 };
@@ -118,6 +136,42 @@ enum ELinkRead : uint16_t {
     kRLT_DRAW = 0x2000,
 };
 
+// What sort of road a link is: TLinkAllData::wFlags.
+struct TRoadTraits {
+    enum EBits : uint16_t {
+        ForPedestrians = 1 << 0,
+        Marked = 1 << 1,  // segments pass it on
+        ForCars = 1 << 2,
+        Roundabout = 1 << 4,
+        Tunnel = 1 << 5,
+        Ramp = 1 << 6,
+        ControlledAccess = 1 << 7,
+        OnlyAlong = 1 << 8,
+        OnlyAgainst = 1 << 9,
+        Private = 1 << 11,
+        Connector = 1 << 12,    // cuts the corner of a junction; with Roundabout: a ring that is not a proper one
+        InJunction = 1 << 13,   // as between the two carriageways of the road that it crosses
+        Carriageway = 1 << 14,  // one of the two of a divided road
+        NoThroughTraffic = 1 << 15,
+    };
+
+    uint16_t bits = 0;
+
+    bool Has(uint16_t anyOf) const { return bits & anyOf; }
+    bool IsRoundabout() const { return Has(Roundabout); }
+    bool IsRamp() const { return Has(Ramp); }
+    bool IsControlled() const { return Has(ControlledAccess); }
+    bool IsCarriageway() const { return Has(Carriageway); }
+    // A tunnel for pedestrians does not swallow cars.
+    bool IsCarTunnel() const { return Has(Tunnel) && (!Has(ForPedestrians) || Has(ForCars)); }
+    bool IsOneWay() const { return Has(OnlyAlong | OnlyAgainst); }
+    bool IsTurnLane() const { return Has(Connector) && !Has(Roundabout | InJunction); }
+    bool IsInternal() const { return Has(InJunction) && !Has(Connector); }
+    bool IsImproperRing() const { return Has(Connector) && Has(Roundabout); }
+    // Of the link by which a junction is reached.
+    bool LeadsThroughJunction() const { return IsInternal() || (Has(InJunction) && IsImproperRing()); }
+};
+
 struct TLinkSign {
     TLinkRef target;
     z48PWText<8> exitNumber;
@@ -137,7 +191,7 @@ struct TLinkAllData {
     z48PAString szName2;            // its voice form, UTF-8
     uint8_t nSpeedFwd = UINT8_MAX;  // km/h; 0xFF when the map tells none
     uint8_t nSpeedBwd = UINT8_MAX;
-    uint16_t wFlags = 0;
+    uint16_t wFlags = 0;  // TRoadTraits
     bool nFlagF2 = false;
     bool nFlagF3 = false;
     bool nFlagG7 = false;
@@ -164,19 +218,22 @@ struct TLinkAllData {
     }
 };
 
-// For positioning: a segment of a link, travelled in one direction.
+// For positioning: a segment of a link, travelled in one direction. So many are looked at around a vehicle.
+inline constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
 struct TLinkMapMatchInfo {
+    static constexpr uint32_t kNoPathLink = INT32_MAX;
+
     TLinkRef link;  // none: an empty entry
     TTileId gridTile;
     vec2i ptStart;  // in the direction of travel
     vec2i ptEnd;
     double dHeading = 0;  // in degrees, clockwise from north, 0 to 360
     int32_t nLinkSegment = 0;
-    int32_t nRouteStreetSegment = 0;  // among the points that a route keeps of the link
-    uint32_t nPathLinkID = INT32_MAX;
+    int32_t nRouteStreetSegment = 0;     // among the points that a route keeps of the link
+    uint32_t nPathLinkID = kNoPathLink;  // of the route
     uint32_t nNamePos = UINT32_MAX;
     uint32_t nAdminPos = UINT32_MAX;
-    uint16_t wAttributes = 0;  // TLinkAllData::wFlags
+    uint16_t wAttributes = 0;  // TRoadTraits
     uint8_t nRoadClass = UINT8_MAX;
     uint8_t speedLimit = UINT8_MAX;
     bool bForward = true;  // along the points of the link
@@ -210,6 +267,27 @@ struct TLocAddressRecord {
 };
 
 // For the search.
+
+// Kinds of points and locations, as the map numbers them. Those up to 7 are towns, the largest first.
+namespace LocationKind {
+
+constexpr uint8_t kLastTown = 7;
+constexpr uint8_t kPostcode = 8;  // or a district: its name is that of its administrative area
+constexpr uint8_t kImportantPoi = 11;
+constexpr uint8_t kSimplePoi = 12;
+constexpr uint8_t kNumberedStreet = 14;  // known by the points of its houses
+constexpr uint8_t kLinkedStreet = 16;    // known by its links; as a result it is a kLink
+constexpr uint8_t kLink = 255;
+
+// Of the results of a search for crossings.
+constexpr uint8_t kChosenStreet = 15;
+constexpr uint8_t kCrossing = 16;
+
+constexpr bool IsPoi(uint8_t kind) {
+    return kind == kImportantPoi || kind == kSimplePoi;
+}
+
+}  // namespace LocationKind
 
 struct TNodeAllData {
     vec2i position;  // map-relative

@@ -15,7 +15,7 @@ int32_t ReadOffset(z48PByteCursor& from) {
 TNodeAllData ReadNodeRecord(z48PByteCursor& from, uint8_t type, const vec2i& origin) {
     TNodeAllData node;
     node.type = type;
-    const bool isPoi = type == kImportantPoi || type == kSimplePoi;
+    const bool isPoi = LocationKind::IsPoi(type);
     const uint32_t x = z48PDecodeCompactInt16(from), y = z48PDecodeCompactInt16(from);
     node.position = origin + vec2i(static_cast<int32_t>(x >> 1), static_cast<int32_t>(y >> 1));
     constexpr uint8_t kUsualCategory = 6;
@@ -34,7 +34,7 @@ TNodeAllData ReadNodeRecord(z48PByteCursor& from, uint8_t type, const vec2i& ori
         const uint32_t other = DecodeCompactInt(from);
         if (i < node.names.size()) node.names[i] = other;
     }
-    if (type == kNumberedNode) node.nameCount = 0;
+    if (type == LocationKind::kNumberedStreet) node.nameCount = 0;
     node.nameCount = std::min<uint8_t>(node.nameCount, static_cast<uint8_t>(node.names.size()));
     for (size_t i = node.nameCount; i < node.names.size(); ++i) node.names[i] = UINT32_MAX;
 

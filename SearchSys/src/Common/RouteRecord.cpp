@@ -7,8 +7,6 @@
 
 namespace {
 
-enum ERestrictionBits : uint16_t { HasSecondLink = 0x0040, HasTimes = 0x0100, IsNoTurn = 0x0600 };
-
 TDtmEntry ReadTime(z48PByteCursor& from) {
     // Each bit stands for a value that is there, the highest for the first.
     const uint8_t present = from.Read<uint8_t>();
@@ -33,14 +31,14 @@ bool ReadManoeuvres(z48PByteCursor& from, const TRecordPlace& place, TRouteRecor
     for (uint32_t i = 0; i < record.manoeuvres; ++i) {
         TCdmEntry& manoeuvre = manoeuvres.empty() ? skipped : manoeuvres[i];
         manoeuvre.word = from.Read<uint16_t>();
-        manoeuvre.timeCount = manoeuvre.word & HasTimes ? from.Read<uint8_t>() : 0;
+        manoeuvre.timeCount = manoeuvre.word & TRestriction::IsTimed ? from.Read<uint8_t>() : 0;
         if (manoeuvre.timeCount > TCdmEntry::kMaxTimes) {
             Z48_LOG(Error, "%s: CDM DTM count (%d) is out of allowed range by offset %i, tile %d", place.reader,
                     manoeuvre.timeCount, place.record, place.tile.GetWord());
             return false;
         }
         for (uint32_t time = 0; time < manoeuvre.timeCount; ++time) manoeuvre.times[time] = ReadTime(from);
-        record.manoeuvreLinks += manoeuvre.word & HasSecondLink ? 2 : 1;
+        record.manoeuvreLinks += manoeuvre.word & TRestriction::HasSecondLink ? 2 : 1;
     }
     return true;
 }
@@ -158,14 +156,14 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
     const bool mayStep = steps[0] || steps[1];
     for (TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.nCdm)) {
         const uint32_t value = DecodeCompactInt(from);
-        if (manoeuvre.word & IsNoTurn) {
+        if (manoeuvre.word & (TRestriction::IsAccess | TRestriction::IsOneWay)) {
             manoeuvre.first = {value, tile};  // a value of its own
         } else {
             manoeuvre.first = mayStep && value != 0 ? TLinkRef{ToRecord(value >> 4), StepToNeighbour(tile, value)}
                                                     : TLinkRef{ToRecord(value), tile};
         }
         manoeuvre.second = {TLinkRef::kNone, tile};
-        if (isComposed || !(manoeuvre.word & HasSecondLink)) continue;
+        if (isComposed || !(manoeuvre.word & TRestriction::HasSecondLink)) continue;
         const uint32_t second = DecodeCompactInt(from);
         manoeuvre.second = second & 1 ? TLinkRef{ToRecord(second >> 9), StepFar(tile, second >> 1)}
                                       : TLinkRef{ToRecord(second >> 1), tile};

@@ -8,6 +8,13 @@
 class C3DFile;
 struct TStoredRoute;
 
+// Chunks of a map's files and of their tables that are kept in memory while a route or a search works, and otherwise.
+struct TMapCaches {
+    uint32_t files;
+    uint32_t regions;
+};
+constexpr TMapCaches kCachesAtWork{200, 100}, kCachesAtRest{50, 10};
+
 // The three buffers of a search. One run at a time uses those of a map.
 class CAlgorithmsBuffer {
 public:

@@ -5,6 +5,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Time/Chronometer.h"
+#include "SearchSys/src/Common/SearchSys.h"
 #include "SearchSys/src/Location/Nearby/AlongRouteSearch.h"
 #include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
 #include "SearchSys/src/Location/Nearby/AroundPointSearch.h"
@@ -13,17 +14,6 @@
 #include "SearchSys/src/Location/ResultPlace.h"
 #include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
-
-namespace {
-
-// Chunks of the map's files and of their tables that are kept in memory.
-struct TSearchCaches {
-    uint32_t files;
-    uint32_t regions;
-};
-constexpr TSearchCaches kWhileSearching{200, 100}, kAfterSearching{50, 10};
-
-}  // namespace
 
 std::unique_ptr<CLocationEngine> CLocationEngine::Create() {
     return std::unique_ptr<CLocationEngine>(new CLocationEngine);
@@ -135,10 +125,10 @@ void CLocationEngine::Execute() {
     z48PChronometer time;
     time.Start();
     IReader& reader = *m_map->GetReader();
-    const bool hasCaches = reader.AttachThread(kWhileSearching.files, kWhileSearching.regions, true);
+    const bool hasCaches = reader.AttachThread(kCachesAtWork.files, kCachesAtWork.regions, true);
     if (hasCaches) Search();
     m_map->ReleaseThread();
-    reader.AttachThread(kAfterSearching.files, kAfterSearching.regions, false);
+    reader.AttachThread(kCachesAtRest.files, kCachesAtRest.regions, false);
     m_hasSearched = hasCaches;
     if (!m_hasSearched) return;
     constexpr int32_t kItemSize = 540;  // as the log has always counted

@@ -40,7 +40,6 @@ public:
     bool IsBusy() const { return m_status.bBusy; }
     TAlgErrors GetError() const { return m_status.nError; }
     TAlgErrors GetHint() const { return m_status.nHint; }
-    int32_t GetResultState() const { return m_status.nResultState; }
 
     // The results of the map server, in place of those that it has. Save writes its own as the server would.
     bool Load(z48PStream& stream);

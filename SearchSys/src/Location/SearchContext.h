@@ -29,6 +29,8 @@ class CSearchContext {
 public:
     // No point of interest is searched for further away, in metres.
     static constexpr int32_t kMaxPoiDistance = 100000;
+    // With so many points of interest the user is told that there are more.
+    static constexpr int32_t kTooMany = 2000;
 
     // The map has a reader.
     CSearchContext(TSearchInput& request, TSearchStatus& outcome, CSearchResults& found, C3DFile& file,

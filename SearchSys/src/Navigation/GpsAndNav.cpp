@@ -8,8 +8,6 @@ namespace {
 
 constexpr int64_t kSecond = 1'000'000;                               // microseconds
 constexpr float kUsualViewDistance = 680, kRoughViewDistance = 600;  // metres
-constexpr double kToKmh = 3.6;
-constexpr double kMapUnits = 100'000;  // in a degree
 
 void CopyPosition(Z48::TAdvancedLocation& to, const TGpsPositionEx& from) {
     const Z48::TAdvancedLocation sensors = to;
@@ -44,7 +42,7 @@ z48GpsAndNav::z48GpsAndNav()
       m_state(m_context, m_prompts, m_traffic, m_recalculation, m_information),
       m_viewDistance(kUsualViewDistance) {
     m_context.preferences = &CSearchSys::GetInstance()->GetDefaultPreferences();
-    m_snapshot.candidates.reserve(CGPSInfo::kGPS_NUM_MATCH_LINKS);
+    m_snapshot.candidates.reserve(kGPS_NUM_MATCH_LINKS);
     m_information.ResetNavInfo();
     m_context.info.hasNoRoute = true;
 }
@@ -236,7 +234,7 @@ bool z48GpsAndNav::OnGpsPosition(Z48::TAdvancedLocation& fix, bool& changed) {
 
     bool hasNews = true;
     if (how == EFix::Unprocessed) {
-        m_context.corridor = vec2d(m_context.fix.longitude, m_context.fix.latitude) * kMapUnits;
+        m_context.corridor = m_context.fix.GetPlace();
         m_context.isPositionKnown = true;
         m_context.smoother->UpdateFixRate();
         m_context.smoother->StartViewDistanceRamp(m_viewDistance, kRoughViewDistance);
@@ -300,7 +298,7 @@ z48GpsAndNav::EFix z48GpsAndNav::SmoothFix(TGpsPositionEx& smoothed, Z48::TAdvan
 void z48GpsAndNav::ChooseHeading(TGpsPositionEx& fix) {
     constexpr double kSamePlace = 49;  // map units
     CGPSInfo::TMotion& motion = m_context.gps.motion;
-    if (motion.isHeadingStable || fix.speed * kToKmh > motion.minimumSpeed ||
+    if (motion.isHeadingStable || fix.speed * kKmhPerMs > motion.minimumSpeed ||
         fix.kind == Z48::TAdvancedLocation::EKind::Emulator) {
         motion.isHeadingKnown = true;
     } else if (fix.compass[0] != Z48::TAdvancedLocation::kNoCompass) {
@@ -310,7 +308,7 @@ void z48GpsAndNav::ChooseHeading(TGpsPositionEx& fix) {
         const std::optional<double> course = m_context.guidance->GetGpsValue();
         const std::optional<vec2i> place = m_context.guidance->GetLastValidPosition();
         if (!course || !place) return;
-        if ((vec2d(*place) - vec2d(fix.longitude, fix.latitude) * kMapUnits).GetLength() > kSamePlace) return;
+        if ((vec2d(*place) - vec2d(fix.longitude, fix.latitude) * kMapUnitsPerDegree).GetLength() > kSamePlace) return;
         motion.isHeadingKnown = true;
         fix.course = static_cast<float>(*course);
     }
@@ -326,7 +324,7 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
     const TNavFix last = m_context.fix;
     int32_t& minimumSpeed = m_context.gps.motion.minimumSpeed;
     minimumSpeed = GetMinimumSpeed(smoothed, how);
-    const bool stands = smoothed.speed * kToKmh <= minimumSpeed;
+    const bool stands = smoothed.speed * kKmhPerMs <= minimumSpeed;
     if (stands) fix.speed = 0;
 
     // The phone's accuracy is that of another place.
@@ -341,7 +339,7 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
                      .kind = smoothed.kind,
                      .heading = smoothed.course,
                      .compassHeading = usesCompass ? std::optional(fix.compass[0]) : std::nullopt,
-                     .speed = stands ? 0 : smoothed.speed * kToKmh,
+                     .speed = stands ? 0 : smoothed.speed * kKmhPerMs,
                      .accuracy = accuracy,
                      .compassAccuracy = fix.compass[1]};
     if (!m_isSubstituted && last.kind != smoothed.kind) {
@@ -436,7 +434,7 @@ bool z48GpsAndNav::UpdateHeadingHistory(bool isNew, bool moves) {
     if (moves || !m_context.HasCorridor()) {
         MoveCorridor();
     } else if (isNew && m_context.map) {
-        const vec2d place = vec2d(fix.longitude, fix.latitude) * kMapUnits;
+        const vec2d place = fix.GetPlace();
         if (m_context.map->GetDistances().GetApproxDistMFromWGS84D(m_context.corridor, place) > kNoticed) {
             motion.headings.Push(fix.heading);
             moves = true;
@@ -453,7 +451,7 @@ bool z48GpsAndNav::UpdateHeadingHistory(bool isNew, bool moves) {
 void z48GpsAndNav::MoveCorridor() {
     constexpr int32_t kNear = 5000;  // map units
     const TNavFix& fix = m_context.fix;
-    m_context.corridor = vec2d(fix.longitude, fix.latitude) * kMapUnits;
+    m_context.corridor = fix.GetPlace();
     m_context.smoother->StoreSplinePosition();
     const TLinkMapMatchInfo& match = m_context.gps.match.current;
     m_context.isNoRoad = false;

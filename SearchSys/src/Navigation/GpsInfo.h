@@ -12,34 +12,35 @@
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Text/DString.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "SearchSys/src/Routing/Turns/Road.h"
 
 // The last few values of something, the oldest first.
-template <size_t Size>
+template <size_t Size, class Value = double>
 class THistory {
 public:
-    void Push(double value) {
+    void Push(const Value& value) {
         if (m_count == Size) std::ranges::copy(m_values.begin() + 1, m_values.end(), m_values.begin());
         if (m_count < Size) ++m_count;
         m_values[m_count - 1] = value;
     }
     void Clear() { m_count = 0; }
 
-    size_t GetCount() const { return m_count; }
     bool IsEmpty() const { return m_count == 0; }
-    std::span<const double> Get() const { return {m_values.data(), m_count}; }
-    std::optional<double> GetLast() const { return IsEmpty() ? std::nullopt : std::optional(m_values[m_count - 1]); }
+    bool IsFull() const { return m_count == Size; }
+    std::span<const Value> Get() const { return {m_values.data(), m_count}; }
+    std::optional<Value> GetLast() const { return IsEmpty() ? std::nullopt : std::optional(m_values[m_count - 1]); }
     // False as long as values are missing.
     template <class Test>
     bool AreAll(Test test) const {
-        return m_count == Size && std::ranges::all_of(m_values, test);
+        return IsFull() && std::ranges::all_of(m_values, test);
     }
 
 private:
-    std::array<double, Size> m_values{};
+    std::array<Value, Size> m_values{};
     size_t m_count = 0;
 };
 
@@ -60,6 +61,7 @@ struct TNavFix {
     double accuracy = -1;                  // metres, negative when unknown
     double compassAccuracy = -1;           // degrees
 
+    vec2d GetPlace() const { return vec2d(longitude, latitude) * kMapUnitsPerDegree; }  // absolute map units
     bool IsSimulated() const { return kind == EKind::Emulator; }
     bool HasSignal() const { return satellites != 0 || isValid; }
     bool IsUsable() const { return isValid && dimension != EDimension::None; }
@@ -80,8 +82,6 @@ enum class ENavigationState : int32_t {
 };
 
 struct CGPSInfo {
-    static constexpr size_t kGPS_NUM_MATCH_LINKS = 600;
-    static constexpr uint32_t kNoPathLink = INT32_MAX;
     static constexpr int32_t kNoMatch = INT32_MAX;
 
     struct TMotion {

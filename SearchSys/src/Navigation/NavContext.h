@@ -55,7 +55,7 @@ struct TRoutePosition {
 };
 
 struct TNavContext {
-    static constexpr int32_t kNoPathLink = INT32_MAX;
+    static constexpr int32_t kNoPathLink = TLinkMapMatchInfo::kNoPathLink;
     static constexpr int32_t kNearMargin = 80;  // metres
 
     // --- Partners. The map, the smoother and the traffic belong to the core.
@@ -117,6 +117,21 @@ struct TNavContext {
         const int32_t supplier = HasMap() ? map->GetReader()->GetDataSupplier() : 0;
         return supplier == 3 || supplier == 13;
     }
+    // Metres from the next manoeuvre to the following one, which is of that kind.
+    int32_t GetToldDistanceBetween(EManoeuvre following) const {
+        constexpr int32_t kLead = 50;
+        const int32_t between = place.distanceBetween;
+        const bool hasLead = IsExit(following) || (IsFork(following) && place.isFollowingTurnOff);
+        if (!hasLead || between == INT32_MAX) return between;
+        return between < kLead ? between / 2 : between - kLead;
+    }
+
+    // In metres. At a junction that is nearer the driver has decided where to go.
+    double GetDecidedDistance() const {
+        constexpr double kFast = 50;  // km/h
+        const int32_t seconds = fix.speed < kFast && !gps.road.traits.IsControlled() ? 2 : 5;
+        return fix.speed / kKmhPerMs * seconds;
+    }
 
     // The whole route is as far as its last segment.
     TNavInfo::TLeft GetTotals() const {
@@ -127,16 +142,6 @@ struct TNavContext {
 
     static int64_t GetMilliseconds() { return z48PClock::Steady() / 1000; }
 };
-
-constexpr bool IsExit(EManoeuvre kind) {
-    return kind == EManoeuvre::ExitRight || kind == EManoeuvre::ExitLeft;
-}
-constexpr bool IsFork(EManoeuvre kind) {
-    return kind == EManoeuvre::KeepLeft || kind == EManoeuvre::KeepRight;
-}
-constexpr bool IsRoundaboutExit(EManoeuvre kind) {
-    return kind == EManoeuvre::LeaveRoundabout || kind == EManoeuvre::LeaveRoundaboutLeftHand;
-}
 
 inline int32_t TNavContext::GetTurnLead(EManoeuvre kind) const {
     const bool isOntoMotorway = place.classAfter == kMotorwayClass && !place.isRampAfter;

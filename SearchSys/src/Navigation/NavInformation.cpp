@@ -152,14 +152,11 @@ void CNavInformation::LimitSameTurns() {
 
 // Back on the route, the driver is guided again unless he is about to turn.
 void CNavInformation::Rejoin() {
-    constexpr double kFast = 50;  // km/h
     CGPSInfo& gps = m_context.gps;
-    const TNavFix& fix = m_context.fix;
     if (gps.state != ENavigationState::Rejoining || !gps.motion.IsFast() || !gps.motion.IsOnRoad()) return;
     if (!gps.motion.isHeadingStable || !gps.match.current.bAlongRoute) return;
     if (m_context.place.linkFlags & TLinkPathData::InsideManoeuvre) return;
-    const int32_t seconds = fix.speed < kFast && !gps.road.traits.IsControlled() ? 2 : 5;
-    if (!fix.IsSimulated() && m_context.place.distanceToTurn < fix.speed / 3.6 * seconds) return;
+    if (!m_context.fix.IsSimulated() && m_context.place.distanceToTurn < m_context.GetDecidedDistance()) return;
     gps.state = ENavigationState::RouteArrived;
 }
 
@@ -201,7 +198,7 @@ void CNavInformation::FillLeft() {
 
 void CNavInformation::FillTurns() {
     constexpr double kDriving = 15;  // km/h
-    constexpr int32_t kPassing = 25, kLead = 50;
+    constexpr int32_t kPassing = 25;
     TNavInfo& info = m_context.info;
     const TRoutePosition& place = m_context.place;
     const TPathSegment& next = GetSegment(place.nextTurn);
@@ -216,10 +213,8 @@ void CNavInformation::FillTurns() {
     info.following = {};
     if (place.followingTurn == TRoutePosition::kNone) return;
     const TPathSegment& following = GetSegment(place.followingTurn);
-    const int32_t lead = (IsExit(following.kind) || (IsFork(following.kind) && place.isFollowingTurnOff)) ? kLead : 0;
-    const int32_t between = place.distanceBetween;
     info.following = {.kind = following.kind,
-                      .distance = between < lead ? between / 2 : between - lead,
+                      .distance = m_context.GetToldDistanceBetween(following.kind),
                       .exitNumber = following.exitNumber,
                       .sameTurns = place.followingSameTurns.all};
 }
@@ -299,7 +294,6 @@ void CNavInformation::FindTrafficEvent(int32_t current) {
 }
 
 void CNavInformation::FillTraffic() {
-    constexpr int32_t kFirstIcon = 670, kOtherIcon = 675, kMostClasses = 100;
     TNavInfo::TTraffic& shown = m_context.info.traffic;
     const TRoutePosition& place = m_context.place;
     FindTrafficEvent(std::max(place.nextTurn - 1, 0));
@@ -311,7 +305,7 @@ void CNavInformation::FillTraffic() {
     const std::optional<TTrafficEvent> event = m_context.routing->GetSegmentInfo(m_event);
     const int64_t here = int64_t{GetSegment(place.nextTurn).distanceFromStart} - place.distanceToTurn;
     const int64_t ahead = int64_t{segment.distanceFromStart} + segment.distanceToTraffic - here;
-    shown.icon = segment.trafficClass < kMostClasses ? kFirstIcon + segment.trafficClass : kOtherIcon;
+    shown.icon = GetTrafficIcon(segment.trafficClass);
     shown.text = segment.trafficText;
     shown.position = segment.trafficPosition;
     shown.distance = z48Saturate<int32_t>(std::max<int64_t>(ahead, 0));
@@ -376,7 +370,7 @@ void CNavInformation::FillWithoutRoute() {
         metres += m_context.map->GetDistances().GetApproxDistM(place(i - 1), place(i));
     }
     const double speed =
-        std::clamp(m_context.fix.speed / 3.6, m_context.IsShownToDriver() ? kSlowest : kSlowestOnFoot, kFastest);
+        std::clamp(m_context.fix.speed / kKmhPerMs, m_context.IsShownToDriver() ? kSlowest : kSlowestOnFoot, kFastest);
     info.toDestination = {z48Saturate<int32_t>(metres), z48Round<int32_t>(static_cast<double>(metres) / speed)};
     info.following.kind = EManoeuvre::Start;
     info.following.distance = info.distanceToStart;
@@ -385,7 +379,7 @@ void CNavInformation::FillWithoutRoute() {
 // The map shows the vehicle where it will be in a moment.
 void CNavInformation::ApplyLookAhead() {
     if (m_context.lookAheadMs <= 0) return;
-    const TNavInfo::TLeft ahead{z48Saturate<int32_t>(m_context.fix.speed / 3.6 * m_context.lookAheadMs / 1000),
+    const TNavInfo::TLeft ahead{z48Saturate<int32_t>(m_context.fix.speed / kKmhPerMs * m_context.lookAheadMs / 1000),
                                 m_context.lookAheadMs / 1000};
     TNavInfo& info = m_context.info;
     const auto drop = [](int32_t& value, int32_t by) { value = std::max(value - by, 0); };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Core/Numbers.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
 
 CSounds GetDistanceSounds(int32_t metres, bool imperial, bool isRomanian) {
     constexpr uint16_t kOneKilometre = 66, kOneMile = 67, kMetres = 100, kKilometres = 102, kYards = 104, kMiles = 106;
@@ -13,9 +14,9 @@ CSounds GetDistanceSounds(int32_t metres, bool imperial, bool isRomanian) {
     constexpr uint16_t kFirstStep = 73;
 
     CSounds sounds;
-    const int32_t small = imperial ? z48Round<int32_t>(metres * 1.0936) : metres;
+    const int32_t small = imperial ? z48Round<int32_t>(metres * CHelperFunctions::kYardsPerMetre) : metres;
     if (small > kMostSmall) {
-        const int32_t large = z48Round<int32_t>(imperial ? metres * 0.0006214 : metres / 1000.0);
+        const int32_t large = z48Round<int32_t>(imperial ? metres * CHelperFunctions::kMilesPerMetre : metres / 1000.0);
         if (large > kMostLarge) return sounds;
         if (large < 2) {
             sounds.Add(imperial ? kOneMile : kOneKilometre);

@@ -80,7 +80,7 @@ void CRecalculation::OnOvershoot() {
 uint32_t CRecalculation::GetDistanceToRouteStart() const {
     const TWayPoint* const first = m_context.routing->GetWaypoints().GetWaypoint(0);
     if (!first) return UINT32_MAX;
-    const vec2i place(vec2d(m_context.fix.longitude, m_context.fix.latitude) * 100000.0);
+    const vec2i place(m_context.fix.GetPlace());
     return z48Saturate<uint32_t>(int64_t{(first->position - place).GetLength()});
 }
 
@@ -316,17 +316,14 @@ void CRecalculation::HandleRouteRecalculation() {
 
 // Nobody turns at a junction that he has as good as passed.
 int32_t CRecalculation::GetCandidateDistance() const {
-    constexpr double kFast = 50;  // km/h
-    const double speed = m_context.fix.speed;
-    if (speed <= m_context.gps.motion.minimumSpeed) return 0;
-    const int32_t seconds = speed < kFast && !m_context.gps.road.traits.IsControlled() ? 2 : 5;
-    return z48Round<int32_t>(speed / 3.6 * seconds) + TNavContext::kNearMargin;
+    if (m_context.fix.speed <= m_context.gps.motion.minimumSpeed) return 0;
+    return z48Round<int32_t>(m_context.GetDecidedDistance()) + TNavContext::kNearMargin;
 }
 
 // How far from the vehicle the old route may be joined again, in metres.
 int32_t CRecalculation::ComputeRecalculationDistance() {
     constexpr int32_t kMostAttempts = 5;
-    constexpr double kMetresPerSecond = 50 / 3.6;
+    constexpr double kMetresPerSecond = 50 / kKmhPerMs;
     constexpr int32_t kSearchFactor = 10, kLengthFactor = 15;
     const TLeft totals = m_context.GetTotals();
     ENavigationState& state = m_context.gps.state;
@@ -413,17 +410,13 @@ bool CRecalculation::HandleWaypointReached() {
 
 // The others move up by one.
 void CRecalculation::PassWaypoint() {
-    constexpr int16_t kNone = TWaypointMatchData::kNoNumber;
     CSSWaypoints& waypoints = m_context.routing->GetWaypoints();
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
         int16_t& number = waypoints.GetWaypoint(i)->match.number;
-        if (number != kNone && number > 0) --number;
+        if (number != TWaypointMatchData::kNoNumber && number > 0) --number;
     }
     CPathLinkArray& links = m_context.routing->GetPathLinks();
-    for (TLinkPathData& link : links) {
-        if (link.waypoint != kNone)
-            link.waypoint = link.waypoint == 0 ? kNone : static_cast<int16_t>(link.waypoint - 1);
-    }
+    ForgetFirstWaypoint(links);
     m_prompts.StartManoeuvre();
     const int32_t pathLink = m_context.GetPathLink();
     if (pathLink >= 0 && static_cast<size_t>(pathLink) < links.size()) StartNextLeg(pathLink);

@@ -23,7 +23,6 @@ public:
     // The links or the manoeuvres of the route are others.
     void Forget() { m_stretch = {}; }
 
-    int32_t GetTimeOnLink() const { return m_timeOnLink; }
     int32_t GetTimeToTurn() const { return m_timeOnLink + static_cast<int32_t>(m_stretch.time); }
 
 private:

@@ -32,12 +32,6 @@ private:
     static constexpr int32_t kNoRadius = INT32_MAX;
     static constexpr int32_t kNoBlock = -1;
 
-    // What the way ahead holds. The distance is that to the first road block, without the roads that are blocked.
-    struct TFound {
-        int32_t distance = 0;
-        const TRoadBlock* block = nullptr;  // good while the traffic is locked
-    };
-
     bool IsWatching() const;
     bool FindRoadBlockAhead(int32_t pathLink);
     int32_t MeasureRoadBlock(int32_t pathLink) const;

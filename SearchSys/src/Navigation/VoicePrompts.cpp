@@ -90,7 +90,6 @@ void CVoicePrompts::Reset(bool newRoute) {
 // --- What there is to say
 
 CVoicePrompts::TSpeech CVoicePrompts::Plan() const {
-    constexpr int32_t kGermanScore = 4;
     constexpr double kLeadSeconds = 20;
     const TRoutePosition& place = m_context.place;
     const TNavInfo& info = m_context.info;
@@ -98,12 +97,12 @@ CVoicePrompts::TSpeech CVoicePrompts::Plan() const {
     TSpeech speech;
     speech.next = info.next.kind;
     speech.following = info.following.kind;
-    speech.isGerman = TLanguageCode::MatchScore({.language = TLanguageCode::Pack("deu")},
-                                                m_context.prompt->GetLanguage()) >= kGermanScore;
+    speech.isGerman = Speaks("deu");
     speech.speed = m_context.fix.speed;
     speech.metres = place.distanceToTurn;
     speech.between = place.distanceBetween;
-    speech.prepareAt = std::clamp(z48Round<int32_t>(kLeadSeconds * speech.speed / 3.6), kLeastPrepare, kMostPrepare);
+    speech.prepareAt =
+        std::clamp(z48Round<int32_t>(kLeadSeconds * speech.speed / kKmhPerMs), kLeastPrepare, kMostPrepare);
     speech.laneSound =
         GetLaneSound(EvaluateLanes(info.lanes, speech.following, static_cast<uint32_t>(speech.between)), speech.next);
 
@@ -159,10 +158,7 @@ void CVoicePrompts::PlanFollowing(TSpeech& speech) const {
     const TRoutePosition& place = m_context.place;
     const EManoeuvre kind = speech.following;
     const uint16_t aside = ClassifyTurnSide(kind) == ETurnSide::Left ? Sound::kAfterLeft : Sound::kAfterRight;
-    if (speech.between != INT32_MAX && (IsExit(kind) || (IsFork(kind) && place.isFollowingTurnOff))) {
-        constexpr int32_t kLead = 50;
-        speech.between = speech.between < kLead ? speech.between / 2 : speech.between - kLead;
-    }
+    speech.between = m_context.GetToldDistanceBetween(kind);
     // These two tell of two turns already, and the way into a roundabout of the way out.
     if (speech.next == EManoeuvre::LeftThenRight || speech.next == EManoeuvre::RightThenLeft) return;
     if (IsRoundaboutExit(kind) && speech.next == EManoeuvre::EnterRoundabout) return;
@@ -378,11 +374,14 @@ void CVoicePrompts::AddLaneOnly(const TSpeech& speech) {
 
 // --- The words
 
-void CVoicePrompts::SayDistance(int32_t metres) {
+bool CVoicePrompts::Speaks(const char* language) const {
     constexpr int32_t kSameLanguage = 4;
-    const int32_t score =
-        TLanguageCode::MatchScore({.language = TLanguageCode::Pack("ron")}, m_context.prompt->GetLanguage());
-    m_context.prompt->AddSounds(GetDistanceSounds(metres, m_context.IsImperial(), score >= kSameLanguage).Get());
+    return TLanguageCode::MatchScore({.language = TLanguageCode::Pack(language)}, m_context.prompt->GetLanguage()) >=
+           kSameLanguage;
+}
+
+void CVoicePrompts::SayDistance(int32_t metres) {
+    m_context.prompt->AddSounds(GetDistanceSounds(metres, m_context.IsImperial(), Speaks("ron")).Get());
 }
 
 void CVoicePrompts::SaySideRoads(int32_t count) {

@@ -63,6 +63,7 @@ private:
     void Clear() { m_context.prompt->Clear(); }
     bool IsSilent() const { return m_context.prompt->GetCount() == 0; }
     bool IsFirst(uint16_t sound) const { return !IsSilent() && m_context.prompt->GetId(0) == sound; }
+    bool Speaks(const char* language) const;  // three letters
     void SayDistance(int32_t metres);
     void SaySideRoads(int32_t count);
 

@@ -30,6 +30,7 @@ public:
         Country = 17,
     };
     static constexpr uint32_t kTextCount = 18;
+    static constexpr EText kAreas[] = {Country, State, County, City, Settlement};  // the largest first
 
     enum EFlags : uint32_t {
         NamedByMap = 1,      // a match with the road network may name it

@@ -56,6 +56,14 @@ struct TLinkPathData {
 // In reverse order of travel: the first one is that of the destination.
 using CPathLinkArray = z48std::vector<TLinkPathData>;
 
+// The first waypoint is no longer among those of the route; the others move up by one.
+inline void ForgetFirstWaypoint(CPathLinkArray& links) {
+    for (TLinkPathData& link : links) {
+        if (link.waypoint == TWaypointMatchData::kNoNumber) continue;
+        link.waypoint = link.waypoint == 0 ? TWaypointMatchData::kNoNumber : static_cast<int16_t>(link.waypoint - 1);
+    }
+}
+
 // A link at the junction where the route leaves one of its own. That on which it goes on is among them.
 struct TConLinkInfo {
     enum EFlags : uint8_t {

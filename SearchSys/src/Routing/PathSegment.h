@@ -61,6 +61,19 @@ enum class EManoeuvre : int32_t {
     KeepRight = 49,
 };
 
+constexpr bool IsExit(EManoeuvre kind) {
+    return kind == EManoeuvre::ExitRight || kind == EManoeuvre::ExitLeft;
+}
+constexpr bool IsFork(EManoeuvre kind) {
+    return kind == EManoeuvre::KeepLeft || kind == EManoeuvre::KeepRight;
+}
+constexpr bool IsRoundaboutExit(EManoeuvre kind) {
+    return kind == EManoeuvre::LeaveRoundabout || kind == EManoeuvre::LeaveRoundaboutLeftHand;
+}
+constexpr bool IsTurningAround(EManoeuvre kind) {
+    return kind == EManoeuvre::TurnAroundLeft || kind == EManoeuvre::TurnAroundRight;
+}
+
 enum class ETurnSide : uint8_t { Neither, Left, Right };
 
 constexpr ETurnSide ClassifyTurnSide(EManoeuvre kind) {

@@ -146,7 +146,6 @@ bool CTmcMatcher::ReadRoad(const TLinkRef& link, TLinkRoutingData& road) const {
 // A message about an entrance or an exit does not mean the road itself but the slip road at its end, which takes the
 // place of the link.
 bool CTmcMatcher::CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message) {
-    constexpr uint16_t kSlipRoad = 0x40;
     if (message.category != kAtEntrance && message.category != kAtExit) return true;
     if (!Z48_ASSERT(link.link.IsValid()) || !ReadRoad(link.link, m_road) || !m_road.available) return false;
     const uint8_t direction = GetEffectiveLinkDirection(m_road);
@@ -157,7 +156,7 @@ bool CTmcMatcher::CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message)
             Z48_LOG(Error, "CTmc::CheckTMCLink(): GetLinkDrawData(%i) failed! ", connection.link.record);
             continue;
         }
-        if (!(m_drawn.wFlags & kSlipRoad) || !ReadRoad(connection.link, m_neighbour) || !m_neighbour.available)
+        if (!(m_drawn.wFlags & TRoadTraits::Ramp) || !ReadRoad(connection.link, m_neighbour) || !m_neighbour.available)
             continue;
         const uint8_t itsDirection = GetEffectiveLinkDirection(m_neighbour);
         if (itsDirection != TRoadLink::AlongOnly && itsDirection != TRoadLink::AgainstOnly) continue;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr z48PWTextRef kUserText = u"User roadblock";
-
 struct TCountryText {
     uint8_t country;
     int32_t text;

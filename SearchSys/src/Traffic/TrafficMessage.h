@@ -13,6 +13,7 @@ int32_t GetTrafficIcon(int32_t category);
 // As its provider tells it.
 struct TTrafficMessage {
     static constexpr uint8_t kUserRoadBlock = 100;
+    static constexpr z48PWTextRef kUserText = u"User roadblock";
 
     uint8_t country = 0;  // the provider's number, and that of the map once the message has been matched
     uint8_t table = 0;    // of locations

@@ -8,13 +8,6 @@ namespace {
 
 constexpr uint8_t kSpeedLeft = 20;  // percent
 
-// A link that would reach far beyond the wanted distance is left open.
-bool ReachesTooFar(int32_t length, int32_t rest, int32_t distance) {
-    const float ofLink = static_cast<float>(rest) / static_cast<float>(length != 0 ? length : 1);
-    const float ofDistance = static_cast<float>(rest) / static_cast<float>(distance);
-    return (ofLink < 0.1f && ofDistance > 0.6f) || (ofLink < 0.01f && ofDistance > 0.02f);
-}
-
 }  // namespace
 
 bool CUserRoadBlocks::IsBlocked(const TLinkRef& link) const {
@@ -36,7 +29,7 @@ TAffectResults CUserRoadBlocks::TakeAhead(int32_t metres, const std::optional<IT
     for (int32_t i = place->pathLink; i >= 0; --i) {
         const TLinkPathData& link = links[static_cast<size_t>(i)];
         if (i != place->pathLink) {
-            if (covered >= metres || ReachesTooFar(link.distance, metres - covered, metres)) break;
+            if (covered >= metres || ReachesTooFar(link, metres - covered, metres)) break;
             covered += link.distance;
         }
         if (!(link.flags & TLinkPathData::InMapUnits)) return TAffectResults::NoRoute;
@@ -118,7 +111,7 @@ TAffectResults CUserRoadBlocks::BuildStretch(const TStretch& stretch, CTmcStore:
         AddBlock(block, {m_road.nExtra, m_map.MakeRoutingTileId(link.link.tile)}, addition.blocks);
     }
     TTrafficMessageEx message;
-    message.text = u"User roadblock";
+    message.text = TTrafficMessage::kUserText;
     message.category = TTrafficMessage::kUserRoadBlock;
     message.speedEffect = kSpeedLeft;
     message.time = z48PTime::GetCurrentLocalTime();

@@ -9,9 +9,11 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <mutex>
 #include <string>
+#include <thread>
 
 #include "Engine/Api/ApiCallLogger.h"
 #include "Engine/Api/ServicesManager.h"
@@ -69,6 +71,17 @@ public:
     void Tick(int64_t milliseconds = 20) {
         clock.AdvanceMs(milliseconds);
         timer.Tick();
+    }
+    // Ticks until the condition holds; false when it has not come to that after a minute.
+    template <class Condition>
+    bool TickUntil(Condition condition) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        while (!condition()) {
+            if (std::chrono::steady_clock::now() > deadline) return false;
+            Tick();
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        return true;
     }
 
     std::string operator/(const std::string& name) const { return m_folder + '/' + name; }

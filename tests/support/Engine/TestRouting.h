@@ -5,9 +5,7 @@
 //     routing.GetRoute().GetLength();
 #pragma once
 
-#include <chrono>
-#include <optional>
-#include <thread>
+#include <functional>
 #include <vector>
 
 #include "Engine/Api/Navigation.h"
@@ -47,12 +45,7 @@ public:
     }
     // Ticks until the end has been told, and answers its code.
     int32_t Wait() {
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-        while (isRunning && std::chrono::steady_clock::now() < deadline) {
-            phone.Tick();
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        EXPECT_FALSE(isRunning);
+        EXPECT_TRUE(phone.TickUntil([this] { return !isRunning; }));
         return ends.empty() ? 1 : ends.back();
     }
     // The code with which it is refused, or ends.

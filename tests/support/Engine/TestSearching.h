@@ -48,12 +48,7 @@ public:
     // Given what an operation has answered: the code with which it is refused, or ends.
     int32_t Wait(z48Api::EApiResult answer = z48Api::KNoError) {
         if (answer) return answer;
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-        while (isRunning && std::chrono::steady_clock::now() < deadline) {
-            phone.Tick();
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        EXPECT_FALSE(isRunning);
+        EXPECT_TRUE(phone.TickUntil([this] { return !isRunning; }));
         return ends.empty() ? 1 : ends.back();
     }
     int32_t Find(const std::string& text, const z48Api::IGeographicArea* area = nullptr) {

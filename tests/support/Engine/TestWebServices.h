@@ -6,9 +6,7 @@
 //     web.Wait([&] { return ... });
 #pragma once
 
-#include <chrono>
 #include <functional>
-#include <thread>
 
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Platform/Internet/HttpEngine.h"
@@ -33,14 +31,7 @@ public:
     void Trust(bool trusts) { HttpEngine::SetCertificateBundle(trusts ? phone / "peer.pem" : std::string()); }
 
     // Lets time pass until the condition holds.
-    bool Wait(const std::function<bool()>& condition) {
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!condition() && std::chrono::steady_clock::now() < deadline) {
-            phone.Tick();
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        return condition();
-    }
+    bool Wait(const std::function<bool()>& condition) { return phone.TickUntil(condition); }
     // What the phone's listener was told, up to the end.
     std::string WaitForEnd() {
         std::string calls;

@@ -33,10 +33,6 @@ std::string Pack(const std::string& bytes) {
     return packed.substr(0, size);
 }
 
-std::string WithSize(const std::string& bytes) {
-    return ByteWriter().Write<uint32_t>(static_cast<uint32_t>(bytes.size())).bytes + bytes;
-}
-
 std::vector<std::string> MakeSquares() {
     std::vector<std::string> squares;
     for (int32_t level = 0; level <= TSatSquareId::kFinestLevel; ++level) {
@@ -187,13 +183,18 @@ std::string MapServer::MakeReply(const Request& request) {
     return frames;
 }
 
+std::string MapServer::WithSize(const std::string& bytes) {
+    return ByteWriter().Write<uint32_t>(static_cast<uint32_t>(bytes.size())).bytes + bytes;
+}
+
 // One map, for the countries of the region.
 std::string MapServer::GetMapsList() const {
+    constexpr uint32_t kMapVersion = 1;
     const std::u16string name = u"Sample";
     const std::vector<SampleMap::Country>& countries = m_map.countries;
     ByteWriter list;
     list.Write<uint32_t>(0).Write<int32_t>(1);
-    list.Write<uint32_t>(m_map.region.mapId).Write<uint32_t>(m_mapVersion).Write<uint8_t>(3);
+    list.Write<uint32_t>(m_map.region.mapId).Write<uint32_t>(kMapVersion).Write<uint8_t>(3);
     list.Write<int32_t>(static_cast<int32_t>(name.size()));
     for (const char16_t letter : name) list.Write<char16_t>(letter);
     list.Write<int32_t>(static_cast<int32_t>(countries.size()));

@@ -44,7 +44,6 @@ public:
     // These take effect with the next request.
     void Answer(uint32_t command, Answers answers);
     void SetFaults(Faults faults);
-    void SetMapVersion(uint32_t version) { m_mapVersion = version; }
     void SetTraffic(std::span<const TrafficReport> reports);
 
     // What has been asked since the last call, and how often the client has waited for an answer before it asked on.
@@ -55,6 +54,8 @@ public:
     static std::string Refuse(int32_t error);
     // A frame as it travels. Behind the last one for a request for data comes an empty one.
     static std::string MakeFrame(uint32_t command, uint8_t sequence, const std::string& body);
+    // Bytes behind their number, as many answers have them.
+    static std::string WithSize(const std::string& bytes);
     // A satellite square as the server sends it, of a colour that its level has.
     std::string MakeSquare(uint64_t square) const;
 
@@ -70,7 +71,6 @@ private:
 
     const SampleMap m_map;
     std::vector<std::string> m_squares;  // one for each level
-    std::atomic<uint32_t> m_mapVersion = 1;
     mutable std::mutex m_lock;
     std::map<uint32_t, Answers> m_answers;
     Faults m_faults;

@@ -5,6 +5,7 @@
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Location/ServerResults.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/TestSearch.h"
 #include "tests/support/map/TestTraffic.h"
 
@@ -26,15 +27,6 @@ std::u16string ReadText(z48PByteCursor& from) {
 vec2i ReadPlace(z48PByteCursor& from) {
     const auto x = from.Read<int32_t>();
     return {x, from.Read<int32_t>()};
-}
-
-std::string WithSize(const std::string& body) {
-    const auto size = static_cast<uint32_t>(body.size());
-    return std::string(reinterpret_cast<const char*>(&size), sizeof size) + body;
-}
-
-std::string GetBytes(const z48PBinMem& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
 }
 
 struct RouteRequest {
@@ -87,15 +79,15 @@ std::vector<std::string> MakeAnswer(CRoutingEngine& engine, bool isCompressed) {
     waypoints.Create(0, true);
     if (!engine.Save(route, {.compress = isCompressed}) || !engine.GetWaypoints().Save(waypoints)) return {};
     std::vector<std::string> pieces;
-    for (std::string bytes = GetBytes(route); !bytes.empty();) {
+    for (std::string bytes = Bytes(route); !bytes.empty();) {
         const size_t size = sizeof(uint32_t) + z48LoadUnaligned<uint32_t>(bytes.data());
         pieces.push_back(bytes.substr(sizeof(uint32_t), size - sizeof(uint32_t)));
         bytes.erase(0, size);
     }
     pieces.front()[0] |= kFirst;
     pieces.back()[0] |= kLast;
-    pieces.back() += GetBytes(waypoints);
-    for (std::string& piece : pieces) piece = WithSize(piece);
+    pieces.back() += Bytes(waypoints);
+    for (std::string& piece : pieces) piece = MapServer::WithSize(piece);
     return pieces;
 }
 
@@ -159,5 +151,5 @@ std::vector<std::string> ServingEngine::Search(const MapServer::Request& request
     z48PBinMem results;
     results.Create(0, true);
     if (!WriteServerResults(results, search.engine->GetResults(), status, input, {.compress = true})) return {};
-    return {WithSize('\0' + GetBytes(results))};
+    return {MapServer::WithSize('\0' + Bytes(results))};
 }

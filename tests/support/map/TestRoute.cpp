@@ -1,15 +1,6 @@
 #include "tests/support/map/TestRoute.h"
 
 #include "Platform/Core/Numbers.h"
-#include "SearchSys/src/Common/SearchSys.h"
-
-TestSearchSys::TestSearchSys() : m_isOwn(!CSearchSys::GetInstance()) {
-    if (m_isOwn && !CSearchSys::Create()) std::abort();
-}
-
-TestSearchSys::~TestSearchSys() {
-    if (m_isOwn) CSearchSys::Destroy();
-}
 
 TestRoute::TestRoute(const SampleMap& ofFiles, IUIString* strings)
     : files(ofFiles), reader(ofFiles), engine(CRoutingEngine::Create()) {

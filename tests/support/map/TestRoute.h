@@ -15,15 +15,7 @@
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "tests/support/map/MapReader.h"
-
-class TestSearchSys {
-public:
-    TestSearchSys();
-    ~TestSearchSys();
-
-private:
-    bool m_isOwn;
-};
+#include "tests/support/map/TestSearchSys.h"
 
 class TestRoute : TestSearchSys {
 public:

@@ -1,6 +1,5 @@
 #include "tests/support/map/TestSearch.h"
 
-#include "SearchSys/src/Common/SearchSys.h"
 #include "sample/SampleTables.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/map/OpenedMap.h"
@@ -28,15 +27,14 @@ const std::string& TestSearch::GetTownFile() {
 TestSearch::TestSearch(const SampleRegion& region) : TestSearch(std::vector{MakeRegionFile(SampleMap(region))}) {}
 
 TestSearch::TestSearch(const std::vector<std::string>& regionFiles)
-    : map(regionFiles), m_variantBefore(z48Platform::GetAppVariant()), m_ownsSearchSys(!CSearchSys::GetInstance()) {
-    if (!map.IsOpen() || (m_ownsSearchSys && !CSearchSys::Create())) std::abort();
+    : map(regionFiles), m_variantBefore(z48Platform::GetAppVariant()) {
+    if (!map.IsOpen()) std::abort();
     z48Platform::SetAppVariant(kPhoneVariant);
     engine = MakeEngine();
 }
 
 TestSearch::~TestSearch() {
     engine.reset();
-    if (m_ownsSearchSys) CSearchSys::Destroy();
     z48Platform::SetAppVariant(m_variantBefore);
 }
 

@@ -13,6 +13,7 @@
 #include "SearchSys/src/Location/PRLocation.h"
 #include "sample/map/SampleRegion.h"
 #include "tests/support/map/InstalledMap.h"
+#include "tests/support/map/TestSearchSys.h"
 
 // Those of the sample card.
 class TestUIStrings final : public IUIString {
@@ -25,7 +26,7 @@ private:
     std::map<int32_t, std::u16string> m_texts;
 };
 
-class TestSearch {
+class TestSearch : TestSearchSys {
 public:
     static constexpr uint32_t kPhoneVariant = 0x600030;
     static constexpr uint32_t kOtherVariant = 0x100010;
@@ -50,7 +51,6 @@ public:
 
 private:
     const uint32_t m_variantBefore;
-    const bool m_ownsSearchSys;
 };
 
 // For a search, or a step of one, on the test's own thread. The location files are listed.

@@ -1,4 +1,4 @@
-// The Java host inside the test's own process, for what no native reaches yet: a started engine on a copy of the sample
+// The Java host inside the test's own process, for what no native reaches: a started engine on a copy of the sample
 // card, with a clock that the test sets.
 #pragma once
 

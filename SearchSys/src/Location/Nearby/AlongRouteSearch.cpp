@@ -28,8 +28,8 @@ bool CAlongRouteSearch::Search() {
     MergeHeldBack();
     if (!TakeRecords(-1)) return false;
 
-    constexpr int32_t kTooMany = 2000;
-    if (HasEnough() && m_context.input.nMaxResults >= kTooMany) m_context.status.nHint = TAlgErrors::TooManyFound;
+    if (HasEnough() && m_context.input.nMaxResults >= CSearchContext::kTooMany)
+        m_context.status.nHint = TAlgErrors::TooManyFound;
     std::erase_if(m_context.results.GetItems(), [](const TLocationData& item) { return item.nDistance == INT32_MAX; });
     m_context.results.CutItems(m_context.input.nMaxResults);
     return true;

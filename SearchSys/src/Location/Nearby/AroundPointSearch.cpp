@@ -4,14 +4,13 @@
 #include "Platform/Core/Log.h"
 
 void CAroundPointSearch::SearchPOIAroundPoint() {
-    constexpr int32_t kTooMany = 2000;
     CSearchResults& results = m_context.results;
     if (!Search() && !m_context.IsInvalidInput()) {
         results.Clear();
         Z48_LOG(Error, "SearchPOIAroundPoint(): try-catch: Location searching failed!");
     }
     m_context.progress.ReportProgress(100);
-    if (results.GetItemCount() >= kTooMany) m_context.status.nHint = TAlgErrors::TooManyFound;
+    if (results.GetItemCount() >= CSearchContext::kTooMany) m_context.status.nHint = TAlgErrors::TooManyFound;
     m_context.SetHint(results.GetItemCount() > 0);
     m_context.status.nResultState = 0;
 }

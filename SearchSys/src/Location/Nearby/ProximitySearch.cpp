@@ -72,8 +72,8 @@ bool CProximitySearch::Search() {
         return m_context.Fail(TAlgErrors::InvalidSearch);
     }
     if (!SearchPoints(rect) || (m_context.input.WantsAddresses() && !HasEnough() && !SearchStreets(rect))) return false;
-    constexpr int32_t kTooMany = 2000;
-    if (HasEnough() && m_context.input.nMaxResults >= kTooMany) m_context.status.nHint = TAlgErrors::TooManyFound;
+    if (HasEnough() && m_context.input.nMaxResults >= CSearchContext::kTooMany)
+        m_context.status.nHint = TAlgErrors::TooManyFound;
     m_context.results.Sort(CSearchResults::EOrder::Nearest);
     return true;
 }

@@ -87,7 +87,7 @@ z48std::vector<TToken> KeepTokens(std::span<const TToken> cut) {
         if (text.empty()) continue;
         if (!(token.nFlags & TToken::IsJoined)) {
             const auto isSame = [&](const TToken& other) { return NameParts::Normalize(other.strText).View() == text; };
-            if (std::ranges::any_of(cut.first(kept.size()), isSame)) continue;
+            if (std::ranges::any_of(kept, isSame)) continue;
             if (i > 0 && token.nFlags & TToken::FollowsPunctuation &&
                 NameParts::Normalize(cut[i - 1].strText).View().starts_with(text)) {
                 token.nFlags |= TToken::RepeatsBeginning;

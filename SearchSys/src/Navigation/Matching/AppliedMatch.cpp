@@ -9,16 +9,6 @@
 #include "SearchSys/src/Navigation/Matching/Smoother.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
-namespace {
-
-// A tunnel for pedestrians does not swallow cars.
-bool IsCarTunnel(TRoadTraits road) {
-    constexpr uint16_t kForFirstMode = 1 << 0, kInTunnel = 1 << 5;
-    return road.Has(kInTunnel) && (!road.Has(kForFirstMode) || road.Has(TRoadTraits::ForCars));
-}
-
-}  // namespace
-
 void CSmoother::ApplyMatch(double heading) {
     C3DFile& map = *m_partners.map;
     CGPSInfo& info = *m_partners.info;
@@ -46,7 +36,7 @@ void CSmoother::DescribeRoad() {
     TLinkMapMatchInfo& match = m_partners.info->match.current;
     const bool isMatched = m_matcher.IsMatched();
     const TRoadTraits traits{match.wAttributes};
-    m_isInTunnel = isMatched && IsCarTunnel(traits);
+    m_isInTunnel = isMatched && traits.IsCarTunnel();
     // Nobody turns around in a tunnel.
     if (m_isInTunnel && match.bAlongRoute) {
         m_lastAlongRoute = z48PTime::GetCurrentTime();

@@ -16,10 +16,6 @@ double GetTravel(const TGpsPositionEx& fix, int64_t from, int64_t to) {
     return fix.trackAcceleration * 0.5 * time * (2 * begin + time) + fix.speed * time;
 }
 
-double ToCircle(double heading) {
-    return heading - 360 * std::floor(heading / 360);
-}
-
 }  // namespace
 
 void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres, double xScale) {

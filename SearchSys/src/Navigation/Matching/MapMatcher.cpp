@@ -191,7 +191,8 @@ void CMapMatcher::DeleteBehindStreets(bool isExtrapolated) {
     constexpr int32_t kKept = 3;
     if (!m_engine || !m_engine->HasRoute(true) || isExtrapolated) return;
     const uint32_t current = m_info->match.current.nPathLinkID;
-    if (current == CGPSInfo::kNoPathLink || m_info->state != ENavigationState::OnRoute || m_info->isTurnPassed) return;
+    if (current == TLinkMapMatchInfo::kNoPathLink || m_info->state != ENavigationState::OnRoute || m_info->isTurnPassed)
+        return;
     const int64_t behind = std::ssize(m_engine->GetPathLinks()) - 1 - int64_t{current};
     if (behind <= kKept) return;
     m_engine->DropPassedLinks(static_cast<int32_t>(behind) - kKept);

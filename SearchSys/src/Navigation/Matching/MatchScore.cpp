@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr uint32_t kNotOnRoute = INT32_MAX;
-
 // How many links of the route lie between two others. Those that a vehicle passes from one fix to the next don't count.
 int32_t CountLinksBetween(uint32_t a, uint32_t b, std::span<const TLinkPathData> path) {
     constexpr int32_t kShort = 25;  // metres
@@ -26,9 +24,9 @@ int32_t CountLinksBetween(uint32_t a, uint32_t b, std::span<const TLinkPathData>
 int32_t GetRouteScore(const TLinkMapMatchInfo& match, const TMatchSituation& now) {
     constexpr int32_t kAgainstRoute = 40, kPerLink = 20;
     const uint32_t link = match.nPathLinkID, previous = now.previous.nPathLinkID;
-    if (link == kNotOnRoute) return 0;
+    if (link == TLinkMapMatchInfo::kNoPathLink) return 0;
     const int32_t score = match.bAlongRoute ? 0 : kAgainstRoute;
-    if (previous == kNotOnRoute || link == previous) return score;
+    if (previous == TLinkMapMatchInfo::kNoPathLink || link == previous) return score;
     return score + kPerLink * (CountLinksBetween(link, previous, now.path) + (link > previous ? 1 : 0));
 }
 
@@ -62,13 +60,12 @@ int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation
 }  // namespace
 
 void CMatchOffsets::Add(const vec2i& offset) {
-    if (m_count == kSize) std::ranges::copy(m_offsets.begin() + 1, m_offsets.end(), m_offsets.begin());
-    if (m_count < kSize) ++m_count;
-    m_offsets[m_count - 1] = vec2d(offset);
+    m_offsets.Push(vec2d(offset));
+    if (!m_offsets.IsFull()) return;
     vec2d sum, squares;
-    for (const vec2d& other : m_offsets) sum += other;
+    for (const vec2d& other : m_offsets.Get()) sum += other;
     m_mean = sum / static_cast<double>(kSize);
-    for (const vec2d& other : m_offsets) {
+    for (const vec2d& other : m_offsets.Get()) {
         const vec2d way = other - m_mean;
         squares += vec2d(way.x * way.x, way.y * way.y);
     }
@@ -76,7 +73,7 @@ void CMatchOffsets::Add(const vec2i& offset) {
 }
 
 bool CMatchOffsets::IsExpected(const vec2i& offset) const {
-    if (m_count < kSize) return true;
+    if (!m_offsets.IsFull()) return true;
     const vec2d way = vec2d(offset) - m_mean;
     return std::abs(way.x) < 2 * m_deviation.x && std::abs(way.y) < 2 * m_deviation.y;
 }
@@ -98,6 +95,6 @@ std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatc
         if (now.judgesHeading) score += z48Round<int32_t>(turn / kTurnUnit * (turn / kTurnUnit));
     }
     if (now.isFast && match.nRoadClass > kLastFastClass) score += kSlowRoad;
-    if (match.nPathLinkID == kNotOnRoute && now.isBoundToRoute) return std::nullopt;
+    if (match.nPathLinkID == TLinkMapMatchInfo::kNoPathLink && now.isBoundToRoute) return std::nullopt;
     return score + GetRouteScore(match, now) + GetContinuityScore(match, now, distances);
 }

@@ -1,12 +1,11 @@
 // How well a piece of road fits what is known of the vehicle. The less the better.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
 
-#include "SearchSys/src/Common/MapRecords.h"
+#include "SearchSys/src/Navigation/GpsInfo.h"
 #include "SearchSys/src/Routing/PathLink.h"
 
 class CWGS84Utils;
@@ -15,14 +14,13 @@ class CWGS84Utils;
 class CMatchOffsets {
 public:
     void Add(const vec2i& offset);
-    void Clear() { m_count = 0; }
+    void Clear() { m_offsets.Clear(); }
     bool IsExpected(const vec2i& offset) const;
 
 private:
     static constexpr size_t kSize = 5;
 
-    std::array<vec2d, kSize> m_offsets;  // the oldest first
-    size_t m_count = 0;
+    THistory<kSize, vec2d> m_offsets;
     // Of both axes; computed with each new one.
     vec2d m_mean, m_deviation;
 };

@@ -18,6 +18,6 @@ void CMatchTolerance::Update(float accuracy, bool isWalking, CGPSInfo::TMotion& 
     std::span<const double> newest = motion.accuracies.Get();
     if (newest.size() > 1) newest = newest.subspan(1);
     const double mean = std::accumulate(newest.begin(), newest.end(), 0.0) / static_cast<double>(newest.size());
-    m_isPoor = motion.accuracies.GetCount() > 1 && mean >= kPoorAccuracy;
+    m_isPoor = motion.accuracies.Get().size() > 1 && mean >= kPoorAccuracy;
     motion.offRoadThreshold = m_isPoor ? kOffRoadWhenPoor : kOffRoad;
 }

@@ -39,8 +39,6 @@ void CRoadNames::ReadStreet(const TLinkMapMatchInfo& match, C3DFile& map, CGPSIn
 }
 
 void CRoadNames::UpdateWithoutRoad(const vec2i& place, C3DFile& map, CGPSInfo::TRoad& road) {
-    using enum CBaseWaypoint::EText;
-    constexpr CBaseWaypoint::EText kTexts[] = {Country, State, County, City, Settlement};
     constexpr int32_t kSamePlace = 100;  // metres
     const bool isKnown = m_placeWithoutRoad && road.address.LooksLike(m_address) &&
                          map.GetDistances().GetApproxDistM(place, *m_placeWithoutRoad) < kSamePlace;
@@ -50,8 +48,8 @@ void CRoadNames::UpdateWithoutRoad(const vec2i& place, C3DFile& map, CGPSInfo::T
     const std::atomic<bool> isCancelled = false;
     TAdminData area;
     const bool isFound = map.FindNearestAdmin(map.ToAbsolute(place), area, isCancelled, false);
-    if (isFound && area.nCountry != TAdminData::kNoCountry && area.nLevel < std::size(kTexts)) {
-        road.address.SetText(kTexts[area.nLevel], area.strName);
+    if (isFound && area.nCountry != TAdminData::kNoCountry && area.nLevel < std::size(CBaseWaypoint::kAreas)) {
+        road.address.SetText(CBaseWaypoint::kAreas[area.nLevel], area.strName);
     }
     m_address = road.address;
     m_placeWithoutRoad = place;

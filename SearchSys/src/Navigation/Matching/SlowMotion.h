@@ -11,7 +11,7 @@ public:
     void Clear() { *this = {}; }
     // The place is in map units.
     void Add(double speedKmh, double heading, const vec2i& place);
-    void ClearPlaces() { m_placeCount = 0; }
+    void ClearPlaces() { m_places.Clear(); }
 
     // Of the last four; none as long as there are fewer.
     std::optional<double> GetMeanHeading() const;
@@ -22,6 +22,5 @@ private:
     static constexpr size_t kSize = 4;
 
     THistory<kSize> m_headings;
-    std::array<vec2i, kSize> m_places;
-    size_t m_placeCount = 0;
+    THistory<kSize, vec2i> m_places;
 };

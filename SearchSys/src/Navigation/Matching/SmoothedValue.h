@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "Platform/Time/Time.h"
+#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
 
 class TSmoothedValue {
 public:
@@ -11,8 +11,8 @@ public:
     float Update(float value) {
         constexpr float kTimeConstant = 1000;  // milliseconds
         const z48PTime now = z48PTime::GetCurrentTime();
-        const int64_t elapsed = (now.GetMicroseconds() - m_time.GetMicroseconds()) / z48PTime::kPerMillisecond;
-        m_value += (value - m_value) * std::clamp(static_cast<float>(elapsed), 0.0f, kTimeConstant) / kTimeConstant;
+        const auto elapsed = static_cast<float>(GetMsSince(m_time, now));
+        m_value += (value - m_value) * std::clamp(elapsed, 0.0f, kTimeConstant) / kTimeConstant;
         m_time = now;
         return m_value;
     }

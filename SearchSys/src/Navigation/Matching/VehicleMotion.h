@@ -5,9 +5,8 @@
 #include <cmath>
 #include <optional>
 
+#include "SearchSys/inc/Common/Preferences.h"
 #include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
-
-constexpr double kKmhPerMs = 3.6;
 
 // How long ago, in whole milliseconds.
 inline int64_t GetMsSince(z48PTime time, z48PTime now = z48PTime::GetCurrentTime()) {
@@ -38,4 +37,8 @@ struct TVehicleMotion {
 // The difference between two headings in degrees, from -180 to 180.
 inline double FoldHeading(double difference) {
     return std::remainder(difference, 360);
+}
+// The same heading, from 0 up to 360.
+inline double ToCircle(double heading) {
+    return heading - 360 * std::floor(heading / 360);
 }

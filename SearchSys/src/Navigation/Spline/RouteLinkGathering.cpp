@@ -144,7 +144,7 @@ void CRouteSplineProcessor::FillSegments(uint32_t pathLink, int32_t firstSegment
     for (int32_t i = 0; i + 1 < std::ssize(points); ++i) {
         const vec2i &a = points[i], &b = points[i + 1];
         const bool meetsBox = box.Contains(a) || box.Contains(b) || z48PGeometry2D::SegmentCrossesRectEdge(box, a, b);
-        if (!meetsBox || matches.size() + 2 > C3DFile::kGPS_NUM_MATCH_LINKS) continue;
+        if (!meetsBox || matches.size() + 2 > kGPS_NUM_MATCH_LINKS) continue;
         const int32_t distance = z48PGeometry2D::GetDistanceToSegment(distances.ConvertMapToMeters(a),
                                                                       distances.ConvertMapToMeters(b), metres);
         if (distance >= reach) continue;

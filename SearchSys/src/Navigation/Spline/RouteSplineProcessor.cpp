@@ -72,7 +72,8 @@ bool CRouteSplineProcessor::MatchOnSpline(const TLinkMapMatchInfo& match, const 
     const double fraction = z48PGeometry2D::GetProjectionParameter(
         scale(vec2d(points[place->segment].position)), scale(vec2d(points[place->segment + 1].position)), scale(fix));
     m_contexts[Previous] = m_contexts[Current];
-    m_contexts[Current] = {match.nPathLinkID != kNoPathLink, {place->segment, fraction}, match.ptProjection};
+    m_contexts[Current] = {
+        match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink, {place->segment, fraction}, match.ptProjection};
 
     if (!m_spline.HasPosition() && !m_spline.MatchPointOnSpline(m_contexts[Current].place)) {
         Z48_LOG(Warning, "MatchOnSpline() MatchPointOnSpline failed for current fix (%i,%.4f)!", place->segment,

@@ -23,8 +23,6 @@ class CRoutingEngine;
 
 class CRouteSplineProcessor {
 public:
-    static constexpr uint32_t kNoPathLink = INT32_MAX;
-
     // Both may be null and belong to the caller.
     void Init(CRoutingEngine* engine, C3DFile* map);
 

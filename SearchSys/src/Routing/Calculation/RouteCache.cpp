@@ -92,14 +92,6 @@ void NumberByIndex(CSSWaypoints& waypoints) {
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) waypoints.GetWaypoint(i)->match.number = static_cast<int16_t>(i);
 }
 
-// Its first waypoint is no longer among those of the route.
-void RenumberLinks(CPathLinkArray& links) {
-    for (TLinkPathData& link : links) {
-        if (link.waypoint == TWaypointMatchData::kNoNumber) continue;
-        link.waypoint = link.waypoint == 0 ? TWaypointMatchData::kNoNumber : static_cast<int16_t>(link.waypoint - 1);
-    }
-}
-
 }  // namespace
 
 uint64_t CRouteCache::ComputeTrafficKey(const CRoutingEngine& engine, const TRouteChoices& choices) {
@@ -165,7 +157,7 @@ bool CRouteCache::TakeAsOldRoute(CRoutingEngine& engine, TStoredRoute& stored, b
     route.connections = std::move(stored.connections);
     route.segments = std::move(stored.segments);
     NumberByIndex(waypoints);
-    if (route.links[0].waypoint != waypoints.GetCount() - 1) RenumberLinks(route.links);
+    if (route.links[0].waypoint != waypoints.GetCount() - 1) ForgetFirstWaypoint(route.links);
 
     IRouteMatcher* matcher = engine.GetMatcher();
     const bool isFast =

@@ -9,13 +9,6 @@ namespace {
 
 constexpr uint32_t kMegabyte = 1 << 20;
 
-// Chunks of the map's files and of its regions that are kept in memory.
-struct TCacheSizes {
-    uint32_t files;
-    uint32_t regions;
-};
-constexpr TCacheSizes kWhileRouting{200, 100}, kOtherwise{50, 10};
-
 uint32_t ComputeWorkBufferSize() {
     const uint64_t free = z48PSystem::GetFreeMemory();
     return free < kMegabyte ? 0 : static_cast<uint32_t>(std::min<uint64_t>(free - kMegabyte, 10 * kMegabyte));
@@ -40,7 +33,7 @@ CRouteCalculation::~CRouteCalculation() {
     if (!m_attachedReader) return;
     m_workBuffer.Release();
     m_map->ReleaseThread();
-    m_attachedReader->AttachThread(kOtherwise.files, kOtherwise.regions, false);
+    m_attachedReader->AttachThread(kCachesAtRest.files, kCachesAtRest.regions, false);
 }
 
 void CRouteCalculation::Execute() {
@@ -93,7 +86,7 @@ bool CRouteCalculation::Prepare() {
     // The reader counts the thread whether or not it has memory for it.
     m_attachedReader = m_map ? m_map->GetReader() : nullptr;
     return Z48_LOG_UNLESS(
-               m_attachedReader && m_attachedReader->AttachThread(kWhileRouting.files, kWhileRouting.regions, true),
+               m_attachedReader && m_attachedReader->AttachThread(kCachesAtWork.files, kCachesAtWork.regions, true),
                "Failed to set routing cache!") &&
            Z48_LOG_UNLESS(AllocWorkBuffers(), "Failed to alloc working buffer!");
 }

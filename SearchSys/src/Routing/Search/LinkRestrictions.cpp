@@ -31,7 +31,7 @@ int32_t CLinkRestrictions::GetSecondsUntil(ESearchSide side, int32_t cost) const
         const int32_t length = m_distance < kNear ? m_distance * 3 / 2 : kNear * 3 / 2 + (m_distance - kNear) / 2;
         metres = std::max(length - metres, 0.0);
     }
-    return z48Round<int32_t>(static_cast<float>(metres / (kmh / 3.6)));
+    return z48Round<int32_t>(static_cast<float>(metres / (kmh / kKmhPerMs)));
 }
 
 bool CLinkRestrictions::IsTimeConditionActive(const TCdmEntry& entry, ESearchSide side, int32_t cost) const {

@@ -19,24 +19,6 @@ constexpr uint32_t HashLink(const TLinkRef& link) {
     return static_cast<uint32_t>((uint64_t{link.tile.GetWord()} << 32 | link.record) * 0x9E3779B97F4A7C15 >> 32);
 }
 
-// The word of a TCdmEntry.
-struct TRestriction {
-    enum : uint16_t {
-        ForPedestrians = 0x0001,
-        IsSimple = 0x0002,  // disregarded when there is no other way
-        ForFirstVehicle = 0x0004,
-        ForSecondVehicle = 0x0008,
-        OnTheWayThere = 0x0010,  // its first link must not follow
-        OnTheWayBack = 0x0020,   // must not have come before
-        HasSecondLink = 0x0040,  // only for those who have been on that one
-        IsRemark = 0x0080,       // forbids nothing
-        IsTimed = 0x0100,
-        IsAccess = 0x0200,  // these two have a value in place of a first link
-        IsOneWay = 0x0400,
-        kFirstReachBit = 12,  // from here on: how many links back the second one may lie
-    };
-};
-
 struct TRoadLink {
     enum EAttributes : uint16_t {
         OneWayMask = 0x0003,

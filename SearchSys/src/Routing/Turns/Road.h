@@ -21,38 +21,6 @@ inline bool IsNearReversal(double angle, double within = 30) {
     return 180 - std::abs(angle) < within;
 }
 
-// TLinkAllData::wFlags
-struct TRoadTraits {
-    enum EBits : uint16_t {
-        Marked = 1 << 1,  // segments pass it on
-        ForCars = 1 << 2,
-        Roundabout = 1 << 4,
-        Ramp = 1 << 6,
-        ControlledAccess = 1 << 7,
-        OnlyAlong = 1 << 8,
-        OnlyAgainst = 1 << 9,
-        Private = 1 << 11,
-        Connector = 1 << 12,    // cuts the corner of a junction; with Roundabout: a ring that is not a proper one
-        InJunction = 1 << 13,   // as between the two carriageways of the road that it crosses
-        Carriageway = 1 << 14,  // one of the two of a divided road
-        NoThroughTraffic = 1 << 15,
-    };
-
-    uint16_t bits = 0;
-
-    bool Has(uint16_t anyOf) const { return bits & anyOf; }
-    bool IsRoundabout() const { return Has(Roundabout); }
-    bool IsRamp() const { return Has(Ramp); }
-    bool IsControlled() const { return Has(ControlledAccess); }
-    bool IsCarriageway() const { return Has(Carriageway); }
-    bool IsOneWay() const { return Has(OnlyAlong | OnlyAgainst); }
-    bool IsTurnLane() const { return Has(Connector) && !Has(Roundabout | InJunction); }
-    bool IsInternal() const { return Has(InJunction) && !Has(Connector); }
-    bool IsImproperRing() const { return Has(Connector) && Has(Roundabout); }
-    // Of the link by which a junction is reached.
-    bool LeadsThroughJunction() const { return IsInternal() || (Has(InJunction) && IsImproperRing()); }
-};
-
 enum ERoadClass : uint8_t {
     kMotorwayClass = 0,
     kUnpavedClass = 6,

@@ -110,10 +110,7 @@ std::optional<int32_t> CRoutingEngine::GetLinkIndexAfterDistance(int32_t link, i
 
     int64_t sum = links[link].distance;
     while (--link >= 0 && sum < metres) {
-        // A link is not worth taking when it reaches far beyond the distance.
-        const auto rest = static_cast<float>(metres - sum);
-        const float ofLink = rest / static_cast<float>(links[link].distance), ofAll = rest / static_cast<float>(metres);
-        if ((ofLink < 0.1f && ofAll > 0.6f) || (ofLink < 0.01f && ofAll > 0.02f)) break;
+        if (ReachesTooFar(links[link], metres - sum, metres)) break;
         if (!(links[link].flags & TLinkPathData::InMapUnits)) return std::nullopt;
         sum += links[link].distance;
     }

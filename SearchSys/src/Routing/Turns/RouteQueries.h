@@ -41,6 +41,13 @@ enum class ERouteDescription : uint32_t {
     Signpost = 4,      // "(12) [A7, E45] Nord"
 };
 
+// A link is not worth taking when it reaches far beyond a distance, of which so much is left where it begins.
+inline bool ReachesTooFar(const TLinkPathData& link, int64_t left, int32_t distance) {
+    const auto rest = static_cast<float>(left);
+    const float ofLink = rest / static_cast<float>(link.distance), ofAll = rest / static_cast<float>(distance);
+    return (ofLink < 0.1f && ofAll > 0.6f) || (ofLink < 0.01f && ofAll > 0.02f);
+}
+
 // A leg that begins and ends on one road link has two path links of it. The first is the one where a leg begins.
 inline bool IsLegOnOneLink(const TLinkPathData& first, const TLinkPathData& next) {
     return next.link == first.link && next.IsAgainstLink() == first.IsAgainstLink() &&

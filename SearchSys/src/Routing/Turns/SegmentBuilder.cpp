@@ -28,7 +28,7 @@ EManoeuvre GetFerryKind(const TRoad& ferry) {
 }
 
 int32_t GetTravelTime(const TLinkPathData& link, int32_t metres) {
-    return z48Round<int32_t>(metres / (link.speed == 0 ? 1 : link.speed / 3.6));
+    return z48Round<int32_t>(metres / (link.speed == 0 ? 1 : link.speed / kKmhPerMs));
 }
 
 void SetLinkFlag(TLinkPathData& link, uint16_t flag, bool isSet) {
@@ -109,13 +109,11 @@ void CSegmentBuilder::ProcessStep(TRouteStep& step) {
 void CSegmentBuilder::CompleteLink(const TRouteStep& step) {
     TLinkPathData& link = m_links[step.road.index];
     const TRoadTraits traits = step.road.traits;
-    constexpr uint16_t kForFirstMode = 1 << 0, kInTunnel = 1 << 5;
     SetLinkFlag(link, TLinkPathData::InJunction, traits.Has(TRoadTraits::InJunction));
     SetLinkFlag(link, TLinkPathData::Connector, traits.Has(TRoadTraits::Connector));
     SetLinkFlag(link, TLinkPathData::Ramp, traits.IsRamp());
     SetLinkFlag(link, TLinkPathData::ControlledAccess, traits.IsControlled());
-    SetLinkFlag(link, TLinkPathData::Tunnel,
-                traits.Has(kInTunnel) && (!traits.Has(kForFirstMode) || traits.Has(TRoadTraits::ForCars)));
+    SetLinkFlag(link, TLinkPathData::Tunnel, traits.IsCarTunnel());
     if (traits.Has(TRoadTraits::Roundabout | TRoadTraits::Ramp | TRoadTraits::Connector | TRoadTraits::InJunction)) {
         link.flags |= TLinkPathData::NearManoeuvre;
     }
@@ -330,7 +328,7 @@ void CSegmentBuilder::AppendManoeuvre(EManoeuvre kind, const TDecision& decision
     m_announcedName.Clear();
 
     const z48PWString exitNumbers = m_signs.GetExitNumbers();
-    if ((kind == EManoeuvre::ExitRight || kind == EManoeuvre::ExitLeft) && !exitNumbers.IsEmpty()) {
+    if (IsExit(kind) && !exitNumbers.IsEmpty()) {
         z48FillPlaceholders(segment.text, m_map.GetStringUI(kNumberedExitText), exitNumbers);
     }
     if (kind == EManoeuvre::EnterRoundabout) TellRoundaboutExit(segment, TRoundaboutExit::kUnknown);

@@ -106,10 +106,6 @@ inline constexpr TSideKinds kRightKinds{1,
                                         EManoeuvre::ExitRight};
 inline constexpr TSideKinds kBothSides[] = {kLeftKinds, kRightKinds};
 
-inline bool IsTurningAround(EManoeuvre kind) {
-    return kind == EManoeuvre::TurnAroundLeft || kind == EManoeuvre::TurnAroundRight;
-}
-
 struct TTurn {
     EManoeuvre kind = EManoeuvre::None;
     double nearAngle = 0;

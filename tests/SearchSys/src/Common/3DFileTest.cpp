@@ -284,7 +284,7 @@ TEST_F(NearestLink, PositioningIsGivenTheWaysAround) {
     const auto at = static_cast<int32_t>(link - m_region.links.begin());
     EXPECT_EQ(seen.count({GetLink(at), 0, true}), 1u);
     EXPECT_GT(bothWays.size(), oneWays.size());
-    EXPECT_LE(bothWays.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
+    EXPECT_LE(bothWays.size(), kGPS_NUM_MATCH_LINKS);
 }
 
 // Forty crooked alleys side by side have more segments than the matcher takes.
@@ -319,8 +319,8 @@ TEST_F(PlatformTest, InADenseTownTheRoadUnderfootIsAmongTheWaysAround) {
         const vec2i place = file.ToMapRelative(at(alley, kBends / 2));
         z48std::vector<TLinkMapMatchInfo> ways;
         ASSERT_TRUE(file.FindNearestLinksForNavigation(place, 0, true, ways));
-        EXPECT_GT(ways.size(), C3DFile::kGPS_NUM_MATCH_LINKS / 2);
-        EXPECT_LT(ways.size(), C3DFile::kGPS_NUM_MATCH_LINKS);
+        EXPECT_GT(ways.size(), kGPS_NUM_MATCH_LINKS / 2);
+        EXPECT_LT(ways.size(), kGPS_NUM_MATCH_LINKS);
         EXPECT_EQ(std::ranges::count(ways, place, &TLinkMapMatchInfo::ptStart), 2) << alley;
     }
 }

@@ -31,6 +31,7 @@ TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
         {{u"12a"}, "12"},
         {{u"a5 Main 1st"}, "a5/3 Main 1st"},
         {{u"Baden baden Baden"}, "Baden Baden"},
+        {{u"a a b b"}, "a b"},
         {{u"Bellevue-bell"}, "Bellevue bell/c"},
         {{u"a b c d e f g h i j k l"}, "a b c d e f g h i j"},
         {{longWord}, std::string(59, 'x') + " " + std::string(11, 'x')},

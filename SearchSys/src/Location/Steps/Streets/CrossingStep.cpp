@@ -51,7 +51,8 @@ bool CCrossingStep::AddressSearchCrossing() {
 }
 
 bool CCrossingStep::AddressSearchCrossing_AddCrossBaseResult() {
-    TLocationData item{.ptPos = {}, .nRank = UINT8_MAX, .nKind = kChosenStreet, .nCategory = 0, .nSubCategory = 0};
+    TLocationData item{
+        .ptPos = {}, .nRank = UINT8_MAX, .nKind = LocationKind::kChosenStreet, .nCategory = 0, .nSubCategory = 0};
     item.SetName(WithoutRoadNumbers(m_street.name).Append(m_street.areas));
     return m_context.AddItem(item);
 }
@@ -112,7 +113,8 @@ bool CCrossingStep::TakeCrossing(const vec2i& junction) {
         return true;
     }
     m_found.push_back(form);
-    TLocationData item{.ptPos = junction, .nRank = kHouseRank, .nKind = kCrossing, .nCategory = 0, .nSubCategory = 0};
+    TLocationData item{
+        .ptPos = junction, .nRank = kHouseRank, .nKind = LocationKind::kCrossing, .nCategory = 0, .nSubCategory = 0};
     const z48PWString name = WithoutRoadNumbers(whole);
     item.SetName(name.IsEmpty() ? whole : name.View());
     return m_context.AddItem(item);

@@ -6,9 +6,6 @@
 
 class CCrossingStep {
 public:
-    static constexpr uint8_t kChosenStreet = 15;  // kinds of results
-    static constexpr uint8_t kCrossing = 16;
-
     CCrossingStep(CSearchContext& context, const CStepTokens& tokens);
 
     [[nodiscard]] bool AddressSearchCrossing();

@@ -147,7 +147,7 @@ TEST_F(StepsAtTheBorder, HousesAndCrossingsAreNarrowedByWhatIsTyped) {
 
     const std::vector<TLocationData> found = m_steps.Run(kCrossings, street, u"indus\rBerner Strasse");
     ASSERT_EQ(Steps::GetNames(found), (Names{u"Berner Strasse", u"Industriestrasse"}));
-    EXPECT_EQ(found[0].nKind, CCrossingStep::kChosenStreet);
+    EXPECT_EQ(found[0].nKind, LocationKind::kChosenStreet);
     for (const char16_t* name : {u"Berner Strasse", u"Industriestrasse"}) {
         EXPECT_TRUE(std::ranges::any_of(m_region.links, [&](const SampleLink& link) {
             return m_region.streets[link.street].name.german == name &&

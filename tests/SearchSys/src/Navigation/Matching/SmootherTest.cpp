@@ -234,10 +234,10 @@ TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
         bool wasOnRoute = false;
         for (const Moment& now : moments) {
             followed.ShowSecond(drive.MakeFix(now));
-            wasOnRoute |= followed.info.match.current.nPathLinkID != CGPSInfo::kNoPathLink;
+            wasOnRoute |= followed.info.match.current.nPathLinkID != TLinkMapMatchInfo::kNoPathLink;
         }
         EXPECT_TRUE(wasOnRoute);
-        EXPECT_EQ(followed.info.match.current.nPathLinkID, CGPSInfo::kNoPathLink) << turnsAround;
+        EXPECT_EQ(followed.info.match.current.nPathLinkID, TLinkMapMatchInfo::kNoPathLink) << turnsAround;
         EXPECT_LT(std::abs(std::remainder(followed.shown.course - moments.back().course, 360)), 30) << turnsAround;
     }
 }
