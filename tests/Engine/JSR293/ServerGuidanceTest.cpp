@@ -92,6 +92,9 @@ public:
 
 class ServerGuidance : public testing::Test {
 protected:
+    // The map does not show it, so that its roads are not there when the route is asked for.
+    static constexpr TPlace kOutOfSight = TestRouting::kOberlorn;
+
     ServerGuidance() { EXPECT_EQ(phone.Start(), KNoError); }
     ~ServerGuidance() override {
         if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
@@ -173,9 +176,9 @@ protected:
                                    [&](const TLinkPathData& on) { return std::ranges::count(roads, on.link) > 0; });
     }
     void LoseRouteFor(int32_t seconds) {
-        Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+        Plan({TestRouting::kStation, kOutOfSight});
         GoOnline();
-        Begin(TestRouting::kLindenstrasse);
+        Begin(kOutOfSight);
         ASSERT_TRUE(RunUntil([&] { return HasHeard("server"); }));
         network.Lose();
         for (int32_t i = 0; i < seconds; ++i) Stand(1000);
@@ -226,9 +229,9 @@ protected:
 };
 
 TEST_F(ServerGuidanceWithoutMaps, TheDriveHasTheRouteOfTheDeviceAndArrives) {
-    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+    Plan({TestRouting::kStation, kOutOfSight});
     GoOnline();
-    Begin(TestRouting::kLindenstrasse);
+    Begin(kOutOfSight);
     ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
     EXPECT_THAT(driver.events, HasSubstr("server"));
     EXPECT_TRUE(std::ranges::equal(GetRoute().GetPathLinks(), links, {}, &TLinkPathData::link));
@@ -246,9 +249,9 @@ TEST_F(ServerGuidanceWithoutMaps, ARouteThatWasLostForLongIsAskedForAgain) {
 }
 
 TEST_F(ServerGuidanceWithoutMaps, NobodyWaitsForAServerThatMayNotBeCalled) {
-    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+    Plan({TestRouting::kStation, kOutOfSight});
     GoOnline();
-    Begin(TestRouting::kLindenstrasse);
+    Begin(kOutOfSight);
     ASSERT_TRUE(RunUntil([&] { return HasHeard("server"); }));
     network.Lose();
     driver.events.clear();
@@ -264,7 +267,7 @@ TEST_F(ServerGuidance, ABlockedRoadIsDrivenRound) {
 
 TEST_F(ServerGuidanceWithoutMaps, ABlockedRoadIsDrivenRoundByTheServerToo) {
     GoOnline();
-    BlockRoadOnTheWay(TestRouting::kOberlorn);
+    BlockRoadOnTheWay(kOutOfSight);
 }
 
 }  // namespace

@@ -163,10 +163,13 @@ TEST_F(OnlineMode, AsksAgainForTilesThatHaveNotCome) {
     for (int32_t i = 0; i < 50; ++i) phone.Tick(TestMap::kFrameMs);
     EXPECT_LT(refused, 40) << "again and again";
     m_server.Answer(2000, {});
-    phone.Tick(60'000);
-    map.ShowTown(TestMap::kTownLevel - 1);
-    map.ShowTown();
-    EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+    // A refusal may still be on its way, and counts from when it comes.
+    EXPECT_TRUE(RunUntil(phone, [&] {
+        phone.Tick(60'000);
+        map.ShowTown(TestMap::kTownLevel - 1);
+        map.ShowTown();
+        return ShowsTown(map);
+    }));
 }
 
 TEST_F(OnlineMode, SatellitePicturesAppearWhileTheUserLooks) {
