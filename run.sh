@@ -21,13 +21,14 @@ say "Writing a storage card with a small world, an invented town and two voices:
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/sample/make_voices out/card/.data/navigator
+cp -r out/card out/card-for-drive  # the engine keeps its settings there
 cp -r out/card out/card-with-houses
 cp -r out/card out/card-without-map
 rm -r out/card-without-map/.data/navigator/Data/Maps
 cp -r out/card-without-map out/card-for-store
 
 say "A drive: the driver looks for an address in the town, plans the way and is guided there in a minute and a half"
-tour DriveTour card
+tour DriveTour card-for-drive
 
 say "The map, from the town up to the globe"
 tour Tour card
