@@ -8,8 +8,17 @@
 #include <span>
 
 #include "Platform/Core/Z48Std.h"
+#include "Platform/IO/StreamBase.h"
 
-class z48PStream;
+// The fields of a record one after the other. False as soon as one fails.
+template <class... T>
+[[nodiscard]] bool ReadFields(z48PStream& from, T&... values) {
+    return (from.Read(values) && ...);
+}
+template <class... T>
+[[nodiscard]] bool WriteFields(z48PStream& to, const T&... values) {
+    return (to.Write(values) && ...);
+}
 
 struct TServerForm {
     bool compress = false;

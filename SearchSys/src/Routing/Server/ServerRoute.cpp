@@ -33,15 +33,6 @@ enum ESettings : uint16_t {
 
 constexpr double kLatitudeScale = 1000000;
 
-template <class... T>
-bool ReadAll(z48PStream& from, T&... values) {
-    return (from.Read(values) && ...);
-}
-template <class... T>
-bool WriteAll(z48PStream& to, const T&... values) {
-    return (to.Write(values) && ...);
-}
-
 uint16_t GetSettings(const TRoutingInfo& info) {
     const auto flag = [](bool isSet, ESettings setting) { return isSet ? setting : 0; };
     return static_cast<uint16_t>(flag(info.isEndRestricted, EndRestricted) |
@@ -78,16 +69,16 @@ bool WriteOldTotals(z48PStream& to, const IRouteMatcher* matcher) {
     constexpr uint32_t kUnknown = UINT32_MAX;
     using TTotals = IRouteMatcher::TTotals;
     const TTotals totals = (matcher ? matcher->GetOldTotals() : std::nullopt).value_or(TTotals{kUnknown, kUnknown});
-    return WriteAll(to, totals.distance, totals.time, matcher ? matcher->GetMatch().roadClass : uint8_t{UINT8_MAX});
+    return WriteFields(to, totals.distance, totals.time, matcher ? matcher->GetMatch().roadClass : uint8_t{UINT8_MAX});
 }
 
 bool WriteUserBlocks(z48PStream& to, const ITmcBlocks::TUserChanges& changes) {
     constexpr uint8_t kCleared = 0x01, kAdded = 0x02;
     const std::span links = std::span(changes.links).first(std::min<size_t>(changes.links.size(), UINT16_MAX));
-    return WriteAll(to, static_cast<uint8_t>((changes.cleared ? kCleared : 0) | (changes.added ? kAdded : 0)),
-                    static_cast<uint16_t>(links.size())) &&
+    return WriteFields(to, static_cast<uint8_t>((changes.cleared ? kCleared : 0) | (changes.added ? kAdded : 0)),
+                       static_cast<uint16_t>(links.size())) &&
            std::ranges::all_of(links, [&](const ITmcBlocks::TUserChanges::TLink& link) {
-               return WriteAll(to, link.link.record, link.link.tile.GetWord(), link.roadClass);
+               return WriteFields(to, link.link.record, link.link.tile.GetWord(), link.roadClass);
            });
 }
 
@@ -147,7 +138,7 @@ bool CServerRoute::LoadChunks(z48PStream& from) {
             m_engine.GetRoutingInfo().result = static_cast<TAlgErrors>(error);
             return true;
         }
-        if (!ReadAll(from, flags, m_kind)) return false;
+        if (!ReadFields(from, flags, m_kind)) return false;
         const C3DFile* const map = m_engine.GetDBReader();
         const bool isReroute = flags & kReroute && (!map || map->IsRoutingDataOptional());
         if (answer.isReroute.value_or(isReroute) != isReroute) return false;
@@ -193,8 +184,8 @@ bool CServerRoute::ReadTail(z48PStream& from) {
     TRouteResult result;
     uint8_t isAvailable = 0, kinds = 0;
     int32_t validityHigh = 0, validityLow = 0;
-    if (!ReadSettingsBlock(from) || !ReadAll(from, isAvailable, kinds, state.joinSegment, validityHigh, validityLow,
-                                             result.box.maxY, result.box.minX, result.box.maxX, result.box.minY)) {
+    if (!ReadSettingsBlock(from) || !ReadFields(from, isAvailable, kinds, state.joinSegment, validityHigh, validityLow,
+                                                result.box.maxY, result.box.minX, result.box.maxX, result.box.minY)) {
         return false;
     }
     result.isAvailable = isAvailable;
@@ -218,8 +209,8 @@ bool CServerRoute::ReadSettingsBlock(z48PStream& from) {
     int32_t length = 0, startDirection = 0, arrivalDirection = 0, oldLink = 0, result = 0;
     uint16_t flags = 0;
     uint32_t latitude = 0;
-    if (!ReadAll(from, length, flags, startDirection, arrivalDirection, info.candidateDistance, info.radius, oldLink,
-                 result, state.startLink, state.joinSegment, latitude)) {
+    if (!ReadFields(from, length, flags, startDirection, arrivalDirection, info.candidateDistance, info.radius, oldLink,
+                    result, state.startLink, state.joinSegment, latitude)) {
         return false;
     }
     SetSettings(info, flags);
@@ -274,10 +265,10 @@ bool CServerRoute::WriteSettingsBlock(z48PStream& to) {
     const int32_t oldLink = info.oldLink.IsValid() ? static_cast<int32_t>(info.oldLink.record) : kNone;
 
     const int64_t begin = to.Tell();
-    if (!WriteAll(to, int32_t{0}, static_cast<uint16_t>(flags), static_cast<int32_t>(info.startDirection),
-                  static_cast<int32_t>(info.arrivalDirection), info.candidateDistance, info.radius, oldLink,
-                  static_cast<int32_t>(info.result), state.startLink, state.joinSegment,
-                  z48Saturate<uint32_t>(m_engine.GetReferenceLatitude() * kLatitudeScale)) ||
+    if (!WriteFields(to, int32_t{0}, static_cast<uint16_t>(flags), static_cast<int32_t>(info.startDirection),
+                     static_cast<int32_t>(info.arrivalDirection), info.candidateDistance, info.radius, oldLink,
+                     static_cast<int32_t>(info.result), state.startLink, state.joinSegment,
+                     z48Saturate<uint32_t>(m_engine.GetReferenceLatitude() * kLatitudeScale)) ||
         (hasChanges && !WriteUserBlocks(to, changes)) || (hasOldTotals && !WriteOldTotals(to, m_engine.GetMatcher()))) {
         return false;
     }
@@ -302,11 +293,11 @@ bool CServerRoute::WriteTail(z48PStream& to) {
     const int64_t validity = m_engine.m_validity / z48PTime::kPerMillisecond;
     constexpr int64_t kLowBits = INT32_MAX;
     return WriteSettingsBlock(to) &&
-           WriteAll(to, static_cast<uint8_t>(result.isAvailable),
-                    static_cast<uint8_t>(result.routeType << 4 | (result.transportMode & 0xF)),
-                    m_engine.m_serverRoute.joinSegment, static_cast<int32_t>(validity >> 31),
-                    static_cast<int32_t>(validity & kLowBits), result.box.maxY, result.box.minX, result.box.maxX,
-                    result.box.minY);
+           WriteFields(to, static_cast<uint8_t>(result.isAvailable),
+                       static_cast<uint8_t>(result.routeType << 4 | (result.transportMode & 0xF)),
+                       m_engine.m_serverRoute.joinSegment, static_cast<int32_t>(validity >> 31),
+                       static_cast<int32_t>(validity & kLowBits), result.box.maxY, result.box.minX, result.box.maxX,
+                       result.box.minY);
 }
 
 template <class Records, class Items>
@@ -324,7 +315,7 @@ bool CServerRoute::WriteChunks(z48PStream& to, const TServerForm& form, EKind ki
         if (isPacked && !CompressData(bytes, false, compressed)) return false;
         const z48std::vector<uint8_t>& payload = isPacked ? compressed : bytes;
         const auto size = static_cast<uint32_t>(payload.size());
-        if (!WriteAll(to, size, static_cast<uint8_t>(isPacked ? kCompressed : 0), static_cast<uint8_t>(kind)) ||
+        if (!WriteFields(to, size, static_cast<uint8_t>(isPacked ? kCompressed : 0), static_cast<uint8_t>(kind)) ||
             to.Write(payload.data(), size) != size) {
             return false;
         }
@@ -339,7 +330,7 @@ bool CServerRoute::Save(z48PStream& to, const TServerForm& form) {
     m_pieceSize = 0;
     if (!m_pieces->Open()) return false;
     if (m_engine.GetPathSegments().empty()) {
-        return WriteAll(to, int32_t{0}, static_cast<int32_t>(m_engine.GetComputeResult())) && m_pieces->Close();
+        return WriteFields(to, int32_t{0}, static_cast<int32_t>(m_engine.GetComputeResult())) && m_pieces->Close();
     }
     return WriteChunks<CSegmentRecords>(to, form, Segments, m_engine.GetPathSegments()) &&
            WriteChunks<CLinkRecords>(to, form, Links, m_engine.GetPathLinks()) && WriteTail(to) && m_pieces->Close();

@@ -3,20 +3,12 @@
 
 #include "Platform/Core/Log.h"
 #include "Platform/IO/StreamBase.h"
+#include "SearchSys/src/Common/ServerPieces.h"
 #include "SearchSys/src/Routing/PRWaypoints.h"
 
 namespace {
 
 constexpr uint32_t kStoredTexts = 19;  // the last one is of no use here
-
-template <class... T>
-bool ReadFields(z48PStream& from, T&... values) {
-    return (from.Read(values) && ...);
-}
-template <class... T>
-bool WriteFields(z48PStream& to, const T&... values) {
-    return (to.Write(values) && ...);
-}
 
 bool ReadWaypointRecord(z48PStream& from, TWayPoint& waypoint) {
     int32_t icon = 0;

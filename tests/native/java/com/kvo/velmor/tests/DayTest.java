@@ -34,7 +34,7 @@ class DayTest extends Suite {
 
     private record Usage(long bytes, long files) {}
 
-    private Path programs, card;
+    private Path card;
     private Position home;
 
     private static String ask(String name, Object byDefault) {
@@ -43,7 +43,6 @@ class DayTest extends Suite {
 
     @Override
     Path chooseCard(Path sample) {
-        programs = sample.getParent();
         card = Path.of(ask("CARD", sample));
         return card;
     }

@@ -17,15 +17,8 @@ import java.util.List;
 class OnlineTest extends Suite {
     private static final Path INSTALLED_MAP = Path.of("Data/Maps/Sample.cmap");
 
-    private Path program;
     private int[] town;
     private String answers;
-
-    @Override
-    Path chooseCard(Path sample) {
-        program = sample.resolveSibling("serve_map");
-        return sample;
-    }
 
     /** With the map as it is installed, for comparison; then the map goes. */
     @Override
@@ -69,7 +62,7 @@ class OnlineTest extends Suite {
 
     @Test
     void theTownComesAndStays() throws IOException {
-        try (Server server = Server.ofMaps(program)) {
+        try (Server server = Server.ofMaps(programs.resolve("serve_map"))) {
             server.serve(phone);
             start();
             showTown();
@@ -84,7 +77,7 @@ class OnlineTest extends Suite {
 
     @Test
     void theServerKnowsTheWayAndThePlacesAsTheDeviceDoes() throws IOException {
-        try (Server server = Server.ofMaps(program)) {
+        try (Server server = Server.ofMaps(programs.resolve("serve_map"))) {
             server.serve(phone);
             start();
             showTown();
@@ -95,7 +88,7 @@ class OnlineTest extends Suite {
 
     @Test
     void losesTheNetworkInMidTransfer() throws IOException {
-        try (Server server = Server.ofMaps(program, "piece=3000")) {
+        try (Server server = Server.ofMaps(programs.resolve("serve_map"), "piece=3000")) {
             server.serve(phone);
             start();
             showTown();

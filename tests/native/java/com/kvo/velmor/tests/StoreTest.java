@@ -8,7 +8,6 @@ import com.kvo.velmor.host.Shop;
 import com.kvo.velmor.host.Shop.Answer;
 import java.io.IOException;
 import java.nio.file.Files;
-import java.nio.file.Path;
 import java.util.List;
 import java.util.function.Consumer;
 
@@ -16,21 +15,14 @@ import java.util.function.Consumer;
 class StoreTest extends Suite {
     private static final String COUNTRY = "Österreich", TOWN = "Wallern", VOICE = "Deutsch";
 
-    private Path program;
     private Server server;
     private Shop shop;
-
-    @Override
-    Path chooseCard(Path sample) {
-        program = sample.resolveSibling("serve_store");
-        return sample;
-    }
 
     @Override
     void setUp() {
         try {
             Files.delete(storage.resolve(".data/navigator/Data/Maps/Sample.cmap"));
-            server = Server.ofContent(program, "piece=10000", "delay=15");
+            server = Server.ofContent(programs.resolve("serve_store"), "piece=10000", "delay=15");
             restart();
         } catch (IOException failure) {
             throw new IllegalStateException(failure);

@@ -25,6 +25,8 @@ class Suite {
     static final int WIDTH = 320, HEIGHT = 240, TOWN_LEVEL = 6;
     static final Point CENTER = new Point(WIDTH / 2, HEIGHT / 2);
 
+    /** Where the test servers lie. */
+    Path programs;
     Path storage;
     Phone phone;
     private Path log;
@@ -48,6 +50,7 @@ class Suite {
 
     private boolean run(Method test, Path card, Path folder) throws Exception {
         log = folder.resolve("log");
+        programs = card.getParent();
         storage = folder.resolve(test.getName());
         copy(chooseCard(card), storage.resolve(".data/navigator"));
         Files.delete(storage.resolve(".data/navigator/Velmor.ini"));

@@ -7,7 +7,6 @@ import com.kvo.velmor.host.Server;
 import com.kvo.velmor.host.Traffic;
 import java.io.IOException;
 import java.nio.file.Files;
-import java.nio.file.Path;
 import java.util.Arrays;
 import java.util.List;
 import java.util.function.BooleanSupplier;
@@ -19,17 +18,10 @@ class TrafficTest extends Suite {
     private static final int TRAFFIC = 3, IDLE = 0, QUERYING = 2, CANCELLED = -3;
     private static final int STREETS = 4, FIX_EVERY = 40, CLOSED = 0xF80000;
 
-    private Path program;
     private Server server;
     private Traffic traffic;
     private int ticks;
     private double metresToGo;
-
-    @Override
-    Path chooseCard(Path sample) {
-        program = sample.resolveSibling("serve_map");
-        return sample;
-    }
 
     /** On a card that leaves the layer of traffic out, as most do. */
     @Override
@@ -37,7 +29,7 @@ class TrafficTest extends Suite {
         super.setUp();
         try {
             Files.delete(phone.getEngineFolder().resolve("Data/Res/LayersVisibilities.dat"));
-            server = Server.ofMaps(program);
+            server = Server.ofMaps(programs.resolve("serve_map"));
             server.serve(phone);
         } catch (IOException failure) {
             throw new IllegalStateException(failure);
