@@ -2,9 +2,11 @@
 
 #include <GLES/gl.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <png.h>
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 
 #include "host/egl/Surfaceless.h"
@@ -15,6 +17,10 @@ namespace {
 // The software driver is to draw on the caller's thread: the sanitizer can't see how its own ones take turns.
 const int g_withoutDriverThreads = setenv("LP_NUM_THREADS", "0", true);
 #endif
+
+// The software driver takes megabytes for each frame. The C library keeps them for the next one: to get their pages
+// from the system anew can take longer than the drawing, which would spoil every measurement.
+const bool g_keepsDriverMemory = mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, INT_MAX);
 
 EGLConfig FindConfig(z48Api::IRenderContext::EEncoding encoding) {
     using EEncoding = z48Api::IRenderContext::EEncoding;
