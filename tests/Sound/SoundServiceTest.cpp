@@ -120,6 +120,14 @@ TEST_F(SoundService, RefusesWhatItCannotPlay) {
     m_player.End();
     EXPECT_EQ(m_player.sizes, std::vector<int32_t>{5});
     EXPECT_EQ(m_ear.Take() + other.Take(), "0; ");
+    EXPECT_EQ(m_service->GetPlayer(EKind::Ogg), &m_player);
+    EXPECT_EQ(m_service->GetPlayer(EKind::Mp3), nullptr);
+    const z48ApiImpl::CStringImpl whole(path("a.OGG")), missing(path("b.ogg"));
+    EXPECT_EQ(m_service->PlayFile(missing, EKind::Ogg, &m_ear, nullptr), KNotFound);
+    EXPECT_EQ(m_service->PlayFile(whole, EKind::Ogg, &m_ear, nullptr), KNoError);
+    m_player.End();
+    EXPECT_EQ(m_player.sizes.back(), 5);
+    EXPECT_EQ(m_ear.Take(), "0; ");
 
     m_player.refuses = true;
     EXPECT_EQ(Play({0, 1}), KFailed);

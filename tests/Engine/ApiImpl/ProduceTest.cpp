@@ -149,6 +149,14 @@ TEST(Produce, FormatsValuesInTheUsersLanguage) {
     EXPECT_EQ(distance(999.9), "999 m");
     EXPECT_EQ(distance(1500), "1.50 km");
 
+    using EStyle = IValueFormatter::EDegreeStyle;
+    EXPECT_TRUE(formatter.FormatLatitude(text, -0.5, EStyle::Decimal));
+    EXPECT_EQ(text.Text(), u"-0.500000°");
+    EXPECT_TRUE(formatter.FormatLongitude(text, 179.5, EStyle::MinutesAndSeconds));
+    EXPECT_EQ(text.Text(), u"179°30'00.00\" E");
+    EXPECT_TRUE(formatter.FormatDegrees(text, -10.5, EStyle::DecimalMinutes));
+    EXPECT_EQ(text.Text(), u"10:30.000");
+
     const auto dial = [&](const char16_t* number, bool national) {
         EXPECT_TRUE(formatter.FormatPhoneNumber(text, CStringImpl(number), national));
         return z48PAString(text.GetData());

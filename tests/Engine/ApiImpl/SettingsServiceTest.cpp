@@ -52,6 +52,8 @@ TEST_F(SettingsService, KeepsValuesOfEveryKind) {
     settings.SetSection(TText(u"voice"));
     EXPECT_TRUE(settings.GetBoolean(TText(u"on"), false));
     EXPECT_EQ(GetString(settings, u"name"), "Jürgen  x");
+    settings.SetDefaultSection();
+    EXPECT_EQ(settings.GetInt(TText(u"maxMapTiles"), 3), -7);
 }
 
 // Whoever writes the file by hand may do it in many ways, and finds all lines again.

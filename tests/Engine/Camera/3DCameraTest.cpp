@@ -94,6 +94,9 @@ TEST(Camera, FindsTheSamePixelAgain) {
         ASSERT_TRUE(camera.TransformToWorld2D(pixel, onMap));
         const vec2i fast = camera.WorldToScreen(onMap), exact = camera.ProjectToScreen({onMap.x, 0, onMap.y});
         ASSERT_LE(GetDistance(fast, exact), 1) << test;
+        ASSERT_EQ(camera.ProjectToScreenHalf({onMap.x * 16, 0, onMap.y * 16}), exact) << test;
+        const vec3 rounded(onMap.x, 0, onMap.y);
+        ASSERT_EQ(camera.ProjectToScreenF(rounded), camera.ProjectToScreen(vec3i(rounded))) << test;
         ASSERT_LE(GetDistance(exact, pixel), 1 + static_cast<int32_t>(2 / pixelSize)) << test;
     }
     EXPECT_GT(onGround, 2000);
@@ -131,6 +134,23 @@ TEST(Camera, SeesInItsFrustumWhatIsOnTheScreen) {
         }
         EXPECT_GT(inside, 300);
     }
+}
+
+TEST(Camera, ClipsToWhatItSeesAndToWhatItSaw) {
+    C3DCamera camera;
+    Place(camera, {0, 1000, 0});
+    camera.EnableSecondaryFrustum(true);
+    const vec3d line[] = {{0, 0, 0}, {100000, 0, 0}};
+    z48std::vector<vec3d> clipped;
+    ASSERT_TRUE(camera.ClipToMainFrustum(line, false, clipped));
+    ASSERT_EQ(clipped.size(), 2u);
+    EXPECT_LE(std::abs(camera.WorldToScreen(vec2i(vec2d(clipped[1].x, clipped[1].z))).x - kWidth), 1);
+    const vec3d edge = clipped[1];
+    Place(camera, {50000, 1000, 50000});
+    camera.ClipToMainFrustum(line, false, clipped);
+    EXPECT_TRUE(clipped.empty());
+    ASSERT_TRUE(camera.ClipToSecondaryFrustum(line, false, clipped));
+    EXPECT_LT(clipped.at(1).Distance(edge), 1e-6);
 }
 
 TEST(Camera, AnswersForTheSky) {
@@ -178,6 +198,8 @@ TEST(Camera, StaysInItsBounds) {
     camera.Move(10, TAxe::Y);  // to the top of the screen, which is north
     EXPECT_EQ(camera.GetPositionFixed(), vec3i(224, 3200, 544));
     EXPECT_EQ(camera.GetPreviousPosition(), vec3i(224, 3200, 224));
+    camera.MoveAlong(-10, {0, 0, 1});
+    EXPECT_EQ(camera.GetPositionFixed(), vec3i(224, 3200, 224));
 }
 
 TEST(Camera, TurnsWithinItsLimits) {

@@ -71,6 +71,27 @@ TEST_F(MapControllerView, TheGlobeBeginsAtItsAltitude) {
     z48Platform::SetAppVariant(variant);
 }
 
+TEST_F(MapControllerView, KnowsHowHighItIs) {
+    using T = CMapController;
+    const struct {
+        bool (T::*isSo)() const;
+        float altitude;
+        bool below, at, above;
+    } cases[] = {
+        {&T::IsBelowNearOverviewAltitude, 70000, true, true, false},
+        {&T::IsAtOverviewAltitude, 187500, false, true, true},
+        {&T::IsAboveFarOverviewAltitude, 800500, false, false, true},
+        {&T::IsAbove3DDetailAltitude, 2000000, false, true, true},
+        {&T::IsBelowUpperMapAltitude, 6000000, true, true, false},
+    };
+    for (const auto& [isSo, altitude, below, at, above] : cases) {
+        for (const auto& [difference, expected] : {std::pair{-1, below}, {0, at}, {1, above}}) {
+            m_view.SetAltitude(altitude + static_cast<float>(difference), false);
+            EXPECT_EQ((m_view.*isSo)(), expected) << altitude << ' ' << difference;
+        }
+    }
+}
+
 TEST_F(MapControllerView, AMapIsShownFromWhereItFillsTheScreen) {
     EXPECT_FALSE(m_view.IsZoomedPastMapFit());
     EXPECT_FALSE(m_view.ZoomToMap(EMoveMode::Jump));

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "Engine/Api/CommandLog.h"
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Downloads.h"
 #include "Engine/Api/Network.h"
@@ -13,6 +14,7 @@
 #include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Managers/Engine.h"
+#include "Platform/Api/Time.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestVolume.h"
 #include "tests/support/map/MapServer.h"
@@ -41,6 +43,30 @@ public:
     bool allowsTiles = true;
     std::vector<TOnlineFailReason> failures;
     std::set<std::string> countries;
+};
+
+// Knows a server that nobody can reach, once it has been asked twice.
+struct Broker final : IConnectionBroker {
+    EApiResult GetResolverReply(IString& reply) override {
+        return ++questions < 2 ? KNotAvailable : reply.Assign(CStringImpl(u"server=127.0.0.2 load=1\r\n"));
+    }
+    void PrepareRelay() override { ++relays; }
+
+    int32_t questions = 0, relays = 0;
+};
+
+// Writes down the conversation: "+0 " for a command, "-500000 " for an answer.
+struct Recorder final : ICommandLogObserver {
+    void OnCommand(const ICommandLogRecord& record) override {
+        told += (record.IsSent() ? '+' : '-') + std::to_string(record.GetId()) + ' ';
+        const std::span<const uint8_t> bytes = record.GetFrame();
+        if (!record.IsSent()) return;
+        EXPECT_EQ(record.GetChecksumLength(), bytes.size());
+        EXPECT_EQ(std::accumulate(bytes.begin(), bytes.end(), record.GetChecksum(), std::bit_xor()), 0);
+        EXPECT_TRUE(record.GetTime(0).IsSet());
+    }
+
+    std::string told;
 };
 
 // A phone without a map, beside one that has it.
@@ -98,6 +124,21 @@ TEST_F(OnlineMode, EndsWithAFullCardAndGoesOnWhenThereIsRoom) {
     EXPECT_EQ(m_listener.countries, std::set<std::string>{"CHE"});
 }
 
+TEST_F(OnlineMode, FindsTheServerWithTheHostsHelpAndTellsItEachFrame) {
+    constexpr uint32_t kVariantWithBroker = 0x300010;
+    Broker broker;
+    Recorder recorder;
+    TestPhone phone;
+    phone.options.appVariant = kVariantWithBroker;
+    Start(phone);
+    phone.GetEngine().GetExtension<IServicesEndpoint>()->SetConnectionBroker(&broker);
+    phone.GetEngine().GetExtension<IFrameRecorderSettings>()->SetFrameRecorder(&recorder);
+    EXPECT_TRUE(RunUntil(phone, [&] { return m_listener.isOnline; }));
+    EXPECT_EQ(broker.questions, 2);
+    EXPECT_EQ(broker.relays, 1);
+    EXPECT_TRUE(recorder.told.starts_with("+0 -")) << recorder.told;
+}
+
 TEST_F(OnlineMode, BringsATownForLaterUse) {
     GetInstalledTown();
     TestPhone phone;
@@ -110,6 +151,7 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     areas.AddNew()->SetBounds(46.84, 46.88, 7.16, 7.24);
     z48ApiImpl::CListImpl<IString, CStringImpl> files;
 
+    EXPECT_EQ(downloader->GetMaxArea(), 20000);
     downloader->SetMaxArea(10);
     TestProgress progress;
     EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KOutOfRange);

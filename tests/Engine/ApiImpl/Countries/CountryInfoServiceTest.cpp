@@ -92,6 +92,8 @@ TEST_F(CountryInfo, KnowsTheInstalledMaps) {
     EXPECT_EQ(m_info.GetMapCountryValue(value, Code(u"CHE")), KNoError);
     EXPECT_EQ(value, map.countries.at(0).value);
 
+    EXPECT_EQ(Told(m_info.GetMapInfoText(m_text)), "Nobody's land");
+
     // What a place outside the outline of a region is judged by.
     CQTMapMgr& open = *z48GetCurrentMap();
     EXPECT_TRUE(open.GetMapDBReader().IsTileInstalled(open.GetTileIdAt({720000, 4686000}, open.GetDepth())));

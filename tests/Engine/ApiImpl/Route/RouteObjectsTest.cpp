@@ -175,6 +175,14 @@ TEST_F(RouteObjects, AnExitHasItsSignAndItsLanes) {
     EXPECT_EQ(ToNarrow(*sign.GetLabels().Get(0)), "14");
     EXPECT_EQ(ToNarrow(*sign.GetDirections().Get(0)), "Wallern");
 
+    // The classes of the roads before and after it.
+    for (const auto& [stored, told] : {std::pair<uint8_t, int32_t>{0, 0}, {3, 3}, {0xFF, 4}}) {
+        GetSegment(1).roadClassBefore = stored;
+        GetSegment(1).roadClassAfter = 2;
+        EXPECT_EQ((std::pair{exit.GetSignpostType(), exit.GetNextRoadByte()}), (std::pair{told, 2}));
+    }
+    EXPECT_EQ((std::pair{exit.GetRouteIcon().GetId(), exit.GetSecondRouteIcon().GetId()}), (std::pair{588, 589}));
+
     ASSERT_TRUE(exit.HasLaneInfo());
     std::string advice;
     const Lane::IInfo& info = exit.GetLaneInfo();

@@ -86,6 +86,41 @@ TEST_F(WeatherConcurrent, IsToldForThePlacesOfTheUser) {
     EXPECT_EQ(munich.GetCurrent()->GetWindDirection(direction), KNotFound);
 }
 
+TEST_F(WeatherConcurrent, HasEachValueInItsPlace) {
+    m_web.server.Answer(kPath, {.body = "type=1 ids=0 temperature=1 comfort=2 dew_point=3 humidity=4 visibility=5 "
+                                        "wind_speed=6 baro_pressure=7 baro_tendency=falling icon=8 wind_dir_i=9\n"
+                                        "type=2 ids=0 date=\"2011-05-04 00:00:00\" high_temp=10 low_temp=11 precip=12 "
+                                        "precip_prob=13 uv_index=14\n"});
+    AddPlace(48.1, 11.5);
+    ASSERT_EQ(Update(), "start 0; complete 0 -; ");
+    const IWeatherCurrent& now = *m_places.GetLocation(0)->GetCurrent();
+    const IWeatherForecast& day = *m_places.GetLocation(0)->GetDay(0, true);
+    const auto read = [](const auto& weather, auto get) {
+        double value = -1;
+        EXPECT_EQ((weather.*get)(value), KNoError);
+        return value;
+    };
+    EXPECT_EQ((std::array{read(now, &IWeatherCurrent::GetTemperature),
+                          read(now, &IWeatherCurrent::GetComfortTemperature), read(now, &IWeatherCurrent::GetDewPoint),
+                          read(now, &IWeatherCurrent::GetHumidity), read(now, &IWeatherCurrent::GetVisibility),
+                          read(now, &IWeatherCurrent::GetWindSpeed), read(now, &IWeatherCurrent::GetPressure)}),
+              (std::array{1., 2., 3., 4., 5., 6., 7.}));
+    EXPECT_EQ(
+        (std::array{read(day, &IWeatherForecast::GetHighTemperature), read(day, &IWeatherForecast::GetLowTemperature),
+                    read(day, &IWeatherForecast::GetPrecipitation),
+                    read(day, &IWeatherForecast::GetPrecipitationProbability)}),
+        (std::array{10., 11., 12., 13.}));
+    int32_t icon = 0, direction = 0, uvIndex = 0;
+    IWeatherCurrent::ETendency tendency{};
+    EXPECT_EQ(now.GetIcon(icon) | now.GetWindDirection(direction) | day.GetUvIndex(uvIndex), KNoError);
+    EXPECT_EQ(now.GetPressureTendency(tendency), KNoError);
+    EXPECT_EQ((std::array{icon, direction, uvIndex}), (std::array{8, 9, 14}));
+    EXPECT_EQ(tendency, IWeatherCurrent::ETendency::Falling);
+    EXPECT_EQ(day.GetDate().GetDay(), 4);
+    EXPECT_TRUE(day.GetTime().IsSet());
+    EXPECT_EQ(day.GetIcon(icon), KNotFound);
+}
+
 TEST_F(WeatherConcurrent, FindsItsPlaceWhateverHappensToTheList) {
     AddPlace(48.1, 11.5);
     AddPlace(50, 8.25);
@@ -142,7 +177,9 @@ TEST_F(WeatherConcurrent, ComesAtRegularTimes) {
     EXPECT_EQ(m_service.SetAutoUpdate(false, &m_web.phone.progress), KBadArgument) << "it is off";
     for (const int32_t seconds : {599, 30 * 24 * 3600 + 1}) EXPECT_EQ(m_service.SetUpdatePeriod(seconds), KBadArgument);
     EXPECT_EQ(m_service.SetAutoUpdate(true, &m_web.phone.progress), KNoError);
+    EXPECT_TRUE(m_service.IsAutoUpdate());
     EXPECT_EQ(m_service.SetUpdatePeriod(600), KNoError);
+    EXPECT_EQ(m_service.GetUpdatePeriod(), 600);
     m_web.phone.Tick(599'000);
     EXPECT_FALSE(m_service.GetLastRequestTime().IsSet());
     for (size_t round = 1; round <= 2; ++round) {

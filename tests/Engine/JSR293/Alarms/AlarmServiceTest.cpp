@@ -34,6 +34,8 @@ public:
     }
     void MonitoringStateChanged(bool isOn) override { Add(isOn ? "on" : "off"); }
     void TunnelEntered() override { Add("tunnel"); }
+    void TunnelLeft() override { Add("light"); }
+    void Sunrise() override { Add("sunrise"); }
     void Sunset() override { Add("sunset"); }
     void LowSpeed(double speed) override { Add("low " + std::to_string(std::lround(speed * 3.6))); }
     void HighSpeed(double speed) override { Add("high " + std::to_string(std::lround(speed * 3.6))); }
@@ -170,11 +172,13 @@ TEST_F(AlarmService, HearsWhatGuidanceNotices) {
     m_service->GetCategoryFilter().RemoveStore(kCameras);
     CAlarmServices& all = z48GetJSRServer()->GetClient().GetAlarmServices();
     all.NotifyTunnelEntered();
+    all.NotifyTunnelLeft();
+    all.NotifySunrise();
     all.NotifySunset();
     all.NotifyMonitoringState(false);
     all.NotifyMonitoringState(true);
     all.NotifyMonitoringState(true);
-    EXPECT_EQ(m_listener.Take(), "tunnel; sunset; on; ");
+    EXPECT_EQ(m_listener.Take(), "tunnel; light; sunrise; sunset; on; ");
     EXPECT_EQ(all.GetLookAhead(), 300);
 
     const struct {
@@ -191,7 +195,9 @@ TEST_F(AlarmService, HearsWhatGuidanceNotices) {
         all.CheckSpeedAlarms(speed, limit);
         EXPECT_EQ(m_listener.Take(), told) << speed;
     }
+    EXPECT_LT(m_service->GetMaxSpeed(), 0) << "the limit of the road counts";
     m_service->SetMaxSpeed(80 / 3.6);
+    EXPECT_EQ((std::pair{m_service->GetMinSpeed(), m_service->GetMaxSpeed()}), (std::pair{30 / 3.6, 80 / 3.6}));
     all.CheckSpeedAlarms(90, 120);
     EXPECT_EQ(m_listener.Take(), "high 80; ");
     m_listener.action = [this] { std::exchange(m_service, nullptr)->Release(); };

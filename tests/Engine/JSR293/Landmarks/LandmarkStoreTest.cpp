@@ -171,6 +171,9 @@ private:
         const int32_t category = PickFrom(m_categories).first;
         const EApiResult expected = place.categories.erase(category) ? KNoError : KBadArgument;
         ASSERT_EQ(m_store->RemoveLandmarkFromCategory(id, category), expected);
+        if (Pick(4)) return;
+        ASSERT_EQ(m_store->RemoveLandmarkFromAllCategories(id), KNoError);
+        place.categories.clear();
     }
     void AddCategory() {
         CLandmarkCategoryImpl category(-1, Wide(std::to_string(++m_named)), 1);

@@ -6,6 +6,7 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/MapLayers.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
+#include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Layers/LayerMgr.h"
@@ -223,6 +224,35 @@ TEST_F(MapPreferences, TheFieldOfViewCanBeLopsided) {
     EXPECT_EQ((std::array{camera.GetFrustumTop(), camera.GetFrustumBottom(), camera.GetFrustumRight(),
                           camera.GetFrustumLeft(), camera.GetHorizontalViewAngle()}),
               (std::array{10.f, 20.f, 30.f, 40.f, 30.f}));
+}
+
+TEST_F(MapPreferences, KeepValuesForTheHost) {
+    IMapPreferences3& camera = *m_map->GetExtension<IMapPreferences3>();
+    EXPECT_EQ(m_preferences.GetOverlayValue(), 400);
+    EXPECT_EQ(camera.GetCameraFactor(), 1.25f);
+    camera.SetCameraFactor(2);
+    m_preferences.SetStoredValue(-7);
+    m_preferences.SetRedrawFlag(true);
+    m_preferences.SetFollowZoomFlag(false);
+    EXPECT_EQ(camera.GetCameraFactor(), 2);
+    EXPECT_EQ(m_preferences.GetStoredValue(), -7);
+    EXPECT_TRUE(m_preferences.GetRedrawFlag());
+    EXPECT_FALSE(m_preferences.GetFollowZoomFlag());
+    m_map->DetachRenderingArea();
+    EXPECT_EQ(m_preferences.GetStoredValue(), 0);
+    EXPECT_TRUE(m_preferences.GetRedrawFlag());
+}
+
+TEST_F(MapPreferences, TheSunStandsWhereTheHostWantsIt) {
+    const z48PTime spring = z48PTime::FromFields(2010, 3, 21, 12, 0, 0, 0);
+    const auto getTime = [&] { return static_cast<const CTimeImpl&>(m_details.GetSceneLightTime()).GetTime(); };
+    EXPECT_EQ(getTime(), spring);
+    const CTimeImpl winter(z48PTime::FromFields(2026, 12, 27, 9, 0, 0, 0));
+    m_details.SetSceneLightTime(winter);
+    EXPECT_EQ(getTime(), winter.GetTime());
+    // No time at all gives it back to the clock.
+    m_details.SetSceneLightTime(CTimeImpl());
+    EXPECT_EQ(getTime(), spring);
 }
 
 TEST_F(MapPreferences, AStoreHasItsOwnDisplayModeUntilTheDefaultChanges) {

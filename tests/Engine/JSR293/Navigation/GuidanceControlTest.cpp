@@ -218,7 +218,14 @@ TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
     EXPECT_TRUE(simulation->IsSimulationPaused());
     EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KNoError);
     EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KFailed);
+    EXPECT_EQ(simulation->GetSpeedFactor(), 2);
     EXPECT_EQ(simulation->SetSpeedFactor(8), z48Api::KNoError);
+    EXPECT_EQ(simulation->GetSpeedFactor(), 8);
+    EXPECT_EQ(simulation->GetMaxSpeedFactor(), 20);
+    for (const auto& [given, kept] : {std::pair{5000.0, 1000.0}, {-2.0, 1000.0}, {-1.0, -1.0}}) {
+        EXPECT_EQ(simulation->SetSimulationSpeed(given), given == -2 ? z48Api::KBadArgument : z48Api::KNoError);
+        EXPECT_EQ(simulation->GetSimulationSpeed(), kept);
+    }
     ASSERT_TRUE(WaitFor("destination", 500));
     EXPECT_FALSE(simulation->IsSimulationRunning());
 
@@ -265,13 +272,29 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     picture->GetStyle().SetBackground(false, 0xFF000000);
     picture->GetStyle().SetRouteColours(0xFFFFFFFF, 0xFFFFFFFF);
     picture->GetStyle().SetTrackColours(0xFF0000FF, 0xFF0000FF);
-    TestBitmap bitmap(200, 160, z48Api::IBitmap::EEncoding::Rgb16);
-    picture->DrawRoutePicture(bitmap);
-    std::map<uint32_t, int32_t> colors;
-    for (int32_t i = 0; i < 200 * 160; ++i) ++colors[bitmap.Get(i % 200, i / 200)];
+    const z48Api::IRoutePictureStyle& style = picture->GetStyle();
+    z48Api::TRgba route[2], track[2], background = 0;
+    bool isTransparent = true;
+    style.GetRouteColours(route[0], route[1]);
+    style.GetTrackColours(track[0], track[1]);
+    style.GetBackground(isTransparent, background);
+    EXPECT_EQ((std::array{route[0], route[1], track[0], track[1], background}),
+              (std::array{0xFFFFFFFF, 0xFFFFFFFF, 0xFF0000FF, 0xFF0000FF, 0xFF000000}));
+    EXPECT_FALSE(isTransparent);
+    const auto draw = [&] {
+        TestBitmap bitmap(200, 160, z48Api::IBitmap::EEncoding::Rgb16);
+        picture->DrawRoutePicture(bitmap);
+        std::map<uint32_t, int32_t> colors;
+        for (int32_t i = 0; i < 200 * 160; ++i) ++colors[bitmap.Get(i % 200, i / 200)];
+        return colors;
+    };
+    std::map<uint32_t, int32_t> colors = draw();
     EXPECT_GT(colors[0xFFFF], 1500) << "the route, and the frame";
     EXPECT_GT(colors[0xF800], 300) << "the way driven";
     EXPECT_GT(colors[0], 20000);
+    picture->GetStyle().SetOutlineWidth(8);
+    EXPECT_EQ(style.GetOutlineWidth(), 8);
+    EXPECT_GT(draw()[0xFFFF], colors[0xFFFF] * 3 / 2);
     picture->SetPictureListener(nullptr);
 
     // A road is blocked on the way, so the drive goes on along another.

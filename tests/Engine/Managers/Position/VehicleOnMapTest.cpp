@@ -88,6 +88,33 @@ TEST_F(Vehicle, IsAnArrowOnTheMapAndANewsToListeners) {
     EXPECT_LT(map.CountChangedPixels(town), 500);
 }
 
+// One for each of eight states.
+TEST_F(Vehicle, HasTheHostsIcons) {
+    const IconImpl usual(93), other(97);
+    std::array<const IIcon*, 8> icons;
+    const auto draw = [&] {
+        GetLook().SetPositionMarkerIcons(icons);
+        map.Tick(5);
+        return map.surface.Read();
+    };
+    GetLook().SetAccuracyCircleVisible(false);
+    EXPECT_FALSE(GetLook().IsAccuracyCircleVisible());
+    map.GetPreferences().Set3DViewAngle(40);
+    Drive(kLatitude, kLongitude, 0, 0);
+    constexpr int32_t kDriversView = 4, kStill = 0;
+    for (const size_t state : {1, 3, 5, 7}) {
+        map->SetPositionIconMode(state & 2 ? kStill : kDriversView);
+        map.GetPreferences().Set3DMode(state & 4, false, nullptr);
+        icons.fill(&usual);
+        const std::vector<uint32_t> before = draw();
+        for (size_t i = 0; i < icons.size(); ++i) {
+            icons.fill(&usual);
+            icons[i] = &other;
+            EXPECT_EQ(draw() != before, i == state) << i << " in state " << state;
+        }
+    }
+}
+
 TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
     Drive(kLatitude, kLongitude, 90, 30);
     map->StartFollowingPosition(false, nullptr, -1);

@@ -105,6 +105,52 @@ TEST_F(Instruction, IsChangedByNewValuesOnly) {
     }
 }
 
+TEST_F(Instruction, TellsEachValueInItsPlace) {
+    using T = CNavigationInstruction;
+    const std::pair<void (T::*)(int32_t), int32_t (T::*)() const> numbers[] = {
+        {&T::SetStatus, &T::GetStatus},
+        {&T::SetPositionStatus, &T::GetPositionStatus},
+        {&T::SetCurrentRoadFlag, &T::GetCurrentRoadFlag},
+        {&T::SetNextRoadByte, &T::GetNextRoadByte},
+        {&T::SetLegIndex, &T::GetLegIndex},
+        {&T::SetInstructionIndex, &T::GetInstructionIndex},
+        {&T::SetSignpostType, &T::GetSignpostType},
+        {&T::SetTripTime, &T::GetTripTime},
+        {&T::SetTrafficDelay, &T::GetTrafficDelay},
+        {&T::SetTrafficLevel, &T::GetTrafficLevel},
+    };
+    const std::pair<void (T::*)(double), double (T::*)() const> distances[] = {
+        {&T::SetDistanceToTurn, &T::GetDistanceToTurn},
+        {&T::SetDistanceToFollowingTurn, &T::GetDistanceToFollowingTurn},
+        {&T::SetDistanceToNextWaypoint, &T::GetDistanceToNextWaypoint},
+        {&T::SetDistanceToDestination, &T::GetDistanceToDestination},
+        {&T::SetTripDistance, &T::GetTripDistance},
+        {&T::SetDistanceToTraffic, &T::GetDistanceToTraffic},
+        {&T::SetTrafficLength, &T::GetTrafficLength},
+    };
+    const std::pair<void (T::*)(z48PWTextRef), const z48Api::IString& (T::*)() const> texts[] = {
+        {&T::SetCurrentRoad, &T::GetCurrentRoad}, {&T::SetCurrentStreet, &T::GetCurrentStreet},
+        {&T::SetNextRoad, &T::GetNextRoad},       {&T::SetSignpostText, &T::GetSignpostText},
+        {&T::SetLaneText, &T::GetLaneText},       {&T::SetTrafficText, &T::GetTrafficText},
+    };
+    const auto check = [this](const auto& values, auto make, auto read) {
+        int32_t next = 10;
+        for (const auto& [set, get] : values) (m_instruction.*set)(make(next++));
+        next = 10;
+        for (const auto& [set, get] : values) EXPECT_EQ(read((m_instruction.*get)()), make(next++));
+    };
+    const auto same = [](auto value) { return value; };
+    check(numbers, same, same);
+    check(
+        distances, [](int32_t number) { return number + 0.5; }, same);
+    check(
+        texts, [](int32_t number) { return std::u16string(1, static_cast<char16_t>(u'a' + number)); }, Read);
+    m_instruction.SetCompassAngle(75);
+    m_instruction.SetTrafficColour(0xFF123456);
+    EXPECT_EQ(m_instruction.GetCompassAngle(), 75);
+    EXPECT_EQ(m_instruction.GetTrafficColour(), 0xFF123456);
+}
+
 TEST_F(Instruction, ShowsWaypointsOnTheWayInTheMakersEdition) {
     for (const auto& [edition, id] : {std::pair(z48Platform::EEdition::Own, 103), {z48Platform::EEdition::Kvo, 104}}) {
         z48Platform::SetAppVariant(static_cast<uint32_t>(edition));
