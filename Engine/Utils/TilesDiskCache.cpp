@@ -25,6 +25,7 @@ struct TZoneFile {
     TZoneInfo* zone = nullptr;
     uint64_t lastUse = 0;
     z48std::vector<TTile> tiles;
+    CRetry retry;  // of region files that could not tell their tiles
 };
 
 namespace {
@@ -186,6 +187,7 @@ TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool 
     const z48PScopeExit closeUnlessLoaded([&] {
         if (!isLoaded) CloseZone(zone);
     });
+    if (zone.open && zone.open->retry.IsDue() && !IsBeingWritten(place.zone)) CloseZone(zone);
     if (!zone.open) {
         LendFile(place.zone, zone);
         isLoaded = LoadZone(place, zone, *zone.open, create);
@@ -200,9 +202,7 @@ TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool 
 
 // The one used longest ago, but none to which a tile is being written.
 void TTilesDiskCache::LendFile(TTileId key, TZoneInfo& zone) {
-    const auto rank = [&](const TZoneFile& file) {
-        return std::pair(m_newTile.begin >= 0 && file.key == m_newTile.place.zone, file.lastUse);
-    };
+    const auto rank = [&](const TZoneFile& file) { return std::pair(IsBeingWritten(file.key), file.lastUse); };
     TZoneFile& file = *std::min_element(m_files.begin(), m_files.end(),
                                         [&](const TZoneFile& a, const TZoneFile& b) { return rank(a) < rank(b); });
     if (file.zone) CloseZone(*file.zone);
@@ -238,9 +238,11 @@ bool TTilesDiskCache::LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& 
 bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file) {
     const uint32_t count = m_layout.GetTileCount(place.zone);
     z48std::vector<uint32_t> offsets;
+    file.retry.Set(false);
     for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
         if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, m_tableChunks)) {
             Fail(place, kRegionTable);  // the others may have the tile
+            file.retry.Set(true);
             continue;
         }
         for (uint32_t i = 0; i < count; ++i) {

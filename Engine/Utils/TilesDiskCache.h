@@ -116,6 +116,7 @@ private:
     void CloseZone(TZoneInfo& zone);
 
     bool UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_t tile);
+    bool IsBeingWritten(TTileId zone) const { return m_newTile.begin >= 0 && zone == m_newTile.place.zone; }
     void DropNewTile();
     // The bytes of a zone's file before its first tile.
     uint32_t GetTableSize() const;

@@ -249,6 +249,18 @@ TEST_F(TilesDiskCache, ARegionThatCanNotBeReadIsAskedAgain) {
     EXPECT_TRUE(HasTile(map, kTown));
 }
 
+TEST_F(TilesDiskCache, AZoneThatCanNotBeReadIsAskedAgain) {
+    TestClock clock;
+    DiskMap map(m_folder / "");
+    const std::string path = AddRegionFile();
+    map.Reopen({path});
+    fs::rename(path, path + ".away");
+    EXPECT_FALSE(HasTile(map, kTown));
+    fs::rename(path + ".away", path);
+    clock.AdvanceMs(1000);
+    EXPECT_TRUE(HasTile(map, kTown));
+}
+
 TEST_F(TilesDiskCache, DropsATileThatWasNotCompleted) {
     DiskMap map(m_folder / "");
     const auto place = map.database.GetZoneLayout().GetZone(kTown);

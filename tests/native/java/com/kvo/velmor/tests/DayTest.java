@@ -5,19 +5,22 @@ import com.kvo.velmor.engine.NativeIndexer;
 import com.kvo.velmor.host.Phone;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Server;
+import java.io.File;
 import java.io.IOException;
 import java.nio.file.Files;
+import java.nio.file.NoSuchFileException;
 import java.nio.file.Path;
 import java.nio.file.StandardCopyOption;
 import java.util.Arrays;
 import java.util.List;
 import java.util.Optional;
+import java.util.Set;
+import java.util.TreeSet;
 import java.util.concurrent.FutureTask;
 import java.util.concurrent.TimeUnit;
 import java.util.concurrent.TimeoutException;
 import java.util.regex.MatchResult;
 import java.util.regex.Pattern;
-import java.util.stream.Stream;
 
 /**
  * A day's use of all that there is, at random; {@link User} tells of what. By hand it goes on longer, also elsewhere:
@@ -32,7 +35,8 @@ class DayTest extends Suite {
     private static final long MOST_GROWTH = 1 << 20;
     private static final Pattern ASSERTION = Pattern.compile("(Assert - |ASSERT FAILED at ).*");
 
-    private record Usage(long bytes, long files) {}
+    /** The files with their descriptors, such as "12 /etc/hosts". */
+    private record Usage(long bytes, Set<String> files) {}
 
     private Path card;
     private Position home;
@@ -90,10 +94,14 @@ class DayTest extends Suite {
                 introduce(maps, store);
                 onThreadOfItsOwn(() -> session.spend(user, DEEDS));
                 Usage now = measure();
-                if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now);
+                if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now.bytes + " bytes");
                 if (i == WARM_UP) first = now;
-                boolean isFlat = i <= WARM_UP + 1 || Math.min(now.bytes, before.bytes) - first.bytes < MOST_GROWTH;
-                check(isFlat && (i <= WARM_UP || now.files == first.files), first + " has become " + now);
+                if (i > WARM_UP) {
+                    now.files.removeAll(first.files);
+                    expect(now.files, Set.of(), "what is still open");
+                    check(Math.min(now.bytes, before.bytes) - first.bytes < MOST_GROWTH,
+                            first.bytes + " bytes have become " + now.bytes);
+                }
                 before = now;  // Java itself needs more for a while
             }
         }
@@ -122,9 +130,15 @@ class DayTest extends Suite {
     /** Without the engine: what is left of it is lost. */
     private static Usage measure() throws IOException {
         System.gc();
-        try (Stream<Path> files = Files.list(Path.of("/proc/self/fd"))) {
-            return new Usage(Faults.getAllocatedBytes(), files.count());
+        Set<String> files = new TreeSet<>();
+        for (String descriptor : new File("/proc/self/fd").list()) {
+            try {
+                files.add(descriptor + " " + Files.readSymbolicLink(Path.of("/proc/self/fd", descriptor)));
+            } catch (NoSuchFileException closed) {
+                continue;  // such as the list itself
+            }
         }
+        return new Usage(Faults.getAllocatedBytes(), files);
     }
 
     /** Home, with the settings and the map of the first day and without what the user has put there. */
