@@ -27,11 +27,13 @@ import java.util.regex.Pattern;
  *
  *     build/dev/sample/make_card /tmp/card TABLE
  *     SEED=5 MINUTES=60 CARD=/tmp/card HOME_AT=43.737,7.424 ./test.sh java DayTest
+ *
+ * With DEEDS=5000 the engine runs for hours without a new start, and the test tells what it allocates meanwhile.
  */
 class DayTest extends Suite {
-    private static final int DEEDS = 30;
+    private static final int DEEDS = Integer.parseInt(ask("DEEDS", 30));  // in a session
     private static final int WARM_UP = 2;  // sessions
-    private static final int LONGEST_SESSION = 5;  // minutes
+    private static final int LONGEST_SESSION = 5 + DEEDS / 50;  // minutes
     private static final long MOST_GROWTH = 1 << 20;
     private static final Pattern ASSERTION = Pattern.compile("(Assert - |ASSERT FAILED at ).*");
 
@@ -96,15 +98,20 @@ class DayTest extends Suite {
                 Usage now = measure();
                 if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now.bytes + " bytes");
                 if (i == WARM_UP) first = now;
-                if (i > WARM_UP) {
-                    now.files.removeAll(first.files);
-                    expect(now.files, Set.of(), "what is still open");
-                    check(Math.min(now.bytes, before.bytes) - first.bytes < MOST_GROWTH,
-                            first.bytes + " bytes have become " + now.bytes);
-                }
-                before = now;  // Java itself needs more for a while
+                if (i > WARM_UP) expectNoMore(first, before, now);
+                before = now;
             }
         }
+    }
+
+    /** Java itself needs more for a while, so what counts is there after two sessions. */
+    private static void expectNoMore(Usage first, Usage before, Usage now) {
+        Set<String> files = new TreeSet<>(now.files);
+        files.retainAll(before.files);
+        files.removeAll(first.files);
+        expect(files, Set.of(), "what is still open");
+        long bytes = Math.min(now.bytes, before.bytes);
+        check(bytes - first.bytes < MOST_GROWTH, first.bytes + " bytes have become " + bytes);
     }
 
     /** The settings forget them when the user has new ones. */

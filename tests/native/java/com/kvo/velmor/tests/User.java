@@ -36,6 +36,7 @@ final class User {
 
     private static final long PATIENCE = 60_000_000_000L;
     private static final int PATIENT_TICKS = 1000;  // on a busy machine they take longer
+    private static final int MANY_DEEDS = 100;
     private static final int MOST_PLACES = 15, NO_PIN = -5, UNKNOWN = -1;
     private static final double AROUND_HOME = 0.015;  // degrees
     /** Not those that answer, nor those in which the engine draws. */
@@ -65,6 +66,8 @@ final class User {
     private boolean isFrail;
     /** He will need the map of his home. */
     private boolean isCareful;
+    /** He does not leave before the end of the session. */
+    private boolean isStaying;
     private Position here;
     private final List<Position> way = new ArrayList<>();
     private final List<Position> found = new ArrayList<>();
@@ -133,10 +136,14 @@ final class User {
 
     /** From a start of the engine to its end. */
     void use(int count) {
+        isStaying = count > MANY_DEEDS;
         start();
-        for (int i = 0; i < count && isRunning(); ++i) {
+        for (int i = 1; i <= count && isRunning(); ++i) {
             next(++number);
             tick(some(0, 4));
+            if (i % MANY_DEEDS == 0) {
+                System.out.println("after " + i + " deeds: " + Faults.getAllocatedBytes() + " bytes");
+            }
         }
         stop();
     }
@@ -588,7 +595,7 @@ final class User {
 
     /** Also from inside a callback. What is on a card that has gone can't be saved. */
     private void leave() {
-        if (!isCardAway) Native.VelmorUninitializeEngine();
+        if (!isCardAway && !isStaying) Native.VelmorUninitializeEngine();
     }
 
     /** In its place lies something where nothing can be read or written. */
