@@ -125,7 +125,6 @@ public:
     // Time (JNIEngineTimer.cpp). Java has the clockwork: it ticks at a rate of its own, whatever period the engine
     // asks.
     void NotifyListener();
-    bool GetTimerListenerStarted() const { return m_isTimerStarted; }
     // Asks Java to go on ticking for so long.
     void EnableTimerForPeriod(int64_t milliseconds) const;
     void AddTimer(Timer& timer) { m_timers.push_back(&timer); }

@@ -8,6 +8,7 @@
 #include "Engine/Api/MapService.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JNIBundle.h"
+#include "native/Jni/JavaArrays.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Util.h"
@@ -34,20 +35,12 @@ void TellListeners(TTell tell) {
     }
 }
 
-LocalRef<jobjectArray> NewStringArray(JNIEnv* env, const std::vector<TString>& texts) {
-    const LocalRef<jclass> type = FindJavaClass(env, "java/lang/String");
-    LocalRef<jobjectArray> array =
-        TakeLocal(env, type ? env->NewObjectArray(static_cast<jsize>(texts.size()), type.Get(), nullptr) : nullptr);
-    for (size_t i = 0; array && i < texts.size(); ++i) {
-        env->SetObjectArrayElement(array.Get(), static_cast<jsize>(i), NewJavaString(env, texts[i]).Get());
-    }
-    return array;
-}
-
 void sendMapDownloadNotify(const JNIEngine& engine, EMapNotice kind, const std::vector<TString>& codes,
                            const std::vector<TString>& names) {
-    JNIEnv* const env = engine.GetJava().GetEnv();
-    const auto codeArray = NewStringArray(env, codes), nameArray = NewStringArray(env, names);
+    const auto makeArray = [&](const std::vector<TString>& texts) {
+        return NewJavaArray(engine.GetJava().GetEnv(), texts, std::identity(), [](const char*) {});
+    };
+    const auto codeArray = makeArray(codes), nameArray = makeArray(names);
     if (codeArray && nameArray) {
         engine.GetCallbacks().Call("sendMapDownloadNotify", int32_t{kind}, codeArray.Get(), nameArray.Get());
     }

@@ -46,6 +46,12 @@ bool ReadJavaString(JNIEnv* env, jstring string, z48Api::IString& text) {
     return !ClearJavaException(env) && text.Assign(units.c_str(), length) == z48Api::KNoError;
 }
 
+z48Api::TString ReadJavaString(JNIEnv* env, jstring string) {
+    z48Api::TString text;
+    ReadJavaString(env, string, text);
+    return text;
+}
+
 std::vector<jint> ReadJavaArray(JNIEnv* env, jintArray array) {
     return ReadArray(env, array, &JNIEnv::GetIntArrayRegion);
 }

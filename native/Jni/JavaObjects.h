@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "Platform/Api/String.h"
+#include "native/Jni/TString.h"
 
 // Answers whether there was one.
 bool ClearJavaException(JNIEnv* env);
@@ -65,6 +65,8 @@ jmethodID FindJavaMethod(JNIEnv* env, jclass type, const char* name, const char*
 LocalRef<jstring> NewJavaString(JNIEnv* env, const z48Api::IString& text);
 // False for null, which leaves the text as it was.
 bool ReadJavaString(JNIEnv* env, jstring string, z48Api::IString& text);
+// Null is empty.
+z48Api::TString ReadJavaString(JNIEnv* env, jstring string);
 
 // Null is empty.
 std::vector<jint> ReadJavaArray(JNIEnv* env, jintArray array);

@@ -1,7 +1,5 @@
 #include "native/Landmarks/LandmarkInfoClass.h"
 
-#include <span>
-
 #include "native/Log.h"
 #include "native/LogTick.h"
 

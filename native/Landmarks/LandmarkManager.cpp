@@ -29,15 +29,18 @@ void LandmarkManager::getBuildinLandmarkStoreID() {
     constexpr int32_t kOwnStores = -1;
     const ILandmarkStoreIdList& ids = m_stores.GetLandmarkStores(kOwnStores);
     for (int32_t i = 0; i < ids.GetCount(); ++i) {
-        if (HoldsCameras(ids.GetAt(i))) m_lastCameraStore = m_cameraStores.emplace_back(ids.GetAt(i));
+        if (HoldsCameras(ids.GetAt(i))) m_cameraStores.push_back(ids.GetAt(i));
     }
 }
 
 void LandmarkManager::LogStoreIds() const {
     const std::pair<const char*, int32_t> stores[] = {
-        {"MapPOI", GetMapPoiStoreId()},      {"Traffic", GetTrafficStoreId()},
-        {"SafetyCamera", m_lastCameraStore}, {"Wendmark", GetWendmarkStoreId()},
-        {"GreenPin", GetGreenPinStoreId()},  {"IndicatorPin", GetIndicatorPinStoreId()},
+        {"MapPOI", GetMapPoiStoreId()},
+        {"Traffic", GetTrafficStoreId()},
+        {"SafetyCamera", m_cameraStores.empty() ? -1 : m_cameraStores.back()},
+        {"Wendmark", GetWendmarkStoreId()},
+        {"GreenPin", GetGreenPinStoreId()},
+        {"IndicatorPin", GetIndicatorPinStoreId()},
     };
     for (const auto& [name, id] : stores) {
         BRIDGE_LOG("LandmarkManager::getBuildinLandmarkStoreID(), %sStoreID=(%d)", name, id);
@@ -51,10 +54,6 @@ bool LandmarkManager::HoldsCameras(int32_t storeId) const {
     return m_stores.GetLandmarkStoreType(storeId) == ILandmarkStoreManager::ESafetyCameras;
 }
 
-bool LandmarkManager::IsSafetyCameraStore(int32_t storeId) const {
-    return std::ranges::count(m_cameraStores, storeId) > 0;
-}
-
 // --- What the stores tell
 
 void LandmarkManager::LogEvent(const char* event, int32_t storeId, int32_t id) {
@@ -64,9 +63,8 @@ void LandmarkManager::LogEvent(const char* event, int32_t storeId, int32_t id) {
 void LandmarkManager::LandmarkStoreCreated(int32_t storeId) {
     BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() (%d)", storeId);
     if (!HoldsCameras(storeId)) return;
-    m_lastCameraStore = storeId;
     BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() create safety camera landmarkStoreId(%d)", storeId);
-    if (IsSafetyCameraStore(storeId)) {
+    if (std::ranges::count(m_cameraStores, storeId) > 0) {
         BRIDGE_LOG("LandmarkManager::LandmarkStoreCreated() create safety camera landmarkStoreId(%d) duplicate",
                    storeId);
     } else {
@@ -77,7 +75,6 @@ void LandmarkManager::LandmarkStoreCreated(int32_t storeId) {
 void LandmarkManager::LandmarkStoreRemoved(int32_t storeId) {
     BRIDGE_LOG("LandmarkManager::LandmarkStoreRemoved() (%d)", storeId);
     if (!HoldsCameras(storeId)) return;
-    m_lastCameraStore = -1;
     const auto found = std::ranges::find(m_cameraStores, storeId);
     if (found == m_cameraStores.end()) return;
     BRIDGE_LOG("LandmarkManager::LandmarkStoreRemoved() remove safety camera item(%d) landmarkStoreId(%d)",

@@ -23,10 +23,7 @@ public:
     int32_t GetWendmarkStoreId() const { return m_wendmarks.GetStore().GetId(); }
     int32_t GetMapPoiStoreId() const { return m_stores.GetMapPoiStoreId(); }
     int32_t GetTrafficStoreId() const { return m_stores.GetTrafficStoreId(); }
-    // The one that came last, unless one has gone since.
-    int32_t GetSafetyCameraStoreId() const { return m_lastCameraStore; }
     const std::vector<int32_t>& GetSafetyCameraStoreIds() const { return m_cameraStores; }
-    bool IsSafetyCameraStore(int32_t storeId) const;
 
 private:
     void getBuildinLandmarkStoreID();
@@ -47,6 +44,5 @@ private:
     IndicatorPins m_indicatorPins;
     GreenPins m_greenPins;
     WendmarkPlaces m_wendmarks;
-    int32_t m_lastCameraStore = -1;
     std::vector<int32_t> m_cameraStores;
 };

@@ -23,12 +23,6 @@ CApiPtr<ICoordinates> GetPlaceAtPixel(jint x, jint y) {
     return place;
 }
 
-TString ReadTextOrNone(JNIEnv* env, jstring string) {
-    TString text;
-    ReadJavaString(env, string, text);
-    return text;
-}
-
 // --- Green pins
 
 jint jni_VelmorAddTemporaryLandmark(JNIEnv*, jclass, jint x, jint y) {
@@ -57,7 +51,7 @@ jboolean jni_VelmorUpdateTemporaryLandmarkAddress(JNIEnv* env, jclass, jint land
                                                   jstring county, jstring city, jstring street, jstring number,
                                                   jstring countryCode) {
     LandmarkManager* landmarks = EnterLandmarks("VelmorUpdateTemporaryLandmarkAddress");
-    const auto read = [env](auto... texts) { return GreenPins::TAddress{ReadTextOrNone(env, texts)...}; };
+    const auto read = [env](auto... texts) { return GreenPins::TAddress{ReadJavaString(env, texts)...}; };
     return landmarks && landmarks->GetGreenPins().updateGreenPinAddress(
                             landmarkId, read(country, state, county, city, street, number, countryCode));
 }
@@ -69,14 +63,14 @@ jint jni_VelmorAddIndicatorLandmark(JNIEnv* env, jclass, jint x, jint y, jstring
     if (!landmarks) return -1;
     const CApiPtr<ICoordinates> place = GetPlaceAtPixel(x, y);
     return landmarks->GetIndicatorPins().addIndicatorPin(place->GetLatitude(), place->GetLongitude(),
-                                                         ReadTextOrNone(env, iconPath));
+                                                         ReadJavaString(env, iconPath));
 }
 
 jint jni_VelmorAddIndicatorLandmarkCoord(JNIEnv* env, jclass, jdouble latitude, jdouble longitude, jdouble,
                                          jstring iconPath) {
     LandmarkManager* landmarks = EnterLandmarks("#####VelmorAddIndicatorLandmarkCoord");
     if (!landmarks) return -1;
-    return landmarks->GetIndicatorPins().addIndicatorPin(latitude, longitude, ReadTextOrNone(env, iconPath));
+    return landmarks->GetIndicatorPins().addIndicatorPin(latitude, longitude, ReadJavaString(env, iconPath));
 }
 
 // Answers how many wait. Those before a faulty one stay in the queue.

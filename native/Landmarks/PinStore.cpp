@@ -8,6 +8,7 @@
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/Log.h"
 #include "native/Util.h"
 
@@ -20,10 +21,9 @@ constexpr int32_t kDefaultOwner = -1;
 int32_t FindStoreByName(ILandmarkStoreManager& stores, const TString& name) {
     const ILandmarkStoreIdList& ids = stores.GetLandmarkStores(kDefaultOwner);
     for (int32_t i = 0; i < ids.GetCount(); ++i) {
-        ILandmarkStore* store = stores.GetLandmarkStore(ids.GetAt(i));
-        const bool isIt = store && name == store->GetName();
-        stores.ReleaseLandmarkStore(store);
-        if (isIt) return ids.GetAt(i);
+        const int32_t id = ids.GetAt(i);
+        const TOpenStore store = OpenStore(stores, id);
+        if (store && name == store->GetName()) return id;
     }
     BRIDGE_LOG("LandmarkManager::createLandmarkStore() Invalid landmark store");
     return -1;

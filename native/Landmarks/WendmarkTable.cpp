@@ -174,7 +174,7 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
 
     mkdir(GetWendmarkFolder().c_str(), kFolderMode);
     z48PBinFile file(GetPendingPath(), z48PBinFile::Append);
-    if (!file.IsOpen()) return false;
+    if (!file.IsOpen() || file.GetSize() < 0) return false;
     // The stump of an earlier write would shift all that follows.
     const int64_t size = file.GetSize(), stump = size % int64_t{sizeof record};
     const bool isWritten = (stump == 0 || file.SetSize(size - stump)) &&
@@ -186,8 +186,8 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
 void WendmarkTable::ApplyNextChange(const std::function<bool(const TWendmarkChange&)>& apply) {
     const Velmor::CLogTick log("JNIEngine::checkPendingWendmark()", Velmor::CLogTick::Timed);
     z48PBinFile file(GetPendingPath(), z48PBinFile::ReadWrite);
-    if (!file.IsOpen()) return;
-    const int64_t size = file.GetSize();
+    const int64_t size = file.IsOpen() ? file.GetSize() : -1;
+    if (size < 0) return;
     if (m_nextChange > size) {
         BRIDGE_LOG("checkPendingWendmark: fseek() fail, ret=(%d)", -1);
         m_nextChange = 0;

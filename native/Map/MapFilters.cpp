@@ -4,13 +4,13 @@
 
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/Landmark.h"
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/MapLayers.h"
 #include "Engine/Api/MapPreferences.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/Log.h"
 
 using namespace z48Api;
@@ -46,10 +46,8 @@ ILandmarkStoreManager& MapFilters::GetStores() const {
 // Their ids, in the order of the store.
 std::vector<int32_t> MapFilters::GetPoiCategories() const {
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
-    if (ILandmarkStore* store = GetStores().GetLandmarkStore(GetStores().GetMapPoiStoreId())) {
-        store->EnumerateCategories(*categories);
-        GetStores().ReleaseLandmarkStore(store);
-    }
+    const TOpenStore store = OpenStore(GetStores(), GetStores().GetMapPoiStoreId());
+    if (store) store->EnumerateCategories(*categories);
     std::vector<int32_t> ids;
     for (const ILandmarkCategory& category : *categories) ids.push_back(category.GetId());
     return ids;

@@ -23,9 +23,6 @@ public:
 
     // For each category of the map, the switch that it follows. Until then all follow the first.
     void SetPoiCategoryTranslateTable(std::span<const int32_t> table);
-    int32_t GetSwitchOfCategory(size_t index) const {
-        return index < m_switchOfCategory.size() ? m_switchOfCategory[index] : 0;
-    }
     int32_t GetSwitchOfCategory(int32_t index) const {
         return index >= 0 && index < std::ssize(m_switchOfCategory) ? m_switchOfCategory[index] : 0;
     }
@@ -40,7 +37,6 @@ public:
     void SetLayerFilter(ELayer layer, bool isShown) { m_layers[static_cast<size_t>(layer)] = isShown; }
     bool GetLayerFilter(ELayer layer) const { return m_layers[static_cast<size_t>(layer)]; }
     void Set3DBuildingFilter(bool isShown) { m_hasBuildings = isShown; }
-    bool Get3DBuildingFilter() const { return m_hasBuildings; }
 
     void applyMapPOIFilterSettings();
     void ApplyLayerFilter(ELayer layer);

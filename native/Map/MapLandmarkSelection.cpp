@@ -5,13 +5,14 @@
 #include "Engine/Api/AddressInfo.h"
 #include "Engine/Api/ContactInfo.h"
 #include "Engine/Api/Landmark.h"
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JNIBundle.h"
+#include "native/Jni/JavaArrays.h"
 #include "native/Landmarks/LandmarkManager.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/Landmarks/WendmarkTable.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
@@ -64,46 +65,24 @@ namespace {
 template <class Entry>
 class TColumns {
 public:
-    TColumns(JNIEnv* env, jclass stringClass, std::span<const Entry> entries, JNIBundle& bundle)
-        : m_env(env), m_stringClass(stringClass), m_entries(entries), m_bundle(bundle) {}
+    TColumns(JNIEnv* env, std::span<const Entry> entries, JNIBundle& bundle)
+        : m_env(env), m_entries(entries), m_bundle(bundle) {}
 
     // False when Java had no memory for one of them.
     bool HasAll() const { return m_hasAll; }
 
-    void Put(const char* key, std::optional<TString> Entry::*member) {
-        const auto array = TakeLocal(m_env, m_env->NewObjectArray(GetCount(), m_stringClass, nullptr));
-        if (!Check(array)) return;
-        for (jsize i = 0; const Entry& entry : m_entries) {
-            if (entry.*member)
-                m_env->SetObjectArrayElement(array.Get(), i, NewJavaString(m_env, *(entry.*member)).Get());
-            ++i;
-        }
-        m_bundle.SetStringArray(TString(key), array.Get());
-    }
-
-    void Put(const char* key, jint Entry::*member) {
-        const auto array = TakeLocal(m_env, m_env->NewIntArray(GetCount()));
-        if (!Check(array)) return;
-        for (jsize i = 0; const Entry& entry : m_entries)
-            m_env->SetIntArrayRegion(array.Get(), i++, 1, &(entry.*member));
-        m_bundle.SetIntArray(TString(key), array.Get());
-    }
-
-    void Put(const char* key, jdouble Entry::*member) {
-        const auto array = TakeLocal(m_env, m_env->NewDoubleArray(GetCount()));
-        if (!Check(array)) return;
-        for (jsize i = 0; const Entry& entry : m_entries) {
-            m_env->SetDoubleArrayRegion(array.Get(), i++, 1, &(entry.*member));
-        }
-        m_bundle.SetDoubleArray(TString(key), array.Get());
+    template <class Value>
+    void Put(const char* key, Value Entry::*member) {
+        const auto array = NewJavaArray(m_env, m_entries, member, [this](const char*) { m_hasAll = false; });
+        if (array) Set(TString(key), array.Get());
     }
 
 private:
-    jsize GetCount() const { return static_cast<jsize>(m_entries.size()); }
-    bool Check(const auto& array) { return m_hasAll = m_hasAll && array; }
+    void Set(const TString& key, jobjectArray texts) { m_bundle.SetStringArray(key, texts); }
+    void Set(const TString& key, jintArray numbers) { m_bundle.SetIntArray(key, numbers); }
+    void Set(const TString& key, jdoubleArray numbers) { m_bundle.SetDoubleArray(key, numbers); }
 
     JNIEnv* m_env;
-    jclass m_stringClass;
     std::span<const Entry> m_entries;
     JNIBundle& m_bundle;
     bool m_hasAll = true;
@@ -217,10 +196,8 @@ int32_t MapLandmarkSelection::GetPoiCategory(const ILandmark& landmark) const {
     constexpr int32_t kFirstCategory = 256, kOfMap = 3;
     ILandmarkStoreManager& stores = *m_engine.GetServicesManager().GetLandmarkStoreManager();
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
-    if (ILandmarkStore* store = stores.GetLandmarkStore(landmark.GetStoreId())) {
-        store->GetCategories(*categories, landmark.GetId());
-        stores.ReleaseLandmarkStore(store);
-    }
+    const TOpenStore store = OpenStore(stores, landmark.GetStoreId());
+    if (store) store->GetCategories(*categories, landmark.GetId());
     if (categories->GetCount() == 0) return 0;
     const int32_t index = categories->Get(0)->GetId() - kFirstCategory;
     return index << 16 | m_engine.GetMapRenderManager().GetFilters().GetSwitchOfCategory(index) << 8 | kOfMap;
@@ -234,10 +211,8 @@ bool MapLandmarkSelection::Update(std::span<const TEntry> entries) const {
     const JavaClass& java = m_engine.GetJava();
     JNIBundle bundle;
     if (!bundle.GetBundle()) return fail("Init() m_Result is NULL");
-    const LocalRef<jclass> stringClass = FindJavaClass(java.GetEnv(), "java/lang/String");
-    if (!stringClass) return fail("Init() FindClass String fail");
 
-    TColumns<TEntry> columns(java.GetEnv(), stringClass.Get(), entries, bundle);
+    TColumns<TEntry> columns(java.GetEnv(), entries, bundle);
     columns.Put("LandmarkName", &TEntry::name);
     columns.Put("LandmarkDescription", &TEntry::description);
     columns.Put("LandmarkTelephone", &TEntry::telephone);

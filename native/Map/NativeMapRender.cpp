@@ -528,9 +528,7 @@ jboolean jni_VelmorGetLandmarkFilterByName(JNIEnv*, jclass) {
 
 void jni_VelmorSetLandmarkFilterByName(JNIEnv* env, jclass, jboolean isOn, jstring text) {
     BRIDGE_LOG("VelmorSetLandmarkFilterByName() is called");
-    TString name;
-    ReadJavaString(env, text, name);
-    if (MapRenderManager* view = FindView()) view->GetFilters().SetPOINameFilter(isOn, name);
+    if (MapRenderManager* view = FindView()) view->GetFilters().SetPOINameFilter(isOn, ReadJavaString(env, text));
 }
 
 // None without an engine, too. Java knows one more type at each end, and those have no filter.

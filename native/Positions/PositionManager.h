@@ -2,8 +2,6 @@
 // drive may come.
 #pragma once
 
-#include <memory>
-
 #include "Engine/Api/Compass.h"
 #include "native/Positions/ExternalPosition.h"
 #include "native/Positions/PositionLogPlayer.h"
@@ -20,7 +18,6 @@ public:
     // Of the phone.
     void SetGpsPosition(const TGpsFix& fix);
     ExternalPosition& GetPosition() { return m_source.GetExternalPosition(); }
-    z48Api::IPositionService* GetPositionService() const { return m_service.Get(); }
     // Whether the last position had a speed above 0.
     bool IsMoving() { return GetPosition().HasSpeed() && GetPosition().GetSpeed() > 0; }
     void SetCompass(const z48Api::TCompassData& data, z48Api::TCompassState state) { m_compass.Set(data, state); }

@@ -2,7 +2,6 @@
 
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/Landmark.h"
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Platform/Api/Coordinates.h"
@@ -10,6 +9,7 @@
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/LogTick.h"
 
 using namespace z48Api;
@@ -25,22 +25,6 @@ void RemoveAllSelected(ICategoryFilter& filter) {
         if (const int32_t storeId = filter.GetStoreId(i); storeId > 0) filter.RemoveStore(storeId);
     }
 }
-
-// Gives the store back when it goes.
-class OpenStore {
-public:
-    OpenStore(ILandmarkStoreManager& stores, int32_t id) : m_stores(stores), m_store(stores.GetLandmarkStore(id)) {}
-    ~OpenStore() {
-        if (m_store) m_stores.ReleaseLandmarkStore(m_store);
-    }
-    OpenStore(const OpenStore&) = delete;
-    explicit operator bool() const { return m_store; }
-    ILandmarkStore* operator->() const { return m_store; }
-
-private:
-    ILandmarkStoreManager& m_stores;
-    ILandmarkStore* m_store;
-};
 
 }  // namespace
 
@@ -154,7 +138,7 @@ void NavigationAlarms::DumpAlarmLandmarks(IAlarmService& service) const {
     const ICategoryFilter& filter = service.GetCategoryFilter();
     for (int32_t i = 0; i < filter.GetStoreCount(); ++i) {
         const int32_t id = filter.GetStoreId(i);
-        const OpenStore store(GetStores(), id);
+        const TOpenStore store = OpenStore(GetStores(), id);
         if (id < 0) {
             log.LogD("ILandmarkStoresSelect GetStoreId %d < 0", id);
         } else if (!store) {
@@ -256,7 +240,7 @@ CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& l
 int32_t NavigationAlarms::GetLandmarkCategory(const ILandmark& landmark) const {
     const CLogTick log("RoutingManager::GetLandmarkCategory");
     const int32_t storeId = landmark.GetStoreId(), id = landmark.GetId();
-    const OpenStore store(GetStores(), storeId);
+    const TOpenStore store = OpenStore(GetStores(), storeId);
     if (!store) {
         log.LogW("GetLandmarkStore nStoreId = %d failed", storeId);
         return -1;

@@ -1,15 +1,13 @@
 #include "native/Search/PoiCategories.h"
 
-#include <memory>
-
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/Landmark.h"
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Engine/Api/SearchPreferences.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Search/SearchRequest.h"
@@ -29,11 +27,9 @@ ICategoryFilter& EmptySelection(ISearchPreferences& preferences) {
 }
 
 // Null, with a line in the name of the caller, when it can't be had.
-auto OpenStoreOf(const ILandmark& place, ILandmarkStoreManager* stores, const char* caller) {
+TOpenStore OpenStoreOf(const ILandmark& place, ILandmarkStoreManager* stores, const char* caller) {
     BRIDGE_LOG("storeId %d", place.GetStoreId());
-    const auto release = [stores](ILandmarkStore* store) { stores->ReleaseLandmarkStore(store); };
-    std::unique_ptr<ILandmarkStore, decltype(release)> store(
-        stores ? stores->GetLandmarkStore(place.GetStoreId()) : nullptr, release);
+    TOpenStore store = stores ? OpenStore(*stores, place.GetStoreId()) : nullptr;
     if (!store) {
         BRIDGE_LOG("!!!!!!!!!!!!!!!!!!!%s() Error: NULL == %s", caller, stores ? "pLandmarkStore" : "pStoreManager");
     }
@@ -111,7 +107,7 @@ bool PoiCategories::isPOI(const ILandmark& place) const {
 
 PoiCategories::TCategory PoiCategories::GetPOICategory(const ILandmark& place) const {
     ILandmarkStoreManager* stores = m_engine.GetServicesManager().GetLandmarkStoreManager();
-    const auto store = OpenStoreOf(place, stores, "GetPOICategory");
+    const TOpenStore store = OpenStoreOf(place, stores, "GetPOICategory");
     if (!store) return getPOICategorybyID(place);
     if (stores->GetLandmarkStoreType(place.GetStoreId()) != ILandmarkStoreManager::EMapPoi) {
         BRIDGE_LOG(

@@ -75,7 +75,6 @@ protected:
     // This one answers the engine's code, and leaves the command as it is. Results are added to the places.
     z48Api::EApiResult StartFreeText(TListener listener, const z48Api::IString& keyword);
 
-    bool IsCancelRequested() const { return m_isCancelRequested; }
     // Answers whether the command is over, and ends one that has been cancelled.
     bool checkCancel();
 

@@ -304,15 +304,8 @@ SettingManager* EnterManager(const char* function = __builtin_FUNCTION()) {
     return BRIDGE_ASSERT(engine, "engine") ? &engine->GetSettingManager() : nullptr;
 }
 
-// Null is empty.
-TString ReadSettingText(JNIEnv* env, jstring string) {
-    TString text;
-    ReadJavaString(env, string, text);
-    return text;
-}
-
 std::string ReadKey(JNIEnv* env, jstring key) {
-    return ToUtf8(ReadSettingText(env, key));
+    return ToUtf8(ReadJavaString(env, key));
 }
 
 jstring jni_VelmorSettingsGetString(JNIEnv* env, jclass, jstring key) {
@@ -324,7 +317,7 @@ jstring jni_VelmorSettingsGetString(JNIEnv* env, jclass, jstring key) {
 }
 
 void jni_VelmorSettingsSetString(JNIEnv* env, jclass, jstring key, jstring value) {
-    if (SettingManager* manager = EnterManager()) manager->SetString(ReadKey(env, key), ReadSettingText(env, value));
+    if (SettingManager* manager = EnterManager()) manager->SetString(ReadKey(env, key), ReadJavaString(env, value));
 }
 
 jint jni_VelmorSettingsGetInt(JNIEnv* env, jclass, jstring key) {

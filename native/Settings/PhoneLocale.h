@@ -5,7 +5,6 @@
 
 #include <optional>
 #include <string>
-#include <string_view>
 
 // Codes of three letters. Among the engine's languages an empty country stands for any.
 struct TLocale {

@@ -3,12 +3,12 @@
 #include <vector>
 
 #include "Engine/Api/Landmark.h"
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Platform/Api/Time.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/LogTick.h"
 
 using namespace z48Api;
@@ -35,8 +35,7 @@ void CTrafficService::CListener::NotifyComplete(int32_t reason, const IString* m
     log.LogD("CTrafficService::%s::NotifyComplete nReason = %d", m_name, reason);
     if (message && reason != 0) log.LogD("message = %s", CLogTick::NewBString(message->GetData()).c_str());
     if (!m_isRunning) return log.LogW("running = false");
-    log.LogD("cost %d ms",
-             static_cast<int32_t>(static_cast<uint32_t>(Velmor::GetTickCount()) - static_cast<uint32_t>(m_start)));
+    log.LogD("cost %d ms", Velmor::GetTickCount() - m_start);
     m_isRunning = false;
     if (this == &m_service.m_queryListener) m_service.QueryComplete(reason);
 }
@@ -214,14 +213,13 @@ int32_t CTrafficService::GetTrafficCategory(const ILandmark& event) const {
         log.LogE("TrafficLandmarkStoreId = -1");
         return -1;
     }
-    ILandmarkStore* const store = stores.GetLandmarkStore(storeId);
+    const TOpenStore store = OpenStore(stores, storeId);
     if (!store) {
         log.LogE("GetLandmarkStore nStoreId = %d failed", storeId);
         return -1;
     }
     TypeImplementation<IList<ILandmarkCategory>> categories;
     const EApiResult result = categories ? store->GetCategories(*categories, event.GetId()) : KOutOfMemory;
-    stores.ReleaseLandmarkStore(store);
     if (result != KNoError) {
         log.LogE("pLandmarkStore->GetCategories nId = %d result = %d", event.GetId(), result);
         return -1;

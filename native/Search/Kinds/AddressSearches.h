@@ -1,8 +1,6 @@
 // The searches for streets, postcodes and house numbers, and for the address at a position.
 #pragma once
 
-#include <vector>
-
 #include "native/Search/Kinds/AreaSearches.h"
 
 // What they share: the report. A cancelled one reports its empty list like any other.

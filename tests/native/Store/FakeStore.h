@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <functional>
 #include <list>
-#include <map>
 #include <string>
 #include <vector>
 
