@@ -111,7 +111,7 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     if (width == 0 || height == 0 || !Attach()) return;
 
     applyMapCustomization();
-    m_engine.GetNetworkService().OpenConnection();
+    if (!std::exchange(m_hasOpenConnection, true)) m_engine.GetNetworkService().OpenConnection();
     m_engine.GetNetworkService().resetDownloadStatus();
     LoadColorScheme();
     m_engine.applyMapSettings();
@@ -206,7 +206,7 @@ void MapRenderManager::DestoryEglSurface() {
     BRIDGE_LOG("MapRenderManager::DestoryEglSurface()");
     StopAnimation();
     RemoveMapRoute();
-    m_engine.GetNetworkService().CloseConnection();
+    if (std::exchange(m_hasOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();
     m_engine.NotifyListener();
     m_focusArea = {};
     m_mapService->StopRendering();

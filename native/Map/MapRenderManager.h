@@ -97,7 +97,6 @@ public:
 
     void StopAnimation();
     z48Api::IProgressListener* getMapControlProgressListener(TProgressListenerType type);
-    uint32_t GetAnimationStatus() const { return m_animationStatus; }
     bool IsFlyingToPosition() const { return m_animationStatus & GetBit(TProgressListenerType::BackToMyLocation); }
 
     // IMapServiceListener
@@ -173,6 +172,7 @@ private:
     AndroidOpenGlContext m_glContext;
     std::unique_ptr<OffscreenBitmap> m_backgroundBitmap;
     bool m_isSurfaceAttached = false;
+    bool m_hasOpenConnection = false;  // from the first surface until Java takes it away
     bool m_notifiesWhenRendered = false;
     std::optional<TTilesInViewStatus> m_lastTilesStatus;
 

@@ -1,5 +1,6 @@
 package com.kvo.velmor.tests;
 
+import android.os.Bundle;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Point;
 import java.awt.image.BufferedImage;
@@ -40,6 +41,24 @@ class SurfaceTest extends TownSuite {
         int[] picture = phone.settle();
         check(countColours(Arrays.copyOf(picture, picture.length / 4)) >= 3, "the new part is empty");
         expectSamePicture(showTown(), town, "the town at its old size");
+    }
+
+    @Test
+    void allowsTheConnectionUntilAMinuteAfterItHasGone() {
+        phone.showMap(WIDTH, 2 * HEIGHT);
+        phone.hideMap();
+        check(Native.VelmorSettingsGetInternet(), "forbidden too early");
+        passMinute();
+        check(!Native.VelmorSettingsGetInternet(), "allowed without a surface");
+        Native.VelmorDestoryEglSurface();
+        phone.showMap(WIDTH, HEIGHT);
+        passMinute();
+        check(Native.VelmorSettingsGetInternet(), "forbidden with a surface");
+    }
+
+    /** What the engine has asked to be called back for after a delay happens now. */
+    private void passMinute() {
+        for (Object[] call : phone.takeCalls("postDelay")) Native.VelmorRunPostCmd((int) call[0], (Bundle) call[1]);
     }
 
     @Test
