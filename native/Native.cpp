@@ -1,6 +1,8 @@
 // The natives that start and stop the engine and tell it what happens on the phone.
 #include "native/Native.h"
 
+#include <atomic>
+#include <thread>
 #include <vector>
 
 #include "Engine/Api/ServicesManager.h"
@@ -15,10 +17,12 @@
 
 namespace {
 
+std::atomic<int32_t> nEngineStatus = KEngineNotStarted;
+std::atomic<std::thread::id> g_engineThread;  // none, or the one that has the engine
+
 // Owned. No holder: when the process ends with a running engine, Java can't be called any more.
-JNIEngine* engine = nullptr;
-int32_t nEngineStatus = KEngineNotStarted;
-int32_t nEngineRefCount = 0;  // start requests that no stop request has matched yet
+thread_local JNIEngine* engine = nullptr;
+thread_local int32_t nEngineRefCount = 0;  // start requests that no stop request has matched yet
 
 thread_local int32_t t_nativeDepth = 0;
 thread_local bool t_isStopDue = false;
@@ -27,6 +31,7 @@ void DeleteEngine(int32_t status) {
     nEngineStatus = status;
     nEngineRefCount = 0;
     delete std::exchange(engine, nullptr);
+    g_engineThread = std::thread::id();
 }
 
 int32_t InitEngine(bool plainLines, jint logLevel) {
@@ -46,20 +51,25 @@ void jni_VelmorInitializeEngine(JNIEnv* env, jclass type, jboolean plainLines, j
         return;
     }
     if (t_nativeDepth > 1) return;  // from a callback of the engine that is just ending
+    if (std::thread::id nobody; !g_engineThread.compare_exchange_strong(nobody, std::this_thread::get_id())) {
+        BRIDGE_LOG("#####VelmorInitializeEngine() another thread has the engine");
+        return;
+    }
 
     engine = new (std::nothrow) JNIEngine(env, type);
     if (!engine) {
         BRIDGE_LOG("#####VelmorInitializeEngine() create JNIEngine fail");
-        nEngineStatus = KEngineNotCreated;
+        DeleteEngine(KEngineNotCreated);
         return;
     }
     nEngineRefCount = 1;
-    nEngineStatus = InitEngine(plainLines, engineLogLevel);
-    if (nEngineStatus != KEngineRunning) {
-        BRIDGE_LOG("#####VelmorInitializeEngine() InitEngine() fail, nEngineStatus=(%d)", nEngineStatus);
-        DeleteEngine(nEngineStatus);
+    const int32_t status = InitEngine(plainLines, engineLogLevel);
+    if (status != KEngineRunning) {
+        BRIDGE_LOG("#####VelmorInitializeEngine() InitEngine() fail, nEngineStatus=(%d)", status);
+        DeleteEngine(status);
         return;
     }
+    nEngineStatus = status;
     BRIDGE_LOG("#####VelmorInitializeEngine() called finish");
 }
 
@@ -74,8 +84,9 @@ void jni_VelmorUninitializeEngine(JNIEnv*, jclass) {
 }
 
 jint jni_VelmorGetEngineStatus(JNIEnv*, jclass) {
-    BRIDGE_LOG("VelmorGetEngineStatus() is called, status=(%d)", nEngineStatus);
-    return nEngineStatus;
+    const int32_t status = nEngineStatus;
+    BRIDGE_LOG("VelmorGetEngineStatus() is called, status=(%d)", status);
+    return status;
 }
 
 void jni_VelmorSetPOICategoryInfo(JNIEnv* env, jclass, jint, jintArray, jintArray filters) {
@@ -113,9 +124,9 @@ jstring jni_VelmorGetSDKVersion(JNIEnv*, jclass) {
 
 jint jni_VelmorRunPostCmd(JNIEnv*, jclass, jint handle, jobject bundle) {
     BRIDGE_LOG("NativeSearch::VelmorRunPostCmd()");
-    if (nEngineStatus != KEngineRunning) {
-        BRIDGE_LOG("    engine status: %d", nEngineStatus);
-        return -nEngineStatus;
+    if (nEngineStatus != KEngineRunning || !GetEngine()) {
+        BRIDGE_LOG("    engine status: %d", GetEngineStatus());
+        return AnswerWithoutEngine();
     }
     JNIBundle arguments(bundle);
     return engine->RunPostedCall(handle, arguments);
@@ -158,6 +169,18 @@ JNIEngine* GetEngine() {
 
 int32_t GetEngineStatus() {
     return nEngineStatus;
+}
+
+int32_t AnswerWithoutEngine() {
+    const int32_t status = nEngineStatus;
+    return status == KEngineRunning ? -KEngineNotStarted : -status;
+}
+
+bool IsEngineElsewhere() {
+    const std::thread::id thread = g_engineThread;
+    if (thread == std::thread::id() || thread == std::this_thread::get_id()) return false;
+    BRIDGE_LOG("another thread has the engine");
+    return true;
 }
 
 void UpdatePendingList() {

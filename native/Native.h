@@ -1,6 +1,7 @@
 // The one engine of the process, as natives find it.
 //
-// Java calls the natives on the thread that started the engine, and hears all callbacks there. Nothing is locked.
+// Java calls the natives on the thread that started the engine, and hears all callbacks there. Nothing is locked: to
+// other threads it is as if there were no engine, and they can neither start one nor stop it.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +21,11 @@ enum EEngineStatus : int32_t {
 // Null while none runs. Natives that Java calls from the first callbacks of a start, or from those of a stop, find
 // none.
 JNIEngine* GetEngine();
+// These two on any thread. The second is what commands answer Java where there is no engine for them.
 int32_t GetEngineStatus();
+int32_t AnswerWithoutEngine();
+// Whether another thread has the engine. The natives that need none must leave the local store to it then.
+bool IsEngineElsewhere();
 
 // Applies the places of the sibling application that wait, and shows them.
 void UpdatePendingList();

@@ -7,11 +7,20 @@
 namespace {
 
 // Kept for the life of the process.
-JNIEnv* g_env = nullptr;
+JavaVM* g_vm = nullptr;
 jclass g_class = nullptr;
 
+// Of this thread, which need not be that of the last engine. Null before the first.
+JNIEnv* GetEnv() {
+    void* env = nullptr;
+    if (g_vm) g_vm->GetEnv(&env, JNI_VERSION_1_4);
+    return static_cast<JNIEnv*>(env);
+}
+
 struct TMethods {
-    jmethodID Find(const char* name, const char* signature) { return FindJavaMethod(g_env, g_class, name, signature); }
+    jmethodID Find(const char* name, const char* signature) {
+        return FindJavaMethod(GetEnv(), g_class, name, signature);
+    }
 
     jmethodID construct = Find("<init>", "()V");
     jmethodID containsKey = Find("containsKey", "(Ljava/lang/String;)Z");
@@ -32,12 +41,12 @@ struct TMethods {
     jmethodID getDouble = Find("getDouble", "(Ljava/lang/String;)D");
     jmethodID getIntArray = Find("getIntArray", "(Ljava/lang/String;)[I");
 };
-std::optional<TMethods> g_methods;  // with the environment
+std::optional<TMethods> g_methods;  // from the first start on
 
 }  // namespace
 
 bool JNIBundle::Init(JNIEnv* env) {
-    g_env = env;
+    env->GetJavaVM(&g_vm);
     if (!g_class) g_class = MakeGlobal(env, FindJavaClass(env, "android/os/Bundle").Get()).Detach();
     const TMethods& methods = g_methods.emplace();
     if (!BRIDGE_ASSERT(g_class, "pClazz") || !BRIDGE_ASSERT(methods.containsKey, "m_MethodContainsKey") ||
@@ -51,24 +60,26 @@ bool JNIBundle::Init(JNIEnv* env) {
 }
 
 bool JNIBundle::IsReady() {
-    return BRIDGE_ASSERT(g_env, "m_pEnv");
+    return BRIDGE_ASSERT(GetEnv(), "m_pEnv");
 }
 
 JNIBundle::JNIBundle() {
     if (!IsReady() || !BRIDGE_ASSERT(g_methods->construct, "methodCons")) return;
-    m_pBundle = MakeGlobal(g_env, TakeLocal(g_env, g_env->NewObject(g_class, g_methods->construct)).Get());
+    JNIEnv* const env = GetEnv();
+    m_pBundle = MakeGlobal(env, TakeLocal(env, env->NewObject(g_class, g_methods->construct)).Get());
     static_cast<void>(BRIDGE_ASSERT(m_pBundle, "m_pBundle"));
 }
 
 JNIBundle::JNIBundle(jobject bundle) {
-    if (bundle && IsReady()) m_pBundle = MakeGlobal(g_env, bundle);
+    if (bundle && IsReady()) m_pBundle = MakeGlobal(GetEnv(), bundle);
 }
 
 template <class Result, class... Value>
 auto JNIBundle::Call(jmethodID method, const IString& key, Value... value) const {
-    const LocalRef<jstring> name = NewJavaString(g_env, key);
+    JNIEnv* const env = GetEnv();
+    const LocalRef<jstring> name = NewJavaString(env, key);
     const jobject bundle = BRIDGE_ASSERT(name, "jsName") ? GetBundle() : nullptr;
-    return CallJavaMethod<Result>(g_env, bundle, method, name.Get(), value...);
+    return CallJavaMethod<Result>(env, bundle, method, name.Get(), value...);
 }
 
 bool JNIBundle::ContainsKey(const IString& key) const {
@@ -76,7 +87,7 @@ bool JNIBundle::ContainsKey(const IString& key) const {
 }
 
 void JNIBundle::GetString(const IString& key, IString& value) const {
-    if (IsReady()) ReadJavaString(g_env, Call<jstring>(g_methods->getString, key).Get(), value);
+    if (IsReady()) ReadJavaString(GetEnv(), Call<jstring>(g_methods->getString, key).Get(), value);
 }
 
 int32_t JNIBundle::GetInt(const IString& key) const {
@@ -98,7 +109,7 @@ bool JNIBundle::GetBoolean(const IString& key) const {
 std::vector<int32_t> JNIBundle::GetIntArray(const IString& key) const {
     if (!IsReady()) return {};
     const LocalRef<jintArray> array = Call<jintArray>(g_methods->getIntArray, key);
-    std::vector<int32_t> values = ReadJavaArray(g_env, array.Get());
+    std::vector<int32_t> values = ReadJavaArray(GetEnv(), array.Get());
     if (array) {
         BRIDGE_LOG("JNIBundle::GetIntArray len=%d", static_cast<int>(values.size()));
     } else {
@@ -109,7 +120,7 @@ std::vector<int32_t> JNIBundle::GetIntArray(const IString& key) const {
 
 void JNIBundle::SetString(const IString& key, const IString& value) {
     if (!IsReady()) return;
-    const LocalRef<jstring> text = NewJavaString(g_env, value);
+    const LocalRef<jstring> text = NewJavaString(GetEnv(), value);
     if (BRIDGE_ASSERT(text, "jsValue")) Call(g_methods->putString, key, text.Get());
 }
 
@@ -148,10 +159,11 @@ void JNIBundle::SetStringArray(const IString& key, jobjectArray value) {
 void JNIBundle::SetByteArray(const IString& key, std::span<const uint8_t> bytes) {
     const LogBracket bracket("SetByteArray");
     if (!IsReady()) return;
+    JNIEnv* const env = GetEnv();
     const jsize count = z48Saturate<jsize>(bytes.size());
-    const LocalRef<jbyteArray> array = TakeLocal(g_env, g_env->NewByteArray(count));
+    const LocalRef<jbyteArray> array = TakeLocal(env, env->NewByteArray(count));
     if (!array) return;
-    if (count > 0) g_env->SetByteArrayRegion(array.Get(), 0, count, reinterpret_cast<const jbyte*>(bytes.data()));
+    if (count > 0) env->SetByteArrayRegion(array.Get(), 0, count, reinterpret_cast<const jbyte*>(bytes.data()));
     Call(g_methods->putByteArray, key, array.Get());
 }
 

@@ -1,4 +1,5 @@
-// Java's bundles, in which commands and results cross the boundary, and its strings. Engine thread only.
+// Java's bundles, in which commands and results cross the boundary, and its strings. A bundle stays on its thread,
+// which is the engine's unless a native needs no engine.
 #pragma once
 
 #include <cstdint>

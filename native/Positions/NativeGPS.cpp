@@ -11,8 +11,9 @@
 
 namespace {
 
-// Java numbers satellites as it likes. Each gets a place of its own when it is first reported.
-std::array<std::optional<jint>, ExternalPosition::kSatellites> g_satellites;
+// Java numbers satellites as it likes. Each gets a place of its own when it is first reported. Only those of the
+// engine's thread count.
+thread_local std::array<std::optional<jint>, ExternalPosition::kSatellites> g_satellites;
 
 void jni_VelmorInitializeGps(JNIEnv*, jclass) {
     g_satellites = {};

@@ -30,10 +30,6 @@ SearchManager* FindSearchManager() {
     return nullptr;
 }
 
-jint AnswerWithoutEngine() {
-    return GetEngineStatus() == KEngineRunning ? -KEngineNotStarted : -GetEngineStatus();
-}
-
 // Turns Java's bundle into the manager's request. Each command reads only the keys that it needs.
 class SearchBundle {
 public:

@@ -1,6 +1,5 @@
 // The natives that keep the local store of places in step with the application. None needs a running engine.
 #include "native/Jni/JavaObjects.h"
-#include "native/Jni/TString.h"
 #include "native/Landmarks/WendmarkTable.h"
 #include "native/LocalStore/Places/SearchEngineMgr.h"
 #include "native/NativeTable.h"
@@ -11,13 +10,9 @@ namespace {
 
 enum EIndexerAnswer : jint { kIndexerDone = 0, kIndexerDiffers = 1, kIndexerFailed = -1, kIndexerDuplicate = -2 };
 
-std::u16string CopyJavaString(JNIEnv* env, jstring string) {
-    z48Api::TString text;
-    ReadJavaString(env, string, text);
-    return text.GetData();
-}
-
+// Null while another thread has the engine, too.
 LdbDataFile* GetDataFileFor(const char* native) {
+    if (IsEngineElsewhere()) return nullptr;
     LdbDataFile* file = SearchEngineMgr::GetLdbDataFile();
     if (!file) INDEXER_LOG("%s(), Error: failed to get LdbDataFile.", native);
     return file;
@@ -28,7 +23,7 @@ LdbDataFile* GetDataFileFor(const char* native) {
 jint jni_VelmorIndexerInsert(JNIEnv* env, jclass, jint id, jint, jstring name, jdouble latitude, jdouble longitude,
                              jint categories) {
     INDEXER_LOG("VelmorIndexerInsert()");
-    const std::u16string text = CopyJavaString(env, name);
+    const std::u16string text = ReadJavaString(env, name).GetData();
     const TLdbRecord record = {static_cast<uint32_t>(id), text, TLdbPosition::FromDegrees(latitude, longitude),
                                static_cast<uint32_t>(categories)};
     LdbDataFile* file = GetDataFileFor("VelmorIndexerInsert");
@@ -47,7 +42,7 @@ jint jni_VelmorIndexerInsert(JNIEnv* env, jclass, jint id, jint, jstring name, j
 
 jint jni_VelmorIndexerUpdate(JNIEnv* env, jclass, jint id, jint, jstring name, jdouble latitude, jdouble longitude,
                              jint categories) {
-    const std::u16string text = CopyJavaString(env, name);
+    const std::u16string text = ReadJavaString(env, name).GetData();
     const TLdbRecord record = {static_cast<uint32_t>(id), text, TLdbPosition::FromDegrees(latitude, longitude),
                                static_cast<uint32_t>(categories)};
     LdbDataFile* file = GetDataFileFor("VelmorIndexerUpdate");
@@ -97,7 +92,7 @@ jint jni_VelmorIndexerCheckStatus(JNIEnv*, jclass, jint count, jint) {
 
 jint jni_VelmorIndexerResetDb(JNIEnv*, jclass) {
     INDEXER_LOG("VelmorIndexerResetDb");
-    const bool isReset = SearchEngineMgr::ResetSearchDb();
+    const bool isReset = !IsEngineElsewhere() && SearchEngineMgr::ResetSearchDb();
     INDEXER_LOG("VelmorIndexerResetDb(), end");
     return isReset ? kIndexerDone : kIndexerFailed;
 }
@@ -105,21 +100,21 @@ jint jni_VelmorIndexerResetDb(JNIEnv*, jclass) {
 // --- The places that are shown on the map: their changes wait in a file
 
 jint AddPending(const TWendmarkChange& change) {
-    return WendmarkTable::AddTempLandmarkDB(change) ? kIndexerDone : kIndexerFailed;
+    return !IsEngineElsewhere() && WendmarkTable::AddTempLandmarkDB(change) ? kIndexerDone : kIndexerFailed;
 }
 
 jint jni_VelmorTmpWMDBInsert(JNIEnv* env, jclass, jint id, jint source, jstring name, jdouble latitude,
                              jdouble longitude, jstring imagePath) {
     INDEXER_LOG("VelmorTmpWMDBInsert()");
-    return AddPending({TWendmarkChange::Add, id, source, CopyJavaString(env, name), latitude, longitude,
-                       CopyJavaString(env, imagePath)});
+    return AddPending({TWendmarkChange::Add, id, source, ReadJavaString(env, name).GetData(), latitude, longitude,
+                       ReadJavaString(env, imagePath).GetData()});
 }
 
 jint jni_VelmorTmpWMDBUpdate(JNIEnv* env, jclass, jint id, jint source, jstring name, jdouble latitude,
                              jdouble longitude, jstring imagePath) {
     INDEXER_LOG("VelmorTmpWMDBUpdate()");
-    return AddPending({TWendmarkChange::Update, id, source, CopyJavaString(env, name), latitude, longitude,
-                       CopyJavaString(env, imagePath)});
+    return AddPending({TWendmarkChange::Update, id, source, ReadJavaString(env, name).GetData(), latitude, longitude,
+                       ReadJavaString(env, imagePath).GetData()});
 }
 
 jint jni_VelmorTmpWMDBDelete(JNIEnv*, jclass, jint id, jint source) {

@@ -70,6 +70,7 @@ constexpr TRecentCommand kRecentCommands[] = {
 
 jint jni_VelmorRecentCmd(JNIEnv*, jclass, jint number, jobject bundle) {
     const LogBracket native("VelmorRecentCmd");
+    if (IsEngineElsewhere()) return -1;
     const TRecentCommand* command = std::ranges::find(kRecentCommands, number, &TRecentCommand::number);
     if (command == std::end(kRecentCommands)) {
         BRIDGE_LOG("Incorrect cmdId:%d", number);

@@ -11,14 +11,10 @@ import java.nio.file.Files;
 import java.nio.file.NoSuchFileException;
 import java.nio.file.Path;
 import java.nio.file.StandardCopyOption;
-import java.util.Arrays;
 import java.util.List;
 import java.util.Optional;
 import java.util.Set;
 import java.util.TreeSet;
-import java.util.concurrent.FutureTask;
-import java.util.concurrent.TimeUnit;
-import java.util.concurrent.TimeoutException;
 import java.util.regex.MatchResult;
 import java.util.regex.Pattern;
 
@@ -94,7 +90,7 @@ class DayTest extends Suite {
                 Server store = Server.ofContent(programs.resolve("serve_store"), "piece=10000", "delay=15")) {
             for (int i = 0; i < sessions || System.nanoTime() < end; ++i) {
                 introduce(maps, store);
-                onThreadOfItsOwn(() -> session.spend(user, DEEDS));
+                onThreadOfItsOwn(LONGEST_SESSION, () -> session.spend(user, DEEDS));
                 Usage now = measure();
                 if (i > 0 && i % 20 == 0) System.out.println("after " + i + " sessions: " + now.bytes + " bytes");
                 if (i == WARM_UP) first = now;
@@ -120,18 +116,6 @@ class DayTest extends Suite {
         Path settings = phone.getSettingsFile();
         if (Files.exists(settings) && Files.readString(settings).contains("SERVER=")) return;
         for (Server server : servers) server.serve(phone);
-    }
-
-    /** As an application does that is started anew. A call that does not return is seen here. */
-    private static void onThreadOfItsOwn(Runnable work) throws Exception {
-        FutureTask<Void> task = new FutureTask<>(work, null);
-        Thread thread = new Thread(task);
-        thread.start();
-        try {
-            task.get(LONGEST_SESSION, TimeUnit.MINUTES);
-        } catch (TimeoutException failure) {
-            throw new AssertionError("it hangs in " + Arrays.toString(thread.getStackTrace()));
-        }
     }
 
     /** Without the engine: what is left of it is lost. */

@@ -14,6 +14,9 @@ import java.nio.file.Path;
 import java.util.Arrays;
 import java.util.Comparator;
 import java.util.Objects;
+import java.util.concurrent.FutureTask;
+import java.util.concurrent.TimeUnit;
+import java.util.concurrent.TimeoutException;
 import java.util.stream.Stream;
 
 /**
@@ -91,6 +94,18 @@ class Suite {
 
     void start() {
         expect(phone.start(), 0, "the engine's status");
+    }
+
+    /** As an application does that is started anew. A call that does not return is seen here. */
+    static void onThreadOfItsOwn(int longestMinutes, Runnable work) throws Exception {
+        FutureTask<Void> task = new FutureTask<>(work, null);
+        Thread thread = new Thread(task);
+        thread.start();
+        try {
+            task.get(longestMinutes, TimeUnit.MINUTES);
+        } catch (TimeoutException failure) {
+            throw new AssertionError("it hangs in " + Arrays.toString(thread.getStackTrace()));
+        }
     }
 
     /** Gives the running engine a surface with the town on it, by day, and answers the picture. */
