@@ -55,6 +55,15 @@ void GetStoragePath(JNIEnv* env, TString& path, TString& path2nd) {
     ReadPath(java, {"StoragePath2nd", "StoragePathID2nd", "jstrStoragePath2nd"}, path2nd);
 }
 
+// The stop goes on when there is no memory for one of its steps.
+void TryStep(const auto& step) {
+    try {
+        step();
+    } catch (const std::bad_alloc&) {
+        BRIDGE_LOG("Out of memory");
+    }
+}
+
 bool CheckStorageFreeSpace() {
     struct statfs volume;
     if (statfs(Util::GetStorageRoot().c_str(), &volume) != 0) {
@@ -69,16 +78,13 @@ bool CheckStorageFreeSpace() {
 JNIEngine::JNIEngine(JNIEnv* env, jclass nativeClass) : m_java(env, nativeClass) {}
 
 JNIEngine::~JNIEngine() {
-    try {
-        if (m_hasStarted && HasManagers()) {
-            GetMapService().StopRendering();
-            saveMapSettings();
-        }
-    } catch (const std::bad_alloc&) {
-        BRIDGE_LOG("Out of memory");
+    if (m_hasStarted && HasManagers()) {
+        TryStep([this] { GetMapService().StopRendering(); });
+        TryStep([this] { saveMapSettings(); });
+        TryStep([this] { m_wendmarkTable->SaveWendMarkTable(); });
     }
     DeleteManagers();
-    CloseLocalStore();
+    TryStep(CloseLocalStore);
     m_soundService.Reset();
     m_soundPlayer.Reset();
     if (m_services) IServicesManager::ReleaseServicesManager();
@@ -126,9 +132,8 @@ void JNIEngine::SetStorageRoots() const {
 
 TString JNIEngine::GetDeviceId() const {
     const LocalRef<jstring> answer = m_java.Call<jstring>(m_java.FindMethod("getDeviceId", "()Ljava/lang/String;"));
-    TString id;
-    if (BRIDGE_ASSERT(answer, "strDeviceId")) ReadJavaString(m_java.GetEnv(), answer.Get(), id);
-    return id;
+    static_cast<void>(BRIDGE_ASSERT(answer, "strDeviceId"));
+    return ReadJavaString(m_java.GetEnv(), answer.Get());
 }
 
 int32_t JNIEngine::CreateServicesManager(bool plainLines) {
@@ -216,7 +221,6 @@ void JNIEngine::DeleteManagers() {
     m_networkService.reset();
     m_networkProvider.reset();
     m_settingManager.reset();
-    if (m_hasStarted) m_wendmarkTable->SaveWendMarkTable();
     m_wendmarkTable.reset();
 }
 

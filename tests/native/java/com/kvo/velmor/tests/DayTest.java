@@ -2,8 +2,10 @@ package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.engine.NativeIndexer;
+import com.kvo.velmor.engine.NativeSearch;
 import com.kvo.velmor.host.Phone;
 import com.kvo.velmor.host.Phone.Position;
+import com.kvo.velmor.host.Searches;
 import com.kvo.velmor.host.Server;
 import java.io.File;
 import java.io.IOException;
@@ -74,6 +76,25 @@ class DayTest extends Suite {
         int[] before = lookAround();
         spendDay(4, User::useFrail);
         expectSamePicture(lookAround(), before, "the map in the evening");
+    }
+
+    @Test
+    void aStopNeedsNoMemory() {
+        phone = new Phone(storage);
+        for (int refuseOneIn : new int[] {1, 2, 5, 20, 100}) {
+            start();
+            phone.showMap(WIDTH, HEIGHT);
+            NativeIndexer.VelmorIndexerInsert(refuseOneIn, 0, "Home", 1, 2, 1);
+            phone.drive(home, 90, 10);
+            Native.VelmorSetDestination(home.latitude() + 0.003, home.longitude(), 0);
+            Native.VelmorStartNavigationForDrive();
+            phone.settle();
+            NativeSearch.VelmorSearchCmd(Searches.freeText(home, "street"));
+            Faults.begin(refuseOneIn, 0);
+            phone.close();
+            Faults.end();
+            expect(Native.VelmorGetEngineStatus(), 1, "the status afterwards");
+        }
     }
 
     private interface Session {
