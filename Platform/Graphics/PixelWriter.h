@@ -24,7 +24,6 @@ public:
     z48PPixelWriter(z48POffscreen& surface, const recti& clip);
 
     const recti& GetClip() const { return m_clip; }
-    int32_t GetPixelBytes() const { return m_pixelBytes; }
     bool IsInside(const vec2i& pixel) const { return m_clip.Contains(recti(pixel, pixel)); }
 
     uint32_t MapColor(uint32_t color) const;

@@ -1,6 +1,6 @@
 #include "Platform/Graphics/SimpleDC.h"
 
-#include <new>
+#include <exception>
 
 #include "Platform/Core/Z48MemMgr.h"
 

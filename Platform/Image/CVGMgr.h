@@ -23,8 +23,7 @@ public:
     bool LoadMvgImage(std::span<const uint8_t> compressed, uint32_t index);
     static bool GetMvgImageCount(z48PStream& stream, uint16_t& count);
 
-    // Colours are drawn as they are from now on, or one of them as another.
-    void KeepColors() { m_replacement.reset(); }
+    // One colour is drawn as another from now on.
     void ReplaceColor(uint32_t from, uint32_t to) { m_replacement = {from & 0xFFFFFF, to & 0xFFFFFF}; }
 
     // The image that was loaded, over the whole of an offscreen that is made for it: 32 bits, transparent around the

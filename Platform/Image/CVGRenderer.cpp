@@ -1,5 +1,6 @@
 #include "Platform/Image/CVGRenderer.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -199,7 +200,8 @@ bool Unpack(CMemBuffer& image) {
     const size_t headerSize = in.Position();
     const uint32_t size = in.Read<uint32_t>();
     CMemBuffer unpacked;
-    if (size > kMostCompression * in.Remaining() || !unpacked.Resize(headerSize + size)) return false;
+    if (size > std::min<uint64_t>(kMostCompression * in.Remaining(), INT32_MAX)) return false;
+    if (!unpacked.Resize(headerSize + size)) return false;
     uint32_t length = size;
     if (!z48PZip::UncompressBuffer(in.Current(), static_cast<uint32_t>(in.Remaining()), unpacked.GetData() + headerSize,
                                    length, false) ||
@@ -219,7 +221,9 @@ bool CCVGRenderer::Load(CMemBuffer image) {
     m_size = {};
     if (!Unpack(image)) return false;
     CCVGReader in({image.GetData(), image.GetSize()});
-    if (!ReadStart(in, m_size)) return false;
+    z48PVec2<float> size;
+    if (!ReadStart(in, size)) return false;
+    m_size = size;
     m_image.Swap(image);
     return true;
 }

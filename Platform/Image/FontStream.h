@@ -20,7 +20,6 @@ public:
 
     // For FT_Open_Face. The face must go before this object.
     FT_Stream GetRecord() { return &m_record; }
-    const z48PChunkMemory& GetCache() const { return m_reader; }
 
 private:
     z48PBinFile m_file;

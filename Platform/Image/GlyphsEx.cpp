@@ -11,7 +11,6 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/System.h"
 #include "Platform/Image/FontStream.h"
 #include "Platform/Image/HBString.h"
 #include "Platform/Image/OffscreenPixels.h"
@@ -113,7 +112,7 @@ public:
           m_clip(0, 0, to.GetWidth(), to.GetHeight()),
           m_x(start.x),
           m_y(start.y) {
-        const z48PEnvelopei& clip = style.clip;
+        const recti& clip = style.clip;
         if (clip.minX != 0 || clip.minY != 0 || clip.maxX != 0 || clip.maxY != 0) {
             m_clip = {std::max(m_clip.minX, clip.minX), std::max(m_clip.minY, clip.minY),
                       std::min(m_clip.maxX, clip.maxX), std::min(m_clip.maxY, clip.maxY)};
@@ -196,7 +195,7 @@ private:
     z48POffscreen& m_to;
     const TInk m_text;
     const TInk m_outline;
-    z48PEnvelopei m_clip;
+    recti m_clip;
     FT_Matrix m_matrix;
     // The pen, y growing downward.
     double m_x;
@@ -212,9 +211,6 @@ bool z48PFontRenderer::LoadFont(z48PBinFile& ranges, z48PWTextRef fontPath, floa
     auto font = std::make_unique<TFont>();
     if (!font || !font->Open(fontPath)) return false;
     m_font = std::move(font);
-    z48PWString folder;
-    z48PSystem::GetAppResBasePath(folder, 1);
-    m_inResourceFolder = !folder.IsEmpty() && fontPath.View().find(folder.View()) != std::u16string_view::npos;
     m_scale = scale;
     return true;
 }
@@ -248,11 +244,6 @@ void z48PFontRenderer::UnloadFont() {
     m_current = -1;
     m_sizes.clear();
     m_font.reset();
-}
-
-void z48PFontRenderer::Release() {
-    UnloadFont();
-    m_released = true;
 }
 
 bool z48PFontRenderer::SelectFont(uint32_t size) {

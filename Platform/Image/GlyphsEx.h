@@ -22,7 +22,7 @@ public:
         // Of the line, y growing upward.
         float cosine = 1;
         float sine = 0;
-        z48PEnvelopei clip{};  // the maximum does not belong to it; four zeros are the whole offscreen
+        recti clip{};  // the maximum does not belong to it; four zeros are the whole offscreen
         // Above 16 bits: gives pixels the colour, and an alpha that says how much of them the glyph covers.
         bool replaceAlpha = false;
     };
@@ -30,15 +30,12 @@ public:
     z48PFontRenderer();
     z48PFontRenderer(const z48PFontRenderer&) = delete;
     z48PFontRenderer& operator=(const z48PFontRenderer&) = delete;
-    virtual ~z48PFontRenderer();
+    ~z48PFontRenderer();
 
     // The open file tells the ranges of characters that the font is meant for. Sizes are multiplied by the scale.
     bool LoadFont(z48PBinFile& ranges, z48PWTextRef fontPath, float scale);
-    virtual void UnloadFont();
-    // Unloads because the storage card goes. Whoever sees it come back loads the font again.
-    void Release();
-    bool IsReleased() const { return m_released; }
-    bool IsInResourceFolder() const { return m_inResourceFolder; }
+    // Closes its file, too.
+    void UnloadFont();
 
     bool SelectFont(uint32_t size);
     bool IsCurrentSize(uint32_t size) const;
@@ -91,6 +88,4 @@ private:
     z48std::vector<TSize> m_sizes;
     int32_t m_current = -1;
     float m_scale = 1;
-    bool m_inResourceFolder = false;
-    bool m_released = false;
 };

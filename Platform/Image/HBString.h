@@ -22,6 +22,13 @@ public:
         vec2i offset;        // from the pen
     };
 
+    // At the present size of the face. False when the face can't be shaped with.
+    bool SetText(FT_FaceRec_* face, z48PWTextRef text);
+
+    // In the order of drawing, from left to right.
+    const z48std::vector<TGlyph>& GetGlyphs() const { return m_glyphs; }
+
+private:
     // Part of a text in one script and one direction.
     struct TRun {
         uint32_t first;
@@ -29,18 +36,6 @@ public:
         uint32_t script;  // an ISO 15924 code
         bool rightToLeft;
     };
-
-    // At the present size of the face. False when the face can't be shaped with.
-    bool SetText(FT_FaceRec_* face, z48PWTextRef text);
-
-    // In the order of drawing, from left to right.
-    const z48std::vector<TGlyph>& GetGlyphs() const { return m_glyphs; }
-    // In the order of the text.
-    const z48std::vector<TRun>& GetRuns() const { return m_runs; }
-    // Whether any run is. Then the whole line begins at the right.
-    bool IsRightToLeft() const { return m_rightToLeft; }
-
-private:
     struct TRelease {
         void operator()(hb_buffer_t* buffer) const;
         void operator()(hb_font_t* font) const;
@@ -52,6 +47,6 @@ private:
     std::unique_ptr<hb_font_t, TRelease> m_font;
     std::unique_ptr<hb_buffer_t, TRelease> m_buffer;
     z48std::vector<TGlyph> m_glyphs;
-    z48std::vector<TRun> m_runs;
-    bool m_rightToLeft = false;
+    z48std::vector<TRun> m_runs;  // in the order of the text
+    bool m_rightToLeft = false;   // whether any run is; then the whole line begins at the right
 };

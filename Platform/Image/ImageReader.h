@@ -40,5 +40,7 @@ protected:
     std::array<uint32_t, 256> m_palette{};
 };
 
+// Resizes it, and records the cause when memory runs out.
+bool z48PMakeRoom(CMemBuffer& buffer, size_t size);
 // All that the stream holds, from its beginning.
 bool z48PReadAll(z48PStream& stream, CMemBuffer& bytes);

@@ -126,8 +126,8 @@ public:
 
     // Becomes a copy in another format, of the whole source or of a rectangle inside it. A system offscreen takes
     // neither the colour type nor the alignment. To 8 bits go only 8-bit pixels and the alpha of 32-bit ones.
-    bool Convert(const z48POffscreen& source, PTypes kind, PColorDepth depth, bool flipVertical,
-                 const z48PEnvelope<int32_t>* rect, PColorTypes type, int32_t alignment);
+    bool Convert(const z48POffscreen& source, PTypes kind, PColorDepth depth, bool flipVertical, const recti* rect,
+                 PColorTypes type, int32_t alignment);
     bool Copy(const z48POffscreen& source, PColorTypes type, int32_t alignment) {
         return Convert(source, typeMemory, source.GetColorDepth(), false, nullptr, type, alignment);
     }
@@ -153,32 +153,32 @@ public:
     // Drawing into a rectangle, whose maximum does not belong to it. Only the part that lies in this offscreen counts:
     // false when there is none, and for depths that don't go together. System offscreens are locked on the way.
     //
-    bool ClipRect(z48PEnvelopei& area) const;
+    bool ClipRect(recti& area) const;
     // A keyed blit leaves out the pixels of the source's transparent colour. Alpha is copied only from 32 to 32 bits.
     enum class EBlit { Copy, Keyed };
-    bool Blit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, EBlit mode = EBlit::Copy);
+    bool Blit(const recti& to, const z48POffscreen& source, const vec2i& from, EBlit mode = EBlit::Copy);
     // A 32-bit source over the pixels that are there, its own alpha scaled by the one given. The bytes of a pixel keep
     // their places whatever the colour types say.
-    bool AlphaBlit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, float alpha);
-    bool ReplaceColor(z48PEnvelopei area, uint32_t from, uint32_t to, bool ignoreAlpha);
+    bool AlphaBlit(const recti& to, const z48POffscreen& source, const vec2i& from, float alpha);
+    bool ReplaceColor(recti area, uint32_t from, uint32_t to, bool ignoreAlpha);
     // From the colour of the first row to that of the row below the last one.
-    bool GradientFill(z48PEnvelopei area, uint32_t top, uint32_t bottom);
+    bool GradientFill(recti area, uint32_t top, uint32_t bottom);
     // One colour over the pixels that are there, with an alpha that runs from row to row in the same way.
-    bool AlphaGradient(z48PEnvelopei area, float startAlpha, float endAlpha, uint32_t color);
+    bool AlphaGradient(recti area, float startAlpha, float endAlpha, uint32_t color);
     // Gives the whole picture that colour and keeps how bright its pixels are.
     bool Colorize(uint32_t color);
     // In a 32-bit offscreen the pixels of that colour become transparent.
     bool ClearAlphaOfColor(uint32_t color);
     // 16 bits only: white and grey cells, or with blend just the grey ones over what is there. Pixels that were visited
     // are left out and the others become so.
-    bool Checkerboard(z48PEnvelopei area, bool blend, const vec2i& pattern, z48std::vector<bool>* visited = nullptr);
+    bool Checkerboard(recti area, bool blend, const vec2i& pattern, z48std::vector<bool>* visited = nullptr);
 
     // The source rectangle scaled into the target rectangle. Bicubic also smooths.
     enum class EFilter : int32_t { Nearest = 0, Bilinear = 1, Bicubic = 2 };
-    bool Stretch(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from, EFilter filter);
+    bool Stretch(const recti& to, const z48POffscreen& source, const recti& from, EFilter filter);
     // 16 bits only: the same, but the source repeats itself. The phase says where in it to begin, from 0 to 1.
-    bool StretchTiled(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
-                      const z48PVec2<float>& phase, EFilter filter);
+    bool StretchTiled(const recti& to, const z48POffscreen& source, const recti& from, const z48PVec2<float>& phase,
+                      EFilter filter);
     // The source turned clockwise, its centre at that point of this offscreen.
     bool Rotate(const vec2i& center, double radians, const z48POffscreen& source, EFilter filter);
 

@@ -14,7 +14,7 @@ namespace {
 
 // Every pixel becomes change(pixel, x, y).
 template <int Bytes, class Change>
-bool ChangeRows(z48POffscreen& target, const z48PEnvelopei& area, const Change& change) {
+bool ChangeRows(z48POffscreen& target, const recti& area, const Change& change) {
     const z48POffscreenLock lock(target);
     for (int32_t y = area.minY; y < area.maxY; ++y) {
         uint8_t* at = target.GetRow(y) + static_cast<ptrdiff_t>(area.minX) * Bytes;
@@ -26,7 +26,7 @@ bool ChangeRows(z48POffscreen& target, const z48PEnvelopei& area, const Change& 
 }
 
 template <class Change>
-bool ChangePixels(z48POffscreen& target, const z48PEnvelopei& area, const Change& change) {
+bool ChangePixels(z48POffscreen& target, const recti& area, const Change& change) {
     switch (target.GetColorDepth()) {
         case z48POffscreen::clrDepth256:
             return ChangeRows<1>(target, area, change);
@@ -43,7 +43,7 @@ bool ChangePixels(z48POffscreen& target, const z48PEnvelopei& area, const Change
 
 // The same for what is done to colours: each is three bytes in the order of the offscreen, whatever its pixels are.
 template <class Change>
-bool ChangeColors(z48POffscreen& target, const z48PEnvelopei& area, const Change& change) {
+bool ChangeColors(z48POffscreen& target, const recti& area, const Change& change) {
     if (target.GetColorDepth() == z48POffscreen::clrDepth64k) {
         return ChangeRows<2>(target, area,
                              [&](uint32_t pixel, int32_t x, int32_t y) { return Narrow(change(Widen(pixel), x, y)); });
@@ -65,7 +65,7 @@ struct TBlit {
     const z48POffscreen& source;
     vec2i from;
     z48POffscreen& target;
-    z48PEnvelopei to;
+    recti to;
 };
 
 bool ClipAxis(int32_t& from, int32_t sourceSize, int32_t& min, int32_t& max, int32_t targetSize) {
@@ -131,13 +131,13 @@ uint32_t GetWeight(float alpha) {
 
 }  // namespace
 
-bool z48POffscreen::ClipRect(z48PEnvelopei& area) const {
+bool z48POffscreen::ClipRect(recti& area) const {
     area = {std::max(area.minX, 0), std::max(area.minY, 0), std::min(area.maxX, GetWidth()),
             std::min(area.maxY, GetHeight())};
     return area.minX < area.maxX && area.minY < area.maxY;
 }
 
-bool z48POffscreen::Blit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, EBlit mode) {
+bool z48POffscreen::Blit(const recti& to, const z48POffscreen& source, const vec2i& from, EBlit mode) {
     TBlit blit{source, from, *this, to};
     if (!ClipBlitRect(blit)) return false;
     const PColorDepth depth = source.GetColorDepth();
@@ -160,7 +160,7 @@ bool z48POffscreen::Blit(const z48PEnvelopei& to, const z48POffscreen& source, c
     });
 }
 
-bool z48POffscreen::AlphaBlit(const z48PEnvelopei& to, const z48POffscreen& source, const vec2i& from, float alpha) {
+bool z48POffscreen::AlphaBlit(const recti& to, const z48POffscreen& source, const vec2i& from, float alpha) {
     if (source.GetColorDepth() != clrDepthRGBA) return Z48_REFUSE();
     TBlit blit{source, from, *this, to};
     if (!ClipBlitRect(blit)) return false;
@@ -177,7 +177,7 @@ bool z48POffscreen::AlphaBlit(const z48PEnvelopei& to, const z48POffscreen& sour
     });
 }
 
-bool z48POffscreen::ReplaceColor(z48PEnvelopei area, uint32_t from, uint32_t to, bool ignoreAlpha) {
+bool z48POffscreen::ReplaceColor(recti area, uint32_t from, uint32_t to, bool ignoreAlpha) {
     if (!ClipRect(area)) return false;
     const uint32_t mask = m_info.depth == clrDepthRGBA && ignoreAlpha ? kColorBytes : ~0u;
     return ChangePixels(*this, area,
@@ -186,7 +186,7 @@ bool z48POffscreen::ReplaceColor(z48PEnvelopei area, uint32_t from, uint32_t to,
                         });
 }
 
-bool z48POffscreen::GradientFill(z48PEnvelopei area, uint32_t top, uint32_t bottom) {
+bool z48POffscreen::GradientFill(recti area, uint32_t top, uint32_t bottom) {
     if (!ClipRect(area)) return false;
     if (m_info.depth == clrDepth256) {
         top = GetColorTableEntry(FindColorIndex(top, true));
@@ -208,7 +208,7 @@ bool z48POffscreen::GradientFill(z48PEnvelopei area, uint32_t top, uint32_t bott
     return true;
 }
 
-bool z48POffscreen::AlphaGradient(z48PEnvelopei area, float startAlpha, float endAlpha, uint32_t color) {
+bool z48POffscreen::AlphaGradient(recti area, float startAlpha, float endAlpha, uint32_t color) {
     Z48_ASSERT_AS(startAlpha >= 0 && startAlpha <= 1.1 && endAlpha >= 0 && endAlpha <= 1.1,
                   "startAlpha >= 0 && startAlpha <= 1.1 && endAlpha >= 0 && endAlpha <= 1.1");
     if (!ClipRect(area)) return false;
@@ -221,7 +221,7 @@ bool z48POffscreen::AlphaGradient(z48PEnvelopei area, float startAlpha, float en
 
 bool z48POffscreen::Colorize(uint32_t color) {
     if (m_info.depth < clrDepth64k) return false;
-    const z48PEnvelopei whole(0, 0, GetWidth(), GetHeight());
+    const recti whole(0, 0, GetWidth(), GetHeight());
     uint32_t brightest = 0;
     int32_t shift = 0;  // of the channel that it is in
     ChangeColors(*this, whole, [&](uint32_t pixel, int32_t, int32_t) {
@@ -249,7 +249,7 @@ bool z48POffscreen::ClearAlphaOfColor(uint32_t color) {
                          });
 }
 
-bool z48POffscreen::Checkerboard(z48PEnvelopei area, bool blend, const vec2i& pattern, z48std::vector<bool>* visited) {
+bool z48POffscreen::Checkerboard(recti area, bool blend, const vec2i& pattern, z48std::vector<bool>* visited) {
     constexpr int32_t kCell = 5;
     constexpr uint32_t kGrey = 0xD8D8D8;
     constexpr uint32_t kWhite = 0xFFFFFF;

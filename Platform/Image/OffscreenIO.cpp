@@ -1,7 +1,6 @@
 // Image files into offscreens and back: what all formats share, and the BMP format.
 #include <algorithm>
 #include <cstdlib>
-#include <memory>
 
 #include "Platform/Core/Exception.h"
 #include "Platform/IO/ByteCursor.h"
@@ -17,6 +16,7 @@ constexpr int64_t kMostPixels = 64 << 20;
 constexpr uint16_t kBmpSignature = 0x4D42;  // "BM"
 constexpr uint32_t kBmpHeaderSize = 14;
 constexpr uint32_t kBmpInfoSize = 40;
+constexpr int32_t kBmpAlignment = 4;  // of rows
 // Words whose channels are given by three masks behind the info.
 constexpr uint32_t kBmpBitFields = 3;
 constexpr uint32_t kGreenOf6Bits = 0x07E0;
@@ -49,7 +49,7 @@ private:
         if (compression != 0 && compression != kBmpBitFields) return false;
 
         const z48POffscreen::TInfo info{width, std::abs(height), z48POffscreen::PColorDepth(bits),
-                                        z48POffscreen::clrTypeBGR, 4};
+                                        z48POffscreen::clrTypeBGR, kBmpAlignment};
         if (!info.IsValid()) return false;
         m_lineSize = info.GetLineSize();
         m_image = {width, info.height, bits, z48POffscreen::clrTypeBGR, height > 0};
@@ -86,12 +86,21 @@ private:
 bool WriteBmp(z48PStream& stream, const z48POffscreen& offscreen) {
     z48std::vector<uint8_t> info;
     if (!offscreen.GetBitmapInfo(info)) return false;
-    const uint32_t infoSize = static_cast<uint32_t>(info.size());
-    const uint32_t pixelSize = static_cast<uint32_t>(offscreen.GetInfo().GetSize());
+    z48POffscreen::TInfo stored = offscreen.GetInfo();
+    stored.alignment = kBmpAlignment;
+    const auto infoSize = static_cast<uint32_t>(info.size()), pixelSize = static_cast<uint32_t>(stored.GetSize());
+    bool isWritten = stream.Write(kBmpSignature) && stream.Write(kBmpHeaderSize + infoSize + pixelSize) &&
+                     stream.Write(uint32_t{0}) && stream.Write(kBmpHeaderSize + infoSize) &&
+                     stream.Write(info.data(), infoSize) == infoSize;
+
+    constexpr uint8_t kPadding[kBmpAlignment] = {};
+    const auto width = static_cast<uint32_t>(stored.GetByteWidth());
+    const auto padding = static_cast<uint32_t>(stored.GetLinePadding());
     const z48POffscreenLock lock(offscreen);
-    return stream.Write(kBmpSignature) && stream.Write(kBmpHeaderSize + infoSize + pixelSize) &&
-           stream.Write(uint32_t{0}) && stream.Write(kBmpHeaderSize + infoSize) &&
-           stream.Write(info.data(), infoSize) == infoSize && stream.Write(offscreen.GetBits(), pixelSize) == pixelSize;
+    for (int32_t y = 0; isWritten && y < stored.height; ++y) {
+        isWritten = stream.Write(offscreen.GetRow(y), width) == width && stream.Write(kPadding, padding) == padding;
+    }
+    return isWritten;
 }
 
 bool ImportRows(z48PImageReader& reader, z48POffscreen& target) {
@@ -115,10 +124,17 @@ bool ImportRows(z48PImageReader& reader, z48POffscreen& target) {
 
 }  // namespace
 
+bool z48PMakeRoom(CMemBuffer& buffer, size_t size) {
+    if (buffer.Resize(size)) return true;
+    Z48_RAISE(excMemory, 0);
+    return false;
+}
+
 bool z48PReadAll(z48PStream& stream, CMemBuffer& bytes) {
     const int64_t size = stream.GetSize();
     if (!stream.IsOpen() || size <= 0 || size > INT32_MAX || !stream.SeekToBegin()) return false;
-    return bytes.Resize(size) && stream.Read(bytes.GetData(), static_cast<uint32_t>(size)) == size;
+    return z48PMakeRoom(bytes, static_cast<size_t>(size)) &&
+           stream.Read(bytes.GetData(), static_cast<uint32_t>(size)) == size;
 }
 
 bool z48POffscreen::RequirePixels() const {
@@ -187,8 +203,8 @@ bool z48POffscreen::LoadBMPFromStream(z48PStream& stream, PTypes kind, PColorDep
 bool z48POffscreen::SaveBMP(z48PWTextRef path) const {
     if (!RequirePixels()) return false;
     z48POffscreen converted;
-    const bool fits = m_info.type == clrTypeBGR && m_info.alignment == 4;
-    if (!fits && !converted.Copy(*this, clrTypeBGR, 4)) return false;
+    const bool fits = m_info.type == clrTypeBGR;
+    if (!fits && !converted.Copy(*this, clrTypeBGR, 1)) return false;
     z48PFileReplacement file(path);
     return file.IsOpen() && WriteBmp(file.GetFile(), fits ? *this : converted) && file.Commit();
 }

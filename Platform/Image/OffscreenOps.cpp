@@ -158,9 +158,9 @@ bool z48POffscreen::ImportPixels(TImportContext& context) {
 }
 
 bool z48POffscreen::Convert(const z48POffscreen& source, PTypes kind, PColorDepth depth, bool flipVertical,
-                            const z48PEnvelope<int32_t>* rect, PColorTypes type, int32_t alignment) {
-    const z48PEnvelope<int32_t> whole(0, 0, source.GetWidth(), source.GetHeight());
-    const z48PEnvelope<int32_t>& area = rect ? *rect : whole;
+                            const recti* rect, PColorTypes type, int32_t alignment) {
+    const recti whole(0, 0, source.GetWidth(), source.GetHeight());
+    const recti& area = rect ? *rect : whole;
     if (area.minX < 0 || area.minX > area.maxX || area.maxX > whole.maxX || area.minY < 0 || area.minY > area.maxY ||
         area.maxY > whole.maxY) {
         return false;

@@ -183,7 +183,7 @@ public:
                    {source.GetWidth() - 1, source.GetHeight() - 1},
                    source.GetColorTable().data()},
           m_target(target),
-          m_sample(source.GetColorType() == target.GetColorType() && !source.IsEmpty()
+          m_sample(source.GetColorType() == target.GetColorType() && source.GetWidth() > 0 && source.GetHeight() > 0
                        ? FindSampler(source.GetColorDepth(), target.GetColorDepth(), filter)
                        : nullptr),
           m_mixesIndices(target.GetColorDepth() == 8 && filter != EFilter::Nearest),
@@ -226,18 +226,17 @@ private:
 
 // How far the source goes on for one pixel of the target. Rounded up, so that a place that should be whole is never
 // just below it.
-TPlace GetStep(const z48PEnvelopei& from, const z48PEnvelopei& to) {
+TPlace GetStep(const recti& from, const recti& to) {
     const auto divide = [](int64_t a, int64_t b) { return (a * kOne + b - 1) / b; };
     return {divide(from.GetWidth(), to.GetWidth()), divide(from.GetHeight(), to.GetHeight())};
 }
 
 }  // namespace
 
-bool z48POffscreen::Stretch(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
-                            EFilter filter) {
+bool z48POffscreen::Stretch(const recti& to, const z48POffscreen& source, const recti& from, EFilter filter) {
     CResampler resampler(source, *this, filter);
     if (!resampler) return Z48_REFUSE();
-    z48PEnvelopei area = to;
+    recti area = to;
     if (!ClipRect(area)) return false;
     const TPlace step = GetStep(from, to);
     const int64_t x = from.minX * kOne + (area.minX - to.minX) * step.x;
@@ -248,11 +247,11 @@ bool z48POffscreen::Stretch(const z48PEnvelopei& to, const z48POffscreen& source
     return true;
 }
 
-bool z48POffscreen::StretchTiled(const z48PEnvelopei& to, const z48POffscreen& source, const z48PEnvelopei& from,
+bool z48POffscreen::StretchTiled(const recti& to, const z48POffscreen& source, const recti& from,
                                  const z48PVec2<float>& phase, EFilter filter) {
     CResampler resampler(source, *this, EFilter::Bilinear);
     if (!resampler || m_info.depth != clrDepth64k || filter == EFilter::Bicubic) return Z48_REFUSE();
-    z48PEnvelopei area = to;
+    recti area = to;
     if (!ClipRect(area)) return false;
     const TPlace size(source.GetWidth() * kOne, source.GetHeight() * kOne);
     const TPlace step = GetStep(from, to);
@@ -270,7 +269,7 @@ bool z48POffscreen::Rotate(const vec2i& center, double radians, const z48POffscr
     CResampler resampler(source, *this, filter);
     if (!resampler) return Z48_REFUSE();
     const vec2i middle(source.GetWidth() / 2, source.GetHeight() / 2);
-    z48PEnvelopei area = z48PGeometry2D::GetRotatedBounds(z48PEnvelopei(center, middle.x, middle.y), radians);
+    recti area = z48PGeometry2D::GetRotatedBounds(recti(center, middle.x, middle.y), radians);
     ++area.maxX;  // the pixels on the far edges belong to it
     ++area.maxY;
     if (!ClipRect(area)) return true;

@@ -98,7 +98,7 @@ public:
 
     // Pixels that are missing have the index 0.
     bool Start() override {
-        if (!m_pixels.Resize(static_cast<size_t>(m_image.width) * m_image.height)) return false;
+        if (!z48PMakeRoom(m_pixels, static_cast<size_t>(m_image.width) * m_image.height)) return false;
         std::memset(m_pixels.GetData(), 0, m_pixels.GetSize());
         Unpack();
         return true;

@@ -71,10 +71,7 @@ public:
     }
 
     bool Start() override {
-        if (!m_row.Resize(static_cast<size_t>(m_image.width) * m_image.depth / 8)) {
-            Z48_RAISE(excMemory, 0);
-            return false;
-        }
+        if (!z48PMakeRoom(m_row, static_cast<size_t>(m_image.width) * m_image.depth / 8)) return false;
         if (Z48_JPEG_FAILS(m_error)) return false;
         // Greys need no reducing.
         if (!m_withPalette || m_codec.jpeg_color_space != JCS_GRAYSCALE) m_codec.out_color_space = JCS_RGB;
@@ -148,7 +145,7 @@ public:
 
     bool Write(const z48POffscreen& offscreen, int32_t quality) {
         CMemBuffer row;
-        if (!row.Resize(3 * static_cast<size_t>(offscreen.GetWidth()))) return false;
+        if (!z48PMakeRoom(row, 3 * static_cast<size_t>(offscreen.GetWidth()))) return false;
         const z48POffscreenLock lock(offscreen);
         z48POffscreen::TImportContext rows = {.src = offscreen.GetBits(),
                                               .srcDepth = offscreen.GetColorDepth(),

@@ -53,10 +53,7 @@ public:
     // An interlaced image comes in several passes over the same rows, so the rows are read all at once.
     bool Start() override {
         m_rowSize = png_get_rowbytes(m_png, m_info);
-        if (!m_pixels.Resize(m_rowSize * m_image.height)) {
-            Z48_RAISE(excMemory, 0);
-            return false;
-        }
+        if (!z48PMakeRoom(m_pixels, m_rowSize * m_image.height)) return false;
         if (ReadPixels()) return true;
         Z48_RAISE(excFileRead, 0);
         return false;

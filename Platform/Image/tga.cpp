@@ -60,7 +60,7 @@ public:
         return false;
     }
 
-    bool Start() override { return !m_header.IsCompressed() || m_row.Resize(GetRowSize()); }
+    bool Start() override { return !m_header.IsCompressed() || z48PMakeRoom(m_row, GetRowSize()); }
 
     const uint8_t* ReadRow() override {
         if (!m_header.IsCompressed()) return m_data.ReadBytes(GetRowSize()).data();

@@ -185,7 +185,6 @@ TEST_F(VectorIcons, OffscreensFitThePicture) {
     m_icons.ReplaceColor(0x00FF00, 0xFF0000);
     ASSERT_TRUE(m_icons.RenderFitted(m_picture, O::typeSystem, {10, 20}));
     EXPECT_EQ(At(0, 0), kBlue) << "red, which comes last there";
-    m_icons.KeepColors();
 }
 
 TEST_F(VectorIcons, CollectionsHoldSeveral) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -49,10 +50,12 @@ TEST_F(FontStream, ReadsWhatTheFileHolds) {
 
 TEST_F(FontStream, RepeatedReadsLeaveTheFileAlone) {
     ASSERT_TRUE(m_stream.Open(z48PWString{m_path}));
-    for (int round = 0; round < 3; ++round) {
-        for (size_t block = 0; block < 64; ++block) Read(block * kBlock + 9, 20);
+    for (size_t block = 0; block < 64; ++block) Read(block * kBlock + 9, 20);
+    std::filesystem::resize_file(m_path, 0);
+    for (size_t block = 0; block < 64; ++block) {
+        EXPECT_TRUE(Read(block * kBlock + 9, 20) == m_bytes.substr(block * kBlock + 9, 20)) << block;
     }
-    EXPECT_EQ(m_stream.GetCache().GetMisses(), 64u);
+    EXPECT_EQ(Read(64 * kBlock, 20), "") << "never read before";
 }
 
 TEST_F(FontStream, AMissingFileIsNotOpened) {

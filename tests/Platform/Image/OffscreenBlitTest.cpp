@@ -67,7 +67,7 @@ TEST_F(OffscreenBlit, CopiesPixels) {
 TEST_F(OffscreenBlit, StaysInBothOffscreens) {
     const O source = MakePicture(8, 4, kBGR, {1, 2, 3, 4});
     const struct {
-        z48PEnvelopei to;
+        recti to;
         vec2i from;
         Bytes result;  // empty when nothing is left to copy
     } cases[] = {

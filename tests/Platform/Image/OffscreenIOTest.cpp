@@ -5,6 +5,7 @@
 #include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/Offscreen.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -74,6 +75,11 @@ TEST_F(ImageFiles, BmpComesBackEqual) {
                 EXPECT_EQ(loaded.GetColorDepth(), depth);
                 EXPECT_EQ(GetBytes(loaded), GetBytes(picture));
                 EXPECT_EQ(loaded.GetColorTable(), picture.GetColorTable());
+
+                const std::string file = ReadFile(m_folder / "a.bmp");
+                const O::TInfo stored{7, 5, O::PColorDepth(depth), type, 4};
+                const auto padding = static_cast<size_t>(stored.GetLinePadding());
+                EXPECT_EQ(file.substr(file.size() - padding), std::string(padding, '\0'));
             }
         }
     }
@@ -277,6 +283,24 @@ TEST_F(ImageFiles, AnEmptyOffscreenIsNotSaved) {
                  empty.SaveJPEG(Path("a.jpg"), 80) || empty.SaveJPEGToMemory(nullptr, size, 80));
     EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excNotInitialized);
     EXPECT_FALSE(MakeNoise(2, 2, 24, O::clrTypeBGR, 1).SaveGIF(Path("a.gif"), false));
+}
+
+TEST_F(ImageFiles, TellsThatMemoryRanOut) {
+    const O picture = MakeNoise(50, 50, 8, O::clrTypeBGR, 1);
+    ASSERT_TRUE(picture.SaveBMP(Path("a.bmp")) && picture.SaveGIF(Path("a.gif"), false) &&
+                picture.SaveJPEG(Path("a.jpg"), 80) && picture.SavePNG(Path("a.png")));
+    WriteFile(m_folder / "a.tga", TgaHeader(10, 24) + "\x81rgb\x81rgb");
+    for (const char* name : {"a.bmp", "a.gif", "a.jpg", "a.png", "a.tga"}) {
+        const z48PWString path = Path(name);
+        const auto load = [&] { return O().LoadImage(path, O::typeMemory, O::clrDepthRGB, O::clrTypeBGR, 1) != 0; };
+        const HeapRequests requests;
+        ASSERT_TRUE(load()) << name;
+        const int64_t count = requests.GetCount();
+        z48PSystem::ClearLastError();
+        const HeapRefusal refusal(count - 1);
+        EXPECT_FALSE(load()) << name;
+        EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excMemory) << name;
+    }
 }
 
 TEST_F(ImageFiles, AFullVolumeKeepsTheOldImage) {

@@ -92,6 +92,9 @@ TEST_F(OffscreenStretch, RefusesWhatDoesNotGoTogether) {
     EXPECT_FALSE(words.Stretch({0, 0, 1, 1}, words, {0, 0, 1, 1}, F(3)));
     EXPECT_FALSE(words.Stretch({0, 0, 1, 1}, MakePicture(16, 1, kRGB, {0, 0}), {0, 0, 1, 1}, F::Nearest));
     EXPECT_FALSE(words.Rotate({0, 0}, 0, O(), F::Nearest));
+    const O thin(0, 1, O::clrDepth64k, O::typeMemory, kBGR, 1);
+    EXPECT_FALSE(words.Stretch({0, 0, 1, 1}, thin, {0, 0, 1, 1}, F::Nearest));
+    EXPECT_FALSE(words.StretchTiled({0, 0, 1, 1}, thin, {0, 0, 1, 1}, {0, 0}, F::Nearest));
     EXPECT_FALSE(colors.StretchTiled({0, 0, 1, 1}, colors, {0, 0, 1, 1}, {0, 0}, F::Bilinear));
     EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excInvalidValue);
 }

@@ -138,15 +138,15 @@ TEST_F(Offscreen, ConvertsRectanglesAndFlipsThem) {
         for (int32_t x = 0; x < 3; ++x) source.GetRow(y)[x] = static_cast<uint8_t>(10 * y + x);
     }
     z48POffscreen target;
-    const z48PEnvelope<int32_t> rect(1, 1, 3, 3);
+    const recti rect(1, 1, 3, 3);
     EXPECT_TRUE(target.Convert(source, kSystem, Depth(8), true, &rect, kRGB, 4));
     EXPECT_EQ(GetBytes(target), (Bytes{21, 22, 11, 12}));
-    const z48PEnvelope<int32_t> outside(1, 1, 4, 3);
+    const recti outside(1, 1, 4, 3);
     EXPECT_FALSE(target.Convert(source, kMemory, Depth(8), false, &outside, kRGB, 1));
     EXPECT_EQ(target.GetWidth(), 2);
 
     z48POffscreen bits = MakePicture(1, 10, kBGR, {0x01, 0x40});
-    const z48PEnvelope<int32_t> pixels(7, 0, 10, 1);
+    const recti pixels(7, 0, 10, 1);
     EXPECT_TRUE(bits.Convert(bits, kMemory, Depth(16), false, &pixels, kBGR, 1));
     EXPECT_EQ(GetBytes(bits), (Bytes{0xFF, 0xFF, 0, 0, 0xFF, 0xFF}));
 
