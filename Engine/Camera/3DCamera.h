@@ -37,8 +37,8 @@ public:
     };
 
     struct TBounds {
-        vec3d min = {-18000000, 2, -9000000};
-        vec3d max = {18000000, 60000000, 9000000};
+        vec3d min = {kWorldBox.minX, 2, kWorldBox.minY};
+        vec3d max = {kWorldBox.maxX, 60000000, kWorldBox.maxY};
     };
     // In degrees: pitch, heading, roll. An angle whose limits lie 720 apart has none.
     struct TAngleLimits {

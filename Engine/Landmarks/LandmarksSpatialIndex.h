@@ -5,7 +5,7 @@
 
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Db/db_gtable.h"
-#include "Platform/Geometry/Vector2.h"
+#include "Platform/Geometry/MapUnits.h"
 
 struct TLandmarkSpot {
     int32_t id;
@@ -15,11 +15,10 @@ struct TLandmarkSpot {
 class CLandmarksSpatialIndex final : public z48PDbGridTable<TLandmarkSpot> {
 public:
     static constexpr char16_t kName[] = u"LmkSpaceIdx.tbl";
-    static constexpr z48PEnvelopei kEarth{-18000000, -9000000, 18000000, 9000000};
 
     bool Create(z48PDbDatabase& database) {
         constexpr uint32_t kLevels = 3;
-        return z48PDbGridTable::Create(database, kName, kEarth, kLevels);
+        return z48PDbGridTable::Create(database, kName, kWorldBox, kLevels);
     }
     bool Open(z48PDbDatabase& database) { return z48PDbGridTable::Open(database, kName); }
 
@@ -29,7 +28,7 @@ public:
     // Of a landmark whose place is not known any more. True also when it has no entry.
     bool RemoveAnywhere(int32_t id) {
         std::optional<TLandmarkSpot> found;
-        const bool isRead = Query(kEarth, [&](const TLandmarkSpot& spot) {
+        const bool isRead = Query(kWorldBox, [&](const TLandmarkSpot& spot) {
             if (spot.id == id) found = spot;
             return true;
         });
@@ -37,7 +36,7 @@ public:
     }
 
     // Adds the ids of the landmarks in the area. What lies on its eastern or northern edge is outside.
-    bool FindInEnvelope(const z48PEnvelopei& area, z48std::vector<int32_t>& ids) {
+    bool FindInEnvelope(const recti& area, z48std::vector<int32_t>& ids) {
         return Query(area, [&](const TLandmarkSpot& spot) {
             const vec2i& place = spot.place;
             const bool isInside =

@@ -10,8 +10,6 @@ namespace {
 
 using TFactors = z48PVec2<int64_t>;
 
-constexpr int32_t kFullTurn = 36000000;  // in map units
-
 // Factors turn map units into units of the plane and have 29 fraction bits.
 constexpr int kFractionBits = 29;
 constexpr double kFactorOne = 1 << kFractionBits;
@@ -43,10 +41,10 @@ int64_t GetSquaredPlaneDistance(const vec2i& a, const vec2i& b, const TFactors& 
     return dx * dx + dy * dy;
 }
 
-// The point itself or its double a full turn away, whichever is nearer to the other point.
+// The point itself or its double one world away, whichever is nearer to the other point.
 vec2i GetNearerDouble(const vec2i& point, const vec2i& to) {
     const int64_t way = int64_t{to.x} - point.x;
-    const int32_t turn = way > kFullTurn / 2 ? kFullTurn : way < -kFullTurn / 2 ? -kFullTurn : 0;
+    const int32_t turn = way > kWorldWidth / 2 ? kWorldWidth : way < -kWorldWidth / 2 ? -kWorldWidth : 0;
     return {point.x + turn, point.y};
 }
 
@@ -113,6 +111,6 @@ int32_t GetDistanceWrapped(const vec2i& a, const vec2i& b, bool wrap) {
 vec2i InterpolateWrapped(const vec2i& a, const vec2i& b, float ratio, bool wrap) {
     const vec2i target = wrap ? GetNearerDouble(b, a) : b;
     vec2i point = z48PGeometry2D::GetPointAtRatio(a, target, ratio);
-    if (point.x < -kFullTurn / 2 || point.x > kFullTurn / 2) point.x -= target.x - b.x;
+    if (point.x < kWorldBox.minX || point.x > kWorldBox.maxX) point.x -= target.x - b.x;
     return point;
 }

@@ -1,8 +1,6 @@
 // The 3x3 matrix: rotations, and the orientation blocks of Platform/Geometry/Matrix4.h.
 #pragma once
 
-#include <cmath>
-
 #include "Platform/Geometry/MatrixOps.h"
 #include "Platform/Geometry/Vector3.h"
 

@@ -7,7 +7,6 @@
 #include <array>
 #include <concepts>
 #include <span>
-#include <utility>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Geometry/Fixed.h"

@@ -25,9 +25,9 @@ namespace {
 // Metres. Nothing farther away is of any use to a driver, and map units have an end.
 constexpr double kFarthest = 10000000;
 
+// All edges of the world belong to it.
 bool IsOnEarth(const vec2i& place) {
-    constexpr int32_t kMaxX = 18000000, kMaxY = 9000000;
-    return place.x >= -kMaxX && place.x <= kMaxX && place.y >= -kMaxY && place.y <= kMaxY;
+    return kWorldBox.Contains(recti(place, place));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Platform/Core/ScopeExit.h"
+#include "Platform/Geometry/MapUnits.h"
 
 // --- The stores
 
@@ -65,7 +66,7 @@ bool CShownLandmarks::FindInEnvelope(int32_t storeId, const z48PEnvelopei& area,
     if (const CPrivateLandmarkStore* list = HoldList(storeId)) list->SelectInEnvelope(area, ids);
     CLandmarkStore* file = HoldFile(storeId);
     z48PEnvelopei onEarth = area;
-    if (!file || !onEarth.Intersect(CLandmarksSpatialIndex::kEarth)) return true;
+    if (!file || !onEarth.Intersect(kWorldBox)) return true;
     const TSurroundings* surroundings = GetSurroundings(*file, onEarth);
     if (!surroundings) return false;
     for (const TLandmarkSpot& spot : surroundings->spots) {

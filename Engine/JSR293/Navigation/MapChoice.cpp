@@ -28,13 +28,12 @@ std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList&
 
 bool CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t maxRadius) {
     constexpr int32_t kStep = 5000;
-    constexpr auto kFullTurn = static_cast<int32_t>(360 * kMapUnitsPerDegree);
     constexpr vec2i kProbes[] = {{0, 0}, {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
     // Such as a position that is not set.
-    if (!recti(-kFullTurn, -kFullTurn, kFullTurn, kFullTurn).Contains(position)) return false;
+    if (!recti(-kWorldWidth, -kWorldWidth, kWorldWidth, kWorldWidth).Contains(position)) return false;
 
     bool isFound = false;
-    for (int32_t radius = kStep; !isFound && radius <= std::clamp(maxRadius, kStep, kFullTurn); radius += kStep) {
+    for (int32_t radius = kStep; !isFound && radius <= std::clamp(maxRadius, kStep, kWorldWidth); radius += kStep) {
         for (const vec2i& probe : kProbes) {
             const int32_t map = m_maps.GetMapIndexAtPosition(position + probe * radius, radius);
             if (map < 0) continue;

@@ -4,6 +4,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 
@@ -153,7 +154,7 @@ void CSceneMgr::MoveCameraTo(const vec2i& place, const vec2i& pixel, float altit
 
 bool CSceneMgr::StartUpAnimation() {
     constexpr int32_t kContinentLevel = 51;
-    constexpr vec2i kNorthWest = {-18000000, 9000000}, kNorthOfAmerica = {-9000000, 9000000};
+    constexpr vec2i kNorthWest = kWorldBox.GetMinXMaxY(), kNorthOfAmerica = {kNorthWest.x / 2, kNorthWest.y};
     constexpr vec2i kWithoutCountry = {18171664, 4258170};
     if (!m_view) return false;
     CMapController& controller = *m_view->controller;

@@ -6,13 +6,8 @@
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Common/SearchSys.h"
-
-namespace {
-
-constexpr recti kWorld(-18000000, -9000000, 18000000, 9000000);
-
-}  // namespace
 
 C3DFile* C3DFile::GetInstance(uint32_t mapId) {
     CSearchSys& search = *CSearchSys::GetInstance();
@@ -38,10 +33,11 @@ void C3DFile::DeleteInstance(C3DFile* file, uint32_t mapId) {
 bool C3DFile::Init(IReader* reader, IUIString* uiString) {
     m_reader = reader;
     m_uiString = uiString;
-    m_frame = kWorld;
+    m_frame = kWorldBox;
     if (reader) {
         const CMapBaseValues& map = reader->GetMapBaseValues();
-        const vec2i corner(z48Round<int32_t>(map.west * 100000), z48Round<int32_t>(map.north * 100000));
+        const vec2i corner(z48Round<int32_t>(map.west * kMapUnitsPerDegree),
+                           z48Round<int32_t>(map.north * kMapUnitsPerDegree));
         const vec2i size = map.mapBox.GetSize();
         m_frame = {corner.x, corner.y - size.y, corner.x + size.x, corner.y};
     }

@@ -7,6 +7,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Text/DString.h"
 #include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -219,8 +220,8 @@ void CHelperFunctions::FormatDuration(z48PWStringBase& text, uint32_t seconds, c
 }
 
 void CHelperFunctions::FormatPositionText(z48PWStringBase& text, const vec2i& place) {
-    text.Format(u"%.2f %s  %.2f %s", place.x / 100000.0, place.x < 0 ? u"W" : u"E", place.y / 100000.0,
-                place.y < 0 ? u"S" : u"N");
+    text.Format(u"%.2f %s  %.2f %s", place.x / kMapUnitsPerDegree, place.x < 0 ? u"W" : u"E",
+                place.y / kMapUnitsPerDegree, place.y < 0 ? u"S" : u"N");
 }
 
 uint32_t CHelperFunctions::HashRoadNumber(z48PWTextRef number) {

@@ -70,7 +70,7 @@ vec2d CWGS84Utils::ConvertMetersToMap(const vec2d& place) const {
 CWGS84Utils::TPair CWGS84Utils::ToLocalMeters(const vec2i& a, const vec2i& b) const {
     TPair pair = HasOrigin() ? TPair{Flip(a), Flip(b)} : TPair{a, b};
     const int32_t middle = pair.a.y + (pair.b.y - pair.a.y) / 2;
-    const int32_t xFactor = z48Round<int32_t>(m_yFactor * std::cos(middle * std::numbers::pi / 18000000));
+    const int32_t xFactor = z48Round<int32_t>(m_yFactor * std::cos(middle * std::numbers::pi / (kWorldWidth / 2)));
     const int32_t yFactor = z48Round<int32_t>(m_yFactor);
     for (vec2i* place : {&pair.a, &pair.b}) *place = {Scale(place->x, xFactor), Scale(place->y, yFactor)};
     return pair;

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <random>
-
 #include "Platform/Geometry/Intersection2D.h"
 
 using namespace z48PGeometry2D;

@@ -63,7 +63,7 @@ TEST(Transform2D, SegmentsMoveSideways) {
 }
 
 TEST(Transform2D, BoundsOfATurnedBox) {
-    EXPECT_EQ(GetRotatedBounds(z48PEnvelopei(0, 0, 100, 50), M_PI / 2), z48PEnvelopei(25, -25, 75, 75));
-    EXPECT_EQ(GetRotatedBounds(z48PEnvelopei(10, 0, 0, 10), 0), z48PEnvelopei(0, 0, 10, 10));
+    EXPECT_EQ(GetRotatedBounds(recti(0, 0, 100, 50), M_PI / 2), recti(25, -25, 75, 75));
+    EXPECT_EQ(GetRotatedBounds(recti(10, 0, 0, 10), 0), recti(0, 0, 10, 10));
     EXPECT_NEAR(GetRotatedBounds(z48PEnvelope<float>(-1, -1, 1, 1), M_PI / 4).maxY, std::sqrt(2.0), 1e-5);
 }

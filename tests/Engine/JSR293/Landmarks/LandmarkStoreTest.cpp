@@ -7,6 +7,7 @@
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -496,7 +497,7 @@ TEST_F(LandmarkStore, ALandmarkThatCannotBeReadLeavesNoPlaceBehind) {
     CLandmarksDatabase database;
     ASSERT_TRUE(database.Open(Wide(m_path)));
     z48std::vector<int32_t> placed;
-    EXPECT_TRUE(database.GetPlaces().FindInEnvelope(CLandmarksSpatialIndex::kEarth, placed));
+    EXPECT_TRUE(database.GetPlaces().FindInEnvelope(kWorldBox, placed));
     EXPECT_TRUE(placed.empty());
 }
 
