@@ -21,6 +21,7 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Db/db_gtable.h"
 #include "Platform/Db/db_table.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/IO/CachedFileStream.h"
 #include "Platform/Text/DString.h"
 
@@ -28,7 +29,6 @@ namespace {
 
 constexpr int32_t kRecords = 1'000'000;
 constexpr int32_t kPlaces = 100'000;
-const z48PEnvelopei kWorld(-18000000, -9000000, 18000000, 9000000);
 
 void Check(bool worked) {
     if (!worked) std::abort();
@@ -91,14 +91,14 @@ public:
         Check(m_database.Flush());
     }
     void Load(const std::vector<TPlace>& places) {
-        Check(m_places.Create(m_database, u"Places", kWorld, 3));
+        Check(m_places.Create(m_database, u"Places", kWorldBox, 3));
         for (const TPlace& place : places) Check(m_places.Insert(place, {place.x, place.y, place.x, place.y}));
         Check(m_database.Flush());
     }
 
     bool Find(int32_t key) { return static_cast<bool>(m_table.Find(key)); }
     bool Read(int32_t key, Record& record) { return m_table.ReadRecord(m_table.Find(key), record); }
-    int64_t Count(const z48PEnvelopei& area) {
+    int64_t Count(const recti& area) {
         int64_t count = 0;
         Check(m_places.Query(area, [&](const TPlace& place) {
             count += area.Contains(place.x, place.y);
@@ -157,7 +157,7 @@ public:
         std::memcpy(record.bytes, sqlite3_column_blob(m_read, 0), sizeof record.bytes);
         return true;
     }
-    int64_t Count(const z48PEnvelopei& area) {
+    int64_t Count(const recti& area) {
         Check(Step(m_count, {area.minX, area.maxX, area.minY, area.maxY}) == SQLITE_ROW);
         return sqlite3_column_int64(m_count, 0);
     }

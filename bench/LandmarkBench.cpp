@@ -102,7 +102,7 @@ void Scan(benchmark::State& state, Filter filter) {
 }
 
 const CRectangleGeographicArea kArea(CCoordinatesImpl(48.01, 11), CCoordinatesImpl(48, 11.01));
-const z48PEnvelopei kMapArea(1100000, 4800000, 1101000, 4801000);
+const recti kMapArea(1100000, 4800000, 1101000, 4801000);
 
 void Area_Store(benchmark::State& state) {
     Search(state, {.area = &kArea});

@@ -1,10 +1,10 @@
 # Sourced by the scripts in the root: installs the Debian packages that are missing.
 
-packages=(ca-certificates ccache clang cmake fonts-dejavu-core fonts-khmeros fonts-tlwg-loma-ttf
-          fonts-wqy-microhei g++ git libbenchmark-dev libcairo2-dev libclang-rt-14-dev libcurl4-openssl-dev libegl-dev libespeak-ng-dev
-          libegl-mesa0 libfreetype-dev libgl1-mesa-dri libgles-dev libgmock-dev libgtest-dev libharfbuzz-dev libjpeg-dev
-          libminizip-dev libpcre3-dev libpng-dev libsqlite3-dev libssl-dev libvorbis-dev libvorbisidec-dev libxml2-utils
-          locales mold ninja-build openjdk-17-jdk-headless pkg-config util-linux zlib1g-dev)
+packages=(ca-certificates ccache clang cmake fonts-dejavu-core fonts-khmeros fonts-tlwg-loma-ttf fonts-wqy-microhei g++
+          git libbenchmark-dev libcairo2-dev libclang-rt-14-dev libcurl4-openssl-dev libegl-dev libegl-mesa0
+          libespeak-ng-dev libfreetype-dev libgl1-mesa-dri libgles-dev libgmock-dev libgtest-dev libharfbuzz-dev
+          libjpeg-dev libminizip-dev libpcre3-dev libpng-dev libsqlite3-dev libssl-dev libvorbis-dev libvorbisidec-dev
+          libxml2-utils locales mold ninja-build openjdk-17-jdk-headless pkg-config zlib1g-dev)
 
 install_packages() {
     local missing=()
