@@ -1,13 +1,13 @@
 #include "sample/card/GlyphPen.h"
-#include "sample/SampleTables.h"
 
 #include <algorithm>
 #include <array>
 #include <cctype>
 #include <cmath>
-#include <fstream>
 #include <map>
 #include <sstream>
+
+#include "sample/SampleTables.h"
 
 namespace {
 
@@ -23,7 +23,7 @@ struct TLetter {
 const std::string* FindGlyph(const std::string& name) {
     static const std::map<std::string, std::string> kGlyphs = [] {
         std::map<std::string, std::string> glyphs;
-        for (const auto& row : ReadCardTable("glyphs.tsv")) glyphs[row.at(0)] = row.at(1);
+        for (const auto& row : ReadSampleTable("card/glyphs.tsv")) glyphs[row.at(0)] = row.at(1);
         return glyphs;
     }();
     const auto found = kGlyphs.find(name);
@@ -33,7 +33,9 @@ const std::string* FindGlyph(const std::string& name) {
 const TLetter& GetLetter(char letter) {
     static const std::map<char, TLetter> kLetters = [] {
         std::map<char, TLetter> letters;
-        for (const auto& row : ReadCardTable("letters.tsv")) letters[row.at(0)[0]] = {std::stof(row.at(1)), row.at(2)};
+        for (const auto& row : ReadSampleTable("card/letters.tsv")) {
+            letters[row.at(0)[0]] = {std::stof(row.at(1)), row.at(2)};
+        }
         return letters;
     }();
     return kLetters.at(letter);
@@ -75,18 +77,6 @@ std::vector<IconSketch::TPoint> GetStar(float x, float y, float radius) {
 }
 
 }  // namespace
-
-std::vector<std::vector<std::string>> ReadCardTable(const std::string& name) {
-    std::ifstream table(GetSampleTablePath("card/" + name));
-    std::vector<std::vector<std::string>> rows;
-    for (std::string line; std::getline(table, line);) {
-        if (line.empty() || line[0] == '#') continue;
-        std::istringstream fields(line);
-        std::vector<std::string>& row = rows.emplace_back();
-        for (std::string field; std::getline(fields, field, '\t');) row.push_back(field);
-    }
-    return rows;
-}
 
 GlyphPen& GlyphPen::Place(float x, float y, float scale) {
     m_x = x;

@@ -4,12 +4,8 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "sample/icons/IconSketch.h"
-
-// The rows of a table on the card, without its comments.
-std::vector<std::vector<std::string>> ReadCardTable(const std::string& name);
 
 class GlyphPen {
 public:

@@ -4,6 +4,7 @@
 #include <map>
 #include <sstream>
 
+#include "sample/SampleTables.h"
 #include "sample/card/GlyphPen.h"
 
 namespace {
@@ -426,7 +427,7 @@ TIcon ParseIcon(const std::string& word, uint32_t color, int32_t place) {
 
 std::map<int32_t, IconSketch> DrawAll() {
     std::map<int32_t, IconSketch> icons;
-    for (const auto& row : ReadCardTable("icons.tsv")) {
+    for (const auto& row : ReadSampleTable("card/icons.tsv")) {
         const auto& style = kStyles.at(row.at(1));
         const uint32_t color = row.at(2) == "-" ? 0 : static_cast<uint32_t>(std::stoul(row[2], nullptr, 16));
         std::vector<std::string> words;
@@ -441,7 +442,7 @@ std::map<int32_t, IconSketch> DrawAll() {
             style(sketch, ParseIcon(words[static_cast<size_t>(place) % words.size()], color, place));
         }
     }
-    for (const auto& row : ReadCardTable("flags.tsv")) {
+    for (const auto& row : ReadSampleTable("card/flags.tsv")) {
         IconSketch& sketch = icons.emplace(std::stoi(row.at(0)), IconSketch(kSide, kSide)).first->second;
         DrawFlag(sketch, row.at(1), row.size() > 2 ? row[2] : std::string());
     }

@@ -1,6 +1,4 @@
 // Makes a language file of each column of texts.tsv.
-#include <fstream>
-
 #include "Platform/Text/DString.h"
 #include "Platform/Text/StrOps.h"
 #include "sample/SampleTables.h"
@@ -16,15 +14,11 @@ std::u16string Widen(const std::string& utf8) {
     return std::u16string(z48PWString(z48PATextRef(utf8)).View());
 }
 
-// Answers false for a line that has too few columns.
-bool AddLine(std::string line, std::vector<TLanguageFile>& languages) {
-    const size_t id = std::stoul(line);
-    for (TLanguageFile& language : languages) {
-        const size_t tab = line.find('\t');
-        if (tab == line.npos || id >= language.texts.size()) return false;
-        line.erase(0, tab + 1);
-        language.texts[id] = Widen(line.substr(0, line.find('\t')));
-    }
+// Answers false for a row that has no text for one of them, or no place among those of the engine and the host.
+bool AddRow(const std::vector<std::string>& row, std::vector<TLanguageFile>& languages) {
+    const size_t id = std::stoul(row[0]);
+    if (row.size() <= languages.size() || id >= kEngineTexts + kUiTexts) return false;
+    for (size_t i = 0; i < languages.size(); ++i) languages[i].texts[id] = Widen(row[i + 1]);
     return true;
 }
 
@@ -42,15 +36,13 @@ bool WriteLanguages(const std::string& folder) {
         language.uiChecksum = kUiChecksum;
     }
 
-    std::ifstream table(GetSampleTablePath("card/texts.tsv"));
-    std::string line;
-    while (std::getline(table, line)) {
-        if (line.empty() || line[0] == '#') continue;
-        if (!AddLine(line, languages)) return false;
+    const std::vector<std::vector<std::string>> table = ReadSampleTable("card/texts.tsv");
+    for (const std::vector<std::string>& row : table) {
+        if (!AddRow(row, languages)) return false;
     }
     for (const TLanguageFile& language : languages) {
         const std::string path = folder + "/Data/StringRes/" + language.language + ".langz";
         if (!WriteCardFile(path, PackLanguageFile(language))) return false;
     }
-    return table.eof();
+    return !table.empty();
 }

@@ -1,7 +1,6 @@
 #include "sample/card/RingCutter.h"
 
 #include <algorithm>
-#include <map>
 
 #include "Platform/Geometry/Polygon2D.h"
 

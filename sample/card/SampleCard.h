@@ -1,8 +1,7 @@
 // The sample storage card: all files that the engine looks for when it starts, as they would lie on a phone.
 //
 // The program make_card writes it once for each build and adds a map, see InstallRegion; tests work on copies, see
-// TestPhone. The folder
-// is the storage folder that the host names to the engine; the platform must run.
+// TestPhone. The folder is the storage folder that the host names to the engine; the platform must run.
 #pragma once
 
 #include <cstdint>

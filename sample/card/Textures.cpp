@@ -8,6 +8,7 @@
 
 #include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Image/pngp.h"
 #include "Platform/Text/DString.h"
 #include "sample/card/RingCutter.h"
@@ -127,12 +128,12 @@ public:
 
 private:
     void Paint(std::span<const vec2i> outline) {
-        constexpr double kUnits = 36000000.0 / kWidth;
+        constexpr double kUnits = 1.0 * kWorldWidth / kWidth;
         for (int row = 0; row < kHeight; ++row) {
             const auto pixel = [&](double x) {
-                return m_isLand[row].begin() + std::clamp<int>(std::lround((x + 18000000) / kUnits), 0, kWidth);
+                return m_isLand[row].begin() + std::clamp<int>(std::lround((x - kWorldBox.minX) / kUnits), 0, kWidth);
             };
-            const std::vector<double> places = CrossRing(outline, 9000000 - (row + 0.5) * kUnits);
+            const std::vector<double> places = CrossRing(outline, kWorldBox.maxY - (row + 0.5) * kUnits);
             for (size_t i = 1; i < places.size(); i += 2) std::fill(pixel(places[i - 1]), pixel(places[i]), true);
         }
     }

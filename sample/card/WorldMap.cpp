@@ -8,6 +8,7 @@
 #include "Engine/Graphics/Tessellation.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WWmInfo.h"
 #include "Platform/Geometry/Clipping2D.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polyline2D.h"
 #include "Platform/Text/DString.h"
 #include "sample/SampleTables.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr int32_t kTurn = 36000000;
 constexpr int32_t kStep = 100;  // map units in which the table counts
 constexpr const char* kLanguages[] = {"eng", "deu", "fra", "rus", "ara"};
 // How far a line may be off on each level.
@@ -154,7 +154,7 @@ TRing CEarth::JoinLines(const std::vector<int32_t>& numbers, const std::vector<T
         TRing line = lines.at(static_cast<size_t>(std::max(number, ~number)));
         if (number < 0) std::reverse(line.begin(), line.end());
         // It may have been told one turn of the earth away.
-        const vec2i shift(ring.empty() ? 0 : (end.x - line[0].x) / kTurn * kTurn, 0);
+        const vec2i shift(ring.empty() ? 0 : (end.x - line[0].x) / kWorldWidth * kWorldWidth, 0);
         for (vec2i& point : line) point += shift;
         end = line.back();
         ring.insert(ring.end(), line.begin(), line.end() - 1);  // the last point is the first one of the next line
@@ -172,7 +172,7 @@ void CEarth::AddArea(WorldMapWriter::EKind kind, uint32_t level, const TArea& ar
     const vec2i start(m_map.header.minX, m_map.header.minY);
     const auto side = static_cast<int32_t>(m_map.header.squareSize[level]);
     const auto west = std::min_element(ring.begin(), ring.end(), [](auto& a, auto& b) { return a.x < b.x; });
-    if (west->x < start.x) std::for_each(ring.begin(), ring.end(), [](vec2i& point) { point.x += kTurn; });
+    if (west->x < start.x) std::for_each(ring.begin(), ring.end(), [](vec2i& point) { point.x += kWorldWidth; });
 
     vec2i label;
     z48PGeometry2D::GetPolygonCentroid<int32_t>(ring, label);
@@ -184,8 +184,8 @@ void CEarth::AddArea(WorldMapWriter::EKind kind, uint32_t level, const TArea& ar
         }
         // What lies beyond the 180th meridian belongs to the other end of the earth.
         if (corner.x >= m_map.header.maxX) {
-            for (vec2i& point : part) point.x -= kTurn;
-            corner.x -= kTurn;
+            for (vec2i& point : part) point.x -= kWorldWidth;
+            corner.x -= kWorldWidth;
         }
         // Corners of the square are stored as such when they come first.
         const auto isCorner = [&](const vec2i& p) {

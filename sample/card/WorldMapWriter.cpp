@@ -6,6 +6,7 @@
 #include <regex>
 #include <span>
 
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Text/DString.h"
 #include "Platform/Text/Folding.h"
 
@@ -124,13 +125,14 @@ void PackBlocks(const std::map<uint32_t, std::string>& blocks, TWwmTable& data, 
 }  // namespace
 
 WorldMapWriter::WorldMapWriter() {
-    const uint32_t sides[] = {4500000, 18000000, 18000000};
-    header.minX = -18000000;
-    header.minY = -9000000;
-    header.maxX = 18000000;
+    constexpr uint32_t kWidth = kWorldWidth, kSides[] = {kWidth / 8, kWidth / 2, kWidth / 2};
+    header.minX = kWorldBox.minX;
+    header.minY = kWorldBox.minY;
+    header.maxX = kWorldBox.maxX;
     for (uint32_t level = 0; level < kWwmLevels; ++level) {
-        header.squareSize[level] = sides[level];
-        header.squareCount[level] = (36000000 / sides[level]) * (18000000 / sides[level]);
+        const uint32_t perRow = kWidth / kSides[level];
+        header.squareSize[level] = kSides[level];
+        header.squareCount[level] = perRow * perRow / 2;
     }
 }
 

@@ -2,37 +2,15 @@
 
 #include <map>
 
-#include "Platform/IO/CompactInt.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Text/LanguageCode.h"
+#include "sample/Bytes.h"
 #include "sample/datasets/DataTableWriter.h"
 #include "sample/datasets/StringTable.h"
 
 namespace {
 
 constexpr uint8_t kCameraLevels = 4;
-
-template <class T>
-std::string Plain(T value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
-std::string Take(const uint8_t* bytes, int32_t size) {
-    if (size < 0) std::abort();
-    return {reinterpret_cast<const char*>(bytes), static_cast<size_t>(size)};
-}
-std::string Compact(uint32_t value) {
-    uint8_t bytes[4];
-    return Take(bytes, z48PEncodeCompactInt32(bytes, value));
-}
-std::string CompactSigned(int32_t value) {
-    uint8_t bytes[4];
-    return Take(bytes, z48PEncodeCompactInt32Signed(bytes, value));
-}
-std::string Compact16(uint32_t value) {
-    uint8_t bytes[4];
-    return Take(bytes, z48PEncodeCompactInt16(bytes, value));
-}
 
 // Where the text of each camera begins, -1 for none.
 struct TTexts {
@@ -53,39 +31,46 @@ TTexts PackTexts(const std::vector<SampleCamera>& cameras) {
 }
 
 std::string WriteCoverage(const CameraFile& file) {
-    std::string outlines;
+    const bool isCompact = file.version > 6;
+    ByteWriter outlines;
     for (const std::vector<vec2i>& outline : file.coverage) {
         const auto count = static_cast<uint32_t>(outline.size());
-        outlines += file.version > 6 ? Compact16(count) : Plain(count);
+        isCompact ? outlines.WriteCompact16(count) : outlines.Write<uint32_t>(count);
         vec2i last;
         for (const vec2i& point : outline) {
             const vec2i step = point - std::exchange(last, point);
-            outlines += file.version > 6 ? CompactSigned(step.x) + CompactSigned(step.y) : Plain(point);
+            isCompact ? outlines.WriteCompactSigned(step.x).WriteCompactSigned(step.y) : outlines.Write<vec2i>(point);
         }
     }
-    const std::string count = Plain(static_cast<uint32_t>(file.coverage.size()));
-    return file.version > 6 ? count + Plain(static_cast<uint32_t>(outlines.size())) + outlines : count + outlines;
+    ByteWriter to;
+    to.Write<uint32_t>(static_cast<uint32_t>(file.coverage.size()));
+    if (isCompact) to.Write<uint32_t>(static_cast<uint32_t>(outlines.bytes.size()));
+    return to.WriteBytes(outlines.bytes).bytes;
 }
 
 std::string WriteFileHeader(const CameraFile& file) {
     constexpr size_t kSize = 196;
-    std::string header = Plain(file.id) + Plain(uint16_t{0}) + Plain(file.version) + Plain(file.edition);
-    for (const char16_t unit : file.name) header += Plain(unit);
-    header.resize(kSize);
-    return header;
+    ByteWriter header;
+    header.Write<uint32_t>(file.id).Write<uint16_t>(0).Write<uint16_t>(file.version).Write<uint32_t>(file.edition);
+    header.WriteText(file.name).bytes.resize(kSize);
+    return header.bytes;
 }
 
 // How many cameras there are of each kind.
 std::string WriteKinds(const CameraFile& file) {
     std::map<uint32_t, uint32_t> kinds;
     for (const SampleCamera& camera : file.cameras) ++kinds[camera.kind];
-    std::string entries = Plain(static_cast<uint32_t>(kinds.size()));
+    ByteWriter entries;
+    entries.Write<uint32_t>(static_cast<uint32_t>(kinds.size()));
     for (const auto& [kind, count] : kinds) {
-        entries += Plain(kind) + (file.version > 6 ? std::string() : Plain(uint32_t{0})) + Plain(count);
+        entries.Write<uint32_t>(kind);
+        if (file.version <= 6) entries.Write<uint32_t>(0);
+        entries.Write<uint32_t>(count);
     }
-    if (file.version > 6) return entries;
-    const std::string unused = Plain(uint32_t{1}) + Plain(uint32_t{0});
-    return Plain(static_cast<uint32_t>(sizeof(uint32_t) + unused.size() + entries.size())) + unused + entries;
+    if (file.version > 6) return entries.bytes;
+    constexpr uint32_t kWordsBefore = 3;
+    const auto size = static_cast<uint32_t>(kWordsBefore * sizeof(uint32_t) + entries.bytes.size());
+    return ByteWriter().Write<uint32_t>(size).Write<uint32_t>(1).Write<uint32_t>(0).WriteBytes(entries.bytes).bytes;
 }
 
 }  // namespace
@@ -103,15 +88,18 @@ std::string CameraFile::Make() const {
         const SampleCamera& camera = cameras[i];
         const vec2i offset = camera.place - area.GetMin();
         const uint32_t flags = camera.direction | camera.isTwoWay << 9 | camera.isInMiles << 10;
-        table.Add({camera.place, camera.place},
-                  Compact(static_cast<uint32_t>(offset.x)) + Compact(static_cast<uint32_t>(offset.y)) +
-                      CompactSigned(texts.offsets[i]) + Compact16(flags) + Compact(camera.kind));
+        ByteWriter item;
+        item.WriteCompact(static_cast<uint32_t>(offset.x)).WriteCompact(static_cast<uint32_t>(offset.y));
+        item.WriteCompactSigned(texts.offsets[i]).WriteCompact16(flags).WriteCompact(camera.kind);
+        table.Add({camera.place, camera.place}, item.bytes);
         table.lists[camera.kind].push_back(static_cast<uint32_t>(i));
     }
     table.texts = texts.table;
     table.textKind = hasWideTexts ? 0 : 1;
-    table.ownerHeader = WriteCoverage(*this) + static_cast<char>(languages.size());
-    for (const std::string& language : languages) table.ownerHeader += Plain(TLanguageCode::FromString(language));
+    ByteWriter header;
+    header.WriteBytes(WriteCoverage(*this)).Write<uint8_t>(static_cast<uint8_t>(languages.size()));
+    for (const std::string& language : languages) header.Write<TLanguageCode>(TLanguageCode::FromString(language));
+    table.ownerHeader = header.bytes;
 
     z48PDbDatabase database;
     auto stream = std::make_unique<z48PBinMem>();

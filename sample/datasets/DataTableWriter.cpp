@@ -2,7 +2,7 @@
 
 #include "Platform/Db/db_gnode.h"
 #include "Platform/Db/db_spidx.h"
-#include "Platform/IO/CompactInt.h"
+#include "sample/Bytes.h"
 
 namespace {
 
@@ -18,10 +18,6 @@ std::string Bytes(Structure structure) {
     return {reinterpret_cast<const char*>(buffer), fields.GetSize()};
 }
 
-std::string Number(uint32_t value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
 bool AddTable(z48PDbDatabase& database, const std::u16string& name, const std::string& bytes) {
     const int64_t data = database.AddTableEntry(std::u16string_view(name), nullptr, true);
     return data > 0 && database.Append({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}) == data;
@@ -29,9 +25,9 @@ bool AddTable(z48PDbDatabase& database, const std::u16string& name, const std::s
 
 }  // namespace
 
-void DataTableWriter::Add(const z48PEnvelopei& where, const std::string& bytes) {
+void DataTableWriter::Add(const recti& where, const std::string& bytes) {
     TCell* cell = &m_root;
-    z48PEnvelopei area = m_area;
+    recti area = m_area;
     for (uint32_t levels = m_levels; levels > 1; --levels) {
         uint32_t index = 0;
         while (index < z48PDbCellCount && !z48PDbGetCell(area, index, true).Contains(where)) ++index;
@@ -71,22 +67,21 @@ bool DataTableWriter::Write(z48PDbDatabase& database, const std::u16string& name
     // The lists stand behind the items.
     const size_t blockSize = lists.empty() ? ownerBlock.size() : 2 + 8 * lists.size();
     const size_t itemsOffset = 2 * sizeof(uint32_t) + blockSize + sizeof(uint32_t) + 1 + ownerHeader.size();
-    std::string block = ownerBlock;
-    if (!lists.empty()) block = Number(static_cast<uint32_t>(lists.size())).substr(0, 2);
+    const auto getItemsEnd = [&] { return static_cast<uint32_t>(itemsOffset + to.items.size()); };
+    ByteWriter block;
+    lists.empty() ? block.WriteBytes(ownerBlock) : block.Write<uint16_t>(static_cast<uint16_t>(lists.size()));
     for (const auto& [number, items] : lists) {
-        block += Number(number) + Number(static_cast<uint32_t>(itemsOffset + to.items.size()));
-        to.items += Number(static_cast<uint32_t>(items.size()));
+        block.Write<uint32_t>(number).Write<uint32_t>(getItemsEnd());
+        ByteWriter list;
+        list.Write<uint32_t>(static_cast<uint32_t>(items.size()));
         for (uint32_t last = 0; const uint32_t item : items) {
             const uint32_t offset = to.itemOffsets[item];
-            uint8_t step[4];
-            const int32_t size = z48PEncodeCompactInt32Signed(step, static_cast<int32_t>(offset - last));
-            to.items.append(reinterpret_cast<const char*>(step), static_cast<size_t>(size));
-            last = offset;
+            list.WriteCompactSigned(static_cast<int32_t>(offset - std::exchange(last, offset)));
         }
+        to.items += list.bytes;
     }
-    return AddTable(database, name,
-                    Number(static_cast<uint32_t>(itemsOffset)) +
-                        Number(static_cast<uint32_t>(itemsOffset + to.items.size())) + block + Number(0) +
-                        static_cast<char>(textKind) + ownerHeader + to.items + texts) &&
-           AddTable(database, name + u"_SPI", to.index);
+    ByteWriter table;
+    table.Write<uint32_t>(static_cast<uint32_t>(itemsOffset)).Write<uint32_t>(getItemsEnd()).WriteBytes(block.bytes);
+    table.Write<uint32_t>(0).Write<uint8_t>(textKind).WriteBytes(ownerHeader).WriteBytes(to.items).WriteBytes(texts);
+    return AddTable(database, name, table.bytes) && AddTable(database, name + u"_SPI", to.index);
 }

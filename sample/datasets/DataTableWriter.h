@@ -17,10 +17,10 @@
 
 class DataTableWriter {
 public:
-    DataTableWriter(const z48PEnvelopei& area, uint8_t levels) : m_area(area), m_levels(levels) {}
+    DataTableWriter(const recti& area, uint8_t levels) : m_area(area), m_levels(levels) {}
 
     // Into the smallest cell that holds the place, behind the items that are there.
-    void Add(const z48PEnvelopei& where, const std::string& bytes);
+    void Add(const recti& where, const std::string& bytes);
 
     // Adds the table and its index to an open database.
     bool Write(z48PDbDatabase& database, const std::u16string& name) const;
@@ -46,7 +46,7 @@ private:
     // Appends a cell with all below it and its items; answers where the cell stands in the index.
     int64_t WriteCell(const TCell& cell, uint32_t levels, TBytes& to) const;
 
-    z48PEnvelopei m_area;
+    recti m_area;
     uint8_t m_levels;
     TCell m_root;
     std::vector<std::string> m_items;

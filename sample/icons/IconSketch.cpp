@@ -16,11 +16,6 @@ namespace {
 
 constexpr size_t kHeaderSize = 23;
 
-template <class T>
-std::string Pack(T value) {
-    return std::string(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
 std::string Compress(const std::string& bytes) {
     z48PZip zip;
     if (!zip.CompressToBuffer(bytes.data(), static_cast<uint32_t>(bytes.size()), 3)) throw std::bad_alloc();
@@ -109,12 +104,12 @@ void IconSketch::PutNumber(float value) {
     if (m_storage == EStorage::Plain) return Put(value);
     const int32_t hundredths = static_cast<int32_t>(std::lround(value * 100));
     if (hundredths >= -0x4000 && hundredths < 0x4000) {
-        m_body += static_cast<char>(0x80 | (hundredths >> 8 & 0x7F));
+        Put(static_cast<uint8_t>(0x80 | (hundredths >> 8 & 0x7F)));
     } else {
-        m_body += static_cast<char>(hundredths >> 16 & 0x7F);
-        m_body += static_cast<char>(hundredths >> 8);
+        Put(static_cast<uint8_t>(hundredths >> 16 & 0x7F));
+        Put(static_cast<uint8_t>(hundredths >> 8));
     }
-    m_body += static_cast<char>(hundredths);
+    Put(static_cast<uint8_t>(hundredths));
 }
 
 void IconSketch::PutNumbers(const std::vector<float>& values) {
@@ -124,7 +119,7 @@ void IconSketch::PutNumbers(const std::vector<float>& values) {
 IconSketch::TPaint IconSketch::BeginPaint(EOperation operation) {
     TPaint paint(0);
     paint.kind = EPaint::Reference;
-    paint.value = static_cast<uint32_t>(kHeaderSize + m_body.size());
+    paint.value = static_cast<uint32_t>(kHeaderSize + m_body.bytes.size());
     Put(operation);
     return paint;
 }
@@ -309,24 +304,25 @@ IconSketch& IconSketch::Record(uint8_t operation, const std::vector<float>& numb
 }
 
 std::string IconSketch::MakeCvg() const {
-    const std::string_view name = kCvgSignature.substr(0, kSignatureNameLength);
-    const std::string header = Pack(static_cast<uint32_t>(name.size())) + std::string(name) + Pack(kVersion) +
-                               Pack(uint32_t{0}) + Pack(m_storage);
-    const std::string body = m_body + static_cast<char>(End);
-    if (m_storage != EStorage::Compressed) return header + body;
-    return header + Pack(static_cast<uint32_t>(body.size())) + Compress(body);
+    ByteWriter to;
+    to.Write<uint32_t>(kSignatureNameLength).WriteBytes(kCvgSignature.substr(0, kSignatureNameLength));
+    to.Write<uint32_t>(kVersion).Write<uint32_t>(0).Write<EStorage>(m_storage);
+    const std::string body = m_body.bytes + static_cast<char>(End);
+    if (m_storage != EStorage::Compressed) return to.WriteBytes(body).bytes;
+    return to.Write<uint32_t>(static_cast<uint32_t>(body.size())).WriteBytes(Compress(body)).bytes;
 }
 
 std::string IconSketch::MakeMvg(const std::vector<std::string>& images) {
-    std::string file = Pack(static_cast<uint32_t>(kMvgSignature.size())) + std::string(kMvgSignature) +
-                       Pack(static_cast<uint16_t>(images.size()));
-    size_t offset = file.size() + 8 * images.size();
+    ByteWriter file;
+    file.Write<uint32_t>(static_cast<uint32_t>(kMvgSignature.size())).WriteBytes(kMvgSignature);
+    file.Write<uint16_t>(static_cast<uint16_t>(images.size()));
+    size_t offset = file.bytes.size() + 2 * sizeof(uint32_t) * images.size();
     for (const std::string& image : images) {
-        file += Pack(static_cast<uint32_t>(offset)) + Pack(static_cast<uint32_t>(image.size()));
+        file.Write<uint32_t>(static_cast<uint32_t>(offset)).Write<uint32_t>(static_cast<uint32_t>(image.size()));
         offset += image.size();
     }
-    for (const std::string& image : images) file += image;
-    return file;
+    for (const std::string& image : images) file.WriteBytes(image);
+    return file.bytes;
 }
 
 z48POffscreen DrawIconSheet(const std::vector<std::string>& images, int32_t side) {

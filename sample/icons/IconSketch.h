@@ -16,6 +16,7 @@
 
 #include "Platform/Image/CVGFormat.h"
 #include "Platform/Image/Offscreen.h"
+#include "sample/Bytes.h"
 
 class IconSketch {
 public:
@@ -92,7 +93,7 @@ private:
 
     template <class T>
     void Put(T value) {
-        m_body.append(reinterpret_cast<const char*>(&value), sizeof value);
+        m_body.Write<T>(value);
     }
     void PutNumber(float value);
     void PutNumbers(const std::vector<float>& values);
@@ -105,7 +106,7 @@ private:
     void EndShape();
 
     z48Cvg::EStorage m_storage;
-    std::string m_body;
+    ByteWriter m_body;
     TStyle m_fill{0x000000};
     TStyle m_stroke{0x000000};
     float m_strokeWidth = 1;

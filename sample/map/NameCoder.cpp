@@ -97,10 +97,8 @@ void NameCoder::MakeCodes() {
 
 std::string NameCoder::GetSection() const {
     ByteWriter names;
-    for (const std::u16string_view name : {u"Deutsch", u"Français", u"German", u"French"}) {
-        for (const char16_t unit : name) names.Write<char16_t>(unit);
-        names.Write<char16_t>(0);
-    }
+    for (const char16_t* name : {u"Deutsch", u"Français", u"German", u"French"})
+        names.WriteText(name).Write<char16_t>(0);
     ByteWriter languages;
     languages.Write<uint32_t>(static_cast<uint32_t>(15 + 16 * LanguageCount + names.bytes.size()));
     languages.Write<uint16_t>(LanguageCount).Write<uint8_t>(kMostVariants);

@@ -1,10 +1,8 @@
 // Writes names as maps store them, in all their languages. It learns like a SymbolCoder.
 #pragma once
 
-#include <array>
-
-#include "sample/map/MapBytes.h"
 #include "sample/map/SampleRegion.h"
+#include "sample/map/SymbolCoder.h"
 
 class NameCoder {
 public:

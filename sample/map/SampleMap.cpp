@@ -228,8 +228,7 @@ CMapBaseValues SampleMap::ReadBaseValues() const {
 std::string SampleMap::GetMapInfo() const {
     ByteWriter to;
     const auto add = [&](std::u16string_view text) {
-        to.Write<uint16_t>(static_cast<uint16_t>(text.size()));
-        for (const char16_t unit : text) to.Write<char16_t>(unit);
+        to.Write<uint16_t>(static_cast<uint16_t>(text.size())).WriteText(text);
     };
     const SampleName& name = region.districts[0].name;
     add(u"Sample");

@@ -16,9 +16,9 @@
 
 #include "Engine/MapRes/Data/MapBaseValues.h"
 #include "Engine/MapRes/Data/TileId.h"
-#include "sample/map/MapBytes.h"
 #include "sample/map/NameCoder.h"
 #include "sample/map/SampleRegion.h"
+#include "sample/map/SymbolCoder.h"
 
 struct SampleTile {
     // Sections, empty where the tile has none.

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "Engine/MapRes/WorldMap/Satellite/SatSquareCache.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Image/Offscreen.h"
 #include "sample/card/RingCutter.h"
 
@@ -80,9 +81,9 @@ private:
     // Each size of pattern fades out where pixels are too large for it.
     uint32_t GetOpenLand(const vec2d& place) const {
         constexpr uint32_t kFields[] = {0x30683C, 0x3C7C58, 0x5094A0, 0x285830, 0x486C80, 0x1C401C};
-        const auto x = static_cast<int32_t>((place.x / 36000000 + 0.5) * m_earth.GetWidth());
+        const auto x = static_cast<int32_t>((place.x / kWorldWidth + 0.5) * m_earth.GetWidth());
         const uint8_t* pixel =
-            m_earth.GetRow(static_cast<int32_t>((0.5 - place.y / 18000000) * m_earth.GetHeight())) + 3 * x;
+            m_earth.GetRow(static_cast<int32_t>((0.5 - 2 * place.y / kWorldWidth) * m_earth.GetHeight())) + 3 * x;
         uint32_t color = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
         if (pixel[2] > pixel[1]) return color;  // the sea
         for (const auto& [side, weight] : {std::pair(40000.0, 0.12), std::pair(3500.0, 0.25), std::pair(330.0, 0.5)}) {

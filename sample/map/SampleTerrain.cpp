@@ -5,6 +5,7 @@
 
 #include "Engine/MapRes/WorldMap/Data/ElvDatabaseSet.h"
 #include "Engine/MapRes/WorldMap/Terrain/ElevationGrid.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "sample/map/SampleRegion.h"
 
 namespace {
@@ -12,7 +13,7 @@ namespace {
 constexpr double kPlainRadius = 1500, kHillsRadius = 6000;  // map units
 constexpr int32_t kTerrainSide = 129, kTerrainLevels = 5, kTerrainPatches = 16;
 constexpr uint32_t kCoarsestTerrain = 7;
-constexpr vec2d kWorldCorner{-18000000, -9000000};
+const vec2d kWorldCorner(kWorldBox.GetMin());
 
 bool WriteTerrainTile(CElvTable& table, const vec2i& square, uint32_t level, double side) {
     CElvTile tile;
@@ -52,7 +53,7 @@ bool WriteSampleTerrain(const std::string& folder) {
 
     const vec2d town = vec2d(GetTownPlace({0, 0})) - kWorldCorner;
     for (uint32_t level = kCoarsestTerrain; level <= CElvTable::kDeepestLevel; ++level) {
-        const double side = 36000000.0 / (2 << level);
+        const double side = 1.0 * kWorldWidth / (2 << level);
         const auto squareAt = [side](double place) { return static_cast<int32_t>(place / side); };
         for (int32_t y = squareAt(town.y - kHillsRadius); y <= squareAt(town.y + kHillsRadius); ++y) {
             for (int32_t x = squareAt(town.x - kHillsRadius); x <= squareAt(town.x + kHillsRadius); ++x) {

@@ -1,7 +1,7 @@
 #include "sample/speech/SpeechFile.h"
 
 #include "Engine/Utils/ContentHeader.h"
-#include "sample/map/MapBytes.h"
+#include "sample/Bytes.h"
 
 namespace {
 
@@ -13,10 +13,7 @@ std::string PackInfo(const TSpeechFile& file) {
     ByteWriter info;
     for (const std::string& code : {file.language, file.region})
         info.WriteBytes((code + std::string(4, '\0')).substr(0, 4));
-    for (const std::u16string& name : file.names) {
-        for (const char16_t unit : name) info.Write<uint16_t>(unit);
-        info.Write<uint16_t>(0);
-    }
+    for (const std::u16string& name : file.names) info.WriteText(name).Write<char16_t>(0);
     info.bytes.resize(kInfoSize);
     return info.bytes;
 }

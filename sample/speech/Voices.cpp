@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <fstream>
 #include <future>
-#include <sstream>
 #include <vector>
 
 #include "sample/SampleTables.h"
@@ -46,27 +45,13 @@ TSamples Speak(const std::string& words) {
     return samples;
 }
 
-// The number, and the words of that column.
-std::vector<std::pair<uint16_t, std::string>> ReadWords(size_t column) {
-    std::vector<std::pair<uint16_t, std::string>> words;
-    std::ifstream table(GetSampleTablePath("speech/sounds.tsv"));
-    for (std::string line; std::getline(table, line);) {
-        if (line.empty() || line[0] == '#') continue;
-        std::istringstream cells(line);
-        std::string cell, number;
-        std::getline(cells, number, '\t');
-        for (size_t i = 0; i < column; ++i) std::getline(cells, cell, '\t');
-        words.emplace_back(static_cast<uint16_t>(std::stoi(number)), cell);
-    }
-    return words;
-}
-
 // The synthesizer speaks one sentence at a time; packing them takes longer, and runs beside it.
 bool WriteVoice(const std::string& folder, const TVoice& voice, uint32_t rate) {
     if (espeak_SetVoiceByName(voice.speaker) != EE_OK) return false;
     std::vector<std::pair<uint16_t, std::future<std::string>>> sounds;
-    for (const auto& [id, words] : ReadWords(voice.column)) {
-        sounds.emplace_back(id, std::async(std::launch::async, [rate, samples = Speak(words)] {
+    for (const std::vector<std::string>& row : ReadSampleTable("speech/sounds.tsv")) {
+        sounds.emplace_back(std::stoi(row[0]),
+                            std::async(std::launch::async, [rate, samples = Speak(row.at(voice.column))] {
                                 return EncodeOgg({.samples = samples, .rate = rate});
                             }));
     }

@@ -1,6 +1,5 @@
 // Cuts the links of a region into those that a map can hold.
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <set>
 #include <utility>

@@ -6,6 +6,8 @@
 #include <cstdlib>
 
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Geometry/MapUnits.h"
+#include "sample/SampleTables.h"
 #include "sample/map/region/TableWords.h"
 
 namespace {
@@ -239,7 +241,7 @@ private:
     }
 
     SampleRegion m_region;
-    recti m_box{vec2i(-18000000, -9000000), vec2i(18000000, 9000000)};  // all places lie in it or on its edges
+    recti m_box = kWorldBox;  // all places lie in it or on its edges
 };
 
 }  // namespace

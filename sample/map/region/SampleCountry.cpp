@@ -1,7 +1,6 @@
 // A wide country for measurements: the sample town again and again, turned and under other names. Main roads join each
 // town to its neighbours. A motorway passes the towns of every second row, and one from south to north crosses them
 // after every second column.
-#include <algorithm>
 #include <cmath>
 #include <random>
 

@@ -1,6 +1,5 @@
 #include "sample/map/region/SampleTown.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>

@@ -3,11 +3,9 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "sample/map/SampleRegion.h"
 
-std::vector<std::string> SplitAt(const std::string& text, const std::string& separator);
 // Of UTF-8; "-" is nothing.
 std::u16string ReadText(const std::string& text);
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 #include <numbers>
-#include <optional>
 
 #include "Platform/Geometry/Polygon2D.h"
 #include "sample/map/SampleRegion.h"

@@ -5,7 +5,7 @@
 #include "Engine/Graphics/Tessellation.h"
 #include "Platform/Geometry/Vector3.h"
 #include "Platform/Image/Offscreen.h"
-#include "sample/map/MapBytes.h"
+#include "sample/Bytes.h"
 #include "sample/map/SampleRegion.h"
 
 namespace {

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Engine/MapRes/NodTileData.h"
 #include "sample/map/SampleMap.h"
 

@@ -7,7 +7,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/QTMap/QTMapMgr.h"
-#include "sample/map/MapBytes.h"
+#include "sample/Bytes.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestWebServices.h"

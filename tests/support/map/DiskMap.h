@@ -7,7 +7,6 @@
 // The platform must run.
 #pragma once
 
-#include <atomic>
 #include <set>
 
 #include "Engine/MapRes/Data/MapDB.h"

@@ -103,7 +103,7 @@ std::vector<std::string> ServingEngine::FindRoute(const MapServer::Request& requ
     if (wanted.clearsBlocks) m_blocks.clear();
     m_blocks.insert(m_blocks.end(), wanted.blocks.begin(), wanted.blocks.end());
 
-    TestUIStrings strings;
+    CardTexts strings;
     TestRoute route(OpenedMap::GetSampleMap(), &strings);
     route.choices.SetRouteType(wanted.choices >> 5 & 1);
     route.choices.SetTransportMode(wanted.choices >> 3 & 3);

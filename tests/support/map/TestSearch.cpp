@@ -1,23 +1,7 @@
 #include "tests/support/map/TestSearch.h"
 
-#include "sample/SampleTables.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/map/OpenedMap.h"
-
-TestUIStrings::TestUIStrings() {
-    std::ifstream table(GetSampleTablePath("card/texts.tsv"));
-    for (std::string line; std::getline(table, line);) {
-        if (line.empty() || line[0] == '#') continue;
-        const size_t begin = line.find('\t') + 1;
-        const std::string english = line.substr(begin, line.find('\t', begin) - begin);
-        m_texts[std::stoi(line)] = z48PWString(z48PATextRef(english)).View();
-    }
-}
-
-z48PWString TestUIStrings::GetText(int32_t id) const {
-    const auto text = m_texts.find(id);
-    return text == m_texts.end() ? z48PWString() : z48PWString(z48PWTextRef(text->second));
-}
 
 const std::string& TestSearch::GetTownFile() {
     static const std::string file = MakeRegionFile(OpenedMap::GetSampleMap());

@@ -7,24 +7,11 @@
 // The platform must run.
 #pragma once
 
-#include <map>
-
-#include "Engine/StringRes/UIString.h"
 #include "SearchSys/src/Location/PRLocation.h"
 #include "sample/map/SampleRegion.h"
+#include "tests/support/map/CardTexts.h"
 #include "tests/support/map/InstalledMap.h"
 #include "tests/support/map/TestSearchSys.h"
-
-// Those of the sample card.
-class TestUIStrings final : public IUIString {
-public:
-    TestUIStrings();
-    z48PWString GetText(int32_t id) const override;
-    TLanguageCode GetLanguage() const override { return TLanguageCode::FromString("eng"); }
-
-private:
-    std::map<int32_t, std::u16string> m_texts;
-};
 
 class TestSearch : TestSearchSys {
 public:
@@ -46,7 +33,7 @@ public:
     const z48std::vector<TLocationData>& Find(const std::u16string& text, std::optional<vec2i> near = {});
 
     InstalledMap map;
-    TestUIStrings strings;
+    CardTexts strings;
     std::unique_ptr<CLocationEngine> engine;
 
 private:

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "sample/map/MapBytes.h"
+#include "sample/Bytes.h"
 #include "sample/map/writers/BuildingRecords.h"
 #include "tests/support/Engine/BuildingBytes.h"
 #include "tests/support/HeapRefusal.h"

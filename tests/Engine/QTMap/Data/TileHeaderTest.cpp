@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "sample/map/MapBytes.h"
+#include "sample/Bytes.h"
 
 namespace {
 

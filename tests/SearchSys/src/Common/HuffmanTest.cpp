@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Platform/Text/SString.h"
-#include "sample/map/MapBytes.h"
+#include "sample/map/SymbolCoder.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

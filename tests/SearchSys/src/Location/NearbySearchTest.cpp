@@ -197,7 +197,7 @@ protected:
 
     const SampleRegion& m_town = GetSampleRegion();
     const std::vector<vec2i> m_waypoints = {GetTownPlace({-985, 420}), GetTownPlace({1050, 100})};
-    TestUIStrings m_strings;
+    CardTexts m_strings;
     TestRoute m_route{OpenedMap::GetSampleMap(), &m_strings};
     const std::unique_ptr<CLocationEngine> m_engine = CLocationEngine::Create();
 };

@@ -12,8 +12,8 @@
 #include "Engine/Api/Prompt.h"
 #include "Platform/Text/LanguageCode.h"
 #include "SearchSys/src/Navigation/GpsAndNav.h"
-#include "tests/SearchSys/src/Routing/Turns/CardTexts.h"
 #include "tests/support/TestClock.h"
+#include "tests/support/map/CardTexts.h"
 #include "tests/support/map/TestRoute.h"
 
 class RecordingPrompt final : public z48Api::Audio::IPrompt {

@@ -11,7 +11,7 @@
 #include <functional>
 #include <optional>
 
-#include "tests/SearchSys/src/Routing/Turns/CardTexts.h"
+#include "tests/support/map/CardTexts.h"
 #include "tests/support/map/TestRoute.h"
 
 class SketchedRoute {

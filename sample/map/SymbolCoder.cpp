@@ -1,4 +1,4 @@
-#include "sample/map/MapBytes.h"
+#include "sample/map/SymbolCoder.h"
 
 #include <cstdlib>
 #include <queue>

@@ -1,12 +1,11 @@
-// The forms in which maps store numbers and texts.
+// Puts files together as the engine stores them.
 #pragma once
 
 #include <cstdint>
-#include <cstring>
-#include <map>
+#include <cstdlib>
 #include <string>
+#include <string_view>
 #include <type_traits>
-#include <vector>
 
 #include "Platform/IO/CompactInt.h"
 
@@ -19,11 +18,16 @@ public:
         bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
         return *this;
     }
-    ByteWriter& WriteBytes(const std::string& more) {
+    ByteWriter& WriteBytes(std::string_view more) {
         bytes += more;
         return *this;
     }
-    // A value that the form cannot hold ends the test program.
+    // Without a zero behind it.
+    ByteWriter& WriteText(std::u16string_view text) {
+        bytes.append(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t));
+        return *this;
+    }
+    // A value that the form cannot hold ends the program.
     ByteWriter& WriteCompact(uint32_t value) { return Add(z48PEncodeCompactInt32, value); }
     ByteWriter& WriteCompactSigned(int32_t value) { return Add(z48PEncodeCompactInt32Signed, value); }
     ByteWriter& WriteCompact16(uint32_t value) { return Add(z48PEncodeCompactInt16, value); }
@@ -49,30 +53,10 @@ public:
             m_bytes.back() = static_cast<char>(m_bytes.back() | (value >> i & 1) << m_count % 8);
         }
     }
+    uint32_t GetCount() const { return m_count; }
     const std::string& GetBytes() const { return m_bytes; }
 
 private:
     std::string m_bytes;
     uint32_t m_count = 0;
-};
-
-// Codes for symbols, the shorter the more often they are used. First it learns: everything is written once to no avail,
-// then MakeCodes is called, and everything is written again.
-class SymbolCoder {
-public:
-    void Write(BitWriter& to, uint16_t symbol);
-    // A number of up to 29 bits in one or two symbols.
-    void WriteLong(BitWriter& to, uint32_t value);
-
-    void MakeCodes();
-    // The tree as the map stores it.
-    std::string GetRecord() const;
-
-private:
-    struct Code {
-        uint32_t uses = 0;
-        std::vector<bool> bits;
-    };
-    std::map<uint16_t, Code> m_codes;
-    bool m_learned = false;
 };
