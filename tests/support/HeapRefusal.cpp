@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr int64_t kAll = -1;
-thread_local int64_t g_granted = kAll;
+thread_local int64_t g_granted = 0;
+thread_local int64_t g_refused = 0;  // after those
 thread_local int64_t g_requests = 0;
 thread_local int64_t g_alarmAt = 0;
 thread_local std::atomic<bool>* g_alarm = nullptr;
@@ -13,19 +13,24 @@ thread_local std::atomic<bool>* g_alarm = nullptr;
 bool IsGranted() {
     if (g_alarm && g_requests == g_alarmAt) *g_alarm = true;
     ++g_requests;
-    if (g_granted == 0) return false;
-    if (g_granted != kAll) --g_granted;
-    return true;
+    if (g_refused == 0) return true;
+    if (g_granted > 0) {
+        --g_granted;
+        return true;
+    }
+    --g_refused;
+    return false;
 }
 
 }  // namespace
 
-HeapRefusal::HeapRefusal(int64_t granted) {
+HeapRefusal::HeapRefusal(int64_t granted, int64_t refused) {
     g_granted = granted;
+    g_refused = refused;
 }
 
 HeapRefusal::~HeapRefusal() {
-    g_granted = kAll;
+    g_refused = 0;
 }
 
 HeapRequests::HeapRequests() : m_before(g_requests) {}

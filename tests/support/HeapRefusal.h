@@ -7,8 +7,8 @@
 
 class HeapRefusal {
 public:
-    // The first requests are still granted.
-    explicit HeapRefusal(int64_t granted = 0);
+    // The first requests are still granted, and so are those after a number of refusals.
+    explicit HeapRefusal(int64_t granted = 0, int64_t refused = INT64_MAX);
     ~HeapRefusal();
     HeapRefusal(const HeapRefusal&) = delete;
     HeapRefusal& operator=(const HeapRefusal&) = delete;

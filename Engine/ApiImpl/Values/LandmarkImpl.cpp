@@ -83,7 +83,10 @@ int32_t CLandmarkImpl::GetTextHexValue(z48PWTextRef key, z48PWTextRef name) cons
 }
 
 bool CLandmarkImpl::SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value) {
-    if (FindLastText(key) < 0 && m_texts.Add(CStringImpl(key))) return false;
+    if (FindLastText(key) < 0) {
+        const CStringImpl added(key);
+        if (added.Text() != key || m_texts.Add(added)) return false;
+    }
     z48PWString& text = static_cast<CStringImpl*>(m_texts.Get(FindLastText(key)))->Text();
     const auto nameLength = static_cast<int32_t>(name.size());
     if (const int32_t place = text.Find(name); place >= 0) {

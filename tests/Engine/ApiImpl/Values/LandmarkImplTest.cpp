@@ -1,5 +1,6 @@
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/StreamForm.h"
 
@@ -96,6 +97,13 @@ TEST(Landmark, KeepsNumbersInItsTexts) {
     }
     set({u"K_A1", u"K_A2", u"X"});
     EXPECT_EQ(landmark.GetTextHexValue(u"K", u"_A"), 2);
+
+    for (int64_t granted = 0; granted < 6; ++granted) {
+        CLandmarkImpl poor;
+        const HeapRefusal refusal(granted, 1);
+        const bool isSet = poor.SetTextHexValue(u"K", u"_A", 7);
+        EXPECT_EQ(isSet, poor.GetTextHexValue(u"K", u"_A") == 7) << granted;
+    }
 }
 
 TEST(Landmark, StreamForm) {
