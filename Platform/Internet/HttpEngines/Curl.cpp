@@ -149,7 +149,9 @@ bool HttpEnginePrivate::SetOptions(HttpRegistry& registry, THeaderList& headers)
     const auto set = [handle](CURLoption option, auto value) {
         return curl_easy_setopt(handle, option, value) == CURLE_OK;
     };
-    bool ok = set(CURLOPT_NOSIGNAL, 1L) && set(CURLOPT_PROTOCOLS_STR, "http,https") &&
+    // Quick exit leaves a look-up behind that nobody wants any more. Otherwise the end of a request would wait for the
+    // resolver, which takes a minute when the network is gone.
+    bool ok = set(CURLOPT_NOSIGNAL, 1L) && set(CURLOPT_QUICK_EXIT, 1L) && set(CURLOPT_PROTOCOLS_STR, "http,https") &&
               set(CURLOPT_SSL_VERIFYPEER, 1L) && set(CURLOPT_SSL_VERIFYHOST, 2L) &&
               set(CURLOPT_HEADERFUNCTION, headerFunction) && set(CURLOPT_HEADERDATA, this) &&
               set(CURLOPT_WRITEFUNCTION, writerFunction) && set(CURLOPT_WRITEDATA, this) &&

@@ -9,6 +9,7 @@
 #include "Platform/Internet/HttpRegistry.h"
 #include "Platform/Internet/TrafficCounter.h"
 #include "tests/support/HttpPeer.h"
+#include "tests/support/SilentHost.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 
@@ -231,6 +232,16 @@ TEST_F(HttpEngineConcurrent, EndsWithTheStatusOfWhoeverStopsIt) {
         z48Platform::ResetHttpConnections(true, -24);
         EXPECT_EQ(listener.Status(), -24);
     }
+}
+
+TEST_F(HttpEngineConcurrent, NobodyWaitsForASlowResolver) {
+    const SilentHost silent;
+    TListener listener;
+    EXPECT_EQ(m_engine.Get(std::string("http://") + SilentHost::kName, &listener), 0);
+    silent.WaitForLookUp();
+    m_engine.Cancel(true, httpCancelled);
+    EXPECT_TRUE(silent.IsLookUpUnderWay());
+    EXPECT_EQ(listener.Status(), httpCancelled);
 }
 
 TEST_F(HttpEngineConcurrent, ADestroyedEngineSaysNothingMore) {

@@ -1,43 +1,20 @@
 #include <arpa/inet.h>
-#include <dlfcn.h>
 #include <gtest/gtest.h>
-#include <netdb.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <chrono>
 #include <functional>
-#include <string_view>
+#include <thread>
 #include <utility>
 
 #include "Platform/Core/System.h"
 #include "Platform/Sockets/TCPSocket.h"
 #include "tests/support/PrintText.h"
+#include "tests/support/SilentHost.h"
 #include "tests/support/TcpPeer.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
-
-namespace {
-
-constexpr char16_t kSilentHost[] = u"silent.example";
-enum class ELookUp { None, UnderWay, Ended };
-std::atomic<ELookUp> g_silentLookUp = ELookUp::None;
-std::atomic<bool> g_isSilent = false;
-
-}  // namespace
-
-// In place of the system's: of one host it tells nothing as long as the test wants it, or for five seconds.
-extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* wanted, addrinfo** found) {
-    if (host && std::string_view(host) == "silent.example") {
-        g_silentLookUp = ELookUp::UnderWay;
-        for (int i = 0; i < 5000 && g_isSilent; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        g_silentLookUp = ELookUp::Ended;
-        return EAI_AGAIN;
-    }
-    static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-    return system(host, service, wanted, found);
-}
 
 namespace {
 
@@ -246,19 +223,14 @@ TEST_F(SocketsConcurrentTest, ResolvesInTheBackground) {
 }
 
 TEST_F(SocketsConcurrentTest, NobodyWaitsForASlowResolver) {
-    const auto waitFor = [](ELookUp state) {
-        while (g_silentLookUp != state) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    };
-    g_isSilent = true;
+    const SilentHost silent;
     {
         z48std::vector<z48PWString> list;
         z48PTCPSocket shortLived;
-        EXPECT_TRUE(shortLived.ResolveToList(kSilentHost, list));
-        waitFor(ELookUp::UnderWay);
+        EXPECT_TRUE(shortLived.ResolveToList(z48PWString(SilentHost::kName), list));
+        silent.WaitForLookUp();
     }
-    EXPECT_EQ(g_silentLookUp, ELookUp::UnderWay);
-    g_isSilent = false;
-    waitFor(ELookUp::Ended);
+    EXPECT_TRUE(silent.IsLookUpUnderWay());
 }
 
 TEST_F(SocketsConcurrentTest, ListensOnTheLoopbackAddress) {
