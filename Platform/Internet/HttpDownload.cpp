@@ -120,8 +120,9 @@ z48PWString z48PHttpDownload::GetPartPath() const {
 // --- On the HTTP worker ---
 
 void z48PHttpDownload::OnHeaders(const HttpHeaderParser& headers) {
+    int32_t result = AcceptResponse(headers);
+    if (result == httpSuccess) result = OpenPartFile();
     z48PMutexLock lock(m_lock);
-    const int32_t result = AcceptResponse(headers);
     if (result == httpSuccess) {
         m_state = EState::Receiving;
         return;
@@ -131,6 +132,7 @@ void z48PHttpDownload::OnHeaders(const HttpHeaderParser& headers) {
 }
 
 int32_t z48PHttpDownload::AcceptResponse(const HttpHeaderParser& headers) {
+    z48PMutexLock lock(m_lock);
     if (headers.GetStatusCode() >= kFirstFailure) return httpRefused;
     if (m_request.fileName.IsEmpty() && !MakeFileName(headers)) return httpFileError;
 
@@ -138,13 +140,10 @@ int32_t z48PHttpDownload::AcceptResponse(const HttpHeaderParser& headers) {
     constexpr int32_t kPartialContent = 206;
     const bool told = !headers.GetHeader("X-Z48-OFFSET").IsEmpty();
     m_received = told || headers.GetStatusCode() != kPartialContent ? headers.GetOffset() : m_request.offset;
-    const int64_t toCome = headers.GetUncompressedSize();
-    m_expected = m_received + toCome;
+    m_expected = m_received + headers.GetUncompressedSize();
     if (m_expected > m_request.maxSize) return httpRefused;
-
-    const int64_t free = z48PSystem::GetDiskFreeSpace(GetFinalPath());
-    if (free >= 0 && toCome > free) return httpStorageFull;
-    return OpenPartFile();
+    m_path = GetPartPath();
+    return httpSuccess;
 }
 
 // From what the server calls the file, of which only the last component counts: it must not choose the folder.
@@ -158,16 +157,28 @@ bool z48PHttpDownload::MakeFileName(const HttpHeaderParser& headers) {
     return m_request.fileName.Format(u"%s_%s.%s", title, m_nameTag, name);
 }
 
+// The storage may take its time, so the engine thread must not find the lock taken.
 int32_t z48PHttpDownload::OpenPartFile() {
-    m_path = GetPartPath();
-    const bool exists = z48PFileUtils::GetFileSize(m_path) >= 0;
+    z48PWString path;
+    int64_t offset;
+    int64_t toCome;
+    bool preallocate;
+    {
+        z48PMutexLock lock(m_lock);
+        path = m_path;
+        offset = m_received;
+        toCome = m_expected - m_received;
+        preallocate = m_request.preallocate;
+    }
+    const int64_t free = z48PSystem::GetDiskFreeSpace(path);
+    if (free >= 0 && toCome > free) return httpStorageFull;
+    const bool exists = z48PFileUtils::GetFileSize(path) >= 0;
     const z48PBinFile::EMode mode = exists ? z48PBinFile::ReadWrite : z48PBinFile::CreateReadWrite;
-    if (!m_file.Open(m_path, mode, kWriteBuffer)) return FileFailure();
+    if (!m_file.Open(path, mode, kWriteBuffer)) return FileFailure();
     // What stands behind the offset belongs to another attempt, and a gap would never be filled.
-    if (m_received < 0 || m_received > m_file.GetSize()) return httpFileError;
-    if (!m_file.SetSize(m_received)) return FileFailure();
-    const bool reserves = m_request.preallocate && m_expected > m_received;
-    return reserves && !m_file.Reserve(m_received, m_expected - m_received) ? FileFailure() : int32_t{httpSuccess};
+    if (offset < 0 || offset > m_file.GetSize()) return httpFileError;
+    if (!m_file.SetSize(offset)) return FileFailure();
+    return preallocate && toCome > 0 && !m_file.Reserve(offset, toCome) ? FileFailure() : int32_t{httpSuccess};
 }
 
 int32_t z48PHttpDownload::OnData(const uint8_t* data, uint32_t length) {

@@ -68,9 +68,9 @@ private:
     void OnComplete(int32_t status) override;
     void TimerEvent() override;
 
-    int32_t AcceptResponse(const HttpHeaderParser& headers) Z48_REQUIRES(m_lock);
+    int32_t AcceptResponse(const HttpHeaderParser& headers) Z48_EXCLUDES(m_lock);
     bool MakeFileName(const HttpHeaderParser& headers) Z48_REQUIRES(m_lock);
-    int32_t OpenPartFile() Z48_REQUIRES(m_lock);
+    int32_t OpenPartFile() Z48_EXCLUDES(m_lock);
     int32_t ClosePartFile();
     bool HasAllArrived();
     EState GetState();

@@ -229,9 +229,9 @@ TEST_F(HttpDownloadConcurrent, TellsHowItGoes) {
     m_peer.Answer("/map", {.body = m_map, .stopAfter = 100'000, .stop = HttpPeer::EStop::Hang});
     m_downloader.job.Start(&m_downloader.progress, Request("/map"));
     ASSERT_TRUE(m_peer.WaitForRequests(1));
-    while (!Exists("a.map_part")) std::this_thread::yield();
-    m_downloader.host.Tick(200);
-    EXPECT_EQ(m_downloader.progress.Take(), "start 1; ");
+    std::string first;
+    for (; first.empty(); first = m_downloader.progress.Take()) m_downloader.host.Tick(200);
+    EXPECT_EQ(first, "start 1; ");
     m_downloader.TickUntil("progress 33");
     m_downloader.host.Tick(200);
     EXPECT_EQ(m_downloader.progress.Take(), "") << "no news";
