@@ -1,11 +1,6 @@
 #include "Platform/IO/FileCopyJob.h"
 
-namespace {
-
-constexpr uint32_t kReportEveryMs = 200;
-constexpr int32_t kNothingCopied = -3;
-
-}  // namespace
+#include "Platform/Api/ApiResult.h"
 
 z48PFileCopyJob::~z48PFileCopyJob() {
     m_timer.Stop();
@@ -15,7 +10,8 @@ z48PFileCopyJob::~z48PFileCopyJob() {
 
 bool z48PFileCopyJob::Start(z48Api::IProgressListener* listener, z48PWTextRef source, z48PWTextRef target,
                             bool overwrite) {
-    if (IsStarted()) return false;
+    constexpr uint32_t kReportEveryMs = 200;
+    if (m_timer.IsRunning()) return false;
     m_listener = listener;
     m_overwrite = overwrite;
     m_percent = kNotTold;
@@ -46,7 +42,7 @@ bool z48PFileCopyJob::NotifyCopied(int64_t copied, int64_t total) {
 void z48PFileCopyJob::TimerEvent() {
     if (!IsStarted()) {
         m_timer.Stop();
-        m_listener->NotifyComplete(m_copied ? 0 : kNothingCopied, nullptr);
+        m_listener->NotifyComplete(m_copied ? z48Api::KNoError : z48Api::KCancelled, nullptr);
     } else if (m_percent == kNotTold) {
         m_percent = 0;
         m_listener->NotifyStart(true);

@@ -14,7 +14,8 @@ public:
     // Stops a copy; the listener hears nothing more.
     ~z48PFileCopyJob() override;
 
-    // False while a copy runs. The listener is told 0 at the end, and -3 when nothing was copied, whatever the reason.
+    // False until the listener of the copy before has heard of its end. It is told KNoError then, and KCancelled when
+    // nothing was copied, whatever the reason.
     bool Start(z48Api::IProgressListener* listener, z48PWTextRef source, z48PWTextRef target, bool overwrite);
     // False when none runs.
     bool Cancel();

@@ -99,21 +99,23 @@ z48PAString ToSystemPath(z48PWTextRef path) {
     text.AssignW(path);
     if (text.FindChar('\xED') < 0) return text;
     // The engine's UTF-8 has the two surrogates of a character one by one, that of the system the character itself.
-    z48PAString joined;
+    // This is shorter, so it is done in place: without memory half a path would be another one.
+    char* to = text.Units().data();
     for (std::string_view rest = text; !rest.empty();) {
         if (IsSurrogate(rest, '\xA0') && IsSurrogate(rest.substr(3), '\xB0')) {
             const uint32_t character = 0x10000 + (GetSurrogateBits(rest) << 10 | GetSurrogateBits(rest.substr(3)));
-            joined.AppendChar(static_cast<char>(0xF0 | character >> 18));
-            joined.AppendChar(static_cast<char>(0x80 | (character >> 12 & 0x3F)));
-            joined.AppendChar(static_cast<char>(0x80 | (character >> 6 & 0x3F)));
-            joined.AppendChar(static_cast<char>(0x80 | (character & 0x3F)));
+            *to++ = static_cast<char>(0xF0 | character >> 18);
+            *to++ = static_cast<char>(0x80 | (character >> 12 & 0x3F));
+            *to++ = static_cast<char>(0x80 | (character >> 6 & 0x3F));
+            *to++ = static_cast<char>(0x80 | (character & 0x3F));
             rest.remove_prefix(6);
         } else {
-            joined.AppendChar(rest.front());
+            *to++ = rest.front();
             rest.remove_prefix(1);
         }
     }
-    return joined;
+    text.SetLength(static_cast<int32_t>(to - text.c_str()));
+    return text;
 }
 
 void GetFileName(z48PWStringBase& path) {

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "Platform/Core/System.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/ZLib.h"
 #include "Platform/Text/StrOps.h"
@@ -67,7 +66,7 @@ uint32_t AttributesOf(z48PWTextRef path) {
 
 z48PSystemTime ModificationTime(z48PWTextRef path) {
     struct stat status = {};
-    stat(z48PAString(z48PWString(path)).c_str(), &status);
+    stat(z48PFileUtils::ToSystemPath(path).c_str(), &status);
     return z48PTime(status.st_mtime * z48PTime::kPerSecond).GetSystemTime();
 }
 
@@ -259,12 +258,15 @@ bool z48PZip::GetEntryName(z48PWTextRef path, bool ignorePath, z48PAString& name
         } else {
             z48PFileUtils::GetFileName(own);
         }
-        return name.AssignW(own);
+        name = z48PFileUtils::ToSystemPath(own);
+        return !name.IsEmpty();
     }
     const size_t root = m_rootFolder.View().size();
     if (z48CompareNoCase(path.View().substr(0, root), m_rootFolder.View()) != 0) return false;
     const std::u16string_view below = path.View().substr(root);
-    return StaysInFolder(below) && name.AssignW(below);
+    if (!StaysInFolder(below)) return false;
+    name = z48PFileUtils::ToSystemPath(below);
+    return !name.IsEmpty();
 }
 
 bool z48PZip::AddEntry(const z48PAString& name, const z48PSystemTime& time, uint32_t attributes, bool large) {
@@ -281,13 +283,16 @@ bool z48PZip::AddFile(z48PWTextRef path, bool ignorePath) {
     if (!m_writer || !GetEntryName(path, ignorePath, name)) return false;
     z48PBinFile file(path, z48PBinFile::ReadOnly);
     if (!file.IsOpen()) return false;
-    if (!AddEntry(name, ModificationTime(path), AttributesOf(path), file.GetSize() >= kLargeFile)) return false;
+    int64_t left = file.GetSize();
+    if (!AddEntry(name, ModificationTime(path), AttributesOf(path), left >= kLargeFile)) return false;
     ++m_filesAdded;
     uint8_t buffer[kCopySize];
-    bool written = true;
-    while (const uint32_t count = written ? file.Read(buffer, sizeof buffer) : 0) {
-        written = zipWriteInFileInZip(m_writer, buffer, count) == ZIP_OK;
+    bool written = left >= 0;
+    while (written && left > 0) {
+        const uint32_t count = static_cast<uint32_t>(std::min<int64_t>(left, sizeof buffer));
+        written = file.Read(buffer, count) == count && zipWriteInFileInZip(m_writer, buffer, count) == ZIP_OK;
         if (written) m_bytesAdded += count;
+        left -= count;
     }
     return zipCloseFileInZip(m_writer) == ZIP_OK && written;
 }

@@ -53,6 +53,8 @@ TEST_F(FileCopyJobConcurrent, CopiesWhileTheEngineGoesOn) {
     ASSERT_TRUE(Start(false));
     EXPECT_EQ(Finish(), "complete -3 -; ") << "the target exists";
     ASSERT_TRUE(Start(true));
+    ASSERT_TRUE(m_job.WaitForEnd(20'000));
+    EXPECT_FALSE(Start(true)) << "nobody has heard of the end yet";
     EXPECT_EQ(Finish(), "complete 0 -; ");
 }
 

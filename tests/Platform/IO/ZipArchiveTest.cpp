@@ -160,6 +160,26 @@ TEST_F(ZipArchive, FoldersComeBackAsTheyWere) {
     EXPECT_EQ(Files("single"), (TFiles{"two.txt"}));
 }
 
+TEST_F(ZipArchive, FilesAreAddedWhole) {
+    for (const char* name : {"plain", "🗺"}) WriteFile(m_folder / name, name);
+    const auto anHourAgo = fs::last_write_time(m_folder / "plain") - std::chrono::hours(1);
+    for (const char* name : {"plain", "🗺"}) fs::last_write_time(m_folder / name, anHourAgo);
+    z48PZip zip;
+    ASSERT_TRUE(zip.CreateArchive(Path("a.zip")));
+    EXPECT_TRUE(zip.AddFile(Path("plain"), false));
+    EXPECT_TRUE(zip.AddFile(Path("🗺"), false));
+    ASSERT_TRUE(zip.CloseWriter());
+    EXPECT_NE(ReadFile(m_folder / "a.zip").find("🗺"), std::string::npos) << "named as other programs do it";
+    z48PZipEntryInfo plain, map;
+    EXPECT_TRUE(zip.OpenArchive(Path("a.zip")) && zip.GetEntryInfo(plain));
+    EXPECT_TRUE(zip.GotoNextEntry() && zip.GetEntryInfo(map));
+    EXPECT_EQ(map.dosTime, plain.dosTime);
+
+    // The kernel's files say that they have a page.
+    ASSERT_TRUE(zip.CreateArchive(Path("b.zip")));
+    EXPECT_FALSE(zip.AddFile(u"/sys/class/net/lo/mtu", true));
+}
+
 TEST(ZipPath, IsTakenApartAndPutTogether) {
     const struct {
         const char16_t *path, *drive, *folder, *name, *extension;
