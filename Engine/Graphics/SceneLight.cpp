@@ -36,7 +36,6 @@ void CSceneLight::SetLight(const vec3& direction) {
     if (IsSameLight(light, m_light) && !IsLightOld()) return;
     m_light = light;
     ++m_generation;
-    m_shadedPool.FreeAll();
     m_age.Reset();
     m_age.Start();
 }

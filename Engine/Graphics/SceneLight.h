@@ -38,8 +38,7 @@ public:
 
 protected:
     IRenderScene& m_scene;
-    z48PBlockAllocMgr::PAllocator m_framePool;   // the geometry of a frame's buildings
-    z48PBlockAllocMgr::PAllocator m_shadedPool;  // what depends on the light; emptied when that changes
+    z48PBlockAllocMgr::PAllocator m_framePool;  // the geometry of a frame's buildings
 
 private:
     void SwitchSun(bool on);

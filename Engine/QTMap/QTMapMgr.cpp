@@ -4,6 +4,8 @@
 
 #include "Engine/QTMap/MapPainter.h"
 #include "Engine/QTMap/TileBuildings.h"
+#include "Platform/Core/BlockAlloc.h"
+#include "Platform/Core/Platform.h"
 #include "Platform/Geometry/MapUnits.h"
 
 void CQTMapMgr::Culling(IMapView& view, const ITileView& tiles, bool& complete) {
@@ -183,6 +185,7 @@ bool CQTMapMgr::IsVisibleDataComplete(bool withBuildings) const {
 // Memory
 
 void CQTMapMgr::ReleaseUnused(const std::function<bool(TTileId)>& isInUse) {
+    const size_t count = m_nodes.size();
     for (auto at = m_nodes.begin(); at != m_nodes.end();) {
         const TTileId tile = at->first;
         if (at->second.role.isVisible || isInUse(tile)) {
@@ -192,6 +195,10 @@ void CQTMapMgr::ReleaseUnused(const std::function<bool(TTileId)>& isInUse) {
         SetTileLoaded(tile, false);
         at = m_nodes.erase(at);
     }
+    if (m_nodes.size() == count) return;
+    // What drawing them took goes, too.
+    constexpr float kIdleShare = 0.3f;
+    z48Platform::GetBlockAllocMgr()->Trim(kIdleShare, 0);
 }
 
 void CQTMapMgr::ReleaseNodes(const std::function<bool(TTileId)>& isInUse) {

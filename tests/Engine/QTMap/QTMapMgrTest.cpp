@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Platform/Core/BlockAlloc.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestTileView.h"
 #include "tests/support/HeapRefusal.h"
@@ -86,6 +87,17 @@ TEST_F(MapManager, AReadThatHasFailedIsTriedAgain) {
     m_map.map.isCardAway = false;
     EXPECT_TRUE(Update());
     EXPECT_EQ(m_map.GetVisibleLinks().all[SampleLink::Street].size(), streets);
+}
+
+TEST_F(MapManager, TilesThatGoGiveBackWhatDrawingThemTook) {
+    ASSERT_TRUE(Update());
+    constexpr size_t kSize = 64 << 20;
+    z48PBlockAllocMgr::PAllocator buildings;
+    ASSERT_TRUE(buildings.Alloc(kSize));
+    buildings.FreeAll();
+    const size_t before = z48PMemMgr::Get().GetCurrent();
+    m_map.ReleaseNodes([](TTileId) { return false; });
+    EXPECT_LE(z48PMemMgr::Get().GetCurrent(), before - kSize);
 }
 
 TEST_F(MapManager, FarTilesAreCoarser) {
