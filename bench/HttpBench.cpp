@@ -11,11 +11,10 @@
 #include <string>
 #include <thread>
 
-#include "Platform/Api/PlatformCallbacks.h"
-#include "Platform/Core/Platform.h"
 #include "Platform/Core/SemaphoreP.h"
 #include "Platform/Internet/HttpDownload.h"
-#include "Platform/Time/Clock.h"
+#include "tests/support/TestHost.h"
+#include "tests/support/TestPlatform.h"
 
 namespace {
 
@@ -68,43 +67,6 @@ const TServer& Server() {
     return server;
 }
 
-// Time as the engine's timers see it: 200 ms pass with every tick.
-class THost : public z48Api::CPlatformCallbacks, public z48PClock {
-public:
-    THost() {
-        z48Platform::Init();
-        z48PClock::Replace(this);
-        z48Platform::SetHostServices(this);
-    }
-    ~THost() override {
-        z48Platform::Done();
-        z48PClock::Replace(nullptr);
-    }
-    void Tick() {
-        m_now += 200'000;
-        if (m_timer) m_timer->OnTimer();
-    }
-
-private:
-    bool FreeMemory() override { return false; }
-    void GetLanguage(TLanguageCode&) override {}
-    int64_t GetTime(bool) override { return 0; }
-    bool GetRendererFlag() override { return false; }
-    void LockUpdate() override {}
-    void UnlockUpdate() override {}
-    bool StartTimer(uint32_t, z48Api::ITimerListener* listener) override {
-        m_timer = listener;
-        return true;
-    }
-    void StopTimer(z48Api::ITimerListener*) override { m_timer = nullptr; }
-    bool CanStartTimer() override { return !m_timer; }
-    int64_t GetWall() override { return m_now; }
-    int64_t GetSteady() override { return m_now; }
-
-    std::atomic<int64_t> m_now = 1;
-    z48Api::ITimerListener* m_timer = nullptr;
-};
-
 size_t CountBytes(char*, size_t size, size_t count, void* total) {
     *static_cast<size_t*>(total) += size * count;
     return size * count;
@@ -148,7 +110,7 @@ void EngineToMemory(benchmark::State& state) {
         bool failed = false;
         z48PSemaphore ended;
     } listener;
-    THost host;
+    TestPlatform platform;
     HttpEngine engine;
     const std::string url = Server().Url(state.range(0));
     for (auto _ : state) {
@@ -194,15 +156,14 @@ void DownloadToFile(benchmark::State& state) {
     request.fileName.Assign(u"a.map");
     request.partSuffix.Assign(u"_part");
     request.url.Assign(Server().Url(state.range(0)));
-    THost host;
-    {
-        z48PHttpDownload download;
-        for (auto _ : state) {
-            download.Start(&owner, request);
-            while (download.IsRunning()) {
-                usleep(100);
-                host.Tick();
-            }
+    TestPlatform platform;
+    TestHost host;
+    z48PHttpDownload download;
+    for (auto _ : state) {
+        download.Start(&owner, request);
+        while (download.IsRunning()) {
+            usleep(100);
+            host.Tick(200);
         }
     }
     if (owner.failed) state.SkipWithError("failed");

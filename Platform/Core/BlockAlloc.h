@@ -51,7 +51,7 @@ public:
     PAllocator(const PAllocator&) = delete;
     PAllocator& operator=(const PAllocator&) = delete;
 
-    // Aligned to 16 bytes. Null when no block can be had.
+    // Aligned for every standard type. Null when no block can be had.
     void* Alloc(size_t size);
     // Takes blocks for at least that many bytes; answers the bytes obtained.
     size_t Reserve(size_t size);

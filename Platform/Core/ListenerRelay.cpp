@@ -2,16 +2,13 @@
 
 #include <utility>
 
-namespace {
+#include "Platform/Api/ApiResult.h"
 
-constexpr int32_t kPeriod = 100;
-constexpr int32_t kNoSource = -11;
-constexpr int32_t kInvalidArgument = -15;
-
-}  // namespace
+using namespace z48Api;
 
 int32_t z48PListenerRelay::Attach(z48PTickListener* target, z48PTickSource* source) {
-    if (!target || !source) return kInvalidArgument;
+    constexpr int32_t kPeriod = 100;
+    if (!target || !source) return KBadArgument;
     Detach();
     m_target = target;
     m_source = source;
@@ -20,9 +17,9 @@ int32_t z48PListenerRelay::Attach(z48PTickListener* target, z48PTickSource* sour
 
 int32_t z48PListenerRelay::Detach() {
     z48PTickSource* source = std::exchange(m_source, nullptr);
-    if (!source) return kNoSource;
+    if (!source) return KNotFound;
     source->RemoveListener(this);
-    return 0;
+    return KNoError;
 }
 
 void z48PListenerRelay::OnTick(int32_t value, int32_t flag) {

@@ -26,9 +26,9 @@ public:
     z48PListenerRelay(const z48PListenerRelay&) = delete;
     z48PListenerRelay& operator=(const z48PListenerRelay&) = delete;
 
-    // What the source answers, -15 when either is missing.
+    // What the source answers, KBadArgument when either is missing.
     int32_t Attach(z48PTickListener* target, z48PTickSource* source);
-    // 0, or -11 when there is no source.
+    // KNoError, or KNotFound when there is no source.
     int32_t Detach();
 
 private:

@@ -1,5 +1,4 @@
 // The growable buffer and the work buffer that each thread keeps for whoever needs much memory for a moment.
-#include <algorithm>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Platform.h"

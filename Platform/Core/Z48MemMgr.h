@@ -19,7 +19,7 @@ public:
     // Begins a new count of the peak. The budget is the host's wish; it is not enforced.
     bool Init(size_t budget);
 
-    // Blocks are aligned to 16 bytes.
+    // Blocks are aligned as malloc's are: for every standard type.
     void* Allocate(size_t size);
     void* AllocateZeroed(size_t count, size_t elementSize);
     // Null makes it Allocate. A failure leaves the old block as it was.

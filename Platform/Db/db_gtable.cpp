@@ -1,6 +1,5 @@
 #include "Platform/Db/db_gtable.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "Platform/Core/Assert.h"

@@ -8,31 +8,33 @@
 #include <cstdint>
 #include <memory>
 
+#include "Platform/Api/ApiResult.h"
 #include "Platform/Core/Z48MemMgr.h"
 #include "Platform/Text/TextRef.h"
 
 class HttpEnginePrivate;
 class HttpHeaderParser;
 
-// How a transfer ended, for every online service of the engine. An HTTP error status is no failure of the transfer.
+// How a transfer ended, for every online service of the engine, in the codes that their listeners are told. An HTTP
+// error status is no failure of the transfer.
 enum EHttpResult : int32_t {
-    httpSuccess = 0,
-    httpFailed = -1,  // for a reason that has no code of its own
-    httpCancelled = -3,
-    httpFileError = -6,
-    httpStorageFull = -9,
-    httpBusy = -10,  // the engine still runs a request
-    httpOutOfMemory = -14,
-    httpRefused = -21,  // the transfer could not be set up, or the server declined the download
-    httpSocketNotReady = -23,
-    httpConnectFailed = -24,
-    httpSendFailed = -26,
-    httpReceiveFailed = -27,
-    httpTimeout = -29,
-    httpHostNotFound = -30,
-    httpProxyNotFound = -31,
-    httpNoResume = -32,
-    httpPaused = -34,  // cancelled, and what has arrived is kept to go on later
+    httpSuccess = z48Api::KNoError,
+    httpFailed = z48Api::KFailed,
+    httpCancelled = z48Api::KCancelled,
+    httpFileError = z48Api::KIoError,
+    httpStorageFull = z48Api::KStorageFull,
+    httpBusy = z48Api::KInUse,  // the engine still runs a request
+    httpOutOfMemory = z48Api::KOutOfMemory,
+    httpRefused = z48Api::KNotAvailable,  // the transfer could not be set up, or the server declined the download
+    httpSocketNotReady = z48Api::KNetworkLost,
+    httpConnectFailed = z48Api::KNoConnectivity,
+    httpSendFailed = z48Api::KSendFailed,
+    httpReceiveFailed = z48Api::KReceiveFailed,
+    httpTimeout = z48Api::KConnectionTimedOut,
+    httpHostNotFound = z48Api::KHostNotFound,
+    httpProxyNotFound = z48Api::KProxyNotFound,
+    httpNoResume = z48Api::KNoResume,
+    httpPaused = z48Api::KPaused,  // cancelled, and what has arrived is kept to go on later
 };
 
 // Called on the engine's worker thread. Headers and data come with the engine's lock held: a Cancel from another thread

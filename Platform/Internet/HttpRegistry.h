@@ -52,7 +52,7 @@ public:
     HttpTimeouts timeouts;
 
 private:
-    // May be taken while an engine's lock is held; takes none itself.
+    // May be taken while an engine's lock is held. Only that of an engine's connections is taken under it.
     z48PMutex m_lock;
     z48std::set<HttpEnginePrivate*> m_engines Z48_GUARDED_BY(m_lock);
     std::shared_ptr<HttpShare> m_share Z48_GUARDED_BY(m_lock);

@@ -1,18 +1,13 @@
 #include "Platform/Internet/KeyValueText.h"
 
+#include "Platform/Text/StrOps.h"
+
 namespace {
 
-z48PAString TrimPart(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\r\n";
-    const size_t begin = std::min(text.find_first_not_of(kBlanks), text.size());
-    return z48PAString(z48PATextRef(text.substr(begin, text.find_last_not_of(kBlanks) + 1 - begin)));
-}
-
-z48PAString ToLower(z48PAString text) {
-    for (char& unit : text.Units()) {
-        if (unit >= 'A' && unit <= 'Z') unit = static_cast<char>(unit - 'A' + 'a');
-    }
-    return text;
+z48PAString GetLowerPart(std::string_view text) {
+    z48PAString part(z48Trimmed(text));
+    part.MakeLower();
+    return part;
 }
 
 }  // namespace
@@ -31,16 +26,16 @@ void ParseKeyValueText(z48PStringMap& pairs, z48PATextRef text, char pairSeparat
     size_t begin = firstGap < separator ? firstGap + 1 : 0;
     size_t end = findValueEnd(separator);
     while (end != kNone) {
-        const z48PAString key = ToLower(TrimPart(all.substr(begin, separator - begin)));
-        pairs[key] = isQuoted(separator) ? TrimPart(all.substr(separator + 2, end - separator - 2))
-                                         : ToLower(TrimPart(all.substr(separator + 1, end - separator - 1)));
+        const z48PAString key = GetLowerPart(all.substr(begin, separator - begin));
+        pairs[key] = isQuoted(separator) ? z48PAString(z48Trimmed(all.substr(separator + 2, end - separator - 2)))
+                                         : GetLowerPart(all.substr(separator + 1, end - separator - 1));
         begin = end + 1;
         separator = all.find(keyValueSeparator, begin);
         if (separator == kNone) return;
         end = findValueEnd(separator);
     }
     if (separator == 0) return;
-    pairs[ToLower(TrimPart(all.substr(begin, separator - begin)))] = ToLower(TrimPart(all.substr(separator + 1)));
+    pairs[GetLowerPart(all.substr(begin, separator - begin))] = GetLowerPart(all.substr(separator + 1));
 }
 
 z48PAString GetMapValue(const z48PStringMap& pairs, z48PATextRef key) {

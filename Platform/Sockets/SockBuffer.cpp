@@ -1,5 +1,7 @@
 #include "Platform/Sockets/SockBuffer.h"
 
+#include <cstring>
+
 bool z48PSockBuffer::Resize(uint32_t size, uint32_t slack) {
     if (size == m_capacity) return true;
     auto* data = size ? static_cast<uint8_t*>(z48PHeapAllocate(size_t{size} + slack)) : nullptr;

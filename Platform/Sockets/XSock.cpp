@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <iterator>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
@@ -144,8 +143,8 @@ namespace {
 
 std::optional<sockaddr_in> FindAddress(z48PWTextRef host, uint16_t port, bool broadcast) {
     if (host.IsNull()) {
-        sockaddr_in address = MakeAddress(broadcast ? INADDR_BROADCAST : INADDR_ANY);
-        address.sin_port = htons(port);
+        std::optional<sockaddr_in> address = ParseAddress(host, broadcast);
+        address->sin_port = htons(port);
         return address;
     }
     z48std::vector<sockaddr_in> addresses;

@@ -4,8 +4,8 @@
 // output's thread empties that. Between two sounds the output may go on with silence, so that the next one follows
 // without a break.
 //
-// A sound has ended when its last sample has gone to the output, and only then is the listener told. It hears nothing
-// after Stop has returned, and the source has gone by then.
+// A sound has ended when its last sample has gone to the output, and only then is the listener told. Stop gives the
+// source up; afterwards the listener hears at most the end of a sound that was over before.
 #pragma once
 
 #include <array>

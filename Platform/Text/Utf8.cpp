@@ -1,5 +1,4 @@
 // The converters between UTF-16 and UTF-8. Most text is ASCII, which goes through in blocks.
-#include <algorithm>
 #include <bit>
 #include <cstring>
 

@@ -2,20 +2,17 @@
 #include <algorithm>
 
 #include "Platform/Core/Assert.h"
+#include "Platform/Text/NumberText.h"
 #include "Platform/Text/StrOps.h"
 #include "Platform/Time/Time.h"
 
 namespace {
 
-constexpr bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
-
 // The value of the digits that a text begins with, blanks aside.
 int16_t ReadNumber(std::u16string_view text) {
     while (text.starts_with(u' ')) text.remove_prefix(1);
     int32_t value = 0;
-    for (size_t i = 0; i < text.size() && IsDigit(text[i]); ++i)
+    for (size_t i = 0; i < text.size() && z48IsDigit(text[i]); ++i)
         value = std::min(value * 10 + text[i] - u'0', INT16_MAX);
     return static_cast<int16_t>(value);
 }
@@ -27,8 +24,8 @@ public:
 
     // The next number must have so many digits and lie in the range. A text that has ended reads as 0 digits.
     bool Read(int16_t& number, size_t minDigits, size_t maxDigits, int16_t lowest, int16_t highest) {
-        const auto end = std::find_if_not(m_text.begin(), m_text.end(), IsDigit);
-        const auto next = std::find_if(end, m_text.end(), IsDigit);
+        const auto end = std::find_if_not(m_text.begin(), m_text.end(), z48IsDigit<char16_t>);
+        const auto next = std::find_if(end, m_text.end(), z48IsDigit<char16_t>);
         const auto digits = static_cast<size_t>(end - m_text.begin());
         number = ReadNumber(m_text);
         m_text.remove_prefix(static_cast<size_t>(next - m_text.begin()));
@@ -73,7 +70,7 @@ bool FormatSystemTime(z48PWStringBase& text, const z48PSystemTime& fields, char1
 
 bool ParseDateTime(z48PWTextRef text, z48PSystemTime& fields, bool timeOnly) {
     fields = {};
-    if (text.size() == 0 || !IsDigit(text.data()[0])) return false;
+    if (text.size() == 0 || !z48IsDigit(text.data()[0])) return false;
     CNumberReader reader(text.View());
     if (!timeOnly) {
         if (!reader.Read(fields.year, 4, 4, 1000, 9999) || !reader.Read(fields.month, 1, 2, 1, 12) ||

@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 
 TempFolder::TempFolder() {
     std::string name = (std::filesystem::temp_directory_path() / "velmor-XXXXXX").string();

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
-
 #include "Platform/Core/Platform.h"
 #include "tests/support/TestPlatform.h"
 

@@ -6,16 +6,14 @@
 #include <memory>
 #include <thread>
 
-#include "Platform/Core/PlatformContext.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
 #include "Platform/Core/Thread.h"
 #include "Platform/IO/FileStream.h"
 #include "Platform/Internet/HttpEngine.h"
 #include "Platform/Sockets/TCPSocket.h"
-#include "Platform/Time/Timers.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/HttpPeer.h"
-#include "tests/support/TempFolder.h"
-#include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -76,6 +74,7 @@ TEST(PlatformConcurrent, StartsAndStopsAThousandTimes) {
         TestPlatform platform;
         std::vector<std::shared_ptr<void>> running;
         for (const auto start : kActivities) running.push_back(start());
+        if (round % 20 == 0) running.push_back(std::make_shared<TTransfer>());  // this one takes a while
     }
 }
 

@@ -3,7 +3,6 @@
 #include <functional>
 #include <thread>
 
-#include "Platform/Core/System.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {

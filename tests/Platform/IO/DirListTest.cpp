@@ -1,7 +1,6 @@
 #include "Platform/IO/DirList.h"
 
 #include <fcntl.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 

@@ -1,8 +1,5 @@
 #include "Platform/IO/FileUtils.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cerrno>
 #include <filesystem>
 
