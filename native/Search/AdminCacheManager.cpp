@@ -17,9 +17,10 @@ bool AdminCacheManager::isAdminSame(const IAdminArea& a, const IAdminArea& b) {
 }
 
 int32_t AdminCacheManager::isAdminExist(const IAdminArea& area) const {
-    const auto same = std::ranges::find_if(
-        m_entries, [&](const TEntry& entry) { return entry.area && isAdminSame(*entry.area, area); });
-    return same == m_entries.end() ? kNone : static_cast<int32_t>(same - m_entries.begin());
+    const auto [begin, end] = m_byName.equal_range(area.GetName().GetData());
+    const auto same =
+        std::find_if(begin, end, [&](const auto& entry) { return isAdminSame(*GetPoolAdmin(entry.second), area); });
+    return same == end ? kNone : same->second;
 }
 
 int32_t AdminCacheManager::Take(const IAdminArea& area) {
@@ -29,7 +30,9 @@ int32_t AdminCacheManager::Take(const IAdminArea& area) {
     auto copy = ProduceValue<IAdminArea>();
     copy->Assign(area);
     m_entries.push_back({std::move(copy)});
-    return GetCount() - 1;
+    const int32_t index = GetCount() - 1;
+    m_byName.emplace(m_entries.back().area->GetName().GetData(), index);
+    return index;
 }
 
 bool AdminCacheManager::Adopt(int32_t index, int32_t parent) {
@@ -75,6 +78,7 @@ std::optional<std::vector<int32_t>> AdminCacheManager::addList2AdminPool(const I
 }
 
 void AdminCacheManager::cleanAdminPool() {
+    m_byName.clear();
     for (TEntry& entry : m_entries) entry = {};
 }
 

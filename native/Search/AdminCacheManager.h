@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "Engine/Api/AdminArea.h"
@@ -12,7 +14,7 @@
 
 class AdminCacheManager {
 public:
-    static constexpr int32_t kCapacity = 6000;
+    static constexpr int32_t kCapacity = 50000;  // whole countries: a user who searches all day must not fill it
     static constexpr int32_t kNone = -1;
 
     // Where the areas of a list belong.
@@ -23,7 +25,7 @@ public:
 
     // The number of the area, also of one that is there already; kNone when the pool is full.
     int32_t addAdmin2Pool(const z48Api::IAdminArea& area, int32_t parent);
-    // The number of each. Adds nothing unless there is room for all.
+    // The number of each. Adds nothing when there might not be room for all.
     std::optional<std::vector<int32_t>> addList2AdminPool(const z48Api::IAdminAreaList& areas, int32_t rootIndex,
                                                           EParents parents);
     // The numbers that were given out are not given again.
@@ -55,4 +57,5 @@ private:
     void DumpEntry(const char* scope, int32_t index) const;
 
     std::vector<TEntry> m_entries;
+    std::unordered_multimap<std::u16string_view, int32_t> m_byName;  // the names lie in the areas
 };

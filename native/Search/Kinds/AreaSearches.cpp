@@ -6,6 +6,12 @@
 using namespace z48Api;
 using EAreaParents = AdminCacheManager::EParents;
 
+namespace {
+
+constexpr int32_t kMostFound = 6000;  // by one search
+
+}  // namespace
+
 // --- At a position
 
 int32_t CurrentAdminSearch::Run() {
@@ -45,7 +51,7 @@ int32_t AdminEnumSearch::Run() {
     BRIDGE_LOG("%d adminID", m_request.adminID);
     m_preferences->SetSwitchG(true);
     m_preferences->SetSwitchI(m_isOnBoardOnly);
-    m_preferences->SetNumberA(AdminCacheManager::kCapacity);
+    m_preferences->SetNumberA(kMostFound);
 
     BRIDGE_LOG("!!!Start Admin Enum");
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
@@ -78,7 +84,7 @@ bool AdminSearch::PrepareSearchAdmin() {
     if (!PrepareStep(m_request.adminID)) return false;
     BRIDGE_LOG("SearchManager::_SearchAdmin %d adminID", m_request.adminID);
     m_preferences->SetSwitchB(true);
-    m_preferences->SetNumberA(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, AdminCacheManager::kCapacity));
+    m_preferences->SetNumberA(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
     return true;
 }
 

@@ -45,14 +45,12 @@ TEST_F(SearchBridge, ThePoolKnowsAnAreaAgainAndRefusesWhenFull) {
     const std::vector<int32_t> indices = {add(u"Au", 1), add(u"Au", 2), add(u"Au", 1), add(u"", 3), add(u"", 3)};
     EXPECT_EQ(indices, (std::vector{0, 1, 0, 2, 3}));
 
-    while (pool.GetCount() < pool.kCapacity) {
-        pool.cleanAdminPool();
-        const int32_t next = pool.GetCount();
-        ASSERT_EQ(add(u"Au", 1), next);
-    }
+    pool.cleanAdminPool();
     EXPECT_EQ(pool.GetPoolAdmin(0), nullptr);
+    EXPECT_EQ(add(u"Au", 1), 4);
+    while (pool.GetCount() < pool.kCapacity) add(u"", 3);
     EXPECT_EQ(add(u"Au", 2), pool.kNone);
-    EXPECT_EQ(add(u"Au", 1), pool.kCapacity - 1);
+    EXPECT_EQ(add(u"Au", 1), 4);
 }
 
 TEST_F(SearchBridge, ParentsMayComeLateLieOutsideTheListOrFormARing) {
