@@ -1,7 +1,7 @@
 #include "Engine/ApiImpl/MapDownloaderServiceImpl.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 
 #include "Engine/Api/List.h"
 #include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
@@ -11,7 +11,6 @@
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"
-#include "Platform/Core/Numbers.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -19,14 +18,6 @@ using namespace z48ApiImpl;
 namespace {
 
 constexpr size_t kMostAtOnce = 10, kFewInFlight = 6;
-
-recti ToMapUnits(const CRectangleGeographicArea& area) {
-    const auto convert = [](const ICoordinates& corner) {
-        return vec2i(z48Round<int32_t>(corner.GetLongitude() * 100000),
-                     z48Round<int32_t>(corner.GetLatitude() * 100000));
-    };
-    return {convert(area.GetFirstCorner()), convert(area.GetSecondCorner())};
-}
 
 double GetSquareKilometres(const recti& area) {
     const double width = GetApproxDistanceM(area.GetMin(), area.GetMaxXMinY());
@@ -43,7 +34,9 @@ EApiResult CMapDownloaderServiceImpl::StartDownload(const IList<IRectangleGeogra
     double total = 0;
     const EApiResult result = CatchOutOfMemory([&] {
         for (const IRectangleGeographicArea& area : areas) {
-            const recti box = ToMapUnits(CRectangleGeographicArea(area));
+            const CRectangleGeographicArea bounds(area);
+            const recti box(GeoCoordinatesToVec2i(bounds.GetFirstCorner()),
+                            GeoCoordinatesToVec2i(bounds.GetSecondCorner()));
             total += GetSquareKilometres(box);
             if (total > m_maxArea) return KOutOfRange;
             if (!FindMaps(box)) return KFailed;
@@ -90,17 +83,28 @@ bool CMapDownloaderServiceImpl::FindMaps(const recti& area) {
 }
 
 void CMapDownloaderServiceImpl::Proceed() {
-    if (m_isCancelled && CountInFlight() == 0) return End(KCancelled);
+    std::optional<EApiResult> end;
+    try {
+        end = TakeNextStep();
+    } catch (const std::bad_alloc&) {
+        end = KOutOfMemory;
+    }
+    if (end) End(*end);
+}
+
+std::optional<EApiResult> CMapDownloaderServiceImpl::TakeNextStep() {
+    if (m_isCancelled && CountInFlight() == 0) return KCancelled;
     const auto awaited = std::ranges::find(m_maps, true, &TMap::isAwaited);
     if (awaited != m_maps.end()) {
-        if (!m_engine.GetSceneMgr().RequestOffboardData(awaited->id, m_transfers)) End(KSendFailed);
-        return;
+        if (m_engine.GetSceneMgr().RequestOffboardData(awaited->id, m_transfers)) return std::nullopt;
+        return KSendFailed;
     }
     for (TMap& map : m_maps) {
-        if (!map.held && !ListTiles(map)) return End(KFailed);
+        if (!map.held && !ListTiles(map)) return KFailed;
     }
-    if (m_remaining == 0) return End(KNoError);
-    if (!RequestTiles()) End(KSendFailed);
+    if (m_remaining == 0) return KNoError;
+    if (RequestTiles()) return std::nullopt;
+    return KSendFailed;
 }
 
 // On all levels, but for those that are there.

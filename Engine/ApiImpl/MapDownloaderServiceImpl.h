@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Engine/Api/Downloads.h"
 #include "Engine/Managers/Engine.h"
@@ -44,8 +45,9 @@ private:
     void OnOnlineStateChanged(bool isLive) override;
 
     bool FindMaps(const recti& area);
-    // The next step, whichever it is.
     void Proceed();
+    // Whichever it is. Answers the code with which the download has ended, if it has.
+    std::optional<EApiResult> TakeNextStep();
     bool ListTiles(TMap& map);
     bool RequestTiles();
     size_t CountInFlight() const;

@@ -29,6 +29,11 @@ uint32_t PackSatellite(const ISatelliteInfo& satellite) {
            part(satellite.GetSatelliteId(), 0xFF, 24);
 }
 
+// Of the satellites' time.
+int64_t GetTimeUnit(uint32_t version) {
+    return version < PositionRecord::kVersion ? 1 : z48PTime::kPerMillisecond;
+}
+
 z48ApiImpl::CSatelliteInfoImpl UnpackSatellite(uint32_t packed) {
     z48ApiImpl::CSatelliteInfoImpl satellite;
     const auto part = [&](int shift, uint32_t mask) { return static_cast<int32_t>(packed >> shift & mask); };
@@ -53,7 +58,7 @@ void ReadSatellites(z48PByteCursor& from, IList<ISatelliteInfo>& satellites) {
 
 }  // namespace
 
-void PositionRecord::Write(const IPosition& position, std::span<uint8_t> record) {
+void PositionRecord::Write(const IPosition& position, uint32_t version, std::span<uint8_t> record) {
     std::ranges::fill(record, uint8_t{0});
     z48PBinMem to(record.data(), static_cast<uint32_t>(record.size()));
     const IQualifiedCoordinates& place = position.GetQualifiedCoordinates();
@@ -68,7 +73,7 @@ void PositionRecord::Write(const IPosition& position, std::span<uint8_t> record)
     to.Write(static_cast<uint8_t>(position.GetMethod()));
     to.Write(static_cast<uint8_t>(position.GetStatus()));
     WriteThousandths(to, position.GetSpeed(), position.HasSpeed());
-    to.Write(position.GetSatelliteTime().GetTimeMs());
+    to.Write(position.GetSatelliteTime().GetTimeMs() * (z48PTime::kPerMillisecond / GetTimeUnit(version)));
     to.Write(static_cast<uint8_t>(std::clamp(position.GetNumberOfSatellitesUsed(), 0, kMostSatellites)));
 
     uint8_t& count = record[static_cast<size_t>(to.Tell())];
@@ -100,7 +105,7 @@ bool PositionRecord::Read(std::span<const uint8_t> record, uint32_t version, z48
     position.method = static_cast<IPosition::EMethod>(from.Read<uint8_t>());
     position.status = from.Read<uint8_t>();
     position.speed = readThousandths(position.hasSpeed);
-    const int64_t unit = version < kVersion ? 1 : z48PTime::kPerMillisecond, latest = kLatestTime / unit;
+    const int64_t unit = GetTimeUnit(version), latest = kLatestTime / unit;
     position.satelliteTime.SetTime(z48PTime(std::clamp(from.Read<int64_t>(), -latest, latest) * unit));
     position.fixTime.SetCurrentTime();
     position.satellitesUsed = from.Read<uint8_t>();

@@ -23,7 +23,7 @@ inline constexpr uint32_t kVersion = 2;
 inline constexpr uint32_t kSmallest = 41, kUsual = 89, kLargest = 4096;
 
 // Fills all of the record, which has at least the smallest size. Satellites that find no room are left out.
-void Write(const z48Api::IPosition& position, std::span<uint8_t> record);
+void Write(const z48Api::IPosition& position, uint32_t version, std::span<uint8_t> record);
 // False when the record ends early.
 bool Read(std::span<const uint8_t> record, uint32_t version, z48ApiImpl::CPositionImpl& position);
 // In map units.

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
-#include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/IO/FileUtils.h"
 
@@ -81,7 +80,7 @@ EApiResult CPositionStream::Append(const IPosition& position) {
 
     std::array<uint8_t, PositionRecord::kLargest> buffer;
     const std::span<uint8_t> record = std::span(buffer).first(m_recordSize);
-    PositionRecord::Write(position, record);
+    PositionRecord::Write(position, m_version, record);
     const bool isWritten = m_file.Seek(GetOffset(m_count), z48PStream::Begin) &&
                            m_file.Write(record.data(), m_recordSize) == m_recordSize && m_file.Flush();
     if (!isWritten) return z48GetLastErrorCode();  // the next one takes its place

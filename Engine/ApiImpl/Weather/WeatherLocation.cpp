@@ -58,6 +58,10 @@ EApiResult CWeatherCurrent::GetPressureTendency(ETendency& to) const {
 
 // --- The weather of a place
 
+std::shared_ptr<TPlaceWeather> TPlaceWeather::Make() {
+    return std::allocate_shared<TPlaceWeather>(z48std::allocator<TPlaceWeather>());
+}
+
 void TPlaceWeather::Clear() {
     current.reset();
     days.clear();
@@ -93,7 +97,7 @@ void TPlaceWeather::Take(const TWeatherRecord& record) {
 
 void CWeatherLocation::Assign(const ILandmark& place) {
     CLandmarkImpl::Assign(place);
-    m_weather = std::make_shared<TPlaceWeather>();
+    m_weather = TPlaceWeather::Make();
 }
 
 const TPlaceWeather::TDay* CWeatherLocation::FindDay(int32_t index) const {

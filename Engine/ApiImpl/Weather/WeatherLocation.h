@@ -78,6 +78,7 @@ struct TPlaceWeather {
         z48std::deque<CWeatherForecast> hours;  // as they came
     };
 
+    static std::shared_ptr<TPlaceWeather> Make();
     void Clear();
     void Take(const TWeatherRecord& record);
 
@@ -108,7 +109,7 @@ public:
 private:
     const TPlaceWeather::TDay* FindDay(int32_t index) const;
 
-    std::shared_ptr<TPlaceWeather> m_weather = std::make_shared<TPlaceWeather>();
+    std::shared_ptr<TPlaceWeather> m_weather = TPlaceWeather::Make();
 };
 
 class CWeatherLocationList final : public z48Api::IWeatherLocationList {

@@ -2,6 +2,7 @@
 
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/Extras/StoreParams.h"
 #include "Engine/Utils/WebServices.h"
 
@@ -29,8 +30,8 @@ EApiResult CWeatherService::UpdateAt(IWeatherLocation*& location, const ICoordin
     location = nullptr;
     if (m_request.IsRunning()) return KInUse;
     if (!listener) return KBadArgument;
-    auto* const place = new CWeatherLocation;
-    if (!place) return KOutOfMemory;
+    CWeatherLocation* place;
+    if (const EApiResult code = z48ApiImpl::Make<CWeatherLocation>(place)) return code;
     location = place;
     place->GetQualifiedCoordinates().GetCoordinates().Set(position.GetLatitude(), position.GetLongitude(), 0);
     m_asked.clear();

@@ -8,7 +8,6 @@
 #include "Engine/Api/ServicesEndpoint.h"
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
-#include "Engine/Utils/Server/OffboardFrame.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/ScopeExit.h"
@@ -213,7 +212,7 @@ z48PAString COffboardComm::MakeResolverQuery(z48PWTextRef host) const {
         "GET /opr/?devid=%s&app_name=%s&app_ver=%d.%d.%04d&protocol_ver=%d.%d&app_var=%d&sdk_client=%s&simop=%s"
         "&netname=%s&lang=0x%s&mcc_home=%d&mcc_roaming=%d&platform=%s&commercial=%d HTTP/1.1\r\n"
         "Host: %s\r\nConnection: close\r\n\r\n",
-        z48Platform::GetSystem()->GetApplicationId().c_str(), escape(m_owner.GetApplicationName()).c_str(),
+        UrlEscapeA(z48Platform::GetSystem()->GetApplicationId()).c_str(), escape(m_owner.GetApplicationName()).c_str(),
         z48GetVersionMajor(), z48GetVersionMinor(),
         static_cast<int32_t>(std::strtol(z48PSystem::GetBuildTag(), nullptr, 16)), kProtocolMajor, kProtocolMinor,
         static_cast<int32_t>(z48Platform::GetAppVariant()), client,

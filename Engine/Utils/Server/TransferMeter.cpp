@@ -44,8 +44,8 @@ void CTransferMeter::Update(z48Api::IOffboardListener* listener) {
     if (elapsedMs < kSampleMs) return;
 
     if (m_speeds.size() == kSamples) m_speeds.erase(m_speeds.begin());
-    const uint32_t received = m_received - m_sampleBytes;
-    m_speeds.push_back(z48Saturate<uint32_t>(uint64_t{received} * 1000 / static_cast<uint64_t>(elapsedMs)));
+    const uint64_t received = m_received - m_sampleBytes;
+    m_speeds.push_back(z48Saturate<uint32_t>(received * 1000 / static_cast<uint64_t>(elapsedMs)));
     m_waitingSince = z48PClock::Steady();
     m_waited = 0;
     m_sampleBytes = m_received;

@@ -29,8 +29,8 @@ public:
 private:
     static constexpr size_t kSamples = 5;
 
-    uint32_t m_sent = 0;
-    uint32_t m_received = 0;
+    uint64_t m_sent = 0;
+    uint64_t m_received = 0;
     size_t m_awaited = 0;
     uint32_t m_window = 1;
 
@@ -38,6 +38,6 @@ private:
     int64_t GetWaited() const;
     std::optional<int64_t> m_waitingSince;
     int64_t m_waited = 0;  // before, since the last sample
-    uint32_t m_sampleBytes = 0;
+    uint64_t m_sampleBytes = 0;
     z48std::vector<uint32_t> m_speeds;  // bytes a second, the oldest first
 };

@@ -16,6 +16,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Platform/Api/Time.h"
 #include "tests/support/Engine/TestMap.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestVolume.h"
 #include "tests/support/map/MapServer.h"
 
@@ -181,14 +182,19 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     for (const IString& file : files) EXPECT_TRUE(std::filesystem::exists(z48PAString(file.GetData()).c_str()));
     EXPECT_GT(files.GetCount(), 2);
 
-    // Again there is nothing to do; elsewhere it ends with the connection, without which it can't begin.
+    // Again there is nothing to do; elsewhere it ends without memory, and with the connection, without which it can't
+    // begin.
     ASSERT_EQ(downloader->StartDownload(areas, &progress, nullptr), KNoError);
     EXPECT_EQ(progress.Take(), "start 1; complete 0 -; ");
     areas.Get(0)->SetBounds(46.80, 46.83, 7.10, 7.15);
-    ASSERT_EQ(downloader->StartDownload(areas, &progress, nullptr), KNoError);
+    for (int64_t granted = 1; told != "start 1; "; granted *= 2) {
+        const HeapRefusal refusal(granted);
+        ASSERT_NE(downloader->StartDownload(areas, &progress, nullptr), KInUse) << granted;
+        told = progress.Take();
+    }
     GetSettings(phone).SetAllowConnection(false);
     phone.Tick(TestMap::kFrameMs);
-    EXPECT_EQ(progress.Take(), "start 1; complete -25 -; ");
+    EXPECT_EQ(progress.Take(), "complete -25 -; ");
     EXPECT_EQ(downloader->StartDownload(areas, &progress, nullptr), KOffline);
     TestMap map(phone);
     EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));

@@ -91,6 +91,15 @@ TEST_F(Track, ComesBackAndGrowsOn) {
     EXPECT_EQ(places, 6);
 }
 
+TEST_F(Track, GoesOnInTheFormOfItsFile) {
+    WriteFile(m_path, std::string("ASPS\x01\0\0\0\x59\0\0\0\xE8\x03\0\0", 16));
+    Record(2);
+    CPositionStream track;
+    ASSERT_EQ(Open(track), KNoError);
+    ASSERT_EQ(track.GetCount(), 2);
+    EXPECT_EQ(track.GetPosition(1)->GetSatelliteTime().GetTimeMs(), 1'001'000);
+}
+
 TEST_F(Track, RefusesForeignFilesAndLeavesThemAlone) {
     const std::string header("ASPS\x02\0\0\0\x59\0\0\0\xE8\x03\0\0", 16);
     const auto with = [&](size_t at, char value) {
