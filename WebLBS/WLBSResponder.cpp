@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Platform/Text/NumberText.h"
+#include "WebLBS/HttpRequestParser.h"
 
 namespace {
 

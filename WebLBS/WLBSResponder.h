@@ -5,7 +5,6 @@
 #pragma once
 
 #include "Platform/Text/DString.h"
-#include "WebLBS/HttpRequestParser.h"
 #include "WebLBS/WLBSConnection.h"
 
 struct TWLBSParameter {

@@ -4,7 +4,6 @@
 #include "Engine/Api/Language.h"
 #include "Engine/Api/Network.h"
 #include "Engine/Api/ServicesManager.h"
-#include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Core/Assert.h"
@@ -12,6 +11,7 @@
 #include "Platform/Core/System.h"
 #include "Platform/Internet/FieldRecords.h"
 #include "Platform/Text/NumberText.h"
+#include "Platform/Time/Time.h"
 
 using namespace z48Api;
 

@@ -206,7 +206,7 @@ void LabelledFrame(benchmark::State& state) {
         measure(without);
         g_hasLabels = true;
         measure(steady);
-        z48GetLabelMgr()->ClearLabels();
+        z48GetSceneMgr()->GetLabelMgr()->ClearLabels();
         measure(anew);
         map->RenderFrame();  // sorts them by the ranks that they have got
         map.listener.Take();
@@ -217,7 +217,8 @@ void LabelledFrame(benchmark::State& state) {
     g_usesDevice = true;
     state.SetLabel(view.name);
     state.counters["candidates"] = static_cast<double>(z48GetSceneMgr()->GetView()->labels.candidates.GetAll().size());
-    state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
+    state.counters["placed"] =
+        static_cast<double>(z48GetSceneMgr()->GetLabelMgr()->GetPlacedLabels().GetLabels().size());
 }
 
 int32_t MakeLandmarkStore(TestMap& map, int64_t count) {
@@ -253,7 +254,8 @@ void LandmarkFrame(benchmark::State& state) {
         map.listener.Take();
     }
     g_usesDevice = true;
-    state.counters["placed"] = static_cast<double>(z48GetLabelMgr()->GetPlacedLabels().GetLabels().size());
+    state.counters["placed"] =
+        static_cast<double>(z48GetSceneMgr()->GetLabelMgr()->GetPlacedLabels().GetLabels().size());
 }
 
 void EmptyFrame(benchmark::State& state) {

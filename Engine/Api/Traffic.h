@@ -27,8 +27,7 @@ public:
     virtual EApiResult SetAutomaticUpdate(bool on, IProgressListener* listener) = 0;
     virtual bool IsAutomaticUpdate() const = 0;
 
-    // The events as they are now: name, description and time of each. The list is the service's own; null without
-    // memory.
+    // The events as they are now: name, description and time of each. The list is the service's own.
     virtual const ILandmarkList* GetTrafficEvents() = 0;
     virtual const ITransferStatistics& GetTransferStatistics() const = 0;
 };

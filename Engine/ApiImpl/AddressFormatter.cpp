@@ -5,11 +5,10 @@
 #include <utility>
 
 #include "Engine/Api/AddressInfo.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Platform/Api/Coordinates.h"
 #include "Platform/Core/Assert.h"
-#include "Platform/Core/Numbers.h"
 #include "Platform/Text/StrOps.h"
 #include "Platform/Text/StringImpl.h"
 
@@ -27,10 +26,6 @@ namespace z48ApiImpl {
 
 namespace {
 
-int32_t ToMapUnits(double degrees) {
-    return z48Round<int32_t>(degrees * 100000);
-}
-
 const char* FindTemplate(const IAddressInfo& address, const ICoordinates& place, CWorldData* world) {
     constexpr int32_t kUnitedKingdom = 226;
     const IString& code = address.GetField(IAddressInfo::CountryCode);
@@ -38,7 +33,7 @@ const char* FindTemplate(const IAddressInfo& address, const ICoordinates& place,
     if (code.GetLength() > 0) {
         country = CZ48WwmReader::FindCountryByIso3(z48PAString(TextOf(code)));
     } else if (world) {
-        country = world->GetCountryAtPoint({ToMapUnits(place.GetLongitude()), ToMapUnits(place.GetLatitude())}, 0);
+        country = world->GetCountryAtPoint(GeoCoordinatesToVec2i(place), 0);
     }
     return CZ48WWmInfo::GetCountry(static_cast<uint8_t>(country >= 0 ? country : kUnitedKingdom)).addressTemplate;
 }

@@ -18,8 +18,6 @@
 #include "Sound/SoundPlayer.h"
 #include "Sound/Sound_Service.h"
 
-using z48ApiImpl::Make;
-
 using namespace z48ApiImpl;
 
 namespace z48Api {

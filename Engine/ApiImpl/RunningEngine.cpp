@@ -58,19 +58,9 @@ CRenderer* z48GetRenderer() {
     return engine ? engine->GetRenderer() : nullptr;
 }
 
-CLabelMgr* z48GetLabelMgr() {
-    const CSceneMgr* scene = z48GetSceneMgr();
-    return scene ? scene->GetLabelMgr() : nullptr;
-}
-
 CQTMapMgr* z48GetCurrentMap() {
     const CSceneMgr* scene = z48GetSceneMgr();
     return scene ? scene->GetCurrentMap() : nullptr;
-}
-
-CMapService* z48GetActiveMapService() {
-    const CJSRServer* server = z48GetJSRServer();
-    return server ? server->GetActiveMapService() : nullptr;
 }
 
 bool z48ApiImpl::InitPlatformForApi(z48Api::IApiCallLogger* logger) {

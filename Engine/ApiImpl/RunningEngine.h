@@ -11,8 +11,6 @@ class IApiCallLogger;
 
 class CEngine;
 class CJSRServer;
-class CLabelMgr;
-class CMapService;
 class CQTMapMgr;
 class CRenderer;
 class CSceneMgr;
@@ -24,11 +22,8 @@ CJSRServer* z48GetJSRServer();
 CEngine* z48GetEngine();
 CSceneMgr* z48GetSceneMgr();
 CRenderer* z48GetRenderer();
-CLabelMgr* z48GetLabelMgr();
 // Null when the view shows no map.
 CQTMapMgr* z48GetCurrentMap();
-// The one whose view the engine works for at present, or null.
-CMapService* z48GetActiveMapService();
 
 namespace z48ApiImpl {
 

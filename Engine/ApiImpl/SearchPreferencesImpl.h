@@ -1,11 +1,11 @@
-// The settings of one search, with what only the search services themselves set.
+// The settings of one search.
 #pragma once
 
 #include "Engine/Api/SearchPreferences.h"
 #include "Engine/Api/Serializable.h"
-#include "Engine/ApiImpl/Values/AddressInfoImpl.h"
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/JSR293/Map/CategoryFilterSet.h"
+#include "Platform/Text/StringImpl.h"
 
 namespace z48ApiImpl {
 
@@ -14,12 +14,6 @@ class CSearchPreferencesImpl final : public z48Api::ISearchPreferences,
                                      public z48PHeapObject {
 public:
     explicit CSearchPreferencesImpl(z48Api::ILandmarkStoreManager* stores) : m_selection(stores) {}
-
-    // For the search services.
-    bool switchH = false;
-    int32_t routeId = -1;  // to search along
-    CStringImpl secondText;
-    CAddressInfoImpl address;
 
     // All that the interface shows. A store that is selected in both keeps its own categories.
     [[nodiscard]] z48Api::EApiResult Take(const z48Api::ISearchPreferences& other);
@@ -57,7 +51,7 @@ public:
     const CCoordinatesImpl& GetPosition() const override { return m_position; }
     void SetPosition(const z48Api::ICoordinates* position) override;
 
-    // What the map server is asked with: switch A, numbers A and B, switches B and C.
+    // Switch A, numbers A and B, switches B and C.
     bool ReadFromSocket(z48PSockManager& socket) override;
     bool WriteToSocket(z48PSockManager& socket) const override;
 

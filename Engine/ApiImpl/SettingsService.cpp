@@ -1,6 +1,5 @@
 #include "Engine/ApiImpl/SettingsService.h"
 
-#include "Engine/Api/Forward.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"

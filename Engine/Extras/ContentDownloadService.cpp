@@ -5,17 +5,17 @@
 #include "Engine/Extras/Items/ContentTypes.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Platform/Api/Coordinates.h"
+#include "Platform/Geometry/MapUnits.h"
 
 using namespace z48Api;
 
 namespace {
 
-// Map units, towards zero.
+// Towards zero.
 vec2i ToMapPlace(const ICoordinates& position) {
-    constexpr double kUnitsPerDegree = 100000;
     if (!position.IsValid()) return {};
-    return {static_cast<int32_t>(position.GetLongitude() * kUnitsPerDegree),
-            static_cast<int32_t>(position.GetLatitude() * kUnitsPerDegree)};
+    return {static_cast<int32_t>(position.GetLongitude() * kMapUnitsPerDegree),
+            static_cast<int32_t>(position.GetLatitude() * kMapUnitsPerDegree)};
 }
 
 }  // namespace

@@ -7,7 +7,6 @@
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Internet/FieldRecords.h"
 #include "Platform/Text/NumberText.h"
 
@@ -79,22 +78,21 @@ bool CLocalSearchResultSet::Read(const z48PAString& reply) {
 }
 
 bool CLocalSearchResultSet::FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) {
-    const CLandmarkImpl* const place = GetResult(index);
-    if (place) landmark = *place;
-    return place != nullptr;
+    if (index < 0 || index >= GetCount()) return false;
+    landmark = m_places[static_cast<size_t>(index)];
+    return true;
 }
 
-void CGoogleLocalSearch::SetPosition(const vec2i& point, bool isSet) {
-    m_position.Reset();
-    if (isSet) m_position.Set(point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree, 0);
+void CGoogleLocalSearch::SetPosition(const vec2i& point) {
+    m_position = Vec2iToGeoCoordinates(point);
 }
 
 void CGoogleLocalSearch::AsyncSearchAround(const vec2i& point, ISearchListener* listener, const IString* text) {
-    SetPosition(point, true);
-    AsyncSearchText(text ? CStringImpl(*text) : CStringImpl(), listener, 0);
+    SetPosition(point);
+    AsyncSearchText(text ? CStringImpl(*text) : CStringImpl(), listener);
 }
 
-void CGoogleLocalSearch::AsyncSearchText(const CStringImpl& text, ISearchListener* listener, int32_t) {
+void CGoogleLocalSearch::AsyncSearchText(const CStringImpl& text, ISearchListener* listener) {
     if (m_request.IsRunning()) return Cancel(TAlgErrors::SearchFailed);
     m_listener = listener;
     m_results.Clear();

@@ -18,9 +18,6 @@ public:
     void Clear() { m_places.clear(); }
 
     int32_t GetCount() const override { return static_cast<int32_t>(m_places.size()); }
-    const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) override {
-        return index >= 0 && index < GetCount() ? &m_places[static_cast<size_t>(index)] : nullptr;
-    }
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;
 
 private:
@@ -37,11 +34,11 @@ public:
     void SetMaxDistance(int32_t metres) override { m_radius = metres < 1 ? kUsualRadius : metres; }
     void SetMaxResults(int32_t count) override { m_maxResults = count < 1 ? kUsualResults : count; }
     // It holds for all later searches.
-    void SetPosition(const vec2i& point, bool isSet) override;
+    void SetPosition(const vec2i& point) override;
 
     // A search that can't begin has failed when these return. While one runs, another ends both.
     void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) override;
-    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) override;
     void Cancel(TAlgErrors error) override;
 
     bool IsFinished() const override { return !m_request.IsRunning(); }

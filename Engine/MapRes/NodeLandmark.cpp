@@ -6,7 +6,6 @@
 #include "Engine/MapRes/WeatherExtension.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Platform/Core/Edition.h"
-#include "Platform/Geometry/MapUnits.h"
 
 using z48Api::IAddressInfo;
 using z48Api::IContactInfo;
@@ -88,9 +87,8 @@ void SetIds(CLandmarkImpl& landmark, int32_t store, int32_t id, int32_t icon) {
 }
 
 void SetCoordinates(CLandmarkImpl& landmark, const CNodData& node) {
-    const z48ApiImpl::CCoordinatesImpl place(node.position.y / kMapUnitsPerDegree,
-                                             node.position.x / kMapUnitsPerDegree);
-    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(place));
+    landmark.SetQualifiedCoordinates(
+        z48ApiImpl::CQualifiedCoordinatesImpl(z48ApiImpl::Vec2iToGeoCoordinates(node.position)));
 }
 
 // Some kinds of points count only on the route itself, the others also near it. Suppliers number them differently.

@@ -16,7 +16,7 @@ TContentHeader::EForm TContentHeader::Read(std::span<const uint8_t, kSize> bytes
     type = from.Read<int32_t>();
     id = from.Read<int32_t>();
     zoneId = from.Read<int32_t>();
-    word = from.Read<uint32_t>();
+    from.Skip(4);
     major = from.Read<uint16_t>();
     minor = from.Read<uint16_t>();
     enciphered = from.Read<uint32_t>() & 1;

@@ -16,7 +16,6 @@ struct TContentHeader {
     int32_t type = 0;
     int32_t id = 0;      // in the store
     int32_t zoneId = 0;  // of a map: the code by which its region is named, see GetObjectTypeStringId
-    uint32_t word = 0;
     uint16_t major = 0;  // version
     uint16_t minor = 0;
     // What follows is scrambled for one device. Such files are of no use here, but they are not damaged.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Core/Assert.h"
+#include "Platform/Core/System.h"
 
 namespace {
 
@@ -36,6 +37,12 @@ const TZoneLayout::TBand& TZoneLayout::GetBand(uint32_t level) const {
 
 uint32_t TZoneLayout::GetTileCount(TTileId zone) const {
     return GetBand(zone.GetLevel()).GetTileCount();
+}
+
+uint32_t TZoneLayout::GetTableSize() const {
+    constexpr uint32_t kSector = z48PSystem::GetSectorSize();
+    const auto size = static_cast<uint32_t>(m_nMaxTiles * sizeof(uint32_t));
+    return (size + kSector - 1) / kSector * kSector;
 }
 
 TZoneLayout::TPlace TZoneLayout::GetZone(TTileId tile) const {

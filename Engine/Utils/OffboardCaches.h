@@ -27,6 +27,8 @@ public:
     TTileId GetTileId(TTileId zone, uint32_t index) const;
     uint32_t GetTileCount(TTileId zone) const;
     uint32_t GetMaxTilesPerZone() const { return m_nMaxTiles; }
+    // The bytes of a zone's file before its first tile: where each lies, in whole sectors.
+    uint32_t GetTableSize() const;
 
 private:
     struct TBand {

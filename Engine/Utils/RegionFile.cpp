@@ -55,8 +55,7 @@ CRegionFile::EForm CRegionFile::ReadDescriptor() {
         *value = from.Read<uint32_t>();
     }
     uint8_t check = from.Read<uint8_t>();
-    from.Skip(4);
-    m_descriptor.headerWord = from.Read<uint32_t>();
+    from.Skip(8);
     if (!from.Ok()) return EForm::Unreadable;
     for (size_t i = 0; i < kDescriptorSize; ++i) check ^= bytes[i];
     return check == 0 ? EForm::Valid : EForm::BadCheck;

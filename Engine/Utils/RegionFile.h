@@ -41,7 +41,6 @@ public:
         uint32_t countries = 0;
         uint32_t countriesEnd = 0;  // places of traffic messages follow
         uint32_t locationArea = 0;
-        uint32_t headerWord = 0;
     };
     const TDescriptor& GetDescriptor() const { return m_descriptor; }
 

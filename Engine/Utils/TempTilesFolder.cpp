@@ -116,10 +116,8 @@ ITempFileOwner::EAnswer CTempTilesFolder::AskOwners(z48PWTextRef path) const {
     return Delete;
 }
 
-// Answers by how much the used bytes have fallen.
-int64_t CTempTilesFolder::DeleteOldest(int64_t bytes) {
+void CTempTilesFolder::DeleteOldest(int64_t bytes) {
     using enum ITempFileOwner::EAnswer;
-    const int64_t before = m_usedBytes;
     z48PDirList files(m_path);
     ListCountedFiles(files);
     files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Time, false);
@@ -132,7 +130,6 @@ int64_t CTempTilesFolder::DeleteOldest(int64_t bytes) {
         }
         bytes -= files.GetSize();
     }
-    return before - m_usedBytes;
 }
 
 void CTempTilesFolder::RegisterOwner(ITempFileOwner& owner) {

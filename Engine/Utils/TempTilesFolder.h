@@ -54,7 +54,7 @@ public:
 
 private:
     bool HasFreeSpace(int64_t bytes) const;
-    int64_t DeleteOldest(int64_t bytes);
+    void DeleteOldest(int64_t bytes);
     ITempFileOwner::EAnswer AskOwners(z48PWTextRef path) const;
 
     IOnlineMode& m_onlineMode;

@@ -6,7 +6,6 @@
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/ScopeExit.h"
-#include "Platform/Core/System.h"
 #include "Platform/IO/ByteCursor.h"
 
 // A zone whose tiles can be found at once.
@@ -33,6 +32,7 @@ namespace {
 constexpr uint32_t kZones = 5300;  // that have come from the server; those of region files are counted on top
 constexpr float kZonesPerSlot = 0.7f;
 constexpr size_t kOpenZones = 6;
+constexpr uint32_t kKeptLevels = 2;  // the overview of a map
 
 enum class EFound : uint8_t { Yes, No, Unreadable };
 
@@ -174,12 +174,6 @@ bool TTilesDiskCache::Fail(const TPlace& place, EZoneError error) {
 
 // Opening zones.
 
-uint32_t TTilesDiskCache::GetTableSize() const {
-    constexpr uint32_t kSector = z48PSystem::GetSectorSize();
-    const auto size = static_cast<uint32_t>(m_layout.GetMaxTilesPerZone() * sizeof(uint32_t));
-    return (size + kSector - 1) / kSector * kSector;
-}
-
 TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool create) {
     if (place.index >= m_layout.GetTileCount(place.zone) || m_layout.GetMaxTilesPerZone() == 0) return nullptr;
     // Also when memory runs out: half a table would hide the other tiles for as long as the zone is open.
@@ -232,7 +226,8 @@ bool TTilesDiskCache::LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& 
     if (!z48std::TryResize(file.tiles, m_layout.GetMaxTilesPerZone())) return Fail(place, kNoMemory);
     std::fill(file.tiles.begin(), file.tiles.end(), TZoneFile::TTile());
     const bool isComplete = TakeRegionTiles(place, zone, file);
-    return !create && (isComplete || !zone.hasFile) ? true : OpenZoneFile(place, zone, file, create);
+    if (!create && (isComplete || !zone.hasFile)) return true;
+    return OpenZoneFile(place, zone, file, create);
 }
 
 bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file) {
@@ -266,7 +261,7 @@ bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFi
     }
     zone.hasFile = true;
     file.size = file.stream.GetSize();
-    if (file.size >= GetTableSize()) return ReadTileTable(place, file);
+    if (file.size >= m_layout.GetTableSize()) return ReadTileTable(place, file);
     zone.number = TFilePart::NewNumber();  // what was read of an older file is of no use
     if (file.size > 0) {
         // The table was never finished, so there are no tiles.
@@ -279,7 +274,7 @@ bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFi
 }
 
 bool TTilesDiskCache::CreateTileTable(TZoneFile& file) {
-    const uint32_t size = GetTableSize();
+    const uint32_t size = m_layout.GetTableSize();
     const auto write = [&] { return file.stream.SetSize(0) && file.stream.Extend(size); };
     if (!write()) {
         MakeRoom();
@@ -447,7 +442,6 @@ bool TTilesDiskCache::CanEvictEntry(uint32_t key, TZoneInfo& zone) {
 }
 
 bool TTilesDiskCache::CanDeleteFile(uint32_t key, const TZoneInfo& zone) const {
-    constexpr uint32_t kKeptLevels = 2;  // the overview of the map
     const TTileId id = TTileId::FromWord(key);
     if ((zone.open && zone.open->stream.IsOpen()) || id.GetLevel() < kKeptLevels) return false;
     if (!m_owner) return true;
@@ -469,7 +463,7 @@ ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
     uint32_t key = 0, mapId = 0;
     if (!ParseFileName(path, key, mapId)) return EAnswer::Delete;
     if (mapId != m_zones.GetMapId()) {
-        return TTileId::FromWord(key).GetLevel() < 2 ? EAnswer::Keep : EAnswer::Delete;
+        return TTileId::FromWord(key).GetLevel() < kKeptLevels ? EAnswer::Keep : EAnswer::Delete;
     }
     TZones::TNode* node = m_zones.Lookup(key);
     if (node && !CanDeleteFile(key, node->data)) return EAnswer::Keep;

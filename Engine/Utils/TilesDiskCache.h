@@ -118,8 +118,6 @@ private:
     bool UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_t tile);
     bool IsBeingWritten(TTileId zone) const { return m_newTile.begin >= 0 && zone == m_newTile.place.zone; }
     void DropNewTile();
-    // The bytes of a zone's file before its first tile.
-    uint32_t GetTableSize() const;
 
     bool CanDeleteFile(uint32_t key, const TZoneInfo& zone) const;
     EAnswer OnTempFileDelete(z48PWTextRef path) override;
@@ -149,7 +147,7 @@ private:
     uint32_t m_version = 0;
     TRegions m_regions;
     z48std::vector<uint32_t> m_unreadRegions;
-    CRetry m_retry;  // of those, or of all
+    CRetry m_retry;                   // of those, or of all
     z48std::list<TZoneFile> m_files;  // few are open at once
     uint64_t m_uses = 0;
     TNewTile m_newTile;

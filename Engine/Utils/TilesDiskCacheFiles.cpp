@@ -47,8 +47,7 @@ EStep SaveTopTile(CTempTilesFolder& folder, const TFilePart& region, uint32_t of
         size > region.end - offset) {
         return kReadTile;
     }
-    const auto tableBytes = static_cast<uint32_t>(layout.GetMaxTilesPerZone() * sizeof(uint32_t));
-    const uint32_t begin = (tableBytes + kSector - 1) / kSector * kSector;
+    const uint32_t begin = layout.GetTableSize();
     z48PFileReplacement file(path);
     if (!file.IsOpen()) return kCreateTiles;
     z48PBinFile& to = file.GetFile();

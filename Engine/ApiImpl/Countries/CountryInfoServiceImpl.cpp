@@ -2,11 +2,10 @@
 
 #include <bitset>
 
-#include "Engine/Api/GeographicArea.h"
 #include "Engine/Api/List.h"
 #include "Engine/ApiImpl/Countries/CountryCodes.h"
 #include "Engine/ApiImpl/RunningEngine.h"
-#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
+#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "Engine/Gps/GpsSys.h"
@@ -17,7 +16,6 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Icon/Icon_Impl.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/SunInfo.h"
 #include "Platform/Text/StrOps.h"
 
@@ -157,17 +155,14 @@ EApiResult CCountryInfoServiceImpl::GetCountryPosition(ICoordinates& center, con
     return CatchOutOfMemory([&] {
         const auto* row = FindCountryRow(code);
         if (!row) return kNoSuchCountry;
-        center.Set(row->centre.y / kMapUnitsPerDegree, row->centre.x / kMapUnitsPerDegree, 0);
+        center.Assign(Vec2iToGeoCoordinates(row->centre));
         return KNoError;
     });
 }
 
 EApiResult CCountryInfoServiceImpl::GetCountryArea(IRectangleGeographicArea& area, const IString& code) {
     return CatchOutOfMemory([&] {
-        if (const auto* row = FindCountryRow(code)) {
-            area.SetBounds(row->box.minY / kMapUnitsPerDegree, row->box.maxY / kMapUnitsPerDegree,
-                           row->box.minX / kMapUnitsPerDegree, row->box.maxX / kMapUnitsPerDegree);
-        }
+        if (const auto* row = FindCountryRow(code)) SetMapBounds(area, row->box);
         return KNoError;
     });
 }

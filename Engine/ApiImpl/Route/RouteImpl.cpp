@@ -6,19 +6,10 @@
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
-#include "Platform/Geometry/MapUnits.h"
 
 using namespace z48Api;
 
 namespace z48ApiImpl {
-namespace {
-
-void SetBoxInDegrees(IRectangleGeographicArea& area, const recti& box) {
-    area.SetBounds(box.minY / kMapUnitsPerDegree, box.maxY / kMapUnitsPerDegree, box.minX / kMapUnitsPerDegree,
-                   box.maxX / kMapUnitsPerDegree);
-}
-
-}  // namespace
 
 // --- The route
 
@@ -38,7 +29,7 @@ void CRouteImpl::GetName(IString& name) const {
 }
 
 void CRouteImpl::GetBoundingBox(IRectangleGeographicArea& box) const {
-    if (const CRouteDrawingData* drawing = GetDrawing()) SetBoxInDegrees(box, drawing->GetGeometry().GetBox());
+    if (const CRouteDrawingData* drawing = GetDrawing()) SetMapBounds(box, drawing->GetGeometry().GetBox());
 }
 
 uint32_t CRouteImpl::GetRouteType() const {
@@ -86,7 +77,7 @@ void CRouteSegmentImpl::GetName(IString& name) const {
 
 void CRouteSegmentImpl::GetBoundingBox(IRectangleGeographicArea& box) const {
     if (m_index >= 0) {
-        SetBoxInDegrees(box, m_leg.box);
+        SetMapBounds(box, m_leg.box);
     } else {
         box.Assign(CRectangleGeographicArea());
     }
@@ -103,8 +94,7 @@ EApiResult CRouteSegmentImpl::GetPoints(IList<ICoordinates>& points) const {
     if (!leg) return KNotFound;
     return CatchOutOfMemory([&] {
         for (const vec2i& point : route.GetRouteShape(*leg)) {
-            const CCoordinatesImpl place(point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree);
-            if (const EApiResult code = points.Add(place)) return code;
+            if (const EApiResult code = points.Add(Vec2iToGeoCoordinates(point))) return code;
         }
         return KNoError;
     });

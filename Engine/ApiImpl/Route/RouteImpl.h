@@ -2,7 +2,6 @@
 #pragma once
 
 #include "Engine/Api/Route.h"
-#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/JSR293/Navigation/RouteQueries.h"
 

@@ -7,7 +7,6 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Navigation/Instruction/NavigationInstruction.h"
 #include "Engine/QTMap/MapPainter.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
 using namespace z48Api;
@@ -22,7 +21,7 @@ int32_t ToRoadClass(const TPathSegment* segment, uint8_t TPathSegment::*roadClas
 }
 
 CCoordinatesImpl ToCoordinates(const std::optional<vec2i>& place) {
-    return place ? CCoordinatesImpl(place->y / kMapUnitsPerDegree, place->x / kMapUnitsPerDegree) : CCoordinatesImpl();
+    return place ? Vec2iToGeoCoordinates(*place) : CCoordinatesImpl();
 }
 
 }  // namespace

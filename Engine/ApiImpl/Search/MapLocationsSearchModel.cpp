@@ -2,11 +2,6 @@
 
 #include "Platform/Core/Assert.h"
 
-const z48ApiImpl::CLandmarkImpl* CMapLocationsSearchModel::GetResult(int32_t index) {
-    m_shown.Clear();
-    return FillResult(index, m_shown, kAllFields) ? &m_shown : nullptr;
-}
-
 bool CMapLocationsSearchModel::FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) {
     if (!Z48_ASSERT_AS(m_pLocationEngine, "NULL != m_pLocationEngine")) return false;
     if (index < 0 || index >= GetCount()) return false;

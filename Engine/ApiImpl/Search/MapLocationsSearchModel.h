@@ -17,7 +17,6 @@ public:
 
     // Once it is finished and its result is ready.
     int32_t GetCount() const override { return m_pLocationEngine ? m_pLocationEngine->GetResults().GetItemCount() : 0; }
-    const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) override;
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;
     int32_t GetAdminAreaCount() const {
         return m_pLocationEngine ? m_pLocationEngine->GetResults().GetAdminCount() : 0;
@@ -32,5 +31,4 @@ protected:
 
 private:
     CSearchModelHelper m_helper;
-    z48ApiImpl::CLandmarkImpl m_shown;
 };

@@ -40,9 +40,7 @@ void COfflineMapLocationsSearchModel::AsyncSearchAround(const vec2i&, ISearchLis
     Start();
 }
 
-void COfflineMapLocationsSearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*,
-                                                      int32_t typeMask) {
-    Z48_ASSERT_AS(typeMask == 0, "0 == a_nSearchTypeMask");
+void COfflineMapLocationsSearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*) {
     Start();
 }
 

@@ -40,7 +40,7 @@ public:
     void SetRoutingObject(CRoutingEngine* routing) { m_pRoutingObj = routing; }
 
     void AsyncSearchAround(const vec2i&, ISearchListener*, const z48Api::IString*) override;
-    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*, int32_t typeMask) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*) override;
     // Waits for the thread.
     void Cancel(TAlgErrors) override;
 

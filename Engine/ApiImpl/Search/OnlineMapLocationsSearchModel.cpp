@@ -21,7 +21,7 @@ bool COnlineMapLocationsSearchModel::Send() {
     return false;
 }
 
-void COnlineMapLocationsSearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*, int32_t) {
+void COnlineMapLocationsSearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*) {
     Z48_LOG_UNLESS(Send(), "COnlineMapLocationsSearchModel::AsyncSearchText - Failed to send command!");
 }
 

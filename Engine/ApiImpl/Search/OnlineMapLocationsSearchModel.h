@@ -13,7 +13,7 @@ public:
     ~COnlineMapLocationsSearchModel() override;
 
     void AsyncSearchAround(const vec2i&, ISearchListener*, const z48Api::IString*) override;
-    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*, int32_t typeMask) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener*) override;
     void Cancel(TAlgErrors error) override;
 
     bool IsFinished() const override { return m_isFinished; }

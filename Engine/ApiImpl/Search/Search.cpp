@@ -27,9 +27,9 @@ void CSearch::SearchText(const z48Api::IString& text) {
     const z48ApiImpl::CStringImpl wanted(text);
     for (ISearchable* searchable : m_Searchables) {
         m_ActiveSearchables.push_back(searchable);
-        if (m_position && m_position->x != INT32_MAX) searchable->SetPosition(*m_position, true);
+        if (m_position && m_position->x != INT32_MAX) searchable->SetPosition(*m_position);
         TellLimits(*searchable);
-        searchable->AsyncSearchText(wanted, this, 0);
+        searchable->AsyncSearchText(wanted, this);
     }
 }
 

@@ -4,7 +4,6 @@
 #include "Engine/ApiImpl/Search/Searchable.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Location/SearchResults.h"
 
 using z48ApiImpl::CLandmarkImpl;
@@ -26,8 +25,7 @@ EResultKind GetResultKind(uint8_t kind) {
 void FillPosition(const CLocationItemView& item, CLandmarkImpl& landmark) {
     vec2i point;
     item.GetPosition(point);
-    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(
-        z48ApiImpl::CCoordinatesImpl(point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree)));
+    landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(z48ApiImpl::Vec2iToGeoCoordinates(point)));
 
     const int32_t distance = item.GetResultDistance();
     if (distance < 0 || distance == INT32_MAX) return;

@@ -4,19 +4,13 @@
 
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Platform/Core/Assert.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/inc/Location/LocationData.h"
 
 void CSearchWorldData::AddCity(const TWorldCityItem& city, const z48Api::ICoordinates& origin) {
-    const z48ApiImpl::CCoordinatesImpl position(city.position.y / kMapUnitsPerDegree,
-                                                city.position.x / kMapUnitsPerDegree);
+    const z48ApiImpl::CCoordinatesImpl position = z48ApiImpl::Vec2iToGeoCoordinates(city.position);
     const double distance = origin.Distance(position);
     m_CityList.insert(std::ranges::lower_bound(m_CityList, distance, {}, &TCity::distance),
                       {city.text, position, distance});
-}
-
-const z48ApiImpl::CLandmarkImpl* CSearchWorldData::GetResult(int32_t index) {
-    return FillResult(index, m_shown, kAllFields) ? &m_shown : nullptr;
 }
 
 bool CSearchWorldData::FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t) {
@@ -39,8 +33,7 @@ void CWorldMapCitySearchModel::AsyncSearchAround(const vec2i& point, ISearchList
     if (listener) listener->OnSearchableFinished(*this);
 }
 
-void CWorldMapCitySearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener,
-                                               int32_t) {
+void CWorldMapCitySearchModel::AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) {
     if (m_reader) m_reader->SearchCities(text.Text(), *this);
     if (listener) listener->OnSearchableFinished(*this);
 }

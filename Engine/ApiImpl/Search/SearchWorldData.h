@@ -14,7 +14,6 @@ public:
     void ReleaseCityList() { m_CityList.clear(); }
 
     int32_t GetCount() const override { return static_cast<int32_t>(m_CityList.size()); }
-    const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) override;
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;
 
 private:
@@ -25,7 +24,6 @@ private:
     };
 
     z48std::vector<TCity> m_CityList;
-    z48ApiImpl::CLandmarkImpl m_shown;
 };
 
 class CWorldMapCitySearchModel final : public ISearchable, public z48PHeapObject, private IWorldCitySearch {
@@ -39,7 +37,7 @@ public:
     // Of the search around a point, which takes it for map units.
     void SetMaxDistance(int32_t radius) override { m_settings.radius = radius; }
     void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString*) override;
-    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) override;
 
 private:
     TSettings GetSettings() const override { return m_settings; }

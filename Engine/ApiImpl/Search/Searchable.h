@@ -1,8 +1,8 @@
 // What a search goes through: the maps, the cities of the world and the landmark stores answer alike.
 //
-//     searchable.AsyncSearchText(text, &listener, 0);
+//     searchable.AsyncSearchText(text, &listener);
 //     ...                                             // until IsFinished and IsResultReady
-//     searchable.GetResultSource().GetResult(0);
+//     searchable.GetResultSource().FillResult(0, landmark, ISearchResultSource::kAllFields);
 #pragma once
 
 #include <cstdint>
@@ -38,8 +38,6 @@ public:
     static constexpr uint32_t kAllFields = 255;
 
     virtual int32_t GetCount() const = 0;
-    // The source has one landmark to show and fills it anew each time. Null when there is no such result.
-    virtual const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) = 0;
     // Sources may fill more than the wanted fields. False when there is no such result.
     virtual bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) = 0;
 
@@ -55,13 +53,13 @@ public:
     virtual int32_t GetSearchableType() const = 0;
     virtual ISearchResultSource& GetResultSource() = 0;
 
-    virtual void SetMaxDistance(int32_t) {}  // metres
-    virtual void SetPosition(const vec2i&, bool) {}
+    virtual void SetMaxDistance(int32_t) {}    // metres
+    virtual void SetPosition(const vec2i&) {}  // near which places are wanted
     virtual void SetMaxResults(int32_t) {}
 
     // The listener may be null.
     virtual void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) = 0;
-    virtual void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) = 0;
+    virtual void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) = 0;
     virtual void Cancel(TAlgErrors) {}  // with the error that the search is to end with
 
     virtual bool IsFinished() const { return true; }

@@ -7,7 +7,6 @@ namespace {
 
 struct z48ApiContext : z48PHeapObject {
     z48EngineError error;
-    z48ObjectPool<z48PWString> wideStrings;
     z48Api::Icon::Service* icons = nullptr;
     CStringResourceManager* strings = nullptr;
 };
@@ -69,8 +68,4 @@ bool z48GetLandmarkLoadFlag() {
 
 void z48SetLandmarkLoadFlag(bool set) {
     landmarkLoadFlag = set;
-}
-
-z48ObjectPool<z48PWString>& z48GetWStringPool() {
-    return GetApiContext()->wideStrings;
 }

@@ -1,12 +1,10 @@
-// What every floor may use of the running engine: the error record, the pools, the icons and the texts.
+// What every floor may use of the running engine: the error record, the icons and the texts.
 //
 // They are there from the start of the services manager to its end. While a start goes on in the background they belong
 // to the thread that starts.
 #pragma once
 
 #include "Engine/ApiImpl/Values/EngineError.h"
-#include "Engine/ApiImpl/Values/ObjectPool.h"
-#include "Platform/Text/DString.h"
 
 namespace z48Api::Icon {
 class Service;
@@ -31,5 +29,3 @@ z48Api::EApiResult z48GetLastErrorCode();
 // Set while a landmark store reads its places once more and needs only the first fields of each. One for each thread.
 bool z48GetLandmarkLoadFlag();
 void z48SetLandmarkLoadFlag(bool set);
-
-z48ObjectPool<z48PWString>& z48GetWStringPool();

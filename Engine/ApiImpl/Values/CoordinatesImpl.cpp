@@ -81,6 +81,10 @@ vec2i GeoCoordinatesToVec2i(const ICoordinates& position) {
             z48Round<int32_t>(position.GetLatitude() * kMapUnitsPerDegree)};
 }
 
+CCoordinatesImpl Vec2iToGeoCoordinates(const vec2i& point) {
+    return {point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree};
+}
+
 bool CQualifiedCoordinatesImpl::ReadFromStream(z48PStream& stream) {
     return m_coordinates.ReadFromStream(stream) && stream.Read(m_horizontalAccuracy) && stream.Read(m_verticalAccuracy);
 }

@@ -52,8 +52,9 @@ private:
     double m_altitude = 0;
 };
 
-// The nearest map point.
+// The nearest map point, and where a map point lies.
 vec2i GeoCoordinatesToVec2i(const z48Api::ICoordinates& position);
+CCoordinatesImpl Vec2iToGeoCoordinates(const vec2i& point);
 
 class CQualifiedCoordinatesImpl final : public z48Api::IQualifiedCoordinates,
                                         public z48Api::ISerializable,

@@ -15,14 +15,12 @@ public:
     // What is wrong with a map, by its number in the list of messages. It stops the frames until the refused map is
     // dropped, which takes the message back with kNoMessage.
     void SetMessage(int32_t id);
-    int32_t GetMessageId() const { return m_message; }
-    // The last text that there was.
+    // The last one that there was.
     const char16_t* GetMessage() const;
     bool StopsFrames() const { return m_stopsFrames; }
 
 private:
     int32_t m_code = z48Api::KNoError;
     int32_t m_message = kNoMessage;
-    int32_t m_text = kNoMessage;
     bool m_stopsFrames = false;
 };

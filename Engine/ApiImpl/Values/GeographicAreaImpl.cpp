@@ -4,8 +4,8 @@
 #include <numeric>
 
 #include "Engine/ApiImpl/Values/ListImpl.h"
-#include "Platform/Geometry/Envelope.h"
 #include "Platform/Geometry/LongitudeScale.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polygon2D.h"
 #include "Platform/IO/StreamBase.h"
 
@@ -94,6 +94,11 @@ bool CRectangleGeographicArea::ReadFromStream(z48PStream& stream) {
 
 bool CRectangleGeographicArea::WriteToStream(z48PStream& stream) const {
     return m_northWest.WriteToStream(stream) && m_southEast.WriteToStream(stream);
+}
+
+void SetMapBounds(IRectangleGeographicArea& area, const recti& box) {
+    area.SetBounds(box.minY / kMapUnitsPerDegree, box.maxY / kMapUnitsPerDegree, box.minX / kMapUnitsPerDegree,
+                   box.maxX / kMapUnitsPerDegree);
 }
 
 // ---- Polygon

@@ -5,7 +5,7 @@
 #include "Engine/Api/GeographicArea.h"
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Platform/Core/Z48Std.h"
-#include "Platform/Geometry/Vector2.h"
+#include "Platform/Geometry/Envelope.h"
 
 namespace z48ApiImpl {
 
@@ -73,6 +73,9 @@ private:
     CCoordinatesImpl m_northWest;
     CCoordinatesImpl m_southEast;
 };
+
+// Of a box on the map.
+void SetMapBounds(z48Api::IRectangleGeographicArea& area, const recti& box);
 
 class CPolygonGeographicArea final : public z48Api::IPolygonGeographicArea,
                                      public z48Api::ISerializable,

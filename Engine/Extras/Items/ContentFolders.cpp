@@ -46,7 +46,8 @@ z48PWString GetContentFolder(int32_t typeCode, int32_t storage) {
     z48PSystem::GetAppResBasePath(folder, storage);
     const auto known = std::find_if(std::begin(kFolders), std::end(kFolders),
                                     [&](const auto& entry) { return entry.typeCode == typeCode; });
-    return folder.Append(known == std::end(kFolders) ? kOtherContent : known->folder), folder;
+    folder.Append(known == std::end(kFolders) ? kOtherContent : known->folder);
+    return folder;
 }
 
 z48PWString GetTargetFolder(int32_t typeCode, TDataSavePolicy policy, int64_t size) {

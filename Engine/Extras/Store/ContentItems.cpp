@@ -111,7 +111,10 @@ CContentStoreItem* CContentItems::TakeFile(z48PWTextRef path) {
     TContentFile file;
     if (file.Read(path, {}) != KNoError || file.header.id == 0) return nullptr;
     // The engine was ended while z48PFileReplacement made a copy.
-    if (path.View().ends_with(u'~')) return z48PFileUtils::DeleteFile(path), nullptr;
+    if (path.View().ends_with(u'~')) {
+        z48PFileUtils::DeleteFile(path);
+        return nullptr;
+    }
     CContentStoreItem& item = Make(file.header.id);
     return item.UpdateItemFromFile(path) == KNoError ? &item : nullptr;
 }

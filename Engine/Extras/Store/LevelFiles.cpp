@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Platform/IO/BufferedFile.h"
 #include "Platform/IO/DirList.h"
 
 namespace {

@@ -52,10 +52,6 @@ EApiResult ToSearchResult(TAlgErrors error) {
     }
 }
 
-CCoordinatesImpl ToDegrees(const vec2i& point) {
-    return {point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree};
-}
-
 }  // namespace
 
 CAtomicSearchObj::CAtomicSearchObj(CGeocodingService& host, TCommandPriority priority)
@@ -242,7 +238,7 @@ bool CAtomicSearchObj::AddWorldCities() {
     const CCoordinatesImpl& position = m_preferences.GetPosition();
     m_pWorldMapCitySearchModel.reset(new CWorldMapCitySearchModel(
         m_engine.GetSceneMgr().GetWorldMap().GetWorldData().GetReader(),
-        position.IsValid() ? position : ToDegrees(input.ptRef),
+        position.IsValid() ? position : Vec2iToGeoCoordinates(input.ptRef),
         input.nServerMapIndex != INT32_MAX ? input.nServerMapIndex : input.nCachedMapIndex));
     if (m_pWorldMapCitySearchModel) m_pSearch->AddSearchable(*m_pWorldMapCitySearchModel);
     return m_pWorldMapCitySearchModel != nullptr;
@@ -332,7 +328,7 @@ EApiResult CAtomicSearchObj::Deliver() {
 }
 
 bool CAtomicSearchObj::IsInSearchArea(const vec2i& point) const {
-    return !m_pSearchArea || m_pSearchArea->Contains(ToDegrees(point));
+    return !m_pSearchArea || m_pSearchArea->Contains(Vec2iToGeoCoordinates(point));
 }
 
 int32_t CAtomicSearchObj::GetResultCount() const {

@@ -7,7 +7,6 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Platform/Core/Assert.h"
-#include "Platform/Geometry/MapUnits.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -47,8 +46,7 @@ void TakeParentsFromName(CAdminAreaImpl& area) {
 
 void FillAdminArea(const CAdminItemView& item, CAdminAreaImpl& area) {
     area = {};
-    const vec2i& point = item.GetPosition();
-    area.coordinates.GetCoordinates().Set(point.y / kMapUnitsPerDegree, point.x / kMapUnitsPerDegree, 0);
+    area.coordinates.GetCoordinates() = Vec2iToGeoCoordinates(item.GetPosition());
     area.level = static_cast<IAdminArea::TAdminLevel>(item.GetLevel());
     area.countryCode.SetCode(item.GetTag());
     area.name.Text().Assign(item.GetName());

@@ -56,10 +56,6 @@ z48PWTextRef GetIndexedText(const ILandmarkStore::TSearch& search) {
 
 }  // namespace
 
-const CLandmarkImpl* CLandmarkIdList::GetResult(int32_t index) {
-    return FillResult(index, m_shown, kAllFields) ? &m_shown : nullptr;
-}
-
 bool CLandmarkIdList::FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) {
     return index >= 0 && index < GetCount() && m_database.ReadLandmark(m_ids[static_cast<size_t>(index)], landmark);
 }
@@ -351,7 +347,7 @@ void CLandmarkStore::AsyncSearchAround(const vec2i& point, ISearchListener* list
     TellFinished(listener);
 }
 
-void CLandmarkStore::AsyncSearchText(const CStringImpl& text, ISearchListener* listener, int32_t) {
+void CLandmarkStore::AsyncSearchText(const CStringImpl& text, ISearchListener* listener) {
     TIds& ids = m_results.GetIds();
     ids.clear();
     // The listener can't be told of a failure; what was read is still of use.

@@ -17,13 +17,11 @@ public:
     z48std::vector<int32_t>& GetIds() { return m_ids; }
 
     int32_t GetCount() const override { return static_cast<int32_t>(m_ids.size()); }
-    const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) override;
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;
 
 private:
     CLandmarksDatabase& m_database;
     z48std::vector<int32_t> m_ids;
-    z48ApiImpl::CLandmarkImpl m_shown;
 };
 
 // Every change is in the file when the operation returns, and the manager tells its listeners of it.
@@ -45,7 +43,7 @@ public:
     CLandmarkIdList& GetResultSource() override { return m_results; }
     // Landmarks without a category of the filter are not found. The point is the middle of a square.
     void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) override;
-    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) override;
 
     bool IsPublic() const override { return m_database.GetHeader().isPublic; }
     z48Api::EApiResult MakePublic() override;

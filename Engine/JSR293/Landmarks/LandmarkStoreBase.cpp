@@ -8,7 +8,6 @@
 ISearchResultSource& CLandmarkStoreBase::GetResultSource() {
     static class CNoResults final : public ISearchResultSource {
         int32_t GetCount() const override { return 0; }
-        const z48ApiImpl::CLandmarkImpl* GetResult(int32_t) override { return nullptr; }
         bool FillResult(int32_t, z48ApiImpl::CLandmarkImpl&, uint32_t) override { return false; }
     } none;
     return none;

@@ -29,9 +29,7 @@ public:
     void AsyncSearchAround(const vec2i&, ISearchListener* listener, const z48Api::IString*) override {
         TellFinished(listener);
     }
-    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener* listener, int32_t) override {
-        TellFinished(listener);
-    }
+    void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener* listener) override { TellFinished(listener); }
 
     int32_t GetId() const override { return m_id; }
     int32_t GetStoreClass() const override { return ClassOf(m_id); }

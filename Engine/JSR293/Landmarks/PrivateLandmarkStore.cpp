@@ -17,12 +17,9 @@ const CLandmarkImpl* GetListed(const CLandmarkList& list, int32_t index) {
 
 }  // namespace
 
-const CLandmarkImpl* CLandmarkSelection::GetResult(int32_t index) {
-    return index >= 0 && index < GetCount() ? GetListed(m_list, m_indexes[static_cast<size_t>(index)]) : nullptr;
-}
-
 bool CLandmarkSelection::FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) {
-    const CLandmarkImpl* found = GetResult(index);
+    if (index < 0 || index >= GetCount()) return false;
+    const CLandmarkImpl* found = GetListed(m_list, m_indexes[static_cast<size_t>(index)]);
     if (found) landmark = *found;
     return found;
 }
@@ -80,7 +77,7 @@ void CPrivateLandmarkStore::AsyncSearchAround(const vec2i& point, ISearchListene
     if (BeginSearch() && z48GetCurrentMap()) SelectInEnvelope(GetSquareAround(point), m_results.GetIndexes());
 }
 
-void CPrivateLandmarkStore::AsyncSearchText(const CStringImpl& text, ISearchListener* listener, int32_t) {
+void CPrivateLandmarkStore::AsyncSearchText(const CStringImpl& text, ISearchListener* listener) {
     if (!BeginSearch()) return;
     const std::u16string_view wanted = text.Text().View();
     for (int32_t i = 0; !wanted.empty() && i < m_landmarks.GetCount(); ++i) {

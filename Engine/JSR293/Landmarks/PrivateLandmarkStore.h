@@ -15,7 +15,6 @@ public:
     z48std::vector<int32_t>& GetIndexes() { return m_indexes; }
 
     int32_t GetCount() const override { return static_cast<int32_t>(m_indexes.size()); }
-    const z48ApiImpl::CLandmarkImpl* GetResult(int32_t index) override;
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;
 
 private:
@@ -43,7 +42,7 @@ public:
     // Finds nothing without a current map, and tells nobody.
     void AsyncSearchAround(const vec2i& point, ISearchListener* listener, const z48Api::IString* text) override;
     // In the names, and case matters.
-    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener, int32_t typeMask) override;
+    void AsyncSearchText(const z48ApiImpl::CStringImpl& text, ISearchListener* listener) override;
 
     bool IsPublic() const override { return false; }
     z48Api::EApiResult MakePublic() override { return z48Api::KNoError; }

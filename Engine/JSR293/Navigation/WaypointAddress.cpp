@@ -4,15 +4,13 @@
 #include "Engine/ApiImpl/Values/AddressInfoImpl.h"
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
-#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 
 z48PWString GetWaypointAddressText(const CBaseWaypoint& waypoint, CWorldData* world) {
     using z48ApiImpl::CAddressFormatter;
     z48ApiImpl::CAddressInfoImpl fields;
     WaypointToAddress(fields, waypoint);
-    const z48ApiImpl::CCoordinatesImpl place(waypoint.position.y / kMapUnitsPerDegree,
-                                             waypoint.position.x / kMapUnitsPerDegree);
+    const z48ApiImpl::CCoordinatesImpl place = z48ApiImpl::Vec2iToGeoCoordinates(waypoint.position);
     CAddressFormatter address(fields, place, world);
     address.Format(CAddressFormatter::GetAddressFieldList(false));
 

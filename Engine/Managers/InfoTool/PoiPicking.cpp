@@ -73,8 +73,7 @@ z48PWString GetKindText(const CSceneMgr& scene, const CNodData& node) {
 // One that has no texts is still a place.
 void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
     constexpr int32_t kFirstPoiId = 256;
-    landmark.GetQualifiedCoordinates().GetCoordinates().Set(node.position.y / kMapUnitsPerDegree,
-                                                            node.position.x / kMapUnitsPerDegree, 0);
+    landmark.GetQualifiedCoordinates().GetCoordinates() = z48ApiImpl::Vec2iToGeoCoordinates(node.position);
     landmark.SetIcon(z48Api::IconImpl(node.kind));
     if (IsInformation(node)) return;
     landmark.SetStoreId(IViewOwner::kMapPoiStore);

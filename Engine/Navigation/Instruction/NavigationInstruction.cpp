@@ -1,7 +1,6 @@
 #include "Engine/Navigation/Instruction/NavigationInstruction.h"
 
 #include "Platform/Core/Edition.h"
-#include "Platform/Geometry/MapUnits.h"
 
 void MakeTrafficLandmark(z48ApiImpl::CLandmarkImpl& landmark, const z48Api::IInstruction& instruction,
                          z48PWTextRef message) {
@@ -82,7 +81,7 @@ void CNavigationInstruction::SetTrafficIcon(int32_t iconId) {
 }
 
 void CNavigationInstruction::SetTrafficCoordinates(const vec2i& place) {
-    const z48ApiImpl::CCoordinatesImpl coordinates(place.y / kMapUnitsPerDegree, place.x / kMapUnitsPerDegree);
+    const z48ApiImpl::CCoordinatesImpl coordinates = z48ApiImpl::Vec2iToGeoCoordinates(place);
     if (!m_state.traffic.coordinates.IsEqual(coordinates)) Change(m_state.traffic.coordinates, coordinates);
 }
 

@@ -58,7 +58,7 @@ bool TOffbrdAsyncResponse_DrawData::Execute(z48PByteCursor& arrived, TStep& step
 TOffbrdAsyncResponse_DrawData::EResult TOffbrdAsyncResponse_DrawData::BeginTile(CMapDB& map, z48PByteCursor& arrived,
                                                                                 TStep& step) {
     if (GetRemaining() <= kSizeField + kTileKey) return EResult::Failed;
-    if (!arrived.Fits(kSizeField + kTileKey)) return step.wanted = kSizeField + kTileKey, EResult::Wait;
+    if (!IsThere(arrived, kSizeField + kTileKey, step)) return EResult::Wait;
     const auto size = arrived.Read<uint32_t>();
     if (size <= kTileKey || size > GetRemaining() - kSizeField) return EResult::Failed;
     z48PByteCursor key(arrived.ReadBytes(kTileKey));
@@ -72,10 +72,10 @@ TOffbrdAsyncResponse_DrawData::EResult TOffbrdAsyncResponse_DrawData::AddPiece(C
                                                                                TStep& step) {
     constexpr uint32_t kSector = z48PSystem::GetSectorSize();
     if (m_tileRest < kSizeField) return EResult::Failed;
-    if (!arrived.Fits(kSizeField)) return step.wanted = kSizeField, EResult::Wait;
+    if (!IsThere(arrived, kSizeField, step)) return EResult::Wait;
     const auto size = z48LoadUnaligned<uint32_t>(arrived.Current());
     if (size > m_tileRest - kSizeField) return EResult::Failed;
-    if (!arrived.Fits(uint64_t{kSizeField} + size)) return step.wanted = kSizeField + size, EResult::Wait;
+    if (!IsThere(arrived, kSizeField + size, step)) return EResult::Wait;
     arrived.Skip(kSizeField);
     const std::span<const uint8_t> packed = arrived.ReadBytes(size);
     Take(kSizeField + size);
@@ -110,10 +110,10 @@ TOffbrdAsyncResponse_DrawData::EResult TOffbrdAsyncResponse_DrawData::AddPiece(C
 bool TOffbrdAsyncResponse_SatDrawData::Execute(z48PByteCursor& arrived, TStep& step) {
     constexpr uint32_t kLeast = kSizeField + sizeof(uint64_t), kLargest = 256 * 1024;
     while (GetRemaining() > 0 && step.budget > 0) {
-        if (!arrived.Fits(kSizeField)) return step.wanted = kSizeField, true;
+        if (!IsThere(arrived, kSizeField, step)) return true;
         const auto size = z48LoadUnaligned<uint32_t>(arrived.Current());
         if (size < kLeast || size > kLargest || size > GetRemaining()) return false;
-        if (!arrived.Fits(size)) return step.wanted = size, true;
+        if (!IsThere(arrived, size, step)) return true;
         arrived.Skip(kSizeField);
         const std::span<const uint8_t> record = arrived.ReadBytes(size - kSizeField);
         Take(size);

@@ -38,6 +38,12 @@ public:
 protected:
     explicit TOffbrdAsyncResponse(uint32_t size) : m_remaining(size) {}
     void Take(uint32_t count) { m_remaining -= count; }
+    // Whether so many bytes have arrived. If not, the step tells that they are waited for.
+    static bool IsThere(const z48PByteCursor& arrived, uint32_t count, TStep& step) {
+        if (arrived.Fits(count)) return true;
+        step.wanted = count;
+        return false;
+    }
 
 private:
     uint32_t m_remaining;

@@ -6,9 +6,9 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Engine/Utils/Server/OffboardFrame.h"
-#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/inc/Common/Preferences.h"
@@ -246,7 +246,7 @@ bool COffboardComm::DrawData_Command(const TTilesParam& wanted, COffboardCommObs
     request.onlyBuildings = wanted.parts == kBuildings;
     request.mapId = wanted.mapId;
     request.tiles.assign(wanted.tiles.begin(), wanted.tiles.begin() + count);
-    return SendRequest("DrawData", kCompressResponseFlag, request, observer, [&](COffboardFrame& frame) {
+    return SendRequest("DrawData", kCompressResponseFlag, std::move(request), observer, [&](COffboardFrame& frame) {
         frame.Write(uint16_t{wanted.parts});
         frame.Write(wanted.mapId);
         frame.Write(count);

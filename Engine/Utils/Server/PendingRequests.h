@@ -7,7 +7,6 @@
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "Engine/Utils/Server/OffboardCommands.h"
 #include "Platform/Core/Z48Std.h"
-#include "Platform/Time/Time.h"
 
 struct TPendingRequest {
     // The numbers are those of the commands.
@@ -41,7 +40,9 @@ public:
     uint8_t GetSequence() const { return m_sequence; }
 
     // False while a request of 254 requests ago still waits.
-    bool Add(uint8_t sequence, TPendingRequest request) { return m_requests.try_emplace(sequence, request).second; }
+    bool Add(uint8_t sequence, const TPendingRequest& request) {
+        return m_requests.try_emplace(sequence, request).second;
+    }
     void Remove(uint8_t sequence) { m_requests.erase(sequence); }
     TPendingRequest* Find(uint8_t sequence) {
         const auto found = m_requests.find(sequence);

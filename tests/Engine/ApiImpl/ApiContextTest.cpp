@@ -5,7 +5,6 @@
 #include "Engine/ApiImpl/EngineLockImpl.h"
 #include "Engine/ApiImpl/ServicesEndpointImpl.h"
 #include "Platform/Core/System.h"
-#include "tests/support/Engine/TestPhone.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
 
@@ -18,11 +17,10 @@ namespace {
 TEST(EngineError, TellsWhyTheEngineStandsStill) {
     z48EngineError error;
     error.SetCode(KResourceMissing);
-    EXPECT_EQ(error.GetMessageId(), 5);
     EXPECT_EQ(z48PWString(error.GetMessage()), u"Error loading internal engine resource");
     error.SetCode(KNotSupported);
     EXPECT_EQ(error.GetCode(), KNotSupported);
-    EXPECT_EQ(error.GetMessageId(), 5);
+    EXPECT_EQ(z48PWString(error.GetMessage()), u"Error loading internal engine resource");
     EXPECT_FALSE(error.StopsFrames());
 
     error.SetMessage(1);
@@ -39,22 +37,6 @@ TEST_F(ApiContext, TellsAFullStorageOnce) {
     z48Platform::GetSystem()->SetStorageFull(true);
     EXPECT_EQ(z48GetLastErrorCode(), KStorageFull);
     EXPECT_EQ(z48GetLastErrorCode(), KIoError);
-}
-
-TEST_F(ApiContext, PooledObjectsKeepTheirMemory) {
-    z48ObjectPool<z48PWString> pool;
-    const char16_t* first;
-    {
-        z48PooledObject text(pool);
-        text->Append(u"Long Street");
-        first = text->c_str();
-    }
-    z48PooledObject text(pool);
-    EXPECT_TRUE(text->IsEmpty());
-    text->Append(u"Long");
-    EXPECT_EQ(text->c_str(), first);
-    z48PooledObject other(pool);
-    EXPECT_NE(other->c_str(), first);
 }
 
 TEST_F(ApiContext, LockLendsThreadDataOnce) {

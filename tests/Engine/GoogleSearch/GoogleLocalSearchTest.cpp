@@ -30,7 +30,7 @@ protected:
                std::to_string(m_search.GetResultSource().GetCount());
     }
     std::string Search(const char16_t* text) {
-        m_search.AsyncSearchText(z48ApiImpl::CStringImpl(text), this, 0);
+        m_search.AsyncSearchText(z48ApiImpl::CStringImpl(text), this);
         return Wait();
     }
     std::string GetQuery() const { return m_web.server.Requests().back().query; }
@@ -49,7 +49,8 @@ TEST_F(LocalSearchConcurrent, AsksTheServiceForPlaces) {
     EXPECT_EQ(GetQuery().find("ver=1&format=m2&devid="), 0u);
     EXPECT_NE(GetQuery().find("&q=caf%C3%A9%20%26%20bar%3D%231&radius=100&max_res=40&lang="), std::string::npos);
 
-    const z48ApiImpl::CLandmarkImpl& cafe = *m_search.GetResultSource().GetResult(0);
+    z48ApiImpl::CLandmarkImpl cafe;
+    ASSERT_TRUE(m_search.GetResultSource().FillResult(0, cafe, ISearchResultSource::kAllFields));
     EXPECT_EQ(cafe.GetName().Text(), u"Café Blau");
     EXPECT_EQ(cafe.GetIcon().GetId(), 105);
     EXPECT_EQ(cafe.GetMapPosition(), vec2i(720100, 4686100));
@@ -60,9 +61,6 @@ TEST_F(LocalSearchConcurrent, AsksTheServiceForPlaces) {
     EXPECT_EQ(Wait(), "0 2");
     EXPECT_EQ(Search(u"x"), "0 2");
     EXPECT_NE(GetQuery().find("&max_res=40&pos=46.860000,7.200000&lang="), std::string::npos) << GetQuery();
-    m_search.SetPosition({}, false);
-    EXPECT_EQ(Search(u"x"), "0 2");
-    EXPECT_EQ(GetQuery().find("&pos="), std::string::npos);
 }
 
 TEST_F(LocalSearchConcurrent, EndsWithTheReason) {
@@ -79,14 +77,14 @@ TEST_F(LocalSearchConcurrent, EndsWithTheReason) {
 
     m_web.server.Answer(kPath, {.body = kReply, .stopAfter = 9, .stop = HttpPeer::EStop::Hang});
     const z48ApiImpl::CStringImpl text(u"x");
-    m_search.AsyncSearchText(text, this, 0);
+    m_search.AsyncSearchText(text, this);
     EXPECT_FALSE(m_search.IsFinished());
-    m_search.AsyncSearchText(text, this, 0);
+    m_search.AsyncSearchText(text, this);
     EXPECT_EQ(Wait(), "12 0") << "a second search ends both";
-    m_search.AsyncSearchText(text, this, 0);
+    m_search.AsyncSearchText(text, this);
     m_search.Cancel(TAlgErrors::TimedOut);
     EXPECT_EQ(Wait(), "14 0");
-    m_search.AsyncSearchText(text, this, 0);
+    m_search.AsyncSearchText(text, this);
 }  // and goes while one runs
 
 // Who chooses its store gets the places of the service among the others.

@@ -9,7 +9,6 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Icon/Icon_Impl.h"
 #include "tests/support/Engine/TestMap.h"
-#include "tests/support/TestText.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;

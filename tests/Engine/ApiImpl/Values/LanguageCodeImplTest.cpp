@@ -2,7 +2,6 @@
 
 #include "Platform/Text/LanguageCode.h"
 #include "tests/support/PrintText.h"
-#include "tests/support/TestPlatform.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;

@@ -4,7 +4,6 @@
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "tests/support/StreamForm.h"
-#include "tests/support/TestApiValues.h"
 #include "tests/support/TestClock.h"
 
 using namespace z48ApiImpl;

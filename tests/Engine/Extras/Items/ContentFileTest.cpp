@@ -5,7 +5,6 @@
 #include "Engine/Extras/Items/ContentTypes.h"
 #include "Platform/IO/MemStream.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/TestText.h"
 
 namespace {
 

@@ -109,11 +109,10 @@ public:
     int32_t GetSearchableType() const override { return m_type; }
     ISearchResultSource& GetResultSource() override { return *this; }
     void AsyncSearchAround(const vec2i&, ISearchListener*, const IString*) override {}
-    void AsyncSearchText(const CStringImpl&, ISearchListener*, int32_t) override {}
+    void AsyncSearchText(const CStringImpl&, ISearchListener*) override {}
 
 private:
     int32_t GetCount() const override { return static_cast<int32_t>(m_results.size()); }
-    const CLandmarkImpl* GetResult(int32_t) override { return nullptr; }
     bool FillResult(int32_t index, CLandmarkImpl& landmark, uint32_t) override {
         const std::string& word = m_results.at(static_cast<size_t>(index));
         landmark.userMark = word[0] - '0';
@@ -162,9 +161,13 @@ TEST_F(SearchResults, CitiesOfTheWorldStandNearestFirst) {
         cities.AddCity({name, {x * 100000, 0}}, CCoordinatesImpl(0, 0));
     }
     std::string names;
-    for (int32_t i = 0; i < cities.GetCount(); ++i) names += Narrow(cities.GetResult(i)->GetName());
+    CLandmarkImpl city;
+    for (int32_t i = 0; i < cities.GetCount(); ++i) {
+        EXPECT_TRUE(cities.FillResult(i, city, ISearchResultSource::kAllFields));
+        names += Narrow(city.GetName());
+    }
     EXPECT_EQ(names, "cDde");
-    EXPECT_EQ(cities.GetResult(0)->GetIcon().GetId(), 179);
+    EXPECT_EQ(city.GetIcon().GetId(), 179);
 }
 
 }  // namespace

@@ -237,15 +237,16 @@ TEST_F(LandmarkStoreManager, APrivateStoreIsAListInMemory) {
     EXPECT_EQ(Heard(), "");
 
     ISearchResultSource& found = store->GetResultSource();
-    store->AsyncSearchText(Text("mill"), nullptr, 0);
+    store->AsyncSearchText(Text("mill"), nullptr);
     EXPECT_EQ(found.GetCount(), 0) << "its filter is empty";
     CLandmarkCategoryList categories;
     categories.Add(CLandmarkCategoryImpl(0, u"", 0));
     store->SetCategoryFilter(categories);
-    store->AsyncSearchText(Text("mill"), nullptr, 0);
+    store->AsyncSearchText(Text("mill"), nullptr);
     ASSERT_EQ(found.GetCount(), 2);
-    EXPECT_EQ(found.GetResult(1)->GetName().Text(), z48PWString(u"Windmills"));
-    EXPECT_EQ(found.GetResult(2), nullptr);
+    EXPECT_TRUE(found.FillResult(1, landmark, ISearchResultSource::kAllFields));
+    EXPECT_EQ(landmark.GetName().Text(), z48PWString(u"Windmills"));
+    EXPECT_FALSE(found.FillResult(2, landmark, ISearchResultSource::kAllFields));
 
     m_manager->ReleaseLandmarkStore(store);
     EXPECT_EQ(m_manager->DeleteLandmarkStore(id), KNoError);

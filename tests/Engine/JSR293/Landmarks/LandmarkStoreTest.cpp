@@ -60,8 +60,10 @@ protected:
     }
     TIds Results() {
         TIds ids;
-        while (const ILandmark* landmark = m_store->GetResultSource().GetResult(static_cast<int32_t>(ids.size()))) {
-            ids.push_back(landmark->GetId());
+        CLandmarkImpl landmark;
+        CLandmarkIdList& results = m_store->GetResultSource();
+        while (results.FillResult(static_cast<int32_t>(ids.size()), landmark, ISearchResultSource::kAllFields)) {
+            ids.push_back(landmark.GetId());
         }
         return ids;
     }
@@ -402,9 +404,9 @@ TEST_F(LandmarkStore, SearchesOnlyTheCategoriesOfItsFilter) {
     m_store->SetMaxDistance(25000);
     m_store->AsyncSearchAround(here, nullptr, nullptr);
     EXPECT_EQ(Results().size(), 2u);
-    m_store->AsyncSearchText(text, nullptr, 0);
+    m_store->AsyncSearchText(text, nullptr);
     EXPECT_EQ(Results(), (TIds{outside, inside}));
-    m_store->AsyncSearchText(CStringImpl(), nullptr, 0);
+    m_store->AsyncSearchText(CStringImpl(), nullptr);
     EXPECT_EQ(Results(), TIds());
 }
 

@@ -104,10 +104,10 @@ TEST_F(LabelMgr, PointsCountFromWhereTheirNamesReachIntoTheView) {
     map.ShowTown(LabelledMap::kStreetLevel);
     for (const auto& [x, counts] : {std::pair{-160, false}, {-140, true}, {490, true}, {510, false}}) {
         vec2i place = z48GetSceneMgr()->GetController()->GetGroundPoint({x, 200}) / kFineUnits;
-        EXPECT_EQ(z48GetLabelMgr()->IsInViewRect(place), counts) << x;
+        EXPECT_EQ(z48GetSceneMgr()->GetLabelMgr()->IsInViewRect(place), counts) << x;
     }
-    z48GetLabelMgr()->SetDpi({72, 90});
-    EXPECT_EQ(z48GetLabelMgr()->GetDpi(), 96);
+    z48GetSceneMgr()->GetLabelMgr()->SetDpi({72, 90});
+    EXPECT_EQ(z48GetSceneMgr()->GetLabelMgr()->GetDpi(), 96);
 }
 
 TEST_F(LabelMgr, NoneLiesOnAnotherOrWhereTheHostWantsNone) {
@@ -255,7 +255,7 @@ TEST_F(LabelMgr, TheSameViewGivesTheSamePictureAndCostsNoMemory) {
         const HeapRequests requests;
         map->RenderFrame();
         // Nor does it when all are placed anew.
-        z48GetLabelMgr()->ClearLabelCache();
+        z48GetSceneMgr()->GetLabelMgr()->ClearLabelCache();
         map->RenderFrame();
         EXPECT_EQ(requests.GetCount(), 0);
         EXPECT_EQ(map.CountOtherPixels(expected), 0);
@@ -306,7 +306,7 @@ TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
     expectTheSame("another density");
 
     for (int64_t granted = 0; granted < 3000; granted += 1 + granted / 2) {
-        z48GetLabelMgr()->ClearLabels();
+        z48GetSceneMgr()->GetLabelMgr()->ClearLabels();
         {
             const HeapRefusal refusal(granted);
             map->RenderFrame();
@@ -332,7 +332,7 @@ TEST_F(LabelMgr, OfTheWorldStandOnBothSidesOfTheDateLine) {
 TEST_F(LabelMgr, OfTheWorldComeBackAfterALackOfMemory) {
     LabelledMap& map = Start();
     map.ShowTown(35);
-    CLabelMgr& labels = *z48GetLabelMgr();
+    CLabelMgr& labels = *z48GetSceneMgr()->GetLabelMgr();
     const auto collect = [&] {
         labels.ClearLabels();
         const HeapRequests requests;

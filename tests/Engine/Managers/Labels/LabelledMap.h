@@ -8,6 +8,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestText.h"
 
@@ -37,7 +38,7 @@ public:
     }
 
     // Of the view that is active.
-    static const CPlacedLabels& GetPlaced() { return z48GetLabelMgr()->GetPlacedLabels(); }
+    static const CPlacedLabels& GetPlaced() { return z48GetSceneMgr()->GetLabelMgr()->GetPlacedLabels(); }
     // Where each text stands; a name in pieces or on two lines is put together.
     static std::multimap<std::u16string, vec2i> GetTexts() {
         std::map<uint32_t, std::pair<std::u16string, vec2i>> labels;

@@ -79,7 +79,7 @@ protected:
 };
 
 TEST_F(OwnedLabels, LandmarksStandInPinsAndOneForItsGroup) {
-    CLabelMgr& labels = *z48GetLabelMgr();
+    CLabelMgr& labels = *z48GetSceneMgr()->GetLabelMgr();
     TOwnedPoi &member = Add(kCafe, {100, 120}), &leader = Add(kHotel, {200, 120}), &alone = Add(kCafe, {300, 300});
     for (TOwnedPoi* poi : {&member, &leader}) {
         poi->group = 1;
@@ -136,7 +136,7 @@ TEST_F(OwnedLabels, WhileDrivingLeaveTheTurnFreeAndNearCamerasToTheirBalloons) {
     z48GetSceneMgr()->GetRoutes().SetGuidance(&guidance);
     map->StartFollowingPosition(false, nullptr, -1);
     Update();
-    ASSERT_TRUE(z48GetLabelMgr()->IsRouteRankingActive());
+    ASSERT_TRUE(z48GetSceneMgr()->GetLabelMgr()->IsRouteRankingActive());
 
     TOwnedPoi &camera = Add(kCamera, {120, 200}, ELabelKind::Extension), &low = Add(kHotel, {120, 350});
     TOwnedPoi& atTurn = Add(kCafe, {340, 150});
@@ -146,14 +146,14 @@ TEST_F(OwnedLabels, WhileDrivingLeaveTheTurnFreeAndNearCamerasToTheirBalloons) {
     guidance.drawing->SetTurnArrowIndex(1, ETurnArrow::Next);
     Update();
     EXPECT_EQ(map.CountIcons(kCamera), 1);
-    EXPECT_FALSE(z48GetLabelMgr()->IsDrawn(low)) << "it lies behind";
-    EXPECT_FALSE(z48GetLabelMgr()->IsDrawn(atTurn));
+    EXPECT_FALSE(z48GetSceneMgr()->GetLabelMgr()->IsDrawn(low)) << "it lies behind";
+    EXPECT_FALSE(z48GetSceneMgr()->GetLabelMgr()->IsDrawn(atTurn));
 
     camera.alarm = TOwnedPoi::EAlarm::Nearest;
     camera.alarmDistance = 250;
     Update();
     EXPECT_EQ(map.CountIcons(kCamera), 0);
-    EXPECT_TRUE(z48GetLabelMgr()->IsDrawn(camera));
+    EXPECT_TRUE(z48GetSceneMgr()->GetLabelMgr()->IsDrawn(camera));
     z48GetSceneMgr()->GetRoutes().SetGuidance(nullptr);
 }
 

@@ -28,7 +28,7 @@ protected:
     }
     // What is written along streets or stands above them, with the room it takes.
     static std::multimap<std::u16string, recti> GetStreetNames() {
-        const CPlacedLabels& placed = z48GetLabelMgr()->GetPlacedLabels();
+        const CPlacedLabels& placed = z48GetSceneMgr()->GetLabelMgr()->GetPlacedLabels();
         std::map<uint32_t, std::u16string> texts;
         for (const auto& name : placed.GetNames()) {
             if (name.store == ENameStore::Streets) texts[name.label];
