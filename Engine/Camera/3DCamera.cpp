@@ -109,13 +109,13 @@ void C3DCamera::Rotate(double angle, TAxe axis) {
     z48PQuaternion<float> turn, tilt;
     turn.SetFromAxisAngle(heading, vec3::UnitY());
     tilt.SetFromAxisAngle(pitch, vec3::UnitX());
-    m_previousOrientation = std::exchange(m_orientation, turn * tilt);
+    m_orientation = turn * tilt;
     m_changes |= RotatedX << static_cast<int32_t>(axis);
     RefreshOrientation();
 }
 
 void C3DCamera::SetOrientation(const z48PQuaternion<float>& orientation) {
-    m_previousOrientation = std::exchange(m_orientation, orientation);
+    m_orientation = orientation;
     m_changes |= Orientation;
     RefreshOrientation();
 }

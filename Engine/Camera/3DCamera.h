@@ -85,7 +85,6 @@ public:
     double ClampRotation(double angle, TAxe axis) const;
     void SetOrientation(const z48PQuaternion<float>& orientation);
     const z48PQuaternion<float>& GetOrientation() const { return m_orientation; }
-    const z48PQuaternion<float>& GetPreviousOrientation() const { return m_previousOrientation; }
     const vec3& GetAngles() const { return m_angles; }  // pitch, heading, roll in degrees
     const vec3d& GetAxis(TAxe axis) const;
     vec3d GetHeadingDirection() const { return {-m_axes.right.z, m_axes.right.y, m_axes.right.x}; }
@@ -217,7 +216,6 @@ private:
     bool m_heightLocked = false;
 
     z48PQuaternion<float> m_orientation;
-    z48PQuaternion<float> m_previousOrientation;
     TViewAxes m_axes;
     vec3 m_angles;
     TAngleLimits m_angleLimits;

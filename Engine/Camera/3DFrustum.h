@@ -54,8 +54,6 @@ public:
     // from east to west: longitudeScale times.
     void UpdateGeometry(const TViewAxes& axes, const vec3d& eye, double longitudeScale);
     const vec3d& GetCorner(size_t corner) const { return m_corners[corner]; }
-    // The normals point outward.
-    const TPlane& GetPlane(EPlane plane) const { return m_planes[plane]; }
 
     EVisibility TestBox(const vec3d& min, const vec3d& max) const;
     // A sphere that reaches through a plane intersects, even if a later plane has it outside.

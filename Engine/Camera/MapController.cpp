@@ -48,13 +48,6 @@ void CMapController::SetTileSelectionMode(bool fullDetail) {
 void CMapController::UpdateCentre() {
     const vec2d centre = FindGround(m_camera.GetScreenCentre());
     m_centre = {z48Round<int32_t>(centre.x), z48Round<int32_t>(centre.y)};
-    m_centreFine = {ToFine(centre.x), ToFine(centre.y)};
-
-    constexpr int32_t kStreetLevel = 107;
-    const vec2i screen = m_camera.GetViewport();
-    const int32_t percentDown = GetZoomLevel() < kStreetLevel ? 70 : 65;
-    const vec2d focus = FindGround({screen.x / 2, screen.y * percentDown / 100});
-    m_focusDistance = z48Saturate<int32_t>(m_camera.GetViewDepth(vec3d(focus.x, 0, focus.y)));
 }
 
 vec2i CMapController::GetScreenCentreGround() const {

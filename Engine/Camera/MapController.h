@@ -130,14 +130,12 @@ public:
 
     // The ground in the middle of the screen.
     const vec2i& GetCentre() const { return m_centre; }
-    const vec2i& GetCentreFine() const { return m_centreFine; }
     // The same, but in a tilted view as it is now.
     vec2i GetScreenCentreGround() const;
     bool IsSkyVisible() const { return m_skyVisible; }
     // The pitch, in degrees, below which the sky comes into view.
     float GetHorizonAngle() const;
-    // From the camera to where the driver looks, and to where the map ends in the distance.
-    int32_t GetFocusDistance() const { return m_focusDistance; }
+    // From the camera to where the map ends in the distance.
     int32_t GetAreaDistance() const;
     // How large things are at the lower and the upper edge of the screen.
     float GetBottomScreenScale() const { return m_bottomScale; }
@@ -502,8 +500,6 @@ private:
     CVisibleArea m_area;
     CTileDisplayController m_tileDisplay;
     vec2i m_centre;
-    vec2i m_centreFine;
-    int32_t m_focusDistance = 0;
     bool m_skyVisible = false;
     float m_bottomScale = 1;
     float m_topScale = 1;

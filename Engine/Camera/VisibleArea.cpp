@@ -50,7 +50,6 @@ bool CVisibleArea::Compute(const C3DCamera& camera, int32_t horizonLimit) {
     m_corners.back() = m_corners.front();
     m_box.SetFromPoints(m_corners);
     m_fillsBox = camera.IsTopDown() && camera.IsHeadingZero();
-    FindNearLine();
     return true;
 }
 
@@ -99,14 +98,6 @@ void CVisibleArea::Widen() {
         m_corners[near] -= ToCorner(diagonal);
         m_corners[far] += ToCorner(diagonal);
     }
-}
-
-void CVisibleArea::FindNearLine() {
-    constexpr double kShareOfDepth = 0.01;
-    const vec2i right = m_corners[NearRight], left = m_corners[NearLeft];
-    const vec2d backward = (vec2d(right + left) - vec2d(m_corners[FarRight] + m_corners[FarLeft])) * 0.5;
-    const vec2i nearer = ToCorner(backward * kShareOfDepth), across = left - right;
-    m_nearLine = {right + nearer - across, left + nearer + across};
 }
 
 // ---- Its shape

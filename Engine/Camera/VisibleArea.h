@@ -39,15 +39,12 @@ public:
 
     // Whether rectangles on the other side of the date line count as well.
     void SetWrapping(bool wraps) { m_wraps = wraps; }
-    bool IsWrapping() const { return m_wraps; }
 
     // The corners, and the first one again.
     const std::array<vec2i, 5>& GetTrapezium() const { return m_corners; }
     const recti& GetBox() const { return m_box; }
     // The box of what lies between the poles, and no farther than twice round the world.
     recti GetClippedBox() const;
-    // The near edge from right to left, a little nearer and three times as long.
-    const TGroundEdge& GetNearLine() const { return m_nearLine; }
 
     // The trapezium, and the ground between it and the camera, where things may stand that rise into the view. Closed.
     std::span<const vec2i> GetActivePolygon() const;
@@ -67,11 +64,9 @@ private:
     void FindApex(const C3DCamera& camera);
     void CutAtRow(const C3DCamera& camera, int32_t row);
     void Widen();
-    void FindNearLine();
 
     std::array<vec2i, 5> m_corners;
     recti m_box;
-    TGroundEdge m_nearLine;
     std::array<vec2i, 6> m_withApex;  // the corners, the point below the camera, the first corner
     recti m_apexBox;
     size_t m_groundPoints = 0;

@@ -28,7 +28,6 @@ public:
     void SetDateTime(std::optional<z48PTime> time);
     const std::optional<z48PTime>& GetDateTime() const { return m_time; }
     void SetSunMode(int32_t mode);
-    int32_t GetSunMode() const { return m_sunMode; }
     void EnableSun() { SwitchSun(true); }
     void DisableSun() { SwitchSun(false); }
     bool IsSunOn() const { return m_isSunOn; }

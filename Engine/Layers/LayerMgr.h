@@ -60,11 +60,8 @@ public:
     // --- Points of interest
 
     int32_t GetPoiVisibilityValue(uint32_t layer) const;
-    static constexpr bool AreIconsEnabled() { return true; }
     bool GetPoiIconSize(float& millimetres) const;
     bool PoiIconFits(int32_t pixels) const { return GetPoiIconPixels() <= pixels; }
-    bool IsBelowLowAltitudeLimit() const { return m_view.GetCameraAltitude() < kLowAltitudeLimit; }
-    static constexpr float kLowAltitudeLimit = 8000;
 
     // --- Visibility (LayerVisibility.cpp)
 

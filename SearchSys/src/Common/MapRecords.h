@@ -27,9 +27,6 @@ struct TLinkRef {
     constexpr auto operator<=>(const TLinkRef&) const = default;
     // As routes store it and the map server knows it.
     uint64_t GetKey() const { return uint64_t{tile.GetWord()} << 32 | record; }
-    static TLinkRef FromKey(uint64_t key) {
-        return {static_cast<uint32_t>(key), TTileId::FromWord(static_cast<uint32_t>(key >> 32))};
-    }
 };
 
 // For route calculation.

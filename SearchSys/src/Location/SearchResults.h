@@ -12,7 +12,7 @@ class CLocationEngine;
 // How the API reads a location. It holds until the list changes.
 class CLocationItemView {
 public:
-    CLocationItemView(TLocationData& item, const CLocationEngine* engine, bool storedPositions)
+    CLocationItemView(const TLocationData& item, const CLocationEngine* engine, bool storedPositions)
         : m_item(item), m_engine(engine), m_storedPositions(storedPositions) {}
 
     // In absolute map units; that of a house lies beside its link. False when the link can't be read: the position is
@@ -25,15 +25,12 @@ public:
     uint8_t GetSubCategory() const { return m_item.nSubCategory; }
     int32_t GetLinkId() const { return m_item.nLinkId; }
     int32_t GetTileId() const { return m_item.nTileId; }
-    bool IsAddress() const { return GetKind() == LocationKind::kNumberedStreet || GetKind() == LocationKind::kLink; }
     const z48PWStringBase& GetName() const { return m_item.strName; }
     int32_t GetResultDistance() const { return m_item.nDistance; }
-    void SetUserMark(uint8_t mark) { m_item.nUserMark = mark; }
     uint8_t GetUserMark() const { return m_item.nUserMark; }
-    bool IsStoredPositions() const { return m_storedPositions; }
 
 private:
-    TLocationData& m_item;
+    const TLocationData& m_item;
     const CLocationEngine* m_engine;
     bool m_storedPositions;
 };

@@ -50,6 +50,7 @@ TEST(Camera, LooksDownFromTheOverview) {
     EXPECT_LT(camera.GetAxis(TAxe::Y).Distance({0, 0, 1}), 1e-6);
     EXPECT_LT(camera.GetAxis(TAxe::Z).Distance({0, -1, 0}), 1e-6);
     EXPECT_DOUBLE_EQ(camera.GetLongitudeScale(), 0.8);
+    EXPECT_EQ(camera.UncompressOffset({80, 7}), vec2i(100, 7));
     EXPECT_NE(camera.GetLastChanges(), 0u);
 
     // North is at the top, east at the right.

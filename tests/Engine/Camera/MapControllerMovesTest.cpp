@@ -16,6 +16,9 @@ TEST_F(MapControllerMoves, APlaceComesUnderItsPixel) {
         EXPECT_EQ(m_view.GetCameraAltitude(), view.altitude) << view;
         EXPECT_EQ(m_view.GetPitch(), view.pitch) << view;
         EXPECT_EQ(m_view.IsTopDown(), view.pitch == 90) << view;
+        m_scene.cursor = kMiddle;
+        EXPECT_TRUE(m_view.CentreOnMapPointAtCursor(kTown, EMoveMode::Jump));
+        EXPECT_TRUE(Shows(kTown, kMiddle)) << view;
     }
 }
 
@@ -106,9 +109,16 @@ TEST_F(MapControllerMoves, TwoFingersKeepTheirPlaces) {
             if (!rotate && view.pitch != 90) continue;  // aslant, the same way on the screen is another on the map
             Look(view);
             const vec2i placeA = m_view.GetGroundPoint(a), placeB = m_view.GetGroundPoint(b);
-            m_view.PinchZoomScreen(a, b, toA, toB, rotate);
-            EXPECT_TRUE(ShowsFine(placeA, toA)) << view << " to " << toA.x;
-            EXPECT_TRUE(ShowsFine(placeB, toB)) << view << " to " << toA.x;
+            for (const bool knowsPlaces : {false, true}) {
+                if (knowsPlaces) {
+                    Look(view);
+                    m_view.PinchZoom(placeA, placeB, toA, toB, rotate);
+                } else {
+                    m_view.PinchZoomScreen(a, b, toA, toB, rotate);
+                }
+                EXPECT_TRUE(ShowsFine(placeA, toA)) << view << " to " << toA.x;
+                EXPECT_TRUE(ShowsFine(placeB, toB)) << view << " to " << toA.x;
+            }
         }
     }
 

@@ -99,6 +99,8 @@ TEST_F(MapControllerView, AMapIsShownFromWhereItFillsTheScreen) {
     OpenMap();
     EXPECT_TRUE(m_view.GetCameraPose() == before);
     EXPECT_FLOAT_EQ(m_view.GetMetresPerMapUnit(), 1.11f);
+    const int32_t height = m_view.GetGroundPoint({240, 0}).y - m_view.GetGroundPoint({240, 800}).y;
+    EXPECT_NEAR(m_view.GetScreenUnitsPerMetre(), height * 1.11 / kFineUnits, 0.1);
 
     EXPECT_TRUE(m_view.ZoomToMap(EMoveMode::Jump));
     EXPECT_TRUE(Shows({700000, 4686000}, {0, 400}));
@@ -165,6 +167,8 @@ TEST_F(MapControllerView, WhatStandsBetweenTheCameraAndTheScreenTouchesTheArea) 
     const vec3i foot(house.minX * 32, 0, house.minY * 32);
     EXPECT_FALSE(m_view.IsBoxInFrustum(foot + vec3i(640, 32, 640), foot));
     EXPECT_TRUE(m_view.IsBoxInFrustum(foot + vec3i(640, 800 * 32, 640), foot));
+    EXPECT_FALSE(m_view.IsSphereInFrustum(foot, 20 * 32));
+    EXPECT_TRUE(m_view.IsSphereInFrustum(foot, 800 * 32));
 }
 
 TEST_F(MapControllerView, TilesBeyondTheDateLineAreVisible) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "tests/support/Engine/TestExtensionScene.h"
 #include "tests/support/TestPlatform.h"
 
@@ -65,6 +66,12 @@ TEST_F(MapResExtPoints, WarnAtADistanceInTheUsersUnits) {
     m_category.ResetSettings();
     EXPECT_TRUE(m_category.IsDefault() && m_category.GetSettings().monitor);
     EXPECT_EQ(m_category.GetSettings().value, 110);
+    m_category.SetMonitor(false);
+    EXPECT_FALSE(m_category.IsDefault() || m_category.GetSettings().monitor);
+    m_category.ResetSettings();
+    m_category.SetMonitorOnRoute(false);
+    EXPECT_FALSE(m_category.IsDefault() || m_category.GetSettings().monitorOnRoute);
+    EXPECT_TRUE(m_category.GetSettings().monitor);
 }
 
 TEST_F(MapResExtPoints, AskForOneLabelEach) {
@@ -78,6 +85,10 @@ TEST_F(MapResExtPoints, AskForOneLabelEach) {
     }
     EXPECT_EQ(labels[0].kind, 89);
     EXPECT_EQ(labels[0].position, vec2i(100, 200));
+
+    z48ApiImpl::CLandmarkList places;
+    EXPECT_TRUE(m_category.item.AppendLandmark(places));
+    EXPECT_NEAR(places.Get(0)->GetQualifiedCoordinates().GetCoordinates().GetLatitude(), 0.002, 1e-9);
 
     labels[0].owner->ClearLabelled();
     EXPECT_TRUE(m_extension.AddLabelObjects(labels));

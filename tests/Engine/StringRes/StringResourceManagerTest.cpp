@@ -183,6 +183,11 @@ TEST_F(StringResources, HoldTheTextsOfTheHost) {
     Open();
     EXPECT_EQ(Narrow(m_texts.GetUiString(2)), "eng876");
     EXPECT_EQ(Narrow(m_texts.GetUiString(1000024)), "eng24");
+    z48PWString name;
+    m_texts.GetObjectTypeName(name, 7, u"Thing", -1);
+    EXPECT_EQ(Narrow(name.c_str()), "eng568");
+    m_texts.GetObjectTypeName(name, 15, u"Thing", -1);
+    EXPECT_EQ(name, u"Thing");
     EXPECT_TRUE(m_texts.SetExpectedUiStrings(3, 42));
     EXPECT_FALSE(m_texts.SetExpectedUiStrings(3, 43));
     // From now on only files that fit are good enough.

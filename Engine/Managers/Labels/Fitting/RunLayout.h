@@ -45,7 +45,6 @@ public:
     // Where on its run the last text begins.
     double GetStart() const { return m_start; }
 
-    std::span<const TGlyphRun> GetGlyphRuns() const { return m_glyphRuns; }
     void TakeBack(size_t keptRuns = 0);
     // Makes a label of the list and empties it. The name counts as standing at its first letter, and at the other
     // place.

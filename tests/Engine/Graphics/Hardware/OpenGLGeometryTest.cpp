@@ -289,10 +289,10 @@ TEST_F(OpenGLGeometry, ShadesBatches) {
 }
 
 TEST_F(OpenGLGeometry, LightsWhatFacesTheSun) {
-    const auto drawLit = [&](const vec3& sun) {
+    const auto drawLit = [&](const auto& setLight) {
         DrawOnScreen([&] {
             m_renderer.SetAmbientLight(0);
-            m_renderer.SetSunLight(sun, 0.2f, 0.8f, 0);
+            setLight();
             const vec2i corners[] = {{0, 50}, {50, 50}, {0, 0}, {50, 0}};
             const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
             TRenderPolygon3D polygon;
@@ -307,8 +307,30 @@ TEST_F(OpenGLGeometry, LightsWhatFacesTheSun) {
         });
         return At(20, 20);
     };
-    EXPECT_EQ(drawLit({0, 0, 1}), z48MakeRgba(100, 200, 0));
-    EXPECT_EQ(drawLit({0, 0, -1}), z48MakeRgba(20, 40, 0));
+    EXPECT_EQ(drawLit([&] { m_renderer.SetSunLight({0, 0, 1}, 0.2f, 0.8f, 0); }), z48MakeRgba(100, 200, 0));
+    EXPECT_EQ(drawLit([&] { m_renderer.SetSunLight({0, 0, -1}, 0.2f, 0.8f, 0); }), z48MakeRgba(20, 40, 0));
+    // What shines does so in a colour of its own.
+    const auto shine = [&] {
+        m_renderer.SetMaterial(EMaterialColor::Specular, 0, 0, 1, 1);
+        m_renderer.SetMaterialShininess(0);
+        m_renderer.SetSunLight({0, 0, 1}, 0, 0, 1);
+    };
+    EXPECT_EQ(drawLit(shine), z48MakeRgba(0, 0, 255));
+    EXPECT_EQ(drawLit([&] { m_renderer.SetLightDirection(0, {0, 0, -1}); }), z48MakeRgba(0, 0, 0));
+}
+
+TEST_F(OpenGLGeometry, FogHidesWhatLiesBeyondItsEnd) {
+    for (const auto& [end, seen] : {std::pair{0.0f, kGreen}, {10.0f, kRed}}) {
+        DrawOnScreen([&, to = end] {
+            m_renderer.SetFogParams(to - 1, to, kGreen);
+            m_renderer.EnableFog();
+            EXPECT_TRUE(DrawBox({10, 20, 30, 50}, kRed));
+            m_renderer.DisableFog();
+            EXPECT_TRUE(DrawBox({50, 20, 70, 50}, kRed));
+        });
+        EXPECT_EQ(At(20, 30), seen);
+        EXPECT_EQ(At(60, 30), kRed);
+    }
 }
 
 TEST_F(OpenGLGeometry, LosesNothingWithTheContext) {

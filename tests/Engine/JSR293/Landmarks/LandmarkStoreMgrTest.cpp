@@ -234,6 +234,10 @@ TEST_F(LandmarkStoreManager, APrivateStoreIsAListInMemory) {
     EXPECT_EQ(store->GetLandmarks(listed.Out(), 5), KNotAllowed);
     EXPECT_EQ(store->FillLandmarks(*listed, -1), KNoError);
     EXPECT_EQ(listed->GetCount(), 3);
+    int32_t count = 0;
+    EXPECT_EQ(store->GetCount(count, 5), KNotSupported);
+    EXPECT_EQ(store->GetCount(count, -1), KNoError);
+    EXPECT_EQ(count, 3);
     EXPECT_EQ(Heard(), "");
 
     ISearchResultSource& found = store->GetResultSource();

@@ -4,6 +4,7 @@
 
 #include "Engine/Api/MapPreferences2.h"
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "tests/support/Engine/TownTraffic.h"
 
 namespace {
@@ -49,6 +50,33 @@ TEST(SceneTraffic, AJamIsToldWithTheTurnBeforeIt) {
               town->GetExtension<z48Api::IMapPreferences2>()->GetRoadBlockColor(turn.GetTrafficLevel()));
     EXPECT_TRUE(turn.GetTrafficCoordinates().IsValid());
     EXPECT_EQ(turn.GetTrafficLandmark().GetIcon().GetId(), turn.GetTrafficIcon().GetId());
+}
+
+TEST(SceneTraffic, MessagesAreLandmarksInAStoreOfTheirOwn) {
+    TownTraffic town;
+    town.Drive();
+    town.Report({town.GetLongestLink()}, 60, u"Stockend");
+    z48Api::ILandmarkStoreManager& stores = town.GetStores();
+    z48Api::ILandmarkStore* const events = stores.GetLandmarkStore(stores.GetTrafficStoreId());
+    ASSERT_TRUE(events);
+    constexpr int32_t kJam = 2, kFirst = 0, kFirstOfUser = 1 << 24;
+    for (const auto& [category, expected] : {std::pair{-1, 1}, {kJam, 1}, {kJam + 1, 0}}) {
+        int32_t count = -1;
+        EXPECT_EQ(events->GetCount(count, category), z48Api::KNoError);
+        EXPECT_EQ(count, expected) << category;
+    }
+    z48ApiImpl::CLandmarkImpl place;
+    EXPECT_EQ(events->GetLandmark(place, kFirst + 1), z48Api::KNotFound);
+    EXPECT_EQ(events->GetLandmark(place, kFirst), z48Api::KNoError);
+    EXPECT_EQ(z48PAString(place.GetName().Text()), "Stockend");
+    z48ApiImpl::CLandmarkCategoryList kinds;
+    EXPECT_EQ(events->GetCategories(kinds, kFirstOfUser), z48Api::KNotFound);
+    EXPECT_EQ(events->GetCategories(kinds, kFirst), z48Api::KNoError);
+    z48ApiImpl::CLandmarkCategoryImpl jam;
+    EXPECT_EQ(events->GetCategory(jam, kJam), z48Api::KNoError);
+    EXPECT_EQ(kinds.Get(0)->GetId(), kJam);
+    EXPECT_EQ(z48PAString(jam.GetName().Text()), "Traffic categ 2");
+    stores.ReleaseLandmarkStore(events);
 }
 
 }  // namespace

@@ -190,6 +190,8 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     EXPECT_EQ(region.countries[0].values, (std::array<int32_t, 5>{100, -1, 300, -1, -1}));
     ASSERT_EQ(m_list.GetCountryRegions().size(), 2u);
     EXPECT_EQ(m_list.FindCountryRegion(kItaly), 1);
+    EXPECT_EQ(m_list.FindRegionByTypeCode(region.GetTypeCode()), 0) << "of the same kind";
+    EXPECT_EQ(m_list.FindRegionByTypeCode(-7), -1);
     EXPECT_EQ(m_list.GetCountryMask(), 0x90);
     z48PAString versions;
     m_list.GetInstalledMapVersions(versions);

@@ -101,6 +101,8 @@ TEST_F(SearchResults, TheBestTownsLeadAndTheBestStreetStaysInSight) {
                       {u"seeweg"}, 9));
     EXPECT_EQ(List(), "Garage Seeweg:100 Seeweg:100 ");
     EXPECT_EQ(m_results.GetItem(1).GetUserMark(), TLocationData::StreetAtPoi);
+    EXPECT_EQ(m_results.GetItem(0).GetCategoryCode(), m_results.GetItem(0).GetCategory()) << "a point of interest";
+    EXPECT_EQ(m_results.GetItem(1).GetCategoryCode(), 82) << "a street";
 }
 
 }  // namespace

@@ -143,6 +143,8 @@ TEST_F(Waypoints, TellTheirRouteOfEveryChange) {
     EXPECT_EQ(m_owner.gps.position, vec2i(4, 1));
     EXPECT_EQ(m_owner.gps.iconId, 97);
     EXPECT_EQ(m_owner.gps.GetText(CBaseWaypoint::Name), u"Here");
+    EXPECT_TRUE(m_waypoints.UpdateGPSWaypoint());
+    EXPECT_EQ(m_owner.TakeCalls(), "N");
     EXPECT_EQ(m_waypoints.GetCount(), 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestProgress.h"
@@ -97,6 +98,10 @@ TEST_F(Traffic, TheUserBlocksTheRoadAheadUntilItIsFreedAgain) {
     changes = told.GetUserChanges();
     EXPECT_TRUE(changes.cleared && changes.added && changes.links.size() == links) << "it may know some of them";
 
+    z48PBinMem kept;
+    kept.Create(0, true);
+    ASSERT_TRUE(m_traffic.tmc.SaveUserLinks(kept));
+
     const int32_t blocked = direct[direct.size() - 1 - static_cast<size_t>(first)];
     EXPECT_THAT(Drive(), Not(Contains(blocked)));
     m_traffic.tmc.ClearTmcData();
@@ -104,6 +109,15 @@ TEST_F(Traffic, TheUserBlocksTheRoadAheadUntilItIsFreedAgain) {
     m_traffic.tmc.ClearUserRoadBlocks();
     EXPECT_EQ(m_map.items, 0);
     EXPECT_EQ(Drive(), direct);
+
+    const auto& loaded = m_traffic.tmc.GetStore().Get(ETmcSet::User).links;
+    kept.SeekToBegin();
+    ASSERT_TRUE(m_traffic.tmc.LoadUserLinks(kept));
+    ASSERT_EQ(loaded.size(), links);
+    EXPECT_THAT(direct, Contains(m_route.GetLinkIndex(loaded.front().link)));
+    kept.Seek(4, z48PStream::Begin);  // where no count is
+    EXPECT_FALSE(m_traffic.tmc.LoadUserLinks(kept));
+    EXPECT_EQ(loaded.size(), links);
 }
 
 // The sample's motorway links have the numbers from 1 on, in the negative direction.
@@ -136,6 +150,10 @@ TEST_F(Traffic, MessagesAreMatchedByTheNumbersOfTheirPlaces) {
     EXPECT_FALSE(m_traffic.tmc.GetShownMessage(ETmcSet::Server, 2).isActive);
     EXPECT_TRUE(shown.box.Contains(m_traffic.tmc.GetStore().Find(ETmcSet::Server, 0)->message.position) ||
                 shown.box.IsDegenerate());
+
+    m_traffic.tmc.SaveToLog();
+    EXPECT_EQ(m_log.Count("------------ m_dqTmcData ------------"), 1u);
+    EXPECT_EQ(m_log.Count("Index\t\t : "), 2u);
 
     std::vector<int32_t> motorways, blocked;
     for (int32_t i = 0; i < std::ssize(m_route.files.region.links); ++i) {

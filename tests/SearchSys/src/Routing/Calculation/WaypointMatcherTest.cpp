@@ -48,6 +48,16 @@ TEST_F(WaypointMatcherTest, MeasuresFromTheNearestPointOfTheNearestLink) {
     EXPECT_TRUE(m_route.engine->GetWaypointScenePoint(&waypoint, point));
     EXPECT_EQ(vec2i(vec2d(point.x, point.z)), foot);
     EXPECT_FALSE(m_route.engine->GetWaypointScenePoint(nullptr, point));
+
+    // The vehicle
+    m_route.engine->GetWaypoints().InsertGPSWaypoint(waypoint);
+    const vec3 onRoad = m_route.engine->GetCurrentPositionScenePoint(true);
+    EXPECT_EQ(vec2i(vec2d(onRoad.x, onRoad.z)), foot);
+    EXPECT_GT(m_route.engine->GetCurrentPositionScenePoint(false).x, onRoad.x);
+    m_route.engine->GetWaypoints().UpdateGPSWaypoint();
+    z48PWString street, city;
+    m_route.engine->GetCurrentPositionTexts(street, city);
+    EXPECT_EQ(street, u"Hauptstrasse");
 }
 
 TEST_F(WaypointMatcherTest, PrefersTheStreetThatTheWaypointNames) {

@@ -246,6 +246,9 @@ TEST_F(Segments, AnswerWhereTurnsAndLinksAre) {
     EXPECT_EQ(route->GetRoute().result.currentTurn, 1);
     EXPECT_EQ(route->GetNextTurnIndex(1, false), 2);
     EXPECT_EQ(route->GetRouteStartBearing(), 0);
+    const TLinkRef last = route->GetPathLinks()[0].link;
+    EXPECT_TRUE(route->IsLinkAt(last, 0));
+    EXPECT_FALSE(route->IsLinkAt(last, 1) || route->IsLinkAt(last, -1) || route->IsLinkAt(last, 1000));
 
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, CRoutingEngine::kToDestination), 0);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(CRoutingEngine::kFirstLink, 150), 2);
