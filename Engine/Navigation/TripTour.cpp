@@ -31,13 +31,13 @@ double ToCourse(const vec2d& way) {
 
 // --- The walk
 
-void CRouteWalk::SetRoute(CRouteDrawingData* drawing) {
+void CTourWalk::SetRoute(CRouteDrawingData* drawing) {
     *this = {};
     m_route = drawing;
     if (drawing) m_link = static_cast<uint32_t>(drawing->GetGeometry().GetPathLinks().size());
 }
 
-void CRouteWalk::Advance(double seconds, const TPace& pace) {
+void CTourWalk::Advance(double seconds, const TPace& pace) {
     m_isHeld = false;
     if (m_points.empty() && !GoToNextPoint()) return;
     while (true) {
@@ -54,7 +54,7 @@ void CRouteWalk::Advance(double seconds, const TPace& pace) {
 }
 
 // False at the end of what can be driven now. The vehicle stays there.
-bool CRouteWalk::GoToNextPoint() {
+bool CTourWalk::GoToNextPoint() {
     if (m_point + 2 < m_points.size()) {
         ++m_point;
     } else if (!GoToNextLink()) {
@@ -70,7 +70,7 @@ bool CRouteWalk::GoToNextPoint() {
     return true;
 }
 
-bool CRouteWalk::GoToNextLink() {
+bool CTourWalk::GoToNextLink() {
     uint32_t index = m_link;
     while (index > 0) {
         const CRouteLink* const link = m_route->GetForwardSimulationLink(index);
@@ -90,7 +90,7 @@ bool CRouteWalk::GoToNextLink() {
     return false;
 }
 
-double CRouteWalk::GetRoadSpeed(const CRouteLink& link) const {
+double CTourWalk::GetRoadSpeed(const CRouteLink& link) const {
     constexpr double kSlowest = 1.38;
     const TRoutePreferences& preferences = m_route->GetRoutePathAdapter().GetRoutingEngine().GetPreferences();
     const z48Api::IRoutePreferences* const choices = preferences.GetChoices();
@@ -101,7 +101,7 @@ double CRouteWalk::GetRoadSpeed(const CRouteLink& link) const {
     return speed < 1 ? kSlowest : speed;
 }
 
-vec2d CRouteWalk::GetPosition() const {
+vec2d CTourWalk::GetPosition() const {
     if (m_points.empty()) return {};
     const vec2d &from = m_points[m_point], &to = m_points[m_point + 1];
     return m_length > 0 ? from + (to - from) * (m_driven / m_length) : to;

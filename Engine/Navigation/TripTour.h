@@ -18,7 +18,7 @@
 class GPSLogGenerator;
 
 // The way over the links of a drawn route, from its start to its destination.
-class CRouteWalk {
+class CTourWalk {
 public:
     // Null for none.
     void SetRoute(CRouteDrawingData* drawing);
@@ -114,8 +114,8 @@ private:
     z48PTimer m_timer;
     int64_t m_lastUpdate = 0;  // of the steady clock
     bool m_isPaused = false;
-    CRouteWalk m_walk;
-    CRouteWalk::TPace m_pace;
+    CTourWalk m_walk;
+    CTourWalk::TPace m_pace;
     double m_startHeading = 360;  // until there is a route
 
     // The first one is where the vehicle started.

@@ -31,7 +31,7 @@ void CDisplayPrediction::ClearGlides() {
     m_splineGlide = {};
 }
 
-void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TVehicleMotion& motion, bool isNewFix,
+void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion, bool isNewFix,
                                          CRouteSplineProcessor& spline, double xScale, bool save) {
     using Fix = TGpsPositionEx;
     m_now = z48PTime::GetCurrentTime();
@@ -60,7 +60,7 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TVehicleMotion& mo
 }
 
 // The smoothed route has headings of its own.
-void CDisplayPrediction::MeasureMotion(TVehicleMotion& motion, bool isOnSpline) {
+void CDisplayPrediction::MeasureMotion(TFixMotion& motion, bool isOnSpline) {
     constexpr int64_t kShortestMs = 250;
     TGpsPositionEx& current = motion.current;
     const int64_t interval = std::max(GetMsSince(motion.previous.fixTime, current.fixTime), kShortestMs);
@@ -71,7 +71,7 @@ void CDisplayPrediction::MeasureMotion(TVehicleMotion& motion, bool isOnSpline) 
     current.headingRate = isMeasurable && !isOnSpline ? static_cast<float>(GetHeadingRate(motion, seconds)) : 0;
 }
 
-double CDisplayPrediction::GetHeadingRate(const TVehicleMotion& motion, double seconds) {
+double CDisplayPrediction::GetHeadingRate(const TFixMotion& motion, double seconds) {
     constexpr double kTurnedAround = 45, kDamping = 0.15, kDampingOfSimulation = 0.5;
     const double turn = FoldHeading(motion.current.course - motion.previous.course);
     if (std::abs(turn) >= kTurnedAround) return 0;
@@ -79,8 +79,7 @@ double CDisplayPrediction::GetHeadingRate(const TVehicleMotion& motion, double s
     return turn * (isSimulated ? kDampingOfSimulation : kDamping) / seconds;
 }
 
-std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(const TVehicleMotion& motion,
-                                                                             bool isNewFix,
+std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(const TFixMotion& motion, bool isNewFix,
                                                                              CRouteSplineProcessor& spline, bool save) {
     constexpr double kGlideMs = 2000;
     const auto getTravel = [this](const TGpsPositionEx& fix, int64_t duration) {
@@ -119,7 +118,7 @@ void CDisplayPrediction::Glide(TPose& pose, int64_t milliseconds) {
     pose.heading -= m_offset.heading * getRest(m_headingMs, kHeadingGlideMs);
 }
 
-CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TVehicleMotion& motion, bool isNewFix, double xScale) {
+CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TFixMotion& motion, bool isNewFix, double xScale) {
     constexpr int64_t kOvershootMs = 800;
     constexpr double kLongestGlide = 0.01;  // degrees
     const int64_t elapsed = GetMsSince(m_last, m_now);

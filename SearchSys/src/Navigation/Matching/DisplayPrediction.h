@@ -6,8 +6,8 @@
 
 #include "Platform/Core/GradualCorrection.h"
 #include "Platform/Geometry/Vector2.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 #include "SearchSys/src/Navigation/Matching/SmoothedValue.h"
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
 
 class CRouteSplineProcessor;
 
@@ -18,7 +18,7 @@ public:
 
     // The scale is that of the map's longitudes. With a new fix it works out acceleration and heading rate of the
     // motion. Only with save the position on the smoothed route moves on.
-    void PredictPosition(TGpsPositionEx& out, TVehicleMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
+    void PredictPosition(TGpsPositionEx& out, TFixMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
                          double xScale, bool save);
 
 private:
@@ -28,12 +28,12 @@ private:
         double heading = 0;
     };
 
-    static void MeasureMotion(TVehicleMotion& motion, bool isOnSpline);
-    static double GetHeadingRate(const TVehicleMotion& motion, double seconds);
+    static void MeasureMotion(TFixMotion& motion, bool isOnSpline);
+    static double GetHeadingRate(const TFixMotion& motion, double seconds);
     static TPose Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds, double xScale);
-    std::optional<TPose> PredictOnSpline(const TVehicleMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
+    std::optional<TPose> PredictOnSpline(const TFixMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
                                          bool save);
-    TPose PredictFreely(TVehicleMotion& motion, bool isNewFix, double xScale);
+    TPose PredictFreely(TFixMotion& motion, bool isNewFix, double xScale);
     void Glide(TPose& pose, int64_t milliseconds);
 
     z48PTime m_now;

@@ -1,7 +1,7 @@
 // Some receivers go on telling the last position when they have lost the satellites.
 #pragma once
 
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 class CFrozenFixes {
 public:

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "Platform/Core/Log.h"
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 bool CGapBridge::Update(const TSituation& now) {
     if (now.isGood) {

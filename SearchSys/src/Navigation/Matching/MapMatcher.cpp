@@ -100,7 +100,7 @@ void CMapMatcher::MeasureCandidates(const vec2d& place) {
 int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
     constexpr double kMoving = 5, kFast = 70;
     constexpr int32_t kNear = 100, kMatched = 100, kMatchedWalk = 200;
-    const TVehicleMotion& motion = vehicle.motion;
+    const TFixMotion& motion = vehicle.motion;
     const bool isSimulated = motion.current.kind == TGpsPositionEx::EKind::Emulator;
     const bool hasRoute = m_engine && m_engine->HasRoute(false);
     const int32_t whenPoor = m_tolerance.IsPoor() ? 2 : 1;

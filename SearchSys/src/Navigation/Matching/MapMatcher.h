@@ -10,9 +10,9 @@
 #include <cstdint>
 #include <optional>
 
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 #include "SearchSys/src/Navigation/Matching/MatchScore.h"
 #include "SearchSys/src/Navigation/Matching/MatchTolerance.h"
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
 #include "SearchSys/src/Navigation/Spline/RouteSplineProcessor.h"
 
 class CMapMatcher {
@@ -29,7 +29,7 @@ public:
     };
     // What is known of the vehicle, whose position is that of the current fix.
     struct TVehicle {
-        const TVehicleMotion& motion;
+        const TFixMotion& motion;
         double heading = 0;  // degrees
         bool isExtrapolated = false;
         bool isMotionReliable = false;

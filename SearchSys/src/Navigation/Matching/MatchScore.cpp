@@ -5,7 +5,7 @@
 
 #include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Common/imc_WGS84Utils.h"
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 namespace {
 

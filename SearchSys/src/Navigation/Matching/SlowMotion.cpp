@@ -1,6 +1,6 @@
 #include "SearchSys/src/Navigation/Matching/SlowMotion.h"
 
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 void TSlowMotionHistory::Add(double speedKmh, double heading, const vec2i& place) {
     constexpr double kMoving = 2, kSlow = 5;

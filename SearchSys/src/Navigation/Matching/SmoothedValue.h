@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 class TSmoothedValue {
 public:

@@ -137,7 +137,7 @@ private:
     CMapMatcher m_matcher;
     CRoadNames m_names;
 
-    TVehicleMotion m_motion;
+    TFixMotion m_motion;
     std::optional<double> m_storedHeading;  // for a vehicle that is too slow to have one
     CFrozenFixes m_frozenFixes;
     TSlowMotionHistory m_slowMotion;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Core/Numbers.h"
-#include "SearchSys/src/Navigation/Matching/VehicleMotion.h"
+#include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 void CViewDistanceRamp::UpdateFixRate() {
     constexpr int64_t kWindowMs = 3000;

@@ -13,7 +13,7 @@ inline int64_t GetMsSince(z48PTime time, z48PTime now = z48PTime::GetCurrentTime
     return (now.GetMicroseconds() - time.GetMicroseconds()) / z48PTime::kPerMillisecond;
 }
 
-struct TVehicleMotion {
+struct TFixMotion {
     TGpsPositionEx previous;
     TGpsPositionEx current;
     bool isWalking = false;
