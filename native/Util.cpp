@@ -1,8 +1,7 @@
 #include "native/Util.h"
 
-#include <ctime>
-
 #include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 #include "native/Jni/JavaObjects.h"
 #include "native/Jni/TString.h"
 #include "native/Log.h"
@@ -21,6 +20,11 @@ JNIEnv* g_env = nullptr;
 jclass s_UtilClazz = nullptr;
 jmethodID g_lockWifiPower = nullptr;
 jmethodID g_isConnectionAvailable = nullptr;
+
+// By how many milliseconds local time is ahead of UTC now.
+int64_t GetLocalShift() {
+    return int64_t{GetTimeZoneOffsetMinutes()} * 60'000;
+}
 
 bool SetRoot(std::string& root, const char16_t* text) {
     root = z48Api::ToUtf8(z48Api::TString(text));
@@ -105,24 +109,19 @@ const char16_t* GetFileNameFromPath(const char16_t* path) {
 int64_t GetCurrentTime(bool isUniversal) {
     const int64_t now = z48PClock::Wall() / 1000;
     if (!isUniversal) return now;
-    const time_t seconds = now / 1000;
-    tm fields{};
-    gmtime_r(&seconds, &fields);
-    fields.tm_isdst = -1;
-    return int64_t{mktime(&fields)} * 1000 + now % 1000;
+    return now - GetLocalShift();
 }
 
 }  // namespace Util
 
 void SetITimeFromMs(z48Api::ITime& time, int64_t milliseconds) {
-    const time_t seconds = milliseconds / 1000;
-    tm fields{};
-    localtime_r(&seconds, &fields);
-    time.SetYear(fields.tm_year + 1900);
-    time.SetMonth(fields.tm_mon + 1);
-    time.SetDay(fields.tm_mday);
-    time.SetHour(fields.tm_hour);
-    time.SetMinute(fields.tm_min);
-    time.SetSecond(fields.tm_sec);
-    time.SetMillisecond(static_cast<int32_t>(milliseconds % 1000));
+    const z48PTime local((milliseconds + Util::GetLocalShift()) * z48PTime::kPerMillisecond);
+    const z48PSystemTime fields = local.GetSystemTime();
+    time.SetYear(fields.year);
+    time.SetMonth(fields.month);
+    time.SetDay(fields.day);
+    time.SetHour(fields.hour);
+    time.SetMinute(fields.minute);
+    time.SetSecond(fields.second);
+    time.SetMillisecond(fields.millisecond);
 }

@@ -40,5 +40,5 @@ inline int64_t GetUniversalTime() {
 
 }  // namespace Util
 
-// Gives the time the calendar fields that the moment has in local time.
+// Gives the time the calendar fields that the moment has in local time, with the offset from UTC that holds now.
 void SetITimeFromMs(z48Api::ITime& time, int64_t milliseconds);

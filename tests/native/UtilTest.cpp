@@ -32,14 +32,16 @@ TEST(Util, CutsALongRootBetweenCharacters) {
 }
 
 TEST(Util, TheUniversalTimeReadsAsUtcInAnyZone) {
-    const TestClock clock;
     setenv("TZ", "NPT-5:45", 1);
-    tzset();
-    z48ApiImpl::CTimeImpl time;
-    SetITimeFromMs(time, Util::GetUniversalTime());
-    EXPECT_EQ(time.GetTimeMs(), TestClock::kStart / 1000);
-    SetITimeFromMs(time, Util::GetLocalTime());
-    EXPECT_EQ(time.GetHour() * 100 + time.GetMinute(), 1253);
+    constexpr int64_t kIn2040 = TestClock::kStart + int64_t{16} * 365'250'000 * 86'400;  // beyond 32 bits of seconds
+    for (const int64_t now : {TestClock::kStart, kIn2040}) {
+        const TestClock clock(now);
+        z48ApiImpl::CTimeImpl time;
+        SetITimeFromMs(time, Util::GetUniversalTime());
+        EXPECT_EQ(time.GetTimeMs(), now / 1000);
+        SetITimeFromMs(time, Util::GetLocalTime());
+        EXPECT_EQ(time.GetHour() * 100 + time.GetMinute(), 1253);
+    }
     unsetenv("TZ");
     tzset();
 }
