@@ -76,7 +76,7 @@ bool RegisterInScope(JNIEnv* env, const char* scope, TNativeMethods methods) {
 }
 
 bool RegisterOnClass(JNIEnv* env, const char* className, TNativeMethods methods) {
-    const std::string tag = std::string(kLogTag) + ", " + className;
+    const std::string tag = std::string(kLogTag).append(", ").append(className);
     const std::string path = std::string("com/kvo/velmor/engine/") + className;
     __android_log_print(ANDROID_LOG_INFO, tag.c_str(), "registerNatives() for %s", className);
     const TRegistration registration = RegisterTable(env, path.c_str(), methods);

@@ -76,7 +76,7 @@ private:
         const uint32_t entrySize = (m_header.mapEntryBits + 7u) / 8;
         const std::span<const uint8_t> map = m_data.ReadBytes(entrySize * m_header.mapLength);
         if (!m_data.Ok() || (m_header.IsMapped() && !ReadColorMap(map, entrySize))) return false;
-        return m_header.IsCompressed() || m_data.Fits(m_header.height * GetRowSize());
+        return m_header.IsCompressed() || m_data.Fits(uint64_t{m_header.height} * GetRowSize());
     }
 
     bool ReadColorMap(std::span<const uint8_t> map, uint32_t entrySize) {
