@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "Platform/Text/StringImpl.h"
 #include "Sound/SoundItems.h"
 #include "Sound/Sound_BundleFile.h"
 #include "tests/support/TempFolder.h"

@@ -12,6 +12,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
