@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "Engine/Api/AdminArea.h"
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/OnlineServices.h"
 #include "Engine/Api/ServicesEndpoint.h"
@@ -122,6 +123,57 @@ TEST_F(ServerAnswers, ASearchHasItsResults) {
     EXPECT_EQ(searching.GetNames(), std::vector<std::string>{"Krone"});
     Answer(Search, WithSize("\0\1"));
     EXPECT_NE(searching.Find("krone"), KNoError);
+}
+
+// The server knows its areas by its own numbers, and gets them back with the next step.
+TEST_F(ServerAnswers, AnAddressIsFoundStepByStep) {
+    constexpr uint32_t kOffset = 0x12345678;
+    CSearchResults found;
+    TAdminData town;
+    town.strName = u"Wallern";
+    town.nAreaOffset = kOffset;
+    town.nCountry = 0x80000000;  // no map of the device
+    town.nLevel = 3;
+    town.ptPos = GetTownPlace({0, 0});
+    town.nParentLevels = TAdminData::kMatch;
+    ASSERT_TRUE(found.AddAdmin(town));
+    TSearchStatus status;
+    status.nResultState = 0;
+    status.nHint = TAlgErrors::Found;
+    z48PBinMem results;
+    results.Create(0, true);
+    TSearchInput request;
+    request.nSearchType = TSearchInput::Step;
+    ASSERT_TRUE(WriteServerResults(results, found, status, request, {}));
+    Answer(Search, WithSize('\0' + GetBytes(results)));
+
+    const TestSearching searching(m_phone);
+    TestProgress progress;  // a step tells its start twice
+    IStepSearch& steps = *m_phone.GetEngine().GetExtension<IStepSearch>();
+    ILandmarkList* places = nullptr;
+    IAdminAreaList *areas = nullptr, *within = nullptr;
+    ASSERT_EQ(steps.ProduceAdminAreaList(within), KNoError);
+    const auto step = [&](const char* text, int32_t scenario) {
+        EXPECT_EQ(
+            steps.StepSearch(places, areas, within, &progress, ApiText(text), &searching.preferences, scenario, 1),
+            KNoError);
+        std::string told;
+        RunUntil([&] { return (told += progress.Take()).ends_with("-; "); });
+        return told.substr(told.rfind("complete"));
+    };
+    ASSERT_EQ(step("wallern", IStepSearch::EAreas), "complete 0 -; ");
+    EXPECT_EQ(NamesOf(areas), std::vector<std::string>{"Wallern"});
+    const auto isAreaTold = [&] {
+        const std::string bytes(reinterpret_cast<const char*>(&kOffset), sizeof kOffset);
+        return m_server.TakeRequests().back().body.find(bytes) != std::string::npos;
+    };
+    EXPECT_FALSE(isAreaTold());
+    within->Add(*areas->Get(0));
+    EXPECT_EQ(step("rosenw", IStepSearch::EKeyword | IStepSearch::EStreets), "complete 0 -; ");
+    EXPECT_TRUE(isAreaTold());
+    if (places) places->Release();
+    if (areas) areas->Release();
+    if (within) within->Release();
 }
 
 TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {

@@ -8,7 +8,9 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::Field;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 constexpr vec2d kStationStreet{-1400, 420}, kMotorway{-5000, 1620}, kIndustry{1460, 1240}, kVillage{1250, -3380};
 constexpr vec2d kHill{1300, 30}, kOldTown{-60, 440};
@@ -131,6 +133,27 @@ TEST_F(Guidance, FollowsWhoTurnsBack) {
     EXPECT_GE(drive.recalculations, 1);
     EXPECT_GT(drive.said.size(), before);
     EXPECT_TRUE(drive.core->IsOnRoute());
+}
+
+TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
+    GuidedDrive cut({kOldTown});
+    cut.isCutOff = true;
+    cut.Follow(cut.Plan({kStationStreet, kHill}), 50);
+    EXPECT_THAT(cut.said, ElementsAre(Field(&GuidedDrive::TSaid::words, "no route please wait")));
+    EXPECT_THAT(cut.reached, ElementsAre(INavigationEng::kNoRoute));
+
+    // On the way it first asks to turn around.
+    GuidedDrive drive({kVillage});
+    const std::vector<vec2d> line = drive.Plan({kStationStreet, kHill});
+    drive.Follow({line.begin(), line.begin() + line.size() / 2}, 50);
+    EXPECT_THAT(drive.reached, IsEmpty());
+    const size_t before = drive.said.size();
+    drive.isCutOff = true;
+    drive.Follow(drive.Plan({kOldTown, kIndustry}), 50);
+    ASSERT_GT(drive.said.size(), before + 1);
+    EXPECT_EQ("turn around", drive.said[before].words);
+    EXPECT_EQ("no route please wait", drive.said.back().words);
+    EXPECT_THAT(drive.reached, ElementsAre(INavigationEng::kNoRoute));
 }
 
 TEST_F(Guidance, WalksWithTheUser) {

@@ -109,7 +109,11 @@ GuidedDrive::GuidedDrive(const std::vector<vec2d>& waypoints) : route(OpenedMap:
 
 bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
     recalculations += recalculates;
-    const TAlgErrors result = route.Run(nullptr, true);
+    TAlgErrors result = route.Run(nullptr, true);
+    if (isCutOff) {
+        route.engine->ClearPath(true, false);
+        result = route.engine->GetRoutingInfo().result = TAlgErrors::NoRoute;
+    }
     // As the drawing of the route leaves its links.
     for (TLinkPathData& link : route.engine->GetPathLinks()) {
         if (link.flags & TLinkPathData::InMapUnits) continue;

@@ -73,6 +73,7 @@ public:
     std::string Tell() const;
 
     bool hasSignal = true;
+    bool isCutOff = false;        // no road leads from here to the destination
     std::function<void()> onFix;  // right before the core gets one
 
 private:
