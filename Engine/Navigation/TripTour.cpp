@@ -8,6 +8,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/Geometry/LocalProjection.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Time/Clock.h"
 #include "SearchSys/src/Routing/PRRouting.h"

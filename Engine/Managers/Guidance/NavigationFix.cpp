@@ -181,10 +181,9 @@ void CNavigationSys::UpdateNavigationView() {
                                      .headingError = m_pGpsAndNav->GetCompassValue()};
     // That one glides on after the vehicle has stopped.
     const float viewDistance = m_pGpsAndNav->GetViewDistance();
-    const bool isStanding = !Is3DView() && fix.speed < kStanding;
     const bool isShown = m_shown && m_shown->position == fix.position && m_shown->heading == fix.heading &&
-                         m_shownDistance == viewDistance;
-    if (isStanding && isShown) return;
+                         (m_shown->speed < kStanding) == (fix.speed < kStanding) && m_shownDistance == viewDistance;
+    if (isShown && !Is3DView()) return;
     m_shown = fix;
     m_shownDistance = viewDistance;
     m_scene.GetVehicle().MoveTo(fix, viewDistance);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Camera/MapControllerScene.h"
-#include "Platform/Core/Z48Std.h"
+#include "Platform/Core/Z48MemMgr.h"
 
 class CSceneMgr;
 class CSceneView;

@@ -10,10 +10,16 @@ namespace {
 constexpr int64_t kPositionGlideMs = 1000;
 constexpr int64_t kHeadingGlideMs = 2000;
 
-// Metres between two moments after the fix, which are told in milliseconds.
+// Metres between two moments after the fix, which are told in milliseconds. Who brakes stops, and does not roll back.
 double GetTravel(const TGpsPositionEx& fix, int64_t from, int64_t to) {
-    const double begin = static_cast<double>(from) / 1000, time = static_cast<double>(to - from) / 1000;
-    return fix.trackAcceleration * 0.5 * time * (2 * begin + time) + fix.speed * time;
+    if (IsStandstill(fix)) return 0;
+    double begin = static_cast<double>(from) / 1000, end = static_cast<double>(to) / 1000;
+    if (fix.trackAcceleration < 0) {
+        const double halt = -fix.speed / fix.trackAcceleration;
+        begin = std::min(begin, halt);
+        end = std::min(end, halt);
+    }
+    return (end - begin) * (fix.speed + fix.trackAcceleration * (begin + end) / 2);
 }
 
 }  // namespace
@@ -65,7 +71,7 @@ void CDisplayPrediction::MeasureMotion(TFixMotion& motion, bool isOnSpline) {
     TGpsPositionEx& current = motion.current;
     const int64_t interval = std::max(GetMsSince(motion.previous.fixTime, current.fixTime), kShortestMs);
     const double seconds = static_cast<double>(interval) / 1000;
-    const bool isMeasurable = motion.HasGoodSignal() && motion.IsMoving();
+    const bool isMeasurable = motion.HasGoodSignal() && motion.IsMoving() && !IsStandstill(current);
     current.trackAcceleration =
         isMeasurable ? static_cast<float>((current.speed - motion.previous.speed) / seconds) : 0;
     current.headingRate = isMeasurable && !isOnSpline ? static_cast<float>(GetHeadingRate(motion, seconds)) : 0;
@@ -81,7 +87,7 @@ double CDisplayPrediction::GetHeadingRate(const TFixMotion& motion, double secon
 
 std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(const TFixMotion& motion, bool isNewFix,
                                                                              CRouteSplineProcessor& spline, bool save) {
-    constexpr double kGlideMs = 2000;
+    constexpr double kGlideMs = 2000, kNoticeable = 0.1;  // metres
     const auto getTravel = [this](const TGpsPositionEx& fix, int64_t duration) {
         const int64_t age = GetMsSince(fix.fixTime, m_now);
         return GetTravel(fix, age - duration, age);
@@ -96,7 +102,8 @@ std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(con
     const auto estimate = spline.GetEstimatedGPSPointOnSpline(std::max(metres, 0.0), save, false);
     if (!estimate) return std::nullopt;
     if (isNewFix && !isPlaced) {
-        m_splineGlide.Set(spline.GetDistanceOnSpline(CRouteSplineProcessor::Current) + sinceFix, kGlideMs);
+        const double correction = spline.GetDistanceOnSpline(CRouteSplineProcessor::Current) + sinceFix;
+        m_splineGlide.Set(std::abs(correction) < kNoticeable ? 0 : correction, kGlideMs);
     }
     return TPose{estimate->position, estimate->heading};
 }

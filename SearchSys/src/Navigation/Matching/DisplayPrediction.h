@@ -7,7 +7,6 @@
 #include "Platform/Core/GradualCorrection.h"
 #include "Platform/Geometry/Vector2.h"
 #include "SearchSys/src/Navigation/Matching/FixMotion.h"
-#include "SearchSys/src/Navigation/Matching/SmoothedValue.h"
 
 class CRouteSplineProcessor;
 

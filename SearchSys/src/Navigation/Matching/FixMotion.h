@@ -13,6 +13,11 @@ inline int64_t GetMsSince(z48PTime time, z48PTime now = z48PTime::GetCurrentTime
     return (now.GetMicroseconds() - time.GetMicroseconds()) / z48PTime::kPerMillisecond;
 }
 
+// Receivers repeat such a fix for as long as they like, so the vehicle is not carried on with it.
+inline bool IsStandstill(const TGpsPositionEx& fix) {
+    return fix.speed <= 1;
+}
+
 struct TFixMotion {
     TGpsPositionEx previous;
     TGpsPositionEx current;

@@ -22,7 +22,7 @@ public:
 private:
     bool Repeats(const TGpsPositionEx& fix) const {
         return std::abs(fix.latitude) <= 90 && std::abs(fix.longitude) <= 180 && fix.hasSpeed && m_last.hasSpeed &&
-               fix.speed > 1 && fix.speed == m_last.speed && fix.satelliteTime == m_last.satelliteTime &&
+               !IsStandstill(fix) && fix.speed == m_last.speed && fix.satelliteTime == m_last.satelliteTime &&
                fix.latitude == m_last.latitude && fix.longitude == m_last.longitude;
     }
 

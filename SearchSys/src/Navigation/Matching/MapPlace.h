@@ -1,10 +1,10 @@
 // Between the degrees of fixes and the places of a map.
 #pragma once
 
+#include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Common/3DFile.h"
-#include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
 
 // Map-relative.
 inline vec2d GetPlace(const Z48::TAdvancedLocation& fix, const C3DFile& map) {

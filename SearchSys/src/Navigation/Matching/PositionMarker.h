@@ -4,8 +4,8 @@
 #include <array>
 #include <span>
 
+#include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Geometry/Vector2.h"
-#include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
 
 class C3DFile;
 

@@ -3,7 +3,6 @@
 
 #include <optional>
 
-#include "Platform/Geometry/Envelope.h"
 #include "SearchSys/src/Navigation/GpsInfo.h"
 
 class TSlowMotionHistory {

@@ -16,6 +16,7 @@
 #include "SearchSys/src/Navigation/Matching/PositionMarker.h"
 #include "SearchSys/src/Navigation/Matching/RoadNames.h"
 #include "SearchSys/src/Navigation/Matching/SlowMotion.h"
+#include "SearchSys/src/Navigation/Matching/SmoothedValue.h"
 #include "SearchSys/src/Navigation/Matching/SmootherVisualInfo.h"
 #include "SearchSys/src/Navigation/Matching/ViewDistanceRamp.h"
 #include "SearchSys/src/Navigation/Matching/WalkingFilter.h"

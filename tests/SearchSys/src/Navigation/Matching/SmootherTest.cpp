@@ -210,6 +210,29 @@ TEST_F(Smoother, StandsAtATrafficLight) {
     }
 }
 
+// The receiver has no satellites any more and repeats its last fix, or the vehicle waits at a traffic light.
+TEST_F(Smoother, AVehicleThatStandsDoesNotCreep) {
+    for (const bool withRoute : {true, false}) {
+        for (const auto& [speed, isRepeated] : {std::pair(0.3f, false), {0.3f, true}, {1.0f, true}}) {
+            ParallelRoads roads;
+            TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
+            FollowedDrive followed(roads.route, withRoute);
+            for (int32_t i = 0; i < 20; ++i) followed.ShowSecond(drive.MakeFix(*drive.Next()));
+            Z48::TAdvancedLocation fix = drive.MakeFix(*drive.Next());
+            fix.speed = speed;
+            const auto stand = [&](int32_t seconds) {
+                for (int32_t i = 0; i < seconds; ++i) {
+                    if (!isRepeated) fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
+                    followed.ShowSecond(fix);
+                }
+                return std::pair(GetShown(followed), followed.shown.course);
+            };
+            const auto shown = stand(10);
+            EXPECT_TRUE(stand(3) == shown) << withRoute << isRepeated << speed;
+        }
+    }
+}
+
 TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
     // The route goes on eastward; the vehicle turns off to the south, or around.
     const RouteNet net = MakeBlockNet();
