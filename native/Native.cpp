@@ -25,6 +25,8 @@ thread_local JNIEngine* engine = nullptr;
 thread_local int32_t nEngineRefCount = 0;  // start requests that no stop request has matched yet
 
 thread_local int32_t t_nativeDepth = 0;
+// What has to wait for the end of the outermost native, as the engine may be at work further up.
+thread_local bool t_isCardBack = false;
 thread_local bool t_isStopDue = false;
 
 void DeleteEngine(int32_t status) {
@@ -114,7 +116,9 @@ void jni_VelmorCustomizeMap(JNIEnv*, jclass, jboolean isMapView) {
 
 void jni_VelmorNotifySDCardStatus(JNIEnv*, jclass, jboolean isGone) {
     BRIDGE_LOG("VelmorNotifySDCardStatus() is called, status=(%d)", isGone);
-    if (GetEngine()) engine->GetServicesManager().SetSuspended(isGone);
+    if (!GetEngine()) return;
+    engine->GetServicesManager().SetSuspended(isGone);
+    t_isCardBack = !isGone;
 }
 
 jstring jni_VelmorGetSDKVersion(JNIEnv*, jclass) {
@@ -194,6 +198,9 @@ NativeCall::NativeCall() {
 }
 
 NativeCall::~NativeCall() {
+    if (t_nativeDepth == 1 && std::exchange(t_isCardBack, false) && GetEngine()) {
+        engine->GetMapRenderManager().OnCardReturned();
+    }
     // A start request may have come after the stop request.
     if (t_nativeDepth == 1 && std::exchange(t_isStopDue, false) && engine && nEngineRefCount == 0) {
         DeleteEngine(KEngineNotStarted);

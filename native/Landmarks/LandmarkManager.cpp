@@ -4,11 +4,14 @@
 
 #include "native/JNIEngine.h"
 #include "native/Log.h"
+#include "native/Map/MapRenderManager.h"
+#include "native/Routing/RoutingManager.h"
 
 using namespace z48Api;
 
 LandmarkManager::LandmarkManager(JNIEngine& engine)
-    : m_stores(*engine.GetServicesManager().GetLandmarkStoreManager()),
+    : m_engine(engine),
+      m_stores(*engine.GetServicesManager().GetLandmarkStoreManager()),
       m_indicatorPins(engine),
       m_greenPins(engine),
       m_wendmarks(engine) {
@@ -69,7 +72,15 @@ void LandmarkManager::LandmarkStoreCreated(int32_t storeId) {
                    storeId);
     } else {
         m_cameraStores.push_back(storeId);
+        ShowNewCameras();
     }
+}
+
+// The driver has asked for cameras before there were these.
+void LandmarkManager::ShowNewCameras() const {
+    if (!m_engine.HasManagers()) return;
+    m_engine.GetMapRenderManager().GetFilters().OnNewCameras();
+    m_engine.GetRoutingManager().GetAlarms().OnNewCameras();
 }
 
 void LandmarkManager::LandmarkStoreRemoved(int32_t storeId) {

@@ -29,6 +29,7 @@ private:
     void getBuildinLandmarkStoreID();
     void LogStoreIds() const;
     bool HoldsCameras(int32_t storeId) const;
+    void ShowNewCameras() const;
 
     void LandmarkCreated(int32_t storeId, int32_t id) override { LogEvent("LandmarkCreated", storeId, id); }
     void LandmarkUpdated(int32_t storeId, int32_t id) override { LogEvent("LandmarkUpdated", storeId, id); }
@@ -40,6 +41,7 @@ private:
     void LandmarkStoreRemoved(int32_t storeId) override;
     static void LogEvent(const char* event, int32_t storeId, int32_t id);
 
+    JNIEngine& m_engine;
     z48Api::ILandmarkStoreManager& m_stores;
     IndicatorPins m_indicatorPins;
     GreenPins m_greenPins;

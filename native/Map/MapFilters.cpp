@@ -137,12 +137,17 @@ void MapFilters::EnsureLayer(int32_t item) {
 
 void MapFilters::applyMapSafetyCameraFilterSettings() {
     constexpr int32_t kOwnStores = -1;
+    m_showsCameras = GetLayerFilter(ELayer::SafetyCameras);
     // The list is asked for each time, as any call may change it.
     for (int32_t i = 0; i < GetStores().GetLandmarkStores(kOwnStores).GetCount(); ++i) {
         const int32_t id = GetStores().GetLandmarkStores(kOwnStores).GetAt(i);
         if (GetStores().GetLandmarkStoreType(id) != ILandmarkStoreManager::ESafetyCameras) continue;
-        ApplyStore(id, GetLayerFilter(ELayer::SafetyCameras));
+        ApplyStore(id, m_showsCameras);
     }
+}
+
+void MapFilters::OnNewCameras() {
+    if (m_showsCameras) applyMapSafetyCameraFilterSettings();
 }
 
 void MapFilters::ApplyToNewSurface() {

@@ -40,6 +40,8 @@ public:
 
     void applyMapPOIFilterSettings();
     void ApplyLayerFilter(ELayer layer);
+    // They are shown if the others are.
+    void OnNewCameras();
     void ApplyToNewSurface();
 
 private:
@@ -56,6 +58,7 @@ private:
     std::array<bool, kCategoryCount + 1> m_switches{};
     std::vector<int32_t> m_switchOfCategory;
     std::array<bool, static_cast<size_t>(ELayer::GreenPins) + 1> m_layers{};
+    bool m_showsCameras = false;  // as it was applied last
     bool m_hasNameFilter = false;
     bool m_hasBuildings = false;
 };

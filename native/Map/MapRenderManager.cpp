@@ -108,7 +108,12 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     BRIDGE_LOG("MapRenderManager::SetEglSurface width=(%i) height=(%i)", width, height);
     m_notifiesWhenRendered = width < 0 && height < 0;
     m_focusArea = {0, 0, GetMagnitude(width), GetMagnitude(height)};
-    if (width == 0 || height == 0 || !Attach()) return;
+    m_refusedSurface.reset();
+    if (width == 0 || height == 0) return;
+    if (!Attach()) {
+        m_refusedSurface = {width, height};
+        return;
+    }
 
     applyMapCustomization();
     if (!std::exchange(m_hasOpenConnection, true)) m_engine.GetNetworkService().OpenConnection();
@@ -202,8 +207,13 @@ void MapRenderManager::ShowFirstView() {
     TellFollowedPosition();
 }
 
+void MapRenderManager::OnCardReturned() {
+    if (const auto surface = m_refusedSurface) SetEglSurface(surface->width, surface->height);
+}
+
 void MapRenderManager::DestoryEglSurface() {
     BRIDGE_LOG("MapRenderManager::DestoryEglSurface()");
+    m_refusedSurface.reset();
     StopAnimation();
     RemoveMapRoute();
     if (std::exchange(m_hasOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();

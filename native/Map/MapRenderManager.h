@@ -61,6 +61,8 @@ public:
     // that has all its tiles.
     void SetEglSurface(int32_t width, int32_t height);
     void DestoryEglSurface();
+    // Takes a surface that was given while the card was out.
+    void OnCardReturned();
     void SetBackgroundSurface(int32_t width, int32_t height);
     void UnSetBackgroundSurface();
     bool IsAttachedSurface() const;
@@ -173,6 +175,7 @@ private:
     std::unique_ptr<OffscreenBitmap> m_backgroundBitmap;
     bool m_isSurfaceAttached = false;
     bool m_hasOpenConnection = false;  // from the first surface until Java takes it away
+    std::optional<z48Api::TScreenSize> m_refusedSurface;  // as Java gave it
     bool m_notifiesWhenRendered = false;
     std::optional<TTilesInViewStatus> m_lastTilesStatus;
 

@@ -54,6 +54,8 @@ public:
 
     TAlarmPreferences& GetPreferences() { return m_preferences; }
     void ApplyAlarmPreferences();
+    // They are watched if the others are.
+    void OnNewCameras() { WatchCameras(*m_landmarkServices[SafetyCamera]); }
 
     // --- For guidance
 

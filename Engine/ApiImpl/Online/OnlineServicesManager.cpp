@@ -123,7 +123,11 @@ CInstalledMapsList* COnlineServicesManager::GetInstalledMaps() const {
 }
 
 bool COnlineServicesManager::CanUse(int32_t contentType, z48PWTextRef path) const {
-    if (contentType == StoreType::kRoadMap) return CRegionFile().Open(path) == CRegionFile::EForm::Valid;
+    if (contentType == StoreType::kRoadMap) {
+        CRegionFile region;
+        const CInstalledMapsList* const maps = GetInstalledMaps();
+        return region.Open(path) == CRegionFile::EForm::Valid && !(maps && maps->IsOutdated(region));
+    }
     CSafetyCamera* const cameras = contentType == StoreType::kSafetyCameras ? GetCameras() : nullptr;
     return !cameras || CSafetyCameraDataset(*cameras).Load(path);
 }

@@ -154,6 +154,7 @@ private:
     void TakeFile(z48PWTextRef path, const TContentFile& file);
     void TakeTexts(const TContentFile& file);
     bool RemoveContent();
+    void RemoveSameOnOtherStorage();
     bool PrepareDownload();
 
     IContentOwner* const m_owner;

@@ -13,6 +13,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/ObjectTypeNames.h"
 
@@ -190,6 +191,20 @@ bool CContentStoreItem::RemoveContent() {
     return z48PFileUtils::DeleteFile(m_path.Text());
 }
 
+// The engine was ended when it had moved a copy to the other storage, and before this one went.
+void CContentStoreItem::RemoveSameOnOtherStorage() {
+    for (const int32_t storage : {z48PSystem::Primary, z48PSystem::Secondary}) {
+        const z48PWString path = GetContentFolder(m_typeCode, storage) + m_fileName;
+        TContentFile file;
+        const bool isSame = file.Read(path, {}) == KNoError && file.header.id == m_storeId &&
+                            TVersion{file.header.major, file.header.minor} == m_clientVersion;
+        if (!isSame) continue;
+        CContentStoreItem copy(m_owner, m_storeId);
+        copy.TakeFile(path, file);
+        copy.RemoveContent();
+    }
+}
+
 EApiResult CContentStoreItem::DeleteContent() {
     if (!HasContent()) return KNotFound;
     if (IsBusy()) return KInUse;
@@ -200,6 +215,7 @@ EApiResult CContentStoreItem::DeleteContent() {
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
     m_isChanging = true;
     const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
+    if (isDeleted && m_isComplete) RemoveSameOnOtherStorage();
     m_isChanging = false;
     if (!isDeleted) return KInUse;
     TakeWhatIsLeft();

@@ -125,6 +125,8 @@ public:
     std::span<const std::shared_ptr<TRegion>> GetRegions() const { return m_regions; }
     const TRegion* GetRegionAtPosition(const vec2i& position) const;
     int32_t FindRegionByTypeCode(int32_t typeCode) const;
+    // The list would delete it: there is a newer version of its map.
+    bool IsOutdated(const CRegionFile& region) const;
     void CloseRegionFiles(uint32_t mapId);
     // With its file.
     bool DeleteRegion(int32_t index);

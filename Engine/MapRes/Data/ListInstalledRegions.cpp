@@ -82,20 +82,23 @@ bool CInstalledMapsList::LoadRegionData_Offbrd(z48PWTextRef path, int64_t size, 
     region->fileSize = size;
     if (!CheckRegionForm(*region->file, region->file->Open(path)) || !region->Load()) return false;
 
-    const int64_t present = GetMapVersion(region->GetMapId(), true);
-    if (present > region->GetMapVersion()) {
+    if (IsOutdated(*region->file)) {
         Z48_LOG(Error, "Unsupported cmap version %s", ToLog(path).c_str());
         RemoveUselessFile(*region->file);
         return false;
     }
     // The server has to tell what goes with the newer map.
-    const bool isNewer = present < region->GetMapVersion();
+    const bool isNewer = GetMapVersion(region->GetMapId(), true) < region->GetMapVersion();
     if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
     if (!PrepareMapOf(*region) || !AddMapOf(*region, newMaps)) return false;
     region->file->Close();
     z48PMutexLock lock(m_owner.GetSceneLock());
     m_regions.push_back(region);
     return true;
+}
+
+bool CInstalledMapsList::IsOutdated(const CRegionFile& region) const {
+    return GetMapVersion(region.GetDescriptor().mapId, true) > region.GetDescriptor().mapVersion;
 }
 
 bool CInstalledMapsList::CheckRegionForm(CRegionFile& file, CRegionFile::EForm form) {

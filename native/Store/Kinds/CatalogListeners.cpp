@@ -1,5 +1,7 @@
 #include "native/Store/Kinds/CatalogListeners.h"
 
+#include <algorithm>
+
 #include "native/Log.h"
 #include "native/Store/StoreItems.h"
 
@@ -17,7 +19,7 @@ constexpr bool IsFirstLevelSentAhead(int32_t type) {
 // --- A whole catalogue
 
 void OpenCatalogTypeProgressListener::Start() {
-    m_iCurrentIndex.clear();
+    m_path.clear();
     m_eNextState = Ready;
     const int32_t result = Request(
         [&] { return m_session.GetCatalog().AsyncOpenCatalogType(static_cast<EExtrasType>(m_iType), this, nullptr); });
@@ -36,8 +38,9 @@ void OpenCatalogTypeProgressListener::Cancel() {
 void OpenCatalogTypeProgressListener::OnNotifyComplete(int32_t reason) {
     if (m_eState == Cancelled) return GetTasks().NotifyUiCancelled();
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
-    if (m_iCurrentIndex.empty()) {
-        m_iCurrentIndex = {0};
+    if (m_path.empty()) {
+        constexpr int64_t kRoot = 0;
+        m_path = {{kRoot}};
         SetBegun();
         if (IsFirstLevelSentAhead(m_iType)) SendFirstLevel();
     }
@@ -65,8 +68,8 @@ void OpenCatalogTypeProgressListener::EndBatch() const {
 // Goes on until the store has to open another level, whose end leads here again.
 void OpenCatalogTypeProgressListener::traverseItem() {
     const IContentStoreCatalog& catalog = m_session.GetCatalog();
-    const auto level = static_cast<int32_t>(m_iCurrentIndex.size()) - 1;
-    int32_t& index = m_iCurrentIndex.back();
+    const auto level = static_cast<int32_t>(m_path.size()) - 1;
+    int32_t& index = m_path.back().nextItem;
     BRIDGE_LOG("StoreManager::traverseItem level:%d(0) index:%d got %d items", level, index, catalog.GetCount());
     for (; !IsStopped(); ++index) {
         IContentStoreItem* const item = catalog.GetItem(index);
@@ -75,6 +78,7 @@ void OpenCatalogTypeProgressListener::traverseItem() {
                        catalog.GetCount());
             return LeaveFolder();
         }
+        const int64_t id = item->GetId();
         const bool isFolder = item->IsCatalog();
         BRIDGE_LOG("StoreManager::traverseItem item level:%d index:%d catalog:%d pointer:%p", level, index, isFolder,
                    static_cast<void*>(item));
@@ -82,26 +86,30 @@ void OpenCatalogTypeProgressListener::traverseItem() {
         bundle.Init(item);
         bundle.SetLevel(m_iType, level);
         GetTasks().CallbackAddBundle(bundle);
-        if (isFolder) return OpenFolder(index);
+        if (isFolder && !IsInside(id)) return OpenFolder(id, index);
     }
 }
 
-void OpenCatalogTypeProgressListener::OpenFolder(int32_t index) {
+bool OpenCatalogTypeProgressListener::IsInside(int64_t folder) const {
+    return std::ranges::count(m_path, folder, &TOpenFolder::id) > 0;
+}
+
+void OpenCatalogTypeProgressListener::OpenFolder(int64_t folder, int32_t index) {
     if (IsStopped()) return;
     const int32_t result = Request([&] { return m_session.GetCatalog().AsyncOpenCatalog(index, this); });
     BRIDGE_LOG("StoreManager::traverseItem AsyncOpenCatalog %d", result);
-    m_iCurrentIndex.push_back(0);
+    m_path.push_back({folder});
     // Java must not wait for the rest.
     if (result < KNoError) GetTasks().NotifyUiError(result);
 }
 
 void OpenCatalogTypeProgressListener::LeaveFolder() {
-    m_iCurrentIndex.pop_back();
-    if (m_iCurrentIndex.empty()) {
+    m_path.pop_back();
+    if (m_path.empty()) {
         BRIDGE_LOG("no more items");
         return GetTasks().CallbackEnd();
     }
-    const int32_t next = ++m_iCurrentIndex.back();
+    const int32_t next = ++m_path.back().nextItem;
     BRIDGE_LOG("open parent, parent index = %d", next);
     EndBatch();
     if (IsStopped()) return;

@@ -6,7 +6,8 @@
 #include "native/Jni/TString.h"
 #include "native/Store/StoreProgressListener.h"
 
-// Tells Java all of a catalogue, each folder before what is in it. A batch ends whenever the walk leaves a folder.
+// Tells Java all of a catalogue, each folder before what is in it. A batch ends whenever the walk leaves a folder. One
+// that lies in itself is not entered again.
 class OpenCatalogTypeProgressListener final : public StoreProgressListener {
 public:
     OpenCatalogTypeProgressListener(StoreSession& session, int32_t type)
@@ -18,14 +19,19 @@ private:
     void OnNotifyComplete(int32_t reason) override;
     void SendFirstLevel() const;
     void traverseItem();
-    void OpenFolder(int32_t index);
+    bool IsInside(int64_t folder) const;
+    void OpenFolder(int64_t folder, int32_t index);
     void LeaveFolder();
     void EndBatch() const;
     // Java may have done it in the last callback.
     bool IsStopped() const { return HasGivenWay() || m_eNextState == Cancelled; }
 
+    struct TOpenFolder {
+        int64_t id;
+        int32_t nextItem = 0;
+    };
     const int32_t m_iType;
-    std::vector<int32_t> m_iCurrentIndex;  // of the next item, for each open folder, the root first
+    std::vector<TOpenFolder> m_path;  // the root first
 };
 
 // What it finds is the current level of the catalogue.

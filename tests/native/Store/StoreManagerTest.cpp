@@ -84,6 +84,17 @@ TEST_F(StoreBridge, ACatalogueComesFolderByFolder) {
     EXPECT_EQ(Get("totalsize", calls).find("-1073741824 "), 0u) << "Java gets the low half";
 }
 
+TEST_F(StoreBridge, AFolderThatLiesInItselfIsEnteredOnce) {
+    FakeStore::Item& europe = store.Add(store.root, 1, "Europe");
+    FakeStore::Item& alps = store.Add(europe, 2, "Alps");
+    store.Add(alps, 3, "Tyrol");
+    alps.content.push_back(&europe);
+    manager->OpenCatalog(ERoadMap, task.Get());
+    Ticks(20);
+    EXPECT_EQ(Take("name"), "Europe Alps Tyrol Europe ");
+    EXPECT_EQ(CountEnds(), 1);
+}
+
 TEST_F(StoreBridge, AClosedStoreIsOpenedOnce) {
     store.Add(store.root, 7, "Tyrol");
     store.isOpen = false;

@@ -183,6 +183,20 @@ TEST_F(OnlineServices, WhatCanNotBeReadReplacesNothing) {
     EXPECT_EQ(GetServices().GetService(ERoadMap, true)->GetAt(0)->GetClientVersion(), (TVersion{5, 1}));
 }
 
+// The maps of neighbours have to fit together.
+TEST_F(OnlineServices, AnOlderMapStaysWhereItIs) {
+    Start();
+    SellMap(2, GetSampleRegion(), 2);
+    ASSERT_EQ(Buy(StoreServer::kMap), 0);
+    StoreProduct neighbour = m_server.Get(StoreServer::kMap);
+    neighbour.id += 1;
+    const std::string path = m_phone / "neighbour.cmap";
+    WriteFile(path, StoreServer::Pack(neighbour, MakeRegionFile(SampleMap(GetSampleRegion()), {}).substr(64)));
+    EXPECT_EQ(GetServices().AddInstalledItemFromFile(CStringImpl(z48PWString(z48PATextRef(path)))), KBadArgument);
+    EXPECT_TRUE(std::filesystem::exists(path));
+    EXPECT_EQ(GetServices().GetService(ERoadMap, true)->GetCount(), 1);
+}
+
 TEST_F(OnlineServices, ATravelGuideIsAFolder) {
     constexpr int32_t kGuide = 61, kGuideRoot = 12, kGuideType = 7;
     Start();

@@ -295,6 +295,20 @@ TEST_F(DownloadConcurrent, HalfACopyHidesNothing) {
     EXPECT_FALSE(Exists("Book_77.speech.~unfinished~"));
 }
 
+// The engine was ended between the copy and the end of the old file.
+TEST_F(DownloadConcurrent, WhatWasMovedByHalfIsDeletedWhole) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    const fs::path copy = card / "Data/AudioRes/Book_77.speech";
+    fs::create_directories(copy.parent_path());
+    fs::copy(m_folder / "Book_77.speech", copy);
+    m_test.Restart();
+    EXPECT_EQ(m_test.store->GetItems().Find(kBook)->DeleteContent(), KNoError);
+    EXPECT_FALSE(Exists("Book_77.speech") || fs::exists(copy));
+}
+
 // A part of a version that is no longer sold lies there. What replaces it goes to the other storage.
 TEST_F(DownloadConcurrent, AnOldPartHidesNothing) {
     TempFolder card;

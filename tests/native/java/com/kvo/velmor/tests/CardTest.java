@@ -28,6 +28,19 @@ class CardTest extends TownSuite {
         expectSamePicture(phone.settle(), town, "the town");
     }
 
+    @Test
+    void aSurfaceMayComeWhileTheCardIsOut() throws IOException {
+        Native.VelmorNotifySDCardStatus(true);
+        Path away = storage.resolveSibling("away");
+        Files.move(storage, away);
+        phone.hideMap();
+        phone.showMap(WIDTH, HEIGHT);
+        for (int i = 0; i < 5; ++i) phone.tick();
+        Files.move(away, storage);
+        Native.VelmorNotifySDCardStatus(false);
+        expectSamePicture(phone.settle(), town, "the town");
+    }
+
     private long countOpenFiles() throws IOException {
         long count = 0;
         try (Stream<Path> descriptors = Files.list(Path.of("/proc/self/fd"))) {

@@ -3,6 +3,7 @@ package com.kvo.velmor.tests;
 import android.os.Bundle;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone;
+import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Server;
 import com.kvo.velmor.host.Shop;
 import com.kvo.velmor.host.Shop.Answer;
@@ -112,6 +113,28 @@ class StoreTest extends Suite {
         phone.tickUntil("the map", () -> {
             Bundle map = shop.listInstalled(Shop.INSTALLED_MAPS).find(TOWN);
             return map != null && map.getBoolean("iscontentavailable");
+        });
+    }
+
+    /** The driver has asked for them before there were any. */
+    @Test
+    void newCamerasAreShownAndWarnedOf() throws IOException {
+        final int cameras = 4, streetLevel = 3;
+        phone.close();
+        Files.delete(storage.resolve(".data/navigator/Data/Res/Extras/Wallern.safety"));
+        restart();
+        Native.VelmorCustomizeMap(false); // the view for driving
+        showTown();
+        succeed(shop.download(find(Shop.MAPS, TOWN)));
+        Native.VelmorSetLandmarkFilterByType(cameras, true);
+        phone.flyTo(new Position(46.86, 7.2072), streetLevel);
+        int[] without = phone.settle();
+        succeed(shop.download(find(Shop.SAFETY_CAMERAS, TOWN)));
+        check(getDifference(phone.settle(), without) > 0.005, "no camera");
+
+        phone.tickUntil("a warning", () -> {
+            phone.drive(new Position(46.85865, 7.20723), 0, 10);
+            return !phone.takeCalls("updateNavigationLandmark").isEmpty();
         });
     }
 

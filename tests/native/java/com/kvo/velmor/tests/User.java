@@ -605,7 +605,6 @@ final class User {
                 Files.delete(storage);
                 Files.move(away, storage);
                 Native.VelmorNotifySDCardStatus(false);
-                if (depth == 0) phone.showMap(Suite.WIDTH, Suite.HEIGHT);  // without a card there is no new surface
             } else {
                 if (!chance(4)) Native.VelmorNotifySDCardStatus(true);
                 Files.move(storage, away);
