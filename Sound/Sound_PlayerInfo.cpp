@@ -3,7 +3,6 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/MainThreadDispatcher.h"
 #include "Platform/Core/Platform.h"
-#include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/FileWindow.h"
 #include "Sound/Sound_BundleFile.h"
 #include "Sound/Sound_Service.h"

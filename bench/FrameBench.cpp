@@ -21,6 +21,7 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -189,7 +190,7 @@ void LabelledFrame(benchmark::State& state) {
     if (phone.Start() != z48Api::KNoError) return state.SkipWithError("no start");
     phone.GetEngine().GetCommonSettings()->SetDpi(160, 160);
     TestMap map(phone, side * kWidth, side * kHeight);
-    map.GetPreferences().GetCategoryFilter().AddStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
     map.GetPreferences().Set3DMode(view.isTilted, false, nullptr);
     map.Show(place.y * 1e-5, place.x * 1e-5, view.level);
 

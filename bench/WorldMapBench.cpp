@@ -10,7 +10,7 @@
 #include "Engine/MapRes/WorldMap/CountryFinder.h"
 #include "Engine/MapRes/WorldMap/Data/WwmFormat.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
-#include "Engine/MapRes/WorldMap/WorldGrid.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polygon2D.h"
 #include "Platform/IO/FileStream.h"
 #include "tests/support/card/ReadyCard.h"

@@ -28,7 +28,8 @@ public:
     virtual const IString& GetLevelName(int32_t level) const = 0;
     virtual const IString& GetSecondText(int32_t level) const = 0;
 
-    // The place of the parent in the same results; -1 at the top.
+    // Only where a search lists the areas of a given one as a tree: the place of the parent in the same results, and -1
+    // at the top. Other searches put nothing of use here.
     virtual int32_t GetParentId() const = 0;
     // Whether it is what was searched for, and not just a parent of it.
     virtual bool IsMatch() const = 0;

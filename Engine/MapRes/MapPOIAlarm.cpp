@@ -1,5 +1,6 @@
 #include "Engine/MapRes/MapPOIAlarm.h"
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/NodeLandmark.h"
@@ -16,8 +17,7 @@ CMapPoiAlarm::~CMapPoiAlarm() {
 }
 
 bool CMapPoiAlarm::SearchAlarm(IAlarmSearch& search) {
-    constexpr int32_t kPoisOfMap = 0x6000000;
-    if (!search.HasStore(kPoisOfMap)) return true;
+    if (!search.HasStore(StoreId::kMapPois)) return true;
     if (!Z48_LOG_UNLESS(SelectMap(search.GetVehicle()), "Error selecting map for POI alarms")) return false;
     if (m_mapId == 0) return true;
     CQTMapMgr* const map = m_maps.GetMap(m_mapId);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/MapResExt.h"
 #include "Engine/Utils/ContentHeader.h"
 #include "Platform/IO/BufferedFile.h"
@@ -67,7 +68,7 @@ void IMapResExtDataset::Close() {
 }
 
 uint64_t IMapResExtDataset::GetContentKey() const {
-    const uint32_t id = m_header.contentId | static_cast<uint32_t>(GetStoreClass()) << 24;
+    const uint32_t id = m_header.contentId | static_cast<uint32_t>(StoreId::Make(GetStoreClass()));
     return uint64_t{m_header.contentVersion} << 32 | id;
 }
 

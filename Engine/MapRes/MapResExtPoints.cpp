@@ -4,11 +4,11 @@
 
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/LocalProjection.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
 
 namespace {
 
 constexpr int32_t kExtensionLabel = 89;
-constexpr double kYardsPerMetre = 1.0936;
 constexpr double kMetresPerYard = 0.9144;
 constexpr double kMaxWarningDistance = 1000;
 
@@ -61,7 +61,7 @@ void CMapResExtPointCategory::SetMonitorOnRoute(bool monitor) {
 
 int32_t CMapResExtPointCategory::GetWarningDistance() const {
     const bool metric = GetExtension().GetScene().IsMetric();
-    return z48Round<int32_t>(m_settings.warningDistance * (metric ? 1 : kYardsPerMetre));
+    return z48Round<int32_t>(m_settings.warningDistance * (metric ? 1 : CHelperFunctions::kYardsPerMetre));
 }
 
 void CMapResExtPointCategory::SetWarningDistance(int32_t distance) {

@@ -1,5 +1,6 @@
 #include "Engine/MapRes/NodeLandmark.h"
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/NodTileData.h"
 #include "Engine/MapRes/PlaceLinks.h"
@@ -16,8 +17,6 @@ using z48ApiImpl::CStringImpl;
 
 namespace {
 
-constexpr int32_t kMapPoiStore = 0x6000000;
-constexpr int32_t kFirstPoiId = 256;  // that of the first category
 constexpr int32_t kArticleIcon = 117;
 constexpr int32_t kWeatherIcon = 118;
 
@@ -131,7 +130,7 @@ void FillPoi(const CNodData& node, uint32_t type, CMapDB& map, CLandmarkImpl& la
     FillAddressFromText(GetDescription(node, map), hasArea, address, contact);
     landmark.SetAddressInfo(address);
     if (contact.GetCount() > 0) landmark.SetContactInfo(contact);
-    SetIds(landmark, kMapPoiStore, kFirstPoiId + node.kind, GetIcon(node, type));
+    SetIds(landmark, StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind, GetIcon(node, type));
 }
 
 }  // namespace
@@ -192,7 +191,7 @@ void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, co
                        IAlarmSearch& search) {
     for (const uint32_t type : {CNodTileData::ImportantPoi, CNodTileData::SimplePoi}) {
         for (CNodData& node : tile.GetNodes(type)) {
-            if (!search.Accepts(kMapPoiStore, kFirstPoiId + node.kind)) continue;
+            if (!search.Accepts(StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind)) continue;
             CLandmarkImpl* const landmark = search.Report(scene, node.position, IAlarmSearch::EKind::PointOfInterest,
                                                           GetRouteQuery(node.kind, dataSupplier));
             if (!landmark) continue;
@@ -201,7 +200,7 @@ void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, co
             landmark->SetName(CStringImpl(node.GetName(map)));
             landmark->SetDescription(description);
             SetCoordinates(*landmark, node);
-            SetIds(*landmark, kMapPoiStore, kFirstPoiId + node.kind, node.kind);
+            SetIds(*landmark, StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind, node.kind);
         }
     }
 }

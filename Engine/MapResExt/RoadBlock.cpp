@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Layers/Layer.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Platform/Core/Log.h"
@@ -51,7 +52,7 @@ bool CRoadBlockItem::FillRoadBlockLandmark(CLandmarkImpl& landmark) const {
     landmark.SetDescription(z48ApiImpl::CStringImpl(lineEnd == text.npos ? text : text.substr(lineEnd + 1)));
     FillCoordinates(landmark);
     landmark.SetIcon(z48Api::IconImpl(GetId()));
-    landmark.SetStoreId(kTrafficCategoryId);
+    landmark.SetStoreId(StoreId::kTraffic);
     landmark.SetId(static_cast<int32_t>(m_key->Pack()));
     return true;
 }
@@ -213,7 +214,7 @@ void CRoadBlockTmc::ForgetMessages() {
 void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
     constexpr int32_t kRouteQuery = 1;
     const ITmcData* const data = m_scene.GetTmcData();
-    if (!data || !search.Accepts(kTrafficCategoryId, GetId())) return;
+    if (!data || !search.Accepts(StoreId::kTraffic, GetId())) return;
     ForEachBlock(*data, [&](const TRoadBlockKey&, const ITmcData::TMessage& message) {
         const CRoadBlockItem* const item = GetItem(message);
         if (!item) return;

@@ -6,7 +6,6 @@
 #include "Icon/Icon_Service.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/MapUnits.h"
-#include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 
 using z48Api::IAddressInfo;

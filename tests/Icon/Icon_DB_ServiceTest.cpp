@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "Icon/Icon_DB_Picture.h"
 #include "Icon/Icon_Id.h"
 #include "sample/icons/IconSketch.h"
 #include "tests/support/TempFolder.h"

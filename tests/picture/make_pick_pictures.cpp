@@ -32,7 +32,7 @@ int main(int count, char** arguments) {
     hasAll &= SaveTap(map, map.GetPixelOf(kMarktgasse), prefix + "address.png");
 
     map.GetPreferences().GetDisplayCustomization().SetDisplayMode(
-        CLandmarkStoreMgr::kMapPoiStoreId, z48Api::ILandmarkDisplayCustomization::TDisplayMode::Icon);
+        StoreId::kMapPois, z48Api::ILandmarkDisplayCustomization::TDisplayMode::Icon);
     map.Look(kOldTown, 40, 300);
     hasAll &= SaveTap(map, map.GetPixelOf(kBrasserie) - vec2i(0, 25), prefix + "tilted.png");
     return hasAll && !testing::Test::HasFailure() ? 0 : 1;

@@ -6,7 +6,7 @@
 
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/CommonSettings.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 
@@ -22,7 +22,7 @@ int main(int count, char** arguments) {
                                std::filesystem::copy_options::overwrite_existing);
     if (phone.Start() != z48Api::KNoError) return 1;
     TestMap map(phone, 1000, 750);
-    map.GetPreferences().GetCategoryFilter().AddStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
     for (int i = 3, pictures = 0; i < count; ++i) {
         if (const std::string_view word = arguments[i]; word == "night" || word == "day") {
             map.GetPreferences().SetNightMode(word == "night");

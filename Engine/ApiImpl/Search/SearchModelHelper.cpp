@@ -2,8 +2,7 @@
 
 #include "Engine/ApiImpl/Search/PlaceText.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "SearchSys/src/Location/SearchResults.h"
 
 using z48ApiImpl::CLandmarkImpl;
@@ -44,11 +43,10 @@ void FillIcon(const CLocationItemView& item, CLandmarkImpl& landmark) {
 }
 
 void FillCategory(const CLocationItemView& item, CLandmarkImpl& landmark) {
-    constexpr int32_t kOtherLocationsStoreId = 0x02000000;
     const bool isPoi = LocationKind::IsPoi(item.GetKind());
     landmark.resultKind = static_cast<int32_t>(GetResultKind(item.GetKind()));
-    landmark.SetStoreId(isPoi ? CLandmarkStoreMgr::kMapPoiStoreId : kOtherLocationsStoreId);
-    landmark.SetId(item.GetCategory() + (isPoi ? CMapPoiLandmarkStore::kFirstCategory : 0));
+    landmark.SetStoreId(isPoi ? StoreId::kMapPois : StoreId::kOtherPlaces);
+    landmark.SetId(item.GetCategory() + (isPoi ? StoreId::kFirstMapPoi : 0));
 }
 
 // What stands before the areas, or without them the first line. A place that has no name is called what it is.

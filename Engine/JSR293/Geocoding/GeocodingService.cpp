@@ -2,6 +2,7 @@
 
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/Produce.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/JSR293/Geocoding/AddressSearchObj.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
@@ -70,7 +71,7 @@ bool CAPISearchImpl::CreateMyPreferences(CSearchPreferencesImpl& own, const ISea
     const CCoordinatesImpl origin(0, 0);
     own.SetPosition(&origin);
     own.SetSwitchG(true);
-    return own.GetStoreSelection().AddStore(CLandmarkStoreMgr::kMapPoiStoreId) == KNoError;
+    return own.GetStoreSelection().AddStore(StoreId::kMapPois) == KNoError;
 }
 
 ESearchSite CAPISearchImpl::ChooseSite(bool onlyOnDevice) const {

@@ -2,8 +2,8 @@
 // traffic events and results of searches.
 #pragma once
 
-#include "Engine/Api/LandmarkStore.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Envelope.h"
 
@@ -11,9 +11,6 @@
 class CLandmarkStoreBase : public ISearchable, public z48Api::ILandmarkStore, public z48PHeapObject {
 public:
     static constexpr int32_t kUsualDistance = 20000;  // of a search around a point
-
-    static constexpr int32_t MakeId(int32_t storeClass, int32_t number) { return storeClass << 24 | number; }
-    static constexpr int32_t ClassOf(int32_t storeId) { return storeId >> 24; }
 
     CLandmarkStoreBase(z48PWTextRef name, int32_t ownerTag) : m_name(name), m_ownerTag(ownerTag) {}
 
@@ -32,7 +29,7 @@ public:
     void AsyncSearchText(const z48ApiImpl::CStringImpl&, ISearchListener* listener) override { TellFinished(listener); }
 
     int32_t GetId() const override { return m_id; }
-    int32_t GetStoreClass() const override { return ClassOf(m_id); }
+    int32_t GetStoreClass() const override { return StoreId::GetClass(m_id); }
     const z48ApiImpl::CStringImpl& GetName() const override { return m_name; }
     bool IsPublic() const override { return true; }
     z48Api::EApiResult MakePublic() override { return z48Api::KNotSupported; }

@@ -88,9 +88,9 @@ bool CLandmarkStoreMgr::InsertOwn(std::unique_ptr<CLandmarkStoreBase> store) {
 int32_t CLandmarkStoreMgr::FindFreeStoreId(int32_t storeClass) const {
     int32_t number = 0;
     for (const TEntry& entry : m_entries) {
-        if (entry.header.storeId == CLandmarkStoreBase::MakeId(storeClass, number)) ++number;
+        if (entry.header.storeId == StoreId::Make(storeClass, number)) ++number;
     }
-    return number < 1 << 24 ? CLandmarkStoreBase::MakeId(storeClass, number) : -1;
+    return number < 1 << 24 ? StoreId::Make(storeClass, number) : -1;
 }
 
 const ILandmarkStoreIdList& CLandmarkStoreMgr::GetLandmarkStores(int32_t ownerTag) {

@@ -51,19 +51,18 @@ public:
 
     z48Api::ILandmarkStore* GetLandmarkStore(int32_t storeId) override;
     void ReleaseLandmarkStore(z48Api::ILandmarkStore* store) override;
-    int32_t GetLandmarkStoreType(int32_t storeId) const override { return CLandmarkStoreBase::ClassOf(storeId); }
+    int32_t GetLandmarkStoreType(int32_t storeId) const override { return StoreId::GetClass(storeId); }
     const z48Api::ILandmarkStoreIdList& GetLandmarkStores(int32_t ownerTag) override;
 
     void AddListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Add(listener); }
     void RemoveListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Remove(listener); }
 
-    static constexpr int32_t kMapPoiStoreId = 0x06000000;
-    int32_t GetMapPoiStoreId() const override { return kMapPoiStoreId; }
-    int32_t GetPoiAliasStoreId() const override { return 0x02000000; }
-    int32_t GetTrafficStoreId() const override { return 0x09000000; }
-    int32_t GetLocalSearchStoreId() const override { return 0x0D000000; }
-    int32_t GetType7StoreId() const override { return 0x07000000; }
-    int32_t GetType12StoreId() const override { return 0x0C000000; }
+    int32_t GetMapPoiStoreId() const override { return StoreId::kMapPois; }
+    int32_t GetPoiAliasStoreId() const override { return StoreId::kOtherPlaces; }
+    int32_t GetTrafficStoreId() const override { return StoreId::kTraffic; }
+    int32_t GetLocalSearchStoreId() const override { return StoreId::kLocalSearch; }
+    int32_t GetType7StoreId() const override { return StoreId::kArticles; }
+    int32_t GetType12StoreId() const override { return StoreId::kWeather; }
 
 private:
     struct TEntry {

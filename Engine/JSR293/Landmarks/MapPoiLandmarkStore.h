@@ -5,7 +5,7 @@
 
 class CMapPoiLandmarkStore final : public CLandmarkStoreBase {
 public:
-    static constexpr int32_t kFirstCategory = 256, kLastCategory = 343;
+    static constexpr int32_t kFirstCategory = StoreId::kFirstMapPoi, kLastCategory = 343;
 
     explicit CMapPoiLandmarkStore(int32_t id) : CLandmarkStoreBase(u"MapPoi", -1) { m_id = id; }
 

@@ -4,6 +4,7 @@
 
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Platform/Geometry/MapUnits.h"
 
 using namespace z48Api;
@@ -36,7 +37,7 @@ CRectangleGeographicArea GetCoverage(const TTrafficMessageEx& message) {
 CLandmarkImpl MakeLandmark(const TTrafficMessageEx& message, int32_t id) {
     CLandmarkImpl landmark;
     landmark.SetId(id);
-    landmark.SetStoreId(kTrafficCategoryId);
+    landmark.SetStoreId(StoreId::kTraffic);
     landmark.SetName(CStringImpl(message.segment));
     landmark.SetDescription(CStringImpl(message.text));
     landmark.GetAddressInfo().SetField(CStringImpl(message.road), IAddressInfo::Street);
@@ -51,7 +52,7 @@ CLandmarkImpl MakeLandmark(const TTrafficMessageEx& message, int32_t id) {
 
 CTrafficLandmarkStore::CTrafficLandmarkStore(const CTmcStore& traffic)
     : CLandmarkStoreBase(u"Traffic landmark store", -1), m_traffic(traffic) {
-    m_id = kTrafficCategoryId;
+    m_id = StoreId::kTraffic;
 }
 
 EApiResult CTrafficLandmarkStore::GetCategory(ILandmarkCategory& category, int32_t categoryId) {

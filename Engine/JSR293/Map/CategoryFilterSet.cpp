@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 
 using namespace z48Api;
@@ -53,7 +53,7 @@ int32_t CCategoryFilterSet::GetCategoryId(int32_t storeId, int32_t index) const 
 EApiResult CCategoryFilterSet::Add(int32_t storeId, int32_t categoryId) {
     using TMapPois = CMapPoiLandmarkStore;
     const bool isMapPoi = categoryId >= TMapPois::kFirstCategory && categoryId <= TMapPois::kLastCategory;
-    if (storeId == CLandmarkStoreMgr::kMapPoiStoreId && !isMapPoi) return KOutOfRange;
+    if (storeId == StoreId::kMapPois && !isMapPoi) return KOutOfRange;
     try {
         TCategories& categories = m_stores[storeId];
         const auto place = std::lower_bound(categories.begin(), categories.end(), categoryId);

@@ -4,9 +4,9 @@
 #include <new>
 #include <utility>
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Graphics/ScaleIndicator.h"
 #include "Engine/JSR293/JSRServer.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
@@ -40,7 +40,7 @@ EApiResult CMapService::InitInstance() {
 
 bool CMapService::ShowsPoisInPins() const {
     using TDisplayMode = z48Api::ILandmarkDisplayCustomization::TDisplayMode;
-    const TDisplayMode mode = m_preferences.GetDisplayCustomization().GetDisplayMode(CLandmarkStoreMgr::kMapPoiStoreId);
+    const TDisplayMode mode = m_preferences.GetDisplayCustomization().GetDisplayMode(StoreId::kMapPois);
     return mode == TDisplayMode::Icon || mode == TDisplayMode::Pin;
 }
 
@@ -77,7 +77,7 @@ bool CMapService::DescribeScaleIndicator(TScaleIndicator& indicator) const {
 }
 
 bool CMapService::IsPoiTypeShown(uint32_t type) const {
-    return m_landmarks.GetFilter().Contains(CLandmarkStoreMgr::kMapPoiStoreId,
+    return m_landmarks.GetFilter().Contains(StoreId::kMapPois,
                                             CMapPoiLandmarkStore::kFirstCategory + static_cast<int32_t>(type));
 }
 

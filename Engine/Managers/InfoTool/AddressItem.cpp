@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Layers/LayerMgr.h"
@@ -49,7 +50,7 @@ public:
 
     // When the houses can't be read the item has only its icon and its position.
     CLandmarkImpl BuildAddressItem(const vec2i& place) {
-        constexpr int32_t kIcon = 107, kAddressStore = 0x02000000, kAddressId = 266;
+        constexpr int32_t kIcon = 107, kAddressId = 266;
         constexpr int32_t kFarthestHouse = 800 * kFineUnits;
         m_item.SetIcon(z48Api::IconImpl(kIcon));
         SetFinePosition(m_item, m_road.nearest.point);
@@ -64,7 +65,7 @@ public:
             FillAddressFromArea(m_map, m_road.link->adminArea, m_tile.GetStringTile(), m_item.GetAddressInfo());
         }
         m_item.GetAddressInfo().SetField(z48PWTextRef(street), IAddressInfo::Street);
-        m_item.SetStoreId(kAddressStore);
+        m_item.SetStoreId(StoreId::kOtherPlaces);
         m_item.SetId(kAddressId);
         return m_item;
     }

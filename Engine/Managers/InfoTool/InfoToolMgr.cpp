@@ -4,6 +4,7 @@
 #include <array>
 
 #include "Engine/Api/LandmarkStore.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/InfoTool/AddressItem.h"
@@ -22,7 +23,7 @@ using z48ApiImpl::CLandmarkImpl;
 namespace {
 
 bool IsFromFileStore(const z48Api::ILandmark& landmark) {
-    return landmark.GetStoreId() >> 24 == z48Api::ILandmarkStoreManager::EFile;
+    return StoreId::GetClass(landmark.GetStoreId()) == z48Api::ILandmarkStoreManager::EFile;
 }
 
 recti CoverInMapUnits(const recti& fine) {

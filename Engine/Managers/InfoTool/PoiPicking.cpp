@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -24,7 +25,7 @@ bool IsInformation(const CNodData& node) {
 
 bool ShowsAnyPois(const CSceneMgr& scene) {
     const CLayerMgr& layers = *scene.GetLayerMgr();
-    return scene.GetViewOwner()->IsStoreShown(IViewOwner::kMapPoiStore) ||
+    return scene.GetViewOwner()->IsStoreShown(StoreId::kMapPois) ||
            layers.GetLayerVisibility(ELayerGroup::ePois, eWikiPoi) ||
            layers.GetLayerVisibility(ELayerGroup::ePois, eWeatherPoi);
 }
@@ -72,19 +73,18 @@ z48PWString GetKindText(const CSceneMgr& scene, const CNodData& node) {
 
 // One that has no texts is still a place.
 void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
-    constexpr int32_t kFirstPoiId = 256;
     landmark.GetQualifiedCoordinates().GetCoordinates() = z48ApiImpl::Vec2iToGeoCoordinates(node.position);
     landmark.SetIcon(z48Api::IconImpl(node.kind));
     if (IsInformation(node)) return;
-    landmark.SetStoreId(IViewOwner::kMapPoiStore);
-    landmark.SetId(kFirstPoiId + node.kind);
+    landmark.SetStoreId(StoreId::kMapPois);
+    landmark.SetId(StoreId::kFirstMapPoi + node.kind);
 }
 
 CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNodeLabel& label) {
     CLandmarkImpl landmark;
     TInformationSource source;
-    source.articleStore = IViewOwner::kArticleStore;
-    source.weatherStore = IViewOwner::kWeatherStore;
+    source.articleStore = StoreId::kArticles;
+    source.weatherStore = StoreId::kWeather;
     source.weather = scene.GetCurrentMap()->GetWeather();
     FillLandmark(node, label.nodeType, scene.GetCurrentMap()->GetMapDBReader(), source, landmark);
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);

@@ -1,5 +1,6 @@
 #include "Engine/Managers/Scene/SceneExtensions.h"
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/BuildingRenderer.h"
 #include "Engine/Graphics/Renderer.h"
@@ -138,7 +139,7 @@ bool CSceneExtensions::IsTrafficLayerVisible() const {
 }
 
 bool CSceneExtensions::IsTrafficAccepted() const {
-    return m_scene.GetView() && m_scene.GetViewOwner()->IsStoreShown(kTrafficCategoryId);
+    return m_scene.GetView() && m_scene.GetViewOwner()->IsStoreShown(StoreId::kTraffic);
 }
 
 bool CSceneExtensions::WarnsOfCameras() const {

@@ -62,7 +62,6 @@ public:
     virtual bool IsPoiTypeShown(uint32_t type) const = 0;
     virtual z48PWTextRef GetPoiNameFilter() const = 0;
     // Of landmarks, traffic messages among them. What the map itself holds counts as stores, too.
-    static constexpr int32_t kMapPoiStore = 0x06000000, kArticleStore = 0x07000000, kWeatherStore = 0x0C000000;
     virtual bool IsStoreShown(int32_t storeId) const = 0;
     virtual ILandmarkSources& GetLandmarkSources() = 0;
     // The simple points of interest are shown only along the route that guidance has.

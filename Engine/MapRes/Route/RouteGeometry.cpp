@@ -5,6 +5,7 @@
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/LongitudeScale.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 

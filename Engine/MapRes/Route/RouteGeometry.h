@@ -11,7 +11,6 @@
 
 #include "Engine/MapRes/Route/RoutePathAdapter.h"
 #include "Engine/MapRes/Route/RouteScene.h"
-#include "Platform/Geometry/MapUnits.h"
 
 class C3DFile;
 

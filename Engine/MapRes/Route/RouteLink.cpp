@@ -5,6 +5,7 @@
 #include "Engine/QTMap/MapPainter.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/LocalProjection.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polyline2D.h"
 
 bool CRouteLink::Create(CRouteGeometry& route, uint32_t index, TUsedLine& line) {

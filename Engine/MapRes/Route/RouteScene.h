@@ -6,7 +6,7 @@
 #include <span>
 
 #include "Platform/Geometry/Vector2.h"
-#include "Platform/Text/DString.h"
+#include "Platform/Text/StringBaseW.h"
 
 class CBaseWaypoint;
 class CLayerMgr;

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "Engine/MapRes/Route/ArrowCut.h"
-#include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 

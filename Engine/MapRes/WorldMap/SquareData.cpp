@@ -2,9 +2,9 @@
 
 #include "Engine/Graphics/Tessellation.h"
 #include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
-#include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polyline2D.h"
 
 using namespace z48PGeometry2D;

@@ -259,12 +259,8 @@ bool CWorldData::IsSquareElementVisible(uint32_t square, ESquareList list, uint3
     return found && found->IsVisible(list, element);
 }
 
-void CWorldData::SetSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
-    if (CVisibleSquare* found = FindVisibleSquare(square)) found->SetLabelled(list, element, true);
-}
-
 void CWorldData::ClearSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
-    if (CVisibleSquare* found = FindVisibleSquare(square)) found->SetLabelled(list, element, false);
+    if (CVisibleSquare* found = FindVisibleSquare(square)) found->ClearLabelled(list, element);
 }
 
 std::span<const vec2i> CWorldData::GetSquareAreaPoints(uint32_t square, ESquareList list, uint32_t element) {

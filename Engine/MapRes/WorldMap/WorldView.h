@@ -38,8 +38,8 @@ public:
 
     // Of a city or a water. What does not exist is neither.
     bool IsVisible(ESquareList list, uint32_t element) const;
-    bool IsLabelled(ESquareList list, uint32_t element) const;
-    void SetLabelled(ESquareList list, uint32_t element, bool labelled);
+    // It may have a label again.
+    void ClearLabelled(ESquareList list, uint32_t element);
     // Of a land or a water, where the first copy has it. Shifted points are put into the scratch list.
     std::span<const vec2i> GetAreaPoints(ESquareList list, uint32_t element, z48std::vector<vec2i>& scratch) const;
 

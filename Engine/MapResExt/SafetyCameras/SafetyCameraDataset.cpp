@@ -5,6 +5,7 @@
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/Buildings/BuildingDataset.h"
 #include "Platform/Core/Exception.h"
@@ -356,7 +357,7 @@ void CSafetyCameraDataset::ReleaseViewNodes(TMapResExtState& state) {
 // --- As a landmark store
 
 int32_t CSafetyCameraDataset::GetId() const {
-    return static_cast<int32_t>(GetHeader().contentId | uint32_t{ILandmarkStoreManager::ESafetyCameras} << 24);
+    return StoreId::Make(ILandmarkStoreManager::ESafetyCameras, static_cast<int32_t>(GetHeader().contentId));
 }
 
 EApiResult CSafetyCameraDataset::GetCategory(ILandmarkCategory& category, int32_t id) {

@@ -1,15 +1,15 @@
 #include "Engine/Navigation/Instruction/NavigationInstruction.h"
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Platform/Core/Edition.h"
 
 void MakeTrafficLandmark(z48ApiImpl::CLandmarkImpl& landmark, const z48Api::IInstruction& instruction,
                          z48PWTextRef message) {
-    constexpr int32_t kTrafficLandmarkId = 0x09000000;
     landmark.Clear();
     landmark.SetDescription(instruction.GetTrafficText());
     landmark.SetIcon(instruction.GetTrafficIcon());
     landmark.GetQualifiedCoordinates().GetCoordinates().Assign(instruction.GetTrafficCoordinates());
-    landmark.SetId(kTrafficLandmarkId);
+    landmark.SetId(StoreId::kTraffic);
     landmark.GetAddressInfo().SetField(message, z48Api::IAddressInfo::FreeText);
 }
 

@@ -32,9 +32,10 @@ struct TAdminData {
     uint32_t nAreaSize = 0;
     // As read from the map it is the area's entry in the table of ranges. The search puts the parent's offset here.
     uint32_t nParentOffset = 0;
-    uint32_t nLevel = 0;     // 0 for a country
-    int32_t nRecordRef = 0;  // from the parent's record to this one
-    uint32_t nCountry = 0;   // the map's id times 256, and the country's index among those that are installed
+    uint32_t nLevel = 0;  // 0 for a country
+    // From the parent's record to this one. In results that are a tree it is the place of the parent, or -1.
+    int32_t nRecordRef = 0;
+    uint32_t nCountry = 0;  // the map's id times 256, and the country's index among those that are installed
 
     uint8_t nAreaKind = 0;  // not 0 for a country that is listed
     uint8_t nAreaFlags = 0;

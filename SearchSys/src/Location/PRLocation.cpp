@@ -12,6 +12,7 @@
 #include "SearchSys/src/Location/Nearby/ProximitySearch.h"
 #include "SearchSys/src/Location/Nearby/ReverseMatch.h"
 #include "SearchSys/src/Location/ResultPlace.h"
+#include "SearchSys/src/Location/ServerResults.h"
 #include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 

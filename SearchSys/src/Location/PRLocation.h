@@ -12,9 +12,9 @@
 #include "Platform/Core/Thread.h"
 #include "SearchSys/src/Location/Nearby/RouteAhead.h"
 #include "SearchSys/src/Location/SearchContext.h"
-#include "SearchSys/src/Location/ServerResults.h"
 
 class CRoutingEngine;
+struct TServerForm;
 
 class CLocationEngine final : public z48PThread {
 public:

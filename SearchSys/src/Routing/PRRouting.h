@@ -151,8 +151,6 @@ public:
     const z48PEnvelopei& GetRouteEnvelope() const { return m_route.result.box; }
     // The search has met a tile that was not there.
     bool IsTileMissing() const { return m_route.result.isTileMissing; }
-    // The route was found on a map whose tiles may still be arriving.
-    bool IsOnPartialMap() const { return m_isOnPartialMap; }
 
     // The segments always go, the links only with all.
     void ClearPath(bool all, bool notify);
@@ -266,9 +264,9 @@ private:
     TServerRouteState m_serverRoute;
     z48std::vector<TTrafficEvent> m_trafficEvents;  // in the order of their segments
     bool m_isRouteComplete = false;
-    bool m_isOnPartialMap = false;
-    z48PTime m_start;        // of the last calculation, local
-    int64_t m_validity = 0;  // microseconds from then on, until a restriction that it has met changes
+    bool m_isOnPartialMap = false;  // the tiles of the map may still be arriving
+    z48PTime m_start;               // of the last calculation, local
+    int64_t m_validity = 0;         // microseconds from then on, until a restriction that it has met changes
 
     TRouteChoices m_choices;
     TRouteProgress m_progress;

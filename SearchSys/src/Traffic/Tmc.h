@@ -69,7 +69,6 @@ public:
 
     // Those whom it works with. They outlive it, or are taken back with null.
     void SetProvider(ITrafficDLL* provider);
-    ITrafficDLL* GetProvider() const { return m_pTrafficDLL; }
     void SetObserver(ITmcObserver* observer);
     // Hears of each download that has no listener of its own.
     void SetProgressListener(z48Api::IProgressListener* listener) { m_progress = listener; }

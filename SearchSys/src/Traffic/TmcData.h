@@ -5,11 +5,8 @@
 
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Envelope.h"
-#include "Platform/Text/DString.h"
+#include "Platform/Text/TextRef.h"
 #include "SearchSys/src/Routing/RoadBlocks.h"
-
-// The store of landmarks that stand for traffic messages, and their category.
-inline constexpr int32_t kTrafficCategoryId = 0x9000000;
 
 // What stands for a message on the map.
 class ITmcItem {

@@ -21,6 +21,7 @@
 #include "SearchSys/src/Traffic/TmcStream.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestSearching.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/MapServer.h"
 #include "tests/support/map/TestRoute.h"
 
@@ -30,15 +31,6 @@ using namespace z48Api;
 using TPlace = TestRouting::TPlace;
 
 enum ECommand : uint32_t { Search = 3000, Route = 4000, Traffic = 5000 };
-
-std::string WithSize(const std::string& body) {
-    const auto size = static_cast<uint32_t>(body.size());
-    return std::string(reinterpret_cast<const char*>(&size), sizeof size) + body;
-}
-
-std::string GetBytes(const z48PBinMem& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
-}
 
 class ServerAnswers : public testing::Test {
 protected:
@@ -75,9 +67,9 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     route.Create(0, true);
     waypoints.Create(0, true);
     ASSERT_TRUE(device.engine->Save(route, {}) && device.engine->GetWaypoints().Save(waypoints));
-    std::string body = GetBytes(route).substr(4) + GetBytes(waypoints);
+    std::string body = Bytes(route).substr(4) + Bytes(waypoints);
     body[0] = '\xC0';  // the first piece and the last
-    Answer(Route, WithSize(body));
+    Answer(Route, MapServer::WithSize(body));
 
     TestRouting routing(m_phone);
     ASSERT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
@@ -101,7 +93,7 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     // Each failure has its code.
     Answer(Route, MapServer::Refuse(3));
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
-    Answer(Route, WithSize(body.substr(0, 100)));
+    Answer(Route, MapServer::WithSize(body.substr(0, 100)));
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
 }
 
@@ -116,12 +108,12 @@ TEST_F(ServerAnswers, ASearchHasItsResults) {
     z48PBinMem results;
     results.Create(0, true);
     ASSERT_TRUE(WriteServerResults(results, found, status, {}, {}));
-    Answer(Search, WithSize('\0' + GetBytes(results)));
+    Answer(Search, MapServer::WithSize('\0' + Bytes(results)));
 
     TestSearching searching(m_phone);
     EXPECT_EQ(searching.Find("krone"), KNoError);
     EXPECT_EQ(searching.GetNames(), std::vector<std::string>{"Krone"});
-    Answer(Search, WithSize("\0\1"));
+    Answer(Search, MapServer::WithSize("\0\1"));
     EXPECT_NE(searching.Find("krone"), KNoError);
 }
 
@@ -184,9 +176,9 @@ TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
     z48PBinMem stream;
     stream.Create(0, true);
     ASSERT_TRUE(WriteTmcContent(stream, content, {}));
-    std::string body = GetBytes(stream).substr(4);
+    std::string body = Bytes(stream).substr(4);
     body[0] = '\xC0';
-    Answer(Traffic, WithSize(body));
+    Answer(Traffic, MapServer::WithSize(body));
 
     TestMap map(m_phone);
     ASSERT_TRUE(RunUntil([] { return z48GetCurrentMap() != nullptr; }));
@@ -207,7 +199,7 @@ TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
     Answer(Traffic, MapServer::Refuse(3));
     EXPECT_EQ(update(), "start 0; complete 400 -; ");
     EXPECT_EQ(traffic.GetTrafficEvents()->GetCount(), 0);
-    Answer(Traffic, WithSize(body.substr(0, 40)));
+    Answer(Traffic, MapServer::WithSize(body.substr(0, 40)));
     EXPECT_EQ(update(), "start 0; complete -1 -; ");
     traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), &progress);
     traffic.Cancel();

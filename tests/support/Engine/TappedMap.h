@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Engine/Api/CategoryFilter.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
 
@@ -13,7 +13,7 @@ public:
     static constexpr int32_t kStreetLevel = 87;
 
     explicit TappedMap(int32_t width = 480, int32_t height = 400) : TestMap(width, height) {
-        GetPreferences().GetCategoryFilter().AddStore(CLandmarkStoreMgr::kMapPoiStoreId);
+        GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
         GetPreferences().SetCursorVisible(true);
     }
 

@@ -19,7 +19,7 @@ public:
     explicit TownTraffic(int32_t width = 480, int32_t height = 400) : TappedMap(width, height), routing(phone) {
         routing.preferences.SetUseTraffic(true);
         EXPECT_TRUE(phone.GetEngine().GetOnlineServicesManager()->GetTrafficService());
-        GetPreferences().GetCategoryFilter().AddStore(kTrafficCategoryId);
+        GetPreferences().GetCategoryFilter().AddStore(StoreId::kTraffic);
         constexpr int32_t kTraffic = 6, kAsLargeAsPlaces = 103;  // hidden unless the host wants it
         EXPECT_EQ(GetPreferences().GetLayerManager().SetStillViewLevel(z48Api::ILayerManager::ePois, kTraffic,
                                                                        kAsLargeAsPlaces),

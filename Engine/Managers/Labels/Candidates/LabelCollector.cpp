@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Labels/Candidates/LabelOrder.h"
 #include "Engine/Managers/Labels/Candidates/TileLabels.h"
@@ -157,8 +158,8 @@ void CLabelCollector::CollectMapLabels(CLabelCandidates& candidates, bool street
                                    .route = scene.GetRoutes().GetCurrentRouteDrawing()};
     const IViewOwner& owner = m_scene.GetOwner();
     CollectNodesLabels(sources,
-                       {owner.IsStoreShown(IViewOwner::kMapPoiStore), owner.IsStoreShown(IViewOwner::kArticleStore),
-                        owner.IsStoreShown(IViewOwner::kWeatherStore)},
+                       {owner.IsStoreShown(StoreId::kMapPois), owner.IsStoreShown(StoreId::kArticles),
+                        owner.IsStoreShown(StoreId::kWeather)},
                        candidates);
     m_roads.CollectRoadLabels(sources, candidates);
     if (sources.controller.GetCameraAltitude() < kAreaNamesBelow) CollectAreaLabels(sources, candidates);

@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "Engine/Managers/Labels/Geometry/LabelPath.h"
-#include "Platform/Geometry/Envelope.h"
 
 // The corners of a band along a segment, which reaches so far to either side of it.
 inline std::array<vec2i, 4> GetBandCorners(const TSegment& segment, double halfWidth) {

@@ -3,13 +3,6 @@
 #include <algorithm>
 #include <bit>
 
-namespace {
-
-constexpr int32_t kGroupDistance = 300;  // pixels at the scale 1
-constexpr int32_t kSameLabelDistance = 10;
-
-}  // namespace
-
 uint32_t HashText(z48PWTextRef text) {
     auto hash = static_cast<uint32_t>(text.size() * sizeof(char16_t));
     for (const char16_t unit : text.View()) {
@@ -24,6 +17,7 @@ bool CLabelNameStore::TEntry::IsNear(const vec2i& other, int32_t distance) const
 }
 
 void CLabelNameStore::SetDistances(int32_t scale, int32_t width, int32_t height) {
+    constexpr int32_t kGroupDistance = 300;  // pixels at the scale 1
     m_groupDistance = kGroupDistance * scale;
     m_freeDistance = std::max(width, height);
 }
@@ -43,20 +37,4 @@ void CLabelNameStore::InsertHash(uint32_t hash, const vec2i& place, int32_t grou
     const auto behind =
         std::partition_point(m_entries.begin(), m_entries.end(), [&](const TEntry& e) { return e.hash <= hash; });
     m_entries.insert(behind, {hash, place, group});
-}
-
-void CLabelNameStore::EraseNear(uint32_t hash, const vec2i& place) {
-    std::erase_if(m_entries, [&](const TEntry& e) { return e.hash == hash && e.IsNear(place, kSameLabelDistance); });
-}
-
-void CLabelNameStore::Shift(int32_t dx, int32_t dy) {
-    for (TEntry& entry : m_entries) {
-        entry.place = {z48Saturate<int32_t>(int64_t{entry.place.x} + dx),
-                       z48Saturate<int32_t>(int64_t{entry.place.y} + dy)};
-    }
-}
-
-void CLabelNameStore::ShiftAndPrune(int32_t dx, int32_t dy, const recti& area) {
-    Shift(dx, dy);
-    std::erase_if(m_entries, [&](const TEntry& entry) { return !area.Contains(entry.place); });
 }

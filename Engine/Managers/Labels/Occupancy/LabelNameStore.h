@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Platform/Core/Z48Std.h"
-#include "Platform/Geometry/Envelope.h"
+#include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/TextRef.h"
 
 uint32_t HashText(z48PWTextRef text);
@@ -33,12 +33,6 @@ public:
         InsertHash(HashText(text), place, group);
     }
     void InsertHash(uint32_t hash, const vec2i& place, int32_t group = kNoGroup);
-    // The entries of a label that goes: those within a few pixels.
-    void EraseNear(uint32_t hash, const vec2i& place);
-
-    void Shift(int32_t dx, int32_t dy);
-    // Forgets what comes to lie outside the area.
-    void ShiftAndPrune(int32_t dx, int32_t dy, const recti& area);
     // The distances stay.
     void Clear() { m_entries.clear(); }
 

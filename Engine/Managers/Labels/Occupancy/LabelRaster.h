@@ -8,6 +8,7 @@
 #include <span>
 
 #include "Engine/Managers/Labels/Geometry/LabelPath.h"
+#include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/TextRef.h"
 
 class CLabelRaster {

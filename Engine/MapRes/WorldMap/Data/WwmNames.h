@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
-#include "Platform/Text/DString.h"
 #include "Platform/Text/LanguageCode.h"
+#include "Platform/Text/StringBaseW.h"
 
 class CWwmNames {
 public:

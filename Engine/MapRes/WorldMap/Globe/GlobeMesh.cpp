@@ -1,10 +1,10 @@
 #include "Engine/MapRes/WorldMap/Globe/GlobeMesh.h"
 
-#include "Engine/Camera/CameraPose.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/WorldMap/Globe/GlobeCamera.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 // Band by band from the north, each westward from the date line. Two more vertices lead to the next band unseen.
 bool CGlobeMesh::Build() {

@@ -6,8 +6,8 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/WorldMap/Data/ElvTile.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatSquareData.h"
-#include "Engine/MapRes/WorldMap/WorldGrid.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "SearchSys/inc/Location/LocationData.h"
 #include "SearchSys/src/Location/ResultTexts.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
 #include "SearchSys/src/Location/Words/SearchTokens.h"

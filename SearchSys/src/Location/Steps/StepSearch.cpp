@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
 #include "SearchSys/src/Location/Steps/AdminList.h"

@@ -11,7 +11,6 @@
 #include "Engine/Api/EngineLock.h"
 #include "Engine/Api/TextImageRenderer.h"
 #include "Engine/ApiImpl/RunningEngine.h"
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestBitmap.h"

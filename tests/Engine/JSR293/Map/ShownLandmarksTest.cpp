@@ -5,7 +5,6 @@
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreBase.h"
-#include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 

@@ -6,7 +6,6 @@
 #include "Engine/Managers/Scene/SceneView.h"
 #include "tests/support/Engine/TappedMap.h"
 #include "tests/support/TestClock.h"
-#include "tests/support/TestText.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -44,7 +43,7 @@ TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
         const vec2i garage = map.GetPixelOf(TappedMap::kGarage);
         const CLandmarkList selection = map.Tap(garage + vec2i(4, -4));
         ASSERT_EQ(GetName(selection), u"Tankstelle A24");
-        EXPECT_EQ(selection.Get(0)->GetStoreId(), CLandmarkStoreMgr::kMapPoiStoreId);
+        EXPECT_EQ(selection.Get(0)->GetStoreId(), StoreId::kMapPois);
         EXPECT_EQ(std::u16string(selection.Get(0)->GetDescription().GetData()), u"Petrol station");
         TRect box;
         EXPECT_GT(map->GetCursorSelectionRect(box), 10);
@@ -66,7 +65,7 @@ TEST(InfoTool, WhatIsNotShownOrMovesIsNotSelected) {
     map->StartPanning(false);
     EXPECT_EQ(GetName(map.Tap(map.GetCentre())), u"nothing");
     map->StopPanning();
-    map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().GetCategoryFilter().RemoveStore(StoreId::kMapPois);
     EXPECT_NE(GetName(map.Tap(map.GetPixelOf(TappedMap::kGarage))), u"Tankstelle A24");
 
     map.Look(TappedMap::kGarage, 10);
@@ -75,7 +74,7 @@ TEST(InfoTool, WhatIsNotShownOrMovesIsNotSelected) {
 
 TEST(InfoTool, HousesStandOnTheSideThatWasTapped) {
     TappedMap map;
-    map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().GetCategoryFilter().RemoveStore(StoreId::kMapPois);
     map.Look({230, 20}, 0, 0, 90);
     const CLandmarkList north = map.Tap(map.GetPixelOf({230, 15})), south = map.Tap(map.GetPixelOf({230, -8}));
     ASSERT_EQ(north.GetCount() * south.GetCount(), 1);
@@ -190,7 +189,7 @@ TEST(InfoTool, MarksAreDrawnUntilTheyAreCleared) {
         return map.CountChangedPixels(before);
     };
     EXPECT_EQ(countMarked(-1), 0) << "of no store";
-    EXPECT_GT(countMarked(CLandmarkStoreMgr::kMapPoiStoreId), 100);
+    EXPECT_GT(countMarked(StoreId::kMapPois), 100);
     map->ClearMarkedLandmarks();
     map.Settle();
     EXPECT_EQ(map.CountChangedPixels(before), 0);

@@ -86,12 +86,11 @@ TEST_F(LabelMgr, NamesWhatTheViewShows) {
     EXPECT_EQ(hotel.GetWidth(), 30) << "4.8 mm";
 
     // In a pin whose tip is at its place.
-    map.GetPreferences().GetDisplayCustomization().SetDisplayMode(CLandmarkStoreMgr::kMapPoiStoreId,
-                                                                  TDisplayMode::Icon);
+    map.GetPreferences().GetDisplayCustomization().SetDisplayMode(StoreId::kMapPois, TDisplayMode::Icon);
     map.Settle();
     EXPECT_NE(map.FindIcon(88), recti());
     EXPECT_LT(map.FindIcon(kHotelIcon).maxY, hotel.GetCenter().y);
-    map.GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
+    map.GetPreferences().GetCategoryFilter().RemoveStore(StoreId::kMapPois);
     map.Settle();
     EXPECT_EQ(map.FindIcon(88), recti());
 

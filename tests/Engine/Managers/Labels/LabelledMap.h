@@ -6,7 +6,7 @@
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/RunningEngine.h"
-#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
@@ -18,7 +18,7 @@ public:
 
     explicit LabelledMap(TestPhone& started, const vec2i& size = {480, 400}, TestMap* beside = nullptr)
         : TestMap(started, size.x, size.y, beside) {
-        GetPreferences().GetCategoryFilter().AddStore(CLandmarkStoreMgr::kMapPoiStoreId);
+        GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
         Settle();
     }
 

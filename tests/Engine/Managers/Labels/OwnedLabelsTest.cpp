@@ -48,7 +48,7 @@ protected:
     void SetUp() override {
         ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
         m_map.emplace(m_phone);
-        m_map->GetPreferences().GetCategoryFilter().RemoveStore(CLandmarkStoreMgr::kMapPoiStoreId);
+        m_map->GetPreferences().GetCategoryFilter().RemoveStore(StoreId::kMapPois);
         m_map->SetDpi(160);
         CMapResExtMgr& extensions = z48GetSceneMgr()->GetExtensions().GetManager();
         auto extension = std::make_unique<AskingExtension>(extensions.GetDataset(CMapResExt::RoadBlocks)->GetScene());

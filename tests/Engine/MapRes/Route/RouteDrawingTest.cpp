@@ -1,6 +1,5 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Layers/LayerMgr.h"
-#include "Engine/Managers/Engine.h"
 #include "Platform/Core/Edition.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/HeapRefusal.h"

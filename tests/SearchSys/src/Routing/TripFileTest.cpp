@@ -4,7 +4,6 @@
 #include "Platform/Core/System.h"
 #include "Platform/Db/db_table.h"
 #include "Platform/IO/FileUtils.h"
-#include "SearchSys/src/Routing/WayPoint.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"

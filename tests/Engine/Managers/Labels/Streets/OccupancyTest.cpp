@@ -141,13 +141,4 @@ TEST_F(LabelNameStore, FindsNamesByDistanceAndGroup) {
     EXPECT_TRUE(m_store.Find(u"b", {200, 0}, Free, 5));
 }
 
-TEST_F(LabelNameStore, MovesAndForgetsNames) {
-    for (const int32_t x : {0, 100, 200}) m_store.Insert(u"a", {x, 0});
-    m_store.EraseNear(HashText(u"a"), {10, 0});
-    m_store.EraseNear(HashText(u"a"), {109, 9});
-    m_store.ShiftAndPrune(50, 0, {50, 0, 250, 10});
-    EXPECT_TRUE(m_store.Find(u"a", {50, 0}, Free));
-    EXPECT_FALSE(m_store.Find(u"a", {150, 0}, Free) || m_store.Find(u"a", {250, 0}, Free));
-}
-
 }  // namespace

@@ -4,7 +4,6 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/Camera/MapController.h"
-#include "Engine/Graphics/SceneLight.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
