@@ -68,7 +68,17 @@ TEST_F(CatalogConcurrent, IsSearched) {
     zones.Add(CStringImpl(u"a"));
     zones.Add(CStringImpl(u"b"));
     EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenTravelGuideCatalog(zones, &m_test.progress)), 0);
-    EXPECT_EQ(m_test.server.TakeRequests(), "GL parent=12 map_zones=0x613b62; ");
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenTrafficCatalog(zones, &m_test.progress)), 0);
+    EXPECT_EQ(m_test.server.TakeRequests(), "GL parent=12 map_zones=0x613b62; GL parent=4 map_zones=0x613b62; ");
+}
+
+TEST_F(CatalogConcurrent, TheShopMayTellItsCustomersApart) {
+    EXPECT_EQ(m_test.store->SetCustom(7), 0);
+    EXPECT_EQ(m_test.Open(), 0);
+    EXPECT_EQ(m_test.store->SetCustom(0), KInUse);
+    EXPECT_EQ(m_test.server.TakeRequests(), "SETUP custom=7; ");
+    m_test.store->CloseContentStore();
+    EXPECT_EQ(m_test.store->SetCustom(0), 0);
 }
 
 TEST_F(CatalogConcurrent, LevelsAreKeptUntilTheStoreHasOtherOnes) {

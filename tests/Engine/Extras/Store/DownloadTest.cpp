@@ -45,6 +45,9 @@ TEST_F(DownloadConcurrent, PutsContentInItsPlace) {
     CContentStoreItem& item = m_test.GetItem(kBook);
     EXPECT_TRUE(item.CanDownload());
     EXPECT_EQ(item.GetType(), EHumanVoice);
+    z48ApiImpl::CStringImpl address, fileName;
+    EXPECT_EQ(item.GetDownloadInfo(address, fileName, CContentStoreItem::EVersion::EAutomatically), 0);
+    EXPECT_EQ(fileName.Text(), z48PWString(u"Book.speech"));
     m_test.owner.Take();
     EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), 0);
     EXPECT_EQ(m_test.owner.Take(), "added 77; ");
@@ -54,6 +57,10 @@ TEST_F(DownloadConcurrent, PutsContentInItsPlace) {
     const HttpPeer::Request request = m_test.server.GetPeer().Requests().back();
     EXPECT_EQ(request.query.substr(0, 14), "item=7&&shop=9");
     EXPECT_EQ(request.query.find(' '), request.query.npos);
+    const std::string told = z48PAString(address.Text()).c_str();
+    const auto withoutVersion = [](const std::string& query) { return query.substr(0, query.rfind('&')); };
+    EXPECT_EQ(withoutVersion(told.substr(told.find('?') + 1)), withoutVersion(request.query));
+    EXPECT_TRUE(told.ends_with("&force_minor=0")) << told;
 
     // It is there after a restart, without the store.
     m_test.Restart();
