@@ -137,7 +137,7 @@ TEST_F(ServerAnswers, AnAddressIsFoundStepByStep) {
     TSearchInput request;
     request.nSearchType = TSearchInput::Step;
     ASSERT_TRUE(WriteServerResults(results, found, status, request, {}));
-    Answer(Search, WithSize('\0' + GetBytes(results)));
+    Answer(Search, MapServer::WithSize('\0' + Bytes(results)));
 
     const TestSearching searching(m_phone);
     TestProgress progress;  // a step tells its start twice
