@@ -135,14 +135,17 @@ TEST_F(MapControllerView, StateTextBringsTheViewBack) {
 
 TEST_F(MapControllerView, WhatIsOnTheScreenIsVisibleAndWhatIsFarFromItIsNot) {
     EXPECT_FALSE(CMapController(m_scene).IsRectVisible({-1000, -1000, 1000, 1000}));
+    // Near its edge, a map unit may lie on both sides.
+    constexpr int32_t kNear = 50;
+    const recti screen({}, kScreen), inner({kNear, kNear}, kScreen - vec2i(kNear, kNear));
     std::mt19937 random(1);
     for (const TView& view : GetViews()) {
         Look(view);
         const auto getPlace = [&](const vec2i& pixel) { return m_view.GetGroundPoint(pixel) / kFineUnits; };
         for (int32_t i = 0; i < 300; ++i) {
-            const vec2i pixel(static_cast<int32_t>(random() % 1200) - 360, static_cast<int32_t>(random() % 1100));
-            const bool inside = recti({}, kScreen).Contains(pixel);
-            if (!inside && recti({}, kScreen).GetDistance(pixel) < 50) continue;
+            const vec2i pixel{static_cast<int32_t>(random() % 1200) - 360, static_cast<int32_t>(random() % 1100)};
+            const bool inside = inner.Contains(pixel);
+            if (!inside && screen.GetDistance(pixel) < kNear) continue;
             const vec2i place = getPlace(pixel);
             EXPECT_EQ(m_view.IsPointVisible(place), inside) << view;
             EXPECT_EQ(m_view.IsRectVisible({place, 1, 1}), inside) << view;
