@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Engine/Graphics/Renderer.h"
+#include "Platform/Geometry/MapUnits.h"
 
 // --- Quads
 
@@ -146,13 +147,17 @@ void CRouteSymbols::DrawChevrons(const TRouteLinks& links, float width, float me
 }
 
 void CRouteSymbols::DrawDirections(const TRouteLinks& links, float width, uint32_t lastLink) {
+    const auto toMapUnits = [](const std::optional<vec2i>& end) {
+        return end ? std::optional(*end / kFineUnits) : std::nullopt;
+    };
     IMapView& view = m_scene.GetMapView();
     m_arrowBoxes.clear();
     view.GetRenderer().GetBuffer().Begin(EBatch::Triangles, false);
     for (const auto& [index, link] : links) {
         if (index > lastLink) break;
         if (!link.isDrawn || link.GetSource() == CRouteLink::ESource::Spline) continue;
-        link.GetLink().RenderStreetDirections(view, {width, true, link.GetEntry(), link.GetExit()}, m_arrowBoxes);
+        link.GetLink().RenderStreetDirections(
+            view, {width, true, toMapUnits(link.GetEntry()), toMapUnits(link.GetExit())}, m_arrowBoxes);
     }
     view.GetRenderer().GetBuffer().End();
 }

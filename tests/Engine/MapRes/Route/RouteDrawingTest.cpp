@@ -59,6 +59,29 @@ TEST_F(RouteDrawingTest, TheLineLiesOnItsRoadsInEveryView) {
     EXPECT_EQ(Count(map, kAhead), 0);
 }
 
+TEST_F(RouteDrawingTest, ArrowsLieOnTheLine) {
+    constexpr int32_t kNever = -1, kAlways = 0, kWidth = 400, kNear = 12;
+    const auto getPicture = [&](int32_t shownFrom) {
+        map.GetPreferences().GetLayerManager().SetStillViewLevel(z48Api::ILayerManager::eSymbols, 1, shownFrom);
+        Redraw();
+        return map.surface.Read();
+    };
+    ShowRoute({TestRouting::kStation, {456, 382}});  // within a long link
+    for (const int32_t level : {kWholeTown, kStreets}) {
+        LookAt(GetPoints().back(), level);
+        const std::vector<uint32_t> without = getPicture(kNever), with = getPicture(kAlways);
+        recti line, arrows;
+        for (int32_t i = 0; i < std::ssize(with); ++i) {
+            const vec2i pixel(i % kWidth, i / kWidth);
+            if (without[i] == kAhead) line.ExtendByPoint(pixel);
+            if (without[i] != with[i]) arrows.ExtendByPoint(pixel);
+        }
+        line.Inflate(kNear, kNear);
+        EXPECT_EQ(arrows.IsEmpty(), level == kWholeTown) << "from far away they would be too small";
+        EXPECT_TRUE(arrows.IsEmpty() || line.Contains(arrows)) << "at level " << level;
+    }
+}
+
 TEST_F(RouteDrawingTest, CentringOnARouteShowsAllOfIt) {
     ShowRoute({TestRouting::kStation, TestRouting::kOberlorn});
     map.Show(47.5, 9, 50);
