@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <new>
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/CountryInfoService.h"
@@ -208,7 +209,13 @@ void MapRenderManager::ShowFirstView() {
 }
 
 void MapRenderManager::OnCardReturned() {
-    if (const auto surface = m_refusedSurface) SetEglSurface(surface->width, surface->height);
+    const auto surface = m_refusedSurface;
+    if (!surface) return;
+    try {
+        SetEglSurface(surface->width, surface->height);
+    } catch (const std::bad_alloc&) {
+        BRIDGE_LOG("Out of memory");
+    }
 }
 
 void MapRenderManager::DestoryEglSurface() {
