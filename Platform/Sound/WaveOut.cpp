@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <utility>
 
 #include "Platform/Core/MainThreadDispatcher.h"
@@ -139,8 +140,12 @@ uint32_t z48PWaveOut::GetData(std::span<uint8_t> buffer) {
     if (m_state == EState::Idle) return 0;
     const size_t count = std::min({buffer.size(), m_fill, m_ring.size() - m_begin});
     if (count == 0) {
+        try {
+            if (m_listener) z48PMainThreadCall(m_listener).NotifyComplete(KNoError, nullptr);
+        } catch (const std::bad_alloc&) {
+            return 0;  // silence follows, and the end is told after it
+        }
         m_state = EState::Idle;
-        if (m_listener) z48PMainThreadCall(m_listener).NotifyComplete(KNoError, nullptr);
         m_listener = nullptr;
         return 0;
     }
