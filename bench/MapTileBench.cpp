@@ -11,14 +11,19 @@
 
 namespace {
 
-// A city: the towns of a whole country lie on top of each other.
+// A city: the towns of a whole country lie on top of each other, about as dense as the densest tiles of a real one.
 SampleRegion MakeCity() {
     SampleRegion city = MakeLargeRegion(20000);
-    constexpr int32_t kAcross = 2;  // tiles
+    constexpr int32_t kAcross = 6;  // tiles
     const vec2i corner = city.area.GetMin();
+    // To and fro, so that neighbours remain neighbours.
+    const auto fold = [](int32_t tile) {
+        const int32_t there = tile % (2 * kAcross);
+        return std::min(there, 2 * kAcross - 1 - there);
+    };
     const auto move = [&](const vec2i& in) {
         const vec2i tile = (in - corner) / SampleRegion::kTileSize;
-        return (vec2i(tile.x % kAcross, tile.y % kAcross) - tile) * SampleRegion::kTileSize;
+        return (vec2i(fold(tile.x), fold(tile.y)) - tile) * SampleRegion::kTileSize;
     };
     for (SampleLink& link : city.links) {
         const vec2i by = move((link.points[0] + link.points[1]) / 2);

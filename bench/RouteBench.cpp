@@ -1,5 +1,5 @@
 // Route calculation, beside a search from both ends over the region's table in memory that knows every price already.
-// Times are those of the processor, of all threads. ROUTE_TABLE names a real place to be measured and checked as well.
+// Times are those of the processor, of all threads. ROUTE_TABLE names a real place that takes the country's place.
 #include <benchmark/benchmark.h>
 
 #include "Platform/Core/Z48MemMgr.h"
@@ -10,83 +10,94 @@
 
 namespace {
 
-struct Land {
-    explicit Land(SampleRegion made) : region(std::move(made)), files(region) {}
+// Kilometres as the crow flies: some streets away, across a town, to another one, through the country.
+const std::vector<int64_t> kDistances = {1, 3, 30, 200};
 
-    const SampleRegion region;
-    const SampleMap files;
-};
-
-// A number of links, or one of these.
-enum : int64_t { kTown = 0, kTable = 1 };
-
-const Land* GetLand(int64_t which) {
-    static std::map<int64_t, std::unique_ptr<Land>> lands;
-    std::unique_ptr<Land>& land = lands[which];
-    if (land) return land.get();
-    const char* table = std::getenv("ROUTE_TABLE");
-    if (which == kTable && !table) return nullptr;
-    land = std::make_unique<Land>(which == kTown    ? GetSampleRegion()
-                                  : which == kTable ? LoadRegion(table).value()
-                                                    : MakeLargeRegion(static_cast<size_t>(which)));
-    return land.get();
+// Two open links at least that far apart, and not much farther. None when the place is too small.
+std::optional<std::pair<int32_t, int32_t>> PickLinks(const TestRoute& route, const RouteOracle& oracle, int64_t km,
+                                                     std::mt19937& random) {
+    for (int32_t attempt = 0; attempt < 1000000; ++attempt) {
+        const int32_t from = oracle.PickOpenLink(random), to = oracle.PickOpenLink(random);
+        const int64_t metres = CWGS84Utils::GetExactDistM(route.GetPlaceOnLink(from), route.GetPlaceOnLink(to));
+        if (metres >= 1000 * km && metres < 1500 * km) return std::pair(from, to);
+    }
+    return std::nullopt;
 }
 
-// The same routes for every measurement: across the town, or of more than 50 km.
-class Trips {
-public:
-    explicit Trips(const Land& land, bool areLong) : route(land.files), oracle(route) {
-        m_platform.log.SetLevel(ELogLevel::Error);
-        std::mt19937 random(7);
-        while (m_trips.size() < 40) {
-            const vec2i a = route.GetPlaceOnLink(oracle.PickOpenLink(random));
-            const vec2i b = route.GetPlaceOnLink(oracle.PickOpenLink(random));
-            if (CWGS84Utils::GetExactDistM(a, b) < (areLong ? 51000 : 1500)) continue;
-            if (route.Calculate({a, b}) == TAlgErrors::None) m_trips.emplace_back() = route.engine->GetWaypoints();
-        }
-    }
+// The same routes for every measurement, with their ends found on the map.
+using Trips = std::deque<CSSWaypoints>;
 
-    void TakeNext() {
-        CSSWaypoints &next = m_trips[m_next++ % m_trips.size()], &waypoints = route.engine->GetWaypoints();
-        for (const int32_t i : {0, 1}) waypoints.GetWaypoint(i)->match = next.GetWaypoint(i)->match;
+// A country, or the real place, without what routes don't need. It takes seconds to make, so all measurements share it.
+class Land {
+public:
+    Land() { m_platform.log.SetLevel(ELogLevel::Fatal); }
+
+    const Trips& GetTrips(int64_t km) {
+        constexpr size_t kCount = 20;
+        const auto [at, isNew] = m_trips.try_emplace(km);
+        Trips& trips = at->second;
+        std::mt19937 random(7);
+        while (isNew && trips.size() < kCount) {
+            const auto links = PickLinks(route, oracle, km, random);
+            if (!links) break;
+            const vec2i from = route.GetPlaceOnLink(links->first), to = route.GetPlaceOnLink(links->second);
+            if (route.Calculate({from, to}) == TAlgErrors::None) trips.emplace_back() = route.engine->GetWaypoints();
+        }
+        return trips;
     }
 
 private:
+    static SampleRegion MakeRegion() {
+        const char* table = std::getenv("ROUTE_TABLE");
+        SampleRegion made = table ? LoadRegion(table).value() : MakeLargeRegion(150000);
+        made.areas.clear();
+        made.points.clear();
+        return made;
+    }
+
     TestPlatform m_platform;
 
 public:
-    TestRoute route;
-    RouteOracle oracle;
+    const SampleRegion region = MakeRegion();
+    const SampleMap files{region};
+    TestRoute route{files};
+    RouteOracle oracle{route};
 
 private:
-    std::deque<CSSWaypoints> m_trips;
-    size_t m_next = 0;
+    std::map<int64_t, Trips> m_trips;
 };
 
+Land& GetLand() {
+    static Land land;
+    return land;
+}
+
+// What is told of a distance is the mean of all its trips.
 template <class Step>
 void Measure(benchmark::State& state, Step step) {
-    const Land* land = GetLand(state.range(0));
-    if (!land) return state.SkipWithError("no ROUTE_TABLE");
-    Trips trips(*land, state.range(0) > kTable);
+    Land& land = GetLand();
+    const Trips& trips = land.GetTrips(state.range(0));
+    if (trips.empty()) return state.SkipWithError("the place is too small");
     size_t settled = 0;
-    for (auto _ : state) {
-        trips.TakeNext();
-        step(trips, settled);
+    while (state.KeepRunningBatch(std::ssize(trips))) {
+        for (const CSSWaypoints& trip : trips) {
+            land.route.engine->GetWaypoints() = trip;
+            step(land, settled);
+        }
     }
     state.counters["settled"] = {static_cast<double>(settled), benchmark::Counter::kAvgIterations};
 }
 
 void Yardstick(benchmark::State& state) {
-    Measure(state, [](Trips& trips, size_t& settled) {
-        benchmark::DoNotOptimize(trips.oracle.FindLeastCostBothWays(settled));
-    });
+    Measure(state,
+            [](Land& land, size_t& settled) { benchmark::DoNotOptimize(land.oracle.FindLeastCostBothWays(settled)); });
 }
 
 // What the yardstick does, out of the map's bytes.
 void SearchAlone(benchmark::State& state) {
     std::vector<uint8_t> memory(10 << 20);
-    Measure(state, [&](Trips& trips, size_t& settled) {
-        CRoutingEngine& engine = *trips.route.engine;
+    Measure(state, [&](Land& land, size_t& settled) {
+        CRoutingEngine& engine = *land.route.engine;
         const TWayPoint &start = *engine.GetWaypoints().GetWaypoint(0), &end = *engine.GetWaypoints().GetWaypoint(1);
         C3DFile& map = *engine.GetDBReader();
         TRoute route;
@@ -117,39 +128,42 @@ struct PeakMemory final : IProgress {
 // With the thread, the manoeuvres and their texts.
 void WholeRoute(benchmark::State& state) {
     PeakMemory memory;
-    Measure(state, [&](Trips& trips, size_t& settled) {
+    Measure(state, [&](Land& land, size_t& settled) {
         CRoutingEngine::ResetRouteCache();
-        if (trips.route.Run(&memory) != TAlgErrors::None) std::abort();
-        settled += trips.route.engine->GetRoute().result.settledCount;
+        if (land.route.Run(&memory) != TAlgErrors::None) std::abort();
+        settled += land.route.engine->GetRoute().result.settledCount;
     });
     state.counters["peakMB"] = static_cast<double>(memory.peak) / (1 << 20);
 }
 
-// How good the routes are: the fastest by car, the shortest, on foot, and with all that can be avoided.
+// How good the routes are: the fastest by car, the shortest, on foot, and with all that can be avoided. Every
+// repetition tries others.
 void CompareWithOracle(benchmark::State& state) {
-    const Land* land = GetLand(state.range(0));
-    if (!land) return state.SkipWithError("no ROUTE_TABLE");
-    TestPlatform platform;
-    platform.log.SetLevel(ELogLevel::Fatal);
-    TestRoute route(land->files);
-    route.choices.SetRouteType(state.range(1) == 1);
-    route.choices.SetTransportMode(state.range(1) == 2 ? z48Api::IRoutePreferences::Walking
-                                                       : z48Api::IRoutePreferences::FirstVehicle);
-    route.choices.SetAvoidMotorways(state.range(1) == 3);
-    route.choices.SetAvoidTollRoads(state.range(1) == 3);
-    route.choices.SetAvoidFerries(state.range(1) == 3);
+    Land& land = GetLand();
+    std::vector<int64_t> distances;
+    std::ranges::copy_if(kDistances, std::back_inserter(distances),
+                         [&](int64_t km) { return !land.GetTrips(km).empty(); });
+    const int64_t kind = state.range(0);
+    TestRoute route(land.files);
+    route.choices.SetRouteType(kind == 1);
+    route.choices.SetTransportMode(kind == 2 ? z48Api::IRoutePreferences::Walking
+                                             : z48Api::IRoutePreferences::FirstVehicle);
+    route.choices.SetAvoidMotorways(kind == 3);
+    route.choices.SetAvoidTollRoads(kind == 3);
+    route.choices.SetAvoidFerries(kind == 3);
     RouteOracle oracle(route);
-    std::mt19937 random(1);
+    static std::mt19937 random(1);
     const auto isOpen = [&](int32_t waypoint) {
         const TLinkRef& link = route.engine->GetWaypoints().GetWaypoint(waypoint)->match.link;
         return link.IsValid() && oracle.IsOpen(route.GetLinkIndex(link));
     };
+    size_t next = 0;
     for (auto _ : state) {
-        int32_t from, to;
-        do {
-            from = oracle.PickOpenLink(random), to = oracle.PickOpenLink(random);
-            route.SetWaypoints({route.GetPlaceOnLink(from, 0.3), route.GetPlaceOnLink(to, 0.6)});
-        } while (!isOpen(0) || !isOpen(1));
+        const auto links = PickLinks(route, oracle, distances[next++ % distances.size()], random);
+        if (!links) continue;
+        const auto [from, to] = *links;
+        route.SetWaypoints({route.GetPlaceOnLink(from, 0.3), route.GetPlaceOnLink(to, 0.6)});
+        if (!isOpen(0) || !isOpen(1)) continue;
         const TAlgErrors result = route.Run();
         size_t settled = 0;
         const std::optional<int64_t> best = oracle.FindLeastCostBothWays(settled);
@@ -164,9 +178,9 @@ void CompareWithOracle(benchmark::State& state) {
         state.counters[verdict].value += 1;
         // Such a route should be dearer only by the roads that it may take.
         const auto isAvoided = [&](int32_t link) {
-            return land->region.links[link].toll || land->region.links[link].roadClass == SampleLink::Motorway;
+            return land.region.links[link].toll || land.region.links[link].roadClass == SampleLink::Motorway;
         };
-        if (state.range(1) == 3 && excess > 0.01 && std::ranges::any_of(route.GetTravelledLinks(), isAvoided)) {
+        if (kind == 3 && excess > 0.01 && std::ranges::any_of(route.GetTravelledLinks(), isAvoided)) {
             state.counters["dearerOnAvoided"].value += 1;
         }
         state.counters["worst%"].value = std::max(state.counters["worst%"].value, 100 * excess);
@@ -180,12 +194,8 @@ void CompareWithOracle(benchmark::State& state) {
 
 // By car from places that lie nearest to a footpath, to places that the roads lead to.
 void FromClosedLinks(benchmark::State& state) {
-    const Land* land = GetLand(state.range(0));
-    if (!land) return state.SkipWithError("no ROUTE_TABLE");
-    TestPlatform platform;
-    platform.log.SetLevel(ELogLevel::Fatal);
-    TestRoute route(land->files);
-    const std::vector<SampleLink>& links = land->region.links;
+    TestRoute& route = GetLand().route;
+    const std::vector<SampleLink>& links = GetLand().region.links;
     const auto hub = std::ranges::find_if(
         links.begin() + std::ssize(links) / 2, links.end(),
         [](const SampleLink& link) { return GetRoadLayer(link) == 1 && link.way == SampleLink::Both; });
@@ -199,15 +209,14 @@ void FromClosedLinks(benchmark::State& state) {
     }
 }
 
-void OnAllLands(benchmark::internal::Benchmark* measurement) {
-    measurement->ArgsProduct({{kTown, kTable, 75000, 300000}})->Iterations(200)->MeasureProcessCPUTime();
-    measurement->Unit(benchmark::kMicrosecond);
+void OnAllDistances(benchmark::internal::Benchmark* measurement) {
+    measurement->ArgName("km")->ArgsProduct({kDistances})->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 }
 
 }  // namespace
 
-BENCHMARK(Yardstick)->Apply(OnAllLands);
-BENCHMARK(SearchAlone)->Apply(OnAllLands);
-BENCHMARK(WholeRoute)->Apply(OnAllLands);
-BENCHMARK(FromClosedLinks)->Arg(kTable)->Iterations(1000);
-BENCHMARK(CompareWithOracle)->ArgsProduct({{kTown, kTable, 75000, 300000}, {0, 1, 2, 3}})->Iterations(1000);
+BENCHMARK(Yardstick)->Apply(OnAllDistances);
+BENCHMARK(SearchAlone)->Apply(OnAllDistances);
+BENCHMARK(WholeRoute)->Apply(OnAllDistances);
+BENCHMARK(FromClosedLinks)->Iterations(100)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CompareWithOracle)->DenseRange(0, 3)->Iterations(100)->Unit(benchmark::kMicrosecond);
