@@ -91,6 +91,8 @@ struct TNavContext {
     bool HasCorridor() const { return corridor.x != Z48::TAdvancedLocation::kUndefined; }
     // The calculation has the route while it runs.
     bool HasRoute(bool complete) const { return routing && routing->HasRoute(complete); }
+    // A calculation may also end while a fix is worked on. Nothing can be said about the vehicle and that route yet.
+    bool HasMatchedRoute() const { return isRouteMatched && HasRoute(true); }
     bool HasSegments() const { return HasRoute(false) && !routing->GetPathSegments().empty(); }
     const CPathLinkArray& GetLinks() const { return routing->GetPathLinks(); }
     const CPathSegmentArray& GetSegments() const { return routing->GetPathSegments(); }

@@ -58,7 +58,8 @@ void CNavInformation::FillNavInfo() {
     FillSignal();
     using enum ENavigationState;
     const ENavigationState state = m_context.gps.state;
-    info.hasNoRoute = !m_context.HasRoute(true) || state == OffRoute || state == RecalculationDue || state == WrongWay;
+    info.hasNoRoute =
+        !m_context.HasMatchedRoute() || state == OffRoute || state == RecalculationDue || state == WrongWay;
     FillStart();
     if (pathLink != TNavContext::kNoPathLink) ApplyLookAhead();
 }

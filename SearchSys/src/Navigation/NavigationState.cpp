@@ -23,7 +23,7 @@ void CNavigationState::UpdateNavigationState() {
         next = ENext::Stop;
     }
     if (next == ENext::Stop) return;
-    if (m_context.isRouteMatched && m_context.HasRoute(true) && m_context.HasSegments() && !HandleRoute()) return;
+    if (m_context.HasMatchedRoute() && m_context.HasSegments() && !HandleRoute()) return;
 
     const bool isGuided = m_context.gps.state == OnRoute && (m_context.gps.motion.isHeadingStable ||
                                                              m_context.fix.speed > m_context.gps.motion.minimumSpeed);

@@ -37,7 +37,7 @@ void CRecalculation::CheckOffRoute(int32_t pathLink) {
     using enum ENavigationState;
     ENavigationState& state = m_context.gps.state;
     const bool isAlongRoute = pathLink != TNavContext::kNoPathLink && m_context.gps.match.current.bAlongRoute;
-    if (m_context.HasRoute(true)) {
+    if (m_context.HasMatchedRoute()) {
         if ((state == OffRoute || state == RecalculationDue || state == TrafficChanged) && !m_traffic.HasRadius()) {
             state = Rejoining;
         } else if (state == WrongWay && pathLink == TNavContext::kNoPathLink) {
