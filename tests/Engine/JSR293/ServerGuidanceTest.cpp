@@ -193,7 +193,7 @@ protected:
         Plan({TestRouting::kStation, destination});
         Begin(destination);
         ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
-        Drive(30);
+        Drive(45);  // to a road from which there is another way on: who does not turn round drives round the block, too
         ASSERT_EQ(guidance->BlockRoadAhead(300), KNoError);
         const std::vector<TLinkRef> blocked = GetBlockedLinks();
         for (int32_t i = 0; i < 10 && LeadsOver(blocked); ++i) Drive(1);
