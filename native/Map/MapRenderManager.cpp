@@ -111,10 +111,8 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     m_focusArea = {0, 0, GetMagnitude(width), GetMagnitude(height)};
     m_refusedSurface.reset();
     if (width == 0 || height == 0) return;
-    if (!Attach()) {
-        m_refusedSurface = {width, height};
-        return;
-    }
+    m_refusedSurface = {width, height};  // until it shows the map: memory may run out at any point
+    if (!Attach()) return;
 
     applyMapCustomization();
     if (!std::exchange(m_hasOpenConnection, true)) m_engine.GetNetworkService().OpenConnection();
@@ -127,6 +125,7 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
         BRIDGE_LOG("MapRenderManager::SetEglSurface() Map service faild to start rendering");
         return;
     }
+    m_refusedSurface.reset();
     ShowFirstView();
 }
 
