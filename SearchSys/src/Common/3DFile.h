@@ -33,7 +33,6 @@ public:
 
     // Takes the frame of the reader's map, or that of the world without a reader. No other thread may be reading.
     bool Init(IReader* reader, IUIString* uiString);
-    void SetReader(IReader* reader) { m_reader = reader; }
     IReader* GetReader() const { return m_reader; }
     IUIString* GetUIString() const { return m_uiString; }
     // A text of the user interface; empty without a table of them.

@@ -32,8 +32,8 @@ bool CLocationEngine::Init(IReader* reader, IUIString* strings, uint32_t mapId, 
     if (!map) return false;
     if (m_map) C3DFile::DeleteInstance(m_map, m_map->GetMapId());
     m_map = map;
-    // Routes and other searches may be reading it.
-    return Z48_LOG_UNLESS(map->IsInitialised() || map->Init(reader, strings), "Error initialization db reader!");
+    // Routes and other searches may be reading it. A route of the map server may have it from before it was open.
+    return Z48_LOG_UNLESS(map->GetReader() == reader || map->Init(reader, strings), "Error initialization db reader!");
 }
 
 bool CLocationEngine::SetCategoryFilter(int32_t category, bool wanted) {

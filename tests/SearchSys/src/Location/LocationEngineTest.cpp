@@ -85,6 +85,19 @@ TEST_F(LocationEngine, RefusesWhatIsNoSearch) {
     EXPECT_FALSE(store->StartSearch({}, nullptr));
 }
 
+// A route of the map server has it then.
+TEST_F(PlatformTest, SearchesAMapThatWasAskedForBeforeItWasOpen) {
+    TestSearch search;
+    search.engine.reset();
+    const uint32_t mapId = search.map.reader.GetMapId();
+    C3DFile* const file = C3DFile::GetInstance(mapId);
+    ASSERT_TRUE(file->Init(nullptr, nullptr));
+    search.engine = search.MakeEngine();
+    EXPECT_FALSE(search.Find(u"Seestrasse 12").empty());
+    search.engine.reset();
+    C3DFile::DeleteInstance(file, mapId);
+}
+
 TEST_F(LocationEngine, HostileRequestsEndLikeAnyOther) {
     const std::u16string texts[] = {
         u"",
