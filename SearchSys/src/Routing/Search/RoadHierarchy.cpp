@@ -84,7 +84,7 @@ bool CRoadHierarchy::Admits(ESearchSide which, const TRoadLink& from, const TCon
     TSide& side = m_sides[which];
     if (IsFreeOfRules(from)) return true;
     // While there is no flood to be dammed, a corridor would only cost the way to the next exit of a motorway.
-    constexpr uint32_t kFlood = 1000;
+    constexpr uint32_t kFlood = 4000;
     const bool admits =
         (m_corridorWidth == 0 || IsInCorridor(side, next) || side.settledCount < kFlood) &&
         (GetRank(next.layer) <= side.lowestLayer || LooksAtAllLayers(side, m_sides[GetOtherSide(which)]));

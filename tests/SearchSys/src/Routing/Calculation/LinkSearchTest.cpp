@@ -129,8 +129,8 @@ TEST_F(LinkSearchTest, TakesLongStretchesInOneStepAndTellsAllTheirLinks) {
 TEST_F(LinkSearchTest, LeavesTheCorridorForTheOnlyWayAndForTheWayRoundAToll) {
     for (const bool hasTollBridge : {false, true}) {
         RouteNet net;
-        constexpr int32_t kSide = 20;
-        constexpr double kEast = 1200, kTop = kStep * (kSide - 1), kBridge = kTop + 15000, kPiece = 150;
+        constexpr int32_t kSide = 34;
+        constexpr double kEast = 1800, kTop = kStep * (kSide - 1), kBridge = kTop + 15000, kPiece = 150;
         for (const double west : {0.0, kEast}) {
             AddStreetGrid(net, {west, 0}, kSide);
             for (double y = kTop; y < kBridge; y += kPiece) net.Add({{west, y}, {west, y + kPiece}});
@@ -156,6 +156,23 @@ TEST_F(LinkSearchTest, LeavesTheCorridorForTheOnlyWayAndForTheWayRoundAToll) {
             CLegSearch(bare.context, bare.leg).DoSearchPath(route.engine->GetPathLinks(), bare.route.connections));
         EXPECT_EQ(oracle.GetCostOfRoute(), oracle.FindLeastCost().value());
     }
+}
+
+// The direct way between two towns is a track, and the motorway begins 36 km behind.
+TEST_F(LinkSearchTest, GoesBackToAMotorway) {
+    RouteNet net;
+    constexpr double kTown = 36000, kGoal = kTown + 30000, kEast = -1000, kPiece = 500;
+    for (const double south : {kTown, kGoal}) AddStreetGrid(net, {0, south}, 28);
+    for (double y = 0; y < kGoal; y += kPiece) {
+        net.Add({{0, y}, {0, y + kPiece}}).roadClass = y < kTown ? SampleLink::MainRoad : SampleLink::UnpavedRoad;
+        net.Add({{kEast, y}, {kEast, y + kPiece}}).roadClass = SampleLink::Motorway;
+    }
+    for (const double y : {0.0, kGoal}) net.Add({{kEast, y}, {0, y}}).roadClass = SampleLink::MainRoad;
+    FinishRoads(net);
+    const SampleMap files(net);
+    TestRoute route(files);
+    route.SetWaypoints({net.GetPlace({425, kTown + 300}), net.GetPlace({425, kGoal + 300})});
+    ExpectNearlyBest(route, RouteOracle(route), 0.01);
 }
 
 TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
