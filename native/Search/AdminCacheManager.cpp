@@ -31,7 +31,8 @@ int32_t AdminCacheManager::Take(const IAdminArea& area) {
     copy->Assign(area);
     m_entries.push_back({std::move(copy)});
     const int32_t index = GetCount() - 1;
-    m_byName.emplace(m_entries.back().area->GetName().GetData(), index);
+    const std::u16string_view name = m_entries.back().area->GetName().GetData();
+    if (!name.empty()) m_byName.emplace(name, index);
     return index;
 }
 

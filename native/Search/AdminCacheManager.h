@@ -57,5 +57,5 @@ private:
     void DumpEntry(const char* scope, int32_t index) const;
 
     std::vector<TEntry> m_entries;
-    std::unordered_multimap<std::u16string_view, int32_t> m_byName;  // the names lie in the areas
+    std::unordered_multimap<std::u16string_view, int32_t> m_byName;  // of those with a name; it lies in the area
 };
