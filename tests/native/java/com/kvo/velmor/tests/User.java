@@ -594,8 +594,10 @@ final class User {
     }
 
     /** Also from inside a callback. What is on a card that has gone can't be saved. */
+    /** The end would save his places, too, but could not tell that it has failed. */
     private void leave() {
-        if (!isCardAway && !isStaying) Native.VelmorUninitializeEngine();
+        if (isCardAway || isStaying || NativeIndexer.VelmorIndexerFlush() != 0) return;
+        Native.VelmorUninitializeEngine();
     }
 
     /** In its place lies something where nothing can be read or written. */
