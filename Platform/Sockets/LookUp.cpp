@@ -2,6 +2,7 @@
 
 #include <netdb.h>
 
+#include <algorithm>
 #include <chrono>
 #include <new>
 #include <system_error>
@@ -37,7 +38,12 @@ int CLookUp::Ask() {
     try {
         for (const addrinfo* entry = found.get(); entry; entry = entry->ai_next) {
             if (entry->ai_family != AF_INET) continue;
-            m_addresses.push_back(*reinterpret_cast<const sockaddr_in*>(entry->ai_addr));
+            const sockaddr_in& address = *reinterpret_cast<const sockaddr_in*>(entry->ai_addr);
+            // That of localhost comes twice where the hosts file has one for IPv6, too.
+            const auto isSame = [&](const sockaddr_in& other) {
+                return other.sin_addr.s_addr == address.sin_addr.s_addr;
+            };
+            if (std::ranges::none_of(m_addresses, isSame)) m_addresses.push_back(address);
         }
     } catch (const std::bad_alloc&) {
         return EAI_MEMORY;

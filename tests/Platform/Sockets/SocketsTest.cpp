@@ -85,7 +85,7 @@ TEST_F(SocketAddressTest, DottedTextsAndNames) {
     EXPECT_EQ(text, kLoopback);
     z48std::vector<sockaddr_in> addresses;
     EXPECT_TRUE(ResolveAllHosts(u"localhost", addresses));
-    EXPECT_EQ(addresses.size(), 1u) << "not once for each type of socket";
+    EXPECT_EQ(addresses.size(), 1u) << "each comes once";
     EXPECT_FALSE(ResolveAllHosts(u"x.invalid", addresses));
     EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excSocketInit);
 }
