@@ -11,7 +11,7 @@
 class ServerProcess {
 public:
     ServerProcess() {
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("serve_map");
+        const std::string program = std::filesystem::path(kOwnProgram).replace_filename("serve_map");
         std::array<int, 2> input{}, output{};
         if (pipe(input.data()) != 0 || pipe(output.data()) != 0) std::abort();
         m_child = fork();
@@ -39,6 +39,9 @@ public:
     const std::string& GetAddress() const { return m_address; }
 
 private:
+    // Asked for at the start: in a chroot, a test that has made mounts of its own would hear of a path outside.
+    static inline const std::filesystem::path kOwnProgram = std::filesystem::read_symlink("/proc/self/exe");
+
     pid_t m_child = 0;
     int m_input = -1, m_output = -1;
     std::string m_address;
