@@ -61,7 +61,7 @@ public:
     // that has all its tiles.
     void SetEglSurface(int32_t width, int32_t height);
     void DestoryEglSurface();
-    // Takes a surface that was given while the card was out.
+    // Takes up a surface that could not show the map so far.
     void OnCardReturned();
     void SetBackgroundSurface(int32_t width, int32_t height);
     void UnSetBackgroundSurface();

@@ -593,11 +593,15 @@ final class User {
         phone.showMap(Suite.WIDTH, Suite.HEIGHT);
     }
 
-    /** Also from inside a callback. What is on a card that has gone can't be saved. */
-    /** The end would save his places, too, but could not tell that it has failed. */
+    /**
+     * Also from inside a callback. What is on a card that has gone can't be saved. The end would save his places, too,
+     * but could not tell that it has failed.
+     */
     private void leave() {
-        if (isCardAway || isStaying || NativeIndexer.VelmorIndexerFlush() != 0) return;
-        Native.VelmorUninitializeEngine();
+        if (isCardAway || isStaying) return;
+        int answer = NativeIndexer.VelmorIndexerFlush();
+        expectDone(answer, "the flush");
+        if (answer == 0) Native.VelmorUninitializeEngine();
     }
 
     /** In its place lies something where nothing can be read or written. */
