@@ -3,8 +3,6 @@
 #include "Icon/Icon_DB_Picture.h"
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Loader.h"
-#include "Platform/Core/Exception.h"
-#include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
@@ -19,20 +17,6 @@ constexpr uint32_t kFirstUserResId = 10;
 
 constexpr bool IsUserResId(uint32_t id) {
     return id >= kFirstUserResId && id <= kGroupMask;
-}
-
-// Of a database that did not open: whether that lies in what it holds. Otherwise it may open another time.
-bool IsContentDamaged() {
-    const z48PException* error = z48PSystem::GetLastError();
-    switch (error ? error->type : z48PException::excInvalid) {
-        case z48PException::excMemory:
-        case z48PException::excFileOpen:
-        case z48PException::excFileSeek:
-        case z48PException::excFileAccess:
-            return false;
-        default:
-            return true;
-    }
 }
 
 EApiResult DecodeImage(z48POffscreen& image, const IconRecordReader& icon, z48POffscreen::PColorDepth depth,
@@ -95,10 +79,7 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
         return KNoError;
     }
     m_database.Discard();
-    if (!IsContentDamaged()) return KIoError;
-    const z48PWString kept = path + u".damaged";
-    Z48_LOG(Error, "Icon database is damaged and goes to %s", z48PAString(kept).c_str());
-    return z48PFileUtils::RenameFile(path, kept, true) ? CreateUserFile(path) : KIoError;
+    return z48PFileUtils::PutAsideDamaged(path) ? CreateUserFile(path) : KIoError;
 }
 
 EApiResult Resource::CreateUserFile(const z48PWString& path) {

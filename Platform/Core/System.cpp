@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <csignal>
@@ -166,7 +167,13 @@ void z48PSystem::GetLogFolder(z48PWStringBase& path) {
 int64_t z48PSystem::GetDiskFreeSpace(z48PWTextRef path) {
     if (const int64_t set = g_freeSpaceOverride; set >= 0) return set;
     struct statfs volume;
-    return GetVolume(path, volume) ? static_cast<int64_t>(volume.f_bfree) * volume.f_bsize : -1;
+    // Some of what is free is kept for the system.
+    return GetVolume(path, volume) ? static_cast<int64_t>(volume.f_bavail) * volume.f_bsize : -1;
+}
+
+int64_t z48PSystem::GetSpaceToFill(z48PWTextRef path) {
+    const int64_t free = GetDiskFreeSpace(path);
+    return free < 0 ? -1 : std::max<int64_t>(free - kSpaceToLeave, 0);
 }
 
 int64_t z48PSystem::GetDiskTotalSpace(z48PWTextRef path) {

@@ -61,8 +61,15 @@ public:
     void SetStorageFull(bool full) { m_storageFull = full; }
     bool IsStorageFull() const { return m_storageFull; }
 
+    // The engine starts only with so much free space on its storage.
+    static constexpr int64_t kSpaceForStart = 15 << 20;
+    // What fills the storage, downloads and caches of tiles, leaves more: logs, settings and places still grow.
+    static constexpr int64_t kSpaceToLeave = 2 * kSpaceForStart;
+
     // Bytes on the volume of the path or of its nearest parent that exists; -1 on failure.
     static int64_t GetDiskFreeSpace(z48PWTextRef path);
+    // How much of it downloads and caches may take.
+    static int64_t GetSpaceToFill(z48PWTextRef path);
     static int64_t GetDiskTotalSpace(z48PWTextRef path);
     int64_t GetResourceFreeSpace(int32_t type) const;
     int64_t GetResourceTotalSpace(int32_t type) const;

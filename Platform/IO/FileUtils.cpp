@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 
@@ -84,6 +85,26 @@ bool DeleteEntry(int parent, const char* name) {
     }
     closedir(entries);
     return unlinkat(parent, name, AT_REMOVEDIR) == 0 && deleted;
+}
+
+// Whether what the thread has recorded last tells nothing about the content of a file.
+bool HasFailedBeforeReading() {
+    const z48PException* error = z48PSystem::GetLastError();
+    switch (error ? error->type : z48PException::excInvalid) {
+        case z48PException::excMemory:
+        case z48PException::excFileOpen:
+        case z48PException::excFileSeek:
+        case z48PException::excFileAccess:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Whether the storage takes a file beside that one now.
+bool CanWriteBeside(z48PWTextRef path) {
+    z48PFileReplacement trial(path);
+    return trial.IsOpen() && trial.GetFile().Write(uint8_t{0}) && trial.GetFile().Sync();
 }
 
 struct THeapFree {
@@ -171,6 +192,12 @@ void AppendPath(z48PWStringBase& folder, z48PWTextRef name) {
 
 bool IsAbsolutePath(z48PWTextRef path) {
     return path.View().starts_with(u'/');
+}
+
+z48PWString GetPathBeside(z48PWTextRef path, const char16_t* ending) {
+    z48PWString beside;
+    if (path.size() == 0 || !beside.Assign(path) || !beside.AppendN(ending)) beside.Clear();
+    return beside;
 }
 
 bool IsValidFileName(z48PWTextRef name) {
@@ -314,6 +341,14 @@ bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target) {
     return SyncPath(finished) && RenameSafely(finished, target);
 }
 
+bool PutAsideDamaged(z48PWTextRef path) {
+    if (HasFailedBeforeReading() || GetFileSize(path) < 0 || !CanWriteBeside(path)) return false;
+    const z48PWString kept = GetPathBeside(path, u".damaged");
+    if (!RenameFile(path, kept, true)) return false;
+    Z48_LOG(Error, "A file is damaged and goes to %s", z48PAString(kept).c_str());
+    return true;
+}
+
 void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed) {
     z48PSystem* system = z48Platform::GetSystem();
     if (!system) return;
@@ -357,12 +392,8 @@ bool DeleteTree(z48PWTextRef path) {
 bool z48PFileReplacement::Open(z48PWTextRef path) {
     Cancel();
     // Always the same, so that the next attempt clears up after a killed one, and such that no real file ends so.
-    constexpr char16_t kEnding[] = u".~unfinished~";
-    z48PWString unfinished;
-    if (path.size() > 0 && unfinished.Assign(path) && unfinished.AppendN(kEnding) && m_target.Assign(path) &&
-        m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) {
-        return true;
-    }
+    const z48PWString unfinished = z48PFileUtils::GetPathBeside(path, u".~unfinished~");
+    if (m_target.Assign(path) && m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) return true;
     m_target.Clear();
     return false;
 }

@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "Platform/IO/FileStream.h"
-#include "Platform/Text/StringBaseW.h"
+#include "Platform/Text/DString.h"
 
 // Told how far a copy has come; false stops it.
 class z48PCopyProgress {
@@ -31,6 +31,8 @@ void GetLastFolderName(z48PWStringBase& path);
 void GetDriveRoot(z48PWStringBase& path);
 void AppendPath(z48PWStringBase& folder, z48PWTextRef name);
 bool IsAbsolutePath(z48PWTextRef path);
+// A file beside that one: its path with more behind it. Empty, which no operation takes, when memory runs out.
+z48PWString GetPathBeside(z48PWTextRef path, const char16_t* ending);
 // Whether a user's text may become the name of a file, on any system: it holds no '/' or other character with a meaning
 // in paths, and is neither "." nor "..".
 bool IsValidFileName(z48PWTextRef name);
@@ -66,6 +68,11 @@ bool RenameFile(z48PWTextRef source, z48PWTextRef target, bool replace);
 bool MoveFile(z48PWTextRef source, z48PWTextRef target, bool replace);
 // Puts a finished file in the place of another, so that after a crash one of the two is there, whole.
 bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target);
+
+// A file of the engine's own that can't be opened for what it holds goes on as "NAME.damaged", and its owner makes it
+// anew at once. Call z48PSystem::ClearLastError before it is opened and this right after that has failed. False, and
+// the file stays, when the failure may pass: memory is short, or the card is away, loose, full or not to be written.
+bool PutAsideDamaged(z48PWTextRef path);
 
 // Call after a failure: raises the storage-full flag when it came from a volume with less free space than needed.
 void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed = 1);

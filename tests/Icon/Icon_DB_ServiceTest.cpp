@@ -173,7 +173,7 @@ TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
         service.UnregisterResource(static_cast<uint32_t>(resource));
         EXPECT_EQ(ReadFile(aside), damaged);
         EXPECT_EQ(ReadFile(m_user), whole);
-        EXPECT_EQ(m_log.Count("Icon database is damaged and goes to " + aside), 1u);
+        EXPECT_EQ(m_log.Count("A file is damaged and goes to " + aside), 1u);
         m_log.Clear();
     }
 

@@ -190,6 +190,30 @@ TEST_F(FileUtils, KeepsTheOldVersionWhenTheVolumeIsFull) {
     EXPECT_FALSE(z48Platform::GetSystem()->IsStorageFull());
 }
 
+TEST_F(FileUtils, PutsAsideOnlyWhatIsDamagedForGood) {
+    const auto putAside = [&](z48PException::PTypes cause) {
+        z48PRaise(cause, 0, 0, "");
+        return PutAsideDamaged(Path("pins"));
+    };
+    EXPECT_FALSE(putAside(z48PException::excFileCorrupted)) << "there is none";
+    WriteFile(m_folder / "pins", "first");
+    for (const auto cause : {z48PException::excMemory, z48PException::excFileOpen}) EXPECT_FALSE(putAside(cause));
+    for (const char* content : {"first", "second"}) {
+        WriteFile(m_folder / "pins", content);
+        EXPECT_TRUE(putAside(z48PException::excFileCorrupted));
+        EXPECT_FALSE(Exists("pins"));
+        EXPECT_EQ(Content("pins.damaged"), content);
+    }
+
+    TestVolume volume(64 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    WriteFile(volume / "pins", "text");
+    volume.Fill();
+    z48PSystem::ClearLastError();
+    EXPECT_FALSE(PutAsideDamaged(Wide(volume / "pins"))) << "a new one would find no room";
+    EXPECT_EQ(ReadFile(volume / "pins"), "text");
+}
+
 // A process saves one version after another and is killed at any moment: the file must always be one of them, whole.
 TEST_F(FileUtils, KilledSavingsLeaveAWholeFile) {
     constexpr uint32_t kWords = 20'000;
