@@ -57,6 +57,9 @@ public:
                                        INavigationListener* navigationListener, IProgressListener* listener) = 0;
     virtual void StopNavigation() = 0;
     virtual bool IsNavigationActive() const = 0;
+    // Whether the host shows the map to drive by, as it does at first, or only to be looked at. It counts while nobody
+    // is guided: who looks at a map is not warned of cameras.
+    virtual void SetDriversView(bool isDriversView) = 0;
     virtual EApiResult GetCurrentRoute(IRoute& route) const = 0;
 
     // Finds a way around the next so many metres, or around a leg.

@@ -196,6 +196,7 @@ void MapRenderManager::ShowFirstView() {
     SwitchOffSunLight();
     SetGPSPosition();
     SetGPSIconMode(m_isMapView ? TGPSIconMode::MapStanding : TGPSIconMode::NavigationStanding);
+    m_engine.GetRoutingManager().SetDriversView(!m_isMapView);
     SetAutoZoom(!m_isMapView && m_engine.GetSettingManager().GetBoolean(kAutoZoomKey));
     m_engine.checkPendingWendmark(true);
     m_mapService->RenderFrame();

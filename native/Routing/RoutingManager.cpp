@@ -55,6 +55,7 @@ RoutingManager::RoutingManager(JNIEngine& engine)
       m_destinations(ProduceValue<ILandmarkList>()),
       m_waypoints(ProduceValue<ILandmarkList>()) {
     const CLogTick log("RoutingManager::RoutingManager", CLogTick::Timed);
+    SetDriversView(false);
     m_preferences->SetTransportMode(IRoutePreferences::FirstVehicle);
     m_preferences->SetRouteType(IRoutePreferences::Fastest);
     m_preferences->SetAvoidFerries(true);

@@ -69,6 +69,8 @@ public:
     int32_t StartNavigation(bool isWalk);
     void CancelNavigation();
     bool IsNavigationActive() const { return m_navigationService->IsNavigationActive(); }
+    // Whether Java shows the map to drive by. At first it doesn't.
+    void SetDriversView(bool isDriversView) { m_navigationService->SetDriversView(isDriversView); }
     // The one that guidance follows.
     int32_t GetCurrentRoute(z48Api::IRoute& route) const { return m_navigationService->GetCurrentRoute(route); }
     // Of guidance that is over. The destinations stay.

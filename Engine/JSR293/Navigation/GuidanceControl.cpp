@@ -17,7 +17,7 @@
 using namespace z48Api;
 
 CGuidanceControl::CGuidanceControl(CNavigationService& routes, CSceneMgr& scene)
-    : m_routes(routes), m_scene(scene), m_guidance(*scene.GetNavigationSys()) {
+    : m_routes(routes), m_scene(scene), m_drive(scene.GetDrive()), m_guidance(*scene.GetNavigationSys()) {
     m_guidance.SetRouteKeeper(this);
 }
 
@@ -39,7 +39,7 @@ void CGuidanceControl::Tell(Call call) const {
 
 EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    if (m_guidance.IsFollowingRoute()) return KInUse;
+    if (m_drive.IsGuided()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
     if (!mapId || (m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId)) return KNoRoute;
@@ -51,7 +51,7 @@ EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, con
 
 EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    if (m_guidance.IsFollowingRoute()) return KInUse;
+    if (m_drive.IsGuided()) return KInUse;
     if (waypoints.GetCount() < 2) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
     if (!mapId) return KNoRoute;
@@ -139,29 +139,34 @@ void CGuidanceControl::ReportError(EApiResult reason) {
 // --- Questions
 
 TRouteInstance* CGuidanceControl::FindNavigatedRoute() const {
-    return m_routes.GetRoutes().Find(m_guidance.GetRouteId());
+    return m_routes.GetRoutes().Find(m_drive.GetRoute().id);
 }
 
 bool CGuidanceControl::IsNavigated(TRouteId id) const {
-    return id != kNoRouteId && m_guidance.GetRouteId() == id;
+    return id != kNoRouteId && m_drive.GetRoute().id == id;
 }
 
 bool CGuidanceControl::IsNavigationActive() const {
-    return m_guidance.IsFollowingRoute() && !m_tour.IsStarted();
+    return m_drive.IsGuided() && !m_tour.IsStarted();
+}
+
+void CGuidanceControl::SetDriversView(bool isDriversView) {
+    m_drive.SetDriversView(isDriversView);
+    m_scene.RequestUpdateOfAllViews(SU_ALL);  // routes look otherwise there
 }
 
 bool CGuidanceControl::HasCompleteRoute() const {
-    return m_guidance.IsFollowingRoute() && m_guidance.IsRouteReady();
+    return m_drive.IsGuided() && m_drive.IsRouteReady();
 }
 
 EApiResult CGuidanceControl::GetCurrentRoute(IRoute& route) const {
-    if (!IsNavigationActive() || !m_guidance.IsRouteReady()) return KNotFound;
+    if (!IsNavigationActive() || !m_drive.IsRouteReady()) return KNotFound;
     route.Assign(m_route);
     return KNoError;
 }
 
 EApiResult CGuidanceControl::GetSimulatedRoute(IRoute& route) const {
-    if (!IsSimulationRunning() || !m_guidance.IsRouteReady()) return KNotFound;
+    if (!IsSimulationRunning() || !m_drive.IsRouteReady()) return KNotFound;
     route.Assign(m_route);
     return KNoError;
 }

@@ -10,6 +10,7 @@
 #include "Engine/Managers/Guidance/RouteKeeper.h"
 #include "Engine/Navigation/TripTour.h"
 
+class CDrive;
 class CNavigationSys;
 class CSceneMgr;
 
@@ -30,6 +31,7 @@ public:
                                z48Api::IProgressListener* listener) override;
     void StopNavigation() override;
     bool IsNavigationActive() const override;
+    void SetDriversView(bool isDriversView) override;
     EApiResult GetCurrentRoute(z48Api::IRoute& route) const override;
     EApiResult BlockRoadAhead(int32_t metres) override;
     EApiResult BlockRouteSegment(const z48Api::IRouteSegment& segment) override;
@@ -122,6 +124,7 @@ private:
 
     CNavigationService& m_routes;
     CSceneMgr& m_scene;
+    CDrive& m_drive;
     CNavigationSys& m_guidance;
     CTripTour m_tour;
     bool m_turnsNorth = false;  // the map, after a simulated drive

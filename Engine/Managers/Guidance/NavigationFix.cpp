@@ -102,11 +102,10 @@ void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
     const TNavInfo& info = m_pGpsAndNav->GetNavInfo();
     ShowRoad(m_instruction, info);
     if (!IsRouteComplete()) return;
-    const z48Api::IRoutePreferences* const choices = m_engine->GetPreferences().GetChoices();
-    const bool isWalking = choices && choices->GetTransportMode() == z48Api::IRoutePreferences::Walking;
-    ShowWayAhead(m_instruction, info, isWalking, m_scene.GetLayerMgr());
+    ShowWayAhead(m_instruction, info, m_drive.IsOnFoot(), m_scene.GetLayerMgr());
 
-    const TInstructionPlace place = FindInstruction(m_engine->GetPathSegments(), m_pGpsAndNav->GetNextTurnSegment());
+    const CPathSegmentArray& segments = m_drive.GetRoute().engine->GetPathSegments();
+    const TInstructionPlace place = FindInstruction(segments, m_pGpsAndNav->GetNextTurnSegment());
     m_instruction.SetLegIndex(place.leg);
     if (place.instruction >= 0 || m_instruction.GetInstructionIndex() < 0) {
         m_instruction.SetInstructionIndex(std::max(place.instruction, 0));
@@ -125,7 +124,7 @@ void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
 
 // Of the way to the start, as a compass in the vehicle would show it.
 float CNavigationSys::GetCompassAngle() const {
-    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(true).value_or(0)));
+    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(IsInHand()).value_or(0)));
     const float angle = 180 - heading - static_cast<float>(m_pGpsAndNav->GetNavInfo().bearingToStart);
     return std::remainder(angle, 360.0f) + 180;
 }
@@ -141,7 +140,7 @@ void CNavigationSys::TellListeners(const TAdvancedLocation& fix) {
         m_instruction.ClearChanged();
         if (m_keeper && IsRouteComplete()) m_keeper->NotifyInstructionUpdated(m_instruction);
     }
-    if (!m_keeper || m_routeId == kNoRoute) return;
+    if (!m_keeper || !m_drive.HasRoute()) return;
     m_keeper->OffRoute(m_pGpsAndNav->GetNavInfo().hasNoRoute);
     if (IsSimulated(fix) && m_pGpsAndNav->IsOnRoute()) {
         m_keeper->SetWaypointDistance(m_pGpsAndNav->GetNavInfo().toWaypoint.distance);
@@ -169,13 +168,16 @@ std::optional<vec2i> CNavigationSys::GetPlace() const {
     return m_scene.GetVehicle().GetArrow().GetPlace();
 }
 
+// Who walks with the phone in his hand turns the map with its compass.
+bool CNavigationSys::IsInHand() const {
+    return m_scene.GetViewOwner() && CVehicleOnMap::TurnsWithCompass(*m_scene.GetViewOwner());
+}
+
 void CNavigationSys::UpdateNavigationView() {
     constexpr float kStanding = 1;
     if (m_pGpsAndNav->IsPositionUnknown()) return ClearVehiclePosition();
-    // Who walks with the phone in his hand turns the map with its compass.
-    const bool isTurned = m_scene.GetViewOwner() && CVehicleOnMap::TurnsWithVehicle(*m_scene.GetViewOwner());
     const CNavigationArrow::TFix fix{.position = m_pGpsAndNav->GetCorridorPosition(),
-                                     .heading = m_pGpsAndNav->GetHeading(isTurned),
+                                     .heading = m_pGpsAndNav->GetHeading(IsInHand()),
                                      .speed = m_pGpsAndNav->GetSpeed(),
                                      .accuracy = m_pGpsAndNav->GetAccuracy(),
                                      .headingError = m_pGpsAndNav->GetCompassValue()};
@@ -196,7 +198,7 @@ void CNavigationSys::UpdateTurnArrows() {
     if (!drawing || !drawing->IsValid()) return;
     const int32_t segment = m_pGpsAndNav->GetNextTurnSegment();
     for (CSceneView* const view : m_scene.GetViews()) {
-        if (!CSceneRoutes::IsShownIn(view->owner, m_routeId)) continue;
+        if (!CSceneRoutes::IsShownIn(view->owner, m_drive.GetRoute().id)) continue;
         drawing->SelectRoute(CSceneRoutes::GetViewKey(view->owner));
         const auto getState = [&] {
             return std::pair(drawing->GetTurnArrowIndex(ETurnArrow::Next),

@@ -17,6 +17,7 @@
 
 CNavigationSys::CNavigationSys(CSceneMgr& scene, std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt)
     : m_scene(scene),
+      m_drive(scene.GetDrive()),
       m_map(scene.GetMaps().GetOpenMaps()),
       m_trafficMap(scene.GetMaps().GetOpenMaps()),
       m_pGpsAndNav(std::move(core)),
@@ -27,6 +28,8 @@ CNavigationSys::CNavigationSys(CSceneMgr& scene, std::unique_ptr<IGpsAndNav> cor
 
 CNavigationSys::~CNavigationSys() {
     m_scene.GetMaps().GetOpenMaps().RemoveObserver(*this);
+    m_drive.SetGuided(false);
+    m_drive.SetRoute({});
     m_scene.GetRoutes().SetGuidance(nullptr);
     m_scene.GetExtensions().SetVehicle(nullptr);
 }
@@ -79,9 +82,7 @@ void CNavigationSys::LeaveMap() {
 // --- The route
 
 void CNavigationSys::SetRoutingObj(CRoutingEngine* engine, uint32_t routeId, uint32_t mapId) {
-    m_engine = engine;
-    m_routeId = engine ? routeId : kNoRoute;
-    m_routeMap = mapId;
+    m_drive.SetRoute(engine ? CDrive::TRoute{routeId, mapId, engine} : CDrive::TRoute());
     if (engine) {
         m_statistics.Reset();
         m_instruction.Reset();
@@ -94,7 +95,7 @@ void CNavigationSys::SetRoutingObj(CRoutingEngine* engine, uint32_t routeId, uin
 
 void CNavigationSys::ActivateNavigation(bool active) {
     m_prompt.SetNavigationListener(active && m_keeper ? m_keeper->GetListener() : nullptr);
-    m_isFollowing = active;
+    m_drive.SetGuided(active);
     if (!active) {
         m_wishes.stop = true;
         m_statistics.Reset();
@@ -113,14 +114,15 @@ void CNavigationSys::LetCoreWork(Call call) {
 void CNavigationSys::TakeUpWishes() {
     if (m_isCoreAtWork) return;
     const TWishes wishes = std::exchange(m_wishes, {});
+    const CDrive::TRoute& route = m_drive.GetRoute();
     if (wishes.stop) m_pGpsAndNav->SetFollowingRoute(false);
-    if (wishes.bind && m_engine) {
-        Z48_LOG_UNLESS(InitGpsAndNav(m_routeMap), "Error initialising gps and nav with map id %d", m_routeMap);
+    if (wishes.bind && route.engine) {
+        Z48_LOG_UNLESS(InitGpsAndNav(route.mapId), "Error initialising gps and nav with map id %d", route.mapId);
     }
-    if (wishes.bind) m_pGpsAndNav->SetRoutingEngine(m_engine ? m_engine : m_gpsRoutingEngine.get());
+    if (wishes.bind) m_pGpsAndNav->SetRoutingEngine(route.engine ? route.engine : m_gpsRoutingEngine.get());
     if (wishes.reset) m_pGpsAndNav->Reset(false);
     if (wishes.hold) m_pGpsAndNav->ResetSmoothing(true, false);
-    if (m_isFollowing && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+    if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
 }
 
 void CNavigationSys::RefreshGuidance() {
@@ -134,13 +136,13 @@ void CNavigationSys::RefreshGuidance() {
 
 bool CNavigationSys::ComputeRoute(TRouteCalcMode mode, bool) {
     if (m_wishes.bind || m_wishes.stop) return false;  // it is the core's last look at the old route
-    if (m_keeper && m_routeId != kNoRoute) return m_keeper->ComputeRoute(m_routeId, mode);
+    if (m_keeper && m_drive.HasRoute()) return m_keeper->ComputeRoute(m_drive.GetRoute().id, mode);
     Z48_LOG(Error, "CNavigationSys::ComputeRoute - route calculation failed because navigation route index is not set");
     return false;
 }
 
 void CNavigationSys::WaypointReached(int32_t remaining) {
-    if (m_keeper && m_routeId != kNoRoute) m_keeper->WaypointReached(remaining);
+    if (m_keeper && m_drive.HasRoute()) m_keeper->WaypointReached(remaining);
 }
 
 void CNavigationSys::NotifyTunnelEntered() {
@@ -154,10 +156,6 @@ void CNavigationSys::NotifyTunnelLeft() {
 IAlarmMonitors* CNavigationSys::GetAlarmMonitors() const {
     IEngineServices* const services = m_scene.GetEngine().GetOwner().GetServices();
     return services ? &services->GetAlarmMonitors() : nullptr;
-}
-
-bool CNavigationSys::IsNavigationViewActive() const {
-    return m_scene.GetViewOwner() && CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
 }
 
 bool CNavigationSys::GetMapServiceOption() const {
@@ -178,12 +176,8 @@ std::optional<vec2i> CNavigationSys::GetLastValidPosition() const {
 
 // --- What the drawn routes ask
 
-bool CNavigationSys::IsRouteReady() const {
-    return m_engine && m_engine->HasRoute(true);
-}
-
 CRouteDrawingData* CNavigationSys::GetCurrentRouteDrawing() const {
-    return m_scene.GetRoutes().GetRouteDrawing(m_routeId);
+    return m_scene.GetRoutes().GetRouteDrawing(m_drive.GetRoute().id);
 }
 
 bool CNavigationSys::HasUsableFix(bool strict) const {

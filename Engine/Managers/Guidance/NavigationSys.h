@@ -1,4 +1,4 @@
-// Guidance: it has the route that is navigated, hands each fix to the navigation core, and passes on what that finds
+// Guidance: it leads along the route of the drive, hands each fix to the navigation core, and passes on what that finds
 // out: to the host, to the alarms and to the map.
 //
 //     fix -> GpsDataUpdated -> core (finds the road and the next turn, speaks, asks for new routes)
@@ -15,6 +15,7 @@
 #include "Engine/Gps/GpsSys.h"
 #include "Engine/Gps/PositionObserver.h"
 #include "Engine/Gps/TripStatistics.h"
+#include "Engine/Managers/Guidance/Drive.h"
 #include "Engine/Managers/Guidance/RouteDescription.h"
 #include "Engine/Managers/Guidance/RouteKeeper.h"
 #include "Engine/Managers/Position/NavigationArrow.h"
@@ -34,8 +35,6 @@ class CNavigationSys final : public z48PHeapObject,
                              private INavigationEng,
                              private IMapObserver {
 public:
-    static constexpr uint32_t kNoRoute = UINT32_MAX;
-
     // The prompt outlives it.
     CNavigationSys(CSceneMgr& scene, std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt);
     ~CNavigationSys() override;
@@ -57,7 +56,6 @@ public:
     // Somebody is told something from within the core's work for a fix. What has been asked of it meanwhile waits, and
     // the route that it had has to stay.
     bool IsCoreAtWork() const { return m_isCoreAtWork; }
-    uint32_t GetRouteId() const { return m_routeId; }
     uint32_t GetMapId() const { return m_map.GetId(); }
     // Says the next manoeuvre again.
     void RefreshGuidance();
@@ -68,8 +66,8 @@ public:
 
     // IRouteGuidance
     CRouteDrawingData* GetCurrentRouteDrawing() const override;
-    bool IsFollowingRoute() const override { return m_isFollowing; }
-    bool IsRouteReady() const override;
+    bool IsFollowingRoute() const override { return m_drive.IsGuided(); }
+    bool IsRouteReady() const override { return m_drive.IsRouteReady(); }
     bool HasUsableFix(bool strict) const override;
     std::optional<uint32_t> GetCurrentLinkIndex() const override;
     std::optional<TMatch> GetMatchedLinkVertex() const override;
@@ -127,7 +125,7 @@ private:
     void WaypointReached(int32_t remaining) override;
     void NotifyTunnelEntered() override;
     void NotifyTunnelLeft() override;
-    bool IsNavigationViewActive() const override;
+    bool IsNavigationViewActive() const override { return m_drive.IsNavigationViewActive(); }
     bool GetMapServiceOption() const override;
     bool Is3DView() const override;
     std::optional<double> GetGpsValue() const override;
@@ -148,10 +146,12 @@ private:
     void TellListeners(const Z48::TAdvancedLocation& fix);
     void UpdateMonitoring(const Z48::TAdvancedLocation& fix);
     float GetCompassAngle() const;
+    bool IsInHand() const;
     void UpdateTurnArrows();
     IAlarmMonitors* GetAlarmMonitors() const;
 
     CSceneMgr& m_scene;
+    CDrive& m_drive;
     // The core reads the map, and drives with an engine of its own while there is no route.
     CHeldMap m_map;
     CHeldMap m_trafficMap;
@@ -163,11 +163,7 @@ private:
     IRouteKeeper* m_keeper = nullptr;
     IPositionObserver* m_positionObserver = nullptr;
 
-    // The route, and what the core still has to be told of it.
-    uint32_t m_routeId = kNoRoute;
-    uint32_t m_routeMap = 0;
-    CRoutingEngine* m_engine = nullptr;  // of the route
-    bool m_isFollowing = false;
+    // What the core still has to be told of the drive.
     struct TWishes {
         bool stop = false;
         bool bind = false;

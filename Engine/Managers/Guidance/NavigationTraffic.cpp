@@ -25,9 +25,9 @@ bool CNavigationSys::InitTraffic(uint32_t mapId) {
 }
 
 TAffectResults CNavigationSys::SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine) {
-    CRoutingEngine* const route = engine ? engine : m_engine;
+    CRoutingEngine* const route = engine ? engine : m_drive.GetRoute().engine;
     if (!Z48_LOG_UNLESS(route, "CNavigationSys::SetUserRoadBlocks - no route for index %d",
-                        static_cast<int32_t>(m_routeId))) {
+                        static_cast<int32_t>(m_drive.GetRoute().id))) {
         return TAffectResults::NothingDone;
     }
     if (!Z48_LOG_UNLESS(

@@ -8,7 +8,6 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteLook.h"
 #include "Platform/Core/Edition.h"
@@ -94,7 +93,8 @@ vec2i CNavigationArrow::GetSize() const {
 }
 
 bool CNavigationArrow::IsForDriving() const {
-    return CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
+    const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
+    return mode == 1 || mode == 4;
 }
 
 const z48Api::IIcon* CNavigationArrow::ChooseCustomIcon() const {

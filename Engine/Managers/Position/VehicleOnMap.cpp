@@ -7,14 +7,12 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 
-bool CVehicleOnMap::IsForDriving(const IViewOwner& owner) {
-    const int32_t mode = owner.GetPositionIconMode();
-    return mode == 1 || mode == 4;
+bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
+    return owner.GetPositionIconMode() == 4 || TurnsWithCompass(owner);
 }
 
-bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
-    const int32_t mode = owner.GetPositionIconMode();
-    return mode == 3 || mode == 4;
+bool CVehicleOnMap::TurnsWithCompass(const IViewOwner& owner) {
+    return owner.GetPositionIconMode() == 3;
 }
 
 void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance) {
@@ -29,12 +27,15 @@ void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance
         services->SetPositionOnMapServices(z48ApiImpl::CCoordinatesImpl(degrees.y, degrees.x));
     }
     for (CSceneView* view : m_scene.GetViews()) {
-        CMapController& controller = *view->controller;
-        const auto cameraHeading = static_cast<float>(controller.GetCameraAngles().heading);
-        controller.FollowGpsUpdate(fix.position, TurnsWithVehicle(view->owner) ? m_motion.heading : cameraHeading,
-                                   viewDistance);
+        view->controller->FollowGpsUpdate(fix.position, GetMotion(*view).heading, viewDistance);
         RequestUpdate(*view, last);
     }
+}
+
+TVehicleMotion CVehicleOnMap::GetMotion(const CSceneView& view) const {
+    TVehicleMotion motion = m_motion;
+    if (!TurnsWithVehicle(view.owner)) motion.heading = static_cast<float>(view.controller->GetCameraAngles().heading);
+    return motion;
 }
 
 void CVehicleOnMap::Remove() {
@@ -82,8 +83,6 @@ void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t leve
     } else if (m_motion.speed > kStanding) {
         altitude = controller.GetAltitudeForSpeed(m_motion.speed);
     }
-    const float heading =
-        TurnsWithVehicle(view.owner) ? m_motion.heading : static_cast<float>(controller.GetCameraAngles().heading);
-    controller.FollowPosition(place, altitude, heading, animate,
+    controller.FollowPosition(place, altitude, GetMotion(view).heading, animate,
                               level != -1 || !isInMap || m_motion.speed <= kStanding);
 }

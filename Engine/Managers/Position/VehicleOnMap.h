@@ -22,15 +22,15 @@ public:
     void Remove();
     // In the update of the scene. A vehicle that has no position any more is shown where the phone last knew it.
     void PrepareFrame();
-    // For the cameras.
-    const TVehicleMotion& GetMotion() const { return m_motion; }
+    // For the camera of the view. One that doesn't turn with the vehicle keeps the heading that it has.
+    TVehicleMotion GetMotion(const CSceneView& view) const;
 
     // Brings it into view, at a level as the controller counts them, or at -1 from as high as suits its speed.
     void CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const;
-    // These two follow from the icon mode of a view: whether it is for a driver, and whether its map is to turn with
-    // the vehicle.
-    static bool IsForDriving(const IViewOwner& owner);
+    // These two follow from the icon mode of a view: whether its map is to turn with the vehicle, and whether the
+    // phone's compass tells where that points.
     static bool TurnsWithVehicle(const IViewOwner& owner);
+    static bool TurnsWithCompass(const IViewOwner& owner);
 
 private:
     void RequestUpdate(CSceneView& view, const std::optional<vec2d>& last) const;

@@ -143,7 +143,7 @@ bool CSceneExtensions::IsTrafficAccepted() const {
 }
 
 bool CSceneExtensions::WarnsOfCameras() const {
-    return !m_scene.GetView() || CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
+    return m_scene.GetDrive().WarnsOfCameras();
 }
 
 // --- Labels

@@ -93,7 +93,7 @@ bool CSceneForCamera::IsAutoZoomOn() const {
 }
 
 TVehicleMotion CSceneForCamera::GetVehicleMotion() const {
-    return m_scene.GetVehicle().GetMotion();
+    return m_scene.GetVehicle().GetMotion(m_view);
 }
 
 void CSceneForCamera::StartFollowingPosition(int32_t level) {

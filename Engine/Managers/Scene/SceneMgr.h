@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "Engine/Graphics/RenderScene.h"
+#include "Engine/Managers/Guidance/Drive.h"
 #include "Engine/Managers/Scene/DragHistory.h"
 #include "Engine/Managers/Scene/SceneView.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -72,6 +73,8 @@ public:
     CSceneRoutes& GetRoutes() const { return *m_routes; }
     CSceneTraffic& GetTraffic() const { return *m_traffic; }
     CVehicleOnMap& GetVehicle() const { return *m_vehicle; }
+    CDrive& GetDrive() { return m_drive; }
+    const CDrive& GetDrive() const { return m_drive; }
     // Null for nobody.
     void SetPositionObserver(IPositionObserver* observer);
     // Null until the server of the API has started.
@@ -296,6 +299,7 @@ private:
     CEngine& m_engine;
     z48PMutex m_mutex;
     CStringResourceManager m_stringResources;
+    CDrive m_drive;
     std::unique_ptr<CSceneExtensions> m_extensions;
     std::unique_ptr<CSceneRoutes> m_routes;
     std::unique_ptr<CSceneTraffic> m_traffic;

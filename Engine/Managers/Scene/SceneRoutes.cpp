@@ -5,7 +5,6 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMapView.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -171,7 +170,7 @@ bool CSceneRoutes::IsFirstPerson() const {
 }
 
 bool CSceneRoutes::IsNavigationViewActive() const {
-    return CVehicleOnMap::IsForDriving(*m_scene.GetViewOwner());
+    return m_scene.GetDrive().IsNavigationViewActive();
 }
 
 uint8_t CSceneRoutes::GetFadeLevel() const {

@@ -103,7 +103,7 @@ public:
     virtual const CLayerMgr& GetLayers() const = 0;
     // Through the windscreen.
     virtual bool IsFirstPerson() const = 0;
-    // It shows the vehicle as guidance does.
+    // It is there to drive by.
     virtual bool IsNavigationViewActive() const = 0;
     // 255 unless the map is fading.
     virtual uint8_t GetFadeLevel() const = 0;

@@ -316,7 +316,7 @@ void z48GpsAndNav::ChooseHeading(TGpsPositionEx& fix) {
 
 int32_t z48GpsAndNav::GetMinimumSpeed(const TGpsPositionEx& smoothed, EFix how) const {
     constexpr int32_t kStanding = 5;  // km/h
-    const bool isDriven = m_context.IsShownToDriver() && !m_context.fix.IsSimulated() && how != EFix::Unprocessed;
+    const bool isDriven = m_context.IsDriven() && !m_context.fix.IsSimulated() && how != EFix::Unprocessed;
     return isDriven && !smoothed.isOnSpline ? kStanding : 0;
 }
 
@@ -329,8 +329,8 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
 
     // The phone's accuracy is that of another place.
     const float accuracy = smoothed.kind == TNavFix::EKind::Emulator ? -1 : smoothed.horizontalAccuracy;
-    const bool usesCompass = !m_context.IsShownToDriver() && last.kind <= TNavFix::EKind::NetworkWifi &&
-                             fix.compass[0] != Z48::TAdvancedLocation::kNoCompass;
+    const bool hasCompass =
+        last.kind <= TNavFix::EKind::NetworkWifi && fix.compass[0] != Z48::TAdvancedLocation::kNoCompass;
     m_context.fix = {.latitude = smoothed.latitude,
                      .longitude = smoothed.longitude,
                      .isValid = smoothed.isValid,
@@ -338,7 +338,7 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
                      .satellites = smoothed.satellitesUsed,
                      .kind = smoothed.kind,
                      .heading = smoothed.course,
-                     .compassHeading = usesCompass ? std::optional(fix.compass[0]) : std::nullopt,
+                     .compassHeading = hasCompass ? std::optional(fix.compass[0]) : std::nullopt,
                      .speed = stands ? 0 : smoothed.speed * kKmhPerMs,
                      .accuracy = accuracy,
                      .compassAccuracy = fix.compass[1]};
@@ -423,7 +423,7 @@ bool z48GpsAndNav::HandleMotion(bool isFast) {
         }
         return UpdateHeadingHistory(true, true);
     }
-    const bool moves = UpdateHeadingHistory(true, !m_context.IsShownToDriver());
+    const bool moves = UpdateHeadingHistory(true, !m_context.IsDriven());
     return !std::exchange(m_isStandingStill, true) || moves || m_context.smoother->IsViewDistanceRampRunning();
 }
 

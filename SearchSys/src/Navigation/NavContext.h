@@ -110,6 +110,8 @@ struct TNavContext {
     bool UsesTraffic() const { return preferences->GetChoices() && preferences->GetChoices()->GetUseTraffic(); }
     bool IsImperial() const { return preferences->GetSettings() && preferences->GetSettings()->GetUseImperial(); }
     bool IsShownToDriver() const { return guidance && guidance->IsNavigationViewActive(); }
+    // Who walks is always as slow as a vehicle that is about to stand.
+    bool IsDriven() const { return IsShownToDriver() && !IsWalking(); }
     bool IsPromptBusy() const { return !prompt || prompt->IsBusy(); }
 
     // Exits and forks are where the roads part, some way before the point from which the route counts them.

@@ -371,7 +371,7 @@ void CNavInformation::FillWithoutRoute() {
         metres += m_context.map->GetDistances().GetApproxDistM(place(i - 1), place(i));
     }
     const double speed =
-        std::clamp(m_context.fix.speed / kKmhPerMs, m_context.IsShownToDriver() ? kSlowest : kSlowestOnFoot, kFastest);
+        std::clamp(m_context.fix.speed / kKmhPerMs, m_context.IsDriven() ? kSlowest : kSlowestOnFoot, kFastest);
     info.toDestination = {z48Saturate<int32_t>(metres), z48Round<int32_t>(static_cast<double>(metres) / speed)};
     info.following.kind = EManoeuvre::Start;
     info.following.distance = info.distanceToStart;

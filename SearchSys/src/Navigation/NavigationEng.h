@@ -24,8 +24,9 @@ public:
     virtual void NotifyTunnelEntered() = 0;
     virtual void NotifyTunnelLeft() = 0;
 
-    // Whether the map shows the way for a driver, and whether it zooms with the speed.
+    // Somebody is guided, or drives with the map in view.
     virtual bool IsNavigationViewActive() const = 0;
+    // Whether the map zooms with the speed.
     virtual bool GetMapServiceOption() const = 0;
     virtual bool Is3DView() const = 0;
 

@@ -101,8 +101,8 @@ TEST_F(RouteDrawingTest, ASteadyFrameAllocatesNothing) {
     guidance.match = {static_cast<uint32_t>(GetLinks().size() / 2), 0};
     guidance.lookAhead = 500;
     map.GetPreferences().GetLayerManager().SetStillViewLevel(z48Api::ILayerManager::eSymbols, 1, 0);
-    for (const int32_t positionIconMode : {4, 2}) {
-        map->SetPositionIconMode(positionIconMode);
+    for (const bool isDriversView : {true, false}) {
+        z48GetSceneMgr()->GetDrive().SetDriversView(isDriversView);
         for (const int32_t level : {kWholeTown, kCorner}) {
             LookAt(GetMiddle(), level);
             MakeArrow(ETurnArrow::Next, GetMiddle(), 1);
@@ -111,7 +111,7 @@ TEST_F(RouteDrawingTest, ASteadyFrameAllocatesNothing) {
             const HeapRequests requests;
             Redraw();
             EXPECT_GT(map.listener.frames, frames);
-            EXPECT_EQ(requests.GetCount(), 0) << "at level " << level << " in mode " << positionIconMode;
+            EXPECT_EQ(requests.GetCount(), 0) << "at level " << level << " of view " << isDriversView;
         }
     }
 }
