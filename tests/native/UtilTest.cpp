@@ -2,11 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <ctime>
-
 #include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "tests/support/TestClock.h"
+#include "tests/support/ZoneScope.h"
 
 using Util::TStoragePathType;
 
@@ -32,7 +30,7 @@ TEST(Util, CutsALongRootBetweenCharacters) {
 }
 
 TEST(Util, TheUniversalTimeReadsAsUtcInAnyZone) {
-    setenv("TZ", "NPT-5:45", 1);
+    const ZoneScope zone("NPT-5:45");
     constexpr int64_t kIn2040 = TestClock::kStart + int64_t{16} * 365'250'000 * 86'400;  // beyond 32 bits of seconds
     for (const int64_t now : {TestClock::kStart, kIn2040}) {
         const TestClock clock(now);
@@ -42,6 +40,4 @@ TEST(Util, TheUniversalTimeReadsAsUtcInAnyZone) {
         SetITimeFromMs(time, Util::GetLocalTime());
         EXPECT_EQ(time.GetHour() * 100 + time.GetMinute(), 1253);
     }
-    unsetenv("TZ");
-    tzset();
 }

@@ -2,7 +2,7 @@
 # run_java.sh BUILD SUITE [TEST]: runs Java tests of a build, and shows the end of the engine's log when they fail.
 set -uo pipefail
 build=$1
-folder=$(mktemp -d)
+folder=$(mktemp -d /tmp/velmor.XXXXXX)  # the path of a phone's storage must be short, whatever TMPDIR is
 trap 'rm -rf "$folder"' EXIT
 export VELMOR_CERTIFICATES=$folder/certificates.pem
 export LIBRARIES=$build/tests/$2  # some suites have an engine of their own

@@ -11,6 +11,7 @@
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestPositions.h"
 #include "tests/support/TestVolume.h"
+#include "tests/support/ZoneScope.h"
 
 using namespace z48Api;
 using Z48::TAdvancedLocation;
@@ -220,6 +221,7 @@ protected:
     }
 
     TestClock m_clock;
+    const ZoneScope m_zone{"UTC0"};  // the log tells local time
 };
 
 }  // namespace

@@ -2,28 +2,13 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdlib>
-#include <ctime>
-
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Platform.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/ZoneScope.h"
 
 namespace {
-
-// The log shows local time.
-class TZone {
-public:
-    explicit TZone(const char* zone) { Set(zone); }
-    ~TZone() { Set("UTC0"); }
-
-private:
-    static void Set(const char* zone) {
-        setenv("TZ", zone, 1);
-        tzset();
-    }
-};
 
 class Log : public PlatformTest {
 protected:
@@ -44,7 +29,7 @@ using testing::HasSubstr;
 }  // namespace
 
 TEST_F(Log, CutsMessagesIntoLines) {
-    const TZone zone("UTC0");
+    const ZoneScope zone("UTC0");
     const z48PLogRecord record{ELogLevel::Info, "F", "Platform/Z48MemMgr", 120};
     EXPECT_THAT(Write(record, "a\n\n \tb \r\n"), ElementsAre("I/E 07:08:09.042 a [Platform/Z48MemMgr:120 F]",
                                                              "I/E 07:08:09.042 b [Platform/Z48MemMgr:120 F]"));
@@ -79,7 +64,7 @@ TEST_F(Log, BeginsWithABanner) {
         {"BBB4:30", "Date 2024-03-05 02:38:09.042 UTC-04:30 #"},
     };
     for (const auto& test : cases) {
-        const TZone zone(test.zone);
+        const ZoneScope zone(test.zone);
         m_log.Clear();
         z48Platform::GetLog()->SetSink(m_log.MakeSink());
         ASSERT_EQ(m_log.GetLines().size(), 1u);

@@ -240,7 +240,8 @@ TEST_F(DbDatabase, IsOldOrNewWhenTheProcessIsKilledWhileSaving) {
     ASSERT_TRUE(save(1));
     uint32_t version = 1;
     std::mt19937 random(1);
-    // A busy machine takes more rounds until enough of them meet a save.
+    // On a busy machine or a slow disk a save takes longer, and more rounds until enough of them meet one.
+    useconds_t longest = 12'000;
     for (int round = 0; (round < 60 || version <= 5) && !HasFailure(); ++round) {
         const pid_t child = fork();
         if (child == 0) {
@@ -248,13 +249,14 @@ TEST_F(DbDatabase, IsOldOrNewWhenTheProcessIsKilledWhileSaving) {
             }
             _exit(1);
         }
-        usleep(static_cast<useconds_t>(random() % 12'000));
+        usleep(static_cast<useconds_t>(random() % longest));
         kill(child, SIGKILL);
         int status = 0;
         waitpid(child, &status, 0);
         ASSERT_TRUE(WIFSIGNALED(status)) << "saving failed by itself";
         const uint32_t found = load();
         EXPECT_GE(found, version);
+        if (found == version) longest += longest / 10;
         version = found;
     }
 }

@@ -1,18 +1,11 @@
 #include "Platform/Time/Time.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include "tests/support/TestClock.h"
+#include "tests/support/ZoneScope.h"
 
 namespace {
-
-// The local time zone for a scope, as the C library writes it: "IST-5:30" lies 5:30 east of UTC.
-class ZoneScope {
-public:
-    explicit ZoneScope(const char* zone) { setenv("TZ", zone, 1); }
-    ~ZoneScope() { unsetenv("TZ"); }
-};
 
 constexpr z48PSystemTime kStart = {
     .year = 2024, .month = 3, .dayOfWeek = 2, .day = 5, .hour = 7, .minute = 8, .second = 9, .millisecond = 42};

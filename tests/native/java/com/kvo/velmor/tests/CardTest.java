@@ -38,6 +38,7 @@ class CardTest extends TownSuite {
         for (int i = 0; i < 5; ++i) phone.tick();
         Files.move(away, storage);
         Native.VelmorNotifySDCardStatus(false);
+        phone.setNight(false);  // the new surface goes by the sun
         expectSamePicture(phone.settle(), town, "the town");
     }
 
