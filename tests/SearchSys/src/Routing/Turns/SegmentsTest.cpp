@@ -7,10 +7,10 @@
 #include "SearchSys/src/Routing/RoadBlocks.h"
 #include "SearchSys/src/Routing/Turns/Lanes.h"
 #include "SearchSys/src/Routing/Turns/SignTexts.h"
-#include "tests/SearchSys/src/Routing/Turns/SketchedRoute.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/SketchedRoute.h"
 
 namespace {
 

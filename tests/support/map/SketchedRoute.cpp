@@ -1,4 +1,4 @@
-#include "tests/SearchSys/src/Routing/Turns/SketchedRoute.h"
+#include "tests/support/map/SketchedRoute.h"
 
 #include <gtest/gtest.h>
 
@@ -42,11 +42,9 @@ int32_t SketchedRoute::GetJunction(const vec2i& place) {
 }
 
 void SketchedRoute::AddRoad(const std::string& words) {
-    static const std::map<std::string, SampleLink::EClass> kClasses = {{"motorway", SampleLink::Motorway},
-                                                                       {"main", SampleLink::MainRoad},
-                                                                       {"local", SampleLink::LocalRoad},
-                                                                       {"path", SampleLink::Path},
-                                                                       {"ferry", SampleLink::Ferry}};
+    static const std::map<std::string, SampleLink::EClass> kClasses = {
+        {"motorway", SampleLink::Motorway}, {"main", SampleLink::MainRoad}, {"local", SampleLink::LocalRoad},
+        {"track", SampleLink::UnpavedRoad}, {"path", SampleLink::Path},     {"ferry", SampleLink::Ferry}};
     static const std::map<std::string, uint8_t> kTraits = {
         {"private", 1 << 3}, {"connector", 1 << 4}, {"inner", 1 << 5}};
     SampleLink link{.street = static_cast<int32_t>(region.streets.size())};
