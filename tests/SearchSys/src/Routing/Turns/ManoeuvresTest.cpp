@@ -1,7 +1,7 @@
 // What a driver is told at junctions of all shapes. He comes from the south, and the first junction is at 0,0.
 #include "Platform/Core/Edition.h"
-#include "tests/SearchSys/src/Routing/Turns/SketchedRoute.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/SketchedRoute.h"
 
 namespace {
 
@@ -42,6 +42,8 @@ TEST_F(Manoeuvres, ABendIsNoTurn) {
     Expect({
         {"a corner between two links", kFromSouth + "0,0 200,0", ""},
         {"with a footpath", kFromSouth + "0,0 200,0; 0,0 0,200 path", ""},
+        {"with a track", kFromSouth + "0,0 200,0; 0,0 0,200 track", ""},
+        {"but onto one track of two it is a turn", kFromSouth + "0,0 200,0 track; 0,0 0,200 track", "Turn right 0,0"},
         {"the main road bends past a street", "0,-200 0,0 main; 0,0 140,140 main; 0,0 -190,60", ""},
         {"a curve behind the junction", kFromSouth + "0,0 0,12 10,25 30,25 40,10 40,-100; 0,0 -200,0", ""},
         {"a curve before it", "-40,-10 -40,-20 -30,-35 -10,-35 0,-15 0,0; 0,0 0,200; 0,0 200,0", ""},
