@@ -125,6 +125,10 @@ void CGuidanceControl::Detach() {
     m_scene.RequestUpdateOfAllViews(SU_ALL);
 }
 
+void CGuidanceControl::OnRouteFailed(TRouteId id) {
+    if (IsNavigated(id)) m_guidance.TellNoRoute();
+}
+
 void CGuidanceControl::OnRouteDeleted(const TRouteInstance& route) {
     if (IsNavigated(route.id)) Detach();
 }

@@ -85,6 +85,8 @@ public:
     void OnRouteCalculated(TRouteInstance& route);
     // Its listener has heard of that.
     void OnRouteReported(TRouteId id);
+    // No way was found. It is about to be deleted for that.
+    void OnRouteFailed(TRouteId id);
     // It is about to be deleted.
     void OnRouteDeleted(const TRouteInstance& route);
     // The navigated route is gone, for that reason.

@@ -90,6 +90,8 @@ public:
     void HandleRouteError(TRouteId id, TAlgErrors error);
     // Stops what runs and deletes the route. Who waits for it hears the reason.
     void CancelRouteCommand(TRouteId id, EApiResult reason);
+    // The same for want of a route, which a driver hears first.
+    void GiveUpRoute(TRouteId id, EApiResult reason);
 
     static EApiResult ToApiResult(TAlgErrors error);
 

@@ -83,7 +83,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
         result = TAlgErrors::Cancelled;
     } else if (isOnDevice ? !m_client.QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
         result = isOnDevice ? TAlgErrors::NoMemory : kServerOutOfReach;
-        CancelRouteCommand(id, ToApiResult(result));
+        GiveUpRoute(id, ToApiResult(result));
     }
     Z48_LOG(Info, "CNavigationService::RouteCalculation end with error code %d", static_cast<int32_t>(result));
     return result;
@@ -112,7 +112,7 @@ bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); });
     if (result == KNoError) return true;
     Z48_RAISE(excExternal, 0);
-    CancelRouteCommand(id, result);
+    GiveUpRoute(id, result);
     return false;
 }
 
@@ -165,7 +165,7 @@ TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
     if (!wantsServer || !IsOnline()) {
         EndRouteComputing(id);
     } else if (!StartRouteCalculation_Online(*route)) {
-        CancelRouteCommand(id, KOffline);
+        GiveUpRoute(id, KOffline);
         return TQOfflineCommandStatus::Failed;
     }
     return TQOfflineCommandStatus::Finished;
@@ -185,7 +185,7 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
         const TAlgErrors error = route->engine->GetComputeResult();
         HandleRouteError(id, error == TAlgErrors::None ? TAlgErrors::NoRoute : error);
     } else if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return AcceptRoute(*route); })) {
-        CancelRouteCommand(id, code);
+        GiveUpRoute(id, code);
     } else if ((route = m_routes.Find(id))) {
         route->state = ERouteState::Idle;
         Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KNoError, nullptr); });
@@ -229,7 +229,7 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     if (!route) return;
     const bool mayConnect = m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
     if (error != kServerOutOfReach || !mayConnect || !m_guidance.IsNavigated(id)) {
-        return CancelRouteCommand(id, ToApiResult(error));
+        return GiveUpRoute(id, ToApiResult(error));
     }
     route->engine->CancelAndWait();
     route->engine->ClearPath(true, false);
@@ -252,4 +252,9 @@ void CNavigationService::CancelRouteCommand(TRouteId id, EApiResult reason) {
 
     Tell(waiting, [reason](IProgressListener& listener) { listener.NotifyComplete(reason, nullptr); });
     if (wasNavigated) m_guidance.ReportError(reason);
+}
+
+void CNavigationService::GiveUpRoute(TRouteId id, EApiResult reason) {
+    if (reason != KCancelled) m_guidance.OnRouteFailed(id);
+    CancelRouteCommand(id, reason);
 }

@@ -114,7 +114,7 @@ void CNavigationService::OnServerRequestEnded(const TServerRequest& request, ESe
             Z48_RAISE(excExternal, 0);
             Z48_LOG(Error, "EndRouteCommand error - the route was wrongly loaded or the route was wrong!");
             const bool hadNoMemory = route->engine->GetComputeResult() == TAlgErrors::NoMemory;
-            return CancelRouteCommand(route->id, hadNoMemory ? KOutOfMemory : KNoRoute);
+            return GiveUpRoute(route->id, hadNoMemory ? KOutOfMemory : KNoRoute);
         }
     }
 }

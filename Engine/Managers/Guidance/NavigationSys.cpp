@@ -12,6 +12,7 @@
 #include "Engine/MapRes/Route/TurnArrowMgr.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Navigation/Matching/SmootherVisualInfo.h"
+#include "SearchSys/src/Navigation/PromptSounds.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 
@@ -123,6 +124,10 @@ void CNavigationSys::TakeUpWishes() {
     if (wishes.reset) m_pGpsAndNav->Reset(false);
     if (wishes.hold) m_pGpsAndNav->ResetSmoothing(true, false);
     if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+}
+
+void CNavigationSys::TellNoRoute() {
+    if (m_drive.IsGuided()) PlaySounds(&m_prompt, Sound::kNoRoute);
 }
 
 void CNavigationSys::RefreshGuidance() {

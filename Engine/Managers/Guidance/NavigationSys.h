@@ -59,6 +59,8 @@ public:
     uint32_t GetMapId() const { return m_map.GetId(); }
     // Says the next manoeuvre again.
     void RefreshGuidance();
+    // The core can't say so: the route goes with its failure.
+    void TellNoRoute();
     // In every frame.
     void UpdateNavigation() {
         if (m_keeper) m_keeper->UpdateNavigation();

@@ -160,11 +160,3 @@ inline int32_t TNavContext::GetTurnLead(EManoeuvre kind) const {
     if (!isOntoMotorway) return 50;
     return place.isControlledAfter ? 600 : 300;
 }
-
-template <class... Sounds>
-void PlaySounds(z48Api::Audio::IPrompt* prompt, Sounds... sounds) {
-    if (!prompt) return;
-    prompt->Clear();
-    (prompt->AddSound(static_cast<uint16_t>(sounds)), ...);
-    prompt->Play();
-}

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <span>
 
+#include "Engine/Api/Prompt.h"
 #include "SearchSys/src/Routing/PathSegment.h"
 #include "SearchSys/src/Routing/Turns/Lanes.h"
 
@@ -71,6 +72,15 @@ private:
     std::array<uint16_t, 4> m_sounds{};
     size_t m_count = 0;
 };
+
+// A message of its own.
+template <class... Sounds>
+void PlaySounds(z48Api::Audio::IPrompt* prompt, Sounds... sounds) {
+    if (!prompt) return;
+    prompt->Clear();
+    (prompt->AddSound(static_cast<uint16_t>(sounds)), ...);
+    prompt->Play();
+}
 
 // "300 metres". None when it is too short or too long to be said.
 CSounds GetDistanceSounds(int32_t metres, bool imperial, bool isRomanian);

@@ -150,6 +150,14 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     EXPECT_FALSE(z48GetJSRServer()->GetClient().GetNavigationService(false)->GetRoutes().Find(id));
 }
 
+TEST_F(GuidanceControlTest, WhereThereIsNoWayTheDriverHearsIt) {
+    receiver.MoveTo({4700, 1370});  // on the motorway, behind its last exit
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("error"));
+    EXPECT_EQ(listener.events, "sound; error " + std::to_string(z48Api::KNoRoute) + "; ");
+    EXPECT_FALSE(guidance->IsNavigationActive());
+}
+
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
     receiver.position.speed = 0;
     map->StartFollowingPosition(false, nullptr, -1);
