@@ -19,6 +19,11 @@ void CopyPosition(Z48::TAdvancedLocation& to, const TGpsPositionEx& from) {
     to.verticalAccuracy = sensors.verticalAccuracy;
 }
 
+// Such a position is too rough to tell on which road it is.
+bool IsOfNetwork(TNavFix::EKind kind) {
+    return kind == TNavFix::EKind::NetworkCell || kind == TNavFix::EKind::NetworkWifi;
+}
+
 bool HasPosition(const Z48::TAdvancedLocation& fix) {
     return fix.latitude != Z48::TAdvancedLocation::kUndefined && fix.longitude != Z48::TAdvancedLocation::kUndefined;
 }
@@ -261,16 +266,15 @@ void z48GpsAndNav::NoticeRoute() {
 
 // A network's position is used where no satellites have been heard of for some seconds. Before, an estimate is better.
 z48GpsAndNav::EFix z48GpsAndNav::SmoothFix(TGpsPositionEx& smoothed, Z48::TAdvancedLocation& fix) {
-    using EKind = Z48::TAdvancedLocation::EKind;
     constexpr int64_t kTrusted = 5 * kSecond, kLost = 30 * kSecond, kTick = 1'000'999;
     const int64_t now = z48PClock::Steady();
     CSmoother& smoother = *m_context.smoother;
     TGpsPositionEx working(fix);
-    const bool isOfNetwork = fix.kind == EKind::NetworkCell || fix.kind == EKind::NetworkWifi;
+    const bool isOfNetwork = IsOfNetwork(fix.kind);
     const int64_t elapsed = m_lastSatelliteFix ? now - *m_lastSatelliteFix : INT64_MAX;
     m_isSubstituted = isOfNetwork && (smoother.IsExtrapolating() || elapsed < kTrusted);
     if (m_isSubstituted) {
-        working.kind = EKind::Satellite;
+        working.kind = TNavFix::EKind::Satellite;
         working.isValid = false;
     } else if (isOfNetwork) {
         smoothed = working;
@@ -507,9 +511,12 @@ std::optional<double> z48GpsAndNav::GetHeading(bool prefersCompass) const {
     return *degrees * std::numbers::pi / 180;
 }
 
+// Not that of a road which the vehicle has left behind, and that of a footpath is not for cars.
 std::optional<int32_t> z48GpsAndNav::GetSpeedLimit() const {
     constexpr uint8_t kLastRoad = 10;
     const TLinkMapMatchInfo& match = m_context.gps.match.current;
+    if (!m_context.smoother->IsOnRoad() || IsOfNetwork(m_context.fix.kind)) return std::nullopt;
+    if (match.nRoadClass == kPathClass && !m_context.IsWalking()) return std::nullopt;
     if (!match.link.IsValid() || match.nRoadClass > kLastRoad || match.speedLimit == UINT8_MAX) return std::nullopt;
     return match.speedLimit;
 }

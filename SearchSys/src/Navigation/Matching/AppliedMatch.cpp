@@ -15,7 +15,8 @@ void CSmoother::ApplyMatch(double heading) {
     if (!map.GetReader()) return;
     if (info.match.best == CGPSInfo::kNoMatch) {
         m_names.UpdateWithoutRoad(GetRoundedPlace(m_motion.current, map), map, info.road);
-        m_isInTunnel = false;
+        info.road.traits = {};
+        info.road.isTunnel = m_isInTunnel = false;
         return;
     }
     const bool isMatched = m_matcher.IsMatched();

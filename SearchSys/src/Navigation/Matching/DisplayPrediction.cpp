@@ -58,7 +58,9 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     out.longitude = pose->position.x;
     out.latitude = pose->position.y;
     out.course = static_cast<float>(pose->heading);
-    out.speed = static_cast<float>(std::max(current.speed + current.trackAcceleration * age, 0.0));
+    // The place runs ahead of the fix, but nobody is said to be faster than he was measured.
+    const double braking = std::min(current.trackAcceleration, 0.0f);
+    out.speed = static_cast<float>(std::max(current.speed + braking * age, 0.0));
     out.trackAcceleration = current.trackAcceleration;
     out.headingRate = current.headingRate;
     out.fixTime = out.satelliteTime = m_now;

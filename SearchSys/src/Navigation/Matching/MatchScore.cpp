@@ -6,6 +6,7 @@
 #include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Common/imc_WGS84Utils.h"
 #include "SearchSys/src/Navigation/Matching/FixMotion.h"
+#include "SearchSys/src/Routing/Turns/Road.h"
 
 namespace {
 
@@ -86,7 +87,7 @@ std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatc
                                      const CMatchOffsets& offsets, const CWGS84Utils& distances) {
     constexpr double kBackwards = 167.5, kTurnUnit = 12;
     constexpr uint8_t kLastFastClass = 3;
-    constexpr int32_t kSlowRoad = 20;
+    constexpr int32_t kSlowRoad = 20, kFootpath = 40;
     int32_t score = match.nDistance;
     if (!offsets.IsExpected(match.ptProjection - now.place)) score += match.nDistance / 2;
     if (now.isMoving) {
@@ -95,6 +96,9 @@ std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatc
         if (now.judgesHeading) score += z48Round<int32_t>(turn / kTurnUnit * (turn / kTurnUnit));
     }
     if (now.isFast && match.nRoadClass > kLastFastClass) score += kSlowRoad;
-    if (match.nPathLinkID == TLinkMapMatchInfo::kNoPathLink && now.isBoundToRoute) return std::nullopt;
+    const bool isOnRoute = match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink;
+    if (!isOnRoute && now.isBoundToRoute) return std::nullopt;
+    // One runs beside many a street, and no car is on it.
+    if (!isOnRoute && !now.isWalking && match.nRoadClass == kPathClass) score += kFootpath;
     return score + GetRouteScore(match, now) + GetContinuityScore(match, now, distances);
 }

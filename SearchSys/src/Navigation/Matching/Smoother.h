@@ -73,6 +73,8 @@ public:
     // --- What it thinks of the matches
 
     bool IsExtrapolating() const;
+    // Near enough to one to tell which it is.
+    bool IsOnRoad() const { return m_matcher.IsMatched(); }
     // Enough to judge by it whether the vehicle has left the route.
     bool IsMotionReliable() const;
     bool IsMatchDoubtful() const;

@@ -66,10 +66,10 @@ TEST_F(Smoother, FindsTheRightRoad) {
 //     +---------1---------+
 //     2                   3
 //     +--0--+------5------+----4----
-RouteNet MakeParallelNet(double gap, bool hasTunnel) {
+RouteNet MakeParallelNet(double gap, bool hasTunnel, SampleLink::EClass second) {
     RouteNet net;
     net.Add({{50, 500}, {200, 500}});
-    net.Add({{50, 500 + gap}, {300, 500 + gap}, {600, 520 + gap}});
+    net.Add({{50, 500 + gap}, {300, 500 + gap}, {600, 520 + gap}}).roadClass = second;
     net.Add({{50, 500}, {50, 500 + gap}});
     net.Add({{600, 520}, {600, 520 + gap}});
     net.Add({{600, 520}, {740, 520}});
@@ -78,7 +78,8 @@ RouteNet MakeParallelNet(double gap, bool hasTunnel) {
 }
 
 struct ParallelRoads {
-    explicit ParallelRoads(double gap = 300, bool hasTunnel = false) : net(MakeParallelNet(gap, hasTunnel)) {
+    explicit ParallelRoads(double gap = 300, bool hasTunnel = false, SampleLink::EClass second = SampleLink::Street)
+        : net(MakeParallelNet(gap, hasTunnel, second)) {
         const vec2i start = route.GetPlaceOnLink(0, 0.02), end = route.GetPlaceOnLink(4);
         if (route.Calculate({start, end}) != TAlgErrors::None) std::abort();
     }
@@ -89,16 +90,18 @@ struct ParallelRoads {
 };
 
 TEST_F(Smoother, StaysOnItsRoadBesideAnother) {
-    ParallelRoads roads(20);
-    for (const bool withRoute : {true, false}) {
-        TestDrive drive(roads.route, {.persistence = 0.9}, 3);
-        FollowedDrive followed(roads.route, withRoute);
-        int32_t onOther = 0;
-        while (const auto now = drive.Next()) {
-            followed.ShowSecond(drive.MakeFix(*now));
-            onOther += followed.GetLink() == 1;
+    for (const double gap : {20, 6}) {
+        ParallelRoads roads(gap, false, gap < 20 ? SampleLink::Path : SampleLink::Street);
+        for (const bool withRoute : {true, false}) {
+            TestDrive drive(roads.route, {.persistence = 0.9}, 3);
+            FollowedDrive followed(roads.route, withRoute);
+            int32_t onOther = 0;
+            while (const auto now = drive.Next()) {
+                followed.ShowSecond(drive.MakeFix(*now));
+                onOther += followed.GetLink() == 1;
+            }
+            EXPECT_LE(onOther, 1) << gap << " metres beside it, " << withRoute;
         }
-        EXPECT_LE(onOther, 1) << withRoute;
     }
 }
 
@@ -108,12 +111,14 @@ TEST_F(Smoother, GlidesFromPictureToPicture) {
         TestDrive drive(roads.route);
         FollowedDrive followed(roads.route, withRoute);
         std::optional<vec2d> last;
-        double farthest = 0, off = 0;
+        double farthest = 0, off = 0, fastest = 0, shownFastest = 0;
         for (int32_t second = 0; const auto now = drive.Next(); ++second) {
             const Z48::TAdvancedLocation fix = drive.MakeFix(*now);
+            fastest = std::max<double>(fastest, fix.speed);
             for (int32_t picture = 0; picture < 20; ++picture) {
                 followed.Process(fix);
                 const vec2d shown = GetShown(followed);
+                shownFastest = std::max<double>(shownFastest, followed.shown.speed);
                 if (second > 10 && last) farthest = std::max(farthest, GetMetres(*last, shown));
                 if (second > 10 && picture == 0) off = std::max(off, GetMetres(shown, now->place));
                 last = shown;
@@ -122,6 +127,7 @@ TEST_F(Smoother, GlidesFromPictureToPicture) {
         }
         EXPECT_LT(farthest, 3) << "metres in a twentieth of a second, of which 0.7 are driven; " << withRoute;
         EXPECT_LT(off, 25) << "metres from where the vehicle is; " << withRoute;
+        EXPECT_LE(shownFastest, fastest) << "nobody is warned of a speed that he didn't have";
         EXPECT_EQ(followed.smoother.HasRouteSpline(), withRoute);
     }
 }
