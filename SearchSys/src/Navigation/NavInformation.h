@@ -42,6 +42,9 @@ private:
     const TPathSegment& FindNamedSegment() const;
     void FillTraffic();
     void FindTrafficEvent(int32_t current);
+    // Also while the vehicle is in the midst of it.
+    bool IsTrafficAhead(int32_t segment) const;
+    int64_t GetMetresFromStart() const;
     void FillStart();
     void FillWithoutRoute();
     void ApplyLookAhead();

@@ -23,8 +23,8 @@ public:
     // How far the recalculation has to look that the traffic asks for.
     int32_t TakeRadius();
 
-    // The route has been changed on account of the traffic, and the driver is to be told: it avoids a road block, or
-    // goes another way since one is gone.
+    // The route has changed on account of the traffic, and the driver is to be told: because of a message that has come
+    // or gone, or to avoid a road block of his own.
     bool TakeRerouted() { return std::exchange(m_isRerouted, false); }
     bool TakeAvoided() { return std::exchange(m_isAvoided, false); }
 
@@ -33,6 +33,7 @@ private:
     static constexpr int32_t kNoBlock = -1;
 
     bool IsWatching() const;
+    bool IsOldWay(const CPathLinkArray& links) const;
     bool FindRoadBlockAhead(int32_t pathLink);
     int32_t MeasureRoadBlock(int32_t pathLink) const;
     template <class Found>
@@ -46,6 +47,7 @@ private:
     int32_t m_blockId = kNoBlock;  // of the road block that is remembered
     bool m_isRerouted = false;
     bool m_isAvoided = false;
+    z48std::vector<TLinkRef> m_oldWay;  // while another one is calculated
     // The distance to the next waypoint less that to the road block: the latter is told without a new search.
     bool m_isMeasureDue = false;
     int32_t m_behindBlock = 0;

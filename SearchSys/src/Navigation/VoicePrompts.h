@@ -77,11 +77,12 @@ private:
     void AddPrepareStage(const TSpeech& speech);
     bool IsPreparationTimely(const TSpeech& speech);
     void AddNowStage(TSpeech& speech);
-    bool IsNowTimely(TSpeech& speech);
-    void AddMotorwayNote(TSpeech& speech);
+    bool IsNowTimely(const TSpeech& speech);
+    void PlanMotorwayNote(TSpeech& speech) const;
     void AddStartWords(const TSpeech& speech);
     void AddLaneOnly(const TSpeech& speech);
     void AddManoeuvre(const TSpeech& speech);
+    void AddRoundaboutExit(const TSpeech& speech);
     void AddRoadTexts();
     void AddFollowing(const TSpeech& speech);
     void AddTraffic();

@@ -106,7 +106,7 @@ float CCostModel::GetTimeFactor(const TRoadLink& road, const std::optional<TRoad
 
 float CCostModel::GetLinkCostFactor(const TRoadLink& road, const std::optional<TRoadBlock>& block) const {
     if (IsAvoided(road)) return kAvoidedFactor;
-    if (block && !IsClosure(block)) m_info.hasAppliedTraffic = true;
+    if (block && !IsClosure(block) && !m_choices.IsWalking()) m_info.hasAppliedTraffic = true;
     constexpr int32_t kShortLeg = 1000;
     if (road.attributes & TRoadLink::Costly && m_leg.distance > kShortLeg) {
         m_info.hasMetCostlyLinks = true;

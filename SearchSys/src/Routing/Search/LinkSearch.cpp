@@ -250,7 +250,9 @@ bool CLinkSearch::MayEnter(const TOrigin& from, const TRoadLink& road) {
     using EKind = TOrigin::EKind;
     CRestrictedZone& zone = from.side.zone;
     const bool isFirst = from.kind != EKind::Link;
-    if (isFirst && from.kind != EKind::LastResort && IsFootTunnel(road)) return false;
+    // For those who walk an underpass is a way like any other.
+    const bool avoidsFootTunnel = !m_context.choices.IsWalking() && isFirst && from.kind != EKind::LastResort;
+    if (avoidsFootTunnel && IsFootTunnel(road)) return false;
 
     const bool isForResidents = road.isForResidents && !m_leg.isRelaxed;
     const TSide& other = GetOther(from.side);

@@ -4,6 +4,7 @@
 #include "tests/SearchSys/src/Navigation/GuidedDrive.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/SketchedRoute.h"
 
 namespace {
 
@@ -62,6 +63,181 @@ TEST_F(Guidance, TellsEachTurnBeforeItComes) {
             EXPECT_LE(said.metres, 90 + kmh / 3.6 * 6) << said.words;
         }
     }
+}
+
+// From the first place of a sketch to the second.
+struct TSketchedTrip {
+    const char* what;
+    std::string roads;
+    vec2d from, to;
+    double kmh;
+    const char* said;  // once the route is found
+    uint32_t mode = z48Api::IRoutePreferences::FirstVehicle;
+};
+
+std::string Tell(const TSketchedTrip& trip) {
+    SketchedRoute sketch(trip.roads);
+    sketch.route.reset();
+    const std::vector places{SketchedRoute::GetPlace(trip.from), SketchedRoute::GetPlace(trip.to)};
+    GuidedDrive drive(*sketch.files, {places[1]});
+    drive.route.choices.SetTransportMode(trip.mode);
+    drive.Follow(drive.PlanOnMap(places), trip.kmh);
+    EXPECT_EQ(drive.recalculations, 0);
+    std::string text;
+    for (size_t i = 1; i < drive.said.size(); ++i) text += (i == 1 ? "" : "; ") + drive.said[i].words;
+    return text;
+}
+
+TEST_F(Guidance, SaysWhatTheDriverSees) {
+    constexpr auto kWalking = z48Api::IRoutePreferences::Walking;
+    const auto ring = [](const std::string& sort) {
+        return "0,-900 0,0; 0,0 14,6 20,20 " + sort + "; 20,20 14,34 0,40 " + sort + "; 0,40 -14,34 -20,20 " + sort +
+               "; -20,20 -14,6 0,0 " + sort + "; 20,20 400,20; 0,40 0,400; -20,20 -120,20; -120,20 -400,20; " +
+               "-120,20 -120,400";
+    };
+    const std::string motorway = "0,-2500 0,0 motorway divided name=A1; 0,0 0,900 motorway divided name=A1; ";
+    const TSketchedTrip kTrips[] = {
+        {"the exits of a roundabout are counted once",
+         ring("ring"),
+         {0, -400},
+         {-120, 300},
+         30,
+         "400 m roundabout exit 3; now roundabout exit 3; now exit then at once right; now right; "
+         "250 m destination ahead; you have arrived"},
+        {"where it leads is told at the end",
+         ring("motorway ring"),
+         {0, -200},
+         {-120, 300},
+         30,
+         "200 m roundabout exit 3; now roundabout exit 3 and onto the motorway; now exit then at once right; now "
+         "right; "
+         "250 m destination ahead; you have arrived"},
+        {"the way off the motorway",
+         motorway + "0,0 20,200 60,300 motorway ramp; 60,300 700,300; 60,300 -500,350",
+         {0, -900},
+         {500, 300},
+         90,
+         "follow the road; 700 m exit; now exit and leave it then right; now right there destination ahead; "
+         "400 m destination ahead"},
+        {"and on to another one",
+         motorway + "0,0 20,200 60,300 400,320 motorway ramp; -200,320 400,320 motorway divided name=A2; "
+                    "400,320 2000,320 motorway divided name=A2",
+         {0, -900},
+         {1500, 320},
+         90,
+         "follow the road; 700 m exit; now exit and other motorway; 2 km destination ahead; 500 m destination ahead"},
+        {"side roads, before a roundabout",
+         "0,-900 0,0; 0,0 0,50; 0,50 0,100; 0,100 60,100; 0,0 200,0; 0,50 200,50; 0,100 0,300; 100,100 114,106 "
+         "120,120 ring; 120,120 114,134 100,140 ring; 100,140 86,134 80,120 ring; 80,120 86,106 100,100 ring; 60,100 "
+         "100,100; 120,120 500,120; 100,140 100,400",
+         {0, -150},
+         {200, 120},
+         50,
+         "200 m 3rd street right then at once roundabout exit 1; now right then at once roundabout exit 1; "
+         "now roundabout exit 1; now exit there destination ahead; you have arrived"},
+        {"on foot",
+         "0,-200 0,0; 0,0 0,400; 0,0 -200,0; -200,0 -200,200; -200,0 -400,0; -200,-100 -200,0",
+         {0, -150},
+         {-200, 150},
+         4,
+         "150 m left; now left; 100 m right; now right; 100 m destination ahead; you have arrived",
+         kWalking},
+        {"on foot, behind another road",
+         "0,-300 0,0; 0,0 0,15; 0,15 0,400; 0,0 200,0; 0,15 200,15",
+         {0, -100},
+         {150, 15},
+         4,
+         "follow the road; 100 m 2nd street right; now 2nd street right; 100 m destination ahead; you have arrived",
+         kWalking},
+    };
+    for (const TSketchedTrip& trip : kTrips) EXPECT_EQ(Tell(trip), trip.said) << trip.what;
+}
+
+// At 0,0 the way to the north leads round either side; the eastern one is shorter.
+//
+//     +----+----+
+//     |         |
+//     +----+----+
+class Traffic : public Guidance {
+protected:
+    static constexpr const char* kRoads =
+        "0,-2000 0,-1000; 0,-1000 0,0; 0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
+
+    Traffic() {
+        EXPECT_TRUE(sketch.Drive({{0, -1900}, {0, 1500}}));
+        drive.route.choices.SetUseTraffic(true);
+        EXPECT_TRUE(drive.core->InitTraffic(&drive.route.reader, &drive.strings));
+        drive.core->GetTraffic()->SetProvider(&m_provider);
+    }
+    ~Traffic() { drive.core->GetTraffic()->SetProvider(nullptr); }
+
+    // Straight on to the north. What is said on the way there.
+    std::string DriveTo(double north) {
+        const size_t before = drive.said.size();
+        drive.Follow({vec2d(SketchedRoute::GetPlace({0, m_north})), vec2d(SketchedRoute::GetPlace({0, north}))}, 50);
+        m_north = north;
+        std::string text;
+        for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
+        return text;
+    }
+    // All that the server knows now: a jam on the link that is the first, second, ... of the way, or none.
+    void Report(size_t jam) {
+        TTmcContent content;
+        if (jam != 0) {
+            const CPathLinkArray& links = sketch->GetPathLinks();
+            content.messages.resize(1);
+            content.blocks = {{.link = links.at(links.size() - jam).link,
+                               .reduceFactor = 0.5f,
+                               .uniqueId = static_cast<int32_t>(jam),
+                               .message = 0,
+                               .tmcClass = 1}};
+        }
+        m_provider.data.Create(0, true);
+        ASSERT_TRUE(WriteTmcContent(m_provider.data, content, {}));
+        drive.core->GetTraffic()->DoTMCDownload(SketchedRoute::GetPlace({0, 0}), false);
+    }
+
+    SketchedRoute sketch{kRoads};
+    GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({0, 1500})}};
+
+private:
+    struct TProvider final : ITrafficDLL {
+        void Init(IExtrasListener* newListener) override { listener = newListener; }
+        void SetRadius(int32_t) override {}
+        void SetRequestArea(const TTmcRequestArea&) override {}
+        void Start() override {
+            constexpr uint32_t kPiece = 5;  // its length and flags
+            EXPECT_TRUE(data.Seek(kPiece, z48PStream::Begin) && listener->OnExtrasData(data, true));
+            listener->OnExtrasComplete(1);
+        }
+        void Cancel() override {}
+        bool IsBusy() const override { return false; }
+        int32_t GetCount() const override { return 1; }
+        int32_t GetTotal() const override { return 1; }
+        const TTrafficMessage* GetMessage(int32_t) const override { return nullptr; }
+
+        IExtrasListener* listener = nullptr;
+        z48PBinMem data;
+    };
+
+    double m_north = -1900;
+    TProvider m_provider;
+};
+
+TEST_F(Traffic, IsNotToldWhenItIsOver) {
+    Report(1);
+    EXPECT_EQ(DriveTo(-100), "route found; follow the road; 300 m right; ");
+}
+
+TEST_F(Traffic, SaysWhyTheRouteHasChanged) {
+    DriveTo(-1500);
+    EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
+    EXPECT_THAT(DriveTo(-1300), HasSubstr("road block avoided"));
+    drive.core->GetTraffic()->ClearUserRoadBlocks();
+    Report(0);
+    EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "over the road that is open again";
+    Report(3);
+    EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no better way";
 }
 
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
@@ -154,6 +330,19 @@ TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
     EXPECT_EQ("turn around", drive.said[before].words);
     EXPECT_EQ("no route please wait", drive.said.back().words);
     EXPECT_THAT(drive.reached, ElementsAre(INavigationEng::kNoRoute));
+}
+
+TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
+    const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path");
+    GuidedDrive drive(*sketch.files, {});
+    const auto follow = [&](const std::vector<vec2d>& line) {
+        std::vector<vec2d> places;
+        for (const vec2d& place : line) places.push_back(vec2d(SketchedRoute::GetPlace(place)));
+        drive.Follow(places, 50);
+        return drive.core->GetSpeedLimit();
+    };
+    EXPECT_EQ(follow({{5, 100}, {5, 600}}), 50) << "beside a footpath";
+    EXPECT_EQ(follow({{5, 600}, {-500, 600}}), std::nullopt) << "in the fields";
 }
 
 TEST_F(Guidance, WalksWithTheUser) {

@@ -21,6 +21,8 @@ std::string ToWords(std::span<const uint16_t> sounds) {
                                                            {10, "road block avoided"},
                                                            {11, "new route"},
                                                            {12, "marked road"},
+                                                           {14, "slow traffic"},
+                                                           {19, "traffic"},
                                                            {21, "there"},
                                                            {22, "then"},
                                                            {23, "then at once"},
@@ -91,12 +93,19 @@ double GetMetres(const vec2d& way) {
     return vec2d(way.x * SampleRegion::kMetresPerUnit.x, way.y * SampleRegion::kMetresPerUnit.y).GetLength();
 }
 
+std::vector<vec2i> GetTownPlaces(const std::vector<vec2d>& metres) {
+    std::vector<vec2i> places;
+    for (const vec2d& place : metres) places.push_back(GetTownPlace(place));
+    return places;
+}
+
 }  // namespace
 
-GuidedDrive::GuidedDrive(const std::vector<vec2d>& waypoints) : route(OpenedMap::GetSampleMap(), &strings) {
-    std::vector<vec2i> places;
-    for (const vec2d& waypoint : waypoints) places.push_back(GetTownPlace(waypoint));
-    route.SetWaypoints(places);
+GuidedDrive::GuidedDrive(const std::vector<vec2d>& waypoints)
+    : GuidedDrive(OpenedMap::GetSampleMap(), GetTownPlaces(waypoints)) {}
+
+GuidedDrive::GuidedDrive(const SampleMap& files, const std::vector<vec2i>& waypoints) : route(files, &strings) {
+    route.SetWaypoints(waypoints);
     core = IGpsAndNav::Create();
     const IGpsAndNav::TPartners partners{.reader = &route.reader,
                                          .strings = &strings,
@@ -114,6 +123,7 @@ bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
         route.engine->ClearPath(true, false);
         result = route.engine->GetRoutingInfo().result = TAlgErrors::NoRoute;
     }
+    route.engine->ComputeTraffic();
     // As the drawing of the route leaves its links.
     for (TLinkPathData& link : route.engine->GetPathLinks()) {
         if (link.flags & TLinkPathData::InMapUnits) continue;
@@ -126,12 +136,16 @@ bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
 }
 
 std::vector<vec2d> GuidedDrive::Plan(const std::vector<vec2d>& places) {
+    return PlanOnMap(GetTownPlaces(places));
+}
+
+std::vector<vec2d> GuidedDrive::PlanOnMap(const std::vector<vec2i>& places) {
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
     engine->Init(&route.reader, &strings, nullptr, route.reader.GetMapId());
     engine->SetRoutePreferences(&route.choices, nullptr);
-    for (const vec2d& place : places) {
+    for (const vec2i& place : places) {
         CBaseWaypoint waypoint;
-        waypoint.position = GetTownPlace(place);
+        waypoint.position = place;
         engine->GetWaypoints().InsertWaypoint(waypoint, engine->GetWaypoints().GetCount());
     }
     if (!engine->StartRouteComputing(nullptr, false)) return {};

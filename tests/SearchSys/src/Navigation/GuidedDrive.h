@@ -51,6 +51,8 @@ public:
     };
 
     explicit GuidedDrive(const std::vector<vec2d>& waypoints);
+    // On another map, in absolute map units.
+    GuidedDrive(const SampleMap& files, const std::vector<vec2i>& waypoints);
 
     TestClock clock;
     CardTexts strings;
@@ -65,6 +67,7 @@ public:
 
     // The way that a car takes over these places.
     std::vector<vec2d> Plan(const std::vector<vec2d>& places);
+    std::vector<vec2d> PlanOnMap(const std::vector<vec2i>& places);
     // A fix each second. Calls the check after each of them.
     void Follow(const std::vector<vec2d>& line, double kmh, const std::function<void()>& check = {});
     void Fix(const vec2d& place, double kmh, double course);
