@@ -97,6 +97,7 @@ private:
     SLuint32 m_state = SL_PLAYSTATE_STOPPED;
     SLmillibel m_level = 0;
     bool m_isEnding = false;
+    int64_t m_heardUntil = 0;  // by the engine's steady clock
     std::thread m_thread;
 };
 
@@ -117,9 +118,11 @@ const void* Player::Find(SLInterfaceID id) {
 
 void Player::Run() {
     Lock lock(m_lock);
+    m_heardUntil = z48PClock::Steady();
     while (!m_isEnding) {
         if (m_state != SL_PLAYSTATE_PLAYING || m_queue.empty()) {
             m_changed.wait(lock);
+            m_heardUntil = z48PClock::Steady();
             continue;
         }
         Consume(m_queue.front(), lock);
@@ -131,7 +134,7 @@ void Player::Run() {
     }
 }
 
-// Takes as long as it would be heard. A clock that a test sets tells nobody when it moves.
+// Takes as long as it would be heard after the one before. A clock that a test sets tells nobody when it moves.
 void Player::Consume(const Buffer& buffer, Lock& lock) {
     if (SoundFile* file = SoundFile::Get()) {
         const double gain = m_level == SL_MILLIBEL_MIN ? 0 : std::pow(10, m_level / 2000.0);
@@ -139,8 +142,8 @@ void Player::Consume(const Buffer& buffer, Lock& lock) {
     }
     constexpr int64_t kLongestSleep = 2000;
     const auto duration = static_cast<int64_t>(buffer.count / m_channels * 1'000'000 / m_rate);
-    const int64_t end = z48PClock::Steady() + duration;
-    for (int64_t left = duration; left > 0 && !m_isEnding; left = end - z48PClock::Steady()) {
+    m_heardUntil += duration;
+    for (int64_t left; !m_isEnding && (left = m_heardUntil - z48PClock::Steady()) > 0;) {
         m_changed.wait_for(lock, std::chrono::microseconds(std::min(left, kLongestSleep)));
     }
 }
