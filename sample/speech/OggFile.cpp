@@ -15,7 +15,7 @@ public:
         vorbis_analysis_init(&m_state, &m_info);
         vorbis_block_init(&m_state, &m_block);
         ogg_stream_init(&m_stream, 1);
-        WriteHeaders();
+        WriteHeaders(sound.title);
         WriteSamples(sound);
     }
     ~OggWriter() {
@@ -30,9 +30,10 @@ public:
     const std::string& GetBytes() const { return m_bytes; }
 
 private:
-    void WriteHeaders() {
+    void WriteHeaders(const char* title) {
         vorbis_comment comment;
         vorbis_comment_init(&comment);
+        if (title) vorbis_comment_add_tag(&comment, "TITLE", title);
         ogg_packet headers[3];
         vorbis_analysis_headerout(&m_state, &comment, &headers[0], &headers[1], &headers[2]);
         for (ogg_packet& header : headers) ogg_stream_packetin(&m_stream, &header);

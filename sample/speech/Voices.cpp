@@ -51,8 +51,9 @@ bool WriteVoice(const std::string& folder, const TVoice& voice, uint32_t rate) {
     std::vector<std::pair<uint16_t, std::future<std::string>>> sounds;
     for (const std::vector<std::string>& row : ReadSampleTable("speech/sounds.tsv")) {
         sounds.emplace_back(std::stoi(row[0]),
-                            std::async(std::launch::async, [rate, samples = Speak(row.at(voice.column))] {
-                                return EncodeOgg({.samples = samples, .rate = rate});
+                            std::async(std::launch::async, [rate, words = row.at(voice.column),
+                                                            samples = Speak(row.at(voice.column))] {
+                                return EncodeOgg({.samples = samples, .rate = rate, .title = words.c_str()});
                             }));
     }
     TSpeechFile file = voice.names;

@@ -5,8 +5,6 @@ import java.awt.image.BufferedImage;
 import java.io.IOException;
 import java.nio.file.Path;
 import java.time.Duration;
-import java.time.LocalTime;
-import java.time.ZoneOffset;
 import java.util.ArrayList;
 import java.util.Arrays;
 import java.util.HashMap;
@@ -21,7 +19,7 @@ import javax.imageio.ImageIO;
  * What the application does for the engine: it names the storage, answers the callbacks, makes the drawing surface and
  * keeps the clock ticking. There is one at a time, used by one thread.
  */
-public final class Phone implements Native.Application, AutoCloseable {
+public class Phone implements Native.Application, AutoCloseable {
     public record Position(double latitude, double longitude) {}
     public record Point(int x, int y) {}
 
@@ -31,6 +29,7 @@ public final class Phone implements Native.Application, AutoCloseable {
     private static final int ENGINE_LOG_INFO = 3, BRIDGE_LOG_ERRORS = 6;
     private static final Duration TICK = Duration.ofMillis(20);
     private static final int RESTING_TICKS = 12;
+    private static final long MILLISECONDS_OF_DAY = 86_400_000;
     private static final Duration PATIENCE = Duration.ofMinutes(1);
 
     private final Path storage;
@@ -117,8 +116,18 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     // Time
 
-    public void tick() {
+    /** Milliseconds since 1970. */
+    public long getTime() {
+        return System.currentTimeMillis();
+    }
+
+    /** From one tick to the next. */
+    protected void rest() {
         LockSupport.parkNanos(TICK.toNanos());
+    }
+
+    public void tick() {
+        rest();
         Native.JNIEngineNotifyObservers();
         Native.JNIEngineNotifyKVO();
     }
@@ -174,7 +183,7 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     /** Its receiver has a fix: as exact as 10 m, heading so many degrees from north, at metres a second. */
     public void drive(Position place, double heading, double speed) {
-        long now = System.currentTimeMillis();
+        long now = getTime();
         Native.VelmorSetGpsPosition(
                 now, now, place.latitude, place.longitude, false, 0, true, 10, true, heading, true, speed, 0);
         tick();
@@ -211,7 +220,7 @@ public final class Phone implements Native.Application, AutoCloseable {
 
     /** The engine goes by the sun at a place: this names one on the equator where it is midnight or noon now. */
     public void setNight(boolean isNight) {
-        double degreesSinceMidnight = LocalTime.now(ZoneOffset.UTC).toSecondOfDay() / 240.0;
+        double degreesSinceMidnight = getTime() % MILLISECONDS_OF_DAY * 360.0 / MILLISECONDS_OF_DAY;
         Native.VelmorUpdateMapColors(0, Math.IEEEremainder((isNight ? 0 : 180) - degreesSinceMidnight, 360), 0);
     }
 

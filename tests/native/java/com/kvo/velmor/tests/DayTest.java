@@ -14,7 +14,6 @@ import java.nio.file.NoSuchFileException;
 import java.nio.file.Path;
 import java.nio.file.StandardCopyOption;
 import java.util.List;
-import java.util.Optional;
 import java.util.Set;
 import java.util.TreeSet;
 import java.util.regex.MatchResult;
@@ -41,10 +40,6 @@ class DayTest extends Suite {
     private Path card;
     private Position home;
 
-    private static String ask(String name, Object byDefault) {
-        return Optional.ofNullable(System.getenv(name)).orElse(byDefault.toString());
-    }
-
     @Override
     Path chooseCard(Path sample) {
         card = Path.of(ask("CARD", sample));
@@ -54,8 +49,7 @@ class DayTest extends Suite {
     /** Each session has a phone of its own. */
     @Override
     void setUp() {
-        String[] place = ask("HOME_AT", MARKET_PLACE.latitude() + "," + MARKET_PLACE.longitude()).split(",");
-        home = new Position(Double.parseDouble(place[0]), Double.parseDouble(place[1]));
+        home = askHome();
     }
 
     @Override

@@ -14,6 +14,7 @@ import java.nio.file.Path;
 import java.util.Arrays;
 import java.util.Comparator;
 import java.util.Objects;
+import java.util.Optional;
 import java.util.concurrent.FutureTask;
 import java.util.concurrent.TimeUnit;
 import java.util.concurrent.TimeoutException;
@@ -55,8 +56,7 @@ class Suite {
         log = folder.resolve("log");
         programs = card.getParent();
         storage = folder.resolve(test.getName());
-        copy(chooseCard(card), storage.resolve(".data/navigator"));
-        Files.delete(storage.resolve(".data/navigator/Velmor.ini"));
+        insert(chooseCard(card), storage);
         try {
             setUp();
             forgetLog();
@@ -86,11 +86,24 @@ class Suite {
         } while (Native.VelmorGetEngineStatus() == 0);
     }
 
-    private static void copy(Path from, Path to) throws IOException {
+    /** A copy of the card, without settings. */
+    static void insert(Path card, Path storage) throws IOException {
+        Path to = storage.resolve(".data/navigator");
         Files.createDirectories(to.getParent());
-        try (Stream<Path> files = Files.walk(from)) {
-            for (Path file : files.toList()) Files.copy(file, to.resolve(from.relativize(file)));
+        try (Stream<Path> files = Files.walk(card)) {
+            for (Path file : files.toList()) Files.copy(file, to.resolve(card.relativize(file)));
         }
+        Files.delete(to.resolve("Velmor.ini"));
+    }
+
+    /** What the environment says, for a test that can do more by hand. */
+    static String ask(String name, Object byDefault) {
+        return Optional.ofNullable(System.getenv(name)).orElse(byDefault.toString());
+    }
+
+    static Position askHome() {
+        String[] place = ask("HOME_AT", MARKET_PLACE.latitude() + "," + MARKET_PLACE.longitude()).split(",");
+        return new Position(Double.parseDouble(place[0]), Double.parseDouble(place[1]));
     }
 
     private static void delete(Path folder) throws IOException {
