@@ -5,6 +5,7 @@
 
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
+#include "Platform/Db/db_file.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
 
@@ -65,6 +66,7 @@ bool CLandmarksDatabase::Create(z48PWTextRef path, const TLandmarkStoreHeader& h
         Z48_RAISE(excAccessDenied, 1);
         return false;
     }
+    z48PDbFile::DeleteUndoFile(path);  // of one that was there before
     z48PFileReplacement target;
     if (!target.Open(path)) {
         Z48_RAISE(excFileOpen, 0);
@@ -85,20 +87,19 @@ bool CLandmarksDatabase::Open(z48PWTextRef path, bool readOnly) {
 }
 
 bool CLandmarksDatabase::OpenTables() {
+    // Two causes are recorded already.
     const auto fail = [](z48PException::PTypes cause, const char16_t* message) {
-        z48PRaise(cause, 0, __LINE__, Z48_SOURCE, message);
+        const z48PException* error = z48PSystem::GetLastError();
+        const bool isKnown =
+            error && (error->type == z48PException::excWrongVersion || error->type == z48PException::excMemory);
+        if (!isKnown) z48PRaise(cause, 0, __LINE__, Z48_SOURCE, message);
         return false;
     };
+    z48PSystem::ClearLastError();
     if (!m_file.HasTable(CLandmarksTable::kName)) {
         return fail(z48PException::excInvalidValue, u"Error: Table doesn't exist");
     }
-    z48PSystem::ClearLastError();
-    if (!m_landmarks.Open(m_file)) {
-        // That of an unknown version is recorded already.
-        const z48PException* error = z48PSystem::GetLastError();
-        const bool isKnown = error && error->type == z48PException::excWrongVersion;
-        return !isKnown && fail(z48PException::excFileRead, nullptr);
-    }
+    if (!m_landmarks.Open(m_file)) return fail(z48PException::excFileRead, nullptr);
     if (!m_file.HasTable(CLandmarksSpatialIndex::kName)) {
         return fail(z48PException::excInvalidValue, u"Error: Spatial index table doesn't exist");
     }

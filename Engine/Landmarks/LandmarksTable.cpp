@@ -90,11 +90,18 @@ bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark) {
     return true;
 }
 
-// A node that cannot be read ends the walk early.
+template <class Visit>
+bool CLandmarksTable::ForEach(Visit visit) {
+    const uint32_t lostBefore = GetLostNodes();
+    uint32_t count = 0;
+    for (auto it = Begin(); it; it.Next(), ++count) visit(it);
+    if (GetLostNodes() != lostBefore) return false;
+    SetCount(count);  // a damaged header may have told another
+    return true;
+}
+
 bool CLandmarksTable::GetIds(z48std::vector<int32_t>& ids) {
-    const size_t before = ids.size();
-    for (auto it = Begin(); it; it.Next()) ids.push_back(static_cast<int32_t>(it.GetKey()));
-    return ids.size() - before == GetKeyCount();
+    return ForEach([&ids](const Iterator& it) { ids.push_back(static_cast<int32_t>(it.GetKey())); });
 }
 
 bool CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) {
@@ -105,15 +112,17 @@ bool CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) 
     CLandmarksTextIndex texts;
     CLandmarkImpl landmark;
     CObjectRecord record(landmark);
-    uint32_t count = 0;
-    for (auto it = Begin(); it; it.Next()) {
-        if (!ReadRecord(it, record)) continue;
-        texts.Add(landmark, static_cast<int32_t>(it.GetKey()));
-        ++count;
-    }
+    bool areRead = true;
+    const bool isComplete = ForEach([&](const Iterator& it) {
+        if (ReadRecord(it, record)) {
+            texts.Add(landmark, static_cast<int32_t>(it.GetKey()));
+        } else {
+            areRead = false;
+        }
+    });
     texts.Find(text, ids);
     // An index with gaps is not kept: the card may come back.
-    if (count != GetKeyCount()) return false;
+    if (!isComplete || !areRead) return false;
     m_texts = std::move(texts);
     return true;
 }

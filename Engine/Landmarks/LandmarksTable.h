@@ -34,6 +34,9 @@ private:
     bool ReadOwnerHeader(z48PStream& stream) override;
     bool CheckOwnerHeader() override;
 
+    // Calls visit with the iterator of each landmark. False when a node can't be read: the walk ends there.
+    template <class Visit>
+    bool ForEach(Visit visit);
     void UpdateText(const z48ApiImpl::CLandmarkImpl& landmark);
 
     static constexpr char kVersion[5] = {'0', '2', '.', '0', '0'};

@@ -3,6 +3,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
+#include "Platform/Db/db_file.h"
 #include "Platform/Db/db_format.h"
 #include "Platform/Db/db_table.h"
 #include "Platform/IO/FileStream.h"
@@ -45,14 +46,14 @@ z48PDbDatabase::~z48PDbDatabase() {
 bool z48PDbDatabase::Create(z48PWTextRef path) {
     const z48PWString file(path);  // the path may be our own
     Close();
-    return Start(std::make_unique<z48PBinFile>(file, z48PBinFile::CreateReadWrite), 0, false, true);
+    return Start(std::make_unique<z48PDbFile>(file, z48PBinFile::CreateReadWrite), 0, false, true);
 }
 
 bool z48PDbDatabase::Open(z48PWTextRef path, bool readOnly) {
     const z48PWString file(path);
     Close();
     const auto mode = readOnly ? z48PBinFile::ReadOnly : z48PBinFile::ReadWrite;
-    return Start(std::make_unique<z48PBinFile>(file, mode), 0, readOnly, false);
+    return Start(std::make_unique<z48PDbFile>(file, mode), 0, readOnly, false);
 }
 
 bool z48PDbDatabase::OpenOrCreate(z48PWTextRef path) {
@@ -196,7 +197,7 @@ void z48PDbDatabase::Discard() {
     if (!workingCopy.IsEmpty()) z48PFileUtils::DeleteFile(workingCopy);
 }
 
-// Goes on after a failure, so that what can be saved is.
+// A change lasts as a whole: the file is only flushed when all of it is in there.
 bool z48PDbDatabase::Save() {
     if (!is_open()) return false;
     if (m_readOnly) return true;
@@ -204,7 +205,7 @@ bool z48PDbDatabase::Save() {
     for (const TEntry& entry : m_directory) {
         if (entry.table && !entry.table->Flush()) saved = false;
     }
-    if (m_isFile && !AsFile(*m_stream).Flush()) saved = false;
+    if (saved && m_isFile) saved = AsFile(*m_stream).Flush();
     if (saved) m_modified = false;
     return saved;
 }

@@ -167,6 +167,9 @@ bool z48PDbTable<Key, MaxKeys>::Iterator::Next() {
     const Key previous = m_key;
     *this = {m_table, place};
     // The keys of a damaged table may lead back.
-    if (m_table && !(previous < m_key)) *this = {};
+    if (m_table && !(previous < m_key)) {
+        ++m_table->m_lostNodes;
+        *this = {};
+    }
     return m_table != nullptr;
 }

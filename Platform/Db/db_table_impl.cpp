@@ -91,6 +91,7 @@ void z48PDbTree::Discard() {
     m_cache.Clear();
     m_records.Close();
     m_header = {};
+    m_lostNodes = 0;
     ++m_opening;
     z48PDbTableBase::Discard();
 }
@@ -137,6 +138,12 @@ z48PDbNode* z48PDbTree::MakeNode(bool leaf) {
 }
 
 z48PDbNode* z48PDbTree::LoadChildNode(z48PDbNode& parent, uint32_t index) {
+    z48PDbNode* const child = ReadChildNode(parent, index);
+    if (!child) ++m_lostNodes;
+    return child;
+}
+
+z48PDbNode* z48PDbTree::ReadChildNode(z48PDbNode& parent, uint32_t index) {
     // A damaged tree may lead back into itself.
     uint32_t depth = 0;
     for (const z48PDbNode* node = &parent; node; node = node->parent) ++depth;

@@ -56,6 +56,8 @@ public:
     bool HasHoles() const { return m_header.Has(z48PDbTableHeader::Holes); }
     uint32_t GetKeyCount() const { return m_header.keyCount; }
     uint32_t GetRecordCount() const { return m_header.recordCount; }
+    // How often a node could not be read since the table was opened. To iterators it looks like the end.
+    uint32_t GetLostNodes() const { return m_lostNodes; }
 
 protected:
     static constexpr size_t kMaxKeySize = 16;
@@ -109,6 +111,10 @@ protected:
 
     bool InsertRecord(const void* key, z48PDbRecord& record, int64_t space);
     bool DeleteKey(const void* key);
+    // For an owner who has walked through all keys, where each has one record.
+    void SetCount(uint32_t count) { m_header.keyCount = m_header.recordCount = count; }
+
+    uint32_t m_lostNodes = 0;
 
 private:
     static constexpr size_t kMinCachedNodes = 11;
@@ -131,6 +137,7 @@ private:
     z48PDbNode* GetFreeSlot();
     z48PDbNode* MakeNode(bool leaf);
     z48PDbNode* LoadChildNode(z48PDbNode& node, uint32_t index);
+    z48PDbNode* ReadChildNode(z48PDbNode& node, uint32_t index);
     bool ReadNode(z48PDbNode& node);
     bool WriteNode(z48PDbNode& node);
     int64_t AllocNodeSlot();

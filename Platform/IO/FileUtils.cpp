@@ -94,7 +94,6 @@ bool HasFailedBeforeReading() {
         case z48PException::excMemory:
         case z48PException::excFileOpen:
         case z48PException::excFileSeek:
-        case z48PException::excFileAccess:
             return true;
         default:
             return false;

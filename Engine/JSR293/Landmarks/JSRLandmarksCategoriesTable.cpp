@@ -6,7 +6,6 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/Exception.h"
-#include "Platform/Core/System.h"
 
 using z48ApiImpl::CLandmarkCategoryImpl;
 
@@ -36,19 +35,17 @@ constexpr uint32_t MembersOf(uint32_t key) {
     return key + 1;
 }
 
-// Calls visit with the id in each record of the key. A node that can't be loaded looks like the end of the table to its
-// iterators; only the error record tells the two apart.
+// Calls visit with the id in each record of the key.
 template <class Visit>
 bool ReadIdRecords(CLandmarkStoreTable& table, uint32_t key, Visit visit) {
     if (!table.is_open()) return false;
-    z48PSystem::ClearLastError();
+    const uint32_t lostBefore = table.GetLostNodes();
     TIdRecord record;
     for (auto it = table.Find(key); it && it.GetKey() == key; it.Next()) {
         if (!table.ReadRecord(it, record)) return false;
         visit(record.id);
     }
-    const z48PException* error = z48PSystem::GetLastError();
-    return !error || (error->type != z48PException::excFileCorrupted && error->type != z48PException::excMemory);
+    return table.GetLostNodes() == lostBefore;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Db/db_file.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 
@@ -173,14 +174,17 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
         if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
         if (HasName(TextOf(name))) return KAlreadyExists;
         const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
-        // A file that is there already is taken as it is.
-        if (z48PFileUtils::GetFileSize(path) < 0) {
+        // A file that is there already is taken as it is, unless it is damaged.
+        z48PSystem::ClearLastError();
+        EApiResult code = RegisterLandmarkStore(path, id);
+        if (code == KNotFound || (code == KFailed && z48PFileUtils::PutAsideDamaged(path))) {
             TLandmarkStoreHeader header{FindFreeStoreId(EFile), z48PWString(TextOf(name)), !isPrivate};
             if (header.storeId < 0) return KOutOfMemory;
             if (isPrivate) header.ownerTag = ownerTag == -1 ? GetDefaultOwner() : ownerTag;
-            if (const EApiResult code = CLandmarkStore::Create(path, header)) return code;
+            code = CLandmarkStore::Create(path, header);
+            if (code == KNoError) code = RegisterLandmarkStore(path, id);
         }
-        if (const EApiResult code = RegisterLandmarkStore(path, id)) return code;
+        if (code) return code;
         NotifyListeners(id, ELandmarkStoreEvent::StoreCreated, 0);
         return KNoError;
     });
@@ -221,6 +225,7 @@ EApiResult CLandmarkStoreMgr::DeleteLandmarkStore(int32_t storeId) {
         if (type == EFile) {
             if (removed.ownStore) static_cast<CLandmarkStore&>(*removed.ownStore).Abandon();
             z48PFileUtils::DeleteFile(removed.path);
+            z48PDbFile::DeleteUndoFile(removed.path);
         }
         if (removed.holders > 0) m_deleted.push_back(std::move(removed));
         return KNoError;

@@ -114,8 +114,9 @@ TEST_F(LandmarkStoreManager, FindsTheStoresAgain) {
     EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000002), KNotAllowed);
     EXPECT_EQ(m_manager->DeleteLandmarkStore(kPois), KNotAllowed);
     EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000003), KNotFound);
+    WriteFile(FileOf("Trip.lmk.undo"), "of a change that was cut short");
     EXPECT_EQ(m_manager->DeleteLandmarkStore(0x1000000), KNoError);
-    EXPECT_FALSE(std::filesystem::exists(FileOf("Trip.lmk")));
+    EXPECT_FALSE(std::filesystem::exists(FileOf("Trip.lmk")) || std::filesystem::exists(FileOf("Trip.lmk.undo")));
     EXPECT_EQ(Create("New"), 0x1000000);
 }
 
@@ -140,7 +141,7 @@ TEST_F(LandmarkStoreManager, ChecksNamesThatBecomePaths) {
     EXPECT_EQ(Create("Straße 7, ~x"), 0x1000000);
 }
 
-TEST_F(LandmarkStoreManager, LeavesDamagedStoresAlone) {
+TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     const std::string noStore = "something else";
     WriteFile(FileOf("Trip.lmk"), noStore);
     // One that claims to be the store of the points of interest.
@@ -152,9 +153,12 @@ TEST_F(LandmarkStoreManager, LeavesDamagedStoresAlone) {
     EXPECT_EQ(List(), "MapPoi=6000000 ");
     EXPECT_TRUE(m_phone.log.Has("Error loading landmark store " + FileOf("Trip.lmk")));
 
-    EXPECT_EQ(Create("Trip"), KFailed);
     EXPECT_EQ(m_manager->AddLandmarkStore(Text("Trip"), Text(FileOf(""))), KNotFound);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk")), noStore);
+    EXPECT_EQ(Create("Trip"), 0x1000000);
+    EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), noStore);
+    Restart();
+    EXPECT_EQ(List(), "Trip=1000000 MapPoi=6000000 ");
 }
 
 TEST_F(LandmarkStoreManager, TellsOfEveryChange) {

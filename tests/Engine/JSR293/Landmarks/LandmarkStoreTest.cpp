@@ -460,6 +460,22 @@ TEST_F(LandmarkStore, DamageIsNoShortAnswer) {
     EXPECT_GT(refused, 0u);
 }
 
+TEST_F(LandmarkStore, AWrongCountHidesNoLandmark) {
+    for (const char* name : {"a", "b", "c"}) Add(MakeLandmark(name));
+    m_store.reset();
+    std::string bytes = ReadFile(m_path);
+    char& count = bytes[bytes.find("ASBT2") + 34];
+    ASSERT_EQ(count, 3);
+    const CStringImpl name(u"b");
+    for (const char wrong : {2, 4}) {
+        count = wrong;
+        WriteFile(m_path, bytes);
+        Reopen();
+        EXPECT_EQ(Search({.name = &name}).size(), 1u);
+        EXPECT_EQ(Search({}).size(), 3u);
+    }
+}
+
 TEST_F(LandmarkStore, WhileItsFileCannotBeReadNothingPassesForEmpty) {
     constexpr int32_t kCategories = 15, kEach = 8;
     TIds ids;
