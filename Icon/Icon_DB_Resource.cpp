@@ -8,6 +8,7 @@
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/CVGMgr.h"
 #include "Platform/Image/ImageReader.h"
+#include "Platform/Time/Time.h"
 
 namespace z48Api::Icon::DB {
 namespace {
@@ -17,6 +18,13 @@ constexpr uint32_t kFirstUserResId = 10;
 
 constexpr bool IsUserResId(uint32_t id) {
     return id >= kFirstUserResId && id <= kGroupMask;
+}
+
+// Pins still name the icons of a damaged file: they must not find others under those ids.
+uint32_t GetOtherUserResId(uint32_t id) {
+    constexpr uint32_t kOthers = kGroupMask - kFirstUserResId;
+    const uint32_t step = 1 + static_cast<uint32_t>(z48PTime::GetCurrentTime().GetSeconds()) % kOthers;
+    return kFirstUserResId + (id - kFirstUserResId + step) % (kOthers + 1);
 }
 
 EApiResult DecodeImage(z48POffscreen& image, const IconRecordReader& icon, z48POffscreen::PColorDepth depth,
@@ -74,12 +82,21 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
 
     z48PSystem::ClearLastError();
-    if (m_database.Open(path, false) && m_icons.Open(m_database) && IsUserResId(m_icons.GetResId())) {
+    if (OpenUserFile(path, false)) return KNoError;
+    if (z48PFileUtils::PutAsideDamaged(path)) {
+        m_id = GetOtherUserResId(m_id);
+        return CreateUserFile(path);
+    }
+    return OpenUserFile(path, true) ? KNoError : KIoError;
+}
+
+bool Resource::OpenUserFile(const z48PWString& path, bool readOnly) {
+    if (m_database.Open(path, readOnly) && m_icons.Open(m_database) && IsUserResId(m_icons.GetResId())) {
         m_id = m_icons.GetResId();
-        return KNoError;
+        return true;
     }
     m_database.Discard();
-    return z48PFileUtils::PutAsideDamaged(path) ? CreateUserFile(path) : KIoError;
+    return false;
 }
 
 EApiResult Resource::CreateUserFile(const z48PWString& path) {

@@ -21,8 +21,9 @@ public:
     // The same for the same path.
     static uint32_t GetUserResId(z48PWTextRef path);
 
-    // The engine's icons must be there and are only read. The user's file is made when it is missing. One whose content
-    // is damaged goes on as RWIcon.db.damaged, and a new one takes its place.
+    // The engine's icons must be there and are only read. The user's file is made when it is missing, and only read
+    // when the storage can't be written. One whose content is damaged goes on as RWIcon.db.damaged, and a new one takes
+    // its place, with another resource id.
     EApiResult Open(z48PWTextRef path);
     void Close() { m_database.Close(); }
     bool IsOpen() const { return m_icons.is_open(); }
@@ -43,6 +44,7 @@ public:
 
 private:
     EApiResult OpenUserFile(const z48PWString& path);
+    bool OpenUserFile(const z48PWString& path, bool readOnly);
     EApiResult CreateUserFile(const z48PWString& path);
     EApiResult ReadRecord(IconRecordReader& record, int32_t id);
 

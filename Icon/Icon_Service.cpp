@@ -28,6 +28,7 @@ bool Copy(z48POffscreen& target, const z48POffscreen& image) {
 }  // namespace
 
 bool Service::RegisterIconResource(const z48PWString& path) {
+    m_userPath = path;
     m_userResource = m_database.RegisterResource(path);
     return m_userResource != -1;
 }
@@ -45,13 +46,14 @@ EApiResult Service::GetIconAt(IIcon*& icon, int32_t index) {
 }
 
 int32_t Service::AddUserIcon(const IString& path) {
-    if (m_userResource == -1) return KBadArgument;
-    int32_t id = KOutOfMemory;
-    CatchOutOfMemory([&] {
-        id = m_database.AddIcon(path.GetData(), static_cast<uint32_t>(m_userResource));
+    int32_t id = KBadArgument;
+    const EApiResult code = CatchOutOfMemory([&] {
+        if (m_userResource != -1 || RegisterIconResource(z48PWString(m_userPath))) {
+            id = m_database.AddIcon(path.GetData(), static_cast<uint32_t>(m_userResource));
+        }
         return KNoError;
     });
-    return id;
+    return code ? code : id;
 }
 
 EApiResult Service::RemoveIcon(const IIcon& icon) {

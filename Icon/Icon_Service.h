@@ -13,7 +13,7 @@ class Service final : public z48PHeapObject, public IIconDatabase {
 public:
     // The icons that come with the engine, before anything else is asked for.
     EApiResult OpenReadOnlyResource(z48PWTextRef path) { return m_database.OpenReadOnlyResource(path); }
-    // The file that takes the user's icons.
+    // The file that takes the user's icons. When it can't be had, each new icon tries again.
     bool RegisterIconResource(const z48PWString& path);
 
     EApiResult CreateIcon(IIcon*& icon, int32_t id) override;
@@ -71,6 +71,7 @@ private:
     std::array<Loader*, 3> m_loaders = {&m_database, nullptr, &m_files};  // by the kind of icon
     std::array<TPicture, kPictures> m_pictures;
     uint64_t m_uses = 0;
+    z48PWString m_userPath;
     int32_t m_userResource = -1;
 };
 

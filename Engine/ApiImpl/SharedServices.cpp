@@ -122,10 +122,8 @@ EApiResult CServicesManager::OpenIconDatabase() {
         Z48_LOG(Fatal, "Can't open RO icon resource");
         return code;
     }
-    if (!icons->RegisterIconResource(folder + kUserIcons)) {
-        Z48_LOG(Fatal, "Fail to register RW icon resource");
-        return z48GetLastErrorCode();
-    }
+    // Without it new pins have no pictures of their own, and that is all.
+    if (!icons->RegisterIconResource(folder + kUserIcons)) Z48_LOG(Error, "Fail to register RW icon resource");
     m_iconService = std::move(icons);
     z48SetIconService(m_iconService.get());
     return KNoError;

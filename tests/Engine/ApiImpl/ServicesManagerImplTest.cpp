@@ -176,24 +176,23 @@ TEST(ServicesManager, UsesPhoneAndCard) {
     }
 }
 
-// The engine needs a file for the user's icons. When that is there, a full card does no harm.
-TEST(ServicesManager, TellsWhyACardTakesNoFiles) {
-    for (const bool full : {false, true}) {
-        TestVolume volume(8 << 20);
-        if (!volume) GTEST_SKIP() << volume.Reason();
-        TestPhone phone(volume / "card");
-        full ? volume.Fill() : volume.MakeReadOnly();
-        EXPECT_EQ(phone.Start(), full ? KStorageFull : KIoError);
-        EXPECT_TRUE(phone.log.Has("Fail to register RW icon resource"));
-        phone.Stop();
+// Whether there is a file for the user's icons yet or not.
+TEST(ServicesManager, ACardThatTakesNoFilesDoesNoHarm) {
+    for (const bool hasIcons : {false, true}) {
+        for (const bool isFull : {false, true}) {
+            TestVolume volume(8 << 20);
+            if (!volume) GTEST_SKIP() << volume.Reason();
+            TestPhone phone(volume / "card");
+            if (hasIcons) {
+                ASSERT_EQ(phone.Start(), KNoError);
+                phone.Stop();
+            }
+            isFull ? volume.Fill() : volume.MakeReadOnly();
+            EXPECT_EQ(phone.Start(), KNoError) << hasIcons << isFull;
+            EXPECT_EQ(phone.log.Has("Fail to register RW icon resource"), !hasIcons) << isFull;
+            phone.Stop();
+        }
     }
-    TestVolume volume(8 << 20);
-    TestPhone phone(volume / "card");
-    ASSERT_EQ(phone.Start(), KNoError);
-    phone.Stop();
-    volume.Fill();
-    EXPECT_EQ(phone.Start(), KNoError);
-    phone.Stop();
 }
 
 TEST(ServicesManager, TellsNobodyTheDeviceId) {
