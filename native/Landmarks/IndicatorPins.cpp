@@ -51,7 +51,17 @@ void Describe(ILandmark& pin, const TIndicatorInfo& info, const TString& iconPat
     pin.SetTexts(*texts);
 }
 
+// As Describe has put it there. Pins that came singly have none.
+TString GetPicture(const ILandmark& pin) {
+    const IString* const path = pin.GetTextList().Get(1);
+    return path && path->GetLength() > 0 ? TString(*path) : GetDefaultIconPath(kIndicatorIcon);
+}
+
 }  // namespace
+
+IndicatorPins::IndicatorPins(JNIEngine& engine) : m_store(engine, "KVOIndicatorPin", "IndicatorPinCategory") {
+    m_store.RestoreIcons(GetPicture);
+}
 
 int32_t IndicatorPins::GetIndexFromPOICache(const IString& path) {
     std::u16string_view name = path.GetData();

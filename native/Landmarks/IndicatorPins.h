@@ -27,7 +27,7 @@ struct TIndicatorInfo {
 
 class IndicatorPins {
 public:
-    explicit IndicatorPins(JNIEngine& engine) : m_store(engine, "KVOIndicatorPin", "IndicatorPinCategory") {}
+    explicit IndicatorPins(JNIEngine& engine);
 
     const PinStore& GetStore() const { return m_store; }
 

@@ -133,6 +133,19 @@ void PinStore::EnumerateAllLandmark() const {
     }
 }
 
+void PinStore::RestoreIcons(TString (*getPicture)(const ILandmark& pin)) {
+    IIconDatabase* icons = m_engine.GetServicesManager().GetIconDatabase();
+    if (!icons || !Open()) return;
+    for (const CApiPtr<ILandmark>& pin : ReadAll()) {
+        const int32_t id = pin->GetIcon().GetId();
+        if (id == IIcon::kNoId || icons->IsIconIdValid(id) != KNotFound) continue;
+        PinIcon icon(*icons, getPicture(*pin));
+        if (!icon.Get()) continue;
+        pin->SetIcon(*icon.Get());
+        if (m_store->UpdateLandmark(*pin) == KNoError) icon.Keep();
+    }
+}
+
 // --- Its icons
 
 PinIcon::PinIcon(IIconDatabase& icons, int32_t id)

@@ -46,6 +46,9 @@ public:
     // To the log.
     void EnumerateAllLandmark() const;
 
+    // Pins whose icons have gone with a damaged icon database get them again from the picture that is known for each.
+    void RestoreIcons(z48Api::TString (*getPicture)(const z48Api::ILandmark& pin));
+
 private:
     z48Api::ILandmarkStoreManager& GetStores() const;
 

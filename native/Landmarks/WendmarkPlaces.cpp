@@ -1,13 +1,23 @@
 #include "native/Landmarks/WendmarkPlaces.h"
 
+#include <cmath>
+#include <utility>
+
 #include "Engine/Api/Icon.h"
+#include "Engine/Api/QualifiedCoordinates.h"
+#include "Platform/Core/System.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
+#include "native/Util.h"
 
 using namespace z48Api;
 
 namespace {
+
+TString GetPicture(const IString& path) {
+    return path.GetLength() > 0 ? TString(path) : GetDefaultIconPath("wendmark.png");
+}
 
 void DescribeWendmark(ILandmark& landmark, const TWendmarkChange& place, const TString& picture) {
     SetPlace(landmark, place.latitude, place.longitude);
@@ -17,38 +27,70 @@ void DescribeWendmark(ILandmark& landmark, const TWendmarkChange& place, const T
 
 }  // namespace
 
+WendmarkPlaces::WendmarkPlaces(JNIEngine& engine) : m_store(engine, "KVOWendmark", "WendmarkCategory") {
+    m_store.RestoreIcons([](const ILandmark& place) { return GetPicture(place.GetDescription()); });
+}
+
 // --- Store and table together
 
-bool WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) {
+auto WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) -> TOutcome {
+    if (!CanChange()) return TOutcome::Postponed;
     switch (change.operation) {
         case TWendmarkChange::Add:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (add wenmdrak)");
-            if (table.GetLandmarkID(change.wendmarkId) != -1) return false;
-            Add(change, table);
-            return true;
+            if (HasLandmark(table.GetLandmarkID(change.wendmarkId))) return TOutcome::PassedOver;
+            table.DeleteWendMarkTable(change.wendmarkId);  // its landmark has gone with an older store
+            return Add(change, table);
         case TWendmarkChange::Update:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (update wenmdrak)");
             Remove(change.wendmarkId, table);
-            Add(change, table);
-            return true;
+            return Add(change, table);
         case TWendmarkChange::Delete:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete wenmdrak)");
             Remove(change.wendmarkId, table);
-            return true;
+            return TOutcome::Applied;
         case TWendmarkChange::DeleteAll:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete all wenmdrak)");
             removeAllWendmark();
             table.DeleteAllWendMarkTable();
-            return true;
+            return TOutcome::Applied;
         case TWendmarkChange::Done:
             break;
     }
-    return false;
+    return TOutcome::PassedOver;
 }
 
-void WendmarkPlaces::Add(const TWendmarkChange& place, WendmarkTable& table) {
-    const int32_t landmarkId = addWendmark(place);
+// With the card away or full the change waits. What fails in spite of that would fail again.
+bool WendmarkPlaces::CanChange() {
+    constexpr int64_t kRoom = 1 << 20;  // for the largest picture, too
+    const z48PWString root(z48PATextRef(Util::GetStorageRoot()));
+    return m_store.Open() && z48PSystem::GetDiskFreeSpace(root) >= kRoom;
+}
+
+bool WendmarkPlaces::HasLandmark(int32_t landmarkId) {
+    return landmarkId >= 0 && m_store.Open()->GetLandmark(*ProduceValue<ILandmark>(), landmarkId) == KNoError;
+}
+
+auto WendmarkPlaces::Add(const TWendmarkChange& place, WendmarkTable& table) -> TOutcome {
+    int32_t landmarkId = std::exchange(m_isFirstChange, false) ? FindUnlisted(place, table) : -1;
+    if (landmarkId < 0) landmarkId = addWendmark(place);
+    if (landmarkId == 0) return TOutcome::Postponed;
     if (landmarkId > 0) table.AddWendMarkTable({landmarkId, place.wendmarkId, place.sourceId});
+    return TOutcome::Applied;
+}
+
+// A landmark of that place that the table does not know, or -1.
+int32_t WendmarkPlaces::FindUnlisted(const TWendmarkChange& place, const WendmarkTable& table) const {
+    constexpr double kExact = 2e-5;  // degrees, as a store keeps them
+    for (const CApiPtr<ILandmark>& landmark : m_store.ReadAll()) {
+        const ICoordinates& position = landmark->GetQualifiedCoordinates().GetCoordinates();
+        if (std::abs(position.GetLatitude() - place.latitude) < kExact &&
+            std::abs(position.GetLongitude() - place.longitude) < kExact &&
+            landmark->GetName().GetData() == place.name && table.GetWendmarID(landmark->GetId()) == -1) {
+            return landmark->GetId();
+        }
+    }
+    return -1;
 }
 
 void WendmarkPlaces::Remove(int32_t wendmarkId, WendmarkTable& table) {
@@ -69,8 +111,7 @@ int32_t WendmarkPlaces::addWendmark(const TWendmarkChange& place) {
             m_store.GetId());
         return 0;
     }
-    const TString picture =
-        place.imagePath.empty() ? GetDefaultIconPath("wendmark.png") : TString(place.imagePath.c_str());
+    const TString picture = GetPicture(TString(place.imagePath.c_str()));
     PinIcon icon(*icons, picture);
     if (!icon.Get()) {
         BRIDGE_LOG("LandmarkManager::addWendmark() Invalid icon idx, wendmarkIconIdx=(%d),error=(%d)", icon.GetId(),

@@ -6,12 +6,12 @@
 
 class WendmarkPlaces {
 public:
-    explicit WendmarkPlaces(JNIEngine& engine) : m_store(engine, "KVOWendmark", "WendmarkCategory") {}
+    explicit WendmarkPlaces(JNIEngine& engine);
 
     const PinStore& GetStore() const { return m_store; }
 
-    // To the store and to the table. False when it is passed over: a place is added only once.
-    bool Apply(const TWendmarkChange& change, WendmarkTable& table);
+    // To the store and to the table. A place is added only once.
+    WendmarkTable::EOutcome Apply(const TWendmarkChange& change, WendmarkTable& table);
 
     // The id of its landmark; 0 without a store or icons, -1 when it is refused.
     int32_t addWendmark(const TWendmarkChange& place);
@@ -22,8 +22,14 @@ public:
     bool removeAllWendmark();
 
 private:
-    void Add(const TWendmarkChange& place, WendmarkTable& table);
+    using TOutcome = WendmarkTable::EOutcome;
+
+    bool CanChange();
+    bool HasLandmark(int32_t landmarkId);
+    TOutcome Add(const TWendmarkChange& place, WendmarkTable& table);
     void Remove(int32_t wendmarkId, WendmarkTable& table);
+    int32_t FindUnlisted(const TWendmarkChange& place, const WendmarkTable& table) const;
 
     PinStore m_store;
+    bool m_isFirstChange = true;  // the last process may have ended in the middle of it
 };

@@ -82,46 +82,61 @@ bool MarkDone(z48PBinFile& file, int64_t offset) {
 
 bool WendmarkTable::LoadWendMarkTable() {
     BRIDGE_LOG("WendmarkTable::LoadWendMarkTable()");
+    const LdbFile file = GetTableFile();
     TLdbBytes bytes;
-    if (GetTableFile().Read(bytes) != LdbFile::EOutcome::Done) return false;
+    if (file.Read(bytes) != LdbFile::EOutcome::Done) {
+        m_isLoaded = file.IsMissing();
+        return false;
+    }
+    m_isLoaded = m_isWritten = true;
     z48PByteCursor cursor(bytes);
     for (TEntry entry; LdbRead(cursor, entry);) m_entries.push_back(entry);
     return true;
 }
 
-bool WendmarkTable::SaveWendMarkTable() const {
+bool WendmarkTable::SaveWendMarkTable() {
+    return Write(LdbFile::ECommit::Safe);
+}
+
+bool WendmarkTable::Write(LdbFile::ECommit commit) {
     BRIDGE_LOG("WendmarkTable::SaveWendMarkTable()");
+    if (!m_isLoaded) return false;
     const std::string folder = GetWendmarkFolder();
     const int result = mkdir(folder.c_str(), kFolderMode), reason = result == 0 ? 0 : errno;
     BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() mkdir(%s) return=(%d) reason=(%d)", folder.c_str(), result, reason);
     TLdbBytes bytes;
-    LdbAppendArray(bytes, std::span(m_entries));
-    const LdbFile::EOutcome outcome = GetTableFile().Replace(bytes);
+    LdbAppendArray(bytes, std::span<const TEntry>(m_entries));
+    const LdbFile::EOutcome outcome = GetTableFile().Replace(bytes, commit);
     if (outcome == LdbFile::EOutcome::NotTransferred) BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() fwrite error");
-    return outcome == LdbFile::EOutcome::Done;
+    m_isWritten = outcome == LdbFile::EOutcome::Done;
+    return m_isWritten;
 }
 
 void WendmarkTable::AddWendMarkTable(const TEntry& entry) {
     BRIDGE_LOG("WendmarkTable::AddWendMarkTable()");
     std::erase_if(m_entries, [&](const TEntry& older) { return older.landmarkId == entry.landmarkId; });
     m_entries.push_back(entry);
+    m_isWritten = false;
 }
 
 void WendmarkTable::ModifyWendMarkTable(const TEntry& entry) {
     BRIDGE_LOG("WendmarkTable::ModifyWendMarkTable()");
     const auto found = std::ranges::find(m_entries, entry.landmarkId, &TEntry::landmarkId);
     if (found != m_entries.end()) *found = entry;
+    m_isWritten = false;
 }
 
 void WendmarkTable::DeleteWendMarkTable(int32_t wendmarkId) {
     BRIDGE_LOG("WendmarkTable::DeleteWendMarkTable()");
     const auto found = std::ranges::find(m_entries, wendmarkId, &TEntry::wendmarkId);
     if (found != m_entries.end()) m_entries.erase(found);
+    m_isWritten = false;
 }
 
 void WendmarkTable::DeleteAllWendMarkTable() {
     BRIDGE_LOG("WendmarkTable::DeleteAllWendMarkTable()");
     m_entries.clear();
+    m_isWritten = false;
 }
 
 int32_t WendmarkTable::LookUp(int32_t TEntry::*key, int32_t value, int32_t TEntry::*wanted) const {
@@ -183,34 +198,40 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
     return isWritten;
 }
 
-void WendmarkTable::ApplyNextChange(const std::function<bool(const TWendmarkChange&)>& apply) {
+void WendmarkTable::ApplyNextChange(const std::function<EOutcome(const TWendmarkChange&)>& apply) {
     const Velmor::CLogTick log("JNIEngine::checkPendingWendmark()", Velmor::CLogTick::Timed);
+    m_mayHaveChanges = false;
+    if (!m_isLoaded) LoadWendMarkTable();
     z48PBinFile file(GetPendingPath(), z48PBinFile::ReadWrite);
     const int64_t size = file.IsOpen() ? file.GetSize() : -1;
-    if (size < 0) return;
+    if (size < 0 || !m_isLoaded) return;
     if (m_nextChange > size) {
         BRIDGE_LOG("checkPendingWendmark: fseek() fail, ret=(%d)", -1);
         m_nextChange = 0;
     }
     TPendingRecord record;
-    while (size - m_nextChange >= int64_t{sizeof record}) {
+    for (; size - m_nextChange >= int64_t{sizeof record}; m_nextChange += int64_t{sizeof record}) {
         // What can't be read now is not lost for that.
         if (!file.Seek(m_nextChange, SEEK_SET) || file.Read(&record, sizeof record) != sizeof record) return;
-        m_mayHaveChanges = true;
-        const int64_t offset = m_nextChange;
         const TWendmarkChange change = ReadChange(record, log);
-        const bool isApplied = change.operation != TWendmarkChange::Done && apply(change);
-        if (record.operation != TWendmarkChange::Done && !MarkDone(file, offset)) return;
-        m_nextChange = offset + int64_t{sizeof record};
-        if (isApplied) return;
+        if (change.operation == TWendmarkChange::Done) continue;
+        const EOutcome outcome = apply(change);
+        if (outcome == EOutcome::Postponed || (!m_isWritten && !Write(LdbFile::ECommit::Quick))) return;
+        if (!MarkDone(file, m_nextChange)) return;
+        if (outcome == EOutcome::PassedOver) continue;
+        m_nextChange += int64_t{sizeof record};
+        m_mayHaveChanges = true;
+        return;
     }
     file.Close();
     FinishChanges();
 }
 
 void WendmarkTable::FinishChanges() {
-    m_mayHaveChanges = false;
+    if (!SaveWendMarkTable()) {
+        BRIDGE_LOG("checkPendingWendmark() wendmarkTable->SaveWendMarkTable() fail");
+        return;
+    }
     z48PBinFile(GetPendingPath(), z48PBinFile::Create).Close();
     m_nextChange = 0;
-    if (!SaveWendMarkTable()) BRIDGE_LOG("checkPendingWendmark() wendmarkTable->SaveWendMarkTable() fail");
 }

@@ -1,13 +1,16 @@
 // Which landmark stands for which place of the sibling application, and which of its changes wait for the map.
 //
 // Both lie in files without a header. "WendmarkTable.db" is a row of entries. "WendmarkTable_add.db" is a row of
-// changes, each of which is marked once it is done; it is emptied when all are.
+// changes, each of which is marked once it is done and the table is written; it is emptied when all are. So a process
+// that ends in the middle of a change begins with it the next time.
 #pragma once
 
 #include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
+
+#include "native/LocalStore/LdbFile.h"
 
 // What the sibling application has done to its places, and the map does not show yet.
 struct TWendmarkChange {
@@ -32,7 +35,8 @@ public:
 
     // Adds to what the table holds.
     bool LoadWendMarkTable();
-    bool SaveWendMarkTable() const;
+    // Never over a file that could not be read yet.
+    bool SaveWendMarkTable();
 
     // A store gives the ids of removed landmarks out again: an older entry for this one goes.
     void AddWendMarkTable(const TEntry& entry);
@@ -52,17 +56,25 @@ public:
 
     // Appends it, with 256 units of each text at most.
     [[nodiscard]] static bool AddTempLandmarkDB(const TWendmarkChange& change);
-    // Hands out the oldest one that is not done, and the next while they are passed over (false). When there is none,
-    // the table is saved.
-    void ApplyNextChange(const std::function<bool(const TWendmarkChange&)>& apply);
-    // Whether there was one the last time.
+    enum class EOutcome {
+        Applied,
+        PassedOver,  // there was nothing to do
+        Postponed,   // the storage does not take it now
+    };
+    // Hands out the oldest one that is not done, and the next while they are passed over. When there is none, the table
+    // is saved.
+    void ApplyNextChange(const std::function<EOutcome(const TWendmarkChange&)>& apply);
+    // Whether there was one the last time, and it was not postponed.
     bool MayHaveChanges() const { return m_mayHaveChanges; }
 
 private:
     int32_t LookUp(int32_t TEntry::*key, int32_t value, int32_t TEntry::*wanted) const;
+    bool Write(LdbFile::ECommit commit);
     void FinishChanges();
 
     std::vector<TEntry> m_entries;
+    bool m_isLoaded = false;   // or there is no file yet
+    bool m_isWritten = false;  // the file has all entries
     bool m_mayHaveChanges = false;
     int64_t m_nextChange = 0;  // its place in the file
 };

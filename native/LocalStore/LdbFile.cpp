@@ -31,12 +31,13 @@ LdbFile::EOutcome LdbFile::Read(TLdbBytes& bytes) const {
     return count == 0 || file.Read(bytes.data(), count) == count ? EOutcome::Done : EOutcome::NotTransferred;
 }
 
-LdbFile::EOutcome LdbFile::Replace(std::span<const uint8_t> bytes) const {
+LdbFile::EOutcome LdbFile::Replace(std::span<const uint8_t> bytes, ECommit commit) const {
     z48PFileReplacement file(GetWidePath());
     if (!file.IsOpen()) return EOutcome::NotOpened;
     const bool isWritten =
         bytes.empty() || file.GetFile().Write(bytes.data(), static_cast<uint32_t>(bytes.size())) == bytes.size();
-    return isWritten && file.Commit() ? EOutcome::Done : EOutcome::NotTransferred;
+    const bool isDone = isWritten && (commit == ECommit::Safe ? file.Commit() : file.CommitUnsynced());
+    return isDone ? EOutcome::Done : EOutcome::NotTransferred;
 }
 
 LdbFile::EOutcome LdbFile::ReplaceText(const std::string& text) const {

@@ -39,8 +39,10 @@ public:
     bool DelFile() const;
 
     [[nodiscard]] EOutcome Read(TLdbBytes& bytes) const;
+    // Safe waits for the storage. What is written quickly may be lost in a power cut, though not with the process.
+    enum class ECommit { Safe, Quick };
     // Whatever goes wrong leaves the file as it was.
-    [[nodiscard]] EOutcome Replace(std::span<const uint8_t> bytes) const;
+    [[nodiscard]] EOutcome Replace(std::span<const uint8_t> bytes, ECommit commit = ECommit::Safe) const;
     [[nodiscard]] EOutcome ReplaceText(const std::string& text) const;
 
 private:

@@ -2,12 +2,14 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <set>
 
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "native/ApiValues.h"
 #include "native/Landmarks/LandmarkManager.h"
+#include "native/Util.h"
 #include "tests/support/native/JavaPhone.h"
 
 namespace {
@@ -23,6 +25,26 @@ protected:
         info.latitude = latitude;
         info.longitude = 7.2;
         return GetLandmarks().GetIndicatorPins().addIndicatorPinFromLandmarkInfo(info);
+    }
+    static std::vector<CApiPtr<ILandmark>> ReadPlaces() {
+        PinStore store(*GetEngine(), "KVOWendmark", "WendmarkCategory");
+        return store.Open() ? store.ReadAll() : std::vector<CApiPtr<ILandmark>>();
+    }
+    // "7 Home, 8 Work": the places on the map, each with the id that the table has for it.
+    static std::string ListPlaces() {
+        std::set<std::string> places;
+        for (const CApiPtr<ILandmark>& place : ReadPlaces()) {
+            places.insert(std::to_string(GetEngine()->GetWendmarkTable().GetWendmarID(place->GetId())) + ' ' +
+                          ToUtf8(place->GetName()));
+        }
+        std::string list;
+        for (const std::string& place : places) list += (list.empty() ? "" : ", ") + place;
+        return list;
+    }
+    void ApplyChanges() {
+        ShowMap(320, 240);
+        GetEngine()->checkPendingWendmark(true);
+        while (GetEngine()->GetWendmarkTable().MayHaveChanges()) GetEngine()->checkPendingWendmark(false);
     }
 };
 
@@ -55,6 +77,56 @@ TEST_F(Places, ASavedPlaceMovesAndKeepsItsIcon) {
     EXPECT_NEAR(after->GetQualifiedCoordinates().GetCoordinates().GetLatitude(), 46.87, 1e-5);
     EXPECT_EQ(after->GetIcon().GetId(), before->GetIcon().GetId());
     stores.ReleaseLandmarkStore(store);
+}
+
+TEST_F(Places, AChangeThatWasCutShortIsMadeOnce) {
+    const auto getFile = [](const char* name) { return Util::GetStoragePath(Util::TStoragePathType::Icons, name); };
+    const std::string table = getFile("WendmarkTable.db"), changes = getFile("WendmarkTable_add.db");
+    const struct {
+        TWendmarkChange change;
+        const char* places;
+    } steps[] = {
+        {{.operation = TWendmarkChange::Add, .wendmarkId = 7, .name = u"Home", .latitude = 46}, "7 Home"},
+        {{.operation = TWendmarkChange::Add, .wendmarkId = 8, .name = u"Work", .latitude = 47}, "7 Home, 8 Work"},
+        {{.operation = TWendmarkChange::Update, .wendmarkId = 7, .name = u"Flat", .latitude = 48}, "7 Flat, 8 Work"},
+        {{.operation = TWendmarkChange::Delete, .wendmarkId = 8}, "7 Flat"},
+        {{.operation = TWendmarkChange::DeleteAll}, ""},
+    };
+    WriteFile(table, "");
+    for (const auto& step : steps) {
+        const std::string before = ReadFile(table);
+        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(step.change));
+        const std::string waiting = ReadFile(changes);
+        ApplyChanges();
+        EXPECT_EQ(ListPlaces(), step.places);
+        EXPECT_EQ(ReadFile(changes), "");
+        Stop();
+        // The process has ended when the store was written, and nothing else.
+        WriteFile(table, before);
+        WriteFile(changes, waiting);
+        ASSERT_EQ(Start(), KEngineRunning);
+        ApplyChanges();
+        EXPECT_EQ(ListPlaces(), step.places) << "at the next start";
+        EXPECT_EQ(ReadFile(changes), "");
+    }
+}
+
+TEST_F(Places, PinsGetTheirPicturesAgain) {
+    const std::string icons = Util::GetStoragePath(Util::TStoragePathType::Resources, "RWIcon.db");
+    WendmarkPlaces& places = GetLandmarks().GetWendmarks();
+    for (const char16_t* name : {u"Inn", u"Mill"}) {
+        ASSERT_GT(places.addWendmark({.name = name, .latitude = 46.86, .longitude = 7.2}), 0);
+    }
+    Stop();
+    WriteFile(icons, "damaged");
+    ASSERT_EQ(Start(), KEngineRunning);
+    std::set<int32_t> ids;
+    for (const CApiPtr<ILandmark>& place : ReadPlaces()) {
+        const int32_t id = place->GetIcon().GetId();
+        ids.insert(id);
+        EXPECT_EQ(GetEngine()->GetServicesManager().GetIconDatabase()->IsIconIdValid(id), KNoError);
+    }
+    EXPECT_EQ(ids.size(), 2u);
 }
 
 TEST(WendmarkTable, ALandmarkMayStandForAnotherPlace) {
