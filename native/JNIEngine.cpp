@@ -2,10 +2,16 @@
 
 #include <sys/vfs.h>
 
+#include <algorithm>
+#include <filesystem>
+#include <system_error>
+#include <utility>
+
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Sound.h"
 #include "Platform/Api/Coordinates.h"
+#include "Platform/Core/System.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/WendmarkTable.h"
@@ -30,7 +36,6 @@ using Velmor::CLogTick;
 namespace {
 
 constexpr uint32_t kAppVariant = 0x600030;
-constexpr uint64_t kMinFreeKilobytes = 15360;
 constexpr char kVersionPrefix[] = "Z48-SDK-KVO-android-";
 
 // A field of the application's class, and what the log calls it and its value when they are missing.
@@ -64,13 +69,35 @@ void TryStep(const auto& step) {
     }
 }
 
-bool CheckStorageFreeSpace() {
+int64_t GetFreeSpace() {
     struct statfs volume;
-    if (statfs(Util::GetStorageRoot().c_str(), &volume) != 0) {
-        BRIDGE_LOG("statfs() return < 0");
-        return false;
+    if (statfs(Util::GetStorageRoot().c_str(), &volume) == 0) return int64_t{volume.f_bsize} * volume.f_bavail;
+    BRIDGE_LOG("statfs() return < 0");
+    return -1;
+}
+
+// What the engine has downloaded for online maps comes again. The oldest go, until there is room for more than a start.
+void DeleteOldTiles() {
+    namespace fs = std::filesystem;
+    std::vector<std::pair<fs::file_time_type, fs::path>> tiles;
+    std::error_code error;
+    const std::string folder = Util::GetStoragePath(Util::TStoragePathType::Engine) + "/Data/Temporary/Tiles";
+    for (fs::recursive_directory_iterator file(folder, error), end; file != end; file.increment(error)) {
+        const fs::path& path = file->path();
+        if (path.extension() != ".dat1" && path.extension() != ".sat") continue;
+        tiles.emplace_back(fs::last_write_time(path, error), path);
     }
-    return static_cast<uint64_t>(volume.f_bsize) * volume.f_bfree / 1024 >= kMinFreeKilobytes;
+    std::ranges::sort(tiles);
+    for (const auto& [time, path] : tiles) {
+        if (GetFreeSpace() >= z48PSystem::kSpaceToLeave) return;
+        fs::remove(path, error);
+    }
+}
+
+bool CheckStorageFreeSpace() {
+    const int64_t free = GetFreeSpace();
+    if (free >= 0 && free < z48PSystem::kSpaceForStart) DeleteOldTiles();
+    return free >= 0 && GetFreeSpace() >= z48PSystem::kSpaceForStart;
 }
 
 }  // namespace

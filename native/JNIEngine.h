@@ -145,6 +145,10 @@ public:
     void updateMapColors(double latitude, double longitude, double altitude);
     void assingMapCenter(const z48Api::ICoordinates& position);
     void resetMapSettings();
+    // What the user has changed is saved at once: phones end applications without a word. The first saves one of the
+    // numbers and flags of GetSettings.
+    void SaveSetting(const void* member);
+    void SaveFilters() const;
 
     // IProgressListener
     void NotifyStart(bool determinate) override;

@@ -125,7 +125,9 @@ void CSettingsService::Set(const IString& key, const z48PAString& value) {
         Z48_LOG(Error, "A setting can't be named \"%s\"", name.c_str());
         return;
     }
-    m_sections[m_section][name] = value;
+    const auto [entry, isNew] = m_sections[m_section].try_emplace(name, value);
+    if (!isNew && entry->second == value) return;
+    entry->second = value;
     m_isChanged = true;
 }
 

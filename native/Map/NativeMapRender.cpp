@@ -133,6 +133,7 @@ void jni_VelmorSet3DMode(JNIEnv*, jclass, jboolean is3D) {
     if (!EnterView()) return;
     BRIDGE_LOG("VelmorSet3DMode() b3DMode is %s", is3D ? "true" : "false");
     GetSettings().is3D = is3D;
+    GetEngine()->SaveSetting(&GetSettings().is3D);
     if (MapRenderManager* view = FindAttachedView()) view->Set3DMode(is3D);
 }
 
@@ -505,6 +506,7 @@ jboolean jni_VelmorSetLandmarkFilter(JNIEnv* env, jclass, jbooleanArray array) {
     if (!view) return false;
     view->GetFilters().SetPOIFilterArray(ReadJavaArray(env, array));
     view->GetFilters().applyMapPOIFilterSettings();
+    GetEngine()->SaveFilters();
     return true;
 }
 
@@ -514,7 +516,10 @@ jboolean jni_VelmorGetLandmarkFilterByIndex(JNIEnv*, jclass, jint index) {
 }
 
 void jni_VelmorSetLandmarkFilterByIndex(JNIEnv*, jclass, jint index, jboolean isShown) {
-    if (MapRenderManager* view = EnterView()) view->GetFilters().SetPOIFilter(index, isShown);
+    MapRenderManager* view = EnterView();
+    if (!view) return;
+    view->GetFilters().SetPOIFilter(index, isShown);
+    GetEngine()->SaveFilters();
 }
 
 jint jni_VelmorGetLandmarkCategoryNum(JNIEnv*, jclass) {
@@ -552,6 +557,7 @@ void jni_VelmorSetLandmarkFilterByType(JNIEnv*, jclass, jint type, jboolean isSh
     if (!layer) return;
     FindView()->GetFilters().SetLayerFilter(*layer, isShown);
     FindView()->GetFilters().ApplyLayerFilter(*layer);
+    GetEngine()->SaveFilters();
 }
 
 // Traffic and addresses

@@ -237,6 +237,17 @@ void JNIEngine::TakeOverView() {
     m_settings.detailLevel = map.GetZoomLevel();
 }
 
+void JNIEngine::SaveSetting(const void* member) {
+    ForEachKey(m_settings, [&](const char16_t* key, auto& value) {
+        if (&value == member) SettingsFile(m_settingsPath).Set(key, value);
+    });
+}
+
+void JNIEngine::SaveFilters() const {
+    SettingsFile file(m_settingsPath);
+    SaveFilters(file);
+}
+
 void JNIEngine::SaveFilters(SettingsFile& file) const {
     const MapFilters& filters = m_mapRenderManager->GetFilters();
     int32_t bits = 0;

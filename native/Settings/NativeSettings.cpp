@@ -36,9 +36,7 @@ bool SetMember(JNIEngine* engine, T TMapSettings::*member, std::type_identity_t<
     if (!engine) return false;
     T& changed = engine->GetSettings().*member;
     changed = value;
-    ForEachKey(engine->GetSettings(), [&](const char16_t* key, const auto& setting) {
-        if (static_cast<const void*>(&setting) == &changed) SettingsFile(engine->GetSettingsPath()).Set(key, value);
-    });
+    engine->SaveSetting(&changed);
     return true;
 }
 
@@ -148,21 +146,19 @@ void ShowFeature(MapRenderManager* view, IMapPreferences::EMapRenderingFeature f
     if (view) view->GetPreferences().EnableMapRenderingFeature(feature, isShown);
 }
 
-bool IsFeatureShown(const MapRenderManager* view, IMapPreferences::EMapRenderingFeature feature) {
-    return view && view->GetPreferences().IsMapRenderingFeatureEnabled(feature);
-}
-
 void jni_VelmorSettingsSetMapScale(JNIEnv*, jclass, jboolean isShown) {
-    ShowFeature(EnterAttached(), IMapPreferences::EMRF_MapScale, isShown);
+    SetMember(EnterEngine(), &TMapSettings::hasMapScale, isShown);
+    ShowFeature(FindAttachedView(), IMapPreferences::EMRF_MapScale, isShown);
 }
 jboolean jni_VelmorSettingsGetMapScale(JNIEnv*, jclass) {
-    return IsFeatureShown(EnterAttached(), IMapPreferences::EMRF_MapScale);
+    return GetMember(&TMapSettings::hasMapScale);
 }
 void jni_VelmorSettingsSetFPS(JNIEnv*, jclass, jboolean isShown) {
     ShowFeature(EnterAttached(), IMapPreferences::EMRF_Fps, isShown);
 }
 jboolean jni_VelmorSettingsGetFPS(JNIEnv*, jclass) {
-    return IsFeatureShown(EnterAttached(), IMapPreferences::EMRF_Fps);
+    const MapRenderManager* view = EnterAttached();
+    return view && view->GetPreferences().IsMapRenderingFeatureEnabled(IMapPreferences::EMRF_Fps);
 }
 void jni_VelmorSettingsSetStreetInfo(JNIEnv*, jclass, jboolean isShown) {
     if (MapRenderManager* view = EnterAttached()) view->GetPreferences().SetRedrawFlag(isShown);
@@ -197,7 +193,7 @@ jboolean jni_VelmorSettingsGetCompassPosition(JNIEnv*, jclass) {
 
 void jni_VelmorSettingsSetFollowGPS(JNIEnv*, jclass, jboolean follows) {
     BRIDGE_LOG("#####VelmorSettingsSetFollowGPS() is called (%d)", follows);
-    if (JNIEngine* engine = GetEngine()) engine->GetSettings().followsGps = follows;
+    SetMember(GetEngine(), &TMapSettings::followsGps, follows);
     MapRenderManager* view = FindAttachedView();
     if (!view) return;
     if (!follows) {
@@ -230,7 +226,7 @@ void ScheduleTrafficUpdates(CTrafficService& traffic, int32_t interval, int32_t 
 void jni_VelmorSettingsSetTrafficPreference(JNIEnv*, jclass, jint interval, jint radius) {
     JNIEngine* engine = EnterEngine();
     if (!engine) return;
-    engine->GetSettings().trafficRadius = radius;  // saved at the stop
+    SetMember(engine, &TMapSettings::trafficRadius, radius);
     engine->GetSettingManager().SetInt(kTrafficIntervalKey, interval);
     ScheduleTrafficUpdates(engine->GetStoreManager().GetTrafficService(), interval, radius);
 }

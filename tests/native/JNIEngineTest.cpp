@@ -1,9 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "native/Jni/JNIBundle.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Timer.h"
 #include "native/Util.h"
+#include "tests/support/TestText.h"
+#include "tests/support/TestVolume.h"
 #include "tests/support/native/JavaPhone.h"
 
 using z48Api::TString;
@@ -113,4 +117,32 @@ TEST_F(JNIEngineTest, AsksThePhoneForItsServices) {
     EXPECT_EQ(TakeCalls(u"CancelAnimation"), "[[]]");
     GetEngine()->updateAddress(std::array<TString, 6>{u"CHE", u"", u"See", u"Wallern", u"Rosenweg", u"5"});
     EXPECT_EQ(TakeCalls(u"UpdateAddress"), "[[CHE, , See, Wallern, Rosenweg, 5]]");
+}
+
+// Of a full storage the old tiles go before the engine refuses to start.
+TEST_F(JNIEngineTest, AStartMakesRoomForItself) {
+    Stop();
+    TestVolume volume(100 << 20);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    std::filesystem::copy(Util::GetStorageRoot(), volume / "", std::filesystem::copy_options::recursive);
+    const JavaClass natives(GetEnv(), kNativeClass);
+    GetEnv()->SetStaticObjectField(natives.Get(), natives.FindField("StoragePath", "Ljava/lang/String;"),
+                                   NewJavaString(GetEnv(), TString(volume / "")).Get());
+
+    const std::string folder = volume / ".data/navigator/Data/Temporary/Tiles/";
+    const auto now = std::filesystem::file_time_type::clock::now();
+    for (int age = 0; const char* name : {"7_2.dat1", "3.sat", "7_1.dat1"}) {
+        WriteFile(folder + name, std::string(10 << 20, 'x'));
+        std::filesystem::last_write_time(folder + name, now - std::chrono::hours(age++));
+    }
+    volume.Fill(12 << 20);
+    ASSERT_EQ(Start(), KEngineRunning);
+    EXPECT_TRUE(std::filesystem::exists(folder + "7_2.dat1"));
+    EXPECT_FALSE(std::filesystem::exists(folder + "7_1.dat1"));
+    EXPECT_FALSE(std::filesystem::exists(folder + "3.sat"));
+
+    Stop();
+    std::filesystem::remove(folder + "7_2.dat1");
+    volume.Fill(12 << 20);
+    EXPECT_EQ(Start(), KEngineStorageFull);
 }

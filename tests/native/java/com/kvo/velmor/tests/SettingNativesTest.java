@@ -25,6 +25,8 @@ class SettingNativesTest extends Suite {
     private static final Setting[] SAVED = {
         new Setting("NightDayColors", "NIGHT COLORS", false),
         new Setting("Compass", "SHOW COMPASS", false),
+        new Setting("MapScale", "MAP SCALE", true),
+        new Setting("FollowGPS", "ENABLE FOLLOW GPS", false),
         new Setting("EnableLanguageList", "MAP LANGUAGE", 2),
         new Setting("ApplyPOIFilter", "NAV APPLY POI FILTER", true),
         new Setting("EnableSpeedWarning", "NAV ENABLE SPEED WARNING", false),
@@ -85,14 +87,15 @@ class SettingNativesTest extends Suite {
         expectSaved("NAV VOLUME=4");
         Native.VelmorSettingsSetTrafficPreference(300, 25);
         expectSaved("NAV TRAFFIC INTERVAL=300");
-        Native.VelmorSettingsSetFollowGPS(false);
+        expectSaved("NAV TRAFFIC RADIUS=25");
+        Native.VelmorSet3DMode(true);
+        expectSaved("MAP 3D PERSPECTIVE=true");
         check(!Native.VelmorSettingsSetCompassPosition(30, 40), "the compass moved without a surface");
 
         restart();
         for (Setting setting : SAVED) expect(setting.get(), setting.value, setting.name);
         expect(Native.VelmorSettingsGetTrafficInterval(), 300, "the interval");
         expect(Native.VelmorSettingsGetTrafficRadius(), 25, "the radius");
-        check(!Native.VelmorSettingsGetFollowGPS(), "it follows again");
         check(Native.VelmorSettingsGetCompassPosition(), "no position of the compass");
         expect(takeCalls("SetScreenXY"), "[[30, 40]]", "the compass");
     }
@@ -100,10 +103,10 @@ class SettingNativesTest extends Suite {
     @Test
     void theViewShowsWhatIsSet() throws IOException {
         start();
-        Native.VelmorSettingsSetMapScale(true);
-        expectLog("VelmorSettingsSetMapScale() no rendering surface");
+        Native.VelmorSettingsSetFPS(true);
+        expectLog("VelmorSettingsSetFPS() no rendering surface");
         int[] last = showTown();
-        check(!Native.VelmorSettingsGetMapScale(), "the scale was kept without a surface");
+        check(!Native.VelmorSettingsGetFPS(), "the rate was kept without a surface");
         Runnable[] changes = {
             () -> Native.VelmorSettingsSetCompassPosition(200, 20),
             () -> Native.VelmorSetCompassRenderingRect(100, 40, 200, 140),
@@ -126,7 +129,7 @@ class SettingNativesTest extends Suite {
         expect(getViewFlags(), List.of(true, true, true), "what the view keeps");
         phone.hideMap();
         showTown();
-        expect(getViewFlags(), List.of(false, false, false), "what the next surface has");
+        expect(getViewFlags(), List.of(true, false, false), "what the next surface has");
     }
 
     @Test
