@@ -77,7 +77,6 @@ bool z48PBinFile::OpenHandle() {
         return false;
     }
     if (!SetBuffer()) {
-        Z48_RAISE(excFileAccess, errno);
         CloseHandle();
         return false;
     }
@@ -91,9 +90,11 @@ bool z48PBinFile::OpenHandle() {
 
 bool z48PBinFile::SetBuffer() {
     if (m_bufferSize == 0) return true;
-    if (m_bufferSize == kUnbuffered) return std::setvbuf(m_handle, nullptr, _IONBF, 0) == 0;
-    return z48std::TryResize(m_buffer, m_bufferSize) &&
-           std::setvbuf(m_handle, m_buffer.data(), _IOFBF, m_buffer.size()) == 0;
+    const bool isBuffered = m_bufferSize != kUnbuffered;
+    if (isBuffered && !z48std::TryResize(m_buffer, m_bufferSize)) return false;
+    if (std::setvbuf(m_handle, m_buffer.data(), isBuffered ? _IOFBF : _IONBF, m_buffer.size()) == 0) return true;
+    Z48_RAISE(excFileAccess, errno);
+    return false;
 }
 
 bool z48PBinFile::CloseHandle() {
@@ -221,7 +222,8 @@ uint32_t z48PBinFile::Write(const void* buffer, uint32_t count) {
 bool z48PBinFile::Flush() {
     z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return false;
-    if (std::fflush(m_handle) == 0 && !std::ferror(m_handle)) return true;
+    // The C library also remembers reads that have failed.
+    if (std::fflush(m_handle) == 0 && !(m_lostWrite && std::ferror(m_handle))) return true;
     ReportLostWrite();
     std::clearerr(m_handle);
     return false;

@@ -177,6 +177,14 @@ TEST_F(FileStream, TellsThatTheVolumeIsFull) {
     EXPECT_FALSE(small.Sync());
 }
 
+TEST_F(FileStream, AFailedReadIsNoLostWrite) {
+    z48PBinFile file(Path("a"), z48PBinFile::Create);
+    uint32_t value = 1;
+    EXPECT_TRUE(file.Write(value));
+    EXPECT_FALSE(file.Read(value)) << "it is only for writing";
+    EXPECT_TRUE(file.Flush() && file.Write(value) && file.Close());
+}
+
 TEST_F(FileStream, TellsThatTheVolumeIsReadOnly) {
     TestVolume volume(64 * 1024);
     if (!volume) GTEST_SKIP() << volume.Reason();
