@@ -4,10 +4,9 @@
 
 using namespace z48Api;
 
-EApiResult CSoundPlayer::Play(std::unique_ptr<ISoundSource> source, const IVolumeSettings& volume,
-                              ISoundPlayingListener* listener) {
+EApiResult CSoundPlayer::Play(TSoundSources sources, const IVolumeSettings& volume, ISoundPlayingListener* listener) {
     SetLevel(volume);
-    return m_waveOut.Play(std::move(source), listener, z48Saturate<uint8_t>(volume.GetSecondValue()));
+    return m_waveOut.Play(std::move(sources), listener, z48Saturate<uint8_t>(volume.GetSecondValue()));
 }
 
 EApiResult CSoundPlayer::ApplyVolumeSettings(const IVolumeSettings& volume) {

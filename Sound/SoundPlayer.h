@@ -10,7 +10,7 @@ class CSoundPlayer final : public z48PHeapObject, public z48Api::ISoundPlayer {
 
 public:
     bool SupportsMimeType(EKind type) const override { return type == EKind::Ogg; }
-    EApiResult Play(std::unique_ptr<z48Api::ISoundSource> source, const z48Api::IVolumeSettings& volume,
+    EApiResult Play(z48Api::TSoundSources sources, const z48Api::IVolumeSettings& volume,
                     z48Api::ISoundPlayingListener* listener) override;
     EApiResult ApplyVolumeSettings(const z48Api::IVolumeSettings& volume) override;
     EApiResult Stop() override;

@@ -3,6 +3,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/MainThreadDispatcher.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/FileWindow.h"
 #include "Sound/Sound_BundleFile.h"
 #include "Sound/Sound_Service.h"
@@ -25,28 +26,26 @@ PlayerAvatar::~PlayerAvatar() {
     if (z48PMainThreadDispatcher* dispatcher = z48Platform::GetMainThreadDispatcher()) dispatcher->Forget(this);
 }
 
-void PlayerAvatar::SetSource(SourceList sources, std::unique_ptr<Bundle> bundle) {
-    Z48_LOG(Info, "PlayerAvatar::SetSource - sourceList=%p bundle=%p", static_cast<void*>(&sources),
-            static_cast<void*>(bundle.get()));
-    m_sources = std::move(sources);
-    m_bundle = std::move(bundle);
+template <class Call>
+auto PlayerAvatar::CallPlayer(Call call) {
+    m_isCalling = true;
+    const z48PScopeExit end([this] { m_isCalling = false; });
+    return call();
 }
 
-EApiResult PlayerAvatar::StartNext() {
-    m_isCalling = true;
-    const EApiResult result = m_player.Play(m_sources.Take(m_next++), m_volume, this);
-    m_isCalling = false;
-    return result;
+EApiResult PlayerAvatar::Start(SourceList sources, std::unique_ptr<Bundle> bundle) {
+    Z48_LOG(Info, "PlayerAvatar::SetSource - sourceList=%p bundle=%p", static_cast<void*>(&sources),
+            static_cast<void*>(bundle.get()));
+    m_bundle = std::move(bundle);
+    return CallPlayer([&] { return m_player.Play(sources.TakeAll(), m_volume, this); });
 }
 
 void PlayerAvatar::Stop() {
-    m_isCalling = true;
-    m_player.Stop();
-    m_isCalling = false;
+    CallPlayer([this] { return m_player.Stop(); });
 }
 
 void PlayerAvatar::NotifyStart(bool determinate) {
-    if (m_listener && m_next == 1) m_listener->NotifyStart(determinate);
+    if (m_listener) m_listener->NotifyStart(determinate);
 }
 
 void PlayerAvatar::NotifyProgress(int32_t percent) {

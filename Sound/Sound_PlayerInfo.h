@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "Engine/Api/Sound.h"
 #include "Platform/Core/Z48Std.h"
@@ -21,15 +22,14 @@ public:
     void Add(std::unique_ptr<ISoundSource> source) { m_sources.push_back(std::move(source)); }
     void Clear() { m_sources.clear(); }
     size_t GetCount() const { return m_sources.size(); }
-    // The list has no more of it.
-    std::unique_ptr<ISoundSource> Take(size_t index) { return std::move(m_sources[index]); }
+    // The list is empty afterwards.
+    TSoundSources TakeAll() { return std::exchange(m_sources, {}); }
 
 private:
-    z48std::vector<std::unique_ptr<ISoundSource>> m_sources;
+    TSoundSources m_sources;
 };
 
-// Hands the sounds of one prompt to the player, one after the other. It lives in the service until the prompt has
-// ended.
+// Stands for one prompt that is being played. It lives in the service until that has ended.
 class PlayerAvatar final : public z48PHeapObject, public ISoundPlayingListener {
 public:
     PlayerAvatar(CSoundService& service, ISoundPlayer& player, ISoundPlayingListener* listener,
@@ -38,11 +38,9 @@ public:
     ~PlayerAvatar() override;
 
     // The voice stays open as long as its sounds are played.
-    void SetSource(SourceList sources, std::unique_ptr<Bundle> bundle);
-    bool HasNext() const { return m_next < m_sources.GetCount(); }
-    EApiResult StartNext();
+    EApiResult Start(SourceList sources, std::unique_ptr<Bundle> bundle);
     void Stop();
-    // Whether the player has told by itself that the last of these calls ended the sound.
+    // Whether the player has told by itself that the last of these calls ended the prompt.
     bool WasToldEnd() const { return m_wasToldEnd; }
 
     ISoundPlayer& GetPlayer() const { return m_player; }
@@ -54,13 +52,14 @@ public:
     void NotifyComplete(int32_t code, const IString* text) override;
 
 private:
+    template <class Call>
+    auto CallPlayer(Call call);
+
     CSoundService& m_service;
     ISoundPlayer& m_player;
     ISoundPlayingListener* m_listener;
     const IVolumeSettings& m_volume;
     std::unique_ptr<Bundle> m_bundle;
-    SourceList m_sources;
-    size_t m_next = 0;
     bool m_isCalling = false;
     bool m_wasToldEnd = false;
 };

@@ -87,17 +87,13 @@ EApiResult CSoundService::PlayItem(const CNamedItem& sound, ISoundPlayingListene
     SourceList sources;
     std::unique_ptr<Bundle> bundle;
     if (const EApiResult result = MakeSources(sound, sources, bundle)) return result;
-    player->avatar = std::make_unique<PlayerAvatar>(*this, *player->player, listener, volume ? *volume : m_usualVolume);
-    if (!player->avatar) return KOutOfMemory;
-    player->avatar->SetSource(std::move(sources), std::move(bundle));
-
-    const EApiResult result = player->avatar->StartNext();
-    if (result == KNoError) return result;
-    if (player->avatar->WasToldEnd()) {
-        Finish(*player, result, nullptr);
-    } else {
-        player->avatar.reset();
-    }
+    auto avatar = std::make_unique<PlayerAvatar>(*this, *player->player, listener, volume ? *volume : m_usualVolume);
+    if (!avatar) return KOutOfMemory;
+    const EApiResult result = avatar->Start(std::move(sources), std::move(bundle));
+    const bool wasToldEnd = avatar->WasToldEnd();
+    if (result == KNoError) player->avatar = std::move(avatar);
+    avatar.reset();
+    if (wasToldEnd && listener) listener->NotifyComplete(result, nullptr);
     return result;
 }
 
@@ -118,10 +114,6 @@ EApiResult CSoundService::MakeSources(const CNamedItem& sound, SourceList& sourc
 void CSoundService::OnSoundEnded(PlayerAvatar& avatar, int32_t code, const IString* text) {
     const auto player =
         std::ranges::find_if(m_players, [&](const TPlayer& one) { return one.avatar.get() == &avatar; });
-    if (code == KNoError && avatar.HasNext()) {
-        code = avatar.StartNext();
-        if (code == KNoError) return;
-    }
     Finish(*player, code, text);
 }
 

@@ -41,14 +41,13 @@ public:
     virtual void VolumeChangedByKeys(int32_t) {}
 };
 
-// Plays one source at a time.
+// Plays one message at a time, its sounds without a break between them.
 class ISoundPlayer {
 public:
     virtual ~ISoundPlayer() = default;
     virtual bool SupportsMimeType(ISoundSource::EKind type) const = 0;
     // A busy player refuses, and tells that to the listener too.
-    virtual EApiResult Play(std::unique_ptr<ISoundSource> source, const IVolumeSettings& volume,
-                            ISoundPlayingListener* listener) = 0;
+    virtual EApiResult Play(TSoundSources sources, const IVolumeSettings& volume, ISoundPlayingListener* listener) = 0;
     virtual EApiResult ApplyVolumeSettings(const IVolumeSettings& volume) = 0;
     virtual EApiResult Stop() = 0;
     virtual bool IsPlaying() const = 0;

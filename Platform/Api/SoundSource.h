@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "Platform/Core/Z48MemMgr.h"
+#include "Platform/Core/Z48Std.h"
 
 namespace z48Api {
 
@@ -27,5 +29,8 @@ public:
 private:
     EKind m_kind;
 };
+
+// What makes one message, in the order in which it is heard.
+using TSoundSources = z48std::vector<std::unique_ptr<ISoundSource>>;
 
 }  // namespace z48Api

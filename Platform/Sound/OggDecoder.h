@@ -19,6 +19,7 @@ public:
     // False when it is no such stream. The source must stay until Close.
     bool Open(z48Api::ISoundSource& source, uint8_t seconds);
     void Close();
+    bool IsOpen() const { return m_channels != 0; }
 
     // The bytes decoded; 0 or less at the end, or when nothing more can be read.
     int32_t Read(void* buffer, uint32_t size);

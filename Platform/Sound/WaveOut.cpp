@@ -6,12 +6,14 @@
 #include <utility>
 
 #include "Platform/Core/MainThreadDispatcher.h"
+#include "Platform/Core/Platform.h"
 
 using namespace z48Api;
 
 z48PWaveOut::~z48PWaveOut() {
     Stop();
     m_output.reset();
+    if (z48PMainThreadDispatcher* dispatcher = z48Platform::GetMainThreadDispatcher()) dispatcher->Forget(this);
     {
         z48PMutexLock lock(m_lock);
         RequestStop();
@@ -22,40 +24,41 @@ z48PWaveOut::~z48PWaveOut() {
 
 // --- Engine thread
 
-EApiResult z48PWaveOut::Play(std::unique_ptr<ISoundSource> source, IProgressListener* listener, uint8_t maxSeconds) {
+EApiResult z48PWaveOut::Play(TSoundSources sources, IProgressListener* listener, uint8_t maxSeconds) {
     if (IsPlaying()) {
         if (listener) listener->NotifyComplete(KInUse, nullptr);
         return KInUse;
     }
     // While nothing plays, decoder and output belong to this thread.
-    if (!source || !m_decoder.Open(*source, maxSeconds)) return KBadArgument;
-    if (!PrepareOutput(m_decoder.GetRate(), m_decoder.GetChannels()) || !(IsStarted() || Start())) {
-        m_decoder.Close();
-        return KFailed;
+    m_sources = std::move(sources);
+    m_next = 0;
+    m_result = KNoError;
+    m_decoder.SetLimitSeconds(maxSeconds);
+    const bool isReadable = OpenNext();
+    if (!isReadable || !PrepareOutput() || !(IsStarted() || Start())) {
+        DropSources();
+        return isReadable ? KFailed : KBadArgument;
     }
-    bool isOutputRunning;
     {
         z48PMutexLock lock(m_lock);
-        m_source = std::move(source);
         m_listener = listener;
         m_isStartDue = true;
         m_begin = m_fill = 0;
         m_state = EState::Playing;
-        isOutputRunning = std::exchange(m_isOutputRunning, true);
         m_changed.NotifyAll();
     }
-    if (isOutputRunning || m_output->Start()) return KNoError;
-    {
-        z48PMutexLock lock(m_lock);
-        m_isOutputRunning = false;
-    }
+    if (StartOutput()) return KNoError;
     Stop();
     return KFailed;
 }
 
+z48PWaveOutDevice::TFormat z48PWaveOut::GetSoundFormat() const {
+    return {z48PWaveOutDevice::GetRateClass(m_decoder.GetRate()), m_decoder.GetChannels() == 2};
+}
+
 // Another format takes another output.
-bool z48PWaveOut::PrepareOutput(uint32_t rate, uint32_t channels) {
-    const z48PWaveOutDevice::TFormat format = {z48PWaveOutDevice::GetRateClass(rate), channels == 2};
+bool z48PWaveOut::PrepareOutput() {
+    const z48PWaveOutDevice::TFormat format = GetSoundFormat();
     if (m_output && m_output->IsReady() && m_output->GetFormat() == format) return true;
     m_output.reset();
     {
@@ -64,6 +67,33 @@ bool z48PWaveOut::PrepareOutput(uint32_t rate, uint32_t channels) {
     }
     m_output.reset(new z48PWaveOutDevice(*this, format));
     return m_output && m_output->SetVolume(m_volume);
+}
+
+bool z48PWaveOut::StartOutput() {
+    {
+        z48PMutexLock lock(m_lock);
+        if (std::exchange(m_isOutputRunning, true)) return true;
+    }
+    if (m_output->Start()) return true;
+    z48PMutexLock lock(m_lock);
+    m_isOutputRunning = false;
+    return false;
+}
+
+// The next sound has another format.
+void z48PWaveOut::NotifyComplete(int32_t, const IString*) {
+    {
+        z48PMutexLock lock(m_lock);
+        if (m_state != EState::Changing) return;
+    }
+    if (!PrepareOutput()) return End(KFailed);
+    {
+        z48PMutexLock lock(m_lock);
+        m_begin = m_fill = 0;
+        m_state = EState::Playing;
+        m_changed.NotifyAll();
+    }
+    if (!StartOutput()) End(KFailed);
 }
 
 void z48PWaveOut::SetVolume(int32_t percent) {
@@ -78,6 +108,10 @@ bool z48PWaveOut::IsPlaying() const {
 
 // The output stops by itself when it finds nothing more to play.
 void z48PWaveOut::Stop() {
+    End(KCancelled);
+}
+
+void z48PWaveOut::End(EApiResult code) {
     IProgressListener* listener;
     {
         z48PMutexLock lock(m_lock);
@@ -85,15 +119,26 @@ void z48PWaveOut::Stop() {
         m_state = EState::Idle;
         m_changed.NotifyAll();
         while (m_isDecoding) m_changed.Wait(m_lock);
-        DropSource();
+        DropSources();
         listener = std::exchange(m_listener, nullptr);
     }
-    if (listener) listener->NotifyComplete(KCancelled, nullptr);
+    if (listener) listener->NotifyComplete(code, nullptr);
 }
 
-void z48PWaveOut::DropSource() {
+void z48PWaveOut::DropSources() {
     m_decoder.Close();
-    m_source.reset();
+    m_sources.clear();
+    m_next = 0;
+}
+
+bool z48PWaveOut::OpenNext() {
+    m_decoder.Close();
+    if (m_next == m_sources.size()) return false;
+    const std::unique_ptr<ISoundSource>& source = m_sources[m_next++];
+    if (source && m_decoder.Open(*source, m_decoder.GetLimitSeconds())) return true;
+    m_next = m_sources.size();
+    m_result = KBadArgument;
+    return false;
 }
 
 // --- The decoder's thread
@@ -106,10 +151,14 @@ void z48PWaveOut::Run() {
             m_changed.Wait(m_lock);
             continue;
         }
-        if (std::exchange(m_isStartDue, false) && m_listener) z48PMainThreadCall(m_listener).NotifyStart(false);
+        try {
+            TellStart();
+        } catch (const std::bad_alloc&) {
+            // It is told before what is decoded next.
+        }
         m_isDecoding = true;
         m_lock.Unlock();
-        const int32_t count = m_decoder.Read(space.data(), static_cast<uint32_t>(space.size()));
+        const int32_t count = Decode(space);
         m_lock.Lock();
         m_isDecoding = false;
         if (m_state == EState::Playing) OnDecoded(count);
@@ -117,12 +166,28 @@ void z48PWaveOut::Run() {
     }
 }
 
+void z48PWaveOut::TellStart() {
+    if (m_isStartDue && m_listener) z48PMainThreadCall(m_listener).NotifyStart(false);
+    m_isStartDue = false;
+}
+
+// From one sound into the next. 0 behind the last one, and before one for which the output has to be changed.
+int32_t z48PWaveOut::Decode(std::span<uint8_t> space) {
+    const auto read = [&] { return m_decoder.Read(space.data(), static_cast<uint32_t>(space.size())); };
+    int32_t count = read();
+    while (count <= 0) {
+        if (!OpenNext() || GetSoundFormat() != m_output->GetFormat()) return 0;
+        count = read();
+    }
+    return count;
+}
+
 void z48PWaveOut::OnDecoded(int32_t count) {
     if (count > 0) {
         m_fill += static_cast<size_t>(count);
         return;
     }
-    DropSource();
+    if (!m_decoder.IsOpen()) DropSources();
     m_state = EState::Draining;
 }
 
@@ -134,19 +199,27 @@ std::span<uint8_t> z48PWaveOut::GetFreeSpace() {
 
 // --- The output's thread
 
+void z48PWaveOut::OnDrained() {
+    const bool goesOn = m_decoder.IsOpen();
+    try {
+        TellStart();
+        if (IProgressListener* const told = goesOn ? this : m_listener) {
+            z48PMainThreadCall(told).NotifyComplete(m_result, nullptr);
+        }
+    } catch (const std::bad_alloc&) {
+        return;  // silence follows, and this is told after it
+    }
+    m_state = goesOn ? EState::Changing : EState::Idle;
+    if (!goesOn) m_listener = nullptr;
+}
+
 uint32_t z48PWaveOut::GetData(std::span<uint8_t> buffer) {
     z48PMutexLock lock(m_lock);
     while (m_state == EState::Playing && m_fill == 0) m_changed.Wait(m_lock);
-    if (m_state == EState::Idle) return 0;
+    if (m_state == EState::Idle || m_state == EState::Changing) return 0;
     const size_t count = std::min({buffer.size(), m_fill, m_ring.size() - m_begin});
     if (count == 0) {
-        try {
-            if (m_listener) z48PMainThreadCall(m_listener).NotifyComplete(KNoError, nullptr);
-        } catch (const std::bad_alloc&) {
-            return 0;  // silence follows, and the end is told after it
-        }
-        m_state = EState::Idle;
-        m_listener = nullptr;
+        OnDrained();
         return 0;
     }
     std::memcpy(buffer.data(), m_ring.data() + m_begin, count);

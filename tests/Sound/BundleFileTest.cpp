@@ -42,8 +42,7 @@ protected:
         if (!result) result = bundle.ReadIndex();
         if (!result) result = bundle.GetSourceList(sources, prompt);
         if (result) return std::to_string(result);
-        std::vector<std::unique_ptr<ISoundSource>> windows;
-        for (size_t i = 0; i < sources.GetCount(); ++i) windows.push_back(sources.Take(i));
+        const TSoundSources windows = sources.TakeAll();
         std::string text;
         for (const auto& window : windows) {
             char buffer[3];

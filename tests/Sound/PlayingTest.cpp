@@ -78,6 +78,18 @@ TEST_F(ConcurrentSoundPlaying, LastsAsLongAsItsSounds) {
     EXPECT_LE(cut, all + 0.5);
 }
 
+// While it waits for the engine, nobody hears that.
+TEST_F(ConcurrentSoundPlaying, ASentenceIsNotTornWhenTheEngineIsSlow) {
+    ASSERT_EQ(m_service->Play(Say({0, 0, 0}), &m_driver, nullptr), KNoError);
+    for (int32_t i = 0; i < 20000 && m_player->IsPlaying(); ++i) {
+        m_clock.AdvanceMs(20);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_EQ(m_driver.told, "");
+    z48Platform::GetMainThreadDispatcher()->Run();
+    EXPECT_EQ(m_driver.told, "start; 0; ");
+}
+
 // At whatever moment: while it is opened, decoded, heard, or between two of its sounds.
 TEST_F(ConcurrentSoundPlaying, CanBeCancelledAndFollowedAtAnyMoment) {
     for (int32_t i = 0; i < 24; ++i) {
@@ -134,7 +146,7 @@ TEST(OggDecoder, GivesBackWhatWasPacked) {
         CBundleSoundItem prompt;
         prompt.AddSoundIds({&sound.id, 1});
         ASSERT_TRUE(!voice.Open(Wide(GetTonesPath())) && !voice.ReadIndex() && !voice.GetSourceList(sources, prompt));
-        const std::unique_ptr<ISoundSource> source = sources.Take(0);
+        const std::unique_ptr<ISoundSource> source = std::move(sources.TakeAll()[0]);
         z48POggDecoder decoder;
         ASSERT_TRUE(decoder.Open(*source, 0));
         EXPECT_EQ(decoder.GetRate(), sound.rate);

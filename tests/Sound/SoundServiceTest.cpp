@@ -15,15 +15,15 @@ using EKind = ISoundSource::EKind;
 
 namespace {
 
-// Plays nothing: the test says when a sound begins and ends.
+// Plays nothing: the test says when a message begins and ends.
 class HandPlayer : public ISoundPlayer {
 public:
     bool SupportsMimeType(EKind type) const override { return type == EKind::Ogg; }
-    EApiResult Play(std::unique_ptr<ISoundSource> source, const IVolumeSettings& volume,
-                    ISoundPlayingListener* told) override {
+    EApiResult Play(TSoundSources sources, const IVolumeSettings& volume, ISoundPlayingListener* told) override {
+        if (hasNoMemory) throw std::bad_alloc();
         if (refuses) return told->NotifyComplete(KCancelled, nullptr), KFailed;
         char first[64];
-        sizes.push_back(source->Read(first, sizeof first));
+        for (const auto& source : sources) sizes.push_back(source->Read(first, sizeof first));
         level = volume.GetLevel();
         listener = told;
         return KNoError;
@@ -45,6 +45,7 @@ public:
     std::vector<int32_t> sizes;
     int32_t level = 0;
     bool refuses = false;
+    bool hasNoMemory = false;
 };
 
 // Writes down what it is told: "start; 0; ".
@@ -82,12 +83,10 @@ protected:
 
 TEST_F(SoundService, MakesOneMessageOfSeveralSounds) {
     ASSERT_EQ(Play({0, 2, 1}), KNoError);
-    for (size_t i = 1; i <= 3; ++i) {
-        EXPECT_EQ(m_player.sizes.size(), i);
-        EXPECT_EQ(m_service->GetPlayingCount(), 1);
-        m_player.listener->NotifyStart(false);
-        m_player.End();
-    }
+    EXPECT_EQ(m_player.sizes.size(), 3u);
+    EXPECT_EQ(m_service->GetPlayingCount(), 1);
+    m_player.listener->NotifyStart(false);
+    m_player.End();
     EXPECT_EQ(m_ear.Take(), "start; 0; ");
     EXPECT_EQ(m_service->GetPlayingCount(), 0);
 }
@@ -134,19 +133,20 @@ TEST_F(SoundService, RefusesWhatItCannotPlay) {
     EXPECT_EQ(Play({0, 1}), KFailed);
     EXPECT_EQ(m_ear.Take(), "-1; ");
     m_player.refuses = false;
+    m_player.hasNoMemory = true;
+    EXPECT_EQ(Play({0, 1}), KOutOfMemory);
+    m_player.hasNoMemory = false;
     EXPECT_EQ(Play({0, 1}), KNoError);
-    m_player.refuses = true;
-    m_player.End();
+    m_player.End(KFailed);
     EXPECT_EQ(m_ear.Take(), "-1; ");
 }
 
-TEST_F(SoundService, CancelsAMessageAlsoBetweenItsSounds) {
+TEST_F(SoundService, CancelsAMessageAtAnyMoment) {
     EXPECT_EQ(m_service->Cancel(&m_ear), KNotFound);
     EXPECT_EQ(m_service->Cancel(nullptr), KNotFound);
-    for (const bool isBetween : {false, true}) {
+    for (const bool isOver : {false, true}) {
         ASSERT_EQ(Play({0, 1, 2}), KNoError);
-        m_player.End();
-        if (isBetween) m_player.listener = nullptr;  // the sound is over, but that has not been told yet
+        if (isOver) m_player.listener = nullptr;  // but that has not been told yet
         m_player.sizes.clear();
         // The listener begins with the next message at once.
         m_ear.atEnd = [&] { EXPECT_EQ(Play({1}), KNoError); };

@@ -60,7 +60,7 @@ void Use(std::string file) {
         CBundleSoundItem prompt;
         prompt.AddSoundIds({&id, 1});
         SourceList sources;
-        if (!voice.GetSourceList(sources, prompt)) Hear(*sources.Take(0));
+        if (!voice.GetSourceList(sources, prompt)) Hear(*sources.TakeAll()[0]);
     }
 }
 
