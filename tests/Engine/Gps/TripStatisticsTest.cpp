@@ -2,26 +2,35 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/TestClock.h"
+
 namespace {
 
-Z48::TAdvancedLocation MakeFix(int64_t ms, float speed) {
-    Z48::TAdvancedLocation fix;
-    fix.isValid = true;
-    fix.fixTime = z48PTime(ms * z48PTime::kPerMillisecond);
-    fix.speed = speed;
-    return fix;
-}
+class TripStatistics : public testing::Test {
+protected:
+    // So long after the last one.
+    void Drive(int64_t ms, float speed, bool isOnRoute = true) {
+        clock.AdvanceMs(ms);
+        Z48::TAdvancedLocation fix;
+        fix.isValid = true;
+        fix.latitude = latitude;
+        fix.longitude = 7.2;
+        fix.speed = speed;
+        trip.Update(fix, isOnRoute);
+    }
 
-}  // namespace
-
-TEST(TripStatistics, AddsUpWhatIsDriven) {
+    TestClock clock;
     CTripStatistics trip;
-    trip.Update(MakeFix(1000, 50), true);
+    double latitude = 46.86;
+};
+
+TEST_F(TripStatistics, AddsUpWhatIsDriven) {
+    Drive(1000, 50);
     trip.Start();
-    trip.Update(MakeFix(2000, 20), true);
-    trip.Update(MakeFix(3000, 20), true);
-    trip.Update(MakeFix(3000, 20), true);
-    trip.Update(MakeFix(5000, 10), false);
+    Drive(1000, 20);
+    Drive(1000, 20);
+    Drive(0, 20);
+    Drive(2000, 10, false);
     EXPECT_EQ(trip.GetTripDistance(), 40);
     EXPECT_EQ(trip.GetRouteDistance(), 20);
     EXPECT_EQ(trip.GetTripTime(), 3);
@@ -30,17 +39,23 @@ TEST(TripStatistics, AddsUpWhatIsDriven) {
     EXPECT_NEAR(trip.GetTripAverage(), 40.0 / 3, 0.01);
 
     trip.Pause();
-    trip.Update(MakeFix(60000, 10), true);
+    Drive(1000, 10);
     trip.Start();
-    trip.Update(MakeFix(90000, 10), true);
-    trip.Update(MakeFix(91000, 10), true);
+    Drive(1000, 10);
+    Drive(1000, 10);
     EXPECT_EQ(trip.GetTripDistance(), 50) << "the break counts";
 }
 
-TEST(TripStatistics, AClockThatWasSetBackTakesNothingAway) {
-    CTripStatistics trip;
+TEST_F(TripStatistics, KnowsOnlyThePlacesBeforeAndAfterAGap) {
+    constexpr int64_t kTenMinutes = 600'000;
     trip.Start();
-    for (const int64_t ms : {5000, 6000, 1000, 2000}) trip.Update(MakeFix(ms, 10), true);
-    EXPECT_EQ(trip.GetTripDistance(), 20);
-    EXPECT_EQ(trip.GetTripTime(), 2);
+    Drive(1000, 20);
+    Drive(kTenMinutes, 20);
+    EXPECT_EQ(trip.GetTripDistance(), 0) << "the vehicle has stood";
+    latitude += 0.01;
+    Drive(kTenMinutes, 20);
+    EXPECT_NEAR(trip.GetTripDistance(), 1112, 5);
+    EXPECT_EQ(trip.GetTripTime(), 1200);
 }
+
+}  // namespace
