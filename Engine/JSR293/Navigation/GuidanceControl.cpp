@@ -74,7 +74,7 @@ EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool
         m_isOffRoute = true;
         m_listener = request.navigationListener;
         if (isSimulation) return StartTour(*route);
-        RestartGuidance();
+        m_guidance.ActivateNavigation(true);  // the core asks for the calculation once it knows where the vehicle is
         return KNoError;
     });
     if (result != KNoError) {
@@ -86,12 +86,6 @@ EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool
     return KNoError;
 }
 
-// The core asks for the calculation as soon as it knows where the vehicle is.
-void CGuidanceControl::RestartGuidance() {
-    m_guidance.ActivateNavigation(false);
-    m_guidance.ActivateNavigation(true);
-}
-
 // The route begins where the vehicle is, which stands at the first waypoint. So that is none of its own.
 EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
     IWaypointsEng& waypoints = route.engine->GetWaypoints();
@@ -100,7 +94,7 @@ EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
     if (const EApiResult code = m_tour.StartFly(waypoints, bearing)) return code;
     waypoints.RemoveWaypoint(0, false);
     m_guidance.ResetVehicle();
-    RestartGuidance();
+    m_guidance.ActivateNavigation(true);
     return KNoError;
 }
 
@@ -129,8 +123,8 @@ void CGuidanceControl::OnRouteFailed(TRouteId id) {
     if (IsNavigated(id)) m_guidance.TellNoRoute();
 }
 
-void CGuidanceControl::OnRouteDeleted(const TRouteInstance& route) {
-    if (IsNavigated(route.id)) Detach();
+void CGuidanceControl::OnRouteDeleted(TRouteId id) {
+    if (IsNavigated(id)) Detach();
 }
 
 void CGuidanceControl::ReportError(EApiResult reason) {
@@ -227,7 +221,7 @@ bool CGuidanceControl::RedoSimulation(TRouteInstance& route) {
     if (!Z48_LOG_UNLESS(waypoints.InsertWaypoint(start, 0), "RedoSimulation failed!")) return false;
     const bool isReady = m_tour.RedoSimulation(waypoints);
     waypoints.RemoveWaypoint(0, false);
-    if (isReady) RestartGuidance();
+    if (isReady) m_guidance.ActivateNavigation(true);
     return isReady;
 }
 
@@ -268,7 +262,7 @@ void CGuidanceControl::UpdateNavigation() {
     if (m_tour.IsDriving()) {
         RedoSimulation(*route);
     } else {
-        RestartGuidance();
+        m_guidance.ActivateNavigation(true);
     }
 }
 
@@ -277,7 +271,8 @@ void CGuidanceControl::MarkRouteForServer() {
     if (!route || route->engine->IsComputing()) return;
     route->engine->GetWaypoints().SetChanged(true);
     // After a moment without a connection the core has not heard yet that its route is gone.
-    if (route->awaitsServer && route->engine->GetComputeResult() != TAlgErrors::None) RestartGuidance();
+    if (route->awaitsServer && route->engine->GetComputeResult() != TAlgErrors::None)
+        m_guidance.ActivateNavigation(true);
 }
 
 void CGuidanceControl::OnConnectionForbidden() {

@@ -88,7 +88,7 @@ public:
     // No way was found. It is about to be deleted for that.
     void OnRouteFailed(TRouteId id);
     // It is about to be deleted.
-    void OnRouteDeleted(const TRouteInstance& route);
+    void OnRouteDeleted(TRouteId id);
     // The navigated route is gone, for that reason.
     void ReportError(EApiResult reason);
 
@@ -116,7 +116,6 @@ private:
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
-    void RestartGuidance();
     void Detach();
     EApiResult SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
     TRouteInstance* FindNavigatedRoute() const;

@@ -14,6 +14,7 @@
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Engine/QTMap/HeldMap.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
 using namespace z48Api;
@@ -124,15 +125,15 @@ bool CNavigationService::DeleteRouteFromStore(TRouteId id) {
     if (!route) return false;
     route->engine->CancelAndWait();
     route->engine->SetUpdateRouteDrawing(nullptr);
-    m_guidance.OnRouteDeleted(*route);
     route->nextDeleted = std::move(m_deletedRoutes);
     m_deletedRoutes = std::move(route);
-    if (!m_scene.GetNavigationSys()->IsCoreAtWork()) DropDeletedRoutes();
+    m_guidance.OnRouteDeleted(id);
+    DropDeletedRoutes();
     return true;
 }
 
 void CNavigationService::DropDeletedRoutes() {
-    while (m_deletedRoutes) {
+    while (m_deletedRoutes && m_scene.GetNavigationSys()->IsCoreUpToDate()) {
         std::unique_ptr<TRouteInstance> route = std::move(m_deletedRoutes);
         m_deletedRoutes = std::move(route->nextDeleted);
         const bool holdsMap = route->holdsMap;
@@ -143,11 +144,10 @@ void CNavigationService::DropDeletedRoutes() {
 }
 
 void CNavigationService::OnMapClosing(uint32_t mapId) {
-    const std::optional<uint32_t> outer = std::exchange(m_closingMap, mapId);
+    const z48PScopeExit closed([this, outer = std::exchange(m_closingMap, mapId)] { m_closingMap = outer; });
     while (const TRouteInstance* route = m_routes.FindIf([mapId](const auto& some) { return some.mapId == mapId; })) {
         CancelRouteCommand(route->id, m_guidance.IsNavigated(route->id) ? KMapClosed : KNoRoute);
     }
-    m_closingMap = outer;
 }
 
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {
@@ -171,7 +171,9 @@ void CNavigationService::OnPathChanged(CRoutingEngine& engine, EPathChange chang
     if (!route) return;
     if (change == EPathChange::Cleared) engine.ClearTrafficEvents();
     if (change == EPathChange::SegmentsDropped) engine.ComputeTraffic();
-    if (route->drawing) route->drawing->UpdateRouteDrawing(change, m_guidance.GetListener());
+    if (!route->drawing) return;
+    const auto lock = m_scene.GetEngine().LockUpdates();  // it tells listeners
+    route->drawing->UpdateRouteDrawing(change, m_guidance.IsNavigated(route->id) ? m_guidance.GetListener() : nullptr);
 }
 
 // --- Places and maps

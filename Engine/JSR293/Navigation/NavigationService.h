@@ -63,7 +63,7 @@ public:
     // A route goes with its last reference. False for one that is unknown.
     bool AddRouteRef(TRouteId id, bool add);
     bool DeleteRouteFromStore(TRouteId id);
-    // Those that the core of guidance was still at work with.
+    // Those that the core of guidance has not let go of yet stay.
     void DropDeletedRoutes();
 
     // --- Places and maps

@@ -97,33 +97,40 @@ void CNavigationSys::SetRoutingObj(CRoutingEngine* engine, uint32_t routeId, uin
 void CNavigationSys::ActivateNavigation(bool active) {
     m_prompt.SetNavigationListener(active && m_keeper ? m_keeper->GetListener() : nullptr);
     m_drive.SetGuided(active);
-    if (!active) {
-        m_wishes.stop = true;
-        m_statistics.Reset();
-    }
+    m_statistics.Reset();
+    m_wishes.stop = true;
     TakeUpWishes();
 }
 
-template <class Call>
-void CNavigationSys::LetCoreWork(Call call) {
-    m_isCoreAtWork = true;
-    call(*m_pGpsAndNav);
-    m_isCoreAtWork = false;
-    TakeUpWishes();
-}
-
+// Whoever hears that the old route is gone may have new ones. They are taken up behind it.
 void CNavigationSys::TakeUpWishes() {
     if (m_isCoreAtWork) return;
-    const TWishes wishes = std::exchange(m_wishes, {});
+    const auto work = MarkCoreAtWork();
+    do {
+        Fulfil(m_wishes.stop, [this] { m_pGpsAndNav->SetFollowingRoute(false); });
+        Fulfil(m_wishes.bind, [this] { BindCore(); });
+        Fulfil(m_wishes.reset, [this] { m_pGpsAndNav->Reset(false); });
+        Fulfil(m_wishes.hold, [this] { m_pGpsAndNav->ResetSmoothing(true, false); });
+    } while (m_wishes.IsAny());
+    if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+}
+
+// A wish for which there was no memory stands.
+template <class Step>
+void CNavigationSys::Fulfil(bool& wish, Step step) {
+    if (!std::exchange(wish, false)) return;
+    bool isDone = false;
+    const z48PScopeExit keep([&] { wish |= !isDone; });
+    step();
+    isDone = true;
+}
+
+void CNavigationSys::BindCore() {
     const CDrive::TRoute& route = m_drive.GetRoute();
-    if (wishes.stop) m_pGpsAndNav->SetFollowingRoute(false);
-    if (wishes.bind && route.engine) {
+    if (route.engine) {
         Z48_LOG_UNLESS(InitGpsAndNav(route.mapId), "Error initialising gps and nav with map id %d", route.mapId);
     }
-    if (wishes.bind) m_pGpsAndNav->SetRoutingEngine(route.engine ? route.engine : m_gpsRoutingEngine.get());
-    if (wishes.reset) m_pGpsAndNav->Reset(false);
-    if (wishes.hold) m_pGpsAndNav->ResetSmoothing(true, false);
-    if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+    m_pGpsAndNav->SetRoutingEngine(route.engine ? route.engine : m_gpsRoutingEngine.get());
 }
 
 void CNavigationSys::TellNoRoute() {

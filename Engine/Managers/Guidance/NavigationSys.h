@@ -23,6 +23,7 @@
 #include "Engine/Navigation/Instruction/NavigationInstruction.h"
 #include "Engine/Navigation/SunWatch.h"
 #include "Engine/QTMap/HeldMap.h"
+#include "Platform/Core/ScopeExit.h"
 #include "SearchSys/src/Navigation/IGpsAndNav.h"
 #include "SearchSys/src/Navigation/NavigationEng.h"
 
@@ -51,11 +52,11 @@ public:
 
     // Binds a route of the keeper; without an engine there is none any more. The core goes over to its map.
     void SetRoutingObj(CRoutingEngine* engine, uint32_t routeId, uint32_t mapId);
-    // The core follows the route from now on, and asks for its calculation; or it lets go of it.
+    // The core lets go of what it followed. When active it begins anew: it asks for the calculation of its route.
     void ActivateNavigation(bool active);
-    // Somebody is told something from within the core's work for a fix. What has been asked of it meanwhile waits, and
-    // the route that it had has to stay.
-    bool IsCoreAtWork() const { return m_isCoreAtWork; }
+    // The core has heard of all that was asked of it. Otherwise a route that was deleted has to stay: somebody is told
+    // something from within the core's work, or memory was refused, and the next frame tries again.
+    bool IsCoreUpToDate() const { return !m_isCoreAtWork && !m_wishes.IsAny(); }
     uint32_t GetMapId() const { return m_map.GetId(); }
     // Says the next manoeuvre again.
     void RefreshGuidance();
@@ -63,6 +64,7 @@ public:
     void TellNoRoute();
     // In every frame.
     void UpdateNavigation() {
+        TakeUpWishes();
         if (m_keeper) m_keeper->UpdateNavigation();
     }
 
@@ -112,9 +114,22 @@ private:
     void LeaveMap();
     void OnMapClosing(uint32_t mapId) override;
     bool IsRouteComplete() const { return IsFollowingRoute() && IsRouteReady(); }
+    [[nodiscard]] auto MarkCoreAtWork() {
+        m_isCoreAtWork = true;
+        return z48PScopeExit([this] { m_isCoreAtWork = false; });
+    }
     template <class Call>
-    void LetCoreWork(Call call);
+    void LetCoreWork(Call call) {
+        {
+            const auto work = MarkCoreAtWork();
+            call(*m_pGpsAndNav);
+        }
+        TakeUpWishes();
+    }
     void TakeUpWishes();
+    template <class Step>
+    static void Fulfil(bool& wish, Step step);
+    void BindCore();
 
     // NavigationTraffic.cpp
     bool InitTraffic(uint32_t mapId);
@@ -171,6 +186,8 @@ private:
         bool bind = false;
         bool reset = false;
         bool hold = false;
+
+        bool IsAny() const { return stop || bind || reset || hold; }
     };
     TWishes m_wishes;
     bool m_isCoreAtWork = false;

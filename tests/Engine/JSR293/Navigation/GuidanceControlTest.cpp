@@ -208,6 +208,42 @@ TEST_F(GuidanceControlTest, EveryCallbackMayEndGuidanceOrBeginItAnew) {
     }
 }
 
+// The old one goes first, and the listener hears of that.
+TEST_F(GuidanceControlTest, GuidanceMayEndWhileItsRouteIsCalculatedAnew) {
+    constexpr uint8_t kTrafficFlag = 9;
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    listener.trigger = "route";
+    listener.action = [&] {
+        EXPECT_FALSE(z48GetEngine()->IsUpdateUnlocked()) << "a frame may run inside of this one";
+        guidance->StopNavigation();
+    };
+    core->GetRoutingEngine()->GetPreferences().SetFlag(kTrafficFlag);
+    map.Tick();
+    EXPECT_FALSE(listener.action);
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    EXPECT_EQ(Start(), z48Api::KNoError);
+}
+
+TEST_F(GuidanceControlTest, TheCoreLetsGoOfItsRouteAlsoWhenItsWorkWasBrokenOff) {
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    for (const bool stopsWithin : {true, false}) {
+        core->onFix = [&](INavigationEng&) {
+            if (stopsWithin) guidance->StopNavigation();
+            throw std::bad_alloc();
+        };
+        while (core->onFix) map.Tick();
+        const CRoutingEngine* const old = core->GetRoutingEngine();
+        if (!stopsWithin) guidance->StopNavigation();
+        map.Tick(2);
+        EXPECT_NE(core->GetRoutingEngine(), old);
+        listener.events.clear();
+        ASSERT_EQ(Start(), z48Api::KNoError);
+        ASSERT_TRUE(WaitFor("on route"));
+    }
+}
+
 TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
     const auto start = [&] { return StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}); };
     EXPECT_EQ(simulation->PauseSimulation(), z48Api::KFailed);
