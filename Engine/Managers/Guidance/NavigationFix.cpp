@@ -13,6 +13,7 @@
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/MapUnits.h"
+#include "Platform/Time/Clock.h"
 #include "SearchSys/src/Navigation/NavInfo.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
@@ -88,13 +89,15 @@ void CNavigationSys::UpdatePosition(TAdvancedLocation& fix) {
 // On the route's own picture, and by asking for its next tiles.
 void CNavigationSys::ShowProgress(const TAdvancedLocation& fix) {
     m_scene.GetLabelMgr()->SetFilterText(m_pGpsAndNav->GetNavInfo().street);
+    constexpr int64_t kTrackPeriod = 900 * z48PTime::kPerMillisecond;  // receivers have a fix each second
     const CRouteDrawingData* const drawing = GetCurrentRouteDrawing();
     if (!drawing || drawing->GetRoutePathAdapter().IsComputing()) return;
     if (IsRouteComplete()) drawing->PreloadRouteTiles();
     CRoutePicture* const picture = drawing->GetPicture();
-    if (!picture || !IsOnEarth(fix)) return;
+    const int64_t now = z48PClock::Steady();
+    if (!picture || !IsOnEarth(fix) || now - m_trackTime < kTrackPeriod) return;
+    m_trackTime = now;
     picture->AddTrackPoint(fix.latitude, fix.longitude);
-    picture->UpdateLayout();
     m_keeper->NotifyRoutePicture();
 }
 

@@ -200,4 +200,5 @@ private:
     std::optional<vec2i> m_checkedPlace;  // where the map was last looked for
     std::optional<CNavigationArrow::TFix> m_shown;
     float m_shownDistance = 0;  // that the view was to show ahead of it
+    int64_t m_trackTime = 0;    // of the steady clock, when the route's picture got its last point
 };

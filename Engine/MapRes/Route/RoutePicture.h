@@ -26,9 +26,8 @@ public:
     // Both live longer.
     CRoutePicture(const CRouteGeometry& route, const CRouteWaypoints& waypoints);
 
-    // In degrees. The picture makes room for it with the next UpdateLayout.
+    // In degrees.
     void AddTrackPoint(double latitude, double longitude);
-    void UpdateLayout();
     vec2i ToPixel(const vec2i& place) const;
     // It takes the size of the bitmap. One that has no room within its margins stays as it is.
     void Draw(z48POffscreen& bitmap);
@@ -36,6 +35,7 @@ public:
     TStyle style;
 
 private:
+    void UpdateLayout();
     void DrawRoute(z48PSoftDrawContext& context);
     void DrawTrack(z48PSoftDrawContext& context);
     void DrawLine(z48PSoftDrawContext& context, const TLineColors& colors) const;
