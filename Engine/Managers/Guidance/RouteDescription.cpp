@@ -148,7 +148,7 @@ void CRouteDescription::Update() {
     const auto at = m_shown.find(view);
     if (at == m_shown.end()) return;
     CRouteDrawingData* const drawing = m_scene.GetRoutes().GetRouteDrawing(at->second.request.routeId);
-    if (!drawing || HasMoved(at->second)) {
+    if (!drawing || at->second.request.segment < 0 || HasMoved(at->second)) {
         if (drawing) {
             drawing->SelectRoute(view);
             drawing->SetTurnArrowIndex(CRouteView::TArrow::kNone, ETurnArrow::Description);
@@ -171,6 +171,9 @@ bool CRouteDescription::HasMoved(TShown& shown) const {
 void CRouteDescription::OnSegmentsDropped(TViewKey view, std::optional<int32_t> count) {
     const auto at = m_shown.find(view);
     if (at == m_shown.end()) return;
-    at->second.request.segment -= count.value_or(0);
-    if (!count || at->second.request.segment < 0) m_shown.erase(at);
+    if (!count) {
+        m_shown.erase(at);
+    } else {
+        at->second.request.segment -= *count;  // below 0 once it is passed: the next update lets go of it
+    }
 }

@@ -43,6 +43,23 @@ TEST_F(RouteDescriptionTest, EachTurnLiesWhereItWasWanted) {
     }
 }
 
+TEST_F(RouteDescriptionTest, ItsArrowGoesWhenTheVehicleHasPassedIt) {
+    constexpr int32_t kShown = 2;
+    Show(kShown, TAnimation::None);
+    map.Settle();
+    const auto hasArrow = [&] {
+        GetDrawing().SelectRoute(CSceneRoutes::GetViewKey(*z48GetSceneMgr()->GetViewOwner()));
+        return GetDrawing().GetTurnArrowIndex(ETurnArrow::Description) != CRouteView::TArrow::kNone;
+    };
+    CRoutingEngine& route = GetDrawing().GetRoutePathAdapter().GetRoutingEngine();
+    for (const int32_t passed : {kShown, 2}) {
+        EXPECT_TRUE(hasArrow());
+        route.DropPassedSegments(passed);
+        map.Settle();
+    }
+    EXPECT_FALSE(hasArrow());
+}
+
 TEST_F(RouteDescriptionTest, TheCameraFliesAlongTheRoute) {
     Show(1, TAnimation::None);
     map.Settle();
