@@ -197,15 +197,20 @@ void CInstalledMapsList::DeleteOffboardMapCache(uint32_t mapId, int64_t keptVers
 
 bool CInstalledMapsList::DeleteRegion(int32_t index) {
     Z48_ASSERT_AS(m_owner.DrainCommands(), "m_pSceneMgr->GetEngine()->GetJSRServer()->WaitUntilIsFinished()");
+    uint32_t mapId = 0;
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         if (index < 0 || static_cast<size_t>(index) >= m_regions.size()) return false;
+        mapId = m_regions[static_cast<size_t>(index)]->GetMapId();
         CRegionFile& file = *m_regions[static_cast<size_t>(index)]->file;
         file.Close();
         if (!z48PFileUtils::DeleteFile(file.GetPath())) return false;
         m_regions.erase(m_regions.begin() + index);
         RebuildCountryRegionIndex();
     }
+    // Whoever drives or searches there has no roads any more. Views open it again, for what the server has.
+    const auto isOfMap = [&](const std::shared_ptr<TRegion>& region) { return region->GetMapId() == mapId; };
+    if (std::none_of(m_regions.begin(), m_regions.end(), isOfMap)) m_owner.CloseMap(mapId);
     return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
 }
 

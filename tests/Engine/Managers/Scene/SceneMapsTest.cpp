@@ -121,7 +121,7 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
 
 TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {
     ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
-    CQTMapMgr* const map = Open(m_town.mapId);
+    CQTMapMgr* map = Open(m_town.mapId);
     ASSERT_TRUE(map);
     const TTileId town = m_files.linkPlaces[0].tile;
     const auto countLocationFiles = [&] {
@@ -131,7 +131,10 @@ TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {
     EXPECT_TRUE(map->GetTile(town).HasData());
     EXPECT_EQ(countLocationFiles(), 1);
 
+    // Nobody goes on driving or searching on a map without roads. It can be opened again for what the server has.
     ASSERT_TRUE(GetMaps().GetList()->DeleteRegion(0));
+    ASSERT_FALSE(GetMaps().GetOpenMaps().GetMap(m_town.mapId));
+    ASSERT_TRUE(map = Open(m_town.mapId));
     EXPECT_EQ(map->GetTile(town).state, CQTMapLoader::ETileState::NotArrived);
     EXPECT_EQ(countLocationFiles(), 0);
 
