@@ -104,7 +104,7 @@ void CNavigationSys::ShowProgress(const TAdvancedLocation& fix) {
 void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
     const TNavInfo& info = m_pGpsAndNav->GetNavInfo();
     ShowRoad(m_instruction, info);
-    if (!IsRouteComplete()) return;
+    if (!IsRouteComplete() || !info.isOfRoute) return;
     ShowWayAhead(m_instruction, info, m_drive.IsOnFoot(), m_scene.GetLayerMgr());
 
     const CPathSegmentArray& segments = m_drive.GetRoute().engine->GetPathSegments();
@@ -141,7 +141,8 @@ void CNavigationSys::TellListeners(const TAdvancedLocation& fix) {
     if (m_instruction.IsChanged()) {
         m_instruction.UpdateIconRefs();
         m_instruction.ClearChanged();
-        if (m_keeper && IsRouteComplete()) m_keeper->NotifyInstructionUpdated(m_instruction);
+        const bool isOfRoute = IsRouteComplete() && m_pGpsAndNav->GetNavInfo().isOfRoute;
+        if (m_keeper && isOfRoute) m_keeper->NotifyInstructionUpdated(m_instruction);
     }
     if (!m_keeper || !m_drive.HasRoute()) return;
     m_keeper->OffRoute(m_pGpsAndNav->GetNavInfo().hasNoRoute);

@@ -261,6 +261,7 @@ void z48GpsAndNav::NoticeRoute() {
     const bool hasRoute = m_context.HasRoute(true);
     if (std::exchange(m_context.isRouteMatched, hasRoute) == hasRoute) return;
     m_information.OnRouteChanged();
+    m_context.info.isOfRoute = false;
     if (hasRoute) m_context.smoother->ResetMatching();
 }
 

@@ -37,6 +37,7 @@ struct TNavInfo {
         z48PWString message;  // of the server
     };
 
+    bool isOfRoute = false;        // there has been a fix since the route came
     bool hasNoRoute = true;        // or the vehicle is not on it
     bool hasNoInformation = true;  // the road under the vehicle could not be read
     bool hasNoGps = false;         // neither satellites nor a valid fix

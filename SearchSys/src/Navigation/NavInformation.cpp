@@ -60,6 +60,7 @@ void CNavInformation::FillNavInfo() {
     const ENavigationState state = m_context.gps.state;
     info.hasNoRoute =
         !m_context.HasMatchedRoute() || state == OffRoute || state == RecalculationDue || state == WrongWay;
+    info.isOfRoute = m_context.HasMatchedRoute();
     FillStart();
     if (pathLink != TNavContext::kNoPathLink) ApplyLookAhead();
 }

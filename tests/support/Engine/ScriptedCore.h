@@ -92,6 +92,7 @@ private:
     void FollowRoute(bool isSimulated) {
         if (m_engine->IsComputing()) return;
         info.hasNoRoute = !m_engine->HasRoute(true);
+        info.isOfRoute = !info.hasNoRoute;
         if (info.hasNoRoute) {
             if (std::exchange(m_hasAsked, true)) return;
             m_engine->ClearRoutingInfo();

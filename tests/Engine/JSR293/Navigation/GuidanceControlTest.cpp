@@ -47,6 +47,7 @@ class TestListener final : public z48Api::INavigationListener {
 public:
     void NavigationInstructionUpdated(const z48Api::INavigationInstruction& instruction) override {
         distance = instruction.GetDistanceToDestination();
+        isWhole &= distance > 0;
         Add("instruction");
     }
     void WaypointReached(const z48Api::ILandmark&) override { Add("waypoint"); }
@@ -59,6 +60,7 @@ public:
 
     std::string events;  // without repetitions
     double distance = 0;
+    bool isWhole = true;  // each of the instructions
     std::string trigger;  // once, when that is told
     std::function<void()> action;
 
@@ -310,6 +312,7 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     ASSERT_TRUE(WaitFor("on route"));
     ASSERT_TRUE(WaitFor("waypoint", kTickMs));
     EXPECT_GT(listener.distance, 1000);
+    EXPECT_TRUE(listener.isWhole);
     EXPECT_NE(map->GetRotation(), 0);
 
     EXPECT_GT(pictures, 50);
