@@ -111,7 +111,7 @@ bool CTrafficAhead::FindRoadBlockAhead(int32_t pathLink) {
     WalkRoadBlocks(pathLink, [&](const TRoadBlock& block, int32_t distance) {
         isMet = block.reduceFactor <= 1;
         isNew = std::exchange(m_blockId, block.uniqueId) != block.uniqueId;
-        if (isMet) m_radius = z48Saturate<int32_t>(int64_t{distance} + kHorizon);
+        if (isMet && isNew) m_radius = z48Saturate<int32_t>(int64_t{distance} + kHorizon);
         return isMet;
     });
     if (isMet) return isNew;
