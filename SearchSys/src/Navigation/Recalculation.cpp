@@ -86,14 +86,16 @@ uint32_t CRecalculation::GetDistanceToRouteStart() const {
 
 // --- The request to turn around
 
-// No route is calculated while the driver is being asked.
+// From the next fix on no route is asked for while the driver has time to turn. One that was asked for before comes.
 void CRecalculation::StartTurnAroundPrompt() {
     m_context.prompt->AddSound(Sound::kTurnAround);
     m_context.gps.turnAroundPromptStart = z48PClock::Steady();
     m_hasRepeatedPrompt = false;
 }
 
+// Where there was no way before, there may be one now.
 void CRecalculation::StopTurnAroundPrompt() {
+    m_awaitsTurn = false;
     const bool wasAsked = std::exchange(m_context.gps.turnAroundPromptStart, std::nullopt).has_value();
     if (wasAsked && !m_context.routing->IsComputing()) m_context.routing->GetWaypoints().SetChanged(true);
 }
@@ -102,7 +104,7 @@ void CRecalculation::RepeatTurnAroundPrompt() {
     constexpr int64_t kRepeat = 8, kLastRepeat = 9, kEnd = 16;  // seconds
     const std::optional<int64_t> start = m_context.gps.turnAroundPromptStart;
     if (!start) return;
-    if (!m_context.routing->IsComputing()) m_context.routing->GetWaypoints().SetChanged(false);
+    m_awaitsTurn = true;
     const int64_t seconds = (z48PClock::Steady() - *start) / 1'000'000;
     if (seconds >= kRepeat && seconds <= kLastRepeat && !m_hasRepeatedPrompt && !m_context.IsPromptBusy()) {
         PlaySounds(m_context.prompt, Sound::kTurnAround);
@@ -203,6 +205,7 @@ bool CRecalculation::StartRouteComputing() {
     CRoutingEngine& engine = *m_context.routing;
     ENavigationState& state = m_context.gps.state;
     const bool isSimulated = m_context.fix.IsSimulated();
+    if (m_awaitsTurn) return true;
     if (!engine.CanStartRouteComputing({.oneSuffices = true})) {
         if (!engine.GetWaypoints().IsChanged() || engine.GetWaypoints().GetCount() == 0 || engine.IsComputing()) {
             return true;
@@ -277,7 +280,7 @@ bool CRecalculation::IsRecalculationPossible() {
     using enum ENavigationState;
     const ENavigationState state = m_context.gps.state;
     if (state != OffRoute && state != RecalculationDue && state != TrafficChanged) return false;
-    if (m_isRequested || m_context.isNoRoad || IsAwaitingStart() || IsTooSoonOnFoot()) return false;
+    if (m_isRequested || m_awaitsTurn || m_context.isNoRoad || IsAwaitingStart() || IsTooSoonOnFoot()) return false;
     if (!m_context.routing->CanStartRouteComputing({.oneSuffices = true})) return false;
     if (!m_isArmed) return true;
     if (state == TrafficChanged) return m_context.fix.satellites != 0 && m_context.fix.isValid;

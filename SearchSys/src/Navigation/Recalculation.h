@@ -87,6 +87,7 @@ private:
     int32_t m_ticks = 0;
     bool m_repeatsQuickly = false;
     bool m_hasRepeatedPrompt = false;
+    bool m_awaitsTurn = false;
     bool m_isWaypointReached = false;
     bool m_notesDestination = true;
     std::optional<int64_t> m_requestTime;  // of a calculation that has not begun yet

@@ -240,13 +240,18 @@ TEST_F(Traffic, SaysWhyTheRouteHasChanged) {
     EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no better way";
 }
 
+// Also when a search keeps the new route waiting.
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
-    GuidedDrive drive({kOldTown});
-    drive.Follow(drive.Plan({kMotorway, kIndustry, kOldTown}), 60);
-    SCOPED_TRACE(drive.Tell());
-    EXPECT_GE(drive.recalculations, 1);
-    EXPECT_LE(drive.recalculations, 3);
-    EXPECT_THAT(drive.reached, ElementsAre(0));
+    for (const int32_t queueSeconds : {0, 3, 12}) {
+        SCOPED_TRACE(queueSeconds);
+        GuidedDrive drive({kOldTown});
+        drive.queueSeconds = queueSeconds;
+        drive.Follow(drive.Plan({kMotorway, kIndustry, kOldTown}), 60);
+        SCOPED_TRACE(drive.Tell());
+        EXPECT_GE(drive.recalculations, 1);
+        EXPECT_LE(drive.recalculations, 3);
+        EXPECT_THAT(drive.reached, ElementsAre(0));
+    }
 }
 
 // A new route that is much longer than the old one is doubted, but not for ever.

@@ -118,6 +118,16 @@ GuidedDrive::GuidedDrive(const SampleMap& files, const std::vector<vec2i>& waypo
 
 bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
     recalculations += recalculates;
+    if (recalculates && queueSeconds > 0) {
+        m_calculationTime = std::min(m_calculationTime, clock.GetSteady() + queueSeconds * z48PTime::kPerSecond);
+    } else {
+        Calculate();
+    }
+    return true;
+}
+
+void GuidedDrive::Calculate() {
+    m_calculationTime = INT64_MAX;
     TAlgErrors result = route.Run(nullptr, true);
     if (isCutOff) {
         route.engine->ClearPath(true, false);
@@ -132,7 +142,6 @@ bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
         link.flags |= TLinkPathData::InMapUnits;
     }
     route.engine->SetRouteComplete(result == TAlgErrors::None);
-    return true;
 }
 
 std::vector<vec2d> GuidedDrive::Plan(const std::vector<vec2d>& places) {
@@ -208,6 +217,7 @@ void GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
     }
     const size_t before = prompt.played.size();
     bool changed = false;
+    if (clock.GetSteady() >= m_calculationTime) Calculate();
     if (onFix) onFix();
     core->OnGpsPosition(fix, changed);
     for (size_t i = before; i < prompt.played.size(); ++i) {

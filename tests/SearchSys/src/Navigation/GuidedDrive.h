@@ -77,11 +77,13 @@ public:
 
     bool hasSignal = true;
     bool isCutOff = false;        // no road leads from here to the destination
+    int32_t queueSeconds = 0;     // that a recalculation waits behind others
     std::function<void()> onFix;  // right before the core gets one
 
 private:
     void UpdateNavigationView() override {}
     bool ComputeRoute(TRouteCalcMode mode, bool recalculates) override;
+    void Calculate();
     void WaypointReached(int32_t remaining) override { reached.push_back(remaining); }
     void NotifyTunnelEntered() override { ++tunnels; }
     void NotifyTunnelLeft() override { --tunnels; }
@@ -90,4 +92,6 @@ private:
     bool Is3DView() const override { return false; }
     std::optional<double> GetGpsValue() const override { return std::nullopt; }
     std::optional<vec2i> GetLastValidPosition() const override { return std::nullopt; }
+
+    int64_t m_calculationTime = INT64_MAX;  // of the steady clock
 };
