@@ -1,8 +1,8 @@
 // Reads one map for route calculation, positioning and the search: its links, places and locations.
 //
-// All of them share one object for each map. Any thread may read, several at once: each has buffers of its own, and
-// what an operation finds is copied into the caller's record. An operation that reads again and again does so into the
-// same record, which keeps its memory. Threads other than the engine's call ReleaseThread when they have done.
+// All but guidance share one object for each map. Any thread may read, several at once: each has buffers of its own,
+// and what an operation finds is copied into the caller's record. An operation that reads again and again does so into
+// the same record, which keeps its memory. Threads other than the engine's call ReleaseThread when they have done.
 //
 // Places that come in and go out are map-relative, see MapRecords.h, unless an operation says something else. Positions
 // of names and administrative areas are as the map's reader takes them, in the tile that MakeGridTileId answers.

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "Platform/Geometry/LongitudeScale.h"
 #include "SearchSys/src/Common/SearchSys.h"
 
 namespace {
@@ -56,7 +57,6 @@ z48GpsAndNav::~z48GpsAndNav() {
     if (m_context.routing && m_context.routing->GetMatcher() == this) m_context.routing->SetMatcher(nullptr);
     m_context.traffic.reset();
     m_context.smoother.reset();
-    ReleaseMap();
 }
 
 bool z48GpsAndNav::Create() {
@@ -67,18 +67,11 @@ bool z48GpsAndNav::Create() {
 
 // --- Whom it works with
 
-void z48GpsAndNav::ReleaseMap() {
-    if (m_context.map) C3DFile::DeleteInstance(m_context.map, m_context.map->GetMapId());
-    m_context.map = nullptr;
-}
-
 bool z48GpsAndNav::BindMap(IReader* reader, IUIString* strings) {
     const uint32_t mapId = reader ? reader->GetMapId() : CRoutingEngine::kNoMap;
-    C3DFile* const map = C3DFile::GetInstance(mapId);
-    ReleaseMap();
-    m_context.map = map;
-    BindSmoother();  // it has the old map
-    if (!map || !Z48_LOG_UNLESS(map->Init(reader, strings), "Error initialization db reader!")) {
+    const std::unique_ptr<C3DFile> old = std::exchange(m_context.map, std::unique_ptr<C3DFile>(new C3DFile(mapId)));
+    BindSmoother();  // it has the old one
+    if (!m_context.map || !Z48_LOG_UNLESS(m_context.map->Init(reader, strings), "Error initialization db reader!")) {
         RestartMatching();
         return false;
     }
@@ -88,7 +81,7 @@ bool z48GpsAndNav::BindMap(IReader* reader, IUIString* strings) {
 
 void z48GpsAndNav::BindSmoother() {
     m_context.smoother->Init({.info = &m_context.gps,
-                              .map = m_context.map,
+                              .map = m_context.map.get(),
                               .engine = m_context.routing,
                               .preferences = m_context.preferences});
 }
@@ -119,6 +112,7 @@ uint32_t z48GpsAndNav::GetMapId() const {
 
 void z48GpsAndNav::BindEngine(CRoutingEngine* engine) {
     m_recalculation.StopTurnAroundPrompt();  // of the old one
+    if (m_context.routing) AttachRoutingEngine(*m_context.routing);
     m_context.routing = engine;
     m_context.preferences = engine ? &engine->GetPreferences() : &CSearchSys::GetInstance()->GetDefaultPreferences();
     if (engine) engine->SetMatcher(this);
@@ -271,6 +265,9 @@ z48GpsAndNav::EFix z48GpsAndNav::SmoothFix(TGpsPositionEx& smoothed, Z48::TAdvan
     const int64_t now = z48PClock::Steady();
     CSmoother& smoother = *m_context.smoother;
     TGpsPositionEx working(fix);
+    if (fix.isValid && HasPosition(fix) && m_context.map) {
+        m_context.map->SetLatitudeFactor(GetLongitudeScale(fix.latitude));
+    }
     const bool isOfNetwork = IsOfNetwork(fix.kind);
     const int64_t elapsed = m_lastSatelliteFix ? now - *m_lastSatelliteFix : INT64_MAX;
     m_isSubstituted = isOfNetwork && (smoother.IsExtrapolating() || elapsed < kTrusted);

@@ -18,7 +18,7 @@ public:
     uint32_t GetMapId() const override;
     void SetRoutingEngine(CRoutingEngine* engine) override;
     CRoutingEngine* GetRoutingEngine() const override { return m_context.routing; }
-    void AttachRoutingEngine(CRoutingEngine& engine) override { engine.SetMatcher(this); }
+    void AttachRoutingEngine(CRoutingEngine& engine) override { engine.SetMatcher(&m_bystander); }
     void SetNavOperationMode(TOperationMode mode) override { m_context.preferences->SetNavOperationMode(mode); }
     TOperationMode GetNavOperationMode() const override { return m_context.preferences->GetNavOperationMode(); }
 
@@ -83,12 +83,26 @@ private:
     void RestartMatching() override;
     void ForgetTrafficEvent() override { m_information.OnSegmentsChanged(); }
 
+    // For engines whose route is not followed. They know the traffic, and nothing that they do changes guidance.
+    class CBystander final : public IRouteMatcher {
+    public:
+        explicit CBystander(const z48GpsAndNav& core) : m_core(core) {}
+        ITmcBlocks* GetTmc() const override { return m_core.GetTmc(); }
+        TMatch GetMatch() const override { return {}; }
+        bool IsCandidate(const TLinkRef&) const override { return false; }
+        void SetOldTotals(const TTotals&) override {}
+        void RestartMatching() override {}
+        void ForgetTrafficEvent() override {}
+
+    private:
+        const z48GpsAndNav& m_core;
+    };
+
     // ITmcGuidance
     std::optional<TPlace> GetPlaceOnRoute() const override;
     void OnTrafficChanged() override { m_traffic.RequestSearch(); }
 
     bool BindMap(IReader* reader, IUIString* strings);
-    void ReleaseMap();
     void BindEngine(CRoutingEngine* engine);
     void BindSmoother();
 
@@ -123,6 +137,7 @@ private:
     void ForgetPlace();
 
     TNavContext m_context;
+    CBystander m_bystander{*this};
     CVoicePrompts m_prompts;
     CTrafficAhead m_traffic;
     CRecalculation m_recalculation;

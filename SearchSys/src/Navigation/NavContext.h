@@ -64,7 +64,7 @@ struct TNavContext {
     TRoutePreferences* preferences = nullptr;  // never null once the core exists
     INavigationEng* guidance = nullptr;
     z48Api::Audio::IPrompt* prompt = nullptr;
-    C3DFile* map = nullptr;
+    std::unique_ptr<C3DFile> map;  // calculations and searches share another one, whose scale is that of their places
     std::unique_ptr<CSmoother> smoother;
     std::unique_ptr<CTmc> traffic;
 

@@ -254,6 +254,21 @@ TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     }
 }
 
+TEST_F(Guidance, KnowsNothingOfOtherWaysThatAreCalculatedBesideIt) {
+    std::string undisturbed;
+    for (const int32_t everySeconds : {INT32_MAX, 7}) {
+        GuidedDrive drive({kOldTown});
+        const std::vector<vec2d> line = drive.Plan({kMotorway, kIndustry, kOldTown});
+        int32_t seconds = 0;
+        drive.onFix = [&] {
+            if (++seconds % everySeconds == 0) drive.Plan({kIndustry, kMotorway});
+        };
+        drive.Follow(line, 60);
+        if (undisturbed.empty()) undisturbed = drive.Tell();
+        EXPECT_EQ(drive.Tell(), undisturbed);
+    }
+}
+
 // A new route that is much longer than the old one is doubted, but not for ever.
 TEST_F(Guidance, GuidesOnWhenTheNextWayIsLong) {
     GuidedDrive drive({kOldTown});
@@ -278,7 +293,7 @@ TEST_F(Guidance, LetsGoOfItsRouteAndItsMap) {
     drive.Fix(line.back(), 50, 0);
     EXPECT_FALSE(drive.core->IsOnRoute());
     {
-        const HeapRefusal refusal(1);
+        const HeapRefusal refusal;
         EXPECT_FALSE(drive.core->Init({}));
     }
     // There is no road any more that the vehicle could be put on.

@@ -152,6 +152,7 @@ std::vector<vec2d> GuidedDrive::PlanOnMap(const std::vector<vec2i>& places) {
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
     engine->Init(&route.reader, &strings, nullptr, route.reader.GetMapId());
     engine->SetRoutePreferences(&route.choices, nullptr);
+    core->AttachRoutingEngine(*engine);
     for (const vec2i& place : places) {
         CBaseWaypoint waypoint;
         waypoint.position = place;
