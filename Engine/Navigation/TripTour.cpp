@@ -118,6 +118,7 @@ CTripTour::~CTripTour() = default;
 bool CTripTour::TakeWaypoints(const IWaypointsEng& waypoints) {
     m_waypoint = 0;
     m_waypointDistance = INT32_MAX;
+    m_isAtWaypoint = false;
     return m_waypoints && m_waypoints->CopyFrom(waypoints);
 }
 
@@ -168,7 +169,14 @@ void CTripTour::Stop() {
 }
 
 bool CTripTour::WaypointReached() {
+    m_waypointDistance = INT32_MAX;
+    m_isAtWaypoint = true;
     return ++m_waypoint + 1 < m_waypoints->GetCount();
+}
+
+// As long as the fix stays that reached a waypoint, it is the distance to that one.
+void CTripTour::SetWaypointDistance(int32_t metres) {
+    if (!m_isAtWaypoint) m_waypointDistance = metres;
 }
 
 void CTripTour::SetSpeedLevel(int32_t level) {
@@ -206,6 +214,7 @@ void CTripTour::Drive() {
     if (!m_walk.HasBegun()) return HoldAtWaypoint();
     const double speed = m_walk.IsHeld() ? 0 : m_walk.GetSpeed(m_pace);
     const std::optional<vec2d> waypoint = FindWaypointToReach(speed);
+    m_isAtWaypoint = false;
     SetFix(waypoint.value_or(m_walk.GetPosition()),
            waypoint ? TAdvancedLocation::EDimension::None : TAdvancedLocation::EDimension::Three, speed);
     m_location.course = static_cast<float>(m_walk.GetHeading());

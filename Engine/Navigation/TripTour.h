@@ -79,7 +79,7 @@ public:
 
     const Z48::TAdvancedLocation& GetLocation() const { return m_location; }
     // As the map matcher has it, in metres. Near a waypoint the vehicle jumps there, so that it is not missed.
-    void SetWaypointDistance(int32_t metres) { m_waypointDistance = metres; }
+    void SetWaypointDistance(int32_t metres);
 
     // --- How fast it drives
 
@@ -122,6 +122,7 @@ private:
     const std::unique_ptr<IWaypointsEng> m_waypoints;
     int32_t m_waypoint = 0;  // the last one that it has passed
     int32_t m_waypointDistance = INT32_MAX;
+    bool m_isAtWaypoint = false;  // with its last fix
 
     Z48::TAdvancedLocation m_location;
     bool m_isLogEnabled = false;

@@ -228,7 +228,8 @@ bool CSmoother::IsMotionReliable() const {
 }
 
 bool CSmoother::IsMatchDoubtful() const {
-    return !IsReady() || !IsMotionReliable() || m_matcher.IsDoubtful(m_motion.isWalking);
+    if (!IsReady()) return true;
+    return !IsSimulated() && (!IsMotionReliable() || m_matcher.IsDoubtful(m_motion.isWalking));
 }
 
 bool CSmoother::TakeJumpFlag() {

@@ -384,18 +384,34 @@ TEST_F(SimulatedDriveTest, TheNextCameraStandsOutOnItsWay) {
     alarms->Release();
 }
 
-TEST_F(SimulatedDriveTest, WalkersAreGuidedToo) {
-    preferences.SetTransportMode(z48Api::IRoutePreferences::Walking);
-    ASSERT_EQ(StartSimulation({TestRouting::kStation, {-300, 500}}), z48Api::KNoError);
-    ASSERT_TRUE(WaitFor("on route"));
-    z48ApiImpl::CRouteImpl route;
-    ASSERT_EQ(simulation->GetSimulatedRoute(route), z48Api::KNoError);
-    const uint32_t seconds = route.GetDuration();
-    route = {};
-    const int64_t start = z48PClock::Steady();
-    ASSERT_TRUE(WaitFor("destination", 950));
-    EXPECT_NEAR((z48PClock::Steady() - start) / 1e6, seconds, seconds * 0.1);
-    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+// Also past a stop, and where its last road is a slow one.
+TEST_F(SimulatedDriveTest, TakesAsLongAsItsRoute) {
+    using enum z48Api::IRoutePreferences::ETransportMode;
+    struct TDrive {
+        z48Api::IRoutePreferences::ETransportMode mode;
+        TPlaces places;
+        double tolerance;  // it doesn't wait at junctions
+    };
+    const TDrive drives[] = {
+        {Walking, {TestRouting::kStation, {-300, 500}}, 0.1},
+        {FirstVehicle, {TestRouting::kStation, {80, 569}, TestRouting::kLindenstrasse}, 0.4},
+        {FirstVehicle, {TestRouting::kLindenstrasse, {-27, -409}}, 0.4},
+    };
+    for (const auto& [mode, places, tolerance] : drives) {
+        SCOPED_TRACE(places.size() * 10 + static_cast<size_t>(mode));
+        listener = {};
+        preferences.SetTransportMode(mode);
+        ASSERT_EQ(StartSimulation(places), z48Api::KNoError);
+        ASSERT_TRUE(WaitFor("on route"));
+        z48ApiImpl::CRouteImpl route;
+        ASSERT_EQ(simulation->GetSimulatedRoute(route), z48Api::KNoError);
+        const uint32_t seconds = route.GetDuration();
+        route = {};
+        const int64_t start = z48PClock::Steady();
+        ASSERT_TRUE(WaitFor("destination", 95));
+        EXPECT_NEAR((z48PClock::Steady() - start) / 1e6, seconds, seconds * tolerance);
+        EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+    }
 }
 
 }  // namespace
