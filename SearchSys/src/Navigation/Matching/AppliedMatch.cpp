@@ -40,7 +40,7 @@ void CSmoother::DescribeRoad() {
     m_isInTunnel = isMatched && traits.IsCarTunnel();
     // Nobody turns around in a tunnel.
     if (m_isInTunnel && match.bAlongRoute) {
-        m_lastAlongRoute = z48PTime::GetCurrentTime();
+        m_lastAlongRoute = z48PClock::Steady();
     } else if (m_isInTunnel && GetMsSince(m_lastAlongRoute) < kAlongRouteMs) {
         match.bAlongRoute = true;
     }

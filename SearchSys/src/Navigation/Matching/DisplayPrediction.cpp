@@ -40,7 +40,7 @@ void CDisplayPrediction::ClearGlides() {
 void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion, bool isNewFix,
                                          CRouteSplineProcessor& spline, double xScale, bool save) {
     using Fix = TGpsPositionEx;
-    m_now = z48PTime::GetCurrentTime();
+    m_now = z48PClock::Steady();
     const Fix& current = motion.current;
     const bool isAtRest = current.kind == Fix::EKind::Emulator && current.dimension == Fix::EDimension::None;
     if (!motion.IsKnown() || motion.isWalking || isAtRest) {
@@ -54,7 +54,7 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     out.isOnSpline = pose.has_value();
     if (!pose) pose = PredictFreely(motion, isNewFix, xScale);
 
-    const double age = static_cast<double>(GetMsSince(current.fixTime, m_now)) / 1000;
+    const double age = static_cast<double>(GetMsSince(current.steadyTime, m_now)) / 1000;
     out.longitude = pose->position.x;
     out.latitude = pose->position.y;
     out.course = static_cast<float>(pose->heading);
@@ -63,7 +63,8 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     out.speed = static_cast<float>(std::max(current.speed + braking * age, 0.0));
     out.trackAcceleration = current.trackAcceleration;
     out.headingRate = current.headingRate;
-    out.fixTime = out.satelliteTime = m_now;
+    out.fixTime = out.satelliteTime = z48PTime::GetCurrentTime();
+    out.steadyTime = m_now;
     m_last = m_now;
 }
 
@@ -71,7 +72,7 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
 void CDisplayPrediction::MeasureMotion(TFixMotion& motion, bool isOnSpline) {
     constexpr int64_t kShortestMs = 250;
     TGpsPositionEx& current = motion.current;
-    const int64_t interval = std::max(GetMsSince(motion.previous.fixTime, current.fixTime), kShortestMs);
+    const int64_t interval = std::max(GetMsSince(motion.previous.steadyTime, current.steadyTime), kShortestMs);
     const double seconds = static_cast<double>(interval) / 1000;
     const bool isMeasurable = motion.HasGoodSignal() && motion.IsMoving() && !IsStandstill(current);
     current.trackAcceleration =
@@ -91,10 +92,10 @@ std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(con
                                                                              CRouteSplineProcessor& spline, bool save) {
     constexpr double kGlideMs = 2000, kNoticeable = 0.1;  // metres
     const auto getTravel = [this](const TGpsPositionEx& fix, int64_t duration) {
-        const int64_t age = GetMsSince(fix.fixTime, m_now);
+        const int64_t age = GetMsSince(fix.steadyTime, m_now);
         return GetTravel(fix, age - duration, age);
     };
-    const double sinceFix = getTravel(motion.current, GetMsSince(motion.current.fixTime, m_now));
+    const double sinceFix = getTravel(motion.current, GetMsSince(motion.current.steadyTime, m_now));
     const int64_t elapsed = GetMsSince(m_last, m_now);
     // The first match has put the position where the fix was. Otherwise the vehicle has been taken to move as it did
     // before, and what the fix corrects is given out little by little.
@@ -132,9 +133,9 @@ CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TFixMotion& motion, 
     constexpr double kLongestGlide = 0.01;  // degrees
     const int64_t elapsed = GetMsSince(m_last, m_now);
     TGpsPositionEx& current = motion.current;
-    TPose pose = Extrapolate(current, GetMsSince(current.fixTime, m_now), xScale);
+    TPose pose = Extrapolate(current, GetMsSince(current.steadyTime, m_now), xScale);
     if (isNewFix) {
-        TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.fixTime, m_now), xScale);
+        TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.steadyTime, m_now), xScale);
         Glide(shown, elapsed);
         m_offset = {pose.position - shown.position, FoldHeading(pose.heading - shown.heading)};
         if (m_offset.position.GetLength() > kLongestGlide) m_offset = {};

@@ -35,8 +35,9 @@ private:
     TPose PredictFreely(TFixMotion& motion, bool isNewFix, double xScale);
     void Glide(TPose& pose, int64_t milliseconds);
 
-    z48PTime m_now;
-    z48PTime m_last;
+    // Of the steady clock.
+    int64_t m_now = 0;
+    int64_t m_last = 0;
     // What is still to be glided away, and since when.
     TPose m_offset;
     int64_t m_positionMs = 0;

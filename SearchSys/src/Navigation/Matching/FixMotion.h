@@ -5,12 +5,13 @@
 #include <cmath>
 #include <optional>
 
+#include "Platform/Time/Clock.h"
 #include "SearchSys/inc/Common/Preferences.h"
 #include "SearchSys/src/Navigation/Matching/GpsPositionEx.h"
 
-// How long ago, in whole milliseconds.
-inline int64_t GetMsSince(z48PTime time, z48PTime now = z48PTime::GetCurrentTime()) {
-    return (now.GetMicroseconds() - time.GetMicroseconds()) / z48PTime::kPerMillisecond;
+// How long ago by the steady clock, in whole milliseconds.
+inline int64_t GetMsSince(int64_t time, int64_t now = z48PClock::Steady()) {
+    return (now - time) / z48PTime::kPerMillisecond;
 }
 
 // Receivers repeat such a fix for as long as they like, so the vehicle is not carried on with it.
@@ -22,7 +23,7 @@ struct TFixMotion {
     TGpsPositionEx previous;
     TGpsPositionEx current;
     bool isWalking = false;
-    z48PTime lastWeakFix;  // from three satellites, the fewest that make a position
+    int64_t lastWeakFix = 0;  // from three satellites, the fewest that make a position
 
     bool IsKnown() const { return current.isValid && previous.isValid; }
     bool IsFasterThan(double kmh) const {
@@ -33,9 +34,13 @@ struct TFixMotion {
     // Heading and speed of the receiver deserve trust only after a while of more satellites.
     bool HasGoodSignal() const { return GetMsSince(lastWeakFix) > 10000; }
 
+    // Phones tell when the fix was made by the wall clock, which may have been set since.
     void Take(const TGpsPositionEx& fix) {
+        constexpr int64_t kOldest = 2 * z48PTime::kPerSecond;
+        const int64_t age = z48PTime::GetCurrentTime().GetMicroseconds() - fix.fixTime.GetMicroseconds();
         previous = current;
         current = fix;
+        current.steadyTime = z48PClock::Steady() - (age >= 0 && age <= kOldest ? age : 0);
     }
 };
 

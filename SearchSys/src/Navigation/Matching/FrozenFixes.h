@@ -6,13 +6,13 @@
 class CFrozenFixes {
 public:
     void Reset() {
-        m_lastTime = z48PTime::GetCurrentTime();
+        m_lastTime = z48PClock::Steady();
         m_frozenMs = 0;
     }
     // Whether a vehicle that moves has been at the same place for too long.
     bool IsFrozen(const TGpsPositionEx& fix) {
         constexpr int64_t kLongestMs = 2000;
-        const z48PTime now = z48PTime::GetCurrentTime();
+        const int64_t now = z48PClock::Steady();
         m_frozenMs = Repeats(fix) ? m_frozenMs + GetMsSince(m_lastTime, now) : 0;
         m_last = fix;
         m_lastTime = now;
@@ -27,6 +27,6 @@ private:
     }
 
     TGpsPositionEx m_last;
-    z48PTime m_lastTime;
+    int64_t m_lastTime = 0;
     int64_t m_frozenMs = 0;
 };

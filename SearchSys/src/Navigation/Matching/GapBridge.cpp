@@ -10,7 +10,7 @@ bool CGapBridge::Update(const TSituation& now) {
         if (IsOn()) EndAfter(now);
         return true;
     }
-    m_recoveryStart = {};
+    m_recoveryStart.reset();
     return UpdateWithoutFix(now);
 }
 
@@ -20,9 +20,9 @@ void CGapBridge::EndAfter(const TSituation& now) {
     if (now.satellites >= kEnoughSatellites) {
         Reset();
         Z48_LOG(Info, "Exit EGPS mode 1!");
-    } else if (m_recoveryStart == z48PTime()) {
-        m_recoveryStart = z48PTime::GetCurrentTime();
-    } else if (GetMsSince(m_recoveryStart) > kRecoveryMs) {
+    } else if (!m_recoveryStart) {
+        m_recoveryStart = z48PClock::Steady();
+    } else if (GetMsSince(*m_recoveryStart) > kRecoveryMs) {
         Reset();
         Z48_LOG(Info, "Exit EGPS mode 2!");
     }
@@ -34,7 +34,7 @@ bool CGapBridge::UpdateWithoutFix(const TSituation& now) {
         if (GetMsSince(now.lastFixTime) <= kPatienceMs) return true;
         if (!now.canStart) return false;
         m_state = EState::Running;
-        m_gapStart = z48PTime::GetCurrentTime();
+        m_gapStart = z48PClock::Steady();
         Z48_LOG(Info, "Entered EGPS mode!");
         return true;
     }
@@ -43,7 +43,7 @@ bool CGapBridge::UpdateWithoutFix(const TSituation& now) {
         m_isGapHeld = true;
         return true;
     }
-    if (std::exchange(m_isGapHeld, false)) m_gapStart = z48PTime::GetCurrentTime();
+    if (std::exchange(m_isGapHeld, false)) m_gapStart = z48PClock::Steady();
     if (GetMsSince(m_gapStart) > (now.isOnRoute ? kLongestOnRouteMs : kLongestMs)) m_state = EState::Expired;
     return m_state == EState::Running;
 }

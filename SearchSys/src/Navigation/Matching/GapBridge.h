@@ -1,12 +1,11 @@
 // Decides when fixes are estimated because the receiver gives none, and for how long.
 //
 // Estimating begins after two seconds without a good fix, and only for a vehicle that was on its way along a road. In a
-// tunnel it may go on for as long as that lasts.
+// tunnel it may go on for as long as that lasts. Times are those of the steady clock.
 #pragma once
 
 #include <cstdint>
-
-#include "Platform/Time/Time.h"
+#include <optional>
 
 class CGapBridge {
 public:
@@ -18,7 +17,7 @@ public:
     struct TSituation {
         bool isGood = false;  // the fix is valid and has a speed
         int32_t satellites = 0;
-        z48PTime lastFixTime;
+        int64_t lastFixTime = 0;
         bool canStart = false;  // there is a motion to go on with
         bool isInTunnel = false;
         bool isOnRoute = false;
@@ -36,8 +35,7 @@ private:
     void EndAfter(const TSituation& now);
 
     EState m_state = EState::Off;
-    z48PTime m_gapStart;
-    // Since when the fixes have been good again; zero while they are not.
-    z48PTime m_recoveryStart;
-    bool m_isGapHeld = false;  // in a tunnel
+    int64_t m_gapStart = 0;
+    std::optional<int64_t> m_recoveryStart;  // since when the fixes have been good again
+    bool m_isGapHeld = false;                // in a tunnel
 };

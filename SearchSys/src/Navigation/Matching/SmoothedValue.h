@@ -10,7 +10,7 @@ public:
     // At the first call it takes the value as it is.
     float Update(float value) {
         constexpr float kTimeConstant = 1000;  // milliseconds
-        const z48PTime now = z48PTime::GetCurrentTime();
+        const int64_t now = z48PClock::Steady();
         const auto elapsed = static_cast<float>(GetMsSince(m_time, now));
         m_value += (value - m_value) * std::clamp(elapsed, 0.0f, kTimeConstant) / kTimeConstant;
         m_time = now;
@@ -19,6 +19,6 @@ public:
     void Reset() { *this = {}; }
 
 private:
-    z48PTime m_time;
+    int64_t m_time = 0;
     float m_value = 0;
 };

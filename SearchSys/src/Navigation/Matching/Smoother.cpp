@@ -22,10 +22,9 @@ bool CSmoother::Init(const TPartners& partners) {
 void CSmoother::Reset() {
     if (!IsReady()) return;
     constexpr float kLikelySpeed = 10;
-    const z48PTime now = z48PTime::GetCurrentTime();
     m_matcher.Reset();
     m_motion.isWalking = false;
-    m_motion.lastWeakFix = now;
+    m_motion.lastWeakFix = z48PClock::Steady();
     m_storedHeading.reset();
     m_frozenFixes.Reset();
     m_walkingFilter.Reset();
@@ -41,7 +40,7 @@ void CSmoother::Reset() {
 void CSmoother::ResetMatching() {
     if (!IsReady()) return;
     m_matcher.Restart();
-    m_lastAlongRoute = z48PTime::GetCurrentTime();
+    m_lastAlongRoute = z48PClock::Steady();
     const CGPSInfo::TMatches& matches = m_partners.info->match;
     if (!matches.HasCurrent()) return;
     m_motion.current.headingRate = 0;
@@ -58,6 +57,7 @@ void CSmoother::RestartFromLastOutput(bool keepValid) {
     current.speed = current.trackAcceleration = 0;
     current.satellitesUsed = 0;
     current.fixTime = z48PTime::GetCurrentTime();
+    current.steadyTime = z48PClock::Steady();
     if (!keepValid) {
         current.isValid = false;
         current.dimension = TGpsPositionEx::EDimension::None;
@@ -108,7 +108,7 @@ bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix) {
         if (m_motion.isWalking && current.isValid) RestartFromLastOutput(false);
         return false;
     }
-    if (fix.satellitesUsed == kWeak) m_motion.lastWeakFix = z48PTime::GetCurrentTime();
+    if (fix.satellitesUsed == kWeak) m_motion.lastWeakFix = z48PClock::Steady();
     if (m_motion.HasGoodSignal() && fix.satellitesUsed > kWeak && !m_bridge.IsOn() && !m_isInTunnel) {
         m_lastGoodSpeed = fix.speed;
     }
@@ -157,7 +157,7 @@ void CSmoother::UpdateWalking() {
     const bool isWalking = IsWalkWanted();
     if (isWalking && !m_motion.isWalking) {
         m_walkingFilter.Reset();
-        m_lastAlongRoute = z48PTime::GetCurrentTime();
+        m_lastAlongRoute = z48PClock::Steady();
     }
     m_motion.isWalking = isWalking;
     // The phone of that edition filters its fixes itself.
@@ -184,7 +184,7 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix) {
     const bool goesOn = m_bridge.Update({
         .isGood = isGood,
         .satellites = fix.satellitesUsed,
-        .lastFixTime = m_motion.current.fixTime,
+        .lastFixTime = m_motion.current.steadyTime,
         .canStart = m_motion.IsMoving() && info.motion.IsOnRoad() && info.motion.isHeadingStable &&
                     (!fix.isValid || m_isInTunnel),
         .isInTunnel = m_isInTunnel,
@@ -203,7 +203,7 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix) {
 void CSmoother::MakeEGPSFix(TGpsPositionEx& fix) {
     constexpr int64_t kEveryMs = 1000;
     constexpr int32_t kSatellites = 5;
-    if (!m_matcher.IsMatched() || GetMsSince(m_motion.current.fixTime) <= kEveryMs) return;
+    if (!m_matcher.IsMatched() || GetMsSince(m_motion.current.steadyTime) <= kEveryMs) return;
     fix.dimension = TGpsPositionEx::EDimension::Three;
     fix.isValid = true;
     fix.satellitesUsed = kSatellites;

@@ -149,7 +149,7 @@ private:
     CGapBridge m_bridge;
     float m_lastGoodSpeed = 0;  // metres per second
     bool m_isInTunnel = false;
-    z48PTime m_lastAlongRoute;  // in a tunnel, or since matching began anew
+    int64_t m_lastAlongRoute = 0;  // in a tunnel, or since matching began anew
 
     CDisplayPrediction m_prediction;
     double m_lookAheadMs = 0;

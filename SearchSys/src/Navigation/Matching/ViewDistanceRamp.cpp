@@ -7,24 +7,24 @@
 
 void CViewDistanceRamp::UpdateFixRate() {
     constexpr int64_t kWindowMs = 3000;
-    if (GetMsSince(m_windowStart) < kWindowMs) {
+    if (m_windowStart && GetMsSince(*m_windowStart) < kWindowMs) {
         ++m_fixCount;
         return;
     }
     m_fixRate = std::clamp(m_fixCount / 3.0, 1.0, 30.0);
     m_fixCount = 0;
-    m_windowStart = z48PTime::GetCurrentTime();
+    m_windowStart = z48PClock::Steady();
 }
 
 void CViewDistanceRamp::Start(float from, float to) {
     constexpr int64_t kLeastMs = 5000;
     if (from == to && to == m_to) return;
-    if ((m_to != 0 && m_step < m_steps) || GetMsSince(m_start) < kLeastMs) return;
+    if ((m_to != 0 && m_step < m_steps) || (m_start && GetMsSince(*m_start) < kLeastMs)) return;
     m_from = from;
     m_to = to;
     m_step = 0;
     m_steps = std::max(z48Round<int32_t>(2 * m_fixRate), 1);
-    m_start = z48PTime::GetCurrentTime();
+    m_start = z48PClock::Steady();
 }
 
 float CViewDistanceRamp::Step() {

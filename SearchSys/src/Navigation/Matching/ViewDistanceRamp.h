@@ -2,8 +2,7 @@
 #pragma once
 
 #include <cstdint>
-
-#include "Platform/Time/Time.h"
+#include <optional>
 
 class CViewDistanceRamp {
 public:
@@ -16,12 +15,12 @@ public:
 
 private:
     int32_t m_fixCount = 0;
-    z48PTime m_windowStart;
+    std::optional<int64_t> m_windowStart;
     double m_fixRate = 5;  // a second
 
     float m_from = 0;
     float m_to = 0;
     int32_t m_step = 0;
     int32_t m_steps = 0;
-    z48PTime m_start;
+    std::optional<int64_t> m_start;
 };

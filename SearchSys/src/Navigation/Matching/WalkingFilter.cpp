@@ -7,7 +7,6 @@
 
 void CWalkingFilter::Reset() {
     m_state = EState::Idle;
-    m_speedTime = z48PTime::GetCurrentTime();
 }
 
 double CWalkingFilter::GetSpeed(const TGpsPositionEx& fix, double metres) const {
@@ -21,6 +20,7 @@ double CWalkingFilter::GetSpeed(const TGpsPositionEx& fix, double metres) const 
 void CWalkingFilter::Apply(TGpsPositionEx& fix, const C3DFile& map) {
     constexpr double kNear = 2, kSlow = 0.1, kNearWhenSlow = 50, kNewHeading = 10;
     constexpr int64_t kSpeedSeconds = 2;
+    if (m_state == EState::Idle) m_speedTime = fix.satelliteTime;
     if (m_state == EState::Idle || !m_accepted.isValid) m_accepted = fix;
     if (m_state == EState::Idle || !m_reference.isValid) m_reference = fix;
     if (!fix.isValid) return;
@@ -38,6 +38,7 @@ void CWalkingFilter::Apply(TGpsPositionEx& fix, const C3DFile& map) {
         }
         TGpsPositionEx held = m_accepted;
         held.fixTime = fix.fixTime;
+        held.steadyTime = fix.steadyTime;
         held.satelliteTime = fix.satelliteTime;
         held.kind = fix.kind;
         fix = held;

@@ -17,6 +17,8 @@ std::vector<Moment> GetMoments(TestDrive& drive) {
     return moments;
 }
 
+constexpr int64_t kHour = 3600 * z48PTime::kPerSecond;
+
 double GetMetres(const vec2d& a, const vec2d& b) {
     return GetLengthInMetres({vec2i(a), vec2i(b)});
 }
@@ -105,6 +107,7 @@ TEST_F(Smoother, StaysOnItsRoadBesideAnother) {
     }
 }
 
+// Also when somebody sets the clock.
 TEST_F(Smoother, GlidesFromPictureToPicture) {
     ParallelRoads roads;
     for (const bool withRoute : {true, false}) {
@@ -123,6 +126,8 @@ TEST_F(Smoother, GlidesFromPictureToPicture) {
                 if (second > 10 && picture == 0) off = std::max(off, GetMetres(shown, now->place));
                 last = shown;
                 followed.clock.AdvanceMs(50);
+                const int64_t jump = picture != 7 ? 0 : second == 20 ? -kHour : second == 30 ? 2 * kHour : 0;
+                if (jump != 0) followed.clock.SetWall(followed.clock.GetWall() + jump);
             }
         }
         EXPECT_LT(farthest, 3) << "metres in a twentieth of a second, of which 0.7 are driven; " << withRoute;
@@ -361,6 +366,11 @@ TEST(MatchingSteps, TheViewDistanceTakesTwoSeconds) {
         while (last != 800 && count < 100) last = ramp.Step(), ++count;
         EXPECT_EQ(count - 1, steps) << fixes;
         EXPECT_FALSE(ramp.IsRunning());
+
+        clock.SetWall(clock.GetWall() - kHour);
+        clock.AdvanceMs(5000);
+        ramp.Start(800, 600);
+        EXPECT_TRUE(ramp.IsRunning()) << "the clock was set back";
     }
 }
 
