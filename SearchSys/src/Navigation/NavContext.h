@@ -96,6 +96,8 @@ struct TNavContext {
     bool HasSegments() const { return HasRoute(false) && !routing->GetPathSegments().empty(); }
     const CPathLinkArray& GetLinks() const { return routing->GetPathLinks(); }
     const CPathSegmentArray& GetSegments() const { return routing->GetPathSegments(); }
+    // Of the leg that begins with that segment. No link leads to a turn-around at the waypoint itself.
+    int32_t GetFirstTurn(int32_t start) const;
 
     int32_t GetPathLink() const { return static_cast<int32_t>(gps.match.current.nPathLinkID); }
     void SetPathLink(int32_t link) { gps.match.current.nPathLinkID = static_cast<uint32_t>(link); }
@@ -159,4 +161,10 @@ inline int32_t TNavContext::GetTurnLead(EManoeuvre kind) const {
     if (!place.isTurnOff) return place.classAfter == kMotorwayClass || place.isRampAfter ? 150 : 0;
     if (!isOntoMotorway) return 50;
     return place.isControlledAfter ? 600 : 300;
+}
+
+inline int32_t TNavContext::GetFirstTurn(int32_t start) const {
+    const std::span<const TPathSegment> leg = std::span(GetSegments()).subspan(static_cast<size_t>(start));
+    if (leg.size() > 1 && IsTurningAround(leg[1].kind) && leg[1].link == leg[0].link) return start + 1;
+    return GetLinks()[static_cast<size_t>(leg[0].link)].nextTurn;
 }

@@ -440,10 +440,10 @@ void CRecalculation::StartNextLeg(int32_t pathLink) {
     const auto start = std::find_if(segments.begin() + 1, segments.end(),
                                     [](const TPathSegment& one) { return one.kind == EManoeuvre::Start; });
     if (start == segments.end() || start->link < 0 || start->link > pathLink) return;
-    const TLinkPathData& first = links[static_cast<size_t>(start->link)];
-    for (int32_t i = start->link + 1; i <= pathLink; ++i) links[static_cast<size_t>(i)].nextTurn = first.nextTurn;
+    const int32_t turn = m_context.GetFirstTurn(static_cast<int32_t>(start - segments.begin()));
+    for (int32_t i = start->link + 1; i <= pathLink; ++i) links[static_cast<size_t>(i)].nextTurn = turn;
     // A leg that goes on in the same direction has the road twice.
-    const TLinkPathData& here = links[static_cast<size_t>(pathLink)];
+    const TLinkPathData &first = links[static_cast<size_t>(start->link)], &here = links[static_cast<size_t>(pathLink)];
     if (here.link == first.link && here.IsAgainstLink() == first.IsAgainstLink()) m_context.SetPathLink(start->link);
     m_context.routing->DropPassedSegments(static_cast<int32_t>(start - segments.begin()));
 }

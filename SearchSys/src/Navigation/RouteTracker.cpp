@@ -139,10 +139,11 @@ void CRouteTracker::LocateTurns(int32_t pathLink) {
     place.classAfter = after.roadClass;
     place.isRampAfter = after.flags & TLinkPathData::Ramp;
     place.isControlledAfter = after.flags & TLinkPathData::ControlledAccess;
-    if (after.nextTurn <= turn || after.nextTurn >= count) return;
-    place.followingTurn = after.nextTurn;
+    const int32_t next = kindOf(companion) == EManoeuvre::Start ? m_context.GetFirstTurn(companion) : after.nextTurn;
+    if (next <= turn || next >= count) return;
+    place.followingTurn = next;
     place.followingSameTurns = {after.sameTurns, after.likelySameTurns};
-    const TPathSegment& following = segments[static_cast<size_t>(after.nextTurn)];
+    const TPathSegment& following = segments[static_cast<size_t>(next)];
     place.isFollowingTurnOff = following.flags & TPathSegment::TurnOff;
     place.distanceBetween =
         z48Saturate<int32_t>(following.distanceFromStart - segments[static_cast<size_t>(turn)].distanceFromStart);

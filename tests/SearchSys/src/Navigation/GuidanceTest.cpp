@@ -180,15 +180,15 @@ protected:
         for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
         return text;
     }
-    // All that the server knows now: a jam on the link that is the first, second, ... of the way, or none.
-    void Report(size_t jam) {
+    // All that the server knows now: a jam behind that manoeuvre of the way, or none.
+    void Report(std::optional<size_t> manoeuvre) {
         TTmcContent content;
-        if (jam != 0) {
-            const CPathLinkArray& links = sketch->GetPathLinks();
+        if (manoeuvre) {
+            const int32_t link = sketch->GetPathSegments().at(*manoeuvre).link;
             content.messages.resize(1);
-            content.blocks = {{.link = links.at(links.size() - jam).link,
+            content.blocks = {{.link = sketch->GetPathLinks().at(static_cast<size_t>(link)).link,
                                .reduceFactor = 0.5f,
-                               .uniqueId = static_cast<int32_t>(jam),
+                               .uniqueId = link,
                                .message = 0,
                                .tmcClass = 1}};
         }
@@ -224,9 +224,12 @@ private:
     TProvider m_provider;
 };
 
-TEST_F(Traffic, IsNotToldWhenItIsOver) {
+TEST_F(Traffic, IsToldWhileItLiesAhead) {
     Report(1);
-    EXPECT_EQ(DriveTo(-100), "route found; follow the road; 300 m right; ");
+    EXPECT_EQ(DriveTo(-1000), "route found; follow the road; ");
+    EXPECT_EQ(DriveTo(-200), "300 m right slow traffic; ");
+    Report(0);
+    EXPECT_EQ(DriveTo(-20), "200 m right; now right; ") << "the one at the start is over";
 }
 
 TEST_F(Traffic, SaysWhyTheRouteHasChanged) {
@@ -234,10 +237,10 @@ TEST_F(Traffic, SaysWhyTheRouteHasChanged) {
     EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
     EXPECT_THAT(DriveTo(-1300), HasSubstr("road block avoided"));
     drive.core->GetTraffic()->ClearUserRoadBlocks();
-    Report(0);
+    Report({});
     EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "over the road that is open again";
-    Report(3);
-    EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no better way";
+    Report(2);
+    EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no other way";
 }
 
 // Also when a search keeps the new route waiting.
@@ -315,6 +318,18 @@ TEST_F(Guidance, PassesWaypoints) {
     ASSERT_NE(passed, drive.said.end());
     EXPECT_GE(std::count_if(passed, drive.said.end(), [](const auto& said) { return said.words.starts_with("now"); }),
               2);
+}
+
+TEST_F(Guidance, TellsToTurnRoundAtAWaypoint) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0");
+    const vec2i deadEnd = SketchedRoute::GetPlace({395, 0}), end = SketchedRoute::GetPlace({0, 600});
+    GuidedDrive drive(*sketch.files, {deadEnd, end});
+    drive.Follow(drive.PlanOnMap({SketchedRoute::GetPlace({0, -600}), deadEnd, end}), 30);
+    SCOPED_TRACE(drive.Tell());
+    const auto passed = std::ranges::find(drive.said, "waypoint reached", &GuidedDrive::TSaid::words);
+    ASSERT_LT(passed + 2, drive.said.end());
+    EXPECT_EQ(passed[1].words, "now U-turn");
+    EXPECT_EQ(passed[2].words, "300 m right");
 }
 
 TEST_F(Guidance, FollowsWhoTurnsBack) {
