@@ -471,6 +471,7 @@ void z48GpsAndNav::RampViewDistance() {
         double metres;
     };
     constexpr TStep kSteps[] = {{0, 600}, {30, 680}, {70, 800}, {120, 1000}};
+    constexpr double kOnFoot = 250;
     const double speed = m_context.fix.speed;
     double target = speed < 0 ? kSteps[0].metres : std::end(kSteps)[-1].metres;
     for (size_t i = 1; i < std::size(kSteps); ++i) {
@@ -479,6 +480,7 @@ void z48GpsAndNav::RampViewDistance() {
         target = from.metres + (to.metres - from.metres) * (speed - from.speed) / (to.speed - from.speed);
         break;
     }
+    if (m_context.IsWalking()) target = kOnFoot;
     if (m_viewDistance == 0) m_viewDistance = static_cast<float>(target);
     m_context.smoother->StartViewDistanceRamp(m_viewDistance, static_cast<float>(target));
 }
@@ -509,12 +511,14 @@ std::optional<double> z48GpsAndNav::GetHeading(bool prefersCompass) const {
     return *degrees * std::numbers::pi / 180;
 }
 
-// Not that of a road which the vehicle has left behind, and that of a footpath is not for cars.
+// Not that of a road which the vehicle has left behind, nor that of a footpath. It is none for those who walk.
 std::optional<int32_t> z48GpsAndNav::GetSpeedLimit() const {
     constexpr uint8_t kLastRoad = 10;
     const TLinkMapMatchInfo& match = m_context.gps.match.current;
-    if (!m_context.smoother->IsOnRoad() || IsOfNetwork(m_context.fix.kind)) return std::nullopt;
-    if (match.nRoadClass == kPathClass && !m_context.IsWalking()) return std::nullopt;
+    if (m_context.IsWalking() || !m_context.smoother->IsOnRoad() || IsOfNetwork(m_context.fix.kind)) {
+        return std::nullopt;
+    }
+    if (match.nRoadClass == kPathClass) return std::nullopt;
     if (!match.link.IsValid() || match.nRoadClass > kLastRoad || match.speedLimit == UINT8_MAX) return std::nullopt;
     return match.speedLimit;
 }

@@ -383,10 +383,12 @@ TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
 TEST_F(Guidance, WalksWithTheUser) {
     GuidedDrive drive({kHill});
     drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
-    drive.Follow(drive.Plan({{550, 0}, kHill}), 5);
+    float viewDistance = 0;
+    drive.Follow(drive.Plan({{550, 0}, kHill}), 5, [&] { viewDistance = drive.core->GetViewDistance(); });
     SCOPED_TRACE(drive.Tell());
     EXPECT_THAT(drive.reached, ElementsAre(0));
     EXPECT_EQ(drive.recalculations, 0);
+    EXPECT_EQ(viewDistance, 250) << "less than a driver sees of his road";
 }
 
 // What a fix needs was taken before, but for the texts of another turn or street.

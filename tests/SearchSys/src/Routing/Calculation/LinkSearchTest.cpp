@@ -391,6 +391,17 @@ TEST_F(LinkSearchTest, StaysAmongTheCandidatesJustBeforeAJunction) {
     EXPECT_EQ(recalculate(5), (Links{0, 1, 2}));
 }
 
+TEST_F(LinkSearchTest, WhoWalksTakesTheUnderpassThatHeStandsAt) {
+    RouteNet net = MakeBlockNet();
+    net.links[1].roadClass = SampleLink::Path;
+    net.links[1].tunnel = true;
+    const SampleMap files(net);
+    TestRoute route(files);
+    route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(2)}), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 2}));
+}
+
 TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
     const RouteNet net = MakeBlockNet();
     const SampleMap files(net);
