@@ -35,7 +35,8 @@ private:
     bool RemoveOthers();
 
     bool ReadName(const TLocMainIndex& candidate, bool& isRead);
-    void DiscountAreaWords(TLocMainIndex& candidate) const;
+    int32_t CountAreaWords(const z48PWString& name) const;
+    bool IsWholeNameTyped(std::u16string_view name) const;
     bool RecountNameHits(TLocMainIndex& candidate);
 
     CSearchContext& m_context;

@@ -167,6 +167,22 @@ TEST_F(TextSearchAbroad, ACountryTellsNamesakesApart) {
                        });
 }
 
+// The words of a name may also stand in those of its areas, here "Wallern" and "Seebezirk".
+TEST_F(TextSearchAbroad, WhatBearsTheWholeNameIsFound) {
+    SampleRegion region = MakeBorderRegion();
+    for (const char16_t* street : {u"Rosenweg", u"Kirchweg"}) {
+        region.streets[region.FindStreet(street)].name = {u"Weg am See"};
+    }
+    SamplePoint& krone = *std::ranges::find(region.points, u"Hotel Krone", [](const auto& at) { return at.name.german; });
+    krone.name = {u"Wallern"};
+    TestSearch search(region);
+    int32_t tried = 0;
+    for (const NamedPlace& place : ListNamedPlaces(region)) {
+        if (place.name != u"Weg am See" && place.position != krone.position) continue;
+        EXPECT_GE(FindRank(place, search.Find(place.name, place.position)), 0) << ++tried;
+    }
+}
+
 TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
     {
         const SampleRegion taipei = MakeTaipei();
