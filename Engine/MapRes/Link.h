@@ -85,7 +85,7 @@ public:
     bool FillValidNames(CMapDB& map, const CRoaTileData& tile);
     std::span<const TValidName> GetValidNames() const;
     void ReleaseValidNames() { m_validNames.reset(); }
-    // The same from the marked parts of the names, such as short forms.
+    // The same as one reads it: of a name that is stored twice, the form for drawing may run back to front.
     void GetValidNames(CMapDB& map, const CRoaTileData& tile, z48std::vector<TValidName>& names) const;
 
     // The number of the house beside the link that is nearest to a place, whose foot lies on the segment: "<12> ".

@@ -120,8 +120,16 @@ SampleTile& SampleMap::GetNameTile(TTileId tile) {
 
 uint32_t SampleMap::AddName(SampleTile& tile, const SampleName& name) {
     const auto [at, isNew] = tile.namePlaces.try_emplace(name, static_cast<uint32_t>(tile.names.size()));
-    if (isNew) tile.names += m_names.Encode(name);
+    if (isNew) tile.names += EncodeName(name);
     return at->second;
+}
+
+std::string SampleMap::EncodeName(const SampleName& name) {
+    if (!region.hasDrawnNames) return m_names.Encode(name);
+    const auto addDrawn = [](const std::u16string& text) {
+        return text.empty() ? text : u'\b' + text + u'\b' + std::u16string(text.rbegin(), text.rend());
+    };
+    return m_names.Encode({addDrawn(name.german), addDrawn(name.french), name.voice});
 }
 
 uint32_t SampleMap::AddDistrict(SampleTile& tile, int32_t district) {

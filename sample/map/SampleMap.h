@@ -155,7 +155,7 @@ public:
     uint32_t AddName(SampleTile& tile, const SampleName& name);
     uint32_t AddDistrict(SampleTile& tile, int32_t district);
 
-    std::string EncodeName(const SampleName& name) { return m_names.Encode(name); }
+    std::string EncodeName(const SampleName& name);
 
     // A tile as the map server sends it and the tile store keeps it. Where there is nothing it is an empty one.
     std::string GetTileBytes(TTileId tile) const;

@@ -241,6 +241,7 @@ struct SampleRegion {
     bool drivesOnTheLeft = false;
     bool hasNumberPoints = false;          // the search knows houses by their places, not by their links
     int32_t locationFileSize = kAreaStep;  // the side of the square that one covers; that or a half, a quarter...
+    bool hasDrawnNames = false;            // each is stored twice, as it is read and, back to front, as it is drawn
     // Who made the map, and its edition: some rules of routes and of the search depend on them.
     uint8_t supplier = 2;
     uint16_t dataVersion = 770;

@@ -155,6 +155,33 @@ void ExpectFirstResults(TestSearch& search, const vec2i& near, std::initializer_
 
 using TextSearchAbroad = PlatformTest;
 
+// What a map whose names have a second form, for drawing, tells of streets, houses, places and areas.
+TEST_F(TextSearchAbroad, NamesAreToldAsTheyAreRead) {
+    const vec2i marketPlace = GetTownPlace({0, 0});
+    const TSearchInput requests[] = {
+        {.strSearch = u"Rosenweg 5", .ptRef = marketPlace},
+        {.strSearch = u"Hotel Krone", .ptRef = marketPlace},
+        {.nSearchType = TSearchInput::AroundPoint, .ptRef = marketPlace, .nResultMask = TSearchInput::Pois},
+        {.nSearchType = TSearchInput::AroundPoint, .ptRef = marketPlace, .nResultMask = TSearchInput::OnlyAreas},
+        {.nSearchType = TSearchInput::ReverseMatch, .ptRef = GetTownPlace({-742, 450}), .nReverseRef = 2},
+        {.nSearchType = TSearchInput::Step, .nScenario = TSearchInput::TextForAreas | TSearchInput::AllNames},
+    };
+    const auto tell = [&](bool hasDrawnNames) {
+        SampleRegion town = MakeTownAlone();
+        town.hasDrawnNames = hasDrawnNames;
+        TestSearch search(town);
+        TNames texts;
+        for (const TSearchInput& request : requests) {
+            for (const TLocationData& found : search.Run(request)) texts.emplace_back(found.strName.View());
+            for (const TAdminData& area : search.engine->GetResults().GetAdmins()) texts.emplace_back(area.strName);
+        }
+        return texts;
+    };
+    const TNames plain = tell(false);
+    EXPECT_GT(plain.size(), 20u);
+    EXPECT_EQ(tell(true), plain);
+}
+
 TEST_F(TextSearchAbroad, ACountryTellsNamesakesApart) {
     TestSearch search(MakeBorderRegion());
     ExpectFirstResults(search, GetTownPlace({0, 0}),
