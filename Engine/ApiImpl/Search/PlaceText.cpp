@@ -5,6 +5,7 @@
 
 #include "Engine/ApiImpl/Values/AddressInfoImpl.h"
 #include "Engine/ApiImpl/Values/ContactInfoImpl.h"
+#include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Text/Script.h"
 
@@ -55,18 +56,30 @@ bool IsCJKList(TView list) {
     return std::ranges::any_of(list, IsCJKChar);
 }
 
+// Three letters, by the name that the table of the world map has. What is no such name stays as it is.
+z48PWString GetCountryCode(TView country) {
+    z48PWString name{z48PWTextRef(country)};
+    name.Trim();
+    for (uint8_t row = 0; row < CZ48WWmInfo::eID_LastCountry; ++row) {
+        if (name == z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(row)))) {
+            return z48PWString(z48PATextRef(CZ48WwmReader::GetCountryIso3(row)));
+        }
+    }
+    return name;
+}
+
 // The largest area is the country, and with more than five its English name comes beyond it. Up to four below are
 // placed by their number. Two are a town and its district, but in the list of a town they are itself and its county.
 void SplitAreaList(TView list, bool isOfArea, CAddressInfoImpl& address) {
     if (list.empty()) return;
     z48std::vector<TView> items = SplitItems(list, u";");
     if (IsCJKList(list)) std::ranges::reverse(items);
-    const auto takeLargest = [&](int32_t field) {
-        address.SetField(items.back(), field);
+    if (items.size() > 5) {
+        address.SetField(GetCountryCode(items.back()), IAddressInfo::CountryCode);
         items.pop_back();
-    };
-    if (items.size() > 5) takeLargest(IAddressInfo::CountryCode);
-    takeLargest(IAddressInfo::Country);
+    }
+    address.SetField(items.back(), IAddressInfo::Country);
+    items.pop_back();
     if (items.size() > 4) return;
 
     const bool hasSettlement = items.size() == 4 || (items.size() == 2 && !isOfArea);

@@ -175,7 +175,7 @@ TEST_F(GuidedSearch, AreasInHanScriptStandInTheSameFields) {
             m_search->results, &*m_search, CCoordinatesImpl(point.y / 1e5, point.x / 1e5), &m_search->preferences, 1)),
         KNoError);
     ASSERT_GT(m_search->results.GetCount(), 0);
-    EXPECT_THAT(FieldOf(*m_search->results.Get(0), IAddressInfo::CountryCode), testing::StartsWith("Taiwan"));
+    EXPECT_EQ(FieldOf(*m_search->results.Get(0), IAddressInfo::CountryCode), "TWN");
 }
 
 using GuidedSearchConcurrent = GuidedSearch;

@@ -45,6 +45,7 @@ TEST_F(SearchResults, TheirTextsAreTakenApart) {
         {EResultKind::Address, u"Weg [a; b; c; d]", "5=Weg 9=a 10=b 11=c 12=d / "},
         {EResultKind::Address, u"Weg [; b; c; d; e; f]", "5=Weg 9=b 10=c 11=d 12=e 13=f / "},
         {EResultKind::Address, u"Weg [a; b; c; d; e; f; g]", "5=Weg 12=f 13=g / "},
+        {EResultKind::Address, u"Weg [; ; ; ; Nigeria; Nigeria]", "5=Weg 12=Nigeria 13=NGA / "},
         {EResultKind::Address, u"路 [區; 市; 國]", "5=路 8=區 9=市 12=國 / "},
         {EResultKind::Area, u"Ort [a; b; c]", "9=a 10=b 12=c / "},
         {EResultKind::Area, u"{x}Ort [c]", "9=Ort 12=c / "},

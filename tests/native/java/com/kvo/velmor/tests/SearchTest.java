@@ -40,8 +40,9 @@ class SearchTest extends SearchSuite {
         expectReport(freeText(STATION, "hotel kro"), "Continue Start[100] Hotel Krone Final");
         Bundle command = freeText(STATION, "hotel kro");
         expectValues(searches.ask(command).items().get(0),
-                "id=0 street=Marktgasse zip_code=3294 city=Altstadt,_Wallern county=Seebezirk state=Lorngau "
-                        + "country=Schweiz phone_number=026_555_06_01 url=krone.example category=" + (9 << 16 | HOTELS));
+            "id=0 street=Marktgasse zip_code=3294 city=Altstadt,_Wallern county=Seebezirk state=Lorngau "
+                + "country=Schweiz country_code=CHE phone_number=026_555_06_01 url=krone.example category="
+                + (9 << 16 | HOTELS));
         command.putIntArray("categoryarray", new int[] {ADDRESSES});
         expectReport(command, "Start[100] Final");
         expectValues(searches.ask(freeText(STATION, "rosenweg")).items().get(0), "url=none category=" + ADDRESSES);
