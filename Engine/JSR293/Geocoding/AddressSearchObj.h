@@ -19,6 +19,7 @@ public:
     bool IsDone() override { return !m_pGuided; }
     void OnComplete() override;
     void Cancel() override;
+    bool IsForServer() const override { return m_site == ESearchSite::Server; }
 
 private:
     enum class EStage { Countries, Cities, Streets, Houses };
