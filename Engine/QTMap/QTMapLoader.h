@@ -137,6 +137,7 @@ public:
     bool GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) override;
     int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
     bool SelectCountry(int32_t trafficCountry) override;
+    uint32_t GetTrafficPlacesSize() override;
     CInstalledMapsList* GetInstalledMapsList() override;
     IMapLocationFiles* GetLocationFiles() override { return &GetLocations(); }
 

@@ -2,6 +2,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Numbers.h"
 #include "SearchSys/inc/Location/AdminData.h"
 
 bool CQTMapLoader::AttachThread(uint32_t fileChunks, uint32_t regionChunks, bool attach) {
@@ -214,6 +215,11 @@ int32_t CQTMapLoader::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& 
 bool CQTMapLoader::SelectCountry(int32_t trafficCountry) {
     z48PMutexLock lock(m_lock);
     return m_regions->SelectCountry(trafficCountry);
+}
+
+uint32_t CQTMapLoader::GetTrafficPlacesSize() {
+    TRegionPart part;
+    return FindRegionPart(TMapDataTypes::TrafficPlaces, {}, part) ? z48Saturate<uint32_t>(part.size) : 0;
 }
 
 CInstalledMapsList* CQTMapLoader::GetInstalledMapsList() {

@@ -99,6 +99,7 @@ public:
     bool GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) override { return false; }
     int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) override { return -1; }
     bool SelectCountry(int32_t) override { return false; }
+    uint32_t GetTrafficPlacesSize() override { return static_cast<uint32_t>(m_data.size()); }
     CInstalledMapsList* GetInstalledMapsList() override { return nullptr; }
     IMapLocationFiles* GetLocationFiles() override { return this; }
 

@@ -124,6 +124,8 @@ public:
     // Where a country's part begins in a table of the location search, and how many entries the table has.
     virtual int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) = 0;
     virtual bool SelectCountry(int32_t trafficCountry) = 0;
+    // Of the country that the calling thread has selected.
+    virtual uint32_t GetTrafficPlacesSize() = 0;
     virtual CInstalledMapsList* GetInstalledMapsList() = 0;
     // The list and the selection of the calling thread.
     virtual IMapLocationFiles* GetLocationFiles() = 0;

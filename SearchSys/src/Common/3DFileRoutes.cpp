@@ -180,23 +180,8 @@ bool C3DFile::ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkR
     return false;
 }
 
-// Nothing tells it but where the data end.
 uint32_t C3DFile::GetTmcRecordCount() {
-    const auto isThere = [&](uint32_t index) {
-        return m_reader &&
-               !Read(m_threads.Get().record, kTmcRecordSize, index * kTmcRecordSize, TMapDataTypes::TrafficPlaces, {})
-                    .empty();
-    };
-    uint32_t first = 0;
-    for (uint32_t end = UINT32_MAX / kTmcRecordSize; first < end;) {
-        const uint32_t middle = first + (end - first) / 2;
-        if (isThere(middle)) {
-            first = middle + 1;
-        } else {
-            end = middle;
-        }
-    }
-    return first;
+    return m_reader ? m_reader.load()->GetTrafficPlacesSize() / kTmcRecordSize : 0;
 }
 
 bool C3DFile::ReadTmcRecord(uint32_t index, TLinkTmcRecord& record) {
