@@ -5,10 +5,10 @@
 
 using namespace z48Api;
 
-void CurrentAdminAreas::SetCurrentAdmin(CApiPtr<IAdminAreaList> areas, TSearchPosition position) {
+void CurrentAdminAreas::SetCurrentAdmin(CApiPtr<IAdminAreaList> areas, TAdminLookup lookup) {
     BRIDGE_LOG("set current admin");
     m_areas = std::move(areas);
-    m_position = position;
+    m_lookup = std::move(lookup);
     m_levels = {};
     for (size_t level = 0; level < m_levels.size(); ++level) {
         const IAdminArea* area = GetAdmin(static_cast<IAdminArea::TAdminLevel>(level));

@@ -183,13 +183,20 @@ int32_t SearchCommand::GetCurrentAdmin(bool isOnBoardOnly) {
                         isOnBoardOnly);
 }
 
+bool SearchCommand::KnowsCurrentAdmin() {
+    const CurrentAdminAreas& current = m_session.GetCurrentAreas();
+    if (!m_hasCurrentAdmin) m_hasCurrentAdmin = current.IsAdminCached(m_session.GetAdminLookup(m_request.position));
+    return m_hasCurrentAdmin && current.GetCount() > 0;
+}
+
 void SearchCommand::TakeCurrentAdmin(int32_t code) {
     if (!m_areas || m_areas->GetCount() == 0) {
         BRIDGE_LOG("NULL == searchManager->currentAdminAreas || 0 == searchManager->currentAdminAreas->GetCount");
         return OnNoCurrentAdmin();
     }
     BRIDGE_LOG("Get currenct admin complete; reason #%d", code);
-    m_session.GetCurrentAreas().SetCurrentAdmin(std::move(m_areas), m_request.position);
+    m_session.GetCurrentAreas().SetCurrentAdmin(std::move(m_areas), m_session.GetAdminLookup(m_request.position));
+    m_hasCurrentAdmin = true;
     OnCurrentAdmin();
 }
 

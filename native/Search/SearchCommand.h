@@ -72,6 +72,9 @@ protected:
     int32_t StartStep(TListener listener, const z48Api::IString& keyword, int32_t scenario);
     int32_t StartAreasAt(TListener listener, bool isOnBoardOnly);
     int32_t GetCurrentAdmin(bool isOnBoardOnly);
+    // Whether the areas around the user are known. Those of an earlier pass count: someone who drives is elsewhere in
+    // each, and would never get past the lookup.
+    bool KnowsCurrentAdmin();
     // This one answers the engine's code, and leaves the command as it is. Results are added to the places.
     z48Api::EApiResult StartFreeText(TListener listener, const z48Api::IString& keyword);
 
@@ -103,6 +106,7 @@ private:
     TListener m_listener;
     bool m_isSearching = false;
     bool m_isLookingUpAdmin = false;
+    bool m_hasCurrentAdmin = false;
     bool m_isWaiting = false;
     bool m_isCancelRequested = false;
 };

@@ -1,6 +1,8 @@
 #include "native/Search/SearchSession.h"
 
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/CountryInfoService.h"
+#include "Engine/Api/Language.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
@@ -51,6 +53,15 @@ int32_t SearchSession::getMapCoverge(TSearchPosition position) const {
     BRIDGE_LOG("%s", kLines[coverage]);
     BRIDGE_LOG(" mapcoverage %d ", coverage);
     return coverage;
+}
+
+TAdminLookup SearchSession::GetAdminLookup(TSearchPosition position) const {
+    const ICommonSettings& settings = *m_engine.GetServicesManager().GetCommonSettings();
+    CApiPtr<ILanguage> language;
+    settings.GetLanguage(language.Out());
+    std::u16string name = language ? language->GetName().GetData() : u"";
+    if (settings.GetMapLanguage() == ICommonSettings::ENativeLanguage) name += u" native";
+    return {position, std::move(name), getMapCoverge(position)};
 }
 
 bool SearchSession::IsInCountry(TSearchPosition position, const IString& countryCode) const {

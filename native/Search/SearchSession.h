@@ -42,6 +42,8 @@ public:
 
     // MAP_UNKNOWN also for a position that is none.
     int32_t getMapCoverge(TSearchPosition position) const;
+    // What a lookup of areas there depends on.
+    TAdminLookup GetAdminLookup(TSearchPosition position) const;
     // By the world map.
     bool IsInCountry(TSearchPosition position, const z48Api::IString& countryCode) const;
     // Answers whether the server can be asked by now.

@@ -18,7 +18,7 @@ int32_t CurrentAdminSearch::Run() {
     BRIDGE_LOG("SearchManager::GetCurrentAdmin +");
     if (!m_request.position.IsValid()) return Fail();
     if (!checkMapConnectionStatus(m_request.position)) return kAccepted;
-    if (m_session.GetCurrentAreas().KnowsCityAt(m_request.position)) {
+    if (m_session.GetCurrentAreas().KnowsCityAt(m_session.GetAdminLookup(m_request.position))) {
         BRIDGE_LOG("SearchManager::Same Admin");
         OnCurrentAdmin();
         return kAccepted;

@@ -81,12 +81,12 @@ int32_t OneLineSearch::Run() {
         return area ? SearchIn(*area) : Fail();
     }
 
-    const CurrentAdminAreas& current = m_session.GetCurrentAreas();
-    if (!current.IsAdminCached(m_request.position)) {
+    if (!KnowsCurrentAdmin()) {
         BRIDGE_LOG("SearchManager::FreeTextSearch IsAdminCached(lat, lon) returned false");
         return GetCurrentAdmin(m_isOnBoardOnly);
     }
-    if (const IAdminArea* country = current.GetAdmin(IAdminArea::TAdminLevel::Country)) return SearchIn(*country);
+    const IAdminArea* country = m_session.GetCurrentAreas().GetAdmin(IAdminArea::TAdminLevel::Country);
+    if (country) return SearchIn(*country);
     Finish();
     return kFailed;
 }

@@ -33,7 +33,7 @@ int32_t NearbyPlacesSearch::Run() {
     const CurrentAdminAreas& current = m_session.GetCurrentAreas();
     if (current.GetCurrentAdminAreaList())
         BRIDGE_LOG("SearchManager::check current admin areas: %d", current.GetCount());
-    return current.IsAdminCached(position) ? NearbySearchConti() : GetCurrentAdmin(m_isOnBoardOnly);
+    return KnowsCurrentAdmin() ? NearbySearchConti() : GetCurrentAdmin(m_isOnBoardOnly);
 }
 
 int32_t NearbyPlacesSearch::NearbySearchConti() {

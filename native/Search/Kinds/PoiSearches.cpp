@@ -17,25 +17,14 @@ int32_t PoiSearch::Run() {
         return POILocationSearchConti(m_request.adminID);
     }
 
-    if (!m_country && m_session.GetCurrentAreas().IsAdminCached(m_request.position)) TakeCurrentCountry();
-    if (!m_country) {
+    if (!KnowsCurrentAdmin()) {
         BRIDGE_LOG("POILocationSearch : get admin");
         return GetCurrentAdmin(true);
     }
     BRIDGE_LOG("POILocationSearch : NULL != currentAdminAreas");
     BRIDGE_LOG("lat == currentLat && lon == currentLon");
-    return POILocationSearchConti(*m_country);
-}
-
-void PoiSearch::OnCurrentAdmin() {
-    TakeCurrentCountry();
-    Continue();
-}
-
-void PoiSearch::TakeCurrentCountry() {
-    AdminCacheManager& pool = m_session.GetPool();
     const IAdminArea* country = m_session.GetCurrentAreas().GetAdmin(IAdminArea::TAdminLevel::Country);
-    m_country = country ? pool.addAdmin2Pool(*country, pool.kNone) : pool.kNone;
+    return POILocationSearchConti(country ? pool.addAdmin2Pool(*country, pool.kNone) : pool.kNone);
 }
 
 bool PoiSearch::PreparePoiStep(int32_t adminID, PoiCategories::TGroups groups, int32_t maxResults) {

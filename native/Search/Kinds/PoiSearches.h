@@ -28,12 +28,7 @@ protected:
 
 private:
     int32_t Run() final;
-    void OnCurrentAdmin() final;
-    void TakeCurrentCountry();
     bool PreparePoiStep(int32_t adminID, PoiCategories::TGroups groups, int32_t maxResults);
-
-    // It holds for all passes: someone who drives is elsewhere in each, and would never get past the lookup.
-    std::optional<int32_t> m_country;
 };
 
 // Also takes the groupings that don't exist, and fails.
