@@ -132,10 +132,10 @@ public:
     int32_t GetRegionCount() override;
     int32_t GetRegionOfAdmin(const TAdminData& area) override;
     bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) override;
-    bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength, bool withName,
+    bool ReadAdminRecord(uint8_t country, uint32_t offset, TAdminData& area, uint32_t& recordLength, bool withName,
                          z48PWStringBase* secondName) override;
-    bool GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) override;
-    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+    bool GetAdminPath(uint8_t country, uint32_t offset, z48PWStringBase& path, int32_t language) override;
+    int32_t GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) override;
     bool SelectCountry(int32_t trafficCountry) override;
     uint32_t GetTrafficPlacesSize() override;
     CInstalledMapsList* GetInstalledMapsList() override;

@@ -116,9 +116,10 @@ bool CQTMapLoader::GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePl
         return false;
     }
     place = {area.country, area.treeOffset, area.treeType};
-    if (const std::optional<IMapRegions::TCountry> country = m_regions->FindCountry(area.country)) {
-        place.regionKey = static_cast<uint32_t>(country->index) + (GetMapId() << 8);
-        place.type |= static_cast<uint8_t>(country->level << 3);
+    const std::optional<TInstalledCountry> country = m_regions->FindCountry(area.country);
+    if (country && country->record.value != 0) {
+        place.regionKey = GetMapId() << 8 | area.country;
+        place.type |= static_cast<uint8_t>(country->record.level << 3);
     }
     return true;
 }
@@ -168,48 +169,48 @@ bool CQTMapLoader::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
 
 int32_t CQTMapLoader::GetRegionCount() {
     z48PMutexLock lock(m_lock);
-    return m_regions->GetRegionCount();
+    return static_cast<int32_t>(m_regions->GetCountries().size());
 }
 
 int32_t CQTMapLoader::GetRegionOfAdmin(const TAdminData& area) {
     z48PMutexLock lock(m_lock);
-    const auto installed = m_regions->GetCountry(static_cast<uint8_t>(area.nCountry));
-    return installed ? installed->record.country : -1;
+    return m_regions->FindCountry(area.GetCountryRow()) ? area.GetCountryRow() : -1;
 }
 
 bool CQTMapLoader::ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) {
     z48PMutexLock lock(m_lock);
-    const auto installed = m_regions->GetCountry(region);
-    if (installed) return CAdminTree(*m_database, *installed).FillRegionLocation(country, withNames, label);
-
+    const std::span<const IMapRegions::TListedCountry> countries = m_regions->GetCountries();
+    if (region < 0 || region >= std::ssize(countries)) return false;
+    const auto& [mapId, record] = countries[static_cast<size_t>(region)];
+    const std::optional<TInstalledCountry> own = m_regions->FindCountry(record.country);
+    if (own && (own->record.value != 0 || mapId == GetMapId())) {
+        return CAdminTree(*m_database, *own).FillRegionLocation(country, withNames, label);
+    }
     // One of another map. Only that can read the name in its file; the table of the world map has one too.
-    const CInstalledMapsList* const list = m_regions->GetInstalledMapsList();
-    if (!list || region < 0 || region >= std::ssize(list->GetCountryRegions())) return false;
-    const auto& [file, record] = list->GetCountryRegions()[static_cast<size_t>(region)];
-    TInstalledCountry other{.index = static_cast<uint8_t>(region), .record = record};
+    TInstalledCountry other{.record = record};
     other.record.name = TCountryRecord::kNotGiven;
     if (!CAdminTree(*m_database, other).FillRegionLocation(country, withNames, label)) return false;
-    country.nCountry = list->GetRegions()[file]->GetMapId() << 8 | other.index;
+    country.nCountry = mapId << 8 | record.country;
     return true;
 }
 
-bool CQTMapLoader::ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,
+bool CQTMapLoader::ReadAdminRecord(uint8_t country, uint32_t offset, TAdminData& area, uint32_t& recordLength,
                                    bool withName, z48PWStringBase* secondName) {
     z48PMutexLock lock(m_lock);
-    const auto installed = m_regions->GetCountry(region);
+    const auto installed = m_regions->FindCountry(country);
     return installed &&
            CAdminTree(*m_database, *installed).FillAdminLocation(offset, area, recordLength, withName, secondName);
 }
 
-bool CQTMapLoader::GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) {
+bool CQTMapLoader::GetAdminPath(uint8_t country, uint32_t offset, z48PWStringBase& path, int32_t language) {
     z48PMutexLock lock(m_lock);
-    const auto installed = m_regions->GetCountry(region);
+    const auto installed = m_regions->FindCountry(country);
     return installed && CAdminTree(*m_database, *installed).GetAdminPath(offset, path, language);
 }
 
-int32_t CQTMapLoader::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {
+int32_t CQTMapLoader::GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) {
     z48PMutexLock lock(m_lock);
-    return m_regions->GetLsdGroupIndex(group, region, count);
+    return m_regions->GetLsdGroupIndex(group, country, count);
 }
 
 bool CQTMapLoader::SelectCountry(int32_t trafficCountry) {

@@ -95,9 +95,9 @@ public:
     int32_t GetRegionCount() override { return 0; }
     int32_t GetRegionOfAdmin(const TAdminData&) override { return -1; }
     bool ReadRegionCountry(int32_t, TAdminData&, bool, z48PWStringBase*) override { return false; }
-    bool ReadAdminRecord(int32_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) override { return false; }
-    bool GetAdminPath(int32_t, uint32_t, z48PWStringBase&, int32_t) override { return false; }
-    int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) override { return -1; }
+    bool ReadAdminRecord(uint8_t, uint32_t, TAdminData&, uint32_t&, bool, z48PWStringBase*) override { return false; }
+    bool GetAdminPath(uint8_t, uint32_t, z48PWStringBase&, int32_t) override { return false; }
+    int32_t GetLsdGroupIndex(int32_t, uint8_t, uint32_t&) override { return -1; }
     bool SelectCountry(int32_t) override { return false; }
     uint32_t GetTrafficPlacesSize() override { return static_cast<uint32_t>(m_data.size()); }
     CInstalledMapsList* GetInstalledMapsList() override { return nullptr; }

@@ -41,12 +41,13 @@ void ReadAreas(IReader& map) {
     TAdminData area;
     z48PWString text;
     if (!map.ReadRegionCountry(0, area, true, &text)) return;
+    const uint8_t country = area.GetCountryRow();
     uint32_t offset = 0, length = 0;
     for (int32_t left = kMostAreas; left > 0; --left, offset += length) {
-        if (!map.ReadAdminRecord(0, offset, area, length, true, &text)) break;
-        map.GetAdminPath(0, offset, text, 0);
+        if (!map.ReadAdminRecord(country, offset, area, length, true, &text)) break;
+        map.GetAdminPath(country, offset, text, 0);
     }
-    map.GetLsdGroupIndex(0, 0, length);
+    map.GetLsdGroupIndex(0, country, length);
 }
 
 void ReadMap(CQTMapLoader& map) {

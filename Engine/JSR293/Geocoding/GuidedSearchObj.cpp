@@ -42,6 +42,21 @@ void TakeParentsFromName(CAdminAreaImpl& area) {
     area.name.Text().SetLength(static_cast<int32_t>(first));
 }
 
+// Maps come and go while somebody chooses: another one may have the area's country by now.
+uint32_t FindCountry(const CInstalledMapsList& maps, uint32_t known) {
+    const auto row = static_cast<uint8_t>(known);
+    const auto hasCountry = [&](const std::shared_ptr<TRegion>& region) {
+        return region->GetMapId() == known >> 8 &&
+               std::ranges::any_of(region->countries, [row](const TCountryRecord& record) {
+                   return record.country == row && record.value != 0;
+               });
+    };
+    const int32_t index = maps.FindCountryRegion(row);
+    if (index < 0 || std::ranges::any_of(maps.GetRegions(), hasCountry)) return known;
+    const uint32_t region = maps.GetCountryRegions()[static_cast<size_t>(index)].region;
+    return maps.GetRegions()[region]->GetMapId() << 8 | row;
+}
+
 }  // namespace
 
 void FillAdminArea(const CAdminItemView& item, CAdminAreaImpl& area) {
@@ -122,6 +137,8 @@ void CGuidedSearchObj::CopyArea() {
     chosen.nAreaOffset = static_cast<int32_t>(m_area->keyB);
     chosen.nAreaSize = static_cast<uint32_t>(m_area->codeNumber);
     chosen.nLevel = static_cast<uint32_t>(m_area->level);
+    chosen.strName.Assign(m_area->name.Text());
+    chosen.ptPos = GeoCoordinatesToVec2i(m_area->coordinates.GetCoordinates());
 }
 
 void CGuidedSearchObj::CopyLandmark() {
@@ -134,7 +151,10 @@ void CGuidedSearchObj::CopyLandmark() {
 
 bool COfflineGuidedSearchObj::TakeCountry(uint16_t scenario) {
     const bool isOfMap = m_area && IsAreaOfMap();
-    if (isOfMap) m_SearchInput.adminInput.nCountry = m_area->keyA;
+    if (isOfMap) {
+        m_area->keyA = FindCountry(GetInstalledMaps(), m_area->keyA);
+        m_SearchInput.adminInput.nCountry = m_area->keyA;
+    }
     if (m_landmark) {
         Z48_ASSERT_AS(!(scenario & TSearchInput::AddressPlaces), "false");
         if (scenario & TSearchInput::AddressStreets) CopyLandmark();

@@ -22,7 +22,7 @@ void COfflineAtomicSearchObj::ChooseMap() {
     const uint32_t type = input.nSearchType & 0xF;
     const TAdminData& area = input.adminInput;
     if (type == TSearchInput::Step && area.nCountry != TAdminData::kNoCountry && area.nAreaOffset != kOnlyCountry) {
-        input.nCachedMapIndex = static_cast<int32_t>(area.nCountry >> 8);
+        input.nCachedMapIndex = static_cast<int32_t>(area.GetMapId());
         return;
     }
     if (const TRouteInstance* route = FindRouteInstance(m_route)) {

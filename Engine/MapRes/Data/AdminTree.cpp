@@ -19,7 +19,7 @@ constexpr int32_t kUsersLanguage = 0, kAllLanguages = 1;
 
 void CAdminTree::Reset(TAdminData& area) const {
     area = {};
-    area.nCountry = m_map.GetMapId() << 8 | m_country.index;
+    area.nCountry = m_map.GetMapId() << 8 | m_country.record.country;
 }
 
 bool CAdminTree::ReadCountryName(z48PWStringBase& name, int32_t language) const {

@@ -18,7 +18,6 @@ struct TAdminData;
 
 // A country of the installed regions, and where its areas lie.
 struct TInstalledCountry {
-    uint8_t index = 0;     // among the countries
     uint32_t region = 0;   // among the files
     uint32_t section = 0;  // where that of the countries begins in the file
     TCountryRecord record;

@@ -23,6 +23,9 @@ struct TCountryRecord {
     uint8_t extra = 0;
     std::array<int32_t, 5> values = {kNotGiven, kNotGiven, kNotGiven, kNotGiven, kNotGiven};
     vec2i place;
+
+    // Of two records of one country the first counts, but not when its region only touches the country.
+    bool Replaces(const TCountryRecord& other) const { return other.value == 0 && value != 0; }
 };
 
 struct TRegion {

@@ -73,7 +73,7 @@ public:
         bool isPresent = false;
     };
 
-    // A country of the installed regions. The first region that has it covers it.
+    // A country of the installed regions, and the one that covers it.
     struct TCountryRegion {
         uint32_t region = 0;
         TCountryRecord record;

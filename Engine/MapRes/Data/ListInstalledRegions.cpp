@@ -62,6 +62,7 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
             return size >= 0 ? size != region->fileSize : z48PFileUtils::IsMissing(region->file->GetPath());
         };
         m_regions.erase(std::remove_if(m_regions.begin(), m_regions.end(), isGone), m_regions.end());
+        RebuildCountryRegionIndex();
     }
     for (const TListedFile& file : files) {
         if (LoadRegionData_Offbrd(file.path, file.size, newMaps)) {
@@ -246,10 +247,14 @@ void CInstalledMapsList::RebuildCountryRegionIndex() {
     m_countryRegions.clear();
     for (size_t i = 0; i < m_regions.size(); ++i) {
         for (const TCountryRecord& record : m_regions[i]->countries) {
-            const bool isCovered =
-                std::any_of(m_countryRegions.begin(), m_countryRegions.end(),
-                            [&](const TCountryRegion& known) { return known.record.country == record.country; });
-            if (!isCovered) m_countryRegions.push_back({static_cast<uint32_t>(i), record});
+            const TCountryRegion region{static_cast<uint32_t>(i), record};
+            const auto known = std::find_if(m_countryRegions.begin(), m_countryRegions.end(),
+                                            [&](const auto& any) { return any.record.country == record.country; });
+            if (known == m_countryRegions.end()) {
+                m_countryRegions.push_back(region);
+            } else if (record.Replaces(known->record)) {
+                *known = region;
+            }
         }
     }
 }

@@ -23,9 +23,11 @@ int64_t GetRangesEnd(const CRegionFile& file) {
 
 }  // namespace
 
-CMapRegions::CMapRegions(CInstalledMapsList& list, uint32_t mapId)
-    : m_list(list), m_mapId(mapId), m_countries(list.GetCountryRegions().begin(), list.GetCountryRegions().end()) {
+CMapRegions::CMapRegions(CInstalledMapsList& list, uint32_t mapId) : m_list(list), m_mapId(mapId) {
     const auto regions = list.GetRegions();
+    for (const auto& [region, record] : list.GetCountryRegions()) {
+        m_countries.push_back({regions[region]->GetMapId(), record});
+    }
     for (uint32_t i = 0; i < regions.size(); ++i) {
         if (regions[i]->GetMapId() == mapId) m_files.push_back({i, regions[i]});
     }
@@ -73,13 +75,6 @@ bool CMapRegions::SelectCountry(int32_t country) {
     return true;
 }
 
-std::optional<IMapRegions::TCountry> CMapRegions::FindCountry(uint8_t country) {
-    const auto found = std::ranges::find_if(
-        m_countries, [&](const auto& any) { return any.record.country == country && any.record.value != 0; });
-    if (found == m_countries.end()) return std::nullopt;
-    return TCountry{static_cast<int32_t>(found - m_countries.begin()), found->record.level};
-}
-
 // Composed links
 
 bool CMapRegions::LoadKeyedRecords() {
@@ -103,30 +98,26 @@ bool CMapRegions::GetPreviousUFHeaderRec(TUFHeaderRec& header) {
 
 // Administrative areas
 
-const CMapRegions::TFile* CMapRegions::FindFileOfCountry(int32_t index) const {
-    if (index < 0 || index >= std::ssize(m_countries)) return nullptr;
-    const auto file = std::ranges::find(m_files, m_countries[static_cast<size_t>(index)].region, &TFile::index);
-    return file == m_files.end() ? nullptr : &*file;
-}
-
-std::optional<TInstalledCountry> CMapRegions::GetCountry(int32_t index) {
-    const TFile* const file = FindFileOfCountry(index);
-    if (!file) return std::nullopt;
-    return TInstalledCountry{static_cast<uint8_t>(index), file->index, file->region->file->GetDescriptor().countries,
-                             m_countries[static_cast<size_t>(index)].record};
+std::optional<TInstalledCountry> CMapRegions::FindCountry(uint8_t country) {
+    std::optional<TInstalledCountry> found;
+    for (const TFile& file : m_files) {
+        for (const TCountryRecord& record : file.region->countries) {
+            if (record.country != country || (found && !record.Replaces(found->record))) continue;
+            found = {file.index, file.region->file->GetDescriptor().countries, record};
+        }
+    }
+    return found;
 }
 
 // A group is the countries of one region file, and is known by that file's type code.
-int32_t CMapRegions::GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) {
+int32_t CMapRegions::GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) {
     count = 0;
     const auto file = std::ranges::find(m_files, group, [](const TFile& any) { return any.region->GetTypeCode(); });
-    if (file == m_files.end() || !FindFileOfCountry(region)) return -1;
+    if (file == m_files.end()) return -1;
     int32_t first = -1;
-    for (const TCountryRecord& country : file->region->countries) {
-        if (country.country == m_countries[static_cast<size_t>(region)].record.country) {
-            first = z48Saturate<int32_t>(count);
-        }
-        count = z48Saturate<uint32_t>(uint64_t{count} + country.areaCount);
+    for (const TCountryRecord& record : file->region->countries) {
+        if (record.country == country) first = z48Saturate<int32_t>(count);
+        count = z48Saturate<uint32_t>(uint64_t{count} + record.areaCount);
     }
     return first;
 }

@@ -26,10 +26,9 @@ public:
     bool GetNextUFHeaderRec(TUFHeaderRec& header) override;
     bool GetPreviousUFHeaderRec(TUFHeaderRec& header) override;
 
-    int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
-    std::optional<TCountry> FindCountry(uint8_t country) override;
-    std::optional<TInstalledCountry> GetCountry(int32_t index) override;
-    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+    std::span<const TListedCountry> GetCountries() override { return m_countries; }
+    std::optional<TInstalledCountry> FindCountry(uint8_t country) override;
+    int32_t GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) override;
     CInstalledMapsList* GetInstalledMapsList() override { return &m_list; }
 
     void ReleaseThread() override { m_threads.Release(); }
@@ -44,12 +43,9 @@ private:
         const TFile* trafficPlaces = nullptr;
     };
 
-    // Null for a country of another map.
-    const TFile* FindFileOfCountry(int32_t index) const;
-
     CInstalledMapsList& m_list;
     uint32_t m_mapId;
-    z48std::vector<CInstalledMapsList::TCountryRegion> m_countries;
+    z48std::vector<TListedCountry> m_countries;
     z48std::vector<TFile> m_files;
     z48std::vector<TKeyedRecord> m_keyedRecords;
     CRetry m_keyedRecordsRetry;

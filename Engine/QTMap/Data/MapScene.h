@@ -57,15 +57,15 @@ public:
     virtual bool GetNextUFHeaderRec(TUFHeaderRec&) { return false; }
     virtual bool GetPreviousUFHeaderRec(TUFHeaderRec&) { return false; }
 
-    virtual int32_t GetRegionCount() { return 0; }
-    // A country of the installed regions, by its row in the world map's table.
-    struct TCountry {
-        int32_t index;
-        uint8_t level;
+    // The countries of all installed regions, also of those of other maps.
+    struct TListedCountry {
+        uint32_t mapId;
+        TCountryRecord record;
     };
-    virtual std::optional<TCountry> FindCountry(uint8_t) { return std::nullopt; }
-    virtual std::optional<TInstalledCountry> GetCountry(int32_t /*index*/) { return std::nullopt; }
-    virtual int32_t GetLsdGroupIndex(int32_t, int32_t, uint32_t&) { return -1; }
+    virtual std::span<const TListedCountry> GetCountries() { return {}; }
+    // One of this map's own, by its row in the world map's table.
+    virtual std::optional<TInstalledCountry> FindCountry(uint8_t) { return std::nullopt; }
+    virtual int32_t GetLsdGroupIndex(int32_t, uint8_t, uint32_t&) { return -1; }
     virtual CInstalledMapsList* GetInstalledMapsList() { return nullptr; }
 
     // The calling thread has done its work with the map.

@@ -106,23 +106,24 @@ public:
                                   TAdminTextSource* source) = 0;
     // Nothing is known in a tile without areas.
     struct TAdminTreePlace {
-        uint32_t regionKey = UINT32_MAX;  // its country; of an installed one the index, below the id of the map
+        uint32_t regionKey = UINT32_MAX;  // its country, as TAdminData has it; none where that is not installed
         uint32_t offset = UINT32_MAX;
         uint8_t type = 0;  // see TAdminArea; from bit 3 on the level of an installed country
     };
     virtual bool GetAdminTreeOff(uint32_t position, TTileId tile, TAdminTreePlace& place) = 0;
     virtual void GetWaypointAddressText(const CBaseWaypoint& waypoint, z48PWStringBase& text) = 0;
 
-    // Administrative areas of the installed regions; see CAdminTree. A region is here the index of a country.
+    // Administrative areas of the installed regions; see CAdminTree. The countries of all maps are counted, and known
+    // by their rows in the table of the world map.
     virtual int32_t GetRegionCount() = 0;
-    // The row of its country in the table of the world map, -1 when that is not installed.
-    virtual int32_t GetRegionOfAdmin(const TAdminData& area) = 0;
     virtual bool ReadRegionCountry(int32_t region, TAdminData& country, bool withNames, z48PWStringBase* label) = 0;
-    virtual bool ReadAdminRecord(int32_t region, uint32_t offset, TAdminData& area, uint32_t& recordLength,
+    // Of this map's own countries. The row of the area's, -1 when there is none.
+    virtual int32_t GetRegionOfAdmin(const TAdminData& area) = 0;
+    virtual bool ReadAdminRecord(uint8_t country, uint32_t offset, TAdminData& area, uint32_t& recordLength,
                                  bool withName, z48PWStringBase* secondName) = 0;
-    virtual bool GetAdminPath(int32_t region, uint32_t offset, z48PWStringBase& path, int32_t language) = 0;
+    virtual bool GetAdminPath(uint8_t country, uint32_t offset, z48PWStringBase& path, int32_t language) = 0;
     // Where a country's part begins in a table of the location search, and how many entries the table has.
-    virtual int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) = 0;
+    virtual int32_t GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) = 0;
     virtual bool SelectCountry(int32_t trafficCountry) = 0;
     // Of the country that the calling thread has selected.
     virtual uint32_t GetTrafficPlacesSize() = 0;

@@ -19,8 +19,9 @@ struct TAdminData {
         area.nCountry = kNoCountry;
         return area;
     }
-    // As the map's reader knows the country.
-    int32_t GetRegion() const { return static_cast<uint8_t>(nCountry); }
+    // Its row in the table of the world map.
+    uint8_t GetCountryRow() const { return static_cast<uint8_t>(nCountry); }
+    uint32_t GetMapId() const { return nCountry >> 8; }
 
     z48PWText<128> strName;
     z48PWText<512> strName2;  // only when asked for
@@ -35,7 +36,9 @@ struct TAdminData {
     uint32_t nLevel = 0;  // 0 for a country
     // From the parent's record to this one. In results that are a tree it is the place of the parent, or -1.
     int32_t nRecordRef = 0;
-    uint32_t nCountry = 0;  // the map's id times 256, and the country's index among those that are installed
+    // The map's id times 256, and the country's row in the table of the world map: whoever has chosen an area keeps it
+    // while maps come and go.
+    uint32_t nCountry = 0;
 
     uint8_t nAreaKind = 0;  // not 0 for a country that is listed
     uint8_t nAreaFlags = 0;

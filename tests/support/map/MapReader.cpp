@@ -37,26 +37,22 @@ void SampleMapScene::AddCountries() {
                                     .areaCount = country.rangeEntries,
                                     .name = static_cast<int32_t>(country.name),
                                     .place = map.files.region.area.GetCenter()};
-        m_countries.push_back({static_cast<uint8_t>(m_countries.size()), 0, section, record});
+        m_countries.push_back({0, section, record});
+        m_listedCountries.push_back({map.files.region.mapId, record});
         begin += record.size;
     }
 }
 
-std::optional<IMapRegions::TCountry> SampleMapScene::FindCountry(uint8_t country) {
-    for (const TInstalledCountry& installed : m_countries) {
-        if (installed.record.country == country) return TCountry{installed.index, installed.record.level};
-    }
-    return std::nullopt;
+std::optional<TInstalledCountry> SampleMapScene::FindCountry(uint8_t country) {
+    const auto found = std::ranges::find(m_countries, country, [](const auto& any) { return any.record.country; });
+    return found == m_countries.end() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<TInstalledCountry> SampleMapScene::GetCountry(int32_t index) {
-    return index >= 0 && index < GetRegionCount() ? std::optional(m_countries[index]) : std::nullopt;
-}
-
-int32_t SampleMapScene::GetLsdGroupIndex(int32_t, int32_t region, uint32_t& count) {
+int32_t SampleMapScene::GetLsdGroupIndex(int32_t, uint8_t country, uint32_t& count) {
     const std::vector<SampleMap::Country>& countries = map.files.countries;
     count = countries.back().firstRangeEntry + countries.back().rangeEntries;
-    return GetCountry(region) ? static_cast<int32_t>(countries[region].firstRangeEntry) : -1;
+    const auto found = std::ranges::find(countries, country, &SampleMap::Country::id);
+    return found == countries.end() ? -1 : static_cast<int32_t>(found->firstRangeEntry);
 }
 
 size_t SampleMapScene::RequestTiles(uint32_t mapId, std::span<const TTileId> tiles, ETileParts, ETileUse) {

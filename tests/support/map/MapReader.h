@@ -47,10 +47,9 @@ private:
         return m_map.FindRegionPart(kind, tile, part);
     }
     bool GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) override;
-    int32_t GetRegionCount() override { return static_cast<int32_t>(m_countries.size()); }
-    std::optional<TCountry> FindCountry(uint8_t country) override;
-    std::optional<TInstalledCountry> GetCountry(int32_t index) override;
-    int32_t GetLsdGroupIndex(int32_t group, int32_t region, uint32_t& count) override;
+    std::span<const TListedCountry> GetCountries() override { return m_listedCountries; }
+    std::optional<TInstalledCountry> FindCountry(uint8_t country) override;
+    int32_t GetLsdGroupIndex(int32_t group, uint8_t country, uint32_t& count) override;
 
     void AddLocations();
     void AddCountries();
@@ -58,6 +57,7 @@ private:
     IMapDBOwner& m_map = map;
     TLocationRegion m_region;
     std::vector<TInstalledCountry> m_countries;
+    std::vector<TListedCountry> m_listedCountries;
 };
 
 struct SampleMapSceneHolder {

@@ -50,7 +50,8 @@ IReader::TReadMapError ReadAreaRanges(CSearchContext& context, const TAdminData&
     found = {};
     const TLocationFile& file = context.files.GetSections();
     uint32_t count = 0;
-    const int32_t first = context.reader.GetLsdGroupIndex(static_cast<int32_t>(file.group), area.GetRegion(), count);
+    const int32_t first =
+        context.reader.GetLsdGroupIndex(static_cast<int32_t>(file.group), area.GetCountryRow(), count);
     if (first < 0) return IReader::NoResult;
     const uint64_t index = static_cast<uint64_t>(first) + area.nParentOffset;
     if (ReadRangeRecord(context.reader, file.ranges.begin, index, count, found)) return IReader::Success;

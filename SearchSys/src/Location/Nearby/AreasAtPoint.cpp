@@ -16,7 +16,7 @@ bool CAreasAtPoint::Walk(const vec2i& place, bool extend, Visit visit) {
     while (visit(area) && area.nAreaOffset != 0) {
         const auto parent = static_cast<uint32_t>(area.nAreaOffset - toParent);
         uint32_t length = 0;
-        if (!m_context.reader.ReadAdminRecord(area.GetRegion(), parent, area, length, true, nullptr)) {
+        if (!m_context.reader.ReadAdminRecord(area.GetCountryRow(), parent, area, length, true, nullptr)) {
             return m_context.Fail(TAlgErrors::SearchFailed);
         }
         toParent = area.nRecordRef;

@@ -169,8 +169,8 @@ bool CAreaStep::AddToTree(TArea& area, bool hasMatchBelow) {
 bool CAreaStep::Read(uint32_t offset, TArea& area) {
     const bool choosesName = m_input.WantsAreaTree() && m_hasText;
     uint32_t length = 0;
-    if (!m_context.GoesOn() || !m_context.reader.ReadAdminRecord(m_input.adminInput.GetRegion(), offset, area, length,
-                                                                 true, choosesName ? &m_allNames : nullptr)) {
+    if (!m_context.GoesOn() || !m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), offset, area,
+                                                                 length, true, choosesName ? &m_allNames : nullptr)) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     area.firstPart = offset + length;

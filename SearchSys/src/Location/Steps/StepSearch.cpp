@@ -6,6 +6,7 @@
 #include "SearchSys/src/Location/Nearby/AreasAtPoint.h"
 #include "SearchSys/src/Location/Steps/AdminList.h"
 #include "SearchSys/src/Location/Steps/AreaStep.h"
+#include "SearchSys/src/Location/Steps/ChosenArea.h"
 #include "SearchSys/src/Location/Steps/Places/PlaceStep.h"
 #include "SearchSys/src/Location/Steps/Places/PointSearch.h"
 #include "SearchSys/src/Location/Steps/Streets/AddressStep.h"
@@ -26,6 +27,7 @@ bool CStepSearch::SearchLocationsStep() {
 
 bool CStepSearch::RunStep() {
     if (!CheckInputArea()) return m_context.Fail(TAlgErrors::InvalidSearch);
+    if (!FindChosenArea(m_context)) return false;
     if (m_input.Has(TSearchInput::Postcodes)) m_input.nResultMask = TSearchInput::Addresses;
     bool isOnlyByPoint = false;
     if (m_input.Has(TSearchInput::CurrentArea) && !TakeCurrentArea(isOnlyByPoint)) return false;

@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/Geocoding/GuidedSearchObj.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "SearchSys/src/Location/SearchResults.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestSearching.h"
@@ -90,6 +94,52 @@ TEST_F(GuidedSearch, LeadsFromAPositionOverAStreetToAHouse) {
     const IList<IString>& texts = places[0].GetTextList();
     EXPECT_NEAR(std::stoi(Narrow(*texts.Get(texts.GetCount() - 1)).substr(2)),
                 house.Distance(m_search->preferences.GetPosition()), 30);
+}
+
+// As an application does that remembers somebody's town for as long as it runs.
+TEST_F(GuidedSearch, AChosenTownOutlivesTheMapsThatWereThere) {
+    Start();
+    CInstalledMapsList& maps = *z48GetSceneMgr()->GetMaps().GetList();
+    TOutList<ILandmark> places;
+    TOutList<IAdminArea> areas, within;
+    const CCoordinatesImpl here = TestRouting::TPlace{0, 0}.ToCoordinates();
+    ASSERT_EQ(m_search->Wait(m_steps->SearchAdminAreasAt(within.list, here, &*m_search, true)), KNoError);
+    const CAdminAreaImpl town = static_cast<const CAdminAreaImpl&>(within[3]);
+    ASSERT_EQ(Narrow(town.name), "Wallern");
+    const auto find = [&] {
+        within.list->Clear();
+        within.list->Add(town);
+        m_search->Wait(m_steps->StepSearch(places.list, areas.list, within.list, &*m_search, ApiText("rosenw"),
+                                           &m_search->preferences, IStepSearch::EKeyword | IStepSearch::EStreets, 1));
+        return NamesOf(places.list);
+    };
+    EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+
+    // One more map, whose countries come first.
+    const std::string abroad = m_phone / "Data/Maps/Abroad.cmap";
+    WriteFile(abroad, MakeRegionFile(SampleMap(MakeLondon())));
+    ASSERT_TRUE(maps.Reload(false));
+    ASSERT_EQ(maps.GetCountryRegions().size(), 3u);
+    EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+
+    // Another edition: the records of areas lie elsewhere.
+    SampleRegion edition = MakeBorderRegion();
+    const auto publish = [&](uint32_t version) {
+        edition.districts[0].name.german += u" mit allen seinen Gemeinden";
+        WriteFile(m_phone / kInstalledRegion, MakeRegionFile(SampleMap(edition), {.mapVersion = version}));
+        return maps.Reload(false);
+    };
+    std::filesystem::remove(abroad);
+    ASSERT_TRUE(publish(2));
+    EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+
+    // The country is sold with another map now.
+    edition.mapId += 1;
+    ASSERT_TRUE(publish(1));
+    EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+
+    ASSERT_TRUE(maps.DeleteRegion(0));
+    EXPECT_THAT(find(), IsEmpty());
 }
 
 TEST_F(GuidedSearch, AFormIsFilledFieldByField) {

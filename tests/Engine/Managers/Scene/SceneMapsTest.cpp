@@ -70,7 +70,7 @@ TEST_F(InstalledMaps, ARegionFileHasWhatRoutesAndSearchesNeed) {
     TNearestArea area;
     const std::atomic<bool> goesOn = false;
     ASSERT_TRUE(file.FindNearestArea(file.ToMapRelative(m_town.districts[2].centre), area, goesOn, false));
-    EXPECT_EQ(area.regionKey, m_town.mapId << 8) << "the first installed country";
+    EXPECT_EQ(area.regionKey, m_town.mapId << 8 | m_town.country);
 }
 
 TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
@@ -87,9 +87,10 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
 
     // Each record is followed by that of its first part, or of whatever comes next.
     uint32_t offset = 0, length = 0, entry = 1;
-    ASSERT_TRUE(map.ReadAdminRecord(0, 0, area, offset, false, nullptr));
+    const uint8_t row = country.GetCountryRow();
+    ASSERT_TRUE(map.ReadAdminRecord(row, 0, area, offset, false, nullptr));
     for (; offset < country.nAreaSize; offset += length) {
-        ASSERT_TRUE(map.ReadAdminRecord(0, offset, area, length, true, &names));
+        ASSERT_TRUE(map.ReadAdminRecord(row, offset, area, length, true, &names));
         const auto index = std::ranges::find(m_files.treeOffsets, offset) - m_files.treeOffsets.begin();
         const SampleDistrict& district = m_town.districts.at(index);
         EXPECT_EQ(text(area.strName), district.name.german);
@@ -105,18 +106,18 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
         for (auto i = index; i >= 0; i = m_town.districts[i].parent) {
             levels[GetAdminLevel(m_town.districts[i].level)] = m_town.districts[i].name.german;
         }
-        ASSERT_TRUE(map.GetAdminPath(0, offset, names, 0));
+        ASSERT_TRUE(map.GetAdminPath(row, offset, names, 0));
         EXPECT_EQ(text(names), levels[4] + u";" + levels[3] + u";" + levels[2] + u";" + levels[1] + u";" + levels[0]);
     }
     EXPECT_EQ(entry, m_town.districts.size() + 1);
     for (const uint32_t wrong : {1u, m_files.treeOffsets[0] + 1, country.nAreaSize, UINT32_MAX}) {
-        EXPECT_FALSE(map.ReadAdminRecord(0, wrong, area, length, true, nullptr)) << wrong;
+        EXPECT_FALSE(map.ReadAdminRecord(row, wrong, area, length, true, nullptr)) << wrong;
     }
 
     uint32_t entries = 0;
-    EXPECT_EQ(map.GetLsdGroupIndex(0, 0, entries), 0);
+    EXPECT_EQ(map.GetLsdGroupIndex(0, row, entries), 0);
     EXPECT_EQ(entries, entry);
-    EXPECT_EQ(map.GetLsdGroupIndex(7, 0, entries), -1);
+    EXPECT_EQ(map.GetLsdGroupIndex(7, row, entries), -1);
 }
 
 TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {

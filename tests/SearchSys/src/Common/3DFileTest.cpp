@@ -335,7 +335,7 @@ TEST_F(NearestLink, TellsTheDistrict) {
         const vec2i place = m_file.ToMapRelative((link->points[0] + link->points[1]) / 2);
         TNearestArea area;
         ASSERT_TRUE(m_file.FindNearestArea(place, area, goesOn, false));
-        EXPECT_EQ(area.regionKey, m_region.mapId << 8);
+        EXPECT_EQ(area.regionKey, m_region.mapId << 8 | m_region.country);
         EXPECT_EQ(area.treeOffset, OpenedMap::GetSampleMap().treeOffsets[m_region.streets[street].district]);
         CBaseWaypoint waypoint;
         ASSERT_TRUE(m_file.GetWaypointAdminAreaName(area.position, area.tile, waypoint));

@@ -40,7 +40,8 @@ bool CAddressCandidates::AddRangesOfNamesakes() {
     if (m_input.adminInput.nLevel == 0) return true;
     uint32_t length = 0;
     const auto read = [&](uint32_t offset, TAdminData& area) {
-        return m_context.reader.ReadAdminRecord(m_input.adminInput.GetRegion(), offset, area, length, true, nullptr) ||
+        return m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), offset, area, length, true,
+                                                nullptr) ||
                m_context.Fail(TAlgErrors::SearchFailed);
     };
     TAdminData chosen, parent, area;

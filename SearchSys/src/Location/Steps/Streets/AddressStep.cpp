@@ -159,7 +159,7 @@ bool CAddressStep::AddLocationResult(const TFound& found) {
 bool CAddressStep::AddAreaResult() {
     TAdminData area;
     uint32_t length = 0;
-    if (!m_context.reader.ReadAdminRecord(m_input.adminInput.GetRegion(), m_record.adminOffset, area, length, false,
+    if (!m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), m_record.adminOffset, area, length, false,
                                           nullptr)) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }

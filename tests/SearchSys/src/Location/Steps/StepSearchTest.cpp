@@ -273,6 +273,7 @@ TEST_F(StepsAtTheBorder, WhatIsNoLongerThereIsNoResult) {
         for (const uint16_t scenario : {kTree, kPartsAndPlaces, kHouse, kTown, kStreet, kHouses, kCrossings}) {
             for (const uint32_t level : {0, 3, 200}) {
                 area = m_wallern;
+                area.strName.Clear();
                 area.nAreaOffset = offset;
                 area.nLevel = level;
                 EXPECT_EQ(Find(scenario, area, u"1\rx"), Names{}) << offset << " " << scenario;
@@ -282,6 +283,22 @@ TEST_F(StepsAtTheBorder, WhatIsNoLongerThereIsNoResult) {
     area.nLevel = 3;
     m_steps.Run(kParts, area);
     EXPECT_EQ(GetError(), TAlgErrors::SearchFailed);
+}
+
+TEST_F(StepsAtTheBorder, AnAreaWhoseRecordHasMovedIsFoundByItsName) {
+    const TAdminData seewil = m_steps.Descend({u"Schweiz", u"Lorngau", u"Seebezirk", u"Seewil"}).value();
+    TAdminData area = m_wallern;
+    area.ptPos += vec2i(10, 10);
+    for (const char16_t* name : {u"Wallern", u"Vallorne"}) {
+        area.strName = name;
+        for (const int32_t offset : {m_wallern.nAreaOffset, m_wallern.nAreaOffset + 3, seewil.nAreaOffset, 1 << 20}) {
+            area.nAreaOffset = offset;
+            EXPECT_EQ(Find(kPlaces, area, u"rosenweg"), Names{u"Rosenweg"}) << offset;
+        }
+    }
+    area.strName = u"Nirgendwo";
+    EXPECT_EQ(Find(kPlaces, area, u"rosenweg"), Names{});
+    EXPECT_EQ(GetError(), TAlgErrors::InvalidSearch);
 }
 
 TEST_F(StepsAtTheBorder, TextsAreCutIntoWords) {

@@ -157,6 +157,8 @@ std::vector<TLocationData> Steps::Run(uint16_t scenario, const TAdminData& area,
     input.adminInput.nAreaSize = area.nAreaSize;
     input.adminInput.nCountry = area.nCountry;
     input.adminInput.nLevel = area.nLevel;
+    input.adminInput.strName.Assign(AdminList::GetBareName(area.strName));
+    input.adminInput.ptPos = area.ptPos;
     last = input;
     const auto& found = search.Run(input);
     return {found.begin(), found.end()};
