@@ -52,11 +52,12 @@ std::optional<TRoadBlock> CCostModel::FindBlock(const TRoadLink& road) const {
     return applies ? std::optional(*block) : std::nullopt;
 }
 
+// Who walks pays no toll.
 bool CCostModel::IsAvoided(const TRoadLink& road) const {
     if (m_leg.isRelaxed) return false;
     return (m_choices.avoidsMotorways && road.attributes & TRoadLink::Motorway) ||
            (m_choices.avoidsFerries && road.IsFerry()) ||
-           (m_choices.avoidsTollRoads && road.attributes & TRoadLink::Toll);
+           (m_choices.avoidsTollRoads && !m_choices.IsWalking() && road.attributes & TRoadLink::Toll);
 }
 
 float CCostModel::GetSpeedCorrection(const TRoadLink& road, uint32_t roadClass) const {

@@ -249,6 +249,8 @@ TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
         {"toll", [](Net net) { net.links[1].toll = true; }, asItIs, straight},
         {"toll avoided", [](Net net) { net.links[1].toll = true; }, [](Preferences& c) { c.SetAvoidTollRoads(true); },
          around},
+        {"toll, which walkers don't pay", [](Net net) { net.links[1].toll = true; },
+         [](Preferences& c) { c.SetAvoidTollRoads(true), c.SetTransportMode(Preferences::Walking); }, straight},
         {"toll everywhere", [](Net net) { net.links[1].toll = net.links[5].toll = true; },
          [](Preferences& c) { c.SetAvoidTollRoads(true); }, straight},
         {"a ferry is waited for", [](Net net) { net.links[1].roadClass = SampleLink::Ferry; }, asItIs, around},
