@@ -49,7 +49,12 @@ void CMapController::TakeStep(TCameraPose pose) {
     }
 }
 
+// A turn after the compass or the fingers stays where it has got to. A map that was to point north does.
 void CMapController::AbortAnimation() {
+    if (IsRotationAnimationActive() && m_run->to->angles.heading == 0) {
+        FinishAnimation();
+        return;
+    }
     SetDirty();
     StopAnimation();
 }

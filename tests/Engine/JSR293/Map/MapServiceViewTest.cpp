@@ -92,6 +92,22 @@ TEST(MapView, ZoomsAndTurnsAroundAPixel) {
         EXPECT_EQ(map->Rotate(outside, 9, 0), KFailed);
 }
 
+TEST(MapView, GetsToTheNorthWhateverFollowsAtOnce) {
+    TestMap map;
+    for (const bool tilts : {false, true}) {
+        map->Rotate(map.GetCentre(), 120, 0);
+        map->Rotate(map.GetCentre(), 0, 200);
+        map.Tick();
+        if (tilts) {
+            map.GetPreferences().Set3DMode(true, true, nullptr);
+        } else {
+            map->CenterOnCoordinates(TestMap::GetTown(), 80, map.GetCentre(), IMapService::TAnimation::Far, nullptr);
+        }
+        map.Settle();
+        EXPECT_EQ(map->GetRotation(), 0) << tilts;
+    }
+}
+
 TEST(MapView, TiltsAndComesBack) {
     TestMap map;
     map->SetPitch(40);
