@@ -181,7 +181,11 @@ void CEngine::AdvanceStartUp(CSceneView& view) {
 void CEngine::StepNavigation() {
     if (CNavigationSys* const guidance = m_scene->GetNavigationSys()) guidance->UpdateNavigation();
 }
+
+// The grid is that of the map that is driven on, whatever the view shows.
 void CEngine::UpdateGps(bool isViewUpToDate) {
-    const CQTMapMgr* map = m_scene->GetCurrentMap();
+    const CNavigationSys* const guidance = m_scene->GetNavigationSys();
+    const CQTMapMgr* map = guidance ? m_scene->GetMaps().GetOpenMaps().GetMap(guidance->GetMapId()) : nullptr;
+    if (!map) map = m_scene->GetCurrentMap();
     m_gps->ProcessFix(isViewUpToDate, map && map->GetMapBaseValues().coordinateSystem == CMapBaseValues::kChinaGrid);
 }
