@@ -110,7 +110,6 @@ bool CMapResExtMgr::PickAt(const z48PEnvelopei& area, z48Api::ILandmarkList& lan
 }
 
 void CMapResExtMgr::SearchAlarms(IAlarmSearch& search) {
-    if (m_scene.GetCurrentMapId() < 0) return;
     for (const CMapResExt::EKind kind : {CMapResExt::SafetyCameras, CMapResExt::Landmarks, CMapResExt::RoadBlocks}) {
         if (kind == CMapResExt::SafetyCameras && !m_scene.WarnsOfCameras()) continue;
         if (CMapResExt* extension = GetDataset(kind)) extension->FindAlarms(search);

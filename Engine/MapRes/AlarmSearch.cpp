@@ -9,15 +9,21 @@ bool IAlarmSearch::HasStore(int32_t storeId) const {
     return false;
 }
 
-std::optional<int32_t> IAlarmSearch::Measure(const IMapResExtScene& scene, const vec2i& place,
-                                             int32_t routeQuery) const {
-    if (MeasuresAlongRoute() && scene.IsRouteActive()) return scene.GetDistanceAlongRoute(place, routeQuery);
-    return GetDistanceTo(place);
+// A route tells by itself what lies ahead: in a bend the vehicle points elsewhere.
+bool IAlarmSearch::IsOnRoute(const IMapResExtScene& scene) const {
+    return MeasuresAlongRoute() && scene.IsRouteActive();
+}
+
+std::optional<TPlaceAhead> IAlarmSearch::FindAhead(const IMapResExtScene& scene, const vec2i& place,
+                                                   int32_t routeQuery) const {
+    if (IsOnRoute(scene)) return scene.FindOnRoute(place, routeQuery);
+    if (!IsPointAhead(place)) return std::nullopt;
+    return TPlaceAhead{GetDistanceTo(place), place - GetVehicle()};
 }
 
 z48ApiImpl::CLandmarkImpl* IAlarmSearch::Report(const IMapResExtScene& scene, const vec2i& place, EKind kind,
                                                 int32_t routeQuery) {
-    if (!IsInSearchArea(place) || !IsPointAhead(place)) return nullptr;
-    const std::optional<int32_t> distance = Measure(scene, place, routeQuery);
-    return distance && *distance < GetMaxDistance() ? AddAlarm(*distance, kind) : nullptr;
+    if (!IsOnRoute(scene) && !IsInSearchArea(place)) return nullptr;
+    const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, routeQuery);
+    return ahead && ahead->distance < GetMaxDistance() ? AddAlarm(ahead->distance, kind) : nullptr;
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "Engine/MapRes/PlaceAhead.h"
 #include "Platform/Geometry/Envelope.h"
 
 class IMapResExtScene;
@@ -34,10 +35,8 @@ public:
     // --- For whoever has rules of his own for that
 
     virtual vec2i GetVehicle() const = 0;
-    // Of the vehicle, as it is heading.
-    virtual bool IsPointAhead(const vec2i& place) const = 0;
-    // None for a place that the route does not lead to.
-    std::optional<int32_t> Measure(const IMapResExtScene& scene, const vec2i& place, int32_t routeQuery) const;
+    // None for a place that lies behind the vehicle, and for one that its route doesn't lead to.
+    std::optional<TPlaceAhead> FindAhead(const IMapResExtScene& scene, const vec2i& place, int32_t routeQuery) const;
     virtual double GetMaxDistance() const = 0;
     // Answers the landmark to fill; null when there are enough alarms that matter more.
     virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
@@ -46,6 +45,11 @@ protected:
     ~IAlarmSearch() = default;
 
     virtual bool IsInSearchArea(const vec2i& place) const = 0;
+    // Of the vehicle, as it is heading.
+    virtual bool IsPointAhead(const vec2i& place) const = 0;
     virtual bool MeasuresAlongRoute() const = 0;
     virtual int32_t GetDistanceTo(const vec2i& place) const = 0;  // as the crow flies
+
+private:
+    bool IsOnRoute(const IMapResExtScene& scene) const;
 };

@@ -12,6 +12,7 @@
 
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/MapRes/MapResExtItem.h"
+#include "Engine/MapRes/PlaceAhead.h"
 #include "Icon/Icon_Impl.h"
 #include "Platform/Text/StringImpl.h"
 
@@ -41,13 +42,13 @@ public:
     virtual vec2i MapToScreen(const vec2i& place) const = 0;
     virtual vec2i GetIconSize() const = 0;  // pixels
 
-    // That depends on how the view shows the position.
+    // Only who drives is warned of them.
     virtual bool WarnsOfCameras() const = 0;
     virtual std::optional<vec2i> GetVehiclePosition() const = 0;
-    // Whether guidance follows a route that is ready, and the metres along it to a place, if it leads there. What the
-    // query means is the route's business.
+    // Whether guidance follows a route that is ready, and where on it a place is, if it leads there. What the query
+    // means is the route's business.
     virtual bool IsRouteActive() const = 0;
-    virtual std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t query) const = 0;
+    virtual std::optional<TPlaceAhead> FindOnRoute(const vec2i& place, int32_t query) const = 0;
 };
 
 // What extensions keep for a view of the map while another one is drawn.

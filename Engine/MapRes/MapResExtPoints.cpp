@@ -32,7 +32,10 @@ z48Api::IconImpl CMapResExtPointItem::GetIcon() const {
 
 std::optional<int32_t> CMapResExtPointItem::GetDistance(const IMapResExtScene& scene, bool alongRoute,
                                                         int32_t query) const {
-    if (alongRoute && scene.IsRouteActive()) return scene.GetDistanceAlongRoute(GetMapPosition(), query);
+    if (alongRoute && scene.IsRouteActive()) {
+        const std::optional<TPlaceAhead> ahead = scene.FindOnRoute(GetMapPosition(), query);
+        return ahead ? std::optional(ahead->distance) : std::nullopt;
+    }
     const std::optional<vec2i> vehicle = scene.GetVehiclePosition();
     if (!vehicle) return std::nullopt;
     return GetApproxDistanceM(*vehicle, GetMapPosition());

@@ -104,7 +104,7 @@ void CAlarmService::TimerEvent() {
 
 void CAlarmService::LookAround() {
     const IAlarmVehicle* const vehicle = m_scene.GetExtensions().GetVehicle();
-    if (!vehicle || !UpdateVehicle(*vehicle) || !m_listener || !m_scene.GetController()) return;
+    if (!vehicle || !UpdateVehicle(*vehicle) || !m_listener) return;
     UpdateSearchArea();
 
     const bool hadAlarms = m_alarms.GetCount() > 0;

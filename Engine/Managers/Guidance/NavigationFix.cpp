@@ -44,6 +44,7 @@ void CNavigationSys::GpsDataUpdated(const TAdvancedLocation& newFix, bool isView
     CheckMap(fix);
     bool isChanged = isViewUpToDate, hasNews = false;
     LetCoreWork([&](IGpsAndNav& core) { hasNews = core.OnGpsPosition(fix, isChanged); });
+    if (CRouteDrawingData* const route = GetCurrentRouteDrawing()) route->UpdatePieces();
     if (!hasNews) return;
     UpdatePosition(fix);
     ShowProgress(fix);

@@ -247,8 +247,8 @@ bool CSceneExtensions::IsRouteActive() const {
     return m_scene.GetRoutes().GetReadyRouteDrawing() != nullptr;
 }
 
-std::optional<int32_t> CSceneExtensions::GetDistanceAlongRoute(const vec2i& place, int32_t query) const {
-    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().GetDistanceAlongRoute(place, query);
+std::optional<TPlaceAhead> CSceneExtensions::FindOnRoute(const vec2i& place, int32_t query) const {
+    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().Find(place, query);
 }
 
 const ITmcData* CSceneExtensions::GetTmcData() const {

@@ -114,6 +114,14 @@ bool CRouteDrawingData::IsFollowed() const {
     return guidance && guidance->IsFollowingRoute();
 }
 
+void CRouteDrawingData::UpdatePieces() {
+    const IRouteGuidance* const guidance = GetGuidance();
+    if (!guidance || !guidance->IsFollowingRoute() || !guidance->HasUsableFix(true)) return;
+    if (const std::optional<uint32_t> link = guidance->GetCurrentLinkIndex()) {
+        m_pieces.Update(*link, guidance->GetVehiclePosition(), guidance->GetAlarmLookAhead());
+    }
+}
+
 const CRouteLink* CRouteDrawingData::GetForwardSimulationLink(uint32_t& index) {
     if (index == 0) return nullptr;
     --index;

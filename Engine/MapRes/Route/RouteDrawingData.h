@@ -55,7 +55,8 @@ public:
     const CRouteGeometry& GetGeometry() const { return m_route; }
     CRouteWaypoints& GetWaypoints() { return m_waypoints; }
     const CRouteWaypoints& GetWaypoints() const { return m_waypoints; }
-    // While guidance follows it.
+    // What lies ahead of the vehicle, while guidance follows the route: as of the last fix.
+    void UpdatePieces();
     CRoutePieces& GetPieces() { return m_pieces; }
     // Null unless it is valid.
     CRoutePicture* GetPicture() const { return m_picture.get(); }
@@ -130,7 +131,6 @@ private:
     CMapController& GetController() const { return *m_scene.GetController(m_scene.GetActiveView()); }
     bool ChooseSource(IRouteGuidance*& spline);
     void RebuildTurnArrow();
-    void UpdatePieces();
     std::optional<int32_t> GetAnimationReach() const;
     // Answers whom to tell.
     z48Api::IProgressListener* HaltAnimation();

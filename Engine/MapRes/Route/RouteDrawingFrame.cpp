@@ -18,7 +18,6 @@ bool CRouteDrawingData::Culling() {
     m_waypoints.Culling(m_scene);
     IRouteGuidance* spline = nullptr;
     if (!m_isValid || !ChooseSource(spline)) return true;
-    UpdatePieces();
 
     m_view->isVisible = controller.IsRectVisible(m_route.GetBox()) || controller.GetCameraAltitude() > kHighestToDrop;
     if (!m_view->isVisible) {
@@ -49,14 +48,6 @@ void CRouteDrawingData::RebuildTurnArrow() {
     const int32_t segment = std::exchange(m_view->GetArrow(ETurnArrow::Next).segment, CRouteView::TArrow::kNone);
     IRouteGuidance* const guidance = m_scene.GetGuidance();
     if (guidance && segment >= 0) guidance->UpdateTurnArrow(*this, ETurnArrow::Next, segment);
-}
-
-void CRouteDrawingData::UpdatePieces() {
-    const IRouteGuidance* const guidance = GetGuidance();
-    if (!guidance || !guidance->IsFollowingRoute() || !guidance->HasUsableFix(true)) return;
-    if (const std::optional<uint32_t> link = guidance->GetCurrentLinkIndex()) {
-        m_pieces.Update(*link, guidance->GetVehiclePosition(), guidance->GetAlarmLookAhead());
-    }
 }
 
 void CRouteDrawingData::HideAll() {

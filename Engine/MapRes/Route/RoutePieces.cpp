@@ -13,7 +13,7 @@ void CRoutePieces::Update(uint32_t currentLink, const vec2i& vehicle, int32_t lo
         if (piece.isPending && m_route.IsTileThere(piece.link)) Load(piece);
     }
     if (m_pieces.empty()) Append(currentLink);
-    m_metresBehind = GetMetresTo(m_pieces.front(), vehicle);
+    m_metresBehind = FindFoot(m_pieces.front(), vehicle).metres;
     m_pieces.front().length = z48Saturate<int32_t>(links[currentLink].linkLength - m_metresBehind);
 
     int64_t metres = 0;
@@ -45,36 +45,42 @@ void CRoutePieces::Load(TRoutePiece& piece) {
 }
 
 // The points tell the share, the map tells how long the link is.
-double CRoutePieces::GetMetresTo(const TRoutePiece& piece, const vec2i& place) const {
+CRoutePieces::TFoot CRoutePieces::FindFoot(const TRoutePiece& piece, const vec2i& place) const {
     const auto measure = [&](const vec2i& from, const vec2i& to) {
         return vec2d((to.x - from.x) * m_route.GetLongitudeScale(), to.y - from.y).GetLength();
     };
     size_t segment = 0;
-    const vec2i foot = z48PGeometry2D::GetNearestPointOnPolyline<int32_t>(piece.points, place, &segment);
+    TFoot foot;
+    foot.point = z48PGeometry2D::GetNearestPointOnPolyline<int32_t>(piece.points, place, &segment);
+    if (segment + 1 < piece.points.size()) foot.direction = piece.points[segment + 1] - piece.points[segment];
     double before = 0, whole = 0;
     for (size_t i = 0; i + 1 < piece.points.size(); ++i) {
-        if (i == segment) before = whole + measure(piece.points[i], foot);
+        if (i == segment) before = whole + measure(piece.points[i], foot.point);
         whole += measure(piece.points[i], piece.points[i + 1]);
     }
-    return whole > 0 ? m_route.GetPathLinks()[piece.link].linkLength * std::min(before / whole, 1.0) : 0;
+    if (whole > 0) foot.metres = m_route.GetPathLinks()[piece.link].linkLength * std::min(before / whole, 1.0);
+    return foot;
 }
 
-std::optional<int32_t> CRoutePieces::GetDistanceAlongRoute(const vec2i& place, int32_t tolerance) const {
+// The place belongs to the nearest part of the route. Once that has been passed, it is ahead again only where the route
+// leads back to it.
+std::optional<TPlaceAhead> CRoutePieces::Find(const vec2i& place, int32_t tolerance) const {
     const std::span<const TLinkPathData> links = m_route.GetPathLinks();
-    std::optional<int32_t> metres;
-    double metresBefore = 0;
+    std::optional<TPlaceAhead> found;
+    int32_t nearest = tolerance - 1;
+    double metresBefore = -m_metresBehind;  // to the start of the link
     for (const TRoutePiece& piece : m_pieces) {
-        if (piece.link < links.size() && links[piece.link].box.Contains(place, tolerance)) {
-            const vec2i foot = z48PGeometry2D::GetNearestPointOnPolyline<int32_t>(piece.points, place);
-            if (const int32_t distance = foot.GetDistance(place); distance < tolerance) {
-                tolerance = distance;
-                const double behind = &piece == &m_pieces.front() ? m_metresBehind : 0;
-                metres = z48Saturate<int32_t>(metresBefore + std::max(GetMetresTo(piece, place) - behind, 0.0));
-            }
-        }
-        metresBefore += piece.length;
+        if (piece.link >= links.size()) continue;
+        const double metresToLink = std::exchange(metresBefore, metresBefore + links[piece.link].linkLength);
+        if (!links[piece.link].box.Contains(place, nearest + 1)) continue;
+        const TFoot foot = FindFoot(piece, place);
+        const int32_t distance = foot.point.GetDistance(place);
+        if (distance > nearest || (distance == nearest && found)) continue;
+        nearest = distance;
+        const double metres = metresToLink + foot.metres;
+        found = metres > 0 ? std::optional(TPlaceAhead{z48Saturate<int32_t>(metres), foot.direction}) : std::nullopt;
     }
-    return metres;
+    return found;
 }
 
 recti CRoutePieces::GetCorridor(z48std::vector<vec2i>& outline) {

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "Engine/MapRes/PlaceAhead.h"
 #include "Engine/MapRes/Route/RouteGeometry.h"
 
 class CRoutePieces {
@@ -13,8 +14,8 @@ public:
     void Update(uint32_t currentLink, const vec2i& vehicle, int32_t lookAhead);
     void Clear() { m_pieces.clear(); }
 
-    // In metres from the vehicle, for a place that is less than the tolerance away from the route.
-    std::optional<int32_t> GetDistanceAlongRoute(const vec2i& place, int32_t tolerance) const;
+    // For a place that is less than the tolerance away from the route, and has not been passed.
+    std::optional<TPlaceAhead> Find(const vec2i& place, int32_t tolerance) const;
     // The land on both sides of the route, as a closed line. Answers its box.
     recti GetCorridor(z48std::vector<vec2i>& outline);
 
@@ -27,10 +28,16 @@ private:
         bool isPending = false;        // only its ends are known so far
     };
 
+    struct TFoot {
+        vec2i point;
+        double metres = 0;  // from the start of the link
+        vec2i direction;    // of the road there
+    };
+
     void Append(uint32_t link);
     void Load(TRoutePiece& piece);
-    // Metres from the start of its link to the point of it that is nearest to the place.
-    double GetMetresTo(const TRoutePiece& piece, const vec2i& place) const;
+    // Its point that is nearest to the place.
+    TFoot FindFoot(const TRoutePiece& piece, const vec2i& place) const;
 
     CRouteGeometry& m_route;
     z48std::vector<TRoutePiece> m_pieces;  // the vehicle is on the first

@@ -308,15 +308,15 @@ void CSafetyCameraDataset::ReportCamera(const CSafetyCameraItem& camera, IAlarmS
     const vec2i place = camera.GetPosition();
     const int32_t categoryId = camera.GetCategory()->GetId();
     if (!search.Accepts(GetId(), categoryId)) return;
-    const std::optional<int32_t> distance = search.Measure(m_cameras.GetScene(), place, m_isTight ? 2 : 50);
-    if (!distance || *distance > search.GetMaxDistance()) return;
-    if (!search.IsPointAhead(place) || !IsWatched(camera.GetView(), place, search.GetVehicle())) return;
+    const std::optional<TPlaceAhead> ahead = search.FindAhead(m_cameras.GetScene(), place, m_isTight ? 2 : 50);
+    if (!ahead || ahead->distance > search.GetMaxDistance()) return;
+    if (!IsWatched(camera.GetView(), place, place - ahead->approach)) return;
 
-    if (auto* const alarm = search.AddAlarm(*distance, IAlarmSearch::EKind::SafetyCamera)) {
+    if (auto* const alarm = search.AddAlarm(ahead->distance, IAlarmSearch::EKind::SafetyCamera)) {
         camera.FillLandmark(*camera.GetCategory(), *alarm);
         alarm->SetName(z48ApiImpl::CStringImpl(camera.GetDisplayName()));
     }
-    m_cameras.NoteAhead(camera, *distance);
+    m_cameras.NoteAhead(camera, ahead->distance);
 }
 
 // --- What is loaded for a view

@@ -118,7 +118,7 @@ TEST_F(MapResExtPoints, TellHowFarAwayAndWhereOnTheScreenTheyAre) {
     EXPECT_NEAR(*item.GetDistance(m_scene, true, 1), 1112, 5);
     m_scene.hasRoute = true;
     EXPECT_EQ(item.GetDistance(m_scene, true, 1), std::nullopt) << "the route does not lead there";
-    m_scene.alongRoute = 4000;
+    m_scene.onRoute = TPlaceAhead{4000, {}};
     EXPECT_EQ(item.GetDistance(m_scene, true, 1), 4000);
     EXPECT_NEAR(*item.GetDistance(m_scene, false, 1), 1112, 5);
 }

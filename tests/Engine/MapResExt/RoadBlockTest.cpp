@@ -226,10 +226,9 @@ TEST_F(RoadBlocks, WarnOfWhatLiesAheadAlsoWhileNotShown) {
     EXPECT_THAT(search(), ElementsAre(499));
     m_scene.hasRoute = true;
     EXPECT_THAT(search(), IsEmpty());
-    m_scene.alongRoute = 300;
-    EXPECT_THAT(search(), ElementsAre(300, 300));
-    m_scene.mapId = -1;
-    EXPECT_THAT(search(), IsEmpty());
+    m_scene.onRoute = TPlaceAhead{300, {}};
+    m_scene.mapId = -1;  // a drive needs no view
+    EXPECT_THAT(search(), ElementsAre(300, 300, 300, 300)) << "where the vehicle points doesn't matter";
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ public:
     bool WarnsOfCameras() const override { return warnsOfCameras; }
     std::optional<vec2i> GetVehiclePosition() const override { return vehicle; }
     bool IsRouteActive() const override { return hasRoute; }
-    std::optional<int32_t> GetDistanceAlongRoute(const vec2i&, int32_t) const override { return alongRoute; }
+    std::optional<TPlaceAhead> FindOnRoute(const vec2i&, int32_t) const override { return onRoute; }
 
     const ITmcData* GetTmcData() const override { return traffic; }
     CQTMapMgr* GetShownMap() const override { return map; }
@@ -42,7 +42,7 @@ public:
     bool warnsOfCameras = true;
     std::optional<vec2i> vehicle;
     bool hasRoute = false;
-    std::optional<int32_t> alongRoute;
+    std::optional<TPlaceAhead> onRoute;
     const ITmcData* traffic = nullptr;
     CQTMapMgr* map = nullptr;
     bool showsTraffic = true;

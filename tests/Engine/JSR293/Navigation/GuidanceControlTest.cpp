@@ -355,6 +355,21 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     EXPECT_EQ(map->GetRotation(), 0);
 }
 
+TEST_F(SimulatedDriveTest, IsHeardWhateverTheMapShows) {
+    z48Api::INavigationService* guidance = nullptr;
+    ASSERT_EQ(map.phone.GetEngine().Produce(guidance), z48Api::KNoError);
+    guidance->SetDriversView(false);
+    for (const bool hasMap : {true, false}) {
+        ASSERT_EQ(StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}), z48Api::KNoError);
+        ASSERT_TRUE(WaitFor("on route"));
+        if (!hasMap) map->DetachRenderingArea();
+        listener.events.clear();
+        EXPECT_TRUE(WaitFor("sound", kTickMs)) << hasMap;
+        simulation->StopSimulation();
+        listener.events.clear();
+    }
+}
+
 TEST_F(SimulatedDriveTest, TheNextCameraStandsOutOnItsWay) {
     constexpr int32_t kCameras = 0x8000000 | kSampleCamerasId;
     z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Own));

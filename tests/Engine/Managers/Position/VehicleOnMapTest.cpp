@@ -153,6 +153,18 @@ TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
     EXPECT_TRUE(map.Shows(left, before, 2));
 }
 
+TEST_F(Vehicle, DoesNotTurnAMapThatIsOnlyLookedAt) {
+    constexpr int32_t kPlainMap = 0;
+    map->SetPositionIconMode(kPlainMap);
+    Drive(kLatitude, kLongitude, 90, 30);
+    map->StartFollowingPosition(false, nullptr, -1);
+    map->SetZoomLevel(map->GetZoomLevel() - 5, true);
+    for (int32_t i = 0; i < 5; ++i) {
+        Drive(kLatitude, kLongitude, 90, 30);
+        EXPECT_EQ(map->GetRotation(), 0);
+    }
+}
+
 TEST_F(Vehicle, InTheHandTurnsTheMapWithItsCompass) {
     constexpr int32_t kInTheHand = 3;
     TestCompass compass;

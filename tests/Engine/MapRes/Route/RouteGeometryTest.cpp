@@ -92,18 +92,20 @@ TEST_F(RouteGeometryTest, DistancesAheadAreMeasuredFromTheVehicle) {
         const auto start = std::ranges::find(points, GetLinks()[link].firstPoint);
         ASSERT_NE(start, points.end());
         guidance.position = (start[0] + start[1]) / 2;
-        Redraw();
+        GetDrawing().UpdatePieces();
         const recti box = pieces.GetCorridor(corridor);
         for (auto point = start + 1; point != points.end(); ++point) {
             const double metres = Measure({start, point + 1}) - Measure({start, start + 2}) / 2;
-            const std::optional<int32_t> found = pieces.GetDistanceAlongRoute(*point, 2);
+            const std::optional<TPlaceAhead> found = pieces.Find(*point, 2);
             if (metres > 590) continue;
             ASSERT_TRUE(found) << metres;
-            EXPECT_NEAR(*found, metres, 4 + metres * 0.02);
+            EXPECT_NEAR(found->distance, metres, 4 + metres * 0.02);
             EXPECT_TRUE(box.Contains(recti(*point, 90, 90)));
         }
-        EXPECT_FALSE(pieces.GetDistanceAlongRoute(points.back(), 100)) << "farther than any alarm looks";
-        EXPECT_FALSE(pieces.GetDistanceAlongRoute(start[1] + vec2i(0, 2000), 100));
+        EXPECT_FALSE(pieces.Find(start[0], 2)) << "it has been passed";
+        EXPECT_EQ(pieces.Find(start[1], 2)->approach, start[1] - start[0]);
+        EXPECT_FALSE(pieces.Find(points.back(), 100)) << "farther than any alarm looks";
+        EXPECT_FALSE(pieces.Find(start[1] + vec2i(0, 2000), 100));
     }
 }
 
