@@ -86,7 +86,11 @@ void MapRenderManager::ReleaseMapService() {
 
 void MapRenderManager::resetMapService() {
     ReleaseMapService();
-    if (!ProduceMapService()) BRIDGE_LOG("MapRenderManager::MapRenderManager() Produce MapService fail");
+    if (ProduceMapService()) {
+        m_engine.GetRoutingManager().ResetMapRoutes();
+    } else {
+        BRIDGE_LOG("MapRenderManager::MapRenderManager() Produce MapService fail");
+    }
 }
 
 void MapRenderManager::LoadTripPointIcon() {
@@ -418,8 +422,7 @@ bool MapRenderManager::CopyRoutesToMap(const IRouteList* routes) {
 
 void MapRenderManager::RemoveMapRoute() {
     BRIDGE_LOG("MapRenderManager::RemoveMapRoute()");
-    IRoutesCollection* shown = GetPreferences().GetRoutes();
-    for (int32_t count = shown ? shown->GetCount() : 0; count > 0; --count) shown->RemoveRoute(0);
+    m_engine.GetRoutingManager().ResetMapRoutes();
 }
 
 void MapRenderManager::StopAnimation() {

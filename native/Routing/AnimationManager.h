@@ -20,6 +20,7 @@ public:
     void RoutingAnimation(int32_t value, int32_t step);
     // Those that the whole route was last shown of, in place of the ones that are on the map.
     void CopyRoutesToMap();
+    void ForgetRoutes() { m_routes->Clear(); }
     // Asks Java to give up its sequence.
     bool StopRoutingAnimation() const;
 

@@ -24,7 +24,7 @@ void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruct
     m_engine.updateNavigationInstruction(instruction, index);
 }
 
-// Among all instructions of the routes on the map, as Java lists them.
+// Among all instructions of the routes on the map, as Java lists them: those of the followed one come first.
 int32_t CNavigationListener::GetRouteListIndex(int32_t leg, int32_t instruction) const {
     const std::string name = CLogTick::ToBString("RoutingManager::CNavigationListener::GetRouteListIndex (%d, %d)",
                                                  leg + 1, instruction + 1);
@@ -32,20 +32,15 @@ int32_t CNavigationListener::GetRouteListIndex(int32_t leg, int32_t instruction)
     const IRoutesCollection* const routes = m_engine.GetRoutingManager().GetMapRoutes();
     const auto legs = ProduceValue<IList<IRouteSegment>>();
     const auto turns = ProduceValue<IList<IRouteInstruction>>();
-    int32_t total = 0;
-    for (int32_t i = 0; routes && i < routes->GetCount(); ++i) {
-        const IRoute* const route = routes->GetRoute(i);
-        if (!route || route->GetSegments(*legs) != KNoError) {
-            log.LogW("IRoutesCollections GetItem %d return NULL", i);
-            return 0;
-        }
-        for (int32_t before = 0; before < std::min(leg, legs->GetCount()); ++before) {
-            turns->Clear();
-            legs->Get(before)->GetInstructions(*turns);
-            total += turns->GetCount();
-        }
-        if (leg >= 0 && leg < legs->GetCount()) total += instruction;
+    const IRoute* const route = routes ? routes->GetRoute(0) : nullptr;
+    if (!route || route->GetSegments(*legs) != KNoError) {
+        log.LogW("IRoutesCollections GetItem 0 return NULL");
+        return 0;
     }
+    for (int32_t before = 0; before < std::min(leg, legs->GetCount()); ++before) {
+        legs->Get(before)->GetInstructions(*turns);
+    }
+    const int32_t total = turns->GetCount() + (leg >= 0 && leg < legs->GetCount() ? instruction : 0);
     log.LogD("return %d", total);
     return std::max(total, 0);
 }
@@ -58,11 +53,7 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
-    routing.ClearRoute();
-    if (!routing.CopyRouteToMap(route.Get())) {
-        log.LogE("CopyRouteToMap failed");
-        return;
-    }
+    routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
 }

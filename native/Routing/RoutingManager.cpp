@@ -11,6 +11,7 @@
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/LogTick.h"
 #include "native/Positions/PositionManager.h"
+#include "native/Routing/AnimationManager.h"
 #include "native/Routing/RouteDump.h"
 
 using namespace z48Api;
@@ -239,10 +240,13 @@ bool RoutingManager::CopyRoutesToMap(const IRouteList* routes) {
 void RoutingManager::ResetMapRoutes() {
     IRoutesCollection* shown = GetMapRoutes();
     for (int32_t count = shown ? shown->GetCount() : 0; count > 0; --count) shown->RemoveRoute(0);
+    const auto followed = ProduceValue<IRoute>();
+    if (GetCurrentRoute(*followed) == KNoError) CopyRouteToMap(followed.Get());
 }
 
 void RoutingManager::ClearRoute() {
     const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
+    m_engine.GetAnimationManager().ForgetRoutes();
     ResetMapRoutes();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
 }
@@ -264,6 +268,7 @@ int32_t RoutingManager::StartNavigation(bool isWalk) {
         log.LogD("endpoint #%d   is (%f, %f, %f)", i, at.GetLatitude(), at.GetLongitude(), at.GetAltitude());
     }
     m_prompts.OnNavigationStarted();
+    m_engine.GetAnimationManager().ForgetRoutes();
     if (!isWalk) m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(true);
     const EApiResult result = m_navigationService->StartNavigation(*m_waypoints, *m_preferences, &m_navigationListener,
                                                                    &m_navigationProgress);

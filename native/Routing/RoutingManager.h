@@ -59,8 +59,9 @@ public:
     z48Api::IRoutesCollection* GetMapRoutes() const;
     bool CopyRouteToMap(const z48Api::IRoute* route);
     bool CopyRoutesToMap(const z48Api::IRouteList* routes);
+    // None is left but the one that guidance follows: as long as it does, that is the first of them.
     void ResetMapRoutes();
-    // The same, and the map is drawn at once.
+    // The same, and the map is drawn at once. What was presented last is forgotten.
     void ClearRoute();
 
     // --- Guidance, alarms and prompts

@@ -3,7 +3,9 @@ package com.kvo.velmor.tests;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
+import java.util.LinkedHashMap;
 import java.util.List;
+import java.util.Map;
 
 /** The driver is guided from where he is. */
 class GuidanceTest extends TownSuite {
@@ -84,17 +86,19 @@ class GuidanceTest extends TownSuite {
         }
     }
 
-    @Test
-    void whoWalksIsGuidedToo() {
-        Position start = at(-590, 568);
-        standAt(start);
-        Position end = at(-440, 150);
-        Native.VelmorSetDestination(end.latitude(), end.longitude(), 0);
+    private void startWalk(Position from, Position to) {
+        standAt(from);
+        Native.VelmorSetDestination(to.latitude(), to.longitude(), 0);
         expect(Native.VelmorStartNavigationForWalk(), 0, "the start of the walk");
         phone.tickUntil("the route", () -> {
-            standAt(start);
+            standAt(from);
             return !phone.takeCalls("NaviRouteUpdated").isEmpty();
         });
+    }
+
+    @Test
+    void whoWalksIsGuidedToo() {
+        startWalk(at(-590, 568), at(-440, 150));
         double metres = (double) awaitInstruction()[8];
         check(metres > 300 && metres < 700, "it is a walk of " + metres + " m");
         for (int i = 1; i <= 40; i++) phone.drive(at(-590 + i * 0.18, 568 - i), 170, 1.4);
@@ -104,26 +108,92 @@ class GuidanceTest extends TownSuite {
         Native.VelmorCancelNavigation();
     }
 
-    @Test
-    void theDriverIsWarnedOfACameraAhead() {
-        Native.VelmorCustomizeMap(false); // the view for driving
+    private void customizeMap(boolean isMapView) {
+        Native.VelmorCustomizeMap(isMapView);
         phone.hideMap();
         showTown();
+    }
+
+    /** Drives toward the camera at the Torgasse, and answers how many metres away it is when the driver is warned. */
+    private double awaitCamera(String state) {
+        phone.takeCalls("updateNavigationLandmark");
         phone.drive(at(550, -170), 0, 10);
         phone.drive(at(550, -150), 0, 10);
-        phone.tickUntil("a warning", () -> {
+        phone.tickUntil("a warning while the map is " + state, () -> {
             last = phone.takeCalls("updateNavigationLandmark");
             return !last.isEmpty();
         });
         Object[] warning = last.get(0);
         expect(((String[]) warning[2])[0], "Red light", "the camera at the Torgasse");
-        double metres = ((double[]) warning[3])[0];
-        // It comes with the first of the fixes or with the second.
-        check(metres > 140 && metres < 180, "it is " + metres + " m to the camera");
+        return ((double[]) warning[3])[0];
+    }
 
+    private void passCamera() {
         phone.takeCalls("updateNavigationLandmarkZero");
         phone.drive(at(550, 30), 0, 10);
         phone.tickUntil("the end of the warning", () -> !phone.takeCalls("updateNavigationLandmarkZero").isEmpty());
+    }
+
+    @Test
+    void theDriverIsWarnedOfACameraAhead() {
+        customizeMap(false);
+        double metres = awaitCamera("on");
+        // It comes with the first of the fixes or with the second.
+        check(metres > 140 && metres < 180, "it is " + metres + " m to the camera");
+        passCamera();
+
+        Map<String, Runnable> actions = new LinkedHashMap<>();
+        actions.put("turned to the north", Native::VelmorRotateMapToNorth);
+        actions.put("turned by the compass", () -> Native.VelmorRotateMap(90));
+        actions.put("hidden", phone::hideMap);
+        actions.forEach((state, action) -> {
+            action.run();
+            awaitCamera(state);
+            passCamera();
+        });
+    }
+
+    @Test
+    void whoLooksAtTheMapOrWalksIsNotWarnedOfCameras() {
+        for (boolean walks : new boolean[] {false, true}) {
+            customizeMap(!walks);
+            if (walks) startWalk(at(550, -170), at(550, 100));
+            phone.takeCalls("updateNavigationLandmark");
+            for (int i = 0; i < 75; ++i) phone.drive(at(550, -170 + i / 50), 0, 1);
+            expect(phone.takeCalls("updateNavigationLandmark").size(), 0, "the number of warnings");
+        }
+    }
+
+    @Test
+    void theFollowedRouteStaysOnTheMap() {
+        standAt(STATION);
+        start(OBERLORN);
+        awaitRoute();
+        int turns = Native.VelmorGetRouteItineraries().length;
+        check(turns > 3, "there are " + turns + " turns");
+        int[] guided = phone.settle();
+        Routes routes = new Routes(phone);
+        Map<String, Runnable> actions = new LinkedHashMap<>();
+        actions.put("the routes were cleared", Native::VelmorClearRoute);
+        actions.put("the map was hidden", () -> {
+            phone.hideMap();
+            expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns without a map");
+            showTown();
+        });
+        actions.put("another way was looked at", () -> {
+            expect(routes.drive(SLOPE, STATION), 0, "another way");
+            routes.show();
+            check(Native.VelmorGetRouteItineraries().length > turns, "the other way is not on the map");
+            check((int) awaitInstruction()[1] < turns, "the next turn is one of the other way");
+            Native.VelmorClearRoute();
+            phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
+        });
+        actions.put("an animation was stopped", Native::VelmorStopAnimation);
+        actions.forEach((event, action) -> {
+            action.run();
+            expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns after " + event);
+            check(getDifference(phone.settle(), guided) < 0.02, "the route is not drawn after " + event);
+        });
     }
 
     @Test
