@@ -212,11 +212,16 @@ void MapRenderManager::ShowFirstView() {
     TellFollowedPosition();
 }
 
+// Java has told long since which part of the surface is free, and whether the map follows the vehicle.
 void MapRenderManager::OnCardReturned() {
     const auto surface = m_refusedSurface;
     if (!surface) return;
+    const TRect focusArea = m_focusArea;
     try {
         SetEglSurface(surface->width, surface->height);
+        m_focusArea = focusArea;
+        SetGPSPosition();
+        if (IsAttachedSurface() && m_engine.GetSettings().followsGps) StartFollowingPosition(true);
     } catch (const std::bad_alloc&) {
         BRIDGE_LOG("Out of memory");
     }

@@ -1,6 +1,8 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone.Point;
+import com.kvo.velmor.host.Phone.Position;
 import java.io.IOException;
 import java.nio.file.Files;
 import java.nio.file.Path;
@@ -30,16 +32,29 @@ class CardTest extends TownSuite {
 
     @Test
     void aSurfaceMayComeWhileTheCardIsOut() throws IOException {
+        expectSamePicture(showWhileTheCardIsOut(() -> {}), town, "the town");
+        Position church = new Position(46.8608, 7.2012);
+        phone.drive(church, 0, 0);
+        showWhileTheCardIsOut(() -> {
+            Native.VelmorSetFocusArea(0, 0, WIDTH, HEIGHT / 2);
+            Native.VelmorSettingsSetFollowGPS(true);
+        });
+        Point point = phone.toPoint(church);
+        check(Math.hypot(point.x() - WIDTH / 2, point.y() - HEIGHT / 4) < 12, "the vehicle is at " + point);
+    }
+
+    private int[] showWhileTheCardIsOut(Runnable arrange) throws IOException {
         Native.VelmorNotifySDCardStatus(true);
         Path away = storage.resolveSibling("away");
         Files.move(storage, away);
         phone.hideMap();
         phone.showMap(WIDTH, HEIGHT);
+        arrange.run();
         for (int i = 0; i < 5; ++i) phone.tick();
         Files.move(away, storage);
         Native.VelmorNotifySDCardStatus(false);
         phone.setNight(false);  // the new surface goes by the sun
-        expectSamePicture(phone.settle(), town, "the town");
+        return phone.settle();
     }
 
     private long countOpenFiles() throws IOException {
