@@ -127,6 +127,7 @@ void TTilesDiskCache::DeleteMapCacheFiles(CTempTilesFolder& folder, uint32_t map
     DeleteFiles(folder.GetPath(), {prefix + u"*"});
 }
 
+// What an import that was killed has left goes, too, but tells nothing about the format of the others.
 void TTilesDiskCache::PurgeOldCacheFiles(z48PWTextRef folder) {
     z48PDirList files(folder);
     bool isOld = false;
@@ -135,7 +136,7 @@ void TTilesDiskCache::PurgeOldCacheFiles(z48PWTextRef folder) {
         z48PFileUtils::GetFileExt(extension);
         if (extension.CompareNoCase(u"dat1") == 0) continue;
         z48PFileUtils::DeleteFile(files.GetName());
-        isOld = true;
+        isOld = isOld || extension.Left(3).CompareNoCase(u"dat") == 0;
     }
     if (isOld) DeleteFiles(folder, {u"*.map", u"*.db", u"MapsListBackup.txt"});
 }

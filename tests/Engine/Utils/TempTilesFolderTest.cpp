@@ -76,6 +76,7 @@ TEST_F(TempTilesFolder, NeedsRoomToGoOnline) {
 
 TEST_F(TempTilesFolder, FilesOfOlderFormatsGo) {
     for (const char* name : {"1_2.dat1", "1_5.map", "MapsListBackup.txt", "a.sat", "a.sat2"}) AddFile(name, 1);
+    AddFile("1_4.dat1.~unfinished~", 1);  // an import was killed
     TTilesDiskCache::PurgeOldCacheFiles(m_tiles.GetPath());
     EXPECT_EQ(GetFiles(), "1_2.dat1 1_5.map MapsListBackup.txt a.sat a.sat2 ");
     AddFile("1_3.DAT", 1);
