@@ -103,6 +103,28 @@ bool CQTMapLoader::LoadBuildingsRes(std::span<const uint8_t> section) {
     return true;
 }
 
+bool CQTMapLoader::IsWhole(CInitMapData& package) {
+    using enum CInitMapData::EContent;
+    package.GoToBegin();
+    const auto reads = [&](CInitMapData::EContent content, auto read) {
+        std::span<const uint8_t> block;
+        return !package.Has(content) || (package.GetNextData(block) && read(z48PByteCursor(block)));
+    };
+    CMapBaseValues values;
+    if (!package.Has(BaseValues) || !reads(BaseValues, [&](z48PByteCursor from) { return values.Read(from); })) {
+        return false;
+    }
+    if (values.version < kOldestVersion || values.version > kNewestVersion) return true;
+    const auto readNames = [](z48PByteCursor from) { return from.AtEnd() || CStringReader().Load(from); };
+    const auto readInfo = [](z48PByteCursor from) { return CZ48MapInfo().FillOffboardInfo(from); };
+    const auto readCodes = [](z48PByteCursor from) { return CHuffman().Load(from); };
+    const auto readBuildings = [](z48PByteCursor from) {
+        return from.AtEnd() || CBuildingDataset().Load({from.Current(), from.Remaining()});
+    };
+    return reads(Names, readNames) && reads(Info, readInfo) && reads(DataBlock, [](z48PByteCursor) { return true; }) &&
+           reads(Names, readCodes) && reads(Names, readCodes) && reads(Buildings, readBuildings);
+}
+
 bool CQTMapLoader::InitTiles() {
     const CMapBaseValues& map = GetMapBaseValues();
     z48PMutexLock lock(m_lock);

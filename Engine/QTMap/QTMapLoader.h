@@ -37,6 +37,8 @@ public:
     // Opens the map with its package. To be called once, and before anything else.
     bool InitLoader_Offbrd(uint32_t mapId, CInitMapData& package);
     ERefusal GetRefusal() const { return m_refusal; }
+    // Whether all that the package says it has can be read. A version that this engine can't open counts as whole.
+    static bool IsWhole(CInitMapData& package);
     // What the map reads then. Both must live as long as the map, or until others take their place.
     void SetStores(ITileStore& tiles, IMapRegions* regions);
 

@@ -32,28 +32,40 @@ bool CQTMultiMapMgr::CreateMap(uint32_t mapId) {
 }
 
 bool CQTMultiMapMgr::OpenMap(uint32_t mapId, TMap& record) {
-    CInitMapData package;
-    if (!package.Load(m_files.GetPackagesFolder(), mapId)) {
-        Z48_LOG(Error, "InitMapData.Load failed on map %d", mapId);
-        return false;
-    }
-    record.map = std::make_unique<CQTMapMgr>(m_scene, m_caches);
-    if (!record.map) {
-        Z48_RAISE(excMemory, 0);
-        return false;
-    }
-    const bool isOpen = record.map->InitLoader_Offbrd(mapId, package);
-    const CQTMapLoader::ERefusal refusal = record.map->GetRefusal();
+    EPackage package = LoadMap(mapId, record);
+    if (package == EPackage::Damaged && m_files.RenewPackage(mapId)) package = LoadMap(mapId, record);
+    if (!record.map) return false;
+    // While another package is on its way there is nothing to tell.
+    const bool isAwaited = package == EPackage::Damaged && m_scene.IsOnline();
+    const CQTMapLoader::ERefusal refusal = isAwaited ? CQTMapLoader::Accepted : record.map->GetRefusal();
     if (refusal == CQTMapLoader::Accepted) {
         DropMessage(mapId);
     } else {
         m_refused = mapId;
         m_files.SetMapMessage(refusal);
     }
-    if (isOpen && OpenStores(mapId, record)) return true;
+    if (record.isLoaded && OpenStores(mapId, record)) return true;
     Z48_LOG(Error, "CreateMap() : pMapMgr->LoadMap_Offbrd Failed");
     if (refusal == CQTMapLoader::Accepted) Z48_RAISE(excInitialization, 0);  // a refusal has recorded its cause
     return false;
+}
+
+CQTMultiMapMgr::EPackage CQTMultiMapMgr::LoadMap(uint32_t mapId, TMap& record) {
+    record = {};
+    CInitMapData package;
+    if (!package.Load(m_files.GetPackagesFolder(), mapId)) {
+        Z48_LOG(Error, "InitMapData.Load failed on map %d", mapId);
+        return EPackage::Damaged;
+    }
+    record.map = std::make_unique<CQTMapMgr>(m_scene, m_caches);
+    if (!record.map) {
+        Z48_RAISE(excMemory, 0);
+        return EPackage::Usable;
+    }
+    record.isLoaded = record.map->InitLoader_Offbrd(mapId, package);
+    // A map that opens without names may have lost them.
+    const bool isComplete = record.isLoaded && record.map->GetMapDBReader().GetStringReader();
+    return isComplete || CQTMapLoader::IsWhole(package) ? EPackage::Usable : EPackage::Damaged;
 }
 
 bool CQTMultiMapMgr::OpenStores(uint32_t mapId, TMap& record) {

@@ -14,6 +14,9 @@ public:
 
     // The folder of temporary tiles, which ends in '/'.
     virtual z48PWTextRef GetPackagesFolder() const = 0;
+    // The package of a map is damaged or lost. True when there is another one now; otherwise the map server will be
+    // asked for it.
+    virtual bool RenewPackage(uint32_t mapId) = 0;
     // The tiles of a map, and its region files if it has some. The map is ready but for them. These four are
     // called with the scene's lock held.
     virtual std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) = 0;
@@ -69,11 +72,15 @@ private:
         std::unique_ptr<CQTMapMgr> map;
         std::unique_ptr<IMapRegions> regions;
         std::unique_ptr<ITileStore> tiles;  // tells the map what it deletes, and so goes first
+        bool isLoaded = false;              // its package
         int32_t users = 1;
     };
     using TMaps = z48std::map<uint32_t, TMap>;
 
     bool OpenMap(uint32_t mapId, TMap& record);
+    // Another package would be better than a damaged one, which may do all the same.
+    enum class EPackage : uint8_t { Usable, Damaged };
+    EPackage LoadMap(uint32_t mapId, TMap& record);
     bool OpenStores(uint32_t mapId, TMap& record);
     void Destroy(TMaps::iterator map);
     void DropMessage(uint32_t mapId);

@@ -79,6 +79,19 @@ z48std::vector<uint8_t> CRegionFile::ReadBytes(int64_t begin, uint64_t count, CC
     return bytes;
 }
 
+// The file has two more bytes between the flags and the size, which counts them, and the blocks.
+z48std::vector<uint8_t> CRegionFile::ReadPackage() {
+    const z48std::vector<uint8_t> head = ReadBytes(kPackage, kPackageBlocks - kPackage);
+    z48PByteCursor from(head);
+    const auto contents = from.Read<uint8_t>();
+    const auto size = from.Read<uint32_t>();
+    if (head.size() != kPackageBlocks - kPackage || size < 2) return {};
+    z48std::vector<uint8_t> package = ReadBytes(kPackageBlocks - 1, size - 1);
+    if (package.size() != size - 1) return {};
+    package.front() = contents;
+    return package;
+}
+
 z48std::vector<uint8_t> CRegionFile::ReadBlock(EBlock block) {
     int64_t begin = kPackageBlocks;
     for (auto left = static_cast<uint8_t>(block);; --left) {

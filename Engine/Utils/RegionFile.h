@@ -50,6 +50,8 @@ public:
 
     // As many as there are, up to that number.
     z48std::vector<uint8_t> ReadBytes(int64_t begin, uint64_t count, CCachedFileStream* chunks = nullptr);
+    // As it is kept in the folder of tiles. Empty when it cannot be read.
+    z48std::vector<uint8_t> ReadPackage();
     // Of what stands behind its size: the map's own info in the package, and that of the area that the file covers.
     // Empty when it cannot be read.
     enum class EBlock : uint8_t { MapInfo = 2, AreaInfo = 7 };

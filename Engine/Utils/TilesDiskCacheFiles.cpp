@@ -77,19 +77,14 @@ EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLay
     return kDone;
 }
 
-// What the map is opened with. The region file has two more bytes behind the flags and the size.
-EStep SavePackage(const TFilePart& region, z48PWTextRef path) {
-    uint8_t flags = 0;
-    uint32_t size = 0;
-    if (!region.file->Seek(CRegionFile::kPackage, z48PStream::Begin) || !region.file->Read(flags) ||
-        !region.file->Read(size) || size < 2 || size - 2 > region.end - CRegionFile::kPackageBlocks) {
-        return kReadPackage;
-    }
+// What the map is opened with.
+EStep SavePackage(CRegionFile& region, z48PWTextRef path) {
+    const z48std::vector<uint8_t> package = region.ReadPackage();
+    if (package.empty()) return kReadPackage;
     z48PFileReplacement file(path);
     if (!file.IsOpen()) return kCreatePackage;
-    const bool isWritten = file.GetFile().Write(flags) &&
-                           (size == 2 || region.file->CopyTo(file.GetFile(), CRegionFile::kPackageBlocks, 1, size - 2));
-    return isWritten && file.Commit() ? kDone : kCopyPackage;
+    const auto size = static_cast<uint32_t>(package.size());
+    return file.GetFile().Write(package.data(), size) == size && file.Commit() ? kDone : kCopyPackage;
 }
 
 int64_t DeleteFiles(z48PWTextRef folder, std::initializer_list<z48PWTextRef> patterns) {
@@ -111,7 +106,7 @@ bool TTilesDiskCache::SaveRegionLevel0_Data(CTempTilesFolder& folder, CRegionFil
     TZoneLayout layout;
     EStep failed = part ? ReadLayout(part, layout) : kReadPackage;
     if (failed == kDone) failed = SaveTopTiles(folder, region, layout);
-    if (failed == kDone) failed = SavePackage(part, folder.GetFilePath(map.mapId, map.mapVersion, u"map"));
+    if (failed == kDone) failed = SavePackage(region, folder.GetFilePath(map.mapId, map.mapVersion, u"map"));
     return Z48_LOG_UNLESS(failed == kDone, "Error saving level 0 data: %d", failed);
 }
 

@@ -16,7 +16,10 @@ bool CMapService::IsOnline() const {
 bool CMapService::SetCurrentMap(uint32_t mapId) {
     const bool isOther = mapId != GetCurrentMapId();
     if (isOther && m_scene.IsMapInstalled(mapId)) {
-        if (!OpenMap(mapId)) return false;
+        if (!OpenMap(mapId)) {
+            m_pendingMap = mapId;  // what it lacks may come from the server
+            return false;
+        }
     } else if (isOther && IsOnline()) {
         m_pendingMap = mapId;
         CheckPendingMap();

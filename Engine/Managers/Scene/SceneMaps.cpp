@@ -1,5 +1,7 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 
+#include <algorithm>
+
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
@@ -17,6 +19,7 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/MemStream.h"
 
 bool CSceneMaps::FindFolder() {
     m_folder.SetPath();
@@ -34,11 +37,39 @@ bool CSceneMaps::CreateList() {
 
 bool CSceneMaps::StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks) {
     const int64_t version = m_list->GetMapVersion(mapId);
-    if (version < 0) return false;
-    if (!CInitMapData::Save(m_folder.GetPath(), mapId, static_cast<uint32_t>(version), contents, blocks)) return false;
+    CInitMapData package;
+    if (version < 0 || !package.Load(contents, blocks)) return false;
+    if (!SavePackage(package, mapId, static_cast<uint32_t>(version))) return false;
     m_list->MarkMapPresent(mapId);
+    std::erase(m_damagedPackages, mapId);
     ReloadPendingMap(mapId);
     return true;
+}
+
+// Whatever is there stays until a whole one has come.
+bool CSceneMaps::SavePackage(CInitMapData& package, uint32_t mapId, uint32_t version) const {
+    return CQTMapLoader::IsWhole(package) && package.Save(m_folder.GetPath(), mapId, version);
+}
+
+bool CSceneMaps::RenewPackage(uint32_t mapId) {
+    for (const std::shared_ptr<TRegion>& region : m_list->GetRegions()) {
+        if (region->GetMapId() != mapId || m_list->IsOutdated(*region->file)) continue;
+        const z48std::vector<uint8_t> bytes = region->file->ReadPackage();
+        z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
+        CInitMapData package;
+        if (package.Load(stream) && SavePackage(package, mapId, region->GetMapVersion())) return true;
+    }
+    if (std::ranges::find(m_damagedPackages, mapId) == m_damagedPackages.end()) m_damagedPackages.push_back(mapId);
+    if (IsOnline()) RequestDamagedPackages();
+    return false;
+}
+
+// Views that wait for one of these maps are told when it has come.
+void CSceneMaps::RequestDamagedPackages() {
+    COffboardComm* const server = m_scene.GetEngine().GetOffboardComm();
+    for (const uint32_t mapId : m_damagedPackages) {
+        if (server && m_list->FindMap(mapId) >= 0) server->InitMap_Command(mapId, nullptr);
+    }
 }
 
 std::unique_ptr<ITileStore> CSceneMaps::OpenTiles(CQTMapLoader& map) {

@@ -29,8 +29,11 @@ public:
     CInstalledMapsList* GetList() const { return m_list.get(); }
     CQTMultiMapMgr& GetOpenMaps() { return m_openMaps; }
 
-    // Keeps the package that the map server has sent, with which the map can be opened from now on.
+    // Keeps the package that the map server has sent, with which the map can be opened from now on. False for one that
+    // is damaged.
     bool StoreInitMapData(uint32_t mapId, uint8_t contents, z48PStream& blocks);
+    // When the engine comes online.
+    void RequestDamagedPackages();
     // Once a frame while the engine is online.
     void SendTileRequests() { m_requests.Send(); }
     // Tiles have been stored: views and listeners hear of it.
@@ -73,6 +76,7 @@ private:
 
     // IMapFiles
     z48PWTextRef GetPackagesFolder() const override { return m_folder.GetPath(); }
+    bool RenewPackage(uint32_t mapId) override;
     std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) override;
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t mapId) override;
     bool ReopenTiles(uint32_t mapId, ITileStore& tiles) override;
@@ -80,11 +84,13 @@ private:
     void SetMapMessage(int32_t message) override;
     void OnMapClosed(uint32_t mapId) override;
 
+    bool SavePackage(CInitMapData& package, uint32_t mapId, uint32_t version) const;
     void ReloadPendingMap(uint32_t mapId);
 
     CSceneMgr& m_scene;
     CTempTilesFolder m_folder;
     std::unique_ptr<CInstalledMapsList> m_list;
+    z48std::vector<uint32_t> m_damagedPackages;  // of these maps, which only the server can mend
     CTileRequests m_requests;
     struct TNewTile {
         uint32_t mapId;

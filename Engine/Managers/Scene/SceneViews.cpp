@@ -142,6 +142,7 @@ bool CSceneMgr::ReopenServerMaps() {
 
 bool CSceneMgr::EnterOnlineMode() {
     if (!RequestMapsOfViews()) return false;
+    m_maps->RequestDamagedPackages();
     m_maps->GetOpenMaps().ResetTileStates();
     GetWorldMap().GetSatelliteData().CancelRequests();
     GetWorldMap().GetSatelliteData().PrefetchBaseSquares();

@@ -18,15 +18,6 @@ uint32_t GetVersion(z48PWTextRef path) {
     return version;
 }
 
-bool Copy(z48PStream& from, z48PStream& to) {
-    uint8_t bytes[4096];
-    while (from.GetRemaining() > 0) {
-        const uint32_t read = from.Read(bytes, sizeof bytes);
-        if (read == 0 || to.Write(bytes, read) != read) return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 bool CInitMapData::Load(z48PWTextRef folder, uint32_t mapId) {
@@ -46,13 +37,23 @@ bool CInitMapData::Load(z48PWTextRef folder, uint32_t mapId) {
     return newest && file.Open(newest, z48PBinFile::ReadOnly) && Load(file);
 }
 
+// An empty file can be read, and has no contents.
 bool CInitMapData::Load(z48PStream& from) {
-    const int64_t size = from.GetRemaining();
-    if (size <= 0 || size > UINT32_MAX || !m_bytes.Resize(static_cast<size_t>(size))) return false;
-    if (from.Read(m_bytes.GetData(), static_cast<uint32_t>(size)) != size) return false;
-    m_next = {m_bytes.GetData(), m_bytes.GetSize()};
-    m_flags = m_next.Read<uint8_t>();
+    uint8_t contents = 0;
+    return (from.GetRemaining() == 0 || from.Read(contents)) && Load(contents, from);
+}
+
+bool CInitMapData::Load(uint8_t contents, z48PStream& blocks) {
+    const int64_t size = blocks.GetRemaining();
+    if (size < 0 || size > UINT32_MAX || !m_bytes.Resize(static_cast<size_t>(size))) return false;
+    if (blocks.Read(m_bytes.GetData(), static_cast<uint32_t>(size)) != size) return false;
+    m_contents = contents;
+    GoToBegin();
     return true;
+}
+
+void CInitMapData::GoToBegin() {
+    m_next = {m_bytes.GetData(), m_bytes.GetSize()};
 }
 
 bool CInitMapData::GetNextData(std::span<const uint8_t>& data) {
@@ -61,7 +62,7 @@ bool CInitMapData::GetNextData(std::span<const uint8_t>& data) {
     return m_next.Ok();
 }
 
-bool CInitMapData::Save(z48PWTextRef folder, uint32_t mapId, uint32_t version, uint8_t contents, z48PStream& blocks) {
+bool CInitMapData::Save(z48PWTextRef folder, uint32_t mapId, uint32_t version) const {
     z48PWString path;
     path.Format(u"%s%u_%u.map", folder, mapId, version);
     z48PFileReplacement file(path);
@@ -69,7 +70,10 @@ bool CInitMapData::Save(z48PWTextRef folder, uint32_t mapId, uint32_t version, u
         Z48_RAISE(excFileOpen, 0);
         return false;
     }
-    if (file.GetFile().Write(contents) && Copy(blocks, file.GetFile()) && file.Commit()) return true;
+    const auto size = static_cast<uint32_t>(m_bytes.GetSize());
+    if (file.GetFile().Write(m_contents) && file.GetFile().Write(m_bytes.GetData(), size) == size && file.Commit()) {
+        return true;
+    }
     Z48_RAISE(excFileWrite, 0);
     return false;
 }

@@ -27,16 +27,18 @@ public:
     bool Load(z48PWTextRef folder, uint32_t mapId);
     // Up to the end of the stream.
     bool Load(z48PStream& from);
+    bool Load(uint8_t contents, z48PStream& blocks);
 
-    bool Has(EContent content) const { return m_flags & content; }
+    bool Has(EContent content) const { return m_contents & content; }
     // The next block, which lives as long as this object. False when the package ends within it.
     bool GetNextData(std::span<const uint8_t>& data);
+    void GoToBegin();
 
-    // Replaces the package of that version by what follows in the stream.
-    static bool Save(z48PWTextRef folder, uint32_t mapId, uint32_t version, uint8_t contents, z48PStream& blocks);
+    // In the place of the package of that version.
+    bool Save(z48PWTextRef folder, uint32_t mapId, uint32_t version) const;
 
 private:
     CMemBuffer m_bytes;
     z48PByteCursor m_next;
-    uint8_t m_flags = 0;
+    uint8_t m_contents = 0;  // bits of EContent
 };

@@ -126,12 +126,13 @@ bool TOffbrdAsyncResponse_SatDrawData::Execute(z48PByteCursor& arrived, TStep& s
 
 // --- Packages
 
-std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_InitMap::Create(IOffboardOwner& owner, uint32_t size,
-                                                                           uint32_t unpackedSize, uint8_t contents) {
+std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_InitMap::Create(IOffboardOwner& owner, uint32_t mapId,
+                                                                           uint32_t size, uint32_t unpackedSize,
+                                                                           uint8_t contents) {
     const bool isSound = size > 0 && size <= kLargestPackage && unpackedSize <= kLargestPackage &&
                          unpackedSize / kBestCompression <= size;
     std::unique_ptr<TOffbrdAsyncResponse_InitMap> response(
-        isSound ? new TOffbrdAsyncResponse_InitMap(owner, size, unpackedSize, contents) : nullptr);
+        isSound ? new TOffbrdAsyncResponse_InitMap(owner, mapId, size, unpackedSize, contents) : nullptr);
     return response && response->m_packed.Resize(size) ? std::move(response) : nullptr;
 }
 
@@ -148,7 +149,7 @@ bool TOffbrdAsyncResponse_InitMap::Store() {
     uint32_t size = m_unpackedSize;
     if (!unpacked.Resize(size) || !Unpack({m_packed.GetData(), m_packed.GetSize()}, unpacked, size)) return false;
     z48PByteCursor from(unpacked.GetData(), size);
-    m_mapId = from.Read<uint32_t>();
+    if (from.Read<uint32_t>() != m_mapId) return false;
     z48PBinMem blocks(std::span(from.Current(), from.Remaining()));
     return from.Ok() && m_owner.StoreInitMapData(m_mapId, m_contents, blocks);
 }

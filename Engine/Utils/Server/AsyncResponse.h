@@ -30,7 +30,7 @@ public:
 
     // Takes bytes from the front, which are then not shown again. False when they make no sense or can't be stored.
     virtual bool Execute(z48PByteCursor& arrived, TStep& step) = 0;
-    // 0 for what belongs to no map, and for a package that has not been unpacked.
+    // 0 for what belongs to no map.
     virtual uint32_t GetMapId() const { return 0; }
     // Bytes of the answer that have not been taken.
     uint32_t GetRemaining() const { return m_remaining; }
@@ -94,20 +94,25 @@ private:
 // The package of a map, packed as a whole: its id in 32 bits, then the blocks of CInitMapData.
 class TOffbrdAsyncResponse_InitMap final : public TOffbrdAsyncResponse {
 public:
-    // Null when there is no memory for it, or it can't be what it says.
-    static std::unique_ptr<TOffbrdAsyncResponse> Create(IOffboardOwner& owner, uint32_t size, uint32_t unpackedSize,
-                                                        uint8_t contents);
+    // Of the map that was asked for. Null when there is no memory for it, or it can't be what it says.
+    static std::unique_ptr<TOffbrdAsyncResponse> Create(IOffboardOwner& owner, uint32_t mapId, uint32_t size,
+                                                        uint32_t unpackedSize, uint8_t contents);
     bool Execute(z48PByteCursor& arrived, TStep& step) override;
     uint32_t GetMapId() const override { return m_mapId; }
 
 private:
-    TOffbrdAsyncResponse_InitMap(IOffboardOwner& owner, uint32_t size, uint32_t unpackedSize, uint8_t contents)
-        : TOffbrdAsyncResponse(size), m_owner(owner), m_unpackedSize(unpackedSize), m_contents(contents) {}
+    TOffbrdAsyncResponse_InitMap(IOffboardOwner& owner, uint32_t mapId, uint32_t size, uint32_t unpackedSize,
+                                 uint8_t contents)
+        : TOffbrdAsyncResponse(size),
+          m_owner(owner),
+          m_mapId(mapId),
+          m_unpackedSize(unpackedSize),
+          m_contents(contents) {}
     bool Store();
 
     IOffboardOwner& m_owner;
+    const uint32_t m_mapId;
     const uint32_t m_unpackedSize;
     const uint8_t m_contents;
     CMemBuffer m_packed;
-    uint32_t m_mapId = 0;
 };

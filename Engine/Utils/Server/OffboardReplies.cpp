@@ -319,7 +319,7 @@ bool COffboardComm::BeginResponse(const TPendingRequest& request, const TReply& 
         const auto unpackedSize = body.Read<uint32_t>();
         if (unpackedSize == 0) serverError = body.Read<int32_t>();
         if (isWithinReply() && unpackedSize) {
-            m_response = TOffbrdAsyncResponse_InitMap::Create(m_owner, size, unpackedSize, contents);
+            m_response = TOffbrdAsyncResponse_InitMap::Create(m_owner, request.mapId, size, unpackedSize, contents);
         }
     } else {
         const bool areTiles = request.kind == EKind::DrawData;

@@ -19,6 +19,7 @@
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestVolume.h"
 #include "tests/support/map/MapServer.h"
+#include "tests/support/map/OpenedMap.h"
 
 namespace {
 
@@ -198,6 +199,54 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     EXPECT_EQ(downloader->StartDownload(areas, &progress, nullptr), KOffline);
     TestMap map(phone);
     EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+}
+
+// A package is opened before it is kept, and one that the card has spoilt comes again.
+TEST_F(OnlineMode, OpensAMapWhosePackageWasDamaged) {
+    GetInstalledTown();
+    const std::string whole = OpenedMap::GetSampleMap().GetPackage();
+    std::string spoilt = whole;
+    spoilt.replace(whole.size() / 2, 100, 100, '\xFF');
+    TestPhone phone;
+    const std::string path = phone / ("Data/Temporary/Tiles/" + std::to_string(GetSampleRegion().mapId) + "_1.map");
+    const auto sendsPackage = [&](const std::string& package, uint32_t mapId) {
+        m_server.Answer(1000,
+                        [=](const MapServer::Request&) { return std::vector{MapServer::MakePackage(package, mapId)}; });
+    };
+    const auto reconnect = [&] {
+        GetSettings(phone).SetAllowConnection(false);
+        phone.Tick(TestMap::kFrameMs);
+        GetSettings(phone).SetAllowConnection(true);
+    };
+    {
+        sendsPackage(spoilt, GetSampleRegion().mapId);
+        Start(phone);
+        TestMap map(phone);
+        const auto hasAsked = [&] {
+            return std::ranges::any_of(m_server.TakeRequests(), [](const auto& sent) { return sent.command == 1000; });
+        };
+        ASSERT_TRUE(phone.TickUntil(hasAsked));
+        for (int32_t i = 0; i < 50; ++i) phone.Tick(TestMap::kFrameMs);
+        EXPECT_FALSE(std::filesystem::exists(path));
+        sendsPackage(whole, GetSampleRegion().mapId + 1);
+        reconnect();
+        ASSERT_TRUE(phone.TickUntil(hasAsked));
+        for (int32_t i = 0; i < 50; ++i) phone.Tick(TestMap::kFrameMs);
+        EXPECT_FALSE(std::filesystem::exists(path)) << "of another map";
+        m_server.Answer(1000, {});
+        reconnect();
+        EXPECT_TRUE(RunUntil(phone, [&] { return ShowsTown(map); }));
+    }
+    phone.Stop();
+    for (const std::string& bytes : {spoilt, std::string()}) {
+        WriteFile(path, bytes);
+        Start(phone);
+        {
+            TestMap map(phone);
+            EXPECT_TRUE(RunUntil(phone, [&] { return ReadFile(path) == whole && ShowsTown(map); })) << bytes.size();
+        }
+        phone.Stop();
+    }
 }
 
 TEST_F(OnlineMode, AsksAgainForTilesThatHaveNotCome) {

@@ -19,6 +19,11 @@ protected:
     }
 
     z48PWTextRef GetPackagesFolder() const override { return m_path; }
+    bool RenewPackage(uint32_t map) override {
+        m_renewed.push_back(map);
+        if (m_hasOther) WritePackage(map, OpenedMap::GetSampleMap().GetPackage());
+        return m_hasOther;
+    }
     std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override { return std::make_unique<OpenedMap>(); }
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t) override { return nullptr; }
     bool ReopenTiles(uint32_t, ITileStore&) override { return true; }
@@ -30,7 +35,8 @@ protected:
     const TempFolder m_folder;
     const z48PWString m_path{(m_folder / "").c_str()};
     SampleMapScene m_scene{OpenedMap::GetSampleMap()};
-    std::vector<uint32_t> m_closing, m_closed;
+    std::vector<uint32_t> m_closing, m_closed, m_renewed;
+    bool m_hasOther = false;
     std::vector<int32_t> m_messages;
     CQTMultiMapMgr m_maps{m_scene, *this};
 };
@@ -75,6 +81,20 @@ TEST_F(OpenMaps, TellWhatIsWrongUntilTheMapIsReplaced) {
     WritePackage(3, OpenedMap::GetSampleMap().GetPackage());
     EXPECT_TRUE(m_maps.CreateMap(3));
     EXPECT_EQ(m_messages, (std::vector{0, -1}));
+}
+
+TEST_F(OpenMaps, ADamagedPackageGivesWayToAnother) {
+    std::string damaged = OpenedMap::GetSampleMap().GetPackage();
+    damaged.resize(damaged.size() / 2);
+    WritePackage(3, damaged);
+    m_scene.isOnline = true;
+    EXPECT_FALSE(m_maps.CreateMap(3));
+    m_hasOther = true;
+    EXPECT_TRUE(m_maps.CreateMap(3));
+    EXPECT_TRUE(m_maps.CreateMap(4)) << "it was lost";
+    EXPECT_TRUE(m_maps.CreateMap(1));
+    EXPECT_EQ(m_renewed, (std::vector{3u, 3u, 4u}));
+    EXPECT_TRUE(m_messages.empty());
 }
 
 }  // namespace

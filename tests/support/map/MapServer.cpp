@@ -165,7 +165,7 @@ std::string MapServer::MakeReply(const Request& request) {
                 bodies = {std::string(1, '\0') + GetMapsList()};
                 break;
             case 1000:
-                bodies = {GetPackage()};
+                bodies = {MakePackage(m_map.GetPackage(), m_map.region.mapId)};
                 break;
             case 2000:
                 bodies = {GetTiles(request.body)};
@@ -202,9 +202,8 @@ std::string MapServer::GetMapsList() const {
     return list.Write<int32_t>(0).bytes;
 }
 
-std::string MapServer::GetPackage() const {
-    const std::string package = m_map.GetPackage();
-    const std::string content = ByteWriter().Write<uint32_t>(m_map.region.mapId).bytes + package.substr(1);
+std::string MapServer::MakePackage(const std::string& package, uint32_t mapId) {
+    const std::string content = ByteWriter().Write<uint32_t>(mapId).bytes + package.substr(1);
     const std::string packed = Pack(content);
     ByteWriter reply;
     reply.WriteBytes(package.substr(0, 1)).Write<uint32_t>(0);

@@ -56,6 +56,8 @@ public:
     static std::string MakeFrame(uint32_t command, uint8_t sequence, const std::string& body);
     // Bytes behind their number, as many answers have them.
     static std::string WithSize(const std::string& bytes);
+    // The answer with which a map is opened, made of what SampleMap::GetPackage has.
+    static std::string MakePackage(const std::string& package, uint32_t mapId);
     // A satellite square as the server sends it, of a colour that its level has.
     std::string MakeSquare(uint64_t square) const;
 
@@ -65,7 +67,6 @@ private:
     std::string MakeReply(const Request& request);
 
     std::string GetMapsList() const;
-    std::string GetPackage() const;
     std::string GetTiles(const std::string& request) const;
     std::string GetSquares(const std::string& request) const;
 

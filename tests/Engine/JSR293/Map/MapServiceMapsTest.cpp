@@ -89,6 +89,7 @@ TEST(MapServiceMaps, AMapThatDoesNotOpenIsLogged) {
     TestPhone phone;
     ASSERT_EQ(phone.Start(), KNoError);
     std::filesystem::resize_file(GetPackagePath(), 100);
+    std::filesystem::resize_file(phone / kInstalledRegion, 0);  // or it would be made anew
     TestMap map(phone, 64, 48);
     EXPECT_TRUE(phone.log.Has("Error loading map nMapId(41207)"));
     EXPECT_EQ(ServiceOf(map).GetCurrentMapId(), 0u);
@@ -103,6 +104,7 @@ TEST(MapServiceMaps, AMapThatIsRefusedStopsTheFramesUntilItIsDropped) {
     std::string package = ReadFile(path);
     package[20] ^= 1;  // among the values that have a check sum
     WriteFile(path, package);
+    std::filesystem::resize_file(phone / kInstalledRegion, 0);
 
     TestMap map(phone, 64, 48);
     EXPECT_TRUE(phone.log.Has("Error = This map file is wrong."));

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 
 #include "Engine/ApiImpl/CommonSettingsImpl.h"
 #include "Engine/ApiImpl/RunningEngine.h"
@@ -42,6 +43,35 @@ TEST_F(InstalledMaps, TheTownOfTheCardIsFoundAndOpensWithoutANetwork) {
         ASSERT_TRUE(map);
         for (const auto& [id, tile] : m_files.tiles) EXPECT_TRUE(map->GetTile(id).HasData());
         m_phone.Stop();
+    }
+}
+
+// What was made of the region file is made again, and no damage of the card keeps the map shut.
+TEST_F(InstalledMaps, ADamagedPackageIsReplaced) {
+    const std::string path = m_phone / ("Data/Temporary/Tiles/" + std::to_string(m_town.mapId) + "_1.map");
+    const std::string whole = m_files.GetPackage();
+    const auto spoil = [&](size_t at, char with) {
+        std::string bytes = whole;
+        return bytes.replace(at, 512, std::string(std::min<size_t>(512, whole.size() - at), with));
+    };
+    const std::pair<const char*, std::string> cases[] = {
+        {"empty", ""},
+        {"cut", whole.substr(0, whole.size() / 2)},
+        {"zeros", std::string(whole.size(), '\0')},
+        {"an erased sector in front", spoil(0, '\xFF')},
+        {"an erased sector in the middle", spoil(whole.size() / 2, '\xFF')},
+        {"zeros at the end", spoil(whole.size() - 300, '\0')},
+    };
+    for (const auto& [what, bytes] : cases) {
+        SCOPED_TRACE(what);
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        WriteFile(path, bytes);
+        ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+        CQTMapMgr* const map = Open(m_town.mapId);
+        ASSERT_TRUE(map);
+        EXPECT_TRUE(map->GetMapDBReader().GetStringReader()) << "it has no names";
+        m_phone.Stop();
+        EXPECT_TRUE(ReadFile(path) == whole);
     }
 }
 

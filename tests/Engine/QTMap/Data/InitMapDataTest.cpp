@@ -20,7 +20,9 @@ TEST_F(MapPackage, OpensTheNewestVersion) {
         blocks.Write(version);
         blocks.Write(uint32_t{0});
         blocks.SeekToBegin();
-        ASSERT_TRUE(CInitMapData::Save(path, 12, version, CInitMapData::Info | CInitMapData::DataBlock, blocks));
+        CInitMapData package;
+        ASSERT_TRUE(package.Load(CInitMapData::Info | CInitMapData::DataBlock, blocks));
+        ASSERT_TRUE(package.Save(path, 12, version));
     }
     WriteFile(folder / "112_200.map", "another map");
 
