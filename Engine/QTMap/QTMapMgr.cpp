@@ -52,6 +52,7 @@ void CQTMapMgr::UpdateResData(const TView& view, bool& complete) {
     UpdateMinorRoadsPreload(view);
 
     LoadVisibleNodes(view, loadsAtStart);
+    RenewDamaged(view);
     if (m_hasMoreToLoad || std::ranges::any_of(m_visible, &CQTreeNode::HasUnreadSection)) complete = false;
     bool showsStation = false;
     for (CQTreeNode* node : m_visible) showsStation |= node->Culling(view.map, view.tiles, GetMapDBReader(), m_links);
@@ -174,6 +175,15 @@ void CQTMapMgr::GiveRoles(const TView& view, bool& complete) {
 void CQTMapMgr::RequestMissing() {
     RequestTiles(m_missing, ETileParts::All, ETileUse::View);
     RequestTiles(m_missingBuildings, ETileParts::Buildings, ETileUse::View);
+}
+
+// What a card has spoilt is shown as far as it can be read, until the server has sent it again.
+void CQTMapMgr::RenewDamaged(const TView& view) {
+    m_missing.clear();
+    for (const CQTreeNode* node : m_visible) {
+        if (node->IsDamaged() && GetMapDBReader().RenewTile(node->id)) m_missing.push_back(node->id);
+    }
+    if (view.tiles.CanRequestTiles()) RequestTiles(m_missing, ETileParts::All, ETileUse::View);
 }
 
 bool CQTMapMgr::IsVisibleDataComplete(bool withBuildings) const {

@@ -95,6 +95,7 @@ private:
     void GiveRoles(const TView& view, bool& complete);
     void LoadVisibleNodes(const TView& view, uint32_t loadsAtStart);
     void RequestMissing();
+    void RenewDamaged(const TView& view);
     void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
 

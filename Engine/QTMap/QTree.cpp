@@ -58,10 +58,7 @@ void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
     const bool isSound =
         bytes->empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
                                       : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
-    if (!isSound) {
-        Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kRoads.format);
-        ReportFailure(TKind::kRoads, z48PException::excMemory);
-    }
+    if (!isSound) ReportDamage(TKind::kRoads);
     // What is damaged is not tried again in every frame.
     if (!isSound || bytes->empty()) m_roads->SetAllLoaded();
 }
@@ -73,8 +70,7 @@ void CQTreeNode::LoadAreas(CMapDB& map) {
     m_areas = std::make_unique<CAraTileData>();
     if (!m_areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
     if (bytes->empty() || m_areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes))) return;
-    Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kAreas.format);
-    ReportFailure(TKind::kAreas, z48PException::excMemory);
+    ReportDamage(TKind::kAreas);
 }
 
 void CQTreeNode::LoadNodes(CMapDB& map) {
@@ -84,8 +80,7 @@ void CQTreeNode::LoadNodes(CMapDB& map) {
     m_points = std::make_unique<CNodTileData>();
     if (!m_points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
     if (bytes->empty() || m_points->Load(GetContext(), z48PByteCursor(*bytes))) return;
-    Z48_LOG(Error, "Parsing of the %s data failed!", TKind::kPoints.format);
-    ReportFailure(TKind::kPoints, z48PException::excMemory);
+    ReportDamage(TKind::kPoints);
 }
 
 void CQTreeNode::LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, const TBuildingSight& sight) {
@@ -100,6 +95,7 @@ void CQTreeNode::LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, con
     }
     const ELoad result = dataset ? m_buildings->Load(*dataset, sight) : ELoad::Done;
     if (result != ELoad::Done) ReportFailure(TKind::kBuildings, z48PException::excFileRead);
+    m_isDamaged |= result == ELoad::Damaged;
     m_hasUnreadSection |= result == ELoad::NotNow;
 }
 
@@ -115,6 +111,7 @@ std::optional<std::span<const uint8_t>> CQTreeNode::ReadSection(CMapDB& map, con
         Z48_LOG(Error, "Size of the %s buffer %d is bigger than the size of the max buffer %d!", kind.buffer,
                 section.size, map.GetTileWorkBufSize());
         ReportFailure(kind, z48PException::excInvalidValue);
+        m_isDamaged = true;
         return std::span<const uint8_t>();
     }
     bool isAwaited = false;
@@ -133,7 +130,14 @@ void CQTreeNode::ReportFailure(const TKind& kind, z48PException::PTypes error) c
     Z48_LOG(Error, "Fail loading %s data for tile %u ( %u)!", kind.data, id.GetWord(), m_tile.header.serial);
 }
 
+void CQTreeNode::ReportDamage(const TKind& kind) {
+    Z48_LOG(Error, "Parsing of the %s data failed!", kind.format);
+    ReportFailure(kind, z48PException::excMemory);
+    m_isDamaged = true;
+}
+
 void CQTreeNode::ReleaseResources() {
+    m_isDamaged = false;
     m_roads.reset();
     m_areas.reset();
     m_points.reset();

@@ -57,6 +57,7 @@ public:
     void LoadResources_Offbrd(CMapDB& map, TRoadClasses roadClasses);
     // A read has failed in that, and is tried again the next time.
     bool HasUnreadSection() const { return m_hasUnreadSection; }
+    bool IsDamaged() const { return m_isDamaged; }
     void LoadNodes(CMapDB& map);
     // Classes that are there already are not read again.
     void LoadRoads(CMapDB& map, TRoadClasses roadClasses);
@@ -84,6 +85,7 @@ private:
     // The bytes of a section; none of one that can never be read. No answer when this read has failed.
     std::optional<std::span<const uint8_t>> ReadSection(CMapDB& map, const TTileSection& section, const TKind& kind);
     void ReportFailure(const TKind& kind, z48PException::PTypes error) const;
+    void ReportDamage(const TKind& kind);
     void LoadAreas(CMapDB& map);
     TTileContext GetContext() const { return {m_tile.header, rect, IsFinest(), m_levelsBelow, m_names.header}; }
     bool AreAllCornersVisible(const ITileView& tiles) const;
@@ -91,6 +93,7 @@ private:
 
     const uint8_t m_levelsBelow;
     bool m_hasUnreadSection = false;
+    bool m_isDamaged = false;
     CQTMapLoader::TTile m_tile;
     CQTMapLoader::TTile m_names;  // the tile that holds its names
     std::unique_ptr<CRoaTileData> m_roads;

@@ -111,9 +111,12 @@ bool CRegionFile::ReadZones(z48std::vector<TZone>& zones) {
     zones.clear();
     const z48std::vector<uint8_t> countBytes = ReadBytes(m_descriptor.zoneTable, sizeof(uint32_t));
     const uint64_t count = z48PByteCursor(countBytes).Read<uint32_t>();
-    const uint64_t begin = uint64_t{m_descriptor.zoneTable} + sizeof(uint32_t);
-    const z48std::vector<uint8_t> bytes = ReadBytes(static_cast<int64_t>(begin), count * sizeof(TZone));
-    if (countBytes.size() != sizeof(uint32_t) || bytes.size() != count * sizeof(TZone)) {
+    const int64_t begin = int64_t{m_descriptor.zoneTable} + static_cast<int64_t>(sizeof(uint32_t));
+    const uint64_t size = count * sizeof(TZone);
+    // Nothing is read of a table that can't be there: who asks again may do so every second.
+    const bool fits = countBytes.size() == sizeof(uint32_t) && size <= static_cast<uint64_t>(m_end - begin);
+    const z48std::vector<uint8_t> bytes = fits ? ReadBytes(begin, size) : z48std::vector<uint8_t>();
+    if (!fits || bytes.size() != size) {
         Z48_RAISE(excFileRead, 0);
         return false;
     }

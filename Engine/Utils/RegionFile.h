@@ -44,6 +44,10 @@ public:
     };
     const TDescriptor& GetDescriptor() const { return m_descriptor; }
 
+    // A part of it could not be decoded: the user may fetch the file again.
+    bool IsDamaged() const { return m_isDamaged; }
+    void SetDamaged() { m_isDamaged = true; }
+
     // The whole file, which is opened when need be. None when that fails.
     TFilePart GetPart();
     void Close() { m_file.Close(); }
@@ -76,6 +80,7 @@ private:
     TContentHeader m_header;
     TDescriptor m_descriptor;
     int64_t m_end = 0;
+    bool m_isDamaged = false;
     z48PBinFile m_file;
     const uint64_t m_number = TFilePart::NewNumber();
 };

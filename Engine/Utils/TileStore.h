@@ -45,6 +45,11 @@ public:
     // A region file by its index in the list of installed maps.
     virtual TFilePart GetRegionFileInfo(uint32_t region) = 0;
     virtual bool IsTileCached(const TZoneLayout::TPlace& place) = 0;
+    // What is in the tile can't be decoded. It stays, as far as it can be read, until it has been stored once more.
+    // False when that has been so: another one would be no better.
+    virtual bool RenewTile(const TZoneLayout::TPlace&) { return false; }
+    // Whether the tile is to be stored when it arrives.
+    virtual bool IsTileWanted(const TZoneLayout::TPlace& place) { return !IsTileCached(place); }
 
     // A tile arrives in parts: first its place is prepared, the last part completes it. With updateOnly they are the
     // buildings of a tile that is there.

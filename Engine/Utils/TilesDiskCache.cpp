@@ -73,6 +73,7 @@ bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
     m_mapId = mapId;
     m_version = version;
     m_regions = std::move(regions);
+    m_renewals.clear();
     m_retry.Set(true);  // also when memory runs out
     const bool isOpen = TakeUpFiles();
     m_retry.Set(!isOpen || !m_unreadRegions.empty());
@@ -122,6 +123,11 @@ z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones() 
 }
 
 bool TTilesDiskCache::AddRegionZone(const TRegionZone& zone) {
+    // A damaged entry hides its own tiles only.
+    if (!m_layout.GetTileId(TTileId::FromWord(zone.key), 0).IsValid()) {
+        Z48_LOG(Error, "Region %u has no zone %u", zone.slot.region, zone.key);
+        return true;
+    }
     TZones::TNode* node = nullptr;
     const bool isKnown = m_zones.GetEntry(zone.key, node);
     if (!node) {
@@ -226,7 +232,8 @@ bool TTilesDiskCache::LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& 
     if (!z48std::TryResize(file.tiles, m_layout.GetMaxTilesPerZone())) return Fail(place, kNoMemory);
     std::fill(file.tiles.begin(), file.tiles.end(), TZoneFile::TTile());
     const bool isComplete = TakeRegionTiles(place, zone, file);
-    if (!create && (isComplete || !zone.hasFile)) return true;
+    if (!create && !zone.hasFile) return true;
+    if (!create && isComplete && !HasRenewals(place.zone)) return true;
     return OpenZoneFile(place, zone, file, create);
 }
 
@@ -292,8 +299,10 @@ bool TTilesDiskCache::ReadTileTable(const TPlace& place, TZoneFile& file) {
     z48std::vector<uint32_t> offsets(m_layout.GetTileCount(place.zone));
     const auto size = static_cast<uint32_t>(offsets.size() * sizeof(uint32_t));
     if (!file.stream.SeekToBegin() || file.stream.Read(offsets.data(), size) != size) return Fail(place, kReadTable);
-    for (size_t i = 0; i < offsets.size(); ++i) {
-        if (file.tiles[i].offset == 0) file.tiles[i].offset = offsets[i];
+    const bool hasRenewals = HasRenewals(place.zone);
+    for (uint32_t i = 0; i < offsets.size(); ++i) {
+        const bool isRenewed = hasRenewals && offsets[i] != 0 && FindRenewal({place.zone, i});
+        if (file.tiles[i].offset == 0 || isRenewed) file.tiles[i] = {offsets[i]};
     }
     return true;
 }
@@ -320,7 +329,7 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
             tile.isChecked = 1;
             return part;
         case EFound::No:
-            Z48_LOG(Error, "Tile %u is damaged", m_layout.GetTileId(place.zone, place.index).GetWord());
+            NoteDamage(*file, place.index);
             tile = {};
             // It may have been fetched again before.
             if (isOwn || !zone.hasFile) break;
@@ -334,6 +343,49 @@ TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
             break;
     }
     return {};
+}
+
+void TTilesDiskCache::NoteDamage(const TZoneFile& file, uint32_t tile) {
+    Z48_LOG(Error, "Tile %u is damaged", m_layout.GetTileId(file.key, tile).GetWord());
+    const uint32_t region = file.tiles[tile].region;
+    if (region != TZoneFile::TTile::kOwnFile) m_regions[region]->SetDamaged();
+}
+
+// Renewing.
+
+TTilesDiskCache::ERenewal* TTilesDiskCache::FindRenewal(const TPlace& place) {
+    const auto renewal = m_renewals.find(m_layout.GetTileId(place.zone, place.index));
+    return renewal == m_renewals.end() ? nullptr : &renewal->second;
+}
+
+bool TTilesDiskCache::HasRenewals(TTileId zone) const {
+    return std::ranges::any_of(m_renewals,
+                               [&](const auto& renewal) { return m_layout.GetZone(renewal.first).zone == zone; });
+}
+
+bool TTilesDiskCache::IsTileWanted(const TPlace& place) {
+    const ERenewal* const renewal = FindRenewal(place);
+    return (renewal && *renewal == ERenewal::Awaited) || !IsTileCached(place);
+}
+
+bool TTilesDiskCache::RenewTile(const TPlace& place) {
+    const TFilePart stored = GetTileDataInfo(place);
+    TZones::TNode* const node = stored ? m_zones.Lookup(place.zone.GetWord()) : nullptr;
+    if (!node) return true;  // it is gone
+    const auto [renewal, isNew] =
+        m_renewals.try_emplace(m_layout.GetTileId(place.zone, place.index), ERenewal::HasCopy);
+    if (isNew) {
+        NoteDamage(*node->data.open, place.index);
+        // The server may have sent it before the region file came, or in an earlier run.
+        const bool mayHaveCopy = stored.isOfRegion && node->data.hasFile && !IsBeingWritten(place.zone);
+        if (mayHaveCopy) CloseZone(node->data);
+        if (mayHaveCopy && !GetTileDataInfo(place).isOfRegion) {
+            if (m_owner) m_owner->UnloadTile(renewal->first);
+            return false;
+        }
+    }
+    if (renewal->second == ERenewal::HasCopy) renewal->second = ERenewal::Awaited;
+    return renewal->second == ERenewal::Awaited;
 }
 
 TFilePart TTilesDiskCache::GetRegionFileInfo(uint32_t region) {
@@ -398,6 +450,7 @@ bool TTilesDiskCache::CommitChunk(uint32_t, uint32_t tile, TZoneInfo& zone, bool
         const int64_t entry = int64_t{tile} * static_cast<int64_t>(sizeof offset);
         if (!file.stream.Seek(entry, z48PStream::Begin) || !file.stream.Write(offset)) return false;
         file.tiles[tile] = {offset};
+        if (ERenewal* const renewal = FindRenewal(m_newTile.place)) *renewal = ERenewal::Done;
     }
     file.size = end;
     return file.stream.Flush();

@@ -58,6 +58,8 @@ public:
     TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) override;
     TFilePart GetRegionFileInfo(uint32_t region) override;
     bool IsTileCached(const TZoneLayout::TPlace& place) override { return bool(GetTileDataInfo(place)); }
+    bool RenewTile(const TZoneLayout::TPlace& place) override;
+    bool IsTileWanted(const TZoneLayout::TPlace& place) override;
     // One tile is written at a time. One that was not completed is dropped when the next begins or the files close.
     bool PrepareTileWrite(const TZoneLayout::TPlace& place) override;
     bool AddTileData(const TZoneLayout::TPlace& place, std::span<const uint8_t> data, bool last,
@@ -115,6 +117,13 @@ private:
     bool ReadTileTable(const TPlace& place, TZoneFile& file);
     void CloseZone(TZoneInfo& zone);
 
+    // Of a tile that could not be decoded. A tile that the server has sent takes the place of one in a region file
+    // then.
+    enum class ERenewal : uint8_t { HasCopy, Awaited, Done };
+    ERenewal* FindRenewal(const TPlace& place);
+    bool HasRenewals(TTileId zone) const;
+    void NoteDamage(const TZoneFile& file, uint32_t tile);
+
     bool UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_t tile);
     bool IsBeingWritten(TTileId zone) const { return m_newTile.begin >= 0 && zone == m_newTile.place.zone; }
     void DropNewTile();
@@ -151,5 +160,6 @@ private:
     z48std::list<TZoneFile> m_files;  // few are open at once
     uint64_t m_uses = 0;
     TNewTile m_newTile;
+    z48std::map<TTileId, ERenewal> m_renewals;
     TZones m_zones;
 };

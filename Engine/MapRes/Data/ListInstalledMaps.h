@@ -127,6 +127,8 @@ public:
     int32_t FindRegionByTypeCode(int32_t typeCode) const;
     // The list would delete it: there is a newer version of its map.
     bool IsOutdated(const CRegionFile& region) const;
+    // Some of the region in that file could not be read.
+    bool IsDamaged(z48PWTextRef path) const;
     void CloseRegionFiles(uint32_t mapId);
     // With its file.
     bool DeleteRegion(int32_t index);

@@ -102,6 +102,12 @@ bool CInstalledMapsList::IsOutdated(const CRegionFile& region) const {
     return GetMapVersion(region.GetDescriptor().mapId, true) > region.GetDescriptor().mapVersion;
 }
 
+bool CInstalledMapsList::IsDamaged(z48PWTextRef path) const {
+    return std::any_of(m_regions.begin(), m_regions.end(), [&](const std::shared_ptr<TRegion>& region) {
+        return region->file->IsDamaged() && region->file->GetPath() == path;
+    });
+}
+
 bool CInstalledMapsList::CheckRegionForm(CRegionFile& file, CRegionFile::EForm form) {
     using enum CRegionFile::EForm;
     const z48PAString path = ToLog(file.GetPath());

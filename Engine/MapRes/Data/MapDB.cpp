@@ -180,6 +180,16 @@ bool CMapDB::IsTileCached(TTileId tile) {
     return m_tileStore && m_tileStore->IsTileCached(m_layout.GetZone(tile));
 }
 
+bool CMapDB::RenewTile(TTileId tile) {
+    z48PMutexLock lock(m_owner.GetSceneLock());
+    return m_tileStore && m_tileStore->RenewTile(m_layout.GetZone(tile));
+}
+
+bool CMapDB::IsTileWanted(TTileId tile) {
+    z48PMutexLock lock(m_owner.GetSceneLock());
+    return m_tileStore && m_tileStore->IsTileWanted(m_layout.GetZone(tile));
+}
+
 bool CMapDB::IsTileInstalled(TTileId tile) {
     z48PMutexLock lock(m_owner.GetSceneLock());
     const TFilePart file = m_tileStore ? m_tileStore->GetTileDataInfo(m_layout.GetZone(tile)) : TFilePart();

@@ -87,6 +87,9 @@ public:
     bool ReadResponseTileId(z48PByteCursor& from, TTileId& tile);
     bool AddTileData_Offbrd(TTileId tile, std::span<const uint8_t> data, bool bLast, bool bUpdateOnly);
     bool IsTileCached(TTileId tile);
+    // See ITileStore.
+    bool RenewTile(TTileId tile);
+    bool IsTileWanted(TTileId tile);
     // In a region file, where it stays. What has come from the server may be deleted at any time.
     bool IsTileInstalled(TTileId tile);
     void FlushCaches();

@@ -64,7 +64,8 @@ TOffbrdAsyncResponse_DrawData::EResult TOffbrdAsyncResponse_DrawData::BeginTile(
     z48PByteCursor key(arrived.ReadBytes(kTileKey));
     Take(kSizeField + kTileKey);
     m_tileRest = size - kTileKey;
-    m_isWanted = map.ReadResponseTileId(key, m_tile) && map.IsTileCached(m_tile) == m_onlyBuildings;
+    m_isWanted =
+        map.ReadResponseTileId(key, m_tile) && (m_onlyBuildings ? map.IsTileCached(m_tile) : map.IsTileWanted(m_tile));
     return EResult::Next;
 }
 

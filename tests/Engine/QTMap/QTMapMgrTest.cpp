@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Platform/Core/BlockAlloc.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestTileView.h"
 #include "tests/support/HeapRefusal.h"
@@ -87,6 +88,25 @@ TEST_F(MapManager, AReadThatHasFailedIsTriedAgain) {
     m_map.map.isCardAway = false;
     EXPECT_TRUE(Update());
     EXPECT_EQ(m_map.GetVisibleLinks().all[SampleLink::Street].size(), streets);
+}
+
+// The rest of it is shown meanwhile. One that is damaged again is not asked for for ever.
+TEST_F(MapManager, ADamagedTileIsAskedForOnce) {
+    const TTileId tile = m_files.GetTileAt(m_region.districts.back().centre, 6);
+    const TTileHeader header = m_map.map.GetHeader(tile);
+    const std::string whole = m_files.GetTileBytes(tile);
+    const std::string damaged = std::string(whole).replace(header.roads.offset, header.roads.size / 2,
+                                                           std::string(header.roads.size / 2, '\xFF'));
+    m_map.RemoveTile(tile);
+    ASSERT_TRUE(StoreTile(m_map.GetMapDBReader(), tile, damaged, 1000));
+    for (int32_t frame = 0; frame < 3; ++frame) EXPECT_TRUE(Update());
+    EXPECT_EQ(m_scene.requested, std::vector{tile});
+    ASSERT_TRUE(StoreTile(m_map.GetMapDBReader(), tile, damaged, 1000));
+    for (int32_t frame = 0; frame < 3; ++frame) EXPECT_TRUE(Update());
+    EXPECT_EQ(m_scene.requested, std::vector{tile});
+    ASSERT_TRUE(StoreTile(m_map.GetMapDBReader(), tile, whole, 1000));
+    EXPECT_TRUE(Update());
+    EXPECT_FALSE(FindNode(tile)->IsDamaged());
 }
 
 TEST_F(MapManager, TilesThatGoGiveBackWhatDrawingThemTook) {

@@ -210,6 +210,53 @@ TEST_F(TilesDiskCache, ADamagedTileOfARegionIsFetchedOnce) {
     EXPECT_TRUE(HasTile(map, kTown));
 }
 
+// Its header is whole, and nobody can decode the rest. The server's takes its place, also after a restart.
+TEST_F(TilesDiskCache, ATileThatCanNotBeDecodedIsStoredOnceMore) {
+    DiskMap map(m_folder / "");
+    const std::string region = AddRegionFile();
+    const std::string bytes = map.files.GetTileBytes(kTown);
+    std::string content = ReadFile(region);
+    content[content.find(bytes) + TTileHeader::kSize] ^= 1;
+    WriteFile(region, content);
+    const auto read = [&] { return map.ReadTile(kTown) == bytes ? "whole" : "damaged"; };
+    map.Reopen({region});
+    EXPECT_STREQ(read(), "damaged");
+    EXPECT_FALSE(map.database.IsTileWanted(kTown));
+    for (int frame = 0; frame < 2; ++frame) EXPECT_TRUE(map.database.RenewTile(kTown));
+    EXPECT_TRUE(map.database.IsTileWanted(kTown));
+    EXPECT_STREQ(read(), "damaged") << "as far as it goes";
+
+    ASSERT_TRUE(StoreTile(map.database, kTown, bytes));
+    EXPECT_FALSE(map.database.IsTileWanted(kTown));
+    EXPECT_FALSE(map.database.RenewTile(kTown)) << "there is no better one";
+    map.database.FlushCaches();
+    EXPECT_STREQ(read(), "whole");
+
+    map.Reopen({region});
+    EXPECT_STREQ(read(), "damaged");
+    EXPECT_FALSE(map.database.RenewTile(kTown));
+    EXPECT_STREQ(read(), "whole");
+    EXPECT_TRUE(map.database.RenewTile(kTown)) << "that one is damaged, too";
+}
+
+// An erased sector of a card holds nothing but ones.
+TEST_F(TilesDiskCache, ADamagedZoneHidesNoOther) {
+    DiskMap map(m_folder / "");
+    const std::string path = AddRegionFile();
+    CRegionFile region;
+    ASSERT_EQ(region.Open(z48PWString(path.c_str())), CRegionFile::EForm::Valid);
+    const uint32_t table = region.GetDescriptor().zoneTable;
+    const size_t all = map.files.tiles.size();
+    std::string content = ReadFile(path);
+    WriteFile(path, std::string(content).replace(table + 4, 8, 8, '\xFF'));
+    map.Reopen({path});
+    EXPECT_GT(CountTiles(map), all / 2);
+    EXPECT_LT(CountTiles(map), all);
+    WriteFile(path, std::string(content).replace(table, 4, 4, '\xFF'));
+    map.Reopen({path});
+    EXPECT_EQ(CountTiles(map), 0u);
+}
+
 TEST_F(TilesDiskCache, TheFirstRegionThatHasAZoneServesIt) {
     DiskMap map(m_folder / "");
     const std::string good = AddRegionFile({.tiles = {kTown}}), damaged = AddRegionFile({.tiles = {kTown}});

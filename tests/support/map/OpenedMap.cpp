@@ -69,6 +69,10 @@ TFilePart OpenedMap::GetRegionFileInfo(uint32_t region) {
     return region == 0 ? TFilePart{&m_store, 1, 0, m_store.GetSize()} : TFilePart();
 }
 
+bool OpenedMap::RenewTile(const TZoneLayout::TPlace& place) {
+    return !m_renewed[database.GetZoneLayout().GetTileId(place.zone, place.index)];
+}
+
 bool OpenedMap::PrepareTileWrite(const TZoneLayout::TPlace&) {
     m_newTile = m_store.GetSize();
     return true;
@@ -81,6 +85,7 @@ bool OpenedMap::AddTileData(const TZoneLayout::TPlace& place, std::span<const ui
     if (last) {
         m_places[tile] = m_newTile;
         m_headers.erase(tile);
+        if (const auto renewed = m_renewed.find(tile); renewed != m_renewed.end()) renewed->second = true;
     }
     return true;
 }

@@ -46,6 +46,7 @@ private:
     TFilePart GetTileDataInfo(const TZoneLayout::TPlace& place) override;
     TFilePart GetRegionFileInfo(uint32_t region) override;
     bool IsTileCached(const TZoneLayout::TPlace& place) override { return bool(GetTileDataInfo(place)); }
+    bool RenewTile(const TZoneLayout::TPlace& place) override;
     bool PrepareTileWrite(const TZoneLayout::TPlace&) override;
     bool AddTileData(const TZoneLayout::TPlace& place, std::span<const uint8_t> data, bool last, bool) override;
     void CloseZoneFiles() override {}
@@ -53,6 +54,7 @@ private:
     z48PMutex m_lock;
     z48PBinMem m_store;
     std::map<TTileId, int64_t> m_places;  // of the tiles in the store
+    std::map<TTileId, bool> m_renewed;    // of those that were damaged, whether they have been stored again
     int64_t m_newTile = 0;
     std::map<TTileId, TTileHeader> m_headers;
     CCachedFileStream m_stream;
