@@ -8,6 +8,7 @@ class CResourceDownloadQueue : public z48PHeapObject, private z48Api::IProgressL
 public:
     using TRequest = z48PHttpDownload::TRequest;
 
+    explicit CResourceDownloadQueue(IReplaceHook& hook) { m_job.SetReplaceHook(&hook); }
     ~CResourceDownloadQueue() override { Clear(); }
 
     void AddItem(TRequest request);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/DynamicMapContent/ResourceCheck.h"
 #include "Engine/Extras/StoreParams.h"
 #include "Engine/Utils/ResourceFiles.h"
 #include "Platform/Core/System.h"
@@ -17,6 +18,7 @@ using z48ApiImpl::TextOf;
 
 namespace {
 
+constexpr std::u16string_view kPartSuffix = u"_part";
 constexpr char16_t kLanguagePacks[] = u"Data\\StringRes\\";
 constexpr char16_t kLanguagePackPattern[] = u"Data/StringRes/*.langz";
 
@@ -162,7 +164,12 @@ void CResourceDownloader::AddFile(std::string_view line) {
     file.folder = file.fileName = path;
     z48PFileUtils::GetFolder(file.folder);
     z48PFileUtils::GetFileName(file.fileName);
-    file.partSuffix = u"_part";
+    file.partSuffix = z48PWTextRef(kPartSuffix);
     file.keepsReaders = true;
     m_queue.AddItem(std::move(file));
+}
+
+bool CResourceDownloader::Accepts(const z48PWString& finished) {
+    const std::u16string_view name = finished.View();
+    return CanOpenResource(name.substr(0, name.size() - kPartSuffix.size()), finished);
 }

@@ -31,7 +31,8 @@ private:
 class CResourceDownloader : public z48PHeapObject,
                             public z48Api::IResourceDownloader,
                             private z48PTimerObserver,
-                            private IWebRequestOwner {
+                            private IWebRequestOwner,
+                            private IReplaceHook {
     using IString = z48Api::IString;
 
 public:
@@ -47,6 +48,8 @@ public:
 private:
     void TimerEvent() override;
     int32_t OnReply(int32_t code, IWebReply* reply) override;
+    bool Accepts(const z48PWString& finished) override;
+    void OnReplace(const z48PWString&) override {}
     bool IsRunning() { return m_timer.IsRunning() || m_request.IsRunning() || m_queue.IsRunning(); }
     z48Api::EApiResult AddFiles(const z48PAString& reply);
     void AddFile(std::string_view line);
@@ -58,7 +61,7 @@ private:
 
     CResourceInventory m_inventory;
     z48PTimer m_timer;  // while the inventory is made
-    CResourceDownloadQueue m_queue;
+    CResourceDownloadQueue m_queue{*this};
     z48PWebRequest m_request{*this, 200};
 };
 

@@ -2,6 +2,7 @@
 
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Internet/HttpEngine.h"
+#include "Platform/Text/SString.h"
 
 namespace {
 

@@ -215,6 +215,15 @@ bool z48PFontRenderer::LoadFont(z48PBinFile& ranges, z48PWTextRef fontPath, floa
     return true;
 }
 
+bool z48PFontRenderer::IsFont(z48PWTextRef path) {
+    return TFont().Open(path);
+}
+
+bool z48PFontRenderer::HasRanges(z48PWTextRef path) {
+    z48PBinFile file(path, z48PBinFile::ReadOnly);
+    return file.IsOpen() && z48PFontRenderer().ReadRanges(file);
+}
+
 bool z48PFontRenderer::ReadRanges(z48PBinFile& file) {
     m_ranges.clear();
     char magic[4];

@@ -36,6 +36,9 @@ public:
     bool LoadFont(z48PBinFile& ranges, z48PWTextRef fontPath, float scale);
     // Closes its file, too.
     void UnloadFont();
+    // What LoadFont would take.
+    static bool IsFont(z48PWTextRef path);
+    static bool HasRanges(z48PWTextRef path);
 
     bool SelectFont(uint32_t size);
     bool IsCurrentSize(uint32_t size) const;

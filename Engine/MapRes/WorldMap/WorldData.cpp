@@ -59,6 +59,12 @@ bool CWorldData::Reopen() {
     return Init();
 }
 
+bool CWorldData::CanOpen(z48PWTextRef path) {
+    CZ48WwmReader reader;
+    return reader.Open(path) && HasUsableGrid(reader) &&
+           CCountryFinder().Open(std::make_unique<z48PBinFile>(path, z48PBinFile::ReadOnly));
+}
+
 bool CWorldData::OpenDatabase(z48PWTextRef path, bool isLastAttempt) {
     auto reader = std::make_unique<CZ48WwmReader>(&m_scene);
     if (!reader) return false;

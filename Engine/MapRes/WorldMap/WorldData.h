@@ -27,6 +27,8 @@ public:
     bool Init();
     // After another file has come. Views show the old squares until they are next culled.
     bool Reopen();
+    // Whether Init would take the file.
+    static bool CanOpen(z48PWTextRef path);
     // The smaller file stands in for the full one.
     bool IsLowQuality() const { return m_isLowQuality; }
     // For searches of cities. Null while there is no database.

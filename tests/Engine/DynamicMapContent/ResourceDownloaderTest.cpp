@@ -24,6 +24,7 @@ protected:
     std::string Offer(const std::string& path, const std::string& from) {
         return "id=1 url=" + Hex(m_peer.Url(from)) + " path=" + Hex(path) + "\n";
     }
+    static std::string GetResource(const std::string& name) { return ReadFile(GetSampleCardPath("Data/Res/" + name)); }
     std::string Update() {
         const z48ApiImpl::CStringImpl folder(Wide(m_folder / "card/"));
         const z48ApiImpl::CStringImpl model(u"Phone & Co"), name(u"app");
@@ -68,8 +69,9 @@ TEST_F(ResourceUpdatesConcurrent, FetchWhatTheServiceNames) {
     std::filesystem::create_directories(m_folder / "card/Data/StringRes");
     WriteFile(m_folder / "card/Data/Res/Icon.db", "old icons");
     for (const char* name : {"Res/WWM.mmd", "StringRes/deu.langz"}) WriteFile(m_folder / "card/Data/" + name, "abc");
-    m_peer.Answer("/icons", {.body = "new icons"});
-    m_peer.Answer("/map", {.body = std::string(100, 'm')});
+    const std::string icons = GetResource("Icon.db"), worldMap = GetResource("WWM.mmd");
+    m_peer.Answer("/icons", {.body = icons});
+    m_peer.Answer("/map", {.body = worldMap});
     m_peer.Answer("/evil", {.body = "evil"});
     m_peer.Answer("/update/",
                   {.body = "ok\n" + Offer("Data\\Res\\Icon.db", "/icons") + Offer("../outside", "/evil") +
@@ -82,8 +84,8 @@ TEST_F(ResourceUpdatesConcurrent, FetchWhatTheServiceNames) {
                                Hex("Data\\Res\\WWM.mmd=900150983cd24fb0d6963f7d28e17f72") + ";" +
                                Hex("Data\\StringRes\\deu.langz=900150983cd24fb0d6963f7d28e17f72")))
         << form;
-    EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/Icon.db"), "new icons");
-    EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/WWM.mmd").size(), 100u);
+    EXPECT_TRUE(ReadFile(m_folder / "card/Data/Res/Icon.db") == icons);
+    EXPECT_TRUE(ReadFile(m_folder / "card/Data/Res/WWM.mmd") == worldMap);
     EXPECT_EQ(m_peer.Requests().at(1).path, "/map") << "the last one comes first";
     EXPECT_EQ(m_peer.Requests().size(), 3u);
     EXPECT_FALSE(std::filesystem::exists(m_folder / "outside"));
@@ -92,17 +94,36 @@ TEST_F(ResourceUpdatesConcurrent, FetchWhatTheServiceNames) {
 TEST_F(ResourceUpdatesConcurrent, LeaveOldFilesWhenTheyFail) {
     std::filesystem::create_directories(m_folder / "card/Data/Res");
     WriteFile(m_folder / "card/Data/Res/Icon.db", "old icons");
-    m_peer.Answer("/icons", {.body = "new icons", .stopAfter = 4});
-    m_peer.Answer("/font", {.body = "font"});
+    const std::string font = GetResource("Font.sys");
+    m_peer.Answer("/icons", {.body = GetResource("Icon.db"), .stopAfter = 4});
+    m_peer.Answer("/font", {.body = font});
     m_peer.Answer("/update/", {.body = Offer("Data/Res/Font.sys", "/font") + Offer("Data/Res/Icon.db", "/icons")});
     EXPECT_EQ(Update(), "start 1; complete -1 -; ") << "the failure of the first counts";
     EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/Icon.db"), "old icons");
-    EXPECT_EQ(ReadFile(m_folder / "card/Data/Res/Font.sys"), "font");
+    EXPECT_TRUE(ReadFile(m_folder / "card/Data/Res/Font.sys") == font);
 
     m_peer.Answer("/update/", {.body = "nothing\n"});
     EXPECT_EQ(Update(), "start 0; complete 0 -; ");
     m_peer.Answer("/update/", {.status = 500});
     EXPECT_EQ(Update(), "start 0; complete -21 -; ");
+}
+
+// With one of these files damaged the engine might never start again.
+TEST_F(ResourceUpdatesConcurrent, AreOpenedBeforeTheyReplaceAFile) {
+    const std::string names[] = {"Res/atm_128.stx", "Res/earth.stx", "Res/Fonts.chf",      "Res/Font.sys",
+                                 "Res/Icon.db",     "Res/WWM.mmd",   "StringRes/eng.langz"};
+    for (const std::string& name : names) {
+        const std::string whole = ReadFile(GetSampleCardPath("Data/" + name)), path = m_folder / "card/Data/" + name;
+        ASSERT_FALSE(whole.empty()) << name;
+        m_peer.Answer("/update/", {.body = Offer("Data/" + name, "/file") + Offer("Data/" + name, "/file")});
+        for (const std::string& body : {std::string("<html>Log in to the hotel's network</html>"), whole}) {
+            std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+            WriteFile(path, "old");
+            m_peer.Answer("/file", {.body = body});
+            EXPECT_EQ(Update(), body == whole ? "start 1; complete 0 -; " : "start 1; complete -21 -; ") << name;
+            EXPECT_TRUE(ReadFile(path) == (body == whole ? whole : "old")) << name;
+        }
+    }
 }
 
 TEST(ResourceUpdates, NeedNoEngine) {
@@ -169,7 +190,7 @@ TEST(ResourceUpdatesConcurrentForHosts, MayBeReleasedByTheirListener) {
     }
     TestWebServices web;
     const std::string file = "url=" + Hex(web.server.Url("/file")) + " path=";
-    web.server.Answer("/file", {.body = "text"});
+    web.server.Answer("/file", {.body = ReadFile(GetSampleCardPath("Data/StringRes/eng.langz"))});
     web.server.Answer("/update/",
                       {.body = file + Hex("Data/StringRes/a.langz") + "\n" + file + Hex("Data/StringRes/b.langz")});
     ReleaseFromListener(web.phone.timer, web.phone / "", 3, [&] {
