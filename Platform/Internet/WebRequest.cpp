@@ -62,10 +62,6 @@ z48PWebRequest::TTransfer z48PWebRequest::GetTransfer() {
     return m_transfer;
 }
 
-bool z48PWebRequest::HasAnswered() {
-    return m_isRunning && GetTransfer().hasAnswered;
-}
-
 EApiResult z48PWebRequest::Cancel(const IProgressListener* listener) {
     if (!m_isRunning || !listener || listener != m_listener) return KBadArgument;
     Cancel();

@@ -72,8 +72,6 @@ public:
     z48Api::EApiResult Answer(z48Api::IProgressListener* listener);
 
     bool IsRunning() const { return m_isRunning; }
-    // The server has begun to answer.
-    bool HasAnswered();
     // The listener is told KCancelled with the next report. KBadArgument for any other than that of the running
     // request.
     z48Api::EApiResult Cancel(const z48Api::IProgressListener* listener);

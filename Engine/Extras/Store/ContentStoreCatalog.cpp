@@ -171,7 +171,7 @@ EApiResult CContentStoreCatalog::Send(EKind kind, z48PAString request, IProgress
 }
 
 EApiResult CContentStoreCatalog::CancelOpenCatalog(IProgressListener* listener) {
-    return m_request.HasAnswered() ? m_request.Cancel(listener) : KNotFound;
+    return m_request.IsRunning() ? m_request.Cancel(listener) : KNotFound;
 }
 
 int32_t CContentStoreCatalog::OnReply(int32_t code, IWebReply* reply) {

@@ -28,7 +28,7 @@ public:
     EApiResult AsyncSearchCatalog(EExtrasType type, const IString& countryCode, const IString& word,
                                   IProgressListener* listener) override;
     EApiResult AsyncSearchRelatedProducts(const z48Api::IContentStoreItem& item, IProgressListener* listener) override;
-    // KNotFound as long as the server has not begun to answer.
+    // KNotFound when nothing is asked for.
     EApiResult CancelOpenCatalog(IProgressListener* listener) override;
 
     bool IsCatalogOpen() const override { return !m_path.empty(); }

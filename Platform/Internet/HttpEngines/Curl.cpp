@@ -175,6 +175,9 @@ bool HttpEnginePrivate::SetOptions(HttpRegistry& registry, THeaderList& headers)
     };
     limit(CURLOPT_CONNECTTIMEOUT, registry.timeouts.connect, timeouts.connect);
     limit(CURLOPT_TIMEOUT, registry.timeouts.total, timeouts.total);
+    // A server that keeps silent holds nobody up for ever, however long a download may take.
+    constexpr long kFewestBytes = 1, kSilentSeconds = 60;
+    ok = ok && set(CURLOPT_LOW_SPEED_LIMIT, kFewestBytes) && set(CURLOPT_LOW_SPEED_TIME, kSilentSeconds);
 
     if (!m_form.IsEmpty()) {
         headers.reset(curl_slist_append(nullptr, "Content-Type: application/x-www-form-urlencoded"));

@@ -84,7 +84,6 @@ TEST_F(WebRequestConcurrent, TellsHowFarItIs) {
         calls += m_progress.Take();
     }
     EXPECT_EQ(calls.substr(0, 9), "start 1; ");
-    EXPECT_TRUE(m_request->HasAnswered());
     TestProgress other;
     EXPECT_EQ(m_request->Cancel(&other), z48Api::KBadArgument);
     EXPECT_EQ(m_request->Cancel(&m_progress), z48Api::KNoError);
