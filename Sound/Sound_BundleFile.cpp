@@ -65,6 +65,12 @@ EApiResult Bundle::ReadIndex() {
     return KNoError;
 }
 
+bool Bundle::IsVoice() {
+    if (ReadInfo() || !HasInfo() || ReadIndex()) return false;
+    const int64_t size = m_file.GetSize();
+    return m_index.front() < m_index.back() && std::ranges::all_of(m_index, [=](int64_t at) { return at <= size; });
+}
+
 EApiResult Bundle::GetSourceList(SourceList& sources, const CBundleSoundItem& sound) {
     if (m_index.empty()) return KNotAllowed;
     if (!sound.IsValid()) return KBadArgument;

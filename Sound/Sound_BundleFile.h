@@ -22,6 +22,8 @@ public:
     bool IsOpen() const { return m_file.IsOpen(); }
 
     EApiResult ReadIndex();
+    // Whether the file can be a voice: it has a name, and the index names sounds within the file.
+    bool IsVoice();
     // The sounds of a prompt in its order. They are read through this object, which has to outlive them.
     EApiResult GetSourceList(SourceList& sources, const CBundleSoundItem& sound);
 

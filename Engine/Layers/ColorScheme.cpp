@@ -132,6 +132,12 @@ EApiResult CColorScheme::Read(std::span<const uint8_t> file, CLayerTable& layers
     return code;
 }
 
+bool CColorScheme::CanRead(z48PWTextRef path) {
+    z48std::vector<uint8_t> bytes;
+    const auto layers = std::make_unique<CLayerTable>();
+    return ReadFile(path, bytes) == z48Api::KNoError && Read(bytes, *layers) == z48Api::KNoError;
+}
+
 EApiResult CColorScheme::Load(const z48Api::IString& path) {
     const z48PWTextRef name = TextOf(path);
     if (z48PFileUtils::GetFileSize(name) < 0) return z48Api::KNotFound;

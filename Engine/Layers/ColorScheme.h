@@ -36,6 +36,7 @@ public:
 
     // The bytes of a scheme file. Reading changes all layers or none.
     static z48Api::EApiResult Read(std::span<const uint8_t> file, CLayerTable& layers);
+    static bool CanRead(z48PWTextRef path);
     static bool Write(z48PStream& stream, const CLayerTable& layers);
 
 private:

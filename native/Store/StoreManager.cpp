@@ -246,7 +246,9 @@ bool StoreManager::DoExtrasItemAction(const JNIBundle& action, int32_t type, job
     IExtrasItem* const item = content.GetExtrasItem(catalogId, id);
     if (!item) {
         BRIDGE_LOG("invalid catalolg %d id %lld", catalogId, static_cast<long long>(id));
-        tasks.NotifyUiComplete(task);
+        JNIBundle result;
+        result.SetInt(TString(u"errorcode"), KFailed);
+        tasks.Answer(result, task);
         return false;
     }
     switch (type) {

@@ -11,13 +11,18 @@
 #include "Engine/Extras/ContentDownloadService.h"
 #include "Engine/Extras/TravelGuideService.h"
 #include "Engine/JSR293/JSRServer.h"
+#include "Engine/Layers/ColorScheme.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Data/InstalledRegion.h"
 #include "Engine/MapResExt/SafetyCameras/SafetyCamera.h"
 #include "Engine/MapResExt/SafetyCameras/SafetyCameraDataset.h"
-#include "Engine/Utils/RegionFile.h"
+#include "Engine/QTMap/Data/InitMapData.h"
+#include "Engine/QTMap/QTMapLoader.h"
+#include "Platform/IO/MemStream.h"
+#include "Sound/Sound_BundleFile.h"
 
 using namespace z48Api;
 
@@ -123,20 +128,46 @@ CInstalledMapsList* COnlineServicesManager::GetInstalledMaps() const {
 }
 
 bool COnlineServicesManager::CanUse(int32_t contentType, z48PWTextRef path) const {
-    if (contentType == StoreType::kRoadMap) {
-        CRegionFile region;
-        const CInstalledMapsList* const maps = GetInstalledMaps();
-        return region.Open(path) == CRegionFile::EForm::Valid && !(maps && maps->IsOutdated(region));
+    switch (contentType) {
+        case StoreType::kRoadMap:
+            return CanUseMap(path);
+        case StoreType::kSafetyCameras: {
+            CSafetyCamera* const cameras = GetCameras();
+            return !cameras || CSafetyCameraDataset(*cameras).Load(path);
+        }
+        case StoreType::kVoice: {
+            Sound::Bundle voice;
+            return voice.Open(path) == KNoError && voice.IsVoice();
+        }
+        case StoreType::kColorScheme:
+            return CColorScheme::CanRead(path);
+        default:
+            return true;
     }
-    CSafetyCamera* const cameras = contentType == StoreType::kSafetyCameras ? GetCameras() : nullptr;
-    return !cameras || CSafetyCameraDataset(*cameras).Load(path);
+}
+
+// What can be read without going through all of its tiles. Those that have turned out to be damaged are known.
+bool COnlineServicesManager::CanUseMap(z48PWTextRef path) const {
+    TRegion region;
+    region.file = std::make_shared<CRegionFile>();
+    z48std::vector<CRegionFile::TZone> zones;
+    if (region.file->Open(path) != CRegionFile::EForm::Valid || !region.Load() || !region.file->ReadZones(zones)) {
+        return false;
+    }
+    const z48std::vector<uint8_t> bytes = region.file->ReadPackage();
+    z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
+    CInitMapData package;
+    if (!package.Load(stream) || !CQTMapLoader::IsWhole(package)) return false;
+    const CInstalledMapsList* const maps = GetInstalledMaps();
+    return !maps || (!maps->IsOutdated(*region.file) && !maps->IsDamaged(path));
 }
 
 // The list knows a region by the size of its file, which a new version may share: it reads all of them.
 bool COnlineServicesManager::ReloadMaps() {
     if (!GetInstalledMaps()->Reload(true)) return false;
-    IEngineServices* const services = m_engine.GetOwner().GetServices();
-    return !services || services->RequestMapsOfViews();
+    // A view may still wait for a map of the server: that is another matter.
+    if (IEngineServices* const services = m_engine.GetOwner().GetServices()) services->RequestMapsOfViews();
+    return true;
 }
 
 bool COnlineServicesManager::ImportExtras(z48PWTextRef path) {

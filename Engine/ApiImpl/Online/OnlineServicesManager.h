@@ -64,6 +64,7 @@ private:
     bool RelocateFile(z48PWTextRef source, z48PWTextRef target) override;
 
     CSafetyCamera* GetCameras() const;
+    bool CanUseMap(z48PWTextRef path) const;
 
     CEngine& m_engine;
     CContentStoreSession m_store;

@@ -4,6 +4,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/FileStream.h"
+#include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
 
@@ -134,4 +135,16 @@ void TContentFile::ReadTags(z48PStream& file, const TLanguageCode& userLanguage)
                 Z48_LOG(Warning, "Unknow TLV type %d", tag);
         }
     }
+}
+
+z48PWString GetFreePath(z48PWTextRef folder, const z48PWString& name, int32_t storeId) {
+    z48PWString path(folder);
+    path.Append(name);
+    TContentFile file;
+    if (file.Read(path, {}) || file.header.id == storeId) return path;
+    z48PWString title(name), extension(name);
+    z48PFileUtils::GetFileTitle(title);
+    z48PFileUtils::GetFileExt(extension);
+    path.Format(u"%s%s_%d.%s", folder, title, storeId, extension);
+    return path;
 }

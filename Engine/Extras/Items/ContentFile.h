@@ -37,3 +37,7 @@ struct TContentFile {
 private:
     void ReadTags(z48PStream& file, const TLanguageCode& userLanguage);
 };
+
+// Where a content that comes with that name can lie in the folder. Two may have one name: the second one gets its id
+// into it then, as downloads have.
+z48PWString GetFreePath(z48PWTextRef folder, const z48PWString& name, int32_t storeId);

@@ -4,10 +4,11 @@
 #include <iterator>
 #include <utility>
 
-#include "Platform/Core/Platform.h"
+#include "Engine/Extras/Items/ContentTypes.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/Image/Offscreen.h"
 
 using namespace z48Api;
 
@@ -21,9 +22,9 @@ constexpr struct {
     {ContentFolder::kTemporary, u"Data/Temporary/"},
     {2, u"Data/Maps/"},
     {7, u"Data/TravelGuides/"},
-    {9, u"Data/AudioRes/"},
-    {10, u"Data/ColorSchemes/"},
-    {15, u"Data/Maps/"},
+    {StoreType::kVoice, u"Data/AudioRes/"},
+    {StoreType::kColorScheme, u"Data/ColorSchemes/"},
+    {StoreType::kRoadMap, u"Data/Maps/"},
     {19, u"Data/TTS/"},
     {23, u"Data/CarModels/"},
 };
@@ -84,4 +85,26 @@ CPreviewFiles::CPreviewFiles(TDataSavePolicy policy) {
 z48PWString CPreviewFiles::Find(int32_t storeId) const {
     const auto found = m_paths.find(storeId);
     return found == m_paths.end() ? z48PWString() : found->second;
+}
+
+bool CPreviewFiles::CheckFile(const z48PWString& path) {
+    z48PBinFile file;
+    if (!file.Open(path, z48PBinFile::ReadOnly)) return false;
+    z48PWString extension(path);
+    z48PFileUtils::GetFileExt(extension);
+    extension.MakeLower();
+    bool isWhole = false;
+    if (extension == u"ogg") {
+        char signature[4] = {};
+        file.Read(signature, sizeof signature);
+        isWhole = std::string_view(signature, sizeof signature) == "OggS";
+    } else if (extension == u"mp3" || extension == u"tts") {
+        isWhole = file.GetSize() > 0;
+    } else {
+        z48POffscreen image;
+        isWhole = image.LoadImage(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGBA,
+                                  z48POffscreen::clrTypeBGR, 1) != 0;
+    }
+    if (!isWhole) z48PFileUtils::DeleteFile(path);
+    return isWhole;
 }

@@ -26,6 +26,8 @@ public:
     explicit CPreviewFiles(z48Api::TDataSavePolicy policy);
     // Empty when there is none.
     z48PWString Find(int32_t storeId) const;
+    // Whether the picture or the sound is there. One that is damaged is deleted, so that it can be fetched again.
+    static bool CheckFile(const z48PWString& path);
 
 private:
     z48std::map<int32_t, z48PWString> m_paths;

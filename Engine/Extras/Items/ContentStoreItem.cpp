@@ -113,7 +113,7 @@ EApiResult CContentStoreItem::GetAudioPreview(ISound*& sound) {
 
 EApiResult CContentStoreItem::GetImagePreview(IIcon*& image) {
     image = nullptr;
-    if (!HasPreviewFile(EPreview::Image)) return KNotFound;
+    if (!HasPreviewFile(EPreview::Image) || !CPreviewFiles::CheckFile(m_previewPath)) return KNotFound;
     const IconFileImpl icon(m_previewPath);
     if (icon.GetId() == IIcon::kNoId) return KNotFound;
     return z48ApiImpl::Make<CIconContainer>(image, icon);

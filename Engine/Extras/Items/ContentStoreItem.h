@@ -77,6 +77,8 @@ public:
     // False when the file has gone. A version that was to be replaced is forgotten when it has.
     bool VerifyInstalledFile();
     void ForgetFile();
+    // Also copies of the same version, but not the one at that path, which is to take its place.
+    EApiResult DeleteContentBut(z48PWTextRef kept);
     // The engine begins to use a new file. False when it can't; what it has refused may be gone, and the item with it.
     bool InstallContent();
 
@@ -102,7 +104,7 @@ public:
 
     bool CanDownload() const override { return !m_isComplete && !m_url.IsEmpty(); }
     EApiResult Download(IProgressListener* listener) override;
-    EApiResult DeleteContent() override;
+    EApiResult DeleteContent() override { return DeleteContentBut({}); }
     EApiResult MoveContent(EStorage storage, IProgressListener* listener) override;
     EApiResult CancelMove(IProgressListener* listener) override;
 
@@ -154,7 +156,7 @@ private:
     void TakeFile(z48PWTextRef path, const TContentFile& file);
     void TakeTexts(const TContentFile& file);
     bool RemoveContent();
-    void RemoveSameOnOtherStorage();
+    void RemoveSameOnOtherStorage(z48PWTextRef kept);
     bool PrepareDownload();
 
     IContentOwner* const m_owner;

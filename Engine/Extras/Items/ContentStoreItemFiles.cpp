@@ -192,11 +192,11 @@ bool CContentStoreItem::RemoveContent() {
 }
 
 // The engine was ended when it had moved a copy to the other storage, and before this one went.
-void CContentStoreItem::RemoveSameOnOtherStorage() {
+void CContentStoreItem::RemoveSameOnOtherStorage(z48PWTextRef kept) {
     for (const int32_t storage : {z48PSystem::Primary, z48PSystem::Secondary}) {
         const z48PWString path = GetContentFolder(m_typeCode, storage) + m_fileName;
         TContentFile file;
-        const bool isSame = file.Read(path, {}) == KNoError && file.header.id == m_storeId &&
+        const bool isSame = path != kept && file.Read(path, {}) == KNoError && file.header.id == m_storeId &&
                             TVersion{file.header.major, file.header.minor} == m_clientVersion;
         if (!isSame) continue;
         CContentStoreItem copy(m_owner, m_storeId);
@@ -205,7 +205,7 @@ void CContentStoreItem::RemoveSameOnOtherStorage() {
     }
 }
 
-EApiResult CContentStoreItem::DeleteContent() {
+EApiResult CContentStoreItem::DeleteContentBut(z48PWTextRef kept) {
     if (!HasContent()) return KNotFound;
     if (IsBusy()) return KInUse;
     if (!VerifyInstalledFile()) {
@@ -215,7 +215,7 @@ EApiResult CContentStoreItem::DeleteContent() {
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
     m_isChanging = true;
     const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
-    if (isDeleted && m_isComplete) RemoveSameOnOtherStorage();
+    if (isDeleted && m_isComplete) RemoveSameOnOtherStorage(kept);
     m_isChanging = false;
     if (!isDeleted) return KInUse;
     TakeWhatIsLeft();

@@ -8,6 +8,8 @@
 namespace StoreType {
 inline constexpr int32_t kTraffic = 4;
 inline constexpr int32_t kSafetyCameras = 5;
+inline constexpr int32_t kVoice = 9;
+inline constexpr int32_t kColorScheme = 10;
 inline constexpr int32_t kRoadMap = 15;
 inline constexpr int32_t kLast = 23;
 }  // namespace StoreType

@@ -119,11 +119,20 @@ z48PAString CItemDownload::MakeInfoUrl(EVersion version) {
 EApiResult CItemDownload::Start(IProgressListener* listener, EVersion version, TDataSavePolicy policy) {
     if (m_item.IsBusy()) return KInUse;
     if (!listener) return KBadArgument;
-    if (m_item.m_isComplete && m_item.m_storeVersion <= m_item.m_clientVersion) return KUpToDate;
+    // What the card has spoilt may be fetched again.
+    const bool isUpToDate = m_item.m_isComplete && m_item.m_storeVersion <= m_item.m_clientVersion;
+    if (isUpToDate && m_item.m_owner->GetEngine().CanUse(m_item.m_typeCode, m_item.m_path.Text())) return KUpToDate;
     if (!IsWebAddress(m_item.m_url)) return KNotAvailable;
     if (policy == TDataSavePolicy::AsConfigured) policy = m_item.m_owner->GetEngine().GetSavePolicy();
+    m_version = version;
+    m_policy = policy;
+    const EApiResult code = RequestContent(listener);
+    if (code == KNoError) m_item.m_isComplete = false;
+    return code;
+}
 
-    const TPlan plan = MakePlan(version);
+EApiResult CItemDownload::RequestContent(IProgressListener* listener) {
+    const TPlan plan = MakePlan(m_version);
     z48PHttpDownload::TRequest request;
     request.url = plan.url;
     request.partSuffix = z48PWTextRef(CContentStoreItem::kPartSuffix);
@@ -133,13 +142,12 @@ EApiResult CItemDownload::Start(IProgressListener* listener, EVersion version, T
         request.folder = m_item.m_path.Text();
         z48PFileUtils::GetFolder(request.folder);
     } else {
-        request.folder = GetTargetFolder(m_item.m_typeCode, policy, plan.size);
+        request.folder = GetTargetFolder(m_item.m_typeCode, m_policy, plan.size);
     }
     m_job.SetNameTag(PrintId(m_item.m_storeId));
     m_isPreview = false;
-    const EApiResult code = Run(listener, request);
-    if (code == KNoError) m_item.m_isComplete = false;
-    return code;
+    m_goesOn = plan.offset != 0;
+    return Run(listener, request);
 }
 
 EApiResult CItemDownload::StartPreview(IProgressListener* listener) {
@@ -154,9 +162,10 @@ EApiResult CItemDownload::StartPreview(IProgressListener* listener) {
     request.folder = GetTargetFolder(ContentFolder::kPreviews, m_item.m_owner->GetEngine().GetSavePolicy());
     request.fileName.Format(u"%d.%s", m_item.m_storeId, extension);
     const z48PWString path = request.folder + request.fileName;
-    if (z48PFileUtils::GetFileSize(path) >= 0) return KAlreadyExists;
+    if (CPreviewFiles::CheckFile(path)) return KAlreadyExists;
     request.offset = std::max<int64_t>(z48PFileUtils::GetFileSize(path + request.partSuffix), 0);
     m_isPreview = true;
+    m_goesOn = false;
     return Run(listener, request);
 }
 
@@ -192,11 +201,21 @@ void CItemDownload::OnReplace(const z48PWString&) {
     if (m_item.m_typeCode == StoreType::kRoadMap) m_item.m_owner->GetEngine().DrainCommands();
 }
 
+// The server may not go on with a part, or what has come of it so is damaged. The part stays until the server sends the
+// content from its beginning.
+bool CItemDownload::BeginAgain(int32_t code) {
+    if (code != KNotAvailable || m_state != EState::Running || !std::exchange(m_goesOn, false)) return false;
+    m_item.m_isResumable = false;
+    return RequestContent(m_listener) == KNoError;
+}
+
 void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
+    if (BeginAgain(code)) return;
     if (code != KNoError && m_state == EState::Pausing) code = KPaused;
     if (m_isPreview) {
         // A part that the server can't go on with would be in the way for good.
         if (code == KNotAvailable) z48PFileUtils::DeleteFile(m_job.GetFilePath());
+        if (code == KNoError && !CPreviewFiles::CheckFile(m_job.GetFilePath())) code = KNotAvailable;
         m_item.ScanPreview();
     } else {
         code = TakeContent(code);

@@ -42,6 +42,8 @@ private:
         int64_t size = 0;
     };
     TPlan MakePlan(EVersion version) const;
+    EApiResult RequestContent(IProgressListener* listener);
+    bool BeginAgain(int32_t code);
     EApiResult Run(IProgressListener* listener, const z48PHttpDownload::TRequest& request);
     bool HasOwnName() const;
     // Answers the code for the listener.
@@ -58,5 +60,8 @@ private:
     EState m_state = EState::Idle;
     IProgressListener* m_listener = nullptr;
     bool m_isPreview = false;
+    bool m_goesOn = false;  // from the end of a part
+    EVersion m_version = EVersion::EAutomatically;
+    z48Api::TDataSavePolicy m_policy = z48Api::TDataSavePolicy::Primary;
     z48PHttpDownload m_job;
 };

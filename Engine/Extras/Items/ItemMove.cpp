@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "Engine/Extras/Items/ContentFile.h"
 #include "Engine/Extras/Items/ContentFolders.h"
 #include "Engine/Extras/Items/ContentStoreItem.h"
 #include "Engine/Extras/OnlineEngine.h"
@@ -14,7 +15,7 @@ EApiResult CItemMove::Start(IExtrasItem::EStorage storage, IProgressListener* li
     const bool isPrimary = storage == IExtrasItem::EStorage::Primary;
     const z48PWString folder =
         GetTargetFolder(m_item.m_typeCode, isPrimary ? TDataSavePolicy::Primary : TDataSavePolicy::Secondary);
-    const z48PWString target = folder + m_item.m_fileName;
+    const z48PWString target = GetFreePath(folder, m_item.m_fileName, m_item.m_storeId);
     // There is one storage only.
     if (target == m_item.m_path.Text()) return KAlreadyExists;
     if (m_item.m_availableSize >= z48PSystem::GetDiskFreeSpace(folder)) return KStorageFull;
@@ -37,7 +38,8 @@ int32_t CItemMove::TakeCopy() {
     const bool isMoved =
         z48PFileUtils::GetFileSize(m_target) >= 0 && z48PFileUtils::GetFileSize(m_item.m_path.Text()) < 0;
     if (!isMoved) return KIoError;
-    m_item.m_path.Text() = m_target;
+    m_item.m_path.Text() = m_item.m_fileName = m_target;
+    z48PFileUtils::GetFileName(m_item.m_fileName);
     m_item.m_owner->OnItemAdded(m_item);
     return m_item.InstallContent() ? KNoError : KNotAvailable;  // it is known by its path
 }

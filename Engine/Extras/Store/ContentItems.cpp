@@ -166,7 +166,8 @@ EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
 
     z48PWString name(WithoutPartSuffix(path));
     z48PFileUtils::GetFileName(name);
-    const z48PWString target = GetTargetFolder(file.header.type, m_owner.GetEngine().GetSavePolicy(), file.size) + name;
+    const z48PWString folder = GetTargetFolder(file.header.type, m_owner.GetEngine().GetSavePolicy(), file.size);
+    const z48PWString target = GetFreePath(folder, name, file.header.id);
     const int64_t replaced = known ? known->GetAvailableSize() : 0;
     if (target != path && z48PSystem::GetDiskFreeSpace(target) + replaced <= file.size) return KStorageFull;
     if (const EApiResult code = PutFile(path, target)) return code;
@@ -186,7 +187,7 @@ EApiResult CContentItems::DeleteAllBut(const z48PWString& path, int32_t storeId)
     for (;;) {
         CContentStoreItem* const item = Find(storeId);
         if (!item || !item->HasContent() || item->GetInstalledPath().Text() == path) return KNoError;
-        const EApiResult code = item->DeleteContent();
+        const EApiResult code = item->DeleteContentBut(path);
         if (code != KNoError && code != KNotFound) return code;
     }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/IO/DirList.h"
+#include "Platform/Text/StrOps.h"
 
 namespace {
 
@@ -42,6 +43,14 @@ public:
         m_bytes.resize(file.Read(m_bytes.data(), static_cast<uint32_t>(size)));
     }
 
+    // What was cut, or has bytes that no text has, is damaged.
+    bool AreWhole() const {
+        const auto isForeign = [](char unit) {
+            const auto byte = static_cast<uint8_t>(unit);
+            return (byte < ' ' && byte != '\n' && byte != '\r' && byte != '\t') || byte >= 0xF8;
+        };
+        return !m_bytes.empty() && m_bytes.back() == '\n' && std::ranges::none_of(m_bytes, isForeign);
+    }
     bool Next(std::string_view& line) {
         if (m_at >= m_bytes.size()) return false;
         const std::string_view rest(m_bytes.data() + m_at, m_bytes.size() - m_at);
@@ -54,6 +63,19 @@ private:
     z48std::vector<char> m_bytes;
     size_t m_at = 0;
 };
+
+// The language, the status line, and then nothing but records.
+bool ReadLevel(CLines& lines, std::string_view& status, TLevel& level) {
+    std::string_view line;
+    if (!lines.AreWhole() || !lines.Next(line) || !lines.Next(status)) return false;
+    while (lines.Next(line)) {
+        if (z48Trimmed(line).empty()) continue;
+        std::optional<TStoreRecord> record = TStoreRecord::Parse(line);
+        if (!record) return false;
+        level.records.push_back(std::move(*record));
+    }
+    return true;
+}
 
 }  // namespace
 
@@ -92,21 +114,20 @@ void CLevelFiles::AppendCatalogParams(z48PAString& request) const {
     }
 }
 
+// A damaged level would be shown for as long as the store doesn't change it.
 template <class Accept>
 z48std::vector<TLevel> CLevelFiles::LoadWhere(Accept accept) const {
     z48std::vector<TLevel> levels;
     z48PDirList files(m_folder);
     for (files.AddFolder(u"*.cat", true); files.GetName(); files.Next()) {
         CLines lines(files.GetName());
-        std::string_view line;
-        const int32_t parentId = GetParentId(files.GetName());
-        // The language, then the status line.
-        if (!lines.Next(line) || !lines.Next(line) || !accept(parentId, line)) continue;
-        TLevel& level = levels.emplace_back();
-        level.parentId = parentId;
-        while (lines.Next(line)) {
-            if (std::optional<TStoreRecord> record = TStoreRecord::Parse(line))
-                level.records.push_back(std::move(*record));
+        TLevel level;
+        level.parentId = GetParentId(files.GetName());
+        std::string_view status;
+        if (!ReadLevel(lines, status, level)) {
+            z48PFileUtils::DeleteFile(files.GetName());
+        } else if (accept(level.parentId, status)) {
+            levels.push_back(std::move(level));
         }
     }
     return levels;

@@ -65,7 +65,8 @@ void DownloadImagePreviewProgressListener::OnNotifyComplete(int32_t reason) {
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
     if (m_eState == Running) return SendImage();
     IContentStoreItem& item = *GetItem();
-    if (item.IsImagePreviewAvailable()) {
+    CApiPtr<IIcon> icon;
+    if (item.IsImagePreviewAvailable() && item.GetImagePreview(icon.Out()) == KNoError) {
         BRIDGE_LOG("DownloadImagePreviewProgressListener got preview already");
         return SendImage();
     }

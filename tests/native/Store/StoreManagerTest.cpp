@@ -13,7 +13,8 @@ using namespace z48Api;
 
 class StoreBridge : public JavaPhone {
 protected:
-    static constexpr int32_t kDownload = 101, kCancel = 102, kGetRelated = 108, kPreview = 109, kPause = 110;
+    static constexpr int32_t kDownload = 101, kCancel = 102, kGetRelated = 108, kPreview = 109, kPause = 110,
+                             kDelete = 201;
 
     void SetUp() override {
         JavaPhone::SetUp();
@@ -333,6 +334,8 @@ TEST_F(StoreBridge, AnUnknownItemIsAnError) {
     Act(kDownload, 99);
     Ticks(3);
     EXPECT_EQ(Take("errorcode"), "-1 ");
+    Act(kDelete, 99);
+    EXPECT_EQ(Take("errorcode"), "-1 ") << "it is not installed";
 }
 
 }  // namespace

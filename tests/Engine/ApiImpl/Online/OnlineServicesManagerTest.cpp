@@ -11,6 +11,8 @@
 #include "Platform/Internet/HttpEngine.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
+#include "tests/support/map/MapServer.h"
+#include "tests/support/map/OpenedMap.h"
 #include "tests/support/store/StoreServer.h"
 
 namespace {
@@ -181,6 +183,63 @@ TEST_F(OnlineServices, WhatCanNotBeReadReplacesNothing) {
     EXPECT_TRUE(GetServices().GetContentDownloadService()->FindItemAtPosition(TestMap::GetTown()));
     TestMap map(m_phone);
     EXPECT_EQ(GetServices().GetService(ERoadMap, true)->GetAt(0)->GetClientVersion(), (TVersion{5, 1}));
+}
+
+// It can't be shown, or has a hole where the user looks.
+TEST_F(OnlineServices, AMapThatTheCardHasSpoiltIsBoughtAgain) {
+    const std::string path = m_phone / "Data/Maps/Sample.cmap", whole = ReadFile(path);
+    const std::string town = OpenedMap::GetSampleMap().GetTileBytes(TTileId(29, 26, 6));
+    const size_t inTown = whole.find(town) + TTileHeader::kSize;
+    std::vector<uint32_t> picture;
+    for (const auto& [damage, size] :
+         {std::pair<size_t, size_t>(), {70, 20}, {inTown, town.size() - TTileHeader::kSize}}) {
+        SCOPED_TRACE(damage);
+        std::filesystem::remove_all(m_phone / "Data/Maps");
+        std::filesystem::create_directory(m_phone / "Data/Maps");
+        WriteFile(path, damage ? std::string(whole).replace(damage, size, size, '\xFF') : whole);
+        Start();
+        {
+            TestMap map(m_phone);
+            EXPECT_EQ(Buy(StoreServer::kMap), damage ? KNoError : KUpToDate);
+            map.ShowTown();
+            if (!damage) picture = map.surface.Read();
+            EXPECT_EQ(map.CountChangedPixels(picture), 0);
+            EXPECT_EQ(GetServices().GetService(ERoadMap, true)->GetCount(), 1);
+            EXPECT_EQ(Buy(StoreServer::kMap), KUpToDate);
+        }
+        m_phone.Stop();
+    }
+}
+
+TEST_F(OnlineServices, SoAreVoicesColorsAndCameras) {
+    Start();
+    for (const int32_t id : {StoreServer::kVoice, StoreServer::kColors, StoreServer::kCameras}) {
+        SCOPED_TRACE(id);
+        Buy(id);
+        EXPECT_EQ(Buy(id), KUpToDate);
+        const auto getPath = [&] { return std::string(z48PAString(Find(id)->GetInstalledPath().GetData()).c_str()); };
+        WriteFile(getPath(), ReadFile(getPath()).replace(64, 512, 512, '\xFF'));
+        EXPECT_EQ(Buy(id), KNoError);
+        EXPECT_TRUE(ReadFile(getPath()) == m_server.Get(id).bytes);
+    }
+}
+
+TEST_F(OnlineServices, AMapIsInstalledWhileAViewWaitsForAnother) {
+    std::filesystem::remove(m_phone / "Data/Maps/Sample.cmap");
+    MapServer maps{GetSampleRegion()};
+    maps.Answer(1000, [](const MapServer::Request&) { return std::vector<std::string>(); });
+    Start();
+    const CStringImpl address(z48PWString(z48PATextRef(maps.GetAddress())));
+    m_phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
+    ICommonSettings& settings = *m_phone.GetEngine().GetCommonSettings();
+    settings.SetAllowConnection(true);
+    TestMap map(m_phone);
+    ASSERT_TRUE(m_phone.TickUntil([&] {
+        return std::ranges::any_of(maps.TakeRequests(), [](const auto& request) { return request.command == 1000; });
+    }));
+    settings.SetAllowConnection(false);
+    m_phone.Tick(TestMap::kFrameMs);
+    EXPECT_EQ(Buy(StoreServer::kMap), KNoError);
 }
 
 // The maps of neighbours have to fit together.

@@ -1,4 +1,6 @@
 // Browsing the store.
+#include <atomic>
+
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Platform/Internet/HttpEngine.h"
 #include "tests/Engine/Extras/Store/TestStore.h"
@@ -97,6 +99,48 @@ TEST_F(CatalogConcurrent, LevelsAreKeptUntilTheStoreHasOtherOnes) {
     EXPECT_TRUE(requests == "SETUP catalog_shop_ids=1;8; GL parent=8; " ||
                 requests == "SETUP catalog_shop_ids=8;1; GL parent=8; ")
         << requests;
+}
+
+TEST_F(CatalogConcurrent, ADamagedLevelIsListedAgain) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    const std::string file = m_test.owner.folder / "Data/Temporary/1.cat";
+    const std::string whole = ReadFile(file);
+    const size_t record = whole.find("id=");
+    const std::string cases[] = {
+        whole, whole.substr(0, whole.size() - 5), std::string(whole).replace(record, 20, 20, '\0'),
+        std::string(whole).replace(record + 30, 4, 4, '\xFF'), std::string(whole).replace(record, 3, "iq=")};
+    for (const std::string& bytes : cases) {
+        WriteFile(file, bytes);
+        m_test.Restart();
+        ASSERT_EQ(m_test.Open(), 0);
+        m_test.server.TakeRequests();
+        ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+        EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+        EXPECT_EQ(m_test.server.TakeRequests(), bytes == whole ? "" : "GL parent=1; ");
+    }
+}
+
+// The user need not wait for it.
+TEST_F(CatalogConcurrent, AServerThatDoesNotAnswerHoldsNobodyUp) {
+    ASSERT_EQ(m_test.Open(), 0);
+    HttpPeer& peer = m_test.server.GetPeer();
+    std::atomic<bool> goesOn = false;
+    peer.Answer("/zv48_services/rsrv.php", [&](const HttpPeer::Request&) {
+        while (!goesOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return HttpPeer::Response{.body = "ok\nid=1 type=0 zone_id=0 drm_type=0 name=x"};
+    });
+    const size_t asked = peer.Requests().size();
+    EXPECT_EQ(GetCatalog().CancelOpenCatalog(&m_test.progress), KNotFound);
+    ASSERT_EQ(GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr), KNoError);
+    EXPECT_TRUE(peer.WaitForRequests(asked + 1));
+    TestProgress other;
+    EXPECT_EQ(GetCatalog().CancelOpenCatalog(&other), KBadArgument);
+    EXPECT_EQ(GetCatalog().CancelOpenCatalog(&m_test.progress), KNoError);
+    EXPECT_EQ(m_test.Wait(KNoError), KCancelled);
+    goesOn = true;
+    EXPECT_EQ(m_test.OpenType(ERoadMap), 0);
+    EXPECT_EQ(m_test.GetLevel(), "x; ");
 }
 
 TEST_F(CatalogConcurrent, AReplyThatIsNoneIsAFailure) {

@@ -4,6 +4,7 @@
 #include "tests/Engine/Extras/Store/TestStore.h"
 #include "tests/support/KilledProcess.h"
 #include "tests/support/TestVolume.h"
+#include "tests/support/card/ReadyCard.h"
 
 namespace fs = std::filesystem;
 
@@ -114,6 +115,41 @@ TEST_F(DownloadConcurrent, AFailedUpdateLeavesTheOldVersion) {
     EXPECT_EQ(item.GetClientVersion(), (TVersion{1, 1}));
     EXPECT_EQ(item.GetCompleteContent(), nullptr);
     EXPECT_FALSE(Exists("Book_77.speech_part"));
+}
+
+// The server has another version by now, or none, where the part would go on.
+TEST_F(DownloadConcurrent, APartThatTheServerRefusesIsFetchedFromItsBeginning) {
+    HttpPeer& peer = m_test.server.GetPeer();
+    const std::string bytes = MakeBook(0).bytes;
+    for (const bool isAway : {false, true}) {
+        HttpPeer::Response whole{.headers = {{"X-Z48-FILENAME", "Book.speech"}}, .body = bytes, .stopAfter = 100'000};
+        peer.Answer(StoreServer::PathOf(kBook), whole);
+        CContentStoreItem& item = m_test.GetItem(kBook);
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), KFailed);
+        whole.stopAfter = std::string::npos;
+        if (isAway) whole.status = 503;
+        peer.Answer(StoreServer::PathOf(kBook), [=](const HttpPeer::Request& request) {
+            const bool goesOn = request.query.find("offset=") != request.query.npos;
+            return goesOn ? HttpPeer::Response{.status = 404, .body = "no such version"} : whole;
+        });
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), isAway ? KNotAvailable : KNoError);
+        EXPECT_EQ(item.GetAvailableSize(), isAway ? 100'000 : std::ssize(bytes)) << "the part stays until then";
+        EXPECT_EQ(item.DeleteContent(), KNoError);
+    }
+}
+
+// The card has spoilt it.
+TEST_F(DownloadConcurrent, WhatCanNotBeUsedAnyMoreMayBeFetchedAgain) {
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    EXPECT_EQ(item.Download(&m_test.progress), KUpToDate);
+    std::string spoilt = GetContent();
+    WriteFile(m_folder / "Book_77.speech", spoilt.replace(1000, 512, 512, '\xFF'));
+    m_test.owner.canUse = false;
+    ASSERT_EQ(item.Download(&m_test.progress), KNoError);
+    m_test.owner.canUse = true;
+    EXPECT_EQ(m_test.Wait(KNoError), 0);
+    EXPECT_EQ(GetContent(), MakeBook(0).bytes);
 }
 
 TEST_F(DownloadConcurrent, IsPausedAndStopped) {
@@ -378,18 +414,72 @@ TEST_F(DownloadConcurrent, TakesFilesOfTheHost) {
     EXPECT_FALSE(m_test.store->GetItems().Find(kBook)->HasContent());
 }
 
+// The other storage has it already.
+TEST_F(DownloadConcurrent, WhatIsTakenAgainIsThereOnce) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    ASSERT_EQ(m_test.Download(kBook), 0);
+    const std::string file = m_test.owner.folder / "Book_77.speech";
+    fs::copy(m_folder / "Book_77.speech", file);
+    m_test.owner.policy = TDataSavePolicy::Secondary;
+    CContentItems& items = m_test.store->GetItems();
+    EXPECT_EQ(items.ImportContentFile(z48PWString(z48PATextRef(file))), KNoError);
+    EXPECT_EQ(ReadFile(card / "Data/AudioRes/Book_77.speech"), MakeBook(0).bytes);
+    EXPECT_FALSE(Exists("Book_77.speech"));
+    EXPECT_TRUE(items.Find(kBook)->IsContentAvailable());
+}
+
+TEST_F(DownloadConcurrent, ContentsOfOneNameLieSideBySide) {
+    TempFolder card;
+    const z48PWString phone{z48PATextRef(m_test.owner.folder / "")}, second{z48PATextRef(card / "")};
+    z48Platform::GetSystem()->SetAppResBasePaths(phone, second);
+    const std::string file = m_test.owner.folder / "new.speech";
+    const z48PWString path{z48PATextRef(file)};
+    CContentItems& items = m_test.store->GetItems();
+    const auto take = [&](int32_t id, TDataSavePolicy policy) {
+        StoreProduct book = MakeBook(0);
+        book.id = id;
+        WriteFile(file, StoreServer::Pack(book, std::to_string(id)));
+        m_test.owner.policy = policy;
+        EXPECT_EQ(items.ImportContentFile(path), KNoError);
+    };
+    take(1, TDataSavePolicy::Primary);
+    take(2, TDataSavePolicy::Primary);
+    take(3, TDataSavePolicy::Secondary);
+    EXPECT_EQ(m_test.Wait(items.Find(3)->MoveContent(IExtrasItem::EStorage::Primary, &m_test.progress)), 0);
+    m_test.Restart();
+    for (const int32_t id : {1, 2, 3}) {
+        const CContentStoreItem* const item = m_test.store->GetItems().Find(id);
+        ASSERT_TRUE(item) << id;
+        const std::string content = ReadFile(z48PAString(item->GetInstalledPath().Text()).c_str());
+        EXPECT_EQ(content.substr(64), std::to_string(id));
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(m_folder), {}), 3);
+}
+
 TEST_F(DownloadConcurrent, ShowsAPreview) {
+    const std::string picture = ReadFile(GetSampleCardPath("Data/kvo/wendmark.png"));
     StoreProduct book = MakeBook(0);
-    book.preview = "a picture";
+    book.preview = "<html>";
     m_test.server.Sell(book);
     CContentStoreItem& item = m_test.GetItem(kBook);
     EXPECT_TRUE(item.HasPreview());
     EXPECT_FALSE(item.IsImagePreviewAvailable());
-    EXPECT_EQ(m_test.Wait(item.DownloadPreview(&m_test.progress)), 0);
-    EXPECT_TRUE(item.IsImagePreviewAvailable());
-    EXPECT_FALSE(item.IsAudioPreviewAvailable());
-    EXPECT_EQ(item.DownloadPreview(&m_test.progress), KAlreadyExists);
-    EXPECT_EQ(ReadFile(m_test.owner.folder / "Data/Previews/77.png"), "a picture");
+    EXPECT_EQ(m_test.Wait(item.DownloadPreview(&m_test.progress)), KNotAvailable);
+    EXPECT_FALSE(item.IsImagePreviewAvailable());
+
+    book.preview = picture;
+    m_test.server.Sell(book);
+    const std::string file = m_test.owner.folder / "Data/Previews/77.png";
+    for (const char* what : {"new", "again, as the card has spoilt it"}) {
+        EXPECT_EQ(m_test.Wait(item.DownloadPreview(&m_test.progress)), 0) << what;
+        EXPECT_TRUE(item.IsImagePreviewAvailable());
+        EXPECT_FALSE(item.IsAudioPreviewAvailable());
+        EXPECT_EQ(item.DownloadPreview(&m_test.progress), KAlreadyExists);
+        EXPECT_EQ(ReadFile(file), picture);
+        WriteFile(file, picture.substr(0, picture.size() / 2));
+    }
 }
 
 // A process installs one version after another and is killed at any moment: the next one finds one of them, whole.
