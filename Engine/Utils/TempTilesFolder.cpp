@@ -97,15 +97,16 @@ bool CTempTilesFolder::HasFreeSpace(int64_t bytes) const {
 
 bool CTempTilesFolder::MakeRoom(bool force) {
     const int64_t limit = m_onlineMode.GetTilesLimit();
-    if (!force && (limit == 0 || m_usedBytes <= limit)) return true;
-    if (!m_onlineMode.MayDeleteTiles()) {
-        m_onlineMode.EndOnlineMode();
-        m_onlineMode.NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
-        return false;
+    const bool isVolumeFull = z48PSystem::GetSpaceToFill(m_path) == 0;
+    if (!force && !isVolumeFull && (limit == 0 || m_usedBytes <= limit)) return true;
+    if (m_onlineMode.MayDeleteTiles()) {
+        const auto share = static_cast<int64_t>(static_cast<double>(m_usedBytes) * kShareDeleted);
+        const bool isDeleted = DeleteOldest(std::min(share + std::max<int64_t>(m_usedBytes - limit, 0), kMostDeleted));
+        if (isDeleted || force || !isVolumeFull) return true;
     }
-    const auto share = static_cast<int64_t>(static_cast<double>(m_usedBytes) * kShareDeleted);
-    DeleteOldest(std::min(share + std::max<int64_t>(m_usedBytes - limit, 0), kMostDeleted));
-    return true;
+    m_onlineMode.EndOnlineMode();
+    m_onlineMode.NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
+    return false;
 }
 
 ITempFileOwner::EAnswer CTempTilesFolder::AskOwners(z48PWTextRef path) const {
@@ -116,8 +117,9 @@ ITempFileOwner::EAnswer CTempTilesFolder::AskOwners(z48PWTextRef path) const {
     return Delete;
 }
 
-void CTempTilesFolder::DeleteOldest(int64_t bytes) {
+bool CTempTilesFolder::DeleteOldest(int64_t bytes) {
     using enum ITempFileOwner::EAnswer;
+    const int64_t wanted = bytes;
     z48PDirList files(m_path);
     ListCountedFiles(files);
     files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Time, false);
@@ -130,6 +132,7 @@ void CTempTilesFolder::DeleteOldest(int64_t bytes) {
         }
         bytes -= files.GetSize();
     }
+    return bytes < wanted;
 }
 
 void CTempTilesFolder::RegisterOwner(ITempFileOwner& owner) {

@@ -45,8 +45,9 @@ public:
     // Owners tell what they write and delete.
     void AddUsedBytes(int64_t count) { m_usedBytes += count; }
     int64_t GetUsedBytes() const { return m_usedBytes; }
-    // Deletes old files, at most 2 MB at once, when the user's limit is passed or, with force, in any case. Where the
-    // user does not want that, online mode ends: false.
+    // Deletes old files, at most 2 MB at once, when the user's limit is passed, when the volume has no more room than
+    // the engine needs for itself or, with force, in any case. Where the user does not want that, or nothing is left to
+    // be deleted, online mode ends: false.
     bool MakeRoom(bool force);
 
     void RegisterOwner(ITempFileOwner& owner);
@@ -54,7 +55,7 @@ public:
 
 private:
     bool HasFreeSpace(int64_t bytes) const;
-    void DeleteOldest(int64_t bytes);
+    bool DeleteOldest(int64_t bytes);
     ITempFileOwner::EAnswer AskOwners(z48PWTextRef path) const;
 
     IOnlineMode& m_onlineMode;

@@ -170,7 +170,7 @@ int32_t z48PHttpDownload::OpenPartFile() {
         toCome = m_expected - m_received;
         preallocate = m_request.preallocate;
     }
-    const int64_t free = z48PSystem::GetDiskFreeSpace(path);
+    const int64_t free = z48PSystem::GetSpaceToFill(path);
     if (free >= 0 && toCome > free) return httpStorageFull;
     const bool exists = z48PFileUtils::GetFileSize(path) >= 0;
     const z48PBinFile::EMode mode = exists ? z48PBinFile::ReadWrite : z48PBinFile::CreateReadWrite;

@@ -36,8 +36,11 @@ int32_t ChooseStorage(TDataSavePolicy policy, int64_t size) {
     const bool mayChange = policy == TDataSavePolicy::PrimaryFirst || policy == TDataSavePolicy::SecondaryFirst;
     if (!mayChange || size <= 0) return wanted;
     const int32_t other = isSecond ? z48PSystem::Primary : z48PSystem::Secondary;
-    const z48PSystem& system = *z48Platform::GetSystem();
-    return system.GetResourceFreeSpace(wanted) < size && system.GetResourceFreeSpace(other) >= size ? other : wanted;
+    const auto hasRoom = [size](int32_t storage) {
+        z48PWString folder;
+        return z48PSystem::GetAppResBasePath(folder, storage) >= 0 && z48PSystem::GetSpaceToFill(folder) >= size;
+    };
+    return !hasRoom(wanted) && hasRoom(other) ? other : wanted;
 }
 
 }  // namespace

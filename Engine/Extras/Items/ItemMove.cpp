@@ -18,7 +18,7 @@ EApiResult CItemMove::Start(IExtrasItem::EStorage storage, IProgressListener* li
     const z48PWString target = GetFreePath(folder, m_item.m_fileName, m_item.m_storeId);
     // There is one storage only.
     if (target == m_item.m_path.Text()) return KAlreadyExists;
-    if (m_item.m_availableSize >= z48PSystem::GetDiskFreeSpace(folder)) return KStorageFull;
+    if (m_item.m_availableSize >= z48PSystem::GetSpaceToFill(folder)) return KStorageFull;
     if (IsRunning()) return KCopyRunning;
     z48PFileUtils::CreateFolder(folder);
     m_listener = listener;

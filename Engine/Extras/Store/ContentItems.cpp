@@ -169,7 +169,7 @@ EApiResult CContentItems::ImportContentFile(z48PWTextRef path) {
     const z48PWString folder = GetTargetFolder(file.header.type, m_owner.GetEngine().GetSavePolicy(), file.size);
     const z48PWString target = GetFreePath(folder, name, file.header.id);
     const int64_t replaced = known ? known->GetAvailableSize() : 0;
-    if (target != path && z48PSystem::GetDiskFreeSpace(target) + replaced <= file.size) return KStorageFull;
+    if (target != path && z48PSystem::GetSpaceToFill(target) + replaced <= file.size) return KStorageFull;
     if (const EApiResult code = PutFile(path, target)) return code;
 
     if (const EApiResult code = DeleteAllBut(target, file.header.id)) return code;

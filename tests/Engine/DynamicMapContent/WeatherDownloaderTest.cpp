@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "Platform/Core/System.h"
 #include "tests/support/HttpPeer.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
@@ -25,7 +26,7 @@ const std::string kBerlinBlock =
     "\x41\0\0\0\0\0\0\0"
     "\1"
     "\1\0\0\0\2\0\0\0\3\0\0\0\4\0\0\0"s;
-const std::string kOtherBlock = "\x0C\0\0\0\5\0\0\0\xB8\x0B\0\0\0\0\0\0"s;
+const std::string kOtherBlock = "\x0C\0\0\0\5\0\0\0\0\xB8\x0B\0\0\0\0\0"s;
 
 std::string Reply(const std::string& blocks, uint8_t count = 1, uint8_t version = 1) {
     return std::string{static_cast<char>(version), 0, static_cast<char>(count), 0, 0, 0} + blocks;
@@ -153,6 +154,7 @@ TEST_F(WeatherDownloadConcurrent, KeepsWhatIsThereWhenAReplyIsBad) {
 TEST_F(WeatherDownloadConcurrent, LosesNothingOnAFullCard) {
     TestVolume volume(64 * 1024);
     if (!volume) GTEST_SKIP() << volume.Reason();
+    z48PSystem::OverrideFreeSpace(1 << 30);  // it fills up all the same
     m_downloader = std::make_unique<CWeatherDownloader>(*this, z48PWString(z48PATextRef(volume / "")));
     ASSERT_EQ(Fetch({.body = Reply(kBerlinBlock)}), std::vector{kBerlin});
     const std::string before = ReadFile(volume / "25993.wdr");
@@ -161,5 +163,6 @@ TEST_F(WeatherDownloadConcurrent, LosesNothingOnAFullCard) {
         EXPECT_TRUE(Fetch({.body = Reply(kBerlinBlock)}).empty());
         EXPECT_EQ(ReadFile(volume / "25993.wdr"), before);
     }
+    z48PSystem::OverrideFreeSpace(-1);
     m_downloader.reset();
 }

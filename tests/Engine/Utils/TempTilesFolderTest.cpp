@@ -74,6 +74,23 @@ TEST_F(TempTilesFolder, NeedsRoomToGoOnline) {
     EXPECT_TRUE(m_tiles.Init(10 * kMB)) << "with what is there already";
 }
 
+// The engine would not start again without it.
+TEST_F(TempTilesFolder, TilesLeaveRoomForTheEngine) {
+    for (const char* name : {"1_2.dat1", "1_1.dat1"}) AddFile(name, kMB);
+    z48PSystem::OverrideFreeSpace(100 * kMB);
+    ASSERT_TRUE(m_tiles.Init(10 * kMB));
+    m_tiles.RegisterOwner(*this);
+    EXPECT_TRUE(m_tiles.MakeRoom(false));
+    EXPECT_EQ(m_tiles.GetUsedBytes(), 2 * kMB);
+    z48PSystem::OverrideFreeSpace(z48PSystem::kSpaceToLeave);
+    EXPECT_TRUE(m_tiles.MakeRoom(false));
+    EXPECT_EQ(GetFiles(), "1_1.dat1 ");
+    EXPECT_TRUE(m_onlineMode.isAllowed);
+    EXPECT_FALSE(m_tiles.MakeRoom(false)) << "nothing more can go";
+    EXPECT_FALSE(m_onlineMode.isAllowed);
+    m_tiles.UnregisterOwner(*this);
+}
+
 TEST_F(TempTilesFolder, FilesOfOlderFormatsGo) {
     for (const char* name : {"1_2.dat1", "1_5.map", "MapsListBackup.txt", "a.sat", "a.sat2"}) AddFile(name, 1);
     AddFile("1_4.dat1.~unfinished~", 1);  // an import was killed

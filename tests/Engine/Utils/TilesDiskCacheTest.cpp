@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <random>
 
+#include "Platform/Core/System.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
@@ -140,6 +141,7 @@ TEST_F(TilesDiskCache, MakesRoomForNewTiles) {
 TEST_F(TilesDiskCache, AFullCardEndsOnlineMode) {
     TestVolume volume(1 << 20);
     if (!volume) GTEST_SKIP() << volume.Reason();
+    z48PSystem::OverrideFreeSpace(1 << 30);  // it fills up all the same
     fs::create_directory(volume / "tiles");
     DiskMap map(volume / "tiles/");
     map.onlineMode.mayDelete = false;
@@ -162,6 +164,7 @@ TEST_F(TilesDiskCache, AFullCardEndsOnlineMode) {
     map.Reopen();
     volume.MakeReadOnly();
     EXPECT_TRUE(HasTile(map, kTown));
+    z48PSystem::OverrideFreeSpace(-1);
 }
 
 TEST_F(TilesDiskCache, DamagedTilesAreAskedForAgain) {

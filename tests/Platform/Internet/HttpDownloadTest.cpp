@@ -170,7 +170,9 @@ TEST_F(HttpDownloadConcurrent, AFullVolumeIsTold) {
     request.folder.AssignA(volume / "");
     WriteFile(volume / "a.map", "old");
     m_peer.Answer("/map", {.body = m_map});
-    EXPECT_EQ(m_downloader.Run(request), "complete -9 -") << "seen before it begins";
+    // Seen before it begins: what the engine needs stays free.
+    z48PSystem::OverrideFreeSpace(z48PSystem::kSpaceToLeave + std::ssize(m_map) - 1);
+    EXPECT_EQ(m_downloader.Run(request), "complete -9 -");
     EXPECT_FALSE(fs::exists(volume / "a.map_part"));
 
     z48PSystem::OverrideFreeSpace(1 << 30);

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/Offscreen.h"
 #include "sample/map/SampleSatellite.h"
@@ -173,6 +174,7 @@ TEST_F(SatSquareCache, OldZonesMakeRoomButNotTheCoarsestNorOpenOnes) {
 TEST_F(SatSquareCache, AFullCardEndsOnlineMode) {
     TestVolume volume(64 * 1024);
     if (!volume) GTEST_SKIP() << volume.Reason();
+    z48PSystem::OverrideFreeSpace(1 << 30);  // it fills up all the same
     Open(volume / "");
     ASSERT_TRUE(Add(kOther, Pack(kOther)));
     volume.Fill();
@@ -185,6 +187,7 @@ TEST_F(SatSquareCache, AFullCardEndsOnlineMode) {
     EXPECT_FALSE(Add(kOne, Pack(kOne) + std::string(8192, 'x')));
     EXPECT_FALSE(m_cache.IsOpen());
     m_cache.Close();
+    z48PSystem::OverrideFreeSpace(-1);
 }
 
 TEST_F(SatSquareCache, KnowsItsFilesByTheirNames) {
