@@ -54,6 +54,9 @@ struct CVoicePrompts::TSpeech {
 void CVoicePrompts::AnnounceGuidance(CTrafficAhead& traffic) {
     if (m_context.IsPromptBusy()) return;
     Clear();
+    // Until the vehicle is firmly on the next road, the information is still that of the turn behind it.
+    const TRoutePosition& place = m_context.place;
+    if (m_context.gps.isTurnPassed && !m_context.isGpsLost && place.passedTurn != place.nextTurn) return;
     TSpeech speech = Plan();
     bool isNotePending = TakeNewManoeuvre(speech);
     if (!speech.nextWords.IsEmpty()) {
@@ -72,7 +75,9 @@ void CVoicePrompts::AnnounceGuidance(CTrafficAhead& traffic) {
         }
     }
     AddNotes(isNotePending, traffic);
-    if (IsStartDue() && IsSilent()) Say(speech.distance < kLongWay ? Sound::kFollowRoad : Sound::kFollowRoadLong);
+    if (IsStartDue() && IsSilent() && speech.distance > speech.pace.now) {
+        Say(speech.distance < kLongWay ? Sound::kFollowRoad : Sound::kFollowRoadLong);
+    }
     if (!IsSilent()) Play();
 }
 

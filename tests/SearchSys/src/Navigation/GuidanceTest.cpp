@@ -135,6 +135,12 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
          50,
          "200 m 3rd street right then at once roundabout exit 1; now right then at once roundabout exit 1; "
          "now roundabout exit 1; now exit there destination ahead; you have arrived"},
+        {"a turn right at the start is over before anything can be said of it",
+         "0,-200 0,0; 0,0 0,200; 0,0 -120,0; -120,0 -120,400; -120,0 -400,0",
+         {0, -15},
+         {-120, 350},
+         45,
+         "100 m right; now right; 300 m destination ahead; you have arrived"},
         {"on foot",
          "0,-200 0,0; 0,0 0,400; 0,0 -200,0; -200,0 -200,200; -200,0 -400,0; -200,-100 -200,0",
          {0, -150},
