@@ -26,12 +26,29 @@ std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList&
     return choice.FindMapsAtPosition(position, maxRadius) ? choice.Choose() : std::nullopt;
 }
 
+// The map of the world draws borders with a coarse pen. The regions on the device know better what they hold.
+int32_t CMapChoice::FindMapAt(const vec2i& position) const {
+    const int32_t ofCountry = m_maps.GetMapIndexAtPosition(position, 0);
+    int32_t ofRegion = -1;
+    for (const std::shared_ptr<TRegion>& region : m_maps.GetRegions()) {
+        if (!region->Contains(position)) continue;
+        const int32_t map = m_maps.FindMap(region->GetMapId());
+        if (map == ofCountry) return map;
+        if (ofRegion < 0) ofRegion = map;
+    }
+    return ofRegion >= 0 ? ofRegion : ofCountry;
+}
+
 bool CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t maxRadius) {
     constexpr int32_t kStep = 5000;
     constexpr vec2i kProbes[] = {{0, 0}, {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
     // Such as a position that is not set.
     if (!recti(-kWorldWidth, -kWorldWidth, kWorldWidth, kWorldWidth).Contains(position)) return false;
 
+    if (const int32_t map = FindMapAt(position); map >= 0) {
+        ++m_hits[map];
+        return true;
+    }
     bool isFound = false;
     for (int32_t radius = kStep; !isFound && radius <= std::clamp(maxRadius, kStep, kWorldWidth); radius += kStep) {
         for (const vec2i& probe : kProbes) {

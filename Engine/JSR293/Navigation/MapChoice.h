@@ -1,8 +1,8 @@
 // On which of the installed maps do these places lie?
 //
-// Each place is probed where it is and at the corners of ever larger squares around it, until a probe hits a map; so a
-// place off the coast or on a border belongs to the map that most of its surroundings belong to. The map with the most
-// hits of all places is chosen, the first of the list when several have as many.
+// A place that lies in none is probed at the corners of ever larger squares around it, until a probe hits a map; so a
+// place off the coast belongs to the map that most of its surroundings belong to. The map with the most hits of all
+// places is chosen, the first of the list when several have as many.
 #pragma once
 
 #include <cstdint>
@@ -27,6 +27,8 @@ public:
 private:
     explicit CMapChoice(const CInstalledMapsList& maps) : m_maps(maps) {}
 
+    // -1 for none.
+    int32_t FindMapAt(const vec2i& position) const;
     // Adds the hits; false when there are none.
     bool FindMapsAtPosition(const vec2i& position, int32_t maxRadius);
     std::optional<uint32_t> Choose() const;

@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -55,9 +56,12 @@ class InstalledMap {
         void GoOffline() override {}
         void CloseSession(bool) override {}
         bool AskOnlineModeAction(TAction, std::span<const char* const>) override { return true; }
-        int32_t GetCountryAt(const vec2i&, int32_t) const override { return -1; }
+        int32_t GetCountryAt(const vec2i& position, int32_t) const override {
+            return countryAt ? countryAt(position) : -1;
+        }
         int32_t GetNearestCountry(const vec2i&, int32_t&) const override { return -1; }
 
+        std::function<int32_t(const vec2i&)> countryAt;
         std::string path = "/dev/shm/regionsXXXXXX";
         z48PMutex lock;
         CTempTilesFolder folder{*this};
@@ -68,7 +72,7 @@ class InstalledMap {
     CFileCaches m_caches;
 
 public:
-    // They are of one map.
+    // Reads the first one's map.
     explicit InstalledMap(const std::vector<std::string>& regionFiles) {
         for (size_t i = 0; i < regionFiles.size(); ++i) std::ofstream(GetPath(i), std::ios::binary) << regionFiles[i];
         m_list.Reload(true);
@@ -77,6 +81,9 @@ public:
 
     // Damaged files may not open.
     bool IsOpen() const { return m_isOpen; }
+    const CInstalledMapsList& GetList() const { return m_list; }
+    // Gives it a map of the world.
+    void SetCountries(std::function<int32_t(const vec2i&)> at) { m_around.countryAt = std::move(at); }
     std::string GetPath(size_t region) const { return m_around.path + "region" + std::to_string(region) + ".cmap"; }
 
     CQTMapLoader reader{m_around, m_caches};

@@ -1,0 +1,45 @@
+#include "Engine/JSR293/Navigation/MapChoice.h"
+
+#include "sample/map/StoredMap.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/map/InstalledMap.h"
+#include "tests/support/map/RouteNet.h"
+
+namespace {
+
+using MapChoice = PlatformTest;
+
+TEST_F(MapChoice, APlaceNearABorderBelongsToTheMapThatHoldsIt) {
+    constexpr uint8_t kWestland = 207, kEastland = 71;
+    constexpr int32_t kPen = 2000, kFar = 100000;  // the world's border lies so far to the east of the real one
+    RouteNet west, east;
+    east.mapId = west.mapId + 1;
+    east.country = kEastland;
+    east.area.Offset(west.area.GetWidth(), 0);
+    for (SampleDistrict& district : east.districts) district.centre.x += west.area.GetWidth();
+    for (RouteNet* net : {&west, &east}) net->Add({{100, 100}, {200, 100}});
+    InstalledMap maps({MakeRegionFile(SampleMap(west)), MakeRegionFile(SampleMap(east), {.id = 2, .zoneId = 1})});
+    ASSERT_EQ(maps.GetList().GetCount(), 2);
+    const vec2i border(east.area.minX, east.area.GetCenter().y);
+    maps.SetCountries([&](const vec2i& place) {
+        return place.x < border.x + kPen ? kWestland : place.x < east.area.maxX ? int32_t{kEastland} : -1;
+    });
+
+    const struct {
+        const char* what;
+        int32_t eastward;
+        std::optional<uint32_t> map;
+    } cases[] = {
+        {"in the west", -100, west.mapId},
+        {"in the east, where the world has the west", 100, east.mapId},
+        {"in the east, with the west around it", kPen + 100, east.mapId},
+        {"off the eastern coast", east.area.GetWidth() + 3000, east.mapId},
+        {"in the ocean", east.area.GetWidth() + 2 * kFar, std::nullopt},
+    };
+    for (const auto& each : cases) {
+        EXPECT_EQ(CMapChoice::GetMapIdAtPosition(maps.GetList(), border + vec2i(each.eastward, 0), kFar), each.map)
+            << each.what;
+    }
+}
+
+}  // namespace
