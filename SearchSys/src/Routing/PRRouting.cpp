@@ -42,12 +42,15 @@ void CRoutingEngine::ReleaseMap() {
     if (m_pDBReader) C3DFile::DeleteInstance(std::exchange(m_pDBReader, nullptr), m_mapId);
 }
 
+// Whoever still has a route on the map keeps its file, also when the map has been closed and opened again.
+bool CRoutingEngine::TakeReader(IReader* reader, IUIString* strings) {
+    if (m_pDBReader->IsInitialised() && m_pDBReader->GetReader() == reader) return true;
+    return Z48_LOG_UNLESS(m_pDBReader->Init(reader, strings), "Error initialization db reader!");
+}
+
 bool CRoutingEngine::Init(IReader* reader, IUIString* strings, IUpdateRouteDrawing* listener, uint32_t mapId) {
     if (!reader || mapId == kNoMap) return true;
-    if (!BindMap(mapId)) return false;
-    if (!HasDBReader() && !Z48_LOG_UNLESS(m_pDBReader->Init(reader, strings), "Error initialization db reader!")) {
-        return false;
-    }
+    if (!BindMap(mapId) || !TakeReader(reader, strings)) return false;
     if (listener) m_listener = listener;
     return true;
 }
@@ -55,8 +58,7 @@ bool CRoutingEngine::Init(IReader* reader, IUIString* strings, IUpdateRouteDrawi
 bool CRoutingEngine::SetJSRReader(IReader* reader, uint32_t mapId, IUIString* strings, bool force) {
     if (mapId == kNoMap || (mapId == m_mapId && m_pDBReader)) return true;
     if (!BindMap(mapId)) return false;
-    if (HasDBReader() && !force) return true;
-    return Z48_LOG_UNLESS(m_pDBReader->Init(reader, strings), "Error initialization db reader!");
+    return (!reader && HasDBReader() && !force) || TakeReader(reader, strings);
 }
 
 bool CRoutingEngine::HasDBReader() const {

@@ -46,7 +46,7 @@ public:
 
     // Without a reader or a map the engine only keeps waypoints.
     bool Init(IReader* reader, IUIString* strings, IUpdateRouteDrawing* listener, uint32_t mapId);
-    // Goes over to another map. Forced, its file takes the reader even when it has one.
+    // Goes over to another map. Without a reader its file keeps the one that it has, unless that is forced.
     bool SetJSRReader(IReader* reader, uint32_t mapId, IUIString* strings, bool force);
     // Null without a map.
     C3DFile* GetDBReader() const { return m_pDBReader; }
@@ -245,6 +245,7 @@ private:
     void OnWaypointsChanged(EChange change) override;
 
     bool BindMap(uint32_t mapId);
+    bool TakeReader(IReader* reader, IUIString* strings);
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;

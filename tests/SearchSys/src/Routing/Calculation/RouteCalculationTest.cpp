@@ -186,6 +186,15 @@ TEST_F(RouteCalculationConcurrentTest, EnginesShareAMapAndMayGoWhileTheyCalculat
     }
 }
 
+TEST_F(RouteCalculationTest, AMapThatWasOpenedAnewIsReadByTheNextRoute) {
+    TestRoute kept;
+    TestRoute next;
+    EXPECT_EQ(next.engine->GetDBReader()->GetReader(), &next.reader);
+    const std::unique_ptr<CRoutingEngine> ofServer = CRoutingEngine::Create();
+    ASSERT_TRUE(ofServer->SetJSRReader(&kept.reader, kept.reader.GetMapId(), nullptr, false));
+    EXPECT_EQ(next.engine->GetDBReader()->GetReader(), &kept.reader);
+}
+
 TEST_F(RouteCalculationTest, TheLastRouteIsTakenForTheSameRequestWhileItIsValid) {
     RouteNet net = MakeBlockNet();
     const z48PSystemTime now = GetLocalTimeAfterSeconds(0);
