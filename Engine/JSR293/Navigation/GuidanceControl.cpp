@@ -257,6 +257,7 @@ void CGuidanceControl::UpdateNavigation() {
     m_routes.DropDeletedRoutes();
     if (std::exchange(m_turnsNorth, false) && m_scene.GetController()) m_scene.GetController()->RotateToNorth(false);
     TRouteInstance* const route = FindNavigatedRoute();
+    if (route && route->awaitsServer) return LookForWayWithoutServer(*route);
     if (!route || !HasCompleteRoute() || !route->engine->HasPreferenceFlags()) return;
     route->engine->ClearPreferenceFlags();
     if (m_tour.IsDriving()) {
@@ -266,13 +267,20 @@ void CGuidanceControl::UpdateNavigation() {
     }
 }
 
+// The vehicle may be back where the device has the map.
+void CGuidanceControl::LookForWayWithoutServer(const TRouteInstance& route) {
+    const std::optional<vec2i> vehicle = m_guidance.GetPlace();
+    if (vehicle && m_routes.CanCalculateOnDevice(route, *vehicle)) MarkRouteForServer();
+}
+
 void CGuidanceControl::MarkRouteForServer() {
     TRouteInstance* const route = FindNavigatedRoute();
     if (!route || route->engine->IsComputing()) return;
     route->engine->GetWaypoints().SetChanged(true);
     // After a moment without a connection the core has not heard yet that its route is gone.
-    if (route->awaitsServer && route->engine->GetComputeResult() != TAlgErrors::None)
-        m_guidance.ActivateNavigation(true);
+    if (!route->awaitsServer || route->engine->GetComputeResult() == TAlgErrors::None) return;
+    route->awaitsServer = false;
+    m_guidance.ActivateNavigation(true);
 }
 
 void CGuidanceControl::OnConnectionForbidden() {

@@ -116,6 +116,7 @@ private:
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
+    void LookForWayWithoutServer(const TRouteInstance& route);
     void Detach();
     EApiResult SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
     TRouteInstance* FindNavigatedRoute() const;

@@ -85,6 +85,8 @@ public:
     // The steps of its command.
     bool StartRouteCalculation_Offline(TRouteId id);
     TQOfflineCommandStatus GetCommandStatus(TRouteId id);
+    // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
+    bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;
     // The engine has come to an end, with a route or without.
     void EndRouteComputing(TRouteId id);
     void HandleRouteError(TRouteId id, TAlgErrors error);
@@ -106,7 +108,6 @@ private:
 
     // RouteCalculations.cpp
     bool IsOnline() const;
-    bool CanCalculateOnDevice(const TRouteInstance& route) const;
     static void SetReferenceLatitude(CRoutingEngine& engine);
     EApiResult StartThread(TRouteInstance& route);
     EApiResult AcceptRoute(TRouteInstance& route);

@@ -66,7 +66,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     if (!route || route->engine->GetWaypoints().GetCount() == 0) return kRouteNotReady;
     route->mode = mode;
     route->isFromNavigation = fromNavigation;
-    const bool isOnDevice = CanCalculateOnDevice(*route);
+    const bool isOnDevice = CanCalculateOnDevice(*route, route->engine->GetCurrentPosition().position);
     if (!isOnDevice && !IsOnline()) return kServerOutOfReach;
 
     route->engine->ClearTrafficEvents();
@@ -89,18 +89,16 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     return result;
 }
 
-bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route) const {
+bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const {
     const CRoutingEngine& engine = *route.engine;
     if (!engine.HasDBReader()) return false;
     if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) return true;
 
-    const auto isCovered = [&](const TWayPoint& place) {
-        return engine.GetDBReader()->IsPointTileAvailable(place.position);
-    };
+    const auto isCovered = [&](const vec2i& place) { return engine.GetDBReader()->IsPointTileAvailable(place); };
     for (int32_t i = 0; i < engine.GetWaypoints().GetCount(); ++i) {
-        if (!isCovered(*engine.GetWaypoints().GetWaypoint(i))) return false;
+        if (!isCovered(engine.GetWaypoints().GetWaypoint(i)->position)) return false;
     }
-    return route.mode != TRouteCalcMode::Navigation || isCovered(engine.GetCurrentPosition());
+    return route.mode != TRouteCalcMode::Navigation || isCovered(vehicle);
 }
 
 // --- The command

@@ -1,6 +1,7 @@
 // A driver without maps is guided by the map server, which calculates his routes in a process of its own.
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <thread>
 
 #include "Engine/Api/CommonSettings.h"
@@ -14,6 +15,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Traffic/Tmc.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
 #include "tests/support/map/ServerProcess.h"
@@ -124,7 +126,8 @@ protected:
         // Where there is no map yet, guidance does not begin.
         ASSERT_TRUE(RunUntil([&] {
             CQTMapMgr* const shown = z48GetCurrentMap();
-            return shown && shown->IsTileAvailableAt(vec2i(way.front().place), shown->GetMapBaseValues().levelCount);
+            return shown && (!network.isThere || shown->IsTileAvailableAt(vec2i(way.front().place),
+                                                                          shown->GetMapBaseValues().levelCount));
         }));
         z48GetEngine()->GetGpsSys().SetPositionSource(&driver);
         driver.MoveTo(way.front());
@@ -259,6 +262,31 @@ TEST_F(ServerGuidanceWithoutMaps, NobodyWaitsForAServerThatMayNotBeCalled) {
     phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
     EXPECT_EQ(driver.events, "error -25; ");
     EXPECT_FALSE(guidance->IsNavigationActive());
+}
+
+// Where he is at first, the device has no tiles.
+TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
+    Plan({kOutOfSight, TestRouting::kStation});
+    const SampleMap files(GetSampleRegion());
+    const TTileId abroad = files.GetTileAt(vec2i(way.front().place), GetSampleRegion().finestLevel);
+    RegionFileOptions options;
+    for (const auto& [id, tile] : files.tiles) {
+        if (id != abroad) options.tiles.push_back(id);
+    }
+    phone.Stop();
+    std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, options);
+    ASSERT_EQ(phone.Start(), KNoError);
+    network.isThere = false;
+    phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
+    phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+
+    Begin(TestRouting::kStation);
+    for (int32_t i = 0; i < 10; ++i) Stand(1000);
+    EXPECT_THAT(driver.events, Not(HasSubstr("route")));
+    Drive(60);
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    Drive();
+    EXPECT_TRUE(HasHeard("destination")) << driver.events;
 }
 
 // Until the driver frees it again.
