@@ -20,6 +20,7 @@
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
+#include "SearchSys/src/Routing/PRRouting.h"
 
 bool CSceneMaps::FindFolder() {
     m_folder.SetPath();
@@ -79,6 +80,7 @@ std::unique_ptr<ITileStore> CSceneMaps::OpenTiles(CQTMapLoader& map) {
 }
 
 bool CSceneMaps::ReopenTiles(uint32_t mapId, ITileStore& tiles) {
+    CRoutingEngine::ResetRouteCache();  // the last route may lead through a region that has gone
     TTilesDiskCache::TRegions files;
     for (const std::shared_ptr<TRegion>& region : m_list->GetRegions()) files.push_back(region->file);
     const auto version = static_cast<uint32_t>(m_list->GetMapVersion(mapId, true));

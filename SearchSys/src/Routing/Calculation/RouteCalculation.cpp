@@ -129,9 +129,10 @@ void CRouteCalculation::Finish() {
     }
     m_engine.ClearPreferenceFlags();
     if (!isFound && !m_info.bGPSMode) return;
-    // A route that has been searched while messages came may know one half of them.
-    const bool knowsTraffic = m_traffic == CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
-    knowsTraffic ? CRouteCache::UpdateRouteCache(m_engine, m_engine.GetChoices()) : CRouteCache::ResetRouteCache();
+    // One that has been searched while messages came may know one half of them, and a tile that it goes round may come.
+    const bool isLasting = !m_route.result.isTileMissing &&
+                           m_traffic == CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
+    isLasting ? CRouteCache::UpdateRouteCache(m_engine, m_engine.GetChoices()) : CRouteCache::ResetRouteCache();
 }
 
 void CRouteCalculation::LogSizes() const {

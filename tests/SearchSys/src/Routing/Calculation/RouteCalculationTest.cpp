@@ -90,8 +90,12 @@ TEST_F(RouteCalculationTest, GoesRoundAMissingTileUnlessThatIsToBeReported) {
     ASSERT_EQ(route.Calculate(trip), TAlgErrors::None);
     EXPECT_TRUE(route.engine->IsTileMissing());
     EXPECT_GT(route.engine->GetPathSegments().back().distanceFromStart, 2600u);
+    ASSERT_TRUE(route.reader.AddTile(middle));
+    ASSERT_EQ(route.Calculate(trip), TAlgErrors::None);
+    EXPECT_LT(route.engine->GetPathSegments().back().distanceFromStart, 2000u) << "the detour is not remembered";
 
     CRoutingEngine::ResetRouteCache();
+    route.reader.RemoveTile(middle);
     route.engine->SetReportMissingTiles(true);
     EXPECT_EQ(route.Calculate(trip), TAlgErrors::TileMissing);
     EXPECT_EQ(m_log.Count("Tile missing ("), 1u);
