@@ -80,9 +80,10 @@ EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapI
     } else if (!engine.Init(GetOpenMaps().GetMap(mapId), &m_scene.GetStringResources(), nullptr, mapId)) {
         return KOutOfMemory;
     }
-    if (!InsertRouteWaypoints(engine.GetWaypoints(), waypoints)) return KOutOfMemory;
+    // Who travels decides which road a waypoint belongs to.
     if (const EApiResult code = route.preferences.Assign(preferences)) return code;
     engine.SetRoutePreferences(&route.preferences, &m_scene.GetEngine().GetCommonSettings());
+    if (!InsertRouteWaypoints(engine.GetWaypoints(), waypoints)) return KOutOfMemory;
     return preferences.GetTransportMode() > IRoutePreferences::Walking ? KNotSupported : KNoError;
 }
 

@@ -111,6 +111,8 @@ public:
         TMatchType type = TMatchType::LinkAndNode;
         uint16_t flags = kRLT_POINTS;  // that the link found is read with
         z48PWTextRef name{};           // null for any
+        bool forVehicles = false;      // neither footpaths nor ferries
+        TLinkRef link{};               // only that one; none for any
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
 
@@ -229,7 +231,8 @@ private:
     int32_t GetDistanceM(const vec2i& metres, const vec2i& a, const vec2i& b) const;
     void AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
                     z48std::vector<TLinkMapMatchInfo>& links) const;
-    bool SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearestLink& nearest);
+    bool SearchNearestLink(const vec2i& metres, const TNearestQuery& query, TNearestLink& nearest);
+    bool FindNearestSegment(const vec2i& metres, const TLinkRef& link, TNearestLink& nearest);
     bool FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
     bool FindNearestNode(const vec2i& place, TMatchType type, TNearestObjects& found);
     void ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStringBase& name);

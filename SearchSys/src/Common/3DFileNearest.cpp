@@ -13,6 +13,7 @@
 #include "SearchSys/src/Common/3DFileWalks.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
+#include "SearchSys/src/Routing/Turns/Road.h"
 
 namespace {
 
@@ -37,6 +38,13 @@ bool HasName(TLinkAllData& link, z48PWTextRef name) {
     CHelperFunctions::_ProcessLinkName(link.wszName);
     StrOps::Normalize(link.wszName, false);
     return link.wszName.Find(name) >= 0;
+}
+
+// Whether a driver may want to get out there. In pedestrian streets there are doors that some may drive up to, and what
+// lies above a tunnel is not reached from it.
+bool IsForVehicles(const TLinkAllData& link, uint8_t roadClass) {
+    if (roadClass == kFerryClass || roadClass == kTrainFerryClass || link.wFlags & TRoadTraits::Tunnel) return false;
+    return roadClass != kPathClass || link.wFlags & TRoadTraits::ForCars;
 }
 
 // In a dense town there are more roads around a vehicle than the matcher takes. Those that stay keep their order.
@@ -225,18 +233,22 @@ struct C3DFile::TNearestLink {
     int32_t segment = -1;
     int32_t distance = INT32_MAX;
 
-    void Consider(const TLinkAllData& other, uint8_t otherClass, int32_t otherSegment, int32_t to) {
-        // Of equally near ones the more important, but only when it has a name.
-        const bool isBetter =
-            to < distance || (to == distance && other.nNamePos != TTileSection::kNone && otherClass <= roadClass);
-        if (isBetter) *this = {other.link, otherClass, otherSegment, to};
+    template <class Distance>
+    void Consider(const TLinkAllData& other, uint8_t otherClass, Distance getDistance) {
+        for (size_t i = 0; i + 1 < other.points.size(); ++i) {
+            const int32_t to = getDistance(other.points[i], other.points[i + 1]);
+            // Of equally near ones the more important, but only when it has a name.
+            const bool isBetter =
+                to < distance || (to == distance && other.nNamePos != TTileSection::kNone && otherClass <= roadClass);
+            if (isBetter) *this = {other.link, otherClass, static_cast<int32_t>(i), to};
+        }
     }
 };
 
 // No other link can be nearer than one that is not further away than the square reaches.
-bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearestLink& nearest) {
-    const bool anyName = name.IsNull();
-    z48PWString wanted(name);
+bool C3DFile::SearchNearestLink(const vec2i& metres, const TNearestQuery& query, TNearestLink& nearest) {
+    const bool anyName = query.name.IsNull();
+    z48PWString wanted(query.name);
     StrOps::Normalize(wanted, false);
     const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
     const int32_t rings = anyName ? 50 : 3;
@@ -251,11 +263,10 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearest
             }
             while (walk.Next()) {
                 TLinkAllData& link = walk.Get();
+                if (query.forVehicles && !IsForVehicles(link, walk.GetClass())) continue;
                 if (IsStub(link.points, 5) || !(anyName || HasName(link, wanted))) continue;
-                for (size_t i = 0; i + 1 < link.points.size(); ++i) {
-                    nearest.Consider(link, walk.GetClass(), static_cast<int32_t>(i),
-                                     GetDistanceM(metres, link.points[i], link.points[i + 1]));
-                }
+                nearest.Consider(link, walk.GetClass(),
+                                 [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });
             }
             if (walk.IsBroken()) return false;
         }
@@ -264,10 +275,19 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, z48PWTextRef name, TNearest
     return true;
 }
 
+bool C3DFile::FindNearestSegment(const vec2i& metres, const TLinkRef& link, TNearestLink& nearest) {
+    TLinkAllData& data = m_threads.Get().link;
+    if (ReadLinkDraw(link, kShapeFlags, data) != IReader::Success) return false;
+    nearest.Consider(data, data.nClass, [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });
+    return true;
+}
+
 bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
     const vec2i metres = m_distances.ConvertMapToMeters(place);
     TNearestLink nearest;
-    if (!SearchNearestLink(metres, query.name, nearest)) return false;
+    const bool isRead = query.link.IsValid() ? FindNearestSegment(metres, query.link, nearest)
+                                             : SearchNearestLink(metres, query, nearest);
+    if (!isRead) return false;
     if (!nearest.link.IsValid()) return true;
 
     TLinkAllData& link = found.link;

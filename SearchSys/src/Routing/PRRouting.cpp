@@ -106,7 +106,9 @@ bool CRoutingEngine::DoMatchForLinkDebug(const vec2i& position, TLinkDebugData& 
 }
 
 bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
-    return SetWaypointData(waypoint, {.names = mayName});
+    TMatchWanted wanted{.names = mayName, .forVehicles = !TRouteChoices(m_preferences).IsWalking()};
+    if (&waypoint == &m_currentPosition) wanted.onLink = m_route.info.startLink;
+    return SetWaypointData(waypoint, wanted);
 }
 
 bool CRoutingEngine::IsPointInMap(const vec2i& position) {

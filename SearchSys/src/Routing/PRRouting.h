@@ -89,6 +89,8 @@ public:
         bool link = true;
         bool distances = true;
         bool replacesStreet = false;  // by the name of the road, whatever the waypoint had
+        bool forVehicles = false;     // rather a road than a nearer footpath
+        TLinkRef onLink{};            // the vehicle is known to be there
     };
     bool SetWaypointData(TWayPoint& waypoint, const TMatchWanted& wanted);
     // Names a place after the nearest road. The match may be null.

@@ -40,6 +40,7 @@ struct TRoutingInfo {
 
     // From the current position.
     bool bGPSMode = false;
+    TLinkRef startLink;             // that the vehicle is on, where that is known
     bool needsCandidate = false;    // the link behind the first one must be among those that the vehicle may be on,
     int32_t candidateDistance = 0;  // when it begins within so many metres
     int32_t radius = kNoRadius;     // metres; negative: the same, and the next waypoint is passed over

@@ -28,7 +28,7 @@ bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWa
     const vec2i place = m_map.ToMapRelative(waypoint.position);
     match.number = std::exchange(match, {}).number;
     match.ownPosition = match.matchedPosition = place;
-    if (!FindLink(waypoint)) {
+    if (!FindLink(waypoint, wanted)) {
         Z48_LOG(Error, "AddWaypoint(): FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
         return false;
     }
@@ -45,23 +45,40 @@ bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWa
     return true;
 }
 
-// Its own street is preferred to any that is nearer.
-bool CWaypointMatcher::FindLink(const TWayPoint& waypoint) {
+// Its own street is preferred to any that is nearer, and far from all roads a footpath will do.
+bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted) {
+    constexpr int32_t kFarFromRoads = 300;  // metres
+    const vec2i& place = waypoint.match.ownPosition;
+    C3DFile::TNearestQuery query{TMatchType::Link, kNamedShape};
+    query.link = wanted.onLink;
+    if (query.link.IsValid() && m_map.FindNearestMapObjects(place, query, m_found)) return true;
+    query.link = {};
+
     z48PWString street(waypoint.GetText(CBaseWaypoint::Street));
     CHelperFunctions::StripNamePrefix(street);
     street.Trim();
-    const vec2i& place = waypoint.match.ownPosition;
+    query.forVehicles = wanted.forVehicles;
     if (!street.IsEmpty()) {
-        if (!m_map.FindNearestMapObjects(place, {TMatchType::Link, kNamedShape, street}, m_found)) return false;
+        query.name = street;
+        if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
         if (m_found.linkDistance != INT32_MAX) return true;
+        query.name = {};
     }
-    return m_map.FindNearestMapObjects(place, {TMatchType::Link, kNamedShape}, m_found);
+    if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
+    if (!query.forVehicles || GetFoundDistance() <= kFarFromRoads) return true;
+    query.forVehicles = false;
+    return m_map.FindNearestMapObjects(place, query, m_found);
+}
+
+// In metres.
+int32_t CWaypointMatcher::GetFoundDistance() const {
+    if (m_found.linkDistance == INT32_MAX) return INT32_MAX;
+    return z48Round<int32_t>(static_cast<float>(m_found.linkDistance * m_map.GetDistances().GetDistanceFactor()));
 }
 
 bool CWaypointMatcher::HasFoundNearLink() const {
     constexpr int32_t kFarthest = 10000;  // metres
-    const auto metres = static_cast<float>(m_found.linkDistance * m_map.GetDistances().GetDistanceFactor());
-    return m_found.linkDistance != INT32_MAX && z48Round<int32_t>(metres) <= kFarthest;
+    return GetFoundDistance() <= kFarthest;
 }
 
 bool CWaypointMatcher::MayGetRoadsLater(const vec2i& position) const {

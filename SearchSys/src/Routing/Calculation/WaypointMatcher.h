@@ -24,7 +24,8 @@ public:
     bool Describe(const vec2i& position, TLinkDebugData& data);
 
 private:
-    bool FindLink(const TWayPoint& waypoint);
+    bool FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted);
+    int32_t GetFoundDistance() const;
     bool HasFoundNearLink() const;
     void FormatLinkName();
     bool Name(TWayPoint& waypoint, bool replacesStreet);

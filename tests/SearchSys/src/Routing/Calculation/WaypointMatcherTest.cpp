@@ -78,6 +78,26 @@ TEST_F(WaypointMatcherTest, PrefersTheStreetThatTheWaypointNames) {
     EXPECT_EQ(place.GetText(CBaseWaypoint::Street), u"Hauptstrasse");
 }
 
+TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
+    enum { Road, Steps, Ferry, Trail };
+    RouteNet net;
+    net.Add({{100, 100}, {300, 100}});
+    net.Add({{100, 150}, {300, 150}}).roadClass = SampleLink::Path;
+    net.Add({{100, 200}, {300, 200}}).roadClass = SampleLink::Ferry;
+    net.Add({{300, 100}, {300, 800}}).roadClass = SampleLink::Path;
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto match = [&](double north, uint32_t mode) {
+        route.choices.SetTransportMode(mode);
+        route.SetWaypoints({net.GetPlace({200, north})});
+        return route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link);
+    };
+    EXPECT_EQ(match(155, TRouteChoices::FirstVehicle), Road);
+    EXPECT_EQ(match(205, TRouteChoices::SecondVehicle), Road);
+    EXPECT_EQ(match(155, TRouteChoices::Walking), Steps);
+    EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Trail) << "far from any road";
+}
+
 TEST_F(WaypointMatcherTest, FarFromRoadsAWaypointWaitsForTilesOnlyInsideTheMap) {
     const TWayPoint inside = Match({30000, 30000}, u""), outside = Match({-30000, 100}, u"");
     EXPECT_TRUE(inside.match.routingPossible);
