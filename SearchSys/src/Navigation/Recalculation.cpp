@@ -396,16 +396,19 @@ void CRecalculation::SetStartDirection() {
 
 bool CRecalculation::HandleWaypointReached() {
     CSSWaypoints& waypoints = m_context.routing->GetWaypoints();
-    const int32_t left = waypoints.GetCount() - 1;
-    if (left < 0 || m_context.routing->IsComputing() || !std::exchange(m_isWaypointReached, false)) return false;
-    PlaySounds(m_context.prompt, left == 0 ? Sound::kDestinationReached : Sound::kWaypointReached);
+    if (waypoints.GetCount() == 0 || m_context.routing->IsComputing()) return false;
+    if (!std::exchange(m_isWaypointReached, false)) return false;
+    PlaySounds(m_context.prompt, waypoints.GetCount() == 1 ? Sound::kDestinationReached : Sound::kWaypointReached);
     const CRoutingEngine* const engine = m_context.routing;
-    m_context.guidance->WaypointReached(left);
-    // Guidance may have let go of the route.
-    if (m_context.routing != engine) return true;
-    // The rest of the route stays as it is.
-    waypoints.RemoveWaypoint(0, false);
-    if (left > 0) {
+    const TWaypointMatchData place = waypoints.GetWaypoint(0)->match;
+    do {
+        m_context.guidance->WaypointReached(waypoints.GetCount() - 1);
+        // Guidance may have let go of the route.
+        if (m_context.routing != engine) return true;
+        ForgetWaypoint();
+        // Others at the same point have no way of their own, unless that is the end.
+    } while (waypoints.GetCount() > 1 && waypoints.GetWaypoint(0)->match.IsSamePlaceAs(place));
+    if (waypoints.GetCount() > 0) {
         PassWaypoint();
     } else {
         if (!m_context.fix.IsSimulated()) {
@@ -419,18 +422,21 @@ bool CRecalculation::HandleWaypointReached() {
     return true;
 }
 
-// The others move up by one.
-void CRecalculation::PassWaypoint() {
+// The rest of the route stays as it is, and the others move up by one.
+void CRecalculation::ForgetWaypoint() {
     CSSWaypoints& waypoints = m_context.routing->GetWaypoints();
+    waypoints.RemoveWaypoint(0, false);
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
         int16_t& number = waypoints.GetWaypoint(i)->match.number;
         if (number != TWaypointMatchData::kNoNumber && number > 0) --number;
     }
-    CPathLinkArray& links = m_context.routing->GetPathLinks();
-    ForgetFirstWaypoint(links);
+    if (waypoints.GetCount() > 0) ForgetFirstWaypoint(m_context.routing->GetPathLinks());
+}
+
+void CRecalculation::PassWaypoint() {
     m_prompts.StartManoeuvre();
     const int32_t pathLink = m_context.GetPathLink();
-    if (pathLink >= 0 && static_cast<size_t>(pathLink) < links.size()) StartNextLeg(pathLink);
+    if (pathLink >= 0 && static_cast<size_t>(pathLink) < m_context.GetLinks().size()) StartNextLeg(pathLink);
 }
 
 // The vehicle is still on the last link of the old leg, which leads to the first turn of the next one now.

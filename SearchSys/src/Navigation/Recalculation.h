@@ -77,6 +77,7 @@ private:
     void SetGpsWaypoint(const vec2i& place);
     void RequestRoute(bool recalculates);
     int32_t GetCandidateDistance() const;
+    void ForgetWaypoint();
     void PassWaypoint();
     void StartNextLeg(int32_t pathLink);
 

@@ -23,6 +23,11 @@ struct TWaypointMatchData {
     int16_t matchedHeight = 0;
     bool routingPossible = false;  // a route may begin or end here
     int16_t number = kNoNumber;    // along the route
+
+    // A route that has led to the one has led to the other.
+    bool IsSamePlaceAs(const TWaypointMatchData& other) const {
+        return link.IsValid() && link == other.link && matchedPosition == other.matchedPosition;
+    }
 };
 
 struct TWayPoint : CBaseWaypoint {

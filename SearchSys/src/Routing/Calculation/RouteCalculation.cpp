@@ -148,6 +148,7 @@ void CRouteCalculation::LogSizes() const {
 
 bool CRouteCalculation::SearchLegs() {
     m_engine.ClearPath(true, false);
+    m_info.arrivalDirection = TRoutingInfo::EDirection::Either;
     CSSWaypoints& waypoints = m_engine.GetWaypoints();
     int32_t next = m_info.bGPSMode ? 0 : 1;
     TWayPoint* start = m_info.bGPSMode ? &m_engine.GetCurrentPosition() : waypoints.GetWaypoint(0);
@@ -159,7 +160,9 @@ bool CRouteCalculation::SearchLegs() {
         if (!IsUsable(end)) return false;
         const int32_t distance =
             m_map->GetDistances().GetApproxDistM(start->match.matchedPosition, end.match.matchedPosition);
-        if (!Report(SearchTwice({index, *start, end, distance}, m_route.links))) return false;
+        const TLeg leg{index, *start, end, distance};
+        const bool isFound = index == 0 ? SearchWayBack(leg, m_route.links) : Report(SearchTwice(leg, m_route.links));
+        if (!isFound) return false;
         if (next < waypoints.GetCount()) m_info.startDirection = GetDirection(m_route.links.front());
         start = &end;
     }
@@ -185,9 +188,7 @@ TWayPoint& CRouteCalculation::TakeNextWaypoint(const TWayPoint& previous, int32_
     while (true) {
         TWayPoint& waypoint = *waypoints.GetWaypoint(next);
         waypoint.match.number = static_cast<int16_t>(next++);
-        const bool isRepeated = waypoint.match.link == previous.match.link &&
-                                waypoint.match.matchedPosition == previous.match.matchedPosition;
-        if (!isRepeated || next == waypoints.GetCount()) return waypoint;
+        if (!waypoint.match.IsSamePlaceAs(previous.match) || next == waypoints.GetCount()) return waypoint;
     }
 }
 
@@ -220,7 +221,8 @@ bool CRouteCalculation::BuildSegments(CPathLinkArray& links, CPathSegmentArray& 
     return Z48_LOG_UNLESS(m_engine.BuildPathSegments(links, segments), "BuildPathSegments() failed!");
 }
 
-// From the current position back to the route.
+// From the current position back to the route, which goes on in the direction of arrival. Where that can't be had, all
+// of it is calculated anew: nobody would be told to turn round there.
 
 bool CRouteCalculation::Recalculate() {
     Z48_LOG(Info, "Recalculation radius %i", std::abs(m_info.radius));
@@ -228,14 +230,15 @@ bool CRouteCalculation::Recalculate() {
     bool skips = m_info.radius < 0;
     const std::optional<TJoinPoint> join = FindJoinPoint(m_route, std::abs(m_info.radius) + GetDrivenDistance(), skips);
     if (join) m_engine.CutRouteBehind(join->atLegStart, join->linksBefore, join->segment);
-    if (!join || m_route.links.empty()) m_engine.ClearPath(true, false);
+    if (!join || m_route.links.empty()) return SearchLegs();
 
-    const bool toWaypoint = m_route.links.empty() || join->atLegStart;
+    const bool toWaypoint = join->atLegStart;
     CSSWaypoints& waypoints = m_engine.GetWaypoints();
     TWayPoint joint;
     TWayPoint& target = toWaypoint ? *waypoints.GetWaypoint(0) : joint;
     if (!(toWaypoint ? IsUsable(target) : MakeJointTarget(target))) return false;
     if (toWaypoint) target.match.number = 0;
+    m_info.arrivalDirection = GetDirection(m_route.links.back());
     const TWayPoint& reference = toWaypoint && skips && waypoints.GetCount() > 1 ? *waypoints.GetWaypoint(1) : target;
 
     TWayPoint& start = m_engine.GetCurrentPosition();
@@ -249,7 +252,14 @@ bool CRouteCalculation::Recalculate() {
 
     CPathLinkArray links;
     CPathSegmentArray segments;
-    if (!SearchWayBack({0, start, target, m_info.radius}, links) || !BuildSegments(links, segments)) return false;
+    const TRoutingInfo asked = m_info;
+    const bool isFound = SearchWayBack({0, start, target, m_info.radius}, links);
+    if (!isFound && m_info.result != TAlgErrors::NoRoute) return false;
+    if (!isFound || GetDirection(links.front()) != asked.arrivalDirection) {
+        m_info = asked;
+        return SearchLegs();
+    }
+    if (!BuildSegments(links, segments)) return false;
     IncludeOldLinks();
     return Z48_LOG_UNLESS(m_engine.ReroutingMerge(links, segments, toWaypoint), "ReroutingMerge() failed!");
 }
@@ -280,7 +290,6 @@ bool CRouteCalculation::MakeJointTarget(TWayPoint& target) {
     match.matchedPosition = link.IsAgainstLink() ? shape.points.back() : shape.points.front();
     match.linkLength = std::max(link.linkLength, 1);
     (link.IsAgainstLink() ? match.distanceToStart : match.distanceToEnd) = match.linkLength;
-    m_info.arrivalDirection = GetDirection(link);
     return true;
 }
 

@@ -48,7 +48,7 @@ private:
     // A settled state that the search goes on from.
     struct TOrigin {
         // The first step is chosen with more care, as long as that leaves one.
-        enum class EKind : uint8_t { Link, Waypoint, GuidedWaypoint, LastResort };
+        enum class EKind : uint8_t { Link, Waypoint, LastResort };
 
         TSide& side;
         TState state;
@@ -76,6 +76,7 @@ private:
 
     bool ReadWaypointLinks();
     bool Allows(const TSide& side, bool against) const;
+    bool IsAtJunction(const TSide& side, bool against) const;
     bool FindWayOnOneLink();
     double GetPartialLength(const TSide& side, bool against) const;
     void AddRoots(TSide& side);

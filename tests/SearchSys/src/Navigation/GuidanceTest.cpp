@@ -338,6 +338,17 @@ TEST_F(Guidance, TellsToTurnRoundAtAWaypoint) {
     EXPECT_EQ(passed[2].words, "300 m right");
 }
 
+// The second one has no way of its own, and nobody is led back to it.
+TEST_F(Guidance, PassesTwoWaypointsAtOnePointTogether) {
+    GuidedDrive drive({kHill, kHill, kVillage});
+    std::vector<vec2d> line = drive.Plan({kStationStreet, kHill, kVillage});
+    bool goesAstray = false;
+    drive.Follow(line, 50, [&] { goesAstray |= drive.recalculations > 0; });
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_THAT(drive.reached, ElementsAre(2, 1, 0));
+    EXPECT_FALSE(goesAstray);
+}
+
 TEST_F(Guidance, FollowsWhoTurnsBack) {
     GuidedDrive drive({kVillage});
     std::vector<vec2d> line = drive.Plan({kStationStreet, kHill});

@@ -242,10 +242,20 @@ TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
          asItIs, around},
         {"no way but past residents",
          [](Net net) { net.links[1].throughTraffic = net.links[5].throughTraffic = false; }, asItIs, straight},
-        {"to the end of a footpath",
+        {"along a footpath, on foot",
          [](Net net) { net.links[5].roadClass = net.links[4].roadClass = net.links[6].roadClass = SampleLink::Path; },
-         asItIs,
+         walks,
          {2, 4, 6}},
+        {"from beside an underpass, by car",
+         [](Net net) {
+             net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true;
+         },
+         asItIs, around},
+        {"from beside an underpass, on foot",
+         [](Net net) {
+             net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true;
+         },
+         walks, straight},
         {"toll", [](Net net) { net.links[1].toll = true; }, asItIs, straight},
         {"toll avoided", [](Net net) { net.links[1].toll = true; }, [](Preferences& c) { c.SetAvoidTollRoads(true); },
          around},
@@ -402,6 +412,44 @@ TEST_F(LinkSearchTest, WhoWalksTakesTheUnderpassThatHeStandsAt) {
     route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
     ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(2)}), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 2}));
+}
+
+TEST_F(LinkSearchTest, AVehicleGoesOnInItsDirectionAlsoAmongResidents) {
+    RouteNet net = MakeBlockNet();
+    for (const int32_t link : {0, 1, 3, 4, 5, 6}) net.links[link].throughTraffic = false;
+    const SampleMap files(net);
+    TestRoute route(files);
+    route.SetWaypoints({route.GetPlaceOnLink(2)});
+    PrepareRecalculation(route, route.GetPlaceOnLink(5, 0.9));
+    route.engine->GetRoutingInfo().startDirection = TRoutingInfo::EDirection::Against;
+    ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{5, 3, 1, 2}));
+    EXPECT_FALSE(route.engine->GetRoutingInfo().hasDroppedDirections);
+}
+
+TEST_F(LinkSearchTest, ARouteThatIsMetAtAWaypointGoesOnFromThereWithoutTurning) {
+    const RouteNet net = MakeBlockNet();
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto at = [&](int32_t link) { return route.GetPlaceOnLink(link); };
+    ASSERT_EQ(route.Calculate({at(0), at(1), at(2)}), TAlgErrors::None);
+    route.engine->GetWaypoints().RemoveWaypoint(0, false);
+    ForgetFirstWaypoint(route.engine->GetPathLinks());
+    PrepareRecalculation(route, at(4));
+    route.engine->GetRoutingInfo().radius = 2000;
+    ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{4, 5, 3, 1, 1, 2}));
+}
+
+TEST_F(LinkSearchTest, OnAJunctionAnyOfItsRoadsWillDo) {
+    RouteNet net = MakeBlockNet();
+    net.links[1].roadClass = SampleLink::MainRoad;
+    net.links[1].way = SampleLink::Forward;
+    const SampleMap files(net);
+    TestRoute route(files);
+    ASSERT_EQ(route.Calculate({net.GetPlace({200, 500}), route.GetPlaceOnLink(0)}), TAlgErrors::None);
+    EXPECT_EQ(route.engine->GetWaypoints().GetWaypoint(0)->match.link, route.GetLinkRef(1));
+    EXPECT_NEAR(route.engine->GetPathSegments().back().distanceFromStart, 50, 3);
 }
 
 TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
