@@ -302,10 +302,10 @@ void CRecalculation::HandleRouteRecalculation() {
     PrepareRoutingInfo(!m_traffic.IsFirstSearchDue());
 
     const bool isOnRoad = match.link.IsValid();
-    m_context.routing->GetRoutingInfo().startLink = match.link;
+    TRoutingInfo& info = m_context.routing->GetRoutingInfo();
+    info.startLink = match.link;
     SetGpsWaypoint(isOnRoad ? m_context.map->ToAbsolute(match.ptProjection)
                             : vec2i{z48Round<int32_t>(m_context.corridor.x), z48Round<int32_t>(m_context.corridor.y)});
-    TRoutingInfo& info = m_context.routing->GetRoutingInfo();
     info.radius = ComputeRecalculationDistance();
     if (state == ENavigationState::RecalculationDue && isOnRoad && !m_context.gps.motion.headings.IsEmpty()) {
         info.startDirection = match.bForward ? EDirection::Along : EDirection::Against;

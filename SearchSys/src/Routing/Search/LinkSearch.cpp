@@ -1,5 +1,7 @@
 #include "SearchSys/src/Routing/Search/LinkSearch.h"
 
+#include "SearchSys/src/Routing/Turns/Road.h"
+
 namespace {
 
 constexpr int32_t kPopsPerReport = 100;
@@ -259,11 +261,13 @@ bool CLinkSearch::MayEnter(const TOrigin& from, const TRoadLink& road) {
     if (avoidsFootTunnel && IsFootTunnel(road)) return false;
 
     const bool isForResidents = road.isForResidents && !m_leg.isRelaxed;
+    // There are streets that only pedestrian ones lead to.
+    const bool isClosed = road.isClosed && !(m_leg.isRelaxed && road.drawnClass == kPedestrianClass);
     const TSide& other = GetOther(from.side);
-    if ((road.isClosed || isForResidents) && (isFirst || road.link != other.waypoint.link)) {
+    if ((isClosed || isForResidents) && (isFirst || road.link != other.waypoint.link)) {
         constexpr int32_t kSameZone = 500;  // metres
         const bool isNear = m_leg.distance <= kSameZone;
-        if (road.isClosed && !zone.IsAmongClosed() && !(isNear && other.zone.IsAmongClosed())) return false;
+        if (isClosed && !zone.IsAmongClosed() && !(isNear && other.zone.IsAmongClosed())) return false;
         if (isForResidents && !zone.IsAmongResidents() && !(isNear && other.zone.IsAmongResidents())) return false;
     }
     if (!road.isClosed && !isFirst) zone.NoteOpenLink();

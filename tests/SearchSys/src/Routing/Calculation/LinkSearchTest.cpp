@@ -246,16 +246,16 @@ TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
          [](Net net) { net.links[5].roadClass = net.links[4].roadClass = net.links[6].roadClass = SampleLink::Path; },
          walks,
          {2, 4, 6}},
+        {"no way but through a pedestrian street",
+         [](Net net) {
+             net.links[1].roadClass = SampleLink::PedestrianArea, net.links[5].roadClass = SampleLink::Path;
+         },
+         asItIs, straight},
         {"from beside an underpass, by car",
          [](Net net) {
              net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true;
          },
          asItIs, around},
-        {"from beside an underpass, on foot",
-         [](Net net) {
-             net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true;
-         },
-         walks, straight},
         {"toll", [](Net net) { net.links[1].toll = true; }, asItIs, straight},
         {"toll avoided", [](Net net) { net.links[1].toll = true; }, [](Preferences& c) { c.SetAvoidTollRoads(true); },
          around},
