@@ -43,7 +43,7 @@ android_LogPriority GetPriority(CLogTick::ELevels level) {
 }  // namespace
 
 int64_t GetTickCount64() {
-    return z48PClock::Wall() / 1000;
+    return z48PClock::Steady() / 1000;
 }
 
 int32_t GetTickCount() {

@@ -18,7 +18,7 @@ private:
 
 namespace Velmor {
 
-// Milliseconds since 1970, and their low 32 bits.
+// Milliseconds of the steady clock, and their low 32 bits.
 int64_t GetTickCount64();
 int32_t GetTickCount();
 

@@ -8,7 +8,7 @@ public:
     virtual ~z48PClock() = default;
     // Microseconds since 1970-01-01 UTC. The user or the network may set it back.
     virtual int64_t GetWall() = 0;
-    // Microseconds since some moment in the past. Never goes back.
+    // Microseconds since some moment in the past. Never goes back, and goes on while the phone sleeps.
     virtual int64_t GetSteady() = 0;
 
     static int64_t Wall();

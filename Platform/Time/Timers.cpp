@@ -8,6 +8,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/MainThreadDispatcher.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Time/Clock.h"
 #include "Platform/Time/Timer/ExternalTimer.h"
 
 void z48PTimerBase::NotifyTimerEvent() {
@@ -32,9 +33,8 @@ bool z48PTimerBase::AddObserver(z48PTimerObserver* observer, bool atFront) {
     return Z48_ASSERT_AS(observer != nullptr, "pObserver != NULL") && m_observers.Add(observer, atFront);
 }
 
-bool z48PTimerBase::IsDue(z48PTime now, z48PTime last, uint32_t periodMs) {
-    const int64_t elapsed = now.GetMicroseconds() - last.GetMicroseconds();
-    return elapsed < 0 || elapsed / z48PTime::kPerMillisecond >= periodMs;
+bool z48PTimerBase::IsDue(int64_t now, int64_t last, uint32_t periodMs) {
+    return (now - last) / z48PTime::kPerMillisecond >= periodMs;
 }
 
 bool z48PTimer::Start(uint32_t periodMs, bool runLast, bool oneShot) {
@@ -102,7 +102,7 @@ bool z48PTimerManager::AddTimer(z48PTimer& timer, uint32_t periodMs, bool atFron
     if (!m_timers.Contains(&timer) && !m_timers.Add(&timer, atFront)) return false;
     timer.m_oneShot = oneShot;
     timer.m_period = periodMs;
-    timer.m_last = z48PTime::GetCurrentTime();
+    timer.m_last = z48PClock::Steady();
     timer.m_running = true;
     return true;
 }
@@ -130,7 +130,7 @@ void z48PTimerManager::OnTimer() {
 z48PTimer* z48PTimerManager::TakeDueTimer() {
     z48PMutexLock lock(m_lock);
     while (z48PTimer* timer = m_cursor.Next()) {
-        const z48PTime now = z48PTime::GetCurrentTime();
+        const int64_t now = z48PClock::Steady();
         if (timer->m_tick == m_tick || !z48PTimer::IsDue(now, timer->m_last, timer->m_period)) continue;
         timer->m_tick = m_tick;
         timer->m_last = now;

@@ -49,8 +49,8 @@ public:
     void Fire();
 
 protected:
-    // A period has passed, or the clock was set back behind the last firing.
-    static bool IsDue(z48PTime now, z48PTime last, uint32_t periodMs);
+    // Whether a period has passed between two moments of the steady clock.
+    static bool IsDue(int64_t now, int64_t last, uint32_t periodMs);
 
 private:
     z48PWalkList<z48PTimerObserver> m_observers;
@@ -74,7 +74,7 @@ private:
     // Under the lock of the run list.
     bool m_oneShot = false;
     uint32_t m_period = 0;
-    z48PTime m_last;      // the last firing, or the start
+    int64_t m_last = 0;   // the last firing, or the start
     uint64_t m_tick = 0;  // the tick that fired it last
 };
 

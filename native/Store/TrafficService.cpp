@@ -88,7 +88,7 @@ int32_t CTrafficService::StartAutomaticUpdate(int32_t interval, int32_t radius) 
     constexpr int64_t kMetresPerSecond = 3000;
     int64_t wanted = radius == 0 ? interval * kMetresPerSecond : radius;
     if (radius > kLargestRadius) wanted = kUsualRadius;
-    m_lastUpdate = 0;
+    m_lastUpdate.reset();
     m_interval = interval;
     m_radius = static_cast<int32_t>(std::min<int64_t>(wanted, INT32_MAX));
     CLogTick("CTrafficService::StartAutomaticUpdate").LogD("interval = %d, radius = %d", interval, m_radius);
@@ -100,8 +100,7 @@ void CTrafficService::TriggerAutomaticUpdate(double latitude, double longitude, 
     if (m_state != EState::Automatic || m_radius <= 0) return;
     constexpr int64_t kPerSecond = 1000;
     const int64_t now = Velmor::GetTickCount64();
-    const int64_t seconds = (now - m_lastUpdate) / kPerSecond;
-    if (!force && seconds >= 0 && seconds < m_interval) return;
+    if (!force && m_lastUpdate && (now - *m_lastUpdate) / kPerSecond < m_interval) return;
     const CLogTick log("CTrafficService::TriggerAutomaticUpdate");
     if (m_automaticListener.IsRunning()) return log.LogD("IsAutomaticUpdateQuerying = true");
     log.LogDEncode("(%.6f, %.6f) %d", latitude, longitude, m_radius);
@@ -109,7 +108,7 @@ void CTrafficService::TriggerAutomaticUpdate(double latitude, double longitude, 
     m_lastUpdate = now;
     if (result == KNoError) return;
     log.LogW("AsyncUpdateAroundPosition return %d", result);
-    if (!noRetry) m_lastUpdate -= m_interval * kPerSecond - kRetryAfter;
+    if (!noRetry) *m_lastUpdate -= m_interval * kPerSecond - kRetryAfter;
 }
 
 int32_t CTrafficService::StopAutomaticUpdate() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "Engine/Api/Traffic.h"
 #include "Engine/Api/TypeImplementation.h"
@@ -68,7 +69,7 @@ private:
     EState m_state = EState::Idle;
     int32_t m_savedInterval = 0;
     int32_t m_savedRadius = 0;
-    int64_t m_lastUpdate = 0;                          // ticks, milliseconds
+    std::optional<int64_t> m_lastUpdate;               // ticks, milliseconds
     int32_t m_radius = 0;                              // of automatic updates
     int32_t m_interval = 0;                            // seconds
     z48Api::CApiPtr<z48Api::ICoordinates> m_position;  // of the last request

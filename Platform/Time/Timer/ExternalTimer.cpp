@@ -2,6 +2,7 @@
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Time/Clock.h"
 
 // The timers that have ever been started and still live.
 z48PWalkList<z48PExternalTimer>& z48PExternalTimer::Registry() {
@@ -28,10 +29,10 @@ bool z48PExternalTimer::Reset(uint32_t periodMs, bool runLast, bool oneShot) {
 
 void z48PExternalTimer::Tick() {
     z48Platform::SetEngineThread();
-    const z48PTime now = z48PTime::GetCurrentTime();
+    const int64_t now = z48PClock::Steady();
     z48PWalkList<z48PExternalTimer>::CCursor cursor(Registry());
     while (z48PExternalTimer* timer = cursor.Next()) {
-        if (!timer->m_running || !IsDue(now, timer->m_last, timer->m_period)) continue;
+        if (!timer->m_running || (timer->m_last && !IsDue(now, *timer->m_last, timer->m_period))) continue;
         timer->m_last = now;
         const bool oneShot = timer->m_oneShot;
         if (oneShot) timer->m_running = false;

@@ -2,6 +2,8 @@
 // that calls Tick becomes the engine's loop. Engine thread only.
 #pragma once
 
+#include <optional>
+
 #include "Platform/Time/Timers.h"
 
 class z48PExternalTimer : public z48PTimerBase {
@@ -24,5 +26,5 @@ private:
     bool m_running = false;
     bool m_oneShot = false;
     uint32_t m_period = 0;
-    z48PTime m_last;  // the last firing
+    std::optional<int64_t> m_last;  // the last firing
 };

@@ -95,12 +95,15 @@ TEST_F(TimersTest, RestartKeepsThePlaceAndBeginsANewPeriod) {
     EXPECT_EQ(Tick(0), "c");
 }
 
-TEST_F(TimersTest, ClockSetBackFiresAtOnce) {
+TEST_F(TimersTest, AreNotDisturbedWhenTheClockIsSet) {
+    constexpr int64_t kHour = 3'600'000'000;
     a.Start(1000, kLast, kRepeating);
-    m_host.clock.SetWall(TestClock::kStart - 3'600'000'000);
-    EXPECT_EQ(Tick(), "a");
-    EXPECT_EQ(Tick(999), "");
-    EXPECT_EQ(Tick(1), "a");
+    for (const int64_t jump : {-kHour, kHour}) {
+        EXPECT_EQ(Tick(900), "");
+        m_host.clock.SetWall(m_host.clock.GetWall() + jump);
+        EXPECT_EQ(Tick(99), "");
+        EXPECT_EQ(Tick(1), "a");
+    }
 }
 
 TEST_F(TimersTest, OneShotTimersMayBeStartedAgainByTheirObservers) {
@@ -227,7 +230,8 @@ TEST(ExternalTimer, FiresWhenDue) {
     EXPECT_EQ(tick(999), "");
     EXPECT_EQ(tick(1), "a");
     clock.SetWall(TestClock::kStart - 3'600'000'000);
-    EXPECT_EQ(tick(0), "a") << "the engine must not stand still when the clock is set back";
+    EXPECT_EQ(tick(999), "");
+    EXPECT_EQ(tick(1), "a") << "the engine must not stand still when the clock is set back";
     timer.Stop();
     EXPECT_EQ(tick(1000), "");
 
