@@ -179,6 +179,7 @@ void CCommonSettingsImpl::SetMapLanguage(EMapLanguage language) {
 void CCommonSettingsImpl::ApplyLanguage() {
     if (CJSRServer* server = z48GetJSRServer()) {
         server->GetClient().ForEachMapService([](CMapService& service) { service.OnLanguageChanged(); });
+        if (CNavigationService* routes = server->GetClient().GetNavigationService(false)) routes->UpdateTurnTexts();
     }
     CSceneMgr& scene = m_engine.GetSceneMgr();
     if (CInstalledMapsList* maps = scene.GetMaps().GetList()) maps->UpdateStrings();

@@ -151,6 +151,12 @@ void CNavigationService::OnMapClosing(uint32_t mapId) {
     }
 }
 
+void CNavigationService::UpdateTurnTexts() {
+    for (const auto& route : m_routes) {
+        if (!route->engine->IsComputing()) route->engine->UpdateTurnTexts();
+    }
+}
+
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {
     TRouteInstance* route = m_routes.Find(id);
     return route && !route->engine->IsComputing() ? route : nullptr;

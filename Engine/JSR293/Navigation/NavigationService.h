@@ -56,6 +56,9 @@ public:
     CRouteDrawingData* GetRouteDrawing(TRouteId id) const;
     bool IsRouteReady(TRouteId id, bool complete) const;
 
+    // The language of the user interface is another one.
+    void UpdateTurnTexts();
+
     // Of a new route: its map, its waypoints and its preferences. After a failure it has to be deleted.
     TRouteInstance* NewRouteInstance(z48Api::IProgressListener* listener);
     EApiResult PrepareRoute(TRouteInstance& route, uint32_t mapId, const z48Api::ILandmarkList& waypoints,

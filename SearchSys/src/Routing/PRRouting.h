@@ -202,6 +202,8 @@ public:
 
     // False, with an empty text, when there is nothing of that kind to tell.
     bool GetRouteDescription(z48PWStringBase& text, ERouteDescription kind, int32_t segment) const;
+    // The language has changed since the route was calculated. Words of the map server stay as they are.
+    void UpdateTurnTexts();
     std::optional<TTurnInfo> GetTurnInfo(int32_t segment) const;
     // A start or an arrival.
     bool IsSkippedTurnSegment(int32_t segment) const;

@@ -100,11 +100,13 @@ struct TPathSegment {
     uint8_t roadClassBefore = kNoClass;
     uint8_t roadClassAfter = kNoClass;
     int32_t exitNumber = -1;    // of a roundabout, from 1 on
+    z48PWString exitSign;       // the numbers of a motorway's exit
     int32_t nextWaypoint = -1;  // the segment that arrives there
     TLaneInfo lanes;
 
     z48PWString text;
-    z48PWString road;  // taken afterwards
+    bool isNamedHere = false;  // the text follows from the rest, in any language
+    z48PWString road;          // taken afterwards
     z48PWString roadVoice;
     z48PWString sign;
     z48PWString signVoice;

@@ -133,6 +133,7 @@ bool CRouteCache::TakeWhole(CRoutingEngine& engine, TStoredRoute& stored) {
     engine.m_waypoints = stored.waypoints;
     NumberByIndex(engine.m_waypoints);
     engine.m_route = std::move(stored);
+    engine.UpdateTurnTexts();
     return true;
 }
 

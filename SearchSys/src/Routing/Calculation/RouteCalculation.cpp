@@ -16,8 +16,8 @@ uint32_t ComputeWorkBufferSize() {
 
 size_t GetPathSegmentBytes(const TPathSegment& segment) {
     size_t bytes = sizeof segment;
-    for (const z48PWString* text :
-         {&segment.text, &segment.road, &segment.roadVoice, &segment.trafficText, &segment.sign, &segment.signVoice}) {
+    for (const z48PWString* text : {&segment.text, &segment.exitSign, &segment.road, &segment.roadVoice,
+                                    &segment.trafficText, &segment.sign, &segment.signVoice}) {
         if (!text->IsEmpty()) bytes += (static_cast<size_t>(text->GetLength()) + 1) * sizeof(char16_t);
     }
     return bytes;

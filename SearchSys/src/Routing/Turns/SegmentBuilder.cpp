@@ -3,21 +3,14 @@
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Routing/RoadBlocks.h"
 #include "SearchSys/src/Routing/SameTurns.h"
 #include "SearchSys/src/Routing/Turns/Roundabouts.h"
+#include "SearchSys/src/Routing/Turns/TurnTexts.h"
 
 namespace {
-
-// Besides those that have the number of their kind.
-enum ETurnText : int32_t {
-    kNumberedExitText = 37,
-    kFirstOrdinalText = 57,  // up to "eighth"
-    kHigherOrdinalText = 65,
-};
 
 bool IsTold(EManoeuvre kind) {
     return kind != EManoeuvre::None && kind != EManoeuvre::Silent;
@@ -239,27 +232,10 @@ EManoeuvre CSegmentBuilder::PassRoundabout(const TDecision& decision, const TJun
         m_segments.pop_back();
         m_lastTraffic.reset();
     } else if (entry) {
-        TellRoundaboutExit(m_segments[*entry], exit.number);
+        m_segments[*entry].exitNumber = exit.number;
         m_segments[*entry].flags = GetSegmentFlags(decision, junction);
     }
     return exit.kind;
-}
-
-void CSegmentBuilder::TellRoundaboutExit(TPathSegment& entry, int32_t number) const {
-    entry.exitNumber = number;
-    if (number == TRoundaboutExit::kUnknown) {
-        entry.text = m_map.GetStringUI(static_cast<int32_t>(EManoeuvre::Silent));
-        return;
-    }
-    z48PWString ordinal;
-    z48FillPlaceholders(
-        ordinal, m_map.GetStringUI(std::min<int32_t>(kFirstOrdinalText + number - 1, kHigherOrdinalText)), number);
-    constexpr int32_t kLongestForm = 297;
-    const z48PWString form = m_map.GetStringUI(static_cast<int32_t>(EManoeuvre::EnterRoundabout));
-    Z48_ASSERT_AS(form.GetLength() <= kLongestForm,
-                  "wcslen(m_pDBReader->GetStringUI(eStringTurnIntoRoundabout)) < "
-                  "((kLINK_SIGN_EXIT_NR_MAX_LEN + 2) * kLINK_MAX_SIGNS) - 2");
-    z48FillPlaceholders(entry.text, form, ordinal);
 }
 
 // Two turns within a few metres leave no time to tell the second.
@@ -297,7 +273,7 @@ std::optional<EManoeuvre> CSegmentBuilder::FindCombination(EManoeuvre kind, cons
 void CSegmentBuilder::Combine(EManoeuvre kind, int32_t link) {
     TPathSegment& segment = m_segments.back();
     segment.kind = kind;
-    segment.text = m_map.GetStringUI(static_cast<int32_t>(kind));
+    segment.exitSign.Clear();
     NameRoad(segment);
     m_signs.MoveInto(m_segments);
     for (int32_t between = link + 1; between <= segment.link; ++between)
@@ -307,7 +283,7 @@ void CSegmentBuilder::Combine(EManoeuvre kind, int32_t link) {
 TPathSegment& CSegmentBuilder::Append(EManoeuvre kind, const TPlace& place, const TRouteStep& step) {
     TPathSegment& segment = m_segments.emplace_back();
     segment.kind = kind;
-    segment.text = m_map.GetStringUI(static_cast<int32_t>(kind));
+    segment.isNamedHere = true;
     segment.link = place.link;
     segment.distanceFromStart = place.milestone.metres;
     segment.timeFromStart = place.milestone.seconds;
@@ -327,11 +303,7 @@ void CSegmentBuilder::AppendManoeuvre(EManoeuvre kind, const TDecision& decision
     m_forkOfLastSegment = decision.turn.fork;
     m_announcedName.Clear();
 
-    const z48PWString exitNumbers = m_signs.GetExitNumbers();
-    if (IsExit(kind) && !exitNumbers.IsEmpty()) {
-        z48FillPlaceholders(segment.text, m_map.GetStringUI(kNumberedExitText), exitNumbers);
-    }
-    if (kind == EManoeuvre::EnterRoundabout) TellRoundaboutExit(segment, TRoundaboutExit::kUnknown);
+    if (IsExit(kind)) segment.exitSign = m_signs.GetExitNumbers();
     if (m_exitsPassed && !junction.in.traits.IsRoundabout()) m_roundaboutEntry = m_segments.size() - 1;
     m_signs.MoveInto(m_segments);
 }
@@ -341,7 +313,7 @@ void CSegmentBuilder::AppendWaypoint(EManoeuvre kind, const TWayPoint& waypoint,
     TPathSegment& segment = Append(kind, {step.road.index, m_milestone, step.road.roadClass}, step);
     segment.position = waypoint.match.matchedPosition;
     segment.angle = step.waypointBearing;
-    segment.text.Clear();
+    segment.isNamedHere = false;
     if (kind == EManoeuvre::Arrival || waypoint.iconId != kNamelessWaypoint) {
         m_map.GetReader()->GetWaypointAddressText(waypoint, segment.text);
     }
@@ -439,6 +411,7 @@ void CSegmentBuilder::Finish() {
     int32_t nextWaypoint = count - 1;
     for (int32_t n = count - 1; n >= 0; --n) {
         TPathSegment& segment = m_segments[n];
+        if (segment.isNamedHere) segment.text = GetTurnText(segment, m_map);
         if (segment.kind == EManoeuvre::Arrival) nextWaypoint = n;
         segment.nextWaypoint = nextWaypoint;
         if (n > 0) {

@@ -46,7 +46,6 @@ private:
 
     EManoeuvre ChooseKind(const TDecision& decision, const TJunction& junction);
     EManoeuvre PassRoundabout(const TDecision& decision, const TJunction& junction);
-    void TellRoundaboutExit(TPathSegment& entry, int32_t number) const;
     std::optional<EManoeuvre> FindCombination(EManoeuvre kind, const TDecision& decision,
                                               const TJunction& junction) const;
     void Combine(EManoeuvre kind, int32_t link);

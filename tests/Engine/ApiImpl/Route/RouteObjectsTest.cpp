@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/ApiImpl/Route/RoutesCollection.h"
 #include "SearchSys/src/Routing/PRRouting.h"
@@ -98,6 +99,20 @@ TEST_F(RouteObjects, WaypointsAreNamedAfterTheirStreets) {
     EXPECT_EQ(ToNarrow(CRouteInstructionImpl(GetRef(), arrival).GetName()),
               "Lindenstrasse, Wallern, Sonnenhalde, Schweiz");
     EXPECT_THAT(ToNarrow(CRouteInstructionImpl(GetRef(), arrival + 1).GetName()), HasSubstr("Lindenstrasse"));
+}
+
+TEST_F(RouteObjects, TurnsFollowTheLanguageOfThePhone) {
+    const auto tell = [&](EManoeuvre kind) {
+        const CPathSegmentArray& turns = CRouteQueries(GetRef()).GetInstance()->engine->GetPathSegments();
+        const auto turn = std::ranges::find(turns, kind, &TPathSegment::kind);
+        if (turn == turns.end()) return std::string("none");
+        return ToNarrow(CRouteInstructionImpl(GetRef(), static_cast<int32_t>(turn - turns.begin())).GetName());
+    };
+    const std::string arrival = tell(EManoeuvre::Arrival);
+    EXPECT_EQ(tell(EManoeuvre::TurnRight), "Turn right");
+    EXPECT_EQ(m_phone.GetEngine().GetCommonSettings()->SetLanguage(CStringImpl(u"Deutsch")), KNoError);
+    EXPECT_EQ(tell(EManoeuvre::TurnRight), "Rechts abbiegen");
+    EXPECT_EQ(tell(EManoeuvre::Arrival), arrival) << "the name of a place";
 }
 
 TEST_F(RouteObjects, WhatOutlivesItsRouteTellsNothingNew) {
