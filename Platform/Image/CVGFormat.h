@@ -24,6 +24,8 @@ enum class EStorage : uint8_t {
 
 // No byte of a zlib stream becomes more than that many.
 constexpr uint64_t kMostCompression = 1032;
+// Unpacked. An icon takes some kilobytes.
+constexpr uint64_t kLargestImage = 4 << 20;
 
 enum EOperation : uint8_t {
     Nop = 0,

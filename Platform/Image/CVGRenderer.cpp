@@ -200,7 +200,7 @@ bool Unpack(CMemBuffer& image) {
     const size_t headerSize = in.Position();
     const uint32_t size = in.Read<uint32_t>();
     CMemBuffer unpacked;
-    if (size > std::min<uint64_t>(kMostCompression * in.Remaining(), INT32_MAX)) return false;
+    if (size > std::min<uint64_t>(kMostCompression * in.Remaining(), kLargestImage)) return false;
     if (!unpacked.Resize(headerSize + size)) return false;
     uint32_t length = size;
     if (!z48PZip::UncompressBuffer(in.Current(), static_cast<uint32_t>(in.Remaining()), unpacked.GetData() + headerSize,

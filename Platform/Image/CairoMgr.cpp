@@ -29,6 +29,15 @@ void DivideByAlpha(z48POffscreen& offscreen) {
     }
 }
 
+// With curves as the lines that they are drawn with.
+int32_t CountPoints(cairo_t* cairo) {
+    constexpr int32_t kWordsOfPoint = 2;
+    cairo_path_t* const path = cairo_copy_path_flat(cairo);
+    const int32_t count = path->num_data / kWordsOfPoint;
+    cairo_path_destroy(path);
+    return count;
+}
+
 }  // namespace
 
 CCairoMgr::CCairoMgr(z48POffscreen& target, const std::optional<TColorReplacement>& replacement)
@@ -125,26 +134,38 @@ void CCairoMgr::SetSourcePattern(cairo_pattern_t* pattern) {
     cairo_pattern_destroy(pattern);
 }
 
-bool CCairoMgr::IsTooLarge(double lineWidth) const {
-    constexpr double kMostPixels = 1 << 15;
+// Work is counted in pairs of points, since cairo may have to look where each line crosses each other one. Beside these a
+// path costs something by itself and for its pixels.
+bool CCairoMgr::IsTooMuch(double lineWidth) {
+    constexpr double kMostPixels = 1 << 15, kMostWork = 1 << 24, kForPath = 500, kForPixel = 0.125;
     if (m_min.x > m_max.x) return false;  // there is no path
-    const double x = std::max(std::abs(m_min.x), std::abs(m_max.x)) + std::abs(lineWidth);
-    const double y = std::max(std::abs(m_min.y), std::abs(m_max.y)) + std::abs(lineWidth);
+    const vec2d reach(std::max(std::abs(m_min.x), std::abs(m_max.x)) + std::abs(lineWidth),
+                      std::max(std::abs(m_min.y), std::abs(m_max.y)) + std::abs(lineWidth));
     cairo_matrix_t matrix;
     cairo_get_matrix(m_cairo.get(), &matrix);
-    return std::abs(matrix.xx) * x + std::abs(matrix.xy) * y + std::abs(matrix.x0) > kMostPixels ||
-           std::abs(matrix.yx) * x + std::abs(matrix.yy) * y + std::abs(matrix.y0) > kMostPixels;
+    const auto toPixels = [&matrix](const vec2d& size) {
+        return vec2d(std::abs(matrix.xx) * size.x + std::abs(matrix.xy) * size.y,
+                     std::abs(matrix.yx) * size.x + std::abs(matrix.yy) * size.y);
+    };
+    const vec2d farthest = toPixels(reach) + vec2d(std::abs(matrix.x0), std::abs(matrix.y0));
+    if (farthest.x > kMostPixels || farthest.y > kMostPixels) return true;
+
+    const vec2d size = toPixels(m_max - m_min + vec2d(std::abs(lineWidth), std::abs(lineWidth)));
+    const double pixels = std::min(size.x, 1.0 * m_target.GetWidth()) * std::min(size.y, 1.0 * m_target.GetHeight());
+    const double points = CountPoints(m_cairo.get());
+    m_work += points * points + kForPixel * pixels + kForPath;
+    return m_work > kMostWork;
 }
 
 bool CCairoMgr::Fill(bool evenOdd) {
-    if (IsTooLarge(0)) return false;
+    if (IsTooMuch(0)) return false;
     cairo_set_fill_rule(m_cairo.get(), evenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
     cairo_fill_preserve(m_cairo.get());
     return true;
 }
 
 bool CCairoMgr::Stroke(float width, uint8_t lineCap, uint8_t lineJoin) {
-    if (IsTooLarge(width)) return false;
+    if (IsTooMuch(width)) return false;
     cairo_set_line_width(m_cairo.get(), width);
     if (lineCap <= CAIRO_LINE_CAP_SQUARE) cairo_set_line_cap(m_cairo.get(), cairo_line_cap_t(lineCap));
     if (lineJoin <= CAIRO_LINE_JOIN_BEVEL) cairo_set_line_join(m_cairo.get(), cairo_line_join_t(lineJoin));

@@ -40,13 +40,14 @@ public:
     void AddStop(cairo_pattern_t* pattern, float offset, uint32_t color, float opacity) const;
     // Takes the pattern.
     void SetSourcePattern(cairo_pattern_t* pattern);
-    // False when the path is so large that it can't belong to a picture, and would keep cairo busy for seconds.
+    // False when the path can't belong to an icon: it is too large, or there is so much to draw that cairo would be busy
+    // for seconds.
     bool Fill(bool evenOdd);
     // 0, 1 and 2 are butt, round and square ends, and miter, round and bevel joins.
     bool Stroke(float width, uint8_t lineCap, uint8_t lineJoin);
 
 private:
-    bool IsTooLarge(double lineWidth) const;
+    bool IsTooMuch(double lineWidth);
     void Extend(const vec2d& p);
 
     struct TDeleter {
@@ -63,4 +64,5 @@ private:
     vec2d m_start;  // of the part of the path that is under way
     vec2d m_min;
     vec2d m_max;
+    double m_work = 0;  // see IsTooMuch
 };

@@ -49,6 +49,19 @@ struct TMemorySource : jpeg_source_mgr {
     }
 };
 
+// Each scan goes over the whole image, however few bytes it has. The largest image may have the usual ten.
+struct TScanLimit : jpeg_progress_mgr {
+    TScanLimit() : jpeg_progress_mgr{} {
+        progress_monitor = [](j_common_ptr codec) {
+            constexpr int64_t kMostPixels = 1 << 30;
+            const auto& image = *reinterpret_cast<j_decompress_ptr>(codec);
+            if (int64_t{image.image_width} * image.image_height * image.input_scan_number > kMostPixels) {
+                codec->err->error_exit(codec);
+            }
+        };
+    }
+};
+
 class CJpegReader final : public z48PImageReader {
 public:
     // With a palette the colours are reduced to 256 at most.
@@ -63,6 +76,7 @@ public:
         if (Z48_JPEG_FAILS(m_error)) return false;
         jpeg_create_decompress(&m_codec);
         m_codec.src = &m_source;
+        m_codec.progress = &m_scans;
         jpeg_read_header(&m_codec, TRUE);
         m_image.width = static_cast<int32_t>(m_codec.image_width);
         m_image.height = static_cast<int32_t>(m_codec.image_height);
@@ -100,6 +114,7 @@ private:
 
     TErrorJump m_error;
     TMemorySource m_source;
+    TScanLimit m_scans;
     jpeg_decompress_struct m_codec{};
     bool m_withPalette;
     CMemBuffer m_row;

@@ -286,7 +286,20 @@ TEST_F(VectorIcons, DamagedRecordsEndThePicture) {
         {"flat picture", [](Icon& i) { i.Scale(0, 0).Rect(0, 0, 1, 1); }, ""},
         {"giant stroke", [](Icon& i) { i.Scale(1e4f, 1e4f).Stroke(0, 10).Line(0, 0, 1, 1); },
          "Error parsing operation type: 24"},
-        {"too many points",
+        {"a tangle that would take a minute",
+         [](Icon& i) {
+             std::vector<Icon::TPoint> points;
+             for (int32_t at = 0; at < 100'000; ++at)
+                 points.push_back({static_cast<float>(at * 37 % 4), static_cast<float>(at % 2 * 4)});
+             i.Fill(0).Polygon(points);
+         },
+         "Error parsing operation type: 25"},
+        {"more layers than anyone sees",
+         [](Icon& i) {
+             for (int32_t at = 0; at < 50'000; ++at) i.Fill(0).Rect(0, 0, 4, 4);
+         },
+         "Error parsing operation type: 21"},
+        {"more points than there are bytes",
          [](Icon& i) { i.Record(Polygon).Record(0).Record(0).Record(255).Record(255).Record(255).Record(255); },
          "Error parsing operation type: 25"},
     };

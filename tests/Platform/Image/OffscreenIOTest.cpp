@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>  // which jpeglib.h wants before it
+
+#include <jpeglib.h>
+
 #include <cstring>
 
 #include "Platform/Core/System.h"
@@ -175,6 +179,41 @@ TEST_F(ImageFiles, JpegComesBackAlike) {
     uint32_t capacity = size - 1;
     EXPECT_FALSE(picture.SaveJPEGToMemory(tooSmall.data(), capacity, 95));
     EXPECT_EQ(capacity, 0u);
+}
+
+// A few bytes a scan, each of which goes over the whole image.
+TEST_F(ImageFiles, JpegOfEndlessScansIsRefused) {
+    constexpr int32_t kSide = 2048;
+    jpeg_compress_struct codec{};
+    jpeg_error_mgr errors;
+    codec.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&codec);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&codec, &bytes, &size);
+    codec.image_width = codec.image_height = kSide;
+    codec.input_components = 1;
+    codec.in_color_space = JCS_GRAYSCALE;
+    jpeg_set_defaults(&codec);
+    const jpeg_scan_info scans[] = {{1, {0}, 0, 0, 0, 0}, {1, {0}, 1, 63, 0, 0}};
+    codec.scan_info = scans;
+    codec.num_scans = static_cast<int>(std::size(scans));
+    jpeg_start_compress(&codec, TRUE);
+    std::vector<JSAMPLE> grey(kSide, 128);
+    for (JSAMPROW row = grey.data(); codec.next_scanline < codec.image_height;) jpeg_write_scanlines(&codec, &row, 1);
+    jpeg_finish_compress(&codec);
+    jpeg_destroy_compress(&codec);
+    std::string file(reinterpret_cast<char*>(bytes), size - 2);  // without the end
+    free(bytes);
+
+    const std::string scan = file.substr(file.rfind("\xFF\xDA"));
+    const auto load = [&](const std::string& image) {
+        const std::span memory(reinterpret_cast<const uint8_t*>(image.data()), image.size());
+        return O().LoadJpegFromBuffer(memory, O::typeMemory, O::clrDepth64k, O::clrTypeRGB, 1);
+    };
+    EXPECT_TRUE(load(file + "\xFF\xD9"));
+    for (int32_t i = 0; i < 300; ++i) file += scan;
+    EXPECT_FALSE(load(file + "\xFF\xD9"));
 }
 
 TEST_F(ImageFiles, Tga) {
