@@ -68,7 +68,7 @@ private:
     void PrepareDraw(EPrimitive primitive, TRgba color, int32_t vertexCount);
     TRgba* ShadeColors(COpenGLBuffer& buffer) const;
     bool UseSource(const TVertexSource& source);
-    bool ReadPixels(const recti& rect, z48POffscreen& picture) const;
+    z48Api::EApiResult ReadPixels(const recti& rect, z48POffscreen& picture) const;
 
     // What the device was last told, unless something else has changed it since.
     template <class T>

@@ -5,7 +5,6 @@
 
 #include <cstdlib>
 
-#include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Platform/Core/System.h"
@@ -48,26 +47,6 @@ const TPixelFormat* FindFormat(TColorFormat format) {
 
 GLenum FilterOf(ETextureFilter filter) {
     return filter == ETextureFilter::Nearest ? GL_NEAREST : GL_LINEAR;
-}
-
-// What the drawing surface gives back, and the offscreen that holds it.
-struct TSurfaceFormat {
-    z48POffscreen::PColorDepth depth;
-    z48POffscreen::PColorTypes type;
-    GLenum channels;
-    GLenum pixelType;
-};
-
-TSurfaceFormat GetSurfaceFormat(z48Api::IRenderContext::EEncoding encoding) {
-    switch (encoding) {
-        case z48Api::IRenderContext::EEncoding::Rgb24:
-            return {z48POffscreen::clrDepthRGB, z48POffscreen::clrTypeRGB, GL_RGB, GL_UNSIGNED_BYTE};
-        case z48Api::IRenderContext::EEncoding::Rgb16:
-            // Red stands in the highest bits.
-            return {z48POffscreen::clrDepth64k, z48POffscreen::clrTypeBGR, GL_RGB, GL_UNSIGNED_SHORT_5_6_5};
-        default:
-            return {z48POffscreen::clrDepthRGBA, z48POffscreen::clrTypeRGB, GL_RGBA, GL_UNSIGNED_BYTE};
-    }
 }
 
 }  // namespace
@@ -127,20 +106,23 @@ void COpenGLRenderer::CopyToTexture(int32_t offsetX, int32_t offsetY, int32_t x,
     glCopyTexSubImage2D(GL_TEXTURE_2D, 0, offsetX, offsetY, x, y, width, height);
 }
 
-// OpenGL counts rows from below.
-bool COpenGLRenderer::ReadPixels(const recti& rect, z48POffscreen& picture) const {
-    const TSurfaceFormat format = GetSurfaceFormat(GetContext()->Encoding());
-    if (!picture.Create(rect.GetWidth(), rect.GetHeight(), format.depth, format.type, 1)) return false;
+// OpenGL counts rows from below. Whatever the surface holds, every driver gives this format, and need not give another.
+z48Api::EApiResult COpenGLRenderer::ReadPixels(const recti& rect, z48POffscreen& picture) const {
+    if (!picture.Create(rect.GetWidth(), rect.GetHeight(), z48POffscreen::clrDepthRGBA, z48POffscreen::clrTypeRGB, 1)) {
+        return z48Api::KOutOfMemory;
+    }
     const z48Api::TRect viewport = GetDeviceViewport();
+    DropErrors();
     glReadPixels(viewport.x + rect.minX, viewport.y + viewport.height - rect.maxY, rect.GetWidth(), rect.GetHeight(),
-                 format.channels, format.pixelType, picture.GetBits());
-    return picture.FlipVertical();
+                 GL_RGBA, GL_UNSIGNED_BYTE, picture.GetBits());
+    if (glGetError() != GL_NO_ERROR) return z48Api::KFailed;
+    return picture.FlipVertical() ? z48Api::KNoError : z48Api::KOutOfMemory;
 }
 
 z48Api::EApiResult COpenGLRenderer::SaveScreenshot(z48PWTextRef file, const recti& rect) {
     constexpr int32_t kQuality = 80;
     z48POffscreen picture;
-    if (!ReadPixels(rect, picture)) return z48Api::KOutOfMemory;
+    if (const z48Api::EApiResult code = ReadPixels(rect, picture)) return code;
     if (picture.SaveJPEG(file, kQuality)) return z48Api::KNoError;
     z48PSystem& system = *z48Platform::GetSystem();
     const bool isFull = system.IsStorageFull();
