@@ -1,6 +1,6 @@
 #include "Engine/QTMap/QTMultiMapMgr.h"
 
-#include <algorithm>
+#include <new>
 
 #include "Engine/MapRes/Buildings/BuildingDataset.h"
 #include "Engine/QTMap/Data/InitMapData.h"
@@ -96,8 +96,8 @@ void CQTMultiMapMgr::ReleaseMap(uint32_t mapId) {
 void CQTMultiMapMgr::CloseMap(uint32_t mapId) {
     DropMessage(mapId);
     if (!IsMapOpen(mapId)) return;
-    const z48std::vector<IMapObserver*> observers = m_observers;  // they may leave now
-    for (IMapObserver* observer : observers) observer->OnMapClosing(mapId);
+    z48PWalkList<IMapObserver>::CCursor observers(m_observers);
+    while (IMapObserver* const observer = observers.Next()) observer->OnMapClosing(mapId);
     // They may have let go of the map, too.
     if (const auto map = m_maps.find(mapId); map != m_maps.end()) Destroy(map);
     z48PMutexLock lock(m_scene.GetSceneLock());
@@ -120,11 +120,11 @@ CQTMapMgr* CQTMultiMapMgr::GetMap(uint32_t mapId) const {
 }
 
 void CQTMultiMapMgr::AddObserver(IMapObserver& observer) {
-    if (std::ranges::find(m_observers, &observer) == m_observers.end()) m_observers.push_back(&observer);
+    if (!m_observers.Contains(&observer) && !m_observers.Add(&observer)) throw std::bad_alloc();
 }
 
 void CQTMultiMapMgr::RemoveObserver(IMapObserver& observer) {
-    std::erase(m_observers, &observer);
+    m_observers.Remove(&observer);
 }
 
 // All maps

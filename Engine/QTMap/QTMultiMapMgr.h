@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "Engine/QTMap/QTMapMgr.h"
+#include "Platform/Core/WalkList.h"
 
 // Where maps are kept, and who else is told of them. The scene implements it.
 class IMapFiles {
@@ -89,6 +90,6 @@ private:
     IMapFiles& m_files;
     CFileCaches m_caches;
     TMaps m_maps;
-    z48std::vector<IMapObserver*> m_observers;
+    z48PWalkList<IMapObserver> m_observers;  // who is told may leave, and take others along
     std::optional<uint32_t> m_refused;  // the map that the message for the user is about
 };

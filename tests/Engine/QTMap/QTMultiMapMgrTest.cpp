@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
@@ -64,6 +66,24 @@ TEST_F(OpenMaps, StayOpenAsLongAsSomeoneUsesThem) {
     m_maps.CloseMap(2);
     EXPECT_EQ(m_closing, std::vector{2u});
     EXPECT_FALSE(m_maps.IsMapOpen(2));
+}
+
+TEST_F(OpenMaps, TellNobodyWhoHasLeftMeanwhile) {
+    struct TObserver : IMapObserver {
+        void OnMapClosing(uint32_t) override { action(); }
+        std::function<void()> action;
+    } first, second;
+    first.action = [&] {
+        m_maps.RemoveObserver(first);
+        m_maps.RemoveObserver(second);
+    };
+    second.action = [] { ADD_FAILURE(); };
+    for (IMapObserver* observer : std::initializer_list<IMapObserver*>{&first, &second, this}) {
+        m_maps.AddObserver(*observer);
+    }
+    ASSERT_TRUE(m_maps.CreateMap(1));
+    m_maps.CloseMap(1);
+    EXPECT_EQ(m_closing, std::vector{1u});
 }
 
 TEST_F(OpenMaps, TellWhatIsWrongUntilTheMapIsReplaced) {
