@@ -7,6 +7,7 @@
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestTileView.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
 
@@ -185,7 +186,18 @@ TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
     EXPECT_FALSE(m_map.IsTileLoaded(m_area.GetChild(0, 0)));
 }
 
+// Each question takes a while, as the reads in between do on a slow card.
+class SlowClock : public TestClock {
+public:
+    int64_t GetSteady() override {
+        AdvanceMs(stepMs);
+        return TestClock::GetSteady();
+    }
+    int64_t stepMs = 0;
+};
+
 TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
+    SlowClock clock;
     SampleRegion country = MakeLargeRegion(2000);
     // With it there would be a thousand tiles in view.
     std::erase_if(country.areas, [](const SampleArea& area) { return area.type == SampleArea::Ground; });
@@ -207,6 +219,11 @@ TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
     const auto [frames, links] = show(true);
     EXPECT_TRUE(frames > 1 && frames < 10) << frames;
     EXPECT_EQ(links, country.links.size());
+
+    clock.stepMs = 50;
+    const auto [slowFrames, slowLinks] = show(true);
+    EXPECT_GT(slowFrames, frames);
+    EXPECT_EQ(slowLinks, country.links.size());
 }
 
 TEST_F(MapManager, RoadsThatComeToBeShownAreAdded) {
