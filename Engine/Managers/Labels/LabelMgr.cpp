@@ -5,6 +5,7 @@
 
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Camera/MapController.h"
+#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/Route/RouteTurnArrow.h"
 #include "Engine/QTMap/QTMapMgr.h"
@@ -17,6 +18,16 @@ constexpr float kSameAltitude = 0.001f;
 int32_t GetSelectionId(const CLabel& label) {
     if (IsPoiKind(label.kind)) return static_cast<const CNodeLabel&>(label).selectionId;
     return IsOwnedKind(label.kind) ? static_cast<const CExtensionLabel&>(label).poi.selectionId : -1;
+}
+
+// The vehicle stays free, like the arrow at its next turn: the name of a crossing street under it would pass for that of
+// its own. Its picture has a margin. Empty unless the view follows it.
+recti GetVehiclePlace(const CSceneMgr& scene) {
+    const CMapController& controller = *scene.GetController();
+    const CNavigationArrow& arrow = scene.GetVehicle().GetArrow();
+    if (!controller.IsFollowingPosition() || !scene.GetView()->arrow.isShown || !arrow.GetPosition()) return {};
+    const vec2i size = arrow.GetSize();
+    return recti(controller.GetCursorPoint(), size.x * 2 / 5, size.y * 2 / 5);
 }
 
 }  // namespace
@@ -266,6 +277,7 @@ bool CLabelMgr::ClearRoom(const TLabelConditions& conditions) {
         names->SetDistances(conditions.scale, conditions.viewport.x, conditions.viewport.y);
     }
     m_scene.AddRouteObstacle(m_room.raster, m_routePixels);
+    m_room.raster.MarkRect(GetVehiclePlace(m_scene.GetSceneMgr()));
     // Tests look at every few rows only. What they miss must still be outside.
     const auto sampleStep = z48Saturate<int32_t>(4 * m_renderer.GetScale()) + 1;
     for (recti box : m_reserved) {

@@ -1,7 +1,7 @@
 // Which pixels of the screen are taken by labels: one bit for each, so that "is there room?" costs a few bytes' reading
 // however many labels there are.
 //
-// Marks are exact, tests take samples: every few rows of a rectangle, every few pixels of a line. What is marked is
+// Marks are exact, tests take samples: every few rows of a rectangle, every few pixels of a path. What is marked is
 // larger than those steps. Until it has a size nothing is marked and all is free. Engine thread only.
 #pragma once
 
@@ -58,6 +58,5 @@ private:
     float m_scale = 1;
     int32_t m_coarseStep = 4;  // rows
     int32_t m_fineStep = 2;
-    double m_pathStep = 3;  // pixels along a line
-    double m_runStep = 5;
+    double m_runStep = 5;  // pixels along a path
 };
