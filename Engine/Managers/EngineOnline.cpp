@@ -50,7 +50,12 @@ void CEngine::StepServer() {
         const bool mayGreet = m_server->Update() && !m_scene->IsAnimationActive();
         if (mayGreet && m_onlineState == EOnlineState::Offline && m_server->Connect_Command())
             SetOnlineState(EOnlineState::Connecting);
-        if (IsOnline()) m_scene->GetMaps().SendTileRequests();
+        if (IsOnline()) {
+            m_scene->GetMaps().SendTileRequests();
+            // A view that stands still would not ask again by itself.
+            const bool maySquaresCome = m_scene->GetWorldMap().GetSatelliteData().HasPauseEnded();
+            if (maySquaresCome) m_scene->RequestUpdateOfAllViews(SU_ALL);
+        }
     } else if (!m_server->IsIdle()) {
         GoOffline();
     }

@@ -36,6 +36,11 @@ void CSatRequests::OnRequestEnded(TSatSquareId square) {
     if (std::erase(m_pending, square) > 0) m_refused[square] = z48PClock::Steady() + kPause;
 }
 
+bool CSatRequests::HasPauseEnded() {
+    const int64_t now = z48PClock::Steady();
+    return std::erase_if(m_refused, [now](const auto& refused) { return refused.second <= now; }) > 0;
+}
+
 void CSatRequests::OnSquareDamaged(TSatSquareId square) {
     if (!InsertSquare(m_damaged, square)) m_refused[square] = INT64_MAX;
 }

@@ -20,6 +20,8 @@ public:
     void OnSquareArrived(TSatSquareId square) { std::erase(m_pending, square); }
     // It may have arrived before.
     void OnRequestEnded(TSatSquareId square);
+    // Whether the server may be asked again for any that it has failed to send. True once for each.
+    bool HasPauseEnded();
     // The stored one can't be shown. The card may have spoilt it, so it is fetched once more.
     void OnSquareDamaged(TSatSquareId square);
     // Everything may be asked for again.

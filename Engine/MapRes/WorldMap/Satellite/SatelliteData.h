@@ -51,6 +51,8 @@ public:
     void CancelRequests();
     // The server has said all that it has to say about a square.
     void OnRequestEnded(TSatSquareId square) { m_requests.OnRequestEnded(square); }
+    // Whether views should ask again for squares that the server has failed to send. True once for each of them.
+    bool HasPauseEnded() { return m_requests.HasPauseEnded(); }
     bool CanStoreSquares() const { return m_cache.IsOpen(); }
     // With the last piece `changed` becomes the square's part of the map.
     bool AddSquareData(const TSatSquarePiece& piece, recti& changed);
