@@ -184,7 +184,9 @@ EApiResult CColorScheme::Save(const z48Api::IString& path, bool overwrite) {
 
 void CColorScheme::ResetToDefaults() {
     m_manager.Reset();
-    m_manager.GetView().OnStyleChanged(false);
+    const bool isOther = !m_current.IsEmpty();
+    m_current.Clear();
+    m_manager.GetView().OnStyleChanged(isOther);
 }
 
 int32_t CColorScheme::GetGroupsCount() const {

@@ -71,6 +71,8 @@ TEST_F(MapPreferences, ListAndLoadColourSchemes) {
 
     // The first of the list stands for the engine's own colours.
     EXPECT_EQ(CountChanges([&] { EXPECT_TRUE(m_preferences.SetColorScheme(*names.Get(0))); }), roads);
+    m_preferences.GetColorSchemeName(name);
+    EXPECT_EQ(name.GetLength(), 0u);
 }
 
 TEST_F(MapPreferences, LayersGoAndComeWithTheirLevels) {
