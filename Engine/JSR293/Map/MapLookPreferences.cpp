@@ -204,11 +204,34 @@ void CMapLookPreferences::SetSkyBandColors(TRgba day, TRgba night) {
 void CMapLookPreferences::SetPoiLabelFont(int32_t size, TRgba colour) {
     m_poiLabel.fontSize = size;
     m_poiLabel.colour = colour;
+    PlaceLabelsAnew();
 }
 
 void CMapLookPreferences::SetHighlightedPoiLabelFont(int32_t size, TRgba colour) {
     m_highlightedPoiLabel.fontSize = size;
     m_highlightedPoiLabel.colour = colour;
+    PlaceLabelsAnew();
+}
+
+void CMapLookPreferences::SetPoiLabelBackground(const IIcon& icon) {
+    m_poiLabel.background.reset(icon.Clone());
+    PlaceLabelsAnew();
+}
+
+void CMapLookPreferences::SetHighlightedPoiLabelBackground(const IIcon& icon) {
+    m_highlightedPoiLabel.background.reset(icon.Clone());
+    PlaceLabelsAnew();
+}
+
+void CMapLookPreferences::SetPoiLabelSide(EPoiLabelSide side) {
+    m_poiLabelSide = side;
+    PlaceLabelsAnew();
+}
+
+void CMapLookPreferences::PlaceLabelsAnew() {
+    if (!m_service.IsAttached()) return;
+    m_service.InvalidateLabels();
+    m_service.RequestUpdate(SU_ALL);
 }
 
 void CMapLookPreferences::SetScaleBarTextStyle(int32_t fontSize, int32_t position) {

@@ -77,13 +77,11 @@ public:
     void SetSkyEnabled(bool on) override;
     void SetSkyBandColors(z48Api::TRgba day, z48Api::TRgba night) override;
 
-    void SetPoiLabelSide(EPoiLabelSide side) override { m_poiLabelSide = side; }
+    void SetPoiLabelSide(EPoiLabelSide side) override;
     void SetPoiLabelFont(int32_t size, z48Api::TRgba colour) override;
-    void SetPoiLabelBackground(const z48Api::IIcon& icon) override { m_poiLabel.background.reset(icon.Clone()); }
+    void SetPoiLabelBackground(const z48Api::IIcon& icon) override;
     void SetHighlightedPoiLabelFont(int32_t size, z48Api::TRgba colour) override;
-    void SetHighlightedPoiLabelBackground(const z48Api::IIcon& icon) override {
-        m_highlightedPoiLabel.background.reset(icon.Clone());
-    }
+    void SetHighlightedPoiLabelBackground(const z48Api::IIcon& icon) override;
 
     void SetScaleBarTextStyle(int32_t fontSize, int32_t position) override;
     z48Api::TRgba GetRoadBlockColor(int32_t level) const override;
@@ -109,6 +107,8 @@ private:
     };
 
     static z48Api::EApiResult SetZoomLimit(int32_t& limit, int32_t level);
+    // Those that stand on the map still look as they did.
+    void PlaceLabelsAnew();
 
     CMapService& m_service;
     int32_t m_zoomRangeMin = 0;
