@@ -23,6 +23,7 @@ void CutBracketedPart(z48PWString& text) {
 
 void CNavigationInstruction::Reset() {
     m_state = TState();
+    m_laneIcon.BuildKeys();
     m_trafficLandmark.Clear();
     m_changed = false;
 }
@@ -67,7 +68,9 @@ void CNavigationInstruction::SetSignpost(const TSignTexts& texts) {
 }
 
 void CNavigationInstruction::BuildLaneInfo(const TEvaluatedLanes& lanes) {
-    if (Change(m_state.lanes, lanes)) m_state.laneInfo.Build(lanes);
+    if (!Change(m_state.lanes, lanes)) return;
+    m_state.laneInfo.Build(lanes);
+    m_laneIcon.BuildKeys();
 }
 
 void CNavigationInstruction::SetTrafficIcon(int32_t iconId) {

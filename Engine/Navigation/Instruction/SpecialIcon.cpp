@@ -76,6 +76,7 @@ void CSpecialIcon::SetColors(const CLayerMgr& layers) {
     constexpr uint32_t kLaneLayer = 3;
     layers.GetLayerColor(z48Api::ILayerManager::eRoutes, kLaneLayer, eColor0, m_plainColor);
     layers.GetLayerColor(z48Api::ILayerManager::eRoutes, kLaneLayer, eColor2, m_chosenColor);
+    BuildKeys();
 }
 
 z48std::vector<TLaneKey> CSpecialIcon::GetCurrentKeys() const {

@@ -236,7 +236,6 @@ TEST(LaneIcon, PaintsArrowsAndDividers) {
 
     instruction->BuildLaneInfo(MakeLanes({{kAhead, 0}, {kAhead, 0x8000 | kAhead}, {0x2000 | kRight, 0}}));
     EXPECT_EQ(icon.Draw(none, false), z48Api::KBadArgument);
-    icon.BuildKeys();
     ASSERT_TRUE(map.surface.MakeCurrent());
     uint32_t texture = icon.GetIconTexture(*z48GetRenderer());
     EXPECT_NE(texture, kNoDeviceObject);
@@ -246,6 +245,9 @@ TEST(LaneIcon, PaintsArrowsAndDividers) {
     const z48Api::CIconContainer copy(icon);
     EXPECT_TRUE(icon.IsEqual(copy));
     EXPECT_FALSE(CSpecialIcon().IsEqual(copy));
+    CNavigationInstruction other;
+    other.BuildLaneInfo(MakeLanes({{kAhead, 0}}));
+    EXPECT_FALSE(other.GetLaneIcon().IsEqual(copy));
     instruction.reset();
     ASSERT_EQ(copy.Draw(image, false), z48Api::KNoError);
     EXPECT_EQ(image.Get(32, 44), 0xFFD0D0D0);
