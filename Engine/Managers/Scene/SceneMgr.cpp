@@ -41,7 +41,7 @@ CSceneMgr::~CSceneMgr() {
 
 bool CSceneMgr::Init() {
     IEngineOwner& owner = m_engine.GetOwner();
-    if (!m_extensions || !m_routes || !m_traffic || !m_world || !m_maps || !m_cursor) return false;
+    if (!m_extensions || !m_routes || !m_traffic || !m_world || !m_maps || !m_cursor || !m_vehicle) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
