@@ -1,5 +1,6 @@
 // What Java's class TimedPhone has beyond the host's phone: a clock that goes when the test says so, safety cameras at
 // any place, and a look at what was spoken and at the way that was calculated. Only the library of JourneyTest has it.
+#include <fcntl.h>
 #include <jni.h>
 #include <tremor/ivorbisfile.h>
 #include <unistd.h>
@@ -10,6 +11,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -37,17 +39,23 @@ std::string g_words;  // what was spoken to its end, one sound a line
 // The conditions for which somebody waits so long at the most.
 std::multiset<pthread_cond_t*> g_timedWaits;
 
-// How often each other thread has gone to rest, or nothing while one of them is at work.
+// How often each other thread has gone to rest, or nothing while one of them is at work. This is asked thousands of
+// times.
 std::string LookAtThreads() {
     const std::string own = std::to_string(gettid());
     std::string rests;
     for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-        if (thread.path().filename() == own) continue;
-        std::ifstream file(thread.path() / "status");
-        for (std::string line; std::getline(file, line);) {
-            if (line.starts_with("State:") && line.find_first_of("RD") != std::string::npos) return "";
-            if (line.starts_with("voluntary_ctxt_switches:")) rests += thread.path().filename().string() + line;
-        }
+        const std::string name = thread.path().filename();
+        if (name == own) continue;
+        char bytes[4096];
+        const int file = open((thread.path() / "status").c_str(), O_RDONLY);
+        const ssize_t size = read(file, bytes, sizeof bytes);
+        close(file);
+        if (size <= 0) continue;  // it has just ended
+        const std::string_view text(bytes, static_cast<size_t>(size));
+        const char state = text[text.find("State:") + 7];
+        if (state == 'R' || state == 'D') return "";
+        rests.append(name).append(text.substr(text.find("\nvoluntary_ctxt_switches:"), 40));
     }
     return rests;
 }

@@ -145,9 +145,9 @@ final class Diary {
                         && near.stream().allMatch(moment -> moment.routePixels > 4 * now.routePixels + 100)) {
                     found.add("does not see his route");
                 }
-                // The list of a new route lacks the turns that lie behind, but for the last one.
+                // That of a new route lacks the turns that lie behind. The others go two by two at the most.
                 if (now.turnsLeft != NOT_SEEN
-                        && near.stream().noneMatch(moment -> Math.abs(moment.turnsLeft - now.turnsLeft) < 2)) {
+                        && near.stream().noneMatch(moment -> Math.abs(moment.turnsLeft - now.turnsLeft) <= 2)) {
                     found.add("has another list of turns");
                 }
             }

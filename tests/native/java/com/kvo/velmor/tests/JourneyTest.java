@@ -99,16 +99,19 @@ class JourneyTest extends Suite {
 
     // Where they go
 
-    /** One that takes some minutes. */
+    /** One that takes some minutes: a drive, another on which the driver knows better than the voice, a walk, and so on. */
     private Track find(Random random, int number) {
-        boolean isWalk = number % 3 == 2;
+        boolean isWalk = number % 3 == 2, hasOwnWay = number % 3 == 1;
         Routes routes = new Routes(phone);
         Position home = askHome();
         for (int attempt = 0; attempt < 300; ++attempt) {
             Position from = findPlace(random, home, isWalk ? IN_TOWN : DRIVE);
-            Position to = findPlace(random, from, isWalk ? WALK : DRIVE);
-            if ((isWalk ? routes.walk(from, to) : routes.drive(from, to)) != 0) continue;
-            Track track = Track.along(((TimedPhone) phone).getRouteLine(), isWalk);
+            Position to = findPlace(random, from, isWalk ? WALK : DRIVE), between = findPlace(random, from, DRIVE);
+            Position[] way = hasOwnWay ? new Position[] {between, to} : new Position[] {to};
+            if ((isWalk ? routes.walk(from, way) : routes.drive(from, way)) != 0) continue;
+            List<Position> line = ((TimedPhone) phone).getRouteLine();
+            if (line.size() < 2) continue;
+            Track track = Track.along(line, isWalk);
             if (track.fixes().size() > SHORTEST && track.fixes().size() < LONGEST) return track;
         }
         throw new AssertionError("there is no way for journey " + number);
