@@ -205,6 +205,7 @@ void CNavInformation::FillTurns() {
     const TRoutePosition& place = m_context.place;
     const TPathSegment& next = GetSegment(place.nextTurn);
     if (m_shownTurn != place.nextTurn) FillTurnTexts();
+    info.nextInstruction = next.text;  // in the language of the moment
     const int32_t distance = std::max(place.distanceToTurn - m_context.GetTurnLead(next.kind), 0);
     FillNearTurn(distance);
     const bool isPassing = m_context.fix.speed > kDriving && place.sameCountDistance <= kPassing;
@@ -238,7 +239,6 @@ void CNavInformation::FillTurnTexts() {
     info.nextRoad = named.road;
     info.nextRoadVoice = named.roadVoice;
     info.nextRoadClass = next.roadClassAfter;
-    info.nextInstruction = next.text;
     info.isNextMarked = next.flags & TPathSegment::DrawFlag;
     info.isRestrictedAhead =
         std::all_of(segments.begin() + place.nextTurn, segments.end(),
