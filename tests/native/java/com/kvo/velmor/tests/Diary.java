@@ -145,10 +145,9 @@ final class Diary {
                         && near.stream().allMatch(moment -> moment.routePixels > 4 * now.routePixels + 100)) {
                     found.add("does not see his route");
                 }
-                // That of a new route lacks the turns that lie behind. The others go two by two at the most.
-                if (now.turnsLeft != NOT_SEEN
-                        && near.stream().noneMatch(moment -> Math.abs(moment.turnsLeft - now.turnsLeft) <= 2)) {
-                    found.add("has another list of turns");
+                // How many there are hangs on where the route began.
+                if (now.turnsLeft == 0 && near.stream().allMatch(moment -> moment.turnsLeft > 0)) {
+                    found.add("has no list of turns");
                 }
             }
         }

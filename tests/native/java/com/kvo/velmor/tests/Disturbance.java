@@ -160,8 +160,11 @@ enum Disturbance {
         takeCard(journey);
         journey.later(15, journey::show);
     }),
-    /** He stands meanwhile. */
-    SLEEP(journey -> TimedPhone.pass(600_000)),
+    /** He stands meanwhile. Afterwards he may be told once more what comes next. */
+    SLEEP(journey -> {
+        TimedPhone.pass(600_000);
+        journey.excuse(5, Sense.HEARS);
+    }),
     CLOCK_ON(journey -> TimedPhone.setClock(journey.phone.getTime() + 3_600_000)),
     CLOCK_BACK(journey -> TimedPhone.setClock(journey.phone.getTime() - 3_600_000)),
     TUNNEL(journey -> {

@@ -118,7 +118,7 @@ final class Journey {
         Native.VelmorZoomToCoordinates(getPlace().latitude(), getPlace().longitude(), 0, ZOOM_LEVEL);
     }
 
-    int begin() { return begin(track.getDestination()); }
+    int begin() { return begin(track.destination()); }
 
     private int begin(Position destination) {
         Native.VelmorSetDestination(destination.latitude(), destination.longitude(), 0);
@@ -133,8 +133,8 @@ final class Journey {
         begin();
         for (int left = LAST_WORDS; left > 0 && second < track.fixes().size() + LONGEST_REST; ++second) {
             while (!plan.isEmpty() && plan.firstKey() <= second) plan.pollFirstEntry().getValue().forEach(Runnable::run);
-            if (hasGps) tellPlace();
-            phone.tickFor(SECOND);
+            if (hasGps) tellPlace(); else phone.tick();
+            phone.tickFor(SECOND - TimedPhone.TICK);
             diary.println(second + "\t" + look());
             diary.flush();
             if (Files.exists(pictures) && phone.getSurface() != null) phone.saveFrame(pictures.resolve(second + ".png"));
@@ -148,6 +148,7 @@ final class Journey {
 
     private Fix getFix() { return track.fixes().get(Math.min(second, track.fixes().size() - 1)); }
 
+    /** Takes a tick. */
     private void tellPlace() {
         phone.drive(getPlace(), getFix().heading(), getFix().speed());
     }

@@ -111,7 +111,7 @@ class JourneyTest extends Suite {
             if ((isWalk ? routes.walk(from, way) : routes.drive(from, way)) != 0) continue;
             List<Position> line = ((TimedPhone) phone).getRouteLine();
             if (line.size() < 2) continue;
-            Track track = Track.along(line, isWalk);
+            Track track = Track.along(line, isWalk, to);
             if (track.fixes().size() > SHORTEST && track.fixes().size() < LONGEST) return track;
         }
         throw new AssertionError("there is no way for journey " + number);

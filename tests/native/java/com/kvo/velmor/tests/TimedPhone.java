@@ -10,7 +10,7 @@ import java.util.List;
  * machine nor on the hour. Only the library of JourneyTest has these natives.
  */
 final class TimedPhone extends Phone {
-    private static final int TICK = 200;  // milliseconds
+    static final int TICK = 200;  // milliseconds
 
     TimedPhone(Path storage) {
         super(storage);

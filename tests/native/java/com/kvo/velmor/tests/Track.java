@@ -9,16 +9,14 @@ import java.util.List;
 import java.util.stream.Stream;
 
 /** Where somebody is, second by second, who goes along a line at a usual pace. */
-record Track(boolean isWalk, List<Fix> fixes) {
+record Track(boolean isWalk, Position destination, List<Fix> fixes) {
     record Fix(Position place, double heading, double speed) {}
 
     private static final double WALK = 1.3, DRIVE = 13, BEND = 6, BRAKING = 2;  // m/s, m/s²
     private static final double SHARP = 30;  // degrees
     private static final double DEGREE = 111195;  // metres
 
-    Position getDestination() { return fixes.get(fixes.size() - 1).place; }
-
-    static Track along(List<Position> line, boolean isWalk) {
+    static Track along(List<Position> line, boolean isWalk, Position destination) {
         List<Fix> fixes = new ArrayList<>();
         double[] ends = new double[line.size()];  // metres from the start
         for (int i = 1; i < ends.length; ++i) ends[i] = ends[i - 1] + getLength(line.get(i - 1), line.get(i));
@@ -33,7 +31,7 @@ record Track(boolean isWalk, List<Fix> fixes) {
             while (leg < ends.length && ends[leg] <= at) ++leg;
         }
         fixes.add(new Fix(line.get(line.size() - 1), fixes.get(fixes.size() - 1).heading, 0));
-        return new Track(isWalk, fixes);
+        return new Track(isWalk, destination, fixes);
     }
 
     /** Bends are taken slowly. */
@@ -64,12 +62,15 @@ record Track(boolean isWalk, List<Fix> fixes) {
     void write(Path file) throws IOException {
         Stream<String> lines = fixes.stream().map(fix ->
                 fix.place.latitude() + " " + fix.place.longitude() + " " + fix.heading + " " + fix.speed);
-        Files.write(file, Stream.concat(Stream.of(isWalk ? "walk" : "drive"), lines).toList());
+        String first = (isWalk ? "walk " : "drive ") + destination.latitude() + " " + destination.longitude();
+        Files.write(file, Stream.concat(Stream.of(first), lines).toList());
     }
 
     static Track read(Path file) throws IOException {
         List<String> lines = Files.readAllLines(file);
-        return new Track(lines.get(0).equals("walk"), lines.stream().skip(1).map(line -> {
+        String[] first = lines.get(0).split(" ");
+        Position destination = new Position(Double.parseDouble(first[1]), Double.parseDouble(first[2]));
+        return new Track(first[0].equals("walk"), destination, lines.stream().skip(1).map(line -> {
             double[] numbers = Stream.of(line.split(" ")).mapToDouble(Double::parseDouble).toArray();
             return new Fix(new Position(numbers[0], numbers[1]), numbers[2], numbers[3]);
         }).toList());
