@@ -113,12 +113,11 @@ EApiResult Service::FindPicture(TPicture*& picture, const BaseIconImpl& icon, co
 }
 
 const z48POffscreen* Service::GetCachedImage(const IIcon& icon, int32_t width, int32_t height,
-                                             z48POffscreen::PColorDepth depth, EApiResult* result) {
+                                             z48POffscreen::PColorDepth depth) {
     const BaseIconImpl* own = GetBaseIconImpl(&icon);
     TPicture* picture = nullptr;
-    const EApiResult code = own ? FindPicture(picture, *own, {own->GetId(), width, height, depth}) : KFailed;
-    if (result) *result = code;
-    return code == KNoError ? &picture->image : nullptr;
+    const bool isFound = own && FindPicture(picture, *own, {own->GetId(), width, height, depth}) == KNoError;
+    return isFound ? &picture->image : nullptr;
 }
 
 EApiResult Service::DrawIcon(IBitmap& bitmap, const IIcon& icon, bool blend) {

@@ -25,9 +25,9 @@ public:
     EApiResult IsIconIdValid(int32_t id) const override;
 
     // The icon in that size, with 16, 24 or 32 bits a pixel. The picture is lent until the next one is asked for; null
-    // when there is none, and `result` tells why.
+    // when there is none.
     const z48POffscreen* GetCachedImage(const IIcon& icon, int32_t width, int32_t height,
-                                        z48POffscreen::PColorDepth depth, EApiResult* result = nullptr);
+                                        z48POffscreen::PColorDepth depth);
     // The same into an offscreen of the caller's, past the pictures that are kept.
     EApiResult ReadImage(z48POffscreen& image, int32_t width, int32_t height, z48POffscreen::PColorDepth depth,
                          const IIcon& icon);

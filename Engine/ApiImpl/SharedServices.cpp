@@ -169,6 +169,8 @@ void CServicesManager::SetSuspended(bool suspended) {
         if (m_engine->ReleaseFonts() || CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
         z48Platform::SuspendActiveFiles();
     } else {
+        // What was asked for in vain meanwhile, down to the name of a street, is loaded anew as after refused memory.
+        m_engine->OnMemoryRefused();
         m_engine->RestoreFonts();
         m_engine->GetSceneMgr().GetWorldMap().GetSatelliteData().OnCardReturned();
         m_engine->StartAutoUpdateMode();

@@ -7,5 +7,4 @@
 class z48POffscreen;
 
 // With 32 bits a pixel. It is lent until the next one is asked for; null when there is none.
-const z48POffscreen* GetIconImage32(const z48Api::IIcon& icon, const z48Api::TScreenSize& size,
-                                    bool* lacksMemory = nullptr);
+const z48POffscreen* GetIconImage32(const z48Api::IIcon& icon, const z48Api::TScreenSize& size);

@@ -59,18 +59,16 @@ CSky::CSky(CRenderer& renderer) : m_renderer(renderer) {
 CSky::~CSky() {
     m_renderer.UnregisterObserver(this);
     for (TLook* look : {&m_day, &m_night}) {
-        FreeTexture(look->panorama);
-        FreeTexture(look->band);
+        m_renderer.FreeTexture(look->panorama);
+        m_renderer.FreeTexture(look->band);
     }
 }
 
 void CSky::OnResetContext() {
-    for (TLook* look : {&m_day, &m_night}) look->panorama = look->band = std::nullopt;
-}
-
-void CSky::FreeTexture(std::optional<uint32_t>& texture) {
-    if (texture) m_renderer.FreeTexture(*texture);
-    texture.reset();
+    for (TLook* look : {&m_day, &m_night}) {
+        look->panorama = look->band = kNoDeviceObject;
+        look->isMissing = false;
+    }
 }
 
 // By day the haze gets paler as it thins out.
@@ -89,7 +87,7 @@ void CSky::SetNightBandColour(TRgba colour) {
 void CSky::SetBandColours(TLook& look, TRgba top, TRgba bottom) {
     look.top = WithAlpha(top, 255);
     look.bottom = WithAlpha(bottom, 0);
-    FreeTexture(look.band);
+    m_renderer.FreeTexture(look.band);
 }
 
 // --- Where it is
@@ -170,26 +168,28 @@ void CSky::BuildBand(const C3DCamera& camera, const THorizon& horizon) {
 void CSky::Draw(bool night, uint8_t alpha) {
     if (!m_isVisible) return;
     TLook& look = night ? m_night : m_day;
-    if (!look.panorama) look.panorama = LoadPanorama(look);
+    if (look.panorama == kNoDeviceObject && !look.isMissing && look.loading.IsDue()) {
+        look.isMissing = !look.loading.Try([&] { return LoadPanorama(look); }) && !look.loading.IsPending();
+    }
     // Without its picture the sky has the colour of the haze.
-    const TRgba color = *look.panorama == kNoDeviceObject ? look.top : kUntinted;
-    DrawQuads(m_panels, *look.panorama, WithAlpha(color, alpha), alpha != 255);
+    const TRgba color = look.panorama == kNoDeviceObject ? look.top : kUntinted;
+    DrawQuads(m_panels, look.panorama, WithAlpha(color, alpha), alpha != 255);
 }
 
 void CSky::DrawBand(bool night, uint8_t alpha) {
     if (!m_isBandVisible) return;
     TLook& look = night ? m_night : m_day;
-    if (!look.band) look.band = MakeGradientTexture(look.top, look.bottom);
-    if (*look.band != kNoDeviceObject) DrawQuads({&m_band, 1}, *look.band, WithAlpha(kUntinted, alpha), true);
+    if (look.band == kNoDeviceObject) look.band = MakeGradientTexture(look.top, look.bottom);
+    if (look.band != kNoDeviceObject) DrawQuads({&m_band, 1}, look.band, WithAlpha(kUntinted, alpha), true);
 }
 
-uint32_t CSky::LoadPanorama(const TLook& look) {
-    const uint32_t texture = m_renderer.CreateTextureFromFile(look.panoramaFile, ETextureFile::Compressed,
-                                                              z48POffscreen::clrDepthRGB, ETextureOwner::Sky);
-    if (texture == kNoDeviceObject) return texture;
-    m_renderer.UseTexture(texture);
+bool CSky::LoadPanorama(TLook& look) {
+    look.panorama = m_renderer.CreateTextureFromFile(look.panoramaFile, ETextureFile::Compressed,
+                                                     z48POffscreen::clrDepthRGB, ETextureOwner::Sky);
+    if (look.panorama == kNoDeviceObject) return false;
+    m_renderer.UseTexture(look.panorama);
     m_renderer.SetTextureWrap(true, false);
-    return texture;
+    return true;
 }
 
 // From the bottom colour at the left to the top colour at the right.

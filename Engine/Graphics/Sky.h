@@ -5,10 +5,10 @@
 #pragma once
 
 #include <array>
-#include <optional>
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Graphics/RenderTypes.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Geometry/Vector3.h"
 
@@ -52,24 +52,25 @@ private:
         std::array<vec3i, 4> corners;
         std::array<z48PVec2<float>, 4> texCoords;
     };
-    // By day or by night. Textures are made when they are first needed, and only once if that fails.
+    // By day or by night. Textures are made when they are first needed.
     struct TLook {
         const char16_t* panoramaFile;
         TRgba top;  // of the band
         TRgba bottom;
-        std::optional<uint32_t> panorama = {};
-        std::optional<uint32_t> band = {};
+        uint32_t panorama = kNoDeviceObject;
+        bool isMissing = false;  // the panorama
+        z48PRetry loading = {};
+        uint32_t band = kNoDeviceObject;
     };
     struct THorizon;
 
     void OnResetContext() override;
     void SetBandColours(TLook& look, TRgba top, TRgba bottom);
-    void FreeTexture(std::optional<uint32_t>& texture);
 
     void BuildPanels(const C3DCamera& camera, const THorizon& horizon);
     void BuildBand(const C3DCamera& camera, const THorizon& horizon);
 
-    uint32_t LoadPanorama(const TLook& look);
+    bool LoadPanorama(TLook& look);
     uint32_t MakeGradientTexture(TRgba top, TRgba bottom);
     void DrawQuads(std::span<const TQuad> quads, uint32_t texture, TRgba color, bool blend);
 

@@ -10,6 +10,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 
 namespace {
@@ -37,6 +38,7 @@ TBlockHead* AskPatiently(Request request) {
 }
 
 void* AllocFail(size_t size) {
+    z48PRetry::NoteRefusal();
     // Telling about it may need memory too, and that must not end in telling about it for ever.
     static thread_local bool telling = false;
     if (telling) return nullptr;

@@ -12,6 +12,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 
@@ -72,6 +73,7 @@ bool z48PBinFile::OpenHandle() {
     }
     if (!m_handle) {
         const int error = errno;
+        z48PRetry::NoteRefusal();
         Z48_RAISE(excFileOpen, error);
         if (m_mode != ReadOnly) z48PFileUtils::CheckStorageFull(error, m_path);
         return false;
@@ -194,6 +196,7 @@ bool z48PBinFile::SeekHandle(int64_t offset, int32_t origin) {
     // The C library writes what is pending before it moves.
     const int error = errno;
     if (m_last == ELast::Write && std::ferror(m_handle)) ReportLostWrite();
+    z48PRetry::NoteRefusal();
     Z48_RAISE(excFileSeek, error);
     return false;
 }
@@ -208,7 +211,10 @@ void z48PBinFile::ReportLostWrite() {
 uint32_t z48PBinFile::Read(void* buffer, uint32_t count) {
     z48PMutexLock lock(m_lock);
     if (count == 0 || !Prepare(ELast::Read)) return 0;
-    return static_cast<uint32_t>(std::fread(buffer, 1, count, m_handle));
+    const size_t read = std::fread(buffer, 1, count, m_handle);
+    // The C library remembers errors of former reads, too: then the end of the file passes for one.
+    if (read < count && std::ferror(m_handle)) z48PRetry::NoteRefusal();
+    return static_cast<uint32_t>(read);
 }
 
 uint32_t z48PBinFile::Write(const void* buffer, uint32_t count) {

@@ -52,14 +52,16 @@ const CGlyphAtlas::TGlyph* CGlyphAtlas::GetGlyph(uint32_t code, ECode kind) {
     return glyph && !glyph->box.IsEmpty() ? glyph : nullptr;
 }
 
-// One that the font can't make, or that no page could hold, is remembered as having no picture.
+// One that the font doesn't have, or that no page could hold, is remembered as having no picture.
 const CGlyphAtlas::TGlyph* CGlyphAtlas::AddGlyph(uint64_t key, uint32_t index) {
+    if (!m_reading.IsDue()) return nullptr;
     if (m_count == m_cache.GetCount()) {
         m_user.OnGlyphsExpire();
         Clear();
     }
     TGlyph glyph;
-    if (Rasterize(index) && !Upload(glyph)) return nullptr;
+    const bool hasPicture = m_reading.Try([&] { return Rasterize(index); });
+    if (m_reading.IsPending() || (hasPicture && !Upload(glyph))) return nullptr;
     TGlyphCache::TEntry* entry = m_cache.Add(key, [](const auto&) { return false; });
     if (!entry) return nullptr;
     ++m_count;

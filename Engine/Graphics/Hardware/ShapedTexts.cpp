@@ -1,5 +1,6 @@
 #include "Engine/Graphics/Hardware/ShapedTexts.h"
 
+#include "Platform/Core/Retry.h"
 #include "Platform/Image/GlyphsEx.h"
 
 bool CShapedTexts::Init() {
@@ -21,8 +22,10 @@ const CShapedTexts::TGlyphs* CShapedTexts::Shape(z48PWTextRef text) {
 
     TShaped& shaped = entry->data;
     shaped.size = -1;
+    const uint32_t refusals = z48PRetry::CountRefusals();
     if (!shaper->SetText(m_font.GetFace(), text) || !shaped.text.Assign(text)) return nullptr;
     shaped.glyphs = shaper->GetGlyphs();
-    shaped.size = size;
+    // Glyphs that can't be read have no width, and lie on one another: that is not kept.
+    if (z48PRetry::CountRefusals() == refusals) shaped.size = size;
     return &shaped.glyphs;
 }

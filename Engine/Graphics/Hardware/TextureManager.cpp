@@ -6,6 +6,7 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/FileStream.h"
@@ -156,7 +157,10 @@ uint32_t CTextureManager::LoadTextureFromFile(z48PWTextRef name, ETextureFile ki
     if (z48PSystem::GetAppResBasePath(path, z48PSystem::Primary) < 0) return kNoDeviceObject;
     z48PFileUtils::AppendPath(path, u"Data\\Res\\");
     path.Append(name);
-    if (!z48PSystem::FindFirstFile(path)) return kNoDeviceObject;
+    if (!z48PSystem::FindFirstFile(path)) {
+        z48PRetry::NoteRefusal();  // the card may be away
+        return kNoDeviceObject;
+    }
     if (kind == ETextureFile::Compressed) return LoadCompressedTextureFile(path, owner);
 
     using TLoader = bool (z48POffscreen::*)(z48PWTextRef, z48POffscreen::PTypes, z48POffscreen::PColorDepth,

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr TRgba kWhite = z48MakeRgba(255, 255, 255), kBlack = z48MakeRgba(0, 0, 0);
+constexpr int32_t kSide = 128;  // of a texture
 
 int32_t GetFontSize(const CRenderer& renderer, float size) {
     return z48Saturate<int32_t>(renderer.GetFontScale() * size) + 2;
@@ -55,12 +56,12 @@ CVisualAlarm::CVisualAlarm(CRenderer& renderer) : m_renderer(renderer) {
 }
 
 CVisualAlarm::~CVisualAlarm() {
-    for (uint32_t* texture : {&m_background, &m_customIcon, &m_speedIcon}) m_renderer.FreeTexture(*texture);
+    for (TPicture* picture : {&m_background, &m_customIcon, &m_speedIcon}) Free(*picture);
     m_renderer.UnregisterObserver(this);
 }
 
 void CVisualAlarm::OnResetContext() {
-    m_background = m_customIcon = m_speedIcon = kNoDeviceObject;
+    m_background = m_customIcon = m_speedIcon = {};
 }
 
 // --- The boxes
@@ -123,30 +124,41 @@ void CVisualAlarm::DrawTexture(const recti& rect, uint32_t texture, TRgba color)
 
 uint32_t CVisualAlarm::GetAlarmBackgroundTextureID() {
     constexpr int32_t kPanel = 111;
-    if (m_background == kNoDeviceObject) m_background = MakeTexture(kPanel, true);
-    Z48_LOG_UNLESS(m_background != kNoDeviceObject, "Alarm background texture loading error");
-    return m_background;
+    const uint32_t background = GetTexture(m_background, kPanel, true);
+    Z48_LOG_UNLESS(background != kNoDeviceObject, "Alarm background texture loading error");
+    return background;
 }
 
 uint32_t CVisualAlarm::GetCustomIconTexture(int32_t icon) {
-    if (icon != m_customIconId) m_renderer.FreeTexture(m_customIcon);
+    if (icon != m_customIconId) Free(m_customIcon);
     m_customIconId = icon;
-    if (m_customIcon == kNoDeviceObject) m_customIcon = MakeTexture(icon, false);
-    return m_customIcon;
+    return GetTexture(m_customIcon, icon, false);
 }
 
 uint32_t CVisualAlarm::GetSpeedIconTexture() {
     constexpr int32_t kSpeedSign = 696;
-    if (m_speedIcon == kNoDeviceObject) m_speedIcon = MakeTexture(kSpeedSign, false);
-    return m_speedIcon;
+    return GetTexture(m_speedIcon, kSpeedSign, false);
+}
+
+void CVisualAlarm::Free(TPicture& picture) {
+    m_renderer.FreeTexture(picture.texture);
+    picture = {};
+}
+
+uint32_t CVisualAlarm::GetTexture(TPicture& picture, int32_t icon, bool isTinted) {
+    const bool isWhole = picture.texture != kNoDeviceObject && !picture.reading.IsPending();
+    if (isWhole || !picture.reading.IsDue()) return picture.texture;
+    const z48POffscreen* image = nullptr;
+    picture.reading.Try([&] { return (image = GetIconImage32(z48Api::IconImpl(icon), {kSide, kSide})) != nullptr; });
+    if (!image && picture.texture != kNoDeviceObject) return picture.texture;
+    m_renderer.FreeTexture(picture.texture);
+    return picture.texture = MakeTexture(image, isTinted);
 }
 
 // An icon without a picture gives an empty texture. What is to be tinted is black and becomes white.
-uint32_t CVisualAlarm::MakeTexture(int32_t icon, bool isTinted) const {
-    constexpr int32_t kSide = 128;
+uint32_t CVisualAlarm::MakeTexture(const z48POffscreen* image, bool isTinted) const {
     constexpr size_t kBytes = size_t{4} * kSide * kSide;
     z48POffscreen picture;
-    const z48POffscreen* const image = GetIconImage32(z48Api::IconImpl(icon), {kSide, kSide});
     if (image) {
         if (!picture.Copy(*image, image->GetColorType(), 1)) return kNoDeviceObject;
     } else {

@@ -5,10 +5,12 @@
 #include "Engine/Api/Icon.h"
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Engine/Graphics/RenderTypes.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/DString.h"
 
 class CRenderer;
+class z48POffscreen;
 
 struct TAlarmBox {
     recti rect{0, 0, 0, 0};  // of the screen: its corner, and how wide it is at least
@@ -36,6 +38,10 @@ public:
 
 private:
     class TStyle;
+    struct TPicture {
+        uint32_t texture = kNoDeviceObject;
+        z48PRetry reading = {};  // of its icon, which leaves the texture empty meanwhile
+    };
 
     void OnResetContext() override;
 
@@ -44,12 +50,14 @@ private:
     uint32_t GetAlarmBackgroundTextureID();
     uint32_t GetCustomIconTexture(int32_t icon);
     uint32_t GetSpeedIconTexture();
-    uint32_t MakeTexture(int32_t icon, bool isTinted) const;
+    void Free(TPicture& picture);
+    uint32_t GetTexture(TPicture& picture, int32_t icon, bool isTinted);
+    uint32_t MakeTexture(const z48POffscreen* image, bool isTinted) const;
     void DrawTexture(const recti& rect, uint32_t texture, TRgba color) const;
 
     CRenderer& m_renderer;
-    uint32_t m_background = kNoDeviceObject;
-    uint32_t m_customIcon = kNoDeviceObject;
+    TPicture m_background;
+    TPicture m_customIcon;
     int32_t m_customIconId = z48Api::IIcon::kNoId;
-    uint32_t m_speedIcon = kNoDeviceObject;
+    TPicture m_speedIcon;
 };

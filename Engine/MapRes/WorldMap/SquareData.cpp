@@ -3,7 +3,7 @@
 #include "Engine/Graphics/Tessellation.h"
 #include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/System.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polyline2D.h"
 
@@ -52,7 +52,7 @@ CZ48WwmReader::EDatabase CSquareData::GetDatabase() const {
 
 bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
     if (m_isDamaged) return true;
-    z48PSystem::ClearLastError();
+    const uint32_t refusals = z48PRetry::CountRefusals();
     const bool isRead = (!wanted.lands || m_hasLands || LoadLands(reader)) &&
                         (!wanted.waters || m_hasWaters || LoadWaters(reader)) &&
                         (m_hasRest || (LoadBorders(reader) && LoadCities(reader)));
@@ -63,8 +63,7 @@ bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
         return true;
     }
     // What could not be read, with the card away or no memory left, is tried again by the next culling.
-    const z48PException* error = z48PSystem::GetLastError();
-    m_isDamaged |= !error || (error->type != z48PException::excFileRead && error->type != z48PException::excMemory);
+    m_isDamaged |= z48PRetry::CountRefusals() == refusals;
     m_hasLands = m_hasWaters = m_hasRest = false;
     m_lands.clear();
     m_waters.clear();
@@ -102,6 +101,14 @@ bool CSquareData::LoadBorders(CZ48WwmReader& reader) {
 bool CSquareData::LoadCities(CZ48WwmReader& reader) {
     m_cities.clear();
     return reader.LoadSquareCities(m_key.index, m_key.level, [this](const TCity& city) { m_cities.push_back(city); });
+}
+
+CSquareData::EName CSquareData::ReadName(CZ48WwmReader& reader, uint32_t nameId, CZ48WwmReader::EDatabase database,
+                                         z48PWString& name) {
+    constexpr auto kAsDrawn = CZ48WwmReader::EMarkedPart::Remove;
+    if (!m_naming.IsDue()) return EName::NotNow;
+    if (m_naming.Try([&] { return reader.GetMapString(nameId, database, kAsDrawn, name); })) return EName::Read;
+    return m_naming.IsPending() ? EName::NotNow : EName::Missing;
 }
 
 // Points may stray from their square, but further out the arithmetic of drawing and of distances would overflow.

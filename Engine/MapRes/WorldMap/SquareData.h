@@ -63,6 +63,10 @@ public:
     // The lands alone, for questions and not for drawing. After a failure it has those that stand before the damage.
     bool LoadOutlines(CWwmDatabase& database);
 
+    // As it is drawn. Once names can't be read, it may take a while until another one is tried.
+    enum class EName : uint8_t { Read, Missing, NotNow };
+    EName ReadName(CZ48WwmReader& reader, uint32_t nameId, CZ48WwmReader::EDatabase database, z48PWString& name);
+
     std::span<const TLandArea> GetLands() const { return m_lands; }
     std::span<const TWaterArea> GetWaters() const { return m_waters; }
     std::span<const TCity> GetCities() const { return m_cities; }
@@ -112,4 +116,5 @@ private:
     z48std::vector<TBorder> m_borders;
     z48std::vector<TCity> m_cities;
     CSquareTexture m_texture;
+    z48PRetry m_naming;
 };

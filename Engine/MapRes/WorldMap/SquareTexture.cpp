@@ -63,16 +63,16 @@ bool CSquareTexture::LoadTexture(const TSource& source, z48POffscreen::PColorDep
 }
 
 bool CSquareTexture::Use(CRenderer& renderer, const TSource& source) {
-    if (m_id == kNoDeviceObject && !m_isMissing) {
+    if (m_id == kNoDeviceObject && !m_isMissing && m_loading.IsDue()) {
         const bool isTrueColor = renderer.GetScreenColorDepth() >= z48POffscreen::clrDepthRGB;
         z48POffscreen image;
-        const bool isRead =
-            LoadTexture(source, isTrueColor ? z48POffscreen::clrDepthRGB : z48POffscreen::clrDepth64k, image);
+        const auto depth = isTrueColor ? z48POffscreen::clrDepthRGB : z48POffscreen::clrDepth64k;
+        const bool isRead = m_loading.Try([&] { return LoadTexture(source, depth, image); });
         if (!isRead) Z48_LOG(Error, "RenderLands: Error loading world texture for square %i!", source.square);
-        // What the file lacks it will lack in the next frame, too; a device that refuses is asked again.
-        m_isMissing = !isRead || image.IsEmpty();
+        m_isMissing = image.IsEmpty() && !m_loading.IsPending();
         m_renderer = &renderer;
-        if (!m_isMissing) m_id = renderer.CreateTextureFromOffscreen(image, ETextureOwner::WorldData);
+        // A device that refuses is asked again.
+        if (!image.IsEmpty()) m_id = renderer.CreateTextureFromOffscreen(image, ETextureOwner::WorldData);
     }
     if (m_id == kNoDeviceObject) return false;
     renderer.UseTexture(m_id);

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "Engine/Graphics/RenderTypes.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Image/Offscreen.h"
 
 class CRenderer;
@@ -28,7 +29,7 @@ public:
     bool IsHighResolution() const { return m_isHighResolution; }
     void UseHighResolution();
 
-    // Makes it the renderer's texture. False for a square without a picture, or with one that can't be read. The
+    // Makes it the renderer's texture. False for a square without a picture, and while it can't be read. The
     // renderer must outlive this object.
     bool Use(CRenderer& renderer, const TSource& source);
     // The device has lost it.
@@ -44,4 +45,5 @@ private:
     uint32_t m_id = kNoDeviceObject;
     bool m_isHighResolution = false;
     bool m_isMissing = false;
+    z48PRetry m_loading;
 };

@@ -4,8 +4,6 @@
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldData.h"
-#include "Platform/Core/Exception.h"
-#include "Platform/Core/System.h"
 
 CWorldMap::CWorldMap(IWorldMapScene& scene, ISatelliteScene& satelliteScene)
     : m_scene(scene),
@@ -54,22 +52,19 @@ bool CWorldMap::IsSatelliteShown() const {
 }
 
 // Labels that are shown have their own copies of the names, and get the new ones with the next collection.
-// When memory runs out the labels are left without a language, so that the next update tries again.
 bool CWorldMap::RebuildGlobeLabels() {
     m_labelLanguage = {};
-    z48PSystem::ClearLastError();
     z48std::vector<TWorldLabel> capitals;
-    const bool isRead = m_data->ReadAllCities(capitals);
+    const bool isRead = m_reading.Try([&] { return m_data->ReadAllCities(capitals); });
     if (isRead) m_globe->SetCapitals(std::move(capitals));
-    const z48PException* const error = z48PSystem::GetLastError();
-    if (isRead || !error || error->type != z48PException::excMemory) m_labelLanguage = m_scene.GetLanguage();
+    if (!m_reading.IsPending()) m_labelLanguage = m_scene.GetLanguage();
     return isRead;
 }
 
 bool CWorldMap::Update(bool& complete) {
     complete = true;
     if (IsGlobeShown()) {
-        if (TakeLanguage()) RebuildGlobeLabels();
+        if (!HasCapitals() && m_reading.IsDue()) RebuildGlobeLabels();
         return m_globe->Update();
     }
     if (!m_scene.GetView()) return true;
@@ -79,12 +74,9 @@ bool CWorldMap::Update(bool& complete) {
     return true;
 }
 
-bool CWorldMap::TakeLanguage() {
+bool CWorldMap::HasCapitals() const {
     constexpr int32_t kFullMatch = 12;
-    const TLanguageCode language = m_scene.GetLanguage();
-    if (TLanguageCode::MatchScore(language, m_labelLanguage) >= kFullMatch) return false;
-    m_labelLanguage = language;
-    return true;
+    return TLanguageCode::MatchScore(m_scene.GetLanguage(), m_labelLanguage) >= kFullMatch;
 }
 
 bool CWorldMap::Render() {

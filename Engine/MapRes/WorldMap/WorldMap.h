@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Text/LanguageCode.h"
 
 class CSatelliteData;
@@ -50,12 +51,12 @@ public:
     int32_t FindMapForCountryAt(bool useCurrentPosition);
 
 private:
-    // Whether the scene's is another one than before.
-    bool TakeLanguage();
+    bool HasCapitals() const;
 
     IWorldMapScene& m_scene;
     std::unique_ptr<CWorldData> m_data;
     std::unique_ptr<CWorldSphere> m_globe;
     std::unique_ptr<CSatelliteData> m_satellite;
-    TLanguageCode m_labelLanguage;  // of the globe's labels
+    TLanguageCode m_labelLanguage;  // of the globe's labels; none until they have been read
+    z48PRetry m_reading;            // of these
 };

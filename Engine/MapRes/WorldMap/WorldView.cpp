@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr auto kAsDrawn = CZ48WwmReader::EMarkedPart::Remove;
+using EName = CSquareData::EName;
 
 TWorldLabel::EMode GetMode(const z48PWString& cityName, bool hasMap) {
     if (cityName.View() != u"台北市") return TWorldLabel::EMode::Plain;
@@ -53,8 +53,9 @@ void CVisibleSquare::AddCityLabels(IWorldMapScene& scene, CZ48WwmReader& reader)
         if (!marks.isVisible || marks.isLabelled) continue;
 
         TWorldLabel label{TWorldLabel::EKind::City, city.position + vec2i(marks.shift, 0), GetIndex(), i};
-        marks.isLabelled = true;
-        if (!reader.GetMapString(city.nameId, CZ48WwmReader::EDatabase::Base, kAsDrawn, label.name)) continue;
+        const EName found = m_data->ReadName(reader, city.nameId, CZ48WwmReader::EDatabase::Base, label.name);
+        marks.isLabelled = found != EName::NotNow;
+        if (found != EName::Read) continue;
         label.isCapital = city.isCapital;
         label.populationClass = city.GetPopulationClass();
         label.mode = GetMode(label.name, scene.GetCurrentMapInfo() != nullptr);
@@ -69,9 +70,10 @@ void CVisibleSquare::AddWaterLabels(IWorldMapScene& scene, CZ48WwmReader& reader
         if (!marks.isVisible || marks.isLabelled) continue;
 
         TWorldLabel label{TWorldLabel::EKind::Water, waters[i].label + vec2i(marks.shift, 0), GetIndex(), i};
-        marks.isLabelled = true;
         const auto nameId = static_cast<uint32_t>(waters[i].nameId);
-        if (reader.GetMapString(nameId, m_data->GetDatabase(), kAsDrawn, label.name)) scene.AddLabel(label);
+        const EName found = m_data->ReadName(reader, nameId, m_data->GetDatabase(), label.name);
+        marks.isLabelled = found != EName::NotNow;
+        if (found == EName::Read) scene.AddLabel(label);
     }
 }
 

@@ -4,9 +4,11 @@
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Platform/Core/System.h"
 #include "sample/card/SampleCard.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/TestClock.h"
 
 namespace {
 
@@ -242,6 +244,22 @@ TEST_F(Texts, ComeBackAfterALostContextAndAnotherScreen) {
     EXPECT_EQ(Read(), before);
     m_renderer.SetFontSize(10, false);
     EXPECT_EQ(m_renderer.GetFontRenderer()->GetLineHeight(), 17);
+}
+
+TEST_F(Texts, AreWholeAgainOnceTheCardIsBack) {
+    const TestClock clock;
+    const auto draw = [&](z48PWTextRef text) { return FindInk(text, {50, 100}), Read(); };
+    const std::vector<uint32_t> empty = draw(u" ");
+    for (const char16_t* text : {u"Wallern", kArabic}) {
+        const std::vector<uint32_t> whole = draw(text);
+        m_renderer.RequestScreenAdjust();  // loads the font anew
+        draw(u" ");
+        {
+            const CardAway away(m_folder / "Data");
+            EXPECT_EQ(draw(text), empty);
+        }
+        EXPECT_EQ(draw(text), whole);
+    }
 }
 
 TEST_F(Texts, AreLeftOutWithoutAFont) {

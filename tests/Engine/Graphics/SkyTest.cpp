@@ -6,6 +6,7 @@
 #include "tests/support/Engine/TestCamera.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/card/ReadyCard.h"
 
 namespace {
@@ -136,10 +137,14 @@ TEST_F(Sky, KeepsItsTexturesUntilTheContextIsLost) {
     EXPECT_TRUE(m_pixels == first);
 }
 
-TEST_F(Sky, IsPlainWithoutItsPicture) {
+TEST_F(Sky, IsPlainWhileItsPictureIsOutOfReach) {
+    const TestClock clock;
     UseCard(GetSampleCardPath("Data"));
     Show(300, 15);
     EXPECT_EQ(At(10, 2), 0xFFFFA968);
+    UseCard(GetSampleCardPath());
+    Show(300, 15);
+    EXPECT_NE(At(10, 2), 0xFFFFA968);
 }
 
 }  // namespace

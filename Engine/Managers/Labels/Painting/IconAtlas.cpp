@@ -38,18 +38,19 @@ void CIconAtlas::ForgetTexture() {
     m_cells.Clear();
 }
 
-// An icon without a picture is remembered, too: a frame must not look for it on the disk again and again. One
-// that only lacked memory or a texture is tried again.
+// An icon without a picture is remembered, too: a frame must not look for it on the disk again and again. One that
+// could not be read, or had no place in a texture, is tried again.
 std::optional<CIconAtlas::TCell> CIconAtlas::GetIconTexture(const z48Api::IIcon& icon, const vec2i& size) {
     const uint64_t key = MakeIconKey(icon, size);
     if (const auto* known = m_cells.Find(key)) return known->data;
+    if (!m_reading.IsDue()) return std::nullopt;
 
     const auto isUnused = [](const auto& entry) { return !entry.data; };
     if (std::ranges::none_of(m_cells, [&](const auto& entry) { return entry.IsFree() || isUnused(entry); })) Restart();
-    bool lacksMemory = false;
-    const z48POffscreen* const picture = GetIconImage32(icon, {size.x, size.y}, &lacksMemory);
+    const z48POffscreen* picture = nullptr;
+    m_reading.Try([&] { return (picture = GetIconImage32(icon, {size.x, size.y})) != nullptr; });
     const std::optional<TCell> cell = picture ? Upload(*picture) : std::nullopt;
-    if (!cell && (picture || lacksMemory)) return std::nullopt;
+    if (!cell && (picture || m_reading.IsPending())) return std::nullopt;
     if (auto* const entry = m_cells.Add(key, isUnused)) entry->data = cell;
     return cell;
 }

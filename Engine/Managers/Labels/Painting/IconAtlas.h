@@ -8,6 +8,7 @@
 
 #include "Engine/Api/Forward.h"
 #include "Engine/Graphics/Hardware/TextureAtlas.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/ChunkTable.h"
 
 class z48POffscreen;
@@ -49,6 +50,7 @@ private:
     z48PChunkTable<uint64_t, std::optional<TCell>> m_cells;  // by icon and size
     z48std::vector<uint8_t> m_pixels;                        // of the cell that is being uploaded
     bool m_isBatching = false;
+    z48PRetry m_reading;  // of icons
 };
 
 // Tells the pictures of an icon apart.

@@ -7,6 +7,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
 
 namespace {
 
@@ -264,7 +265,10 @@ std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uin
     const bool isThere = m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin);
     const uint32_t read = isThere ? m_stream->Read(to.data(), count) : 0;
     // Unlike bytes beyond the end, these may come another time.
-    if (read < count) Z48_RAISE(excFileRead, 0);
+    if (read < count) {
+        z48PRetry::NoteRefusal();
+        Z48_RAISE(excFileRead, 0);
+    }
     return to.first(read);
 }
 

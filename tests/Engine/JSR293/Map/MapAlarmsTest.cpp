@@ -1,5 +1,6 @@
 #include "Engine/Graphics/Overlays/VisualAlarm.h"
 #include "Icon/Icon_Impl.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/Engine/TestMap.h"
 
 using namespace z48Api;
@@ -44,6 +45,22 @@ TEST_F(MapAlarms, StandOverTheMapUntilTheyAreHidden) {
     m_map->ShowSpeedAlarm(50, kGreen);
     m_map.Settle();
     EXPECT_TRUE(IsTinted({209, 17}, kGreen));
+}
+
+TEST_F(MapAlarms, HaveTheirPicturesOnceTheCardIsBack) {
+    const IconImpl camera(530);
+    {
+        const CardAway away(m_map.phone / "Data");
+        EXPECT_EQ(m_map->ShowCustomAlarmAt({10, 10, 100, 0}, &camera, CStringImpl(u"200 m"), kRed), KNoError);
+        m_map.Settle();
+        EXPECT_FALSE(IsTinted({20, 30}, kRed));
+    }
+    m_map->RenderFrame();
+    const std::vector<uint32_t> back = m_map.surface.Read();
+    EXPECT_TRUE(IsTinted({20, 30}, kRed));
+    m_map->ResetRenderingArea();  // everything is loaded anew
+    m_map.Settle();
+    EXPECT_EQ(m_map.CountChangedPixels(back), 0);
 }
 
 TEST_F(MapAlarms, NeedASurface) {

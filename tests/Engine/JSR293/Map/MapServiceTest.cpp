@@ -13,6 +13,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
@@ -280,15 +281,18 @@ TEST(MapService, TheStorageCardGoesAndComesBack) {
     map.ShowTown(40);
 
     map.phone.GetEngine().SetSuspended(true);
-    std::filesystem::rename(map.phone / "Data", map.phone / "Gone");
-    map.listener.Take();
-    map.ShowTown();
-    EXPECT_EQ(map.listener.Take(), "");
-    map->RenderFrame();  // of a host that insists
-
-    std::filesystem::rename(map.phone / "Gone", map.phone / "Data");
+    {
+        const CardAway away(map.phone / "Data");
+        map.listener.Take();
+        map.ShowTown();
+        EXPECT_EQ(map.listener.Take(), "");
+        map->RenderFrame();  // of a host that insists
+        map->SetZoomLevel(TestMap::kTownLevel + 8, false);
+        map->RenderFrame();  // of names that nobody has read yet
+    }
     map.phone.GetEngine().SetSuspended(false);
     map.Settle();
+    map.ShowTown();
     EXPECT_EQ(map.listener.lastStatus, TStatus::Complete);
     EXPECT_TRUE(map.surface.Read() == town);
 }

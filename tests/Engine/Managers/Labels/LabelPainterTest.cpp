@@ -4,6 +4,7 @@
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TestClock.h"
 
 namespace {
 
@@ -96,6 +97,7 @@ TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
 
     // A lack of memory is not taken for the lack of a picture.
     const auto getLarge = [&] { return painter.GetAtlas().GetIconTexture(z48Api::IconImpl(kFirstShield), {200, 200}); };
+    const TestClock clock;
     try {
         const HeapRefusal refusal;
         EXPECT_FALSE(getLarge());

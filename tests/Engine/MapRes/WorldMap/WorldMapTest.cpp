@@ -9,12 +9,14 @@
 #include "sample/card/LandPicture.h"
 #include "sample/card/SampleCard.h"
 #include "sample/card/WorldMapWriter.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/Engine/TestSatelliteScene.h"
 #include "tests/support/Engine/TestWorldScene.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/card/ReadyCard.h"
 
 namespace {
@@ -333,6 +335,31 @@ TEST_F(WorldMap, NamesWhatIsInSightOnce) {
     m_world.labels.clear();
     Show(At(9, 8), 3.7);
     EXPECT_EQ(AddLabels(), u"") << "the map names it";
+}
+
+TEST_F(WorldMap, HasItsNamesAndPicturesOnceTheCardIsBack) {
+    const TestClock clock;
+    WorldMapWriter map = MakeSmallWorld();
+    map.header.flags = 0;
+    map.header.textureSide = LandPicture::kSide;
+    LandPicture picture(At(0, 0), 45 * kDegree);
+    picture.Paint(Box(At(0, 0), At(45, 45)), 0xFF00C800);
+    map.AddTexture(0, kSquare, picture.PackJpeg());
+    Open(map.Pack());
+    m_world.Look(At(10, 20), 30 * kDegree);
+    bool complete = false;
+    m_map.SelectLevel();
+    EXPECT_TRUE(m_map.Update(complete));
+    {
+        const CardAway away(m_folder / "Data");
+        EXPECT_EQ(AddLabels(), u"");
+        EXPECT_FALSE(m_map.RebuildGlobeLabels());
+        Frame();
+        EXPECT_EQ(GetColor(At(10, 30)), kWater);
+    }
+    EXPECT_EQ(AddLabels(), u"Near Lake Sea ");
+    Frame();
+    EXPECT_TRUE(IsAlike(GetColor(At(10, 30)), z48MakeRgba(0, 200, 0)));
 }
 
 TEST_F(WorldMap, FindsTheMapForACountry) {

@@ -1,0 +1,21 @@
+#include "Platform/Core/Retry.h"
+
+namespace {
+
+constinit thread_local uint32_t t_refusals = 0;
+
+}  // namespace
+
+void z48PRetry::NoteRefusal() {
+    ++t_refusals;
+}
+
+uint32_t z48PRetry::CountRefusals() {
+    return t_refusals;
+}
+
+int64_t z48PRetry::GetNext(int64_t start) {
+    constexpr int64_t kUnnoticed = 50'000, kPauses = 20;  // these are as long as the attempt
+    const int64_t end = z48PClock::Steady();
+    return end - start <= kUnnoticed ? end : end + kPauses * (end - start);
+}

@@ -1,0 +1,43 @@
+// When is something asked for again that could not be had?
+//
+// What is not there now will not be there in the next frame either, and its owner remembers that. But the storage card
+// may have been away, loose or busy, or memory short. That passes, and says nothing about what was wanted.
+//
+//     if (m_isMissing || !m_loading.IsDue()) return;
+//     const bool isLoaded = m_loading.Try([&] { return Load(); });
+//     m_isMissing = !isLoaded && !m_loading.IsPending();
+#pragma once
+
+#include <cstdint>
+
+#include "Platform/Time/Clock.h"
+
+class z48PRetry {
+public:
+    // To be called by those who ask the system for a file or for memory, on the thread that wanted it, when that fails.
+    static void NoteRefusal();
+    // Of this thread so far.
+    static uint32_t CountRefusals();
+
+    // The last attempt has failed for a cause that may pass.
+    bool IsPending() const { return m_next != kNone; }
+    // After one that has kept a frame waiting, a while goes by.
+    bool IsDue() const { return !IsPending() || z48PClock::Steady() >= m_next; }
+
+    // Answers what the attempt does: whether it has got what was wanted.
+    template <class F>
+    bool Try(F attempt) {
+        const uint32_t refusals = CountRefusals();
+        const int64_t start = z48PClock::Steady();
+        const bool hasIt = attempt();
+        m_next = hasIt || CountRefusals() == refusals ? kNone : GetNext(start);
+        return hasIt;
+    }
+
+private:
+    static constexpr int64_t kNone = INT64_MIN;
+
+    static int64_t GetNext(int64_t start);
+
+    int64_t m_next = kNone;  // on the steady clock
+};
