@@ -91,5 +91,5 @@ private:
     CFileCaches m_caches;
     TMaps m_maps;
     z48PWalkList<IMapObserver> m_observers;  // who is told may leave, and take others along
-    std::optional<uint32_t> m_refused;  // the map that the message for the user is about
+    std::optional<uint32_t> m_refused;       // the map that the message for the user is about
 };

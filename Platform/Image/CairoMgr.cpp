@@ -134,8 +134,8 @@ void CCairoMgr::SetSourcePattern(cairo_pattern_t* pattern) {
     cairo_pattern_destroy(pattern);
 }
 
-// Work is counted in pairs of points, since cairo may have to look where each line crosses each other one. Beside these a
-// path costs something by itself and for its pixels.
+// Work is counted in pairs of points, since cairo may have to look where each line crosses each other one. Beside these
+// a path costs something by itself and for its pixels.
 bool CCairoMgr::IsTooMuch(double lineWidth) {
     constexpr double kMostPixels = 1 << 15, kMostWork = 1 << 24, kForPath = 500, kForPixel = 0.125;
     if (m_min.x > m_max.x) return false;  // there is no path

@@ -40,8 +40,8 @@ public:
     void AddStop(cairo_pattern_t* pattern, float offset, uint32_t color, float opacity) const;
     // Takes the pattern.
     void SetSourcePattern(cairo_pattern_t* pattern);
-    // False when the path can't belong to an icon: it is too large, or there is so much to draw that cairo would be busy
-    // for seconds.
+    // False when the path can't belong to an icon: it is too large, or there is so much to draw that cairo would be
+    // busy for seconds.
     bool Fill(bool evenOdd);
     // 0, 1 and 2 are butt, round and square ends, and miter, round and bevel joins.
     bool Stroke(float width, uint8_t lineCap, uint8_t lineJoin);

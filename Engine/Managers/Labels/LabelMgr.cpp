@@ -20,8 +20,8 @@ int32_t GetSelectionId(const CLabel& label) {
     return IsOwnedKind(label.kind) ? static_cast<const CExtensionLabel&>(label).poi.selectionId : -1;
 }
 
-// The vehicle stays free, like the arrow at its next turn: the name of a crossing street under it would pass for that of
-// its own. Its picture has a margin. Empty unless the view follows it.
+// The vehicle stays free, like the arrow at its next turn: the name of a crossing street under it would pass for that
+// of its own. Its picture has a margin. Empty unless the view follows it.
 recti GetVehiclePlace(const CSceneMgr& scene) {
     const CMapController& controller = *scene.GetController();
     const CNavigationArrow& arrow = scene.GetVehicle().GetArrow();
