@@ -128,7 +128,7 @@ void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
 
 // Of the way to the start, as a compass in the vehicle would show it.
 float CNavigationSys::GetCompassAngle() const {
-    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(IsInHand()).value_or(0)));
+    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(true).value_or(0)));
     const float angle = 180 - heading - static_cast<float>(m_pGpsAndNav->GetNavInfo().bearingToStart);
     return std::remainder(angle, 360.0f) + 180;
 }
@@ -173,16 +173,11 @@ std::optional<vec2i> CNavigationSys::GetPlace() const {
     return m_scene.GetVehicle().GetArrow().GetPlace();
 }
 
-// Who walks with the phone in his hand turns the map with its compass.
-bool CNavigationSys::IsInHand() const {
-    return m_scene.GetViewOwner() && CVehicleOnMap::TurnsWithCompass(*m_scene.GetViewOwner());
-}
-
 void CNavigationSys::UpdateNavigationView() {
     constexpr float kStanding = 1;
     if (m_pGpsAndNav->IsPositionUnknown()) return ClearVehiclePosition();
     const CNavigationArrow::TFix fix{.position = m_pGpsAndNav->GetCorridorPosition(),
-                                     .heading = m_pGpsAndNav->GetHeading(IsInHand()),
+                                     .heading = m_pGpsAndNav->GetHeading(true),
                                      .speed = m_pGpsAndNav->GetSpeed(),
                                      .accuracy = m_pGpsAndNav->GetAccuracy(),
                                      .headingError = m_pGpsAndNav->GetCompassValue()};

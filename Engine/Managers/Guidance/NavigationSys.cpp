@@ -178,6 +178,10 @@ bool CNavigationSys::Is3DView() const {
     return m_scene.GetView() && m_scene.GetView()->isFirstPerson;
 }
 
+bool CNavigationSys::IsInHand() const {
+    return m_scene.GetViewOwner() && CVehicleOnMap::TurnsWithCompass(*m_scene.GetViewOwner());
+}
+
 std::optional<double> CNavigationSys::GetGpsValue() const {
     return m_scene.GetEngine().GetGpsSys().GetCurrentCourse();
 }

@@ -145,6 +145,7 @@ private:
     bool IsNavigationViewActive() const override { return m_drive.IsNavigationViewActive(); }
     bool GetMapServiceOption() const override;
     bool Is3DView() const override;
+    bool IsInHand() const override;
     std::optional<double> GetGpsValue() const override;
     std::optional<vec2i> GetLastValidPosition() const override;
 
@@ -163,7 +164,6 @@ private:
     void TellListeners(const Z48::TAdvancedLocation& fix);
     void UpdateMonitoring(const Z48::TAdvancedLocation& fix);
     float GetCompassAngle() const;
-    bool IsInHand() const;
     void UpdateTurnArrows();
     IAlarmMonitors* GetAlarmMonitors() const;
 

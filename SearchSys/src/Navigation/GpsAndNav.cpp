@@ -331,8 +331,9 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
 
     // The phone's accuracy is that of another place.
     const float accuracy = smoothed.kind == TNavFix::EKind::Emulator ? -1 : smoothed.horizontalAccuracy;
-    const bool hasCompass =
-        last.kind <= TNavFix::EKind::NetworkWifi && fix.compass[0] != Z48::TAdvancedLocation::kNoCompass;
+    const bool usesCompass = m_context.guidance && m_context.guidance->IsInHand() &&
+                             last.kind <= TNavFix::EKind::NetworkWifi &&
+                             fix.compass[0] != Z48::TAdvancedLocation::kNoCompass;
     m_context.fix = {.latitude = smoothed.latitude,
                      .longitude = smoothed.longitude,
                      .isValid = smoothed.isValid,
@@ -340,7 +341,7 @@ bool z48GpsAndNav::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation
                      .satellites = smoothed.satellitesUsed,
                      .kind = smoothed.kind,
                      .heading = smoothed.course,
-                     .compassHeading = hasCompass ? std::optional(fix.compass[0]) : std::nullopt,
+                     .compassHeading = usesCompass ? std::optional(fix.compass[0]) : std::nullopt,
                      .speed = stands ? 0 : smoothed.speed * kKmhPerMs,
                      .accuracy = accuracy,
                      .compassAccuracy = fix.compass[1]};

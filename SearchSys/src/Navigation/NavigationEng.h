@@ -29,6 +29,8 @@ public:
     // Whether the map zooms with the speed.
     virtual bool GetMapServiceOption() const = 0;
     virtual bool Is3DView() const = 0;
+    // Who walks with the phone in his hand turns the map with its compass.
+    virtual bool IsInHand() const = 0;
 
     // The course in degrees and the place, in absolute map units, that the device knew last.
     virtual std::optional<double> GetGpsValue() const = 0;

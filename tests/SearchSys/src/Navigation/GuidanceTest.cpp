@@ -408,6 +408,16 @@ TEST_F(Guidance, WalksWithTheUser) {
     EXPECT_EQ(viewDistance, 250) << "less than a driver sees of his road";
 }
 
+TEST_F(Guidance, AsksTheCompassOnlyOfAPhoneInTheHand) {
+    for (const bool isInHand : {false, true}) {
+        GuidedDrive drive({kVillage});
+        drive.isInHand = isInHand;
+        for (int32_t i = 0; i < 3; ++i) drive.Fix(vec2d(GetTownPlace(kHill)), 0, 0);
+        drive.compass = 90;
+        EXPECT_EQ(drive.Fix(vec2d(GetTownPlace(kHill)), 0, 0), isInHand);
+    }
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});

@@ -202,7 +202,7 @@ void GuidedDrive::Follow(const std::vector<vec2d>& line, double kmh, const std::
     }
 }
 
-void GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
+bool GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
     clock.AdvanceMs(1000);
     Z48::TAdvancedLocation fix;
     fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
@@ -215,6 +215,7 @@ void GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
         fix.hasSpeed = fix.hasCourse = fix.isValid = true;
         fix.dimension = Z48::TAdvancedLocation::EDimension::Three;
         fix.horizontalAccuracy = 5;
+        if (compass) fix.compass[0] = *compass;
     }
     const size_t before = prompt.played.size();
     bool changed = false;
@@ -224,6 +225,7 @@ void GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
     for (size_t i = before; i < prompt.played.size(); ++i) {
         said.push_back({ToWords(prompt.played[i]), GetInfo().next.distance, GetInfo().next.kind});
     }
+    return changed;
 }
 
 std::string GuidedDrive::Tell() const {

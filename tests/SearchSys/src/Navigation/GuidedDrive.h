@@ -70,12 +70,15 @@ public:
     std::vector<vec2d> PlanOnMap(const std::vector<vec2i>& places);
     // A fix each second. Calls the check after each of them.
     void Follow(const std::vector<vec2d>& line, double kmh, const std::function<void()>& check = {});
-    void Fix(const vec2d& place, double kmh, double course);
+    // True when the picture is out of date though the vehicle may be where it was.
+    bool Fix(const vec2d& place, double kmh, double course);
     const TNavInfo& GetInfo() const { return core->GetNavInfo(); }
     // All that was said, a line for each prompt.
     std::string Tell() const;
 
     bool hasSignal = true;
+    bool isInHand = false;  // the phone
+    std::optional<double> compass;
     bool isCutOff = false;        // no road leads from here to the destination
     int32_t queueSeconds = 0;     // that a recalculation waits behind others
     std::function<void()> onFix;  // right before the core gets one
@@ -90,6 +93,7 @@ private:
     bool IsNavigationViewActive() const override { return true; }
     bool GetMapServiceOption() const override { return true; }
     bool Is3DView() const override { return false; }
+    bool IsInHand() const override { return isInHand; }
     std::optional<double> GetGpsValue() const override { return std::nullopt; }
     std::optional<vec2i> GetLastValidPosition() const override { return std::nullopt; }
 
