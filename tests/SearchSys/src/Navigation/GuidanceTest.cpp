@@ -292,6 +292,20 @@ TEST_F(Guidance, GuidesOnWhenTheNextWayIsLong) {
     EXPECT_LE(longest, 30) << "seconds on a route without guidance";
 }
 
+TEST_F(Guidance, ShowsTheNextTurnInTheLanguageOfThePhone) {
+    GuidedDrive drive({kVillage});
+    std::vector<vec2d> line = drive.Plan({kStationStreet, kVillage});
+    line.resize(line.size() / 2);
+    drive.Follow(line, 50);
+    const std::string english = Narrow(drive.GetInfo().nextInstruction);
+    drive.strings.language = CardTexts::German;
+    drive.route.engine->UpdateTurnTexts();
+    drive.Fix(line.back(), 50, 0);
+    const std::string german = Narrow(drive.GetInfo().nextInstruction);
+    EXPECT_NE(german, english);
+    EXPECT_NE(german, "");
+}
+
 TEST_F(Guidance, LetsGoOfItsRouteAndItsMap) {
     GuidedDrive drive({kVillage});
     std::vector<vec2d> line = drive.Plan({kStationStreet, kVillage});
