@@ -240,6 +240,7 @@ bool RoutingManager::CopyRoutesToMap(const IRouteList* routes) {
 void RoutingManager::ResetMapRoutes() {
     IRoutesCollection* shown = GetMapRoutes();
     for (int32_t count = shown ? shown->GetCount() : 0; count > 0; --count) shown->RemoveRoute(0);
+    if (!IsNavigationActive()) return;  // the engine's stop comes here, and must not need memory
     const auto followed = ProduceValue<IRoute>();
     if (GetCurrentRoute(*followed) == KNoError) CopyRouteToMap(followed.Get());
 }

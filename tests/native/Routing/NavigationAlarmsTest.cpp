@@ -31,7 +31,7 @@ protected:
 TEST_F(AlarmsForJava, TellOfPlacesAhead) {
     TestVehicle vehicle(GetTownPlace({550, -150}));
     EXPECT_EQ(WaitForPlaces(), "[][]") << "who only looks at the map is not warned";
-    GetEngine()->GetMapRenderManager().SetGPSIconMode(MapRenderManager::TGPSIconMode::NavigationMoving);
+    GetEngine()->GetRoutingManager().SetDriversView(true);
     NavigationAlarms& alarms = GetEngine()->GetRoutingManager().GetAlarms();
     EXPECT_EQ(WaitForPlaces(), "[[[0], [23], [Red light], [150.0], [-1]]][]");
 

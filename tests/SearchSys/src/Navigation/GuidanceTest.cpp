@@ -164,18 +164,18 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
 //     +----+----+
 //     |         |
 //     +----+----+
-class Traffic : public Guidance {
+class TrafficAhead : public Guidance {
 protected:
     static constexpr const char* kRoads =
         "0,-2000 0,-1000; 0,-1000 0,0; 0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
 
-    Traffic() {
+    TrafficAhead() {
         EXPECT_TRUE(sketch.Drive({{0, -1900}, {0, 1500}}));
         drive.route.choices.SetUseTraffic(true);
         EXPECT_TRUE(drive.core->InitTraffic(&drive.route.reader, &drive.strings));
         drive.core->GetTraffic()->SetProvider(&m_provider);
     }
-    ~Traffic() { drive.core->GetTraffic()->SetProvider(nullptr); }
+    ~TrafficAhead() { drive.core->GetTraffic()->SetProvider(nullptr); }
 
     // Straight on to the north. What is said on the way there.
     std::string DriveTo(double north) {
@@ -230,7 +230,7 @@ private:
     TProvider m_provider;
 };
 
-TEST_F(Traffic, IsToldWhileItLiesAhead) {
+TEST_F(TrafficAhead, IsToldWhileItLiesAhead) {
     Report(1);
     EXPECT_EQ(DriveTo(-1000), "route found; follow the road; ");
     EXPECT_EQ(DriveTo(-200), "300 m right slow traffic; ");
@@ -238,7 +238,7 @@ TEST_F(Traffic, IsToldWhileItLiesAhead) {
     EXPECT_EQ(DriveTo(-20), "200 m right; now right; ") << "the one at the start is over";
 }
 
-TEST_F(Traffic, SaysWhyTheRouteHasChanged) {
+TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     DriveTo(-1500);
     EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
     EXPECT_THAT(DriveTo(-1300), HasSubstr("road block avoided"));
