@@ -162,7 +162,7 @@ bool HttpEnginePrivate::SetOptions(HttpRegistry& registry, THeaderList& headers)
 
     // The handle leaves its old share before that one may go.
     std::shared_ptr<HttpShare> share = registry.GetShare();
-    ok = ok && set(CURLOPT_SHARE, share ? share->GetHandle() : nullptr) && set(CURLOPT_DNS_CACHE_TIMEOUT, -1L) &&
+    ok = ok && set(CURLOPT_SHARE, share ? share->GetHandle() : nullptr) &&
          set(CURLOPT_COOKIEFILE, "");  // no file: only so are cookies sent at all
     m_share = std::move(share);
 
