@@ -14,5 +14,8 @@ public:
     virtual bool OnField(const char* name, const char* value) = 0;
 };
 
-// False when a line is malformed or the handler stops. What was read before it has been told.
+constexpr int32_t kMostFieldRecords = 1000;
+
+// False when a line is malformed or the handler stops. What was read before it has been told. More records than anyone
+// can look through are left out.
 bool ParseTabSeparatedRecords(z48PATextRef text, IFieldRecordHandler& handler);

@@ -11,8 +11,9 @@ using z48ApiImpl::CWeatherLocation;
 
 // A line may end in CR LF, and the last one in nothing.
 int32_t CWeatherReply::End() {
+    constexpr size_t kMostRecords = 4096;
     std::string_view text = m_text.GetText();
-    while (!text.empty()) {
+    while (!text.empty() && m_records.size() < kMostRecords) {
         const std::string_view line = text.substr(0, text.find('\n'));
         if (std::optional<TWeatherRecord> record = ReadWeatherRecord(line)) m_records.push_back(std::move(*record));
         text.remove_prefix(std::min(line.size() + 1, text.size()));

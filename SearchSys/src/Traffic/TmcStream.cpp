@@ -144,11 +144,14 @@ template <>
 struct TForm<TTrafficMessageEx> {
     using TFlags = uint16_t;
     static TTrafficMessageEx MakeFirst() { return MakeFirstMessage(); }
+    // Each gets an icon, and its place is looked up on the map of the world, which takes longer than reading it.
     static size_t GetSize(const TTrafficMessageEx& message) {
+        constexpr size_t kMostMessages = 10000;
         const int64_t units =
             int64_t{message.road.GetLength()} + message.segment.GetLength() + message.text.GetLength();
-        return sizeof message + message.locations.size() * sizeof(uint32_t) +
-               static_cast<size_t>(units) * sizeof(char16_t);
+        const size_t size = sizeof message + message.locations.size() * sizeof(uint32_t) +
+                            static_cast<size_t>(units) * sizeof(char16_t);
+        return std::max(size, TTmcContent::kMostMemory / kMostMessages);
     }
 };
 template <>

@@ -24,6 +24,7 @@ public:
 }  // namespace
 
 TEST(FieldRecords, Parse) {
+    const std::string many(5000, '\n'), most(kMostFieldRecords, '|');
     const struct {
         const char* text;
         const char* notes;
@@ -40,6 +41,7 @@ TEST(FieldRecords, Parse) {
         {"\tv\n\n", "=v;|", true},
         {"a\t!\n\n", "a=!;", false},  // the handler stops
         {"t\tCafe\r\n\r\n", "t=Cafe\r;", true},
+        {many.c_str(), most.c_str(), true},
     };
     for (const auto& test : cases) {
         CNotes notes;
