@@ -52,7 +52,7 @@ void AppendDevice(IServicesManager& engine, const ICommonSettings& settings, CQu
     query.Add("sdk_name", "Z48SDK_NewApi");
     query.Add("sdk_ver", z48PSystem::GetBuildTag());
     query.Add("app_var", z48Platform::GetAppVariant());
-    query.Add("current_date_time", static_cast<int32_t>(z48PTime::GetCurrentLocalTime().GetSeconds()));
+    query.Add("current_date_time", z48PTime::GetCurrentLocalTime().GetSeconds());
 }
 
 void AppendNetwork(const INetworkProvider& network, CQueryWriter& query) {
