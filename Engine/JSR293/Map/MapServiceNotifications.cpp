@@ -99,8 +99,8 @@ void CMapService::NotifyMapContentUpdated(const recti* area, bool onlyWhileLoadi
         const bool isInView = area && GetController().IsRectVisible(*area);
         if (afterNextFrame) {
             if (isInView && m_contentReport == EContentReport::None) m_contentReport = EContentReport::AfterNextFrame;
-        } else if (isInView && IsOnline() && m_contentReport == EContentReport::WhenLoaded && HasAllTiles()) {
-            m_contentReport = EContentReport::AfterNextFrame;
+        } else if (isInView && IsOnline() && m_contentReport == EContentReport::WhenLoaded) {
+            m_contentReport = EContentReport::AfterNextFrame;  // which tells whether anything is missing yet
         } else if (!area || isInView || !IsRendering() || m_contentReport == EContentReport::WhenLoaded) {
             ReportContent(area || m_contentReport == EContentReport::AfterNextFrame);
         }

@@ -124,6 +124,11 @@ TEST(MapServiceMaps, WhatIsMissingIsLoadingWhileOnline) {
     z48GetJSRServer()->UpdateMapServicesView(&kTown, false, false);
     map->RenderFrame();
     EXPECT_EQ(map.listener.Take(), "content 1; rendered 1; ");
+    // Only a frame can tell whether what has come is all.
+    z48GetJSRServer()->UpdateMapServicesView(&kTown, false, false);
+    EXPECT_EQ(map.listener.Take(), "");
+    map->RenderFrame();
+    EXPECT_EQ(map.listener.Take(), "rendered 1; content 1; ");
 
     // Once the view has all that it needs, the listener hears of it after the frame that shows it.
     map.ShowTown(65);
