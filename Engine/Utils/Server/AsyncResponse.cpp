@@ -98,7 +98,7 @@ TOffbrdAsyncResponse_DrawData::EResult TOffbrdAsyncResponse_DrawData::AddPiece(C
         if (!map.AddTileData_Offbrd(m_tile, {m_piece.GetData(), length}, isLast, m_onlyBuildings)) {
             return EResult::Failed;
         }
-        step.budget -= std::min<size_t>(length, step.budget);
+        step.Spend(length);
         step.hasStored = step.hasStored || isLast;
     }
     if (isLast) ++step.tiles;
@@ -119,7 +119,7 @@ bool TOffbrdAsyncResponse_SatDrawData::Execute(z48PByteCursor& arrived, TStep& s
         const std::span<const uint8_t> record = arrived.ReadBytes(size - kSizeField);
         Take(size);
         if (!m_owner.AddSquareData(z48LoadUnaligned<uint64_t>(record.data()), record)) return false;
-        step.budget -= std::min<size_t>(size, step.budget);
+        step.SpendOnPiece(size);
         step.hasStored = true;
     }
     return true;
@@ -141,7 +141,7 @@ bool TOffbrdAsyncResponse_InitMap::Execute(z48PByteCursor& arrived, TStep& step)
     const auto count = static_cast<uint32_t>(std::min<size_t>(arrived.Remaining(), GetRemaining()));
     std::ranges::copy(arrived.ReadBytes(count), m_packed.GetData() + (m_packed.GetSize() - GetRemaining()));
     Take(count);
-    step.budget -= std::min<size_t>(count, step.budget);
+    step.Spend(count);
     return GetRemaining() > 0 || Store();
 }
 

@@ -4,6 +4,7 @@
 // tile is shown as soon as its last byte is there.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -19,11 +20,15 @@ class TOffbrdAsyncResponse : public z48PHeapObject {
 public:
     // What a frame may still take, and what it has brought.
     struct TStep {
-        size_t budget = 0;   // bytes to be stored
+        size_t budget = 0;   // bytes to be received, read and stored
         int32_t chunks = 0;  // at most so many pieces are unpacked
         uint32_t tiles = 0;  // that are complete now, or not wanted
         size_t wanted = 0;   // bytes that have to be there at once before it can go on
         bool hasStored = false;
+
+        void Spend(size_t bytes) { budget -= std::min(bytes, budget); }
+        // Whatever is read on its own takes time, however short it is.
+        void SpendOnPiece(size_t bytes) { Spend(std::max<size_t>(bytes, 4096)); }
     };
 
     virtual ~TOffbrdAsyncResponse() = default;

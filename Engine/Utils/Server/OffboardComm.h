@@ -153,7 +153,7 @@ private:
 
     void ParseRemoteData();
     EProgress ReadReply(TOffbrdAsyncResponse::TStep& step);
-    bool ReceiveMore();
+    bool ReceiveMore(TOffbrdAsyncResponse::TStep& step);
     // Until so many bytes are there at once, of an answer to that command.
     EProgress Await(size_t count, uint32_t code);
     void Record(const TReply& reply, std::span<const uint8_t> arrived, std::span<const z48PTime> told);

@@ -94,21 +94,24 @@ void COffboardComm::ParseRemoteData() {
     {
         const z48PScopeExit done([this] { m_isReading = false; });
         do {
-            while (session == m_session && ReadReply(step) == EProgress::Next) {
+            while (session == m_session && step.budget > 0 && ReadReply(step) == EProgress::Next) {
             }
-        } while (session == m_session && step.chunks > 0 && step.budget > 0 && ReceiveMore());
+        } while (session == m_session && step.chunks > 0 && step.budget > 0 && ReceiveMore(step));
     }
     if (session != m_session) FreeBuffers();
     if (step.hasStored) m_owner.OnContentStored();
 }
 
 // What has come in the meantime is read in the same frame.
-bool COffboardComm::ReceiveMore() {
+bool COffboardComm::ReceiveMore(TOffbrdAsyncResponse::TStep& step) {
     z48PSockBuffer& received = m_sockets.GetReceiveBuffer();
     received.Compact();
     const size_t before = received.GetUnread().size();
     const uint32_t session = m_session;
-    return m_sockets.ReceiveAvailable() && session == m_session && received.GetUnread().size() > before;
+    if (!m_sockets.ReceiveAvailable() || session != m_session) return false;
+    const size_t count = received.GetUnread().size() - before;
+    step.Spend(count);
+    return count > 0;
 }
 
 COffboardComm::EProgress COffboardComm::Await(size_t count, uint32_t code) {
@@ -150,6 +153,7 @@ COffboardComm::EProgress COffboardComm::ReadReply(TOffbrdAsyncResponse::TStep& s
     for (z48PTime& time : told) time = z48PTime(body.Read<int64_t>());
     if (body.Ok()) Record(reply, arrived, told);
 
+    step.SpendOnPiece(reply.IsStreamed() ? 0 : reply.size);
     const uint32_t session = m_session;
     if (reply.size == kClosingFrame && told.size() == kDataTimes) {
         CloseRequest(reply);

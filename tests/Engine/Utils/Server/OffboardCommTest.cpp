@@ -265,6 +265,25 @@ TEST_F(OffboardComm, EndsEveryRequestOnce) {
     }
 }
 
+TEST_F(OffboardComm, ReadsAShareOfAFloodInEachFrame) {
+    constexpr size_t kFrames = 5000, kMostAtOnce = 500;
+    std::string flood;
+    for (size_t i = 0; i < kFrames; ++i) flood += MapServer::MakeFrame(777, 0, "");
+    TcpPeer peer([&](TcpPeer::Connection& connection) {
+        connection.Send(flood);
+        connection.ReceiveAll();
+    });
+    TestClient client;
+    client.Connect("127.0.0.1:" + std::to_string(peer.GetPort()));
+    size_t read = m_log.Count("Invalid response"), most = read;
+    EXPECT_TRUE(client.RunUntil([&] {
+        const size_t before = std::exchange(read, m_log.Count("Invalid response"));
+        most = std::max(most, read - before);
+        return read == kFrames;
+    }));
+    EXPECT_LE(most, kMostAtOnce);
+}
+
 // Every change of speed is felt after half a second, and five of them make the mean.
 TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     TestHost host;
