@@ -247,9 +247,6 @@ bool CSceneMaps::IsOnline() const {
 void CSceneMaps::GoOffline() {
     m_scene.GetEngine().GoOffline();
 }
-void CSceneMaps::CloseSession(bool readMapsAgain) {
-    if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->CloseSession(readMapsAgain);
-}
 int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
     return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);
 }

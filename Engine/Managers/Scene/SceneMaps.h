@@ -62,7 +62,6 @@ private:
     void UpdateMapServicesView(const recti& area) override;
     void RefreshInstalledItems() override;
     bool IsOnline() const override;
-    void CloseSession(bool readMapsAgain) override;
     void GoOffline() override;
     bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) override;
     int32_t GetCountryAt(const vec2i& position, int32_t tolerance) const override;

@@ -180,7 +180,7 @@ void CInstalledMapsList::EndOnlineMode(IOnlineMode::TFailure reason) {
     IOnlineMode& onlineMode = m_owner.GetTilesFolder().GetOnlineMode();
     onlineMode.NotifyOnlineModeFailed(reason);
     onlineMode.EndOnlineMode();
-    m_owner.CloseSession(reason == IOnlineMode::TFailure::Lost);
+    m_owner.GoOffline();
 }
 
 void CInstalledMapsList::AddCountriesOf(uint32_t mapId, z48std::vector<const char*>& countries) const {

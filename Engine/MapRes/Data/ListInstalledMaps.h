@@ -43,8 +43,6 @@ public:
     virtual void RefreshInstalledItems() = 0;
 
     virtual bool IsOnline() const = 0;
-    // With readMapsAgain the next session begins with the list of maps.
-    virtual void CloseSession(bool readMapsAgain) = 0;
     virtual void GoOffline() = 0;
     // Asks the host what to do with maps on the device. True when there is nobody to ask.
     virtual bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) = 0;

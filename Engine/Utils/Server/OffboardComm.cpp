@@ -109,7 +109,9 @@ void COffboardComm::ConnectionRequestCompleted(int32_t code) {
         Z48_LOG(Error, "ConnectionRequestCompleted: aError = %d", code);
         m_state = EState::Idle;
         WaitForNextAttempt();
-    } else if (m_state < EState::Resolving) {
+    } else if (!IsConnected()) {
+        // What has been begun over another connection leads nowhere.
+        m_resolver.Cancel();
         m_state = EState::Resolving;
         AttemptAtOnce();
     }

@@ -40,8 +40,9 @@ public:
     void CloseSession(bool resetState);
     // The user forbids the connection, and may allow it again at any moment.
     void Disconnect();
-    bool IsIdle() const { return m_state == EState::Idle && !IsConnected(); }
-    // The host has got its connection, or not; or has lost it.
+    // There is nothing to end, not even a pause between two attempts.
+    bool IsIdle() const { return m_state == EState::Idle && !IsConnected() && !m_lastAttempt; }
+    // The host has got its connection, or has it again, or has none; or has lost it.
     void ConnectionRequestCompleted(int32_t code);
     void OnNetworkFailed();
 
@@ -179,7 +180,7 @@ private:
     CCommandLogRecord m_log;
 
     EState m_state = EState::Idle;
-    std::optional<int64_t> m_lastAttempt;   // none: the next one is due
+    std::optional<int64_t> m_lastAttempt;   // to get on; none: the next one is due
     z48std::vector<z48PAString> m_servers;  // that have not been tried
     z48PWString m_address;                  // in use, for the log
     bool m_usesRelay = false;

@@ -251,7 +251,10 @@ bool COffboardComm::Connect_Response(z48PByteCursor& body) {
         body.Skip(2 * sizeof(uint32_t));
         const auto session = body.Read<uint64_t>();
         if (body.Ok()) m_sessionId = session;
-        if (body.Ok() && MapsList_Command()) return true;
+        if (body.Ok() && MapsList_Command()) {
+            WaitForNextAttempt();
+            return true;
+        }
     } else if (body.Ok() && (status == kRefused || status == kRefusedToo)) {
         const TRefusal refusal = ReadRefusal(body);
         Z48_LOG(Error, "Connection refused : %s ( %d )", refusal.text.c_str(), refusal.code);

@@ -15,6 +15,7 @@
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Managers/Engine.h"
 #include "Platform/Api/Time.h"
+#include "Platform/Time/Clock.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestVolume.h"
@@ -38,11 +39,12 @@ public:
         countries.insert(z48PAString(code.GetData()).c_str());
         return allowsTiles;
     }
-    bool OnlineModeAction(TOnlineModeAction, const IList<IString>&) override { return true; }
+    bool OnlineModeAction(TOnlineModeAction, const IList<IString>&) override { return !keepsMaps; }
     bool OnServerConnectionRequired() override { return true; }
 
     bool isOnline = false;
     bool allowsTiles = true;
+    bool keepsMaps = false;
     std::vector<TOnlineFailReason> failures;
     std::set<std::string> countries;
 };
@@ -81,6 +83,9 @@ protected:
 
     void Start(TestPhone& phone) {
         std::filesystem::remove(phone / "Data/Maps/Sample.cmap");
+        GoOnline(phone);
+    }
+    void GoOnline(TestPhone& phone) {
         ASSERT_EQ(phone.Start(), KNoError);
         const CStringImpl address(z48PWString(z48PATextRef(m_server.GetAddress())));
         phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
@@ -247,6 +252,28 @@ TEST_F(OnlineMode, OpensAMapWhosePackageWasDamaged) {
         }
         phone.Stop();
     }
+}
+
+// The server does not have the installed map, which the host keeps, until it is mended and the user tries again.
+TEST_F(OnlineMode, ComesBackAtOnceAfterAListThatWasRefused) {
+    const std::string otherMap = ByteWriter().Write<uint8_t>(0).Write<uint32_t>(0).Write<uint32_t>(1).bytes +
+                                 ByteWriter().Write<uint32_t>(1).Write<uint32_t>(1).bytes + std::string(13, '\0');
+    m_server.Answer(100, [=](const MapServer::Request&) { return std::vector{otherMap}; });
+    m_listener.keepsMaps = true;
+    TestPhone phone;
+    GoOnline(phone);
+    ASSERT_TRUE(RunUntil(phone, [&] { return !m_listener.failures.empty(); }));
+    EXPECT_EQ(m_listener.failures.front(), IOffboardListener::TOnlineFailReason::Lost);
+    EXPECT_FALSE(GetSettings(phone).GetAllowConnection());
+
+    m_server.Answer(100, {});
+    GetSettings(phone).SetAllowConnection(true);
+    const int64_t begin = z48PClock::Steady();
+    EXPECT_TRUE(RunUntil(phone, [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return m_listener.isOnline;
+    }));
+    EXPECT_LT(z48PClock::Steady() - begin, 20 * z48PTime::kPerSecond);
 }
 
 TEST_F(OnlineMode, AsksAgainForTilesThatHaveNotCome) {

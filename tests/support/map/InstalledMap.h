@@ -54,7 +54,6 @@ class InstalledMap {
         void UpdateMapServicesView(const recti&) override {}
         void RefreshInstalledItems() override {}
         void GoOffline() override {}
-        void CloseSession(bool) override {}
         bool AskOnlineModeAction(TAction, std::span<const char* const>) override { return true; }
         int32_t GetCountryAt(const vec2i& position, int32_t) const override {
             return countryAt ? countryAt(position) : -1;

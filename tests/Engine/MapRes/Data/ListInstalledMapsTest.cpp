@@ -32,7 +32,6 @@ public:
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return isOnline; }
     void GoOffline() override { isOnline = false; }
-    void CloseSession(bool) override { isOnline = false; }
     bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) override {
         question = std::to_string(static_cast<int>(action));
         for (const char* country : countries) question += std::string(" ") + country;

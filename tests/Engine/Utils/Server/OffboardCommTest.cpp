@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Platform/Core/System.h"
+#include "Platform/Time/Clock.h"
 #include "SearchSys/inc/Location/SearchInput.h"
 #include "tests/Engine/Utils/Server/TestClient.h"
 #include "tests/support/TestPlatform.h"
@@ -282,6 +283,29 @@ TEST_F(OffboardComm, ReadsAShareOfAFloodInEachFrame) {
         return read == kFrames;
     }));
     EXPECT_LE(most, kMostAtOnce);
+}
+
+// The pause after a failure is over as soon as the phone has a network again, or the user allows the connection anew.
+TEST_F(OffboardComm, WaitsNoLongerThanItHasTo) {
+    using Act = std::function<void(TestClient & client)>;
+    const Act kNews[] = {
+        [](TestClient& client) { client.comm.ConnectionRequestCompleted(0); },
+        [](TestClient& client) { client.comm.Disconnect(); },
+    };
+    TcpPeer peer([](TcpPeer::Connection& connection) { connection.ReceiveAll(); });
+    for (const Act& hear : kNews) {
+        TestClient client;
+        client.owner.endpoint = {z48PWString(z48PATextRef("127.0.0.1:" + std::to_string(peer.GetPort()))), true,
+                                 nullptr};
+        client.owner.canConnect = false;
+        client.comm.Update();
+        EXPECT_FALSE(client.comm.IsIdle()) << "it pauses";
+        client.owner.canConnect = true;
+        hear(client);
+        const int64_t begin = z48PClock::Steady();
+        EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
+        EXPECT_LT(z48PClock::Steady() - begin, 20 * z48PTime::kPerSecond);
+    }
 }
 
 // Every change of speed is felt after half a second, and five of them make the mean.
