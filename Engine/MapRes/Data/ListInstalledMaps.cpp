@@ -13,6 +13,7 @@
 
 namespace {
 
+constexpr int32_t kMostMaps = 1000;  // far more than there are countries
 constexpr int32_t kMostItems = 255;  // of a name, and of each list of a map
 
 bool ReadCount(z48PStream& from, uint32_t& count) {
@@ -100,7 +101,7 @@ void CInstalledMapsList::Clear(bool online) {
 
 bool CInstalledMapsList::ReadMaps(z48PStream& from, TMaps& maps) {
     int32_t count = 0;
-    if (!from.Skip(4) || !from.Read(count)) return false;
+    if (!from.Skip(4) || !from.Read(count) || count > kMostMaps) return false;
     if (count == 0) {
         Z48_LOG(Error, "Server maps list empty! Perhaps no server is available for current client version");
     }
@@ -112,9 +113,11 @@ bool CInstalledMapsList::ReadMaps(z48PStream& from, TMaps& maps) {
     return true;
 }
 
+// What is left out comes again from the server, or with its region.
 bool CInstalledMapsList::WriteMaps(const TMaps& maps, z48PStream& to) {
-    return to.Write(uint32_t{0}) && to.Write(static_cast<uint32_t>(maps.size())) &&
-           std::all_of(maps.begin(), maps.end(), [&](const TMapEntry& map) { return WriteMap(to, map); });
+    const std::span<const TMapEntry> written(maps.data(), std::min<size_t>(maps.size(), kMostMaps));
+    return to.Write(uint32_t{0}) && to.Write(static_cast<uint32_t>(written.size())) &&
+           std::all_of(written.begin(), written.end(), [&](const TMapEntry& map) { return WriteMap(to, map); });
 }
 
 z48PWString CInstalledMapsList::GetBackupPath() const {

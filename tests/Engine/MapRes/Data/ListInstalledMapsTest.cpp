@@ -133,6 +133,22 @@ TEST_F(ListInstalledMaps, KeepsTheListOfTheServer) {
     EXPECT_EQ(m_log.Count("Offboard maps list corrupted - clear offboard cache"), 1u);
 }
 
+TEST_F(ListInstalledMaps, RefusesAListThatIsFarTooLong) {
+    std::vector<Offer> offers;
+    while (offers.size() < 1000) offers.push_back({static_cast<uint32_t>(offers.size() + 1), 1});
+    ASSERT_TRUE(TakeList(offers));
+    EXPECT_EQ(m_list.GetCount(), 1000);
+    offers.push_back({1001, 1});
+    ASSERT_TRUE(TakeList(offers));
+    EXPECT_EQ(m_list.GetCount(), 1000);
+    EXPECT_EQ(m_log.Count("Error loading online offboard maps list"), 1u);
+
+    WriteFile(m_folder / "tiles/MapsListBackup.txt", MakeServerList(offers));
+    m_list.Clear(true);
+    ASSERT_TRUE(m_list.Reload(true));
+    EXPECT_EQ(m_list.GetCount(), 0);
+}
+
 TEST_F(ListInstalledMaps, AsksBeforeMapsOnTheDeviceChange) {
     const struct {
         std::vector<Offer> offers;
