@@ -273,7 +273,7 @@ void CInstalledMapsList::SetCurrentMapId(uint32_t mapId) {
 
 int32_t CInstalledMapsList::GetCurrentMapIndex() const {
     if (m_serverCountry < 0) return m_maps.empty() ? -1 : 0;
-    return FindMapOfCountry(m_serverCountry);
+    return GetMapIndexForCountry(m_serverCountry);
 }
 
 // Looking maps up.
@@ -319,10 +319,15 @@ bool HasCountry(const CInstalledMapsList::TMapEntry& map, int32_t country) {
 
 }  // namespace
 
-int32_t CInstalledMapsList::FindMapOfCountry(int32_t country) const {
-    const auto map =
-        std::find_if(m_maps.begin(), m_maps.end(), [&](const TMapEntry& any) { return HasCountry(any, country); });
-    return map == m_maps.end() ? -1 : static_cast<int32_t>(map - m_maps.begin());
+int32_t CInstalledMapsList::GetMapIndexForCountry(int32_t country) const {
+    int32_t first = -1;
+    for (int32_t i = 0; i < GetCount(); ++i) {
+        const TMapEntry& map = m_maps[static_cast<size_t>(i)];
+        if (!HasCountry(map, country)) continue;
+        if (map.isPresent) return i;
+        if (first < 0) first = i;
+    }
+    return first;
 }
 
 bool CInstalledMapsList::IsMapAtPosition(const vec2i& position, int32_t index, int32_t tolerance) const {
@@ -331,13 +336,13 @@ bool CInstalledMapsList::IsMapAtPosition(const vec2i& position, int32_t index, i
 }
 
 int32_t CInstalledMapsList::GetMapIndexAtPosition(const vec2i& position, int32_t tolerance) const {
-    return FindMapOfCountry(m_owner.GetCountryAt(position, tolerance < 0 ? kDefaultTolerance : tolerance));
+    return GetMapIndexForCountry(m_owner.GetCountryAt(position, tolerance < 0 ? kDefaultTolerance : tolerance));
 }
 
 int32_t CInstalledMapsList::GetMapIndexNearPosition(const vec2i& position, int32_t maxDistance) const {
     int32_t distance = 0;
     const int32_t country = m_owner.GetNearestCountry(position, distance);
-    return distance <= maxDistance ? FindMapOfCountry(country) : -1;
+    return distance <= maxDistance ? GetMapIndexForCountry(country) : -1;
 }
 
 int64_t CInstalledMapsList::GetMapIdAtPosition(const vec2i& position) const {
@@ -352,18 +357,8 @@ int64_t CInstalledMapsList::GetMapIdAtPosition(const vec2i& position) const {
     return best == m_regions.end() ? -1 : int64_t{(*best)->GetMapId()};
 }
 
-int32_t CInstalledMapsList::GetMapIndexForCountry(uint8_t country) const {
-    int32_t found = -1;
-    for (int32_t i = 0; i < GetCount(); ++i) {
-        if (!HasCountry(m_maps[static_cast<size_t>(i)], country)) continue;
-        found = i;
-        if (m_maps[static_cast<size_t>(i)].isPresent) break;
-    }
-    return found;
-}
-
 bool CInstalledMapsList::IsCountryAvailable(uint8_t country, uint32_t mapId) const {
-    if (m_owner.IsOnline()) return FindMapOfCountry(country) >= 0;
+    if (m_owner.IsOnline()) return GetMapIndexForCountry(country) >= 0;
     return std::any_of(m_regions.begin(), m_regions.end(), [&](const std::shared_ptr<TRegion>& region) {
         return region->GetMapId() == mapId &&
                std::any_of(region->countries.begin(), region->countries.end(),

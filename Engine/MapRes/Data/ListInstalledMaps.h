@@ -97,7 +97,7 @@ public:
     void SetCurrentMapId(uint32_t mapId);
     // The country that the map server takes the device to be in, -1 for none.
     void SetServerCountry(int32_t country) { m_serverCountry = country; }
-    // The first map for that country.
+    // A map for that country.
     int32_t GetCurrentMapIndex() const;
 
     // Maps. What is not found is -1 or null.
@@ -116,7 +116,7 @@ public:
     int32_t GetMapIndexNearPosition(const vec2i& position, int32_t maxDistance) const;
     int64_t GetMapIdAtPosition(const vec2i& position) const;
     // One that is present comes first.
-    int32_t GetMapIndexForCountry(uint8_t country) const;
+    int32_t GetMapIndexForCountry(int32_t country) const;
     bool IsCountryAvailable(uint8_t country, uint32_t mapId) const;
 
     // Regions, ordered by name.
@@ -156,7 +156,6 @@ private:
     void AddCountriesOf(uint32_t mapId, z48std::vector<const char*>& countries) const;
     void EndOnlineMode(IOnlineMode::TFailure reason);
     void FindPresentMaps();
-    int32_t FindMapOfCountry(int32_t country) const;
 
     void ReloadRegionList_Offbrd(bool& newMaps);
     bool LoadRegionData_Offbrd(z48PWTextRef path, int64_t size, bool& newMaps);

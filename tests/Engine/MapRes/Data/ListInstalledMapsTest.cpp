@@ -107,22 +107,22 @@ protected:
 TEST_F(ListInstalledMaps, KeepsTheListOfTheServer) {
     AddTilesFile("12_3.map");
     AddTilesFile("12_.map");
-    ASSERT_TRUE(TakeList({{12, 3}, {7, 5, kSwitzerland}, {7, 3}}));
-    EXPECT_EQ(GetMaps(), "12.3* 7.5 ");
+    ASSERT_TRUE(TakeList({{12, 3}, {7, 5, kSwitzerland}, {7, 3}, {14, 1}}));
+    EXPECT_EQ(GetMaps(), "14.1 12.3* 7.5 ");
     CInstalledMapsList again(m_owner, z48PWString((m_folder / "maps").c_str()));
     ASSERT_TRUE(again.Reload(true));
-    EXPECT_EQ(GetMaps(again), "12.3* 7.5 ");
-    const CInstalledMapsList::TMapEntry& map = *again.GetEntry(1);
+    EXPECT_EQ(GetMaps(again), "14.1 12.3* 7.5 ");
+    const CInstalledMapsList::TMapEntry& map = *again.GetEntry(2);
     EXPECT_EQ(map.name, u"M");
     EXPECT_EQ(map.countries, (z48std::vector<CInstalledMapsList::TMapEntry::TCountry>{{kSwitzerland, 8}}));
     EXPECT_EQ(map.extra, (z48std::vector<uint8_t>{0x5A, 0x5A}));
 
-    EXPECT_EQ(again.GetMapIndexAtPosition({kSwitzerland, 0}), 1);
+    EXPECT_EQ(again.GetMapIndexAtPosition({kSwitzerland, 0}), 2);
     EXPECT_EQ(again.GetMapIndexNearPosition({kSwitzerland, 300}, 200), -1);
-    EXPECT_EQ(again.GetMapIdAtPosition({kItaly, 300}), 12);
+    EXPECT_EQ(again.GetMapIdAtPosition({kItaly, 300}), 12) << "the one that is there";
     EXPECT_EQ(again.GetCurrentMapIndex(), 0);
     again.SetServerCountry(kSwitzerland);
-    EXPECT_EQ(again.GetCurrentMapIndex(), 1);
+    EXPECT_EQ(again.GetCurrentMapIndex(), 2);
 
     // A damaged list, and everything that was stored for it.
     const std::string backup = ReadFile(m_folder / "tiles/MapsListBackup.txt");
