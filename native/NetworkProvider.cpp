@@ -39,7 +39,9 @@ void NetworkProvider::NotifyConnectivityChange(bool isAvailable) const {
     BRIDGE_LOG("isConnectionAvailable:%d", isAvailable);
     if (!m_pNetworkListener) {
         BRIDGE_LOG("m_pNetworkListener is null");
-    } else if (!isAvailable) {
+    } else if (isAvailable) {
+        m_pNetworkListener->OnConnectionRequestCompleted(KNoError);
+    } else {
         m_pNetworkListener->OnNetworkFailed(KNetworkLost);
     }
 }

@@ -11,7 +11,7 @@ class NetworkProvider final : public z48Api::INetworkProvider {
 public:
     explicit NetworkProvider(JNIEngine&) {}
 
-    // Java has lost the connection, or has one again: then the engine asks when it wants it.
+    // Java has lost the connection, or has one again, which the engine then uses at once if it wants one.
     void NotifyConnectivityChange(bool isAvailable) const;
 
 private:

@@ -6,12 +6,15 @@
 #include "Engine/Api/CountryInfoService.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/MapService.h"
+#include "Platform/Time/Clock.h"
+#include "Platform/Time/Time.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/Jni/JavaArrays.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
-#include "native/Util.h"
+#include "native/Settings/SettingKeys.h"
+#include "native/Settings/SettingManager.h"
 
 using namespace z48Api;
 
@@ -22,7 +25,7 @@ std::array<NetworkServiceListener*, 16> pNetworkListener{};
 constexpr int32_t kCloseDelayMs = 60000;
 // The engine's timer runs for so long after the connection was forbidden, so that it can end in order.
 constexpr int64_t kLastTicksMs = 10000;
-constexpr int64_t kSilenceMs = 1500;
+constexpr int64_t kSilence = 1500 * z48PTime::kPerMillisecond;
 
 // So many of the last tiles of one country are worth a proposal.
 constexpr int64_t kManyTiles = 10;
@@ -78,7 +81,9 @@ NetworkService::~NetworkService() {
 int32_t NetworkService::OpenConnection() {
     ++m_connections;
     BRIDGE_LOG("NetworkService: connection reference count %d: OpenConnection", m_connections);
-    if (m_connections > 0) m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(true);
+    if (m_connections > 0 && m_engine.GetSettingManager().GetBoolean(kOnlineModeKey)) {
+        m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(true);
+    }
     return m_connections;
 }
 
@@ -133,7 +138,7 @@ void NetworkService::OnDownloadSpeedUpdate(int32_t bytesPerSecond) {
     BRIDGE_LOG("NetworkService::OnDownloadSpeedUpdate(): Download speed: %.2f KB/s",
                static_cast<double>(bytesPerSecond / 1024));
     TellListeners([&](NetworkServiceListener& listener) { listener.OnDownloadSpeedUpdate(bytesPerSecond); });
-    m_lastSpeedTime = Util::GetUniversalTime();
+    m_lastSpeedTime = z48PClock::Steady();
     const bool isAvailable = bytesPerSecond > 0;
     if (isAvailable == m_isDownloading || !m_isOnline) return;
     BRIDGE_LOG(
@@ -143,9 +148,10 @@ void NetworkService::OnDownloadSpeedUpdate(int32_t bytesPerSecond) {
 }
 
 void NetworkService::checkDownloadStatus() {
-    const int64_t now = Util::GetUniversalTime();
-    if (!m_isDownloading || now - m_lastSpeedTime <= kSilenceMs) return;
-    BRIDGE_LOG("NetworkService::connectionStatusUpdate(), downloadStatus timeout (%f) second", kSilenceMs / 1000.0);
+    const int64_t now = z48PClock::Steady();
+    if (!m_isDownloading || now - m_lastSpeedTime <= kSilence) return;
+    BRIDGE_LOG("NetworkService::connectionStatusUpdate(), downloadStatus timeout (%f) second",
+               static_cast<double>(kSilence) / z48PTime::kPerSecond);
     TellDownloading(false);
     m_lastSpeedTime = now;
 }

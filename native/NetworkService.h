@@ -33,7 +33,8 @@ public:
     explicit NetworkService(JNIEngine& engine);
     ~NetworkService() override;
 
-    // The connection stays allowed as long as someone has it open, and for a minute after. Both answer how many do.
+    // The connection stays allowed as long as someone has it open, and for a minute after, unless the user has switched
+    // online mode off. Both answer how many do.
     int32_t OpenConnection();
     int32_t CloseConnection();
     // Whether the map server answers.
@@ -67,7 +68,7 @@ private:
     int32_t m_connections = 0;
     bool m_isOnline = false;
     bool m_isDownloading = false;  // as Java was told
-    int64_t m_lastSpeedTime = 0;   // milliseconds
+    int64_t m_lastSpeedTime = 0;   // steady, microseconds
 
     // The countries of the last tiles that had to be fetched, in a ring; empty texts where there is none.
     std::array<TString, 20> m_tileCountries;

@@ -116,6 +116,10 @@ bool SearchCommand::checkMapConnectionStatus(std::optional<TSearchPosition> prob
     }
     BRIDGE_LOG("MAP_OFF_LINE != getMapCoverge(lat, lon,true)");
     if (m_session.OpenConnection()) return true;
+    if (!m_session.IsConnectionAllowed()) {
+        m_isOnBoardOnly = true;
+        return true;
+    }
     Continue();
     return false;
 }

@@ -79,6 +79,10 @@ bool SearchSession::OpenConnection() {
     return m_engine.GetNetworkService().getConnectionStatus();
 }
 
+bool SearchSession::IsConnectionAllowed() const {
+    return m_engine.GetServicesManager().GetCommonSettings()->GetAllowConnection();
+}
+
 void SearchSession::CloseConnection() {
     BRIDGE_LOG("SearchManager::CloseConnection() : isOpenConnection = %d", m_isOpenConnection);
     if (std::exchange(m_isOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();

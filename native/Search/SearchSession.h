@@ -48,6 +48,8 @@ public:
     bool IsInCountry(TSearchPosition position, const z48Api::IString& countryCode) const;
     // Answers whether the server can be asked by now.
     bool OpenConnection();
+    // Without it the server can never be asked.
+    bool IsConnectionAllowed() const;
     void CloseConnection();
 
     // The engine writes into a command and calls it until its search has ended, even a cancelled one.

@@ -86,6 +86,22 @@ class OnlineTest extends Suite {
         }
     }
 
+    /** It has asked for a network in vain, and would only ask again after a pause. */
+    @Test
+    void usesTheNetworkAsSoonAsItIsBack() throws IOException {
+        try (Server server = Server.ofMaps(programs.resolve("serve_map"))) {
+            server.serve(phone);
+            phone.answer("isConnectionAvailable", arguments -> false);
+            start();
+            showTown();
+            expectLog("connectivity is not available");
+            phone.answer("isConnectionAvailable", arguments -> true);
+            Native.VelmorNotifyConnectivityChange(true);
+            waitForTown();
+            check(!takeLog().contains("connectivity available"), "the engine has waited");
+        }
+    }
+
     @Test
     void losesTheNetworkInMidTransfer() throws IOException {
         try (Server server = Server.ofMaps(programs.resolve("serve_map"), "piece=3000")) {

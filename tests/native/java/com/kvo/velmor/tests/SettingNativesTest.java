@@ -195,6 +195,7 @@ class SettingNativesTest extends Suite {
             expect(Native.VelmorSettingsGetInternet(), isOnline, "online");
         }
         showTown();
+        expect(Native.VelmorSettingsGetInternet(), false, "online with the next surface");
         Native.VelmorSettingsSetInternet(false);
         check(Native.VelmorSettingsGetInternet(), "it stays offline");
 
