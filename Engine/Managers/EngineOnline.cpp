@@ -6,6 +6,8 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneTraffic.h"
+#include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/Utils/Server/OffboardComm.h"
 
 void CEngine::SetOnlineState(EOnlineState state) {
