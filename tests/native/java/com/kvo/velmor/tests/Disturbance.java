@@ -46,10 +46,10 @@ enum Disturbance {
             journey.show();
         });
     }),
-    /** There he is neither guided nor warned. */
+    /** There his route looks otherwise. */
     MAP_VIEW(journey -> {
         changeView(journey, true);
-        journey.excuse(13, Sense.HEARS, Sense.WARNED, Sense.SEES);
+        journey.excuse(13, Sense.SEES);
         journey.later(10, () -> changeView(journey, false));
     }),
 
