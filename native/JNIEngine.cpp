@@ -5,13 +5,14 @@
 #include <algorithm>
 #include <filesystem>
 #include <system_error>
-#include <utility>
+#include <tuple>
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/Sound.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Core/System.h"
+#include "Platform/Text/NumberText.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/WendmarkTable.h"
@@ -34,6 +35,8 @@ using namespace z48Api;
 using Velmor::CLogTick;
 
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr uint32_t kAppVariant = 0x600030;
 constexpr char kVersionPrefix[] = "Z48-SDK-KVO-android-";
@@ -76,19 +79,28 @@ int64_t GetFreeSpace() {
     return -1;
 }
 
-// What the engine has downloaded for online maps comes again. The oldest go, until there is room for more than a start.
+// Whether the file "map_zone.dat1" has the overview of a map, without which its other tiles are not shown. The numbers
+// of zones go by their levels.
+bool HasOverview(const fs::path& tiles) {
+    constexpr int64_t kFirstDetailed = 2 << 26;
+    const std::string name = tiles.stem();
+    const size_t mapEnd = name.find('_');
+    return mapEnd != name.npos && z48ParseInteger(std::string_view(name).substr(mapEnd + 1)) < kFirstDetailed;
+}
+
+// What the engine has downloaded for online maps comes again. The oldest go, and overviews last, until there is room
+// for more than a start.
 void DeleteOldTiles() {
-    namespace fs = std::filesystem;
-    std::vector<std::pair<fs::file_time_type, fs::path>> tiles;
+    std::vector<std::tuple<bool, fs::file_time_type, fs::path>> tiles;
     std::error_code error;
     const std::string folder = Util::GetStoragePath(Util::TStoragePathType::Engine) + "/Data/Temporary/Tiles";
     for (fs::recursive_directory_iterator file(folder, error), end; file != end; file.increment(error)) {
         const fs::path& path = file->path();
         if (path.extension() != ".dat1" && path.extension() != ".sat") continue;
-        tiles.emplace_back(fs::last_write_time(path, error), path);
+        tiles.emplace_back(HasOverview(path), fs::last_write_time(path, error), path);
     }
     std::ranges::sort(tiles);
-    for (const auto& [time, path] : tiles) {
+    for (const auto& [hasOverview, time, path] : tiles) {
         if (GetFreeSpace() >= z48PSystem::kSpaceToLeave) return;
         fs::remove(path, error);
     }

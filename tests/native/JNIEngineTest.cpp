@@ -131,18 +131,19 @@ TEST_F(JNIEngineTest, AStartMakesRoomForItself) {
 
     const std::string folder = volume / ".data/navigator/Data/Temporary/Tiles/";
     const auto now = std::filesystem::file_time_type::clock::now();
-    for (int age = 0; const char* name : {"7_2.dat1", "3.sat", "7_1.dat1"}) {
+    for (int age = 0; const char* name : {"7_300000000.dat1", "3.sat", "7_200000000.dat1", "7_1.dat1"}) {
         WriteFile(folder + name, std::string(10 << 20, 'x'));
         std::filesystem::last_write_time(folder + name, now - std::chrono::hours(age++));
     }
     volume.Fill(12 << 20);
     ASSERT_EQ(Start(), KEngineRunning);
-    EXPECT_TRUE(std::filesystem::exists(folder + "7_2.dat1"));
-    EXPECT_FALSE(std::filesystem::exists(folder + "7_1.dat1"));
-    EXPECT_FALSE(std::filesystem::exists(folder + "3.sat"));
+    // The map's overview is the oldest, and the other tiles are of no use without it.
+    for (const char* name : {"7_300000000.dat1", "7_1.dat1"}) {
+        EXPECT_TRUE(std::filesystem::exists(folder + name)) << name;
+    }
 
     Stop();
-    std::filesystem::remove(folder + "7_2.dat1");
+    std::filesystem::remove_all(folder);
     volume.Fill(12 << 20);
     EXPECT_EQ(Start(), KEngineStorageFull);
 }
