@@ -15,8 +15,8 @@ public:
 
     // The folder of temporary tiles, which ends in '/'.
     virtual z48PWTextRef GetPackagesFolder() const = 0;
-    // The package of a map is damaged or lost. True when there is another one now; otherwise the map server will be
-    // asked for it.
+    // The package of a map can't be read. True when there is another one now; otherwise the map server will be asked
+    // for it, if the device had one.
     virtual bool RenewPackage(uint32_t mapId) = 0;
     // The tiles of a map, and its region files if it has some. The map is ready but for them. These four are
     // called with the scene's lock held.

@@ -53,6 +53,7 @@ bool CSceneMaps::SavePackage(CInitMapData& package, uint32_t mapId, uint32_t ver
 }
 
 bool CSceneMaps::RenewPackage(uint32_t mapId) {
+    if (!m_scene.IsMapInstalled(mapId)) return false;  // it was never there, and only a view may want it
     for (const std::shared_ptr<TRegion>& region : m_list->GetRegions()) {
         if (region->GetMapId() != mapId || m_list->IsOutdated(*region->file)) continue;
         const z48std::vector<uint8_t> bytes = region->file->ReadPackage();

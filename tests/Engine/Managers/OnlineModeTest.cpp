@@ -14,6 +14,8 @@
 #include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
+#include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Api/Time.h"
 #include "Platform/Time/Clock.h"
 #include "tests/support/Engine/TestMap.h"
@@ -164,6 +166,8 @@ TEST_F(OnlineMode, BringsATownForLaterUse) {
     EXPECT_EQ(downloader->StartDownload(areas, &progress, &files), KOutOfRange);
     EXPECT_EQ(progress.Take(), "");
     downloader->SetMaxArea(100);
+    // Who only looks whether there is a map does not fetch it.
+    EXPECT_FALSE(z48GetSceneMgr()->GetMaps().GetOpenMaps().CreateMap(GetSampleRegion().mapId));
     // A server without the map ends it, and is asked for the map again in the next session.
     m_server.Answer(1000, [](const MapServer::Request&) { return std::vector{MapServer::Refuse(5)}; });
     ASSERT_EQ(downloader->StartDownload(areas, &progress, &files), KNoError);
