@@ -31,11 +31,13 @@ z48PWString GetFilePath(const z48Api::IString& path) {
     return file + u"Data/Res/LayersVisibilities.dat";
 }
 
+// False also for a file with an erased sector: the levels around it would be taken for others.
 bool ReadText(z48PWTextRef path, z48std::vector<char>& text) {
+    constexpr auto isErased = [](char unit) { return unit == '\0' || unit == '\xFF'; };
     z48PBinFile file(path, z48PBinFile::ReadOnly);
     const int64_t size = file.IsOpen() ? file.GetSize() : -1;
     return size >= 0 && size <= UINT32_MAX && z48std::TryResize(text, static_cast<size_t>(size)) &&
-           file.Read(text.data(), static_cast<uint32_t>(size)) == size;
+           file.Read(text.data(), static_cast<uint32_t>(size)) == size && std::ranges::none_of(text, isErased);
 }
 
 // Reads the levels and leaves the text where the last of them begins. False when their separators are missing.

@@ -208,7 +208,7 @@ TEST_F(LayerMgr, KeepsItsLevelsInAFile) {
     EXPECT_EQ(m_layers.GetMovingLevel(eRoutes, 3), 51);
     EXPECT_EQ(m_layers.GetZoomingLevel(eRoads, 0), 3);
 
-    for (const char* damaged : {"R100: 1, 2, 3\n", "R100: 1, 2", "R100: 1,"}) {
+    for (const char* damaged : {"R100: 1, 2, 3\n", "R100: 1, 2", "R100: 1,", "R100: 1\xFF\xFF, 2, 3\r\n"}) {
         WriteFile(file, damaged);
         EXPECT_EQ(m_layers.LoadLayersVisibilities(path), KIoError);
         EXPECT_EQ(m_layers.GetStillViewLevel(eRoads, 0), 45) << "as it was";
