@@ -58,7 +58,7 @@ void RepeatAndKill(int round, const std::function<bool()>& step) {
 bool KillBeforeWrite(int number, const std::function<bool()>& work) {
     const pid_t child = fork();
     if (child == 0) {
-        ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
+        if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) != 0) _exit(1);
         raise(SIGSTOP);
         _exit(work() ? 0 : 1);
     }
@@ -69,9 +69,13 @@ bool KillBeforeWrite(int number, const std::function<bool()>& work) {
         __ptrace_syscall_info call{};
         ptrace(PTRACE_GET_SYSCALL_INFO, child, sizeof call, &call);
         if (ChangesFiles(call) && --number == 0) kill(child, SIGKILL);
-        ptrace(PTRACE_SYSCALL, child, nullptr, nullptr);
+        // The signal of a crash has to arrive, or the crash would repeat itself for ever.
+        const int signal = WSTOPSIG(status);
+        const bool isOurs = signal == SIGSTOP || signal == (SIGTRAP | 0x80);
+        ptrace(PTRACE_SYSCALL, child, nullptr, isOurs ? 0L : long{signal});
         waitpid(child, &status, 0);
     }
-    EXPECT_TRUE(WIFSIGNALED(status) || WEXITSTATUS(status) == 0) << "the work has failed";
-    return WIFSIGNALED(status);
+    const bool isKilled = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
+    EXPECT_TRUE(isKilled || (WIFEXITED(status) && WEXITSTATUS(status) == 0)) << "the work has failed";
+    return isKilled;
 }
