@@ -103,6 +103,7 @@ bool CInstalledMapsList::IsOutdated(const CRegionFile& region) const {
 }
 
 bool CInstalledMapsList::IsDamaged(z48PWTextRef path) const {
+    z48PMutexLock lock(m_owner.GetSceneLock());  // searches find damage, too
     return std::any_of(m_regions.begin(), m_regions.end(), [&](const std::shared_ptr<TRegion>& region) {
         return region->file->IsDamaged() && region->file->GetPath() == path;
     });
