@@ -15,7 +15,7 @@ namespace {
 using namespace std::string_literals;
 
 // Two cells, as the service sends them: the weather of station 65, which changes in the course of the day, for 2 s, and
-// of a cell whose file is still right, for 3 s.
+// of a cell whose file is still right, for some minutes.
 constexpr uint32_t kBerlin = 137 + 101 * 256, kOther = 5;
 const std::string kBerlinBlock =
     "\x31\0\0\0"
