@@ -59,10 +59,21 @@ bool CLandmarksDatabase::CFile::WriteOwnerHeader(z48PStream& stream) {
 
 bool CLandmarksDatabase::Create(z48PWTextRef path, const TLandmarkStoreHeader& header) {
     CLandmarksDatabase draft;
-    draft.m_file.header = header;
-    CFile& file = draft.m_file;
-    if (!file.Attach(std::make_unique<z48PBinMem>(0u), 0, false) || !draft.m_landmarks.Create(file) ||
-        !draft.m_places.Create(file) || !draft.m_categories.Create(file) || !file.Flush()) {
+    return draft.BeginDraft(header) && draft.SaveDraft(path);
+}
+
+bool CLandmarksDatabase::BeginDraft(const TLandmarkStoreHeader& header) {
+    m_file.header = header;
+    if (m_file.Attach(std::make_unique<z48PBinMem>(0u), 0, false) && m_landmarks.Create(m_file) &&
+        m_places.Create(m_file) && m_categories.Create(m_file)) {
+        return true;
+    }
+    Z48_RAISE(excAccessDenied, 1);
+    return false;
+}
+
+bool CLandmarksDatabase::SaveDraft(z48PWTextRef path) {
+    if (!m_file.Flush()) {
         Z48_RAISE(excAccessDenied, 1);
         return false;
     }
@@ -72,7 +83,7 @@ bool CLandmarksDatabase::Create(z48PWTextRef path, const TLandmarkStoreHeader& h
         Z48_RAISE(excFileOpen, 0);
         return false;
     }
-    if (!file.GetStream().CopyTo(target.GetFile(), 0, 0, 0) || !target.Commit()) {
+    if (!m_file.GetStream().CopyTo(target.GetFile(), 0, 0, 0) || !target.Commit()) {
         Z48_RAISE(excFileAccess, 0);
         return false;
     }

@@ -13,6 +13,9 @@ class CLandmarksDatabase : public z48PHeapObject {
 public:
     // Makes a new file, in one piece or not at all.
     static bool Create(z48PWTextRef path, const TLandmarkStoreHeader& header);
+    // A file some of which can't be read is made anew of the rest, and kept as "NAME.damaged". For one that nobody has
+    // open. False when there was nothing to do, or it can't be done now.
+    static bool Repair(z48PWTextRef path);
     // A file that may not be changed can still be read.
     bool Open(z48PWTextRef path, bool readOnly = false);
     // Without saving what has not been flushed.
@@ -50,6 +53,11 @@ private:
     };
 
     bool OpenTables();
+    // In memory.
+    bool BeginDraft(const TLandmarkStoreHeader& header);
+    bool SaveDraft(z48PWTextRef path);
+    bool IsWhole();
+    void TakeRest(CLandmarksDatabase& damaged);
 
     CFile m_file;
     CLandmarksTable m_landmarks;

@@ -18,6 +18,9 @@ public:
 
     // Gives the landmark its id, above all that were there since the table was opened.
     bool Insert(z48ApiImpl::CLandmarkImpl& landmark);
+    int32_t GetLastId() const { return z48Saturate<int32_t>(m_lastId); }
+    // That of the next one, in a table that is filled in the order of the ids.
+    void SetNextId(int32_t id) { m_lastId = static_cast<uint32_t>(id) - 2; }
     bool Update(z48ApiImpl::CLandmarkImpl& landmark);
     bool Remove(int32_t id);
     bool Has(int32_t id) { return static_cast<bool>(Find(static_cast<uint32_t>(id))); }

@@ -96,9 +96,11 @@ bool CLandmarksCategoriesTable::HasCategory(int32_t id) const {
 }
 
 bool CLandmarksCategoriesTable::StoreCategory(CLandmarkCategoryImpl& category) {
+    const std::optional<uint32_t> key = KeyOf(category.GetId());
+    if (!key || *key > kMaxKey || HasCategory(category.GetId())) return false;
     m_ids.reserve(m_ids.size() + 1);
     CObjectRecord record(category);
-    if (!m_categories.Insert(*KeyOf(category.GetId()), record)) return false;
+    if (!m_categories.Insert(*key, record)) return false;
     m_ids.push_back(category.GetId());
     return true;
 }
@@ -106,7 +108,6 @@ bool CLandmarksCategoriesTable::StoreCategory(CLandmarkCategoryImpl& category) {
 bool CLandmarksCategoriesTable::InsertCategory(CLandmarkCategoryImpl& category) {
     int32_t id = kFirstOwnId;
     while (HasCategory(id)) id += 2;
-    if (*KeyOf(id) > kMaxKey) return false;
     category.SetId(id);
     return StoreCategory(category);
 }

@@ -35,6 +35,8 @@ public:
 
     // Gives the category its id, the lowest that is free.
     bool InsertCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
+    // With the id that it has. False when that is taken, or none that a category can have.
+    bool StoreCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
     // With the name that is stored; default categories have none.
     bool FindCategory(int32_t id, z48ApiImpl::CLandmarkCategoryImpl& category);
     bool UpdateCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
@@ -53,7 +55,6 @@ public:
 private:
     using TTable = CLandmarkStoreTable;
 
-    bool StoreCategory(z48ApiImpl::CLandmarkCategoryImpl& category);
     // Both take one record away. False when there is none.
     bool RemoveFromCategory(uint32_t key, int32_t landmarkId);
     bool RemoveFromMapping(uint32_t key, int32_t landmarkId);

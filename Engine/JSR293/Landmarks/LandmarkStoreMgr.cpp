@@ -42,6 +42,11 @@ z48PWString MakePath(z48PWString folder, const IString& name) {
     return folder;
 }
 
+// Without memory a damaged store stays as it is, and may be repaired another time.
+void Repair(const z48PWString& path) {
+    static_cast<void>(CatchOutOfMemory([&] { return CLandmarksDatabase::Repair(path) ? KNoError : KNotFound; }));
+}
+
 // Operations that answer an id answer a code when they fail.
 template <class Operation>
 int32_t AnswerId(Operation&& operation) {
@@ -172,7 +177,12 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
                                                const IString* folder) {
     return AnswerId([&](int32_t& id) {
         if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
-        if (HasName(TextOf(name))) return KAlreadyExists;
+        const auto known =
+            std::ranges::find_if(m_entries, [&](const TEntry& entry) { return entry.header.name == TextOf(name); });
+        if (known != m_entries.end()) {
+            if (!known->store) Repair(known->path);
+            return KAlreadyExists;
+        }
         const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
         z48PSystem::ClearLastError();

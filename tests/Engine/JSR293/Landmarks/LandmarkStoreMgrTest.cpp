@@ -157,8 +157,20 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk")), noStore);
     EXPECT_EQ(Create("Trip"), 0x1000000);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), noStore);
+    ILandmarkStore* const store = m_manager->GetLandmarkStore(0x1000000);
+    CLandmarkImpl place;
+    place.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(47, 8)));
+    EXPECT_EQ(store->AddLandmark(place, 0), KNoError);
+    m_manager->ReleaseLandmarkStore(store);
     Restart();
     EXPECT_EQ(List(), "Trip=1000000 MapPoi=6000000 ");
+
+    // One that opens all the same is made anew of the rest.
+    std::string damaged = ReadFile(FileOf("Trip.lmk"));
+    damaged.replace(damaged.size() - 512, 512, 512, '\xFF');
+    WriteFile(FileOf("Trip.lmk"), damaged);
+    EXPECT_EQ(Create("Trip"), KAlreadyExists);
+    EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
 }
 
 TEST_F(LandmarkStoreManager, TellsOfEveryChange) {

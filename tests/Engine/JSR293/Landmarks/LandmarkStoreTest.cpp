@@ -460,6 +460,40 @@ TEST_F(LandmarkStore, DamageIsNoShortAnswer) {
     EXPECT_GT(refused, 0u);
 }
 
+// A card loses a sector at a time. Whichever it is, most places stay, and new ones find room.
+TEST_F(LandmarkStore, IsMadeAnewOfWhatIsLeft) {
+    constexpr int32_t kPlaces = 40;
+    constexpr size_t kSector = 512;
+    CLandmarkCategoryImpl pins(-1, u"Pins", 0);
+    ASSERT_EQ(m_store->AddCategory(pins), KNoError);
+    for (int32_t i = 1; i <= kPlaces; ++i) EXPECT_EQ(Add(MakeLandmark(std::to_string(2 * i)), pins.GetId()), 2 * i);
+    m_store.reset();
+    EXPECT_FALSE(CLandmarksDatabase::Repair(Wide(m_path))) << "it is whole";
+
+    const std::string whole = ReadFile(m_path);
+    int32_t renamed = 0, closed = 0;
+    for (size_t at = 0; at < whole.size(); at += kSector) {
+        const size_t size = std::min(kSector, whole.size() - at);
+        WriteFile(m_path, std::string(whole).replace(at, size, size, '\xFF'));
+        if (CLandmarkStore(m_manager, Wide(m_path)).Open() != KNoError) {
+            ++closed;  // who makes the store replaces it
+            continue;
+        }
+        CLandmarksDatabase::Repair(Wide(m_path));
+        Reopen();
+        CLandmarkList places;
+        EXPECT_EQ(m_store->FillLandmarks(places, pins.GetId()), KNoError) << at;
+        EXPECT_GE(places.GetCount(), kPlaces / 2) << at;
+        for (const ILandmark& place : places) {
+            renamed += TextOf(place.GetName()) != z48PWString(Wide(std::to_string(place.GetId())));
+        }
+        Add(MakeLandmark("new"), pins.GetId());
+        m_store.reset();
+    }
+    EXPECT_LE(closed, 4);
+    EXPECT_LE(renamed, 2);
+}
+
 TEST_F(LandmarkStore, AWrongCountHidesNoLandmark) {
     for (const char* name : {"a", "b", "c"}) Add(MakeLandmark(name));
     m_store.reset();
