@@ -243,7 +243,9 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllDa
     } else if (full && data.nAdminPos != TTileSection::kNone) {
         const uint8_t country = m_reader.load()->GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
         data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
-        Z48_ASSERT_AS(data.wszCountryISO3.GetLength() == 3, "pLinkAllData->wszCountryISO3.GetLength() == 3");
+        // The record can't be read any more while its map is being deleted.
+        Z48_ASSERT_AS(country == CZ48WWmInfo::eID_NoCountry || data.wszCountryISO3.GetLength() == 3,
+                      "pLinkAllData->wszCountryISO3.GetLength() == 3");
     }
     return error;
 }

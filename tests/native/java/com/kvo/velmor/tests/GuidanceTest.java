@@ -94,6 +94,7 @@ class GuidanceTest extends TownSuite {
             standAt(from);
             return !phone.takeCalls("NaviRouteUpdated").isEmpty();
         });
+        standAt(from);  // an instruction comes with a fix on the route
     }
 
     @Test
