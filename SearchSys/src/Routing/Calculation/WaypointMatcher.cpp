@@ -3,6 +3,8 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/Geometry2D.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
+#include "SearchSys/src/Routing/Search/RoadLink.h"
+#include "SearchSys/src/Routing/Turns/Road.h"
 
 namespace {
 
@@ -45,9 +47,8 @@ bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWa
     return true;
 }
 
-// Its own street is preferred to any that is nearer, and far from all roads a footpath will do.
+// Its own street is preferred to any that is nearer.
 bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted) {
-    constexpr int32_t kFarFromRoads = 300;  // metres
     const vec2i& place = waypoint.match.ownPosition;
     C3DFile::TNearestQuery query{TMatchType::Link, kNamedShape};
     query.link = wanted.onLink;
@@ -65,9 +66,54 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
         query.name = {};
     }
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    if (!query.forVehicles || GetFoundDistance() <= kFarFromRoads) return true;
-    query.forVehicles = false;
-    return m_map.FindNearestMapObjects(place, query, m_found);
+    return !wanted.forVehicles || FindRoadOfDoor(place);
+}
+
+// Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better
+// one. Without that the expressway has to do, and far from all roads the footpath.
+bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place) {
+    constexpr uint8_t kExpresswayClass = kMotorwayClass + 1;
+    constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
+    const int32_t distance = GetFoundDistance();
+    const bool isFar = distance > kFarFromRoads;
+    if (!isFar && (distance <= kBesideRoad || m_found.link.nClass > kExpresswayClass)) return true;
+
+    const TLinkRef nearest = m_found.link.link;
+    C3DFile::TNearestQuery query{TMatchType::Link, kNamedShape};
+    if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
+    if (m_found.link.nClass == kPathClass) query.link = FollowFootpaths(place);
+    if (!query.link.IsValid() && !isFar) query.link = nearest;
+    return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);
+}
+
+// The road that is reached first from the footpath that has been found; none when that is a long way.
+TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
+    constexpr int32_t kLongWay = 500;  // metres
+    TWaypointMatchData start;
+    start.ownPosition = place;
+    Measure(start);
+    z48std::set<std::pair<int32_t, TLinkRef>> waiting;  // by the distance to where they begin
+    z48std::set<TLinkRef> passed;
+    TLinkRoutingData link;
+    const auto leave = [&](double toStart, double toEnd) {
+        for (int32_t i = 0; i < link.nConFirst + link.nConSecond; ++i) {
+            const double distance = i < link.nConFirst ? toStart : toEnd;
+            if (distance <= kLongWay) waiting.emplace(z48Round<int32_t>(distance), link.connections[i].link);
+        }
+    };
+    passed.insert(m_found.link.link);
+    if (!m_map.ReadLinkRouteData(link, m_found.link.link)) return {};
+    leave(start.distanceToStart, start.distanceToEnd);
+    while (!waiting.empty()) {
+        const auto [distance, next] = *waiting.begin();
+        waiting.erase(waiting.begin());
+        if (!passed.insert(next).second || !m_map.ReadLinkRouteData(link, next)) continue;
+        if (link.nClass < kPathClass && !(link.wAttr & TRoadLink::Tunnel)) return next;
+        const bool isForWalkers = link.nClass == kPathClass || link.nClass == kPedestrianClass;
+        // From where it begins nothing is reached that is not waiting already.
+        if (isForWalkers) leave(distance + link.nValue, distance + link.nValue);
+    }
+    return {};
 }
 
 // In metres.

@@ -25,6 +25,8 @@ public:
 
 private:
     bool FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted);
+    bool FindRoadOfDoor(const vec2i& place);
+    TLinkRef FollowFootpaths(const vec2i& place);
     int32_t GetFoundDistance() const;
     bool HasFoundNearLink() const;
     void FormatLinkName();

@@ -98,6 +98,25 @@ TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
     EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Trail) << "far from any road";
 }
 
+TEST_F(WaypointMatcherTest, BesideAnExpresswayTheFootpathAtTheDoorLeadsToTheRoad) {
+    enum { Expressway, Door, Corner, Street, Garden };
+    RouteNet net;
+    net.Add({{100, 100}, {900, 100}}).roadClass = SampleLink::MainRoad;
+    net.Add({{200, 170}, {400, 170}}).roadClass = SampleLink::Path;
+    net.Add({{400, 170}, {400, 300}}).roadClass = SampleLink::Path;
+    net.Add({{100, 300}, {400, 300}});
+    net.Add({{700, 170}, {800, 170}}).roadClass = SampleLink::Path;
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto match = [&](const vec2d& metres) {
+        route.SetWaypoints({net.GetPlace(metres)});
+        return route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link);
+    };
+    EXPECT_EQ(match({300, 160}), Street);
+    EXPECT_EQ(match({300, 125}), Expressway) << "the door is beside it";
+    EXPECT_EQ(match({750, 160}), Expressway) << "the path leads nowhere";
+}
+
 TEST_F(WaypointMatcherTest, FarFromRoadsAWaypointWaitsForTilesOnlyInsideTheMap) {
     const TWayPoint inside = Match({30000, 30000}, u""), outside = Match({-30000, 100}, u"");
     EXPECT_TRUE(inside.match.routingPossible);
