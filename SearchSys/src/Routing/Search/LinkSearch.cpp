@@ -105,7 +105,7 @@ bool CLinkSearch::Allows(const TSide& side, bool against) const {
     return side.road->Allows(against) && side.direction != (against ? EDirection::Along : EDirection::Against);
 }
 
-// Whoever stands on a junction may set out along any of its links, also where a one-way road has been taken for his own.
+// Whoever stands on a junction may set out along any of its links, also where a one-way road has been taken for his.
 bool CLinkSearch::IsAtJunction(const TSide& side, bool against) const {
     return side.id == FromStart && m_firstLengths[against] == 0 && !IsPrescribed(m_context.info.startDirection);
 }
@@ -259,6 +259,10 @@ bool CLinkSearch::MayEnter(const TOrigin& from, const TRoadLink& road) {
     // For those who walk an underpass is a way like any other.
     const bool avoidsFootTunnel = !m_context.choices.IsWalking() && isFirst && from.kind != EKind::LastResort;
     if (avoidsFootTunnel && IsFootTunnel(road)) return false;
+
+    // A pedestrian street that cars may be led to has a better entrance than a footpath, as a rule.
+    const bool isOntoPath = road.drawnClass == kPathClass && from.road.drawnClass != kPathClass;
+    if (isOntoPath && road.isClosed && !m_context.choices.IsWalking() && !m_leg.isRelaxed) return false;
 
     const bool isForResidents = road.isForResidents && !m_leg.isRelaxed;
     // There are streets that only pedestrian ones lead to.

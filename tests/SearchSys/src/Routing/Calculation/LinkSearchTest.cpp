@@ -251,11 +251,13 @@ TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
              net.links[1].roadClass = SampleLink::PedestrianArea, net.links[5].roadClass = SampleLink::Path;
          },
          asItIs, straight},
-        {"from beside an underpass, by car",
+        {"to a pedestrian street, by road rather than over a footpath",
          [](Net net) {
-             net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true;
+             net.links[2].roadClass = SampleLink::PedestrianArea, net.links[1].roadClass = SampleLink::Path;
          },
          asItIs, around},
+        {"from beside an underpass, by car",
+         [](Net net) { net.links[1].roadClass = SampleLink::Path, net.links[1].tunnel = true; }, asItIs, around},
         {"toll", [](Net net) { net.links[1].toll = true; }, asItIs, straight},
         {"toll avoided", [](Net net) { net.links[1].toll = true; }, [](Preferences& c) { c.SetAvoidTollRoads(true); },
          around},
