@@ -1,6 +1,8 @@
 // Which route does guidance have, and what do the core and the drawn routes ask of it?
 #include "Engine/Managers/Guidance/NavigationSys.h"
 
+#include <new>
+
 #include "Engine/Api/Prompt.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Engine.h"
@@ -60,7 +62,7 @@ bool CNavigationSys::InitCore() {
 
 // The core lets go of the old map before that may close.
 bool CNavigationSys::InitGpsAndNav(uint32_t mapId) {
-    if (m_map.GetId() == mapId) return true;
+    if (m_map.GetId() == mapId && m_pGpsAndNav->GetMapId() == mapId) return true;
     LeaveMap();
     return m_map.Open(mapId) && InitCore();
 }
@@ -106,13 +108,17 @@ void CNavigationSys::ActivateNavigation(bool active) {
 void CNavigationSys::TakeUpWishes() {
     if (m_isCoreAtWork) return;
     const auto work = MarkCoreAtWork();
-    do {
-        Fulfil(m_wishes.stop, [this] { m_pGpsAndNav->SetFollowingRoute(false); });
-        Fulfil(m_wishes.bind, [this] { BindCore(); });
-        Fulfil(m_wishes.reset, [this] { m_pGpsAndNav->Reset(false); });
-        Fulfil(m_wishes.hold, [this] { m_pGpsAndNav->ResetSmoothing(true, false); });
-    } while (m_wishes.IsAny());
-    if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+    try {
+        do {
+            Fulfil(m_wishes.stop, [this] { m_pGpsAndNav->SetFollowingRoute(false); });
+            Fulfil(m_wishes.bind, [this] { BindCore(); });
+            Fulfil(m_wishes.reset, [this] { m_pGpsAndNav->Reset(false); });
+            Fulfil(m_wishes.hold, [this] { m_pGpsAndNav->ResetSmoothing(true, false); });
+        } while (m_wishes.IsAny());
+        if (m_drive.IsGuided() && !m_pGpsAndNav->IsFollowingRoute()) m_pGpsAndNav->SetFollowingRoute(true);
+    } catch (const std::bad_alloc&) {
+        // The next frame tries again. The caller goes on: a drive that ends by halves would keep a deleted route.
+    }
 }
 
 // A wish for which there was no memory stands.

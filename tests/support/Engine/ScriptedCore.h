@@ -3,8 +3,10 @@
 #pragma once
 
 #include <functional>
+#include <new>
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
+#include "Engine/QTMap/Data/Reader.h"
 #include "Platform/Geometry/LocalProjection.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Navigation/IGpsAndNav.h"
@@ -17,17 +19,21 @@ public:
     TNavInfo info;
     int32_t nextTurn = 1;
     bool isUnknown = false;
+    bool hasNoMemory = false;  // to take up or let go of a map or a route
     float viewDistance = 600;
     std::function<void(INavigationEng&)> onFix;  // done once, in the middle of the work
 
     bool Init(const TPartners& partners) override {
+        if (hasNoMemory && partners.reader) throw std::bad_alloc();
         m_guidance = partners.guidance;
+        m_mapId = partners.reader ? partners.reader->GetMapId() : CRoutingEngine::kNoMap;
         if (partners.engine) SetRoutingEngine(partners.engine);
         return true;
     }
     bool InitTraffic(IReader*, IUIString*) override { return true; }
-    uint32_t GetMapId() const override { return CRoutingEngine::kNoMap; }
+    uint32_t GetMapId() const override { return m_mapId; }
     void SetRoutingEngine(CRoutingEngine* engine) override {
+        if (hasNoMemory) throw std::bad_alloc();
         m_engine = engine;
         m_hasAsked = false;
     }
@@ -64,6 +70,7 @@ public:
     int32_t GetPathLink() const override { return INT32_MAX; }
     bool IsFollowingRoute() const override { return m_isFollowing; }
     void SetFollowingRoute(bool follows) override {
+        if (hasNoMemory) throw std::bad_alloc();
         m_isFollowing = follows;
         m_hasAsked = false;
         if (!follows && m_engine) m_engine->ClearPath(true, true);
@@ -117,6 +124,7 @@ private:
 
     INavigationEng* m_guidance = nullptr;
     CRoutingEngine* m_engine = nullptr;
+    uint32_t m_mapId = CRoutingEngine::kNoMap;
     vec2d m_position;
     float m_speed = 0;
     bool m_isFollowing = false;

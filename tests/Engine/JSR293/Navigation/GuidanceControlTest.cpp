@@ -246,6 +246,27 @@ TEST_F(GuidanceControlTest, TheCoreLetsGoOfItsRouteAlsoWhenItsWorkWasBrokenOff) 
     }
 }
 
+TEST_F(GuidanceControlTest, WantOfMemoryPasses) {
+    core->hasNoMemory = true;
+    map.Tick();
+    core->hasNoMemory = false;
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    EXPECT_NE(core->GetMapId(), CRoutingEngine::kNoMap);
+
+    const CRoutingEngine* const old = core->GetRoutingEngine();
+    core->hasNoMemory = true;
+    guidance->StopNavigation();
+    map.Tick(2);
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    core->hasNoMemory = false;
+    map.Tick(2);
+    EXPECT_NE(core->GetRoutingEngine(), old);
+    listener.events.clear();
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+}
+
 TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
     const auto start = [&] { return StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}); };
     EXPECT_EQ(simulation->PauseSimulation(), z48Api::KFailed);
