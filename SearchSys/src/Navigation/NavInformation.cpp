@@ -266,7 +266,7 @@ void CNavInformation::FillNearTurn(int32_t distance) {
     m_isNearShown = true;
     TNavInfo& info = m_context.info;
     const CRoutingEngine& engine = *m_context.routing;
-    if (next.lanes.count != 0) {
+    if (next.lanes.count != 0 && !m_context.IsWalking()) {
         info.lanes = next.lanes;
         engine.GetRouteDescription(info.laneText, ERouteDescription::Lanes, m_context.place.nextTurn);
     }

@@ -432,6 +432,19 @@ TEST_F(Guidance, AsksTheCompassOnlyOfAPhoneInTheHand) {
     }
 }
 
+TEST_F(Guidance, TellsLanesOnlyToDrivers) {
+    using enum z48Api::IRoutePreferences::ETransportMode;
+    const SketchedRoute sketch("0,-200 0,0; 0,0 0,200; 0,0 200,0",
+                               [](SampleRegion& region) { region.links[0].laneCount = 2; });
+    const std::vector places{SketchedRoute::GetPlace({0, -190}), SketchedRoute::GetPlace({100, 0})};
+    for (const auto& [mode, kmh] : {std::pair{FirstVehicle, 40}, {Walking, 4}}) {
+        GuidedDrive drive(*sketch.files, {places[1]});
+        drive.route.choices.SetTransportMode(mode);
+        drive.Follow(drive.PlanOnMap(places), kmh);
+        EXPECT_EQ(drive.Tell().find("lane") != std::string::npos, mode != Walking) << drive.Tell();
+    }
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});
