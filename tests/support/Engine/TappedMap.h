@@ -12,10 +12,8 @@ public:
     static constexpr TPlace kGarage{1700, 1690}, kLake{-300, -1300};
     static constexpr int32_t kStreetLevel = 87;
 
-    explicit TappedMap(int32_t width = 480, int32_t height = 400) : TestMap(width, height) {
-        GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
-        GetPreferences().SetCursorVisible(true);
-    }
+    explicit TappedMap(int32_t width = 480, int32_t height = 400) : TestMap(width, height) { ShowCursor(); }
+    explicit TappedMap(TestPhone& started) : TestMap(started, 480, 400) { ShowCursor(); }
 
     // An angle of 0 is the flat map.
     void Look(const TPlace& place, int32_t angle = 0, int32_t heading = 0, int32_t level = kStreetLevel) {
@@ -51,4 +49,10 @@ public:
     vec2i GetPixelOf(const TPlace& place) const { return GetPixel(place.ToCoordinates()); }
 
     int32_t pinStore = -1;
+
+private:
+    void ShowCursor() {
+        GetPreferences().GetCategoryFilter().AddStore(StoreId::kMapPois);
+        GetPreferences().SetCursorVisible(true);
+    }
 };

@@ -4,6 +4,7 @@
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Scene/SceneView.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TappedMap.h"
 #include "tests/support/TestClock.h"
 
@@ -86,6 +87,23 @@ TEST(InfoTool, HousesStandOnTheSideThatWasTapped) {
         return map.GetPixel(list.Get(0)->GetQualifiedCoordinates().GetCoordinates()).y;
     };
     EXPECT_LT(getRow(north) + 5, getRow(south));
+}
+
+// The form for drawing may run back to front.
+TEST(InfoTool, ANameThatIsStoredTwiceIsToldAsItIsRead) {
+    SampleRegion town = GetSampleRegion();
+    town.hasDrawnNames = true;
+    TestPhone phone;
+    ASSERT_TRUE(InstallRegion(phone / "", town));
+    ASSERT_EQ(phone.Start(), KNoError);
+    TappedMap map(phone);
+    map.GetPreferences().GetCategoryFilter().RemoveStore(StoreId::kMapPois);
+    map.Look({230, 20}, 0, 0, 90);
+    const CLandmarkList house = map.Tap(map.GetPixelOf({230, 15}));
+    ASSERT_EQ(house.GetCount(), 1);
+    EXPECT_EQ(GetField(*house.Get(0), IAddressInfo::Street), u"Marktgasse");
+    EXPECT_EQ(GetField(*house.Get(0), IAddressInfo::City), u"Wallern");
+    EXPECT_EQ(GetName(house), u"<" + GetField(*house.Get(0), IAddressInfo::HouseNumber) + u"> Marktgasse");
 }
 
 TEST(InfoTool, ARouteIsSelectedWhileItIsShown) {
