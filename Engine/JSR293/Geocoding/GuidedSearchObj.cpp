@@ -45,14 +45,8 @@ void TakeParentsFromName(CAdminAreaImpl& area) {
 // Maps come and go while somebody chooses: another one may have the area's country by now.
 uint32_t FindCountry(const CInstalledMapsList& maps, uint32_t known) {
     const auto row = static_cast<uint8_t>(known);
-    const auto hasCountry = [&](const std::shared_ptr<TRegion>& region) {
-        return region->GetMapId() == known >> 8 &&
-               std::ranges::any_of(region->countries, [row](const TCountryRecord& record) {
-                   return record.country == row && record.value != 0;
-               });
-    };
     const int32_t index = maps.FindCountryRegion(row);
-    if (index < 0 || std::ranges::any_of(maps.GetRegions(), hasCountry)) return known;
+    if (index < 0 || maps.HasRegionOf(known >> 8, row)) return known;
     const uint32_t region = maps.GetCountryRegions()[static_cast<size_t>(index)].region;
     return maps.GetRegions()[region]->GetMapId() << 8 | row;
 }

@@ -36,15 +36,20 @@ void COfflineAtomicSearchObj::ChooseMap() {
     if (type == TSearchInput::Text || (type == TSearchInput::Step && !isOnStreet)) CheckInstalledMaps();
 }
 
-// The first steps of an address need no position.
+// A step looks into regions, which the map of that place may lack. The first of an address need no place.
 int32_t COfflineAtomicSearchObj::FindNearestMap() const {
     const CInstalledMapsList& maps = GetInstalledMaps();
-    if (IsPlaceSet(m_SearchInput.ptRef)) {
-        const int64_t id = maps.GetMapIdAtPosition(m_SearchInput.ptRef);
-        return id < 0 ? INT32_MAX : static_cast<int32_t>(id);
+    const vec2i& place = m_SearchInput.ptRef;
+    if (!IsPlaceSet(place)) {
+        return maps.GetRegions().empty() ? INT32_MAX : static_cast<int32_t>(maps.GetRegions().front()->GetMapId());
     }
-    const CInstalledMapsList::TMapEntry* const first = maps.GetEntry(maps.GetFirstPresentMap());
-    return first ? static_cast<int32_t>(first->id) : INT32_MAX;
+    const int64_t id = maps.GetMapIdAtPosition(place);
+    if (id < 0) return INT32_MAX;
+    if (m_SearchInput.nSearchType == TSearchInput::Step && !maps.HasRegionOf(static_cast<uint32_t>(id))) {
+        const TRegion* const nearest = maps.FindNearestRegion(place);
+        if (nearest) return static_cast<int32_t>(nearest->GetMapId());
+    }
+    return static_cast<int32_t>(id);
 }
 
 // Opening a map has it ask for the top tiles that it lacks.

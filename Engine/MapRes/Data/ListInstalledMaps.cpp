@@ -6,7 +6,6 @@
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
@@ -319,15 +318,17 @@ bool HasCountry(const CInstalledMapsList::TMapEntry& map, int32_t country) {
 
 }  // namespace
 
+// A map stays in the list, and its first data on the device, when its regions are deleted.
 int32_t CInstalledMapsList::GetMapIndexForCountry(int32_t country) const {
-    int32_t first = -1;
+    int32_t first = -1, present = -1;
     for (int32_t i = 0; i < GetCount(); ++i) {
         const TMapEntry& map = m_maps[static_cast<size_t>(i)];
         if (!HasCountry(map, country)) continue;
-        if (map.isPresent) return i;
+        if (HasRegionOf(map.id, static_cast<uint8_t>(country))) return i;
+        if (present < 0 && map.isPresent) present = i;
         if (first < 0) first = i;
     }
-    return first;
+    return present >= 0 ? present : first;
 }
 
 bool CInstalledMapsList::IsMapAtPosition(const vec2i& position, int32_t index, int32_t tolerance) const {
@@ -348,13 +349,8 @@ int32_t CInstalledMapsList::GetMapIndexNearPosition(const vec2i& position, int32
 int64_t CInstalledMapsList::GetMapIdAtPosition(const vec2i& position) const {
     constexpr int32_t kMostDistance = 20000;
     if (const TMapEntry* map = GetEntry(GetMapIndexNearPosition(position, kMostDistance))) return map->id;
-    // The region whose centre is nearest, best of all one that holds the position.
-    const auto rank = [&](const std::shared_ptr<TRegion>& region) {
-        return std::pair(!region->box.Contains(position), GetApproxDistanceM(region->box.GetCenter(), position));
-    };
-    const auto best = std::min_element(m_regions.begin(), m_regions.end(),
-                                       [&](const auto& a, const auto& b) { return rank(a) < rank(b); });
-    return best == m_regions.end() ? -1 : int64_t{(*best)->GetMapId()};
+    const TRegion* const region = FindNearestRegion(position);
+    return region ? int64_t{region->GetMapId()} : -1;
 }
 
 bool CInstalledMapsList::IsCountryAvailable(uint8_t country, uint32_t mapId) const {

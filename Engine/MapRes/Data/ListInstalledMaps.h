@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "Engine/MapRes/Data/InstalledRegion.h"
@@ -115,13 +116,17 @@ public:
     int32_t GetMapIndexAtPosition(const vec2i& position, int32_t tolerance = kDefaultTolerance) const;
     int32_t GetMapIndexNearPosition(const vec2i& position, int32_t maxDistance) const;
     int64_t GetMapIdAtPosition(const vec2i& position) const;
-    // One that is present comes first.
+    // One whose region of it is on the device comes first, then one that is present.
     int32_t GetMapIndexForCountry(int32_t country) const;
     bool IsCountryAvailable(uint8_t country, uint32_t mapId) const;
 
     // Regions, ordered by name.
     std::span<const std::shared_ptr<TRegion>> GetRegions() const { return m_regions; }
     const TRegion* GetRegionAtPosition(const vec2i& position) const;
+    // The one whose centre is nearest, best of all one whose box holds the position. Null without regions.
+    const TRegion* FindNearestRegion(const vec2i& position) const;
+    // Whether the device has any of a map, or one that covers a country.
+    bool HasRegionOf(uint32_t mapId, std::optional<uint8_t> country = {}) const;
     int32_t FindRegionByTypeCode(int32_t typeCode) const;
     // The list would delete it: there is a newer version of its map.
     bool IsOutdated(const CRegionFile& region) const;

@@ -6,6 +6,7 @@
 #include "Engine/Utils/TilesDiskCache.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/ObjectTypeNames.h"
@@ -270,6 +271,23 @@ const TRegion* CInstalledMapsList::GetRegionAtPosition(const vec2i& position) co
     const auto region = std::find_if(m_regions.begin(), m_regions.end(),
                                      [&](const std::shared_ptr<TRegion>& any) { return any->Contains(position); });
     return region == m_regions.end() ? nullptr : region->get();
+}
+
+const TRegion* CInstalledMapsList::FindNearestRegion(const vec2i& position) const {
+    const auto rank = [&](const std::shared_ptr<TRegion>& region) {
+        return std::pair(!region->box.Contains(position), GetApproxDistanceM(region->box.GetCenter(), position));
+    };
+    const auto best = std::min_element(m_regions.begin(), m_regions.end(),
+                                       [&](const auto& a, const auto& b) { return rank(a) < rank(b); });
+    return best == m_regions.end() ? nullptr : best->get();
+}
+
+bool CInstalledMapsList::HasRegionOf(uint32_t mapId, std::optional<uint8_t> country) const {
+    return std::any_of(m_regions.begin(), m_regions.end(), [&](const std::shared_ptr<TRegion>& region) {
+        const auto covers = [&](const TCountryRecord& any) { return any.country == country && any.value != 0; };
+        return region->GetMapId() == mapId &&
+               (!country || std::any_of(region->countries.begin(), region->countries.end(), covers));
+    });
 }
 
 int32_t CInstalledMapsList::FindRegionByTypeCode(int32_t typeCode) const {

@@ -113,7 +113,8 @@ TEST_F(GuidedSearch, AChosenTownOutlivesTheMapsThatWereThere) {
                                            &m_search->preferences, IStepSearch::EKeyword | IStepSearch::EStreets, 1));
         return NamesOf(places.list);
     };
-    EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+    ASSERT_THAT(find(), ElementsAre("Rosenweg"));
+    const CLandmarkImpl street(places[0]);
 
     // One more map, whose countries come first.
     const std::string abroad = m_phone / "Data/Maps/Abroad.cmap";
@@ -132,14 +133,30 @@ TEST_F(GuidedSearch, AChosenTownOutlivesTheMapsThatWereThere) {
     std::filesystem::remove(abroad);
     ASSERT_TRUE(publish(2));
     EXPECT_THAT(find(), ElementsAre("Rosenweg"));
+    places.list->Clear();
+    places.list->Add(street);
+    m_search->Wait(m_steps->StepSearch(places.list, areas.list, within.list, &*m_search, ApiText("5"),
+                                       &m_search->preferences, IStepSearch::EStreets | IStepSearch::EHouseNumbers, 1));
+    ASSERT_GT(places.list->GetCount(), 0);
+    EXPECT_EQ(FieldOf(places[0], IAddressInfo::HouseNumber), "5");
 
     // The country is sold with another map now.
     edition.mapId += 1;
     ASSERT_TRUE(publish(1));
     EXPECT_THAT(find(), ElementsAre("Rosenweg"));
 
-    ASSERT_TRUE(maps.DeleteRegion(0));
+    EXPECT_EQ(m_search->Wait(m_steps->SearchAdminAreasAt(within.list, here, &*m_search, true)), KNoError);
+    EXPECT_THAT(NamesOf(within.list), Contains("Wallern"));
+
+    WriteFile(abroad, MakeRegionFile(SampleMap(MakeLondon())));
+    ASSERT_TRUE(maps.Reload(false) && maps.DeleteRegion(maps.GetRegions()[0]->GetMapId() == edition.mapId ? 0 : 1));
     EXPECT_THAT(find(), IsEmpty());
+    TOutList<IAdminArea> countries;
+    m_search->preferences.SetPosition(&here);
+    within.list->Clear();
+    m_search->Wait(m_steps->StepSearch(places.list, countries.list, within.list, &*m_search, ApiText(""),
+                                       &m_search->preferences, IStepSearch::EAreas, 1));
+    EXPECT_THAT(NamesOf(countries.list), ElementsAre("United Kingdom")) << "also where its map is not";
 }
 
 TEST_F(GuidedSearch, AFormIsFilledFieldByField) {

@@ -232,6 +232,17 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     EXPECT_TRUE(m_list.GetCountryRegions().empty());
 }
 
+TEST_F(ListInstalledMaps, OfTheMapsOfACountryTheOneWithARegionIsChosen) {
+    AddTilesFile("12_3.map");
+    AddRegion("a.cmap", {.countries = {kSwitzerland}});
+    ASSERT_TRUE(TakeList({{12, 3, kSwitzerland}}));
+    for (const uint32_t map : {m_sampleId, 12u}) {
+        EXPECT_EQ(m_list.GetMapIdAtPosition({kSwitzerland, 0}), map);
+        EXPECT_EQ(m_list.GetEntry(m_list.GetMapIndexAtPosition({kSwitzerland, 0}))->id, map);
+        m_list.DeleteRegion(0);
+    }
+}
+
 TEST_F(ListInstalledMaps, NamesRegionsInTheUsersLanguage) {
     AddRegion("a.cmap", {.zoneId = 1102});
     m_owner.text = u"Canton de Lorne";
