@@ -1,5 +1,7 @@
 #include "Platform/Core/Retry.h"
 
+#include <algorithm>
+
 namespace {
 
 constinit thread_local uint32_t t_refusals = 0;
@@ -15,7 +17,9 @@ uint32_t z48PRetry::CountRefusals() {
 }
 
 int64_t z48PRetry::GetNext(int64_t start) {
-    constexpr int64_t kUnnoticed = 50'000, kPauses = 20;  // these are as long as the attempt
-    const int64_t end = z48PClock::Steady();
-    return end - start <= kUnnoticed ? end : end + kPauses * (end - start);
+    constexpr int64_t kUnnoticed = 50'000, kLongest = 60'000'000;  // microseconds
+    constexpr int64_t kPauses = 20;                                // these are as long as the attempt
+    const int64_t end = z48PClock::Steady(), duration = end - start;
+    // The phone may have slept in the middle of it.
+    return duration <= kUnnoticed ? end : end + std::min(kPauses * duration, kLongest);
 }

@@ -14,7 +14,7 @@
 
 class z48PRetry {
 public:
-    // To be called by those who ask the system for a file or for memory, on the thread that wanted it, when that fails.
+    // To be called on the thread that wanted a file or memory when it is refused, and not for a file that is missing.
     static void NoteRefusal();
     // Of this thread so far.
     static uint32_t CountRefusals();

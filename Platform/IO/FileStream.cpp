@@ -73,7 +73,7 @@ bool z48PBinFile::OpenHandle() {
     }
     if (!m_handle) {
         const int error = errno;
-        z48PRetry::NoteRefusal();
+        if (!z48PFileUtils::IsMissing(m_path)) z48PRetry::NoteRefusal();
         Z48_RAISE(excFileOpen, error);
         if (m_mode != ReadOnly) z48PFileUtils::CheckStorageFull(error, m_path);
         return false;
@@ -212,8 +212,7 @@ uint32_t z48PBinFile::Read(void* buffer, uint32_t count) {
     z48PMutexLock lock(m_lock);
     if (count == 0 || !Prepare(ELast::Read)) return 0;
     const size_t read = std::fread(buffer, 1, count, m_handle);
-    // The C library remembers errors of former reads, too: then the end of the file passes for one.
-    if (read < count && std::ferror(m_handle)) z48PRetry::NoteRefusal();
+    if (read < count && !std::feof(m_handle)) z48PRetry::NoteRefusal();
     return static_cast<uint32_t>(read);
 }
 

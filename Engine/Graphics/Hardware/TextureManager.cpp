@@ -158,7 +158,7 @@ uint32_t CTextureManager::LoadTextureFromFile(z48PWTextRef name, ETextureFile ki
     z48PFileUtils::AppendPath(path, u"Data\\Res\\");
     path.Append(name);
     if (!z48PSystem::FindFirstFile(path)) {
-        z48PRetry::NoteRefusal();  // the card may be away
+        if (!z48PFileUtils::IsMissing(path)) z48PRetry::NoteRefusal();
         return kNoDeviceObject;
     }
     if (kind == ETextureFile::Compressed) return LoadCompressedTextureFile(path, owner);

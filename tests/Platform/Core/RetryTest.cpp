@@ -25,10 +25,11 @@ TEST_F(Retry, IsForWhatTheCardOrTheMemoryHasRefused) {
         bool hasIt, isPending;
     } cases[] = {
         {"read", [&] { return open("here"); }, true, false},
-        {"out of reach", [&] { return open("away"); }, false, true},
+        {"not there", [&] { return open("missing"); }, false, false},
+        {"out of reach", [&] { return open("away/x"); }, false, true},
         {"no memory", [] { return HeapRefusal(), z48PHeapAllocate(8) != nullptr; }, false, true},
         {"read, but no good", [&] { return open("here") && false; }, false, false},
-        {"had after a detour", [&] { return open("away") || open("here"); }, true, false},
+        {"had after a detour", [&] { return open("away/x") || open("here"); }, true, false},
     };
     z48PRetry retry;
     for (const auto& test : cases) {
@@ -39,12 +40,15 @@ TEST_F(Retry, IsForWhatTheCardOrTheMemoryHasRefused) {
 }
 
 TEST_F(Retry, WaitsAfterAnAttemptThatHasTakenLong) {
-    z48PRetry retry;
-    const auto wait = [&] { return m_clock.AdvanceMs(500), z48PRetry::NoteRefusal(), false; };
-    EXPECT_FALSE(retry.Try(wait));
-    EXPECT_FALSE(retry.IsDue());
-    m_clock.AdvanceMs(20000);
-    EXPECT_TRUE(retry.IsDue());
+    constexpr int32_t kHour = 3'600'000;
+    for (const auto& [duration, pause] : {std::pair{500, 10'000}, {kHour, 60'000}}) {
+        z48PRetry retry;
+        EXPECT_FALSE(retry.Try([&] { return m_clock.AdvanceMs(duration), z48PRetry::NoteRefusal(), false; }));
+        m_clock.AdvanceMs(pause - 1);
+        EXPECT_FALSE(retry.IsDue());
+        m_clock.AdvanceMs(1);
+        EXPECT_TRUE(retry.IsDue());
+    }
 }
 
 }  // namespace
