@@ -68,11 +68,15 @@ bool CSquareTexture::Use(CRenderer& renderer, const TSource& source) {
         z48POffscreen image;
         const auto depth = isTrueColor ? z48POffscreen::clrDepthRGB : z48POffscreen::clrDepth64k;
         const bool isRead = m_loading.Try([&] { return LoadTexture(source, depth, image); });
-        if (!isRead) Z48_LOG(Error, "RenderLands: Error loading world texture for square %i!", source.square);
-        m_isMissing = image.IsEmpty() && !m_loading.IsPending();
+        // What has been read of several tiles is no picture yet.
+        const bool hasPicture = isRead && !image.IsEmpty();
+        m_isMissing = !hasPicture && !m_loading.IsPending();
+        if (m_isMissing && !isRead) {
+            Z48_LOG(Error, "RenderLands: Error loading world texture for square %i!", source.square);
+        }
         m_renderer = &renderer;
         // A device that refuses is asked again.
-        if (!image.IsEmpty()) m_id = renderer.CreateTextureFromOffscreen(image, ETextureOwner::WorldData);
+        if (hasPicture) m_id = renderer.CreateTextureFromOffscreen(image, ETextureOwner::WorldData);
     }
     if (m_id == kNoDeviceObject) return false;
     renderer.UseTexture(m_id);

@@ -216,6 +216,7 @@ TEST_F(WorldMap, ShowsLandWhereThereIsACountry) {
 }
 
 TEST_F(WorldMap, CoversLandsWithPicturesFromHighAbove) {
+    const TestClock clock;
     // Each square of the finest level has a red of its own in its northern half, the one above them all a green.
     const auto paint = [](const vec2i& corner, int32_t side, uint32_t argb) {
         LandPicture picture(corner, side);
@@ -246,6 +247,10 @@ TEST_F(WorldMap, CoversLandsWithPicturesFromHighAbove) {
     Show(At(45, 10), 60);
     EXPECT_TRUE(IsAlike(GetColor(At(30, 30)), kLandGreen));
     m_world.sight.isAtRest = true;
+    {
+        const CardAway away(m_folder / "Data");
+        Show(At(45, 10), 60);
+    }
     for (const bool isContextLost : {false, true}) {
         if (isContextLost) {
             m_surface.Lose();
