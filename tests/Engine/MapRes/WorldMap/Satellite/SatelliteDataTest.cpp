@@ -202,7 +202,10 @@ TEST_F(SatelliteData, AsksOnceForWhatIsMissingAndForTheTopOfItsZone) {
     for (const TSatSquareId square : asked) data.OnRequestEnded(square);
     cull();
     EXPECT_TRUE(scene.requests.empty()) << "the server has just refused them";
+    EXPECT_FALSE(data.HasPauseEnded());
     clock.AdvanceMs(60000);
+    EXPECT_TRUE(data.HasPauseEnded());
+    EXPECT_FALSE(data.HasPauseEnded()) << "that is told once";
     cull();
     EXPECT_EQ(scene.requests.at(0), asked);
 
