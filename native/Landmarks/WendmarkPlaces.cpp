@@ -63,7 +63,7 @@ auto WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) 
 // With the card away or full the change waits. What fails in spite of that would fail again.
 bool WendmarkPlaces::CanChange() {
     constexpr int64_t kRoom = 1 << 20;  // for the largest picture, too
-    const z48PWString root(z48PATextRef(Util::GetStorageRoot()));
+    const z48PWString root{z48PATextRef(Util::GetStorageRoot())};
     return m_store.Open() && z48PSystem::GetDiskFreeSpace(root) >= kRoom;
 }
 

@@ -42,6 +42,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         std::ofstream(Storage::GetPath(name), std::ios::binary)
             .write(reinterpret_cast<const char*>(data), static_cast<std::streamsize>(size));
     }
+    using EOutcome = WendmarkTable::EOutcome;
     WendmarkTable table;
     if (!table.LoadWendMarkTable()) std::abort();
     size_t changes = 0;
@@ -50,11 +51,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             if (++changes > size / kChangeSize || change.name.size() > 256) std::abort();
             if (change.operation == TWendmarkChange::DeleteAll) {
                 table.DeleteAllWendMarkTable();
-                return true;
+                return EOutcome::Applied;
             }
             if (change.operation != TWendmarkChange::Add) table.DeleteWendMarkTable(change.wendmarkId);
             if (change.operation != TWendmarkChange::Delete) table.AddWendMarkTable({2, change.wendmarkId, 0});
-            return change.sourceId % 2 == 0;
+            return change.sourceId % 2 == 0 ? EOutcome::Applied : EOutcome::PassedOver;
         });
     } while (table.MayHaveChanges());
 
