@@ -241,10 +241,10 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllDa
         Z48_LOG(Error, "GetLinkDrawData: Route record at index %i and tile %i could not be read! ", link.record,
                 link.tile.GetWord());
     } else if (full && data.nAdminPos != TTileSection::kNone) {
+        constexpr uint8_t kUnreadable = 0;  // while its map is being deleted
         const uint8_t country = m_reader.load()->GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
         data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
-        // The record can't be read any more while its map is being deleted.
-        Z48_ASSERT_AS(country == CZ48WWmInfo::eID_NoCountry || data.wszCountryISO3.GetLength() == 3,
+        Z48_ASSERT_AS(country == kUnreadable || data.wszCountryISO3.GetLength() == 3,
                       "pLinkAllData->wszCountryISO3.GetLength() == 3");
     }
     return error;
