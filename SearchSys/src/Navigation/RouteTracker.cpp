@@ -1,6 +1,7 @@
 #include "SearchSys/src/Navigation/RouteTracker.h"
 
 #include "Engine/MapRes/Data/MapBaseValues.h"
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 void CRouteTracker::ReserveFor(const CMapBaseValues& map) {
     constexpr uint32_t kMost = 10'000;
@@ -62,7 +63,10 @@ bool CRouteTracker::LocateOnLink(int32_t pathLink) {
         start.linkLength = std::max(total, 1);
     }
 
-    const TLinkWaypoints cuts = m_context.routing->GetLinkWaypoints(pathLink);
+    // A leg on one road link is matched to its second path link, but it is the first that tells where the leg ends.
+    const auto before = static_cast<size_t>(pathLink) + 1;
+    const bool isLegOnOneLink = before < links.size() && IsLegOnOneLink(links[before], link);
+    const TLinkWaypoints cuts = m_context.routing->GetLinkWaypoints(pathLink + isLegOnOneLink);
     const TLinkWaypoints::TCut& cut = link.IsAgainstLink() ? cuts.start : cuts.end;
     const int32_t end = cut.IsSet() ? MeasureTo(cut.segment, cut.point) : link.IsAgainstLink() ? 0 : total;
     const int32_t left = link.IsAgainstLink() ? here - end : end - here;

@@ -8,6 +8,7 @@
 #include "SearchSys/src/Navigation/Spline/RouteSplineProcessor.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Routing/Turns/Road.h"
+#include "SearchSys/src/Routing/Turns/RouteQueries.h"
 
 bool CRouteSplineProcessor::FindNearestRoutesSegments(const vec2i& place, uint32_t currentPathLink,
                                                       z48std::vector<TLinkMapMatchInfo>& matches) {
@@ -73,7 +74,8 @@ void CRouteSplineProcessor::CollectCandidates(const recti& box, uint32_t current
         // What comes behind the next waypoint is another leg.
         const TLinkWaypoints waypoints = m_engine->GetLinkWaypoints(static_cast<int32_t>(i));
         const bool hasWaypoint = waypoints.start.IsSet() || waypoints.end.IsSet() || !waypoints.IsApplicable();
-        if (i != first && hasWaypoint) break;
+        const bool isLegOnOneLink = i > 0 && IsLegOnOneLink(link, links[i - 1]);
+        if (i != first && hasWaypoint && !isLegOnOneLink) break;
     }
 }
 

@@ -69,36 +69,41 @@ int32_t CRoutingEngine::GetNextTurnIndex(int32_t segment, bool skipForward) {
 }
 
 const TWayPoint* CRoutingEngine::GetWaypointOnLink(int32_t link) const {
-    const int16_t number = m_route.links[link].waypoint;
+    const CPathLinkArray& links = m_route.links;
+    const int16_t number = links[link].waypoint;
     if (number != TWaypointMatchData::kNoNumber) return m_waypoints.GetWaypoint(number);
-    if (static_cast<size_t>(link) + 1 < m_route.links.size()) return nullptr;
+    if (static_cast<size_t>(link) + 1 < links.size()) return nullptr;
     const IRouteMatcher::TMatch match = m_matcher ? m_matcher->GetMatch() : IRouteMatcher::TMatch();
+    const bool isOnSecond = link > 0 && match.pathLink == link - 1 && IsLegOnOneLink(links[link], links[link - 1]);
     const bool hasLeftIt = match.isGuiding && match.pathLink != IRouteMatcher::kNoLink && match.pathLink != link;
-    return hasLeftIt ? nullptr : &m_currentPosition;
+    return hasLeftIt && !isOnSecond ? nullptr : &m_currentPosition;
 }
 
 TLinkWaypoints CRoutingEngine::GetLinkWaypoints(int32_t link) const {
     constexpr TLinkWaypoints kNoAnswer{{TLinkWaypoints::kNotApplicable}, {TLinkWaypoints::kNotApplicable}};
     const CPathLinkArray& links = m_route.links;
     if (!IsIndexOf(links, link)) return kNoAnswer;
+    const TLinkPathData& here = links[link];
     const TWayPoint* const waypoint = GetWaypointOnLink(link);
-    if (!waypoint) return {};
+    const TWayPoint* const next = link > 0 ? GetWaypointOnLink(link - 1) : nullptr;
 
     TLinkWaypoints cuts;
-    const TLinkPathData& here = links[link];
     TLinkWaypoints::TCut& begin = here.IsAgainstLink() ? cuts.end : cuts.start;
     TLinkWaypoints::TCut& end = here.IsAgainstLink() ? cuts.start : cuts.end;
-    const TWayPoint* const next = link > 0 ? GetWaypointOnLink(link - 1) : nullptr;
-    const bool endsLeg = next == waypoint || (link == 0 && waypoint != &m_currentPosition);
-    if (endsLeg) {
-        if (IsIndexOf(links, link + 1) && IsLegOnOneLink(links[link + 1], here)) return kNoAnswer;
-        end = GetCutAt(*waypoint);
+    if (link > 0 && IsLegOnOneLink(here, links[link - 1])) {
+        // The waypoint where the leg begins may have been passed and forgotten.
+        if (waypoint) begin = GetCutAt(*waypoint);
+        if (Z48_ASSERT_AS(next, "pWayPoint2 != NULL")) end = GetCutAt(*next);
         return cuts;
     }
-    begin = GetCutAt(*waypoint);
-    if (link > 0 && IsLegOnOneLink(here, links[link - 1]) && Z48_ASSERT_AS(next, "pWayPoint2 != NULL")) {
-        end = GetCutAt(*next);
+    if (!waypoint) return cuts;
+    const bool endsLeg = next == waypoint || (link == 0 && waypoint != &m_currentPosition);
+    if (!endsLeg) {
+        begin = GetCutAt(*waypoint);
+        return cuts;
     }
+    if (IsIndexOf(links, link + 1) && IsLegOnOneLink(links[link + 1], here)) return kNoAnswer;
+    end = GetCutAt(*waypoint);
     return cuts;
 }
 

@@ -445,6 +445,44 @@ TEST_F(Guidance, TellsLanesOnlyToDrivers) {
     }
 }
 
+TEST_F(Guidance, ArrivesOnTheRoadLinkWhereItBegins) {
+    constexpr auto kWalking = z48Api::IRoutePreferences::Walking, kDriving = z48Api::IRoutePreferences::FirstVehicle;
+    struct TTrip {
+        const char* what;
+        std::vector<vec2d> places;
+        int32_t metres;
+        double kmh;
+        uint32_t mode;
+        std::vector<int32_t> reached;
+    };
+    const TTrip kTrips[] = {
+        {"on foot", {{0, 100}, {0, 200}}, 100, 5, kWalking, {0}},
+        {"against the link", {{0, 200}, {0, 100}}, 100, 5, kWalking, {0}},
+        {"by car", {{0, 100}, {0, 500}}, 400, 40, kDriving, {0}},
+        {"by car, against the link", {{0, 500}, {0, 100}}, 400, 40, kDriving, {0}},
+        {"past a waypoint", {{0, 100}, {0, 300}, {0, 500}}, 400, 30, kDriving, {1, 0}},
+        {"past a waypoint, from another link", {{-200, 0}, {0, 200}, {0, 450}}, 650, 30, kDriving, {1, 0}},
+        {"past a waypoint, on foot", {{0, 500}, {0, 400}, {0, 250}}, 250, 5, kWalking, {1, 0}},
+    };
+    SketchedRoute sketch("-300,0 0,0; 0,0 0,600; 0,600 300,600; 0,0 300,0; 0,600 -300,600");
+    sketch.route.reset();
+    for (const TTrip& trip : kTrips) {
+        SCOPED_TRACE(trip.what);
+        std::vector<vec2i> places;
+        for (const vec2d& place : trip.places) places.push_back(SketchedRoute::GetPlace(place));
+        GuidedDrive drive(*sketch.files, {places.begin() + 1, places.end()});
+        drive.route.choices.SetTransportMode(trip.mode);
+        int32_t longest = 0;
+        drive.Follow(drive.PlanOnMap(places), trip.kmh, [&] {
+            if (!drive.GetInfo().hasNoRoute) longest = std::max(longest, drive.GetInfo().toDestination.distance);
+        });
+        SCOPED_TRACE(drive.Tell());
+        EXPECT_EQ(drive.reached, trip.reached);
+        EXPECT_EQ(drive.recalculations, 0);
+        EXPECT_NEAR(longest, trip.metres, 15);
+    }
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});
