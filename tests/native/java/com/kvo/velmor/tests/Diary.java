@@ -141,8 +141,9 @@ final class Diary {
                         .forEach(warning -> found.add("is warned of " + warning));
             }
             case SEES -> {
+                // A route that is calculated anew has no part behind him.
                 if (now.routePixels != NOT_SEEN
-                        && near.stream().allMatch(moment -> moment.routePixels > 4 * now.routePixels + 100)) {
+                        && near.stream().allMatch(moment -> moment.routePixels > 8 * now.routePixels + 100)) {
                     found.add("does not see his route");
                 }
                 // How many there are hangs on where the route began.
