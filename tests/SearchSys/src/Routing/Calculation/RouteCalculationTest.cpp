@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "SearchSys/src/Common/3DFile.h"
 #include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
