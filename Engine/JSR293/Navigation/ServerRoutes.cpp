@@ -48,10 +48,6 @@ bool BeginsRoute(std::span<const uint8_t> reply) {
 bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
     COffboardComm* const server = m_scene.GetEngine().GetOffboardComm();
     CRoutingEngine& engine = *route.engine;
-    // The map may have come since the route was made, and has to stay for as long as the route reads it.
-    if (!route.holdsMap && GetOpenMaps().IsMapOpen(route.mapId)) {
-        route.holdsMap = GetOpenMaps().CreateMap(route.mapId);
-    }
     if (!server ||
         !engine.SetJSRReader(GetOpenMaps().GetMap(route.mapId), route.mapId, &m_scene.GetStringResources(), false)) {
         return false;

@@ -20,6 +20,7 @@
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
+#include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
 bool CSceneMaps::FindFolder() {
@@ -111,6 +112,7 @@ void CSceneMaps::OnMapClosed(uint32_t mapId) {
     m_scene.OnMapClosed(mapId);
     if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->DropTiles(mapId);
     m_list->CloseRegionFiles(mapId);
+    C3DFile::OnMapClosed(mapId);
 }
 
 // What open maps ask.

@@ -30,6 +30,13 @@ void C3DFile::DeleteInstance(C3DFile* file, uint32_t mapId) {
     if (--map.references == 0) map.mapFile.reset();
 }
 
+// The frame stays: places that were read before are counted from it.
+void C3DFile::OnMapClosed(uint32_t mapId) {
+    CSearchSys& search = *CSearchSys::GetInstance();
+    z48PMutexLock lock(search.GetLock());
+    if (C3DFile* const file = search.FindMapFile(mapId)) file->m_reader = nullptr;
+}
+
 bool C3DFile::Init(IReader* reader, IUIString* uiString) {
     m_reader = reader;
     m_uiString = uiString;

@@ -28,6 +28,8 @@ public:
     // DeleteInstance.
     static C3DFile* GetInstance(uint32_t mapId);
     static void DeleteInstance(C3DFile* file, uint32_t mapId);
+    // The map closes, and its reader goes. Who still has the object can't read until it gets another one.
+    static void OnMapClosed(uint32_t mapId);
 
     explicit C3DFile(uint32_t mapId) : m_mapId(mapId) {}
 

@@ -52,6 +52,12 @@ public:
         z48PMutexLock lock(m_lock);
         return m_workBuffers[mapId];
     }
+    // Null for a map whose file nobody uses.
+    C3DFile* FindMapFile(uint32_t mapId) {
+        z48PMutexLock lock(m_lock);
+        const auto map = m_workBuffers.find(mapId);
+        return map == m_workBuffers.end() ? nullptr : map->second.mapFile.get();
+    }
     // For whoever has no route yet.
     TRoutePreferences& GetDefaultPreferences() { return m_defaultPreferences; }
     TStoredRoute& GetStoredRoute() { return *m_route; }

@@ -13,6 +13,7 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
@@ -56,19 +57,25 @@ protected:
         m_server.Answer(command, [body](const MapServer::Request&) { return std::vector{body}; });
     }
 
+    // From the station to Lindenstrasse.
+    static std::string CalculateAnswer(TestRoute& device) {
+        EXPECT_EQ(device.Calculate({GetTownPlace({-605, 650}), GetTownPlace({1150, -190})}), TAlgErrors::None);
+        z48PBinMem route, waypoints;
+        route.Create(0, true);
+        waypoints.Create(0, true);
+        EXPECT_TRUE(device.engine->Save(route, {}) && device.engine->GetWaypoints().Save(waypoints));
+        std::string body = Bytes(route).substr(4) + Bytes(waypoints);
+        body[0] = '\xC0';  // the first piece and the last
+        return body;
+    }
+
     MapServer m_server{GetSampleRegion()};
     TestPhone m_phone;
 };
 
 TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     TestRoute device;
-    ASSERT_EQ(device.Calculate({GetTownPlace({-605, 650}), GetTownPlace({1150, -190})}), TAlgErrors::None);
-    z48PBinMem route, waypoints;
-    route.Create(0, true);
-    waypoints.Create(0, true);
-    ASSERT_TRUE(device.engine->Save(route, {}) && device.engine->GetWaypoints().Save(waypoints));
-    std::string body = Bytes(route).substr(4) + Bytes(waypoints);
-    body[0] = '\xC0';  // the first piece and the last
+    const std::string body = CalculateAnswer(device);
     Answer(Route, MapServer::WithSize(body));
 
     TestRouting routing(m_phone);
@@ -95,6 +102,28 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
     Answer(Route, MapServer::WithSize(body.substr(0, 100)));
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
+}
+
+TEST_F(ServerAnswers, ARouteOutlivesAMapThatCameLater) {
+    {
+        TestRoute device;
+        Answer(Route, MapServer::WithSize(CalculateAnswer(device)));
+    }
+    TestRouting kept(m_phone);
+    ASSERT_EQ(kept.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+    const uint32_t mapId = z48GetSceneMgr()->GetMaps().GetList()->GetEntry(0)->id;
+    const CQTMultiMapMgr& maps = z48GetSceneMgr()->GetMaps().GetOpenMaps();
+    ASSERT_FALSE(maps.IsMapOpen(mapId));
+    {
+        const TestMap map(m_phone);
+        ASSERT_TRUE(RunUntil([&] { return maps.IsMapOpen(mapId); }));
+        TestRouting next(m_phone);
+        ASSERT_EQ(next.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+    }
+    ASSERT_TRUE(RunUntil([&] { return !maps.IsMapOpen(mapId); }));
+    const z48ApiImpl::CRouteImpl& route = kept.GetRoute();
+    float bearing = 0;
+    EXPECT_FALSE(route.GetService()->PrepareSimulationStart(route.GetRouteId(), 0, bearing));
 }
 
 TEST_F(ServerAnswers, ASearchHasItsResults) {
