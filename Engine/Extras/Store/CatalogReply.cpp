@@ -28,12 +28,15 @@ int32_t CLineReply::End() {
 
 // An error page of the web server has no status line.
 int32_t CCatalogReply::ReadLine(std::string_view line) {
-    if (!std::exchange(m_isAccepted, true)) {
+    const bool isStatus = !std::exchange(m_isAccepted, true);
+    if (isStatus) {
         const z48PAString status{z48PATextRef(z48Trimmed(line))};
         if (z48strnicmp(status.c_str(), "ok", 2) != 0) return httpRefused;
     }
-    if (m_file) m_file->WriteLevelLine(line);
-    if (std::optional<TStoreRecord> record = TStoreRecord::Parse(line)) m_records.push_back(std::move(*record));
+    std::optional<TStoreRecord> record = TStoreRecord::Parse(line);
+    // A line of another kind would look like damage in the file.
+    if (m_file && (isStatus || record)) m_file->WriteLevelLine(line);
+    if (record) m_records.push_back(std::move(*record));
     return httpSuccess;
 }
 
