@@ -226,6 +226,7 @@ bool C3DFile::GetLinkDrawAttribute(const TLinkRef& link, TLinkAllData& data) {
 C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllData& data, bool full) {
     constexpr uint16_t kTexts = kRLT_SIGNS | kRLT_NAME | kRLT_NAMEFIELDS | kRLT_VOICE | kRLT_NAMETEXT;
     constexpr uint16_t kFlags = kRLT_POINTS | kRLT_MASTERDATA | kRLT_DRAW;
+    if (!m_reader) return IReader::Failure;
     if (!link.tile.IsValid()) {
         Z48_LOG(Error, "GetLinkDrawData: uiTileID == Z48UINT_MAX!");
         return IReader::Failure;

@@ -69,6 +69,19 @@ TEST_F(MapFile, ALinkOfNoTileIsNotWaitedFor) {
     EXPECT_EQ(m_file.GetLinkDrawData({0, GetLink(0).tile.GetParent()}, link, false), IReader::Failure);
 }
 
+TEST_F(MapFile, NothingIsReadOfAMapThatHasClosed) {
+    constexpr uint32_t kMap = 7;
+    ASSERT_TRUE(CSearchSys::Create());
+    C3DFile* const file = C3DFile::GetInstance(kMap);
+    ASSERT_TRUE(file && file->Init(&m_reader, nullptr));
+    TLinkAllData data;
+    EXPECT_EQ(file->GetLinkDrawData(GetLink(0), data, true), IReader::Success);
+    C3DFile::OnMapClosed(kMap);
+    EXPECT_EQ(file->GetLinkDrawData(GetLink(0), data, true), IReader::Failure);
+    C3DFile::DeleteInstance(file, kMap);
+    CSearchSys::Destroy();
+}
+
 TEST_F(PlatformTest, ATileThatIsCutShortIsNoTileWithFewerPoints) {
     SampleMap files(GetSampleRegion());
     const TTileId tile = files.GetTileAt(files.region.districts.back().centre, SampleMap::kFinestLevel - 1);
