@@ -29,7 +29,7 @@ import java.util.TreeMap;
 final class Journey {
     static final int WIDTH = 200, HEIGHT = 300;
     private static final int SECOND = 1000;
-    private static final int ZOOM_LEVEL = 3;
+    private static final int ZOOM_LEVEL = 2;
     private static final int LONGEST_REST = 30;  // seconds at the destination, until guidance has noticed
     private static final int LAST_WORDS = 6;  // seconds after that
     private static final int FOR_GOOD = 1_000_000;
@@ -96,9 +96,10 @@ final class Journey {
         if (status != 0) throw new IllegalStateException("the engine does not start: status " + status);
         Native.VelmorCustomizeMap(false);  // the driver's view
         show();
+        Native.VelmorSet3DMode(true);  // before the flight: a map that was hidden comes back as near as that has ended
+        phone.tickFor(2 * SECOND);
         flyHere();
         phone.tickFor(3 * SECOND);
-        Native.VelmorSet3DMode(true);
         follow();
     }
 
