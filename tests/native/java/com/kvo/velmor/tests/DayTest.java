@@ -37,13 +37,11 @@ class DayTest extends Suite {
     /** The files with their descriptors, such as "12 /etc/hosts". */
     private record Usage(long bytes, Set<String> files) {}
 
-    private Path card;
     private Position home;
 
     @Override
     Path chooseCard(Path sample) {
-        card = Path.of(ask("CARD", sample));
-        return card;
+        return askCard(sample);
     }
 
     /** Each session has a phone of its own. */

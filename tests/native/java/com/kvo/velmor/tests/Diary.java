@@ -122,24 +122,16 @@ final class Diary {
         List<Moment> near = undisturbed.around(second, SOON);
         List<String> found = new ArrayList<>();
         switch (sense) {
-            case HEARS -> {
-                findMissing(Moment::getOrders, undisturbed, this, second, EVENTUALLY)
-                        .forEach(words -> found.add("does not hear " + words));
-                findMissing(Moment::getOrders, this, undisturbed, second, EVENTUALLY)
-                        .forEach(words -> found.add("hears " + words));
-            }
+            case HEARS -> found.addAll(
+                    compare(undisturbed, second, EVENTUALLY, Moment::getOrders, "does not hear ", "hears "));
             case READS -> {
                 if (near.stream().noneMatch(now::reads)) found.add("reads something else");
                 if (second > 0 && now.travelled - moments.get(second - 1).travelled > FAR) {
                     found.add("has travelled too far");
                 }
             }
-            case WARNED -> {
-                findMissing(Moment::warnings, undisturbed, this, second, SOON)
-                        .forEach(warning -> found.add("is not warned of " + warning));
-                findMissing(Moment::warnings, this, undisturbed, second, SOON)
-                        .forEach(warning -> found.add("is warned of " + warning));
-            }
+            case WARNED -> found.addAll(
+                    compare(undisturbed, second, SOON, Moment::warnings, "is not warned of ", "is warned of "));
             case SEES -> {
                 // A route that is calculated anew has no part behind him.
                 if (now.routePixels != NOT_SEEN
@@ -155,10 +147,16 @@ final class Diary {
         return found;
     }
 
-    /** What one diary tells at a second, and the other one does not tell around it. */
-    private static Stream<String> findMissing(Function<Moment, List<String>> what, Diary told, Diary other, int second,
-            int reach) {
-        return what.apply(told.moments.get(second)).stream()
+    /** What only one of the two tells at a second and so many around it. */
+    private List<String> compare(Diary undisturbed, int second, int reach, Function<Moment, List<String>> what,
+            String onlyThen, String onlyNow) {
+        return Stream.concat(undisturbed.findMissing(what, this, second, reach).map(onlyThen::concat),
+                findMissing(what, undisturbed, second, reach).map(onlyNow::concat)).toList();
+    }
+
+    /** What it tells at a second, and the other one does not tell around it. */
+    private Stream<String> findMissing(Function<Moment, List<String>> what, Diary other, int second, int reach) {
+        return what.apply(moments.get(second)).stream()
                 .filter(text -> other.around(second, reach).stream().noneMatch(moment -> what.apply(moment).contains(text)))
                 .map(text -> '"' + text + '"');
     }

@@ -56,13 +56,12 @@ class JourneyTest extends Suite {
         }
     }
 
-    private Path card, diaries;
+    private Path diaries;
     private final List<Track> tracks = new ArrayList<>();
 
     @Override
     Path chooseCard(Path sample) {
-        card = Path.of(ask("CARD", sample));
-        return card;
+        return askCard(sample);
     }
 
     @Override

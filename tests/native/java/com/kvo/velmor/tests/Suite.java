@@ -31,6 +31,7 @@ class Suite {
 
     /** Where the test servers lie. */
     Path programs;
+    Path card;
     Path storage;
     Phone phone;
     private Path log;
@@ -52,11 +53,12 @@ class Suite {
         System.exit(isWell ? 0 : 1);
     }
 
-    private boolean run(Method test, Path card, Path folder) throws Exception {
+    private boolean run(Method test, Path sample, Path folder) throws Exception {
         log = folder.resolve("log");
-        programs = card.getParent();
+        programs = sample.getParent();
+        card = chooseCard(sample);
         storage = folder.resolve(test.getName());
-        insert(chooseCard(card), storage);
+        insert(card, storage);
         try {
             setUp();
             forgetLog();
@@ -99,6 +101,10 @@ class Suite {
     /** What the environment says, for a test that can do more by hand. */
     static String ask(String name, Object byDefault) {
         return Optional.ofNullable(System.getenv(name)).orElse(byDefault.toString());
+    }
+
+    static Path askCard(Path sample) {
+        return Path.of(ask("CARD", sample));
     }
 
     static Position askHome() {
