@@ -2,10 +2,9 @@
 
 #include "Platform/Core/ThreadSync.h"
 #include "SearchSys/src/Navigation/IGpsAndNav.h"
-#include "SearchSys/src/Navigation/NavigationState.h"
+#include "SearchSys/src/Navigation/RouteGuidance.h"
 
-// For each fix: the smoother finds the vehicle's road, then TNavInfo is filled, the state of guidance moves, and what
-// is due is said. Each of these steps is a class of its own; this one orders them.
+// Brings together whom the core works with, the vehicle, and its guidance, and answers the threads of calculations.
 class z48GpsAndNav final : public IGpsAndNav, private IRouteMatcher, private ITmcGuidance {
 public:
     z48GpsAndNav();
@@ -17,52 +16,52 @@ public:
     bool InitTraffic(IReader* reader, IUIString* strings) override;
     uint32_t GetMapId() const override;
     void SetRoutingEngine(CRoutingEngine* engine) override;
-    CRoutingEngine* GetRoutingEngine() const override { return m_context.routing; }
+    CRoutingEngine* GetRoutingEngine() const override { return m_partners.routing; }
     void AttachRoutingEngine(CRoutingEngine& engine) override { engine.SetMatcher(&m_bystander); }
-    void SetNavOperationMode(TOperationMode mode) override { m_context.preferences->SetNavOperationMode(mode); }
-    TOperationMode GetNavOperationMode() const override { return m_context.preferences->GetNavOperationMode(); }
+    void SetNavOperationMode(TOperationMode mode) override { m_partners.preferences->SetNavOperationMode(mode); }
+    TOperationMode GetNavOperationMode() const override { return m_partners.preferences->GetNavOperationMode(); }
 
     bool OnGpsPosition(Z48::TAdvancedLocation& fix, bool& changed) override;
-    vec2d GetCorridorPosition() const override { return m_context.corridor; }
-    double GetAccuracy() const override { return m_context.fix.accuracy; }
-    double GetCompassValue() const override { return m_context.fix.compassAccuracy; }
-    std::optional<double> GetHeading(bool prefersCompass) const override;
-    bool HasCompass() const override { return m_context.fix.compassHeading.has_value(); }
-    float GetSpeed() const override { return static_cast<float>(m_context.fix.speed); }
-    std::optional<int32_t> GetSpeedLimit() const override;
-    float GetViewDistance() override { return m_viewDistance = m_context.smoother->StepViewDistanceRamp(); }
-    bool IsInMotion() const override {
-        return !m_context.gps.motion.headings.IsEmpty() && m_context.fix.speed > m_context.gps.motion.minimumSpeed;
+    vec2d GetCorridorPosition() const override { return m_vehicle.GetCorridor(); }
+    double GetAccuracy() const override { return m_vehicle.GetFix().accuracy; }
+    double GetCompassValue() const override { return m_vehicle.GetFix().compassAccuracy; }
+    std::optional<double> GetHeading(bool prefersCompass) const override {
+        return m_vehicle.GetHeading(prefersCompass);
     }
-    bool IsNoRoad() const override { return m_context.isNoRoad; }
-    bool IsExtrapolating() const override { return m_context.smoother->IsExtrapolating(); }
-    bool IsPositionLost() const override { return !m_context.fix.isValid && m_context.isPositionKnown; }
-    bool IsPositionUnknown() const override { return !m_context.isPositionKnown; }
+    bool HasCompass() const override { return m_vehicle.GetFix().compassHeading.has_value(); }
+    float GetSpeed() const override { return static_cast<float>(m_vehicle.GetFix().speed); }
+    std::optional<int32_t> GetSpeedLimit() const override { return m_vehicle.GetSpeedLimit(); }
+    float GetViewDistance() override { return m_vehicle.StepViewDistance(); }
+    bool IsInMotion() const override { return !m_vehicle.GetMotion().headings.IsEmpty() && m_vehicle.IsFast(); }
+    bool IsNoRoad() const override { return m_vehicle.IsNoRoad(); }
+    bool IsExtrapolating() const override { return GetSmoother().IsExtrapolating(); }
+    bool IsPositionLost() const override { return !m_vehicle.GetFix().isValid && m_vehicle.IsPositionKnown(); }
+    bool IsPositionUnknown() const override { return !m_vehicle.IsPositionKnown(); }
 
     const TLinkMapMatchInfo* GetMatchedLink() const override;
-    int32_t GetPathLink() const override { return m_context.GetPathLink(); }
-    bool IsFollowingRoute() const override { return m_context.isFollowingRoute; }
-    void SetFollowingRoute(bool follows) override;
-    bool HasRoute(bool complete) const override { return m_context.HasRoute(complete); }
-    bool IsOnRoute() const override;
-    const TNavInfo& GetNavInfo() const override { return m_context.info; }
+    int32_t GetPathLink() const override { return m_vehicle.GetPathLink(); }
+    bool IsFollowingRoute() const override { return m_guidance.IsFollowingRoute(); }
+    void SetFollowingRoute(bool follows) override { m_guidance.SetFollowingRoute(follows); }
+    bool HasRoute(bool complete) const override { return m_partners.HasRoute(complete); }
+    bool IsOnRoute() const override { return m_guidance.IsOnRoute(); }
+    const TNavInfo& GetNavInfo() const override { return m_guidance.GetNavInfo(); }
     int32_t GetNextTurnSegment() const override;
-    void AnnounceGuidance() override;
-    void ResetAnnouncement() override { m_prompts.StartManoeuvre(); }
+    void AnnounceGuidance() override { m_guidance.AnnounceGuidance(); }
+    void ResetAnnouncement() override { m_guidance.ResetAnnouncement(); }
 
     void Reset(bool reportsTunnel) override;
-    void ResetGpsInfo() override { ResetGpsInfo(true); }
-    void ClearMatchLinks() override;
-    void ResetSmoothing(bool keepsValid, bool clearsView) override;
+    void ResetGpsInfo() override { m_guidance.Restart(ERestart::Vehicle); }
+    void ClearMatchLinks() override { m_vehicle.ForgetMatches(); }
+    void ResetSmoothing(bool keepsValid, bool clearsView) override { m_vehicle.ResetSmoothing(keepsValid, clearsView); }
 
-    void SetLookAheadTime(int32_t milliseconds) override;
-    bool HasDisplayedHeadingChanged() override { return m_context.smoother->HasDisplayedHeadingChanged(); }
-    bool IsRouteStraightAhead(uint32_t metres) override { return m_context.smoother->IsRouteStraightAhead(metres); }
-    bool HasRouteSpline() const override { return m_context.smoother->HasRouteSpline(); }
-    bool TakeSplineUpdated() override { return m_context.smoother->TakeSplineUpdated(); }
-    ISmootherVisualInfo* GetSmootherVisualInfo() override { return m_context.smoother.get(); }
+    void SetLookAheadTime(int32_t milliseconds) override { m_vehicle.SetLookAheadTime(milliseconds); }
+    bool HasDisplayedHeadingChanged() override { return m_vehicle.GetSmoother().HasDisplayedHeadingChanged(); }
+    bool IsRouteStraightAhead(uint32_t metres) override { return GetSmoother().IsRouteStraightAhead(metres); }
+    bool HasRouteSpline() const override { return GetSmoother().HasRouteSpline(); }
+    bool TakeSplineUpdated() override { return m_vehicle.GetSmoother().TakeSplineUpdated(); }
+    ISmootherVisualInfo* GetSmootherVisualInfo() override { return &m_vehicle.GetSmoother(); }
 
-    CTmc* GetTraffic() const override { return m_context.traffic.get(); }
+    CTmc* GetTraffic() const override { return m_partners.traffic.get(); }
     void ResetTraffic() override;
 
 private:
@@ -74,14 +73,14 @@ private:
     };
 
     // IRouteMatcher
-    ITmcBlocks* GetTmc() const override { return m_context.traffic ? &m_context.traffic->GetBlocks() : nullptr; }
+    ITmcBlocks* GetTmc() const override { return m_partners.traffic ? &m_partners.traffic->GetBlocks() : nullptr; }
     TMatch GetMatch() const override;
     bool IsCandidate(const TLinkRef& link) const override;
     void SetOldTotals(const TTotals& totals) override;
     std::optional<TTotals> GetOldTotals() const override;
-    void OnOldTotalsSent() override { m_recalculation.ForgetOldTotals(); }
-    void RestartMatching() override;
-    void ForgetTrafficEvent() override { m_information.OnSegmentsChanged(); }
+    void OnOldTotalsSent() override { m_guidance.GetComparison().ForgetOldTotals(); }
+    void RestartMatching() override { m_guidance.Restart(ERestart::Matching); }
+    void ForgetTrafficEvent() override { m_guidance.OnSegmentsChanged(); }
 
     // For engines whose route is not followed. They know the traffic, and nothing that they do changes guidance.
     class CBystander final : public IRouteMatcher {
@@ -100,59 +99,21 @@ private:
 
     // ITmcGuidance
     std::optional<TPlace> GetPlaceOnRoute() const override;
-    void OnTrafficChanged() override { m_traffic.RequestSearch(); }
+    void OnTrafficChanged() override { m_guidance.OnTrafficChanged(); }
 
     bool BindMap(IReader* reader, IUIString* strings);
     void BindEngine(CRoutingEngine* engine);
-    void BindSmoother();
-
-    // The steps for a fix.
-    enum class EFix : uint8_t {
-        Ignored,
-        Unchanged,  // the position is an estimate between two fixes
-        New,
-        Unprocessed,  // of a network, which is too rough for the smoother
-    };
-    void NoticeRoute();
-    EFix SmoothFix(TGpsPositionEx& smoothed, Z48::TAdvancedLocation& fix);
-    void ChooseHeading(TGpsPositionEx& fix);
-    // Whether the compass shows another heading, or the position comes from elsewhere.
-    bool SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation& fix, EFix how);
-    int32_t GetMinimumSpeed(const TGpsPositionEx& smoothed, EFix how) const;
-    bool ProcessPosition(bool isNew);
-    bool StandStill(bool isFast);
-    void NoteMotion();
-    bool NotePosition();
-    void HandleLostGps();
-    bool HandleMotion(bool isFast);
-    bool UpdateHeadingHistory(bool isNew, bool moves);
-    void MoveCorridor();
-    void RampViewDistance();
     void TakeOldTotals();
     void TellTunnel();
     void TakeSnapshot();
+    const CSmoother& GetSmoother() const { return m_vehicle.GetSmoother(); }
 
-    void ResetGpsInfo(bool full);
-    void ResetMatch(bool full);
-    void ForgetPlace();
-
-    TNavContext m_context;
+    TNavPartners m_partners;
     CBystander m_bystander{*this};
-    CVoicePrompts m_prompts;
-    CTrafficAhead m_traffic;
-    CRecalculation m_recalculation;
-    CNavInformation m_information;
-    CNavigationState m_state;
+    CVehicle m_vehicle{m_partners};
+    CRouteGuidance m_guidance{m_partners, m_vehicle};
 
-    float m_viewDistance;          // metres
-    bool m_isSubstituted = false;  // the fix of a network, by an estimate
-    bool m_isStandingStill = false;
-    bool m_isLossTold = false;
-    // Of the steady clock, in microseconds.
-    int64_t m_knownTime = 0;
-    std::optional<int64_t> m_lastSatelliteFix;
-    int64_t m_lastTick = 0;
-    int64_t m_tunnelTime = 0;
+    int64_t m_tunnelTime = 0;  // of the steady clock, in microseconds
     bool m_isTunnelTold = false;
 
     mutable z48PMutex m_snapshotLock;  // nothing else is locked meanwhile

@@ -1,6 +1,4 @@
-// What the navigation core knows of the vehicle: how it moves, on which road it is, and how guidance stands.
-//
-// The smoother writes the motion and the road, the core's steps write the rest. Engine thread only.
+// What is known of the vehicle: where it is, how it moves, and on which road. CVehicle and its smoother write it.
 #pragma once
 
 #include <algorithm>
@@ -67,20 +65,6 @@ struct TNavFix {
     bool IsUsable() const { return isValid && dimension != EDimension::None; }
 };
 
-// How guidance stands. CNavigationState moves it.
-enum class ENavigationState : int32_t {
-    Idle = 0,              // no route is followed, or the last one has failed
-    Failed = 1,            // a calculation has ended without a route, and the driver has been told
-    AwaitingRoute = 2,     // a route from the current position has been asked for
-    OffRoute = 3,          // the driver is asked to turn around
-    RecalculationDue = 4,  // the driver goes his own way
-    TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone
-    Rejoining = 6,         // on the route, which has yet to be checked
-    WrongWay = 7,          // against a route that ignores the directions of its roads
-    RouteArrived = 8,      // and is checked against the old one
-    OnRoute = 9,
-};
-
 struct CGPSInfo {
     static constexpr int32_t kNoMatch = INT32_MAX;
 
@@ -131,9 +115,4 @@ struct CGPSInfo {
     TMotion motion;
     TRoad road;
     TMatches match;
-
-    ENavigationState state = ENavigationState::Idle;
-    bool isTurnPassed = false;  // a moment ago: the next manoeuvre is not told yet
-    // Of z48PClock::Steady, while the driver is asked to turn around.
-    std::optional<int64_t> turnAroundPromptStart;
 };

@@ -29,6 +29,7 @@ struct TNavInfo {
 
         int32_t icon = kNoIcon;
         int32_t trafficClass = -1;  // of TTrafficEvent
+        bool isMoving = false;      // however slowly
         int32_t distance = 0;       // 0 inside of it
         int32_t length = 0;         // still ahead, as the delay
         int32_t delay = 0;

@@ -1,65 +1,55 @@
 // Keeps TNavInfo up to date: with each fix, what the driver is shown of the way ahead.
 #pragma once
 
-#include "SearchSys/src/Navigation/Recalculation.h"
-#include "SearchSys/src/Navigation/RouteTracker.h"
+#include "SearchSys/src/Navigation/RoutePosition.h"
+#include "SearchSys/src/Navigation/Vehicle.h"
 
 class CNavInformation {
 public:
-    CNavInformation(TNavContext& context, CVoicePrompts& prompts, CTrafficAhead& traffic, CRecalculation& recalculation)
-        : m_context(context),
-          m_prompts(prompts),
-          m_traffic(traffic),
-          m_recalculation(recalculation),
-          m_tracker(context) {}
+    CNavInformation(const TNavPartners& partners, const CVehicle& vehicle);
 
-    CRouteTracker& GetTracker() { return m_tracker; }
+    const TNavInfo& Get() const { return m_info; }
 
-    void FillNavInfo();
-    void FillSignal();
-    void ResetNavInfo();
-
-    // The route is another one.
-    void OnRouteChanged();
-    // Its segments or their traffic events have other indices.
+    void Restart(ERestart extent);
+    // The segments of the route or their traffic events have other indices.
     void OnSegmentsChanged();
+    // What is shown is not of the present route yet.
+    void OnRouteChanged();
+
+    struct TStand {
+        const TRoutePosition& place;
+        z48PWTextRef country;         // of the road under the vehicle
+        bool isRouteMatched = false;  // the fix has been matched with the present route
+        bool isBesideRoute = false;
+    };
+    // Whether the texts are those of another manoeuvre from now on.
+    bool FillNavInfo(const TStand& stand);
+    void FillSignal();
+    // The road under the vehicle can't be read. All else stays as it was.
+    void OnRoadUnknown() { m_info.hasNoInformation = true; }
+    void TellRoadBlock(std::optional<uint32_t> metres);
 
 private:
     static constexpr int32_t kNotSearched = -1;
     static constexpr int32_t kNoEvent = INT32_MAX;
 
-    int32_t GetRoutePathLink() const;
-    void FollowRoute(int32_t pathLink);
-    void CheckWaypoint(bool isOnLink);
-    void CheckPassedTurn();
-    void LimitSameTurns();
-    void Rejoin();
-    void FillRoad();
-    void FillLeft();
-    void FillTurns();
-    void FillTurnTexts();
-    void FillNearTurn(int32_t distance);
-    const TPathSegment& FindNamedSegment() const;
-    void FillTraffic();
-    void FindTrafficEvent(int32_t current);
+    void ResetNavInfo();
+    void FillRoad(const TStand& stand);
+    void FillTurns(const TRoutePosition& place);
+    void FillTurnTexts(int32_t turn);
+    void FillNearTurn(int32_t turn, int32_t distance);
+    const TPathSegment& FindNamedSegment(int32_t turn) const;
+    void FillTraffic(const TRoutePosition& place);
+    void FindTrafficEvent(int32_t current, int64_t metresFromStart);
     // Also while the vehicle is in the midst of it.
-    bool IsTrafficAhead(int32_t segment) const;
-    int64_t GetMetresFromStart() const;
-    void FillStart();
-    void FillWithoutRoute();
+    bool IsTrafficAhead(int32_t segment, int64_t metresFromStart) const;
+    void FillStart(const TStand& stand);
+    void FillWithoutRoute(const TStand& stand);
     void ApplyLookAhead();
 
-    const TPathSegment& GetSegment(int32_t index) const { return m_context.GetSegments()[static_cast<size_t>(index)]; }
-
-    TNavContext& m_context;
-    CVoicePrompts& m_prompts;
-    CTrafficAhead& m_traffic;
-    CRecalculation& m_recalculation;
-    CRouteTracker m_tracker;
-
-    // The manoeuvre that came next at the last fix, by its distance from the start of the route: indices may change.
-    std::optional<uint32_t> m_nextTurnAt;
-    bool m_isBehindTurn = false;  // while CGPSInfo::isTurnPassed
+    const TNavPartners& m_partners;
+    const CVehicle& m_vehicle;
+    TNavInfo m_info;
     // Whose texts are shown. They change with the manoeuvre, not with the fix.
     int32_t m_shownTurn = TRoutePosition::kNone;
     bool m_isNearShown = false;

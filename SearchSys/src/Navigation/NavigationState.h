@@ -1,42 +1,67 @@
-// The state machine of guidance: what becomes of a calculation that has ended, of a route that has arrived, and of a
-// vehicle that leaves its route. ENavigationState tells the states.
+// How guidance stands, and what makes it go on: the states, the events, and the table of where each event leads.
 #pragma once
 
-#include "SearchSys/src/Navigation/NavInformation.h"
+#include <cstdint>
+
+enum class ENavigationState : int32_t {
+    Idle = 0,              // no route is followed, or the last one has failed
+    Failed = 1,            // a calculation has ended without a route, and the driver has been told
+    AwaitingRoute = 2,     // a route from the current position has been asked for
+    OffRoute = 3,          // the driver is asked to turn around. The new route may lead back
+    RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
+    TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
+    Rejoining = 6,         // perhaps on the route
+    WrongWay = 7,          // against a route that ignores the directions of its roads
+    RouteArrived = 8,      // and is checked against the old one
+    OnRoute = 9,
+};
+
+// What the steps of guidance find out.
+enum class ENavigationEvent : uint8_t {
+    Stopped,  // the route is dropped, or the driver has been told that there is none
+
+    // The first route, from where the vehicle is.
+    Requested,  // or there can't be any yet
+    Arrived,
+    ArrivedBackwards,  // it begins in the direction that the vehicle comes from
+    NotFound,          // but there may be one from where the driver gets to
+
+    // The vehicle on its way.
+    HasRoute,          // it may be on it
+    AlongRoute,        // in the right direction after all
+    FirmlyOnRoute,     // so that the driver can be guided
+    ShouldTurnAround,  // it has left the route, or runs past a waypoint
+    GoesOwnWay,        // the same, but turning around is no advice
+    AgainstRoute,      // which ignores the directions of its roads
+    LostRoute,         // while it drove against it
+    RoadBlockAhead,    // or one that was avoided is gone
+
+    // A route that has arrived, against the one before.
+    Accepted,
+    IsLonger,
+    IsDetour,  // turning around would be much shorter
+};
 
 class CNavigationState {
 public:
-    CNavigationState(TNavContext& context, CVoicePrompts& prompts, CTrafficAhead& traffic,
-                     CRecalculation& recalculation, CNavInformation& information)
-        : m_context(context),
-          m_prompts(prompts),
-          m_traffic(traffic),
-          m_recalculation(recalculation),
-          m_information(information) {}
+    ENavigationState Get() const { return m_state; }
+    bool operator==(ENavigationState state) const { return m_state == state; }
 
-    // One step, after TNavInfo has been filled for a fix.
-    void UpdateNavigationState();
-    void Reset() { m_hasTakenRoute = false; }
+    // An event that means nothing in the present state changes nothing.
+    void Take(ENavigationEvent event);
+
+    bool IsBesideRoute() const {
+        using enum ENavigationState;
+        return m_state == OffRoute || m_state == RecalculationDue || m_state == WrongWay;
+    }
 
 private:
-    enum class ENext : uint8_t { Stop, Start, Route };
+    ENavigationState m_state = ENavigationState::Idle;
+};
 
-    bool LeaveWrongWay();
-    bool HasCalculationFailed() const;
-    ENext HandleFailure(TAlgErrors result);
-    void HandleNoRoute();
-    ENext GiveUp(TAlgErrors result);
-    ENext CheckRoadNearby();
-    bool HandleRoute();
-    void TakeArrivedRoute();
-    void AskToTurnAround();
-    void PlayQueue();
-
-    TNavContext& m_context;
-    CVoicePrompts& m_prompts;
-    CTrafficAhead& m_traffic;
-    CRecalculation& m_recalculation;
-    CNavInformation& m_information;
-    bool m_hasSpoken = false;      // in this step
-    bool m_hasTakenRoute = false;  // ever since the beginning
+// What the smoother has to know of guidance.
+struct TGuidanceNow {
+    ENavigationState state = ENavigationState::Idle;
+    bool isTurnPassed = false;   // a moment ago
+    bool isAskedToTurn = false;  // around
 };

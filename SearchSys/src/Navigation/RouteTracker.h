@@ -2,28 +2,28 @@
 // lies around it. The work is the same however long the route.
 #pragma once
 
-#include "SearchSys/src/Navigation/NavContext.h"
+#include "SearchSys/src/Navigation/RoutePosition.h"
+#include "SearchSys/src/Navigation/Vehicle.h"
 
 class CRouteTracker {
 public:
-    explicit CRouteTracker(TNavContext& context) : m_context(context) {}
+    CRouteTracker(const TNavPartners& partners, const CVehicle& vehicle) : m_partners(partners), m_vehicle(vehicle) {}
 
     // The map is another one. Takes the memory that its longest link needs.
     void ReserveFor(const CMapBaseValues& map);
-    // The road under the vehicle. False when the map can't tell.
-    bool ReadLink();
+    void Restart(ERestart extent);
+    // The route is another one, or goes on to another waypoint.
+    void OnRouteChanged();
+    // The links or the manoeuvres have other indices.
+    void OnSegmentsChanged() { m_stretch = {}; }
+
+    // With each fix. False when the map can't tell what road is under the vehicle.
+    bool Locate();
+    // Once it is known how guidance stands. Whether another manoeuvre comes next from now on.
+    bool PassTurn(bool isGuided);
+
+    const TRoutePosition& GetPosition() const { return m_place; }
     z48PWTextRef GetCountry() const { return m_link.wszCountryISO3; }
-
-    // The place on that link of the route. Whether a waypoint lies on it, ahead or a little behind.
-    bool LocateOnLink(int32_t pathLink);
-    // The next manoeuvre, and the one after it.
-    void LocateTurns(int32_t pathLink);
-    // What lies before and between the two, for the prompts.
-    void LookAhead(int32_t pathLink);
-    // The links or the manoeuvres of the route are others.
-    void Forget() { m_stretch = {}; }
-
-    int32_t GetTimeToTurn() const { return m_timeOnLink + static_cast<int32_t>(m_stretch.time); }
 
 private:
     // The links between the vehicle's and the next manoeuvre. They are added up once, and taken away one by one.
@@ -41,14 +41,31 @@ private:
         void Add(const TLinkPathData& link, int32_t sign);
     };
 
+    int32_t FindPathLink() const;
+    bool ReadLink();
     int32_t MeasureTo(int32_t segment, const vec2i& place) const;
-    void MoveStretch(int32_t pathLink, int32_t turn, int32_t companion);
-    void LookForTunnel(int32_t pathLink);
+    void LocateOnLink();
+    void CheckWaypoint(bool isOnLink);
+    void LocateTurns();
+    void MoveStretch(int32_t turn, int32_t companion);
+    void MeasureLeft();
+    void LookAhead();
+    void LookForTunnel();
     void LookBehindTurn();
+    void LimitSameTurns();
 
-    TNavContext& m_context;
+    const TNavPartners& m_partners;
+    const CVehicle& m_vehicle;
+    TRoutePosition m_place;
     TLinkAllData m_link;                 // the last one
     z48std::vector<int32_t> m_measures;  // metres from its first point to each
     TStretch m_stretch;
     int32_t m_timeOnLink = 0;
+    // The manoeuvre that came next at the last fix, by its distance from the start of the route: indices may change.
+    std::optional<uint32_t> m_nextTurnAt;
+    bool m_isBehindTurn = false;  // while TRoutePosition::isTurnPassed
 };
+
+// The manoeuvre that comes first on the leg that begins with that segment. No link leads to a turn-around at the
+// waypoint itself.
+int32_t GetFirstTurn(const CRoutingEngine& route, int32_t start);

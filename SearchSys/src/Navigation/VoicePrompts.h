@@ -4,9 +4,8 @@
 // are the same in all voices.
 #pragma once
 
-#include "SearchSys/src/Navigation/NavContext.h"
-
-class CTrafficAhead;
+#include "SearchSys/src/Navigation/Speech.h"
+#include "SearchSys/src/Navigation/TrafficAhead.h"
 
 class CVoicePrompts {
 public:
@@ -20,10 +19,18 @@ public:
         Finished = 5,
     };
 
-    explicit CVoicePrompts(TNavContext& context) : m_context(context) {}
+    CVoicePrompts(const TNavPartners& partners, const CVehicle& vehicle) : m_partners(partners), m_vehicle(vehicle) {}
 
-    // Composes a prompt and plays it, when one is due.
-    void AnnounceGuidance(CTrafficAhead& traffic);
+    void Restart(ERestart extent);
+
+    // What there is to tell, as the driver sees it.
+    struct TNews {
+        const TRoutePosition& place;
+        const TNavInfo& info;
+        const CTrafficAhead::TReasons& newRoute;
+    };
+    // Composes a prompt and plays it, when one is due. False when the driver has to wait for it.
+    bool AnnounceGuidance(const TNews& news);
 
     EStart GetStart() const { return m_start; }
     bool IsStartDue() const { return m_start == EStart::Due || m_start == EStart::DueAtRest; }
@@ -32,19 +39,19 @@ public:
     bool OnUnchangedFix();
 
     // Another manoeuvre comes next.
-    void StartManoeuvre();
+    void StartManoeuvre() { m_given = {}; }
     // It has been told already.
     void ForgetNewManoeuvre() { m_given.isNew = false; }
-    // The way begins anew; with a new route the roads at its start are looked at, too.
-    void Reset(bool newRoute);
-    // What is worth a warning once: roads for residents only ahead, and the marked road behind the next manoeuvre.
-    void ArmRestrictedNote(bool armed) { m_hasRestrictedNote = armed; }
-    void ArmMarkedNote(bool armed) { m_hasMarkedNote = armed; }
+    // Roads for residents only, and marked ones, are worth a warning where they begin.
+    struct TWarnings {
+        bool ofRestricted = false;
+        bool ofMarked = false;
+    };
+    void OnRouteTaken(const TWarnings& warnings);
+    void OnNextTurn(const TPathSegment& turn);
 
 private:
-    struct TSpeech;
-
-    // What has been said of the next manoeuvre.
+    // What has been said of the next manoeuvre. Times are microseconds of the steady clock.
     struct TGiven {
         bool isNew = true;
         bool far = false;
@@ -52,49 +59,45 @@ private:
         bool now = false;
         bool lane = false;
         bool traffic = false;
-        int64_t since = TNavContext::GetMilliseconds();
+        int64_t since = z48PClock::Steady();
     };
 
-    bool IsRestrictedNoteDue() const { return m_hasRestrictedNote && m_context.info.isRestrictedAhead; }
-    bool IsMarkedNoteDue() const { return m_hasMarkedNote && m_context.info.isNextMarked; }
-    bool IsNoteDue() const { return IsRestrictedNoteDue() || IsMarkedNoteDue(); }
-
-    void Say(uint16_t sound) { m_context.prompt->AddSound(sound); }
-    void Clear() { m_context.prompt->Clear(); }
-    bool IsSilent() const { return m_context.prompt->GetCount() == 0; }
-    bool IsFirst(uint16_t sound) const { return !IsSilent() && m_context.prompt->GetId(0) == sound; }
+    void Say(uint16_t sound) { m_partners.prompt->AddSound(sound); }
+    void Clear() { m_partners.prompt->Clear(); }
+    bool IsSilent() const { return m_partners.prompt->GetCount() == 0; }
+    bool IsFirst(uint16_t sound) const { return !IsSilent() && m_partners.prompt->GetId(0) == sound; }
     bool Speaks(const char* language) const;  // three letters
     void SayDistance(int32_t metres);
     void SaySideRoads(int32_t count);
 
-    TSpeech Plan() const;
-    void PlanNext(TSpeech& speech) const;
-    void PlanFollowing(TSpeech& speech) const;
-    bool TakeNewManoeuvre(const TSpeech& speech);
-    bool CheckStartOfRoute(const TSpeech& speech);
-    void AddFarStage(TSpeech& speech);
+    void TakeNewManoeuvre(TSpeech& speech);
+    void CheckStartOfRoute(TSpeech& speech);
+
+    void AddFarStage(const TSpeech& speech);
     void AdaptPrepareDistance(TSpeech& speech);
     void AddPrepareStage(const TSpeech& speech);
-    bool IsPreparationTimely(const TSpeech& speech);
+    bool IsPreparationTimely(const TSpeech& speech) const;
     void AddNowStage(TSpeech& speech);
-    bool IsNowTimely(const TSpeech& speech);
-    void PlanMotorwayNote(TSpeech& speech) const;
+    bool IsNowTimely(const TSpeech& speech) const;
+    bool IsExitToldAlready(const TSpeech& speech) const;
+    uint16_t GetMotorwayNote(const TSpeech& speech) const;
+
     void AddStartWords(const TSpeech& speech);
     void AddLaneOnly(const TSpeech& speech);
     void AddManoeuvre(const TSpeech& speech);
     void AddRoundaboutExit(const TSpeech& speech);
-    void AddRoadTexts();
+    void AddRoadTexts(const TNavInfo& info);
     void AddFollowing(const TSpeech& speech);
-    void AddTraffic();
-    void AddNotes(bool isPending, CTrafficAhead& traffic);
+    void AddTraffic(const TSpeech& speech);
+    void AddNotes(const TSpeech& speech);
     void Play();
 
-    TNavContext& m_context;
+    const TNavPartners& m_partners;
+    const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
     TGiven m_given;
-    bool m_hasToldFollowing = false;  // the last prompt has named the manoeuvre that comes next now
-    bool m_checksStart = true;        // of the route
-    bool m_hasRestrictedNote = false;
-    bool m_hasMarkedNote = false;
-    int64_t m_lastPrompt = 0;  // milliseconds; none since the way began
+    bool m_hasToldFollowing = false;      // the last prompt has named the manoeuvre that comes next now
+    bool m_checksStart = true;            // of the route
+    TWarnings m_warnings;                 // that can still be given
+    std::optional<int64_t> m_lastPrompt;  // since the way began
 };

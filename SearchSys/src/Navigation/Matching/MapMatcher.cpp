@@ -62,7 +62,7 @@ bool CMapMatcher::HasPassedWaypoint() const {
 bool CMapMatcher::FindCandidates(const TVehicle& vehicle, EMode mode, const vec2i& place) {
     const TGpsPositionEx& fix = vehicle.motion.current;
     z48std::vector<TLinkMapMatchInfo>& links = m_info->match.links;
-    if (mode == EMode::Full && fix.kind != TGpsPositionEx::EKind::Emulator) DeleteBehindStreets(vehicle.isExtrapolated);
+    if (mode == EMode::Full && fix.kind != TGpsPositionEx::EKind::Emulator) DeleteBehindStreets(vehicle);
     links.clear();
     m_info->match.best = CGPSInfo::kNoMatch;
     if (mode != EMode::RoadsOnly && m_engine && m_engine->HasRoute(true)) {
@@ -113,7 +113,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
         .isFast = !isSimulated && motion.current.speed * kKmhPerMs >= kFast,
         .isWalking = motion.isWalking,
         .isBoundToRoute =
-            (vehicle.isExtrapolated || isSimulated) && hasRoute && m_info->state >= ENavigationState::OffRoute,
+            (vehicle.isExtrapolated || isSimulated) && hasRoute && vehicle.guidance.state >= ENavigationState::OffRoute,
         .previous = matches.current,
         .path = hasRoute ? std::span<const TLinkPathData>(m_engine->GetPathLinks()) : std::span<const TLinkPathData>(),
     };
@@ -187,12 +187,12 @@ bool CMapMatcher::ReconsiderRoute(const TVehicle& vehicle) {
 }
 
 // What lies well behind the vehicle is no longer part of the route.
-void CMapMatcher::DeleteBehindStreets(bool isExtrapolated) {
+void CMapMatcher::DeleteBehindStreets(const TVehicle& vehicle) {
     constexpr int32_t kKept = 3;
-    if (!m_engine || !m_engine->HasRoute(true) || isExtrapolated) return;
+    if (!m_engine || !m_engine->HasRoute(true) || vehicle.isExtrapolated) return;
+    if (vehicle.guidance.state != ENavigationState::OnRoute || vehicle.guidance.isTurnPassed) return;
     const uint32_t current = m_info->match.current.nPathLinkID;
-    if (current == TLinkMapMatchInfo::kNoPathLink || m_info->state != ENavigationState::OnRoute || m_info->isTurnPassed)
-        return;
+    if (current == TLinkMapMatchInfo::kNoPathLink) return;
     const int64_t behind = std::ssize(m_engine->GetPathLinks()) - 1 - int64_t{current};
     if (behind <= kKept) return;
     m_engine->DropPassedLinks(static_cast<int32_t>(behind) - kKept);

@@ -13,6 +13,7 @@
 #include "SearchSys/src/Navigation/Matching/FixMotion.h"
 #include "SearchSys/src/Navigation/Matching/MatchScore.h"
 #include "SearchSys/src/Navigation/Matching/MatchTolerance.h"
+#include "SearchSys/src/Navigation/NavigationState.h"
 #include "SearchSys/src/Navigation/Spline/RouteSplineProcessor.h"
 
 class CMapMatcher {
@@ -30,6 +31,7 @@ public:
     // What is known of the vehicle, whose position is that of the current fix.
     struct TVehicle {
         const TFixMotion& motion;
+        const TGuidanceNow& guidance;
         double heading = 0;  // degrees
         bool isExtrapolated = false;
         bool isMotionReliable = false;
@@ -57,7 +59,7 @@ private:
     bool ProcessSplinedRoute(const TVehicle& vehicle, int32_t score);
     // Whether the vehicle is on the route after all.
     bool ReconsiderRoute(const TVehicle& vehicle);
-    void DeleteBehindStreets(bool isExtrapolated);
+    void DeleteBehindStreets(const TVehicle& vehicle);
 
     CGPSInfo* m_info = nullptr;
     C3DFile* m_map = nullptr;

@@ -69,7 +69,7 @@ void CSmoother::RestartFromLastOutput(bool keepValid) {
 
 // --- A fix
 
-bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in) {
+bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidanceNow& guidance) {
     constexpr int32_t kFewestSatellites = 3;
     constexpr uint8_t kNotInUse = 200;
     UpdateFixRate();
@@ -80,8 +80,8 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in) {
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
     if (m_frozenFixes.IsFrozen(in)) in.isValid = false;
     m_lastInput = in;
-    BridgeGap(in);
-    const bool isNew = ProcessNewFix(in);
+    BridgeGap(in, guidance.state);
+    const bool isNew = ProcessNewFix(in, guidance);
     PredictPosition(out, isNew);
     m_lastOutput = out;
 
@@ -101,7 +101,7 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in) {
     return isNew;
 }
 
-bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix) {
+bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& guidance) {
     constexpr int32_t kWeak = 3;
     TGpsPositionEx& current = m_motion.current;
     if (!fix.isValid || (m_isInTunnel && !fix.hasSpeed)) {
@@ -132,9 +132,8 @@ bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix) {
     UpdateWalking();
 
     const double heading = GetMatchingHeading();
-    const CMapMatcher::TVehicle vehicle{m_motion, heading, m_bridge.IsOn(), IsMotionReliable()};
-    const bool isAskedToTurn = m_partners.info->turnAroundPromptStart.has_value();
-    m_matcher.Match(vehicle, isAskedToTurn ? CMapMatcher::EMode::RoadsOnly : CMapMatcher::EMode::Full);
+    const CMapMatcher::TVehicle vehicle{m_motion, guidance, heading, m_bridge.IsOn(), IsMotionReliable()};
+    m_matcher.Match(vehicle, guidance.isAskedToTurn ? CMapMatcher::EMode::RoadsOnly : CMapMatcher::EMode::Full);
     ApplyMatch(heading);
     m_lastOutput = current;
     return true;
@@ -175,7 +174,7 @@ double CSmoother::GetMatchingHeading() const {
 
 // --- Without fixes
 
-void CSmoother::BridgeGap(TGpsPositionEx& fix) {
+void CSmoother::BridgeGap(TGpsPositionEx& fix, ENavigationState state) {
     if (m_motion.isWalking) return;
     const CGPSInfo& info = *m_partners.info;
     const bool isGood = fix.isValid && fix.hasSpeed;
@@ -188,7 +187,7 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix) {
         .canStart = m_motion.IsMoving() && info.motion.IsOnRoad() && info.motion.isHeadingStable &&
                     (!fix.isValid || m_isInTunnel),
         .isInTunnel = m_isInTunnel,
-        .isOnRoute = hasRoute && info.state == ENavigationState::OnRoute,
+        .isOnRoute = hasRoute && state == ENavigationState::OnRoute,
     });
     if (!goesOn) RestartFromLastOutput(false);
     if (!wasOn && m_bridge.IsOn()) {

@@ -1,9 +1,9 @@
 // Makes of noisy fixes a place on the right road, and lets the vehicle glide along it between them.
 //
 //     smoother.Init({.info = &info, .map = file, .engine = engine, .preferences = &preferences});
-//     ... for each fix: const bool isNew = smoother.Process(smoothed, fix);
+//     ... for each fix: const bool isNew = smoother.Process(smoothed, fix, guidance);
 //
-// What it finds out about the motion and the road it writes into the core's CGPSInfo. Engine thread only.
+// What it finds out about the motion and the road it writes into the vehicle's CGPSInfo. Engine thread only.
 #pragma once
 
 #include <cstdint>
@@ -42,7 +42,7 @@ struct TFollowCar {
 
 class CSmoother : public z48PHeapObject, public ISmootherVisualInfo {
 public:
-    // They belong to the core and outlive the smoother, or are replaced before by another call of Init.
+    // They belong to others and outlive the smoother, or are replaced before by another call of Init.
     struct TPartners {
         CGPSInfo* info = nullptr;
         C3DFile* map = nullptr;
@@ -58,7 +58,7 @@ public:
 
     // Takes the fix, which may be replaced by an estimated one, and tells where the vehicle is now. Whether it was a
     // new one.
-    bool Process(TGpsPositionEx& out, TGpsPositionEx& in);
+    bool Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidanceNow& guidance);
     // For fixes that are not processed.
     void UpdateFixRate();
 
@@ -112,10 +112,10 @@ public:
 private:
     // --- The steps of Process
 
-    void BridgeGap(TGpsPositionEx& fix);
+    void BridgeGap(TGpsPositionEx& fix, ENavigationState state);
     void MakeEGPSFix(TGpsPositionEx& fix);
     // Whether it was a new one.
-    bool ProcessNewFix(const TGpsPositionEx& fix);
+    bool ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& guidance);
     void NoteSlowMotion(const TGpsPositionEx& fix);
     void UpdateWalking();
     void PredictPosition(TGpsPositionEx& out, bool isNewFix);

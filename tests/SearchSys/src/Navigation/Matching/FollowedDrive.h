@@ -11,7 +11,7 @@ public:
     // With a route that is followed, or without any.
     FollowedDrive(TestRoute& route, bool withRoute) : m_route(route) {
         route.engine->SetRouteComplete(withRoute);
-        info.state = withRoute ? ENavigationState::OnRoute : ENavigationState::Idle;
+        guidance.state = withRoute ? ENavigationState::OnRoute : ENavigationState::Idle;
         smoother.Init({&info, route.engine->GetDBReader(), withRoute ? route.engine.get() : nullptr,
                        &route.engine->GetPreferences()});
         smoother.Reset();
@@ -23,7 +23,7 @@ public:
         TGpsPositionEx in(fix);
         const double kmh = fix.speed * 3.6;
         info.motion.isHeadingKnown = info.motion.isHeadingStable || kmh > info.motion.minimumSpeed;
-        const bool isNew = smoother.Process(shown, in);
+        const bool isNew = smoother.Process(shown, in, guidance);
         if (isNew) {
             info.motion.speeds.Push(shown.speed * 3.6);
             if (info.motion.IsFast()) info.motion.headings.Push(shown.course);
@@ -45,6 +45,7 @@ public:
 
     TestClock clock;
     CGPSInfo info;
+    TGuidanceNow guidance;
     CSmoother smoother;
     TGpsPositionEx shown;
 

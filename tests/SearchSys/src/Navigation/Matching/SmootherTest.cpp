@@ -335,7 +335,7 @@ TEST_F(Smoother, PassesFixesOnWithoutAMap) {
     smoother.RestartFromLastOutput(false);
     TGpsPositionEx fix, shown;
     fix.latitude = 47;
-    EXPECT_TRUE(smoother.Process(shown, fix));
+    EXPECT_TRUE(smoother.Process(shown, fix, {}));
     EXPECT_EQ(shown.latitude, 47);
     EXPECT_FALSE(smoother.HasRouteSpline() || smoother.HasDisplayedHeadingChanged() ||
                  smoother.IsRouteStraightAhead(1));

@@ -1,0 +1,136 @@
+#include "SearchSys/src/Navigation/RouteComparison.h"
+
+namespace {
+
+constexpr int32_t kNotableMetres = 1000, kNotableSeconds = 180, kMostAttempts = 5;
+
+}  // namespace
+
+void CRouteComparison::Restart(ERestart extent) {
+    if (Includes(extent, ERestart::Road)) m_isTakenUp = false;
+    if (!Includes(extent, ERestart::Route)) return;
+    m_best = m_least = kUnknown;
+    m_attempts = 0;
+    m_triesHarder = false;
+}
+
+// --- What is left of the way
+
+// The whole route is as far as its last segment.
+TNavInfo::TLeft CRouteComparison::GetTotals() const {
+    if (!m_partners.HasSegments()) return {};
+    const TPathSegment& last = m_partners.GetSegments().back();
+    return {static_cast<int32_t>(last.distanceFromStart), static_cast<int32_t>(last.timeFromStart)};
+}
+
+void CRouteComparison::KeepLeast(TLeft& least, const TLeft& left) {
+    if (left.distance > 0) least.distance = std::min(least.distance, left.distance);
+    if (left.time > 0) least.time = std::min(least.time, left.time);
+}
+
+void CRouteComparison::NoteProgress(const TLeft& left, bool isGuided) {
+    KeepLeast(m_best, left);
+    if (isGuided) m_least = left;
+}
+
+void CRouteComparison::NoteTotals() {
+    if (m_best.distance == kUnset) m_best = GetTotals();
+    if (m_isTakenUp) return;
+    KeepLeast(m_best, GetTotals());
+    KeepLeast(m_least, GetTotals());
+}
+
+std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
+    return m_best.distance == kUnset || m_best.time == kUnset ? std::nullopt : std::optional(m_best);
+}
+
+// --- The new route
+
+CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, int32_t stepsBeside) {
+    constexpr int32_t kPatience = 29;
+    const TLeft totals = GetTotals();
+    EVerdict verdict = EVerdict::Better;
+    if (std::exchange(m_triesHarder, false) || m_vehicle.GetFix().IsSimulated() || m_partners.IsWalking()) {
+        // It is taken as it is.
+    } else if (IsLongerThanBest(totals)) {
+        verdict = EVerdict::Longer;
+        m_triesHarder = true;
+    }
+    const bool mayTurn = !m_vehicle.GetRoad().forbidsTurnAround && !m_partners.AvoidsTurnArounds();
+    if (mayTurn && stepsBeside <= kPatience && IsDetour(totals, place)) {
+        ++m_attempts;
+        verdict = EVerdict::Detour;
+        m_triesHarder = true;
+    }
+    return verdict;
+}
+
+// The old route was noticeably better. After five such ones the whole way is calculated anew.
+bool CRouteComparison::IsLongerThanBest(const TLeft& totals) {
+    const TRouteResult& result = std::as_const(*m_partners.routing).GetRoute().result;
+    const bool isFastest = result.routeType == TRouteChoices::Fastest;
+    const bool isSlower = m_best.time != kUnset && m_best.time < totals.time;
+    const bool isFarther = m_best.distance != kUnset && m_best.distance < totals.distance;
+    if (isFastest ? isSlower : isFarther) ++m_attempts;
+    return (isSlower && totals.time - m_best.time > kNotableSeconds) ||
+           (isFarther && totals.distance - m_best.distance > kNotableMetres) || m_attempts >= kMostAttempts;
+}
+
+bool CRouteComparison::IsDetour(const TLeft& totals, const TRoutePosition& place) const {
+    constexpr int32_t kNearWaypoint = 200;
+    constexpr uint8_t kLastFastClass = 3;
+    TLeft slack{10'000, 600};
+    if (m_vehicle.GetRoad().roadClass > kLastFastClass) slack = {3000, 180};
+    if (place.toWaypoint.distance < kNearWaypoint) slack = {300, 18};
+    const TRouteResult& result = std::as_const(*m_partners.routing).GetRoute().result;
+    if (result.routeType == TRouteChoices::Fastest && result.transportMode != TRouteChoices::Walking) {
+        return m_least.time != kUnset && totals.time - m_least.time > slack.time;
+    }
+    return m_least.distance != kUnset && totals.distance - m_least.distance > slack.distance;
+}
+
+void CRouteComparison::OnRouteTaken() {
+    m_least = GetTotals();
+    m_isTakenUp = true;
+}
+
+// --- The next calculation
+
+int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& place, bool turnsAround,
+                                                       std::optional<int32_t> ofTraffic) {
+    constexpr double kMetresPerSecond = 50 / kKmhPerMs;
+    constexpr int32_t kSearchFactor = 10, kLengthFactor = 15;
+    const TLeft totals = GetTotals();
+    int32_t radius = turnsAround ? 6000 : 2000;
+    if (ofTraffic) {
+        radius = *ofTraffic;
+        m_triesHarder = true;
+        ForgetLeast();
+    } else if (!m_triesHarder) {
+        return radius;
+    } else {
+        if (m_best.time != kUnset && totals.time - m_best.time > kNotableSeconds) {
+            radius =
+                std::max(radius, z48Round<int32_t>((totals.time - m_best.time) * kMetresPerSecond * kSearchFactor));
+        }
+        if (m_best.distance != kUnset && totals.distance - m_best.distance > kNotableMetres) {
+            radius = std::max(radius, z48Saturate<int32_t>(int64_t{totals.distance - m_best.distance} * kLengthFactor));
+        }
+    }
+    if (m_attempts < kMostAttempts) return LimitRadius(radius, place);
+    Z48_LOG(Warning, "Warning: full route recalculation triggered");
+    m_attempts = 0;
+    ForgetLeast();
+    return TRoutingInfo::kNoRadius;
+}
+
+// Where the search reaches that far, the old route is no measure for the new one.
+int32_t CRouteComparison::LimitRadius(int32_t radius, const TRoutePosition& place) {
+    constexpr int32_t kWrongWay = 50'000, kLeast = 10'000, kMost = 100'000, kMostOnMainRoad = 20'000;
+    constexpr uint8_t kMainRoad = 3;
+    radius = m_vehicle.GetMatch().bAlongRoute ? std::max(radius, kLeast) : kWrongWay;
+    const uint8_t roadClass = m_vehicle.GetRoad().roadClass;
+    const int32_t limit = roadClass < kMainRoad ? kMost : roadClass == kMainRoad ? kMostOnMainRoad : 0;
+    if (radius > limit || place.toWaypoint.distance < radius) ForgetOldTotals();
+    return roadClass < kMainRoad ? std::min(radius, kMost) : radius;
+}

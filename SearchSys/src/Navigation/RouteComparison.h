@@ -1,0 +1,62 @@
+// Holds a new route against the one that the driver has left. One that is noticeably longer is not taken at once: the
+// next calculation looks farther around, and the fifth in a row looks everywhere.
+#pragma once
+
+#include "SearchSys/src/Navigation/RoutePosition.h"
+#include "SearchSys/src/Navigation/Vehicle.h"
+
+class CRouteComparison {
+public:
+    using TLeft = TNavInfo::TLeft;
+
+    CRouteComparison(const TNavPartners& partners, const CVehicle& vehicle)
+        : m_partners(partners), m_vehicle(vehicle) {}
+
+    void Restart(ERestart extent);
+
+    // --- What is left of the way
+
+    // From the vehicle on.
+    void NoteProgress(const TLeft& left, bool isGuided);
+    // Of a route that the vehicle has not reached yet.
+    void NoteTotals();
+    // The driver has been asked to turn around, and has not.
+    void ForgetLeast() { m_least = kUnknown; }
+    void SetOldTotals(const TLeft& totals) { m_best = totals; }
+    // Nothing while a part of it is unknown.
+    std::optional<TLeft> GetOldTotals() const;
+    void ForgetOldTotals() { m_best = kUnknown; }
+
+    // --- The new route
+
+    enum class EVerdict : uint8_t { Better, Longer, Detour };  // beside which turning around would be much shorter
+    EVerdict Compare(const TRoutePosition& place, int32_t stepsBeside);
+    void OnRouteTaken();
+    // The vehicle has been on the present route since it was taken.
+    bool IsTakenUp() const { return m_isTakenUp; }
+
+    // The next one is to come whatever it is, and its calculation looks farther.
+    void TryHarder() { m_triesHarder = true; }
+    // How far from the vehicle the old route may be joined again, in metres; TRoutingInfo::kNoRadius for everywhere.
+    int32_t ComputeRecalculationDistance(const TRoutePosition& place, bool turnsAround,
+                                         std::optional<int32_t> ofTraffic);
+
+private:
+    static constexpr int32_t kUnset = INT32_MAX;
+    static constexpr TLeft kUnknown{kUnset, kUnset};
+
+    static void KeepLeast(TLeft& least, const TLeft& left);
+    TLeft GetTotals() const;
+    bool IsLongerThanBest(const TLeft& totals);
+    bool IsDetour(const TLeft& totals, const TRoutePosition& place) const;
+    int32_t LimitRadius(int32_t radius, const TRoutePosition& place);
+
+    const TNavPartners& m_partners;
+    const CVehicle& m_vehicle;
+    // The least that was left of the present route, and of those since the vehicle has left it.
+    TLeft m_best = kUnknown;
+    TLeft m_least = kUnknown;
+    int32_t m_attempts = 0;  // that were no improvement
+    bool m_triesHarder = false;
+    bool m_isTakenUp = false;
+};

@@ -1,0 +1,115 @@
+// Guides along a route. With each fix it finds out where the vehicle is on it, what that means, whether another route
+// is needed, and what the driver is shown and told. The steps know nothing of each other: each answers, and this class
+// passes the answers on.
+//
+// What makes it ask for a new route stands in CheckOffRoute (the vehicle), CheckTrafficOnRoute (the road blocks) and
+// CheckRouteProgress (a new route that is no good); what follows from it in the table of CNavigationState.
+#pragma once
+
+#include "SearchSys/src/Navigation/NavInformation.h"
+#include "SearchSys/src/Navigation/Recalculation.h"
+#include "SearchSys/src/Navigation/RouteComparison.h"
+#include "SearchSys/src/Navigation/RouteTracker.h"
+#include "SearchSys/src/Navigation/TrafficAhead.h"
+#include "SearchSys/src/Navigation/TurnAround.h"
+#include "SearchSys/src/Navigation/VoicePrompts.h"
+
+class CRouteGuidance {
+public:
+    CRouteGuidance(const TNavPartners& partners, CVehicle& vehicle);
+
+    void OnMapChanged(const CMapBaseValues& map) { m_tracker.ReserveFor(map); }
+    void Restart(ERestart extent);
+    void StopWaiting() { m_recalculation.StopWaiting(); }
+    void StopTurnAroundPrompt() { m_turnAround.Stop(); }
+
+    void SetFollowingRoute(bool follows);
+    bool IsFollowingRoute() const { return m_isFollowingRoute; }
+
+    // --- For each fix
+
+    // Before the fix is looked at: a calculation may have ended since the last one.
+    void NoticeRoute();
+    TGuidanceNow GetNow() const {
+        return {m_state.Get(), m_tracker.GetPosition().isTurnPassed, m_turnAround.IsAsked()};
+    }
+    void OnFix(const CVehicle::TNews& news);
+    // Nothing has changed. Whether guidance still has to be looked at.
+    bool OnUnchangedFix() { return m_prompts.OnUnchangedFix(); }
+
+    // --- What there is to tell
+
+    void AnnounceGuidance();
+    void ResetAnnouncement() { m_prompts.StartManoeuvre(); }
+    const TNavInfo& GetNavInfo() const { return m_information.Get(); }
+    const TRoutePosition& GetPosition() const { return m_tracker.GetPosition(); }
+    bool IsOnRoute() const;
+
+    // --- For the route's engine
+
+    void OnSegmentsChanged();
+    void OnTrafficChanged() { m_traffic.RequestSearch(); }
+    CRouteComparison& GetComparison() { return m_comparison; }
+    const CRouteComparison& GetComparison() const { return m_comparison; }
+
+private:
+    using EEvent = ENavigationEvent;
+
+    // The steps for a fix.
+    void FillNavInfo();
+    void CheckOffRoute(const TRoutePosition& place);
+    void LeaveRoute(bool isOnRoute);
+    EEvent GetAdvice() const;
+    uint32_t GetDistanceToRouteStart() const;
+    bool IsFirmlyOnRoute(const TRoutePosition& place) const;
+    void FollowRoute(const TRoutePosition& place);
+    void UpdateNavigationState();
+    void HandleLostGps(bool isLostNow);
+
+    // Without a route. Those that answer tell whether the step goes on.
+    bool LeaveWrongWay();
+    bool HasCalculationFailed() const;
+    bool HandleCalculation();
+    void HandleFailure(TAlgErrors result);
+    void HandleNoRoute();
+    void GiveUp(std::optional<int32_t> reason);
+    bool StartRouteComputing();
+
+    // With the route that there is.
+    bool HandleRoute();
+    bool PassWaypoints();
+    void HandleWaypointReached();
+    void ForgetWaypoint();
+    void StartNextLeg();
+    void TakeArrivedRoute();
+    void CheckRouteProgress();
+    void TakeRoute();
+    void AskToTurnAround();
+    void HandleRouteRecalculation();
+    bool IsRecalculationPossible();
+
+    void AddDestinationNote();
+    void PlayQueue();
+    void RequestRoute(bool recalculates);
+    bool HasMatchedRoute() const { return m_isRouteMatched && m_partners.HasRoute(true); }
+
+    const TNavPartners& m_partners;
+    CVehicle& m_vehicle;
+
+    CNavigationState m_state;
+    CRouteTracker m_tracker;
+    CTurnAround m_turnAround;
+    CRouteComparison m_comparison;
+    CRecalculation m_recalculation;
+    CTrafficAhead m_traffic;
+    CNavInformation m_information;
+    CVoicePrompts m_prompts;
+
+    bool m_isFollowingRoute = false;
+    bool m_isRouteMatched = false;  // the last fix has been matched with the present route
+    bool m_hasTakenRoute = false;   // ever since the beginning
+    bool m_isWaypointReached = false;
+    bool m_isDestinationNoteDue = true;  // only residents may drive up to it
+    bool m_isLossTold = false;
+    bool m_hasSpoken = false;  // in this step
+};

@@ -1,0 +1,39 @@
+#include "SearchSys/src/Navigation/TurnAround.h"
+
+#include "SearchSys/src/Navigation/PromptSounds.h"
+
+void CTurnAround::Restart(ERestart extent) {
+    if (!Includes(extent, ERestart::Route)) return;
+    Stop();
+    m_steps = 0;
+}
+
+bool CTurnAround::Step(int32_t interval) {
+    if (m_steps++ % interval != 0) return false;
+    m_partners.prompt->AddSound(Sound::kTurnAround);
+    m_start = z48PClock::Steady();
+    m_isRepeated = false;
+    return true;
+}
+
+bool CTurnAround::Continue() {
+    constexpr int64_t kRepeat = 8, kLastRepeat = 9, kEnd = 16;  // seconds
+    if (!m_start) return false;
+    m_isAwaited = true;
+    const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;
+    if (seconds >= kRepeat && seconds <= kLastRepeat && !m_isRepeated && !m_partners.IsPromptBusy()) {
+        PlaySounds(m_partners.prompt, Sound::kTurnAround);
+        m_isRepeated = true;
+    }
+    if (seconds < kEnd) return false;
+    Stop();
+    return true;
+}
+
+// Where there was no way before, there may be one now.
+void CTurnAround::Stop() {
+    m_isAwaited = false;
+    if (!m_start) return;
+    m_start.reset();
+    if (!m_partners.routing->IsComputing()) m_partners.routing->GetWaypoints().SetChanged(true);
+}

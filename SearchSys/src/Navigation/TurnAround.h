@@ -1,0 +1,41 @@
+// "Turn around, please." That is said to a driver who
+//   - has left his route where he may turn: at once, and again after 30 steps, or 10 if he drives the wrong way;
+//   - is somewhere from where no road leads to his destination: at once, and again after 10 steps.
+// 8 seconds after each request it is repeated. For 16 seconds he has time to turn, and no other route is asked for.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "SearchSys/src/Navigation/NavPartners.h"
+#include "SearchSys/src/Navigation/Restart.h"
+
+class CTurnAround {
+public:
+    explicit CTurnAround(const TNavPartners& partners) : m_partners(partners) {}
+
+    void Restart(ERestart extent);
+
+    // One more step without a route that can be followed. Whether the request has been added to the prompt.
+    bool Step(int32_t interval);
+    int32_t GetSteps() const { return m_steps; }
+    void SetSteps(int32_t steps) { m_steps = steps; }
+    // That lie between two requests beside the route.
+    int32_t GetInterval() const { return m_isUrgent ? 10 : 30; }
+    void SetUrgent(bool isUrgent) { m_isUrgent = isUrgent; }
+
+    // With each fix. Whether the driver has not turned in time.
+    bool Continue();
+    void Stop();
+    bool IsAsked() const { return m_start.has_value(); }
+    // From the fix after the request on. A route that was asked for before still comes.
+    bool IsAwaited() const { return m_isAwaited; }
+
+private:
+    const TNavPartners& m_partners;
+    int32_t m_steps = 0;
+    bool m_isUrgent = false;
+    std::optional<int64_t> m_start;  // of the steady clock, in microseconds
+    bool m_isAwaited = false;
+    bool m_isRepeated = false;
+};
