@@ -55,12 +55,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (route.engine->GetPathLinks().empty() || route.engine->GetPathSegments().empty()) std::abort();
 
     // And back to it from elsewhere.
-    CBaseWaypoint vehicle;
-    vehicle.position = route.GetPlaceOnLink(choice >> 5);
     route.engine->GetWaypoints().RemoveWaypoint(0, false);
-    route.engine->GetWaypoints().InsertGPSWaypoint(vehicle);
-    route.engine->GetRoutingInfo().bGPSMode = true;
-    route.engine->GetRoutingInfo().radius = 100;
+    route.engine->PrepareRecalculation(route.GetPlaceOnLink(choice >> 5), {.radius = 100});
     route.Run(nullptr, true);
     return 0;
 }

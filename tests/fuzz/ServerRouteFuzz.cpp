@@ -6,21 +6,21 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Common/SearchSys.h"
-#include "SearchSys/src/Routing/PRRouting.h"
+#include "tests/support/map/EditRoute.h"
 
 // Three links that lead over two legs.
-static void MakeRoute(CRoutingEngine& engine) {
-    engine.GetPathLinks().resize(3);
-    for (TLinkPathData& link : engine.GetPathLinks()) link.distance = link.linkLength = 100;
-    for (size_t i = 0; i < 3; ++i) engine.GetPathLinks()[i].nextTurn = i < 2 ? 3 : 1;
-    engine.GetPathSegments().resize(4);
+static void MakeRoute(TRoute& route) {
+    route.links.resize(3);
+    for (TLinkPathData& link : route.links) link.distance = link.linkLength = 100;
+    for (size_t i = 0; i < 3; ++i) route.links[i].nextTurn = i < 2 ? 3 : 1;
+    route.segments.resize(4);
     constexpr int32_t kLinks[] = {2, 2, 1, 0};
     for (size_t i = 0; i < 4; ++i) {
-        TPathSegment& segment = engine.GetPathSegments()[i];
+        TPathSegment& segment = route.segments[i];
         segment.link = kLinks[i];
         segment.kind = i % 2 ? EManoeuvre::Arrival : EManoeuvre::Start;
     }
-    engine.GetRoute().result.isAvailable = true;
+    route.result.isAvailable = true;
 }
 
 static void Load(CRoutingEngine& engine, z48PStream& stream, bool isReroute) {
@@ -43,7 +43,7 @@ static void Load(CRoutingEngine& engine, z48PStream& stream, bool isReroute) {
 static void LoadTwo(std::span<const uint8_t> data) {
     if (data.size() < 2) return;
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
-    MakeRoute(*engine);
+    MakeRoute(EditRoute(*engine));
     const std::span<const uint8_t> answers = data.subspan(2);
     const size_t first = answers.size() * data[1] / 255;
     z48PBinMem one(answers.first(first)), two(answers.subspan(first));

@@ -233,10 +233,7 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     if (error != kServerOutOfReach || !mayConnect || !m_guidance.IsNavigated(id)) {
         return GiveUpRoute(id, ToApiResult(error));
     }
-    route->engine->CancelAndWait();
-    route->engine->ClearPath(true, false);
-    route->engine->GetRoutingInfo().result = error;
-    route->engine->GetWaypoints().SetChanged(false);
+    route->engine->GiveUp(error);
     route->state = ERouteState::Idle;
     route->awaitsServer = true;
     Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KOffline, nullptr); });

@@ -66,9 +66,8 @@ bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
                                  .settings = settings.GetBytes()};
     if (!server->Route_Command(request, *this, m_transfers)) return false;
     if (route.mode != TRouteCalcMode::Route) engine.OnSettingsSent();
-    engine.GetRoutingInfo().result = TAlgErrors::None;  // of the device, which has failed
+    engine.AwaitServerRoute();
     route.isAnswerComplete = false;
-    engine.SetRouteComplete(false);
     CRoutingEngine::ResetRouteCache();
     route.state = ERouteState::Calculating;
     return true;

@@ -24,8 +24,8 @@ struct TNavPartners {
     // The calculation has the route while it runs.
     bool HasRoute(bool complete) const { return routing && routing->HasRoute(complete); }
     bool HasSegments() const { return HasRoute(false) && !routing->GetPathSegments().empty(); }
-    const CPathLinkArray& GetLinks() const { return std::as_const(*routing).GetPathLinks(); }
-    const CPathSegmentArray& GetSegments() const { return std::as_const(*routing).GetPathSegments(); }
+    const CPathLinkArray& GetLinks() const { return routing->GetPathLinks(); }
+    const CPathSegmentArray& GetSegments() const { return routing->GetPathSegments(); }
     const TPathSegment& GetSegment(int32_t index) const { return GetSegments()[static_cast<size_t>(index)]; }
 
     bool IsWalking() const {

@@ -1,7 +1,5 @@
 #include "SearchSys/src/Navigation/Recalculation.h"
 
-using EDirection = TRoutingInfo::EDirection;
-
 // --- Whether
 
 bool CRecalculation::IsPossible(bool forTraffic) {
@@ -30,42 +28,28 @@ bool CRecalculation::IsTooSoonOnFoot() const {
 // --- The request
 
 bool CRecalculation::Prepare() {
-    PrepareRoutingInfo(m_vehicle.GetFix().IsSimulated());
-    const vec2d& place = m_vehicle.GetCorridor();
-    SetGpsWaypoint({z48Round<int32_t>(place.x), z48Round<int32_t>(place.y)});
+    m_partners.routing->PrepareRecalculation(GetPlace(), {.usesTraffic = m_vehicle.GetFix().IsSimulated()});
     return m_partners.routing->IsCurrentPositionRoutable();
 }
 
 void CRecalculation::Prepare(const TWish& wish) {
+    using enum TRouteRequest::EDirection;
     const TLinkMapMatchInfo& match = m_vehicle.GetMatch();
-    const vec2d& place = m_vehicle.GetCorridor();
     const bool isOnRoad = match.link.IsValid();
-    PrepareRoutingInfo(wish.usesTraffic);
-    TRoutingInfo& info = m_partners.routing->GetRoutingInfo();
-    info.startLink = match.link;
-    SetGpsWaypoint(isOnRoad ? m_partners.map->ToAbsolute(match.ptProjection)
-                            : vec2i{z48Round<int32_t>(place.x), z48Round<int32_t>(place.y)});
-    info.radius = wish.radius;
-    if (wish.isFresh) info.oldLink = match.link;
+    TRouteRequest request = {.startLink = match.link, .radius = wish.radius, .usesTraffic = wish.usesTraffic};
+    if (wish.isFresh) request.oldLink = match.link;
     if (wish.goesOn && isOnRoad && !m_vehicle.GetMotion().headings.IsEmpty()) {
-        info.startDirection = match.bForward ? EDirection::Along : EDirection::Against;
-        info.candidateDistance = GetCandidateDistance();
-        info.needsCandidate = info.candidateDistance != 0;
+        request.startDirection = match.bForward ? Along : Against;
+        request.candidateDistance = GetCandidateDistance();
+        request.needsCandidate = request.candidateDistance != 0;
     }
+    m_partners.routing->PrepareRecalculation(isOnRoad ? m_partners.map->ToAbsolute(match.ptProjection) : GetPlace(),
+                                             request);
 }
 
-void CRecalculation::PrepareRoutingInfo(bool usesTraffic) {
-    m_partners.routing->ClearRoutingInfo();
-    TRoutingInfo& info = m_partners.routing->GetRoutingInfo();
-    info.bGPSMode = true;
-    info.usesTraffic = usesTraffic;
-}
-
-void CRecalculation::SetGpsWaypoint(const vec2i& place) {
-    CBaseWaypoint waypoint;
-    waypoint.position = place;
-    m_partners.routing->GetWaypoints().InsertGPSWaypoint(waypoint);
-    Z48_LOG(Info, "GPS waypoint (%d,%d)", place.x, place.y);
+vec2i CRecalculation::GetPlace() const {
+    const vec2d& place = m_vehicle.GetCorridor();
+    return {z48Round<int32_t>(place.x), z48Round<int32_t>(place.y)};
 }
 
 // Nobody turns at a junction that he has as good as passed.
@@ -86,12 +70,10 @@ void CRecalculation::ComputeRoute(bool recalculates) {
 
 // --- The first route
 
-void CRecalculation::SetStartDirection() {
+bool CRecalculation::LeadsBack() {
     const TLinkMapMatchInfo& match = m_vehicle.GetMatch();
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
-    EDirection& direction = m_partners.routing->GetRoutingInfo().startDirection;
-    direction = EDirection::Either;
-    if ((!motion.IsOnRoad() && !motion.isHeadingKnown) || !match.link.IsValid()) return;
-    if (!match.bAlongRoute) direction = match.bForward ? EDirection::Along : EDirection::Against;
+    if ((!motion.IsOnRoad() && !motion.isHeadingKnown) || !match.link.IsValid()) return false;
     m_vehicle.AssumeHeadingOfRoad();
+    return !match.bAlongRoute;
 }

@@ -16,20 +16,19 @@ public:
     bool Prepare();
     // Another one takes the place of that which the vehicle has left.
     struct TWish {
-        int32_t radius = TRoutingInfo::kNoRadius;  // within which the old one may be joined again
-        bool goesOn = false;                       // in the direction of the vehicle
-        bool isFresh = false;                      // the old one has not been guided along yet
+        int32_t radius = TRouteRequest::kNoRadius;  // within which the old one may be joined again
+        bool goesOn = false;                        // in the direction of the vehicle
+        bool isFresh = false;                       // the old one has not been guided along yet
         bool usesTraffic = true;
     };
     void Prepare(const TWish& wish);
     void ComputeRoute(bool recalculates);
 
-    // Of a first route that has arrived: by how the vehicle stands on its road.
-    void SetStartDirection();
+    // Whether a first route that has arrived leads back, by how the vehicle stands on its road.
+    bool LeadsBack();
 
 private:
-    void PrepareRoutingInfo(bool usesTraffic);
-    void SetGpsWaypoint(const vec2i& place);
+    vec2i GetPlace() const;
     int32_t GetCandidateDistance() const;
     bool IsAwaitingStart();
     bool IsTooSoonOnFoot() const;

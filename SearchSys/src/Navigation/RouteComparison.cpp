@@ -67,7 +67,7 @@ CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place
 
 // The old route was noticeably better. After five such ones the whole way is calculated anew.
 bool CRouteComparison::IsLongerThanBest(const TLeft& totals) {
-    const TRouteResult& result = std::as_const(*m_partners.routing).GetRoute().result;
+    const TRouteResult& result = m_partners.routing->GetRoute().result;
     const bool isFastest = result.routeType == TRouteChoices::Fastest;
     const bool isSlower = m_best.time != kUnset && m_best.time < totals.time;
     const bool isFarther = m_best.distance != kUnset && m_best.distance < totals.distance;
@@ -82,7 +82,7 @@ bool CRouteComparison::IsDetour(const TLeft& totals, const TRoutePosition& place
     TLeft slack{10'000, 600};
     if (m_vehicle.GetRoad().roadClass > kLastFastClass) slack = {3000, 180};
     if (place.toWaypoint.distance < kNearWaypoint) slack = {300, 18};
-    const TRouteResult& result = std::as_const(*m_partners.routing).GetRoute().result;
+    const TRouteResult& result = m_partners.routing->GetRoute().result;
     if (result.routeType == TRouteChoices::Fastest && result.transportMode != TRouteChoices::Walking) {
         return m_least.time != kUnset && totals.time - m_least.time > slack.time;
     }

@@ -207,7 +207,7 @@ bool CRouteGuidance::LeaveWrongWay() {
         m_partners.routing->ClearRoutingInfo();
         return false;
     }
-    m_partners.routing->GetRoutingInfo().result = TAlgErrors::NoRoute;
+    m_partners.routing->ReportNoRoute();
     m_state.Take(EEvent::LostRoute);
     return true;
 }
@@ -370,12 +370,14 @@ void CRouteGuidance::HandleWaypointReached() {
         m_partners.guidance->WaypointReached(waypoints.GetCount() - 1);
         // Guidance may have let go of the route.
         if (m_partners.routing != engine) return;
-        ForgetWaypoint();
+        engine->PassWaypoint();
         // Others at the same point have no way of their own, unless that is the end.
     } while (waypoints.GetCount() > 1 && waypoints.GetWaypoint(0)->match.IsSamePlaceAs(place));
     if (waypoints.GetCount() > 0) {
         m_prompts.StartManoeuvre();
-        return StartNextLeg();
+        const CRoutingEngine::TNextLeg leg = engine->StartNextLeg(m_vehicle.GetPathLink());
+        m_vehicle.SetPathLink(leg.link);
+        return engine->DropPassedSegments(leg.passedSegments);
     }
     if (!m_vehicle.GetFix().IsSimulated()) {
         if (m_partners.traffic) m_partners.traffic->ClearUserRoadBlocks();
@@ -386,44 +388,14 @@ void CRouteGuidance::HandleWaypointReached() {
     m_isFollowingRoute = false;
 }
 
-// The rest of the route stays as it is, and the others move up by one.
-void CRouteGuidance::ForgetWaypoint() {
-    CSSWaypoints& waypoints = m_partners.routing->GetWaypoints();
-    waypoints.RemoveWaypoint(0, false);
-    for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
-        int16_t& number = waypoints.GetWaypoint(i)->match.number;
-        if (number != TWaypointMatchData::kNoNumber && number > 0) --number;
-    }
-    if (waypoints.GetCount() > 0) ForgetFirstWaypoint(m_partners.routing->GetPathLinks());
-}
-
-// The vehicle is still on the last link of the old leg, which leads to the first turn of the next one now.
-void CRouteGuidance::StartNextLeg() {
-    CPathLinkArray& links = m_partners.routing->GetPathLinks();
-    const int32_t pathLink = m_vehicle.GetPathLink();
-    if (pathLink < 0 || pathLink >= std::ssize(links)) return;
-    const CPathSegmentArray& segments = m_partners.GetSegments();
-    // The first segment may be the start of the old leg.
-    const auto start = std::find_if(segments.begin() + 1, segments.end(),
-                                    [](const TPathSegment& one) { return one.kind == EManoeuvre::Start; });
-    if (start == segments.end() || start->link < 0 || start->link > pathLink) return;
-    const int32_t turn = GetFirstTurn(*m_partners.routing, static_cast<int32_t>(start - segments.begin()));
-    for (int32_t i = start->link + 1; i <= pathLink; ++i) links[static_cast<size_t>(i)].nextTurn = turn;
-    // A leg that goes on in the same direction has the road twice.
-    const TLinkPathData &first = links[static_cast<size_t>(start->link)], &here = links[static_cast<size_t>(pathLink)];
-    if (here.link == first.link && here.IsAgainstLink() == first.IsAgainstLink()) m_vehicle.SetPathLink(start->link);
-    m_partners.routing->DropPassedSegments(static_cast<int32_t>(start - segments.begin()));
-}
-
 void CRouteGuidance::TakeArrivedRoute() {
     const bool isSimulated = m_vehicle.GetFix().IsSimulated();
     m_partners.prompt->AddSound(Sound::kRouteFound);
     AddDestinationNote();
     PlayQueue();
     m_partners.prompt->Clear();
-    if (!m_partners.IsWalking() && !isSimulated) m_recalculation.SetStartDirection();
-    const bool hasDirection = m_partners.routing->GetRoutingInfo().startDirection != TRoutingInfo::EDirection::Either;
-    m_state.Take(hasDirection && !isSimulated ? EEvent::ArrivedBackwards : EEvent::Arrived);
+    const bool leadsBack = !m_partners.IsWalking() && !isSimulated && m_recalculation.LeadsBack();
+    m_state.Take(leadsBack ? EEvent::ArrivedBackwards : EEvent::Arrived);
 }
 
 // Only residents may drive up to the destination.

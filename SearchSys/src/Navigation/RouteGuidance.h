@@ -79,8 +79,6 @@ private:
     bool HandleRoute();
     bool PassWaypoints();
     void HandleWaypointReached();
-    void ForgetWaypoint();
-    void StartNextLeg();
     void TakeArrivedRoute();
     void CheckRouteProgress();
     void TakeRoute();

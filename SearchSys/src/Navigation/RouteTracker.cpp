@@ -127,12 +127,7 @@ void CRouteTracker::LocateOnLink() {
     const int32_t total = m_measures.back();
     const int32_t here = MeasureTo(match.nLinkSegment, match.ptProjection);
     if (static_cast<size_t>(pathLink) + 1 == links.size()) {
-        TWaypointMatchData& start = m_partners.routing->GetCurrentPosition().match;
-        start.matchedPosition = match.ptProjection;
-        start.segment = match.nLinkSegment;
-        start.distanceToStart = here;
-        start.distanceToEnd = total - here;
-        start.linkLength = std::max(total, 1);
+        m_partners.routing->MoveStart({match.ptProjection, match.nLinkSegment, here, total});
     }
 
     // A leg on one road link is matched to its second path link, but it is the first that tells where the leg ends.
@@ -229,7 +224,7 @@ void CRouteTracker::LocateTurns() {
     place.isRampAfter = after.flags & TLinkPathData::Ramp;
     place.isControlledAfter = after.flags & TLinkPathData::ControlledAccess;
     const int32_t next =
-        kindOf(companion) == EManoeuvre::Start ? GetFirstTurn(*m_partners.routing, companion) : after.nextTurn;
+        kindOf(companion) == EManoeuvre::Start ? m_partners.routing->GetFirstTurn(companion) : after.nextTurn;
     if (next <= turn || next >= count) return;
     place.followingTurn = next;
     place.followingSameTurns = {after.sameTurns, after.likelySameTurns};
@@ -371,10 +366,4 @@ int32_t TRoutePosition::GetToldDistanceBetween(EManoeuvre following) const {
     const bool hasLead = IsExit(following) || (IsFork(following) && isFollowingTurnOff);
     if (!hasLead || distanceBetween == INT32_MAX) return distanceBetween;
     return distanceBetween < kLead ? distanceBetween / 2 : distanceBetween - kLead;
-}
-
-int32_t GetFirstTurn(const CRoutingEngine& route, int32_t start) {
-    const std::span<const TPathSegment> leg = std::span(route.GetPathSegments()).subspan(static_cast<size_t>(start));
-    if (leg.size() > 1 && IsTurningAround(leg[1].kind) && leg[1].link == leg[0].link) return start + 1;
-    return route.GetPathLinks()[static_cast<size_t>(leg[0].link)].nextTurn;
 }

@@ -65,7 +65,3 @@ private:
     std::optional<uint32_t> m_nextTurnAt;
     bool m_isBehindTurn = false;  // while TRoutePosition::isTurnPassed
 };
-
-// The manoeuvre that comes first on the leg that begins with that segment. No link leads to a turn-around at the
-// waypoint itself.
-int32_t GetFirstTurn(const CRoutingEngine& route, int32_t start);

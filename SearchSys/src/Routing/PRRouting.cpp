@@ -165,6 +165,16 @@ void CRoutingEngine::ClearRoutingInfo() {
     m_isCancelled = false;
 }
 
+void CRoutingEngine::PrepareRecalculation(const vec2i& vehicle, const TRouteRequest& request) {
+    ClearRoutingInfo();
+    static_cast<TRouteRequest&>(m_route.info) = request;
+    m_route.info.bGPSMode = true;
+    CBaseWaypoint waypoint;
+    waypoint.position = vehicle;
+    m_waypoints.InsertGPSWaypoint(waypoint);
+    Z48_LOG(Info, "GPS waypoint (%d,%d)", vehicle.x, vehicle.y);
+}
+
 bool CRoutingEngine::StartRouteComputing(IProgress* sink, bool continuing) {
     if (IsComputing() || !CanStartRouteComputing({.oneSuffices = m_route.info.bGPSMode})) return false;
     // The thread of the last calculation outlives it by a moment.
@@ -185,6 +195,13 @@ bool CRoutingEngine::StartRouteComputing(IProgress* sink, bool continuing) {
 void CRoutingEngine::CancelAndWait() {
     m_isCancelled = true;
     Join();
+}
+
+void CRoutingEngine::GiveUp(TAlgErrors reason) {
+    CancelAndWait();
+    ClearPath(true, false);
+    m_route.info.result = reason;
+    m_waypoints.SetChanged(false);
 }
 
 void CRoutingEngine::Run() {
@@ -219,6 +236,11 @@ void CRoutingEngine::ClearPath(bool all, bool notify) {
     if (all && hadLinks && notify && m_listener) {
         m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::Cleared);
     }
+}
+
+void CRoutingEngine::AwaitServerRoute() {
+    m_route.info.result = TAlgErrors::None;
+    m_isRouteComplete = false;
 }
 
 void CRoutingEngine::BeginServerRoute(bool isReroute) {

@@ -78,7 +78,6 @@ public:
     CSSWaypoints& GetWaypoints() { return m_waypoints; }
     const CSSWaypoints& GetWaypoints() const { return m_waypoints; }
     // Where every recalculation starts.
-    TWayPoint& GetCurrentPosition() { return m_currentPosition; }
     const TWayPoint& GetCurrentPosition() const { return m_currentPosition; }
     void NotifyWaypointsChanged();
 
@@ -123,11 +122,16 @@ public:
     bool IsComputing() const { return m_isComputing; }
     bool IsCancelRequested() const { return m_isCancelled; }
     TAlgErrors GetComputeResult() const { return m_route.info.result; }
-    // Whoever asks for a recalculation clears this and fills it in.
-    TRoutingInfo& GetRoutingInfo() { return m_route.info; }
     const TRoutingInfo& GetRoutingInfo() const { return m_route.info; }
     // With the request to cancel.
     void ClearRoutingInfo();
+    // The next calculation, which has to continue, starts where the vehicle is: at that place, in absolute map units.
+    // Whether there is a road, IsCurrentPositionRoutable tells.
+    void PrepareRecalculation(const vec2i& vehicle, const TRouteRequest& request);
+    // As if a calculation had found none.
+    void ReportNoRoute() { m_route.info.result = TAlgErrors::NoRoute; }
+    // Leaves neither a calculation nor a path, and refuses to try again until the waypoints change.
+    void GiveUp(TAlgErrors reason);
 
     // For the steps of a calculation, on its thread.
     const TRouteChoices& GetChoices() const { return m_choices; }
@@ -143,11 +147,9 @@ public:
     // Set by whoever has taken the result and done what was left to do.
     void SetRouteComplete(bool complete) { m_isRouteComplete = complete; }
     bool GetRouteComplete() const { return m_isRouteComplete; }
-    TRoute& GetRoute() { return m_route; }
     const TRoute& GetRoute() const { return m_route; }
     CPathLinkArray& GetPathLinks() { return m_route.links; }
     const CPathLinkArray& GetPathLinks() const { return m_route.links; }
-    CPathSegmentArray& GetPathSegments() { return m_route.segments; }
     const CPathSegmentArray& GetPathSegments() const { return m_route.segments; }
     // Map-relative.
     const z48PEnvelopei& GetRouteEnvelope() const { return m_route.result.box; }
@@ -166,6 +168,8 @@ public:
     bool WriteSettingsBlock(z48PStream& stream) { return CServerRoute(*this).WriteSettingsBlock(stream); }
     void OnSettingsSent() { CServerRoute(*this).OnSettingsSent(); }
     void OnSettingsLost() { CServerRoute(*this).OnSettingsLost(); }
+    // The server has been asked in place of the device, whose failure is forgotten.
+    void AwaitServerRoute();
     // Before the first piece of an answer. A recalculation leaves the route as it is until all has arrived.
     void BeginServerRoute(bool isReroute);
     bool MergeServerReroute() { return CServerRoute(*this).MergeServerReroute(); }
@@ -198,7 +202,7 @@ public:
     // In the folder Data/Searching.
     void DumpSearchFiles(int32_t number, bool links = true, bool segments = true, bool words = true) const;
 
-    // Questions about the route, and its upkeep on the way. Segments and links are told by their indices.
+    // Questions about the route. Segments and links are told by their indices.
 
     // False, with an empty text, when there is nothing of that kind to tell.
     bool GetRouteDescription(z48PWStringBase& text, ERouteDescription kind, int32_t segment) const;
@@ -223,8 +227,29 @@ public:
     // The compass heading with which the last route of all engines begins.
     std::optional<float> GetRouteStartBearing() const;
 
+    // Its upkeep on the way.
+
     // The first segment begins where the vehicle is.
     void SetFirstSegmentFromMatch();
+    // The vehicle is still on the first link, of which the route uses what lies ahead of it.
+    struct TPlaceOnLink {
+        vec2i position;  // map-relative
+        int32_t segment = 0;
+        int32_t distance = 0;  // metres from the first point of the link
+        int32_t length = 0;    // of the whole link
+    };
+    void MoveStart(const TPlaceOnLink& vehicle);
+    // The vehicle has reached the first waypoint, which goes; the others move up by one. The path stays as it is.
+    void PassWaypoint();
+    // Then the next leg begins. The vehicle may still be on the road where the last one ends, which leads to the first
+    // turn of the next one from then on. Its link is another one where the next leg goes on along that road.
+    struct TNextLeg {
+        int32_t link = 0;            // that the vehicle is on
+        int32_t passedSegments = 0;  // that may be dropped
+    };
+    TNextLeg StartNextLeg(int32_t link);
+    // Of the leg that begins with that segment. No link leads to a turn-around at the waypoint itself.
+    int32_t GetFirstTurn(int32_t start) const;
     void DropPassedSegments(int32_t count);
     // So many links, with the segments whose manoeuvres lie on them.
     void DropPassedLinks(int32_t count);
@@ -234,6 +259,7 @@ public:
 private:
     friend class CRouteCache;
     friend class CRouteCalculation;
+    friend class CSegmentBuilder;
     friend class CServerRoute;
 
     CRoutingEngine();

@@ -23,31 +23,33 @@ struct TRouteResult {
     uint32_t settledCount = 0;  // links that the search has gone through
 };
 
-// What a calculation starts from and learns on its way. Whether it is running, and whether it is to stop, its engine
-// knows.
-struct TRoutingInfo {
+// What guidance asks for: a way from where the vehicle is, or a whole route from there.
+struct TRouteRequest {
     static constexpr int32_t kNoRadius = INT32_MAX;
 
     // How a link is left or entered: along its points or against them.
     enum class EDirection : int32_t { None = -1, Either = 0, Along = 1, Against = 2 };
 
-    bool isEndRestricted = false;
-    bool isStartRestricted = false;
-    bool startFlag = false;
+    TLinkRef startLink{};  // that the vehicle is on, where that is known
     EDirection startDirection = EDirection::Either;
-    EDirection arrivalDirection = EDirection::Either;
-    bool hasDroppedDirections = false;  // nothing was found otherwise
-
-    // From the current position.
-    bool bGPSMode = false;
-    TLinkRef startLink;             // that the vehicle is on, where that is known
     bool needsCandidate = false;    // the link behind the first one must be among those that the vehicle may be on,
     int32_t candidateDistance = 0;  // when it begins within so many metres
     int32_t radius = kNoRadius;     // metres; negative: the same, and the next waypoint is passed over
-    TLinkRef oldLink;               // of the old route, where the vehicle was last
+    TLinkRef oldLink{};             // of the old route, where the vehicle was last
+    bool usesTraffic = true;
+};
+
+// What a calculation starts from, which it changes from leg to leg, and what it learns on its way. Whether it is
+// running, and whether it is to stop, its engine knows.
+struct TRoutingInfo : TRouteRequest {
+    bool bGPSMode = false;  // from the current position
+    EDirection arrivalDirection = EDirection::Either;
 
     TAlgErrors result = TAlgErrors::None;
-    bool usesTraffic = true;
+    bool isEndRestricted = false;
+    bool isStartRestricted = false;
+    bool startFlag = false;
+    bool hasDroppedDirections = false;  // nothing was found otherwise
     bool hasAppliedTraffic = false;
     bool hasMetCostlyLinks = false;
     int32_t avoidsCostlyLinks = 0;

@@ -102,11 +102,7 @@ private:
         info.isOfRoute = !info.hasNoRoute;
         if (info.hasNoRoute) {
             if (std::exchange(m_hasAsked, true)) return;
-            m_engine->ClearRoutingInfo();
-            m_engine->GetRoutingInfo().bGPSMode = true;
-            CBaseWaypoint here;
-            here.position = vec2i(m_position);
-            m_engine->GetWaypoints().InsertGPSWaypoint(here);
+            m_engine->PrepareRecalculation(vec2i(m_position), {});
             m_guidance->ComputeRoute(isSimulated ? TRouteCalcMode::Simulation : TRouteCalcMode::Navigation, false);
             return;
         }

@@ -113,11 +113,8 @@ std::vector<std::string> ServingEngine::FindRoute(const MapServer::Request& requ
     CRoutingEngine& engine = *route.engine;
     engine.ClearRoutingInfo();
     if (wanted.isGuided) {
-        CBaseWaypoint vehicle;
-        vehicle.position = wanted.vehicle;
-        engine.GetWaypoints().InsertGPSWaypoint(vehicle);
-        engine.GetRoutingInfo().bGPSMode = true;
-        engine.GetRoutingInfo().startDirection = static_cast<TRoutingInfo::EDirection>(wanted.startDirection);
+        const auto direction = static_cast<TRouteRequest::EDirection>(wanted.startDirection);
+        engine.PrepareRecalculation(wanted.vehicle, {.startDirection = direction});
     }
     CRoutingEngine::ResetRouteCache();
     route.Run(nullptr, true);

@@ -4,6 +4,7 @@
 
 #include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "tests/support/map/EditRoute.h"
 
 namespace {
 
@@ -83,10 +84,10 @@ bool SketchedRoute::Drive(const std::vector<vec2d>& waypoints) {
 }
 
 bool SketchedRoute::Rebuild() {
-    CRoutingEngine& engine = *route->engine;
-    engine.GetPathSegments().clear();
-    for (TLinkPathData& link : engine.GetPathLinks()) link.time = 0;
-    return engine.BuildPathSegments(engine.GetPathLinks(), engine.GetPathSegments());
+    TRoute& built = EditRoute(*route->engine);
+    built.segments.clear();
+    for (TLinkPathData& link : built.links) link.time = 0;
+    return route->engine->BuildPathSegments(built.links, built.segments);
 }
 
 void SketchedRoute::ShortenToLinkStart() {

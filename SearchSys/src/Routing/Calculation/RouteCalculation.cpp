@@ -130,8 +130,8 @@ void CRouteCalculation::Finish() {
     m_engine.ClearPreferenceFlags();
     if (!isFound && !m_info.bGPSMode) return;
     // One that has been searched while messages came may know one half of them, and a tile that it goes round may come.
-    const bool isLasting = !m_route.result.isTileMissing &&
-                           m_traffic == CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
+    const bool isLasting =
+        !m_route.result.isTileMissing && m_traffic == CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
     isLasting ? CRouteCache::UpdateRouteCache(m_engine, m_engine.GetChoices()) : CRouteCache::ResetRouteCache();
 }
 
@@ -151,7 +151,7 @@ bool CRouteCalculation::SearchLegs() {
     m_info.arrivalDirection = TRoutingInfo::EDirection::Either;
     CSSWaypoints& waypoints = m_engine.GetWaypoints();
     int32_t next = m_info.bGPSMode ? 0 : 1;
-    TWayPoint* start = m_info.bGPSMode ? &m_engine.GetCurrentPosition() : waypoints.GetWaypoint(0);
+    TWayPoint* start = m_info.bGPSMode ? &m_engine.m_currentPosition : waypoints.GetWaypoint(0);
     start->match.number = m_info.bGPSMode ? TWaypointMatchData::kNoNumber : int16_t{0};
     if (!IsUsable(*start)) return false;
 
@@ -241,7 +241,7 @@ bool CRouteCalculation::Recalculate() {
     m_info.arrivalDirection = GetDirection(m_route.links.back());
     const TWayPoint& reference = toWaypoint && skips && waypoints.GetCount() > 1 ? *waypoints.GetWaypoint(1) : target;
 
-    TWayPoint& start = m_engine.GetCurrentPosition();
+    TWayPoint& start = m_engine.m_currentPosition;
     if (!Z48_LOG_UNLESS(start.match.routingPossible, "Execute(): pWayPoint1->m_bRoutingPossible == false!")) {
         m_info.result = TAlgErrors::NoRoute;
         return false;

@@ -117,7 +117,7 @@ bool CServerRoute::Load(z48PStream& from) {
     } catch (const std::bad_alloc&) {
         Z48_LOG(Error, "%s.push_back() failed! Stl allocation error!",
                 m_kind == Links ? "m_ArrPathLinks" : "m_ArrPathSegments");
-        m_engine.GetRoutingInfo().result = TAlgErrors::NoMemory;
+        m_engine.m_route.info.result = TAlgErrors::NoMemory;
         return false;
     }
 }
@@ -135,7 +135,7 @@ bool CServerRoute::LoadChunks(z48PStream& from) {
         if (length == 0) {
             if (!from.Read(error)) return false;
             Z48_LOG(Error, "Route error %d", error);
-            m_engine.GetRoutingInfo().result = static_cast<TAlgErrors>(error);
+            m_engine.m_route.info.result = static_cast<TAlgErrors>(error);
             return true;
         }
         if (!ReadFields(from, flags, m_kind)) return false;
@@ -168,10 +168,10 @@ size_t CServerRoute::PartialLoad(std::span<const uint8_t> bytes) {
         }
     };
     if (m_kind == Segments) {
-        readAll(m_segmentRecords, IsReroute() ? answer.segments : m_engine.GetPathSegments());
+        readAll(m_segmentRecords, IsReroute() ? answer.segments : m_engine.m_route.segments);
     } else if (m_kind == Links) {
         // The links that meet at the junctions stay with the server.
-        CPathLinkArray& links = IsReroute() ? answer.links : m_engine.GetPathLinks();
+        CPathLinkArray& links = IsReroute() ? answer.links : m_engine.m_route.links;
         const size_t before = links.size();
         readAll(m_linkRecords, links);
         for (TLinkPathData& link : std::span(links).subspan(before)) link.connectionCount = 0;
@@ -203,7 +203,7 @@ bool CServerRoute::ReadTail(z48PStream& from) {
 }
 
 bool CServerRoute::ReadSettingsBlock(z48PStream& from) {
-    TRoutingInfo& info = m_engine.GetRoutingInfo();
+    TRoutingInfo& info = m_engine.m_route.info;
     TServerRouteState& state = m_engine.m_serverRoute;
     const int64_t begin = from.Tell();
     int32_t length = 0, startDirection = 0, arrivalDirection = 0, oldLink = 0, result = 0;
@@ -248,7 +248,7 @@ bool CServerRoute::MergeServerReroute() {
 // Writing
 
 bool CServerRoute::WriteSettingsBlock(z48PStream& to) {
-    TRoutingInfo& info = m_engine.GetRoutingInfo();
+    TRoutingInfo& info = m_engine.m_route.info;
     TServerRouteState& state = m_engine.m_serverRoute;
     constexpr int32_t kLeastRadius = 6000;
     if (m_engine.m_isOnPartialMap) info.radius = TRoutingInfo::kNoRadius;

@@ -153,6 +153,45 @@ void CRoutingEngine::SetFirstSegmentFromMatch() {
     m_route.segments.front().link = match.pathLink;
 }
 
+void CRoutingEngine::MoveStart(const TPlaceOnLink& vehicle) {
+    TWaypointMatchData& start = m_currentPosition.match;
+    start.matchedPosition = vehicle.position;
+    start.segment = vehicle.segment;
+    start.distanceToStart = vehicle.distance;
+    start.distanceToEnd = vehicle.length - vehicle.distance;
+    start.linkLength = std::max(vehicle.length, 1);
+}
+
+void CRoutingEngine::PassWaypoint() {
+    m_waypoints.RemoveWaypoint(0, false);
+    for (int32_t i = 0; i < m_waypoints.GetCount(); ++i) {
+        int16_t& number = m_waypoints.GetWaypoint(i)->match.number;
+        if (number != TWaypointMatchData::kNoNumber && number > 0) --number;
+    }
+    if (m_waypoints.GetCount() > 0) ForgetFirstWaypoint(m_route.links);
+}
+
+CRoutingEngine::TNextLeg CRoutingEngine::StartNextLeg(int32_t link) {
+    CPathLinkArray& links = m_route.links;
+    const CPathSegmentArray& segments = m_route.segments;
+    if (!IsIndexOf(links, link) || segments.empty()) return {link};
+    // The first segment may be the start of the old leg.
+    const auto start = std::ranges::find(segments.begin() + 1, segments.end(), EManoeuvre::Start, &TPathSegment::kind);
+    if (start == segments.end() || start->link < 0 || start->link > link) return {link};
+    const auto passed = static_cast<int32_t>(start - segments.begin());
+    const int32_t turn = GetFirstTurn(passed);
+    for (int32_t i = start->link + 1; i <= link; ++i) links[i].nextTurn = turn;
+    const TLinkPathData &first = links[start->link], &here = links[link];
+    const bool goesOn = here.link == first.link && here.IsAgainstLink() == first.IsAgainstLink();
+    return {goesOn ? start->link : link, passed};
+}
+
+int32_t CRoutingEngine::GetFirstTurn(int32_t start) const {
+    const std::span<const TPathSegment> leg = std::span(m_route.segments).subspan(static_cast<size_t>(start));
+    if (leg.size() > 1 && IsTurningAround(leg[1].kind) && leg[1].link == leg[0].link) return start + 1;
+    return m_route.links[static_cast<size_t>(leg[0].link)].nextTurn;
+}
+
 void CRoutingEngine::DropPassedSegments(int32_t count) {
     CPathSegmentArray& segments = m_route.segments;
     count = std::min(count, static_cast<int32_t>(segments.size()));

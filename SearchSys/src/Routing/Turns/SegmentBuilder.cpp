@@ -80,7 +80,7 @@ bool CSegmentBuilder::Build() {
         ProcessStep(m_walk.GetStep());
     }
     Z48_LOG(Error, "User exit");
-    m_engine.GetRoutingInfo().result = TAlgErrors::Cancelled;
+    m_engine.m_route.info.result = TAlgErrors::Cancelled;
     return false;
 }
 
@@ -431,7 +431,7 @@ void CSegmentBuilder::Finish() {
         const TWaypointMatchData& match = waypoints.GetWaypoint(i)->match;
         if (match.routingPossible) m_box.ExtendByPoints(std::array{match.ownPosition, match.matchedPosition});
     }
-    TRouteResult& result = m_engine.GetRoute().result;
+    TRouteResult& result = m_engine.m_route.result;
     result.box = m_box;
     result.pointCount = m_pointCount;
     result.currentTurn = 0;

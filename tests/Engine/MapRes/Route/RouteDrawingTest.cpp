@@ -3,6 +3,7 @@
 #include "Platform/Core/Edition.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/map/EditRoute.h"
 
 namespace {
 
@@ -140,7 +141,7 @@ TEST_F(RouteDrawingTest, EachViewHasLinksOfItsOwn) {
 TEST_F(RouteDrawingTest, ALinkThatCannotBeReadHidesNoOther) {
     ShowRoute();
     const std::vector<vec2i> points = GetPoints();
-    CPathLinkArray& links = GetDrawing().GetRoutePathAdapter().GetPathLinks();
+    CPathLinkArray& links = EditRoute(GetDrawing().GetRoutePathAdapter().GetRoutingEngine()).links;
     const size_t middle = links.size() / 2;
     links[middle + 1].link.record = 0xFFFFFF;
     links[middle].link.tile = {};
@@ -184,7 +185,7 @@ TEST_F(RouteDrawingTest, PassedLinksGoAndAClearedRouteIsNotDrawn) {
     const vec2i start = GetLinks()[GetLinks().size() - 2].firstPoint;
     LookAt(start, kStreets);
     const int64_t whole = Count(map, kAhead);
-    CPathLinkArray& links = GetDrawing().GetRoutePathAdapter().GetPathLinks();
+    CPathLinkArray& links = EditRoute(GetDrawing().GetRoutePathAdapter().GetRoutingEngine()).links;
     for (int32_t i = 0; i < 2; ++i) {
         links.pop_back();
         GetDrawing().UpdateRouteDrawing(TPathDraw::LinkDropped, nullptr);
@@ -219,7 +220,7 @@ TEST_F(RouteDrawingTest, TurnArrowsAreShownFromNearby) {
     LookAt(turn, 70);
     EXPECT_FALSE(arrow.IsVisible());
 
-    CPathSegmentArray& segments = GetDrawing().GetRoutePathAdapter().GetRoutingEngine().GetPathSegments();
+    CPathSegmentArray& segments = EditRoute(GetDrawing().GetRoutePathAdapter().GetRoutingEngine()).segments;
     segments.erase(segments.begin());
     GetDrawing().SetTurnArrowIndex(1, ETurnArrow::Next);
     GetDrawing().UpdateRouteDrawing(TPathDraw::SegmentsDropped, nullptr);

@@ -131,7 +131,8 @@ void GuidedDrive::Calculate() {
     TAlgErrors result = route.Run(nullptr, true);
     if (isCutOff) {
         route.engine->ClearPath(true, false);
-        result = route.engine->GetRoutingInfo().result = TAlgErrors::NoRoute;
+        route.engine->ReportNoRoute();
+        result = TAlgErrors::NoRoute;
     }
     route.engine->ComputeTraffic();
     // As the drawing of the route leaves its links.

@@ -4,6 +4,7 @@
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/RouteNet.h"
 #include "tests/support/map/RouteOracle.h"
 
@@ -278,7 +279,7 @@ TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
 
 // As the core does it when the vehicle is near.
 void PassFirstWaypoint(CRoutingEngine& engine) {
-    for (TLinkPathData& link : engine.GetPathLinks()) {
+    for (TLinkPathData& link : EditRoute(engine).links) {
         if (link.waypoint == 1) link.waypoint = TWaypointMatchData::kNoNumber;
         if (link.waypoint == 2) link.waypoint = 1;
     }

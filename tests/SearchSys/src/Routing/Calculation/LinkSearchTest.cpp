@@ -5,6 +5,7 @@
 #include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/RouteOracle.h"
 
 namespace {
@@ -113,7 +114,7 @@ TEST_F(LinkSearchTest, TakesLongStretchesInOneStepAndTellsAllTheirLinks) {
     ASSERT_TRUE(CComposedLinks(bare.context.map, network).Expand(way));
     EXPECT_LT(steps + 100, way.steps.size());
     ASSERT_TRUE(CPathBuilder(bare.context, bare.leg, network, bare.route.connections).Build(way, bare.route.links));
-    route.engine->GetPathLinks() = bare.route.links;
+    EditRoute(*route.engine).links = bare.route.links;
     EXPECT_EQ(oracle.GetCostOfRoute(), oracle.FindLeastCost());
 
     BareSearch small(route, CLegSearch::kLeastBytes);
@@ -153,7 +154,7 @@ TEST_F(LinkSearchTest, LeavesTheCorridorForTheOnlyWayAndForTheWayRoundAToll) {
             ASSERT_GT(first.GetWay().cost, oracle.FindLeastCost()) << "the corridor is to hide the free bridge";
         }
         ASSERT_TRUE(
-            CLegSearch(bare.context, bare.leg).DoSearchPath(route.engine->GetPathLinks(), bare.route.connections));
+            CLegSearch(bare.context, bare.leg).DoSearchPath(EditRoute(*route.engine).links, bare.route.connections));
         EXPECT_EQ(oracle.GetCostOfRoute(), oracle.FindLeastCost().value());
     }
 }
@@ -391,11 +392,10 @@ TEST_F(LinkSearchTest, StaysAmongTheCandidatesJustBeforeAJunction) {
     route.engine->SetMatcher(&vehicle);
     const auto recalculate = [&](int32_t candidateDistance) {
         route.SetWaypoints({route.GetPlaceOnLink(2)});
-        PrepareRecalculation(route, route.GetPlaceOnLink(0, 0.9));
-        TRoutingInfo& info = route.engine->GetRoutingInfo();
-        info.startDirection = TRoutingInfo::EDirection::Along;
-        info.needsCandidate = true;
-        info.candidateDistance = candidateDistance;
+        route.engine->PrepareRecalculation(route.GetPlaceOnLink(0, 0.9),
+                                           {.startDirection = TRouteRequest::EDirection::Along,
+                                            .needsCandidate = true,
+                                            .candidateDistance = candidateDistance});
         EXPECT_EQ(route.Run(nullptr, true), TAlgErrors::None);
         return route.GetTravelledLinks();
     };
@@ -422,8 +422,8 @@ TEST_F(LinkSearchTest, AVehicleGoesOnInItsDirectionAlsoAmongResidents) {
     const SampleMap files(net);
     TestRoute route(files);
     route.SetWaypoints({route.GetPlaceOnLink(2)});
-    PrepareRecalculation(route, route.GetPlaceOnLink(5, 0.9));
-    route.engine->GetRoutingInfo().startDirection = TRoutingInfo::EDirection::Against;
+    route.engine->PrepareRecalculation(route.GetPlaceOnLink(5, 0.9),
+                                       {.startDirection = TRouteRequest::EDirection::Against});
     ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks(), (Links{5, 3, 1, 2}));
     EXPECT_FALSE(route.engine->GetRoutingInfo().hasDroppedDirections);
@@ -435,10 +435,8 @@ TEST_F(LinkSearchTest, ARouteThatIsMetAtAWaypointGoesOnFromThereWithoutTurning) 
     TestRoute route(files);
     const auto at = [&](int32_t link) { return route.GetPlaceOnLink(link); };
     ASSERT_EQ(route.Calculate({at(0), at(1), at(2)}), TAlgErrors::None);
-    route.engine->GetWaypoints().RemoveWaypoint(0, false);
-    ForgetFirstWaypoint(route.engine->GetPathLinks());
-    PrepareRecalculation(route, at(4));
-    route.engine->GetRoutingInfo().radius = 2000;
+    route.engine->PassWaypoint();
+    route.engine->PrepareRecalculation(at(4), {.radius = 2000});
     ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks(), (Links{4, 5, 3, 1, 1, 2}));
 }

@@ -287,7 +287,7 @@ TEST_F(RouteCalculationTest, ARouteThatIsMendedOnTheWayEqualsANewOne) {
         SCOPED_TRACE(each.what);
         CRoutingEngine::ResetRouteCache();
         route.SetWaypoints(each.destinations);
-        PrepareRecalculation(route, astray);
+        route.engine->PrepareRecalculation(astray, {});
         ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
         const auto expected = Summarise(engine.GetRoute());
         const uint32_t time = engine.GetPathSegments().back().timeFromStart;
@@ -299,7 +299,7 @@ TEST_F(RouteCalculationTest, ARouteThatIsMendedOnTheWayEqualsANewOne) {
         ASSERT_EQ(route.Calculate(trip), TAlgErrors::None);
         const uint32_t oldDistance = engine.GetPathSegments().back().distanceFromStart;
         engine.GetWaypoints().RemoveWaypoint(0, true);
-        PrepareRecalculation(route, astray);
+        route.engine->PrepareRecalculation(astray, {});
         m_log.Clear();
         ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
         EXPECT_EQ(m_log.Count("Recalculation radius 5000"), 1u);
@@ -318,7 +318,7 @@ TEST_F(RouteCalculationTest, AVehicleThatHasNotLeftTheStartKeepsItsRoute) {
     ASSERT_EQ(route.Calculate({net.GetPlace({500, 0}), net.GetPlace({9500, 0})}), TAlgErrors::None);
     const std::vector<int32_t> links = route.GetTravelledLinks();
     route.engine->GetWaypoints().RemoveWaypoint(0, true);
-    PrepareRecalculation(route, net.GetPlace({503, 0}));
+    route.engine->PrepareRecalculation(net.GetPlace({503, 0}), {});
     ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
     EXPECT_EQ(m_log.Count("Route poped from cache!"), 1u);
     EXPECT_EQ(route.GetTravelledLinks(), links);

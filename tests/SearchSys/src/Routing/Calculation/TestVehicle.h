@@ -28,12 +28,3 @@ public:
 private:
     mutable z48PMutex m_lock;
 };
-
-// As guidance asks for it: to the waypoints that the engine has.
-inline void PrepareRecalculation(TestRoute& route, const vec2i& position) {
-    CBaseWaypoint vehicle;
-    vehicle.position = position;
-    route.engine->GetWaypoints().InsertGPSWaypoint(vehicle);
-    route.engine->ClearRoutingInfo();
-    route.engine->GetRoutingInfo().bGPSMode = true;
-}

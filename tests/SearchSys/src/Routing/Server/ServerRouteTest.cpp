@@ -5,6 +5,7 @@
 #include "Platform/IO/MemStream.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/TestRoute.h"
 
 namespace {
@@ -149,8 +150,8 @@ TEST_F(ServerRoute, WithIndicesThatLeadNowhereIsRefused) {
     };
     EXPECT_TRUE(IsRouteConsistent(whole.links, whole.segments));
     for (const auto& damage : faults) {
-        server.engine->GetRoute() = whole;
-        damage(server.engine->GetRoute());
+        EditRoute(*server.engine) = whole;
+        damage(EditRoute(*server.engine));
         own.engine->ClearPath(true, false);
         EXPECT_FALSE(Load(*own.engine, Save(*server.engine, {})[0]));
         EXPECT_FALSE(own.engine->HasRoute(false));
@@ -177,7 +178,7 @@ TEST_F(ServerRoute, AWayBackTakesThePlaceOfTheBeginning) {
 
     // An answer that breaks off leaves nothing behind.
     for (const bool isInterrupted : {false, true}) {
-        own.engine->GetRoute() = old;
+        EditRoute(*own.engine) = old;
         own.engine->BeginServerRoute(true);
         if (isInterrupted) {
             ASSERT_TRUE(Load(*own.engine, half));
@@ -188,11 +189,11 @@ TEST_F(ServerRoute, AWayBackTakesThePlaceOfTheBeginning) {
     }
 
     // Such a way is looked at as closely as a whole route, and has to stay one.
-    own.engine->GetRoute() = old;
+    EditRoute(*own.engine) = old;
     own.engine->BeginServerRoute(true);
     ASSERT_TRUE(Load(*own.engine, half));
     EXPECT_FALSE(Load(*own.engine, Save(*server.engine, {})[0]));
-    server.engine->GetPathSegments()[1].link = 100000;
+    EditRoute(*server.engine).segments[1].link = 100000;
     own.engine->BeginServerRoute(true);
     ASSERT_TRUE(Load(*own.engine, AsReroute(Save(*server.engine, {})[0], left, 1)));
     EXPECT_FALSE(own.engine->MergeServerReroute());
@@ -201,8 +202,8 @@ TEST_F(ServerRoute, AWayBackTakesThePlaceOfTheBeginning) {
 TEST_F(ServerRoute, WithoutLinksOrWithoutEndIsNoRoute) {
     TestRoute own, server;
     ASSERT_EQ(server.Calculate(GetTrip()), TAlgErrors::None);
-    server.engine->GetPathLinks().clear();
-    server.engine->GetRoute().result.isAvailable = false;
+    EditRoute(*server.engine).links.clear();
+    EditRoute(*server.engine).result.isAvailable = false;
     ASSERT_TRUE(Load(*own.engine, Save(*server.engine, {})[0])) << "it is read to its end";
     EXPECT_EQ(own.engine->GetPathSegments().size(), server.engine->GetPathSegments().size());
     EXPECT_FALSE(own.engine->HasRoute(false));

@@ -10,6 +10,7 @@
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/SketchedRoute.h"
 
 namespace {
@@ -211,7 +212,7 @@ TEST_F(Segments, SplitSigns) {
 TEST_F(Segments, AreToldInTheUsersLanguage) {
     SketchedRoute route(kThirdOnTheRight);
     ASSERT_TRUE(route.Drive());
-    CPathSegmentArray& segments = route->GetPathSegments();
+    CPathSegmentArray& segments = EditRoute(*route.route->engine).segments;
     segments[0].road.Clear();
     segments[1].distance = segments[2].distanceFromStart = 1500;
     segments[1].time = segments[2].timeFromStart = 75;
@@ -221,7 +222,7 @@ TEST_F(Segments, AreToldInTheUsersLanguage) {
     route.texts.language = CardTexts::Arabic;
     EXPECT_THAT(route.Describe(ERouteDescription::Road, 1), HasSubstr("في Rebgasse لمسافة 1.50"));
     route.texts.language = CardTexts::German;
-    route->GetRoute().result.routeType = TRouteChoices::Shortest;
+    EditRoute(*route.route->engine).result.routeType = TRouteChoices::Shortest;
     EXPECT_EQ(route.Describe(ERouteDescription::Summary, -1), "Kürzeste Route 1,50 km (1 Min. 15 Sek.)");
 
     TempFolder folder;
@@ -253,14 +254,14 @@ TEST_F(Segments, AnswerWhereTurnsAndLinksAre) {
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, CRoutingEngine::kToDestination), 0);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(CRoutingEngine::kFirstLink, 150), 2);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 250), std::nullopt);
-    for (TLinkPathData& link : route->GetPathLinks()) link.flags |= TLinkPathData::InMapUnits;
+    for (TLinkPathData& link : EditRoute(*route.route->engine).links) link.flags |= TLinkPathData::InMapUnits;
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 250), 1);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 900), -1);
-    route->GetPathLinks()[2].distance = 9000;
+    EditRoute(*route.route->engine).links[2].distance = 9000;
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 900), 2);
 
     const uint32_t seconds = route->GetPathSegments().back().timeFromStart;
-    route->GetPathSegments().back().timeFromStart += 181;
+    EditRoute(*route.route->engine).segments.back().timeFromStart += 181;
     EXPECT_FALSE(route->IsRecalculatedRouteLonger({400, seconds + 1}, 70));
     EXPECT_TRUE(route->IsRecalculatedRouteLonger({400, seconds}, 70));
     EXPECT_EQ(route->GetRoutingInfo().radius, 70);
@@ -297,13 +298,13 @@ TEST_F(Segments, AreNotBuiltOfWhatCannotBeRead) {
     SketchedRoute route(kThirdOnTheRight);
     ASSERT_TRUE(route.Drive());
     CRoutingEngine& engine = *route.route->engine;
-    engine.GetPathLinks()[1].linkLength = 0;
-    engine.GetPathLinks()[2].speed = 0;
+    EditRoute(engine).links[1].linkLength = 0;
+    EditRoute(engine).links[2].speed = 0;
     ASSERT_TRUE(route.Rebuild());
     EXPECT_EQ(m_log.Count("BuildPathSegments(): Divide by 0!"), 1u);
     EXPECT_THAT(engine.GetPathLinks()[2].time, IsAbout(100));
 
-    engine.GetRoute().connections[0].link.record = 0xFFFFF;
+    EditRoute(engine).connections[0].link.record = 0xFFFFF;
     EXPECT_FALSE(route.Rebuild());
     EXPECT_EQ(m_log.Count("BuildPathSegments(): GetLinkDrawData(1048575) failed!"), 1u);
     EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::None);
@@ -320,7 +321,7 @@ TEST_F(Segments, AreAllThereOrFailWithoutMemory) {
     const HeapRequests requests;
     ASSERT_TRUE(route.Rebuild());
     for (int64_t granted = requests.GetCount(); granted >= 0; --granted) {
-        route->GetRoutingInfo().result = TAlgErrors::None;
+        route->ClearRoutingInfo();
         std::optional<HeapRefusal> refusal(granted);
         const bool isBuilt = route.Rebuild();
         refusal.reset();
