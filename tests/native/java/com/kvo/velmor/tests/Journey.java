@@ -203,7 +203,9 @@ final class Journey {
         int count = 0;
         for (int pixel : phone.getSurface().read()) {
             int red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
-            if (red > 70 && red < 115 && green < 70 && blue > 115 && blue < 180) ++count;
+            boolean isLine = red > 70 && red < 115 && green < 70 && blue > 115 && blue < 180;
+            boolean isTurn = red < 115 && green > 220 && blue < 20;  // the arrow that lies on it
+            if (isLine || isTurn) ++count;
         }
         return count;
     }
