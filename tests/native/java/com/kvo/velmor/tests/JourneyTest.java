@@ -107,13 +107,19 @@ class JourneyTest extends Suite {
             Position from = findPlace(random, home, isWalk ? IN_TOWN : DRIVE);
             Position to = findPlace(random, from, isWalk ? WALK : DRIVE), between = findPlace(random, from, DRIVE);
             Position[] way = hasOwnWay ? new Position[] {between, to} : new Position[] {to};
-            if ((isWalk ? routes.walk(from, way) : routes.drive(from, way)) != 0) continue;
+            if (!hasWay(routes, isWalk, from, way)) continue;
             List<Position> line = ((TimedPhone) phone).getRouteLine();
             if (line.size() < 2) continue;
             Track track = Track.along(line, isWalk, to);
-            if (track.fixes().size() > SHORTEST && track.fixes().size() < LONGEST) return track;
+            if (track.fixes().size() <= SHORTEST || track.fixes().size() >= LONGEST) continue;
+            // His next journey leads back. At the edge of a map there may be one-way streets that only lead in.
+            if (hasWay(routes, isWalk, line.get(line.size() - 1), line.get(0))) return track;
         }
         throw new AssertionError("there is no way for journey " + number);
+    }
+
+    private static boolean hasWay(Routes routes, boolean isWalk, Position from, Position... way) {
+        return (isWalk ? routes.walk(from, way) : routes.drive(from, way)) == 0;
     }
 
     private static Position findPlace(Random random, Position center, double reach) {
