@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -39,14 +40,18 @@ std::string g_words;  // what was spoken to its end, one sound a line
 // The conditions for which somebody waits so long at the most.
 std::multiset<pthread_cond_t*> g_timedWaits;
 
-// How often each other thread has gone to rest, or nothing while one of them is at work. This is asked thousands of
-// times.
-std::string LookAtThreads() {
-    const std::string own = std::to_string(gettid());
+const std::filesystem::path kThreads("/proc/self/task");
+
+// Those that are there when the library is loaded: Java's own, which compile and clear up, and the caller.
+const std::set<std::filesystem::path> g_javasThreads(std::filesystem::directory_iterator(kThreads), {});
+
+// How often each thread of the engine has gone to rest, or nothing while one of them is at work. This is asked thousands
+// of times.
+std::optional<std::string> LookAtThreads() {
     std::string rests;
-    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    for (const auto& thread : std::filesystem::directory_iterator(kThreads)) {
+        if (g_javasThreads.contains(thread)) continue;
         const std::string name = thread.path().filename();
-        if (name == own) continue;
         char bytes[4096];
         const int file = open((thread.path() / "status").c_str(), O_RDONLY);
         const ssize_t size = read(file, bytes, sizeof bytes);
@@ -54,7 +59,7 @@ std::string LookAtThreads() {
         if (size <= 0) continue;  // it has just ended
         const std::string_view text(bytes, static_cast<size_t>(size));
         const char state = text[text.find("State:") + 7];
-        if (state == 'R' || state == 'D') return "";
+        if (state == 'R' || state == 'D') return std::nullopt;
         rests.append(name).append(text.substr(text.find("\nvoluntary_ctxt_switches:"), 40));
     }
     return rests;
@@ -62,9 +67,9 @@ std::string LookAtThreads() {
 
 // Who has rested all the time between two looks can't have been woken by anybody.
 void AwaitRest() {
-    for (std::string last, rests; rests.empty() || rests != last;) {
+    for (std::optional<std::string> last, rests; !rests || rests != last;) {
         last = std::exchange(rests, LookAtThreads());
-        if (rests.empty()) std::this_thread::sleep_for(100us);
+        if (!rests) std::this_thread::sleep_for(100us);
     }
 }
 
