@@ -34,6 +34,11 @@ void CMapController::UpdateView() {
     UpdateWrapping();
 }
 
+const C3DCamera& CMapController::UpdateCamera() {
+    if (IsDirty()) UpdateView();
+    return m_camera;
+}
+
 void CMapController::UpdateGlobeMode(EGlobeMode whenHigh) {
     m_scene.SetGlobeMode(IsAtGlobeAltitude() ? whenHigh : EGlobeMode::Map);
 }

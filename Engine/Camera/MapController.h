@@ -122,6 +122,8 @@ public:
 
     // Takes a step of the animation and, if the view has changed, finds anew what follows from it.
     void UpdateView();
+    // The camera as it is after several moves within a frame.
+    const C3DCamera& UpdateCamera();
     // 0 takes back what was set.
     void SetDirty(uint32_t bits = 1) { m_dirty = bits != 0; }
     bool IsDirty() const { return m_dirty || m_camera.GetChanges() != 0; }

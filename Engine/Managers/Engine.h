@@ -135,6 +135,8 @@ private:
     bool CreateServerClient();
     static bool LoadTables();
 
+    void FlyIn(CSceneView& view);
+
     // Steps of a frame
     void TimerEvent() override;
     void RunFrame(bool fromTimer);

@@ -115,7 +115,7 @@ void CEngine::BeginPacing() {
 // Moves the view and draws it, if there is a reason to. True when it has been brought up to date, and not for a new
 // position.
 bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
-    m_scene->ApplyMotionRequests();
+    view.gestures.ApplyMotionRequests();
     const uint32_t paths = view.owner.GetPaths().GetRevision();
     const bool hasOtherPaths = std::exchange(view.pathsRevision, paths) != paths;
     const bool hasOtherDetail = SwitchDetail(view);
@@ -138,10 +138,9 @@ bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
 
 // A slow device leaves edges rough while fingers move the map too fast for anyone to see it.
 bool CEngine::SwitchDetail(const CSceneView& view) {
-    if (!view.IsHandled()) return false;
-    const bool isFast = m_scene->GetDragSpeed() >= m_scene->GetDragSpeedThreshold();
+    if (!view.gestures.HasFingers()) return false;
     const bool wasSmooth = m_renderer->IsAntialiasing();
-    const bool isSmooth = !isFast || (wasSmooth && !view.IsSlowToDraw());
+    const bool isSmooth = !view.gestures.IsFast() || (wasSmooth && !view.IsSlowToDraw());
     m_renderer->SetAntialiasing(isSmooth);
     return isSmooth != wasSmooth;
 }
@@ -167,7 +166,7 @@ void CEngine::AdvanceStartUp(CSceneView& view) {
     if (view.startUp == EStartUp::Done || m_scene->IsAnimationActive()) return;
     if (view.startUp == EStartUp::Flying) {
         view.startUp = EStartUp::Settling;
-        view.zoomAction = {};
+        view.gestures.KeepFingersAway(false);
         view.RequestUpdate(SU_ALL);
         m_scene->RefreshForAltitude();
         if (view.owner.Wants3DView() && !m_scene->IsPerspectiveCamera()) view.controller->SwitchTo3D(true, true);

@@ -3,6 +3,8 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Core/Log.h"
+#include "Platform/Geometry/MapUnits.h"
 
 std::unique_ptr<CSceneView> CEngine::CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size) {
     std::unique_ptr<CSceneView> view(new CSceneView(*m_scene, owner, {size.width, size.height}));
@@ -40,11 +42,33 @@ void CEngine::StartView(bool withStartUpAnimation) {
     view->RequestUpdate(SU_ALL);
     m_scene->UpdateContentVisibility();
     if (withStartUpAnimation) {
-        m_scene->StartUpAnimation();
-        view->startUp = EStartUp::Flying;
+        FlyIn(*view);
     } else {
         m_trafficRefresh.OnStartUpEnded();
     }
+}
+
+// From far above to where the view is.
+void CEngine::FlyIn(CSceneView& view) {
+    constexpr int32_t kContinentLevel = 51;
+    constexpr vec2i kNorthWest = kWorldBox.GetMinXMaxY(), kNorthOfAmerica = {kNorthWest.x / 2, kNorthWest.y};
+    constexpr vec2i kWithoutCountry = {18171664, 4258170};
+    CMapController& controller = *view.controller;
+    controller.UpdateView();
+
+    vec2i from = kNorthWest, to = controller.GetScreenCentreGround();
+    float altitude = controller.GetCameraAltitude();
+    if (!m_scene->GetCurrentMap()) {
+        // No host tells the country of the phone's card.
+        Z48_LOG(Error, "IMSICountryCode = %d", 0);
+        from = kNorthOfAmerica;
+        to = kWithoutCountry;
+        altitude = controller.GetZoomLevelValue(kContinentLevel);
+    }
+    const float start = controller.GetZoomLevelValue(ZoomLevels::kFarthest);
+    controller.StartUpFlight(vec3d(from.x, start, from.y), vec3d(to.x, altitude, to.y));
+    view.gestures.KeepFingersAway(true);
+    view.startUp = EStartUp::Flying;
 }
 
 void CEngine::ResetRedraw() {

@@ -76,7 +76,7 @@ void CMapPreferences::Set3DMode(bool on, bool animate, IProgressListener* listen
     const TRenderStateSwitch active(m_service);
     m_service.StopAnimation();
     if (animate) m_service.AnnounceAnimation(listener);
-    const bool isFlat = m_service.UpdateCamera().IsTopDown();
+    const bool isFlat = m_service.GetController().UpdateCamera().IsTopDown();
     CSceneView& view = m_service.GetView();
     if (view.isGlobeWanted) view.wasFlatBeforeGlobe = !on;
     if (on == isFlat) view.controller->SwitchView(on, animate && m_service.IsRendering(), true);

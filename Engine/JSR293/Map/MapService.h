@@ -31,7 +31,6 @@
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Geometry/Envelope.h"
 
-class C3DCamera;
 class CEngine;
 class CHeldMap;
 class CJSRClient;
@@ -40,6 +39,7 @@ class CMapController;
 class CSceneLayerView;
 class CSceneMgr;
 class CSceneView;
+enum class EViewAction;
 struct TCameraAngles;
 
 class CMapService final : public z48PHeapObject,
@@ -171,9 +171,6 @@ public:
     static constexpr int32_t kMaxZoomLevel = 104;
     static constexpr bool IsZoomLevel(int32_t level) { return level >= 0 && level <= kMaxZoomLevel; }
 
-    // What the camera shows is worked out once in a frame, but the host may ask right after it has moved the view.
-    // Within a switch.
-    const C3DCamera& UpdateCamera();
     // The next frame places all labels anew.
     void InvalidateLabels();
     // Before and after whatever should start an animation. If none has started, its listener hears of the end at once.
@@ -345,6 +342,7 @@ private:
     void OnArrivedAtVehicle(int32_t level) override { StartFollowingPosition(false, nullptr, level); }
     void OnAutomaticZoom() override { Post(THostNotice::ZoomLevelUpdated); }
     void OnSelectionChanged() override { Post(THostNotice::SelectionUpdated); }
+    void OnMovedByHand() override;
 
     CJSRServer& m_server;
     CEngine& m_engine;
@@ -396,14 +394,16 @@ private:
         bool chooseMap = true;
     };
 
+    // Lets the user move the view, if there is one.
+    template <class TGesture>
+    void Handle(TGesture gesture);
+    bool IsHeld(EViewAction action) const;
     bool IsOnScreen(const vec2i& pixel) const;
     bool IsInZoomRange(int32_t level) const;
     // Of the nearest level within the zoom range.
     int32_t ToControllerLevel(int32_t level) const;
-    void OnZoomLevelSet();
     void FollowAtOnce(int32_t level);
     int32_t ToFollowLevel(int32_t level) const;
-    void ShowCursor();
 
     bool BeginCentring(TAnimation animation, z48Api::IProgressListener* listener);
     void EndCentring(bool animates);
@@ -414,7 +414,6 @@ private:
                      z48Api::IProgressListener* listener);
     void ChooseMapForRoute(const z48Api::IRoute& route, int32_t radius);
 
-    bool m_glidesAfterPanning = false;
     bool m_isFollowing = false;
     int32_t m_positionIconMode = 4;
     z48ApiImpl::CByteBufferImpl m_viewState;

@@ -52,7 +52,7 @@ EApiResult CMapService::GetCursorRouteInstruction(IRouteInstruction*& instructio
 int32_t CMapService::GetCursorSelectionRect(TRect& rect) {
     if (!IsAttached()) return -1;
     const TRenderStateSwitch active(*this);
-    UpdateCamera();
+    GetController().UpdateCamera();
     const recti box = GetView().infoTool->GetSelectionScreenRect();
     const recti turned(TransformPoint(box.GetMin(), true), TransformPoint(box.GetMax(), true));
     rect = {turned.minX, turned.minY, turned.GetWidth(), turned.GetHeight()};
@@ -94,7 +94,7 @@ EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates& 
     places = nullptr;
     if (!IsAttached()) return KFailed;
     const TRenderStateSwitch active(*this);
-    UpdateCamera();
+    GetController().UpdateCamera();
     places = new z48ApiImpl::CLandmarkList;
     return places ? FindPlacesAt(m_scene, z48ApiImpl::GeoCoordinatesToVec2i(position), *places) : KOutOfMemory;
 }

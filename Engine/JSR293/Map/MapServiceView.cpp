@@ -43,12 +43,6 @@ void CMapService::InvalidateLabels() {
     if (IsAttached()) GetView().labels.ClearLabelCaches();
 }
 
-const C3DCamera& CMapService::UpdateCamera() {
-    CMapController& controller = GetController();
-    if (controller.IsDirty()) controller.UpdateView();
-    return controller.GetCamera();
-}
-
 bool CMapService::IsOnScreen(const vec2i& pixel) const {
     return recti({0, 0}, GetView().size).Contains(pixel);
 }
@@ -119,28 +113,19 @@ bool CMapService::IsInZoomRange(int32_t level) const {
 void CMapService::SetZoomLevel(int32_t level, bool animate) {
     if (!IsAttached() || !IsInZoomRange(level)) return;
     const TRenderStateSwitch active(*this);
-    UpdateCamera();
+    GetController().UpdateCamera();
     vec2i place;
     if (level > GetZoomLevel() && m_scene.GetCursorWorldPos(place, true)) SetMapId(place);
-    GetController().SetZoomLevel(level + ZoomLevels::kFarthest, animate);
-    OnZoomLevelSet();
+    GetView().gestures.SetZoomLevel(level + ZoomLevels::kFarthest, animate);
 }
 
 void CMapService::SetZoomLevelAt(const TScreenPoint& point, int32_t level, int32_t durationMs) {
     if (!IsAttached() || !IsInZoomRange(level)) return;
     const TRenderStateSwitch active(*this);
     const vec2i pixel = TransformPoint(point);
-    const int32_t steps = level - GetZoomLevel();
     vec2i place;
-    if (steps > 0 && UpdateCamera().TransformToWorld2D(pixel, place)) SetMapId(place);
-    GetController().SetZoomLevelAt(pixel, level + ZoomLevels::kFarthest, durationMs);
-    OnZoomLevelSet();
-    m_scene.RecordMovement(std::abs(steps) * m_scene.GetDragSpeedThreshold() / 2);
-}
-
-void CMapService::OnZoomLevelSet() {
-    if (m_scene.GetCurrentMap()) GetView().hasZoomJumped = true;
-    GetController().GetLimits().SetDefaults();
+    if (level > GetZoomLevel() && GetController().UpdateCamera().TransformToWorld2D(pixel, place)) SetMapId(place);
+    GetView().gestures.SetZoomLevelAt(pixel, level + ZoomLevels::kFarthest, durationMs);
 }
 
 int32_t CMapService::GetZoomLevel() const {
@@ -150,15 +135,11 @@ int32_t CMapService::GetZoomLevel() const {
 // --- Turning and tilting
 
 EApiResult CMapService::Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) {
-    constexpr double kDegreesPerUnit = 45;  // a turn by so much counts as a drag by the threshold
     if (!IsAttached()) return KNotAttached;
     const vec2i pixel = TransformPoint(center);
     if (!IsOnScreen(pixel)) return KFailed;
     const TRenderStateSwitch active(*this);
-    const auto target = static_cast<float>(heading % 360);
-    const double turn = std::abs(std::trunc(GetController().GetHeading() - target));
-    GetController().RotateAroundScreenPoint(pixel, target, durationMs);
-    m_scene.RecordMovement(z48Round<int32_t>(m_scene.GetDragSpeedThreshold() * turn / kDegreesPerUnit));
+    GetView().gestures.Rotate(pixel, heading, durationMs);
     return KNoError;
 }
 
@@ -231,7 +212,8 @@ EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highli
     if (!IsOnScreen(pixel)) return KNotAttached;
     const TRenderStateSwitch active(*this);
     m_scene.SetCursorPos(pixel);
-    UpdateCamera();  // now, since the next frame would take the cursor's move for one of the view and end the pulse
+    // Now, since the next frame would take the cursor's move for one of the view and end the pulse.
+    GetController().UpdateCamera();
     m_scene.CursorMove();
     if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
     GetView().infoTool->StartPulse(kPulseMs, highlight);
@@ -247,7 +229,7 @@ EApiResult CMapService::GetCursorPosition(TScreenPoint& point) {
 EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
-    UpdateCamera();
+    GetController().UpdateCamera();
     vec2i place;
     if (!m_scene.GetCursorWorldPos(place, true)) return KNotAttached;
     SetOnEarth(position, vec2d(place) / kMapUnitsPerDegree);
@@ -260,7 +242,7 @@ EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScree
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     vec2i fine;
-    const C3DCamera& camera = UpdateCamera();
+    const C3DCamera& camera = GetController().UpdateCamera();
     const vec2i pixel = TransformPoint(point);
     if (camera.IsInSky(pixel) || !camera.TransformToWorldS2D(pixel, fine)) return KNotAttached;
     SetOnEarth(position, vec2d(fine) / C3DCamera::kFinePerDegree);
@@ -270,7 +252,7 @@ EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScree
 EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordinates& position) {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
-    const C3DCamera& camera = UpdateCamera();
+    const C3DCamera& camera = GetController().UpdateCamera();
     const double longitude = GetShownLongitude(position.GetLongitude(), GetController().GetVisibleRect());
     const vec2i fine = {z48Round<int32_t>(longitude * C3DCamera::kFinePerDegree),
                         z48Round<int32_t>(position.GetLatitude() * C3DCamera::kFinePerDegree)};

@@ -27,7 +27,8 @@ CSavedView::CSavedView(CMapService& service)
       m_viewAngle(service.GetPreferences().Get3DViewAngle()),
       m_heading(service.GetController().GetHeading()),
       m_mapId(service.GetCurrentMapId()),
-      m_satelliteMode(service.GetView().satelliteMode) {
+      m_satelliteMode(service.GetView().satelliteMode),
+      m_glidesAfterDrag(service.GetView().gestures.GlidesAfterDrag()) {
     const CSceneView& view = service.GetView();
     const vec2i middle = service.GetSceneMgr().GetScreenCentre();
     vec2i cursor = m_isCursorVisible ? view.cursor : middle;
@@ -62,4 +63,5 @@ void CSavedView::Restore(CMapService& service) const {
                               .chooseMap = !hasMap});
     service.SetCursorPosition(point, false);
     preferences.SetCursorVisible(m_isCursorVisible);
+    service.GetView().gestures.SetGlidesAfterDrag(m_glidesAfterDrag);
 }

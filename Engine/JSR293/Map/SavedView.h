@@ -23,4 +23,5 @@ private:
     float m_heading;
     uint32_t m_mapId;
     int32_t m_satelliteMode;
+    bool m_glidesAfterDrag;
 };

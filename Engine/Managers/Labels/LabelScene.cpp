@@ -31,7 +31,7 @@ TLabelConditions CLabelScene::GetConditions(const recti& screen) const {
     now.isFlat = controller.IsTopDown();
     now.isGlobe = m_scene.IsGlobeShown();
     now.isFollowing = controller.IsFollowingPosition();
-    now.isPinched = view.zoomAction.active && view.zoomAction.mode == EZoomAction::Redraw;
+    now.isPinched = view.gestures.IsPinched();
     now.isNearView = !now.isFlat || (controller.GetCameraAltitude() < kNearViewBelow && !now.isFollowing);
     now.isOverImagery = m_scene.GetWorldMap().IsSatelliteShown();
     now.hasDarkHalo = view.owner.IsNightMode() || now.isOverImagery;

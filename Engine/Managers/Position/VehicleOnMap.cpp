@@ -62,7 +62,7 @@ void CVehicleOnMap::RequestUpdate(CSceneView& view, const std::optional<vec2d>& 
     const auto isVisible = [&](const std::optional<vec2d>& place) {
         return place && controller.IsPointVisible(vec2i(*place));
     };
-    if (view.IsActionActive() || view.isDragged || controller.IsAnimationActive()) return;
+    if (!view.IsAtRest()) return;
     if (!isVisible(last) && !isVisible(m_arrow.GetPosition())) return;
     view.RequestUpdate(SU_POSITION | SU_LIGHT);
     if (view.owner.IsFollowingPosition()) view.RequestUpdate(SU_FULL);

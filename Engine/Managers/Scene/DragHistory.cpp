@@ -1,11 +1,11 @@
 #include "Engine/Managers/Scene/DragHistory.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <numeric>
 #include <utility>
 
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/OctagonalLength.h"
 #include "Platform/Time/Clock.h"
 #include "Platform/Time/Time.h"
 
@@ -14,16 +14,10 @@ namespace {
 constexpr int64_t kMemory = z48PTime::kPerSecond / 2;
 constexpr int64_t kRest = z48PTime::kPerSecond / 10;  // a finger that leaves this late had stopped
 
-// Good to a few percent, without a root.
-int64_t EstimateLength(const vec2i& offset) {
-    const auto [shorter, longer] = std::minmax({std::abs(int64_t{offset.x}), std::abs(int64_t{offset.y})});
-    return longer >= 3 * shorter ? longer + shorter / 8 : longer + shorter / 2 - longer / 8;
-}
-
 }  // namespace
 
-void CDragHistory::Record(const vec2i& offset) {
-    Record(z48Saturate<int32_t>(EstimateLength(offset)));
+int32_t CDragHistory::GetLength(const vec2i& from, const vec2i& to) {
+    return z48Saturate<int32_t>(GetOctagonalLength(int64_t{to.x} - from.x, int64_t{to.y} - from.y));
 }
 
 void CDragHistory::Record(int32_t distance) {

@@ -9,7 +9,8 @@
 class CDragHistory {
 public:
     void Clear() { m_movements.clear(); }
-    void Record(const vec2i& offset);
+    static int32_t GetLength(const vec2i& from, const vec2i& to);
+    void Record(const vec2i& offset) { Record(GetLength({}, offset)); }
     void Record(int32_t distance);
     // A second, over the last half of one.
     int32_t GetSpeed() const;

@@ -30,7 +30,7 @@ bool CSceneBuildings::IsBuildingLayerVisible() const {
 
 bool CSceneBuildings::IsViewMoving() const {
     const CSceneView* const view = m_scene.GetView();
-    return view && (view->IsActionActive() || view->controller->IsAnimationKind2Active());
+    return view && (view->gestures.IsAnyActive() || view->controller->IsAnimationKind2Active());
 }
 
 TBuildingLook CSceneBuildings::PrepareBuildings() {

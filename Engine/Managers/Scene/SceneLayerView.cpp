@@ -20,8 +20,9 @@ bool CSceneLayerView::IsNight() const {
 CLayer::EViewMode CSceneLayerView::GetViewMode() const {
     const CSceneView* const view = m_scene.FindView(m_owner);
     if (!view) return CLayer::eStill;
-    if (view->zoomAction.active) return CLayer::eZooming;
-    const bool moves = view->IsActionActive() || view->isDragged || view->controller->IsAnimationKind2Active();
+    const CViewGestures& gestures = view->gestures;
+    if (gestures.IsActive(EViewAction::Zoom)) return CLayer::eZooming;
+    const bool moves = gestures.IsAnyActive() || gestures.IsDragged() || view->controller->IsAnimationKind2Active();
     return moves ? CLayer::eMoving : CLayer::eStill;
 }
 

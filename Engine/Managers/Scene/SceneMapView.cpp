@@ -69,10 +69,10 @@ bool CSceneMapView::Render(CQTMapMgr& map) {
 bool CSceneMapView::AllowsFastLinks() const {
     constexpr int32_t kNearestLevel = 104;
     constexpr float kSteepestPitch = 45;
-    const CSceneView& view = *m_scene.GetView();
+    const CViewGestures& gestures = m_scene.GetView()->gestures;
     const CMapController& controller = GetController();
-    const bool glides =
-        view.moveAction.active || view.cameraAction.active || view.isDragged || controller.IsAnimationKind2Active();
+    const bool glides = gestures.IsActive(EViewAction::Move) || gestures.IsActive(EViewAction::Camera) ||
+                        gestures.IsDragged() || controller.IsAnimationKind2Active();
     return glides && controller.GetZoomLevel() <= kNearestLevel && controller.GetPitch() <= kSteepestPitch;
 }
 

@@ -10,7 +10,6 @@
 
 #include "Engine/Graphics/RenderScene.h"
 #include "Engine/Managers/Guidance/Drive.h"
-#include "Engine/Managers/Scene/DragHistory.h"
 #include "Engine/Managers/Scene/SceneView.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/ThreadSync.h"
@@ -183,38 +182,6 @@ public:
     void DrawScene() override;
     void DrawOverlays(bool snapshot) override;
 
-    // --- What goes on while the user holds a control (SceneActions.cpp). The beginning of one ends the others.
-
-    void BeginZoomAction(EZoomAction mode);
-    void EndZoomAction();
-    void BeginMoveAction(int32_t direction);
-    void EndMoveAction();
-    void BeginCameraAction(int32_t move);
-    void EndCameraAction();
-    // In every frame: those that were ended too early count down, the others move the view by a step.
-    void ApplyMotionRequests();
-    // Puts the place under the pixel.
-    void MoveCameraTo(const vec2i& place, const vec2i& pixel, float altitude, bool northUp);
-    // A flight from far above to where the view is.
-    bool StartUpAnimation();
-
-    // --- Fingers (SceneDragging.cpp). All in pixels.
-
-    void StartDrag();
-    void EndDrag();
-    // False while an action or an animation moves the view.
-    bool DragMap(const vec2i& from, const vec2i& to);
-    bool MoveMapBy(const vec2i& offset);
-    // How far the map has moved, as a step or as a distance, for the speed of the last half second.
-    void RecordMovement(const vec2i& offset) { m_drag.Record(offset); }
-    void RecordMovement(int32_t distance) { m_drag.Record(distance); }
-    // A second. From the threshold on the map moves too fast for details to be seen.
-    int32_t GetDragSpeed() const;
-    int32_t GetDragSpeedThreshold() const;
-    // The last step of a finger, with which the map glides on if the finger leaves soon after.
-    void SetPendingPan(const vec2i& offset) { m_drag.SetLastStep(offset); }
-    void ApplyPendingPan();
-
 private:
     friend CEngine;
     friend CSceneView;
@@ -267,20 +234,6 @@ private:
     void DrawFrameRate();
     void DrawAlarms();
 
-    // SceneActions.cpp
-    template <class TMode>
-    bool CountDown(TViewAction<TMode>& action);
-    template <class TMode>
-    void Begin(TViewAction<TMode>& action, TMode mode, void (CSceneMgr::*end)());
-    template <class TMode>
-    void End(TViewAction<TMode>& action);
-    bool IsAtZoomLimit(EZoomAction mode) const;
-    void StepZoom();
-
-    // SceneDragging.cpp
-    bool BeginManualMove();
-    void EndManualMove(const vec2i& place, const vec2i& pixel);
-
     // What else the renderer asks (SceneDrawing.cpp)
     int32_t GetSurfaceOrientation() const override;
     TRgba GetBackgroundColor() const override;
@@ -321,5 +274,4 @@ private:
     // Views share a map, and the map lists what is visible for one of them only.
     const CSceneView* m_culledView = nullptr;
     z48Api::IOpenGLContext* m_resetContext = nullptr;  // while it is reset without a view
-    CDragHistory m_drag;
 };

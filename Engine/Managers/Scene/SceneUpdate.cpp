@@ -134,7 +134,7 @@ bool CSceneMgr::IsPerspectiveCamera() const {
 }
 
 bool CSceneMgr::IsViewAtRest() const {
-    return !m_view || !(m_view->IsActionActive() || m_view->isDragged || IsAnimationActive());
+    return !m_view || m_view->IsAtRest();
 }
 
 // --- The world, or the map
@@ -198,7 +198,7 @@ bool CSceneMgr::GetCursorWorldPos(vec2i& place, bool onGlobe) const {
 
 void CSceneMgr::CursorMove() {
     if (!m_view) return;
-    if (m_view->isDragged) {
+    if (m_view->gestures.IsDragged()) {
         m_view->infoTool->UpdateSelection();  // an empty one, so that the symbols of the last don't beat
         return;
     }

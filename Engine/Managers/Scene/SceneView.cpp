@@ -13,7 +13,7 @@
 #include "Platform/Core/Log.h"
 
 CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newSize)
-    : owner(newOwner), size(newSize), cursor(newSize.x / 2, newSize.y / 2), m_scene(scene) {
+    : owner(newOwner), size(newSize), gestures(scene, *this), cursor(newSize.x / 2, newSize.y / 2), m_scene(scene) {
     m_scene.m_views.push_back(this);
 }
 
@@ -40,6 +40,10 @@ void CSceneView::SetDrawLevel(EDrawLevel level) {
     if (drawLevel != EDrawLevel::None && drawLevel < level) return;
     if (level == EDrawLevel::Overlays) redraw = true;
     drawLevel = level;
+}
+
+bool CSceneView::IsAtRest() const {
+    return !gestures.IsAnyActive() && !gestures.IsDragged() && !controller->IsAnimationActive();
 }
 
 bool CSceneView::IsTileInUse(uint32_t mapId, TTileId tile) const {

@@ -13,6 +13,7 @@
 #include "Engine/Graphics/Overlays/FrameRate.h"
 #include "Engine/Managers/Labels/LabelViewState.h"
 #include "Engine/Managers/Position/NavigationArrow.h"
+#include "Engine/Managers/Scene/ViewGestures.h"
 #include "Engine/Managers/Scene/ViewOwner.h"
 #include "Engine/MapRes/Data/TileId.h"
 #include "Engine/MapRes/WorldMap/WorldView.h"
@@ -41,17 +42,6 @@ enum class EDrawLevel : int32_t { None = 0, Full = 1, Light = 2, Overlays = 3 };
 // The flight to the first place, and the turn into the tilted view that may follow it.
 enum class EStartUp : int32_t { Flying, Settling, Done };
 
-// What goes on for as long as the user holds a control.
-enum class EZoomAction : int32_t { In = 0, Out = 1, Redraw = 2 };
-template <class TMode>
-struct TViewAction {
-    bool active = false;
-    // Frames until it ends. An action that is ended before it has moved anything goes on for a few, so that a short tap
-    // has an effect.
-    int32_t countdown = 0;
-    TMode mode{};
-};
-
 class CSceneView final : public z48PHeapObject {
 public:
     CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newSize);
@@ -68,9 +58,8 @@ public:
     }
     // Of two levels that are asked for, the one that draws more holds.
     void SetDrawLevel(EDrawLevel level);
-    bool IsActionActive() const { return zoomAction.active || moveAction.active || cameraAction.active; }
-    // Fingers drag, pinch or turn it.
-    bool IsHandled() const { return isDragged || (zoomAction.active && zoomAction.mode == EZoomAction::Redraw); }
+    // No action, no animation and no finger moves it.
+    bool IsAtRest() const;
     bool IsSlowToDraw() const { return lastDrawMs > 100; }
     // Whether its last frame showed the tile.
     bool IsTileInUse(uint32_t mapId, TTileId tile) const;
@@ -92,10 +81,7 @@ public:
     bool hasAllTiles = true;  // of the current map, when they were last chosen
 
     // --- What the user does
-    TViewAction<EZoomAction> zoomAction;
-    TViewAction<int32_t> moveAction;    // one of the controller's four directions
-    TViewAction<int32_t> cameraAction;  // one of its eight camera moves
-    bool isDragged = false;
+    CViewGestures gestures;
     bool preloadsMinorRoads = false;
     bool hasZoomJumped = false;  // since the tiles were last chosen
     vec2i cursor;

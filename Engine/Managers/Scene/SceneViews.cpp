@@ -193,5 +193,9 @@ void CSceneMgr::CentreOnVehicle() {
     const std::optional<vec2d>& position = m_vehicle->GetArrow().GetPosition();
     if (!position || !m_currentMap || !m_currentMap->GetMapBaseValues().GetMapFrame().Contains(vec2i(*position)))
         return;
-    MoveCameraTo(vec2i(*position), GetScreenCentre(), m_view->controller->GetCameraAltitude(), true);
+    CMapController& controller = *m_view->controller;
+    TCameraAngles angles = controller.GetCameraAngles();
+    angles.heading = 0;
+    controller.CentreOnMapPoint(vec2i(*position), GetScreenCentre(), EMoveMode::Jump, controller.GetCameraAltitude(),
+                                angles);
 }

@@ -113,6 +113,8 @@ public:
     // The speed of the vehicle has changed the zoom level.
     virtual void OnAutomaticZoom() = 0;
     virtual void OnSelectionChanged() = 0;
+    // The user moves the view, which no longer follows the vehicle then.
+    virtual void OnMovedByHand() = 0;
 
 protected:
     ~IViewOwner() = default;
