@@ -30,23 +30,32 @@ const uint8_t* CCachedFileStream::GetChunk(const TFilePart& from, int64_t chunk,
     if (chunk >> kIndexBits != 0) return nullptr;
     const uint64_t key = MakeKey(from.number, chunk);
     TTable::TEntry* entry = m_table.Find(key);
-    if (entry && entry->data >= size) {
+    if (entry && entry->data.size >= size) {
         ++m_hits;
         return GetBytes(*entry);
     }
-    if (!entry) entry = m_table.Add(key, [](const TTable::TEntry&) { return true; });
-    if (!entry) return nullptr;
-
-    // To the end of the file, not of the part: other parts share the chunk.
-    const int64_t begin = chunk * kChunkSize;
-    const bool found = from.file->Seek(begin, z48PStream::Begin);
-    entry->data = found ? from.file->Read(GetBytes(*entry), kChunkSize) : 0;
-    if (entry->data < size) {
-        m_table.Remove(*entry);
+    if (!entry) {
+        entry = m_table.Add(key, [](const TTable::TEntry&) { return true; });
+        if (!entry) return nullptr;
+        entry->data = {};
+    }
+    TChunk& held = entry->data;
+    if (!held.reading.IsDue()) {
+        z48PRetry::NoteRefusal();
         return nullptr;
     }
-    ++m_loads;
-    return GetBytes(*entry);
+    const bool isRead = held.reading.Try([&] {
+        // To the end of the file, not of the part: other parts share the chunk.
+        const bool found = from.file->Seek(chunk * kChunkSize, z48PStream::Begin);
+        held.size = found ? from.file->Read(GetBytes(*entry), kChunkSize) : 0;
+        return held.size >= size;
+    });
+    if (isRead) {
+        ++m_loads;
+        return GetBytes(*entry);
+    }
+    if (held.reading.IsDue()) m_table.Remove(*entry);
+    return nullptr;
 }
 
 uint32_t CCachedFileStream::Read(const TFilePart& from, int64_t offset, std::span<uint8_t> to) {

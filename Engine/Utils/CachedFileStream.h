@@ -1,10 +1,14 @@
 // Keeps the chunks of map files in memory that were read last. All open maps share it.
 //
+// A chunk that has kept its reader waiting and could not be read after all is not asked for in each frame: a card can
+// take seconds to tell that a place of it is damaged. See z48PRetry.
+//
 // It has no lock of its own: callers hold the scene's.
 #pragma once
 
 #include "Engine/Utils/TileStore.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/ChunkTable.h"
 
 class CCachedFileStream : public z48PHeapObject {
@@ -24,7 +28,11 @@ public:
     uint32_t GetLoads() const { return m_loads; }
 
 private:
-    using TTable = z48PChunkTable<uint64_t, uint32_t>;  // how many bytes of the chunk there are
+    struct TChunk {
+        uint32_t size = 0;  // how many bytes of it there are
+        z48PRetry reading = {};
+    };
+    using TTable = z48PChunkTable<uint64_t, TChunk>;
 
     static constexpr uint32_t kIndexBits = 24;
     static uint64_t MakeKey(uint64_t file, int64_t chunk) { return file << kIndexBits | static_cast<uint64_t>(chunk); }

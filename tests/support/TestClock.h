@@ -27,3 +27,13 @@ private:
     std::atomic<int64_t> m_wall;
     std::atomic<int64_t> m_steady = 1'000'000;
 };
+
+// Each question takes a while, as the reads in between do on a slow card.
+class SlowClock : public TestClock {
+public:
+    int64_t GetSteady() override {
+        AdvanceMs(stepMs);
+        return TestClock::GetSteady();
+    }
+    int64_t stepMs = 0;
+};

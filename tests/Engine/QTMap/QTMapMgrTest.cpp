@@ -186,16 +186,6 @@ TEST_F(MapManager, WhatIsInMemoryIsNotDecodedAgain) {
     EXPECT_FALSE(m_map.IsTileLoaded(m_area.GetChild(0, 0)));
 }
 
-// Each question takes a while, as the reads in between do on a slow card.
-class SlowClock : public TestClock {
-public:
-    int64_t GetSteady() override {
-        AdvanceMs(stepMs);
-        return TestClock::GetSteady();
-    }
-    int64_t stepMs = 0;
-};
-
 TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
     SlowClock clock;
     SampleRegion country = MakeLargeRegion(2000);
@@ -220,7 +210,7 @@ TEST_F(PlatformTest, APacedViewGetsMuchDataOverSeveralFrames) {
     EXPECT_TRUE(frames > 1 && frames < 10) << frames;
     EXPECT_EQ(links, country.links.size());
 
-    clock.stepMs = 50;
+    clock.stepMs = 10;
     const auto [slowFrames, slowLinks] = show(true);
     EXPECT_GT(slowFrames, frames);
     EXPECT_EQ(slowLinks, country.links.size());

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Platform/IO/MemStream.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -68,6 +69,50 @@ TEST_F(CachedFileStream, TriesAgainWhatCouldNotBeRead) {
     EXPECT_EQ(z48Platform::GetThreadData()->error->type, z48PException::excFileAccess);
     EXPECT_EQ(Read(m_file.GetSize() - 4, 1, part), std::vector<int32_t>{2999});
     EXPECT_TRUE(Read(int64_t{1} << 40, 1, {&m_file, 1, 0, INT64_MAX}).empty());
+}
+
+// Its first chunk lies on a part of the card that takes half a second to tell that it can't be read.
+class DamagedFile : public z48PStream {
+public:
+    explicit DamagedFile(z48PStream& whole) : m_whole(whole) {}
+
+    bool Close() override { return m_whole.Close(); }
+    bool IsOpen() const override { return m_whole.IsOpen(); }
+    EType GetType() const override { return m_whole.GetType(); }
+    int64_t GetSize() const override { return m_whole.GetSize(); }
+    bool SetSize(int64_t size) override { return m_whole.SetSize(size); }
+    bool Seek(int64_t offset, int32_t origin) override { return m_whole.Seek(offset, origin); }
+    int64_t Tell() const override { return m_whole.Tell(); }
+    uint32_t Write(const void* buffer, uint32_t count) override { return m_whole.Write(buffer, count); }
+    uint32_t Read(void* buffer, uint32_t count) override {
+        if (!isDamaged || Tell() >= kChunk) return m_whole.Read(buffer, count);
+        ++refusals;
+        clock.AdvanceMs(500);
+        z48PRetry::NoteRefusal();
+        return 0;
+    }
+
+    TestClock clock;
+    bool isDamaged = true;
+    int32_t refusals = 0;
+
+private:
+    z48PStream& m_whole;
+};
+
+TEST_F(CachedFileStream, LeavesADamagedPlaceAloneForAWhile) {
+    DamagedFile file(m_file);
+    const TFilePart part{&file, 1, 0, file.GetSize()};
+    for (int32_t frame = 0; frame < 5; ++frame) {
+        const uint32_t refusals = z48PRetry::CountRefusals();
+        EXPECT_TRUE(Read(0, 1, part).empty());
+        EXPECT_GT(z48PRetry::CountRefusals(), refusals) << "it may still be there";
+        EXPECT_EQ(Read(kChunk, 1, part), std::vector<int32_t>{1024});
+    }
+    EXPECT_EQ(file.refusals, 1);
+    file.isDamaged = false;
+    file.clock.AdvanceMs(10'000);
+    EXPECT_EQ(Read(0, 1, part), std::vector<int32_t>{0});
 }
 
 }  // namespace
