@@ -94,12 +94,21 @@ private:
     void ComputeChildrenWithoutData();
     void GiveRoles(const TView& view, bool& complete);
     void LoadVisibleNodes(const TView& view, uint32_t loadsAtStart);
+    bool MayLoadMore();
     void RequestMissing();
     void RenewDamaged(const TView& view);
     void ReleaseUnused(const std::function<bool(TTileId)>& isInUse);
     void UpdateMinorRoadsPreload(const TView& view);
 
     CQTreeNode::TRoadClasses GetVisibleRoadClasses(const IMapView& view) const;
+
+    // How much an update may read.
+    struct TBudget {
+        bool isLimited = false;
+        uint32_t loadsAtStart = 0;  // see CountChunkLoads
+        uint32_t loadsWithHeaders = 0;
+        int64_t end = 0;  // on the steady clock
+    };
 
     z48std::unordered_map<TTileId, CQTreeNode> m_nodes;  // that this view or another one shows
     z48std::vector<CQTreeNode*> m_visible;               // by their ids
@@ -108,6 +117,7 @@ private:
     z48std::vector<TTileId> m_missingBuildings;
     uint32_t m_largestRoads = 0;
     bool m_preloadsMinorRoads = false;
+    TBudget m_budget;
     bool m_hasMoreToLoad = false;
 
     TVisibleLinks m_links;

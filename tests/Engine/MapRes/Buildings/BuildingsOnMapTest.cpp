@@ -8,6 +8,7 @@
 #include "Engine/QTMap/TileBuildings.h"
 #include "tests/support/Engine/TestBuildings.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/TestClock.h"
 
 namespace {
 
@@ -89,6 +90,28 @@ TEST_F(BuildingsOnMap, ASteadyFrameTakesNoMemory) {
     const HeapRequests requests;
     for (int32_t i = 0; i < 3; ++i) map->RenderFrame();
     EXPECT_EQ(requests.GetCount(), 0);
+}
+
+TEST_F(BuildingsOnMap, OfANewAreaAreReadOverSeveralFrames) {
+    const std::vector<uint32_t> town = map.surface.Read();
+    const size_t all = CountLoaded();
+    CSceneMgr& scene = *z48GetSceneMgr();
+    scene.ReleaseAllLoaded();
+    {
+        SlowClock clock;
+        clock.stepMs = 200;
+        size_t most = 0, frames = 0;
+        scene.RequestUpdate(SU_ALL);
+        for (size_t loaded = 0; scene.GetView()->pendingUpdates != 0 && frames < 100; ++frames) {
+            scene.Update(true);
+            most = std::max(most, CountLoaded() - std::exchange(loaded, CountLoaded()));
+        }
+        EXPECT_LT(frames, 100u);
+        EXPECT_LT(most, all);
+        EXPECT_EQ(CountLoaded(), all);
+    }
+    map.Settle();
+    EXPECT_EQ(map.CountChangedPixels(town), 0);
 }
 
 TEST_F(BuildingsOnMap, AreTheSameAfterWhateverHappens) {
