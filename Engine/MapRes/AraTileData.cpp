@@ -181,14 +181,16 @@ z48PWTextRef CAraData::GetName(CMapDB& map) {
         Z48_LOG(Error, "Invalid name ID!");
         return {};
     }
-    if (!m_hasName) m_name = map.ReadString_Offbrd(nameId, nameTile, CMapDB::EMarkedPart::Drop);
-    m_hasName = true;
+    m_naming.Settle([&] {
+        m_name = map.ReadString_Offbrd(nameId, nameTile, CMapDB::EMarkedPart::Drop);
+        return !m_name.IsEmpty();
+    });
     return m_name;
 }
 
 void CAraData::ReleaseName() {
     m_name.Truncate(0);
-    m_hasName = false;
+    m_naming = {};
 }
 
 void CSMPAraData::Culling(IMapView& view, bool tileInView) {

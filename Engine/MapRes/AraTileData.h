@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <span>
 
+#include "Engine/MapRes/NameReading.h"
 #include "Engine/MapRes/PointStore.h"
 #include "Engine/MapRes/TilePayload.h"
 #include "Platform/Core/Z48Std.h"
@@ -28,12 +29,12 @@ public:
     std::span<const vec2i> points;
     recti envelope;  // with the place of the name
 
-    // In the language of the user, null when there is none. It is read once and kept.
+    // In the language of the user, empty when there is none. It is read once and kept.
     z48PWTextRef GetName(CMapDB& map);
     void ReleaseName();
 
 private:
-    bool m_hasName = false;
+    CNameReading m_naming;
     z48PWString m_name;
 };
 

@@ -11,6 +11,7 @@
 
 #include "Engine/MapRes/LineOffsets.h"
 #include "Engine/MapRes/MapView.h"
+#include "Engine/MapRes/NameReading.h"
 #include "Platform/Geometry/Geometry2D.h"
 #include "Platform/Text/DString.h"
 
@@ -81,7 +82,7 @@ public:
 
     // --- Names and houses (LinkNames.cpp). They are read from the map.
 
-    // What the road is called, read once and kept until it is released.
+    // What the road is called, read once and kept until it is released. False as long as it can't be read.
     bool FillValidNames(CMapDB& map, const CRoaTileData& tile);
     std::span<const TValidName> GetValidNames() const;
     void ReleaseValidNames() { m_validNames.reset(); }
@@ -151,6 +152,7 @@ private:
     static bool ComputeStrip(std::span<const vec2i> line, float width, float longitudeScale, TOutline& outline);
 
     struct TNames : z48PHeapObject {
+        CNameReading reading;
         z48std::vector<TValidName> list;
     };
     struct TFree {

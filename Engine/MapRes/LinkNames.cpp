@@ -92,11 +92,12 @@ int32_t FindNumber(const THouseSide& side, double percent) {
 }  // namespace
 
 bool CLink::FillValidNames(CMapDB& map, const CRoaTileData& tile) {
-    if (m_validNames) return true;
-    m_validNames = std::make_unique<TNames>();
+    if (!m_validNames) m_validNames = std::make_unique<TNames>();
     if (!Z48_LOG_UNLESS(m_validNames, "Memory allocation failed!")) return false;
-    ReadNames(map, name, tile.GetStringTile(), CMapDB::EMarkedPart::Drop, m_validNames->list);
-    return true;
+    return m_validNames->reading.Settle([&] {
+        ReadNames(map, name, tile.GetStringTile(), CMapDB::EMarkedPart::Drop, m_validNames->list);
+        return !m_validNames->list.empty();
+    });
 }
 
 std::span<const TValidName> CLink::GetValidNames() const {

@@ -48,30 +48,42 @@ CNodData::TNames* CNodData::GetNames() {
 
 z48PWTextRef CNodData::GetName(CMapDB& map) {
     TNames* const cached = GetNames();
-    if (!cached) return {};
-    if (!cached->hasShown && nameCount > 0) {
-        cached->shown = map.ReadString_Offbrd(names[0], stringTile, CMapDB::EMarkedPart::Drop);
-        ReportUnusualLength(cached->shown);
-        CutToMainName(cached->shown);
-    }
-    cached->hasShown = true;
-    return cached->shown;
+    const bool isSettled = cached && cached->readingShown.Settle([&] { return ReadName(map, cached->shown); });
+    return isSettled ? z48PWTextRef(cached->shown) : nullptr;
+}
+
+bool CNodData::ReadName(CMapDB& map, z48PWString& name) const {
+    if (nameCount == 0) return false;
+    name = map.ReadString_Offbrd(names[0], stringTile, CMapDB::EMarkedPart::Drop);
+    const bool hasName = !name.IsEmpty();
+    ReportUnusualLength(name);
+    CutToMainName(name);
+    return hasName;
 }
 
 z48PWTextRef CNodData::GetFullName(CMapDB& map) {
     TNames* const cached = GetNames();
     if (!cached) return {};
-    for (size_t i = 0; i < nameCount && !cached->hasFull; ++i) {
-        if (i > 0) cached->full.Append(i == 1 ? u" " : u"\r");
+    cached->readingFull.Settle([&] { return ReadFullName(map, cached->full); });
+    return cached->full;
+}
+
+bool CNodData::ReadFullName(CMapDB& map, z48PWString& name) const {
+    bool hasAll = true;
+    name.Clear();
+    for (size_t i = 0; i < nameCount; ++i) {
+        if (i > 0) name.Append(i == 1 ? u" " : u"\r");
         const std::span<const TNameVariant> variants = map.ReadStringVariants(names[i], stringTile);
-        if (!Z48_LOG_UNLESS(!variants.empty(), "Reading of a string from the cache failed!")) continue;
+        if (!Z48_LOG_UNLESS(!variants.empty(), "Reading of a string from the cache failed!")) {
+            hasAll = false;
+            continue;
+        }
         z48PWString text(variants.front().text);
         StrOps::RemoveMarkedPart(text);
-        cached->full.Append(text);
-        ReportUnusualLength(cached->full);
+        name.Append(text);
+        ReportUnusualLength(name);
     }
-    cached->hasFull = true;
-    return cached->full;
+    return hasAll;
 }
 
 bool CNodData::HasText(CMapDB& map, z48PWTextRef text) {

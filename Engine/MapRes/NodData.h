@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "Engine/MapRes/Data/MapDB.h"
+#include "Engine/MapRes/NameReading.h"
 
 class CNodData {
 public:
@@ -26,10 +27,9 @@ public:
     TTileId stringTile;
     uint64_t stationCode = 0;  // of a weather station
 
-    // What a label shows: the name without what follows in brackets or behind a comma. Texts that cannot be read are
-    // empty.
+    // What a label shows: the name without what follows in brackets or behind a comma. Null when it can't be read now.
     z48PWTextRef GetName(CMapDB& map);
-    // All texts in one, as they are usual where the point lies.
+    // All texts in one, as they are usual where the point lies, without those that can't be read.
     z48PWTextRef GetFullName(CMapDB& map);
     // Whether one of these names holds the text. Case does not matter.
     bool HasText(CMapDB& map, z48PWTextRef text);
@@ -42,12 +42,14 @@ public:
 
 private:
     struct TNames : z48PHeapObject {
-        bool hasShown = false;
-        bool hasFull = false;
+        CNameReading readingShown;
+        CNameReading readingFull;
         z48PWString shown;
         z48PWString full;
     };
     TNames* GetNames();
+    bool ReadName(CMapDB& map, z48PWString& name) const;
+    bool ReadFullName(CMapDB& map, z48PWString& name) const;
 
     std::unique_ptr<TNames> m_pName;
 };

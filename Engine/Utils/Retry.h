@@ -9,7 +9,8 @@ class CRetry {
 public:
     // After each attempt.
     void Set(bool hasFailed) { m_next = hasFailed ? z48PClock::Steady() + kPause : kNever; }
-    bool IsDue() const { return m_next != kNever && z48PClock::Steady() >= m_next; }
+    bool IsPending() const { return m_next != kNever; }
+    bool IsDue() const { return IsPending() && z48PClock::Steady() >= m_next; }
 
 private:
     static constexpr int64_t kNever = INT64_MAX;

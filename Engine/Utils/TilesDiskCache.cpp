@@ -5,6 +5,7 @@
 #include "Engine/QTMap/Data/TileHeader.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/ByteCursor.h"
 
@@ -47,6 +48,12 @@ EFound FindTile(const TFilePart& part, TTileId tile, CCachedFileStream* chunks) 
     const TTileId found(place, place >> 16, from.Read<uint8_t>());
     const bool isWhole = size >= static_cast<int64_t>(sizeof bytes) && size <= part.end - part.begin;
     return isWhole && found == tile ? EFound::Yes : EFound::No;
+}
+
+// No file is known to have the tile, which may lie in one that has told nothing yet.
+TFilePart MissTile(const CRetry& untold) {
+    if (untold.IsPending()) z48PRetry::NoteRefusal();
+    return {};
 }
 
 }  // namespace
@@ -312,12 +319,12 @@ bool TTilesDiskCache::ReadTileTable(const TPlace& place, TZoneFile& file) {
 TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
     RetryRegions();
     TZones::TNode* node = m_zones.Lookup(place.zone.GetWord());
-    if (!node || (!node->data.hasFile && node->data.regions.empty())) return {};
+    if (!node || (!node->data.hasFile && node->data.regions.empty())) return MissTile(m_retry);
     TZoneInfo& zone = node->data;
     TZoneFile* file = OpenZone(place, zone, false);
     if (!file) return {};
     TZoneFile::TTile& tile = file->tiles[place.index];
-    if (tile.offset == 0) return {};
+    if (tile.offset == 0) return MissTile(file->retry);
 
     const bool isOwn = tile.region == TZoneFile::TTile::kOwnFile;
     TFilePart part = isOwn ? TFilePart{&file->stream, zone.number, 0, file->size} : GetRegionFileInfo(tile.region);

@@ -24,20 +24,21 @@ public:
     // After one that has kept a frame waiting, a while goes by.
     bool IsDue() const { return !IsPending() || z48PClock::Steady() >= m_next; }
 
-    // Answers what the attempt does: whether it has got what was wanted.
+    // Answers what the attempt does: whether it has got what was wanted. What frames want by the hundred should not be
+    // tried, and logged, in each of them; the pause is in microseconds.
     template <class F>
-    bool Try(F attempt) {
+    bool Try(F attempt, int64_t leastPause = 0) {
         const uint32_t refusals = CountRefusals();
         const int64_t start = z48PClock::Steady();
         const bool hasIt = attempt();
-        m_next = hasIt || CountRefusals() == refusals ? kNone : GetNext(start);
+        m_next = hasIt || CountRefusals() == refusals ? kNone : GetNext(start, leastPause);
         return hasIt;
     }
 
 private:
     static constexpr int64_t kNone = INT64_MIN;
 
-    static int64_t GetNext(int64_t start);
+    static int64_t GetNext(int64_t start, int64_t leastPause);
 
     int64_t m_next = kNone;  // on the steady clock
 };

@@ -41,9 +41,16 @@ TEST_F(Retry, IsForWhatTheCardOrTheMemoryHasRefused) {
 
 TEST_F(Retry, WaitsAfterAnAttemptThatHasTakenLong) {
     constexpr int32_t kHour = 3'600'000;
-    for (const auto& [duration, pause] : {std::pair{500, 10'000}, {kHour, 60'000}}) {
+    constexpr int64_t kSecond = 1'000'000;
+    const struct {
+        int32_t duration;
+        int64_t leastPause;
+        int32_t pause;
+    } cases[] = {{500, 0, 10'000}, {kHour, 0, 60'000}, {1, kSecond, 1000}, {500, kSecond, 10'000}};
+    for (const auto& [duration, leastPause, pause] : cases) {
         z48PRetry retry;
-        EXPECT_FALSE(retry.Try([&] { return m_clock.AdvanceMs(duration), z48PRetry::NoteRefusal(), false; }));
+        const auto fail = [&] { return m_clock.AdvanceMs(duration), z48PRetry::NoteRefusal(), false; };
+        EXPECT_FALSE(retry.Try(fail, leastPause));
         m_clock.AdvanceMs(pause - 1);
         EXPECT_FALSE(retry.IsDue());
         m_clock.AdvanceMs(1);

@@ -1,5 +1,7 @@
 #include "tests/support/map/OpenedMap.h"
 
+#include "Platform/Core/Retry.h"
+
 const SampleMap& OpenedMap::GetSampleMap() {
     static const SampleMap map(GetSampleRegion());
     return map;
@@ -61,6 +63,7 @@ bool OpenedMap::FindRegionPart(TMapDataTypes kind, TTileId, TRegionPart& part) {
 
 TFilePart OpenedMap::GetTileDataInfo(const TZoneLayout::TPlace& place) {
     const auto at = m_places.find(database.GetZoneLayout().GetTileId(place.zone, place.index));
+    if (isCardAway) z48PRetry::NoteRefusal();
     return at == m_places.end() || isCardAway ? TFilePart() : TFilePart{&m_store, 1, at->second, m_store.GetSize()};
 }
 

@@ -31,9 +31,9 @@ void CollectNode(const TLabelSources& sources, CNodData& node, uint32_t type, co
                  CLabelCandidates& candidates) {
     constexpr uint8_t kCapital = 1;
     const std::optional<int32_t> icon = GetNodeIcon(node, type, sources.map);
-    if (!icon) return;
-    auto* const label =
-        candidates.Collect<CNodeLabel>(key, IsPoiKind(key.kind) ? u"" : node.GetName(sources.map.GetMapDBReader()));
+    const z48PWTextRef name = IsPoiKind(key.kind) ? u"" : node.GetName(sources.map.GetMapDBReader());
+    if (!icon || name.IsNull()) return;
+    auto* const label = candidates.Collect<CNodeLabel>(key, name);
     if (!label) return;
     label->node = &node;
     label->position = node.position;

@@ -1,6 +1,7 @@
 #include "SearchSys/src/Navigation/Matching/RoadNames.h"
 
 #include "Platform/Core/Assert.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Text/Folding.h"
 #include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -14,13 +15,15 @@ bool CRoadNames::Update(const TLinkMapMatchInfo& match, bool isMatched, C3DFile&
     m_placeWithoutRoad.reset();
     road.address = {};
     road.secondName.Clear();
+    const uint32_t refusals = z48PRetry::CountRefusals();
     if (match.nAdminPos != TTileSection::kNone &&
         !map.GetWaypointAdminAreaName(match.nAdminPos, match.gridTile, road.address)) {
         return false;
     }
     if (isMatched && match.nNamePos != TTileSection::kNone) ReadStreet(match, map, road);
     m_address = road.address;
-    m_key = key;
+    // What can't be read just now is read with the next position.
+    if (z48PRetry::CountRefusals() == refusals) m_key = key;
     return true;
 }
 
