@@ -58,8 +58,7 @@ z48PWString C3DFile::GetStringUI(int32_t id) const {
 }
 
 bool C3DFile::IsPointTileAvailable(const vec2i& place) const {
-    IReader* const reader = m_reader;
-    return reader && reader->IsTileAvailableAt(place, reader->GetMapBaseValues().levelCount);
+    return GetMap().IsTileAvailableAt(place, GetValues().levelCount);
 }
 
 TTileId C3DFile::GetLevelTile(TTileId tile, TMapDataTypes levelOf) const {
@@ -142,7 +141,7 @@ std::span<const uint8_t> C3DFile::Read(CMemBuffer& buffer, size_t size, uint32_t
     TReadMapError result = IReader::Failure;
     if (buffer.GetSize() >= size || buffer.Resize(size)) {
         to = {buffer.GetData(), size};
-        result = m_reader.load()->ReadMapData(to, position, kind, tile);
+        result = GetMap().ReadMapData(to, position, kind, tile);
     }
     if (error) *error = result;
     return result == IReader::Success ? to : std::span<uint8_t>();

@@ -14,6 +14,7 @@
 
 #include "Engine/MapRes/Data/ThreadStates.h"
 #include "Engine/QTMap/Data/Reader.h"
+#include "SearchSys/src/Common/ClosedMap.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Common/RouteRecord.h"
 #include "SearchSys/src/Common/imc_WGS84Utils.h"
@@ -35,12 +36,13 @@ public:
 
     // Takes the frame of the reader's map, or that of the world without a reader. No other thread may be reading.
     bool Init(IReader* reader, IUIString* uiString);
+    // Null while the map is closed.
     IReader* GetReader() const { return m_reader; }
     IUIString* GetUIString() const { return m_uiString; }
     // A text of the user interface; empty without a table of them.
     z48PWString GetStringUI(int32_t id) const;
     // Whether tiles that are missing now may still arrive.
-    bool IsRoutingDataOptional() const { return !m_reader || m_reader.load()->LoadsTilesOnDemand(); }
+    bool IsRoutingDataOptional() const { return GetMap().LoadsTilesOnDemand(); }
     bool IsInitialised() const { return m_initialised; }
     void ReleaseThread() { m_threads.Release(); }
 
@@ -57,10 +59,10 @@ public:
     void SetScript(int32_t script) { m_threads.Get().script = script; }
 
     // Tiles.
-    bool IsTileAvailable(TTileId tile) const { return m_reader && m_reader.load()->IsTileAvailable(tile); }
+    bool IsTileAvailable(TTileId tile) const { return GetMap().IsTileAvailable(tile); }
     // Whether the finest tile at a place, in absolute map units, is there.
     bool IsPointTileAvailable(const vec2i& place) const;
-    bool SelectCountry(uint32_t trafficCountry) { return m_reader && m_reader.load()->SelectCountry(trafficCountry); }
+    bool SelectCountry(uint32_t trafficCountry) { return GetMap().SelectCountry(trafficCountry); }
     // The tile that keeps the names and districts of a finer one.
     TTileId MakeGridTileId(TTileId tile) const;
     // The tile on whose level the composed links of a finer one lie.
@@ -191,7 +193,12 @@ private:
     struct TLocationStreet;
     struct TLocationTexts;
 
-    const CMapBaseValues& GetValues() const { return m_reader.load()->GetMapBaseValues(); }
+    // Everything is read through it. One that is closed has nothing that can be read.
+    IReader& GetMap() const {
+        IReader* const reader = m_reader;
+        return reader ? *reader : GetClosedMap();
+    }
+    const CMapBaseValues& GetValues() const { return GetMap().GetMapBaseValues(); }
     TTileId GetLevelTile(TTileId tile, TMapDataTypes levelOf) const;
     // The size of the tiles on the finest level, and how many lie side by side.
     struct TGrid {
@@ -206,6 +213,7 @@ private:
     static uint32_t ToPosition(uint32_t section, uint32_t offset) {
         return section == TTileSection::kNone || offset == UINT32_MAX ? TTileSection::kNone : section + offset;
     }
+    TReadMapError OpenTile(TTileId tile, TSearchSysTileData& data) const;
     // NoResult for a tile without roads.
     TReadMapError OpenRoads(TTileId tile, TRoads& roads) const;
     void FindNames(TRoads& roads) const;

@@ -87,7 +87,7 @@ private:
 // The entries of the index are sorted by their words.
 bool C3DFile::SearchLocIndexTable(z48PWTextRef word, TLocIndexRange& range, bool exact, bool toEnd) {
     range = {};
-    if (!m_reader) return false;
+    if (!GetReader()) return false;
     const auto count = static_cast<int32_t>(GetLocationIndexSize() / sizeof(uint32_t));
     if (word.IsEmpty()) {
         range = {0, count - 1};
@@ -116,7 +116,7 @@ bool C3DFile::SearchLocIndexTable(z48PWTextRef word, TLocIndexRange& range, bool
 }
 
 uint32_t C3DFile::GetLocationIndexSize() const {
-    IMapLocationFiles* const files = m_reader.load()->GetLocationFiles();
+    IMapLocationFiles* const files = GetMap().GetLocationFiles();
     if (files) return files->GetSections().sections[TLocationFile::Index].size;
     const uint32_t size = GetValues().GetKind(TMapDataTypes::LocationIndex).second;
     return size == CMapBaseValues::kNotGiven ? 0 : size;
@@ -132,7 +132,7 @@ bool C3DFile::CompareIndexWord(const z48PAStringBase& wanted, uint32_t entry, bo
         from =
             z48PByteCursor(Read(thread.record, GetValues().indexWordSize, position, TMapDataTypes::LocationWords, {}));
     }
-    if (!m_reader.load()->GetNameCodes().DecodeText(from, thread.word)) {
+    if (!GetMap().GetNameCodes().DecodeText(from, thread.word)) {
         Z48_LOG(Error, "SearchLocIndexTable: Failed reading base table record(%i)", entry);
         return false;
     }
@@ -142,7 +142,6 @@ bool C3DFile::CompareIndexWord(const z48PAStringBase& wanted, uint32_t entry, bo
 }
 
 bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacity, z48std::vector<TPoiStruct>& found) {
-    if (!m_reader) return false;
     CNodeWalk walk(*this, "GetTilePOIs");
     if (walk.Open(tile) == IReader::Failure) {
         Z48_LOG(Error, "GetTilePOIs : Tile at offset %i could not be read! ", tile.GetWord());
@@ -152,7 +151,7 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
     // without a category.
     constexpr uint32_t kMixedMap = 36133;
     constexpr int32_t kFirstRightVersion = 761;
-    const bool isMixed = m_mapId == kMixedMap && m_reader.load()->GetDataVersion() < kFirstRightVersion;
+    const bool isMixed = m_mapId == kMixedMap && GetMap().GetDataVersion() < kFirstRightVersion;
     while (walk.Next(isMixed ? LocationKind::kSimplePoi : std::min(filter.lastType, LocationKind::kSimplePoi))) {
         TPoiStruct poi{walk.Get()};
         const bool isPoi = LocationKind::IsPoi(poi.type);
@@ -171,7 +170,6 @@ bool C3DFile::GetTilePOIs(TTileId tile, const TPoiFilter& filter, size_t capacit
 
 bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> tokens, size_t capacity,
                            z48std::vector<TPoiStruct>& found) {
-    if (!m_reader) return false;
     CLinkWalk walk(*this, "FindNearestMapObject",
                    kRLT_POINTS | kRLT_NAME | kRLT_ADDRESS | kRLT_MASTERDATA | kRLT_NAMETEXT);
     if (walk.Open(tile) == IReader::Failure) {
@@ -237,7 +235,7 @@ bool C3DFile::FindAlongLine(const TPoiSearchLinkData& line, TPoiStructLink& poi)
 
 bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line, size_t capacity,
                                    z48std::vector<TPoiStructLink>& found) {
-    if (!m_reader) return false;
+    if (!GetReader()) return false;
     if (tile.GetLevel() != GetValues().levelCount) return true;
     CNodeWalk walk(*this, "GetTilePOIs");
     if (walk.Open(tile) == IReader::Failure) {
@@ -280,8 +278,8 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
         return;
     }
     constexpr int32_t kNumbersWithoutDash = 2;  // how the supplier of that map writes them
-    const bool dropsDash = m_reader.load()->GetDataSupplier() == kNumbersWithoutDash &&
-                           (address.left.IsPlain() || address.right.IsPlain());
+    const bool dropsDash =
+        GetMap().GetDataSupplier() == kNumbersWithoutDash && (address.left.IsPlain() || address.right.IsPlain());
     for (const TLocationSearchToken& token : tokens) {
         if (!(token.nFlags & TLocationSearchToken::IsNumber)) continue;
         z48PWText<60> text = token.strText;
@@ -330,7 +328,7 @@ void C3DFile::SortTilesByDistance(const vec2i& place, std::span<TTileId> tiles) 
     const vec2i from = ToAbsolute(place);
     z48std::vector<std::pair<int32_t, TTileId>> sorted;
     for (const TTileId tile : tiles) {
-        const vec2i centre = m_reader.load()->GetSearchSysTileData(tile).rect.GetCenter();
+        const vec2i centre = GetMap().GetSearchSysTileData(tile).rect.GetCenter();
         sorted.push_back({z48PGeometry2D::GetDistance(centre, from), tile});
     }
     std::sort(sorted.begin(), sorted.end());

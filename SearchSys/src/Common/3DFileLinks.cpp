@@ -25,7 +25,7 @@ uint16_t MakeDrawFlags(uint16_t attributes, uint8_t chainTraits, uint8_t recordT
 
 void C3DFile::FindNames(TRoads& roads) const {
     roads.nameTile = MakeGridTileId(roads.tile);
-    const TSearchSysTileData data = m_reader.load()->GetSearchSysTileData(roads.nameTile);
+    const TSearchSysTileData data = GetMap().GetSearchSysTileData(roads.nameTile);
     if (!data.valid) return;
     roads.names = data.header.strings.position;
     roads.administrative = data.header.administrative.position;
@@ -33,7 +33,7 @@ void C3DFile::FindNames(TRoads& roads) const {
 
 void C3DFile::ReadName(uint32_t position, TTileId tile, bool forVoice, z48PWStringBase& text, z48PAStringBase& voice) {
     if (position == TTileSection::kNone) return;
-    IReader& reader = *m_reader;
+    IReader& reader = GetMap();
     if (!forVoice) {
         text.Assign(reader.ReadString(position, tile));
         return;
@@ -58,8 +58,7 @@ bool C3DFile::ReadRutDataFromMaster(const TRoads& roads, uint32_t master, TChain
                 roads.tile.GetWord());
         return false;
     }
-    chain.data =
-        ReadChain(from, m_reader.load()->GetRoadCodes(), chain.record, roads.origin, map.maxShapePoints, chain.points);
+    chain.data = ReadChain(from, GetMap().GetRoadCodes(), chain.record, roads.origin, map.maxShapePoints, chain.points);
     if (!chain.data.hasFollowers) {
         Z48_LOG(Error, "ReadRutDataFromMaster: Master link is marked as slave-less by offset %i, tile %d", master,
                 roads.tile.GetWord());
@@ -128,7 +127,7 @@ void C3DFile::ReadAddressRecord(const TRoads& roads, const THouseNumbers& houses
     const auto take = [&](const THouseSide& side, TLocAddressSide& to) {
         to.houses = side;
         const uint32_t pattern = ToPosition(roads.names, side.pattern);
-        if (pattern != TTileSection::kNone) to.pattern = m_reader.load()->ReadString(pattern, roads.nameTile);
+        if (pattern != TTileSection::kNone) to.pattern = GetMap().ReadString(pattern, roads.nameTile);
     };
     take(houses.left, address.left);
     take(houses.right, address.right);
@@ -152,7 +151,7 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
     // Whatever is wrong with the chain, the rest of the record tells where the next one begins.
     bool isSound = true;
     TChain& chain = m_threads.Get().chain;
-    const CHuffman& codes = m_reader.load()->GetRoadCodes();
+    const CHuffman& codes = GetMap().GetRoadCodes();
     if (record.beginsChain) {
         chain.record = record;
         chain.data = ReadChain(from, codes, record, roads.origin, map.maxShapePoints, chain.points);
@@ -190,7 +189,6 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
 C3DFile::TReadMapError C3DFile::ReadLinkDraw(const TLinkRef& link, uint16_t flags, TLinkAllData& data,
                                              TLocAddressRecord* address) {
     data.Reset(link);
-    if (!m_reader) return IReader::Failure;
     TRoads roads;
     const TReadMapError error = OpenRoads(link.tile, roads);
     if (error != IReader::Success) return error == IReader::NotThere ? IReader::NotThere : IReader::Failure;
@@ -226,7 +224,7 @@ bool C3DFile::GetLinkDrawAttribute(const TLinkRef& link, TLinkAllData& data) {
 C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllData& data, bool full) {
     constexpr uint16_t kTexts = kRLT_SIGNS | kRLT_NAME | kRLT_NAMEFIELDS | kRLT_VOICE | kRLT_NAMETEXT;
     constexpr uint16_t kFlags = kRLT_POINTS | kRLT_MASTERDATA | kRLT_DRAW;
-    if (!m_reader) return IReader::Failure;
+    if (!GetReader()) return IReader::Failure;
     if (!link.tile.IsValid()) {
         Z48_LOG(Error, "GetLinkDrawData: uiTileID == Z48UINT_MAX!");
         return IReader::Failure;
@@ -243,7 +241,7 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllDa
                 link.tile.GetWord());
     } else if (full && data.nAdminPos != TTileSection::kNone) {
         constexpr uint8_t kUnreadable = 0;  // while its map is being deleted
-        const uint8_t country = m_reader.load()->GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
+        const uint8_t country = GetMap().GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
         data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
         Z48_ASSERT_AS(country == kUnreadable || data.wszCountryISO3.GetLength() == 3,
                       "pLinkAllData->wszCountryISO3.GetLength() == 3");

@@ -93,13 +93,12 @@ struct C3DFile::TLocationTexts {
 };
 
 uint32_t C3DFile::GetLocationStringBase() const {
-    IMapLocationFiles* const files = m_reader.load()->GetLocationFiles();
+    IMapLocationFiles* const files = GetMap().GetLocationFiles();
     return files ? files->GetStringIdBase() : 0;
 }
 
 bool C3DFile::LinkAddressCheck(uint32_t location, std::span<const TLocationSearchToken> tokens, TLinkRef& link) {
     link = {};
-    if (!m_reader) return false;
     CLocationStream from(*this, location);
     const uint8_t first = from.Read<uint8_t>();
     if (from.Ok() && first & 1) {
@@ -157,9 +156,9 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
     }
 
     const TTileId tile = GetGridTileIdOfIndex(tileIndex);
-    const TSearchSysTileData data = m_reader.load()->GetSearchSysTileData(tile);
     if (!from.Ok()) return IReader::Failure;
-    if (!data.valid) return IReader::NotThere;
+    TSearchSysTileData data;
+    if (const TReadMapError error = OpenTile(tile, data)) return error;
     texts.gridTile = texts.tile = texts.otherTile = MakeGridTileId(tile);
     constexpr size_t kLongestNode = 31;
     const uint32_t position = data.header.nodes.position + node;
@@ -170,7 +169,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
         Z48_LOG(Error, "ReadMapData(): Failed to read POI record(%i)", position);
         return error == IReader::Success ? IReader::Failure : error;
     }
-    const TSearchSysTileData names = m_reader.load()->GetSearchSysTileData(texts.gridTile);
+    const TSearchSysTileData names = GetMap().GetSearchSysTileData(texts.gridTile);
     record.position = ToAbsolute(read.position);
     record.category = read.category;
     record.subCategory = read.subCategory;
@@ -203,7 +202,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationStreet(CLocationStream& from, uint8_
     texts.adminPosition = link.nAdminPos;
     // The name on the map comes first, then the names under which the street is searched.
     constexpr int32_t kOnlySearchNames = 3;  // how the supplier of that map names streets
-    if (link.nNamePos != TTileSection::kNone && m_reader.load()->GetDataSupplier() != kOnlySearchNames) {
+    if (link.nNamePos != TTileSection::kNone && GetMap().GetDataSupplier() != kOnlySearchNames) {
         texts.names = {link.nNamePos, street.names[0], street.names[1]};
         texts.tile = texts.gridTile;
     }
@@ -213,7 +212,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationStreet(CLocationStream& from, uint8_
 // The name itself. False when it does not hold what it must.
 bool C3DFile::ReadLocationName(const TLocationQuery& query, const TLocationTexts& texts, TLocRecord& record,
                                bool& matches, int32_t& language) {
-    IReader& reader = *m_reader;
+    IReader& reader = GetMap();
     const bool fits = !query.searchText.IsEmpty();
     const int32_t script = m_threads.Get().script;
     const auto read = [&](uint32_t position, TTileId tile) {
@@ -245,8 +244,7 @@ bool C3DFile::AddLocationAreas(const TLocationQuery& query, const TLocationTexts
     if (!record.text.IsEmpty()) record.text.AppendChar(u' ');
     z48PWText<576> areas;
     if (texts.hasAdminOffset) {
-        if (m_reader.load()->GetAdminPath(static_cast<uint8_t>(query.country), record.adminOffset, areas,
-                                          areaLanguage)) {
+        if (GetMap().GetAdminPath(static_cast<uint8_t>(query.country), record.adminOffset, areas, areaLanguage)) {
             areas.Insert(u"[", 0);
             areas.AppendChar(u']');
         }
@@ -259,7 +257,7 @@ bool C3DFile::AddLocationAreas(const TLocationQuery& query, const TLocationTexts
         if (!isRead) return false;
         if (query.isStep && query.wantsTree) {
             IReader::TAdminTreePlace place;
-            if (!m_reader.load()->GetAdminTreeOff(texts.adminPosition, texts.gridTile, place)) return false;
+            if (!GetMap().GetAdminTreeOff(texts.adminPosition, texts.gridTile, place)) return false;
             record.adminOffset = place.offset;
             record.country = query.country;
             record.subCategory = static_cast<uint8_t>(query.level + 1);
@@ -274,7 +272,7 @@ void C3DFile::AddLocationAlternatives(const TLocationTexts& texts, TLocRecord& r
     const bool isStreet = record.type == TLocRecord::kStreet;
     for (size_t i = 1; i < texts.names.size(); ++i) {
         if (texts.names[i] == TTileSection::kNone) continue;
-        const std::u16string_view name = m_reader.load()->ReadString(texts.names[i], texts.otherTile).View();
+        const std::u16string_view name = GetMap().ReadString(texts.names[i], texts.otherTile).View();
         const bool isList = isStreet && name.starts_with(u'(') && name.find(u',', 1) != name.npos;
         if (isList || (i == 1 && name.starts_with(u'['))) continue;
         record.text.AppendChar(u'\r');
@@ -285,7 +283,6 @@ void C3DFile::AddLocationAlternatives(const TLocationTexts& texts, TLocRecord& r
 C3DFile::TReadMapError C3DFile::ReadLocationData(uint32_t location, const TLocationQuery& query, TLocRecord& record,
                                                  bool& matches) {
     record.Reset();
-    if (!m_reader) return IReader::Failure;
     CLocationStream from(*this, location);
     const uint8_t first = from.Read<uint8_t>();
     TLocationTexts texts;

@@ -112,8 +112,8 @@ C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
     m_isBroken = false;
     m_type = -1;
     m_left = 0;
-    const TSearchSysTileData data = m_file.m_reader.load()->GetSearchSysTileData(tile);
-    if (!data.valid) return IReader::NotThere;
+    TSearchSysTileData data;
+    if (const TReadMapError error = m_file.OpenTile(tile, data)) return error;
     const TTileSection& section = data.header.nodes;
     if (!section.IsPresent()) return IReader::NoResult;
     if (section.size > m_file.GetValues().GetLargestSection()) return IReader::Failure;
@@ -124,7 +124,7 @@ C3DFile::TReadMapError C3DFile::CNodeWalk::Open(TTileId tile) {
     m_section = section.position;
     m_origin = m_file.ToMapRelative(data.rect.GetMinXMaxY());
     m_nameTile = m_file.MakeGridTileId(tile);
-    const TSearchSysTileData names = m_file.m_reader.load()->GetSearchSysTileData(m_nameTile);
+    const TSearchSysTileData names = m_file.GetMap().GetSearchSysTileData(m_nameTile);
     m_names = names.valid ? names.header.strings.position : TTileSection::kNone;
     m_administrative = names.valid ? names.header.administrative.position : TTileSection::kNone;
     return IReader::Success;
@@ -152,7 +152,7 @@ bool C3DFile::CNodeWalk::Next(uint8_t lastType) {
 
 bool C3DFile::CTileRings::Grow(const recti& square) {
     m_tiles.clear();
-    IReader& reader = *m_file.m_reader;
+    IReader& reader = m_file.GetMap();
     reader.ClearVisibleTiles();
     if (!reader.CollectVisibleTiles(square, {.parentLevel = false})) return false;
     for (const TTileId tile : reader.GetVisibleTiles()) {
@@ -191,7 +191,6 @@ void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roa
 
 bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t imprecision, bool bothWays,
                                             z48std::vector<TLinkMapMatchInfo>& links) {
-    if (!m_reader) return false;
     const int32_t reach = GetRadius(300);
     const recti box = GetSearchBox(place, reach / 2);
     if (box.IsDegenerate()) return true;
@@ -346,7 +345,6 @@ bool C3DFile::FindNearestNode(const vec2i& place, TMatchType type, TNearestObjec
 
 bool C3DFile::FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found) {
     found.linkDistance = found.nodeDistance = INT32_MAX;
-    if (!m_reader) return false;
     if (query.type != TMatchType::Node && !FindNearestLink(place, query, found)) return false;
     if (query.type == TMatchType::Link || !query.name.IsNull()) return true;
     return FindNearestNode(place, query.type, found);
@@ -360,7 +358,7 @@ void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStri
         name.TrimRightCharSet(u"[] ");
         return;
     }
-    const z48PWTextRef text = m_reader.load()->ReadString(node.names[0], nameTile);
+    const z48PWTextRef text = GetMap().ReadString(node.names[0], nameTile);
     const bool isCJK = !text.IsEmpty() && IsCJKChar(text.data()[0]);
     name = text.View().substr(0, text.View().find_first_of(isCJK ? u" ([,;" : u"([,;"));
 }
@@ -368,14 +366,14 @@ void C3DFile::ReadNodeName(const TNodeAllData& node, TTileId nameTile, z48PWStri
 bool C3DFile::GetAdminAreaName(uint32_t position, TTileId tile, z48PWStringBase& name, z48PWTextRef searchText,
                                int32_t language, TAdminTextSource* source) {
     const TAdminTextForm form{.style = TAdminTextForm::List, .searchText = searchText, .language = language};
-    return m_reader && m_reader.load()->GetAdminAreaName(position, tile, form, name, source);
+    return GetMap().GetAdminAreaName(position, tile, form, name, source);
 }
 
 bool C3DFile::GetWaypointAdminAreaName(uint32_t position, TTileId tile, CBaseWaypoint& waypoint,
                                        z48PWTextRef searchText, int32_t language) {
     static_assert(std::size(CBaseWaypoint::kAreas) == kAdminLevels);
     TAdminNames names;
-    if (!m_reader || !m_reader.load()->GetAdminAreaNames(position, tile, names, searchText, language)) return false;
+    if (!GetMap().GetAdminAreaNames(position, tile, names, searchText, language)) return false;
     waypoint.SetText(CBaseWaypoint::MapCountry,
                      z48PWString(z48PATextRef(CZ48WwmReader::GetCountryName(names.country))));
     for (size_t level = 0; level < kAdminLevels; ++level) {
@@ -429,7 +427,6 @@ private:
 
 bool C3DFile::FindNearestArea(const vec2i& place, TNearestArea& area, const std::atomic<bool>& cancel, bool extend) {
     area = {};
-    if (!m_reader) return false;
     const int32_t near = GetRadius(9800), far = extend ? GetRadius(5000000) : near;
     CAreaSearch search(*this, place, area);
     CTileRings tiles(*this);
@@ -447,7 +444,7 @@ bool C3DFile::FindNearestArea(const vec2i& place, TNearestArea& area, const std:
     }
     if (search.GetDistance() == INT32_MAX) return true;
     IReader::TAdminTreePlace found;
-    if (!m_reader.load()->GetAdminTreeOff(area.position, area.tile, found)) return false;
+    if (!GetMap().GetAdminTreeOff(area.position, area.tile, found)) return false;
     area.regionKey = found.regionKey;
     area.treeOffset = found.offset;
     area.type = found.type;
@@ -459,7 +456,7 @@ bool C3DFile::FindNearestAdmin(const vec2i& place, TAdminData& area, const std::
     TNearestArea nearest;
     if (!FindNearestArea(ToMapRelative(place), nearest, cancel, extend)) return false;
     if (nearest.regionKey == TAdminData::kNoCountry) return true;
-    IReader& reader = *m_reader;
+    IReader& reader = GetMap();
     const bool isInstalled = nearest.regionKey >> 8 == (reader.GetMapId() << 8) >> 8;
     const bool isCountry = (nearest.type & 7) == 0;
     uint32_t length = 0;

@@ -12,13 +12,13 @@ constexpr size_t kMostBytesOfTile = kMostFetchedBytes / 4;
 }  // namespace
 
 C3DFile::CRouteReader::CRouteReader(C3DFile& file) : m_file(file) {
-    if (file.GetReader()) m_composedLevel = file.GetValues().GetLevelOf(TMapDataTypes::ComposedLinks);
+    m_composedLevel = file.GetValues().GetLevelOf(TMapDataTypes::ComposedLinks);
 }
 
 bool C3DFile::CRouteReader::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
     const bool isComposed = link.tile.GetLevel() == m_composedLevel;
     TTile& tile = GetTile(link.tile);
-    if (tile.bytes.empty() && m_file.GetReader()) {
+    if (tile.bytes.empty()) {
         const uint32_t reads = tile.reads++;
         if (reads == 0 && !isComposed) FetchRoads(link.tile, tile, kFewBytes);
         if (reads == kReadsBeforeFetch) {
@@ -65,7 +65,7 @@ void C3DFile::CRouteReader::FetchRoads(TTileId id, TTile& tile, size_t mostBytes
 
 // Nothing tells where their connections end; they seldom take more room than the records.
 void C3DFile::CRouteReader::FetchComposedLinks(TTileId id, TTile& tile) {
-    if (!m_file.GetReader()->GetUFHeaderRec(id, tile.header) || tile.header.tile != id) return;
+    if (!m_file.GetMap().GetUFHeaderRec(id, tile.header) || tile.header.tile != id) return;
     const size_t records = tile.header.info >> 2;
     Fetch(id, tile, tile.header.recordBase, 2 * records + m_file.GetValues().composedConnectionBlockSize);
 }

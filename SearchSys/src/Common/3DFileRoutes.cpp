@@ -26,9 +26,15 @@ bool TakeConnections(z48PByteCursor from, ERouteForm form, const TRouteRecord& r
 
 }  // namespace
 
+C3DFile::TReadMapError C3DFile::OpenTile(TTileId tile, TSearchSysTileData& data) const {
+    data = GetMap().GetSearchSysTileData(tile);
+    if (data.valid) return IReader::Success;
+    return GetReader() ? IReader::NotThere : IReader::Failure;
+}
+
 C3DFile::TReadMapError C3DFile::OpenRoads(TTileId tile, TRoads& roads) const {
-    const TSearchSysTileData data = m_reader.load()->GetSearchSysTileData(tile);
-    if (!data.valid) return IReader::NotThere;
+    TSearchSysTileData data;
+    if (const TReadMapError error = OpenTile(tile, data)) return error;
     const TTileSection& section = data.header.roads;
     if (!section.IsPresent()) return IReader::NoResult;
     const TRouteLayout layout(data.header.roadInfo);
@@ -117,7 +123,7 @@ bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, 
 }
 
 bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {
-    IReader& reader = *m_reader;
+    IReader& reader = GetMap();
     TUFHeaderRec first;
     if (!reader.GetUFHeaderRec(data.link.tile, first) || first.tile != data.link.tile) return true;
     data.nUFOffset = data.link.record;
@@ -141,7 +147,6 @@ bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {
 
 bool C3DFile::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
     data.Reset(link);
-    if (!m_reader) return false;
     if (link.tile.GetLevel() == GetValues().GetLevelOf(TMapDataTypes::ComposedLinks)) {
         return Z48_LOG_UNLESS(ReadComposedLink(data),
                               "ReadLinkRouteData: UF Route record at index %i and tile %i could not be read! ",
@@ -157,7 +162,6 @@ bool C3DFile::ReadLinkRouteData(TLinkRoutingData& data, const TLinkRef& link) {
 
 bool C3DFile::ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkRef>& links) {
     links.clear();
-    if (!m_reader) return false;
     const uint32_t mostLinks = GetValues().maxComposedLinks;
     constexpr size_t kLinkSize = 8;  // at most
     const size_t size = kLinkSize * std::min<size_t>(mostLinks, 1 << 16);
@@ -181,12 +185,12 @@ bool C3DFile::ReadUFComposedData(const TLinkRef& composed, z48std::vector<TLinkR
 }
 
 uint32_t C3DFile::GetTmcRecordCount() {
-    return m_reader ? m_reader.load()->GetTrafficPlacesSize() / kTmcRecordSize : 0;
+    return GetMap().GetTrafficPlacesSize() / kTmcRecordSize;
 }
 
 bool C3DFile::ReadTmcRecord(uint32_t index, TLinkTmcRecord& record) {
     constexpr uint32_t kSize = kTmcRecordSize;
-    if (!m_reader || index > UINT32_MAX / kSize) return false;
+    if (index > UINT32_MAX / kSize) return false;
     const uint32_t offset = index * kSize;
     TReadMapError error;
     z48PByteCursor from(Read(m_threads.Get().record, kSize, offset, TMapDataTypes::TrafficPlaces, {}, &error));

@@ -78,6 +78,15 @@ TEST_F(MapFile, NothingIsReadOfAMapThatHasClosed) {
     EXPECT_EQ(file->GetLinkDrawData(GetLink(0), data, true), IReader::Success);
     C3DFile::OnMapClosed(kMap);
     EXPECT_EQ(file->GetLinkDrawData(GetLink(0), data, true), IReader::Failure);
+    EXPECT_EQ(file->ReadLinkDraw(GetLink(0), kRLT_POINTS, data), IReader::Failure) << "it is not waited for";
+    const TTileId tile = GetLink(0).tile;
+    EXPECT_EQ(file->MakeGridTileId(tile), tile);
+    EXPECT_EQ(file->MakeRoutingTileId(tile), tile);
+    EXPECT_FALSE(file->IsTileAvailable(tile));
+    TNearestObjects nearest;
+    EXPECT_FALSE(file->FindNearestMapObjects({}, {.type = TMatchType::Node}, nearest));
+    z48std::vector<TPoiStruct> places;
+    EXPECT_FALSE(file->GetTilePOIs(tile, {}, 100, places));
     C3DFile::DeleteInstance(file, kMap);
     CSearchSys::Destroy();
 }
