@@ -74,17 +74,20 @@ EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapI
     if (mapId == m_closingMap) return KMapClosed;
     CRoutingEngine& engine = *route.engine;
     route.mapId = mapId;
-    route.holdsMap = GetOpenMaps().CreateMap(mapId);
-    if (!route.holdsMap) {
-        GetOpenMaps().ReleaseMap(mapId);  // a map that is refused would stop the frames until then
-    } else if (!engine.Init(GetOpenMaps().GetMap(mapId), &m_scene.GetStringResources(), nullptr, mapId)) {
-        return KOutOfMemory;
-    }
+    if (!TakeMap(route)) return KOutOfMemory;
+    if (!route.holdsMap) GetOpenMaps().ReleaseMap(mapId);  // a map that is refused would stop the frames until then
     // Who travels decides which road a waypoint belongs to.
     if (const EApiResult code = route.preferences.Assign(preferences)) return code;
     engine.SetRoutePreferences(&route.preferences, &m_scene.GetEngine().GetCommonSettings());
     if (!InsertRouteWaypoints(engine.GetWaypoints(), waypoints)) return KOutOfMemory;
     return preferences.GetTransportMode() > IRoutePreferences::Walking ? KNotSupported : KNoError;
+}
+
+// The map stays open for as long as the route reads it. False when memory runs out.
+bool CNavigationService::TakeMap(TRouteInstance& route) {
+    route.holdsMap = GetOpenMaps().CreateMap(route.mapId);
+    return !route.holdsMap ||
+           route.engine->Init(GetOpenMaps().GetMap(route.mapId), &m_scene.GetStringResources(), nullptr, route.mapId);
 }
 
 void CNavigationService::CancelRouteCalculation(IProgressListener* listener) {

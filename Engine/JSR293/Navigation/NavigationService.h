@@ -108,6 +108,7 @@ private:
     void OnPathChanged(CRoutingEngine& engine, EPathChange change) override;
     TRouteInstance* FindRouteAtRest(TRouteId id) const;
     TRouteInstance* FindRouteOf(const CRoutingEngine& engine) const;
+    bool TakeMap(TRouteInstance& route);
 
     // RouteCalculations.cpp
     bool IsOnline() const;

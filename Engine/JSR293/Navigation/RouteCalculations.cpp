@@ -66,10 +66,8 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     if (!route || route->engine->GetWaypoints().GetCount() == 0) return kRouteNotReady;
     route->mode = mode;
     route->isFromNavigation = fromNavigation;
-    // The map may have come since the route was made, and has to stay for as long as the route reads it.
-    if (!route->holdsMap && GetOpenMaps().IsMapOpen(route->mapId)) {
-        route->holdsMap = GetOpenMaps().CreateMap(route->mapId);
-    }
+    const bool hasMapCome = !route->holdsMap && GetOpenMaps().IsMapOpen(route->mapId);
+    if (hasMapCome && !TakeMap(*route)) return TAlgErrors::NoMemory;
     const bool isOnDevice = CanCalculateOnDevice(*route, route->engine->GetCurrentPosition().position);
     if (!isOnDevice && !IsOnline()) return kServerOutOfReach;
 

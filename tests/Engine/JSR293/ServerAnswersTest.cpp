@@ -126,6 +126,40 @@ TEST_F(ServerAnswers, ARouteOutlivesAMapThatCameLater) {
     EXPECT_FALSE(route.GetService()->PrepareSimulationStart(route.GetRouteId(), 0, bearing));
 }
 
+TEST_F(ServerAnswers, ARouteWithoutItsMapIsCalculatedOnTheMapWhenThatHasCome) {
+    vec3 turn;
+    {
+        TestRoute device;
+        Answer(Route, MapServer::WithSize(CalculateAnswer(device)));
+        turn = device.engine->GetTurnInfo(0)->position;
+    }
+    struct : TestRouting {
+        using TestRouting::TestRouting;
+        void NotifyStart(bool onDevice) override {
+            isOnDevice = onDevice;
+            TestRouting::NotifyStart(onDevice);
+        }
+        bool isOnDevice = true;
+    } routing(m_phone);
+    ASSERT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+    EXPECT_FALSE(routing.isOnDevice);
+    CNavigationService& service = *z48GetJSRServer()->GetClient().GetNavigationService(true);
+    const TRouteInstance& route = **service.GetRoutes().begin();
+    EXPECT_EQ(route.engine->GetTurnInfo(0)->position, turn);
+
+    const TestMap map(m_phone);
+    const auto isMapThere = [&](const TPlace& place) {
+        CQTMapMgr* const shown = z48GetCurrentMap();
+        return shown &&
+               shown->IsTileAvailableAt(GetTownPlace({place.east, place.north}), shown->GetMapBaseValues().levelCount);
+    };
+    ASSERT_TRUE(RunUntil([&] { return isMapThere(TestRouting::kStation) && isMapThere(TestRouting::kLindenstrasse); }));
+    route.engine->GetWaypoints().SetChanged(true);
+    EXPECT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, kNormalPriority, false), TAlgErrors::None);
+    EXPECT_TRUE(routing.isOnDevice);
+    EXPECT_EQ(routing.Wait(), KNoError);
+}
+
 TEST_F(ServerAnswers, ASearchHasItsResults) {
     CSearchResults found;
     TSearchStatus status;

@@ -26,7 +26,7 @@ TLinkWaypoints::TCut GetCutAt(const TWayPoint& waypoint) {
 
 // A route of the server may lie on a map that is not there. Its waypoints know their places in both frames.
 vec2i CRoutingEngine::ToAbsolute(const vec2i& place) const {
-    if (m_pDBReader && m_pDBReader->IsInitialised()) return m_pDBReader->ToAbsolute(place);
+    if (HasDBReader()) return m_pDBReader->ToAbsolute(place);
     const TWayPoint* const first = m_waypoints.GetWaypoint(0);
     if (!first) return place;
     const vec2i way = place - first->match.ownPosition;
