@@ -137,7 +137,7 @@ bool CNavigationService::DeleteRouteFromStore(TRouteId id) {
 }
 
 void CNavigationService::DropDeletedRoutes() {
-    while (m_deletedRoutes && m_scene.GetNavigationSys()->IsCoreUpToDate()) {
+    while (m_deletedRoutes && !m_isTelling && m_scene.GetNavigationSys()->IsCoreUpToDate()) {
         std::unique_ptr<TRouteInstance> route = std::move(m_deletedRoutes);
         m_deletedRoutes = std::move(route->nextDeleted);
         const bool holdsMap = route->holdsMap;
@@ -182,8 +182,14 @@ void CNavigationService::OnPathChanged(CRoutingEngine& engine, EPathChange chang
     if (change == EPathChange::Cleared) engine.ClearTrafficEvents();
     if (change == EPathChange::SegmentsDropped) engine.ComputeTraffic();
     if (!route->drawing) return;
-    const auto lock = m_scene.GetEngine().LockUpdates();  // it tells listeners
-    route->drawing->UpdateRouteDrawing(change, m_guidance.IsNavigated(route->id) ? m_guidance.GetListener() : nullptr);
+    UpdateDrawing(*route, change, m_guidance.IsNavigated(route->id) ? m_guidance.GetListener() : nullptr);
+}
+
+// It tells listeners, who may delete the route. Whoever works on it finds it until the next frame.
+void CNavigationService::UpdateDrawing(const TRouteInstance& route, EPathChange change, INavigationListener* listener) {
+    const auto lock = m_scene.GetEngine().LockUpdates();
+    const z48PScopeExit told([this, outer = std::exchange(m_isTelling, true)] { m_isTelling = outer; });
+    route.drawing->UpdateRouteDrawing(change, listener);
 }
 
 // --- Places and maps

@@ -109,6 +109,7 @@ private:
     TRouteInstance* FindRouteAtRest(TRouteId id) const;
     TRouteInstance* FindRouteOf(const CRoutingEngine& engine) const;
     bool TakeMap(TRouteInstance& route);
+    void UpdateDrawing(const TRouteInstance& route, EPathChange change, z48Api::INavigationListener* listener);
 
     // RouteCalculations.cpp
     bool IsOnline() const;
@@ -135,5 +136,6 @@ private:
     CGuidanceControl m_guidance;
     CRouteStore m_routes;
     std::unique_ptr<TRouteInstance> m_deletedRoutes;  // a chain
+    bool m_isTelling = false;                         // from within the work on a route, which has to outlive it
     std::optional<uint32_t> m_closingMap;             // no route begins on it meanwhile
 };

@@ -199,6 +199,7 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
 EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
     Z48_LOG_UNLESS(route.engine->ComputeTraffic(), "EndRouteComputing - failed");
     if (!BuildDrawing(route)) return KOutOfMemory;
+    if (!m_routes.Find(route.id)) return KNoError;
     m_guidance.OnRouteCalculated(route);
     IRouteList* routes = std::exchange(route.routeList, nullptr);
     if (!routes || route.mode == TRouteCalcMode::Simulation) return KNoError;
@@ -218,7 +219,7 @@ bool CNavigationService::BuildDrawing(TRouteInstance& route) {
         if (!route.drawing) return false;
         route.engine->SetUpdateRouteDrawing(this);
     }
-    route.drawing->UpdateRouteDrawing(EPathChange::Cleared, nullptr);
+    UpdateDrawing(route, EPathChange::Cleared, nullptr);
     return route.drawing->Create(&m_guidance.GetSimulation()) &&
            route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
 }

@@ -1,4 +1,6 @@
 #include "Engine/Camera/MapController.h"
+#include "Engine/JSR293/JSRServer.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Platform/Core/Edition.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
@@ -300,6 +302,25 @@ TEST_F(RouteDrawingTest, WhoeverHearsOfTheStartOfAnAnimationHearsOfOneEnd) {
         EXPECT_FALSE(GetSceneRoutes().IsRouteAnimationRunning());
     }
     EXPECT_TRUE(second.Take().ends_with("progress 96; complete 0 -; "));
+}
+
+// Such as somebody who ends guidance.
+TEST_F(RouteDrawingTest, WhoeverHearsOfTheEndOfAnAnimationMayDropItsRoute) {
+    ShowRoute();
+    CNavigationService& service = *z48GetJSRServer()->GetClient().GetNavigationService(true);
+    const TRouteInstance& route = **service.GetRoutes().begin();
+    route.engine->GetWaypoints().SetChanged(true);
+    ASSERT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, z48Api::kNormalPriority, false),
+              TAlgErrors::None);
+    TestProgress progress;
+    GetAnimation().StartRouteAnimation(routing.GetRoute(), 60000, &progress);
+    progress.action = [&] {
+        if (!progress.Take().starts_with("complete")) return;
+        routing.routes.Clear();
+        map.GetPreferences().GetRoutesObject()->Clear();
+    };
+    EXPECT_EQ(routing.Wait(), z48Api::KCancelled);
+    EXPECT_TRUE(service.GetRoutes().IsEmpty());
 }
 
 }  // namespace
