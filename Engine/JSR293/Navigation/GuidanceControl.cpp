@@ -3,6 +3,7 @@
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Camera/MapController.h"
+#include "Engine/Gps/GpsSys.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
@@ -267,8 +268,10 @@ void CGuidanceControl::UpdateNavigation() {
     }
 }
 
-// The vehicle may be back where the device has the map.
+// The vehicle may be back where the device has the map. Each fix is asked once.
 void CGuidanceControl::LookForWayWithoutServer(const TRouteInstance& route) {
+    const z48PTime fix = m_scene.GetEngine().GetGpsSys().GetLastLocation().fixTime;
+    if (std::exchange(m_searchedFix, fix) == fix) return;
     const std::optional<vec2i> vehicle = m_guidance.GetPlace();
     if (vehicle && m_routes.CanCalculateOnDevice(route, *vehicle)) MarkRouteForServer();
 }

@@ -134,4 +134,5 @@ private:
     z48Api::INavigationListener* m_listener = nullptr;
     z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one
     bool m_isOffRoute = true;
+    z48PTime m_searchedFix;  // the last one from which a way without the server was looked for
 };
