@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr int32_t kMostMaps = 1000;  // far more than there are countries
-constexpr int32_t kMostItems = 255;  // of a name, and of each list of a map
+constexpr uint32_t kMostMaps = 1000;  // far more than there are countries
+constexpr int32_t kMostItems = 255;   // of a name, and of each list of a map
 
 bool ReadCount(z48PStream& from, uint32_t& count) {
     return from.Read(count) && count <= kMostItems;
@@ -99,7 +99,7 @@ void CInstalledMapsList::Clear(bool online) {
 // The list as it is kept and sent.
 
 bool CInstalledMapsList::ReadMaps(z48PStream& from, TMaps& maps) {
-    int32_t count = 0;
+    uint32_t count = 0;
     if (!from.Skip(4) || !from.Read(count) || count > kMostMaps) return false;
     if (count == 0) {
         Z48_LOG(Error, "Server maps list empty! Perhaps no server is available for current client version");
@@ -320,6 +320,7 @@ bool HasCountry(const CInstalledMapsList::TMapEntry& map, int32_t country) {
 
 // A map stays in the list, and its first data on the device, when its regions are deleted.
 int32_t CInstalledMapsList::GetMapIndexForCountry(int32_t country) const {
+    if (country < 0) return -1;  // whoever looks around at sea asks again and again
     int32_t first = -1, present = -1;
     for (int32_t i = 0; i < GetCount(); ++i) {
         const TMapEntry& map = m_maps[static_cast<size_t>(i)];
