@@ -3,8 +3,8 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/ApiImpl/Route/RoutesCollection.h"
-#include "SearchSys/src/Routing/PRRouting.h"
 #include "tests/support/Engine/TestRouting.h"
+#include "tests/support/map/EditRoute.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -35,7 +35,7 @@ protected:
     TRouteRef GetRef() const { return {GetRoute().GetService(), GetRoute().GetRouteId()}; }
     // To be changed.
     TPathSegment& GetSegment(size_t index) const {
-        return CRouteQueries(GetRef()).GetInstance()->engine->GetPathSegments().at(index);
+        return EditRoute(*CRouteQueries(GetRef()).GetInstance()->engine).segments.at(index);
     }
 
     TestPhone m_phone;
