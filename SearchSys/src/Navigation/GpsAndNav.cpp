@@ -86,7 +86,12 @@ void z48GpsAndNav::Reset(bool reportsTunnel) {
         m_isTunnelTold = m_vehicle.GetRoad().isTunnel;
     }
     m_tunnelTime = 0;
-    m_guidance.Restart(ERestart::Vehicle);
+    Restart(ERestart::Vehicle);
+}
+
+void z48GpsAndNav::Restart(ERestart extent) {
+    m_vehicle.Restart(extent);
+    m_guidance.Restart(extent);
 }
 
 // --- The fix

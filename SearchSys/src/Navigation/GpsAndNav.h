@@ -32,7 +32,7 @@ public:
     float GetSpeed() const override { return static_cast<float>(m_vehicle.GetFix().speed); }
     std::optional<int32_t> GetSpeedLimit() const override { return m_vehicle.GetSpeedLimit(); }
     float GetViewDistance() override { return m_vehicle.StepViewDistance(); }
-    bool IsInMotion() const override { return !m_vehicle.GetMotion().headings.IsEmpty() && m_vehicle.IsFast(); }
+    bool IsInMotion() const override { return !m_vehicle.GetMotion().headings.IsEmpty() && m_vehicle.IsMoving(); }
     bool IsNoRoad() const override { return m_vehicle.IsNoRoad(); }
     bool IsExtrapolating() const override { return GetSmoother().IsExtrapolating(); }
     bool IsPositionLost() const override { return !m_vehicle.GetFix().isValid && m_vehicle.IsPositionKnown(); }
@@ -50,7 +50,7 @@ public:
     void ResetAnnouncement() override { m_guidance.ResetAnnouncement(); }
 
     void Reset(bool reportsTunnel) override;
-    void ResetGpsInfo() override { m_guidance.Restart(ERestart::Vehicle); }
+    void ResetGpsInfo() override { Restart(ERestart::Vehicle); }
     void ClearMatchLinks() override { m_vehicle.ForgetMatches(); }
     void ResetSmoothing(bool keepsValid, bool clearsView) override { m_vehicle.ResetSmoothing(keepsValid, clearsView); }
 
@@ -79,7 +79,7 @@ private:
     void SetOldTotals(const TTotals& totals) override;
     std::optional<TTotals> GetOldTotals() const override;
     void OnOldTotalsSent() override { m_guidance.GetComparison().ForgetOldTotals(); }
-    void RestartMatching() override { m_guidance.Restart(ERestart::Matching); }
+    void RestartMatching() override { Restart(ERestart::Matching); }
     void ForgetTrafficEvent() override { m_guidance.OnSegmentsChanged(); }
 
     // For engines whose route is not followed. They know the traffic, and nothing that they do changes guidance.
@@ -103,6 +103,7 @@ private:
 
     bool BindMap(IReader* reader, IUIString* strings);
     void BindEngine(CRoutingEngine* engine);
+    void Restart(ERestart extent);
     void TakeOldTotals();
     void TellTunnel();
     void TakeSnapshot();

@@ -54,7 +54,7 @@ bool CNavInformation::FillNavInfo(const TStand& stand) {
     m_info.hasNoRoute = !stand.isRouteMatched || stand.isBesideRoute;
     m_info.isOfRoute = stand.isRouteMatched;
     FillStart(stand);
-    if (place.IsOnRoute()) ApplyLookAhead();
+    if (place.HasPathLink()) ApplyLookAhead();
     return isOtherTurn;
 }
 

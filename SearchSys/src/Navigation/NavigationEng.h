@@ -7,7 +7,8 @@
 #include "Platform/Geometry/Vector2.h"
 #include "SearchSys/src/Routing/RouteChoices.h"
 
-// Called on the engine thread, from within the core's work for a fix.
+// Called on the engine thread, from within the core's work for a fix. What follows for the core (another route, or
+// none) is done when that work has ended.
 class INavigationEng {
 public:
     // In place of the number of waypoints that are left.

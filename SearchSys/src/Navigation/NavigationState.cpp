@@ -13,10 +13,11 @@ void CNavigationState::Take(ENavigationEvent event) {
         uint32_t from;
         ENavigationState to;
     };
+    // A line for each event.
     static constexpr TTransition kTransitions[] = {
         {Stopped, kAnywhere, Idle},
 
-        {Requested, kIn(Idle, Failed), AwaitingRoute},
+        {Requested, kIn(Idle), AwaitingRoute},
         {Arrived, kIn(AwaitingRoute), RouteArrived},
         {ArrivedBackwards, kIn(AwaitingRoute), RecalculationDue},
         {NotFound, kAnywhere, Failed},
@@ -32,7 +33,7 @@ void CNavigationState::Take(ENavigationEvent event) {
 
         {Accepted, kIn(RouteArrived), OnRoute},
         {IsLonger, kIn(RouteArrived), RecalculationDue},
-        {IsDetour, kIn(RouteArrived, RecalculationDue), OffRoute},
+        {IsDetour, kIn(RouteArrived), OffRoute},
     };
     const auto* const transition = std::ranges::find(kTransitions, event, &TTransition::event);
     if (transition->from & kIn(m_state)) m_state = transition->to;

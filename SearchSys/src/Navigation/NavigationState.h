@@ -16,6 +16,11 @@ enum class ENavigationState : int32_t {
     OnRoute = 9,
 };
 
+// Whether one is held, however the vehicle stands to it.
+constexpr bool HasRoute(ENavigationState state) {
+    return state >= ENavigationState::OffRoute;
+}
+
 // What the steps of guidance find out.
 enum class ENavigationEvent : uint8_t {
     Stopped,  // the route is dropped, or the driver has been told that there is none
@@ -50,6 +55,8 @@ public:
     // An event that means nothing in the present state changes nothing.
     void Take(ENavigationEvent event);
 
+    // No route has been asked for.
+    bool IsAtRest() const { return m_state < ENavigationState::AwaitingRoute; }
     bool IsBesideRoute() const {
         using enum ENavigationState;
         return m_state == OffRoute || m_state == RecalculationDue || m_state == WrongWay;

@@ -55,7 +55,7 @@ vec2i CRecalculation::GetPlace() const {
 // Nobody turns at a junction that he has as good as passed.
 int32_t CRecalculation::GetCandidateDistance() const {
     constexpr int32_t kMargin = 80;
-    return m_vehicle.IsFast() ? z48Round<int32_t>(m_vehicle.GetDecidedDistance()) + kMargin : 0;
+    return m_vehicle.IsMoving() ? z48Round<int32_t>(m_vehicle.GetDecidedDistance()) + kMargin : 0;
 }
 
 void CRecalculation::ComputeRoute(bool recalculates) {
@@ -73,6 +73,7 @@ void CRecalculation::ComputeRoute(bool recalculates) {
 bool CRecalculation::LeadsBack() {
     const TLinkMapMatchInfo& match = m_vehicle.GetMatch();
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
+    if (m_partners.IsWalking() || m_vehicle.GetFix().IsSimulated()) return false;
     if ((!motion.IsOnRoad() && !motion.isHeadingKnown) || !match.link.IsValid()) return false;
     m_vehicle.AssumeHeadingOfRoad();
     return !match.bAlongRoute;

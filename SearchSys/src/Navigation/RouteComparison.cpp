@@ -7,6 +7,7 @@ constexpr int32_t kNotableMetres = 1000, kNotableSeconds = 180, kMostAttempts = 
 }  // namespace
 
 void CRouteComparison::Restart(ERestart extent) {
+    // Where the vehicle is found again, a new route may be asked for at once.
     if (Includes(extent, ERestart::Road)) m_isTakenUp = false;
     if (!Includes(extent, ERestart::Route)) return;
     m_best = m_least = kUnknown;
@@ -46,18 +47,16 @@ std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
 
 // --- The new route
 
-CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, int32_t stepsBeside) {
-    constexpr int32_t kPatience = 29;
+CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, bool mayTurnAround) {
     const TLeft totals = GetTotals();
     EVerdict verdict = EVerdict::Better;
     if (std::exchange(m_triesHarder, false) || m_vehicle.GetFix().IsSimulated() || m_partners.IsWalking()) {
-        // It is taken as it is.
+        // However long it is.
     } else if (IsLongerThanBest(totals)) {
         verdict = EVerdict::Longer;
         m_triesHarder = true;
     }
-    const bool mayTurn = !m_vehicle.GetRoad().forbidsTurnAround && !m_partners.AvoidsTurnArounds();
-    if (mayTurn && stepsBeside <= kPatience && IsDetour(totals, place)) {
+    if (mayTurnAround && IsDetour(totals, place)) {
         ++m_attempts;
         verdict = EVerdict::Detour;
         m_triesHarder = true;

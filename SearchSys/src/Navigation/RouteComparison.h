@@ -1,5 +1,5 @@
 // Holds a new route against the one that the driver has left. One that is noticeably longer is not taken at once: the
-// next calculation looks farther around, and the fifth in a row looks everywhere.
+// next calculation looks farther around, and after five such routes it looks everywhere.
 #pragma once
 
 #include "SearchSys/src/Navigation/RoutePosition.h"
@@ -30,7 +30,7 @@ public:
     // --- The new route
 
     enum class EVerdict : uint8_t { Better, Longer, Detour };  // beside which turning around would be much shorter
-    EVerdict Compare(const TRoutePosition& place, int32_t stepsBeside);
+    EVerdict Compare(const TRoutePosition& place, bool mayTurnAround);
     void OnRouteTaken();
     // The vehicle has been on the present route since it was taken.
     bool IsTakenUp() const { return m_isTakenUp; }

@@ -16,7 +16,6 @@ CRouteGuidance::CRouteGuidance(const TNavPartners& partners, CVehicle& vehicle)
       m_prompts(partners, vehicle) {}
 
 void CRouteGuidance::Restart(ERestart extent) {
-    m_vehicle.Restart(extent);
     m_tracker.Restart(extent);
     m_turnAround.Restart(extent);
     m_comparison.Restart(extent);
@@ -24,7 +23,7 @@ void CRouteGuidance::Restart(ERestart extent) {
     m_information.Restart(extent);
     m_prompts.Restart(extent);
     if (Includes(extent, ERestart::Way)) m_isWaypointReached = false;
-    if (Includes(extent, ERestart::Matching)) m_hasTakenRoute = m_isLossTold = false;
+    if (Includes(extent, ERestart::Matching)) m_hasSeenRoute = m_isLossTold = false;
     if (!Includes(extent, ERestart::Route)) return;
     m_state.Take(EEvent::Stopped);
     m_isDestinationNoteDue = true;
@@ -58,12 +57,12 @@ void CRouteGuidance::NoticeRoute() {
     if (std::exchange(m_isRouteMatched, hasRoute) == hasRoute) return;
     m_tracker.OnRouteChanged();
     m_information.OnRouteChanged();
-    if (hasRoute) m_vehicle.RestartMatching();
+    if (hasRoute) m_vehicle.SearchRoadsAnew();
 }
 
 void CRouteGuidance::OnFix(const CVehicle::TNews& news) {
     if (news.fix == CVehicle::EFix::WithoutSignal) return HandleLostGps(news.isLost);
-    if (news.isFoundAgain) m_prompts.ForgetNewManoeuvre();
+    if (news.isFoundAgain) m_prompts.MarkAsTold();
     if (m_vehicle.IsLost() && !(m_vehicle.GetMotion().IsOnRoad() && m_vehicle.GetFix().isValid)) return;
     FillNavInfo();
     UpdateNavigationState();
@@ -97,7 +96,13 @@ void CRouteGuidance::FillNavInfo() {
     const TRoutePosition& place = m_tracker.GetPosition();
     CheckOffRoute(place);
     if (!isRoadKnown) return m_information.OnRoadUnknown();
+    CheckWaypoint(place);
     if (place.isFollowed) FollowRoute(place);
+    ShowWay(place);
+}
+
+// What the driver sees of it.
+void CRouteGuidance::ShowWay(const TRoutePosition& place) {
     const bool isOtherTurn = m_information.FillNavInfo({.place = place,
                                                         .country = m_tracker.GetCountry(),
                                                         .isRouteMatched = HasMatchedRoute(),
@@ -106,26 +111,28 @@ void CRouteGuidance::FillNavInfo() {
 }
 
 void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
-    const bool isAlongRoute = place.IsOnRoute() && m_vehicle.GetMatch().bAlongRoute;
+    const bool isAlongRoute = place.HasPathLink() && m_vehicle.GetMatch().bAlongRoute;
+    if (!place.HasPathLink() && m_vehicle.GetRoad().traits.IsRoundabout()) m_prompts.StartManoeuvre();
     m_turnAround.SetUrgent(false);
     if (HasMatchedRoute()) {
+        // Another one that the traffic asks for comes first.
         if (!m_traffic.HasRadius()) m_state.Take(EEvent::HasRoute);
         if (isAlongRoute) m_state.Take(EEvent::AlongRoute);
-        if (m_state == WrongWay && !place.IsOnRoute()) {
+        if (m_state == WrongWay && !place.HasPathLink()) {
             m_turnAround.SetUrgent(true);
             m_state.Take(GetAdvice());
         }
     }
     if (m_turnAround.Continue()) m_comparison.ForgetLeast();
-    const bool wasOnRoute = m_state == Rejoining || m_state == OnRoute;
-    if (wasOnRoute && !isAlongRoute && m_vehicle.IsFirmlyOnRoad()) LeaveRoute(place.IsOnRoute());
+    const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
+    if (isOnWay && !isAlongRoute && m_vehicle.IsFirmlyOnRoad()) LeaveRoute(place.HasPathLink());
+}
 
-    m_isWaypointReached |= place.isAtWaypoint;
-    if (place.isPastWaypoint) {
-        m_isWaypointReached = false;
-        m_state.Take(GetAdvice());
-    }
-    if (!place.IsOnRoute() && m_vehicle.GetRoad().traits.IsRoundabout()) m_prompts.StartManoeuvre();
+void CRouteGuidance::CheckWaypoint(const TRoutePosition& place) {
+    m_isWaypointReached |= place.isAtWaypoint || (place.isNearWaypoint && m_state == OnRoute);
+    if (!place.isPastWaypoint) return;
+    m_isWaypointReached = false;
+    m_state.Take(GetAdvice());
 }
 
 CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
@@ -151,6 +158,7 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     m_state.Take(event);
 }
 
+// To the first of the waypoints that are left.
 uint32_t CRouteGuidance::GetDistanceToRouteStart() const {
     const TWayPoint* const first = m_partners.routing->GetWaypoints().GetWaypoint(0);
     if (!first) return UINT32_MAX;
@@ -161,7 +169,6 @@ uint32_t CRouteGuidance::GetDistanceToRouteStart() const {
 void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
     if (m_tracker.PassTurn(m_state == OnRoute)) m_prompts.StartManoeuvre();
     m_comparison.NoteProgress(place.toDestination, m_state == OnRoute);
-    m_isWaypointReached |= m_state == OnRoute && place.isNearWaypoint;
     if (IsFirmlyOnRoute(place)) m_state.Take(EEvent::FirmlyOnRoute);
 
     const CTrafficAhead::TNews traffic = m_traffic.CheckTrafficOnRoute(place, m_state.Get());
@@ -182,6 +189,7 @@ bool CRouteGuidance::IsFirmlyOnRoute(const TRoutePosition& place) const {
 
 void CRouteGuidance::UpdateNavigationState() {
     if (!m_partners.AreThere()) return;
+    // A route that has been prepared, and is not driven along yet.
     if (!m_isFollowingRoute && m_partners.routing->GetRouteComplete()) return;
     if (m_state == WrongWay && !LeaveWrongWay()) return;
 
@@ -190,14 +198,13 @@ void CRouteGuidance::UpdateNavigationState() {
     if (!HandleCalculation()) return;
     if (HasMatchedRoute() && m_partners.HasSegments() && !HandleRoute()) return;
 
-    const bool isGuided = m_state == OnRoute && (m_vehicle.GetMotion().isHeadingStable || m_vehicle.IsFast());
+    const bool isGuided = m_state == OnRoute && (m_vehicle.GetMotion().isHeadingStable || m_vehicle.IsMoving());
     const bool mayTell = !m_hasSpoken && !m_vehicle.IsLost() && m_partners.IsShownToDriver();
     if (mayTell && (isGuided || m_prompts.IsStartDue())) AnnounceGuidance();
 }
 
 bool CRouteGuidance::LeaveWrongWay() {
-    constexpr int32_t kPatience = 30;
-    if (m_turnAround.GetSteps() < kPatience && !m_partners.AvoidsTurnArounds()) {
+    if (m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds()) {
         m_turnAround.SetUrgent(true);
         m_state.Take(EEvent::ShouldTurnAround);
         return true;
@@ -229,57 +236,49 @@ bool CRouteGuidance::HandleCalculation() {
         GiveUp(INavigationEng::kNoRoadNear);
         return false;
     }
-    // Guidance may have let go of the route.
-    const bool isWanted = m_partners.routing && m_state.Get() < AwaitingRoute;
-    if (!isWanted || m_vehicle.IsNoRoad() || !m_vehicle.IsPositionKnown()) return true;
+    if (!m_state.IsAtRest() || m_vehicle.IsNoRoad() || !m_vehicle.IsPositionKnown()) return true;
     return StartRouteComputing();
 }
 
 bool CRouteGuidance::HasCalculationFailed() const {
-    if (m_state.Get() < AwaitingRoute || m_state == WrongWay || m_partners.routing->IsComputing()) return false;
+    if (m_state.IsAtRest() || m_partners.routing->IsComputing()) return false;
     const TAlgErrors result = m_partners.routing->GetComputeResult();
     return result != TAlgErrors::None && result != TAlgErrors::Cancelled && result != TAlgErrors::TileMissing;
 }
 
 void CRouteGuidance::HandleFailure(TAlgErrors result) {
-    z48Api::Audio::IPrompt& prompt = *m_partners.prompt;
+    if (result == TAlgErrors::LongSearchTooLarge) return m_state.Take(EEvent::NotFound);
+    if (result == TAlgErrors::NoRoute && MayFindRouteLater()) return;
     const bool isCutOff = result == TAlgErrors::NoConnection;
-    if (result == TAlgErrors::NoRoute) {
-        HandleNoRoute();
-    } else if (result == TAlgErrors::LongSearchTooLarge) {
-        m_state.Take(EEvent::NotFound);
-    } else {
-        if (isCutOff) prompt.AddSound(Sound::kNoRoute);
-        prompt.AddSound(Sound::kNoRoute);
-    }
-    if (prompt.GetCount() == 0 || prompt.GetId(0) != Sound::kNoRoute) return;
+    m_partners.prompt->AddSound(Sound::kNoRoute);
+    if (isCutOff) m_partners.prompt->AddSound(Sound::kNoRoute);
+    if (result == TAlgErrors::NoRoute) m_partners.prompt->AddSound(Sound::kWait);
     GiveUp(isCutOff ? std::nullopt : std::optional(INavigationEng::kNoRoute));
 }
 
-// There may be a way from where the driver gets to next.
-void CRouteGuidance::HandleNoRoute() {
-    constexpr int32_t kPatience = 30, kEnough = 10;
+// There may be a way from where the driver gets to next. Where he may turn, he is asked to.
+bool CRouteGuidance::MayFindRouteLater() {
+    constexpr int32_t kInterval = 10;
     const bool mayTurnAround = !m_vehicle.GetRoad().forbidsTurnAround;
     const int32_t steps = m_turnAround.GetSteps();
-    const auto tell = [this] {
-        m_partners.prompt->AddSound(Sound::kNoRoute);
-        m_partners.prompt->AddSound(Sound::kWait);
-    };
-    if (m_state == AwaitingRoute && !m_hasTakenRoute) {
-        if (mayTurnAround || steps >= kPatience) return tell();
-        return m_turnAround.SetSteps(steps + 1);
+    if (m_state == AwaitingRoute && !m_hasSeenRoute) {
+        if (mayTurnAround || !m_turnAround.IsPatient()) return false;
+        m_turnAround.SetSteps(steps + 1);
+        return true;
     }
-    if (steps < kPatience && m_state != AwaitingRoute && mayTurnAround && m_partners.IsShownToDriver()) {
-        if (m_partners.IsPromptBusy()) return;
-        if (m_turnAround.Step(kEnough)) {
+    if (m_turnAround.IsPatient() && m_state != AwaitingRoute && mayTurnAround && m_partners.IsShownToDriver()) {
+        if (m_partners.IsPromptBusy()) return true;
+        if (m_turnAround.Step(kInterval)) {
             PlayQueue();
             m_partners.prompt->Clear();
         }
-    } else if (steps < kEnough) {
-        m_turnAround.SetSteps(kEnough);
-        tell();
+    } else if (steps < kInterval) {
+        // He is told once.
+        m_turnAround.SetSteps(kInterval);
+        return false;
     }
     if (mayTurnAround) m_state.Take(EEvent::NotFound);
+    return true;
 }
 
 void CRouteGuidance::GiveUp(std::optional<int32_t> reason) {
@@ -325,9 +324,12 @@ void CRouteGuidance::RequestRoute(bool recalculates) {
 
 // Whether guidance goes on.
 bool CRouteGuidance::HandleRoute() {
-    m_hasTakenRoute = true;
+    m_hasSeenRoute = true;
     m_comparison.NoteTotals();
-    if ((m_state == Rejoining || m_state == OnRoute) && !PassWaypoints()) return false;
+    if (m_state == Rejoining || m_state == OnRoute) {
+        m_prompts.OnRouteFollowed();
+        if (!PassWaypoints()) return false;
+    }
     if (m_state == AwaitingRoute) TakeArrivedRoute();
     if (m_state == RouteArrived) {
         CheckRouteProgress();
@@ -346,19 +348,16 @@ bool CRouteGuidance::HandleRoute() {
 }
 
 bool CRouteGuidance::PassWaypoints() {
-    using EStart = CVoicePrompts::EStart;
-    if (m_prompts.GetStart() == EStart::None) m_prompts.SetStart(EStart::Due);
     const bool isReached = m_partners.routing->GetWaypoints().GetCount() != 0 && !m_partners.routing->IsComputing() &&
                            std::exchange(m_isWaypointReached, false);
     if (!isReached) return true;
     const bool wasFollowing = m_isFollowingRoute;
-    const CRoutingEngine* const engine = m_partners.routing;
     HandleWaypointReached();
     m_tracker.OnRouteChanged();
     m_information.OnSegmentsChanged();
     m_partners.prompt->Clear();
     m_hasSpoken = true;
-    return m_partners.routing == engine && (!wasFollowing || m_isFollowingRoute);
+    return !wasFollowing || m_isFollowingRoute;
 }
 
 void CRouteGuidance::HandleWaypointReached() {
@@ -368,8 +367,6 @@ void CRouteGuidance::HandleWaypointReached() {
     const TWaypointMatchData place = waypoints.GetWaypoint(0)->match;
     do {
         m_partners.guidance->WaypointReached(waypoints.GetCount() - 1);
-        // Guidance may have let go of the route.
-        if (m_partners.routing != engine) return;
         engine->PassWaypoint();
         // Others at the same point have no way of their own, unless that is the end.
     } while (waypoints.GetCount() > 1 && waypoints.GetWaypoint(0)->match.IsSamePlaceAs(place));
@@ -383,19 +380,17 @@ void CRouteGuidance::HandleWaypointReached() {
         if (m_partners.traffic) m_partners.traffic->ClearUserRoadBlocks();
         engine->ClearPath(true, true);
     }
-    m_vehicle.RestartMatching();
+    m_vehicle.SearchRoadsAnew();
     m_vehicle.ForgetPathLink();
     m_isFollowingRoute = false;
 }
 
 void CRouteGuidance::TakeArrivedRoute() {
-    const bool isSimulated = m_vehicle.GetFix().IsSimulated();
     m_partners.prompt->AddSound(Sound::kRouteFound);
     AddDestinationNote();
     PlayQueue();
     m_partners.prompt->Clear();
-    const bool leadsBack = !m_partners.IsWalking() && !isSimulated && m_recalculation.LeadsBack();
-    m_state.Take(leadsBack ? EEvent::ArrivedBackwards : EEvent::Arrived);
+    m_state.Take(m_recalculation.LeadsBack() ? EEvent::ArrivedBackwards : EEvent::Arrived);
 }
 
 // Only residents may drive up to the destination.
@@ -407,7 +402,9 @@ void CRouteGuidance::AddDestinationNote() {
 void CRouteGuidance::CheckRouteProgress() {
     using enum CRouteComparison::EVerdict;
     Restart(ERestart::Way);
-    switch (m_comparison.Compare(m_tracker.GetPosition(), m_turnAround.GetSteps())) {
+    const bool mayTurnAround =
+        m_turnAround.IsPatient() && !m_vehicle.GetRoad().forbidsTurnAround && !m_partners.AvoidsTurnArounds();
+    switch (m_comparison.Compare(m_tracker.GetPosition(), mayTurnAround)) {
         case Better:
             return TakeRoute();
         case Longer:
@@ -438,7 +435,7 @@ void CRouteGuidance::TakeRoute() {
 void CRouteGuidance::AskToTurnAround() {
     if (m_state != OffRoute || !m_partners.IsShownToDriver() || m_prompts.IsStartDue()) return;
     if (m_partners.IsPromptBusy()) return;
-    if (m_turnAround.Step(m_turnAround.GetInterval())) m_vehicle.RestartMatching();
+    if (m_turnAround.Step(m_turnAround.GetInterval())) m_vehicle.SearchRoadsAnew();
 }
 
 // --- Another route in place of this one
@@ -453,7 +450,6 @@ bool CRouteGuidance::IsRecalculationPossible() {
 }
 
 void CRouteGuidance::HandleRouteRecalculation() {
-    using EStart = CVoicePrompts::EStart;
     if (!IsRecalculationPossible()) {
         if (m_state == RecalculationDue) m_recalculation.StopWaiting();
         return;
@@ -472,8 +468,7 @@ void CRouteGuidance::HandleRouteRecalculation() {
         wish.radius = TRoutingInfo::kNoRadius;
         wish.goesOn = false;
     }
-    wish.isFresh = m_prompts.GetStart() == EStart::None;
-    if (!wish.isFresh) m_prompts.SetStart(EStart::Interrupted);
+    wish.isFresh = !m_prompts.Interrupt();
     m_recalculation.Prepare(wish);
     RequestRoute(true);
 }

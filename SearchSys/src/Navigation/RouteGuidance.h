@@ -2,8 +2,13 @@
 // is needed, and what the driver is shown and told. The steps know nothing of each other: each answers, and this class
 // passes the answers on.
 //
-// What makes it ask for a new route stands in CheckOffRoute (the vehicle), CheckTrafficOnRoute (the road blocks) and
-// CheckRouteProgress (a new route that is no good); what follows from it in the table of CNavigationState.
+// What makes it ask for a route:
+//   - there is none and there are waypoints: StartRouteComputing;
+//   - the vehicle has left the route, or has driven past a waypoint: CheckOffRoute, CheckWaypoint;
+//   - a road block has turned up ahead, or is gone: CTrafficAhead;
+//   - the new route begins behind the vehicle, or is noticeably longer: TakeArrivedRoute, CheckRouteProgress.
+// What follows from each stands in the table of CNavigationState, and what it may have to wait for in
+// IsRecalculationPossible.
 #pragma once
 
 #include "SearchSys/src/Navigation/NavInformation.h"
@@ -58,11 +63,13 @@ private:
     // The steps for a fix.
     void FillNavInfo();
     void CheckOffRoute(const TRoutePosition& place);
+    void CheckWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
     EEvent GetAdvice() const;
     uint32_t GetDistanceToRouteStart() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
     void FollowRoute(const TRoutePosition& place);
+    void ShowWay(const TRoutePosition& place);
     void UpdateNavigationState();
     void HandleLostGps(bool isLostNow);
 
@@ -71,7 +78,7 @@ private:
     bool HasCalculationFailed() const;
     bool HandleCalculation();
     void HandleFailure(TAlgErrors result);
-    void HandleNoRoute();
+    bool MayFindRouteLater();
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
 
@@ -105,7 +112,7 @@ private:
 
     bool m_isFollowingRoute = false;
     bool m_isRouteMatched = false;  // the last fix has been matched with the present route
-    bool m_hasTakenRoute = false;   // ever since the beginning
+    bool m_hasSeenRoute = false;    // ever since the beginning
     bool m_isWaypointReached = false;
     bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;

@@ -60,6 +60,6 @@ struct TRoutePosition {
     // Metres from the next manoeuvre to the following one, which is of that kind.
     int32_t GetToldDistanceBetween(EManoeuvre following) const;
 
-    bool IsOnRoute() const { return pathLink != kNoPathLink; }
+    bool HasPathLink() const { return pathLink != kNoPathLink; }
     bool HasNextTurn() const { return nextTurn != kNone; }
 };

@@ -53,7 +53,7 @@ bool CRouteTracker::Locate() {
     m_place.isFollowed = m_place.isAtWaypoint = m_place.isNearWaypoint = m_place.isPastWaypoint = false;
     if (!m_vehicle.GetMatches().HasCurrent()) return true;
     if (!ReadLink()) return false;
-    if (!m_place.IsOnRoute()) return true;
+    if (!m_place.HasPathLink()) return true;
     LocateOnLink();
     LocateTurns();
     m_place.isFollowed = m_place.HasNextTurn();

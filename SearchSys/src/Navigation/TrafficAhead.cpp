@@ -43,15 +43,15 @@ int32_t CTrafficAhead::TakeRadius(bool isAsking) {
         m_oldWay.clear();
         for (const TLinkPathData& link : m_partners.GetLinks()) m_oldWay.push_back(link.link);
     }
-    return std::abs(radius);
+    return radius;
 }
 
 bool CTrafficAhead::IsWatching(ENavigationState state) const {
     const TNavFix& fix = m_vehicle.GetFix();
     if (!m_partners.UsesTraffic() || !m_partners.traffic || m_partners.traffic->IsBusy()) return false;
     if (!m_partners.HasRoute(false)) return false;
-    return state == ENavigationState::OnRoute || (state > ENavigationState::AwaitingRoute && fix.satellites != 0 &&
-                                                  fix.isValid && !m_vehicle.GetMotion().IsFast());
+    return state == ENavigationState::OnRoute ||
+           (HasRoute(state) && fix.satellites != 0 && fix.isValid && !m_vehicle.GetMotion().IsFast());
 }
 
 CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& place, ENavigationState state) {
@@ -122,7 +122,7 @@ bool CTrafficAhead::FindRoadBlockAhead(int32_t pathLink) {
     }
     // The road that was avoided is open again.
     m_blockId = kNoBlock;
-    m_radius = -kHorizon;
+    m_radius = kHorizon;
     return true;
 }
 

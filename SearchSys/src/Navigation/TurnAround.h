@@ -1,7 +1,8 @@
-// "Turn around, please." That is said to a driver who
-//   - has left his route where he may turn: at once, and again after 30 steps, or 10 if he drives the wrong way;
-//   - is somewhere from where no road leads to his destination: at once, and again after 10 steps.
-// 8 seconds after each request it is repeated. For 16 seconds he has time to turn, and no other route is asked for.
+// "Turn around, please." That is said while ENavigationState is OffRoute, at once and then every 30 steps (every 10 on
+// the way back from a wrong way), and where no road leads from here to the destination, every 10 steps.
+//
+// 8 seconds after a request it is repeated. For 16 seconds the driver has time to turn: a route that was asked for with
+// the request still comes, and no other one is asked for.
 #pragma once
 
 #include <cstdint>
@@ -18,6 +19,8 @@ public:
 
     // One more step without a route that can be followed. Whether the request has been added to the prompt.
     bool Step(int32_t interval);
+    // The driver may still turn. Whoever has not by then goes his own way.
+    bool IsPatient() const { return m_steps < 30; }
     int32_t GetSteps() const { return m_steps; }
     void SetSteps(int32_t steps) { m_steps = steps; }
     // That lie between two requests beside the route.

@@ -58,12 +58,12 @@ void CVehicle::Restart(ERestart extent) {
     m_lastTick = z48PClock::Steady();
 }
 
-void CVehicle::RestartMatching() {
+void CVehicle::SearchRoadsAnew() {
     m_smoother.ResetMatching();
 }
 
 void CVehicle::ForgetMatches() {
-    RestartMatching();
+    SearchRoadsAnew();
     m_info.match.links.clear();
     m_info.match.best = CGPSInfo::kNoMatch;
     ForgetPathLink();
@@ -112,6 +112,7 @@ CVehicle::TNews CVehicle::Take(Z48::TAdvancedLocation& fix, const TGuidanceNow& 
         return news;
     }
     news.fix = EFix::WithoutSignal;
+    m_info.match.current = {};
     if (guidance.state == ENavigationState::OnRoute) news.isLost = !std::exchange(m_isLost, true);
     return news;
 }
@@ -253,7 +254,7 @@ bool CVehicle::NotePosition() {
 bool CVehicle::Move(bool isFast, TNews& news, ENavigationState state) {
     if (isFast || m_isLost) {
         m_isStandingStill = false;
-        const bool isGuided = state < ENavigationState::OffRoute || state == ENavigationState::OnRoute;
+        const bool isGuided = !HasRoute(state) || state == ENavigationState::OnRoute;
         if (m_info.motion.IsOnRoad() && m_info.motion.isHeadingStable && m_fix.isValid && isGuided) {
             news.isFoundAgain = std::exchange(m_isLost, false);
         }

@@ -1,7 +1,7 @@
 // Where the vehicle is, how it moves, and on which road: what the core makes of each fix, with the help of the
 // smoother.
 //
-// Guidance reads it and has no other part in it than to say how it stands. Engine thread only.
+// Guidance reads it, and tells it when the route under it is another one. Engine thread only.
 #pragma once
 
 #include "SearchSys/src/Navigation/Matching/Smoother.h"
@@ -18,13 +18,14 @@ public:
     // Until the next one there is none.
     void ForgetFix() { m_fix = {}; }
     // The roads around are searched for anew, since the route is another one.
-    void RestartMatching();
+    void SearchRoadsAnew();
     // Goes on from the last position, at rest. The position stays valid, or the view begins anew.
     void ResetSmoothing(bool keepsValid, bool clearsView);
     void SetLookAheadTime(int32_t milliseconds);
 
     // --- The fix
 
+    // A fix is there in each frame. Most of them are the last one again.
     enum class EFix : uint8_t {
         Ignored,      // of a network, while an estimate is better
         Unprocessed,  // of a network, which is too rough for the smoother
@@ -57,7 +58,7 @@ public:
     bool IsPositionKnown() const { return m_isPositionKnown; }
     // The signal, on the route. It is found again when the vehicle is firmly on a road.
     bool IsLost() const { return m_isLost; }
-    bool IsFast() const { return m_fix.speed > m_info.motion.minimumSpeed; }
+    bool IsMoving() const { return m_fix.speed > m_info.motion.minimumSpeed; }
     // Only of such a vehicle it can be said that it has left the route.
     bool IsFirmlyOnRoad() const;
     bool IsMatchDoubtful() const { return m_smoother.IsMatchDoubtful(); }

@@ -57,6 +57,12 @@ bool CVoicePrompts::OnUnchangedFix() {
     return true;
 }
 
+bool CVoicePrompts::Interrupt() {
+    if (m_start == EStart::None) return false;
+    m_start = EStart::Interrupted;
+    return true;
+}
+
 void CVoicePrompts::Restart(ERestart extent) {
     if (Includes(extent, ERestart::Way)) {
         m_given = {};

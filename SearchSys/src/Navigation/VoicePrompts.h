@@ -9,16 +9,6 @@
 
 class CVoicePrompts {
 public:
-    // The words with which guidance along a route begins.
-    enum class EStart : int32_t {
-        None = 0,
-        Interrupted = 1,  // by a recalculation
-        Due = 2,
-        DueAtRest = 3,  // nothing has changed since
-        Given = 4,
-        Finished = 5,
-    };
-
     CVoicePrompts(const TNavPartners& partners, const CVehicle& vehicle) : m_partners(partners), m_vehicle(vehicle) {}
 
     void Restart(ERestart extent);
@@ -32,16 +22,20 @@ public:
     // Composes a prompt and plays it, when one is due. False when the driver has to wait for it.
     bool AnnounceGuidance(const TNews& news);
 
-    EStart GetStart() const { return m_start; }
     bool IsStartDue() const { return m_start == EStart::Due || m_start == EStart::DueAtRest; }
-    void SetStart(EStart start) { m_start = start; }
+    // The vehicle is on its route.
+    void OnRouteFollowed() {
+        if (m_start == EStart::None) m_start = EStart::Due;
+    }
+    // Another route is asked for. Whether guidance along the old one had begun.
+    bool Interrupt();
     // A fix has changed nothing. Whether guidance still has to be looked at.
     bool OnUnchangedFix();
 
     // Another manoeuvre comes next.
     void StartManoeuvre() { m_given = {}; }
     // It has been told already.
-    void ForgetNewManoeuvre() { m_given.isNew = false; }
+    void MarkAsTold() { m_given.isNew = false; }
     // Roads for residents only, and marked ones, are worth a warning where they begin.
     struct TWarnings {
         bool ofRestricted = false;
@@ -51,6 +45,16 @@ public:
     void OnNextTurn(const TPathSegment& turn);
 
 private:
+    // The words with which guidance along a route begins.
+    enum class EStart : int32_t {
+        None = 0,
+        Interrupted = 1,  // by a recalculation
+        Due = 2,
+        DueAtRest = 3,  // nothing has changed since
+        Given = 4,
+        Finished = 5,
+    };
+
     // What has been said of the next manoeuvre. Times are microseconds of the steady clock.
     struct TGiven {
         bool isNew = true;

@@ -113,7 +113,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
         .isFast = !isSimulated && motion.current.speed * kKmhPerMs >= kFast,
         .isWalking = motion.isWalking,
         .isBoundToRoute =
-            (vehicle.isExtrapolated || isSimulated) && hasRoute && vehicle.guidance.state >= ENavigationState::OffRoute,
+            (vehicle.isExtrapolated || isSimulated) && hasRoute && HasRoute(vehicle.guidance.state),
         .previous = matches.current,
         .path = hasRoute ? std::span<const TLinkPathData>(m_engine->GetPathLinks()) : std::span<const TLinkPathData>(),
     };
