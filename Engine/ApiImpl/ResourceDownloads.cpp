@@ -64,11 +64,7 @@ private:
 CTimerHost* CTimerHost::s_host = nullptr;
 
 uint32_t GetKnownEdition(uint32_t edition) {
-    using z48Platform::EEdition;
-    for (const EEdition known : {EEdition::Own, EEdition::Licensed, EEdition::Kvo, EEdition::Any}) {
-        if (z48Platform::EditionOf(edition) == known) return edition;
-    }
-    return 0;
+    return z48Platform::FindEdition(edition).id == z48Platform::EEdition::Unknown ? 0 : edition;
 }
 
 CTimerHost::CTimerHost(ITimerService* timers) : m_timers(timers) {

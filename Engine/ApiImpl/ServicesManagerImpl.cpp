@@ -40,24 +40,10 @@ constexpr int32_t kMinDeviceId = 12;
 constexpr uint32_t kProgressPeriodMs = 100;
 constexpr uint32_t kWaitMs = 20;
 
-using z48Platform::EEdition;
-
-// Editions and their variants that the engine knows.
-constexpr bool IsKnownVariant(uint32_t appVariant) {
-    const uint32_t variant = z48Platform::VariantOf(appVariant);
-    const bool isCommon = variant >= 16 && variant <= 96 && variant % 16 == 0;
-    switch (z48Platform::EditionOf(appVariant)) {
-        case EEdition::Own:
-            return isCommon || variant == 240 || variant == 241;
-        case EEdition::Licensed:
-            return variant == 16 || variant == 32;
-        case EEdition::Kvo:
-            return isCommon;
-        case EEdition::Any:
-            return true;
-        default:
-            return false;
-    }
+bool IsKnownVariant(uint32_t appVariant) {
+    const z48Platform::TEdition& edition = z48Platform::FindEdition(appVariant);
+    return edition.hasAnyVariant ||
+           std::ranges::find(edition.variants, z48Platform::VariantOf(appVariant)) != edition.variants.end();
 }
 
 bool IsSavedOnCard(TDataSavePolicy policy) {
@@ -70,8 +56,9 @@ z48PWTextRef TextOf(const IString* text) {
 }
 
 void SetDeviceId(const IString& id) {
-    const bool isPrefixed = z48Platform::GetEdition() == EEdition::Kvo && id.GetLength() == kMinDeviceId;
-    z48Platform::GetSystem()->SetApplicationId(z48PWString(isPrefixed ? u"KVOT" : u"") + id.GetData());
+    const bool isShort = id.GetLength() == kMinDeviceId;
+    const z48PWString prefix(isShort ? z48Platform::GetEdition().shortDeviceIdPrefix : u"");
+    z48Platform::GetSystem()->SetApplicationId(prefix + id.GetData());
 }
 
 // What each start sets anew, although the engine may run already.

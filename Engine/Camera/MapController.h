@@ -20,6 +20,7 @@
 #include "Engine/Camera/MapControllerScene.h"
 #include "Engine/Camera/ScreenShading.h"
 #include "Engine/Camera/TileDisplayController.h"
+#include "Platform/Core/Edition.h"
 
 // How the view gets to another place. Any other value flies straight.
 enum class EMoveMode : int32_t {
@@ -109,8 +110,8 @@ public:
     bool IsZoomedPastMapFit() const { return m_mapFitLevel && GetZoomLevel() >= *m_mapFitLevel; }
 
     // From here on the world is a globe.
-    float GetGlobeAltitude() const { return m_globeAltitude; }
-    bool IsBelowGlobeAltitude(float altitude) const { return altitude <= m_globeAltitude; }
+    float GetGlobeAltitude() const { return m_edition.globeAltitude; }
+    bool IsBelowGlobeAltitude(float altitude) const { return altitude <= GetGlobeAltitude(); }
     bool IsBelowAltitudeLimit() const { return IsBelowGlobeAltitude(GetCameraAltitude()); }
     bool IsBelowUpperMapAltitude() const { return IsBelowAltitudeLimit(); }
     bool IsAbove3DDetailAltitude() const;
@@ -397,7 +398,7 @@ private:
     static vec2d FromFine(const vec2i& place) { return vec2d(place) / kFineUnits; }
     // A way on the map, in the world as it is drawn.
     vec2d AsDrawn(const vec2d& way) const { return {way.x * m_camera.GetLongitudeScale(), way.y}; }
-    bool IsAtGlobeAltitude() const { return m_camera.GetHeight() >= m_globeAltitude; }
+    bool IsAtGlobeAltitude() const { return m_camera.GetHeight() >= GetGlobeAltitude(); }
     bool IsOnGlobe() const { return IsAtGlobeAltitude() && m_scene.IsGlobeShown(); }
     vec2i GetSceneCursor() const { return m_scene.GetCursor().value_or(m_camera.GetScreenCentre()); }
     bool IsRunning(EAnimationKind kind) const { return m_run && m_animation.GetSettings().kind == kind; }
@@ -478,8 +479,7 @@ private:
     void EndAnimation(bool completed);
 
     IMapControllerScene& m_scene;
-    const bool m_kvoEdition;  // has no automatic pitch, and its globe begins higher up
-    const float m_globeAltitude;
+    const z48Platform::TEdition& m_edition;
 
     C3DCamera m_camera;
     bool m_perspective = true;

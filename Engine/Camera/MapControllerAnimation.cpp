@@ -36,7 +36,7 @@ bool CMapController::UpdateAnimation(bool finishNow) {
 
 void CMapController::TakeStep(TCameraPose pose) {
     if (m_run->keepsAnchor && !m_run->zooms) pose.position.y = LimitAltitude(pose.position.y);
-    if (pose.position.y >= m_globeAltitude) {  // seen straight down and north up
+    if (pose.position.y >= GetGlobeAltitude()) {  // seen straight down and north up
         const vec3d target = pose.GetTarget(m_camera.GetLongitudeScale());
         pose = {{target.x, pose.position.y, target.z}, {}};
     }

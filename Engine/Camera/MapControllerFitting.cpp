@@ -23,7 +23,7 @@ vec2i GetMiddle(const recti& rect) {
 
 // A level below the globe.
 float CMapController::GetFitCap() const {
-    return ZoomLevels::GetAltitude(GetZoomLevelForAltitude(m_globeAltitude) + 1);
+    return ZoomLevels::GetAltitude(GetZoomLevelForAltitude(GetGlobeAltitude()) + 1);
 }
 
 // The width of the world as it is drawn depends on the altitude in turn, so this takes a few passes.

@@ -1,12 +1,9 @@
 // What does the controller know of its map and its screen?
 #include "Engine/Camera/MapController.h"
 #include "Engine/MapRes/Data/MapBaseValues.h"
-#include "Platform/Core/Edition.h"
 #include "Platform/Geometry/MapUnits.h"
 
 namespace {
-
-constexpr float kGlobeAltitude = 6000000, kKvoGlobeAltitude = 9000000;
 
 constexpr int32_t kMaxScreenSize = 1 << 16;
 // Of the angles from the line of sight to the edges of the screen, in degrees.
@@ -34,10 +31,7 @@ double GetNaturalHalfAngle(int32_t rows, int32_t dotsPerInch) {
 }  // namespace
 
 CMapController::CMapController(IMapControllerScene& scene, bool scaledCamera)
-    : m_scene(scene),
-      m_kvoEdition(z48Platform::GetEdition() == z48Platform::EEdition::Kvo),
-      m_globeAltitude(m_kvoEdition ? kKvoGlobeAltitude : kGlobeAltitude),
-      m_camera(scaledCamera) {
+    : m_scene(scene), m_edition(z48Platform::GetEdition()), m_camera(scaledCamera) {
     m_camera.SetOverview();
     Init(false);
 }

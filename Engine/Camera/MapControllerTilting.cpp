@@ -78,8 +78,8 @@ bool CMapController::StartViewSwitch(const TCameraAngles& to) {
     m_altitudeAfterSwitch = from.position.y * to.GetDescent() / from.angles.GetDescent();
     animation->RotateAroundTarget(from, to);
 
-    TRun run = {.to = TCameraPose{from.position, to}, .keepsAnchor = !m_kvoEdition};
-    if (m_kvoEdition) run.pivot = MakeAnchorAt(GetSceneCursor());
+    TRun run = {.to = TCameraPose{from.position, to}, .keepsAnchor = !m_edition.tiltsAroundCursor};
+    if (m_edition.tiltsAroundCursor) run.pivot = MakeAnchorAt(GetSceneCursor());
     SetTopDown(false);
     OnAnimationStarted(run);
     return true;
@@ -89,7 +89,7 @@ bool CMapController::StartViewSwitch(const TCameraAngles& to) {
 
 void CMapController::SetDefault3DPitch(float degrees, bool force) {
     if (std::isnan(degrees)) return;
-    m_autoPitch.SetDefaultPitch(LimitPitch(degrees), force, GetCameraAltitude(), m_globeAltitude);
+    m_autoPitch.SetDefaultPitch(LimitPitch(degrees), force, GetCameraAltitude(), GetGlobeAltitude());
 }
 
 void CMapController::SetDefault3DPitch(float degrees, bool animate, bool apply, bool force) {
@@ -116,7 +116,7 @@ void CMapController::ApplyAutoPitch() {
 
 TCameraAngles CMapController::GetAnglesAfterZoom(float altitude) const {
     TCameraAngles angles = GetCameraAngles();
-    if (!m_kvoEdition && m_autoPitch.IsEnabled()) angles.pitch = GetAutoPitch(altitude);
+    if (m_edition.isTiltedByZoom && m_autoPitch.IsEnabled()) angles.pitch = GetAutoPitch(altitude);
     return angles;
 }
 
@@ -125,7 +125,7 @@ void CMapController::ReturnTo3DFromGlobe() {
     SetTopDown(false);
     m_autoPitch.OnZoomOut();
     if (m_run && m_run->to) return;
-    if (m_kvoEdition) SwitchTo3D(false, false);
+    if (!m_edition.isTiltedByZoom) SwitchTo3D(false, false);
     ApplyAutoPitch();
 }
 

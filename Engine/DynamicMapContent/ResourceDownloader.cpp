@@ -4,8 +4,8 @@
 
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/DynamicMapContent/ResourceCheck.h"
-#include "Engine/Extras/StoreParams.h"
 #include "Engine/Utils/ResourceFiles.h"
+#include "Platform/Core/Edition.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
@@ -114,8 +114,8 @@ bool CResourceDownloader::StartUpdate(const IString* primaryFolder, const IStrin
         "command=resource_update&app_name=%s&app_ver=%s&sdk_client=%s&sdk_major=%d&sdk_minor=%d&sdk_week=%d"
         "&sdk_revision=%s&device_model=%s&updates=",
         toHex(TextOf(applicationName)).c_str(), BytesToHexString(version).c_str(),
-        BytesToHexString(GetClientName()).c_str(), z48GetVersionMajor(), z48GetVersionMinor(), z48GetVersionBuild(),
-        BytesToHexString(z48PSystem::GetBuildTag()).c_str(), toHex(TextOf(deviceModel)).c_str());
+        BytesToHexString(z48Platform::GetEdition().storeName).c_str(), z48GetVersionMajor(), z48GetVersionMinor(),
+        z48GetVersionBuild(), BytesToHexString(z48PSystem::GetBuildTag()).c_str(), toHex(TextOf(deviceModel)).c_str());
 
     constexpr uint32_t kLookEveryMs = 200;
     return m_inventory.Begin(primary, secondary) && m_timer.Start(kLookEveryMs, true, false);

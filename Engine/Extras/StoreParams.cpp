@@ -54,19 +54,6 @@ z48PAString GetMapVersions(const IOnlineEngine& engine) {
 
 }  // namespace
 
-const char* GetClientName() {
-    switch (z48Platform::GetEdition()) {
-        case z48Platform::EEdition::Kvo:
-            return "KVO";
-        case z48Platform::EEdition::Licensed:
-            return "LICENSED";
-        case z48Platform::EEdition::Own:
-            return "ZORVA48";
-        default:
-            return "GENERIC";
-    }
-}
-
 void AppendCommonParams(const IOnlineEngine& engine, z48PAString& request) {
     const z48Api::ICommonSettings& settings = engine.GetSettings();
     const z48Api::INetworkProvider* const network = settings.GetNetworkProvider();
@@ -91,7 +78,7 @@ void AppendCommonParams(const IOnlineEngine& engine, z48PAString& request) {
     params.Number("app_var", z48Platform::GetAppVariant());
     params.Text("sdk_name", "Z48SDK_NewApi");
     params.Plain("sdk_ver", z48PSystem::GetBuildTag());
-    params.Text("sdk_client", GetClientName());
+    params.Text("sdk_client", z48Platform::GetEdition().storeName);
     params.Text("platform", "Android");
     params.Plain("av_map_ver", GetMapVersions(engine));
     if (network) {

@@ -8,9 +8,6 @@
 
 class IOnlineEngine;
 
-// By the application's edition.
-const char* GetClientName();
-
 void AppendCommonParams(const IOnlineEngine& engine, z48PAString& request);
 // " av_map_ver=", with which every request to the store ends.
 void AppendMapVersions(const IOnlineEngine& engine, z48PAString& request);

@@ -117,7 +117,7 @@ bool FillStation(const CNodData& node, const TInformationSource& source, CLandma
     MakeWeatherStationCode(node.stationCode, code);
     SetLink(landmark, u"Weather Station Code", code);
     const TWeatherNode* const weather = source.weather ? source.weather->GetWeatherNode(node) : nullptr;
-    if (!weather && z48Platform::GetEdition() == z48Platform::EEdition::Own) return false;
+    if (!weather && !z48Platform::GetEdition().showsUnknownWeather) return false;
     SetIds(landmark, source.weatherStore, 0, weather ? weather->GetCurrentIcon() : kWeatherIcon);
     return true;
 }

@@ -166,7 +166,7 @@ CLandmarkDataItem* CLandmarkData::FindNearest(const ILandmarkSources& sources, c
     const int32_t firstStore = m_view->items.front().GetKey().storeId;
     const bool inPins =
         m_scene.ShowsPoisInPins() || sources.GetDisplayMode(firstStore) != ILandmarkSources::TDisplayMode::Symbol;
-    const bool isLifted = z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
+    const bool isLifted = z48Platform::GetEdition().liftsPlaceMark;
     const z48PEnvelopei ownArea = inPins ? m_scene.GetPickArea(cursorArea, EPickArea::OwnIcon) : cursorArea;
     const z48PEnvelopei defaultArea = isLifted ? m_scene.GetPickArea(cursorArea, EPickArea::DefaultIcon) : cursorArea;
 

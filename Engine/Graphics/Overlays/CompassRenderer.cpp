@@ -21,9 +21,8 @@ void CCompassRenderer::SetIcons(const z48Api::IIcon& rose, const z48Api::IIcon& 
 }
 
 float CCompassRenderer::GetScale(const CRenderer& renderer) {
-    constexpr float kKvoScale = 1.25f;
-    const bool isCapped = renderer.GetScale() > 1 && z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
-    return isCapped ? kKvoScale : renderer.GetScale();
+    const float scale = renderer.GetScale();
+    return scale > 1 ? z48Platform::GetEdition().fineCompassScale.value_or(scale) : scale;
 }
 
 vec2i CCompassRenderer::GetTextureSize(const recti& box) {

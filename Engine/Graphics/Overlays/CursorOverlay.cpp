@@ -4,7 +4,7 @@
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/Numbers.h"
 
-CCursorOverlay::CCursorOverlay() : m_isVisible(z48Platform::GetEdition() != z48Platform::EEdition::Kvo) {}
+CCursorOverlay::CCursorOverlay() : m_isVisible(z48Platform::GetEdition().beginsWithCursor) {}
 
 void CCursorOverlay::Layout(float scaleX, float scaleY) {
     // Outward and sideways: a bar with a wider stub at its inner end.

@@ -73,9 +73,8 @@ std::unique_ptr<CMapLocationsSearchModel> COfflineAtomicSearchObj::CreateModel()
 void COfflineAtomicSearchObj::CheckProgress() {
     if (IsTimedOut()) return CancelWithError(TAlgErrors::TimedOut);
     if (!m_pModel) return;
-    const int32_t step = z48Platform::GetEdition() == z48Platform::EEdition::Licensed ? 5 : 1;
     const int32_t percent = static_cast<const COfflineMapLocationsSearchModel&>(*m_pModel).GetProgressPercent();
-    if (percent != 100 && percent - m_nLastProgress < step) return;
+    if (percent != 100 && percent - m_nLastProgress < z48Platform::GetEdition().progressStep) return;
     m_nLastProgress = percent;
     TellProgress(percent);
 }

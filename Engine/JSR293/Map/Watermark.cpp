@@ -5,8 +5,6 @@
 #include "Platform/Core/Edition.h"
 #include "Platform/Time/Clock.h"
 
-using z48Platform::EEdition;
-
 namespace {
 
 constexpr uint8_t kOpaque = 255;
@@ -19,15 +17,12 @@ void CWatermark::Show() {
 }
 
 bool CWatermark::IsPermanent() {
-    constexpr uint32_t kMarkedVariant = 64;
-    const EEdition edition = z48Platform::GetEdition();
-    return edition == EEdition::Licensed ||
-           (edition == EEdition::Own && z48Platform::GetEditionVariant() == kMarkedVariant);
+    const z48Platform::TEdition& edition = z48Platform::GetEdition();
+    return edition.hasStickyWatermark || edition.variantWithStickyWatermark == z48Platform::GetEditionVariant();
 }
 
 bool CWatermark::IsVisible() const {
-    const EEdition edition = z48Platform::GetEdition();
-    return m_isEnabled && edition != EEdition::Licensed && edition != EEdition::Own && m_opacity != 0;
+    return m_isEnabled && !IsPermanent() && z48Platform::GetEdition().drawsFramesForWatermark && m_opacity != 0;
 }
 
 uint8_t CWatermark::GetAlpha() {

@@ -31,8 +31,7 @@ public:
         const int32_t total = m_total;
         const int32_t percent =
             total < 1 ? 0 : static_cast<int32_t>(static_cast<float>(m_position) / static_cast<float>(total) * 100);
-        const int32_t leastGrowth = z48Platform::GetEdition() == z48Platform::EEdition::Licensed ? 5 : 1;
-        if (percent - m_reported < leastGrowth) return std::nullopt;
+        if (percent - m_reported < z48Platform::GetEdition().progressStep) return std::nullopt;
         return m_reported = percent;
     }
 

@@ -198,7 +198,7 @@ int32_t CRouteQueries::GetSegmentTurnIcon(int32_t index) const {
     if (!segment) return -1;
     if (IsAtVehicle(index)) return TurnIcon::kStart;
     const bool isOnTheWay = segment->IsAtWaypoint() && index != 0 && index != GetCount() - 1;
-    if (isOnTheWay && z48Platform::GetEdition() == z48Platform::EEdition::Own) return TurnIcon::kWaypoint;
+    if (isOnTheWay && z48Platform::GetEdition().hasWaypointTurnIcon) return TurnIcon::kWaypoint;
     return GetTurnIconId(segment->kind, 0);
 }
 

@@ -162,7 +162,7 @@ void CRouteDescription::Update() {
 bool CRouteDescription::HasMoved(TShown& shown) const {
     constexpr int32_t kTremble = 2;
     const CMapController& controller = *m_scene.GetController();
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo || controller.IsAnimationActive()) return false;
+    if (z48Platform::GetEdition().keepsDescribedTurn || controller.IsAnimationActive()) return false;
     const vec2i centre = controller.GetCentre();
     if (!shown.centre) shown.centre = centre;
     return std::abs(centre.x - shown.centre->x) > kTremble || std::abs(centre.y - shown.centre->y) > kTremble;

@@ -64,7 +64,7 @@ void CInfoToolMgr::SelectPlaces(const vec2i& place) {
         place, labels.CheckDisplayMode() ? ToFineArea(recti(m_scene.GetView()->cursor, half.x, half.y)) : fineArea);
 
     SelectAddress(place, area);
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo) SelectOwnPosition();
+    if (z48Platform::GetEdition().vehicleCanBePicked) SelectOwnPosition();
 }
 
 void CInfoToolMgr::SelectExtensionItems(const vec2i& place, const recti& fineArea) {
@@ -181,11 +181,9 @@ recti CInfoToolMgr::ToFineArea(const recti& pixels) const {
 }
 
 int32_t CInfoToolMgr::GetCursorIconSize() const {
-    constexpr double kKvoInches = 0.24;
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo) {
-        return z48Round<int32_t>(m_scene.GetDisplayDpi().y * kKvoInches);
-    }
-    return m_scene.GetLabelMgr()->GetSymbolSizes().symbol.y;
+    const std::optional<double> inches = z48Platform::GetEdition().placeMarkInches;
+    return inches ? z48Round<int32_t>(m_scene.GetDisplayDpi().y * *inches)
+                  : m_scene.GetLabelMgr()->GetSymbolSizes().symbol.y;
 }
 
 recti CInfoToolMgr::GetCursorWorldRect(bool isIconBox, bool isShifted) const {

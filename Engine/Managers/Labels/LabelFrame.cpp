@@ -65,7 +65,7 @@ void CLabelFrame::AddName(z48PWTextRef name, const vec2i& at, const TTextHalo& h
 void CLabelFrame::DrawPositionMarker(const vec2i& at) {
     constexpr int32_t kStemIcon = 120;
     const int32_t half = 4 * scale;
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo) return;
+    if (!z48Platform::GetEdition().hasNameStems) return;
     m_placed.Add(
         CPlacedLabels::TIcon{kStemIcon, {at.x - half, at.y, at.x + half, at.y + half}, 2 * half, renderer.GetColor()});
 }

@@ -98,7 +98,7 @@ void CLabelScene::AddRouteObstacle(CLabelRaster& raster, z48std::vector<vec2i>& 
 }
 
 bool CLabelScene::IsRouteRankingActive() const {
-    return z48Platform::GetEdition() == z48Platform::EEdition::Own && m_scene.GetView() &&
+    return z48Platform::GetEdition().hasCameraBalloons && m_scene.GetView() &&
            m_scene.GetController()->IsFollowingPosition() && m_scene.GetRoutes().GetReadyRouteDrawing();
 }
 

@@ -61,6 +61,6 @@ bool TLabelStyles::IsUnderlined(ELayerGroup group, uint32_t layer) const {
 }
 
 bool CanCurveText(z48PWTextRef text) {
-    return z48Platform::GetEdition() == z48Platform::EEdition::Kvo || std::ranges::none_of(text.View(), IsCJKChar) ||
+    return z48Platform::GetEdition().bendsAllNames || std::ranges::none_of(text.View(), IsCJKChar) ||
            std::ranges::any_of(text.View(), IsHangulChar);
 }

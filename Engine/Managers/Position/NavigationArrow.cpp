@@ -16,10 +16,6 @@ using EKind = Z48::TAdvancedLocation::EKind;
 
 namespace {
 
-bool IsKvo() {
-    return z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
-}
-
 vec2i ToFinePlace(const vec2d& place) {
     return {z48Round<int32_t>(place.x * kFineUnits), z48Round<int32_t>(place.y * kFineUnits)};
 }
@@ -82,10 +78,9 @@ void CNavigationArrow::SetCustomIcons(std::span<const z48Api::IIcon* const, kIco
 }
 
 vec2i CNavigationArrow::GetSize() const {
-    constexpr int32_t kKvoSize = 100;
     constexpr float kShare = 2 * 0.08485f;  // of the narrow side of the view
     if (m_customSize) return *m_customSize;
-    if (IsKvo()) return {kKvoSize, kKvoSize};
+    if (const std::optional<int32_t> fixed = z48Platform::GetEdition().vehiclePixels) return {*fixed, *fixed};
     const CSceneView* view = m_scene.GetView();
     const int32_t side =
         view ? z48Round<int32_t>(kShare * static_cast<float>(std::min(view->size.x, view->size.y))) : 0;
@@ -107,7 +102,7 @@ const z48Api::IIcon* CNavigationArrow::ChooseCustomIcon() const {
 
 int32_t CNavigationArrow::ChooseIcon() const {
     constexpr double kStanding = 1;
-    if (IsKvo()) {
+    if (z48Platform::GetEdition().vehicleTellsMotion) {
         constexpr int32_t kDot = 93, kArrow = 94;
         const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
         return mode == 3 || (mode == 4 && m_speed > kStanding) ? kArrow : kDot;
@@ -121,7 +116,7 @@ int32_t CNavigationArrow::ChooseIcon() const {
 
 void CNavigationArrow::PrepareFrame(bool isLive, bool showsHeadingError) {
     m_isLive = isLive;
-    m_showsHeadingError = showsHeadingError && !IsKvo();
+    m_showsHeadingError = showsHeadingError && z48Platform::GetEdition().showsHeadingError;
 }
 
 bool CNavigationArrow::IsInView() const {
@@ -162,7 +157,8 @@ void CNavigationArrow::DrawAccuracyCircle() {
     if (!(radius > 0)) return;
 
     CRenderer& renderer = *m_scene.GetRenderer();
-    const uint32_t texture = m_circleTexture.GetTexture(renderer, z48Api::IconImpl(IsKvo() ? 101 : 94), kTextureSize);
+    const z48Api::IconImpl icon(z48Platform::GetEdition().accuracyIcon);
+    const uint32_t texture = m_circleTexture.GetTexture(renderer, icon, kTextureSize);
     if (texture == kNoDeviceObject) return;
 
     const double widening = 1 / m_scene.GetController()->GetCamera().GetLongitudeScale();
@@ -228,7 +224,7 @@ void CNavigationArrow::ComputeCorners(TCorners& corners) const {
     camera.FindPoint({middle.x - size.x / 2 + size.x, middle.y}, 0, right);
     const double scale = camera.GetLongitudeScale();
     double halfWidth = std::hypot((right.x - left.x) * scale, right.z - left.z) / 2;
-    if (IsKvo() && IsUnderCursor()) halfWidth *= kUnderCursor;
+    if (z48Platform::GetEdition().vehicleCanBePicked && IsUnderCursor()) halfWidth *= kUnderCursor;
     const double halfLength = size.x > 0 ? halfWidth * size.y / size.x : 0;
 
     const double sine = std::sin(m_heading), cosine = std::cos(m_heading);

@@ -37,10 +37,10 @@ TBuildingLook CSceneBuildings::PrepareBuildings() {
     CMapController& controller = *m_scene.GetController();
     const CEngine& engine = m_scene.GetEngine();
     controller.GetShading().PrepareBuildingShading();
-    TBuildingLook look = {.place = controller.GetCentre(),
-                          .alpha = engine.GetFadeLevel(),
-                          .hasOutlines = z48Platform::GetEdition() == z48Platform::EEdition::Kvo &&
-                                         engine.GetOwner().TrustsGraphicsLibrary()};
+    TBuildingLook look = {
+        .place = controller.GetCentre(),
+        .alpha = engine.GetFadeLevel(),
+        .hasOutlines = z48Platform::GetEdition().outlinesBuildings && engine.GetOwner().TrustsGraphicsLibrary()};
     m_scene.GetLayerMgr()->GetLayerColor(ELayerGroup::eAreas, kBuildingShapesLayer, CLayer::EProperty::eColor1,
                                          look.color);
     return look;

@@ -60,7 +60,7 @@ bool CSceneMapView::Render(CQTMapMgr& map) {
         .hasRailwaysAboveRoads = m_scene.GetViewOwner()->GetAreaPrePass(),
         .isMoving = !m_scene.IsViewAtRest(),
         .allowsFastLinks = AllowsFastLinks(),
-        .marksMissingTiles = IsOnline() && z48Platform::GetEdition() != z48Platform::EEdition::Own,
+        .marksMissingTiles = IsOnline() && z48Platform::GetEdition().marksMissingTiles,
         .visibleBox = controller.GetVisibleRect(),
         .isTopDown = controller.IsTopDown(),
     });

@@ -91,7 +91,7 @@ bool CSceneMgr::InitSurfaceRenderer() {
 }
 bool CSceneMgr::InitCompassRenderer() {
     m_compass = std::make_unique<CCompassRenderer>();
-    return m_compass && m_compass->Init(z48Platform::GetEdition() != z48Platform::EEdition::Kvo);
+    return m_compass && m_compass->Init(!z48Platform::GetEdition().hasCompassRose);
 }
 
 bool CSceneMgr::InitExtras() {

@@ -140,7 +140,7 @@ bool CSceneMgr::IsViewAtRest() const {
 // --- The world, or the map
 
 bool CSceneMgr::IsMapContentWanted() const {
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo) return true;
+    if (z48Platform::GetEdition().showsMapFromAfar) return true;
     return m_view && m_view->controller->IsZoomedPastMapFit() && m_currentMap && m_currentMap->AreTopTilesLoaded();
 }
 

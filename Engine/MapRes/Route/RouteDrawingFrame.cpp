@@ -157,7 +157,6 @@ std::optional<TRouteVehicle> CRouteDrawingData::FindVehicle() const {
 }
 
 void CRouteDrawingData::DrawRoute(float width) {
-    using z48Platform::EEdition;
     constexpr float kSymbolsPerLine = 2.5f, kChevronsPerLine = 0.82f;
     constexpr uint8_t kTranslucent = 0x96;
     const float border =
@@ -166,8 +165,8 @@ void CRouteDrawingData::DrawRoute(float width) {
     const bool isFirstPerson = m_scene.IsFirstPerson();
     const float total = isFirstPerson ? std::max(width + border, 1.0f) : width + border;
     const TRouteColors colors = ChooseColors();
-    const EEdition edition = z48Platform::GetEdition();
-    if (!m_scene.IsNavigationViewActive() && edition != EEdition::Kvo) {
+    const z48Platform::TEdition& edition = z48Platform::GetEdition();
+    if (!m_scene.IsNavigationViewActive() && !edition.showsRouteAsGuided) {
         return m_symbols.DrawTextured(m_view->links, total * kSymbolsPerLine, colors, FindVehicle());
     }
 
@@ -182,7 +181,7 @@ void CRouteDrawingData::DrawRoute(float width) {
         return m_symbols.DrawChevrons(m_view->links, total * kChevronsPerLine, GetController().GetMetresPerMapUnit());
     }
     // On a real journey the links behind the vehicle are dropped.
-    const bool showsPassed = IsSimulating() && (edition == EEdition::Own || edition == EEdition::Kvo);
+    const bool showsPassed = IsSimulating() && edition.showsPassedRoute;
     const std::optional<TRouteVehicle> vehicle = showsPassed ? FindVehicle() : std::nullopt;
     m_line.Draw(m_view->links, {width, colors.ahead, colors.other, colors.passed, vehicle}, view, GetController());
 }

@@ -85,8 +85,7 @@ bool CRouteTurnArrow::RenderSurface(const IRouteScene& scene) const {
     IMapView& view = scene.GetMapView();
     CRenderer& renderer = view.GetRenderer();
     const CLayerMgr& layers = scene.GetLayers();
-    const bool isTranslucent =
-        z48Platform::GetEdition() != z48Platform::EEdition::Kvo && !scene.IsNavigationViewActive();
+    const bool isTranslucent = !z48Platform::GetEdition().showsRouteAsGuided && !scene.IsNavigationViewActive();
     if (isTranslucent) renderer.SetBlending(true);
     const auto begin = [&](ELayerProperty property) {
         TRgba color = 0;

@@ -36,7 +36,7 @@ auto FindPlace(TWorldView& view, uint32_t index) {
 
 bool CWorldData::Init() {
     m_scene.RemoveWorldLabels();
-    m_clipsToLands = z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
+    m_clipsToLands = z48Platform::GetEdition().clipsPicturesToLands;
     m_reader.reset();
     m_countries.Close();
     ++m_opening;

@@ -45,7 +45,7 @@ void CNavigationInstruction::ChangeIcon(z48Api::IconImpl& icon, int32_t id) {
 }
 
 void CNavigationInstruction::ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t exitNumber, bool isWaypoint) {
-    const bool showsWaypoint = isWaypoint && z48Platform::GetEdition() == z48Platform::EEdition::Own;
+    const bool showsWaypoint = isWaypoint && z48Platform::GetEdition().hasWaypointTurnIcon;
     ChangeIcon(turn.icon, showsWaypoint ? TurnIcon::kWaypoint : GetTurnIconId(kind, exitNumber));
 }
 

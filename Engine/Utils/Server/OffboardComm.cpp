@@ -203,12 +203,6 @@ z48PAString COffboardComm::MakeResolverQuery(z48PWTextRef host) const {
         digits.Format("%02X", language.language >> shift & 0xFF);
         languageDigits.Append(digits);
     }
-    using z48Platform::EEdition;
-    const EEdition edition = z48Platform::GetEdition();
-    const char* const client = edition == EEdition::Own        ? "own"
-                               : edition == EEdition::Licensed ? "licensed"
-                               : edition == EEdition::Kvo      ? "kvo"
-                                                               : "generic";
     z48PAString query;
     query.Format(
         "GET /opr/?devid=%s&app_name=%s&app_ver=%d.%d.%04d&protocol_ver=%d.%d&app_var=%d&sdk_client=%s&simop=%s"
@@ -217,7 +211,7 @@ z48PAString COffboardComm::MakeResolverQuery(z48PWTextRef host) const {
         UrlEscapeA(z48Platform::GetSystem()->GetApplicationId()).c_str(), escape(m_owner.GetApplicationName()).c_str(),
         z48GetVersionMajor(), z48GetVersionMinor(),
         static_cast<int32_t>(std::strtol(z48PSystem::GetBuildTag(), nullptr, 16)), kProtocolMajor, kProtocolMinor,
-        static_cast<int32_t>(z48Platform::GetAppVariant()), client,
+        static_cast<int32_t>(z48Platform::GetAppVariant()), z48Platform::GetEdition().resolverName,
         name(network ? &network->GetSimOperator() : nullptr).c_str(),
         name(network ? &network->GetNetworkOperator() : nullptr).c_str(), languageDigits.c_str(),
         network ? network->GetSimMobileCountryCode() : 0, network ? network->GetMobileCountryCode() : 0, "Android",

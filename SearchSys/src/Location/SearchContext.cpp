@@ -1,6 +1,5 @@
 #include "SearchSys/src/Location/SearchContext.h"
 
-#include "Platform/Core/Edition.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Numbers.h"
 
@@ -14,7 +13,7 @@ CSearchContext::CSearchContext(TSearchInput& request, TSearchStatus& outcome, CS
       files(*reader.GetLocationFiles()),
       patterns(textPatterns),
       progress(sink),
-      isKvo(z48Platform::GetEdition() == z48Platform::EEdition::Kvo) {}
+      edition(z48Platform::GetEdition()) {}
 
 bool CSearchContext::Fail(TAlgErrors error) {
     status.nError = error;

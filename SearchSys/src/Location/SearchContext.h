@@ -9,6 +9,7 @@
 #include <atomic>
 
 #include "Engine/MapRes/Data/MapLocationFiles.h"
+#include "Platform/Core/Edition.h"
 #include "SearchSys/inc/Common/AlgErrors.h"
 #include "SearchSys/inc/Location/SearchInput.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -45,8 +46,7 @@ public:
     CSearchPatterns& patterns;
     CSearchProgress progress;
     TCountryFilter country;  // that the text has named in a tag
-    // The edition of the phone application has rules of its own for what is listed, and in which order.
-    const bool isKvo;
+    const z48Platform::TEdition& edition;
 
     // Answers false. A search that has been cancelled has failed for that reason, whatever it has run into since.
     bool Fail(TAlgErrors error);

@@ -306,9 +306,8 @@ void CRouteTracker::LimitSameTurns() {
     const EManoeuvre following = m_place.followingTurn == TRoutePosition::kNone
                                      ? EManoeuvre::None
                                      : m_partners.GetSegment(m_place.followingTurn).kind;
-    // This application names no side roads on common streets.
-    const auto isSilent = [isKvo = z48Platform::GetEdition() == z48Platform::EEdition::Kvo](EManoeuvre kind) {
-        return isKvo && !IsExit(kind) && !IsRoundaboutExit(kind);
+    const auto isSilent = [countsAll = z48Platform::GetEdition().countsSideRoads](EManoeuvre kind) {
+        return !countsAll && !IsExit(kind) && !IsRoundaboutExit(kind);
     };
     if (m_place.sameCountDistance > kFarOnMotorway || isSilent(next) ||
         (!IsExit(next) && !isOnMotorway && m_place.clearDistance > kFar)) {

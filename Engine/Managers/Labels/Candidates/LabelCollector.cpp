@@ -209,7 +209,7 @@ void CLabelCollector::ProjectSymbols(CLabelCandidates& candidates) const {
 void CLabelCollector::Sort(CLabelCandidates& candidates) const {
     const CSceneMgr& scene = m_scene.GetSceneMgr();
     const CMapController& controller = *scene.GetController();
-    TLabelOrder order = {.landmarksFirst = z48Platform::GetEdition() == z48Platform::EEdition::Kvo};
+    TLabelOrder order = {.landmarksFirst = z48Platform::GetEdition().putsLandmarksFirst};
     if (!controller.IsTopDown() || scene.IsGlobeShown()) order.ranking = TLabelOrder::ERanking::Ranked;
     if (controller.IsFollowingPosition()) order.ranking = TLabelOrder::ERanking::Driving;
     order.SortLabels(candidates.GetAll());

@@ -19,7 +19,7 @@ std::optional<int32_t> GetNodeIcon(const CNodData& node, uint32_t type, const CQ
     if (type != CNodTileData::Information || node.kind != CNodData::WeatherStation) return node.kind;
     if (const TWeatherNode* weather = map.GetWeather() ? map.GetWeather()->GetWeatherNode(node) : nullptr)
         return weather->GetCurrentIcon();
-    return z48Platform::GetEdition() == z48Platform::EEdition::Own ? std::nullopt : std::optional(kUnknownWeather);
+    return z48Platform::GetEdition().showsUnknownWeather ? std::optional(kUnknownWeather) : std::nullopt;
 }
 
 // Quarters, islands and regions are no single points.

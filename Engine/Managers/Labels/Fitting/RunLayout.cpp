@@ -260,7 +260,7 @@ TTextHalo CRunLayout::GetHalo() const {
     const auto getColor = [this](uint32_t layer, ELayerProperty property) {
         return m_frame->styles.GetColor(ELayerGroup::eAreas, layer, property, z48MakeRgba(255, 255, 255));
     };
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo || m_frame->isOverImagery) {
+    if (z48Platform::GetEdition().blendsWaterNames || m_frame->isOverImagery) {
         return {m_frame->scale, getColor(eWater, eColor3)};
     }
     // A river is nearly of the colour of its name and would strike it through, so it gives way to the land.

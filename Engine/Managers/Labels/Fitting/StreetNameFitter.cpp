@@ -200,7 +200,7 @@ bool CStreetNameFitter::SplitRunByWords(const TLabelPath& run, z48PWTextRef text
 // --- In lines one above the other
 
 bool CStreetNameFitter::PlaceStackedOnRuns() {
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo || m_wordCount < 2) return false;
+    if (!z48Platform::GetEdition().stacksStreetNames || m_wordCount < 2) return false;
     if (IsWaterKind(GetFrame().GetCurrentKind())) return StackWaterName();
     return std::ranges::any_of(m_runs.Get(), [this](TLabelPath& run) {
         return StackAnyForm(run, ELineBreak::Balanced) || (m_wordCount == 3 && StackAnyForm(run, std::nullopt));

@@ -17,10 +17,6 @@ using ESide = PoiDrawStructure::ESide;
 constexpr int32_t kPickedPlaceIcon = 105;
 constexpr int32_t kNeverCoveredIcon = 107;
 
-bool IsKvoEdition() {
-    return z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
-}
-
 bool IsPin(ESide side) {
     return side == ESide::InPin || side == ESide::AsPin;
 }
@@ -69,8 +65,9 @@ int32_t CPoiSymbols::GetSymbolSizeAtRow(int32_t row, int32_t layerSize) const {
 }
 
 int32_t CPoiSymbols::GetUsualSize(const PoiDrawStructure& poi) const {
-    constexpr int32_t kFlag = 32, kKvoFlag = 48;
-    if (IsWaypoint() && IsKvoEdition() && !IsPin(poi.side)) return poi.percent * kKvoFlag / 100;
+    constexpr int32_t kFlag = 32;
+    const std::optional<int32_t> flag = z48Platform::GetEdition().waypointFlagSize;
+    if (IsWaypoint() && flag && !IsPin(poi.side)) return poi.percent * *flag / 100;
     if (IsWaypoint()) return poi.percent * z48Round<int32_t>(kFlag * m_frame.styles.fontScale) / 100;
     if (poi.icon == kPickedPlaceIcon) return m_scene.GetCursorIconSize();
     return poi.percent * m_sizes.symbol.x / 100;
@@ -104,7 +101,7 @@ vec2i CPoiSymbols::GetPixel(const PoiDrawStructure& poi) const {
 }
 
 std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& poi, TResult& result) const {
-    constexpr int32_t kNarrowestPin = 10, kKvoLift = 20;
+    constexpr int32_t kNarrowestPin = 10, kLift = 20;
     const vec2i pixel = GetPixel(poi);
     TLayout layout = {.margin = m_frame.MmToPixels(2) + 2,
                       .isSelected = m_selection && poi.selectionId != -1 && m_selection->id == poi.selectionId};
@@ -122,8 +119,9 @@ std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& 
     const vec2i pin = m_sizes.pin * poi.percent / 100;
 
     if (poi.side >= ESide::Centre && poi.side <= ESide::AlsoAboveRight) {
-        const bool isLifted = poi.side == ESide::Centre && poi.icon == kPickedPlaceIcon && IsKvoEdition();
-        const vec2i at = pixel - vec2i(0, isLifted ? kKvoLift : 0);
+        const bool isLifted =
+            poi.side == ESide::Centre && poi.icon == kPickedPlaceIcon && z48Platform::GetEdition().liftsPlaceMark;
+        const vec2i at = pixel - vec2i(0, isLifted ? kLift : 0);
         layout.box = GetSquareBeside(at, poi.side, drawn);
         layout.room = GetSquareBeside(at, poi.side, size);
     } else if (poi.side == ESide::InPin) {
@@ -143,7 +141,7 @@ std::optional<CPoiSymbols::TLayout> CPoiSymbols::LayOut(const PoiDrawStructure& 
 
 bool CPoiSymbols::HasRoom(const PoiDrawStructure& poi, const TLayout& layout, TResult& result) const {
     if (poi.isHighlighted) return true;
-    const recti area = m_frame.GetSymbolArea(poi.wasDrawn, IsKvoEdition() ? 10 : 30);
+    const recti area = m_frame.GetSymbolArea(poi.wasDrawn, z48Platform::GetEdition().symbolMargin);
     // A route that just fits the screen must not go without the flag at its end.
     const bool mayBeCut = (poi.wasDrawn && layout.isSelected) || (IsWaypoint() && !m_frame.isFollowing);
     const bool fits = mayBeCut ? area.Intersects(layout.room) : area.Contains(layout.room);
@@ -189,7 +187,7 @@ void CPoiSymbols::AddIcons(const PoiDrawStructure& poi, const TLayout& layout) c
                         kPinTexture);
         return m_frame.AddIcon(poi.icon, layout.icon, kIconTexture);
     }
-    const int32_t texture = IsWaypoint() && IsKvoEdition() ? kPinTexture : kIconTexture;
+    const int32_t texture = IsWaypoint() && z48Platform::GetEdition().waypointFlagSize ? kPinTexture : kIconTexture;
     m_frame.AddIcon(poi.icon, layout.box, texture);
     if (!poi.standsForGroup) return;
     const bool isFar = m_frame.controller.GetPitch() < kFlatPitch && layout.box.maxY < m_frame.viewport.y / 2;

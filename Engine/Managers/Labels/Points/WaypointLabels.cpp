@@ -46,7 +46,7 @@ void CWaypointLabels::DrawName(CLabelFrame& frame, CWaypointLabel& label, const 
 EPlacement CWaypointLabels::DrawWaypointLabel(const TNamed& named) {
     constexpr int32_t kEdges = 10;
     static constexpr EPlace kPlaces[] = {EPlace::Below, EPlace::Above};
-    if (z48Platform::GetEdition() == z48Platform::EEdition::Kvo) return EPlacement::None;
+    if (!z48Platform::GetEdition().namesWaypoints) return EPlacement::None;
     CLabelFrame& frame = named.frame;
     frame.renderer.SetColor(frame.styles.GetTextColor(ELayerGroup::eCities, 0));
     const int32_t width = frame.screen.GetWidth();

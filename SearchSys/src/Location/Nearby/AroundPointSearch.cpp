@@ -31,7 +31,7 @@ bool CAroundPointSearch::Search() {
 
     TPoiFilter filter = m_context.input.GetPoiFilter();
     filter.firstType = LocationKind::kImportantPoi;
-    CNearestPois pois(m_context, tiles, filter, m_context.isKvo);
+    CNearestPois pois(m_context, tiles, filter, !m_context.edition.keepsRoomForImportantPois);
     while (pois.Next() && pois.Get().distance <= CSearchContext::kMaxPoiDistance) {
         if (!IsListed(pois.Get().record)) continue;
         const int32_t before = m_context.results.GetItemCount();
@@ -60,11 +60,11 @@ bool CAroundPointSearch::Take(const CNearestPois::TPoi& poi) {
     return m_context.AddItem(item);
 }
 
-// Editions other than the phone's keep the last tenth of the list for important points, such as an airport, and let
-// these make it up to four times as long.
+// The last tenth of the list may be kept for important points, such as an airport, which then make it up to four times
+// as long.
 bool CAroundPointSearch::HasEnough(CNearestPois& pois) {
     const int32_t wanted = m_context.input.nMaxResults, found = m_context.results.GetItemCount();
-    if (m_context.isKvo) return found >= wanted;
+    if (!m_context.edition.keepsRoomForImportantPois) return found >= wanted;
     if (!m_takesOnlyImportant && pois.Get().isNear && found >= wanted) return true;
     const int32_t slack = std::max((wanted + 5) / 10, 1);
     m_takesOnlyImportant = m_takesOnlyImportant || !pois.Get().isNear || found >= wanted - slack;

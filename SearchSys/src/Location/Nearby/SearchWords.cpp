@@ -49,7 +49,7 @@ bool HasSearchWord(std::u16string_view text, std::u16string_view word, bool whol
 }  // namespace
 
 CSearchWords::CSearchWords(CSearchContext& context)
-    : m_wholeWords(context.input.WantsWholeWords()), m_needsOwnWord(context.isKvo) {
+    : m_wholeWords(context.input.WantsWholeWords()), m_needsOwnWord(context.edition.needsOwnWord) {
     z48PWString& text = context.input.strSearch;
     text = NormalizeWords(text);
     SplitSearchWords(text);

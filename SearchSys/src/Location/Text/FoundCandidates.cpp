@@ -163,8 +163,8 @@ bool CFoundCandidates::Stays(const TLocMainIndex& candidate) const {
 bool CFoundCandidates::HasEnoughOwnWords(const TLocMainIndex& candidate) const {
     if (candidate.kind == LocationKind::kLinkedStreet) return candidate.baseNameHits >= m_linkThreshold;
     if (!LocationKind::IsPoi(candidate.kind)) return true;
-    return m_context.isKvo ? candidate.baseNameHits + candidate.categoryHits > 0
-                           : candidate.baseNameHits >= m_poiThreshold;
+    return m_context.edition.needsOwnWord ? candidate.baseNameHits + candidate.categoryHits > 0
+                                          : candidate.baseNameHits >= m_poiThreshold;
 }
 
 bool CFoundCandidates::RemoveOthers() {

@@ -156,7 +156,7 @@ bool CFullTextSearch::ReadResults() {
     CSortIndex index(m_context, m_search);
     if (!index.BuildSortIndex(std::move(m_found))) return false;
     m_context.progress.ReportProgress(50);
-    CImportantLocations important(m_context.results, m_search.tokens.list, m_context.isKvo);
+    CImportantLocations important(m_context.results, m_search.tokens.list, m_context.edition.listsBestOfEachKindFirst);
     if (!CLocationReading(m_context, m_search, important).ReadLocationsSL(index.Get())) return false;
     m_context.progress.ReportProgress(80);
     m_context.results.RemoveDuplicates(false);

@@ -7,7 +7,7 @@ CLocationReading::CLocationReading(CSearchContext& context, const TTextSearch& s
     : m_context(context),
       m_search(search),
       m_important(important),
-      m_marksNames(context.isKvo && context.input.WantsPois() && !context.input.WantsAddresses()),
+      m_marksNames(context.edition.listsNamedPoisFirst && context.input.WantsPois() && !context.input.WantsAddresses()),
       m_texts(context.map),
       m_place(context.map, context.input) {}
 

@@ -159,9 +159,8 @@ void CSmoother::UpdateWalking() {
         m_lastAlongRoute = z48PClock::Steady();
     }
     m_motion.isWalking = isWalking;
-    // The phone of that edition filters its fixes itself.
-    const bool isFiltered = z48Platform::GetEdition() == z48Platform::EEdition::Kvo;
-    if (isWalking && !IsSimulated() && !isFiltered) m_walkingFilter.Apply(m_motion.current, *m_partners.map);
+    if (isWalking && !IsSimulated() && z48Platform::GetEdition().smoothsWalks)
+        m_walkingFilter.Apply(m_motion.current, *m_partners.map);
 }
 
 double CSmoother::GetXScale() const {

@@ -38,7 +38,7 @@ uint8_t GetRoadFlags(const TLinkPathData& link, const TRoad& road) {
 
 TTurnRules GetTurnRules(const CRoutingEngine& engine) {
     return {engine.GetDBReader()->GetReader()->GetDataSupplier(), engine.GetChoices().IsWalking(),
-            z48Platform::GetEdition() == z48Platform::EEdition::Kvo};
+            z48Platform::GetEdition().onlyMotorwaysHaveExits};
 }
 
 }  // namespace
