@@ -9,7 +9,7 @@ using CLandmarkStoreTable = z48PDbTable<uint32_t, 7>;
 // The nodes of a large store would otherwise be read again for every landmark.
 inline constexpr z48PDbTree::TOpen kLandmarkStoreCache = {.cacheSize = 256 * 1024};
 
-// A landmark or a category.
+// What writes and reads itself.
 class CObjectRecord final : public z48PDbRecord {
 public:
     explicit CObjectRecord(z48Api::ISerializable& object) : m_object(object) {}

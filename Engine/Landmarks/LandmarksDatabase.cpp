@@ -127,8 +127,8 @@ bool CLandmarksDatabase::MakePublic() {
     return false;
 }
 
-bool CLandmarksDatabase::ReadLandmark(int32_t id, CLandmarkImpl& landmark) {
-    if (!m_landmarks.Read(id, landmark)) return false;
+bool CLandmarksDatabase::ReadLandmark(int32_t id, CLandmarkImpl& landmark, ELandmarkFields fields) {
+    if (!m_landmarks.Read(id, landmark, fields)) return false;
     landmark.SetStoreId(GetHeader().storeId);
     return true;
 }

@@ -26,7 +26,8 @@ public:
     const TLandmarkStoreHeader& GetHeader() const { return m_file.header; }
     bool MakePublic();
 
-    bool ReadLandmark(int32_t id, z48ApiImpl::CLandmarkImpl& landmark);
+    bool ReadLandmark(int32_t id, z48ApiImpl::CLandmarkImpl& landmark,
+                      z48ApiImpl::ELandmarkFields fields = z48ApiImpl::ELandmarkFields::All);
     // In the order in which they came into the category. False when there is no such one, or it can't be read.
     bool GetCategoryLandmark(int32_t categoryId, int32_t index, z48Api::ILandmark& landmark);
     // Gives the landmark its id.

@@ -6,6 +6,24 @@
 #include "Platform/IO/StreamBase.h"
 
 using z48ApiImpl::CLandmarkImpl;
+using z48ApiImpl::ELandmarkFields;
+
+namespace {
+
+class CLandmarkRecord final : public z48PDbRecord {
+public:
+    explicit CLandmarkRecord(CLandmarkImpl& landmark, ELandmarkFields fields = ELandmarkFields::All)
+        : m_landmark(landmark), m_fields(fields) {}
+
+    bool Load(z48PStream& stream) override { return m_landmark.Read(stream, m_fields); }
+    bool Save(z48PStream& stream) override { return m_landmark.WriteToStream(stream); }
+
+private:
+    CLandmarkImpl& m_landmark;
+    const ELandmarkFields m_fields;
+};
+
+}  // namespace
 
 bool CLandmarksTable::Create(z48PDbDatabase& database) {
     return CLandmarkStoreTable::Create(database, kName, {.uniqueKeys = true, .clusterSize = 512});
@@ -35,7 +53,7 @@ bool CLandmarksTable::CheckOwnerHeader() {
 bool CLandmarksTable::Insert(CLandmarkImpl& landmark) {
     const uint32_t id = (m_lastId | 1) + 1;
     if (id == 0 || id > INT32_MAX) return false;
-    CObjectRecord record(landmark);
+    CLandmarkRecord record(landmark);
     if (!CLandmarkStoreTable::Insert(id, record)) {
         Z48_RAISE(excFileWrite, 1);
         return false;
@@ -49,7 +67,7 @@ bool CLandmarksTable::Insert(CLandmarkImpl& landmark) {
 bool CLandmarksTable::Update(CLandmarkImpl& landmark) {
     const int32_t id = landmark.GetId();
     const auto it = Find(static_cast<uint32_t>(id));
-    CObjectRecord record(landmark);
+    CLandmarkRecord record(landmark);
     if (!it) return Z48_REFUSE();
     if (!WriteRecord(it, record)) {
         Z48_RAISE(excFileWrite, 0);
@@ -78,9 +96,9 @@ bool CLandmarksTable::Remove(int32_t id) {
     return true;
 }
 
-bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark) {
+bool CLandmarksTable::Read(int32_t id, CLandmarkImpl& landmark, ELandmarkFields fields) {
     const auto it = Find(static_cast<uint32_t>(id));
-    CObjectRecord record(landmark);
+    CLandmarkRecord record(landmark, fields);
     if (!it) return Z48_REFUSE();
     if (!ReadRecord(it, record)) {
         Z48_RAISE(excFileAccess, 0);
@@ -111,7 +129,7 @@ bool CLandmarksTable::FindText(z48PWTextRef text, z48std::vector<int32_t>& ids) 
     }
     CLandmarksTextIndex texts;
     CLandmarkImpl landmark;
-    CObjectRecord record(landmark);
+    CLandmarkRecord record(landmark);
     bool areRead = true;
     const bool isComplete = ForEach([&](const Iterator& it) {
         if (ReadRecord(it, record)) {

@@ -24,7 +24,8 @@ public:
     bool Update(z48ApiImpl::CLandmarkImpl& landmark);
     bool Remove(int32_t id);
     bool Has(int32_t id) { return static_cast<bool>(Find(static_cast<uint32_t>(id))); }
-    bool Read(int32_t id, z48ApiImpl::CLandmarkImpl& landmark);
+    bool Read(int32_t id, z48ApiImpl::CLandmarkImpl& landmark,
+              z48ApiImpl::ELandmarkFields fields = z48ApiImpl::ELandmarkFields::All);
 
     int32_t GetCount() const { return z48Saturate<int32_t>(GetKeyCount()); }
     // These add to the ids: all, in their order, and those that contain the text, in the order of their texts.

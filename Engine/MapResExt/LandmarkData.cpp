@@ -61,9 +61,9 @@ bool CLandmarkData::LoadStore(ILandmarkSources& sources, int32_t storeId, const 
     if (!sources.FindInEnvelope(storeId, area, m_ids)) return false;
     const ILandmarkSources::TDisplayMode mode = sources.GetDisplayMode(storeId);
     // The number of a pin is among the last fields.
-    const ILandmarkSources::EFields fields = mode == ILandmarkSources::TDisplayMode::Pin
-                                                 ? ILandmarkSources::EFields::All
-                                                 : ILandmarkSources::EFields::UpToIcon;
+    const z48ApiImpl::ELandmarkFields fields = mode == ILandmarkSources::TDisplayMode::Pin
+                                                   ? z48ApiImpl::ELandmarkFields::All
+                                                   : z48ApiImpl::ELandmarkFields::UpToIcon;
     const auto isShown = [&](int32_t category) { return sources.GetShown().Contains(storeId, category); };
     const bool isUpToDate = m_view->revision == sources.GetRevision();
     for (const int32_t id : m_ids) {
@@ -150,7 +150,7 @@ bool CLandmarkData::GetItemsInEnvelope(const z48PEnvelopei& area, z48Api::ILandm
     if (!nearest) return true;
     // One that has been deleted since the last frame is left out.
     const auto add = [&](CLandmarkDataItem& item) {
-        if (!sources->Read(item.GetKey(), ILandmarkSources::EFields::All, m_landmark)) return true;
+        if (!sources->Read(item.GetKey(), z48ApiImpl::ELandmarkFields::All, m_landmark)) return true;
         item.selectionId = m_scene.GetSelectionId();
         return landmarks.Add(m_landmark) == z48Api::KNoError;
     };
@@ -208,7 +208,7 @@ void CLandmarkData::FindAlarms(IAlarmSearch& search) {
         for (const int32_t id : m_ids) {
             const TLandmarkKey key = {id, storeId};
             if (!PassesFilter(*sources, key, isWanted)) continue;
-            if (!sources->Read(key, ILandmarkSources::EFields::All, m_landmark)) continue;
+            if (!sources->Read(key, z48ApiImpl::ELandmarkFields::All, m_landmark)) continue;
             z48ApiImpl::CLandmarkImpl* const alarm =
                 search.Report(GetScene(), m_landmark.GetMapPosition(), IAlarmSearch::EKind::Landmark, kRouteQuery);
             if (alarm) *alarm = m_landmark;

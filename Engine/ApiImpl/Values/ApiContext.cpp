@@ -11,8 +11,6 @@ struct z48ApiContext : z48PHeapObject {
     CStringResourceManager* strings = nullptr;
 };
 
-thread_local bool landmarkLoadFlag = false;
-
 z48ApiContext* GetApiContext() {
     return static_cast<z48ApiContext*>(z48Platform::GetSubsystemSlot(z48Platform::ESubsystem::Api));
 }
@@ -60,12 +58,4 @@ z48Api::EApiResult z48GetLastErrorCode() {
     if (!system || !system->IsStorageFull()) return z48Api::KIoError;
     system->SetStorageFull(false);
     return z48Api::KStorageFull;
-}
-
-bool z48GetLandmarkLoadFlag() {
-    return landmarkLoadFlag;
-}
-
-void z48SetLandmarkLoadFlag(bool set) {
-    landmarkLoadFlag = set;
 }

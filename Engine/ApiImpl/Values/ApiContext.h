@@ -25,7 +25,3 @@ void z48SetStringResourceManager(CStringResourceManager* strings);
 z48EngineError& z48GetEngineError();
 // For an operation on a file that has just failed: storage full, or an input or output error.
 z48Api::EApiResult z48GetLastErrorCode();
-
-// Set while a landmark store reads its places once more and needs only the first fields of each. One for each thread.
-bool z48GetLandmarkLoadFlag();
-void z48SetLandmarkLoadFlag(bool set);

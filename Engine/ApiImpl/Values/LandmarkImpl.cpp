@@ -1,6 +1,5 @@
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/IO/StreamBase.h"
 #include "Platform/Text/NumberText.h"
@@ -101,7 +100,7 @@ bool CLandmarkImpl::SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t
     return text.Append(name).Append(digits).GetLength() == length;
 }
 
-bool CLandmarkImpl::ReadFromStream(z48PStream& stream) {
+bool CLandmarkImpl::Read(z48PStream& stream, ELandmarkFields fields) {
     Clear();
     IconImpl icon;
     if (!m_name.ReadFromStream(stream) || !m_description.ReadFromStream(stream) ||
@@ -109,7 +108,7 @@ bool CLandmarkImpl::ReadFromStream(z48PStream& stream) {
         return false;
     }
     m_icon.Assign(icon);
-    if (z48GetLandmarkLoadFlag()) return true;
+    if (fields == ELandmarkFields::UpToIcon) return true;
 
     uint16_t texts;
     if (!m_address.ReadFromStream(stream) || !m_picturePath.ReadFromStream(stream) ||

@@ -12,6 +12,9 @@
 
 namespace z48ApiImpl {
 
+// How much of a stored place is read.
+enum class ELandmarkFields : uint8_t { UpToIcon, All };
+
 // Among the texts are numbers of the engine. "##12" is the number that the place has in a list. "Z48_ESD_MA1f_MC2" is a
 // key with named hexadecimal values, here 31 and 2.
 class CLandmarkImpl : public z48Api::ILandmark, public z48Api::ISerializable, public z48PHeapObject {
@@ -85,9 +88,9 @@ public:
     bool SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value);
 
     // Name, description, coordinates, area and icon id; then address, picture, time, contact, and the texts behind
-    // their number. While the landmark load flag is set (Engine/ApiImpl/Values/ApiContext.h) a place ends behind its
-    // icon.
-    bool ReadFromStream(z48PStream& stream) override;
+    // their number.
+    bool ReadFromStream(z48PStream& stream) override { return Read(stream, ELandmarkFields::All); }
+    bool Read(z48PStream& stream, ELandmarkFields fields);
     bool WriteToStream(z48PStream& stream) const override;
 
 private:

@@ -1,10 +1,8 @@
 #include "Engine/JSR293/Map/ShownLandmarks.h"
 
-#include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Engine/JSR293/Map/MapService.h"
-#include "Platform/Core/ScopeExit.h"
 #include "Platform/Geometry/MapUnits.h"
 
 // --- The stores
@@ -94,12 +92,9 @@ bool CShownLandmarks::GetCategories(const TLandmarkKey& key, TIds& ids) {
     return !file || file->GetDatabase().GetCategories().GetCategoriesOf(key.id, ids);
 }
 
-bool CShownLandmarks::Read(const TLandmarkKey& key, EFields fields, z48ApiImpl::CLandmarkImpl& landmark) {
-    if (CLandmarkStore* file = HoldFile(key.storeId)) {
-        z48SetLandmarkLoadFlag(fields == EFields::UpToIcon);
-        const z48PScopeExit restore([] { z48SetLandmarkLoadFlag(false); });
-        return file->GetDatabase().ReadLandmark(key.id, landmark);
-    }
+bool CShownLandmarks::Read(const TLandmarkKey& key, z48ApiImpl::ELandmarkFields fields,
+                           z48ApiImpl::CLandmarkImpl& landmark) {
+    if (CLandmarkStore* file = HoldFile(key.storeId)) return file->GetDatabase().ReadLandmark(key.id, landmark, fields);
     const CPrivateLandmarkStore* list = HoldList(key.storeId);
     const z48ApiImpl::CLandmarkImpl* listed = list ? list->GetAt(key.id) : nullptr;
     if (!listed) return false;

@@ -29,7 +29,8 @@ public:
     uint32_t GetRevision() const override { return m_revision; }
     bool FindInEnvelope(int32_t storeId, const z48PEnvelopei& area, TIds& ids) override;
     bool GetCategories(const TLandmarkKey& key, TIds& ids) override;
-    bool Read(const TLandmarkKey& key, EFields fields, z48ApiImpl::CLandmarkImpl& landmark) override;
+    bool Read(const TLandmarkKey& key, z48ApiImpl::ELandmarkFields fields,
+              z48ApiImpl::CLandmarkImpl& landmark) override;
 
 private:
     // The cells of a file's index are far larger than a view. What lies in and around the view is looked up once, and

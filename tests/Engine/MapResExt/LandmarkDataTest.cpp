@@ -10,6 +10,7 @@
 #include "tests/support/TestPlatform.h"
 
 using z48ApiImpl::CLandmarkImpl;
+using z48ApiImpl::ELandmarkFields;
 
 namespace {
 
@@ -83,7 +84,7 @@ private:
         ids = m_places.at(key.id).categories;
         return true;
     }
-    bool Read(const TLandmarkKey& key, EFields, CLandmarkImpl& landmark) override {
+    bool Read(const TLandmarkKey& key, ELandmarkFields, CLandmarkImpl& landmark) override {
         ++m_reads;
         if (!m_places.contains(key.id)) return false;
         const TPlace& place = m_places[key.id];
