@@ -4,10 +4,13 @@
 
 #include "Engine/QTMap/Data/TileHeader.h"
 #include "Engine/Utils/CachedFileStream.h"
+#include "Platform/Core/Assert.h"
+#include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/FileUtils.h"
 
 // A zone whose tiles can be found at once.
 struct TZoneFile {
@@ -58,7 +61,7 @@ TFilePart MissTile(const CRetry& untold) {
 
 }  // namespace
 
-TTilesDiskCache::TTilesDiskCache(CTempTilesFolder& folder) : m_folder(folder), m_zones(this) {
+TTilesDiskCache::TTilesDiskCache(CTempTilesFolder& folder) : m_folder(folder), m_zones(folder, *this) {
     for (size_t i = 0; i < kOpenZones; ++i) m_files.emplace_back();
 }
 
@@ -89,11 +92,10 @@ bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
 
 bool TTilesDiskCache::TakeUpFiles() {
     DropNewTile();
-    m_zones.SetFolder(m_folder.GetPath());
     const z48std::vector<TRegionZone> zones = LoadRegionZones();
     m_zones.Close(false);
     if (!m_zones.Init(static_cast<uint32_t>(kZones + zones.size()), kZonesPerSlot)) return false;
-    if (!m_zones.Open(m_mapId)) return false;
+    m_zones.Open(m_mapId);
     if (!std::ranges::all_of(zones, [&](const TRegionZone& zone) { return AddRegionZone(zone); })) return false;
     m_folder.RegisterOwner(*this);
     Z48_LOG(Info, "Map %d online cache memory size: %d", static_cast<int32_t>(m_mapId),
@@ -135,15 +137,11 @@ bool TTilesDiskCache::AddRegionZone(const TRegionZone& zone) {
         Z48_LOG(Error, "Region %u has no zone %u", zone.slot.region, zone.key);
         return true;
     }
-    TZones::TNode* node = nullptr;
-    const bool isKnown = m_zones.GetEntry(zone.key, node);
+    TNode* node = nullptr;
+    m_zones.GetEntry(zone.key, node);
     if (!node) {
         Z48_LOG(Error, "Offboard tiles cache full !");
         return false;
-    }
-    if (!isKnown) {
-        CreateEntry(node->data);
-        node->data.hasFile = false;
     }
     if (node->data.regions.size() < TZoneInfo::kMostRegions) {
         node->data.regions.push_back(zone.slot);
@@ -159,7 +157,7 @@ void TTilesDiskCache::AttachCaches(CCachedFileStream* tiles, CCachedFileStream* 
 }
 
 size_t TTilesDiskCache::GetMemorySize() const {
-    return m_zones.GetTable().GetCount() * sizeof(TZones::TNode) + m_zones.GetTable().GetSlotCount() * sizeof(void*) +
+    return m_zones.GetTable().GetCount() * sizeof(TNode) + m_zones.GetTable().GetSlotCount() * sizeof(void*) +
            m_files.size() * (sizeof(TZoneFile) + m_layout.GetMaxTilesPerZone() * sizeof(TZoneFile::TTile));
 }
 
@@ -265,7 +263,7 @@ bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone
 }
 
 bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create) {
-    const z48PWString path = GetFileName(place.zone.GetWord(), m_zones.GetMapId());
+    const z48PWString path = m_zones.GetFileName(place.zone.GetWord());
     const auto open = [&](z48PBinFile::EMode mode) { return file.stream.Open(path, mode, z48PBinFile::kUnbuffered); };
     const bool isNew = create && z48PFileUtils::GetFileSize(path) < 0;
     // A card that has had errors can often still be read.
@@ -291,7 +289,7 @@ bool TTilesDiskCache::CreateTileTable(TZoneFile& file) {
     const uint32_t size = m_layout.GetTableSize();
     const auto write = [&] { return file.stream.SetSize(0) && file.stream.Extend(size); };
     if (!write()) {
-        MakeRoom();
+        m_folder.MakeRoom(true);
         if (!write()) {
             file.stream.SetSize(0);
             return false;
@@ -318,7 +316,7 @@ bool TTilesDiskCache::ReadTileTable(const TPlace& place, TZoneFile& file) {
 
 TFilePart TTilesDiskCache::GetTileDataInfo(const TPlace& place) {
     RetryRegions();
-    TZones::TNode* node = m_zones.Lookup(place.zone.GetWord());
+    TNode* node = m_zones.Lookup(place.zone.GetWord());
     if (!node || (!node->data.hasFile && node->data.regions.empty())) return MissTile(m_retry);
     TZoneInfo& zone = node->data;
     TZoneFile* file = OpenZone(place, zone, false);
@@ -377,7 +375,7 @@ bool TTilesDiskCache::IsTileWanted(const TPlace& place) {
 
 bool TTilesDiskCache::RenewTile(const TPlace& place) {
     const TFilePart stored = GetTileDataInfo(place);
-    TZones::TNode* const node = stored ? m_zones.Lookup(place.zone.GetWord()) : nullptr;
+    TNode* const node = stored ? m_zones.Lookup(place.zone.GetWord()) : nullptr;
     if (!node) return true;  // it is gone
     const auto [renewal, isNew] =
         m_renewals.try_emplace(m_layout.GetTileId(place.zone, place.index), ERenewal::HasCopy);
@@ -416,12 +414,11 @@ bool TTilesDiskCache::PrepareTileWrite(const TPlace& place) {
 
 bool TTilesDiskCache::AddTileData(const TPlace& place, std::span<const uint8_t> data, bool last, bool updateOnly) {
     if (!Z48_ASSERT_AS(m_newTile.begin >= 0 && m_newTile.place == place, "m_nNewDataPosition != -1")) return false;
-    const auto size = static_cast<uint32_t>(data.size());
-    if (!m_zones.ChunkCacheAdd(place.zone.GetWord(), place.index, data.data(), size, last, updateOnly)) {
+    if (!m_zones.ChunkCacheAdd(place.zone.GetWord(), place.index, data, last, updateOnly)) {
         DropNewTile();
         return false;
     }
-    m_newTile.size += size;
+    m_newTile.size += static_cast<int64_t>(data.size());
     if (!last) return true;
     m_newTile = {};
     m_folder.MakeRoom(false);
@@ -432,7 +429,7 @@ bool TTilesDiskCache::AddTileData(const TPlace& place, std::span<const uint8_t> 
 void TTilesDiskCache::DropNewTile() {
     if (m_newTile.begin < 0) return;
     const TNewTile tile = std::exchange(m_newTile, {});
-    const TZones::TNode* node = m_zones.Lookup(tile.place.zone.GetWord());
+    const TNode* node = m_zones.Lookup(tile.place.zone.GetWord());
     TZoneFile* file = node ? node->data.open : nullptr;
     if (!file || !file->stream.IsOpen()) return;
     const int64_t end = file->stream.GetSize();
@@ -442,12 +439,12 @@ void TTilesDiskCache::DropNewTile() {
     if (m_owner) m_owner->OnFileChanged(node->data.number, tile.begin, end);
 }
 
-z48PStream* TTilesDiskCache::GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile, bool, bool create) {
-    TZoneFile* file = OpenZone({TTileId::FromWord(key), tile}, zone, create);
+z48PStream* TTilesDiskCache::GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile) {
+    TZoneFile* file = OpenZone({TTileId::FromWord(key), tile}, zone, true);
     return file ? &file->stream : nullptr;
 }
 
-bool TTilesDiskCache::CommitChunk(uint32_t, uint32_t tile, TZoneInfo& zone, bool merge) {
+bool TTilesDiskCache::CommitChunk(uint32_t tile, TZoneInfo& zone, bool merge) {
     TZoneFile& file = *zone.open;
     const int64_t end = file.stream.GetSize();
     if (merge) {
@@ -484,20 +481,13 @@ bool TTilesDiskCache::UpdateTile(const TZoneInfo& zone, TZoneFile& file, uint32_
 
 // Files that come and go.
 
-bool TTilesDiskCache::CreateEntry(TZoneInfo& zone) {
-    zone = {};
-    zone.hasFile = true;
-    zone.number = TFilePart::NewNumber();
-    return true;
-}
-
 void TTilesDiskCache::ReleaseEntry(TZoneInfo& zone) {
     CloseZone(zone);
     zone = {};
 }
 
 // Nothing else knows where the region files have the zone.
-bool TTilesDiskCache::CanEvictEntry(uint32_t key, TZoneInfo& zone) {
+bool TTilesDiskCache::CanEvictEntry(uint32_t key, const TZoneInfo& zone) {
     return zone.regions.empty() && CanDeleteFile(key, zone);
 }
 
@@ -521,11 +511,11 @@ void TTilesDiskCache::OnFileDelete(uint32_t key) {
 
 ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
     uint32_t key = 0, mapId = 0;
-    if (!ParseFileName(path, key, mapId)) return EAnswer::Delete;
+    if (!z48PChunkCache::ParseFileName(path, key, mapId)) return EAnswer::Delete;
     if (mapId != m_zones.GetMapId()) {
         return TTileId::FromWord(key).GetLevel() < kKeptLevels ? EAnswer::Keep : EAnswer::Delete;
     }
-    TZones::TNode* node = m_zones.Lookup(key);
+    TNode* node = m_zones.Lookup(key);
     if (node && !CanDeleteFile(key, node->data)) return EAnswer::Keep;
     if (node) CloseZone(node->data);
     OnFileDelete(key);
@@ -541,21 +531,4 @@ ITempFileOwner::EAnswer TTilesDiskCache::OnTempFileDelete(z48PWTextRef path) {
         node->data.number = TFilePart::NewNumber();
     }
     return EAnswer::Deleted;
-}
-
-void TTilesDiskCache::OnDiskFull() {
-    m_folder.GetOnlineMode().EndOnlineMode();
-    m_folder.GetOnlineMode().NotifyOnlineModeFailed(IOnlineMode::TFailure::NoSpaceForTiles);
-}
-
-z48PWString TTilesDiskCache::GetFileName(uint32_t key, uint32_t mapId) {
-    return m_folder.GetFilePath(mapId, key, u"dat1");
-}
-
-bool TTilesDiskCache::ParseFileName(z48PWTextRef path, uint32_t& key, uint32_t& mapId) {
-    return CTempTilesFolder::ParseFilePath(path, u"dat1", mapId, key);
-}
-
-bool TTilesDiskCache::FileExists(uint32_t key, uint32_t mapId) {
-    return z48PFileUtils::GetFileSize(GetFileName(key, mapId)) >= 0;
 }

@@ -14,32 +14,14 @@
 #include <array>
 #include <memory>
 
+#include "Engine/Utils/ChunkCache.h"
 #include "Engine/Utils/RegionFile.h"
 #include "Engine/Utils/Retry.h"
-#include "Engine/Utils/TempTilesFolder.h"
-#include "Engine/Utils/TileStore.h"
-#include "Platform/IO/ChunkCache.h"
-
-struct TZoneFile;
-
-// What is known of a zone that has tiles.
-struct TZoneInfo {
-    static constexpr size_t kMostRegions = 20;
-
-    struct TRegionSlot {
-        uint32_t region = 0;  // in the list of installed maps
-        uint32_t table = 0;   // see CRegionFile::ReadZone
-    };
-    z48std::vector<TRegionSlot> regions;
-    bool hasFile = false;  // of its own; it may turn out to be gone
-    uint64_t number = 0;   // of that file, see TFilePart
-    TZoneFile* open = nullptr;
-};
 
 class TTilesDiskCache final : public z48PHeapObject,
                               public ITileStore,
                               public ITempFileOwner,
-                              private z48PChunkCacheObserver<uint32_t, TZoneInfo> {
+                              private z48PChunkCacheObserver {
 public:
     // All that are installed, in the order of their list; null for one that cannot be used.
     using TRegions = z48std::vector<std::shared_ptr<CRegionFile>>;
@@ -78,7 +60,7 @@ public:
     static void PurgeOldCacheFiles(z48PWTextRef folder);
 
 private:
-    using TZones = z48PChunkCache<uint32_t, TZoneInfo>;
+    using TNode = z48PChunkCache::TNode;
     using TPlace = TZoneLayout::TPlace;
 
     struct TNewTile {
@@ -132,20 +114,11 @@ private:
     EAnswer OnTempFileDelete(z48PWTextRef path) override;
 
     // What the cache of the zones' files asks.
-    bool CreateEntry(TZoneInfo& zone) override;
+    bool CanEvictEntry(uint32_t key, const TZoneInfo& zone) override;
     void ReleaseEntry(TZoneInfo& zone) override;
-    void ClearEntries(uint32_t) override {}
-    bool CanEvictEntry(uint32_t key, TZoneInfo& zone) override;
-    z48PStream* GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile, bool lock, bool create) override;
-    bool CommitChunk(uint32_t key, uint32_t tile, TZoneInfo& zone, bool merge) override;
-    z48PWString GetFilePattern() override { return u"*.dat1"; }
-    z48PWString GetFileName(uint32_t key, uint32_t mapId) override;
-    bool ParseFileName(z48PWTextRef path, uint32_t& key, uint32_t& mapId) override;
-    bool FileExists(uint32_t key, uint32_t mapId) override;
     void OnFileDelete(uint32_t key) override;
-    void AddUsedBytes(int64_t count) override { m_folder.AddUsedBytes(count); }
-    void MakeRoom() override { m_folder.MakeRoom(true); }
-    void OnDiskFull() override;
+    z48PStream* GetChunkStream(uint32_t key, TZoneInfo& zone, uint32_t tile) override;
+    bool CommitChunk(uint32_t tile, TZoneInfo& zone, bool merge) override;
 
     CTempTilesFolder& m_folder;
     ITileStoreOwner* m_owner = nullptr;
@@ -161,5 +134,5 @@ private:
     uint64_t m_uses = 0;
     TNewTile m_newTile;
     z48std::map<TTileId, ERenewal> m_renewals;
-    TZones m_zones;
+    z48PChunkCache m_zones;
 };

@@ -7,6 +7,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/DirList.h"
+#include "Platform/IO/FileUtils.h"
 
 namespace {
 
