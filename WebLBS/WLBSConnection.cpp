@@ -88,7 +88,7 @@ void CWLBSConnection::Step() {
     // A host may be slow: what has begun is waited for.
     if (m_state == EState::Connecting && !m_isUnderWay) m_isUnderWay = m_manager.Connect(m_host, m_port);
     const bool waits = m_state == EState::Listening || m_state == EState::Connecting;
-    if (waits && !m_timer.IsRunning()) m_timer.Start(kTryEveryMs, true, false);
+    if (waits && !m_timer.IsRunning()) m_timer.StartRepeating(kTryEveryMs);
 }
 
 void CWLBSConnection::ConnectEvent(z48PSockManager&, bool success) {
@@ -96,7 +96,7 @@ void CWLBSConnection::ConnectEvent(z48PSockManager&, bool success) {
     if (success) {
         ++m_connections;
         Touch();
-        m_timer.Start(kMoveEveryMs, true, false);
+        m_timer.StartRepeating(kMoveEveryMs);
         SetState(EState::Connected);
     } else if (m_state == EState::Connecting) {
         Close();

@@ -41,7 +41,7 @@ bool CWLBSResponder::Start() {
 }
 
 void CWLBSResponder::CWatchdog::Start() {
-    m_timer.Start(kWatchEveryMs, true, false);
+    m_timer.StartRepeating(kWatchEveryMs);
 }
 
 void CWLBSResponder::CWatchdog::TimerEvent() {
@@ -79,7 +79,7 @@ void CWLBSResponder::TakeParameters() {
                                 z48PWString(z48PATextRef(parser.GetParameterValue(i)))});
     }
     // Not from within the connection, and once the answer waits to be sent.
-    m_notifyTimer.Start(1, true, true);
+    m_notifyTimer.StartOnce(1);
 }
 
 void CWLBSResponder::TimerEvent() {

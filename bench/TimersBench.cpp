@@ -33,7 +33,7 @@ void Tick(benchmark::State& state) {
         std::vector<z48PTimer> timers(static_cast<size_t>(state.range(0)));
         for (z48PTimer& timer : timers) {
             timer.AddObserver(&counter);
-            timer.Start(0, true, false);
+            timer.StartRepeating(0);
         }
         for (auto _ : state) z48Platform::GetTimerManager()->OnTimer();
     }

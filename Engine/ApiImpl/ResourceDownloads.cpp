@@ -134,7 +134,7 @@ public:
         m_listener = nullptr;
         if (!m_isTelling) return Delete();
         constexpr uint32_t kInThisTick = 0;
-        m_farewell.Start(kInThisTick, true, true);
+        m_farewell.StartOnce(kInThisTick);
     }
 
 private:

@@ -116,7 +116,7 @@ public:
     explicit CInitThread(CServicesManager& manager) : m_manager(manager) { m_timer.AddObserver(this); }
     ~CInitThread() override { Join(); }
 
-    bool Begin() { return m_timer.Start(kProgressPeriodMs, true, false) && Start(); }
+    bool Begin() { return m_timer.StartRepeating(kProgressPeriodMs) && Start(); }
     // Until the listener has heard of the end.
     bool IsPending() const { return m_timer.IsRunning(); }
 

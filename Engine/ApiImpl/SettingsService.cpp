@@ -52,7 +52,7 @@ void CSettingsService::Flush() {
 }
 
 void CSettingsService::ReadSettings() {
-    m_idleTimer.Start(kIdleTimeMs, true, true);
+    m_idleTimer.StartOnce(kIdleTimeMs);
     if (m_isRead) return;
     TSections sections;
     m_isRead = LoadFile(sections);

@@ -118,7 +118,7 @@ bool CResourceDownloader::StartUpdate(const IString* primaryFolder, const IStrin
         z48GetVersionBuild(), BytesToHexString(z48PSystem::GetBuildTag()).c_str(), toHex(TextOf(deviceModel)).c_str());
 
     constexpr uint32_t kLookEveryMs = 200;
-    return m_inventory.Begin(primary, secondary) && m_timer.Start(kLookEveryMs, true, false);
+    return m_inventory.Begin(primary, secondary) && m_timer.StartRepeating(kLookEveryMs);
 }
 
 void CResourceDownloader::TimerEvent() {

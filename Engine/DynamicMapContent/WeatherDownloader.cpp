@@ -69,7 +69,7 @@ void CWeatherDownloader::NotifyComplete(int32_t code, const z48Api::IString*) {
     constexpr uint32_t kLookEveryMs = 20;
     if (code) return End(code, {});
     const z48PWString path = m_folder + m_fileName;
-    if (m_timer.Start(kLookEveryMs, true, false) && m_reader.Begin(path, m_asked)) return;
+    if (m_timer.StartRepeating(kLookEveryMs) && m_reader.Begin(path, m_asked)) return;
     z48PFileUtils::DeleteFile(path);
     End(httpOutOfMemory, {});
 }

@@ -62,7 +62,7 @@ void CTravelGuideService::UnpackNext() {
     if (m_toUnpack.empty()) {
         m_timer.Stop();
     } else if (!m_timer.IsRunning()) {
-        m_timer.Start(kLookEveryMs, true, false);
+        m_timer.StartRepeating(kLookEveryMs);
     }
 }
 

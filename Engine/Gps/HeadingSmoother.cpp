@@ -43,7 +43,7 @@ bool CHeadingSmoother::SetHeading(int32_t heading) {
         m_slowdown = static_cast<float>((size * 10 - 20) / std::abs(turn)) * direction;
     }
     m_nextStep = 0;
-    return m_timer.Start(kTimerMs, true, false);
+    return m_timer.StartRepeating(kTimerMs);
 }
 
 void CHeadingSmoother::Reset() {

@@ -22,7 +22,7 @@ bool CJSRServer::Init() {
     Z48_LOG_UNLESS(scene.InitExtras(), "Engine extras init failed!");
     if (!Z48_LOG_UNLESS(scene.InitNavSys(IGpsAndNav::Create(), m_prompt), "Navigation sys init failed")) return false;
     scene.SetPositionObserver(this);
-    return m_timer.AddObserver(this) && m_timer.Start(kPeriodMs, true, false);
+    return m_timer.AddObserver(this) && m_timer.StartRepeating(kPeriodMs);
 }
 
 void CJSRServer::Stop() {

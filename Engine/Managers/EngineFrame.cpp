@@ -27,7 +27,7 @@ constexpr uint32_t kUpdatePeriodMs = 5;
 
 bool CEngine::StartAutoUpdateMode() {
     return m_updateTimer.IsRunning() ||
-           Z48_LOG_UNLESS(m_updateTimer.Start(kUpdatePeriodMs, true, false), "Cannot start engine auto-update timer!");
+           Z48_LOG_UNLESS(m_updateTimer.StartRepeating(kUpdatePeriodMs), "Cannot start engine auto-update timer!");
 }
 
 void CEngine::StopAutoUpdateMode() {

@@ -132,7 +132,7 @@ EApiResult CTripTour::StartFly(const IWaypointsEng& waypoints, float heading) {
     m_pace.factor = 1;
     m_startHeading = std::clamp(heading, 0.0f, 360.0f);
     m_location = {};
-    return m_timer.Start(kPeriodMs, true, false) ? z48Api::KNoError : z48Api::KOutOfMemory;
+    return m_timer.StartRepeating(kPeriodMs) ? z48Api::KNoError : z48Api::KOutOfMemory;
 }
 
 bool CTripTour::Init(CRouteDrawingData& drawing, const IWaypointsEng& waypoints) {

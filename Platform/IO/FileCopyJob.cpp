@@ -16,7 +16,7 @@ bool z48PFileCopyJob::Start(z48Api::IProgressListener* listener, z48PWTextRef so
     m_overwrite = overwrite;
     m_percent = kNotTold;
     m_cancelled = m_copied = false;
-    if (m_source.Assign(source) && m_target.Assign(target) && m_timer.Start(kReportEveryMs, true, false) &&
+    if (m_source.Assign(source) && m_target.Assign(target) && m_timer.StartRepeating(kReportEveryMs) &&
         z48PThread::Start()) {
         return true;
     }

@@ -52,7 +52,7 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
     {
         z48PMutexLock lock(m_lock);
         if (m_state != EState::Idle) return httpBusy;
-        if (!m_timer.Start(kReportEveryMs, true, false)) return httpOutOfMemory;
+        if (!m_timer.StartRepeating(kReportEveryMs)) return httpOutOfMemory;
         m_state = EState::Requested;
         m_owner = owner;
         m_request = request;

@@ -46,7 +46,7 @@ EApiResult z48PWebRequest::Answer(IProgressListener* listener) {
 }
 
 EApiResult z48PWebRequest::Begin(uint32_t periodMs, IProgressListener* listener) {
-    if (!m_timer.Start(periodMs, true, false)) return KOutOfMemory;
+    if (!m_timer.StartRepeating(periodMs)) return KOutOfMemory;
     m_listener = listener;
     m_isRunning = true;
     m_isCancelled = m_isStartTold = false;

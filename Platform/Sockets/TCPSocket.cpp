@@ -125,7 +125,7 @@ bool z48PTCPSocket::ConnectNow() {
 
 bool z48PTCPSocket::Begin(PAsyncOps operation, z48PTCPConnector* connector) {
     std::unique_ptr<z48PTCPConnector> attempt(connector);
-    if (!attempt || !m_timer.Start(kPollPeriod, true, false)) return false;
+    if (!attempt || !m_timer.StartRepeating(kPollPeriod)) return false;
     if (operation == Resolving ? !attempt->StartResolve() : !attempt->StartConnect(GetDescriptor(), GetTimeout())) {
         return false;
     }

@@ -70,7 +70,7 @@ bool z48PTimerManager::Start(uint32_t periodMs, bool useHost) {
         if (!external || !external->AddObserver(this)) return false;
         m_external = std::move(external);
     }
-    m_running = m_external->Start(periodMs, true, false);
+    m_running = m_external->StartRepeating(periodMs);
     return m_running;
 }
 

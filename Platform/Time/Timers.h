@@ -35,6 +35,8 @@ public:
     // With runLast the timer fires after those already started, otherwise before them. A running timer keeps its place
     // and begins a new period. False when memory runs out.
     virtual bool Start(uint32_t periodMs, bool runLast, bool oneShot) = 0;
+    bool StartRepeating(uint32_t periodMs) { return Start(periodMs, true, false); }
+    bool StartOnce(uint32_t delayMs) { return Start(delayMs, true, true); }
     virtual bool Reset(uint32_t periodMs, bool runLast, bool oneShot) = 0;
     virtual void Stop() = 0;
     virtual bool IsRunning() const = 0;

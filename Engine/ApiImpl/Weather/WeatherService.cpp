@@ -99,7 +99,7 @@ EApiResult CWeatherService::SetUpdatePeriod(int32_t seconds) {
 }
 
 bool CWeatherService::StartTimer() {
-    return m_updateTimer.Start(static_cast<uint32_t>(m_period) * 1000, true, false);
+    return m_updateTimer.StartRepeating(static_cast<uint32_t>(m_period) * 1000);
 }
 
 void CWeatherService::TimerEvent() {

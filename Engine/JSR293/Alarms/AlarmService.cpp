@@ -72,7 +72,7 @@ void CAlarmService::SetListener(IAlarmListener* listener) {
     if (m_isReleased) return;
     m_listener = listener;
     if (listener) {
-        m_timer.Start(kPeriodMs, true, false);
+        m_timer.StartRepeating(kPeriodMs);
     } else {
         m_timer.Stop();
     }

@@ -206,7 +206,7 @@ TEST(ResourceUpdates, LeaveTheEngineAloneThatHasStartedMeanwhile) {
     z48Api::IResourceDownloader::Release(downloader);
     {
         z48PTimer timer;
-        timer.Start(20, true, true);
+        timer.StartOnce(20);
         phone.Tick();
         EXPECT_FALSE(timer.IsRunning()) << "it has fired";
     }
