@@ -252,7 +252,7 @@ void JNIEngine::DeleteManagers() {
     m_landmarkManager.reset();
     m_storeManager.reset();
     m_animationManager.reset();
-    // The engine lives on for a moment and must not call these two.
+    // The engine lives on for a moment and must not call the network's objects.
     if (ICommonSettings* settings = m_services ? m_services->GetCommonSettings() : nullptr) {
         settings->SetOffboardListener(nullptr);
         settings->SetNetworkProvider(nullptr);

@@ -76,8 +76,8 @@ public:
     std::string GetVersion() const;
     LocalRef<jstring> GetSDKVersion() const;
 
-    // Landmarks (Landmarks/JNIEngineLandmarks.cpp). While there is a surface, each of the first two puts one of the
-    // places that wait on the map. Unless it is forced, the first only goes on with changes that it has begun.
+    // Landmarks (Landmarks/JNIEngineLandmarks.cpp). While there is a surface, each check puts one of the places
+    // that wait on the map. Unless it is forced, that for landmarks only goes on with changes that it has begun.
     void checkPendingWendmark(bool isForced);
     void checkPendingIndicatorPin();
     void notifyStorageIOError(int32_t error) const;

@@ -21,8 +21,9 @@ enum EEngineStatus : int32_t {
 // Null while none runs. Natives that Java calls from the first callbacks of a start, or from those of a stop, find
 // none.
 JNIEngine* GetEngine();
-// These two on any thread. The second is what commands answer Java where there is no engine for them.
+// On any thread.
 int32_t GetEngineStatus();
+// What commands answer Java where there is no engine for them. On any thread.
 int32_t AnswerWithoutEngine();
 // Whether another thread has the engine. The natives that need none must leave the local store to it then.
 bool IsEngineElsewhere();

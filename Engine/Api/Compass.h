@@ -12,8 +12,8 @@ struct TCompassData {
 
     double heading = 0;   // degrees clockwise from north
     double accuracy = 0;  // degrees, or kUnknown
-    double third = 0;     // these two are only passed on
-    double fourth = 0;
+    double third = 0;     // only passed on
+    double fourth = 0;    // only passed on
 
     bool operator==(const TCompassData&) const = default;
 };

@@ -51,7 +51,7 @@ public:
     // After a new list of maps has come: whoever has lost his map takes it again, or another.
     void ReselectMaps();
     void SelectMapsAtCursor();
-    // These two stop at the first service that fails.
+    // What concerns pending maps stops at the first service that fails.
     bool CheckPendingMaps();
     bool OpenPendingMap(uint32_t mapId);
 

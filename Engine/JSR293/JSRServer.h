@@ -97,5 +97,5 @@ private:
     size_t m_next = 0;  // of those, the one that gets the next frame
     CMapService* m_active = nullptr;
     z48std::vector<int32_t> m_lostDatasets;  // they were shown, and are again when a new version comes
-    CJSRClient m_client;                     // last: its services take their leave of the above
+    CJSRClient m_client;                     // last: its services take their leave of the other members
 };

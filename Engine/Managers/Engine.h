@@ -86,7 +86,7 @@ public:
         return z48PScopeExit([this] { SetUpdateLock(false); });
     }
 
-    // --- Views of the map (EngineViews.cpp). All but the first two concern the active one.
+    // --- Views of the map (EngineViews.cpp). What doesn't name a view concerns the active one.
 
     // Null when memory runs out. The view is not active yet.
     std::unique_ptr<CSceneView> CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size);

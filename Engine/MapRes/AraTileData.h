@@ -60,7 +60,7 @@ class CBORAraData : public CAraData {
 public:
     void Culling(const IMapView& view, uint32_t type, bool tileInView);
     bool Render(IMapView& view, uint32_t type) const;
-    // Of railways that are visible; see below.
+    // Of railways that are visible; see ComputeStippleLineSegments.
     std::span<const vec2i> GetDashes() const { return m_dashes; }
 
     // Cuts the line into dashes as long as the gaps between them. Each is a pair of points, and so is each part of one

@@ -23,8 +23,7 @@ public:
     virtual double GetUnitsPerPixel() const = 0;
     virtual float GetLongitudeScale() const = 0;
 
-    // These two concern all views.
-    virtual void RemoveRoadBlockLabels() = 0;
+    virtual void RemoveRoadBlockLabels() = 0;  // in all views
     virtual void RefreshViews() = 0;
 
     // How a download of messages goes, for whoever decides on the next one.

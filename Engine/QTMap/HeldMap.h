@@ -13,9 +13,9 @@ public:
     // In place of the one that is held. After a failure there is none.
     bool Open(uint32_t mapId);
     void Release();
-    // These two are 0 for none.
+    // 0 for none.
     uint32_t GetId() const { return m_id; }
-    // The map that was closed while it was held.
+    // The map that was closed while it was held, or 0.
     uint32_t GetLostId() const { return m_lost; }
     void ForgetLost() { m_lost = 0; }
 

@@ -18,8 +18,8 @@ public:
     // The package of a map can't be read. True when there is another one now; otherwise the map server will be asked
     // for it, if the device had one.
     virtual bool RenewPackage(uint32_t mapId) = 0;
-    // The tiles of a map, and its region files if it has some. The map is ready but for them. These four are
-    // called with the scene's lock held.
+    // The tiles of a map, and its region files if it has some. The map is ready but for them. Whatever is
+    // opened or reopened, the scene's lock is held.
     virtual std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader& map) = 0;
     virtual std::unique_ptr<IMapRegions> OpenRegions(uint32_t mapId) = 0;
     // Region files have come or gone, or tiles were deleted.

@@ -91,7 +91,7 @@ struct TEdition {
     bool listsNamedPoisFirst = false;       // before those of a category with that name
 };
 
-// --- The table. What a row doesn't name is as above.
+// --- The table. What a row doesn't name is as TEdition begins.
 
 inline constexpr uint16_t kUsualVariants[] = {16, 32, 48, 64, 80, 96}, kLicensedVariants[] = {16, 32};
 inline constexpr uint16_t kOwnVariants[] = {16, 32, 48, 64, 80, 96, 240, 241};

@@ -44,7 +44,8 @@ protected:
 //     count (1)  leaf (1)  count * { key, field (W) }  and, unless it is a leaf, count + 1 positions of children
 //
 // The compact form is for tables that are only read. Positions count from the node's own, and keys, fields and children
-// from the one before, as compact integers; where keys have several records, keys and fields stand as above.
+// from the one before, as compact integers; where keys have several records, keys and fields stand as in the other
+// form.
 struct z48PDbNodeForm {
     static constexpr size_t kMaxSlotSize = 1024;
 

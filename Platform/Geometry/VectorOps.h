@@ -76,7 +76,7 @@ public:
 
     constexpr void Scale(T s) { Self() *= s; }
 
-    // A vector without length keeps its value in these four.
+    // A vector without length keeps its value when it is normalised, or given a length or a limit.
     void Normalize() {
         if (const T length = Measure(); length != T(0)) Self() = Quotient(Self(), length);
     }

@@ -67,7 +67,7 @@ public:
     PFillMode GetFillMode() const { return m_state.fillMode; }
     int32_t GetUserValue() const { return m_state.userValue; }
 
-    // These two are no part of a state. Indices are never smoothed.
+    // Smoothing and quality are no part of a state. Indices are never smoothed.
     void SetAntiAliasMode(EAntiAliasMode mode);
     EAntiAliasMode GetAntiAliasMode() const { return m_antiAlias; }
     bool IsAntiAliased() const { return m_antiAlias == EAntiAliasMode::Smooth; }

@@ -31,7 +31,7 @@ public:
 
     const PinStore& GetStore() const { return m_store; }
 
-    // These two answer the id of the landmark, or -1. Without a path the pin gets the usual icon.
+    // Adding a pin answers the id of its landmark, or -1. Without a path the pin gets the usual icon.
     int32_t addIndicatorPin(double latitude, double longitude, const z48Api::IString& iconPath);
     int32_t addIndicatorPinFromLandmarkInfo(const TIndicatorInfo& info);
 

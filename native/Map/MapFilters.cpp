@@ -159,7 +159,7 @@ void MapFilters::ApplyToNewSurface() {
     apply3DBuildingFilterSettings();
 }
 
-// The application never shows these two layers, of which the second is the weather.
+// The application never shows layers 4 and 5, of which the latter is the weather.
 void MapFilters::applyMapLayerFilterSettings() {
     BRIDGE_LOG("MapRenderManager::applyMapLayerFilterSettings()");
     for (const int32_t item : {4, 5}) HideLayer(GetPreferences().GetLayerManager(), ILayerManager::ePois, item);

@@ -29,7 +29,7 @@ public:
     // The first switches; more than there are change nothing.
     void SetPOIFilterArray(std::span<const uint8_t> flags);
     bool GetPOIFilter(int32_t index) const;
-    // These two apply at once.
+    // A filter for one kind, or for names, applies at once.
     void SetPOIFilter(int32_t index, bool isShown);
     void SetPOINameFilter(bool isOn, const z48Api::IString& name);
     bool GetPOINameFilter() const { return m_hasNameFilter; }

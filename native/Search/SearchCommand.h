@@ -18,8 +18,8 @@
 
 class SearchCommand : public z48Api::IProgressListener, public std::enable_shared_from_this<SearchCommand> {
 public:
-    // What Java's command answers. Both of the first two mean that callbacks have come or will come; which one it is
-    // differs from kind to kind.
+    // What Java's command answers. Started and accepted both mean that callbacks have come or will come; which one it
+    // is differs from kind to kind.
     static constexpr int32_t kStarted = 0, kAccepted = 1, kFailed = -1;
 
     SearchCommand(SearchSession& session, TSearchRequest request);

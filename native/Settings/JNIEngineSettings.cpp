@@ -127,7 +127,7 @@ void JNIEngine::applyMapSettings() {
     IMapPreferences& preferences = map.GetPreferences();
     preferences.Set3DMode(m_settings.is3D, false, nullptr);
     preferences.Set3DViewAngle(m_settings.viewAngle);
-    // The engine only keeps these two.
+    // The engine only keeps the redraw flag and the frame rate.
     preferences.SetRedrawFlag(m_settings.hasStreetInfo);
     preferences.SetStoredValue(m_settings.frameRate);
     ApplyOverlays();

@@ -12,7 +12,7 @@ inline constexpr char kTileSpaceKey[] = "maxmaptiles";  // megabytes
 inline constexpr char kVoiceKey[] = "voiceguidance";    // the file has the English name
 inline constexpr char kMapServerKey[] = "mapserver";    // "host:port"; the engine's own when it is not there
 inline constexpr char kServicesHostKey[] = "servicesserver";  // of the content store and its like; the same
-// These two are requests, and stand in no file.
+// Requests for a voice, which stand in no file.
 inline constexpr char kEnglishVoiceKey[] = "engvoiceguidance";
 inline constexpr char kDefaultVoiceKey[] = "getdefaultvoiceguidance";
 

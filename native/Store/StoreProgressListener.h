@@ -57,7 +57,7 @@ protected:
         return result;
     }
     void GetContentStoreItem();
-    // These two answer a negative code when the store can't even begin. The second closes it first if need be.
+    // Opening answers a negative code when the store can't even begin. OpenContentStore closes it first if need be.
     int32_t AsyncOpenContentStore();
     int32_t OpenContentStore();
     // The store has refused a request at once: waits or opens it, if that is what is missing, or tells Java.

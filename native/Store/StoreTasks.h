@@ -45,7 +45,7 @@ public:
     // With the code that Java knows for the store's.
     void NotifyUiError(int32_t storeCode, int64_t itemId = 0);
     void NotifyUiCancelled();
-    // These two in place of a percentage.
+    // What is told in place of a percentage.
     static constexpr int32_t kFailed = -1, kStorageFull = -7;
     void NotifyUpdateProgress(int64_t itemId, int32_t percentOrCode) const;
 

@@ -24,14 +24,15 @@ public:
 
     EState GetState() const { return m_state; }
 
-    // These two answer 0 or -1. The interval is seconds, the radius metres; 0 stands for one that fits the interval.
+    // Starting and stopping answer 0 or -1. The interval is seconds, the radius metres; 0 stands for one that fits the
+    // interval.
     int32_t StartAutomaticUpdate(int32_t interval, int32_t radius);
     int32_t StopAutomaticUpdate();
     // With each position of the vehicle. Forced, it does not wait for the interval. What the engine refuses is tried
     // again after a minute, or after the interval.
     void TriggerAutomaticUpdate(double latitude, double longitude, bool force, bool noRetry);
 
-    // These two answer the engine's result, or -1.
+    // A query and its end answer the engine's result, or -1.
     int32_t Query(double latitude, double longitude, int32_t radius);
     int32_t Cancel();
 

@@ -139,7 +139,7 @@ struct SampleLink {
     bool throughTraffic = true;  // false: for those who have business there
     std::vector<SampleCondition> conditions{};
     bool carriageway = false;  // one of the two of a divided road
-    uint8_t chainTraits = 0;   // of its record, beside those that follow from the above
+    uint8_t chainTraits = 0;   // of its record, beside those that follow from the other members
     uint8_t laneCount = 0;     // for each way; 0: its lanes are not told
 
     // FinishRoads tells these.

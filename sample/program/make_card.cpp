@@ -1,6 +1,6 @@
 // make_card FOLDER [LINKS | TABLE]: writes the sample storage card into a folder. Its map is the sample town; with a
 // number, a country of such towns that has at least so many road links; with a table (see RegionTable.h), that place.
-// These two get as many levels as a real map has.
+// A country or a place of a table gets as many levels as a real map has.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>

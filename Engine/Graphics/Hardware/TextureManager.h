@@ -62,7 +62,7 @@ public:
     CTextureManager(const CTextureManager&) = delete;
     CTextureManager& operator=(const CTextureManager&) = delete;
 
-    // All of these answer the id, kNoDeviceObject when they fail.
+    // Loading answers the id, or kNoDeviceObject when it fails.
     uint32_t LoadTexture(const TTextureParam& param, const void* pixels, ETextureOwner owner,
                          uint32_t compressedSize = 0);
     // Size and format are the bitmap's.

@@ -14,7 +14,7 @@ public:
     // The heading is the camera's, in degrees.
     void Render(CRenderer& renderer, const recti& box, float heading);
 
-    // A view's first box has the product of these two as its side.
+    // The side of a view's first box is the default size, scaled.
     static constexpr int32_t GetDefaultSize() { return 64; }
     static float GetScale(const CRenderer& renderer);
     // The powers of two that are nearest to its sides.

@@ -86,7 +86,7 @@ public:
     CWatermark& GetWatermark() { return m_watermark; }
 
     bool IsAttached() const { return m_renderState.view != nullptr; }
-    // These three only while it is attached. They are this service's, active or not.
+    // Its area, view and controller, active or not. Only while it is attached.
     z48Api::IOpenGLContext& GetRenderingArea() const override { return *m_renderState.area; }
     CSceneView& GetView() const { return *m_renderState.view; }
     CMapController& GetController() const;
@@ -136,7 +136,7 @@ public:
     // False when it can't be opened. One that is not installed is asked of the server, or ignored while offline.
     bool SetCurrentMap(uint32_t mapId);
     void DropCurrentMap();
-    // These two are 0 for none.
+    // Map ids are 0 for none.
     uint32_t GetCurrentMapId() const;
     uint32_t GetPendingMapId() const { return m_pendingMap; }
     // Asks the server again for the map that it waits for. False when it can't be asked.

@@ -32,7 +32,7 @@ struct TRouteInstance : z48PHeapObject {
     bool holdsMap = false;   // it counts among the users of the open map
     int32_t references = 0;  // of route objects
 
-    // Each of these three looks at those before it.
+    // The engine looks at the preferences, and the drawing at both.
     z48ApiImpl::CRoutePreferencesImpl preferences;
     std::unique_ptr<CRoutingEngine> engine;      // never null
     std::unique_ptr<CRouteDrawingData> drawing;  // from the end of the first calculation on

@@ -75,10 +75,9 @@ public:
     void ClearLabels();
     // Tiles may have gone, or another view has marked what it shows in them.
     void RemoveStaleLabels() { m_view->needsCollection = true; }
-    // These two concern all views.
-    void RemoveOwnedLabels();  // of the map's extensions and of landmarks
-    void RemoveRoadBlockLabels();
-    void RemoveSpecialLabels();  // of the world map
+    void RemoveOwnedLabels();      // of the map's extensions and of landmarks, in all views
+    void RemoveRoadBlockLabels();  // in all views
+    void RemoveSpecialLabels();    // of the world map
 
     // Null for a point that is no candidate, or no point of interest.
     CNodeLabel* FindPoiLabelBySource(const CNodData& node) const;

@@ -27,8 +27,8 @@ public:
 
     // Brings it into view, at a level as the controller counts them, or at -1 from as high as suits its speed.
     void CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const;
-    // These two follow from the icon mode of a view: whether its map is to turn with the vehicle, and whether the
-    // phone's compass tells where that points.
+    // By the icon mode of a view: whether its map is to turn with the vehicle, and whether the phone's compass tells
+    // where that points.
     static bool TurnsWithVehicle(const IViewOwner& owner);
     static bool TurnsWithCompass(const IViewOwner& owner);
 

@@ -63,7 +63,7 @@ public:
     // --- Its parts
 
     CEngine& GetEngine() const { return m_engine; }
-    // These two are null while the scene is set up.
+    // Renderer and labels are null while the scene is set up.
     CRenderer* GetRenderer() const;
     CLabelMgr* GetLabelMgr() const { return m_labels.get(); }
     CStringResourceManager& GetStringResources() { return m_stringResources; }

@@ -41,7 +41,7 @@ public:
     // False when it can't be read; there are no outlines then.
     [[nodiscard]] bool LoadCoverage(z48std::vector<TCoverage>& coverage);
 
-    // These two log a failure. What an alarm search has read serves the next one, until it is released.
+    // Loading and searching log a failure. What an alarm search has read serves the next one, until it is released.
     bool LoadVisibleItems(const z48PEnvelopei& area);
     bool SearchAlarms(const z48PEnvelopei& area);
     void ReleaseAlarms() { m_alarms.clear(); }

@@ -50,8 +50,8 @@ struct TRestriction {
         HasSecondLink = 0x0040,  // only for those who have been on that one
         IsRemark = 0x0080,       // forbids nothing
         IsTimed = 0x0100,
-        IsAccess = 0x0200,  // these two have a value in place of a first link
-        IsOneWay = 0x0400,
+        IsAccess = 0x0200,    // a value stands in place of the first link
+        IsOneWay = 0x0400,    // a value stands in place of the first link
         kFirstReachBit = 12,  // from here on: how many links back the second one may lie
     };
 };

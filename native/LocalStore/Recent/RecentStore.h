@@ -17,7 +17,7 @@ void RecentClearAll();
 const _tRecentRecord* QueryRecentByIndex(int32_t index);
 const _tRecentRecord* QueryRecentByID(uint32_t id);
 
-// Forgets what is in memory; the next use loads the file again. The two below end with it.
+// Forgets what is in memory; the next use loads the file again. RecentDumpAll and SignalHandler end with it.
 void RecentUnInit();
 void RecentDumpAll();
 void SignalHandler(int signal);

@@ -29,8 +29,9 @@ public:
     // Ids begin at 0 again. Needs no load.
     void ClearRecent();
 
-    // These two don't write the file. The second makes an entry the newest, if it has that type.
+    // Doesn't write the file.
     void Delete(int32_t index);
+    // Makes an entry the newest, if it has that type. Doesn't write the file.
     bool ModifyRecentWendmark(int32_t index, eDataSource type);
 
     int32_t GetCount() const { return static_cast<int32_t>(m_records.size()); }

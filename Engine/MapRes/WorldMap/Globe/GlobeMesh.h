@@ -33,5 +33,6 @@ private:
     z48std::vector<vec3> m_positions;
     z48std::vector<vec3> m_normals;
     z48std::vector<std::array<float, 2>> m_texCoords;
-    std::array<uint32_t, 3> m_buffers = {kNoDeviceObject, kNoDeviceObject, kNoDeviceObject};  // of these three
+    // Of positions, normals and texture coordinates.
+    std::array<uint32_t, 3> m_buffers = {kNoDeviceObject, kNoDeviceObject, kNoDeviceObject};
 };

@@ -15,12 +15,12 @@ public:
 
     CRoadNetwork(const TSearchContext& context, const TLeg& leg);
 
-    // All of these answer null for a link that is not there or can't be read, and the latter is a failure.
-    // Without this one there is no route.
+    // Null for a link that is not there or can't be read. What can't be read is a failure.
+    // One without which there is no route.
     const TRoadLink* Require(const TLinkRef& link, EPurpose purpose);
-    // One can go round this one, unless missing tiles are to be reported.
+    // One that can be gone round, unless missing tiles are to be reported.
     const TRoadLink* Find(const TLinkRef& link, EPurpose purpose);
-    // Nobody minds when this one is missing.
+    // One that nobody minds when it is missing.
     const TRoadLink* Peek(const TLinkRef& link, EPurpose purpose);
     // Of a composed link, from its start to its end; none after a failure. Good until the next call.
     std::span<const TLinkRef> GetParts(const TRoadLink& composed);
