@@ -3,7 +3,6 @@
 
 #include "Engine/JSR293/Alarms/AlarmServices.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
-#include "Engine/JSR293/QueuedCommand.h"
 #include "Platform/Core/WalkList.h"
 
 class CEngine;
@@ -76,17 +75,6 @@ public:
 
     // Made when it is first asked for. Null when memory runs out.
     CGeocodingService* GetGeocodingService();
-
-    // --- Commands. False when memory runs out.
-
-    bool QueueObjectCommand(std::unique_ptr<IAsyncSearchCommand> object);
-    bool QueueRouteCommand(uint32_t routeId, z48Api::TCommandPriority priority);
-
-    // Their steps, for the server.
-    static TQOfflineCommandStatus StartObjectCommand(IAsyncSearchCommand* object);
-    static TQOfflineCommandStatus StepObjectCommand(IAsyncSearchCommand* object);
-    TQOfflineCommandStatus StartRouteCommand(uint32_t routeId);
-    TQOfflineCommandStatus GetRouteCommandStatus(uint32_t routeId);
 
 private:
     CJSRServer& m_server;

@@ -5,6 +5,7 @@
 
 #include "Engine/ApiImpl/Position/PositionService.h"
 #include "Engine/JSR293/Map/MapService.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/JSR293/Navigation/WaypointAddress.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
@@ -42,8 +43,8 @@ void CJSRServer::Stop() {
 // --- Commands
 
 bool CJSRServer::QueueCommand(std::unique_ptr<TQueuedCommand> command) {
-    const auto lower =
-        std::ranges::find_if(m_queue, [&](const auto& waiting) { return waiting->priority < command->priority; });
+    const auto lower = std::ranges::find_if(
+        m_queue, [&](const auto& waiting) { return waiting->GetPriority() < command->GetPriority(); });
     try {
         m_queue.insert(lower, std::move(command));
         return true;
@@ -53,17 +54,15 @@ bool CJSRServer::QueueCommand(std::unique_ptr<TQueuedCommand> command) {
 }
 
 void CJSRServer::CancelQueuedRequests() {
-    if (m_command && m_command->request) m_command->request->Cancel();
-    for (const auto& command : m_queue) {
-        if (command->request) command->request->Cancel();
-    }
+    if (m_command) m_command->Cancel();
+    for (const auto& command : m_queue) command->Cancel();
 }
 
 // Whoever changes the maps of the device waits here. The map server answers at the engine's ticks only, and its answer
 // does not lie in those maps.
 bool CJSRServer::DrainCommands() {
     constexpr uint32_t kPauseMs = 50, kLongestMs = 10000;
-    const auto isForServer = [this] { return m_command && m_command->request && m_command->request->IsForServer(); };
+    const auto isForServer = [this] { return m_command && m_command->IsForServer(); };
     for (uint32_t waited = 0; HasCommands() && !isForServer(); TimerEvent()) {
         if (!MayStep() || waited >= kLongestMs) return false;
         if (m_command) {
@@ -80,39 +79,23 @@ bool CJSRServer::MayStep() const {
 
 void CJSRServer::TimerEvent() {
     if (!HasCommands() || !MayStep()) return;
-    if (!m_command) {
-        m_command = std::move(m_queue.front());
-        m_queue.pop_front();
-    }
     m_isStepping = true;
-    m_command->state = Step(*m_command);
+    const TQOfflineCommandStatus status = StepCommand();
     m_isStepping = false;
-
-    switch (m_command->state) {
-        case TQOfflineCommandStatus::Running:
-            break;
-        case TQOfflineCommandStatus::Failed:
-            Z48_LOG(Error, "CJSRServer::TimerEvent - failed to process command type= %d (having address= %p)",
-                    static_cast<int32_t>(m_command->type), static_cast<void*>(m_command.get()));
-            [[fallthrough]];
-        case TQOfflineCommandStatus::Finished:
-            m_command.reset();
-            break;
-        default:
-            Z48_LOG(Error, "CJSRServer::TimerEvent - object state= %d not handled!",
-                    static_cast<int32_t>(m_command->state));
+    if (status == TQOfflineCommandStatus::Running) return;
+    if (status == TQOfflineCommandStatus::Failed) {
+        Z48_LOG(Error, "CJSRServer::TimerEvent - failed to process command type= %d (having address= %p)",
+                static_cast<int32_t>(m_command->GetType()), static_cast<void*>(m_command.get()));
     }
+    m_command.reset();
 }
 
-TQOfflineCommandStatus CJSRServer::Step(TQueuedCommand& command) {
-    const bool isNew = command.state == TQOfflineCommandStatus::NotStarted;
+TQOfflineCommandStatus CJSRServer::StepCommand() {
     try {
-        if (command.type == TQCommandType::Route) {
-            return isNew ? m_client.StartRouteCommand(command.routeId)
-                         : m_client.GetRouteCommandStatus(command.routeId);
-        }
-        IAsyncSearchCommand* request = command.request.get();
-        return isNew ? CJSRClient::StartObjectCommand(request) : CJSRClient::StepObjectCommand(request);
+        if (m_command) return m_command->Step();
+        m_command = std::move(m_queue.front());
+        m_queue.pop_front();
+        return m_command->Start();
     } catch (const std::bad_alloc&) {
         Z48_RAISE(excMemory, 0);
         return TQOfflineCommandStatus::Failed;

@@ -7,6 +7,7 @@
 #include "Engine/Gps/PositionObserver.h"
 #include "Engine/JSR293/HostNotices.h"
 #include "Engine/JSR293/JSRClient.h"
+#include "Engine/JSR293/QueuedCommand.h"
 #include "Engine/JSR293/VoicePrompt.h"
 #include "Engine/Managers/EngineOwner.h"
 #include "Platform/Geometry/Envelope.h"
@@ -80,7 +81,7 @@ private:
                                 bool isSimulated) override;
 
     void TimerEvent() override;
-    TQOfflineCommandStatus Step(TQueuedCommand& command);
+    TQOfflineCommandStatus StepCommand();
     bool MayStep() const;
     bool HasCommands() const { return m_command || !m_queue.empty(); }
 

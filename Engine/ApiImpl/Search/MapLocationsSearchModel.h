@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Engine/ApiImpl/Search/SearchModelHelper.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
@@ -15,6 +16,8 @@ public:
     int32_t GetSearchableType() const override { return kMapLocations; }
     ISearchResultSource& GetResultSource() override { return *this; }
 
+    // Where that is known.
+    virtual std::optional<int32_t> GetProgressPercent() const { return std::nullopt; }
     // Once it is finished and its result is ready.
     int32_t GetCount() const override { return m_pLocationEngine ? m_pLocationEngine->GetResults().GetItemCount() : 0; }
     bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields) override;

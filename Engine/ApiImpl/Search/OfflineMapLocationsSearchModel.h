@@ -44,7 +44,7 @@ public:
     // Waits for the thread.
     void Cancel(TAlgErrors) override;
 
-    int32_t GetProgressPercent() const { return m_progress.GetPercent(); }
+    std::optional<int32_t> GetProgressPercent() const override { return m_progress.GetPercent(); }
     bool IsFinished() const override { return m_progress.IsFinished(); }
     bool IsResultReady() const override { return !m_pLocationEngine || !m_pLocationEngine->IsStarted(); }
     TAlgErrors GetError() const override { return m_pLocationEngine ? m_pLocationEngine->GetError() : m_error; }

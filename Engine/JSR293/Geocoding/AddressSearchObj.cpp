@@ -54,26 +54,24 @@ void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
 template <class SetUp>
 void CAddressSearchObj::StartStep(EStage stage, const IString& text, uint16_t scenario, SetUp setUp) {
     m_nResult = CatchOutOfMemory([&] {
-        std::unique_ptr<CGuidedSearchObj> step = m_host.CreateGuided(m_site, GetPriority());
+        std::unique_ptr<CGuidedSearchObj> step(new CGuidedSearchObj(m_host, m_site, GetPriority()));
         if (!step || !step->SetPreferences(m_preferences)) return KOutOfMemory;
         setUp(*step);
         if (!step->Search(text, scenario)) return step->GetResult();
-        step->Start(false);
-        step->Start(true);
+        step->Announce();
+        step->Start();
         m_nStage = stage;
         m_pGuided = std::move(step);
         return KNoError;
     });
 }
 
-bool CAddressSearchObj::Start(bool run) {
-    if (!run) {
-        TellStart(true);
-    } else if (m_nResult == KNoError && m_strCountry.GetLength() > 0) {
+TQOfflineCommandStatus CAddressSearchObj::Start() {
+    if (m_nResult == KNoError && m_strCountry.GetLength() > 0) {
         StartStep(EStage::Countries, m_strCountry, Resolving::kCountries,
                   [this](CGuidedSearchObj& step) { step.SetAdminAreaList(m_pCountries); });
     }
-    return true;
+    return TQOfflineCommandStatus::Running;
 }
 
 void CAddressSearchObj::Cancel() {
@@ -81,13 +79,15 @@ void CAddressSearchObj::Cancel() {
     m_nResult = KCancelled;
 }
 
-void CAddressSearchObj::Poll() {
-    if (!m_pGuided) return;
-    if (m_pGuided->IsDone()) {
+TQOfflineCommandStatus CAddressSearchObj::Step() {
+    if (m_pGuided && m_pGuided->IsDone()) {
         FinishStep();
-    } else {
+    } else if (m_pGuided) {
         m_pGuided->Poll();
     }
+    if (m_pGuided) return TQOfflineCommandStatus::Running;
+    OnComplete();
+    return TQOfflineCommandStatus::Finished;
 }
 
 // The step that has ended holds nothing any more.

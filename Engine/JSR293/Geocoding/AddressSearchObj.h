@@ -9,17 +9,15 @@
 
 class CAddressSearchObj final : public CSearchCommand {
 public:
-    CAddressSearchObj(CGeocodingService& host, z48Api::TCommandPriority priority, ESearchSite site)
-        : CSearchCommand(host, priority), m_site(site) {}
+    CAddressSearchObj(CGeocodingService& host, const ISearchSite& site, z48Api::TCommandPriority priority)
+        : CSearchCommand(host, site, priority) {}
 
     void ResolveAddress(const z48Api::IAddressInfo& address);
 
-    bool Start(bool run) override;
-    void Poll() override;
-    bool IsDone() override { return !m_pGuided; }
-    void OnComplete() override;
+    void Announce() override { TellStart(true); }
+    TQOfflineCommandStatus Start() override;
+    TQOfflineCommandStatus Step() override;
     void Cancel() override;
-    bool IsForServer() const override { return m_site == ESearchSite::Server; }
 
 private:
     enum class EStage { Countries, Cities, Streets, Houses };
@@ -35,9 +33,9 @@ private:
     template <class SetUp>
     void StartStep(EStage stage, const z48Api::IString& text, uint16_t scenario, SetUp setUp);
 
+    void OnComplete();
     z48Api::EApiResult Deliver();
 
-    const ESearchSite m_site;
     z48ApiImpl::CStringImpl m_strCountry, m_strCity, m_strStreet, m_strHouse;
 
     CAdminAreaList m_countries;

@@ -17,6 +17,7 @@
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Platform/Core/Assert.h"
+#include "Platform/Core/Edition.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Time/Clock.h"
@@ -54,15 +55,11 @@ EApiResult ToSearchResult(TAlgErrors error) {
 
 }  // namespace
 
-CAtomicSearchObj::CAtomicSearchObj(CGeocodingService& host, TCommandPriority priority)
-    : CSearchCommand(host, priority), m_selection(host.GetStores()) {}
+CAtomicSearchObj::CAtomicSearchObj(CGeocodingService& host, const ISearchSite& site, TCommandPriority priority)
+    : CSearchCommand(host, site, priority), m_selection(host.GetStores()) {}
 
 CAtomicSearchObj::~CAtomicSearchObj() {
     DeleteSearchables();
-}
-
-const CInstalledMapsList& CAtomicSearchObj::GetInstalledMaps() const {
-    return *m_engine.GetSceneMgr().GetMaps().GetList();
 }
 
 bool CAtomicSearchObj::SetPreferences(const ISearchPreferences& preferences) {
@@ -174,10 +171,10 @@ void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
         input.rcSearch = recti(northWest.x, southEast.y, southEast.x, northWest.y);
     }
 
-    const CInstalledMapsList& maps = GetInstalledMaps();
+    const CInstalledMapsList& maps = *scene.GetMaps().GetList();
     const auto* const map = maps.GetEntry(IsPlaceSet(input.ptRef) ? maps.GetMapIndexAtPosition(input.ptRef) : -1);
     if (map) input.nServerMapIndex = static_cast<int32_t>(map->id);
-    ChooseMap();
+    m_site.ChooseMap(input, m_route);
 }
 
 bool CAtomicSearchObj::Fail(EApiResult code) {
@@ -190,16 +187,17 @@ bool CAtomicSearchObj::Fail(EApiResult code) {
 
 // --- The start
 
+void CAtomicSearchObj::Announce() {
+    m_nResult = KNoError;
+    m_bRunning = true;
+    TellStart(false);
+}
+
 // A failure is told at the next tick, like any other end.
-bool CAtomicSearchObj::Start(bool run) {
-    if (!run) {
-        m_nResult = KNoError;
-        m_bRunning = true;
-        TellStart(false);
-    } else if (m_bRunning) {
-        if (const EApiResult code = CatchOutOfMemory([this] { return Run(); })) Fail(code);
-    }
-    return true;
+TQOfflineCommandStatus CAtomicSearchObj::Start() {
+    const EApiResult code = m_bRunning ? CatchOutOfMemory([this] { return Run(); }) : KNoError;
+    if (code) Fail(code);
+    return TQOfflineCommandStatus::Running;
 }
 
 EApiResult CAtomicSearchObj::Run() {
@@ -228,7 +226,7 @@ bool CAtomicSearchObj::CreateSearchables() {
     if (m_preferences.GetStoreSelection().HasStore(m_host.GetStores().GetLocalSearchStoreId())) AddLocalSearch();
     m_selection.AddStoresTo(*m_pSearch);
     if (!(m_SearchInput.nResultMask & kOfMaps)) return true;
-    m_pModel = CreateModel();
+    m_pModel = m_site.CreateModel(m_SearchInput, m_route);
     if (m_pModel) m_pSearch->AddSearchable(*m_pModel);
     return m_pModel != nullptr;
 }
@@ -259,8 +257,21 @@ void CAtomicSearchObj::DeleteSearchables() {
 
 // --- While it runs
 
+TQOfflineCommandStatus CAtomicSearchObj::Step() {
+    Poll();
+    if (!IsDone()) return TQOfflineCommandStatus::Running;
+    OnComplete();
+    return TQOfflineCommandStatus::Finished;
+}
+
 void CAtomicSearchObj::Poll() {
-    if (!m_bFinished && m_pSearch) CheckProgress();
+    if (m_bFinished || !m_pSearch) return;
+    if (!m_site.IsReachable()) return CancelWithError(TAlgErrors::NoTiles);
+    if (IsTimedOut()) return CancelWithError(TAlgErrors::TimedOut);
+    const std::optional<int32_t> percent = m_pModel ? m_pModel->GetProgressPercent() : std::nullopt;
+    if (!percent || (*percent != 100 && *percent - m_nLastProgress < z48Platform::GetEdition().progressStep)) return;
+    m_nLastProgress = *percent;
+    TellProgress(*percent);
 }
 
 bool CAtomicSearchObj::IsDone() {

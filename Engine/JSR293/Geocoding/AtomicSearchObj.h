@@ -1,7 +1,5 @@
 // One search, from its request to the caller's list: over the maps, the cities of the world and the user's landmarks.
-//
-// Two things vary, each in a class of its own on this one: where the maps are searched (COfflineAtomicSearchObj,
-// COnlineAtomicSearchObj), and whether it is a step of a guided search (CGuidedSearchObj).
+// CGuidedSearchObj is one that is a step towards an address.
 #pragma once
 
 #include <optional>
@@ -10,15 +8,15 @@
 #include "Engine/ApiImpl/Search/Search.h"
 #include "Engine/JSR293/Geocoding/SearchCommand.h"
 #include "Engine/JSR293/Geocoding/SearchSelection.h"
-#include "SearchSys/inc/Location/SearchInput.h"
+#include "Engine/JSR293/Geocoding/SearchSite.h"
 
 class CGoogleLocalSearch;
-class CInstalledMapsList;
 class CMapLocationsSearchModel;
 class CWorldMapCitySearchModel;
 
 class CAtomicSearchObj : public CSearchCommand, private ISearchOwner {
 public:
+    CAtomicSearchObj(CGeocodingService& host, const ISearchSite& site, z48Api::TCommandPriority priority);
     ~CAtomicSearchObj() override;
 
     bool SetPreferences(const z48Api::ISearchPreferences& preferences) override;
@@ -31,12 +29,16 @@ public:
     // The places of the selected categories; without any, the address at the position.
     bool SearchAroundPoint(const z48Api::ICoordinates& position);
 
-    bool Start(bool run) override;
-    void Poll() override;
-    bool IsDone() override;
-    void OnComplete() override;
+    void Announce() override;
+    TQOfflineCommandStatus Start() override;
+    TQOfflineCommandStatus Step() override;
     // Waits for the thread of the search.
     void Cancel() override;
+
+    // What a step consists of. It is over when it is done, which it tells its listener.
+    void Poll();
+    bool IsDone();
+    void OnComplete();
 
 protected:
     struct TRequest {
@@ -46,22 +48,6 @@ protected:
         z48PWTextRef text = u"";
         vec2i point = kNoPlace;
     };
-
-    CAtomicSearchObj(CGeocodingService& host, z48Api::TCommandPriority priority);
-
-    // --- For the place where the maps are searched
-
-    // Of a request that is otherwise complete.
-    virtual void ChooseMap() {}
-    // Null when it can't be made.
-    virtual std::unique_ptr<CMapLocationsSearchModel> CreateModel() = 0;
-    // At every poll.
-    virtual void CheckProgress() = 0;
-    bool IsTimedOut() const;
-    void CancelWithError(TAlgErrors error);
-    const CInstalledMapsList& GetInstalledMaps() const;
-
-    // --- For the kind of search
 
     virtual int32_t GetResultCount() const;
     virtual bool FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& landmark);
@@ -78,7 +64,6 @@ protected:
     bool Fail(z48Api::EApiResult code);
 
     TSearchInput m_SearchInput;
-    z48ApiImpl::CRouteImpl m_route;  // to search along
     // Null until the start, and when nothing of the maps is wanted.
     std::unique_ptr<CMapLocationsSearchModel> m_pModel;
 
@@ -92,11 +77,14 @@ private:
     bool AddWorldCities();
     void AddLocalSearch();
     void DeleteSearchables();
+    bool IsTimedOut() const;
+    void CancelWithError(TAlgErrors error);
     TAlgErrors GetLocalSearchError() const;
     z48Api::EApiResult GetOutcome() const;
     z48Api::EApiResult Deliver();
 
     CSearchSelection m_selection;
+    z48ApiImpl::CRouteImpl m_route;  // to search along
     std::unique_ptr<CSearch> m_pSearch;
     std::unique_ptr<CWorldMapCitySearchModel> m_pWorldMapCitySearchModel;
     std::unique_ptr<CGoogleLocalSearch> m_localSearch;
@@ -104,4 +92,5 @@ private:
     bool m_bRunning = false;       // from its queueing to its end
     bool m_bFinished = false;      // cancelled or cut off
     int64_t m_tStart = 0;
+    int32_t m_nLastProgress = -1;
 };

@@ -41,23 +41,11 @@ CLandmarkStoreMgr& CGeocodingService::GetStores() const {
     return m_client.GetLandmarkStoreMgr();
 }
 
-std::unique_ptr<CAtomicSearchObj> CGeocodingService::CreateAtomic(ESearchSite site, TCommandPriority priority) {
-    using TSearch = std::unique_ptr<CAtomicSearchObj>;
-    return site == ESearchSite::Server ? TSearch(new COnlineAtomicSearchObj(*this, priority))
-                                       : TSearch(new COfflineAtomicSearchObj(*this, priority));
-}
-
-std::unique_ptr<CGuidedSearchObj> CGeocodingService::CreateGuided(ESearchSite site, TCommandPriority priority) {
-    using TSearch = std::unique_ptr<CGuidedSearchObj>;
-    return site == ESearchSite::Server ? TSearch(new COnlineGuidedSearchObj(*this, priority))
-                                       : TSearch(new COfflineGuidedSearchObj(*this, priority));
-}
-
 // In this order the listener can cancel it at once, and hears of no start that will have no end.
 EApiResult CGeocodingService::Queue(std::unique_ptr<CSearchCommand> search) {
     CSearchCommand& queued = *search;
-    if (!m_client.QueueObjectCommand(std::move(search))) return KOutOfMemory;
-    queued.Start(false);
+    if (!m_client.GetServer().QueueCommand(std::move(search))) return KOutOfMemory;
+    queued.Announce();
     return KNoError;
 }
 
@@ -74,9 +62,9 @@ bool CAPISearchImpl::CreateMyPreferences(CSearchPreferencesImpl& own, const ISea
     return own.GetStoreSelection().AddStore(StoreId::kMapPois) == KNoError;
 }
 
-ESearchSite CAPISearchImpl::ChooseSite(bool onlyOnDevice) const {
+const ISearchSite& CAPISearchImpl::ChooseSite(bool onlyOnDevice) const {
     const bool isOnline = m_service.GetEngine().IsOnline();
-    return isOnline && !onlyOnDevice ? ESearchSite::Server : ESearchSite::Device;
+    return isOnline && !onlyOnDevice ? m_service.GetServer() : m_service.GetDevice();
 }
 
 void CAPISearchImpl::Cancel() {
@@ -104,7 +92,8 @@ EApiResult CAPISearchImpl::SearchText(const TLandmarkTarget& target, const TCall
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
     if (!caller.preferences) own.SetPosition(nullptr);  // the area tells where
 
-    std::unique_ptr<CAtomicSearchObj> search = m_service.CreateAtomic(ChooseSite(own.GetSwitchI()), caller.priority);
+    const ISearchSite& site = ChooseSite(own.GetSwitchI());
+    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, site, caller.priority));
     if (!search || !search->SetPreferences(own)) return KOutOfMemory;
     if (!search->SetSearchArea(area)) return KFailed;
     search->SetListener(caller.listener);
@@ -129,7 +118,7 @@ EApiResult CAPISearchImpl::SearchAround(const TLandmarkTarget& target, const TCa
                                         const ICoordinates& position) {
     CSearchPreferencesImpl own(&m_service.GetStores());
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
-    std::unique_ptr<CAtomicSearchObj> search = m_service.CreateAtomic(ChooseSite(false), caller.priority);
+    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, ChooseSite(false), caller.priority));
     if (!search || !search->SetPreferences(own)) return KOutOfMemory;
     search->SetListener(caller.listener);
     search->SetResultList(target);
@@ -160,9 +149,9 @@ EApiResult CAPISearchImpl::SearchAlongRoute(const TLandmarkTarget& target, const
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
 
     const CNavigationService& navigation = *m_service.GetClient().GetNavigationService(false);
-    const bool isLeftToDevice =
-        ChooseSite(own.GetSwitchI()) == ESearchSite::Device || navigation.RouteTilesAvailable(routeId);
-    std::unique_ptr<CAtomicSearchObj> search = m_service.CreateAtomic(ChooseSite(isLeftToDevice), caller.priority);
+    const bool isLeftToDevice = !ChooseSite(own.GetSwitchI()).IsForServer() || navigation.RouteTilesAvailable(routeId);
+    const ISearchSite& site = ChooseSite(isLeftToDevice);
+    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, site, caller.priority));
     if (!search || !search->SetPreferences(own)) return KOutOfMemory;
     search->SetListener(caller.listener);
     search->SetResultList(target);
@@ -203,7 +192,7 @@ EApiResult CAPISearchImpl::SearchAddress(const TLandmarkTarget& target, const TC
     const CCoordinatesImpl origin(0, 0);
     own.SetPosition(&origin);
 
-    std::unique_ptr<CAddressSearchObj> search(new CAddressSearchObj(m_service, caller.priority, ChooseSite(false)));
+    std::unique_ptr<CAddressSearchObj> search(new CAddressSearchObj(m_service, ChooseSite(false), caller.priority));
     if (!search || !search->SetPreferences(own)) return KOutOfMemory;
     if (!search->SetSearchArea(area)) return KBadArgument;
     search->SetListener(caller.listener);
@@ -221,7 +210,7 @@ EApiResult CAPISearchImpl::InitializeGenericGuidedSearchParameters(std::unique_p
         Z48_LOG(Error, "CAPISearchImpl::InitializeGenericGuidedSearchParameters - preferences parameter is NULL!");
         return KBadArgument;
     }
-    search = m_service.CreateGuided(ChooseSite(own.GetSwitchI()), caller.priority);
+    search.reset(new CGuidedSearchObj(m_service, ChooseSite(own.GetSwitchI()), caller.priority));
     if (!search || !search->SetPreferences(own)) {
         Z48_LOG(Error,
                 "CAPISearchImpl::InitializeGenericGuidedSearchParameters - could not create guided search object!");
@@ -278,7 +267,8 @@ EApiResult CAPISearchImpl::SearchAdminAreasAt(IAdminAreaList*& areas, const ICoo
                                               IProgressListener* listener, bool onDevice) {
     if (!position.IsValid()) return KBadArgument;
     return CatchOutOfMemory([&] {
-        std::unique_ptr<CGuidedSearchObj> search = m_service.CreateGuided(ChooseSite(onDevice), kNormalPriority);
+        std::unique_ptr<CGuidedSearchObj> search(
+            new CGuidedSearchObj(m_service, ChooseSite(onDevice), kNormalPriority));
         if (!search) return KOutOfMemory;
         search->SetListener(listener);
         search->SetAdminAreaList(areas);

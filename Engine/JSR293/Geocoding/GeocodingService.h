@@ -5,17 +5,16 @@
 #include <memory>
 
 #include "Engine/Api/Search.h"
+#include "Engine/JSR293/Geocoding/SearchSite.h"
 #include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Core/Z48MemMgr.h"
 
-class CAtomicSearchObj;
 class CEngine;
 class CGeocodingService;
 class CGuidedSearchObj;
 class CJSRClient;
 class CLandmarkStoreMgr;
 class CSearchCommand;
-enum class ESearchSite;
 struct TLandmarkTarget;
 
 namespace z48ApiImpl {
@@ -116,7 +115,7 @@ private:
     EApiResult InitializeGenericGuidedSearchParameters(std::unique_ptr<CGuidedSearchObj>& search,
                                                        const TCaller& caller) const;
     EApiResult CheckRouteValidity(uint32_t routeId) const;
-    ESearchSite ChooseSite(bool onlyOnDevice) const;
+    const ISearchSite& ChooseSite(bool onlyOnDevice) const;
 
     CGeocodingService& m_service;
 };
@@ -133,9 +132,8 @@ public:
     // What searches have sent to the map server and received.
     COffboardCommObserver& GetTransfers() { return m_transfers; }
 
-    // Null when memory runs out.
-    std::unique_ptr<CAtomicSearchObj> CreateAtomic(ESearchSite site, z48Api::TCommandPriority priority);
-    std::unique_ptr<CGuidedSearchObj> CreateGuided(ESearchSite site, z48Api::TCommandPriority priority);
+    const ISearchSite& GetDevice() const { return m_device; }
+    const ISearchSite& GetServer() const { return m_server; }
     // A search that knows what to search. Its listener hears of the start.
     z48Api::EApiResult Queue(std::unique_ptr<CSearchCommand> search);
 
@@ -143,5 +141,7 @@ private:
     CJSRClient& m_client;
     CEngine& m_engine;
     COffboardCommObserver m_transfers;
+    const COfflineSearchSite m_device{m_engine};
+    const COnlineSearchSite m_server{m_engine, m_transfers};
     CAPISearchImpl m_search{*this};
 };

@@ -4,9 +4,7 @@
 
 #include "Engine/ApiImpl/Search/MapLocationsSearchModel.h"
 #include "Engine/ApiImpl/Values/Produce.h"
-#include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
-#include "Platform/Core/Assert.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -42,15 +40,6 @@ void TakeParentsFromName(CAdminAreaImpl& area) {
     area.name.Text().SetLength(static_cast<int32_t>(first));
 }
 
-// Maps come and go while somebody chooses: another one may have the area's country by now.
-uint32_t FindCountry(const CInstalledMapsList& maps, uint32_t known) {
-    const auto row = static_cast<uint8_t>(known);
-    const int32_t index = maps.FindCountryRegion(row);
-    if (index < 0 || maps.HasRegionOf(known >> 8, row)) return known;
-    const uint32_t region = maps.GetCountryRegions()[static_cast<size_t>(index)].region;
-    return maps.GetRegions()[region]->GetMapId() << 8 | row;
-}
-
 }  // namespace
 
 void FillAdminArea(const CAdminItemView& item, CAdminAreaImpl& area) {
@@ -77,11 +66,11 @@ bool CGuidedSearchObj::Search(const IString& text, uint16_t scenario) {
     if (IsRunning()) return false;
     const std::optional<vec2i> reference = FindReferencePoint();
     if (!reference && !(scenario & TSearchInput::AddressMode)) return Fail(KBadArgument);
-    if ((scenario & kStepsFromLandmark) && !m_landmark) return Fail(KBadArgument);
+    if ((scenario & kStepsFromLandmark) && !m_choice.landmark) return Fail(KBadArgument);
 
     const bool wantsPois = m_preferences.GetSwitchG() && !m_preferences.GetSwitchB();
     z48PWString wanted(TextOf(text));
-    if (scenario & kStepsOnStreet) wanted.AppendChar(u'\r').Append(m_landmark->GetName().Text());
+    if (scenario & kStepsOnStreet) wanted.AppendChar(u'\r').Append(m_choice.landmark->GetName().Text());
     TRequest request{.type = TSearchInput::Step,
                      .resultMask = wantsPois ? TSearchInput::Pois : TSearchInput::Addresses,
                      .scenario = scenario,
@@ -89,16 +78,17 @@ bool CGuidedSearchObj::Search(const IString& text, uint16_t scenario) {
                      .point = reference.value_or(kNoPlace)};
 
     m_SearchInput.adminInput.nCountry = TAdminData::kNoCountry;
-    const bool isByCode =
-        !TakeCountry(scenario) && m_area && m_area->countryCode.IsKind(ILanguageCode::EKind::ThreeLetters);
+    const std::optional<CAdminAreaImpl>& area = m_choice.area;
+    const bool isByCode = !m_site.TakeCountry(m_choice, scenario, m_SearchInput) && area &&
+                          area->countryCode.IsKind(ILanguageCode::EKind::ThreeLetters);
     if (isByCode) {
-        const int32_t country = CZ48WwmReader::FindCountryByIso3(m_area->countryCode.GetTextA());
+        const int32_t country = CZ48WwmReader::FindCountryByIso3(area->countryCode.GetTextA());
         if (country < 0) return Fail(KBadArgument);
         CZ48WwmReader::GetCountryCentre(static_cast<uint8_t>(country), request.point);
     }
     if (scenario & kStepsFromLandmark) {
         request.resultMask = TSearchInput::Addresses;
-        request.point = m_landmark->GetMapPosition();
+        request.point = m_choice.landmark->GetMapPosition();
     }
     PrepareSearchInput(request);
     TakeSelection();
@@ -115,75 +105,20 @@ bool CGuidedSearchObj::SearchAreaAtPoint(const ICoordinates& position) {
 }
 
 void CGuidedSearchObj::TakeSelection() {
-    if (m_SearchInput.nScenario & kStepsFromLandmark) return CopyLandmark();
+    if (m_SearchInput.nScenario & kStepsFromLandmark) return m_choice.CopyLandmark(m_SearchInput.adminInput);
     m_SearchInput.adminInput.nCountry = TAdminData::kNoCountry;
-    if (!m_area) return;
-    const ICoordinates& centre = m_area->coordinates.GetCoordinates();
+    if (!m_choice.area) return;
+    const ICoordinates& centre = m_choice.area->coordinates.GetCoordinates();
     if ((m_SearchInput.nScenario & TSearchInput::AddressPlaces) && centre.IsValid()) {
         m_SearchInput.ptRef = GeoCoordinatesToVec2i(centre);
     }
-    TakeArea();
+    m_site.TakeArea(m_choice, m_SearchInput);
 }
 
-void CGuidedSearchObj::CopyArea() {
-    TAdminData& chosen = m_SearchInput.adminInput;
-    chosen.nCountry = m_area->keyA;
-    chosen.nAreaOffset = static_cast<int32_t>(m_area->keyB);
-    chosen.nAreaSize = static_cast<uint32_t>(m_area->codeNumber);
-    chosen.nLevel = static_cast<uint32_t>(m_area->level);
-    chosen.strName.Assign(m_area->name.Text());
-    chosen.ptPos = GeoCoordinatesToVec2i(m_area->coordinates.GetCoordinates());
-}
-
-void CGuidedSearchObj::CopyLandmark() {
-    const TExtendedSearchData data = TExtendedSearchData::Of(*m_landmark);
-    TAdminData& chosen = m_SearchInput.adminInput;
-    chosen.nCountry = static_cast<uint32_t>(data.country);
-    chosen.nAreaOffset = data.area;
-    chosen.nLevel = static_cast<uint32_t>(data.level);
-}
-
-bool COfflineGuidedSearchObj::TakeCountry(uint16_t scenario) {
-    const bool isOfMap = m_area && IsAreaOfMap();
-    if (isOfMap) {
-        m_area->keyA = FindCountry(GetInstalledMaps(), m_area->keyA);
-        m_SearchInput.adminInput.nCountry = m_area->keyA;
-    }
-    if (m_landmark) {
-        Z48_ASSERT_AS(!(scenario & TSearchInput::AddressPlaces), "false");
-        if (scenario & TSearchInput::AddressStreets) CopyLandmark();
-    }
-    if (m_area && (scenario & TSearchInput::AddressAreas)) {
-        CopyArea();
-        m_SearchInput.adminInput.nAreaSize = m_area->countryCode.GetCode();
-    }
-    return isOfMap;
-}
-
-void COfflineGuidedSearchObj::TakeArea() {
-    if (HasCountryNumber()) CopyArea();
-}
-
-// Its listeners are used to hearing the start of a step twice.
-bool COnlineGuidedSearchObj::Start(bool run) {
-    CAtomicSearchObj::Start(run);
-    if (!run && m_SearchInput.nSearchType == TSearchInput::Step) TellStart(false);
-    return true;
-}
-
-bool COnlineGuidedSearchObj::TakeCountry(uint16_t) {
-    if (!m_area || HasCountryNumber()) return false;
-    m_SearchInput.adminInput.nCountry = m_area->keyA;
-    return m_area->keyA != TAdminData::kNoCountry;
-}
-
-// What a map on the device knows an area by means nothing to the server.
-void COnlineGuidedSearchObj::TakeArea() {
-    constexpr uint32_t kMapIdBits = 0x7FFFFF;
-    if (IsAreaOfMap()) return;
-    CopyArea();
-    const uint32_t mapId = m_area->keyA >> 8 & kMapIdBits;
-    if (GetInstalledMaps().FindMap(mapId) >= 0) m_SearchInput.nServerMapIndex = static_cast<int32_t>(mapId);
+// Those who listen to a step at the server are used to hearing its start twice.
+void CGuidedSearchObj::Announce() {
+    CAtomicSearchObj::Announce();
+    if (IsForServer() && m_SearchInput.nSearchType == TSearchInput::Step) TellStart(false);
 }
 
 // --- The results

@@ -42,8 +42,12 @@ ILandmarkList* TLandmarkTarget::Get() const {
     return *pointer;
 }
 
-CSearchCommand::CSearchCommand(CGeocodingService& host, TCommandPriority priority)
-    : m_host(host), m_engine(host.GetEngine()), m_preferences(&host.GetStores()), m_nPriority(priority) {}
+CSearchCommand::CSearchCommand(CGeocodingService& host, const ISearchSite& site, TCommandPriority priority)
+    : m_host(host), m_engine(host.GetEngine()), m_site(site), m_preferences(&host.GetStores()), m_nPriority(priority) {}
+
+bool CSearchCommand::IsForServer() const {
+    return m_site.IsForServer();
+}
 
 bool CSearchCommand::SetSearchArea(const IGeographicArea* area) {
     m_pSearchArea.reset();

@@ -1,8 +1,8 @@
 // What every search of the API has: a listener, an area, preferences, and a list for what it finds.
 //
-// It is set up, told what to search, and queued. Start(false) then tells the listener, who from there on hears of
-// exactly one end and may do anything in its calls: cancel, ask for another search, close the map. The server starts
-// it, polls it and deletes it. Engine thread only.
+// It is set up, told what to search, queued and announced to the listener, who from there on hears of exactly one end
+// and may do anything in its calls: cancel, ask for another search, close the map. The server starts it, steps it and
+// deletes it. Engine thread only.
 #pragma once
 
 #include "Engine/ApiImpl/SearchPreferencesImpl.h"
@@ -12,9 +12,7 @@
 
 class CEngine;
 class CGeocodingService;
-
-// Where the maps are searched.
-enum class ESearchSite { Device, Server };
+class ISearchSite;
 
 // A list of the caller, or the pointer that is to get one.
 struct TLandmarkTarget {
@@ -30,7 +28,7 @@ struct TLandmarkTarget {
     z48Api::ILandmarkList** pointer = nullptr;
 };
 
-class CSearchCommand : public IAsyncSearchCommand, public z48PHeapObject {
+class CSearchCommand : public TQueuedCommand {
 public:
     // Area and preferences are copied. False for an area with a corner or a centre that is not valid.
     bool SetSearchArea(const z48Api::IGeographicArea* area);
@@ -41,10 +39,14 @@ public:
 
     // Also why it has refused a search.
     z48Api::EApiResult GetResult() const { return m_nResult; }
+
+    virtual void Announce() = 0;
     z48Api::TCommandPriority GetPriority() const override { return m_nPriority; }
+    bool IsForServer() const override;
+    TQCommandType GetType() const override { return TQCommandType::Search; }
 
 protected:
-    CSearchCommand(CGeocodingService& host, z48Api::TCommandPriority priority);
+    CSearchCommand(CGeocodingService& host, const ISearchSite& site, z48Api::TCommandPriority priority);
 
     // With the frames and the commands held back.
     void TellStart(bool determinate) const;
@@ -53,6 +55,7 @@ protected:
 
     CGeocodingService& m_host;
     CEngine& m_engine;
+    const ISearchSite& m_site;
     z48ApiImpl::CSearchPreferencesImpl m_preferences;
     std::unique_ptr<z48Api::IGeographicArea> m_pSearchArea;
     TLandmarkTarget m_target;

@@ -85,9 +85,6 @@ public:
     // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
     TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority,
                                 bool fromNavigation);
-    // The steps of its command.
-    bool StartRouteCalculation_Offline(TRouteId id);
-    TQOfflineCommandStatus GetCommandStatus(TRouteId id);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;
     // The engine has come to an end, with a route or without.
@@ -112,6 +109,10 @@ private:
     void UpdateDrawing(const TRouteInstance& route, EPathChange change, z48Api::INavigationListener* listener);
 
     // RouteCalculations.cpp
+    class CRouteCommand;
+    bool QueueRouteCommand(TRouteId id, z48Api::TCommandPriority priority);
+    bool StartRouteCalculation_Offline(TRouteId id);
+    TQOfflineCommandStatus GetCommandStatus(TRouteId id);
     bool IsOnline() const;
     static void SetReferenceLatitude(CRoutingEngine& engine);
     EApiResult StartThread(TRouteInstance& route);

@@ -3,7 +3,7 @@
 
 #include "Engine/ApiImpl/Route/RouteImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
-#include "Engine/JSR293/JSRClient.h"
+#include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -83,7 +83,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     route = m_routes.Find(id);
     if (!route) {
         result = TAlgErrors::Cancelled;
-    } else if (isOnDevice ? !m_client.QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
+    } else if (isOnDevice ? !QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
         result = isOnDevice ? TAlgErrors::NoMemory : kServerOutOfReach;
         GiveUpRoute(id, ToApiResult(result));
     }
@@ -104,6 +104,30 @@ bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route, const
 }
 
 // --- The command
+
+class CNavigationService::CRouteCommand final : public TQueuedCommand {
+public:
+    CRouteCommand(CNavigationService& service, TRouteId route, TCommandPriority priority)
+        : m_service(service), m_route(route), m_priority(priority) {}
+
+    TQOfflineCommandStatus Start() override {
+        return m_service.StartRouteCalculation_Offline(m_route) ? TQOfflineCommandStatus::Running
+                                                                : TQOfflineCommandStatus::Finished;
+    }
+    TQOfflineCommandStatus Step() override { return m_service.GetCommandStatus(m_route); }
+    TCommandPriority GetPriority() const override { return m_priority; }
+    TQCommandType GetType() const override { return TQCommandType::Route; }
+
+private:
+    CNavigationService& m_service;
+    const TRouteId m_route;
+    const TCommandPriority m_priority;
+};
+
+bool CNavigationService::QueueRouteCommand(TRouteId id, TCommandPriority priority) {
+    std::unique_ptr<TQueuedCommand> command(new CRouteCommand(*this, id, priority));
+    return command && m_client.GetServer().QueueCommand(std::move(command));
+}
 
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);

@@ -10,30 +10,30 @@
 
 namespace {
 
-// Needs so many polls, and writes down its steps: "a start; a poll; a done; ".
-class Search : public IAsyncSearchCommand {
+// Needs so many steps after its start, and writes all of them down: "a start; a step; ".
+class Search : public TQueuedCommand {
 public:
-    Search(std::string& steps, char name, int32_t priority, int32_t polls)
-        : m_steps(steps), m_name(name), m_priority(priority), m_polls(polls) {}
+    Search(std::string& log, char name, int32_t priority, int32_t steps)
+        : m_log(log), m_name(name), m_priority(priority), m_steps(steps) {}
 
+    TQOfflineCommandStatus Start() override { return Do("start"); }
+    TQOfflineCommandStatus Step() override { return --m_steps, Do("step"); }
+    void Cancel() override { Do("cancel"); }
     z48Api::TCommandPriority GetPriority() const override { return m_priority; }
-    bool Start(bool) override { return Add("start"), m_polls > 0; }
-    void Poll() override { Add("poll"), --m_polls; }
-    bool IsDone() override { return m_polls == 0; }
-    void OnComplete() override { Add("done"); }
-    void Cancel() override { Add("cancel"); }
     bool IsForServer() const override { return isForServer; }
+    TQCommandType GetType() const override { return TQCommandType::Search; }
 
 private:
-    void Add(const char* step) {
-        m_steps += m_name + (' ' + std::string(step)) + "; ";
+    TQOfflineCommandStatus Do(const char* step) {
+        m_log += m_name + (' ' + std::string(step)) + "; ";
         if (action) action();
+        return m_steps > 0 ? TQOfflineCommandStatus::Running : TQOfflineCommandStatus::Finished;
     }
 
-    std::string& m_steps;
+    std::string& m_log;
     char m_name;
     int32_t m_priority;
-    int32_t m_polls;
+    int32_t m_steps;
 
 public:
     std::function<void()> action;  // done with every step
@@ -44,10 +44,10 @@ class JSRServerCommands : public testing::Test {
 protected:
     void SetUp() override { ASSERT_EQ(phone.Start(), z48Api::KNoError); }
 
-    Search& Queue(char name, int32_t priority, int32_t polls) {
-        auto search = std::make_unique<Search>(steps, name, priority, polls);
+    Search& Queue(char name, int32_t priority, int32_t stepCount) {
+        auto search = std::make_unique<Search>(steps, name, priority, stepCount);
         Search& queued = *search;
-        EXPECT_TRUE(z48GetJSRServer()->GetClient().QueueObjectCommand(std::move(search)));
+        EXPECT_TRUE(z48GetJSRServer()->QueueCommand(std::move(search)));
         return queued;
     }
     std::string Tick(int32_t ticks) {
@@ -66,7 +66,7 @@ TEST_F(JSRServerCommands, RunOneStepATickByPriority) {
     Queue('c', 1, 0);
     Queue('d', 5, 0);
     Queue('e', 1, 0);
-    EXPECT_EQ(Tick(2), "a poll; a poll; a done; ");
+    EXPECT_EQ(Tick(2), "a step; a step; ");
     EXPECT_EQ(Tick(9), "d start; c start; e start; b start; ");
 }
 
@@ -84,7 +84,7 @@ TEST_F(JSRServerCommands, AreDrainedWithTheRunningOne) {
     Queue('b', 1, 0);
     Tick(1);
     EXPECT_TRUE(z48GetJSRServer()->DrainCommands());
-    EXPECT_EQ(steps, "a poll; a done; b start; ");
+    EXPECT_EQ(steps, "a step; b start; ");
 }
 
 TEST_F(JSRServerCommands, ThatWaitForTheServerAreNotWaitedFor) {

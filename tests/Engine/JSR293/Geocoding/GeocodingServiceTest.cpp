@@ -333,23 +333,23 @@ TEST_F(GeocodingServiceConcurrent, ASearchARouteAndFramesGiveWhatTheyGiveAlone) 
     const std::vector<uint32_t> picture = map.surface.Read();
 
     for (int32_t round = 0; round < 6; ++round) {
-        const std::unique_ptr<CAtomicSearchObj> search =
-            z48GetJSRServer()->GetClient().GetGeocodingService()->CreateAtomic(ESearchSite::Device, 1);
+        CGeocodingService& service = *z48GetJSRServer()->GetClient().GetGeocodingService();
+        CAtomicSearchObj search(service, service.GetDevice(), 1);
         CLandmarkList found;
-        search->SetResultList(found);
-        ASSERT_TRUE(search->SetPreferences(m_search->preferences) && search->SearchText(ApiText(getText(round))));
+        search.SetResultList(found);
+        ASSERT_TRUE(search.SetPreferences(m_search->preferences) && search.SearchText(ApiText(getText(round))));
         ASSERT_EQ(routing.Calculate(otherWay), KNoError);
         ASSERT_EQ(routing.Request(getWay(round)), KNoError);
         ASSERT_EQ(queued.Request(getText(round)), KNoError);
-        search->Start(false);
-        search->Start(true);
-        for (int32_t step = 0; queued.isRunning || !search->IsDone(); ++step) {
+        search.Announce();
+        search.Start();
+        for (int32_t step = 0; queued.isRunning || !search.IsDone(); ++step) {
             map->CenterOnCoordinates(InTown((round * 7 + step) % 9 * 500.0 - 2000, step % 5 * 800.0 - 2000),
                                      70 + (round + step) % 4 * 6, map.GetCentre(), IMapService::TAnimation::None,
                                      nullptr);
             map.Tick();
         }
-        search->OnComplete();
+        search.OnComplete();
         ASSERT_EQ(routing.Wait(), KNoError);
         const uint32_t length = routing.GetRoute().GetLength();
 
@@ -357,7 +357,7 @@ TEST_F(GeocodingServiceConcurrent, ASearchARouteAndFramesGiveWhatTheyGiveAlone) 
         ASSERT_EQ(routing.Calculate(otherWay), KNoError);
         ASSERT_EQ(routing.Calculate(getWay(round)), KNoError);
         EXPECT_EQ(routing.GetRoute().GetLength(), length);
-        EXPECT_EQ(m_search->Find(getText(round)), search->GetResult());
+        EXPECT_EQ(m_search->Find(getText(round)), search.GetResult());
         EXPECT_GT(found.GetCount(), 0);
         EXPECT_EQ(NamesOf(&found), m_search->GetNames());
         EXPECT_EQ(queued.GetNames(), m_search->GetNames());
