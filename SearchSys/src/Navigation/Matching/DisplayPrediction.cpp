@@ -10,6 +10,9 @@ namespace {
 constexpr int64_t kPositionGlideMs = 1000;
 constexpr int64_t kHeadingGlideMs = 2000;
 
+// After a longer one the phone has slept, and nobody knows how the vehicle has moved meanwhile.
+constexpr int64_t kLongestPauseMs = 3000;
+
 // Metres between two moments after the fix, which are told in milliseconds. Who brakes stops, and does not roll back.
 double GetTravel(const TGpsPositionEx& fix, int64_t from, int64_t to) {
     if (IsStandstill(fix)) return 0;
@@ -48,6 +51,9 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
         m_last = m_now;
         return;
     }
+    m_hasSlept = GetMsSince(m_last, m_now) > kLongestPauseMs;
+    if (m_hasSlept) ClearGlides();
+    if (m_hasSlept && !isNewFix) motion.current.speed = motion.current.trackAcceleration = 0;
     if (isNewFix) MeasureMotion(motion, spline.HasSpline());
     std::optional<TPose> pose;
     if (spline.HasSpline()) pose = PredictOnSpline(motion, isNewFix, spline, save);
@@ -100,8 +106,12 @@ std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(con
     // The first match has put the position where the fix was. Otherwise the vehicle has been taken to move as it did
     // before, and what the fix corrects is given out little by little.
     const bool isPlaced = isNewFix && !spline.IsContextValid(CRouteSplineProcessor::Previous);
-    const double metres =
-        isPlaced ? sinceFix : getTravel(isNewFix ? motion.previous : motion.current, elapsed) + m_splineGlide.Step();
+    double metres = sinceFix;
+    if (isNewFix && !isPlaced && m_hasSlept) {
+        metres += spline.GetDistanceOnSpline(CRouteSplineProcessor::Current);
+    } else if (!isPlaced) {
+        metres = getTravel(isNewFix ? motion.previous : motion.current, elapsed) + m_splineGlide.Step();
+    }
     const auto estimate = spline.GetEstimatedGPSPointOnSpline(std::max(metres, 0.0), save, false);
     if (!estimate) return std::nullopt;
     if (isNewFix && !isPlaced) {
@@ -134,7 +144,7 @@ CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TFixMotion& motion, 
     const int64_t elapsed = GetMsSince(m_last, m_now);
     TGpsPositionEx& current = motion.current;
     TPose pose = Extrapolate(current, GetMsSince(current.steadyTime, m_now), xScale);
-    if (isNewFix) {
+    if (isNewFix && !m_hasSlept) {
         TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.steadyTime, m_now), xScale);
         Glide(shown, elapsed);
         m_offset = {pose.position - shown.position, FoldHeading(pose.heading - shown.heading)};

@@ -203,6 +203,34 @@ TEST_F(Smoother, GoesOnWithoutFixes) {
     }
 }
 
+// A phone that sleeps shows nothing, and its vehicle may have braked or stopped since the last fix.
+TEST_F(Smoother, WakesWhereTheVehicleIs) {
+    for (const bool withRoute : {true, false}) {
+        for (const int32_t seconds : {10, 600}) {
+            for (const bool hasFixAtOnce : {true, false}) {
+                ParallelRoads roads;
+                TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
+                FollowedDrive followed(roads.route, withRoute);
+                Moment now;
+                for (int32_t i = 0; i < 20; ++i) {
+                    Z48::TAdvancedLocation fix = drive.MakeFix(now = *drive.Next());
+                    fix.speed = static_cast<float>(now.speed * (1 + 0.01 * i));  // it is just speeding up
+                    followed.ShowSecond(fix);
+                }
+                followed.clock.AdvanceMs(seconds * 1000);
+                if (!hasFixAtOnce) followed.Process({});
+                const auto getError = [&] { return GetMetres(GetShown(followed), now.place); };
+                EXPECT_LT(getError(), 25) << withRoute << seconds << hasFixAtOnce;
+                for (int32_t i = 0; i < 5; ++i) {
+                    followed.Process(drive.MakeFix(now));
+                    EXPECT_LT(getError(), 25) << withRoute << seconds << hasFixAtOnce << i;
+                    followed.clock.AdvanceMs(100);
+                }
+            }
+        }
+    }
+}
+
 TEST_F(Smoother, StandsAtATrafficLight) {
     ParallelRoads roads;
     for (const bool withRoute : {true, false}) {
