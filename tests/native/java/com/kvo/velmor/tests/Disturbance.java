@@ -163,7 +163,7 @@ enum Disturbance {
     /** He stands meanwhile. Afterwards he may be told once more what comes next. */
     SLEEP(journey -> {
         TimedPhone.pass(600_000);
-        journey.excuse(5, Sense.HEARS);
+        journey.excuse(15, Sense.HEARS);
     }),
     CLOCK_ON(journey -> TimedPhone.setClock(journey.phone.getTime() + 3_600_000)),
     CLOCK_BACK(journey -> TimedPhone.setClock(journey.phone.getTime() - 3_600_000)),
