@@ -17,6 +17,10 @@
 #include <utility>
 #include <vector>
 
+#include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/JSR293/Navigation/RouteQueries.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JavaObjects.h"
@@ -132,16 +136,20 @@ JNIEXPORT jstring JNICALL Java_com_kvo_velmor_tests_TimedPhone_takeWords(JNIEnv*
     return env->NewStringUTF(std::exchange(g_words, "").c_str());
 }
 
+// Along every bend, where the API tells the junctions.
 JNIEXPORT jdoubleArray JNICALL Java_com_kvo_velmor_tests_TimedPhone_getWay(JNIEnv* env, jclass) {
-    std::vector<jdouble> numbers;
+    z48std::vector<vec2i> points;
     const z48Api::IRouteList& routes = GetEngine()->GetRoutingManager().GetRouteList();
-    const auto legs = ProduceValue<z48Api::IList<z48Api::IRouteSegment>>();
-    const auto points = ProduceValue<z48Api::IList<z48Api::ICoordinates>>();
-    if (routes.GetCount() > 0) routes.Get(0)->GetSegments(*legs);
-    for (const z48Api::IRouteSegment& leg : *legs) leg.GetPoints(*points);
-    for (const z48Api::ICoordinates& point : *points) {
-        numbers.push_back(point.GetLatitude());
-        numbers.push_back(point.GetLongitude());
+    if (routes.GetCount() > 0) {
+        const auto& route = z48ApiImpl::CRouteImpl::From(*routes.Get(0));
+        const TRouteInstance* const instance = CRouteQueries({route.GetService(), route.GetRouteId()}).GetInstance();
+        CRouteGeometry& geometry = instance->drawing->GetGeometry();
+        geometry.GetRoutePoints(points, 0, static_cast<uint32_t>(geometry.GetPathLinks().size() - 1));
+    }
+    std::vector<jdouble> numbers;
+    for (const vec2i& point : points) {
+        numbers.push_back(point.y / kMapUnitsPerDegree);
+        numbers.push_back(point.x / kMapUnitsPerDegree);
     }
     const jdoubleArray array = env->NewDoubleArray(static_cast<jsize>(numbers.size()));
     if (array) env->SetDoubleArrayRegion(array, 0, static_cast<jsize>(numbers.size()), numbers.data());
