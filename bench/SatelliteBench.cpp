@@ -46,7 +46,7 @@ void MeasureWorld(benchmark::State& state, Frame frame) {
     if (state.range(1) != 0) WriteSampleSatellite(phone / "");
     TestMap map(phone, 480, 800);
     CSceneMgr& scene = *z48GetSceneMgr();
-    scene.SetSatelliteMode(static_cast<int32_t>(state.range(1)));
+    scene.GetView()->SetSatelliteMode(static_cast<int32_t>(state.range(1)));
     map.GetPreferences().Set3DMode(state.range(2), false, nullptr);
     map.ShowTown(static_cast<int32_t>(state.range(0)));
     int32_t count = 0;

@@ -121,8 +121,8 @@ bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
     const bool hasOtherDetail = SwitchDetail(view);
     view.controller->UpdateView();
 
-    if (hasOtherDetail || hasOtherPaths || m_scene->IsAnimationActive() ||
-        (view.owner.IsWatermarkVisible() && m_scene->IsViewAtRest())) {
+    if (hasOtherDetail || hasOtherPaths || view.controller->IsAnimationActive() ||
+        (view.owner.IsWatermarkVisible() && view.IsAtRest())) {
         view.RequestUpdate(SU_ALL);
     } else if (m_owner.GetServices()->GetRenderingMapServiceCount() > 1 && !m_keepsFrames) {
         view.redraw = true;
@@ -131,7 +131,7 @@ bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
     if (!view.redraw) return false;
 
     const bool hasNewPosition = view.pendingUpdates & SU_POSITION;
-    const bool isComplete = m_scene->Update(fromTimer);
+    const bool isComplete = view.Update(fromTimer);
     if (view.drawLevel != EDrawLevel::None && view.owner.IsRendering()) DrawFrame(view, isComplete);
     return !hasNewPosition;
 }
@@ -163,13 +163,13 @@ void CEngine::DrawFrame(CSceneView& view, bool isComplete) {
 }
 
 void CEngine::AdvanceStartUp(CSceneView& view) {
-    if (view.startUp == EStartUp::Done || m_scene->IsAnimationActive()) return;
+    if (view.startUp == EStartUp::Done || view.controller->IsAnimationActive()) return;
     if (view.startUp == EStartUp::Flying) {
         view.startUp = EStartUp::Settling;
         view.gestures.KeepFingersAway(false);
         view.RequestUpdate(SU_ALL);
-        m_scene->RefreshForAltitude();
-        if (view.owner.Wants3DView() && !m_scene->IsPerspectiveCamera()) view.controller->SwitchTo3D(true, true);
+        view.RefreshForAltitude();
+        if (view.owner.Wants3DView() && view.controller->IsTopDown()) view.controller->SwitchTo3D(true, true);
     } else {
         view.startUp = EStartUp::Done;
         m_trafficRefresh.OnStartUpEnded();

@@ -49,7 +49,8 @@ void CEngine::NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status) {
 void CEngine::StepServer() {
     if (!m_server) return;
     if (m_settings->GetAllowConnection()) {
-        const bool mayGreet = m_server->Update() && !m_scene->IsAnimationActive();
+        const CMapController* const camera = m_scene->GetController();
+        const bool mayGreet = m_server->Update() && !(camera && camera->IsAnimationActive());
         if (mayGreet && m_onlineState == EOnlineState::Offline && m_server->Connect_Command())
             SetOnlineState(EOnlineState::Connecting);
         if (IsOnline()) {

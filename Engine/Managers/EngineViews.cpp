@@ -24,7 +24,7 @@ void CEngine::ActivateViewState(CSceneView& view, uint32_t mapId) {
     } else {
         m_scene->SelectMap(mapId);
     }
-    m_scene->OnCameraChanged(true);
+    view.OnCameraChanged(true);
 }
 
 void CEngine::DetachView() {
@@ -40,7 +40,7 @@ void CEngine::StartView(bool withStartUpAnimation) {
     if (!view) return;
     view->isStarted = true;
     view->RequestUpdate(SU_ALL);
-    m_scene->UpdateContentVisibility();
+    view->UpdateContentVisibility();
     if (withStartUpAnimation) {
         FlyIn(*view);
     } else {
@@ -81,7 +81,9 @@ void CEngine::ResizeView(const z48Api::TRect& viewport) {
     const z48Api::TScreenSize size = {viewport.width, viewport.height};
     view->size = {size.width, size.height};
     m_renderer->SetViewport(viewport.x, viewport.y, size, size);
-    m_scene->OnViewResized();
+    view->UpdateCursor(true);
+    view->OnCameraChanged(true);
+    view->RequestUpdate(SU_ALL);
 }
 
 void CEngine::FinishAnimation() {

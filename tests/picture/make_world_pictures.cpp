@@ -35,7 +35,7 @@ int main(int count, char** arguments) {
     if (phone.Start() != z48Api::KNoError || !WriteSampleSatellite(phone / "")) return 1;
     TestMap map(phone, 960, 640);
     for (const auto& view : views) {
-        z48GetSceneMgr()->SetSatelliteMode(view.satelliteMode);
+        z48GetSceneMgr()->GetView()->SetSatelliteMode(view.satelliteMode);
         map.GetPreferences().Set3DMode(view.pitch > 0, false, nullptr);
         if (view.pitch > 0) map.GetPreferences().Set3DViewAngle(view.pitch);
         map.Show(view.latitude, view.longitude, view.level);

@@ -21,7 +21,7 @@ bool CMapDebugPreferences::GetLinkDebugInfo(TLinkDebugData& link) {
     const CMapService::TRenderStateSwitch active(m_service);
     CNavigationService* const navigation = z48GetJSRServer()->GetClient().GetNavigationService(true);
     vec2i place;
-    return navigation && m_service.GetSceneMgr().GetCursorWorldPos(place, true) &&
+    return navigation && m_service.IsAttached() && m_service.GetView().GetCursorWorldPos(place, true) &&
            navigation->DebugMatchLink(place, link);
 }
 CGpsSys* CMapDebugPreferences::GetGpsSystem() {

@@ -159,7 +159,7 @@ EApiResult CMapPreferences::SetImageryMode(uint32_t flags) {
     if (!m_service.IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(m_service);
     m_showsImagery = flags & 1;
-    m_service.GetSceneMgr().SetSatelliteMode(m_showsImagery ? kSatellitePictures : 0);
+    m_service.GetView().SetSatelliteMode(m_showsImagery ? kSatellitePictures : 0);
     return KNoError;
 }
 
@@ -173,7 +173,7 @@ void CMapPreferences::SetCursorVisible(bool visible) {
     if (!m_service.IsAttached()) return;
     const TRenderStateSwitch active(m_service);
     if (visible) m_service.StopFollowingPosition();
-    m_service.GetSceneMgr().SetCursorVisible(visible);
+    m_service.GetView().SetCursorVisible(visible);
 }
 
 bool CMapPreferences::IsCursorVisible() const {

@@ -65,7 +65,7 @@ void CMapService::SelectMapAtCursor() {
     const TRenderStateSwitch active(*this);
     const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
     vec2i place;
-    int32_t index = m_scene.GetCursorWorldPos(place, true) ? maps.GetMapIndexAtPosition(place) : -1;
+    int32_t index = GetView().GetCursorWorldPos(place, true) ? maps.GetMapIndexAtPosition(place) : -1;
     if (index < 0) index = maps.GetCurrentMapIndex();
     if (const CInstalledMapsList::TMapEntry* map = maps.GetEntry(index)) SetCurrentMap(map->id);
 }

@@ -78,7 +78,7 @@ TStatus CMapService::GetTilesInViewStatus(bool allPresent) const {
     if (IsOnline()) return allPresent ? TStatus::Complete : TStatus::Loading;
     if (!allPresent) return TStatus::Missing;
     vec2i place;
-    if (!m_scene.GetCursorWorldPos(place, true)) place = {};
+    if (!GetView().GetCursorWorldPos(place, true)) place = {};
     const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
     const CInstalledMapsList::TMapEntry* map = maps.GetEntry(maps.GetMapIndexAtPosition(place));
     return map && map->id == GetCurrentMapId() ? TStatus::Complete : TStatus::Missing;

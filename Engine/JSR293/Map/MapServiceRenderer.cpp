@@ -59,7 +59,7 @@ bool CMapService::SetUpView(bool isNew) {
     GetController().UpdateView();
     if (wasFollowing) StartFollowingPosition(false, nullptr, kPresentLevel);
     m_preferences.GetPreferences2().ApplyPendingPreferences();
-    m_scene.UpdateCursor(false);
+    GetView().UpdateCursor(false);
     Redraw();
     return true;
 }
@@ -135,7 +135,7 @@ EApiResult CMapService::SetRenderingRect(const TRect& rect) {
     recti box = TransformRectToScreen(rect);
     box.Normalize();
     m_engine.GetRenderer()->SetScreenRect(box);
-    m_scene.UpdateCursor(false);
+    GetView().UpdateCursor(false);
     return KNoError;
 }
 

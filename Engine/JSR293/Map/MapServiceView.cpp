@@ -94,7 +94,7 @@ EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
     if (!GetView().isStarted) m_engine.StartView(false);
     GetController().UpdateView();
     RequestUpdate(SU_ALL);
-    const bool complete = m_scene.Update();
+    const bool complete = GetView().Update();
     const recti box(rect.x, rect.y, z48Saturate<int32_t>(int64_t{rect.x} + rect.width),
                     z48Saturate<int32_t>(int64_t{rect.y} + rect.height));
     int32_t coverage = -1;
@@ -115,7 +115,7 @@ void CMapService::SetZoomLevel(int32_t level, bool animate) {
     const TRenderStateSwitch active(*this);
     GetController().UpdateCamera();
     vec2i place;
-    if (level > GetZoomLevel() && m_scene.GetCursorWorldPos(place, true)) SetMapId(place);
+    if (level > GetZoomLevel() && GetView().GetCursorWorldPos(place, true)) SetMapId(place);
     GetView().gestures.SetZoomLevel(level + ZoomLevels::kFarthest, animate);
 }
 
@@ -186,7 +186,7 @@ void CMapService::FollowAtOnce(int32_t level) {
     m_isFollowing = true;
     const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
     if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
-    m_scene.SetCursorVisible(false);
+    GetView().SetCursorVisible(false);
     m_scene.GetVehicle().CenterOnVehicle(GetView(), false, ToFollowLevel(level));
 }
 
@@ -211,10 +211,10 @@ EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highli
     if (pixel == GetView().cursor) return KNoError;
     if (!IsOnScreen(pixel)) return KNotAttached;
     const TRenderStateSwitch active(*this);
-    m_scene.SetCursorPos(pixel);
+    GetView().SetCursorPos(pixel);
     // Now, since the next frame would take the cursor's move for one of the view and end the pulse.
     GetController().UpdateCamera();
-    m_scene.CursorMove();
+    GetView().CursorMove();
     if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
     GetView().infoTool->StartPulse(kPulseMs, highlight);
     return KNoError;
@@ -231,7 +231,7 @@ EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
     const TRenderStateSwitch active(*this);
     GetController().UpdateCamera();
     vec2i place;
-    if (!m_scene.GetCursorWorldPos(place, true)) return KNotAttached;
+    if (!GetView().GetCursorWorldPos(place, true)) return KNotAttached;
     SetOnEarth(position, vec2d(place) / kMapUnitsPerDegree);
     return KNoError;
 }

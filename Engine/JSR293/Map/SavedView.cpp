@@ -30,7 +30,7 @@ CSavedView::CSavedView(CMapService& service)
       m_satelliteMode(service.GetView().satelliteMode),
       m_glidesAfterDrag(service.GetView().gestures.GlidesAfterDrag()) {
     const CSceneView& view = service.GetView();
-    const vec2i middle = service.GetSceneMgr().GetScreenCentre();
+    const vec2i middle = view.GetScreenCentre();
     vec2i cursor = m_isCursorVisible ? view.cursor : middle;
     if (service.GetCursorCoordinates(m_place) != z48Api::KNoError) {  // it lies beside the globe
         cursor = middle;
@@ -50,7 +50,7 @@ void CSavedView::Restore(CMapService& service) const {
     preferences.Set3DViewAngle(m_viewAngle);
     preferences.Set3DMode(m_is3D, false, nullptr);
     service.GetController().SetHeading(m_heading, false, false);
-    scene.SetSatelliteMode(m_satelliteMode);
+    service.GetView().SetSatelliteMode(m_satelliteMode);
 
     const z48Api::TRect area = service.GetRenderingArea().Viewport();
     const vec2i point(ToPixel(m_cursorPercent.x, area.width), ToPixel(m_cursorPercent.y, area.height));

@@ -80,7 +80,7 @@ std::optional<vec2i> CNavigationSys::FindPlaceForTraffic() const {
     }
     if (!m_scene.GetController()) return std::nullopt;
     vec2i place = m_scene.GetController()->GetCentre();
-    m_scene.GetCursorWorldPos(place, false);
+    m_scene.GetView()->GetCursorWorldPos(place, false);
     if (maps.GetMapIndexAtPosition(place) < 0 && m_scene.GetCurrentMap()) {
         place = m_scene.GetCurrentMap()->GetMapInfo().rect.GetCenter();
     }

@@ -153,7 +153,7 @@ bool CInfoToolMgr::SelectRoutes(const std::optional<vec2i>& place) {
 std::optional<vec2i> CInfoToolMgr::GetCursorPlace() const {
     vec2i place;
     if (m_scene.GetController()->GetCamera().IsInSky(m_scene.GetView()->cursor)) return std::nullopt;
-    return m_scene.GetCursorWorldPos(place, false) ? std::optional(place) : std::nullopt;
+    return m_scene.GetView()->GetCursorWorldPos(place, false) ? std::optional(place) : std::nullopt;
 }
 
 // A pin is touched above the place that it stands on.

@@ -136,7 +136,7 @@ void CLandmarkMarks::CollectNoLabelRects(const CSceneMgr& scene) {
     const vec2i symbol = labels.GetSymbolSizes().symbol;
     m_avoided.assign(1, recti(scene.GetRenderer()->WorldToScreen(m_highlighted.GetMapPosition()), symbol.x, symbol.y));
     for (const uint32_t feature : {EMRF_MapScale, EMRF_Fps, EMRF_Compass}) {
-        if (feature == EMRF_MapScale && scene.IsPerspectiveCamera()) continue;
+        if (feature == EMRF_MapScale && !scene.GetController()->IsTopDown()) continue;
         if (const std::optional<recti> box = scene.GetViewOwner()->GetFeatureBox(feature)) m_avoided.push_back(*box);
     }
     if (scene.GetView()->isCursorVisible && scene.GetScreenOverlay().IsVisible()) {

@@ -44,7 +44,7 @@ void CSceneMgr::DrawScene() {
 bool CSceneMgr::DrawMapContent() {
     if (m_currentMap) {
         if (m_view->isContentShown) {
-            RestoreVisibleTiles();
+            m_view->RestoreVisibleTiles();
             if (!Z48_LOG_UNLESS(m_mapView->Render(*m_currentMap), "Terrain rendering failed!")) return false;
         }
         m_routes->RenderRoutes();
@@ -56,7 +56,8 @@ bool CSceneMgr::DrawMapContent() {
 }
 
 void CSceneMgr::DrawLabels() {
-    const bool placesAll = IsGlobeShown() || !IsAnimationActive() || m_view->controller->IsAnimationKind2Active();
+    const bool placesAll =
+        IsGlobeShown() || !m_view->controller->IsAnimationActive() || m_view->controller->IsAnimationKind2Active();
     m_labels->Draw(placesAll, placesAll);
     if (!IsGlobeShown()) m_labels->DrawDeferredPois();
 }
@@ -198,7 +199,7 @@ void CSceneMgr::PrepareLabels() {
 }
 
 void CSceneMgr::ResetViewOffset() {
-    UpdateCursor(false);
+    if (m_view) m_view->UpdateCursor(false);
 }
 
 // --- The parts of the scene

@@ -7,6 +7,7 @@
 #include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 
 bool CSceneForCamera::IsActive() const {
@@ -37,7 +38,7 @@ void CSceneForCamera::RequestFullUpdate() {
 }
 
 void CSceneForCamera::LoadTiles() {
-    if (IsActive()) m_scene.LoadRemainingRoads();
+    if (IsActive()) m_view.LoadRemainingRoads();
 }
 
 int32_t CSceneForCamera::SelectCurrentMapForView() {
@@ -60,8 +61,8 @@ void CSceneForCamera::SetGlobeMode(EGlobeMode mode) {
     if (!IsActive()) return;
     if (mode != EGlobeMode::Unchanged) {
         const bool globe = mode == EGlobeMode::Globe;
-        if (globe != m_view.isGlobeWanted) m_scene.SetGlobeDetail(globe);
-        globe ? m_scene.HideContent() : m_scene.UpdateContentVisibility();
+        if (globe != m_view.isGlobeWanted) m_view.SetGlobeDetail(globe);
+        globe ? m_view.HideContent() : m_view.UpdateContentVisibility();
     }
     m_scene.GetWorldMap().SelectLevel();
 }
@@ -75,7 +76,7 @@ bool CSceneForCamera::Was2DBeforeGlobe() const {
 }
 
 std::optional<vec2i> CSceneForCamera::FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) {
-    return m_scene.FindPlaceOnGlobe(pixel, centre);
+    return m_scene.GetWorldMap().GetGlobe().FindPlace(pixel, centre);
 }
 
 // --- The view's owner, and guidance
@@ -121,11 +122,11 @@ void CSceneForCamera::OnZoomLevelChanged() {
 }
 
 void CSceneForCamera::OnAnimationStarted() {
-    if (IsActive() && m_scene.GetCurrentMap() && m_view.isContentShown) m_scene.UpdateVisibility();
+    if (IsActive() && m_scene.GetCurrentMap() && m_view.isContentShown) m_view.UpdateVisibility();
 }
 
 void CSceneForCamera::OnAnimationEnded(bool completed) {
     m_view.RequestUpdate(SU_ALL);
-    if (IsActive()) m_scene.RefreshForAltitude();
+    if (IsActive()) m_view.RefreshForAltitude();
     if (completed) m_view.owner.OnAnimationCompleted();
 }

@@ -91,5 +91,5 @@ void CSceneLayerView::OnStyleChanged(bool otherLabels) {
 
 void CSceneLayerView::OnLevelsChanged() {
     OnStyleChanged(true);
-    if (m_scene.GetViewOwner() == &m_owner) m_scene.UpdateVisibility();
+    if (m_scene.GetViewOwner() == &m_owner) m_scene.GetView()->UpdateVisibility();
 }

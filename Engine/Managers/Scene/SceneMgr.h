@@ -1,7 +1,7 @@
 // The scene: everything that the map view shows, and what it takes to show it. It lives as long as the engine.
 //
-// Operations on "the view" concern the active one (see SceneView.h) and do nothing without one. Each part of the class
-// has a source of its own, named beside its heading.
+// "The view" is the active one (see SceneView.h). Each part of the class has a source of its own, named beside its
+// heading.
 //
 // Engine thread only, but for the start, which may run in the background.
 #pragma once
@@ -133,49 +133,17 @@ public:
 
     // In every view all labels are placed anew.
     void ClearLabelCaches();
-    void SetSatelliteMode(int32_t mode);
-    void SetCursorVisible(bool visible);
     // Tiles, squares of the world and textures go. What the views need is loaded again.
     void ReleaseAllLoaded();
     // Everyone forgets what the graphics device held. The surface need not be that of the active view.
     void ResetContext(z48Api::IOpenGLContext& context);
 
-    // --- Bringing the view up to date (SceneUpdate.cpp)
-
-    // The bits are those of ESceneUpdate.
+    // The bits are those of ESceneUpdate. Without a view nothing has to be done anew.
     void RequestUpdate(uint32_t what) override;
     void RequestUpdateOfAllViews(uint32_t what);
-    // False when something that the view shows is still to arrive. Frames of the timer are paced: each reads only so
-    // much of the map, and asks for another one when there is more.
-    bool Update(bool isPaced = false);
-    // Widths and, when the altitude has changed or with force, what is shown at it.
-    void OnCameraChanged(bool force);
-    void OnViewResized();
-    // Layers, extensions and weather are switched on and off for the altitude of the camera.
-    void UpdateVisibility();
-    // The same when the camera has come to rest, and the roads that are shown from now on are loaded.
-    void RefreshForAltitude();
-
-    bool IsMapContentWanted() const;
-    void UpdateContentVisibility() { SetContentShown(IsMapContentWanted()); }
-    void HideContent() { SetContentShown(false); }
+    // Also without a view.
+    bool IsViewAtRest() const { return !m_view || m_view->IsAtRest(); }
     bool IsGlobeShown() const;
-    // For the controller, when the view passes between the globe and the map.
-    bool SetGlobeDetail(bool enteringGlobe);
-
-    bool IsAnimationActive() const;
-    bool IsPerspectiveCamera() const;
-    // No action, no animation and no finger moves it.
-    bool IsViewAtRest() const;
-
-    // The cursor is a pixel of the view.
-    void SetCursorPos(const vec2i& pixel);
-    // It goes to the middle with force, or when it lies outside.
-    void UpdateCursor(bool force);
-    bool GetCursorWorldPos(vec2i& place, bool onGlobe) const;
-    vec2i GetScreenCentre() const;
-    // Selects what lies under the cursor.
-    void CursorMove();
 
     // --- Drawing (SceneDrawing.cpp)
 
@@ -185,7 +153,6 @@ public:
 private:
     friend CEngine;
     friend CSceneView;
-    friend class CSceneForCamera;
 
     // Steps of the set-up
     bool InitTemporaryTiles();
@@ -204,21 +171,6 @@ private:
     void AdaptViewToMap();
     bool RequestMapsOfViews();
     void CancelTileTransfer();
-    void SwitchSatelliteImages();
-    void CentreOnVehicle();
-
-    // Steps of an update. Those that answer tell whether their data are complete.
-    bool UpdateScene();
-    bool UpdateWorldMap();
-    bool UpdateMapContent();
-    bool CullCurrentMap();
-    void RestoreVisibleTiles();
-    void UpdateNavigation(bool onlyWhatMoves);
-    void UpdateSatelliteVisibility();
-    void LoadRemainingRoads();
-    void UpdateSky();
-    void SetContentShown(bool shown);
-    std::optional<vec2i> FindPlaceOnGlobe(const vec2i& pixel, const vec2i& centre) const;
 
     // Steps of drawing
     bool DrawMapContent();

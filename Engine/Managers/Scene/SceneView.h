@@ -3,6 +3,9 @@
 // There is one engine, one scene and one renderer. They work for one view at a time, the active one, which
 // CEngine::ActivateViewState chooses. A view that is not active keeps what is asked of it until its turn comes.
 //
+// Operations under a heading need it to be the active one. None of them asks whether there is a view: where none is
+// active, CSceneMgr::GetView answers null, and there is nothing to call them on.
+//
 // CEngine::CreateViewState makes it and a map service owns it. It may go at any time, but before the engine.
 // Engine thread only.
 #pragma once
@@ -64,6 +67,38 @@ public:
     // Whether its last frame showed the tile.
     bool IsTileInUse(uint32_t mapId, TTileId tile) const;
 
+    // --- Bringing it up to date (SceneViewUpdate.cpp)
+
+    // False when something that the view shows is still to arrive. Frames of the timer are paced: each reads only so
+    // much of the map, and asks for another one when there is more.
+    bool Update(bool paced = false);
+    // Widths and, when the altitude has changed or with force, what is shown at it.
+    void OnCameraChanged(bool force);
+    // Layers, extensions and weather are switched on and off for the altitude of the camera.
+    void UpdateVisibility();
+    // The same when the camera has come to rest, and the roads that are shown from now on are loaded.
+    void RefreshForAltitude();
+    void LoadRemainingRoads();
+    // A map has one list of what is visible, which another view may have taken since.
+    void RestoreVisibleTiles();
+    // The current map, if it is to be seen from here, or only the world.
+    void UpdateContentVisibility();
+    void HideContent() { SetContentShown(false); }
+    // For the controller, when the view passes between the globe and the map.
+    void SetGlobeDetail(bool enteringGlobe);
+    void SetSatelliteMode(int32_t mode);
+
+    // --- The cursor, a pixel of the view (SceneViewCursor.cpp)
+
+    vec2i GetScreenCentre() const;
+    void SetCursorPos(const vec2i& pixel);
+    // It goes to the middle with force, or when it lies outside.
+    void UpdateCursor(bool force);
+    void SetCursorVisible(bool visible);
+    bool GetCursorWorldPos(vec2i& place, bool onGlobe) const;
+    // Selects what lies under it.
+    void CursorMove();
+
     IViewOwner& owner;
     std::unique_ptr<CMapController> controller;  // never null
     vec2i size;                                  // pixels, turned with the screen
@@ -106,6 +141,15 @@ public:
 private:
     friend CSceneMgr;
     friend class CEngine;
+
+    // Steps of an update. Those that answer tell whether their data are complete.
+    bool UpdateScene();
+    bool UpdateMapContent();
+    bool CullCurrentMap();
+    void UpdateNavigation();
+    void UpdateSky();
+    void SetContentShown(bool shown);
+    void CentreOnVehicle();
 
     CSceneMgr& m_scene;
     std::unique_ptr<CSceneForCamera> m_forCamera;

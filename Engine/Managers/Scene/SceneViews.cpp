@@ -5,7 +5,6 @@
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
-#include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneExtensions.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -153,24 +152,20 @@ bool CSceneMgr::EnterOnlineMode() {
 
 // --- What else the view shows
 
+void CSceneMgr::RequestUpdate(uint32_t what) {
+    if (m_view) m_view->RequestUpdate(what);
+}
+
+void CSceneMgr::RequestUpdateOfAllViews(uint32_t what) {
+    for (CSceneView* view : m_views) view->RequestUpdate(what);
+}
+
+bool CSceneMgr::IsGlobeShown() const {
+    return GetWorldMap().IsGlobeShown();
+}
+
 void CSceneMgr::ClearLabelCaches() {
     for (CSceneView* view : m_views) view->labels.ClearLabelCaches();
-}
-
-void CSceneMgr::SetSatelliteMode(int32_t mode) {
-    if (!m_view || m_view->satelliteMode == mode) return;
-    m_view->satelliteMode = mode;
-    SwitchSatelliteImages();
-    m_labels->ClearLabels();
-    GetWorldMap().Reset();
-    RequestUpdate(SU_ALL);
-}
-
-void CSceneMgr::SetCursorVisible(bool visible) {
-    if (!m_view || m_view->isCursorVisible == visible) return;
-    m_view->isCursorVisible = visible;
-    if (visible && m_view->startUp != EStartUp::Flying && m_view->owner.IsFollowingPosition()) CentreOnVehicle();
-    RequestUpdate(SU_ALL);
 }
 
 bool CSceneMgr::RequestMapsOfViews() {
@@ -184,18 +179,4 @@ bool CSceneMgr::RequestOffboardData(uint32_t mapId, COffboardCommObserver& trans
 // Views ask for the tiles again.
 void CSceneMgr::CancelTileTransfer() {
     if (COffboardComm* const server = m_engine.GetOffboardComm()) server->DropTiles();
-}
-void CSceneMgr::SwitchSatelliteImages() {
-    const int32_t mode = m_view->satelliteMode;
-    if (mode >= 0 && mode <= SM_ANY) GetWorldMap().GetSatelliteData().Init(mode != 0);
-}
-void CSceneMgr::CentreOnVehicle() {
-    const std::optional<vec2d>& position = m_vehicle->GetArrow().GetPosition();
-    if (!position || !m_currentMap || !m_currentMap->GetMapBaseValues().GetMapFrame().Contains(vec2i(*position)))
-        return;
-    CMapController& controller = *m_view->controller;
-    TCameraAngles angles = controller.GetCameraAngles();
-    angles.heading = 0;
-    controller.CentreOnMapPoint(vec2i(*position), GetScreenCentre(), EMoveMode::Jump, controller.GetCameraAltitude(),
-                                angles);
 }

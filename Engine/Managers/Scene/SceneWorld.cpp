@@ -141,7 +141,7 @@ std::optional<vec2i> CSceneWorld::GetPlaceOfInterest(bool usersPosition) const {
     if (!view) return std::nullopt;
     if (!view->owner.IsFollowingPosition()) return view->controller->GetCentre();
     vec2i place;
-    return m_scene.GetCursorWorldPos(place, false) ? std::optional(place) : std::nullopt;
+    return view->GetCursorWorldPos(place, false) ? std::optional(place) : std::nullopt;
 }
 
 bool CSceneWorld::IsPositionInCurrentMap(const vec2i& position) const {

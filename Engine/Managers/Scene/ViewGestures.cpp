@@ -75,7 +75,7 @@ bool CViewGestures::BeginStep(const vec2i& offset) {
 
 void CViewGestures::MoveBy(const vec2i& offset) {
     CMapController& controller = GetController();
-    const vec2i centre = m_scene.GetScreenCentre();
+    const vec2i centre = m_view.GetScreenCentre();
     const vec2i before = controller.GetGroundPoint(centre);
     vec2i after = controller.GetGroundPoint(centre - offset);
     if (m_scene.IsGlobeShown()) {
@@ -99,7 +99,7 @@ void CViewGestures::EndStep(const vec2i& place, const vec2i& pixel) {
     const bool shiftsLabelsItself = controller.IsLabelShiftPending();
     controller.UpdateView();
     const vec2i movement = controller.GetScreenPoint(place) - pixel;
-    if (m_view.isContentShown) m_scene.UpdateVisibility();
+    if (m_view.isContentShown) m_view.UpdateVisibility();
     m_view.RequestUpdate(SU_ALL);
     if (!shiftsLabelsItself) m_scene.GetLabelMgr()->ShiftLabels(movement.x, movement.y);
     m_history.Record(movement);
@@ -109,14 +109,14 @@ void CViewGestures::EndDrag() {
     CMapController& controller = GetController();
     const bool wasDragged = std::exchange(m_isDragged, false);
     if (wasDragged) {
-        m_scene.UpdateVisibility();
+        m_view.UpdateVisibility();
         m_view.RequestUpdate(SU_ALL);
         controller.SetTileSelectionMode(true);
     }
     if (m_glides) {
         if (const std::optional<vec2i> step = m_history.TakeLastStep()) controller.StartFlick(step->x, step->y);
     }
-    if (wasDragged && !controller.IsAnimationKind2Active()) m_scene.RefreshForAltitude();
+    if (wasDragged && !controller.IsAnimationKind2Active()) m_view.RefreshForAltitude();
 }
 
 // --- Two fingers
@@ -207,7 +207,7 @@ void CViewGestures::Begin(EViewAction kind, int32_t mode) {
     }
     action = {.active = true, .mode = mode};
     GetController().SetTileSelectionMode(false);
-    if (kind != EViewAction::Zoom) m_scene.UpdateVisibility();
+    if (kind != EViewAction::Zoom) m_view.UpdateVisibility();
 }
 
 bool CViewGestures::IsPossible(EViewAction kind, int32_t mode) const {
@@ -242,7 +242,7 @@ void CViewGestures::End(EViewAction kind) {
     action = {};
     controller.GetLimits().SetDefaults();
     m_view.RequestUpdate(SU_ALL);
-    m_scene.RefreshForAltitude();
+    m_view.RefreshForAltitude();
     controller.SetTileSelectionMode(true);
 }
 

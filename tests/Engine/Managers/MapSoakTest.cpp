@@ -117,7 +117,7 @@ protected:
         ASSERT_LT(m_framesLoading, 25) << "frame " << m_frames;
         if (map->HasMoreToLoad()) return;
         vec2i middle;
-        const bool isOnMap = z48GetSceneMgr()->GetCursorWorldPos(middle, false) && m_country.area.Contains(middle);
+        const bool isOnMap = view.GetCursorWorldPos(middle, false) && m_country.area.Contains(middle);
         bool isCovered = false;
         for (const CQTreeNode* node : map->GetVisibleNodes()) {
             const CQTreeNode::TRole& role = node->role;

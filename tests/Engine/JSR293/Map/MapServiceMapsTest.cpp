@@ -164,7 +164,7 @@ TEST(MapServiceMaps, HiddenContentKeepsNoTiles) {
     TestMap map(64, 48);
     const CQTMapMgr& town = *z48GetSceneMgr()->GetCurrentMap();
     ASSERT_FALSE(town.GetVisibleNodes().empty());
-    z48GetSceneMgr()->HideContent();
+    z48GetSceneMgr()->GetView()->HideContent();
     EXPECT_TRUE(town.GetVisibleNodes().empty());
     EXPECT_TRUE(town.GetVisibleLinks().all[SampleLink::Street].empty());
 }

@@ -103,7 +103,7 @@ TEST_F(BuildingsOnMap, OfANewAreaAreReadOverSeveralFrames) {
         size_t most = 0, frames = 0;
         scene.RequestUpdate(SU_ALL);
         for (size_t loaded = 0; scene.GetView()->pendingUpdates != 0 && frames < 100; ++frames) {
-            scene.Update(true);
+            scene.GetView()->Update(true);
             most = std::max(most, CountLoaded() - std::exchange(loaded, CountLoaded()));
         }
         EXPECT_LT(frames, 100u);

@@ -170,7 +170,7 @@ TEST_F(Globe, FromAStreetToTheGlobeAndBackNothingJumps) {
             }
             before = now;
         }
-        EXPECT_EQ(GetScene().IsPerspectiveCamera(), tilted);
+        EXPECT_NE(GetScene().GetController()->IsTopDown(), tilted);
     }
 }
 

@@ -227,7 +227,7 @@ TEST_F(SatelliteData, WithoutHeightsThePicturesLieOnFlatGround) {
     Show(m_map);
     const std::vector<uint32_t> flat = m_map.surface.Read();
     for (const int32_t mode : {int32_t{SM_TERRAIN}, SM_TERRAIN | SM_IMAGERY}) {
-        z48GetSceneMgr()->SetSatelliteMode(mode);
+        z48GetSceneMgr()->GetView()->SetSatelliteMode(mode);
         m_map.Settle();
         const std::vector<uint32_t> now = m_map.surface.Read();
         size_t other = 0;
@@ -241,7 +241,7 @@ TEST_F(SatelliteData, HillsHaveNoCracksWhereLevelsMeet) {
     Write(9, 12, 3, kGreen, GetTownPlace({0, 0}));
     m_map.Release();
     TestMap map(m_map.phone, 480, 320);
-    z48GetSceneMgr()->SetSatelliteMode(SM_TERRAIN | SM_IMAGERY);
+    z48GetSceneMgr()->GetView()->SetSatelliteMode(SM_TERRAIN | SM_IMAGERY);
     map.GetPreferences().Set3DMode(true, false, nullptr);
     map.GetPreferences().Set3DViewAngle(25);
     std::set<int32_t> meshLevels;
