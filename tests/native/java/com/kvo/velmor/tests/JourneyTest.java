@@ -151,7 +151,8 @@ class JourneyTest extends Suite {
                 Collections.shuffle(next, random);
             }
             int journey = i % JOURNEYS, length = tracks.get(journey).fixes().size();
-            int first = 5 + random.nextInt(length - 30), second = first + random.nextInt(30);
+            int first = 5 + random.nextInt(length - 30);
+            int second = Math.min(first + random.nextInt(30), length - 20);  // a card is back when he arrives
             Disturbance main = next.remove(0), other = Disturbance.values()[random.nextInt(Disturbance.values().length)];
             List<String> events = new ArrayList<>(List.of(main + "@" + first));
             if (random.nextBoolean() && other != main) events.add(other + "@" + second);
