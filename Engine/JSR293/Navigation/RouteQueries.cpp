@@ -101,15 +101,6 @@ std::span<const TLinkPathData> CRouteQueries::GetPathLinks() const {
     return m_engine->GetPathLinks();
 }
 
-// Without the map, the first waypoint tells where its places are counted from.
-vec2i CRouteQueries::ToAbsolute(const vec2i& place) const {
-    if (m_engine->HasDBReader()) return m_engine->GetDBReader()->ToAbsolute(place);
-    const TWayPoint* first = m_engine->GetWaypoints().GetWaypoint(0);
-    if (!first) return place;
-    const vec2i offset = place - first->match.ownPosition;
-    return {first->position.x + offset.x, first->position.y - offset.y};
-}
-
 // --- Legs
 
 // The indices may come from the map server: they count only as long as they lead on.
@@ -138,9 +129,7 @@ TRouteLeg CRouteQueries::GetRouteLeg(const TLegRange& range) const {
                      .hasFlaggedLinks = std::ranges::any_of(GetLinks(range), TakesToll)};
     leg.box = {*GetSegmentPosition(range.first), *GetSegmentPosition(range.last)};
     for (const TLinkPathData& link : GetLinks(range)) {
-        if (link.distance <= 0) continue;
-        const bool isAbsolute = link.flags & TLinkPathData::InMapUnits;
-        leg.box.Union(isAbsolute ? link.box : recti(ToAbsolute(link.box.GetMin()), ToAbsolute(link.box.GetMax())));
+        if (link.distance > 0) leg.box.Union(link.box);
     }
     return leg;
 }
@@ -155,7 +144,7 @@ z48std::vector<vec2i> CRouteQueries::GetRouteShape(const TLegRange& leg) const {
     for (ptrdiff_t i = std::ssize(links) - 2; i >= 0; --i) {
         const TLinkPathData& link = links[static_cast<size_t>(i)];
         if (link.link == links[static_cast<size_t>(i) + 1].link) continue;
-        add(link.flags & TLinkPathData::InMapUnits ? link.firstPoint : ToAbsolute(link.firstPoint));
+        add(link.firstPoint);
     }
     add(*GetSegmentPosition(leg.last));
     return points;
@@ -184,7 +173,7 @@ int32_t CRouteQueries::Measure(TMeasure measure, int32_t from, int32_t to) const
 
 std::optional<vec2i> CRouteQueries::GetSegmentPosition(int32_t index) const {
     const TPathSegment* segment = GetPathSegment(index);
-    return segment ? std::optional(ToAbsolute(segment->position)) : std::nullopt;
+    return segment ? std::optional(m_engine->ToAbsolute(segment->position)) : std::nullopt;
 }
 
 bool CRouteQueries::IsAtVehicle(int32_t index) const {

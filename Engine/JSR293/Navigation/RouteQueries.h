@@ -105,7 +105,6 @@ private:
     const TPathSegment* GetSegmentOfFirstLink() const;
     // In the order of the path: that at the leg's end comes first.
     std::span<const TLinkPathData> GetLinks(const TLegRange& leg) const;
-    vec2i ToAbsolute(const vec2i& place) const;
     const CBaseWaypoint* FindWaypointAt(const TPathSegment& segment) const;
 
     CNavigationService* m_service;

@@ -30,8 +30,8 @@ CRouteGeometry::~CRouteGeometry() = default;
 void CRouteGeometry::Create() {
     Clear();
     m_links = &m_path.GetPathLinks();
-    const vec2i base = FindBase();
-    MakeLinksAbsolute(base);
+    m_box.Reset();
+    for (const TLinkPathData& link : *m_links) m_box.Union(link.box);
     m_box.Inflate(m_box.GetWidth() / 10, m_box.GetHeight() / 10);
 
     if (CQTMapMgr* const map = GetMap()) {
@@ -44,7 +44,7 @@ void CRouteGeometry::Create() {
     const CPathSegmentArray& segments = m_path.GetPathSegments();
     const auto last = m_links->empty() ? segments.size() : static_cast<size_t>(m_links->front().nextTurn);
     m_length = segments.empty() ? 0 : segments[std::min(last, segments.size() - 1)].distanceFromStart;
-    BuildLinkWaypointCuts(base);
+    BuildLinkWaypointCuts(FindBase());
 }
 
 void CRouteGeometry::Clear() {
@@ -74,22 +74,6 @@ vec2i CRouteGeometry::FindBase() const {
     const TWayPoint* const first = m_path.GetWaypoints().GetWaypoint(0);
     if (!first) return {};
     return {first->position.x - first->match.ownPosition.x, first->position.y + first->match.ownPosition.y};
-}
-
-// A link without a length only connects, and has no point of its own.
-void CRouteGeometry::MakeLinksAbsolute(const vec2i& base) {
-    CPathLinkArray& links = m_path.GetPathLinks();
-    m_box.Reset();
-    for (size_t i = links.size(); i-- > 0;) {
-        TLinkPathData& link = links[i];
-        if (!(link.flags & TLinkPathData::InMapUnits)) {
-            link.box = {ToAbsolute(link.box.GetMin(), base), ToAbsolute(link.box.GetMax(), base)};
-            link.firstPoint = ToAbsolute(link.firstPoint, base);
-            link.flags |= TLinkPathData::InMapUnits;
-        }
-        if (link.linkLength == 0 && i + 1 < links.size()) link.firstPoint = links[i + 1].firstPoint;
-        m_box.Union(link.box);
-    }
 }
 
 // A leg that stays on one road has two links of it. The first one tells both cuts and the second one none; they change

@@ -35,7 +35,7 @@ public:
     CRouteGeometry(const IRouteScene& scene, const CRoutePathAdapter& path, uint32_t mapId);
     ~CRouteGeometry();
 
-    // Takes up the path that the engine has now. Its links become absolute, in the engine's own array.
+    // Takes up the path that the engine has now.
     void Create();
     // The links are those of the engine again.
     void Clear();
@@ -76,7 +76,6 @@ public:
     bool PreloadRouteTiles() const;
 
 private:
-    void MakeLinksAbsolute(const vec2i& base);
     void BuildLinkWaypointCuts(const vec2i& base);
     void AppendRoutePoints(uint32_t link, TUsedLine& line, z48std::vector<vec2i>& points);
 

@@ -2,7 +2,7 @@
 
 #include "SearchSys/src/Routing/PRRouting.h"
 
-CPathLinkArray& CRoutePathAdapter::GetPathLinks() const {
+const CPathLinkArray& CRoutePathAdapter::GetPathLinks() const {
     return m_engine.GetPathLinks();
 }
 

@@ -20,7 +20,7 @@ public:
     CRoutingEngine& GetRoutingEngine() const { return m_engine; }
     // Meanwhile all of these belong to the calculation.
     bool IsComputing() const;
-    CPathLinkArray& GetPathLinks() const;
+    const CPathLinkArray& GetPathLinks() const;
     const CPathSegmentArray& GetPathSegments() const;
     const IWaypointsEng& GetWaypoints() const;
     // The feet are map-relative.

@@ -52,6 +52,7 @@ public:
     vec2i ToAbsolute(const vec2i& place) const { return {m_frame.minX + place.x, m_frame.maxY - place.y}; }
     recti ToAbsolute(const recti& box) const { return {ToAbsolute(box.GetMin()), ToAbsolute(box.GetMax())}; }
     vec2i ToMapRelative(const vec2i& place) const { return {place.x - m_frame.minX, m_frame.maxY - place.y}; }
+    recti ToMapRelative(const recti& box) const { return {ToMapRelative(box.GetMin()), ToMapRelative(box.GetMax())}; }
     const CWGS84Utils& GetDistances() const { return m_distances; }
     void SetLatitudeFactor(double factor) { m_distances.SetLatitudeFactor(factor); }
 

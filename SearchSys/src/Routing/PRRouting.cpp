@@ -133,7 +133,7 @@ void CRoutingEngine::GetCurrentPositionTexts(z48PWStringBase& street, z48PWStrin
 }
 
 vec3 CRoutingEngine::ToScenePoint(const vec2i& place, int16_t height) const {
-    const vec2i absolute = m_pDBReader ? m_pDBReader->ToAbsolute(place) : place;
+    const vec2i absolute = ToAbsolute(place);
     return {static_cast<float>(absolute.x), static_cast<float>(height), static_cast<float>(absolute.y)};
 }
 

@@ -55,6 +55,8 @@ public:
     // The cosine of the latitude that the route lies on, for everything that is measured on its map. 1 without a map.
     void SetReferenceLatitude(double scale);
     double GetReferenceLatitude() const;
+    // Of a map-relative place. While the map is away, the waypoints tell where it lies.
+    vec2i ToAbsolute(const vec2i& place) const;
 
     void SetUpdateRouteDrawing(IUpdateRouteDrawing* listener) { m_listener = listener; }
     void SetMatcher(IRouteMatcher* matcher) { m_matcher = matcher; }
@@ -148,7 +150,6 @@ public:
     void SetRouteComplete(bool complete) { m_isRouteComplete = complete; }
     bool GetRouteComplete() const { return m_isRouteComplete; }
     const TRoute& GetRoute() const { return m_route; }
-    CPathLinkArray& GetPathLinks() { return m_route.links; }
     const CPathLinkArray& GetPathLinks() const { return m_route.links; }
     const CPathSegmentArray& GetPathSegments() const { return m_route.segments; }
     // Map-relative.
@@ -217,8 +218,8 @@ public:
     int32_t GetNextTurnIndex(int32_t segment, bool skipForward);
 
     TLinkWaypoints GetLinkWaypoints(int32_t link) const;
-    // The first link that lies beyond so many metres from the beginning of another; -1 when the route ends before. None
-    // while the links on the way are not in absolute map units.
+    // The first link that lies beyond so many metres from the beginning of the given one; -1 when the route ends
+    // before. None when there is no such link.
     static constexpr int32_t kFirstLink = -1;
     static constexpr int32_t kToDestination = -1;
     std::optional<int32_t> GetLinkIndexAfterDistance(int32_t link, int32_t metres) const;
@@ -279,7 +280,6 @@ private:
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
-    vec2i ToAbsolute(const vec2i& place) const;
     const TWayPoint* GetWaypointOnLink(int32_t link) const;
     void SetCurrentTurn(int32_t segment);
 

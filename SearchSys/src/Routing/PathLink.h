@@ -17,7 +17,8 @@ struct TLinkPathData {
         InsideManoeuvre = 0x0004,  // of a complex junction, or of two turns that are told as one
         NearManoeuvre = 0x0010,
         Restricted = 0x0020,  // closed to the route's transport mode, or only open to those who live there
-        InMapUnits = 0x0040,  // box and firstPoint are absolute; they begin as map-relative ones
+        // 0x0040 is a flag of the map server, see CLinkRecords.
+
         // As the map tells them.
         Tunnel = 0x0080,
         Ramp = 0x0100,
@@ -29,8 +30,8 @@ struct TLinkPathData {
     };
 
     TLinkRef link;
-    recti box;               // of the part that the route uses
-    vec2i firstPoint;        // in the direction of travel
+    recti box;               // of the part that the route uses, in absolute map units
+    vec2i firstPoint;        // in the direction of travel, as absolute
     int32_t linkLength = 0;  // metres, of the whole link
     int32_t distance = 0;    // metres, travelled on it
     int32_t time = 0;        // seconds, with those that the turn into it takes
@@ -55,6 +56,13 @@ struct TLinkPathData {
 
 // In reverse order of travel: the first one is that of the destination.
 using CPathLinkArray = z48std::vector<TLinkPathData>;
+
+// A link without a length only connects, and has no point of its own.
+inline void PlaceConnectors(CPathLinkArray& links) {
+    for (size_t i = links.size(); i-- > 1;) {
+        if (links[i - 1].linkLength == 0) links[i - 1].firstPoint = links[i].firstPoint;
+    }
+}
 
 // The first waypoint is no longer among those of the route; the others move up by one.
 inline void ForgetFirstWaypoint(CPathLinkArray& links) {

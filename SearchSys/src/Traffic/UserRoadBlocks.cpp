@@ -32,7 +32,6 @@ TAffectResults CUserRoadBlocks::TakeAhead(int32_t metres, const std::optional<IT
             if (covered >= metres || ReachesTooFar(link, metres - covered, metres)) break;
             covered += link.distance;
         }
-        if (!(link.flags & TLinkPathData::InMapUnits)) return TAffectResults::NoRoute;
         stretch.last = i;
         stretch.box.Union(link.box);
         isNew |= !IsBlocked(link.link);

@@ -58,7 +58,7 @@ void CRouteSplineProcessor::CollectCandidates(const recti& box, uint32_t current
     constexpr uint32_t kBehind = 2, kAhead = 30;
     constexpr int32_t kMetresAhead = 2000;
     const CPathLinkArray& links = m_engine->GetPathLinks();
-    const recti absoluteBox(m_map->ToAbsolute(box.GetMin()), m_map->ToAbsolute(box.GetMax()));
+    const recti absoluteBox = m_map->ToAbsolute(box);
     const auto count = static_cast<uint32_t>(links.size());
     const bool isOnRoute = currentPathLink < count;
     const uint32_t first = isOnRoute ? std::min(currentPathLink + kBehind, count - 1) : count - 1;
@@ -67,7 +67,7 @@ void CRouteSplineProcessor::CollectCandidates(const recti& box, uint32_t current
     int32_t metres = 0;
     for (uint32_t i = first + 1; i-- > 0;) {
         const TLinkPathData& link = links[i];
-        if (link.box.Intersects(link.flags & TLinkPathData::InMapUnits ? absoluteBox : box)) m_candidates.push_back(i);
+        if (link.box.Intersects(absoluteBox)) m_candidates.push_back(i);
         if (isOnRoute && i > currentPathLink) continue;
         metres += link.distance;
         if (isOnRoute && i + kAhead < currentPathLink && metres > kMetresAhead) break;

@@ -317,10 +317,5 @@ bool CRouteCalculation::SearchWayBack(TLeg leg, CPathLinkArray& links) {
 
 // In the box of the route, which only the new way has gone into.
 void CRouteCalculation::IncludeOldLinks() {
-    for (const TLinkPathData& link : m_route.links) {
-        const bool isAbsolute = link.flags & TLinkPathData::InMapUnits;
-        m_route.result.box.Union(
-            isAbsolute ? recti(m_map->ToMapRelative(link.box.GetMin()), m_map->ToMapRelative(link.box.GetMax()))
-                       : link.box);
-    }
+    for (const TLinkPathData& link : m_route.links) m_route.result.box.Union(m_map->ToMapRelative(link.box));
 }

@@ -105,6 +105,7 @@ bool CRouteMerge::ReroutingMerge(CPathLinkArray& links, CPathSegmentArray& segme
     Renumber(links, segments);
     const size_t newSegments = segments.size();
     if (!Insert(links, segments)) return false;
+    PlaceConnectors(m_route.links);
     if (!m_atLegStart) CountTurnsAtSeam(newSegments);
     return true;
 }
@@ -115,7 +116,7 @@ CRouteMerge::TStretch CRouteMerge::TakeJoint(CPathLinkArray& links, int32_t next
     const auto count = static_cast<size_t>(std::ranges::find_if(links, hasTurn) - links.begin());
 
     TLinkPathData &joint = m_route.links.back(), &arrival = links.front();
-    joint.flags &= ~(TLinkPathData::AgainstLink | TLinkPathData::InMapUnits);
+    joint.flags &= ~TLinkPathData::AgainstLink;
     joint.flags |= arrival.flags & TLinkPathData::AgainstLink;
     joint.distance = arrival.distance;
     joint.time = arrival.time;

@@ -33,8 +33,11 @@ private:
     TPrevious m_previous;
 };
 
+// The places of a link are map-relative there, unless a flag says that they are absolute.
 class CLinkRecords {
 public:
+    static constexpr uint16_t kIsAbsolute = 0x0040;
+
     void Read(z48PByteCursor& from, TLinkPathData& link);
     void Write(z48std::vector<uint8_t>& to, const TLinkPathData& link);
 

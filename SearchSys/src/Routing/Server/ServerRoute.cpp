@@ -82,6 +82,28 @@ bool WriteUserBlocks(z48PStream& to, const ITmcBlocks::TUserChanges& changes) {
            });
 }
 
+void MakeAbsolute(CPathLinkArray& links, const CRoutingEngine& engine) {
+    for (TLinkPathData& link : links) {
+        if (!(link.flags & CLinkRecords::kIsAbsolute)) {
+            link.box = {engine.ToAbsolute(link.box.GetMin()), engine.ToAbsolute(link.box.GetMax())};
+            link.firstPoint = engine.ToAbsolute(link.firstPoint);
+        }
+        link.flags &= ~CLinkRecords::kIsAbsolute;
+    }
+    PlaceConnectors(links);
+}
+
+CPathLinkArray GetMapRelativeLinks(const CRoutingEngine& engine) {
+    const vec2i corner = engine.ToAbsolute({});
+    const auto convert = [&](const vec2i& place) { return vec2i(place.x - corner.x, corner.y - place.y); };
+    CPathLinkArray links = engine.GetPathLinks();
+    for (TLinkPathData& link : links) {
+        link.box = {convert(link.box.GetMin()), convert(link.box.GetMax())};
+        link.firstPoint = convert(link.firstPoint);
+    }
+    return links;
+}
+
 size_t GetMemory(const TLinkPathData& link) {
     return sizeof link;
 }
@@ -228,8 +250,13 @@ bool CServerRoute::ReadSettingsBlock(z48PStream& from) {
 bool CServerRoute::MergeServerReroute() {
     TServerRouteState& state = m_engine.m_serverRoute;
     TServerRouteState::TAnswer& answer = state.answer;
-    if (!IsReroute()) return IsRouteConsistent(m_engine.GetPathLinks(), m_engine.GetPathSegments());
+    if (!IsReroute()) {
+        if (answer.isReroute) MakeAbsolute(m_engine.m_route.links, m_engine);
+        answer = {};
+        return IsRouteConsistent(m_engine.GetPathLinks(), m_engine.GetPathSegments());
+    }
     if (!IsRouteConsistent(answer.links, answer.segments)) return false;
+    MakeAbsolute(answer.links, m_engine);
     if (m_engine.m_listener) {
         m_engine.m_listener->OnPathChanged(m_engine, IUpdateRouteDrawing::EPathChange::Cleared);
     }
@@ -333,5 +360,6 @@ bool CServerRoute::Save(z48PStream& to, const TServerForm& form) {
         return WriteFields(to, int32_t{0}, static_cast<int32_t>(m_engine.GetComputeResult())) && m_pieces->Close();
     }
     return WriteChunks<CSegmentRecords>(to, form, Segments, m_engine.GetPathSegments()) &&
-           WriteChunks<CLinkRecords>(to, form, Links, m_engine.GetPathLinks()) && WriteTail(to) && m_pieces->Close();
+           WriteChunks<CLinkRecords>(to, form, Links, GetMapRelativeLinks(m_engine)) && WriteTail(to) &&
+           m_pieces->Close();
 }

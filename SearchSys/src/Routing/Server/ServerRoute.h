@@ -43,7 +43,8 @@ public:
     // result of the calculation.
     bool Load(z48PStream& from);
     bool Save(z48PStream& to, const TServerForm& form);
-    // After the last piece. False when there is no route that can be followed.
+    // After the last piece and the waypoints, which may be all that tells where the map lies. False when there is no
+    // route that can be followed.
     bool MergeServerReroute();
 
     // What the server is to know for a recalculation. Some of it is told once: until it has been sent, it is there

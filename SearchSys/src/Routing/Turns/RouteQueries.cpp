@@ -24,7 +24,7 @@ TLinkWaypoints::TCut GetCutAt(const TWayPoint& waypoint) {
 
 }  // namespace
 
-// A route of the server may lie on a map that is not there. Its waypoints know their places in both frames.
+// Routes of the server also lie on maps that the phone does not have.
 vec2i CRoutingEngine::ToAbsolute(const vec2i& place) const {
     if (HasDBReader()) return m_pDBReader->ToAbsolute(place);
     const TWayPoint* const first = m_waypoints.GetWaypoint(0);
@@ -116,7 +116,6 @@ std::optional<int32_t> CRoutingEngine::GetLinkIndexAfterDistance(int32_t link, i
     int64_t sum = links[link].distance;
     while (--link >= 0 && sum < metres) {
         if (ReachesTooFar(links[link], metres - sum, metres)) break;
-        if (!(links[link].flags & TLinkPathData::InMapUnits)) return std::nullopt;
         sum += links[link].distance;
     }
     return link;
@@ -136,11 +135,12 @@ std::optional<float> CRoutingEngine::GetRouteStartBearing() const {
     CSearchSys& search = *CSearchSys::GetInstance();
     z48PMutexLock lock(search.GetLock());
     const CPathLinkArray& links = search.GetStoredRoute().links;
-    if (links.size() < 2) return std::nullopt;
-    const auto getStart = [&](const TLinkPathData& link) {
-        return link.flags & TLinkPathData::InMapUnits ? link.firstPoint : ToAbsolute(link.firstPoint);
-    };
-    const vec2d way(getStart(links[links.size() - 2]) - getStart(links.back()));
+    // A link that only connects begins where the one before it does.
+    const auto next = std::ranges::find_if(links.rbegin(), links.rend(), [&](const TLinkPathData& link) {
+        return link.firstPoint != links.back().firstPoint;
+    });
+    if (next == links.rend()) return std::nullopt;
+    const vec2d way(next->firstPoint - links.back().firstPoint);
     const double bearing = std::atan2(way.x * GetReferenceLatitude(), way.y) * 180 / std::numbers::pi;
     return static_cast<float>(bearing < 0 ? bearing + 360 : bearing);
 }

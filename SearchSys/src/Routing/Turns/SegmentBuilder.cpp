@@ -111,8 +111,8 @@ void CSegmentBuilder::CompleteLink(const TRouteStep& step) {
         link.flags |= TLinkPathData::NearManoeuvre;
     }
     link.roadClass = step.road.roadClass;
-    link.box = step.box;
-    link.firstPoint = step.road.shape.GetFirst();
+    link.box = m_map.ToAbsolute(step.box);
+    link.firstPoint = m_map.ToAbsolute(step.road.shape.GetFirst());
     m_box.Union(step.box);
     m_pointCount += static_cast<uint32_t>(step.data.points.size());
 }
@@ -425,6 +425,7 @@ void CSegmentBuilder::Finish() {
         CountSameTurns(before, segment.kind);
     }
     if (count > 0) m_links[m_segments.back().link].nextTurn = count - 1;
+    PlaceConnectors(m_links);
 
     const CSSWaypoints& waypoints = m_engine.GetWaypoints();
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) {

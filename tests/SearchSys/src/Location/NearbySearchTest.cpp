@@ -212,7 +212,7 @@ TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
     EXPECT_TRUE(std::ranges::is_sorted(found, {}, &TLocationData::nDistance));
 
     // The first link counts from where it begins, which is behind the start.
-    CPathLinkArray& path = m_route.engine->GetPathLinks();
+    const CPathLinkArray& path = m_route.engine->GetPathLinks();
     auto begin = static_cast<int32_t>(m_route.engine->GetPathSegments().back().distanceFromStart);
     for (const TLinkPathData& link : path) begin -= link.distance;
     for (const SamplePoint* poi : ListNearestPois(m_town, m_waypoints[0], [](const SamplePoint&) { return true; })) {
@@ -247,8 +247,7 @@ TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
         Find({.nRouteId = static_cast<int32_t>(path.size() / 3), .nMaxDistance = kCorridor});
     EXPECT_LT(rest.size(), all.size());
     EXPECT_THAT(rest, testing::Contains(all.back()));
-    // A distance that is longer than the route, which has been drawn.
-    for (TLinkPathData& link : path) link.flags |= TLinkPathData::InMapUnits;
+    // A distance that is longer than the route.
     EXPECT_EQ(Find({.nRouteRef = 1000000, .nMaxDistance = kCorridor, .nMaxResults = 100}).size(), all.size());
 }
 

@@ -135,13 +135,6 @@ void GuidedDrive::Calculate() {
         result = TAlgErrors::NoRoute;
     }
     route.engine->ComputeTraffic();
-    // As the drawing of the route leaves its links.
-    for (TLinkPathData& link : route.engine->GetPathLinks()) {
-        if (link.flags & TLinkPathData::InMapUnits) continue;
-        link.firstPoint = route.engine->GetDBReader()->ToAbsolute(link.firstPoint);
-        link.box = route.engine->GetDBReader()->ToAbsolute(link.box);
-        link.flags |= TLinkPathData::InMapUnits;
-    }
     route.engine->SetRouteComplete(result == TAlgErrors::None);
 }
 

@@ -44,14 +44,6 @@ protected:
         EXPECT_EQ(m_route.Calculate(trip), TAlgErrors::None);
         return m_route.GetTravelledLinks();
     }
-    // As guidance leaves a route when it has been drawn.
-    void FinishRoute() {
-        for (TLinkPathData& link : m_route.engine->GetPathLinks()) {
-            const C3DFile& map = *m_route.engine->GetDBReader();
-            link.box = map.ToAbsolute(link.box);
-            link.flags |= TLinkPathData::InMapUnits;
-        }
-    }
 
     Map m_map;
     TestRoute m_route;
@@ -72,11 +64,7 @@ TEST_F(Traffic, TheUserBlocksTheRoadAheadUntilItIsFreedAgain) {
     EXPECT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::NoPosition);
     const auto first = static_cast<int32_t>(direct.size()) / 2;
     m_traffic.place = {first, 20};
-    EXPECT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::NoRoute) << "it is not drawn yet";
-    EXPECT_EQ(m_traffic.tmc.GetStore().Get(ETmcSet::User).links.size(), 0u) << "nothing is left of a failure";
-
-    FinishRoute();
-    ASSERT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::Added);
+    ASSERT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::Added) << "before it is drawn";
     const size_t blocks = m_traffic.tmc.GetBlocks().GetTmcBlocks().size();
     EXPECT_GT(blocks, 1u);
     EXPECT_EQ(m_map.items, 1);

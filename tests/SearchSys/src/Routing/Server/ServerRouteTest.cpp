@@ -60,6 +60,7 @@ TEST_F(ServerRoute, IsTheSameAsOneOfTheDevice) {
         own.SetWaypoints(GetTrip());
         own.engine->ClearPath(true, false);
         for (const std::string& piece : Save(*server.engine, form)) ASSERT_TRUE(Load(*own.engine, piece));
+        for (int32_t i = 0; i < 2; ++i) ASSERT_TRUE(own.engine->MergeServerReroute()) << "it is taken once";
         const TRoute& route = own.engine->GetRoute();
         EXPECT_TRUE(own.engine->HasRoute(false));
         EXPECT_EQ(own.GetTravelledLinks(), server.GetTravelledLinks());
@@ -83,7 +84,6 @@ TEST_F(ServerRoute, IsTheSameAsOneOfTheDevice) {
                       std::tuple(b.linkLength, b.roadClass, b.trafficClass, b.speed, b.sameTurns, b.likelySameTurns));
         }
     }
-    EXPECT_TRUE(own.engine->MergeServerReroute()) << "there is nothing to merge";
 }
 
 // A start and an arrival on one link, put together by hand.
@@ -111,6 +111,16 @@ TEST_F(ServerRoute, HasTheBytesOfTheServer) {
     const std::string tail = settings + "\1"s + "\x10"s + number(0) + number(1) + number(5) + number(60) + number(10) +
                              number(70) + number(20);
     const std::string bytes = chunk(0, start + arrival) + chunk(1, link) + tail;
+
+    // On a map that is not open, of which only the waypoint tells where it lies.
+    const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
+    CBaseWaypoint waypoint;
+    waypoint.position = {1000, 2000};
+    ASSERT_TRUE(engine->GetWaypoints().InsertWaypoint(waypoint, 0));
+    engine->GetWaypoints().GetWaypoint(0)->match.ownPosition = {100, 300};
+    ASSERT_TRUE(Load(*engine, bytes) && engine->MergeServerReroute());
+    EXPECT_EQ(engine->GetPathLinks()[0].box, recti(910, 2240, 970, 2280));
+    EXPECT_EQ(engine->GetPathLinks()[0].firstPoint, vec2i(965, 2246));
 
     TestRoute route;
     ASSERT_TRUE(Load(*route.engine, bytes));

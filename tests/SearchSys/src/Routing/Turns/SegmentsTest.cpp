@@ -253,8 +253,6 @@ TEST_F(Segments, AnswerWhereTurnsAndLinksAre) {
 
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, CRoutingEngine::kToDestination), 0);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(CRoutingEngine::kFirstLink, 150), 2);
-    EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 250), std::nullopt);
-    for (TLinkPathData& link : EditRoute(*route.route->engine).links) link.flags |= TLinkPathData::InMapUnits;
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 250), 1);
     EXPECT_EQ(route->GetLinkIndexAfterDistance(3, 900), -1);
     EditRoute(*route.route->engine).links[2].distance = 9000;
@@ -358,7 +356,7 @@ TEST_F(Segments, HangTogetherOnAnyRouteOfTheTown) {
         EXPECT_GT(links.back().nextTurn, 0);
         for (const TPathSegment& segment : segments) {
             if (!segment.IsAtWaypoint()) {
-                EXPECT_TRUE(links[segment.link].box.Contains(segment.position)) << round;
+                EXPECT_TRUE(links[segment.link].box.Contains(route.engine->ToAbsolute(segment.position))) << round;
                 EXPECT_THAT(Narrow(segment.text), testing::MatchesRegex("[A-Z][^%]+"));
             }
         }
