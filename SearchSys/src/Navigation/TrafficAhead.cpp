@@ -8,13 +8,16 @@ constexpr uint8_t kRouteFlag = 12;     // of the preferences: the simulated way 
 }  // namespace
 
 void CTrafficAhead::Restart(ERestart extent) {
+    if (Includes(extent, ERestart::Route) || Includes(extent, ERestart::Matching)) {
+        // Another route may lead through what this one has avoided.
+        m_reasons = {};
+        m_radius = kNoRadius;
+        m_blockId = kNoBlock;
+        m_oldWay.clear();
+    }
     if (!Includes(extent, ERestart::Matching)) return;
     m_isSearchDue = m_isFirstSearchDue = m_isMeasureDue = false;
-    m_reasons = {};
-    m_radius = kNoRadius;
-    m_blockId = kNoBlock;
     m_behindBlock = 0;
-    m_oldWay.clear();
 }
 
 // The links are counted from the destination, so what has been driven meanwhile is missing at their end.

@@ -249,6 +249,16 @@ TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no other way";
 }
 
+// With other choices the way begins anew, and may lead there again.
+TEST_F(TrafficAhead, IsAvoidedWithOtherChoices) {
+    DriveTo(-1500);
+    EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
+    EXPECT_THAT(DriveTo(-1300), HasSubstr("road block avoided"));
+    drive.core->SetFollowingRoute(false);
+    drive.core->SetFollowingRoute(true);
+    EXPECT_THAT(DriveTo(-20), HasSubstr("now left"));
+}
+
 // Also when a search keeps the new route waiting.
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     for (const int32_t queueSeconds : {0, 3, 12}) {
