@@ -106,7 +106,7 @@ bool z48GpsAndNav::OnGpsPosition(Z48::TAdvancedLocation& fix, bool& changed) {
     if (news.fix == New || news.fix == WithoutSignal) m_guidance.OnFix(news);
     if (news.fix == New) TellTunnel();
     TakeSnapshot();
-    if (!changed && !m_guidance.OnUnchangedFix() && !news.hasMoved) return false;
+    if (!changed && !m_guidance.OnQuietFrame() && !news.hasMoved) return false;
     if (!m_partners.guidance) return true;
     const bool isPlaced = m_vehicle.IsPositionKnown() && !m_vehicle.GetMotion().headings.IsEmpty();
     if (!m_partners.guidance->Is3DView() || (news.fix != Unprocessed && isPlaced)) {

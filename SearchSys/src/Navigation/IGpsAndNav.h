@@ -4,7 +4,7 @@
 //     const std::unique_ptr<IGpsAndNav> core = IGpsAndNav::Create();
 //     core->Init({.reader = &reader, .strings = &strings, .guidance = this, .engine = engine, .prompt = &prompt});
 //     core->SetFollowingRoute(true);
-//     ... for each fix: core->OnGpsPosition(fix, changed), then core->GetNavInfo()
+//     ... in each frame: core->OnGpsPosition(fix, changed), then core->GetNavInfo()
 //
 // Engine thread only.
 #pragma once
@@ -65,8 +65,8 @@ public:
 
     // --- The fix
 
-    // Replaces the position by the smoothed one. Sets changed when guidance has news, and never clears it. False when
-    // there was nothing to do for this fix.
+    // In each frame, mostly with the last fix again. Replaces the position by the smoothed one. False when there is no
+    // news. The flag says that there is some anyway; it is set when the compass or the source is another.
     virtual bool OnGpsPosition(Z48::TAdvancedLocation& fix, bool& changed) = 0;
 
     // In absolute map units.

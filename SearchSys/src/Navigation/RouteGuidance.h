@@ -39,8 +39,8 @@ public:
         return {m_state.Get(), m_tracker.GetPosition().isTurnPassed, m_turnAround.IsAsked()};
     }
     void OnFix(const CVehicle::TNews& news);
-    // Nothing has changed. Whether guidance still has to be looked at.
-    bool OnUnchangedFix() { return m_prompts.OnUnchangedFix(); }
+    // In each frame that has no other reason to update the view. Whether guidance has one.
+    bool OnQuietFrame() { return m_prompts.OnQuietFrame(); }
 
     // --- What there is to tell
 

@@ -47,9 +47,9 @@ bool CVoicePrompts::AnnounceGuidance(const TNews& news) {
     return true;
 }
 
-bool CVoicePrompts::OnUnchangedFix() {
+bool CVoicePrompts::OnQuietFrame() {
     if (m_start == EStart::Due)
-        m_start = EStart::DueAtRest;
+        m_start = EStart::StillDue;
     else if (m_start == EStart::Given)
         m_start = EStart::Finished;
     else
@@ -365,7 +365,7 @@ void CVoicePrompts::Play() {
     m_lastPrompt = z48PClock::Steady();
     if (m_start == EStart::Due)
         m_start = EStart::Given;
-    else if (m_start == EStart::DueAtRest || m_start == EStart::Given)
+    else if (m_start == EStart::StillDue || m_start == EStart::Given)
         m_start = EStart::Finished;
     m_partners.prompt->Play();
 }

@@ -22,15 +22,15 @@ public:
     // Composes a prompt and plays it, when one is due. False when the driver has to wait for it.
     bool AnnounceGuidance(const TNews& news);
 
-    bool IsStartDue() const { return m_start == EStart::Due || m_start == EStart::DueAtRest; }
+    bool IsStartDue() const { return m_start == EStart::Due || m_start == EStart::StillDue; }
     // The vehicle is on its route.
     void OnRouteFollowed() {
         if (m_start == EStart::None) m_start = EStart::Due;
     }
     // Another route is asked for. Whether guidance along the old one had begun.
     bool Interrupt();
-    // A fix has changed nothing. Whether guidance still has to be looked at.
-    bool OnUnchangedFix();
+    // In each frame that has no other reason to update the view. Whether the start of guidance is one.
+    bool OnQuietFrame();
 
     // Another manoeuvre comes next.
     void StartManoeuvre() { m_given = {}; }
@@ -50,7 +50,7 @@ private:
         None = 0,
         Interrupted = 1,  // by a recalculation
         Due = 2,
-        DueAtRest = 3,  // nothing has changed since
+        StillDue = 3,  // a frame later
         Given = 4,
         Finished = 5,
     };
