@@ -69,6 +69,5 @@ private:
 // What the smoother has to know of guidance.
 struct TGuidanceNow {
     ENavigationState state = ENavigationState::Idle;
-    bool isTurnPassed = false;   // a moment ago
-    bool isAskedToTurn = false;  // around
+    bool isTurnPassed = false;  // a moment ago
 };

@@ -57,8 +57,8 @@ CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place
         m_triesHarder = true;
     }
     if (mayTurnAround && IsDetour(totals, place)) {
-        ++m_attempts;
-        verdict = EVerdict::Detour;
+        // Once the whole way is calculated anew, nobody has to turn for it.
+        verdict = ++m_attempts < kMostAttempts ? EVerdict::Detour : EVerdict::Longer;
         m_triesHarder = true;
     }
     return verdict;

@@ -8,7 +8,7 @@ CRouteGuidance::CRouteGuidance(const TNavPartners& partners, CVehicle& vehicle)
     : m_partners(partners),
       m_vehicle(vehicle),
       m_tracker(partners, vehicle),
-      m_turnAround(partners),
+      m_turnAround(partners, vehicle),
       m_comparison(partners, vehicle),
       m_recalculation(partners, vehicle),
       m_traffic(partners, vehicle),
@@ -142,12 +142,9 @@ CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
 // On another road, or on its own against its direction.
 void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     constexpr uint32_t kNearStart = 200;  // map units
-    const bool isWalking = m_partners.IsWalking();
     const CRoutingEngine& engine = *m_partners.routing;
-    EEvent event = isWalking ? EEvent::ShouldTurnAround : EEvent::GoesOwnWay;
-    if (!isOnRoute) {
-        if (isWalking) event = GetAdvice();
-    } else if (!engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
+    EEvent event = m_partners.IsWalking() ? GetAdvice() : EEvent::GoesOwnWay;
+    if (isOnRoute && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
         event = EEvent::AgainstRoute;
     }
     if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
@@ -331,10 +328,7 @@ bool CRouteGuidance::HandleRoute() {
         if (!PassWaypoints()) return false;
     }
     if (m_state == AwaitingRoute) TakeArrivedRoute();
-    if (m_state == RouteArrived) {
-        CheckRouteProgress();
-        return true;
-    }
+    if (m_state == RouteArrived && CheckRouteProgress()) return true;
     if (m_state == OnRoute) {
         AddDestinationNote();
         PlayQueue();
@@ -399,22 +393,24 @@ void CRouteGuidance::AddDestinationNote() {
     m_partners.prompt->AddSound(Sound::kRestricted);
 }
 
-void CRouteGuidance::CheckRouteProgress() {
+// Whether the route is taken.
+bool CRouteGuidance::CheckRouteProgress() {
     using enum CRouteComparison::EVerdict;
     Restart(ERestart::Way);
     const bool mayTurnAround =
         m_turnAround.IsPatient() && !m_vehicle.GetRoad().forbidsTurnAround && !m_partners.AvoidsTurnArounds();
     switch (m_comparison.Compare(m_tracker.GetPosition(), mayTurnAround)) {
-        case Better:
-            return TakeRoute();
         case Longer:
             m_state.Take(EEvent::IsLonger);
-            break;
+            return false;
         case Detour:
             m_state.Take(EEvent::IsDetour);
+            return false;
+        case Better:
             break;
     }
-    HandleRouteRecalculation();
+    TakeRoute();
+    return true;
 }
 
 void CRouteGuidance::TakeRoute() {

@@ -35,9 +35,7 @@ public:
 
     // Before the fix is looked at: a calculation may have ended since the last one.
     void NoticeRoute();
-    TGuidanceNow GetNow() const {
-        return {m_state.Get(), m_tracker.GetPosition().isTurnPassed, m_turnAround.IsAsked()};
-    }
+    TGuidanceNow GetNow() const { return {m_state.Get(), m_tracker.GetPosition().isTurnPassed}; }
     void OnFix(const CVehicle::TNews& news);
     // In each frame that has no other reason to update the view. Whether guidance has one.
     bool OnQuietFrame() { return m_prompts.OnQuietFrame(); }
@@ -87,7 +85,7 @@ private:
     bool PassWaypoints();
     void HandleWaypointReached();
     void TakeArrivedRoute();
-    void CheckRouteProgress();
+    bool CheckRouteProgress();
     void TakeRoute();
     void AskToTurnAround();
     void HandleRouteRecalculation();

@@ -12,8 +12,13 @@ bool CTurnAround::Step(int32_t interval) {
     if (m_steps++ % interval != 0) return false;
     m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
+    m_heading = m_vehicle.GetFix().heading;
     m_isRepeated = false;
     return true;
+}
+
+bool CTurnAround::HasTurned() const {
+    return std::abs(FoldHeading(m_vehicle.GetFix().heading - m_heading)) > 90;
 }
 
 bool CTurnAround::Continue() {
@@ -21,7 +26,8 @@ bool CTurnAround::Continue() {
     if (!m_start) return false;
     m_isAwaited = true;
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;
-    if (seconds >= kRepeat && seconds <= kLastRepeat && !m_isRepeated && !m_partners.IsPromptBusy()) {
+    const bool isRepeatDue = seconds >= kRepeat && seconds <= kLastRepeat && !m_isRepeated && !HasTurned();
+    if (isRepeatDue && !m_partners.IsPromptBusy()) {
         PlaySounds(m_partners.prompt, Sound::kTurnAround);
         m_isRepeated = true;
     }

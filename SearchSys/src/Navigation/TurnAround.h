@@ -1,19 +1,18 @@
 // "Turn around, please." That is said while ENavigationState is OffRoute, at once and then every 30 steps (every 10 on
 // the way back from a wrong way), and where no road leads from here to the destination, every 10 steps.
 //
-// 8 seconds after a request it is repeated. For 16 seconds the driver has time to turn: a route that was asked for with
-// the request still comes, and no other one is asked for.
+// 8 seconds after a request it is repeated to whoever has not turned. For 16 seconds the driver has time to turn: a
+// route that was asked for with the request still comes, and no other one is asked for.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 
-#include "SearchSys/src/Navigation/NavPartners.h"
-#include "SearchSys/src/Navigation/Restart.h"
+#include "SearchSys/src/Navigation/Vehicle.h"
 
 class CTurnAround {
 public:
-    explicit CTurnAround(const TNavPartners& partners) : m_partners(partners) {}
+    CTurnAround(const TNavPartners& partners, const CVehicle& vehicle) : m_partners(partners), m_vehicle(vehicle) {}
 
     void Restart(ERestart extent);
 
@@ -35,10 +34,14 @@ public:
     bool IsAwaited() const { return m_isAwaited; }
 
 private:
+    bool HasTurned() const;
+
     const TNavPartners& m_partners;
+    const CVehicle& m_vehicle;
     int32_t m_steps = 0;
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
+    double m_heading = 0;            // then, in degrees
     bool m_isAwaited = false;
     bool m_isRepeated = false;
 };

@@ -133,7 +133,7 @@ bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& gui
 
     const double heading = GetMatchingHeading();
     const CMapMatcher::TVehicle vehicle{m_motion, guidance, heading, m_bridge.IsOn(), IsMotionReliable()};
-    m_matcher.Match(vehicle, guidance.isAskedToTurn ? CMapMatcher::EMode::RoadsOnly : CMapMatcher::EMode::Full);
+    m_matcher.Match(vehicle, CMapMatcher::EMode::Full);
     ApplyMatch(heading);
     m_lastOutput = current;
     return true;

@@ -387,6 +387,48 @@ TEST_F(Guidance, FollowsWhoTurnsBack) {
     EXPECT_TRUE(drive.core->IsOnRoute());
 }
 
+// And whoever doesn't is guided on by the long way.
+TEST_F(Guidance, AsksToTurnAroundWhereTheWayOnIsLong) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,3000 3000,3000 3000,0; 0,0 3000,0; 3000,0 3100,0");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({1500, 0})});
+    drive.Follow({at(-800), at(0)}, 50);
+    const size_t before = drive.said.size();
+    drive.Follow({at(0), at(1000)}, 50);
+    const std::vector said(drive.said.begin() + static_cast<ptrdiff_t>(before), drive.said.end());
+    const auto says = [](const char* words) { return Field(&GuidedDrive::TSaid::words, words); };
+    EXPECT_THAT(said, ElementsAre(says("turn around"), says("turn around"), says("a long way"))) << drive.Tell();
+    EXPECT_LE(drive.recalculations, 3);
+}
+
+TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({100, 0})});
+    drive.Follow({at(0, -700), at(0, 150)}, 40);
+    ASSERT_EQ(drive.said.back().words, "turn around");
+    const size_t before = drive.said.size();
+    drive.Follow({at(0, 150), at(0, 0), at(100, 0)}, 40);
+    SCOPED_TRACE(drive.Tell());
+    ASSERT_GT(drive.said.size(), before);
+    EXPECT_THAT(drive.said[before].words, HasSubstr("left"));
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+}
+
+// Unless the user wants no such advice, which leaves him to go his own way.
+TEST_F(Guidance, AsksWhoWalksAgainstTheRouteToTurnAround) {
+    const SketchedRoute sketch("0,0 0,600; 0,600 300,600; 0,0 -300,0; 0,0 300,0; 0,600 -300,600");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    for (const bool avoids : {false, true}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({200, 600})});
+        drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+        drive.route.choices.SetAvoidTurnArounds(avoids);
+        drive.Follow({at(200), at(350), at(150)}, 5);
+        EXPECT_GE(drive.recalculations, 1);
+        EXPECT_EQ(drive.Tell().find("turn around") == std::string::npos, avoids) << drive.Tell();
+    }
+}
+
 TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
     GuidedDrive cut({kOldTown});
     cut.isCutOff = true;
