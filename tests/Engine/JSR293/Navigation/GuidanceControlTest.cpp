@@ -48,6 +48,7 @@ public:
     void NavigationInstructionUpdated(const z48Api::INavigationInstruction& instruction) override {
         distance = instruction.GetDistanceToDestination();
         isWhole &= distance > 0;
+        ++instructions;
         Add("instruction");
     }
     void WaypointReached(const z48Api::ILandmark&) override { Add("waypoint"); }
@@ -60,7 +61,8 @@ public:
 
     std::string events;  // without repetitions
     double distance = 0;
-    bool isWhole = true;  // each of the instructions
+    int32_t instructions = 0;
+    bool isWhole = true;  // each of them
     std::string trigger;  // once, when that is told
     std::function<void()> action;
 
@@ -150,6 +152,16 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     const TRouteId id = route.GetRouteId();
     route = {};
     EXPECT_FALSE(z48GetJSRServer()->GetClient().GetNavigationService(false)->GetRoutes().Find(id));
+}
+
+TEST_F(GuidanceControlTest, AVehicleThatStandsHasNoNewsInMostFrames) {
+    receiver.position.speed = 0;
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    map.phone.Tick(40);
+    listener.instructions = 0;
+    for (int32_t i = 0; i < 100; ++i) map.phone.Tick(40);
+    EXPECT_LE(listener.instructions, 8) << "another time of arrival and another duration each second";
 }
 
 TEST_F(GuidanceControlTest, WhereThereIsNoWayTheDriverHearsIt) {
