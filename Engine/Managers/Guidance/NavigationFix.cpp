@@ -122,9 +122,19 @@ void CNavigationSys::UpdateInstruction(const TAdvancedLocation& fix) {
     m_instruction.SetSpeed(fix.speed);
     m_instruction.SetCompassAngle(GetCompassAngle());
     m_instruction.SetReservedValue(info.distanceToStart);
-    const bool isOutside =
-        IsOnEarth(fix) && m_map.GetId() != 0 && !m_scene.GetMaps().IsPositionInMap(m_map.GetId(), ToMapUnits(fix));
-    m_instruction.SetStatus(isOutside ? z48Api::KNotAttached : z48Api::KNoError);
+    m_instruction.SetStatus(IsOutsideMap(fix) ? z48Api::KNotAttached : z48Api::KNoError);
+}
+
+// Borders are told so coarsely that it is enough to ask again every hundred metres.
+bool CNavigationSys::IsOutsideMap(const TAdvancedLocation& fix) {
+    constexpr int32_t kFarEnough = 90;  // map units
+    const uint32_t mapId = m_map.GetId();
+    if (!IsOnEarth(fix) || mapId == 0) return false;
+    const vec2i place = ToMapUnits(fix);
+    if (!m_coverage || m_coverage->mapId != mapId || m_coverage->place.GetDistance(place) > kFarEnough) {
+        m_coverage = {place, mapId, !m_scene.GetMaps().IsPositionInMap(mapId, place)};
+    }
+    return m_coverage->isOutside;
 }
 
 // Of the way to the start, as a compass in the vehicle would show it.

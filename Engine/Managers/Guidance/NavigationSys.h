@@ -161,6 +161,7 @@ private:
     void UpdatePosition(Z48::TAdvancedLocation& fix);
     void ShowProgress(const Z48::TAdvancedLocation& fix);
     void UpdateInstruction(const Z48::TAdvancedLocation& fix);
+    bool IsOutsideMap(const Z48::TAdvancedLocation& fix);
     void TellListeners(const Z48::TAdvancedLocation& fix);
     void UpdateMonitoring(const Z48::TAdvancedLocation& fix);
     float GetCompassAngle() const;
@@ -198,6 +199,12 @@ private:
     CTripStatistics m_statistics;
     CSunWatch m_sun;
     std::optional<vec2i> m_checkedPlace;  // where the map was last looked for
+    struct TCoverage {
+        vec2i place;
+        uint32_t mapId;
+        bool isOutside;
+    };
+    std::optional<TCoverage> m_coverage;  // as it was last looked up
     std::optional<CNavigationArrow::TFix> m_shown;
     float m_shownDistance = 0;  // that the view was to show ahead of it
     int64_t m_trackTime = 0;    // of the steady clock, when the route's picture got its last point
