@@ -31,11 +31,15 @@ class SearchManager;
 class SettingManager;
 class SettingsFile;
 class StoreManager;
+struct TGuidanceValues;
 class Timer;
 class WendmarkTable;
 namespace z48Api {
 class IDebugInfo;
+namespace Lane {
+class IInfo;
 }
+}  // namespace z48Api
 
 struct TTrafficReport {
     int32_t category = -1;
@@ -116,8 +120,9 @@ public:
     // All places ahead that the driver is warned of, or that there are none any more.
     void updateNavigationLandmark(std::span<const CAlarmData> alarms) const;
     void updateNavigationLandmarkZero() const;
-    // The index is that among Java's itinerary.
-    void updateNavigationInstruction(const z48Api::INavigationInstruction& instruction, int32_t index) const;
+    // The index is that among Java's itinerary. The lanes may be null.
+    void updateNavigationInstruction(const TGuidanceValues& values, int32_t index,
+                                     const z48Api::Lane::IInfo* lanes) const;
     void routeUpdated() const { m_callbacks.Call("NaviRouteUpdated"); }
     void destinationReach() const { m_callbacks.Call("NaviDestinationReach"); }
     void navigationError(int32_t code) const { m_callbacks.Call("NaviError", code); }

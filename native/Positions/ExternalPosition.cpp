@@ -31,6 +31,7 @@ ExternalPosition::ExternalPosition()
 void ExternalPosition::SetFix(const TGpsFix& fix) {
     constexpr int64_t kLatest = 253402300799999;  // the end of the year 9999
     m_fix = fix;
+    ++m_fixCount;
     m_isValid = true;
     m_fixTime->SetTimeMs(std::clamp<int64_t>(fix.fixTime, 0, kLatest));
     m_satelliteTime->SetTimeMs(std::clamp<int64_t>(fix.satelliteTime, 0, kLatest));

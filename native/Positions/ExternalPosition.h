@@ -41,6 +41,7 @@ public:
     ExternalPosition();
 
     void SetFix(const TGpsFix& fix);
+    int64_t GetFixCount() const { return m_fixCount; }
     // The index is that of one of the 32.
     void SetSatellite(int32_t index, const ExternalSatelliteInfo& satellite);
     void SetSatelliteCount(int32_t used) { m_satellitesUsed = used; }
@@ -64,6 +65,7 @@ private:
     const z48Api::ITime& GetTime(z48Api::ITime& time) const;
 
     TGpsFix m_fix;
+    int64_t m_fixCount = 0;
     bool m_isValid = false;
     int32_t m_satellitesUsed = 0;
     bool m_repeats = false;

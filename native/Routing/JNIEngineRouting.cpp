@@ -1,8 +1,7 @@
 // What Java hears of routes and prompts.
-#include "Engine/Api/Instruction.h"
-#include "Engine/Api/Position.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
+#include "native/Routing/GuidanceValues.h"
 #include "native/Routing/Itinerary.h"
 
 void JNIEngine::showRoutingResult(int32_t kind, int32_t result) const {
@@ -37,19 +36,15 @@ bool JNIEngine::getTelephonyInUse() const {
 
 // --- Guidance
 
-void JNIEngine::updateNavigationInstruction(const z48Api::INavigationInstruction& instruction, int32_t index) const {
+void JNIEngine::updateNavigationInstruction(const TGuidanceValues& values, int32_t index,
+                                            const z48Api::Lane::IInfo* lanes) const {
     JNIEnv* const env = m_callbacks.GetEnv();
-    const z48Api::IPosition& position = instruction.GetPosition();
-    const z48Api::ISpecialIconRef& turn = instruction.GetTurnIconRef();
-    const LocalRef<jstring> nextStreet = NewJavaString(env, instruction.GetNextRoad());
-    const LocalRef<jstring> currentStreet = NewJavaString(env, instruction.GetCurrentStreet());
-    const LocalRef<jstring> followRoad = instruction.HasTurnIcon() ? NewJavaString(env, instruction.GetNextStreet(0))
-                                                                   : NewJavaString(env, z48Api::TString());
-    LocalRef<jobject> lanes;
-    if (instruction.HasLaneInfo()) lanes = NativeRoutingManager::NewLaneInfo(env, instruction.GetLaneInfo());
-    m_callbacks.Call(
-        "updateNavigationInstruction", position.IsValid() && position.HasSpeed() ? position.GetSpeed() : 0.0, index,
-        instruction.GetPositionStatus() == 0, nextStreet.Get(), followRoad.Get(), static_cast<int32_t>(turn.GetKind()),
-        turn.GetIndex(), instruction.GetDistanceToTurn(), instruction.GetDistanceToDestination(),
-        instruction.GetTimeToDestination(), instruction.GetTripDistance(), currentStreet.Get(), lanes.Get());
+    const LocalRef<jstring> nextStreet = NewJavaString(env, values.nextStreet);
+    const LocalRef<jstring> followRoad = NewJavaString(env, values.followRoad);
+    const LocalRef<jstring> currentStreet = NewJavaString(env, values.currentStreet);
+    LocalRef<jobject> laneInfo;
+    if (lanes) laneInfo = NativeRoutingManager::NewLaneInfo(env, *lanes);
+    m_callbacks.Call("updateNavigationInstruction", values.speed, index, values.hasPosition, nextStreet.Get(),
+                     followRoad.Get(), values.turnFamily, values.turnIcon, values.toTurn, values.toDestination,
+                     values.secondsToDestination, values.travelled, currentStreet.Get(), laneInfo.Get());
 }

@@ -2,7 +2,6 @@
 
 #include "Engine/Api/Instruction.h"
 #include "Engine/Api/MapService.h"
-#include "Engine/Api/Position.h"
 #include "Engine/Api/Route.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
@@ -15,13 +14,24 @@ using namespace z48Api;
 using Velmor::CLogTick;
 
 void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruction& instruction) {
-    const CLogTick log("RoutingManager::CNavigationListener::NavigationInstructionUpdated", CLogTick::Timed);
     m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(false);
-    const int32_t index = GetRouteListIndex(instruction.GetLegIndex(), instruction.GetInstructionIndex());
-    // Java may end guidance when it hears this.
     m_engine.GetRoutingManager().GetAlarms().SetTrafficDelay(
         instruction.HasTrafficEvent() ? std::optional(instruction.GetTrafficDelay()) : std::nullopt);
-    m_engine.updateNavigationInstruction(instruction, index);
+    if (!HasNews(instruction)) return;
+    const CLogTick log("RoutingManager::CNavigationListener::NavigationInstructionUpdated", CLogTick::Timed);
+    const int32_t index = GetRouteListIndex(m_told.leg, m_told.instruction);
+    // Java may end guidance when it hears this.
+    m_engine.updateNavigationInstruction(m_told, index,
+                                         instruction.HasLaneInfo() ? &instruction.GetLaneInfo() : nullptr);
+}
+
+bool CNavigationListener::HasNews(const INavigationInstruction& instruction) {
+    const int64_t fix = m_engine.GetPositionManager().GetPosition().GetFixCount();
+    m_next.Read(instruction);
+    if (m_toldFix == fix && m_next == m_told) return false;
+    m_toldFix = fix;
+    std::swap(m_told, m_next);
+    return true;
 }
 
 // Among all instructions of the routes on the map, as Java lists them: those of the followed one come first.
@@ -47,6 +57,7 @@ int32_t CNavigationListener::GetRouteListIndex(int32_t leg, int32_t instruction)
 
 void CNavigationListener::RouteUpdated() {
     const CLogTick log("RoutingManager::CNavigationListener::RouteUpdated", CLogTick::Timed);
+    m_toldFix.reset();
     RoutingManager& routing = m_engine.GetRoutingManager();
     const auto route = ProduceValue<IRoute>();
     if (const int32_t result = routing.GetCurrentRoute(*route)) {
