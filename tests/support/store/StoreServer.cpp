@@ -37,7 +37,7 @@ std::map<std::string, std::string> ReadWords(const std::string& request) {
 }  // namespace
 
 StoreServer::StoreServer(HttpPeer::EKind kind) : m_peer(kind) {
-    Sell({.id = kCountry, .folder = kMapRoot, .name = "Österreich"});
+    Sell({.id = kCountry, .folder = kMapRoot, .name = "Schweiz"});
     Sell({.id = kMap,
           .folder = kCountry,
           .type = kMapType,

@@ -22,7 +22,7 @@ TEST_F(CatalogConcurrent, IsWalkedLevelByLevel) {
     EXPECT_EQ(m_test.OpenType(ERoadMap), KSessionClosed);
     EXPECT_EQ(m_test.Open(), 0);
     EXPECT_EQ(m_test.OpenType(ERoadMap), 0);
-    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
     EXPECT_TRUE(GetCatalog().IsRootCatalog());
     EXPECT_EQ(m_test.OpenFolder(1), KOutOfRange);
     EXPECT_EQ(m_test.OpenFolder(0), 0);
@@ -33,7 +33,7 @@ TEST_F(CatalogConcurrent, IsWalkedLevelByLevel) {
 
     // What was seen once is known.
     EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenParentCatalog(&m_test.progress)), 0);
-    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
     EXPECT_EQ(GetCatalog().AsyncOpenParentCatalog(&m_test.progress), KBadArgument);
     EXPECT_EQ(m_test.server.TakeRequests(), "");
 
@@ -92,7 +92,7 @@ TEST_F(CatalogConcurrent, LevelsAreKeptUntilTheStoreHasOtherOnes) {
     m_test.server.TakeRequests();
     ASSERT_EQ(m_test.Open(), 0);
     ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
-    EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+    EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
     ASSERT_EQ(m_test.OpenType(EHumanVoice), 0);
     EXPECT_EQ(m_test.GetLevel(), "More; Deutsch; ");
     const std::string requests = m_test.server.TakeRequests();
@@ -116,7 +116,7 @@ TEST_F(CatalogConcurrent, ADamagedLevelIsListedAgain) {
         ASSERT_EQ(m_test.Open(), 0);
         m_test.server.TakeRequests();
         ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
-        EXPECT_EQ(m_test.GetLevel(), "Österreich; ");
+        EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
         EXPECT_EQ(m_test.server.TakeRequests(), bytes == whole ? "" : "GL parent=1; ");
     }
 }

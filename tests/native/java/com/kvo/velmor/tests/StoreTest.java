@@ -14,7 +14,7 @@ import java.util.function.Consumer;
 
 /** A phone without a map gets it from the content store. */
 class StoreTest extends Suite {
-    private static final String COUNTRY = "Österreich", TOWN = "Wallern", VOICE = "Deutsch";
+    private static final String COUNTRY = "Schweiz", TOWN = "Wallern", VOICE = "Deutsch";
 
     private Server server;
     private Shop shop;
@@ -87,7 +87,7 @@ class StoreTest extends Suite {
     /** These open the store by themselves. */
     @Test
     void itemsAreFoundInManyWays() {
-        check(succeed(shop.findCountry("AUT")).find(COUNTRY) != null, "the store has no country");
+        check(succeed(shop.findCountry("CHE")).find(COUNTRY) != null, "the store has no country");
         long town = find(Shop.MAPS, TOWN);
         expect(succeed(shop.getItem(town)).items.get(0).getString("name"), TOWN, "the item");
         expect(succeed(shop.findRelated(town)).items.size(), 1, "the number of related items");
