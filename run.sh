@@ -28,7 +28,7 @@ rm -r out/card-without-map/.data/navigator/Data/Maps
 cp -r out/card-without-map out/card-for-store
 
 say "A drive: the driver looks for an address in the town, plans the way and is guided there in a minute and a half"
-tour DriveTour card-for-drive
+VELMOR_SUBTITLES=out/drive-words.txt tour DriveTour card-for-drive
 
 say "The map, from the town up to the globe"
 tour Tour card

@@ -5,7 +5,9 @@ import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Position;
 import java.io.IOException;
 import java.io.PrintWriter;
+import java.io.UncheckedIOException;
 import java.nio.charset.StandardCharsets;
+import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.List;
 import java.util.Locale;
@@ -13,7 +15,7 @@ import java.util.Locale;
 /**
  * DriveTour STORAGE OUT: finds an address in the sample town, plans the way there and lets itself be guided. It tells the
  * story as it goes, and keeps what the driver saw and was told. The messages are spoken as they would be in the car, so it
- * takes as long as the drive.
+ * takes as long as the drive. What they say is read from the file that the environment names in VELMOR_SUBTITLES.
  */
 public final class DriveTour {
     private static final String ADDRESS = "ringstrasse 53";
@@ -41,24 +43,31 @@ public final class DriveTour {
     private final Phone phone;
     private final Path out;
     private final PrintWriter told;
+    private final Path words;
+    private int wordsTold;
+    private boolean isSpeaking;
     private long start;
     private long seconds;
     private String lastLine = "";
 
-    private DriveTour(Phone phone, Path out, PrintWriter told) {
+    private DriveTour(Phone phone, Path out, PrintWriter told, Path words) {
         this.phone = phone;
         this.out = out;
         this.told = told;
+        this.words = words;
     }
 
     public static void main(String[] arguments) throws IOException {
-        if (arguments.length != 2) throw new IllegalArgumentException("usage: DriveTour STORAGE OUT");
+        String words = System.getenv("VELMOR_SUBTITLES");
+        if (arguments.length != 2 || words == null) {
+            throw new IllegalArgumentException("usage: VELMOR_SUBTITLES=FILE DriveTour STORAGE OUT");
+        }
         Path out = Path.of(arguments[1]).toAbsolutePath();
         try (Phone phone = new Phone(Path.of(arguments[0]));
                 PrintWriter told = new PrintWriter(out.resolve("drive.txt").toFile(), StandardCharsets.UTF_8)) {
             int status = phone.start();
             if (status != 0) throw new IllegalStateException("the engine does not start: status " + status);
-            new DriveTour(phone, out, told).run();
+            new DriveTour(phone, out, told, Path.of(words)).run();
         }
     }
 
@@ -91,6 +100,11 @@ public final class DriveTour {
     }
 
     private void drive(Position destination) throws IOException {
+        phone.answer("callbackSoundPlayingStart", arguments -> isSpeaking = true);
+        phone.answer("callbackSoundPlayingComplete", arguments -> {
+            tellWords();
+            return isSpeaking = false;
+        });
         phone.drive(WAY[0], getHeading(0), 0);
         phone.flyTo(WAY[0], 3);
         phone.follow();
@@ -109,6 +123,7 @@ public final class DriveTour {
         }
         for (Object[] error : phone.takeCalls("NaviError")) tell("guidance ends: %s", error[0]);
         if (phone.takeCalls("NaviDestinationReach").isEmpty()) throw new IllegalStateException("the drive has not arrived");
+        phone.tickUntil("the end of the last message", () -> !isSpeaking);
         tell("arrived");
         phone.savePicture(out.resolve("drive-arrived.png"));
     }
@@ -126,9 +141,19 @@ public final class DriveTour {
         phone.drive(place, getHeading(leg), driven > 0 && share < 1 ? TOWN_SPEED : 0);
         phone.tickUntil("the next second", () -> System.nanoTime() - now >= SECOND);
         seconds = (System.nanoTime() - start) / SECOND;
-        for (Object[] ignored : phone.takeCalls("callbackSoundPlayingStart")) tell("(the voice speaks)");
         List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
         if (!instructions.isEmpty()) tellTurn(instructions.get(instructions.size() - 1));
+    }
+
+    /** A message is put together from several sounds. */
+    private void tellWords() {
+        try {
+            List<String> all = Files.readAllLines(words);
+            tell("\"%s\"", String.join(" ", all.subList(wordsTold, all.size())));
+            wordsTold = all.size();
+        } catch (IOException failure) {
+            throw new UncheckedIOException(failure);
+        }
     }
 
     private void tellTurn(Object[] instruction) {
