@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kPollPeriod = 1000;
+constexpr uint32_t kPollPeriod = 20;  // milliseconds, while a worker runs
 
 using TAddresses = z48std::vector<sockaddr_in>;
 

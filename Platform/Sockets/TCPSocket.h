@@ -1,7 +1,7 @@
 // The engine's TCP connection.
 //
 // In asynchronous mode, which is the default, a worker resolves names and connects, and the engine thread hears of the
-// outcome within a second after it. The worker has everything of its own, so the socket may be closed, used anew or
+// outcome some milliseconds after it. The worker has everything of its own, so the socket may be closed, used anew or
 // deleted in the meantime; what the worker was doing is then forgotten, and nobody waits for a slow resolver.
 #pragma once
 

@@ -186,6 +186,20 @@ TEST_F(SocketsConcurrentTest, ConnectsInTheBackground) {
     EXPECT_EQ(m_socket.Receive(buffer, 4, true), 4) << "the worker's end does not hurt the connection";
 }
 
+// The test waits longer each time, so that a slow worker takes hardly more of the host's time than a fast one.
+TEST_F(SocketsConcurrentTest, TheOutcomeIsHeardAtOnce) {
+    TcpPeer peer(Echo);
+    EXPECT_TRUE(m_socket.Create(0));
+    EXPECT_TRUE(m_socket.Connect(kLoopback, peer.GetPort()));
+    std::string events;
+    for (int64_t pause = 1; events.empty() && pause < 20000; pause *= 2) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+        m_host.Tick(20);
+        events = m_events.Take();
+    }
+    EXPECT_EQ(events, "connected");
+}
+
 TEST_F(SocketsConcurrentTest, ClosedAttemptsAreForgotten) {
     FullListener full;
     TcpPeer peer(Echo);
