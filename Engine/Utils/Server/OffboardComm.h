@@ -32,7 +32,7 @@ public:
     // Once a frame while a connection is allowed: connects when need be, sends what waits and reads what has arrived.
     // True while there is a connection.
     bool Update();
-    void UpdateDownloadSpeed() { m_meter.Update(m_owner.GetOffboardListener()); }
+    void UpdateDownloadSpeed() { m_meter.Update(IsAnswerArriving(), m_owner.GetOffboardListener()); }
     bool IsConnected() const { return m_sockets.IsConnected(); }
     // Greets the server, which then tells its maps.
     bool Connect_Command();
@@ -169,6 +169,8 @@ private:
     bool MapsList_Response(z48PByteCursor& body);
 
     EProgress ContinueResponse(TOffbrdAsyncResponse::TStep& step);
+    // One has begun, and there is more to come of it.
+    bool IsAnswerArriving() { return m_response || m_frameRest || !m_sockets.GetReceiveBuffer().GetUnread().empty(); }
     void TellFreePlaces();
     void WatchStall();
 

@@ -314,7 +314,7 @@ TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     TestServerOwner listener;
     CTransferMeter meter;
     meter.SetAwaited(1, &listener);
-    meter.Update(&listener);
+    meter.Update(false, &listener);
     const struct {
         uint32_t received;
         int64_t milliseconds;
@@ -327,13 +327,40 @@ TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     meter.SetAwaited(0, &listener);
     host.clock.AdvanceMs(60000);
     meter.SetAwaited(1, &listener);
+    meter.Update(true, &listener);
     for (const auto& [received, milliseconds, average, window] : kSamples) {
         listener.speeds.clear();
         meter.OnBytes(0, received, &listener);
         host.clock.AdvanceMs(milliseconds);
-        meter.Update(&listener);
+        meter.Update(true, &listener);
         EXPECT_EQ(listener.speeds, milliseconds == 499 ? std::vector<int32_t>() : std::vector{average});
         EXPECT_EQ(meter.GetTileWindow(), window) << average;
+    }
+}
+
+// However far away the server is, only the time in which its answers arrive makes the speed.
+TEST_F(OffboardComm, WaitingForAnAnswerIsNoDownload) {
+    TestHost host;
+    TestServerOwner listener;
+    CTransferMeter meter;
+    meter.SetAwaited(1, &listener);
+    const struct {
+        const char* what;
+        int64_t milliseconds;
+        uint32_t received;
+        bool isArriving;
+        std::vector<int32_t> speeds;
+    } kFrames[] = {
+        {"nothing has come", 900, 0, false, {}},        {"a whole answer", 20, 2000, false, {100000}},
+        {"the next one is awaited", 900, 0, false, {}}, {"its first bytes tell nothing", 5, 14000, true, {}},
+        {"half of it", 95, 6000, true, {150000}},       {"it has got stuck", 500, 0, true, {100000}},
+    };
+    for (const auto& [what, milliseconds, received, isArriving, speeds] : kFrames) {
+        listener.speeds.clear();
+        host.clock.AdvanceMs(milliseconds);
+        meter.OnBytes(0, received, &listener);
+        meter.Update(isArriving, &listener);
+        EXPECT_EQ(listener.speeds, speeds) << what;
     }
 }
 
