@@ -18,22 +18,22 @@ void CNavigationState::Take(ENavigationEvent event) {
         {Stopped, kAnywhere, Idle},
 
         {Requested, kIn(Idle), AwaitingRoute},
-        {Arrived, kIn(AwaitingRoute), RouteArrived},
+        {Arrived, kIn(AwaitingRoute), RouteToCheck},
         {ArrivedBackwards, kIn(AwaitingRoute), RecalculationDue},
-        {NotFound, kAnywhere, Failed},
+        {NotFound, kAnywhere, NoRouteYet},
 
         {HasRoute, kIn(OffRoute, RecalculationDue, TrafficChanged), Rejoining},
         {AlongRoute, kIn(WrongWay), Rejoining},
-        {FirmlyOnRoute, kIn(Rejoining), RouteArrived},
+        {FirmlyOnRoute, kIn(Rejoining), RouteToCheck},
         {ShouldTurnAround, kAnywhere, OffRoute},
         {GoesOwnWay, kAnywhere, RecalculationDue},
         {AgainstRoute, kIn(Rejoining, OnRoute), WrongWay},
         {LostRoute, kIn(WrongWay), Rejoining},
         {RoadBlockAhead, kAnywhere, TrafficChanged},
 
-        {Accepted, kIn(RouteArrived), OnRoute},
-        {IsLonger, kIn(RouteArrived), RecalculationDue},
-        {IsDetour, kIn(RouteArrived), OffRoute},
+        {Accepted, kIn(RouteToCheck), OnRoute},
+        {IsLonger, kIn(RouteToCheck), RecalculationDue},
+        {IsDetour, kIn(RouteToCheck), OffRoute},
     };
     const auto* const transition = std::ranges::find(kTransitions, event, &TTransition::event);
     if (transition->from & kIn(m_state)) m_state = transition->to;

@@ -4,15 +4,15 @@
 #include <cstdint>
 
 enum class ENavigationState : int32_t {
-    Idle = 0,              // no route is followed, or the last one has failed
-    Failed = 1,            // a calculation has ended without a route, and the driver has been told
+    Idle = 0,              // no route is followed, or there is none and the driver has been told
+    NoRouteYet = 1,        // there is none from here, but perhaps from where the driver gets to
     AwaitingRoute = 2,     // a route from the current position has been asked for
     OffRoute = 3,          // the driver is asked to turn around. The new route may lead back
     RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
     TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
     Rejoining = 6,         // perhaps on the route
     WrongWay = 7,          // against a route that ignores the directions of its roads
-    RouteArrived = 8,      // and is checked against the old one
+    RouteToCheck = 8,      // a new one, or the old one again, before it is followed
     OnRoute = 9,
 };
 

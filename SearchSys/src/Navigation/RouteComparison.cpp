@@ -64,7 +64,8 @@ CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place
     return verdict;
 }
 
-// The old route was noticeably better. After five such ones the whole way is calculated anew.
+// The old route was noticeably better. Counts those that are no improvement: after five the whole way is calculated
+// anew.
 bool CRouteComparison::IsLongerThanBest(const TLeft& totals) {
     const TRouteResult& result = m_partners.routing->GetRoute().result;
     const bool isFastest = result.routeType == TRouteChoices::Fastest;

@@ -64,7 +64,7 @@ void CRouteGuidance::OnFix(const CVehicle::TNews& news) {
     if (news.fix == CVehicle::EFix::WithoutSignal) return HandleLostGps(news.isLost);
     if (news.isFoundAgain) m_prompts.MarkAsTold();
     if (m_vehicle.IsLost() && !(m_vehicle.GetMotion().IsOnRoad() && m_vehicle.GetFix().isValid)) return;
-    FillNavInfo();
+    FollowVehicle();
     UpdateNavigationState();
 }
 
@@ -74,7 +74,7 @@ void CRouteGuidance::HandleLostGps(bool isLostNow) {
     if (isLostNow) {
         m_isLossTold = false;
     } else if (m_state == Idle) {
-        FillNavInfo();
+        FollowVehicle();
     } else if (m_vehicle.IsLost() && !std::exchange(m_isLossTold, true)) {
         if (m_partners.IsShownToDriver()) AnnounceGuidance();
         Restart(ERestart::Way);
@@ -90,10 +90,11 @@ void CRouteGuidance::AnnounceGuidance() {
 
 // --- Where the vehicle is, and what that means
 
-void CRouteGuidance::FillNavInfo() {
+void CRouteGuidance::FollowVehicle() {
     if (!m_partners.routing || !m_partners.HasMap()) return m_information.OnRoadUnknown();
     const bool isRoadKnown = m_tracker.Locate();
     const TRoutePosition& place = m_tracker.GetPosition();
+    if (m_turnAround.Continue()) m_comparison.ForgetLeast();
     CheckOffRoute(place);
     if (!isRoadKnown) return m_information.OnRoadUnknown();
     CheckWaypoint(place);
@@ -123,7 +124,6 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
             m_state.Take(GetAdvice());
         }
     }
-    if (m_turnAround.Continue()) m_comparison.ForgetLeast();
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
     if (isOnWay && !isAlongRoute && m_vehicle.IsFirmlyOnRoad()) LeaveRoute(place.HasPathLink());
 }
@@ -139,9 +139,10 @@ CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
     return m_partners.AvoidsTurnArounds() ? EEvent::GoesOwnWay : EEvent::ShouldTurnAround;
 }
 
-// On another road, or on its own against its direction.
+// On another road, or on its own against its direction. Whoever drives is asked to turn only where the next waypoint
+// lies right behind him: elsewhere the new route tells what is best.
 void CRouteGuidance::LeaveRoute(bool isOnRoute) {
-    constexpr uint32_t kNearStart = 200;  // map units
+    constexpr uint32_t kNear = 200;  // map units
     const CRoutingEngine& engine = *m_partners.routing;
     EEvent event = m_partners.IsWalking() ? GetAdvice() : EEvent::GoesOwnWay;
     if (isOnRoute && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
@@ -149,14 +150,13 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     }
     if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
     const bool mayTurn = !m_turnAround.IsAsked() && !m_vehicle.GetRoad().forbidsTurnAround;
-    if (event == EEvent::GoesOwnWay && mayTurn && GetDistanceToRouteStart() < kNearStart) {
+    if (event == EEvent::GoesOwnWay && mayTurn && GetDistanceToWaypoint() < kNear) {
         event = EEvent::ShouldTurnAround;
     }
     m_state.Take(event);
 }
 
-// To the first of the waypoints that are left.
-uint32_t CRouteGuidance::GetDistanceToRouteStart() const {
+uint32_t CRouteGuidance::GetDistanceToWaypoint() const {
     const TWayPoint* const first = m_partners.routing->GetWaypoints().GetWaypoint(0);
     if (!first) return UINT32_MAX;
     const vec2i place(m_vehicle.GetFix().GetPlace());
@@ -302,11 +302,11 @@ bool CRouteGuidance::StartRouteComputing() {
         return false;
     }
     if (m_state == Idle && !m_vehicle.GetFix().IsSimulated()) m_traffic.RequestFirstSearch();
-    const bool isTold = m_state == Failed;
+    const bool isAnotherTry = m_state == NoRouteYet;
     Restart(ERestart::Route);
-    if (isTold) m_isDestinationNoteDue = false;
+    if (isAnotherTry) m_isDestinationNoteDue = false;
     m_vehicle.ForgetPathLink();
-    if (!m_recalculation.Prepare()) return true;
+    if (!m_recalculation.PrepareFirst()) return true;
     m_state.Take(EEvent::Requested);
     RequestRoute(false);
     return true;
@@ -328,7 +328,7 @@ bool CRouteGuidance::HandleRoute() {
         if (!PassWaypoints()) return false;
     }
     if (m_state == AwaitingRoute) TakeArrivedRoute();
-    if (m_state == RouteArrived && CheckRouteProgress()) return true;
+    if (m_state == RouteToCheck && CheckRouteProgress()) return true;
     if (m_state == OnRoute) {
         AddDestinationNote();
         PlayQueue();
@@ -425,7 +425,7 @@ void CRouteGuidance::TakeRoute() {
     m_tracker.OnRouteChanged();
     m_information.OnSegmentsChanged();
     m_information.TellRoadBlock(std::nullopt);
-    FillNavInfo();
+    FollowVehicle();
 }
 
 void CRouteGuidance::AskToTurnAround() {
@@ -465,6 +465,6 @@ void CRouteGuidance::HandleRouteRecalculation() {
         wish.goesOn = false;
     }
     wish.isFresh = !m_prompts.Interrupt();
-    m_recalculation.Prepare(wish);
+    m_recalculation.PrepareAnother(wish);
     RequestRoute(true);
 }

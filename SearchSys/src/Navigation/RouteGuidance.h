@@ -6,7 +6,9 @@
 //   - there is none and there are waypoints: StartRouteComputing;
 //   - the vehicle has left the route, or has driven past a waypoint: CheckOffRoute, CheckWaypoint;
 //   - a road block has turned up ahead, or is gone: CTrafficAhead;
-//   - the new route begins behind the vehicle, or is noticeably longer: TakeArrivedRoute, CheckRouteProgress.
+//   - the route that has come, or that the vehicle is back on, begins behind it or is noticeably longer than the one
+//     before: TakeArrivedRoute, CheckRouteProgress.
+// Whoever changes the choices or the waypoints, or is in reach of the map server again, lets guidance begin anew.
 // What follows from each stands in the table of CNavigationState, and what it may have to wait for in
 // IsRecalculationPossible.
 #pragma once
@@ -59,12 +61,12 @@ private:
     using EEvent = ENavigationEvent;
 
     // The steps for a fix.
-    void FillNavInfo();
+    void FollowVehicle();
     void CheckOffRoute(const TRoutePosition& place);
     void CheckWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
     EEvent GetAdvice() const;
-    uint32_t GetDistanceToRouteStart() const;
+    uint32_t GetDistanceToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
     void FollowRoute(const TRoutePosition& place);
     void ShowWay(const TRoutePosition& place);

@@ -1,8 +1,9 @@
-// "Turn around, please." That is said while ENavigationState is OffRoute, at once and then every 30 steps (every 10 on
-// the way back from a wrong way), and where no road leads from here to the destination, every 10 steps.
-//
-// 8 seconds after a request it is repeated to whoever has not turned. For 16 seconds the driver has time to turn: a
-// route that was asked for with the request still comes, and no other one is asked for.
+// "Turn around, please." That is said
+//   - while ENavigationState is OffRoute: at once, and then every 30 fixes, or every 10 on the way back from a wrong
+//   way;
+//   - where no road leads from here to the destination, once before each further try.
+// After 8 seconds it is repeated to whoever has not turned. After 16 seconds the time is up; until then a route that
+// was asked for with the request still comes, and no other one is asked for. A route that is taken ends the request.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +17,7 @@ public:
 
     void Restart(ERestart extent);
 
-    // One more step without a route that can be followed. Whether the request has been added to the prompt.
+    // One more fix without a route that can be followed. Whether the request has been added to the prompt.
     bool Step(int32_t interval);
     // The driver may still turn. Whoever has not by then goes his own way.
     bool IsPatient() const { return m_steps < 30; }
@@ -26,7 +27,7 @@ public:
     int32_t GetInterval() const { return m_isUrgent ? 10 : 30; }
     void SetUrgent(bool isUrgent) { m_isUrgent = isUrgent; }
 
-    // With each fix. Whether the driver has not turned in time.
+    // With each fix. Whether the time is up.
     bool Continue();
     void Stop();
     bool IsAsked() const { return m_start.has_value(); }
