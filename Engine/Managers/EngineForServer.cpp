@@ -78,6 +78,7 @@ void CEngineForServer::OnContentStored() {
     IEngineServices* const services = m_engine.GetOwner().GetServices();
     const recti squares = std::exchange(m_newSquares, {});
     if (services && squares != recti()) services->UpdateMapServicesView(&squares, true, false);
+    m_engine.GetSceneMgr().RequestRestOfTiles();
 }
 // Whoever waits for one of them hears that it could not be stored, and it may be asked for again.
 void CEngineForServer::OnTilesEnded(uint32_t mapId, std::span<const TTileId> tiles) {

@@ -55,6 +55,7 @@ void CEngine::StepServer() {
             SetOnlineState(EOnlineState::Connecting);
         if (IsOnline()) {
             m_scene->GetMaps().SendTileRequests();
+            m_server->SendNow();
             // A view that stands still would not ask again by itself.
             const bool maySquaresCome = m_scene->GetWorldMap().GetSatelliteData().HasPauseEnded();
             if (maySquaresCome) m_scene->RequestUpdateOfAllViews(SU_ALL);

@@ -46,6 +46,8 @@ public:
     // In bytes, of a visible tile on the finest level.
     uint32_t GetLargestRoads() const { return m_largestRoads; }
 
+    // Tiles that the last culling has missed and that have not come since, as far as the connection has room for them.
+    void RequestRest();
     // Roads that have come to be shown while the tiles stay the same.
     void LoadRemainingRoads(const IMapView& view);
     void ClearDrawLists();
@@ -115,6 +117,7 @@ private:
     z48std::vector<CQTreeNode*> m_covered;
     z48std::vector<TTileId> m_missing;
     z48std::vector<TTileId> m_missingBuildings;
+    z48std::vector<TTileId> m_damaged;
     uint32_t m_largestRoads = 0;
     bool m_preloadsMinorRoads = false;
     TBudget m_budget;

@@ -122,6 +122,9 @@ public:
     void OnMapClosed(uint32_t mapId);
     // Whether a view other than the active one shows the tile.
     bool IsTileInUseInBackground(uint32_t mapId, TTileId tile) const;
+    // When some have come. The view whose tiles were chosen last asks on without waiting for its next frame, unless it
+    // moves or is hidden.
+    void RequestRestOfTiles();
     // The view is about to let go of its map: the tiles that no other one shows are freed.
     void ReleaseTiles(CSceneView& view);
     // After the list of installed maps was read anew.

@@ -110,6 +110,10 @@ bool CSceneMgr::IsTileInUseInBackground(uint32_t mapId, TTileId tile) const {
         m_views, [&](const CSceneView* view) { return view != m_view && view->IsTileInUse(mapId, tile); });
 }
 
+void CSceneMgr::RequestRestOfTiles() {
+    if (m_culledView && m_culledView->owner.IsRendering() && m_culledView->IsAtRest()) m_currentMap->RequestRest();
+}
+
 void CSceneMgr::ReleaseTiles(CSceneView& view) {
     if (m_culledView == &view) m_culledView = nullptr;
     view.m_tiles.clear();

@@ -1,4 +1,4 @@
-// Routes, searches and traffic on a phone without maps: all come from the map server.
+// Tiles, routes, searches and traffic on a phone without maps: all come from the map server.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -17,6 +17,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
+#include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Location/ServerResults.h"
 #include "SearchSys/src/Traffic/TmcStream.h"
@@ -72,6 +73,37 @@ protected:
     MapServer m_server{GetSampleRegion()};
     TestPhone m_phone;
 };
+
+// Between two frames only the client of the server works.
+TEST_F(ServerAnswers, AViewThatIsShownAsksOnBetweenItsFrames) {
+    TestMap map(m_phone, 64, 48);
+    CSceneMgr& scene = *z48GetSceneMgr();
+    COffboardComm& client = *scene.GetEngine().GetOffboardComm();
+    const auto isAllThere = [&] {
+        CQTMapMgr& town = *scene.GetCurrentMap();
+        return std::ranges::all_of(town.GetVisibleNodes(), [&](const CQTreeNode* node) {
+            return town.GetMapDBReader().IsTileCached(node->id);
+        });
+    };
+    const auto runClientUntil = [&](auto condition) {
+        for (int32_t i = 0; i < 5000 && !condition(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            client.Update();
+            scene.GetMaps().SendTileRequests();
+        }
+        return condition();
+    };
+    ASSERT_TRUE(RunUntil([&] { return scene.GetCurrentMap() && !scene.GetCurrentMap()->GetVisibleNodes().empty(); }));
+
+    map->StopRendering();
+    EXPECT_TRUE(runClientUntil([&] { return client.GetFreeTilePlaces() > 0; }));
+    EXPECT_FALSE(isAllThere()) << "nobody sees it";
+
+    map->StartRendering(false, nullptr);
+    map->RenderFrame();
+    EXPECT_FALSE(isAllThere());
+    EXPECT_TRUE(runClientUntil(isAllThere));
+}
 
 TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     TestRoute device;
