@@ -252,7 +252,8 @@ enum Disturbance {
 
     private static void beginAgain(Journey journey) {
         journey.begin();
-        journey.excuse(15, Sense.HEARS, Sense.READS);
+        journey.excuse(15, Sense.READS);
+        journey.excuse(20, Sense.HEARS);  // what he is told at the start is not repeated soon
         journey.excuse(3, Sense.WARNED, Sense.SEES);
     }
 

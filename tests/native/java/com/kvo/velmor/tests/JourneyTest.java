@@ -1,5 +1,7 @@
 package com.kvo.velmor.tests;
 
+import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.engine.RoutePreferences;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
 import com.kvo.velmor.tests.Track.Fix;
@@ -58,6 +60,7 @@ class JourneyTest extends Suite {
 
     private Path diaries;
     private final List<Track> tracks = new ArrayList<>();
+    private final RoutePreferences ofDrives = new RoutePreferences();
 
     @Override
     Path chooseCard(Path sample) {
@@ -73,13 +76,15 @@ class JourneyTest extends Suite {
     void guidanceGoesOnWhateverThePhoneDoes() throws Exception {
         diaries = Files.createDirectories(Path.of(ask("DIARIES", storage.resolve("diaries"))));
         start();
+        Native.VelmorNavigationGetRoutePreferences(ofDrives);
         for (int i = 0; i < JOURNEYS; ++i) tracks.add(find(new Random(new SplittableRandom(SEED * 1000 + i).nextLong()), i));
         for (int i = 0; i < JOURNEYS; ++i) write(i);
         phone.close();
 
         String only = System.getenv("CASE");
         List<Run> runs = only == null ? plan() : List.of(Run.read(only));
-        List<Run> undisturbed = runs.stream().map(Run::journey).distinct().sorted().map(i -> new Run(i, List.of())).toList();
+        IntStream journeys = only == null ? IntStream.range(0, JOURNEYS) : IntStream.of(runs.get(0).journey);
+        List<Run> undisturbed = journeys.mapToObj(i -> new Run(i, List.of())).toList();
         travel(Stream.concat(undisturbed.stream(), runs.stream()).toList());
 
         int changed = 0;
@@ -118,7 +123,8 @@ class JourneyTest extends Suite {
         throw new AssertionError("there is no way for journey " + number);
     }
 
-    private static boolean hasWay(Routes routes, boolean isWalk, Position from, Position... way) {
+    private boolean hasWay(Routes routes, boolean isWalk, Position from, Position... way) {
+        Native.VelmorNavigationSetRoutePreferences(ofDrives);  // those of a walk stay
         return (isWalk ? routes.walk(from, way) : routes.drive(from, way)) == 0;
     }
 

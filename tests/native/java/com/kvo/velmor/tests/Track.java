@@ -12,7 +12,7 @@ import java.util.stream.Stream;
 record Track(boolean isWalk, Position destination, List<Fix> fixes) {
     record Fix(Position place, double heading, double speed) {}
 
-    private static final double WALK = 1.3, DRIVE = 13, BEND = 6, BRAKING = 2;  // m/s, m/s²
+    private static final double WALK = 1.3, DRIVE = 13, SLOWEST = 1, BEND = 6, BRAKING = 2;  // m/s, m/s²
     private static final double SHARP = 30;  // degrees
     private static final double DEGREE = 111195;  // metres
 
@@ -34,9 +34,9 @@ record Track(boolean isWalk, Position destination, List<Fix> fixes) {
         return new Track(isWalk, destination, fixes);
     }
 
-    /** Bends are taken slowly. */
+    /** Bends are taken slowly, and he stops at the end. */
     private static double getSpeed(List<Position> line, double[] ends, double at) {
-        double speed = DRIVE;
+        double speed = Math.min(DRIVE, Math.max(SLOWEST, Math.sqrt(2 * BRAKING * (ends[ends.length - 1] - at))));
         for (int i = 1; i + 1 < ends.length; ++i) {
             double before = getHeading(line.get(i - 1), line.get(i)), after = getHeading(line.get(i), line.get(i + 1));
             if (Math.abs(Math.IEEEremainder(after - before, 360)) < SHARP) continue;
