@@ -45,15 +45,19 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     using Fix = TGpsPositionEx;
     m_now = z48PClock::Steady();
     const Fix& current = motion.current;
+    m_hasSlept |= GetMsSince(m_last, m_now) > kLongestPauseMs;
+    const bool isRealFix = isNewFix && !current.isExtrapolated;
     const bool isAtRest = current.kind == Fix::EKind::Emulator && current.dimension == Fix::EDimension::None;
     if (!motion.IsKnown() || motion.isWalking || isAtRest) {
         out = current;
         m_last = m_now;
+        if (isRealFix) m_hasSlept = false;
         return;
     }
-    m_hasSlept = GetMsSince(m_last, m_now) > kLongestPauseMs;
     if (m_hasSlept) ClearGlides();
-    if (m_hasSlept && !isNewFix) motion.current.speed = motion.current.trackAcceleration = 0;
+    if (m_hasSlept && !isNewFix) {
+        motion.current.speed = motion.current.trackAcceleration = motion.current.headingRate = 0;
+    }
     if (isNewFix) MeasureMotion(motion, spline.HasSpline());
     std::optional<TPose> pose;
     if (spline.HasSpline()) pose = PredictOnSpline(motion, isNewFix, spline, save);
@@ -72,6 +76,7 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     out.fixTime = out.satelliteTime = z48PTime::GetCurrentTime();
     out.steadyTime = m_now;
     m_last = m_now;
+    if (isRealFix) m_hasSlept = false;
 }
 
 // The smoothed route has headings of its own.

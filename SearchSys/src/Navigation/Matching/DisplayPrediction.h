@@ -37,7 +37,7 @@ private:
 
     // Of the steady clock.
     int64_t m_now = 0;
-    bool m_hasSlept = false;  // there was no picture for a while
+    bool m_hasSlept = false;  // there was no picture for a while, and no fix since
     int64_t m_last = 0;
     // What is still to be glided away, and since when.
     TPose m_offset;

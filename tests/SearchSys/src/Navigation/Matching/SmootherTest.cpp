@@ -203,32 +203,59 @@ TEST_F(Smoother, GoesOnWithoutFixes) {
     }
 }
 
-// A phone that sleeps shows nothing, and its vehicle may have braked or stopped since the last fix.
+// A phone that sleeps shows nothing, and its vehicle may have braked, stopped or driven on since the last fix.
 TEST_F(Smoother, WakesWhereTheVehicleIs) {
+    enum class EWaking { FixAtOnce, LastFixAgain, NoSignal };
+    using enum EWaking;
     for (const bool withRoute : {true, false}) {
-        for (const int32_t seconds : {10, 600}) {
-            for (const bool hasFixAtOnce : {true, false}) {
+        for (const EWaking waking : {FixAtOnce, LastFixAgain, NoSignal}) {
+            for (const auto& [seconds, driven] : {std::pair(10, 0), {10, 8}, {600, 0}, {600, 8}}) {
+                SCOPED_TRACE(testing::Message() << withRoute << int(waking) << " " << seconds << " " << driven);
                 ParallelRoads roads;
                 TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
                 FollowedDrive followed(roads.route, withRoute);
                 Moment now;
+                Z48::TAdvancedLocation fix;
                 for (int32_t i = 0; i < 20; ++i) {
-                    Z48::TAdvancedLocation fix = drive.MakeFix(now = *drive.Next());
+                    fix = drive.MakeFix(now = *drive.Next());
                     fix.speed = static_cast<float>(now.speed * (1 + 0.01 * i));  // it is just speeding up
                     followed.ShowSecond(fix);
                 }
                 followed.clock.AdvanceMs(seconds * 1000);
-                if (!hasFixAtOnce) followed.Process({});
                 const auto getError = [&] { return GetMetres(GetShown(followed), now.place); };
-                EXPECT_LT(getError(), 25) << withRoute << seconds << hasFixAtOnce;
+                for (int32_t i = 0; waking != FixAtOnce && i < 15; ++i) {
+                    followed.Process(waking == NoSignal ? Z48::TAdvancedLocation() : fix);
+                    EXPECT_LT(getError(), 25) << i;
+                    followed.clock.AdvanceMs(100);
+                }
+                for (int32_t i = 0; i < driven; ++i) now = *drive.Next();
                 for (int32_t i = 0; i < 5; ++i) {
                     followed.Process(drive.MakeFix(now));
-                    EXPECT_LT(getError(), 25) << withRoute << seconds << hasFixAtOnce << i;
+                    EXPECT_LT(getError(), 25) << i;
                     followed.clock.AdvanceMs(100);
                 }
             }
         }
     }
+}
+
+// That was on its way round a yard, away from all roads.
+TEST_F(Smoother, WakesWithTheHeadingOfTheVehicle) {
+    ParallelRoads roads;
+    TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0, .degrees = 0});
+    FollowedDrive followed(roads.route, false);
+    Moment now;
+    for (int32_t i = 0; i < 15; ++i) followed.ShowSecond(drive.MakeFix(now = *drive.Next()));
+    now.place = vec2d(roads.net.GetPlace({300, 200}));
+    for (int32_t i = 0; i < 10; ++i) {
+        now.course += 10;
+        now.place.x += 10;
+        followed.ShowSecond(drive.MakeFix(now));
+    }
+    const float course = followed.shown.course;
+    followed.clock.AdvanceMs(50'000);
+    followed.Process({});
+    EXPECT_NEAR(FoldHeading(followed.shown.course - course), 0, 15);
 }
 
 TEST_F(Smoother, StandsAtATrafficLight) {
