@@ -4,6 +4,7 @@
 #include "Engine/Camera/MapController.h"
 #include "Engine/Gps/GpsSys.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 
@@ -74,7 +75,9 @@ void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t leve
     if (!m_arrow.GetPosition()) return;
     const vec2i place(*m_arrow.GetPosition());
     CMapController& controller = *view.controller;
-    const bool isInMap = m_scene.GetMaps().GetList()->GetMapIndexAtPosition(place) >= 0;
+    // Maps reach across the borders of their countries, which the world map tells coarsely.
+    const bool isInMap = m_scene.GetNavigationSys()->HasUsableFix(true) ||
+                         m_scene.GetMaps().GetList()->GetMapIndexAtPosition(place) >= 0;
     float altitude = controller.GetCameraAltitude();
     if (level != -1) {
         altitude = controller.GetZoomLevelValue(level);

@@ -6,6 +6,8 @@
 #include "Engine/Api/MapPreferences3.h"
 #include "Engine/Api/Path.h"
 #include "Engine/Api/PositionStream.h"
+#include "sample/card/WorldMapWriter.h"
+#include "sample/map/SampleRegion.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPositions.h"
 
@@ -33,6 +35,18 @@ public:
     ICompassListener* listener = nullptr;
 };
 
+void DriveTo(TestMap& map, TestPositionSource& source, double latitude, double longitude, double heading,
+             double speed) {
+    source.status = IPositionSource::TStatus::Available;
+    source.position = MakePosition(latitude, longitude);
+    source.position.hasCourse = source.position.hasSpeed = true;
+    source.position.course = heading;
+    source.position.speed = speed;
+    source.position.fixTime.SetCurrentTime();
+    source.position.satelliteTime.SetCurrentTime();
+    map.Tick(30);
+}
+
 // The town with a phone in it, whose source goes before the engine does.
 class Vehicle : public testing::Test {
 protected:
@@ -45,14 +59,7 @@ protected:
     ~Vehicle() override { positions->Stop(); }
 
     void Drive(double latitude, double longitude, double heading = 0, double speed = 10) {
-        source.status = IPositionSource::TStatus::Available;
-        source.position = MakePosition(latitude, longitude);
-        source.position.hasCourse = source.position.hasSpeed = true;
-        source.position.course = heading;
-        source.position.speed = speed;
-        source.position.fixTime.SetCurrentTime();
-        source.position.satelliteTime.SetCurrentTime();
-        map.Tick(30);
+        DriveTo(map, source, latitude, longitude, heading, speed);
     }
     IMapPreferences2& GetLook() { return *map->GetExtension<IMapPreferences2>(); }
 
@@ -151,6 +158,36 @@ TEST_F(Vehicle, IsFollowedWithTheMapTurnedAndAsHighAsItsSpeedAsks) {
     const vec2i before = map.GetPixel(left);
     Drive(kLatitude, kLongitude);
     EXPECT_TRUE(map.Shows(left, before, 2));
+}
+
+// The world map tells borders coarsely: here half of the town is abroad, where no map is installed.
+TEST(VehicleAtTheBorder, IsFollowedFromNearbyWhereTheMapHasRoads) {
+    constexpr int32_t kFar = 500000, kBorder = 720000;
+    WorldMapWriter world;
+    const uint32_t square = world.GetSquare(0, {kBorder, 4686000});
+    const auto addLand = [&](uint8_t country, int32_t west, int32_t east) {
+        const std::vector<vec2i> ring = {
+            {west, 4600000}, {east, 4600000}, {east, 4700000}, {west, 4700000}, {west, 4600000}};
+        world.AddArea(WorldMapWriter::Lands, 0, square, {.country = country, .points = ring});
+    };
+    const uint8_t home = GetSampleRegion().country;
+    addLand(home, kFar, kBorder);
+    addLand(home + 1, kBorder, 2 * kBorder - kFar);
+    TestPhone phone;
+    WriteFile(phone / "Data/Res/WWM.mmd", world.Pack());
+    ASSERT_EQ(phone.Start(), KNoError);
+
+    TestPositionSource source;
+    TestMap map(phone);
+    IPositionService* positions = nullptr;
+    ASSERT_EQ(phone.GetEngine().Produce(positions, &source), KNoError);
+    for (const double longitude : {kLongitude - 0.002, kLongitude + 0.002}) {
+        DriveTo(map, source, kLatitude, longitude, 90, 10);
+        map->StopFollowingPosition();
+        map->StartFollowingPosition(false, nullptr, -1);
+        EXPECT_GE(map->GetZoomLevel(), TestMap::kTownLevel) << longitude;
+    }
+    positions->Stop();
 }
 
 TEST_F(Vehicle, DoesNotTurnAMapThatIsOnlyLookedAt) {
