@@ -29,6 +29,16 @@ thread_local int32_t t_nativeDepth = 0;
 thread_local bool t_isCardBack = false;
 thread_local bool t_isStopDue = false;
 
+// What was wanted meanwhile.
+void TakeCardBack() {
+    try {
+        engine->GetMapRenderManager().OnCardReturned();
+        engine->GetSettingManager().UpdateLanguage();
+    } catch (const std::bad_alloc&) {
+        BRIDGE_LOG("Out of memory");
+    }
+}
+
 void DeleteEngine(int32_t status) {
     nEngineStatus = status;
     nEngineRefCount = 0;
@@ -199,7 +209,7 @@ NativeCall::NativeCall() {
 
 NativeCall::~NativeCall() {
     if (t_nativeDepth == 1 && std::exchange(t_isCardBack, false) && GetEngine()) {
-        engine->GetMapRenderManager().OnCardReturned();
+        TakeCardBack();
     }
     // A start request may have come after the stop request.
     if (t_nativeDepth == 1 && std::exchange(t_isStopDue, false) && engine && nEngineRefCount == 0) {

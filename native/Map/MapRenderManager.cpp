@@ -217,14 +217,10 @@ void MapRenderManager::OnCardReturned() {
     const auto surface = m_refusedSurface;
     if (!surface) return;
     const TRect focusArea = m_focusArea;
-    try {
-        SetEglSurface(surface->width, surface->height);
-        m_focusArea = focusArea;
-        SetGPSPosition();
-        if (IsAttachedSurface() && m_engine.GetSettings().followsGps) StartFollowingPosition(true);
-    } catch (const std::bad_alloc&) {
-        BRIDGE_LOG("Out of memory");
-    }
+    SetEglSurface(surface->width, surface->height);
+    m_focusArea = focusArea;
+    SetGPSPosition();
+    if (IsAttachedSurface() && m_engine.GetSettings().followsGps) StartFollowingPosition(true);
 }
 
 void MapRenderManager::DestoryEglSurface() {

@@ -17,12 +17,7 @@ class CardTest extends TownSuite {
     void theCardGoesAndComesBack() throws IOException {
         Native.VelmorNotifySDCardStatus(true);
         expect(countOpenFiles(), 0L, "the number of open files on the card");
-        Path away = storage.resolveSibling("away");
-        Files.move(storage, away);
-        Native.VelmorSetMeZoomLevel(2, false);
-        for (int i = 0; i < 5; ++i) phone.tick();
-        Files.move(away, storage);
-        Native.VelmorNotifySDCardStatus(false);
+        whileTheCardIsOut(() -> Native.VelmorSetMeZoomLevel(2, false));
 
         int[] near = phone.settle();
         check(getDifference(near, town) > 0.2 && countColours(near) >= 4, "the map stands still");
@@ -44,15 +39,11 @@ class CardTest extends TownSuite {
     }
 
     private int[] showWhileTheCardIsOut(Runnable arrange) throws IOException {
-        Native.VelmorNotifySDCardStatus(true);
-        Path away = storage.resolveSibling("away");
-        Files.move(storage, away);
-        phone.hideMap();
-        phone.showMap(WIDTH, HEIGHT);
-        arrange.run();
-        for (int i = 0; i < 5; ++i) phone.tick();
-        Files.move(away, storage);
-        Native.VelmorNotifySDCardStatus(false);
+        whileTheCardIsOut(() -> {
+            phone.hideMap();
+            phone.showMap(WIDTH, HEIGHT);
+            arrange.run();
+        });
         phone.setNight(false);  // the new surface goes by the sun
         return phone.settle();
     }

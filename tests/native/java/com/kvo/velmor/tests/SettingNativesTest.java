@@ -156,6 +156,11 @@ class SettingNativesTest extends Suite {
         Locale.setDefault(new Locale("de", "XY"));
         Native.VelmorUpdateCommonSettings();
         expectLog("(strCountryCode)", "nob NOR");
+        whileTheCardIsOut(() -> {
+            Locale.setDefault(Locale.GERMANY);
+            Native.VelmorUpdateCommonSettings();
+        });
+        expect(nameGermany(), "Deutschland", "when the card is back the name");
 
         for (int i = -1; i <= Native.VelmorSettingsGetNumLanguageList(); ++i) {
             Native.VelmorSettingsGetLanguageListByIndex(i);

@@ -142,6 +142,16 @@ class Suite {
         return phone.settle();
     }
 
+    void whileTheCardIsOut(Runnable action) throws IOException {
+        Native.VelmorNotifySDCardStatus(true);
+        Path away = storage.resolveSibling("away");
+        Files.move(storage, away);
+        action.run();
+        for (int i = 0; i < 5; ++i) phone.tick();
+        Files.move(away, storage);
+        Native.VelmorNotifySDCardStatus(false);
+    }
+
     // Checks
 
     static void check(boolean condition, String what) {
