@@ -82,12 +82,16 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
 
     z48PSystem::ClearLastError();
-    if (OpenUserFile(path, false)) return KNoError;
+    const bool hasIds = OpenUserFile(path, false);
+    if (hasIds && m_icons.IsWhole()) return KNoError;
+    m_database.Discard();
     if (z48PFileUtils::PutAsideDamaged(path)) {
-        m_id = GetOtherUserResId(m_id);
-        return CreateUserFile(path);
+        if (!hasIds) m_id = GetOtherUserResId(m_id);
+        const EApiResult code = CreateUserFile(path);
+        if (code == KNoError && hasIds) TakeRest(z48PFileUtils::GetPathBeside(path, u".damaged"));
+        return code;
     }
-    return OpenUserFile(path, true) ? KNoError : KIoError;
+    return OpenUserFile(path, false) || OpenUserFile(path, true) ? KNoError : KIoError;
 }
 
 bool Resource::OpenUserFile(const z48PWString& path, bool readOnly) {
@@ -97,6 +101,14 @@ bool Resource::OpenUserFile(const z48PWString& path, bool readOnly) {
     }
     m_database.Discard();
     return false;
+}
+
+void Resource::TakeRest(const z48PWString& damagedFile) {
+    z48PDbDatabase database;
+    IconTable icons;
+    if (!database.Open(damagedFile, true) || !icons.Open(database)) return;
+    m_icons.TakeRest(icons);
+    m_database.Flush();
 }
 
 EApiResult Resource::CreateUserFile(const z48PWString& path) {

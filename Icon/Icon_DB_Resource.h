@@ -23,7 +23,7 @@ public:
 
     // The engine's icons must be there and are only read. The user's file is made when it is missing, and only read
     // when the storage can't be written. One whose content is damaged goes on as RWIcon.db.damaged, and a new one takes
-    // its place, with another resource id.
+    // its place: with the icons that can still be read under their ids, or with another resource id.
     EApiResult Open(z48PWTextRef path);
     void Close() { m_database.Close(); }
     bool IsOpen() const { return m_icons.is_open(); }
@@ -46,6 +46,7 @@ private:
     EApiResult OpenUserFile(const z48PWString& path);
     bool OpenUserFile(const z48PWString& path, bool readOnly);
     EApiResult CreateUserFile(const z48PWString& path);
+    void TakeRest(const z48PWString& damagedFile);
     EApiResult ReadRecord(IconRecordReader& record, int32_t id);
 
     uint32_t m_id;

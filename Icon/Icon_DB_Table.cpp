@@ -61,4 +61,24 @@ int32_t IconTable::AddRecord(std::span<const uint8_t> bytes, IconFormat format) 
     return Insert(id, record, space) ? static_cast<int32_t>(id) : KFailed;
 }
 
+bool IconTable::IsWhole() {
+    uint32_t count = 0;
+    IconRecordReader record;
+    for (auto icon = Begin(); icon; icon.Next()) {
+        if (!ReadRecord(icon, record)) return false;
+        ++count;
+    }
+    return count == GetRecordCount();
+}
+
+void IconTable::TakeRest(IconTable& damaged) {
+    m_nextIndex = damaged.m_nextIndex;
+    IconRecordReader record;
+    for (auto icon = damaged.Begin(); icon; icon.Next()) {
+        if (!damaged.ReadRecord(icon, record)) continue;
+        IconRecordWriter copy(record.GetType(), record.GetBytes());
+        Insert(icon.GetKey(), copy);
+    }
+}
+
 }  // namespace z48Api::Icon::DB

@@ -53,6 +53,11 @@ public:
     // The id of the new icon, or a code. An id is never given out twice, whatever becomes of its icon.
     int32_t AddRecord(std::span<const uint8_t> bytes, IconFormat format);
 
+    // Reads all icons.
+    bool IsWhole();
+    // For a new table: what another one still holds, under the same ids, and none of the others is given out again.
+    void TakeRest(IconTable& damaged);
+
 protected:
     bool WriteOwnerHeader(z48PStream& stream) override;
     bool ReadOwnerHeader(z48PStream& stream) override;

@@ -178,6 +178,22 @@ TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
         m_log.Clear();
     }
 
+    // The other icons and all ids stay when one is lost.
+    WriteFile(m_user, whole);
+    service.RegisterResource(Wide(m_user));
+    const std::string picture = WritePicture("icon.png", 4, 4);
+    const int32_t lost = service.AddIcon(Wide(picture), static_cast<uint32_t>(resource));
+    const int32_t kept = service.AddIcon(Wide(picture), static_cast<uint32_t>(resource));
+    service.UnregisterResource(static_cast<uint32_t>(resource));
+    Patch(m_user, ReadFile(m_user).find("\x89PNG") - sizeof(uint32_t), UINT32_MAX);
+    EXPECT_EQ(service.RegisterResource(Wide(m_user)), resource);
+    EXPECT_EQ(m_log.Count("A file is damaged and goes to " + aside), 1u);
+    ASSERT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KNoError);
+    EXPECT_EQ(service.CheckIcon(lost), KNotFound);
+    TScreenSize size;
+    EXPECT_EQ(service.GetIconSize(size, IconImpl(kept)), KNoError);
+    EXPECT_EQ(service.AddIcon(Wide(picture), static_cast<uint32_t>(resource)), kept + 1);
+
     // What can't be opened at all is not judged.
     std::filesystem::create_directory(m_folder / "folder");
     EXPECT_EQ(service.RegisterResource(Wide(m_folder / "folder")), -1);
