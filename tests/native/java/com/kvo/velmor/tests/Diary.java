@@ -113,7 +113,7 @@ final class Diary {
             int first = seconds.get(0), last = seconds.get(seconds.size() - 1);
             differences.add(what + " (" + first + (last > first ? " to " + last : "") + " s)");
         });
-        differences.addAll(getFailures());
+        getFailures().stream().filter(failure -> !undisturbed.getFailures().contains(failure)).forEach(differences::add);
         return differences;
     }
 

@@ -245,6 +245,7 @@ enum Disturbance {
         journey.later(4, () -> Native.VelmorStartAnimation(0, Routes.ALONG_ROUTE));
         journey.later(seconds, () -> {
             Native.VelmorClearRoute();
+            journey.comeNear();
             journey.follow();
         });
         journey.excuse(seconds, Sense.SEES);

@@ -119,6 +119,9 @@ final class Journey {
         Native.VelmorZoomToCoordinates(getPlace().latitude(), getPlace().longitude(), 0, ZOOM_LEVEL);
     }
 
+    /** What he has looked at may have been larger than his street. */
+    void comeNear() { Native.VelmorSetMeZoomLevel(ZOOM_LEVEL, false); }
+
     int begin() { return begin(track.destination()); }
 
     private int begin(Position destination) {
@@ -155,7 +158,11 @@ final class Journey {
     }
 
     private boolean hasEnded() {
-        hasArrived |= !phone.takeCalls("NaviDestinationReach").isEmpty();
+        if (!phone.takeCalls("NaviDestinationReach").isEmpty()) {
+            hasArrived = true;
+            turn = "";  // the application takes it away
+            toTurn = toDestination = 0;
+        }
         if (mayFail && !phone.takeCalls("NaviError").isEmpty()) {
             hasArrived = true;  // as far as he can
             excuse(FOR_GOOD, Sense.values());
