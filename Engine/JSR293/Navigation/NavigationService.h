@@ -90,6 +90,7 @@ public:
     // The engine has come to an end, with a route or without.
     void EndRouteComputing(TRouteId id);
     void HandleRouteError(TRouteId id, TAlgErrors error);
+    bool MayHaveRouteLater(const TRouteInstance& route, TAlgErrors error) const;
     // Stops what runs and deletes the route. Who waits for it hears the reason.
     void CancelRouteCommand(TRouteId id, EApiResult reason);
     // The same for want of a route, which a driver hears first.

@@ -248,18 +248,23 @@ bool CNavigationService::BuildDrawing(TRouteInstance& route) {
            route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
 }
 
-// Guidance goes on without a route for as long as the server may come within reach again.
+// Whether guidance goes on without one: until the server is within reach again, or the driver has got to where a way
+// leads on from. Once it has had a route, the core decides how long he may look for that.
+bool CNavigationService::MayHaveRouteLater(const TRouteInstance& route, TAlgErrors error) const {
+    if (!m_guidance.IsNavigated(route.id)) return false;
+    if (error == kServerOutOfReach) return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
+    return error == TAlgErrors::NoRoute && route.mode == TRouteCalcMode::Navigation && route.drawing;
+}
+
 void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     TRouteInstance* route = m_routes.Find(id);
     if (!route) return;
-    const bool mayConnect = m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
-    if (error != kServerOutOfReach || !mayConnect || !m_guidance.IsNavigated(id)) {
-        return GiveUpRoute(id, ToApiResult(error));
-    }
+    const EApiResult code = ToApiResult(error);
+    if (!MayHaveRouteLater(*route, error)) return GiveUpRoute(id, code);
     route->engine->GiveUp(error);
     route->state = ERouteState::Idle;
-    route->awaitsServer = true;
-    Tell(route->listener, [](IProgressListener& listener) { listener.NotifyComplete(KOffline, nullptr); });
+    route->awaitsServer = error == kServerOutOfReach;
+    Tell(route->listener, [code](IProgressListener& listener) { listener.NotifyComplete(code, nullptr); });
 }
 
 // The listeners hear of it when the route is gone: whatever they do then, they find nothing half done.

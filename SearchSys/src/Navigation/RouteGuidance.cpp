@@ -253,28 +253,30 @@ void CRouteGuidance::HandleFailure(TAlgErrors result) {
     GiveUp(isCutOff ? std::nullopt : std::optional(INavigationEng::kNoRoute));
 }
 
-// There may be a way from where the driver gets to next. Where he may turn, he is asked to.
+// Before the first route it is told at once where the driver may turn, and otherwise after a while.
 bool CRouteGuidance::MayFindRouteLater() {
-    constexpr int32_t kInterval = 10;
     const bool mayTurnAround = !m_vehicle.GetRoad().forbidsTurnAround;
-    const int32_t steps = m_turnAround.GetSteps();
-    if (m_state == AwaitingRoute && !m_hasSeenRoute) {
-        if (mayTurnAround || !m_turnAround.IsPatient()) return false;
-        m_turnAround.SetSteps(steps + 1);
-        return true;
-    }
-    if (m_turnAround.IsPatient() && m_state != AwaitingRoute && mayTurnAround && m_partners.IsShownToDriver()) {
+    if (m_hasSeenRoute || m_state != AwaitingRoute) return LookForRouteAgain(mayTurnAround);
+    if (mayTurnAround || !m_turnAround.IsPatient()) return false;
+    m_turnAround.SetSteps(m_turnAround.GetSteps() + 1);
+    return true;
+}
+
+// On the way there may be one from where the driver gets to next: out of a car park, or back from a one-way street that
+// leads nowhere. Where he may turn, he is asked to.
+bool CRouteGuidance::LookForRouteAgain(bool mayTurnAround) {
+    constexpr int32_t kMostTries = 4;
+    if (m_tries == kMostTries) return false;
+    if (m_tries == 0 && mayTurnAround && m_partners.IsShownToDriver()) {
         if (m_partners.IsPromptBusy()) return true;
-        if (m_turnAround.Step(kInterval)) {
-            PlayQueue();
-            m_partners.prompt->Clear();
-        }
-    } else if (steps < kInterval) {
-        // He is told once.
-        m_turnAround.SetSteps(kInterval);
-        return false;
+        m_turnAround.Ask();
+        PlayQueue();
+        m_partners.prompt->Clear();
+    } else {
+        m_turnAround.Wait();
     }
-    if (mayTurnAround) m_state.Take(EEvent::NotFound);
+    ++m_tries;
+    m_state.Take(EEvent::NotFound);
     return true;
 }
 
@@ -304,7 +306,11 @@ bool CRouteGuidance::StartRouteComputing() {
     if (m_state == Idle && !m_vehicle.GetFix().IsSimulated()) m_traffic.RequestFirstSearch();
     const bool isAnotherTry = m_state == NoRouteYet;
     Restart(ERestart::Route);
-    if (isAnotherTry) m_isDestinationNoteDue = false;
+    if (isAnotherTry) {
+        m_isDestinationNoteDue = false;
+    } else {
+        m_tries = 0;
+    }
     m_vehicle.ForgetPathLink();
     if (!m_recalculation.PrepareFirst()) return true;
     m_state.Take(EEvent::Requested);
@@ -322,6 +328,7 @@ void CRouteGuidance::RequestRoute(bool recalculates) {
 // Whether guidance goes on.
 bool CRouteGuidance::HandleRoute() {
     m_hasSeenRoute = true;
+    m_tries = 0;
     m_comparison.NoteTotals();
     if (m_state == Rejoining || m_state == OnRoute) {
         m_prompts.OnRouteFollowed();

@@ -79,6 +79,7 @@ private:
     bool HandleCalculation();
     void HandleFailure(TAlgErrors result);
     bool MayFindRouteLater();
+    bool LookForRouteAgain(bool mayTurnAround);
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
 
@@ -113,6 +114,7 @@ private:
     bool m_isFollowingRoute = false;
     bool m_isRouteMatched = false;  // the last fix has been matched with the present route
     bool m_hasSeenRoute = false;    // ever since the beginning
+    int32_t m_tries = 0;            // to find another one since that was lost
     bool m_isWaypointReached = false;
     bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;

@@ -10,11 +10,20 @@ void CTurnAround::Restart(ERestart extent) {
 
 bool CTurnAround::Step(int32_t interval) {
     if (m_steps++ % interval != 0) return false;
+    Ask();
+    return true;
+}
+
+void CTurnAround::Ask() {
     m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
     m_heading = m_vehicle.GetFix().heading;
     m_isRepeated = false;
-    return true;
+}
+
+void CTurnAround::Wait() {
+    m_start = z48PClock::Steady();
+    m_isRepeated = true;  // there is nothing to repeat
 }
 
 bool CTurnAround::HasTurned() const {

@@ -1,7 +1,7 @@
 // "Turn around, please." That is said
 //   - while ENavigationState is OffRoute: at once, and then every 30 fixes, or every 10 on the way back from a wrong
 //   way;
-//   - where no road leads from here to the destination, once before each further try.
+//   - where no road leads from here to the destination, before the next try.
 // After 8 seconds it is repeated to whoever has not turned. After 16 seconds the time is up; until then a route that
 // was asked for with the request still comes, and no other one is asked for. A route that is taken ends the request.
 #pragma once
@@ -19,6 +19,10 @@ public:
 
     // One more fix without a route that can be followed. Whether the request has been added to the prompt.
     bool Step(int32_t interval);
+    // Adds the request to the prompt.
+    void Ask();
+    // As long as after a request, but without one.
+    void Wait();
     // The driver may still turn. Whoever has not by then goes his own way.
     bool IsPatient() const { return m_steps < 30; }
     int32_t GetSteps() const { return m_steps; }

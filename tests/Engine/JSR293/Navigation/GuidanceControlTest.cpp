@@ -172,6 +172,39 @@ TEST_F(GuidanceControlTest, WhereThereIsNoWayTheDriverHearsIt) {
     EXPECT_FALSE(guidance->IsNavigationActive());
 }
 
+// Who has taken a wrong road may get back to where there is one.
+TEST_F(GuidanceControlTest, OnTheWayTheCoreDecidesWhetherToGoOnWithoutARoute) {
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    const auto recalculateFrom = [&](const TestRouting::TPlace& place) {
+        receiver.MoveTo(place);
+        core->onFix = [&](INavigationEng& told) {
+            core->GetRoutingEngine()->PrepareRecalculation(vec2i(core->GetCorridorPosition()), {});
+            EXPECT_TRUE(told.ComputeRoute(TRouteCalcMode::Navigation, true));
+        };
+        std::string told;
+        const auto hasEnded = [&] { return (told += progress.Take()).find("complete") != told.npos; };
+        progress.Take();
+        EXPECT_TRUE(map.phone.TickUntil(hasEnded));
+        return told.substr(told.find("complete"));
+    };
+    // On the motorway, behind its last exit.
+    EXPECT_EQ(recalculateFrom({4700, 1370}), "complete " + std::to_string(z48Api::KNoRoute) + " -; ");
+    map.Tick(5);
+    EXPECT_TRUE(guidance->IsNavigationActive());
+    z48ApiImpl::CRouteImpl route;
+    EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNotFound);
+
+    core->GetRoutingEngine()->GetWaypoints().SetChanged(true);
+    EXPECT_EQ(recalculateFrom(TestRouting::kStation), "complete 0 -; ");
+    EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNoError);
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+
+    core->onFix = [](INavigationEng& told) { told.WaypointReached(INavigationEng::kNoRoute); };
+    ASSERT_TRUE(WaitFor("error -1"));
+    EXPECT_FALSE(guidance->IsNavigationActive());
+}
+
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
     receiver.position.speed = 0;
     map->StartFollowingPosition(false, nullptr, -1);

@@ -450,6 +450,17 @@ TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
     EXPECT_THAT(drive.reached, ElementsAre(INavigationEng::kNoRoute));
 }
 
+// A one-way street that leads nowhere, as some car parks have it.
+TEST_F(Guidance, GuidesOnWhoComesBackFromWhereNoRoadLeadsOn) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 300,0 oneway");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
+    drive.Follow({at(0, -700), at(0, 0), at(280, 0), at(0, 0), at(0, 800)}, 40);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_EQ(drive.Tell().find("no route"), std::string::npos);
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+}
+
 TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
     const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path");
     GuidedDrive drive(*sketch.files, {});
