@@ -47,33 +47,33 @@ std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
 
 // --- The new route
 
-CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, bool mayTurnAround) {
+CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, const TTurn& turn) {
     const TLeft totals = GetTotals();
+    const bool isWelcome =
+        std::exchange(m_triesHarder, false) || m_vehicle.GetFix().IsSimulated() || m_partners.IsWalking();
+    const bool isDetour = turn.isPossible && IsDetour(totals, place);
+    if (!turn.isAwaited && (isDetour || (!isWelcome && IsWorse(totals)))) ++m_attempts;
+
     EVerdict verdict = EVerdict::Better;
-    if (std::exchange(m_triesHarder, false) || m_vehicle.GetFix().IsSimulated() || m_partners.IsWalking()) {
-        // However long it is.
-    } else if (IsLongerThanBest(totals)) {
-        verdict = EVerdict::Longer;
-        m_triesHarder = true;
-    }
-    if (mayTurnAround && IsDetour(totals, place)) {
+    if (m_attempts < kMostAttempts && isDetour) {
+        verdict = EVerdict::Detour;
+    } else if (isDetour || (!isWelcome && (m_attempts >= kMostAttempts || IsNoticeablyLonger(totals)))) {
         // Once the whole way is calculated anew, nobody has to turn for it.
-        verdict = ++m_attempts < kMostAttempts ? EVerdict::Detour : EVerdict::Longer;
-        m_triesHarder = true;
+        verdict = EVerdict::Longer;
     }
+    m_triesHarder = verdict != EVerdict::Better;
     return verdict;
 }
 
-// The old route was noticeably better. Counts those that are no improvement: after five the whole way is calculated
-// anew.
-bool CRouteComparison::IsLongerThanBest(const TLeft& totals) {
-    const TRouteResult& result = m_partners.routing->GetRoute().result;
-    const bool isFastest = result.routeType == TRouteChoices::Fastest;
-    const bool isSlower = m_best.time != kUnset && m_best.time < totals.time;
-    const bool isFarther = m_best.distance != kUnset && m_best.distance < totals.distance;
-    if (isFastest ? isSlower : isFarther) ++m_attempts;
-    return (isSlower && totals.time - m_best.time > kNotableSeconds) ||
-           (isFarther && totals.distance - m_best.distance > kNotableMetres) || m_attempts >= kMostAttempts;
+bool CRouteComparison::IsWorse(const TLeft& totals) const {
+    const bool isFastest = m_partners.routing->GetRoute().result.routeType == TRouteChoices::Fastest;
+    return isFastest ? m_best.time != kUnset && m_best.time < totals.time
+                     : m_best.distance != kUnset && m_best.distance < totals.distance;
+}
+
+bool CRouteComparison::IsNoticeablyLonger(const TLeft& totals) const {
+    return (m_best.time != kUnset && totals.time - m_best.time > kNotableSeconds) ||
+           (m_best.distance != kUnset && totals.distance - m_best.distance > kNotableMetres);
 }
 
 bool CRouteComparison::IsDetour(const TLeft& totals, const TRoutePosition& place) const {

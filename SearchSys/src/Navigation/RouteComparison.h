@@ -30,7 +30,12 @@ public:
     // --- The new route
 
     enum class EVerdict : uint8_t { Better, Longer, Detour };  // beside which turning around would be much shorter
-    EVerdict Compare(const TRoutePosition& place, bool mayTurnAround);
+    // Of the driver, who could do that instead.
+    struct TTurn {
+        bool isPossible = false;
+        bool isAwaited = false;  // he has been asked to. Until he has had the time, no route counts as another attempt
+    };
+    EVerdict Compare(const TRoutePosition& place, const TTurn& turn);
     void OnRouteTaken();
     // The vehicle has been on the present route since it was taken.
     bool IsTakenUp() const { return m_isTakenUp; }
@@ -47,7 +52,8 @@ private:
 
     static void KeepLeast(TLeft& least, const TLeft& left);
     TLeft GetTotals() const;
-    bool IsLongerThanBest(const TLeft& totals);
+    bool IsWorse(const TLeft& totals) const;
+    bool IsNoticeablyLonger(const TLeft& totals) const;
     bool IsDetour(const TLeft& totals, const TRoutePosition& place) const;
     int32_t LimitRadius(int32_t radius, const TRoutePosition& place);
 

@@ -404,9 +404,11 @@ void CRouteGuidance::AddDestinationNote() {
 bool CRouteGuidance::CheckRouteProgress() {
     using enum CRouteComparison::EVerdict;
     Restart(ERestart::Way);
-    const bool mayTurnAround =
-        m_turnAround.IsPatient() && !m_vehicle.GetRoad().forbidsTurnAround && !m_partners.AvoidsTurnArounds();
-    switch (m_comparison.Compare(m_tracker.GetPosition(), mayTurnAround)) {
+    const CRouteComparison::TTurn turn{.isPossible = m_turnAround.IsPatient() &&
+                                                     !m_vehicle.GetRoad().forbidsTurnAround &&
+                                                     !m_partners.AvoidsTurnArounds(),
+                                       .isAwaited = m_turnAround.IsAwaited()};
+    switch (m_comparison.Compare(m_tracker.GetPosition(), turn)) {
         case Longer:
             m_state.Take(EEvent::IsLonger);
             return false;

@@ -401,6 +401,22 @@ TEST_F(Guidance, AsksToTurnAroundWhereTheWayOnIsLong) {
     EXPECT_LE(drive.recalculations, 3);
 }
 
+// Also the next time.
+TEST_F(Guidance, AsksWhoHasGoneOnToTurnAroundAgain) {
+    const SketchedRoute sketch(
+        "0,-900 0,0; 0,0 0,1200; 0,1200 0,3000; 0,3000 3000,3000 3000,0; 0,0 3000,0; "
+        "0,1200 -3000,1200 -3000,3000 0,3000");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({1500, 0})});
+    const auto countRequests = [&] {
+        return std::ranges::count(drive.said, "turn around", &GuidedDrive::TSaid::words);
+    };
+    drive.Follow({at(0, -800), at(0, 1200)}, 50);
+    EXPECT_EQ(countRequests(), 2) << drive.Tell();
+    drive.Follow({at(0, 1200), at(-1500, 1200)}, 50);
+    EXPECT_EQ(countRequests(), 4) << drive.Tell();
+}
+
 TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
