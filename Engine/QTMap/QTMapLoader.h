@@ -100,7 +100,6 @@ public:
     const CHuffman& GetRoadCodes() const override { return m_database->GetRoadCodes(); }
     const CHuffman& GetNameCodes() const override { return m_database->GetNameCodes(); }
 
-    bool LoadsTilesOnDemand() const override { return true; }
     TTileId GetTileIdAt(const vec2i& position, uint32_t level) override { return CQTMap::GetTileIdAt(position, level); }
     bool IsTileAvailable(TTileId tile) override { return HasTile(tile) && m_database->IsTileCached(tile); }
     bool IsTileAvailableAt(const vec2i& position, uint32_t level) override {

@@ -33,7 +33,6 @@ public:
     bool IsPositionInMap(const vec2i&) override { return true; }
     const CHuffman& GetRoadCodes() const override { return m_codes; }
     const CHuffman& GetNameCodes() const override { return m_codes; }
-    bool LoadsTilesOnDemand() const override { return false; }
     TTileId GetTileIdAt(const vec2i&, uint32_t) override { return kTile; }
     bool IsTileAvailable(TTileId) override { return true; }
     bool IsTileAvailableAt(const vec2i&, uint32_t) override { return true; }

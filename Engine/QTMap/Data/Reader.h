@@ -65,7 +65,6 @@ public:
     virtual const CHuffman& GetNameCodes() const = 0;
 
     // Tiles. They come from the map server as they are needed: one that is not there may be there later.
-    virtual bool LoadsTilesOnDemand() const = 0;
     virtual TTileId GetTileIdAt(const vec2i& position, uint32_t level) = 0;
     virtual bool IsTileAvailable(TTileId tile) = 0;
     virtual bool IsTileAvailableAt(const vec2i& position, uint32_t level) = 0;

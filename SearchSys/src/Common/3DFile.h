@@ -41,8 +41,6 @@ public:
     IUIString* GetUIString() const { return m_uiString; }
     // A text of the user interface; empty without a table of them.
     z48PWString GetStringUI(int32_t id) const;
-    // Whether tiles that are missing now may still arrive.
-    bool IsRoutingDataOptional() const { return GetMap().LoadsTilesOnDemand(); }
     bool IsInitialised() const { return m_initialised; }
     void ReleaseThread() { m_threads.Release(); }
 

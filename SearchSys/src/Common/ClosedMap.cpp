@@ -18,7 +18,6 @@ public:
     const CHuffman& GetRoadCodes() const override { return m_codes; }
     const CHuffman& GetNameCodes() const override { return m_codes; }
 
-    bool LoadsTilesOnDemand() const override { return true; }  // they are there when it is open again
     TTileId GetTileIdAt(const vec2i&, uint32_t) override { return {}; }
     bool IsTileAvailable(TTileId) override { return false; }
     bool IsTileAvailableAt(const vec2i&, uint32_t) override { return false; }

@@ -295,9 +295,9 @@ private:
     TServerRouteState m_serverRoute;
     z48std::vector<TTrafficEvent> m_trafficEvents;  // in the order of their segments
     bool m_isRouteComplete = false;
-    bool m_isOnPartialMap = false;  // the tiles of the map may still be arriving
-    z48PTime m_start;               // of the last calculation, local
-    int64_t m_validity = 0;         // microseconds from then on, until a restriction that it has met changes
+    bool m_isUnknownToServer = false;  // which then gives a whole route, not a way back to it
+    z48PTime m_start;                  // of the last calculation, local
+    int64_t m_validity = 0;            // microseconds from then on, until a restriction that it has met changes
 
     TRouteChoices m_choices;
     TRouteProgress m_progress;

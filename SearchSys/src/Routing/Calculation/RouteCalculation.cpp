@@ -57,7 +57,7 @@ void CRouteCalculation::Execute() {
 
 bool CRouteCalculation::TakeLastRoute() {
     if (!CRouteCache::TakeRouteFromCache(m_engine)) return false;
-    m_engine.m_isOnPartialMap = !m_map || m_map->IsRoutingDataOptional();
+    m_engine.m_isUnknownToServer = true;
     m_engine.ClearPreferenceFlags();
     return true;
 }
@@ -123,7 +123,7 @@ void CRouteCalculation::Finish() {
     const bool isFound = m_info.result == TAlgErrors::None;
     if (isFound) {
         m_route.result.isAvailable = true;
-        m_engine.m_isOnPartialMap = m_map->IsRoutingDataOptional();
+        m_engine.m_isUnknownToServer = true;
     } else if (m_info.result != TAlgErrors::Cancelled) {
         m_engine.GetWaypoints().SetChanged(false);
     }
@@ -172,7 +172,7 @@ bool CRouteCalculation::SearchLegs() {
 bool CRouteCalculation::IsUsable(const TWayPoint& waypoint) {
     const bool hasLink = waypoint.match.link.IsValid();
     if (waypoint.match.routingPossible && hasLink) return true;
-    if (!hasLink && m_map->IsRoutingDataOptional()) {
+    if (!hasLink) {
         Z48_LOG(Error, "Execute(): Waypoint is not matched (tile missing)!");
         m_info.result = TAlgErrors::TileMissing;
     } else {

@@ -129,7 +129,7 @@ bool CWaypointMatcher::HasFoundNearLink() const {
 
 bool CWaypointMatcher::MayGetRoadsLater(const vec2i& position) const {
     IReader* reader = m_map.GetReader();
-    return reader && reader->LoadsTilesOnDemand() && reader->IsPositionInMap(position);
+    return reader && reader->IsPositionInMap(position);
 }
 
 void CWaypointMatcher::FormatLinkName() {

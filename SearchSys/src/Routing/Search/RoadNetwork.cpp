@@ -133,7 +133,6 @@ void CRoadNetwork::FailToRead(const TLinkRef& link, EPurpose purpose) {
 }
 
 void CRoadNetwork::FailForTile(const TLinkRef& link, EPurpose purpose) {
-    if (!m_context.map.IsRoutingDataOptional()) return FailToRead(link, purpose);
     if (std::exchange(m_hasFailed, true)) return;
     Z48_LOG(Error, "Error position %i.Tile missing (%i) to complete route calculation", static_cast<int32_t>(purpose),
             link.tile.GetWord());

@@ -5,7 +5,6 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/IO/StreamBase.h"
-#include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Routing/RoadBlocks.h"
 
@@ -161,8 +160,7 @@ bool CServerRoute::LoadChunks(z48PStream& from) {
             return true;
         }
         if (!ReadFields(from, flags, m_kind)) return false;
-        const C3DFile* const map = m_engine.GetDBReader();
-        const bool isReroute = flags & kReroute && (!map || map->IsRoutingDataOptional());
+        const bool isReroute = flags & kReroute;
         if (answer.isReroute.value_or(isReroute) != isReroute) return false;
         answer.isReroute = isReroute;
         answer.joinsOnLink = isReroute && flags & kJoinsOnLink;
@@ -278,13 +276,10 @@ bool CServerRoute::WriteSettingsBlock(z48PStream& to) {
     TRoutingInfo& info = m_engine.m_route.info;
     TServerRouteState& state = m_engine.m_serverRoute;
     constexpr int32_t kLeastRadius = 6000;
-    if (m_engine.m_isOnPartialMap) info.radius = TRoutingInfo::kNoRadius;
+    if (m_engine.m_isUnknownToServer) info.radius = TRoutingInfo::kNoRadius;
     const bool hasOldTotals = ComparesWithOldRoute(info);
     if (hasOldTotals) info.radius = std::max(info.radius, kLeastRadius);
-    const C3DFile* const map = m_engine.GetDBReader();
-    if (!map || map->IsRoutingDataOptional()) {
-        state.startLink = static_cast<int32_t>(m_engine.GetPathLinks().size());
-    }
+    state.startLink = static_cast<int32_t>(m_engine.GetPathLinks().size());
     const ITmcBlocks* const traffic = m_engine.GetTmc();
     const ITmcBlocks::TUserChanges changes = traffic ? traffic->GetUserChanges() : ITmcBlocks::TUserChanges();
     const bool hasChanges = changes.cleared || changes.added;
@@ -305,7 +300,7 @@ bool CServerRoute::WriteSettingsBlock(z48PStream& to) {
 }
 
 void CServerRoute::OnSettingsSent() {
-    m_engine.m_isOnPartialMap = false;
+    m_engine.m_isUnknownToServer = false;
     if (ITmcBlocks* const traffic = m_engine.GetTmc()) traffic->OnUserChangesSent();
     IRouteMatcher* const matcher = m_engine.GetMatcher();
     if (matcher && ComparesWithOldRoute(m_engine.GetRoutingInfo())) matcher->OnOldTotalsSent();
