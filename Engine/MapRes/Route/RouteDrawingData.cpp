@@ -99,7 +99,7 @@ bool CRouteDrawingData::UpdateWaypoints(TWpDraw change) {
     if (change == TWpDraw::IfChanged && m_waypoints.LookLike(waypoints)) return true;
     m_waypoints.Clear();
     m_scene.RemoveWaypointLabels();
-    return change == TWpDraw::Emptied || m_waypoints.Build(waypoints, m_route.FindBase(), m_scene);
+    return change == TWpDraw::Emptied || m_waypoints.Build(waypoints, m_path, m_scene);
 }
 
 // --- Guidance and simulation

@@ -44,7 +44,7 @@ void CRouteGeometry::Create() {
     const CPathSegmentArray& segments = m_path.GetPathSegments();
     const auto last = m_links->empty() ? segments.size() : static_cast<size_t>(m_links->front().nextTurn);
     m_length = segments.empty() ? 0 : segments[std::min(last, segments.size() - 1)].distanceFromStart;
-    BuildLinkWaypointCuts(FindBase());
+    BuildLinkWaypointCuts();
 }
 
 void CRouteGeometry::Clear() {
@@ -64,26 +64,14 @@ std::span<const TLinkPathData> CRouteGeometry::GetPathLinks() const {
     return *m_links;
 }
 
-// A route of the server may lie on a map that is not open. Its waypoints know their places in both ways.
-vec2i CRouteGeometry::FindBase() const {
-    if (const CQTMapMgr* const map = GetMap()) {
-        const CMapBaseValues& values = map->GetMapBaseValues();
-        return {z48Round<int32_t>(values.west * kMapUnitsPerDegree),
-                z48Round<int32_t>(values.north * kMapUnitsPerDegree)};
-    }
-    const TWayPoint* const first = m_path.GetWaypoints().GetWaypoint(0);
-    if (!first) return {};
-    return {first->position.x - first->match.ownPosition.x, first->position.y + first->match.ownPosition.y};
-}
-
 // A leg that stays on one road has two links of it. The first one tells both cuts and the second one none; they change
 // places, so that it is the last link of the leg that is drawn.
-void CRouteGeometry::BuildLinkWaypointCuts(const vec2i& base) {
+void CRouteGeometry::BuildLinkWaypointCuts() {
     for (auto i = static_cast<uint32_t>(m_links->size()); i-- > 0;) {
         TLinkWaypoints cut = m_path.GetLinkWaypoints(i);
         if (cut.start.segment == TLinkWaypoints::kNone && cut.end.segment == TLinkWaypoints::kNone) continue;
         for (TLinkWaypoints::TCut* side : {&cut.start, &cut.end}) {
-            if (side->IsSet()) side->point = ToAbsolute(side->point, base);
+            if (side->IsSet()) side->point = m_path.ToAbsolute(side->point);
         }
         if (cut.start.segment != TLinkWaypoints::kNotApplicable && cut.end.segment != TLinkWaypoints::kNotApplicable) {
             m_cuts[i] = cut;

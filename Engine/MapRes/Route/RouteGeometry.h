@@ -52,9 +52,6 @@ public:
     double GetLongitudeScale() const { return m_longitudeScale; }
     // In metres, as it was calculated.
     uint32_t GetLength() const { return m_length; }
-    // Where map-relative places are counted from.
-    vec2i FindBase() const;
-    static vec2i ToAbsolute(const vec2i& place, const vec2i& base) { return {base.x + place.x, base.y - place.y}; }
 
     // Null for a link that no waypoint cuts. The feet are absolute.
     const TLinkWaypoints* GetLinkWaypointCut(uint32_t link) const;
@@ -76,7 +73,7 @@ public:
     bool PreloadRouteTiles() const;
 
 private:
-    void BuildLinkWaypointCuts(const vec2i& base);
+    void BuildLinkWaypointCuts();
     void AppendRoutePoints(uint32_t link, TUsedLine& line, z48std::vector<vec2i>& points);
 
     const IRouteScene& m_scene;

@@ -18,6 +18,10 @@ bool CRoutePathAdapter::IsComputing() const {
     return m_engine.IsComputing();
 }
 
+vec2i CRoutePathAdapter::ToAbsolute(const vec2i& place) const {
+    return m_engine.ToAbsolute(place);
+}
+
 TLinkWaypoints CRoutePathAdapter::GetLinkWaypoints(uint32_t link) const {
     return m_engine.GetLinkWaypoints(static_cast<int32_t>(link));
 }

@@ -23,7 +23,8 @@ public:
     const CPathLinkArray& GetPathLinks() const;
     const CPathSegmentArray& GetPathSegments() const;
     const IWaypointsEng& GetWaypoints() const;
-    // The feet are map-relative.
+    // Of a map-relative place, as the feet of waypoints are.
+    vec2i ToAbsolute(const vec2i& place) const;
     TLinkWaypoints GetLinkWaypoints(uint32_t link) const;
     // Of the waypoint with that number. A link without one begins where the vehicle was.
     std::optional<TWaypointMatchData> GetMatchInfo(int32_t waypoint) const;

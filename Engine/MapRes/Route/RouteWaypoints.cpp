@@ -1,11 +1,11 @@
 #include "Engine/MapRes/Route/RouteWaypoints.h"
 
 #include "Engine/Camera/MapController.h"
-#include "Engine/MapRes/Route/RouteGeometry.h"
+#include "Engine/MapRes/Route/RoutePathAdapter.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Routing/WaypointsEng.h"
 
-bool CRouteWaypoints::Build(const IWaypointsEng& waypoints, const vec2i& base, const IRouteScene& scene) {
+bool CRouteWaypoints::Build(const IWaypointsEng& waypoints, const CRoutePathAdapter& path, const IRouteScene& scene) {
     m_waypoints.clear();
     z48PWString address;
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
@@ -13,7 +13,7 @@ bool CRouteWaypoints::Build(const IWaypointsEng& waypoints, const vec2i& base, c
         if (!Z48_LOG_UNLESS(waypoint, "Computing of the waypoint position failed!")) return false;
         TRouteWaypoint& marker = m_waypoints.emplace_back();
         marker.place = *waypoint;
-        marker.foot = CRouteGeometry::ToAbsolute(waypoint->match.matchedPosition, base);
+        marker.foot = path.ToAbsolute(waypoint->match.matchedPosition);
         marker.isValid = waypoint->match.routingPossible;
         address.Clear();
         scene.GetWaypointAddressText(*waypoint, address);

@@ -8,6 +8,8 @@
 #include "Platform/Core/Z48Std.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 
+class CRoutePathAdapter;
+
 struct TRouteWaypoint {
     CBaseWaypoint place;   // its position, icon, number and address
     vec2i foot;            // the nearest point of the route, if it is valid
@@ -18,8 +20,8 @@ struct TRouteWaypoint {
 
 class CRouteWaypoints {
 public:
-    // The base is that of their map-relative places. False when one of them is missing; those before it stay.
-    bool Build(const IWaypointsEng& waypoints, const vec2i& base, const IRouteScene& scene);
+    // The path knows where their places lie. False when one of them is missing; those before it stay.
+    bool Build(const IWaypointsEng& waypoints, const CRoutePathAdapter& path, const IRouteScene& scene);
     void Clear() { m_waypoints.clear(); }
     bool LookLike(const IWaypointsEng& waypoints) const;
     // For the active view.

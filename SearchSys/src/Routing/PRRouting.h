@@ -55,8 +55,9 @@ public:
     // The cosine of the latitude that the route lies on, for everything that is measured on its map. 1 without a map.
     void SetReferenceLatitude(double scale);
     double GetReferenceLatitude() const;
-    // Of a map-relative place. While the map is away, the waypoints tell where it lies.
+    // Between places on the map and absolute ones. While the map is away, the waypoints tell where it lies.
     vec2i ToAbsolute(const vec2i& place) const;
+    vec2i ToMapRelative(const vec2i& place) const;
 
     void SetUpdateRouteDrawing(IUpdateRouteDrawing* listener) { m_listener = listener; }
     void SetMatcher(IRouteMatcher* matcher) { m_matcher = matcher; }
@@ -280,6 +281,7 @@ private:
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
+    vec2i GetMapCorner() const;
     const TWayPoint* GetWaypointOnLink(int32_t link) const;
     void SetCurrentTurn(int32_t segment);
 

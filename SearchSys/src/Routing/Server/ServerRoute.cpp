@@ -93,12 +93,10 @@ void MakeAbsolute(CPathLinkArray& links, const CRoutingEngine& engine) {
 }
 
 CPathLinkArray GetMapRelativeLinks(const CRoutingEngine& engine) {
-    const vec2i corner = engine.ToAbsolute({});
-    const auto convert = [&](const vec2i& place) { return vec2i(place.x - corner.x, corner.y - place.y); };
     CPathLinkArray links = engine.GetPathLinks();
     for (TLinkPathData& link : links) {
-        link.box = {convert(link.box.GetMin()), convert(link.box.GetMax())};
-        link.firstPoint = convert(link.firstPoint);
+        link.box = {engine.ToMapRelative(link.box.GetMin()), engine.ToMapRelative(link.box.GetMax())};
+        link.firstPoint = engine.ToMapRelative(link.firstPoint);
     }
     return links;
 }

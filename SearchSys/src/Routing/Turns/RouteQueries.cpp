@@ -24,13 +24,23 @@ TLinkWaypoints::TCut GetCutAt(const TWayPoint& waypoint) {
 
 }  // namespace
 
-// Routes of the server also lie on maps that the phone does not have.
-vec2i CRoutingEngine::ToAbsolute(const vec2i& place) const {
-    if (HasDBReader()) return m_pDBReader->ToAbsolute(place);
+// Places on the map are counted from its north-west corner, southward. Routes of the server also lie on maps that the
+// phone does not have.
+vec2i CRoutingEngine::GetMapCorner() const {
+    if (HasDBReader()) return m_pDBReader->ToAbsolute(vec2i());
     const TWayPoint* const first = m_waypoints.GetWaypoint(0);
-    if (!first) return place;
-    const vec2i way = place - first->match.ownPosition;
-    return {first->position.x + way.x, first->position.y - way.y};
+    if (!first) return {};
+    return {first->position.x - first->match.ownPosition.x, first->position.y + first->match.ownPosition.y};
+}
+
+vec2i CRoutingEngine::ToAbsolute(const vec2i& place) const {
+    const vec2i corner = GetMapCorner();
+    return {corner.x + place.x, corner.y - place.y};
+}
+
+vec2i CRoutingEngine::ToMapRelative(const vec2i& place) const {
+    const vec2i corner = GetMapCorner();
+    return {place.x - corner.x, corner.y - place.y};
 }
 
 std::optional<TTurnInfo> CRoutingEngine::GetTurnInfo(int32_t segment) const {

@@ -121,6 +121,7 @@ TEST_F(ServerRoute, HasTheBytesOfTheServer) {
     ASSERT_TRUE(Load(*engine, bytes) && engine->MergeServerReroute());
     EXPECT_EQ(engine->GetPathLinks()[0].box, recti(910, 2240, 970, 2280));
     EXPECT_EQ(engine->GetPathLinks()[0].firstPoint, vec2i(965, 2246));
+    EXPECT_EQ(engine->ToMapRelative({965, 2246}), vec2i(65, 54));
 
     TestRoute route;
     ASSERT_TRUE(Load(*route.engine, bytes));
