@@ -17,7 +17,7 @@ void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruct
     m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(false);
     m_engine.GetRoutingManager().GetAlarms().SetTrafficDelay(
         instruction.HasTrafficEvent() ? std::optional(instruction.GetTrafficDelay()) : std::nullopt);
-    if (!HasNews(instruction)) return;
+    if (!TakeNews(instruction)) return;
     const CLogTick log("RoutingManager::CNavigationListener::NavigationInstructionUpdated", CLogTick::Timed);
     const int32_t index = GetRouteListIndex(m_told.leg, m_told.instruction);
     // Java may end guidance when it hears this.
@@ -25,7 +25,7 @@ void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruct
                                          instruction.HasLaneInfo() ? &instruction.GetLaneInfo() : nullptr);
 }
 
-bool CNavigationListener::HasNews(const INavigationInstruction& instruction) {
+bool CNavigationListener::TakeNews(const INavigationInstruction& instruction) {
     const int64_t fix = m_engine.GetPositionManager().GetPosition().GetFixCount();
     m_next.Read(instruction);
     if (m_toldFix == fix && m_next == m_told) return false;

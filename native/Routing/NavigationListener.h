@@ -22,7 +22,7 @@ public:
     void NavigationSound(const z48Api::ISound& sound) override;
 
 private:
-    bool HasNews(const z48Api::INavigationInstruction& instruction);
+    bool TakeNews(const z48Api::INavigationInstruction& instruction);
     int32_t GetRouteListIndex(int32_t leg, int32_t instruction) const;
 
     JNIEngine& m_engine;

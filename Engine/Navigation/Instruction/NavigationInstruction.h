@@ -10,7 +10,6 @@
 #include "Engine/Navigation/Instruction/SignpostInfo.h"
 #include "Engine/Navigation/Instruction/SpecialIcon.h"
 #include "Engine/Navigation/Instruction/TurnIcons.h"
-#include "Platform/Time/Time.h"
 
 class CNavigationInstruction final : public z48Api::INavigationInstruction, public z48PHeapObject {
     using IString = z48Api::IString;
@@ -39,8 +38,6 @@ public:
     void SetPositionStatus(int32_t status) { Change(m_state.positionStatus, status); }
     double GetCompassAngle() const override { return m_state.compassAngle; }
     void SetCompassAngle(float degrees) { Change(m_state.compassAngle, degrees); }
-    void SetSpeed(float speed) { Change(m_state.speed, speed); }
-    void SetReservedValue(int32_t value) { Change(m_state.reservedValue, value); }
 
     const IString& GetCurrentRoad() const override { return m_state.currentRoad; }
     void SetCurrentRoad(z48PWTextRef text) { Change(m_state.currentRoad, text); }
@@ -116,7 +113,6 @@ public:
     void SetDistanceToDestination(double metres) { Change(m_state.distanceToDestination, metres); }
     int32_t GetTimeToDestination() const override { return static_cast<int32_t>(m_state.timeToDestination); }
     void SetTimeToDestination(int64_t seconds) { Change(m_state.timeToDestination, seconds); }
-    void SetArrivalTime(z48PTime local) { Change(m_state.arrivalTime, local); }
     double GetTripDistance() const override { return m_state.tripDistance; }
     void SetTripDistance(double metres) { Change(m_state.tripDistance, metres); }
     int32_t GetTripTime() const override { return m_state.tripTime; }
@@ -174,8 +170,6 @@ private:
         z48ApiImpl::CPositionImpl position;
         int32_t positionStatus = 1;
         float compassAngle = 0;
-        float speed = 0;
-        int32_t reservedValue = 0;
         CStringImpl currentRoad;
         CStringImpl currentStreet;
         int32_t currentRoadClass = 0;
@@ -200,7 +194,6 @@ private:
         int64_t timeToWaypoint = 0;
         double distanceToDestination = 0;
         int64_t timeToDestination = 0;
-        z48PTime arrivalTime;
         double tripDistance = 0;
         int32_t tripTime = 0;
 

@@ -25,7 +25,7 @@ TEST_F(InstructionsForJava, ComeWithEachFixAndInBetweenWhenTheyTellSomethingNew)
         {"the first", [] {}, true},
         {"another frame", [&] { instruction.SetCompassAngle(5); }, false},
         {"a fix", [] { GetEngine()->GetPositionManager().GetPosition().SetFix({}); }, true},
-        {"another frame after it", [&] { instruction.SetArrivalTime(z48PTime(7)); }, false},
+        {"another frame after it", [&] { instruction.SetTripTime(7); }, false},
         {"a distance", [&] { instruction.SetDistanceToTurn(70); }, true},
         {"a street", [&] { instruction.SetCurrentStreet(u"Torgasse"); }, true},
         {"a lane", [&] { instruction.BuildLaneInfo(lanes); }, true},

@@ -161,7 +161,7 @@ TEST_F(GuidanceControlTest, AVehicleThatStandsHasNoNewsInMostFrames) {
     map.phone.Tick(40);
     listener.instructions = 0;
     for (int32_t i = 0; i < 100; ++i) map.phone.Tick(40);
-    EXPECT_LE(listener.instructions, 8) << "another time of arrival and another duration each second";
+    EXPECT_LE(listener.instructions, 8) << "a fix and another duration each second";
 }
 
 TEST_F(GuidanceControlTest, WhereThereIsNoWayTheDriverHearsIt) {
