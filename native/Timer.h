@@ -29,6 +29,6 @@ public:
 
 private:
     JNIEngine& m_engine;
-    int64_t m_due = 0;
+    int64_t m_due = 0;  // of the steady clock; 0 while it does not run
     std::vector<Observer*> m_observers;
 };
