@@ -49,8 +49,9 @@ void CEngine::NotifyTileReceived(uint32_t mapId, TTileId tile, int32_t status) {
 void CEngine::StepServer() {
     if (!m_server) return;
     if (m_settings->GetAllowConnection()) {
+        const bool isConnected = m_server->Update();  // whoever hears of an answer may let go of the view
         const CMapController* const camera = m_scene->GetController();
-        const bool mayGreet = m_server->Update() && !(camera && camera->IsAnimationActive());
+        const bool mayGreet = isConnected && !(camera && camera->IsAnimationActive());
         if (mayGreet && m_onlineState == EOnlineState::Offline && m_server->Connect_Command())
             SetOnlineState(EOnlineState::Connecting);
         if (IsOnline()) {

@@ -136,6 +136,14 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
 }
 
+TEST_F(ServerAnswers, WhoeverHearsOfOneMayLetGoOfTheMap) {
+    TestMap map(m_phone);
+    Answer(Route, MapServer::Refuse(3));
+    TestRouting routing(m_phone);
+    routing.onEnd = [&] { map.Release(); };
+    EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoRoute);
+}
+
 TEST_F(ServerAnswers, ARouteOutlivesAMapThatCameLater) {
     {
         TestRoute device;
