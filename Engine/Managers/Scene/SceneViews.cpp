@@ -110,8 +110,10 @@ bool CSceneMgr::IsTileInUseInBackground(uint32_t mapId, TTileId tile) const {
         m_views, [&](const CSceneView* view) { return view != m_view && view->IsTileInUse(mapId, tile); });
 }
 
+// A view whose turn it is now, or that has been set to another place since, chooses its tiles first.
 void CSceneMgr::RequestRestOfTiles() {
-    if (m_culledView && m_culledView->owner.IsRendering() && m_culledView->IsAtRest()) m_currentMap->RequestRest();
+    const bool isUpToDate = m_view && m_culledView == m_view && !m_view->controller->IsDirty();
+    if (isUpToDate && m_view->owner.IsRendering() && m_view->IsAtRest()) m_currentMap->RequestRest();
 }
 
 void CSceneMgr::ReleaseTiles(CSceneView& view) {

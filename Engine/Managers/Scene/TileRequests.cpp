@@ -20,7 +20,10 @@ size_t CTileRequests::Add(uint32_t mapId, std::span<const TTileId> tiles, ETileP
         const size_t places = server ? server->GetFreeTilePlaces() : 0;
         count = std::min(count, places - std::min(places, waiting));
     }
-    if (count > 0) m_requests.push_back({mapId, parts, use, {tiles.begin(), tiles.begin() + static_cast<long>(count)}});
+    if (count == 0) return 0;
+    m_requests.push_back({mapId, parts, use, {tiles.begin(), tiles.begin() + static_cast<long>(count)}, {}});
+    IViewOwner* const view = use == ETileUse::Reading ? nullptr : m_scene.GetViewOwner();
+    if (view) m_requests.back().transfers = view->GetTransfers();
     return count;
 }
 
@@ -30,11 +33,11 @@ void CTileRequests::Send() {
         const z48PMutexLock lock(m_scene.GetMutex());
         requests.swap(m_requests);
     }
-    for (const TRequest& request : requests) Send(request);
+    for (TRequest& request : requests) Send(request);
 }
 
 // Tiles that the host does not want count as asked for until the engine goes online again.
-void CTileRequests::Send(const TRequest& request) {
+void CTileRequests::Send(TRequest& request) {
     constexpr size_t kMostAtOnce = 1000;  // more do not fit into a frame
     if (!IsAllowed(request)) return;
     std::span<const TTileId> tiles(request.tiles);
@@ -45,7 +48,7 @@ void CTileRequests::Send(const TRequest& request) {
                                                                 .tiles = next,
                                                                 .parts = static_cast<uint8_t>(request.parts),
                                                                 .isCounted = request.use == ETileUse::View},
-                                                               GetTransfers(request.use));
+                                                               GetTransfers(request));
         if (!isSent) break;
         tiles = tiles.subspan(next.size());
     }
@@ -68,8 +71,8 @@ bool CTileRequests::IsAllowed(const TRequest& request) const {
     });
 }
 
-COffboardCommObserver* CTileRequests::GetTransfers(ETileUse use) const {
+COffboardCommObserver* CTileRequests::GetTransfers(TRequest& request) const {
+    if (request.use != ETileUse::Reading) return request.transfers ? &*request.transfers : nullptr;
     IEngineServices* const services = m_scene.GetEngine().GetOwner().GetServices();
-    if (use == ETileUse::Reading) return services ? services->GetNavigationTransfers() : nullptr;
-    return m_scene.GetViewOwner() ? &m_scene.GetViewOwner()->GetTransfers() : nullptr;
+    return services ? services->GetNavigationTransfers() : nullptr;
 }

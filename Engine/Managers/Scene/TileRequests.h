@@ -3,9 +3,9 @@
 #pragma once
 
 #include "Engine/QTMap/Data/MapScene.h"
+#include "Engine/Utils/OffboardCommObserver.h"
 
 class CSceneMgr;
-class COffboardCommObserver;
 
 class CTileRequests {
 public:
@@ -24,10 +24,12 @@ private:
         ETileParts parts = ETileParts::All;
         ETileUse use = ETileUse::View;
         z48std::vector<TTileId> tiles;
+        // Counts for the view that wants them: when they are asked for, it is the next one's turn.
+        std::optional<COffboardCommObserver> transfers;
     };
-    void Send(const TRequest& request);
+    void Send(TRequest& request);
     bool IsAllowed(const TRequest& request) const;
-    COffboardCommObserver* GetTransfers(ETileUse use) const;
+    COffboardCommObserver* GetTransfers(TRequest& request) const;
 
     CSceneMgr& m_scene;
     z48std::vector<TRequest> m_requests;  // guarded by the scene's lock

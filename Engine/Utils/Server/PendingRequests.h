@@ -26,7 +26,7 @@ struct TPendingRequest {
     IOffboardRequester* requester = nullptr;
     TServerRequest request{};
 
-    uint32_t tilesInFlight = 0;  // of those that count, see CTileWindow
+    uint32_t tilesInFlight = 0;  // of those that count, see COffboardComm::GetFreeTilePlaces
     bool onlyBuildings = false;
     uint32_t mapId = 0;  // of the tiles, or of the package
     z48std::vector<TTileId> tiles{};

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <set>
 #include <thread>
 
 #include "Engine/Api/AdminArea.h"
@@ -32,7 +33,7 @@ namespace {
 using namespace z48Api;
 using TPlace = TestRouting::TPlace;
 
-enum ECommand : uint32_t { Search = 3000, Route = 4000, Traffic = 5000 };
+enum ECommand : uint32_t { Tiles = 2000, Search = 3000, Route = 4000, Traffic = 5000 };
 
 class ServerAnswers : public testing::Test {
 protected:
@@ -86,23 +87,57 @@ TEST_F(ServerAnswers, AViewThatIsShownAsksOnBetweenItsFrames) {
         });
     };
     const auto runClientUntil = [&](auto condition) {
-        for (int32_t i = 0; i < 5000 && !condition(); ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (int32_t i = 0; i < 5000; ++i) {
             client.Update();
             scene.GetMaps().SendTileRequests();
+            if (condition()) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        return condition();
+        return false;
+    };
+    const auto isLeftAlone = [&] {
+        return runClientUntil([&] { return client.GetFreeTilePlaces() > 0; }) && !isAllThere();
     };
     ASSERT_TRUE(RunUntil([&] { return scene.GetCurrentMap() && !scene.GetCurrentMap()->GetVisibleNodes().empty(); }));
 
     map->StopRendering();
-    EXPECT_TRUE(runClientUntil([&] { return client.GetFreeTilePlaces() > 0; }));
-    EXPECT_FALSE(isAllThere()) << "nobody sees it";
+    map.GetPlace(map.GetCentre());  // the host may still ask about it
+    EXPECT_TRUE(isLeftAlone()) << "nobody sees it";
 
     map->StartRendering(false, nullptr);
     map->RenderFrame();
+    map->SetZoomLevel(TestMap::kTownLevel - 5, false);
+    EXPECT_TRUE(isLeftAlone()) << "other tiles may be needed now";
+
+    map->SetZoomLevel(TestMap::kTownLevel, false);
+    map->RenderFrame();
     EXPECT_FALSE(isAllThere());
     EXPECT_TRUE(runClientUntil(isAllThere));
+}
+
+// What both show comes once, and the transfers count for the one that has lacked it.
+TEST_F(ServerAnswers, TwoViewsOfAMapGetTheirTiles) {
+    TestMap first(m_phone), second(m_phone, 320, 240, &first);
+    const auto areWhole = [] {
+        return std::ranges::all_of(z48GetSceneMgr()->GetViews(), [](const CSceneView* view) {
+            return view->isContentShown && view->isComplete && view->hasAllTiles;
+        });
+    };
+    ASSERT_TRUE(RunUntil(areWhole));
+    const int32_t before = first->GetOffboardObserver().GetCommandsSent();
+    const int32_t ofOther = second->GetOffboardObserver().GetCommandsSent();
+    first.Show(TestMap::kTownLatitude + 0.03, TestMap::kTownLongitude + 0.03, TestMap::kTownLevel + 4);
+    EXPECT_TRUE(RunUntil(areWhole));
+    EXPECT_GT(first->GetOffboardObserver().GetCommandsSent(), before);
+    EXPECT_EQ(second->GetOffboardObserver().GetCommandsSent(), ofOther);
+
+    constexpr size_t kTilesAt = 8, kTileSize = 5;
+    std::set<std::string> asked;
+    for (const MapServer::Request& request : m_server.TakeRequests()) {
+        for (size_t at = kTilesAt; request.command == Tiles && at + kTileSize < request.body.size(); at += kTileSize)
+            EXPECT_TRUE(asked.insert(request.body.substr(at, kTileSize)).second) << asked.size();
+    }
+    EXPECT_GT(asked.size(), 5u);
 }
 
 TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
