@@ -51,7 +51,7 @@ protected:
 enum class TAffectResults : int32_t {
     Added = 0,  // also when there was nothing to block
     NothingDone = 1,
-    NoRoute = 2,  // or one with a link that can't be blocked
+    NoRoute = 2,
     NoPosition = 3,
     NoGeometry = 4,
 };
