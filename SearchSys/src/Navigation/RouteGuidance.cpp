@@ -303,7 +303,7 @@ bool CRouteGuidance::StartRouteComputing() {
         m_partners.guidance->WaypointReached(INavigationEng::kNoRoadNear);
         return false;
     }
-    if (m_state == Idle && !m_vehicle.GetFix().IsSimulated()) m_traffic.RequestFirstSearch();
+    if (!m_vehicle.GetFix().IsSimulated()) m_traffic.RequestFirstSearch();
     const bool isAnotherTry = m_state == NoRouteYet;
     Restart(ERestart::Route);
     if (isAnotherTry) {

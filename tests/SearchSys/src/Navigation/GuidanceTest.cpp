@@ -259,6 +259,15 @@ TEST_F(TrafficAhead, IsAvoidedWithOtherChoices) {
     EXPECT_THAT(DriveTo(-20), HasSubstr("now left"));
 }
 
+TEST_F(TrafficAhead, IsAvoidedAfterACalculationThatHasFailed) {
+    DriveTo(-1500);
+    drive.isCutOff = true;
+    drive.onFix = [&] { drive.isCutOff &= drive.route.engine->GetComputeResult() != TAlgErrors::NoRoute; };
+    EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
+    EXPECT_THAT(DriveTo(-20), HasSubstr("now left"));
+    EXPECT_FALSE(drive.isCutOff);
+}
+
 // Also when a search keeps the new route waiting.
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     for (const int32_t queueSeconds : {0, 3, 12}) {
