@@ -20,6 +20,7 @@ namespace {
 
 constexpr int64_t kSecond = z48PTime::kPerSecond;
 constexpr int64_t kRetryAfter = 21 * kSecond;
+constexpr int64_t kRelayPause = kSecond;  // the relay on the device may need a moment to get ready
 constexpr int64_t kGreetingTimeout = 30 * kSecond;
 
 // The receive buffer grows in such steps, and no frame is larger than the last size.
@@ -225,8 +226,9 @@ void COffboardComm::ConnectEvent(z48PSockManager&, bool success) {
     if (!success) {
         if (!GetBroker()) return;
         Z48_LOGW(Info, u"Fail to connect to %s", m_address);
-        m_usesRelay = true;
-        return AttemptAtOnce();
+        if (!std::exchange(m_usesRelay, true)) return AttemptAtOnce();
+        m_lastAttempt = z48PClock::Steady() - kRetryAfter + kRelayPause;
+        return;
     }
     Z48_LOGW(Info, u"Connection successful to %s", m_address);
     ++m_session;

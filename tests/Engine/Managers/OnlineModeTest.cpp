@@ -133,8 +133,9 @@ TEST_F(OnlineMode, EndsWithAFullCardAndGoesOnWhenThereIsRoom) {
     EXPECT_EQ(m_listener.countries, std::set<std::string>{"CHE"});
 }
 
+constexpr uint32_t kVariantWithBroker = 0x300010;
+
 TEST_F(OnlineMode, FindsTheServerWithTheHostsHelpAndTellsItEachFrame) {
-    constexpr uint32_t kVariantWithBroker = 0x300010;
     Broker broker;
     Recorder recorder;
     TestPhone phone;
@@ -146,6 +147,21 @@ TEST_F(OnlineMode, FindsTheServerWithTheHostsHelpAndTellsItEachFrame) {
     EXPECT_EQ(broker.questions, 2);
     EXPECT_EQ(broker.relays, 1);
     EXPECT_TRUE(recorder.told.starts_with("+0 -")) << recorder.told;
+}
+
+TEST_F(OnlineMode, TriesARelayThatIsNotReadyOnceASecond) {
+    constexpr int32_t kSeconds = 10;
+    Broker broker;
+    TestPhone phone;
+    phone.options.appVariant = kVariantWithBroker;
+    Start(phone);
+    const CStringImpl nobody(u"127.0.0.1:1");
+    phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&nobody, true);
+    phone.GetEngine().GetExtension<IServicesEndpoint>()->SetConnectionBroker(&broker);
+    ASSERT_TRUE(RunUntil(phone, [&] { return broker.relays > 1; }));
+    const int64_t end = z48PClock::Steady() + kSeconds * z48PTime::kPerSecond;
+    RunUntil(phone, [&] { return z48PClock::Steady() >= end; });
+    EXPECT_LE(broker.relays, 2 + kSeconds);
 }
 
 TEST_F(OnlineMode, BringsATownForLaterUse) {
