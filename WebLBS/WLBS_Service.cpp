@@ -3,7 +3,7 @@
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Language.h"
 #include "Engine/Api/Network.h"
-#include "Engine/Api/ServicesManager.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Core/Assert.h"
@@ -103,8 +103,8 @@ bool CWLBSService::SendRequest(const IString& manufacturer, const IString& model
                                const ICoordinates* position, const ICoordinates* lastPosition) {
     if (!Z48_ASSERT_AS(!m_request.IsRunning(), "!m_bRequestInProgress") || !m_server) return false;
     const ICommonSettings* const settings = m_engine.GetCommonSettings();
-    ILanguage* language = nullptr;
-    if (!settings || settings->GetLanguage(language) || !language) return false;
+    CApiPtr<ILanguage> language;
+    if (!settings || settings->GetLanguage(language.Out()) || !language) return false;
 
     m_items.Clear();
     constexpr bool kIsMain = z48GetVersionVariant() != 0;
@@ -124,7 +124,6 @@ bool CWLBSService::SendRequest(const IString& manufacturer, const IString& model
     query.Add("current_position", position);
     query.Add("last_position", lastPosition);
     query.AddHex("language", z48PATextRef(language->ToTextA()));
-    language->Release();
     return m_request.Start(url, "", std::make_unique<CTextReply>(), nullptr) == KNoError;
 }
 

@@ -168,9 +168,7 @@ private:
     CStringImpl ReadLine() {
         const std::u16string_view line = m_rest.substr(0, m_rest.find_first_of(kMessageLineEnds));
         m_rest.remove_prefix(std::min(line.size() + 1, m_rest.size()));
-        CStringImpl text(line);
-        if (text.Text().View() != line) throw std::bad_alloc();
-        return text;
+        return CStringImpl(line);
     }
 
     // "13.4E"

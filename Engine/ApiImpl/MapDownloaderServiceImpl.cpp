@@ -11,6 +11,7 @@
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/TryStep.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -180,8 +181,8 @@ void CMapDownloaderServiceImpl::OnTileReceived(uint32_t mapId, TTileId tile, int
     }
     map->inFlight -= wasInFlight ? 1 : 0;
     map->tiles.erase(found);
-    AddTileFile(*map, tile);
     --m_remaining;
+    if (!z48PTryStep([&] { AddTileFile(*map, tile); })) return End(KOutOfMemory);
     if (m_listener) {
         const auto lock = m_engine.LockUpdates();
         m_listener->NotifyProgress(100 - static_cast<int32_t>(m_remaining * 100 / m_total));

@@ -6,6 +6,7 @@
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Api/PlatformCallbacks.h"
 #include "Platform/Core/Edition.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Text/LanguageCode.h"
 
 namespace z48Api {
@@ -106,9 +107,10 @@ void CTimerHost::EndIfUnused() {
 
 void CTimerHost::OnTimer() {
     if (m_isTicking) return;
-    m_isTicking = true;
-    if (m_listener) m_listener->OnTimer();
-    m_isTicking = false;
+    {
+        const z48PScopeExit ticked([this, outer = std::exchange(m_isTicking, true)] { m_isTicking = outer; });
+        if (m_listener) m_listener->OnTimer();
+    }
     EndIfUnused();
 }
 
@@ -151,9 +153,8 @@ private:
     template <class Call>
     void Tell(Call call) {
         if (!m_listener) return;
-        m_isTelling = true;
+        const z48PScopeExit told([this, outer = std::exchange(m_isTelling, true)] { m_isTelling = outer; });
         call(*m_listener);
-        m_isTelling = false;
     }
 
     void TimerEvent() override { Delete(); }

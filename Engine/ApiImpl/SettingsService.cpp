@@ -2,6 +2,7 @@
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/StrOps.h"
 #include "Platform/Text/StringImpl.h"
@@ -37,7 +38,7 @@ CSettingsService::CSettingsService(const IString* path) {
 }
 
 CSettingsService::~CSettingsService() {
-    Flush();
+    z48PTryStep([this] { Flush(); });
 }
 
 void CSettingsService::GetFilePath(IString& path) const {

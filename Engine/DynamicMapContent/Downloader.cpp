@@ -17,7 +17,7 @@ int32_t StartDownload(z48PHttpDownload& job, const z48PAString& url, const z48PA
     request.url = url;
     request.folder = download.GetFolder();
     request.fileName = download.GetFileName();
-    request.form = z48PWString(z48PATextRef(form));
+    request.form = form;
     const int32_t code = job.Start(&download, request);
     return code ? Fail(code) : code;
 }

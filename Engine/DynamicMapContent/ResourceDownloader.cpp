@@ -123,9 +123,11 @@ bool CResourceDownloader::StartUpdate(const IString* primaryFolder, const IStrin
 
 void CResourceDownloader::TimerEvent() {
     if (m_inventory.IsStarted()) return;
-    m_timer.Stop();
+    // Before the timer stops: without memory the next tick tries again.
+    std::unique_ptr<IWebReply> reply(new CTextReply);
     m_form.Append(m_inventory.GetText());
-    const int32_t code = m_request.Start(m_url, m_form, std::make_unique<CTextReply>(), nullptr);
+    m_timer.Stop();
+    const int32_t code = m_request.Start(m_url, m_form, std::move(reply), nullptr);
     if (code) OnReply(code, nullptr);
 }
 

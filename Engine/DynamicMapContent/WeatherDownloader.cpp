@@ -3,6 +3,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Time/Clock.h"
 
@@ -55,8 +56,12 @@ bool CWeatherDownloader::Download(z48PATextRef url, const TRequests& requests) {
     std::erase_if(m_pauses, [now = z48PClock::Steady()](const auto& pause) { return pause.second <= now; });
     m_asked.clear();
     for (const auto& request : requests) m_asked.insert(request.first);
-    m_fileName = MakeTempFileName();
-    if (StartDownloadPost(m_job, CTileRequest(url, requests), this)) m_fileName.Clear();
+    int32_t code = httpOutOfMemory;
+    z48PTryStep([&] {
+        m_fileName = MakeTempFileName();
+        code = StartDownloadPost(m_job, CTileRequest(url, requests), this);
+    });
+    if (code) m_fileName.Clear();
     return IsRunning();
 }
 
@@ -68,10 +73,13 @@ bool CWeatherDownloader::IsPending(uint32_t key) const {
 void CWeatherDownloader::NotifyComplete(int32_t code, const z48Api::IString*) {
     constexpr uint32_t kLookEveryMs = 20;
     if (code) return End(code, {});
-    const z48PWString path = m_folder + m_fileName;
-    if (m_timer.StartRepeating(kLookEveryMs) && m_reader.Begin(path, m_asked)) return;
-    z48PFileUtils::DeleteFile(path);
-    End(httpOutOfMemory, {});
+    bool isReading = false;
+    z48PTryStep([&] {
+        const z48PWString path = m_folder + m_fileName;
+        isReading = m_timer.StartRepeating(kLookEveryMs) && m_reader.Begin(path, m_asked);
+        if (!isReading) z48PFileUtils::DeleteFile(path);
+    });
+    if (!isReading) End(httpOutOfMemory, {});
 }
 
 void CWeatherDownloader::TimerEvent() {

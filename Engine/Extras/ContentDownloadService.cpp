@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Extras/Items/ContentTypes.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Platform/Api/Coordinates.h"
@@ -86,14 +87,12 @@ EApiResult CContentDownloadService::Begin(z48std::deque<int64_t> queue, IProgres
 EApiResult CContentDownloadService::StartNext() {
     m_isWaiting = true;
     m_isOpening = !m_store.IsOpen();
-    EApiResult code;
-    if (!m_isOpening) {
+    const EApiResult code = z48ApiImpl::CatchOutOfMemory([this] {
+        if (m_isOpening) return m_store.AsyncOpenContentStore(&m_opening);
         const int64_t id = m_queue.front();
         m_queue.pop_front();
-        code = m_store.AsyncGetContentStoreItem(m_item, id, &m_details);
-    } else {
-        code = m_store.AsyncOpenContentStore(&m_opening);
-    }
+        return m_store.AsyncGetContentStoreItem(m_item, id, &m_details);
+    });
     if (code != KNoError) m_isWaiting = false;
     return code;
 }
@@ -149,7 +148,7 @@ void CContentDownloadService::OnDetails(int32_t code) {
         End(code != KNoError ? code : int32_t{KNotFound});
         return;
     }
-    const EApiResult started = m_item->Download(&m_download);
+    const EApiResult started = z48ApiImpl::CatchOutOfMemory([this] { return m_item->Download(&m_download); });
     if (started == KNoError) {
         m_isWaiting = true;
         if (m_result == KUpToDate) m_result = KNoError;

@@ -2,7 +2,7 @@
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Language.h"
-#include "Engine/Api/ServicesManager.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Utils/WebServices.h"
 #include "Platform/Core/Platform.h"
@@ -99,10 +99,10 @@ void CGoogleLocalSearch::AsyncSearchText(const CStringImpl& text, ISearchListene
     if (const TAlgErrors error = Send(text.Text()); error != TAlgErrors::None) Finish(error);
 }
 
-TAlgErrors CGoogleLocalSearch::Send(z48PWTextRef text) {
+TAlgErrors CGoogleLocalSearch::Send(z48PWTextRef text) try {
     const ICommonSettings* const settings = m_engine.GetCommonSettings();
-    ILanguage* language = nullptr;
-    if (!settings || settings->GetLanguage(language) || !language) return TAlgErrors::NoMemoryForSearch;
+    CApiPtr<ILanguage> language;
+    if (!settings || settings->GetLanguage(language.Out()) || !language) return TAlgErrors::NoMemoryForSearch;
 
     z48PAString url = MakeServiceUrl(m_engine, "gls/get.php?ver=1");
     CQueryWriter query(url);
@@ -114,8 +114,9 @@ TAlgErrors CGoogleLocalSearch::Send(z48PWTextRef text) {
     query.Add("max_res", m_maxResults);
     query.Add("pos", &m_position);
     query.Add("lang", language->GetLanguage().GetTextA());
-    language->Release();
     return ToSearchError(m_request.Start(url, "", std::make_unique<CTextReply>(), nullptr));
+} catch (const std::bad_alloc&) {
+    return TAlgErrors::NoMemoryForSearch;
 }
 
 void CGoogleLocalSearch::Cancel(TAlgErrors error) {

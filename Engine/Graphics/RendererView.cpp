@@ -62,6 +62,9 @@ void CRenderer::InitViewState(TRenderViewState& state, int32_t x, int32_t y, con
     state.viewport = {m_view.viewport.x, m_view.viewport.y, view.width, view.height};
     state.surface = surface;
     state.screenProjection = m_view.screenProjection;
+    // A view that goes is saved first, and must not need memory for the name of its font then.
+    constexpr int32_t kLongestFontName = 40;
+    state.attributes.fontName.SetLength(kLongestFontName);
 }
 
 void CRenderer::LoadViewState(const TRenderViewState& state) {

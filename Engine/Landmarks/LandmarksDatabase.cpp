@@ -5,6 +5,7 @@
 
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Db/db_file.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
@@ -32,6 +33,10 @@ TLandmarkSpot GetStoredSpot(const CLandmarkImpl& landmark) {
 
 }  // namespace
 
+CLandmarksDatabase::CFile::~CFile() {
+    z48PTryStep([this] { Close(); });
+}
+
 bool CLandmarksDatabase::CFile::ReadOwnerHeader(z48PStream& stream) {
     char signature[sizeof kSignature];
     uint32_t version, reserved;
@@ -51,7 +56,7 @@ bool CLandmarksDatabase::CFile::ReadOwnerHeader(z48PStream& stream) {
 }
 
 bool CLandmarksDatabase::CFile::WriteOwnerHeader(z48PStream& stream) {
-    const z48PWString access(header.isPublic ? kPublic : kPrivate);
+    const z48PWText<16> access(header.isPublic ? kPublic : kPrivate);
     return stream.Write(kSignature, sizeof kSignature) == sizeof kSignature && stream.Write(kVersion) &&
            stream.Write(uint32_t{0}) && stream.Write(header.name) && stream.Write(access) &&
            stream.Write(header.ownerTag) && stream.Write(header.storeId);

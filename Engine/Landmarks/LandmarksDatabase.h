@@ -43,7 +43,7 @@ public:
 private:
     class CFile final : public z48PDbDatabase {
     public:
-        ~CFile() override { Close(); }
+        ~CFile() override;
         using z48PDbDatabase::WriteHeader;
 
         TLandmarkStoreHeader header;

@@ -6,6 +6,7 @@
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Text/SString.h"
 
 using Z48::TAdvancedLocation;
@@ -76,7 +77,9 @@ z48PWString GPSLogGenerator::MakePath(z48PWTextRef prefix) {
 GPSLogGenerator::GPSLogGenerator(z48PWTextRef path) : m_path(path) {}
 
 GPSLogGenerator::~GPSLogGenerator() {
-    if (!m_text.IsEmpty()) FlushData();
+    z48PTryStep([this] {
+        if (!m_text.IsEmpty()) FlushData();
+    });
 }
 
 bool GPSLogGenerator::Init() {

@@ -7,6 +7,7 @@
 
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Text/CLocale.h"
 #include "Platform/Time/Time.h"
 
@@ -132,9 +133,12 @@ void z48PLog::VWrite(const z48PLogRecord& record, const char* format, va_list ar
 
 void z48PLog::VWriteW(const z48PLogRecord& record, const char16_t* format, std::span<const z48PFormatArg> args) {
     if (!IsPrinted(record)) return;
-    z48PWString message;
-    message.FormatV(format, args);
-    const z48PAString bytes(message);
+    z48PAString bytes;
+    z48PTryStep([&] {
+        z48PWString message;
+        message.FormatV(format, args);
+        bytes.AssignW(message);
+    });
     z48PMutexLock lock(m_lock);
     WriteLines(record, bytes.View());
 }

@@ -19,6 +19,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/IO/DirList.h"
+#include "Platform/IO/SystemPath.h"
 #include "Platform/Time/Clock.h"
 
 namespace {
@@ -44,8 +45,7 @@ uint64_t SumMemoryInfo(std::initializer_list<std::string_view> names) {
 
 // The volume of the path or of its nearest parent that exists.
 bool GetVolume(z48PWTextRef path, struct statfs& volume) {
-    z48PAString at;
-    at.AssignW(path);
+    z48PSystemPath at(path);
     at.TrimRightChar('/');
     while (statfs(at.IsEmpty() ? "." : at.c_str(), &volume) != 0) {
         if ((errno != ENOENT && errno != ENOTDIR) || at.IsEmpty() || at == "/") return false;
@@ -55,10 +55,10 @@ bool GetVolume(z48PWTextRef path, struct statfs& volume) {
     return true;
 }
 
-bool SetFolder(z48PWString& folder, z48PWTextRef path) {
-    if (path.IsNull()) return true;
-    if (!folder.Assign(path)) return false;
-    return folder[folder.GetLength() - 1] == u'/' || folder.AppendN(u"/");
+void SetFolder(z48PWString& folder, z48PWTextRef path) {
+    if (path.IsNull()) return;
+    folder = path;
+    if (folder[folder.GetLength() - 1] != u'/') folder.AppendChar(u'/');
 }
 
 }  // namespace
@@ -124,7 +124,9 @@ void z48PSystem::SetApplicationId(z48PWTextRef id) {
 }
 
 bool z48PSystem::SetAppResBasePaths(z48PWTextRef primary, z48PWTextRef secondary) {
-    return SetFolder(m_primaryFolder, primary) && SetFolder(m_secondaryFolder, secondary);
+    SetFolder(m_primaryFolder, primary);
+    SetFolder(m_secondaryFolder, secondary);
+    return true;
 }
 
 bool z48PSystem::HasResourceFolders() const {
@@ -295,7 +297,7 @@ int32_t z48PSystem::StartProcess(z48PWTextRef path) {
     z48PAString program;
     program.AssignW(path);
     z48PAString name = program.Mid(program.ReverseFindChar('/') + 1);
-    char* arguments[] = {name.GetBuffer(name.GetLength()), nullptr};
+    char* arguments[] = {name.Units().data(), nullptr};
     pid_t process = 0;
     return posix_spawn(&process, program.c_str(), nullptr, nullptr, arguments, environ) == 0 ? process : 0;
 }

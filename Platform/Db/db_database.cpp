@@ -2,7 +2,9 @@
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Db/db_file.h"
 #include "Platform/Db/db_format.h"
 #include "Platform/Db/db_table.h"
@@ -40,7 +42,7 @@ z48PBinFile& AsFile(z48PStream& stream) {
 }  // namespace
 
 z48PDbDatabase::~z48PDbDatabase() {
-    Close();
+    z48PTryStep([this] { Close(); });
 }
 
 bool z48PDbDatabase::Create(z48PWTextRef path) {
@@ -72,10 +74,13 @@ bool z48PDbDatabase::Start(std::unique_ptr<z48PStream> stream, int64_t base, boo
     m_base = base;
     m_readOnly = readOnly;
     m_isFile = IsFile(*m_stream);
+    bool started = false;
+    const z48PScopeExit closeUnlessStarted([&] {
+        if (!started) Reset();
+    });
     if (m_isFile) m_fileName = AsFile(*m_stream).GetPath();
     uint32_t tables = 0;
-    const bool started = isNew ? !readOnly && WriteHeader() : ReadHeader(tables) && ReadDirectory(tables);
-    if (!started) Reset();
+    started = isNew ? !readOnly && WriteHeader() : ReadHeader(tables) && ReadDirectory(tables);
     return started;
 }
 
@@ -175,9 +180,13 @@ bool z48PDbDatabase::Flush() {
 
 bool z48PDbDatabase::Close() {
     if (!m_stream) return true;
+    const z48PScopeExit closed([this] {
+        DiscardTables();
+        Reset();
+    });
+    const z48PWString workingCopy = IsWorkingCopy() ? AsFile(*m_stream).GetPath() : z48PWString();
     bool saved = Save();
     DiscardTables();
-    const z48PWString workingCopy = IsWorkingCopy() ? AsFile(*m_stream).GetPath() : z48PWString();
     saved = m_stream->Close() && saved;
     if (saved && !workingCopy.IsEmpty()) {
         saved = z48PFileUtils::ReplaceFile(workingCopy, m_fileName) ||
@@ -185,7 +194,6 @@ bool z48PDbDatabase::Close() {
                 (z48PFileUtils::CopyFile(workingCopy, m_fileName) && z48PFileUtils::DeleteFile(workingCopy));
     }
     if (!saved) Z48_RAISE(excFileAccess, 0);
-    Reset();
     return saved;
 }
 
@@ -234,10 +242,10 @@ const z48PWString& z48PDbDatabase::GetFileName() const {
 
 bool z48PDbDatabase::SetStream(std::unique_ptr<z48PStream> stream) {
     if (!is_open() || !stream || !stream->IsOpen() || stream->GetSize() < GetEnd()) return false;
+    if (IsFile(*stream)) m_fileName = AsFile(*stream).GetPath();
+    m_isFile = IsFile(*stream);
     m_stream = std::move(stream);
     ForgetEnd();
-    m_isFile = IsFile(*m_stream);
-    if (m_isFile) m_fileName = AsFile(*m_stream).GetPath();
     bool refreshed = true;
     for (const TEntry& entry : m_directory) {
         if (entry.table && !entry.table->RefreshStream()) refreshed = false;

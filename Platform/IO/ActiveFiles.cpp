@@ -4,6 +4,7 @@
 #include <cerrno>
 
 #include "Platform/Core/PlatformContext.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 
 namespace z48Platform {
@@ -79,7 +80,7 @@ bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
         Z48_RAISE(excFileAccess, errno);
         return false;  // its readers go on where they were
     }
-    for (z48PBinFile* file : readers) file->Resume(target);
+    for (z48PBinFile* file : readers) z48PTryStep([&] { file->Resume(target); });
     return true;
 }
 

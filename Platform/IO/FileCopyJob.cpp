@@ -12,14 +12,13 @@ bool z48PFileCopyJob::Start(z48Api::IProgressListener* listener, z48PWTextRef so
                             bool overwrite) {
     constexpr uint32_t kReportEveryMs = 200;
     if (m_timer.IsRunning()) return false;
+    m_source = source;
+    m_target = target;
     m_listener = listener;
     m_overwrite = overwrite;
     m_percent = kNotTold;
     m_cancelled = m_copied = false;
-    if (m_source.Assign(source) && m_target.Assign(target) && m_timer.StartRepeating(kReportEveryMs) &&
-        z48PThread::Start()) {
-        return true;
-    }
+    if (m_timer.StartRepeating(kReportEveryMs) && z48PThread::Start()) return true;
     m_timer.Stop();
     return false;
 }

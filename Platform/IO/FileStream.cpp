@@ -15,6 +15,7 @@
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/SystemPath.h"
 
 // Maps and tile caches may be larger than 2 GB. A 32-bit build has to be told so (_FILE_OFFSET_BITS).
 static_assert(sizeof(off_t) == sizeof(int64_t));
@@ -53,7 +54,7 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
     }
     {
         z48PMutexLock lock(m_lock);
-        if (!m_path.Assign(path)) return false;
+        m_path = path;
         m_mode = mode;
         m_bufferSize = bufferSize;
         m_lostWrite = false;
@@ -65,7 +66,7 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
 }
 
 bool z48PBinFile::OpenHandle() {
-    m_handle = std::fopen(z48PFileUtils::ToSystemPath(m_path).c_str(), GetModeText(m_mode));
+    m_handle = std::fopen(z48PSystemPath(m_path).c_str(), GetModeText(m_mode));
     struct stat status;
     if (m_handle && fstat(fileno(m_handle), &status) == 0 && S_ISDIR(status.st_mode)) {
         CloseHandle();
@@ -162,7 +163,7 @@ bool z48PBinFile::Suspend() {
 
 bool z48PBinFile::Resume(z48PWTextRef newPath) {
     z48PMutexLock lock(m_lock);
-    if (!newPath.IsNull() && !m_path.Assign(newPath)) return false;
+    if (!newPath.IsNull()) m_path = newPath;
     if (!m_suspended) return true;
     if (!OpenHandle()) return false;
     m_suspended = !SeekHandle(m_savedPosition, SEEK_SET);
@@ -176,9 +177,11 @@ bool z48PBinFile::EnsureOpen() const {
 }
 
 bool z48PBinFile::IsInStorageFolder() const {
-    z48PWString folder;
+    z48PWText<PATH_MAX> folder;  // the card may go without memory, too
     const z48PSystem* system = z48Platform::GetSystem();
-    return system && system->GetPath(3, folder) && !folder.IsEmpty() && GetPath().Find(folder) >= 0;
+    if (!system || !system->GetPath(3, folder) || folder.IsEmpty()) return false;
+    z48PMutexLock lock(m_lock);
+    return m_path.Find(folder) >= 0;
 }
 
 bool z48PBinFile::Prepare(ELast next) {

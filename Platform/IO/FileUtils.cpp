@@ -14,23 +14,23 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/IO/SystemPath.h"
 
 namespace {
 
-using z48PFileUtils::ToSystemPath;
-
-// Whether a surrogate stands there, of the half that begins with the given second byte.
-bool IsSurrogate(std::string_view text, char half) {
-    return text.size() >= 3 && text[0] == '\xED' && (text[1] & '\xF0') == half;
-}
-
-uint32_t GetSurrogateBits(std::string_view text) {
-    return (text[1] & 0x0Fu) << 6 | (text[2] & 0x3Fu);
-}
+// Behind the path of a new version. Always the same, so that the next attempt clears up after a killed one, and such
+// that no real file ends so.
+constexpr char16_t kUnfinished[] = u".~unfinished~";
 
 bool RemoveClosingSlash(z48PWStringBase& path) {
     const int32_t last = path.GetLength() - 1;
     return path[last] == u'/' && path.SetLength(last);
+}
+
+// Up to the last '/'; the whole of a path without one.
+z48PWTextRef FolderOf(z48PWTextRef path) {
+    const size_t slash = path.View().rfind(u'/');
+    return slash == std::u16string_view::npos ? path : z48PWTextRef(path.View().substr(0, slash + 1));
 }
 
 bool CloseAfter(int file, bool result) {
@@ -44,17 +44,17 @@ bool IsFolder(const char* path) {
 
 bool IsSameFile(z48PWTextRef a, z48PWTextRef b) {
     struct stat first, second;
-    return stat(ToSystemPath(a).c_str(), &first) == 0 && stat(ToSystemPath(b).c_str(), &second) == 0 &&
+    return stat(z48PSystemPath(a).c_str(), &first) == 0 && stat(z48PSystemPath(b).c_str(), &second) == 0 &&
            first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
 bool Rename(z48PWTextRef source, z48PWTextRef target) {
-    return std::rename(ToSystemPath(source).c_str(), ToSystemPath(target).c_str()) == 0;
+    return std::rename(z48PSystemPath(source).c_str(), z48PSystemPath(target).c_str()) == 0;
 }
 
 // Waits until what stands at the path is safe on the storage.
 bool SyncPath(z48PWTextRef path) {
-    const int file = open(ToSystemPath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = open(z48PSystemPath(path).c_str(), O_RDONLY | O_CLOEXEC);
     return file >= 0 && CloseAfter(file, fsync(file) == 0);
 }
 
@@ -64,9 +64,8 @@ bool RenameSafely(z48PWTextRef source, z48PWTextRef target) {
         Z48_RAISE(excFileWrite, errno);
         return false;
     }
-    z48PWString folder(target);
-    z48PFileUtils::GetFolder(folder);
-    SyncPath(folder.GetLength() < static_cast<int32_t>(target.size()) ? folder : z48PWString(u"."));
+    const z48PWTextRef folder = FolderOf(target);
+    SyncPath(folder.size() < target.size() ? folder : u".");
     return true;
 }
 
@@ -115,27 +114,7 @@ struct THeapFree {
 namespace z48PFileUtils {
 
 z48PAString ToSystemPath(z48PWTextRef path) {
-    z48PAString text;
-    text.AssignW(path);
-    if (text.FindChar('\xED') < 0) return text;
-    // The engine's UTF-8 has the two surrogates of a character one by one, that of the system the character itself.
-    // This is shorter, so it is done in place: without memory half a path would be another one.
-    char* to = text.Units().data();
-    for (std::string_view rest = text; !rest.empty();) {
-        if (IsSurrogate(rest, '\xA0') && IsSurrogate(rest.substr(3), '\xB0')) {
-            const uint32_t character = 0x10000 + (GetSurrogateBits(rest) << 10 | GetSurrogateBits(rest.substr(3)));
-            *to++ = static_cast<char>(0xF0 | character >> 18);
-            *to++ = static_cast<char>(0x80 | (character >> 12 & 0x3F));
-            *to++ = static_cast<char>(0x80 | (character >> 6 & 0x3F));
-            *to++ = static_cast<char>(0x80 | (character & 0x3F));
-            rest.remove_prefix(6);
-        } else {
-            *to++ = rest.front();
-            rest.remove_prefix(1);
-        }
-    }
-    text.SetLength(static_cast<int32_t>(to - text.c_str()));
-    return text;
+    return z48PAString(z48PSystemPath(path));
 }
 
 void GetFileName(z48PWStringBase& path) {
@@ -194,9 +173,7 @@ bool IsAbsolutePath(z48PWTextRef path) {
 }
 
 z48PWString GetPathBeside(z48PWTextRef path, const char16_t* ending) {
-    z48PWString beside;
-    if (path.size() == 0 || !beside.Assign(path) || !beside.AppendN(ending)) beside.Clear();
-    return beside;
+    return path.IsEmpty() ? z48PWString() : z48PWString(path) + ending;
 }
 
 bool IsValidFileName(z48PWTextRef name) {
@@ -215,26 +192,23 @@ bool GetCurrentFolder(z48PWStringBase& path) {
 
 int64_t GetFileSize(z48PWTextRef path) {
     struct stat status;
-    return stat(ToSystemPath(path).c_str(), &status) == 0 ? status.st_size : -1;
+    return stat(z48PSystemPath(path).c_str(), &status) == 0 ? status.st_size : -1;
 }
 
 bool IsMissing(z48PWTextRef path) {
-    if (GetFileSize(path) >= 0 || errno != ENOENT) return false;
-    z48PWString folder(path);
-    GetFolder(folder);
-    return GetFileSize(folder) >= 0;
+    return GetFileSize(path) < 0 && errno == ENOENT && GetFileSize(FolderOf(path)) >= 0;
 }
 
 TFileAttributes GetFileAttributes(z48PWTextRef path) {
     z48PWString name(path);
     RemoveClosingSlash(name);
     GetFileName(name);
-    return {.readOnly = access(ToSystemPath(path).c_str(), W_OK) != 0,
+    return {.readOnly = access(z48PSystemPath(path).c_str(), W_OK) != 0,
             .hidden = name[0] == u'.' && !(name == u".") && !(name == u"..")};
 }
 
 bool CanOpen(z48PWTextRef path, z48PBinFile::EMode mode) {
-    const z48PAString name = ToSystemPath(path);
+    const z48PSystemPath name(path);
     const int file = open(name.c_str(), (mode == z48PBinFile::ReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     return file >= 0 && CloseAfter(file, !IsFolder(name.c_str()));
 }
@@ -242,19 +216,19 @@ bool CanOpen(z48PWTextRef path, z48PBinFile::EMode mode) {
 bool CanCreateFile(z48PWTextRef path, bool& exists) {
     exists = GetFileSize(path) >= 0;
     if (exists) return true;
-    const z48PAString name = ToSystemPath(path);
+    const z48PSystemPath name(path);
     const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     return file >= 0 && CloseAfter(file, unlink(name.c_str()) == 0);
 }
 
 bool EnsureFileSize(z48PWTextRef path, int64_t size) {
     if (size <= 0 || GetFileSize(path) >= size) return false;
-    const int file = open(ToSystemPath(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+    const int file = open(z48PSystemPath(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
     return file >= 0 && CloseAfter(file, pwrite(file, "", 1, size - 1) == 1);
 }
 
 bool DeleteFile(z48PWTextRef path) {
-    return unlink(ToSystemPath(path).c_str()) == 0;
+    return unlink(z48PSystemPath(path).c_str()) == 0;
 }
 
 bool CopyFile(z48PWTextRef source, z48PWTextRef target) {
@@ -360,7 +334,7 @@ void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed) {
 }
 
 bool MakeDir(z48PWTextRef path) {
-    const z48PAString name = ToSystemPath(path);
+    const z48PSystemPath name(path);
     return mkdir(name.c_str(), 0755) == 0 || IsFolder(name.c_str());
 }
 
@@ -383,16 +357,15 @@ bool CreateFolder(z48PWTextRef path) {
 bool DeleteTree(z48PWTextRef path) {
     z48PWString folder(path);
     RemoveClosingSlash(folder);
-    return DeleteEntry(AT_FDCWD, ToSystemPath(folder).c_str());
+    return DeleteEntry(AT_FDCWD, z48PSystemPath(folder).c_str());
 }
 
 }  // namespace z48PFileUtils
 
 bool z48PFileReplacement::Open(z48PWTextRef path) {
     Cancel();
-    // Always the same, so that the next attempt clears up after a killed one, and such that no real file ends so.
-    const z48PWString unfinished = z48PFileUtils::GetPathBeside(path, u".~unfinished~");
-    if (m_target.Assign(path) && m_file.Open(unfinished, z48PBinFile::CreateReadWrite)) return true;
+    m_target = path;
+    if (m_file.Open(z48PFileUtils::GetPathBeside(path, kUnfinished), z48PBinFile::CreateReadWrite)) return true;
     m_target.Clear();
     return false;
 }
@@ -414,6 +387,8 @@ bool z48PFileReplacement::End(bool committed) {
 void z48PFileReplacement::Cancel() {
     if (m_target.IsEmpty()) return;
     m_file.Close();
-    z48PFileUtils::DeleteFile(m_file.GetPath());
+    // Also when there is no memory for a copy of the file's path.
+    z48PWText<PATH_MAX> unfinished(m_target);
+    if (unfinished.AppendN(kUnfinished)) z48PFileUtils::DeleteFile(unfinished);
     m_target.Clear();
 }

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/StrOps.h"
 
@@ -40,6 +41,10 @@ bool NextKey(std::string_view& text, TKey& key) {
 }
 
 }  // namespace
+
+z48PProfileFile::~z48PProfileFile() {
+    z48PTryStep([this] { Close(); });
+}
 
 bool z48PProfileFile::OpenRead() {
     Close();

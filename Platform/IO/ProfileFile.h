@@ -14,7 +14,7 @@
 class z48PProfileFile : public z48PHeapObject {
 public:
     explicit z48PProfileFile(z48PWTextRef path) : m_path(path) {}
-    ~z48PProfileFile() { Close(); }
+    ~z48PProfileFile();
     z48PProfileFile(const z48PProfileFile&) = delete;
     z48PProfileFile& operator=(const z48PProfileFile&) = delete;
 

@@ -5,6 +5,7 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Internet/HttpHeaderParser.h"
 
@@ -27,15 +28,6 @@ int32_t Percent(int64_t part, int64_t whole) {
     return z48Round<int32_t>(static_cast<double>(part) * 100.0 / static_cast<double>(whole));
 }
 
-// False when the file could not be moved.
-bool PutInPlace(const z48PWString& partPath, const z48PWString& finalPath, IReplaceHook* hook, bool keepsReaders) {
-    if (z48PFileUtils::GetFileSize(finalPath) >= 0) {
-        if (hook) hook->OnReplace(finalPath);
-        if (!keepsReaders) z48Platform::CloseActiveFile(finalPath);
-    }
-    return z48PFileUtils::MoveFile(partPath, finalPath, true);
-}
-
 }  // namespace
 
 z48PHttpDownload::z48PHttpDownload(int32_t connectTimeout, int32_t timeout) {
@@ -52,22 +44,28 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
     {
         z48PMutexLock lock(m_lock);
         if (m_state != EState::Idle) return httpBusy;
-        if (!m_timer.StartRepeating(kReportEveryMs)) return httpOutOfMemory;
+        if (!TakeRequest(request) || !m_timer.StartRepeating(kReportEveryMs)) return httpOutOfMemory;
         m_state = EState::Requested;
         m_owner = owner;
-        m_request = request;
-        z48PWString& folder = m_request.folder;
-        if (!folder.IsEmpty() && !folder.View().ends_with(u'/')) folder.AppendChar(u'/');
-        if (!folder.IsEmpty() && z48PFileUtils::GetFileSize(folder) < 0) z48PFileUtils::CreateFolder(folder);
-        m_path = m_request.fileName.IsEmpty() ? z48PWString() : GetPartPath();
         m_expected = m_received = 0;
         m_result = httpSuccess;
         m_deleteOnCancel = m_startReported = false;
         m_percent = -1;
     }
     // A failure to start arrives like any other, through OnComplete.
-    m_engine.Post(request.url, z48PAString(request.form), this, request.offset);
+    m_engine.Post(request.url, request.form, this, request.offset);
     return httpSuccess;
+}
+
+bool z48PHttpDownload::TakeRequest(const TRequest& request) try {
+    m_request = request;
+    z48PWString& folder = m_request.folder;
+    if (!folder.IsEmpty() && !folder.View().ends_with(u'/')) folder.AppendChar(u'/');
+    if (!folder.IsEmpty() && z48PFileUtils::GetFileSize(folder) < 0) z48PFileUtils::CreateFolder(folder);
+    m_path = m_request.fileName.IsEmpty() ? z48PWString() : GetPartPath();
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 int32_t z48PHttpDownload::Cancel(bool deletePartFile, bool wait) {
@@ -265,30 +263,43 @@ void z48PHttpDownload::ReportEnd() {
     if (first) owner->NotifyStart(false);
     IReplaceHook* hook;
     int32_t result;
+    {
+        z48PMutexLock lock(m_lock);
+        hook = m_replaceHook;
+        result = m_result;
+    }
+    // Whatever happens on the way, the owner hears of the end.
+    if (result == httpSuccess && !z48PTryStep([&] { result = PutInPlace(hook); })) result = httpOutOfMemory;
+    {
+        z48PMutexLock lock(m_lock);
+        m_percent = 0;
+        m_state = EState::Idle;
+    }
+    owner->NotifyComplete(result, nullptr);
+}
+
+int32_t z48PHttpDownload::PutInPlace(IReplaceHook* hook) {
     z48PWString partPath;
     z48PWString finalPath;
     bool keepsReaders;
     {
         z48PMutexLock lock(m_lock);
-        hook = m_replaceHook;
-        result = m_result;
         partPath = m_path;
         finalPath = GetFinalPath();
         keepsReaders = m_request.keepsReaders;
     }
-    const bool refused = result == httpSuccess && hook && !hook->Accepts(partPath);
-    if (refused) {
+    if (hook && !hook->Accepts(partPath)) {
         z48PFileUtils::DeleteFile(partPath);
-        result = httpRefused;
-    }
-    const bool moved = result == httpSuccess && PutInPlace(partPath, finalPath, hook, keepsReaders);
-    if (result == httpSuccess && !moved) result = httpBusy;
-    {
         z48PMutexLock lock(m_lock);
-        if (moved) m_path = finalPath;
-        if (refused) m_path.Clear();
-        m_percent = 0;
-        m_state = EState::Idle;
+        m_path.Clear();
+        return httpRefused;
     }
-    owner->NotifyComplete(result, nullptr);
+    if (z48PFileUtils::GetFileSize(finalPath) >= 0) {
+        if (hook) hook->OnReplace(finalPath);
+        if (!keepsReaders) z48Platform::CloseActiveFile(finalPath);
+    }
+    if (!z48PFileUtils::MoveFile(partPath, finalPath, true)) return httpBusy;
+    z48PMutexLock lock(m_lock);
+    m_path = std::move(finalPath);
+    return httpSuccess;
 }

@@ -30,7 +30,7 @@ public:
         z48PWString folder;           // made when it is missing
         z48PWString fileName;         // when empty, made from the server's name for the file and the name tag
         z48PWString partSuffix;       // when empty, the part file is removed after a failure
-        z48PWString form;             // sent by POST when not empty
+        z48PAString form;             // sent by POST when not empty
         int64_t offset = 0;           // the size of the part file to go on with
         int64_t maxSize = INT64_MAX;  // a larger file is refused
         bool preallocate = false;
@@ -75,10 +75,12 @@ private:
     bool HasAllArrived();
     EState GetState();
     void KeepOrDeletePartFile() Z48_REQUIRES(m_lock);
+    bool TakeRequest(const TRequest& request) Z48_REQUIRES(m_lock);
     z48PWString GetFinalPath() const Z48_REQUIRES(m_lock);
     z48PWString GetPartPath() const Z48_REQUIRES(m_lock);
     void ReportProgress();
     void ReportEnd();
+    int32_t PutInPlace(IReplaceHook* hook);
 
     // Between the engine thread and the HTTP worker, which takes it while it holds its engine's lock: never call the
     // engine with this one held, other than from the worker itself. The owner is told without it.

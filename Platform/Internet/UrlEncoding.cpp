@@ -28,11 +28,10 @@ z48PUrlProgress Escape(std::span<char> to, std::string_view from, const char* di
 template <class Conversion>
 bool Convert(z48PATextRef from, z48PAString& to, size_t growth, Conversion convert) {
     z48PAString result;
-    const size_t room = from.size() * growth;
-    char* buffer = room <= z48PAString::kMaxCapacity ? result.GetBuffer(static_cast<uint32_t>(room)) : nullptr;
-    const z48PUrlProgress progress = buffer ? convert(std::span(buffer, room), from.View()) : z48PUrlProgress();
-    const bool isComplete = buffer && progress.consumed == from.size();
-    if (buffer) result.ReleaseBuffer(isComplete ? static_cast<uint32_t>(progress.written) : 0);
+    result.Resize(static_cast<int32_t>(from.size() * growth), ' ');
+    const z48PUrlProgress progress = convert(result.Units(), from.View());
+    const bool isComplete = progress.consumed == from.size();
+    result.ReleaseBuffer(isComplete ? static_cast<uint32_t>(progress.written) : 0);
     to = std::move(result);
     return isComplete;
 }

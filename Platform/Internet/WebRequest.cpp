@@ -15,7 +15,8 @@ int32_t CTextReply::Begin(const HttpHeaderParser& headers) {
 int32_t CTextReply::Read(std::string_view bytes) {
     constexpr size_t kMostBytes = 8 * 1024 * 1024;
     if (static_cast<size_t>(m_text.GetLength()) + bytes.size() > kMostBytes) return httpRefused;
-    return m_text.AppendN(bytes.data(), static_cast<int32_t>(bytes.size())) ? httpSuccess : httpOutOfMemory;
+    m_text.Append(bytes);
+    return httpSuccess;
 }
 
 // --- On the engine thread

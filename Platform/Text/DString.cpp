@@ -96,9 +96,8 @@ template <class String, class Char>
 z48PStringTokenizer<String, Char>::z48PStringTokenizer(z48PTextRef<Char> text, z48PTextRef<Char> delimiters,
                                                        bool skipEmpty)
     : m_text(text), m_delimiters(delimiters), m_set(m_delimiters.View()), m_skipEmpty(skipEmpty) {
-    const uint32_t length = static_cast<uint32_t>(m_text.GetLength());
-    m_next = m_text.GetBuffer(length);
-    m_end = m_next ? m_next + length : nullptr;
+    m_next = m_text.Units().data();
+    m_end = m_next + m_text.GetLength();
 }
 
 template <class String, class Char>

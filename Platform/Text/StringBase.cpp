@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <functional>
+#include <new>
 #include <utility>
 
 #include "Platform/Core/Assert.h"
@@ -103,14 +104,14 @@ template <class Char>
 bool z48PStringBase<Char>::Grow(uint64_t length) {
     if (length < m_capacity) return true;
     if (!Z48_ASSERT_AS(m_storage == EStorage::Heap, "false")) return false;
-    if (length >= kMaxCapacity) return false;
+    if (length >= kMaxCapacity) throw std::bad_alloc();
 
     // A text that grows piece by piece is moved a few times only.
     constexpr uint64_t kStep = 16 / sizeof(Char);
     uint64_t capacity = std::max<uint64_t>(length + 1, OwnsBuffer() ? m_capacity + m_capacity / 2 : 0);
     capacity = std::min<uint64_t>((capacity + kStep - 1) / kStep * kStep, kMaxCapacity);
     void* buffer = z48PHeapReallocate(OwnsBuffer() ? m_text : nullptr, capacity * sizeof(Char));
-    if (!buffer) return false;
+    if (!buffer) throw std::bad_alloc();
     m_text = static_cast<Char*>(buffer);
     m_capacity = static_cast<uint32_t>(capacity);
     m_text[m_length] = 0;
@@ -125,7 +126,11 @@ void z48PStringBase<Char>::SetEnd(uint32_t length) {
 
 template <class Char>
 Char* z48PStringBase<Char>::GetBuffer(uint32_t length) {
-    return Grow(std::max(length, 1u)) ? m_text : nullptr;
+    try {
+        return Grow(std::max(length, 1u)) ? m_text : nullptr;
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
 }
 
 template <class Char>

@@ -73,25 +73,19 @@ bool z48PAStringBase::Format(const char* format, ...) {
 // The text is written beside this string, which may be one of its arguments.
 bool z48PAStringBase::FormatV(const char* format, va_list args) {
     const z48PCLocaleScope locale;
-    va_list again;
-    va_copy(again, args);
+    va_list first;
+    va_copy(first, args);
     char shortText[512];
-    const int length = vsnprintf(shortText, sizeof shortText, format, args);
-    bool result = false;
-    if (length < 0) {
-        result = false;
-    } else if (static_cast<size_t>(length) < sizeof shortText) {
-        result = AssignFormatted({shortText, static_cast<size_t>(length)});
-    } else {
-        z48PAString text;
-        if (char* buffer = text.GetBuffer(static_cast<uint32_t>(length))) {
-            vsnprintf(buffer, static_cast<size_t>(length) + 1, format, again);
-            text.ReleaseBuffer(static_cast<uint32_t>(length));
-            result = AssignFormatted(text);
-        }
-    }
-    va_end(again);
-    return result;
+    const int length = vsnprintf(shortText, sizeof shortText, format, first);
+    va_end(first);
+    if (length < 0) return false;
+    if (static_cast<size_t>(length) < sizeof shortText)
+        return AssignFormatted({shortText, static_cast<size_t>(length)});
+    z48PAString text;
+    text.Resize(length, ' ');
+    vsnprintf(text.Units().data(), static_cast<size_t>(length) + 1, format, args);
+    text.ReleaseBuffer(static_cast<uint32_t>(length));
+    return AssignFormatted(text);
 }
 
 bool z48PAStringBase::FormatLocalized(const TLanguageCode& language, const char* format, ...) {

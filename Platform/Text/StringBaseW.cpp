@@ -26,9 +26,8 @@ bool z48PWStringBase::FormatWith(char16_t decimalSeparator, const char16_t* form
 
     z48PWString text;
     length = z48vsnwprintf(nullptr, 0, format, args, decimalSeparator);
-    char16_t* buffer = text.GetBuffer(length);
-    if (!buffer) return false;
-    z48vsnwprintf(buffer, length + 1, format, args, decimalSeparator);
+    text.Resize(static_cast<int32_t>(length), u' ');
+    z48vsnwprintf(text.Units().data(), length + 1, format, args, decimalSeparator);
     text.ReleaseBuffer(length);
     return AssignFormatted(text);
 }

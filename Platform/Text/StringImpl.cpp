@@ -1,5 +1,7 @@
 #include "Platform/Text/StringImpl.h"
 
+#include <new>
+
 #include "Platform/Core/Assert.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/IO/StreamBase.h"
@@ -15,7 +17,12 @@ EApiResult CStringImpl::Assign(const char16_t* text, int32_t length) {
         m_text.Clear();
         return KNoError;
     }
-    return m_text.AssignN(text, static_cast<uint32_t>(length)) ? KNoError : KOutOfMemory;
+    try {
+        m_text.AssignN(text, static_cast<uint32_t>(length));
+        return KNoError;
+    } catch (const std::bad_alloc&) {
+        return KOutOfMemory;
+    }
 }
 
 int32_t CStringImpl::CompareCaseInsensitive(const IString& other) const {

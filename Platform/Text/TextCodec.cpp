@@ -16,16 +16,13 @@ std::span<const uint8_t> BytesOf(z48PATextRef text) {
 
 // Appends two digits a byte.
 void AppendHex(z48PAString& text, std::span<const uint8_t> bytes, const char* digits) {
-    const uint32_t start = static_cast<uint32_t>(text.GetLength());
-    const uint32_t length = start + 2 * static_cast<uint32_t>(bytes.size());
-    char* to = text.GetBuffer(length);
-    if (!to) return;
-    to += start;
+    const int32_t start = text.GetLength();
+    text.Resize(start + 2 * static_cast<int32_t>(bytes.size()), digits[0]);
+    char* to = text.Units().data() + start;
     for (uint8_t byte : bytes) {
         *to++ = digits[byte >> 4];
         *to++ = digits[byte & 15];
     }
-    text.ReleaseBuffer(length);
 }
 
 uint32_t HexDigitOrZero(char digit) {
@@ -50,10 +47,9 @@ z48PAString HexStringToBytes(z48PATextRef text) {
     if (view.size() <= 2 || !(view.starts_with("0x") || view.starts_with("0X"))) return z48PAString(text);
     z48PAString bytes;
     const uint32_t size = static_cast<uint32_t>(view.size() / 2 - 1);
-    if (char* buffer = bytes.GetBuffer(size)) {
-        HexToBytesN({reinterpret_cast<uint8_t*>(buffer), size}, view.substr(2, size * 2));
-        bytes.ReleaseBuffer(size);
-    }
+    bytes.Resize(static_cast<int32_t>(size), ' ');
+    HexToBytesN({reinterpret_cast<uint8_t*>(bytes.Units().data()), size}, view.substr(2, size * 2));
+    bytes.ReleaseBuffer(size);  // up to the first zero
     return bytes;
 }
 
@@ -97,9 +93,8 @@ int64_t DecStrToInt64(z48PATextRef text) {
 
 z48PAString Base64Encode(std::span<const uint8_t> bytes) {
     z48PAString text;
-    const uint32_t length = static_cast<uint32_t>((bytes.size() + 2) / 3 * 4);
-    char* to = text.GetBuffer(length);
-    if (!to) return text;
+    text.Resize(static_cast<int32_t>((bytes.size() + 2) / 3 * 4), '=');
+    char* to = text.Units().data();
     while (!bytes.empty()) {
         const size_t count = std::min<size_t>(bytes.size(), 3);
         uint32_t group = 0;
@@ -107,7 +102,6 @@ z48PAString Base64Encode(std::span<const uint8_t> bytes) {
         for (size_t i = 0; i < 4; ++i) *to++ = i <= count ? kBase64[group >> (18 - 6 * i) & 63] : '=';
         bytes = bytes.subspan(count);
     }
-    text.ReleaseBuffer(length);
     return text;
 }
 

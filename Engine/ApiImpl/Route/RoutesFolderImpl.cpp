@@ -54,9 +54,7 @@ z48PWString CRoutesFolderImpl::MakeFileName() const {
     const z48PSystemTime today = z48PTime::GetCurrentLocalTime().GetSystemTime();
     z48PWString path;
     for (int32_t number = 0; number == 0 || z48PFileUtils::GetFileSize(path) != -1; ++number) {
-        if (!path.Format(u"%s%d%02d%02d_%d.wpt", m_files.GetFolder(), today.year, today.month, today.day, number)) {
-            throw std::bad_alloc();
-        }
+        path.Format(u"%s%d%02d%02d_%d.wpt", m_files.GetFolder(), today.year, today.month, today.day, number);
     }
     return path;
 }
@@ -77,10 +75,9 @@ std::unique_ptr<CRoutesFolderImpl::TTrip> CRoutesFolderImpl::LoadTrip(int32_t in
         Z48_LOGW(Error, u"CRoutesFolderImpl::LoadTrip: Could not load trip file %s!", path);
         return nullptr;
     }
-    if (AddAsLandmarks(trip->waypoints, file) != KNoError || !trip->path.Text().Assign(path) ||
-        !trip->name.Text().Assign(file.GetName())) {
-        throw std::bad_alloc();
-    }
+    if (AddAsLandmarks(trip->waypoints, file) != KNoError) throw std::bad_alloc();
+    trip->path.Text() = path;
+    trip->name.Text() = file.GetName();
     trip->timestamp.SetTime(*m_files.GetTimeAt(index));
     return trip;
 } catch (const std::bad_alloc&) {

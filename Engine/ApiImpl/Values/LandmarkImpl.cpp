@@ -81,11 +81,10 @@ int32_t CLandmarkImpl::GetTextHexValue(z48PWTextRef key, z48PWTextRef name) cons
     return static_cast<int32_t>(z48ParseHex(text.View().substr(static_cast<size_t>(place) + name.size())));
 }
 
-bool CLandmarkImpl::SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value) {
-    if (FindLastText(key) < 0) {
-        const CStringImpl added(key);
-        if (added.Text() != key || m_texts.Add(added)) return false;
-    }
+bool CLandmarkImpl::SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value) try {
+    z48PWString written;
+    written.Format(u"%s%x", name.View(), value);
+    if (FindLastText(key) < 0 && m_texts.Add(CStringImpl(key))) return false;
     z48PWString& text = static_cast<CStringImpl*>(m_texts.Get(FindLastText(key)))->Text();
     const auto nameLength = static_cast<int32_t>(name.size());
     if (const int32_t place = text.Find(name); place >= 0) {
@@ -93,11 +92,10 @@ bool CLandmarkImpl::SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t
         while (z48HexDigit(text[end]) >= 0) ++end;
         text.Delete(place, end - place);
     }
-    if (value == -1) return true;
-    z48PWText<9> digits;
-    digits.Format(u"%x", value);
-    const int32_t length = text.GetLength() + nameLength + digits.GetLength();
-    return text.Append(name).Append(digits).GetLength() == length;
+    if (value != -1) text.Append(written);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 bool CLandmarkImpl::Read(z48PStream& stream, ELandmarkFields fields) {

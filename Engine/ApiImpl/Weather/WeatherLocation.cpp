@@ -4,6 +4,7 @@
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/LandmarkFiles.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
 
@@ -123,12 +124,10 @@ const IWeatherForecast* CWeatherLocation::GetHour(int32_t day, int32_t index) co
 
 EApiResult CWeatherLocationList::Load(const IString& path) {
     ILmxConverter* const files = GetLandmarkFiles();
-    ILandmarkList* places = nullptr;
     if (!files) return KNotAvailable;
-    if (const EApiResult code = files->LoadList(places, path)) return code;
-    const EApiResult code = m_places.Assign(*places);
-    places->Release();
-    return code;
+    CApiPtr<ILandmarkList> places;
+    const EApiResult code = files->LoadList(places.Out(), path);
+    return code ? code : m_places.Assign(*places);
 }
 
 EApiResult CWeatherLocationList::Save(const IString& path) {

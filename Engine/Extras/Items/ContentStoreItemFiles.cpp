@@ -13,6 +13,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/ObjectTypeNames.h"
@@ -169,10 +170,12 @@ void CContentStoreItem::ForgetFile() {
 
 bool CContentStoreItem::InstallContent() {
     bool isInstalled = true;
-    m_isChanging = true;
-    if (m_typeCode == StoreType::kSafetyCameras) isInstalled = m_owner->GetEngine().ImportExtras(m_path.Text());
-    if (m_typeCode == StoreType::kRoadMap) isInstalled = m_owner->GetEngine().ReloadMaps();
-    m_isChanging = false;
+    {
+        const z48PScopeExit changed([this] { m_isChanging = false; });
+        m_isChanging = true;
+        if (m_typeCode == StoreType::kSafetyCameras) isInstalled = m_owner->GetEngine().ImportExtras(m_path.Text());
+        if (m_typeCode == StoreType::kRoadMap) isInstalled = m_owner->GetEngine().ReloadMaps();
+    }
     if (VerifyInstalledFile()) return isInstalled;
     // The engine deletes what it can't use.
     TakeWhatIsLeft();
@@ -213,10 +216,13 @@ EApiResult CContentStoreItem::DeleteContentBut(z48PWTextRef kept) {
         return KNotFound;
     }
     if (m_isComplete && z48PFileUtils::GetFileAttributes(m_path.Text()).readOnly) return KReadOnly;
-    m_isChanging = true;
-    const bool isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
-    if (isDeleted && m_isComplete) RemoveSameOnOtherStorage(kept);
-    m_isChanging = false;
+    bool isDeleted;
+    {
+        const z48PScopeExit changed([this] { m_isChanging = false; });
+        m_isChanging = true;
+        isDeleted = m_isComplete ? RemoveContent() : z48PFileUtils::DeleteFile(m_path.Text());
+        if (isDeleted && m_isComplete) RemoveSameOnOtherStorage(kept);
+    }
     if (!isDeleted) return KInUse;
     TakeWhatIsLeft();
     return KNoError;

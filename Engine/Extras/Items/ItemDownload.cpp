@@ -7,6 +7,7 @@
 #include "Engine/Extras/Items/ContentStoreItem.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Engine/Extras/StoreParams.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/StrOps.h"
 
@@ -210,19 +211,26 @@ bool CItemDownload::BeginAgain(int32_t code) {
 }
 
 void CItemDownload::NotifyComplete(int32_t code, const IString* text) {
-    if (BeginAgain(code)) return;
-    if (code != KNoError && m_state == EState::Pausing) code = KPaused;
-    if (m_isPreview) {
-        // A part that the server can't go on with would be in the way for good.
-        if (code == KNotAvailable) z48PFileUtils::DeleteFile(m_job.GetFilePath());
-        if (code == KNoError && !CPreviewFiles::CheckFile(m_job.GetFilePath())) code = KNotAvailable;
-        m_item.ScanPreview();
-    } else {
-        code = TakeContent(code);
-    }
+    bool goesOn = false;
+    const bool isTaken = z48PTryStep([&] {
+        goesOn = BeginAgain(code);
+        if (!goesOn) code = TakeEnd(code);
+    });
+    if (goesOn) return;
+    if (!isTaken) code = KOutOfMemory;
     m_state = EState::Idle;
     // It may do everything now, also delete the item.
     m_listener->NotifyComplete(code, text);
+}
+
+int32_t CItemDownload::TakeEnd(int32_t code) {
+    if (code != KNoError && m_state == EState::Pausing) code = KPaused;
+    if (!m_isPreview) return TakeContent(code);
+    // A part that the server can't go on with would be in the way for good.
+    if (code == KNotAvailable) z48PFileUtils::DeleteFile(m_job.GetFilePath());
+    if (code == KNoError && !CPreviewFiles::CheckFile(m_job.GetFilePath())) code = KNotAvailable;
+    m_item.ScanPreview();
+    return code;
 }
 
 // Of a download that has failed the part that has arrived becomes the item's content, to go on with, if it tells what

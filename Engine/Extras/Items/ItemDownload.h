@@ -47,6 +47,7 @@ private:
     EApiResult Run(IProgressListener* listener, const z48PHttpDownload::TRequest& request);
     bool HasOwnName() const;
     // Answers the code for the listener.
+    int32_t TakeEnd(int32_t code);
     int32_t TakeContent(int32_t code);
 
     void NotifyStart(bool determinate) override { m_listener->NotifyStart(determinate); }

@@ -7,6 +7,7 @@
 #include "Engine/Extras/Items/ContentStoreItem.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 
 using namespace z48Api;
 
@@ -46,6 +47,6 @@ int32_t CItemMove::TakeCopy() {
 
 // The listener may do everything then, also delete the item.
 void CItemMove::NotifyComplete(int32_t code, const IString*) {
-    if (code == KNoError) code = TakeCopy();
+    if (code == KNoError && !z48PTryStep([&] { code = TakeCopy(); })) code = KOutOfMemory;
     std::exchange(m_listener, nullptr)->NotifyComplete(code, nullptr);
 }

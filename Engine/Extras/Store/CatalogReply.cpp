@@ -17,7 +17,8 @@ int32_t CLineReply::Read(std::string_view bytes) {
         if (const int32_t code = ReadLine(whole)) return code;
     }
     if (static_cast<size_t>(m_rest.GetLength()) + bytes.size() > kLongestLine) return httpRefused;
-    return m_rest.AppendN(bytes.data(), static_cast<int32_t>(bytes.size())) ? httpSuccess : httpOutOfMemory;
+    m_rest.Append(bytes);
+    return httpSuccess;
 }
 
 int32_t CLineReply::End() {

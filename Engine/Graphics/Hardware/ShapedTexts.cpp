@@ -23,7 +23,8 @@ const CShapedTexts::TGlyphs* CShapedTexts::Shape(z48PWTextRef text) {
     TShaped& shaped = entry->data;
     shaped.size = -1;
     const uint32_t refusals = z48PRetry::CountRefusals();
-    if (!shaper->SetText(m_font.GetFace(), text) || !shaped.text.Assign(text)) return nullptr;
+    if (!shaper->SetText(m_font.GetFace(), text)) return nullptr;
+    shaped.text = text;
     shaped.glyphs = shaper->GetGlyphs();
     // Glyphs that can't be read have no width, and lie on one another: that is not kept.
     if (z48PRetry::CountRefusals() == refusals) shaped.size = size;

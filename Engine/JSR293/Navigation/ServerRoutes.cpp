@@ -45,7 +45,7 @@ bool BeginsRoute(std::span<const uint8_t> reply) {
 
 }  // namespace
 
-bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
+bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) try {
     COffboardComm* const server = m_scene.GetEngine().GetOffboardComm();
     CRoutingEngine& engine = *route.engine;
     if (!server ||
@@ -71,6 +71,8 @@ bool CNavigationService::StartRouteCalculation_Online(TRouteInstance& route) {
     CRoutingEngine::ResetRouteCache();
     route.state = ERouteState::Calculating;
     return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 void CNavigationService::CancelServerRequests(const TRouteInstance& route) {

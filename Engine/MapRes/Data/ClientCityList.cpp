@@ -8,6 +8,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/Folding.h"
 
@@ -67,6 +68,10 @@ struct CClientCityList::TCity : z48PDbRecord {
                stream.Write(nameOffset) && stream.Write(country) && stream.Write(language);
     }
 };
+
+CClientCityList::~CClientCityList() {
+    z48PTryStep([this] { CloseAndSync(); });
+}
 
 bool CClientCityList::Open(uint32_t mapId, bool bUseWorkingCopy) {
     m_database.Close();

@@ -24,7 +24,7 @@ public:
     static constexpr uint32_t kAnyCountry = UINT32_MAX;
 
     explicit CClientCityList(CMapDB& map) : m_map(map) {}
-    ~CClientCityList() { CloseAndSync(); }
+    ~CClientCityList();
 
     bool Open(uint32_t mapId, bool bUseWorkingCopy);
     // It opens again by itself when it is used.

@@ -23,9 +23,11 @@ bool ReadMap(z48PStream& from, CInstalledMapsList::TMapEntry& map) {
     uint32_t count = 0;
     char16_t name[kMostItems];
     if (!from.Read(map.id) || !from.Read(map.version) || !from.Read(map.kind) || !ReadCount(from, count) ||
-        from.Read(name, count * 2) != count * 2 || !map.name.AssignN(name, count) || !ReadCount(from, count)) {
+        from.Read(name, count * 2) != count * 2) {
         return false;
     }
+    map.name = z48PWTextRef(name, count);
+    if (!ReadCount(from, count)) return false;
     map.countries.resize(count);
     for (auto& [country, value] : map.countries) {
         if (!from.Read(country) || !from.Read(value)) return false;

@@ -6,6 +6,7 @@
 #include "Engine/Utils/Server/OffboardOwner.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/IO/ZLib.h"
 
@@ -41,7 +42,7 @@ std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_DrawData::Create(IOff
 // What was written of an unfinished tile goes.
 TOffbrdAsyncResponse_DrawData::~TOffbrdAsyncResponse_DrawData() {
     CMapDB* const map = m_tileRest ? m_owner.FindOpenMap(m_mapId) : nullptr;
-    if (map) map->FlushCaches();
+    if (map) z48PTryStep([map] { map->FlushCaches(); });
 }
 
 bool TOffbrdAsyncResponse_DrawData::Execute(z48PByteCursor& arrived, TStep& step) {

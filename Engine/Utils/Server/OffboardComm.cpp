@@ -12,6 +12,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Internet/UrlEncoding.h"
 #include "Platform/Text/StringImpl.h"
 #include "Platform/Time/Clock.h"
@@ -92,7 +93,7 @@ void COffboardComm::Advance() {
         case EState::Idle:
             if (!IsDue()) return;
             m_state = EState::Requested;  // the host may answer within the call
-            if (m_owner.RequestConnection()) return;
+            if (bool isAsked = false; z48PTryStep([&] { isAsked = m_owner.RequestConnection(); }) && isAsked) return;
             m_state = EState::Idle;
             return WaitForNextAttempt();
         case EState::Requested:

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "Platform/Core/Log.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Time/Clock.h"
 
 namespace {
@@ -71,7 +72,9 @@ void TServerIPResolver::Start(z48PWTextRef host, const z48PAString& query) {
     Cancel();
     m_query = query;
     m_state = EState::Asking;
-    if (!m_socket.ResolveToList(host, m_addresses)) m_state = EState::Failed;
+    bool isAsked = false;
+    z48PTryStep([&] { isAsked = m_socket.ResolveToList(host, m_addresses); });
+    if (!isAsked) m_state = EState::Failed;
 }
 
 void TServerIPResolver::Cancel() {
@@ -96,7 +99,7 @@ void TServerIPResolver::ConnectionEvent(int32_t operation, z48PStreamSocket&, bo
         return;
     }
     if (!success) {
-        Z48_LOG(Error, "Fail to query OPR at: %s", z48PAString(m_addresses[m_next - 1]).c_str());
+        Z48_LOGW(Error, u"Fail to query OPR at: %s", m_addresses[m_next - 1]);
         return TryNext();
     }
     m_reply.clear();
@@ -120,8 +123,10 @@ void TServerIPResolver::Connect() {
         return;
     }
     const z48PWString& address = m_addresses[m_next++];
-    Z48_LOG(Info, "Query OPR at : %s", z48PAString(address).c_str());
-    if (!m_socket.Create(0) || !m_socket.Connect(address, m_port)) m_state = EState::Failed;
+    Z48_LOGW(Info, u"Query OPR at : %s", address);
+    bool isUnderWay = false;
+    z48PTryStep([&] { isUnderWay = m_socket.Create(0) && m_socket.Connect(address, m_port); });
+    if (!isUnderWay) m_state = EState::Failed;
 }
 
 void TServerIPResolver::Receive() {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Platform/Core/Log.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Internet/HttpHeaderParser.h"
 #include "Platform/Internet/TrafficCounter.h"
 #include "Platform/Text/StrOps.h"
@@ -41,7 +42,11 @@ int32_t HttpEnginePrivate::Request(z48PATextRef url, z48PATextRef form, IHttpEng
     m_abort = false;
     m_pendingResult = 0;
     m_ended = false;
-    if (!m_url.Assign(url) || !m_form.Assign(form) || !Start()) {
+    const bool hasRequest = z48PTryStep([&] {
+        m_url = url;
+        m_form = form;
+    });
+    if (!hasRequest || !Start()) {
         listener->OnComplete(httpOutOfMemory);
         return httpOutOfMemory;
     }
@@ -264,8 +269,16 @@ size_t HttpEnginePrivate::headerFunction(char* data, size_t size, size_t count, 
     HttpEnginePrivate& self = *static_cast<HttpEnginePrivate*>(worker);
     const size_t length = size * count;
     z48PMutexLock lock(self.m_lock);
+    if (self.m_closing) return 0;
     if (std::string_view(data, length).starts_with("HTTP/")) self.m_headerText.Clear();
-    return !self.m_closing && self.m_headerText.AppendN(data, static_cast<int32_t>(length)) ? length : 0;
+    try {
+        self.m_headerText.Append({data, length});
+        return length;
+    } catch (const std::bad_alloc&) {
+        // It must not pass through libcurl.
+        self.m_pendingResult = httpOutOfMemory;
+        return 0;
+    }
 }
 
 size_t HttpEnginePrivate::writerFunction(char* data, size_t size, size_t count, void* worker) {
@@ -276,7 +289,6 @@ size_t HttpEnginePrivate::writerFunction(char* data, size_t size, size_t count, 
         const bool taken = self.DeliverData(reinterpret_cast<const uint8_t*>(data), static_cast<uint32_t>(length));
         return taken ? length : CURL_WRITEFUNC_ERROR;
     } catch (const std::bad_alloc&) {
-        // It must not pass through libcurl.
         self.m_pendingResult = httpOutOfMemory;
         return CURL_WRITEFUNC_ERROR;
     }

@@ -4,6 +4,7 @@
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/TryStep.h"
 
 namespace {
 
@@ -50,9 +51,8 @@ bool CSSWaypoints::Store(TWayPoint&& waypoint, int32_t index) {
 }
 
 bool CSSWaypoints::InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) {
-    TWayPoint inserted(waypoint);
-    // A text that there was no memory for is empty.
-    const bool isWhole = inserted.LooksLike(waypoint);
+    TWayPoint inserted;
+    const bool isWhole = z48PTryStep([&] { inserted = TWayPoint(waypoint); });
     if (m_owner) {
         if (inserted.iconId == CBaseWaypoint::kUnset) inserted.iconId = kWaypointIcon;
         const bool mayName = waypoint.flags & CBaseWaypoint::NamedByMap;

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Api/ProgressListener.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/StreamBase.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/PRRouting.h"
@@ -94,9 +95,13 @@ void CTmc::DoTMCDownload(const vec2i& position, bool notify, std::optional<z48Ap
     m_isBusy = true;
     m_notifies = notify;
     m_ownProgress = listener;
-    if (z48Api::IProgressListener* const progress = GetProgressListener()) progress->NotifyStart(false);
-    if (notify) Tell(TUpdateType::DownloadStarted);
-    m_pTrafficDLL->Start();
+    const bool isAsked = z48PTryStep([&] {
+        if (z48Api::IProgressListener* const progress = GetProgressListener()) progress->NotifyStart(false);
+        if (notify) Tell(TUpdateType::DownloadStarted);
+        m_pTrafficDLL->Start();
+    });
+    constexpr int32_t kGeneralError = -1;
+    if (!isAsked && m_isBusy) OnExtrasError(kGeneralError);
 }
 
 void CTmc::CancelDownload() {
@@ -186,7 +191,7 @@ void CTmc::OnExtrasError(int32_t code) {
 }
 
 void CTmc::OnExtrasComplete(int32_t) {
-    if (std::exchange(m_lacksBlocks, false)) BuildTmcBlocks();
+    if (std::exchange(m_lacksBlocks, false)) z48PTryStep([this] { BuildTmcBlocks(); });
     const bool hasMessages = m_pTrafficDLL->GetCount() != 0;
     m_state = hasMessages ? EState::Receiving : EState::Finished;
     m_isBusy = false;

@@ -6,6 +6,7 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/ByteCursor.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/KilledProcess.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
@@ -188,6 +189,17 @@ TEST_F(FileUtils, KeepsTheOldVersionWhenTheVolumeIsFull) {
     EXPECT_FALSE(replacement.Open(path));
     EXPECT_EQ(z48PSystem::GetLastError()->systemError, EROFS);
     EXPECT_FALSE(z48Platform::GetSystem()->IsStorageFull());
+}
+
+TEST_F(FileUtils, AnUnfinishedVersionGoesWithoutMemory) {
+    const z48PWString path = Path("settings");
+    {
+        z48PFileReplacement replacement(path);
+        EXPECT_TRUE(Exists("settings.~unfinished~"));
+        const HeapRefusal refusal;
+        replacement.Cancel();
+    }
+    EXPECT_FALSE(Exists("settings.~unfinished~"));
 }
 
 TEST_F(FileUtils, PutsAsideOnlyWhatIsDamagedForGood) {

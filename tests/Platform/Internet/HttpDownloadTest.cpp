@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "Platform/Core/System.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/HttpPeer.h"
 #include "tests/support/KilledProcess.h"
 #include "tests/support/PrintText.h"
@@ -246,6 +247,22 @@ TEST_F(HttpDownloadConcurrent, TellsHowItGoes) {
     m_downloader.job.Cancel(false, true);
     m_downloader.host.Tick(200);
     EXPECT_EQ(m_downloader.progress.Take(), "start 0; complete -34 -; ") << "over before the first report";
+}
+
+TEST_F(HttpDownloadConcurrent, EndsAlsoWithoutMemory) {
+    m_peer.Answer("/map", HttpPeer::File(m_map));
+    const z48PHttpDownload::TRequest request = Request("/map");
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRefusal refusal(granted, 1);
+        const HeapRequests requests;
+        const int32_t code = m_downloader.job.Start(&m_downloader.progress, request);
+        if (code == 0) m_downloader.Finish();
+        EXPECT_TRUE(code == 0 || code == httpOutOfMemory) << code;
+        EXPECT_FALSE(m_downloader.job.IsRunning());
+        isRefused = requests.GetCount() > granted;
+    }
+    EXPECT_EQ(m_downloader.Run(request), "complete 0 -");
 }
 
 TEST_F(HttpDownloadConcurrent, AReplacedFileIsGivenUpFirst) {

@@ -5,6 +5,7 @@
 #include "Platform/Text/DString.h"
 #include "Platform/Text/LanguageCode.h"
 #include "Platform/Text/SString.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 
 TEST(Strings, FixedStringsCutAssignmentsAndRefuseEverythingElse) {
@@ -40,6 +41,29 @@ TEST(Strings, MayBeTheirOwnArguments) {
     EXPECT_EQ(text, u"bc");
     text.Format(u"%s/%s", text, text.c_str());
     EXPECT_EQ(text, u"bc/bc");
+}
+
+TEST(Strings, ThrowWithoutMemoryAndStayAsTheyWere) {
+    static const z48PWString kLonger(40, u'x');
+    constexpr struct {
+        const char* what;
+        void (*change)(z48PWString& text);
+    } cases[] = {
+        {"assigned", [](z48PWString& text) { text = kLonger; }},
+        {"from UTF-8", [](z48PWString& text) { text.AssignA("The bytes of a text that needs more room"); }},
+        {"appended", [](z48PWString& text) { text.Append(kLonger); }},
+        {"inserted", [](z48PWString& text) { text.Insert(kLonger, 1); }},
+        {"formatted", [](z48PWString& text) { text.Format(u"%s", kLonger); }},
+        {"filled", [](z48PWString& text) { text.Resize(40, u'x'); }},
+        {"a sum", [](z48PWString& text) { text = text + u"/name"; }},
+        {"longer than any text", [](z48PWString& text) { text.Resize(z48PWString::kMaxCapacity, u'x'); }},
+    };
+    for (const auto& c : cases) {
+        z48PWString text(u"folder");
+        const HeapRefusal refusal;
+        EXPECT_THROW(c.change(text), std::bad_alloc) << c.what;
+        EXPECT_EQ(text, u"folder") << c.what;
+    }
 }
 
 // Every editing operation on "banana", or on the text named.

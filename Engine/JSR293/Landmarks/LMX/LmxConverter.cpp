@@ -1,6 +1,7 @@
 #include "Engine/JSR293/Landmarks/LMX/LmxConverter.h"
 
 #include "Engine/Api/LandmarkStore.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/Landmarks/LMX/LMXElements.h"
@@ -201,14 +202,12 @@ EApiResult CLmxConverter::ExportToFile(const IString& path, const ILandmarkList&
 }
 
 EApiResult CLmxConverter::ExportStoreToFile(const IString& path, ILandmarkStore& store, const IString* category) {
-    ILandmarkList* landmarks = nullptr;
-    if (const EApiResult code = store.GetLandmarks(landmarks, -1)) return code;
+    CApiPtr<ILandmarkList> landmarks;
+    if (const EApiResult code = store.GetLandmarks(landmarks.Out(), -1)) return code;
     // The list leaves out what can't be read. That must not pass for the whole store, and replace an older export.
     int32_t count = 0;
     const bool isShort = store.GetCount(count, -1) == KNoError && landmarks->GetCount() < count;
-    const EApiResult code = isShort ? KFailed : ExportToFile(path, *landmarks, category);
-    landmarks->Release();
-    return code;
+    return isShort ? KFailed : ExportToFile(path, *landmarks, category);
 }
 
 // ---- Import

@@ -152,7 +152,6 @@ bool CLmxParser::ParseText(z48PWString& buffer) {
     const int32_t tag = buffer.FindChar(u'<');
     if (tag < 0) return false;
     z48PWString text = buffer.Left(tag);
-    if (text.GetLength() != tag) return false;  // no memory
     text.Trim();
     if (tag > 0) buffer.Delete(0, tag);
     return m_handler.OnText(text);
