@@ -71,7 +71,6 @@ private:
 };
 
 bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
-    enum EAttributes : uint16_t { ForwardOnly = 0x0001, BackwardOnly = 0x0002, InTunnel = 0x0100, IsToll = 0x0400 };
     const size_t place = from.Position();
     TRouteRecord record;
     const TRecordPlace forMessages{kName, static_cast<uint32_t>(place), m_tile.header.id};
@@ -79,10 +78,10 @@ bool CDetailedRoads::ReadLink(z48PByteCursor& from, CLink& link) {
         return false;
     }
     link.record = GetPosition(m_tile.header.roads, static_cast<uint32_t>(place));
-    link.flags = static_cast<uint8_t>((record.attributes & ForwardOnly ? CLink::OneWayForward : 0) |
-                                      (record.attributes & BackwardOnly ? CLink::OneWayBackward : 0) |
-                                      (record.attributes & InTunnel ? CLink::Tunnel : 0) |
-                                      (record.attributes & IsToll ? CLink::SecondOutline : 0) |
+    link.flags = static_cast<uint8_t>((record.attributes & TLinkAttributes::OnlyAlong ? CLink::OneWayForward : 0) |
+                                      (record.attributes & TLinkAttributes::OnlyAgainst ? CLink::OneWayBackward : 0) |
+                                      (record.attributes & TLinkAttributes::Tunnel ? CLink::Tunnel : 0) |
+                                      (record.attributes & TLinkAttributes::Toll ? CLink::SecondOutline : 0) |
                                       (record.traits & TRouteRecord::IsReversed ? CLink::Reversed : 0));
     const bool isSound =
         record.beginsChain ? BeginChain(from, place, record, link) : FollowChain(from, place, record, link);

@@ -38,7 +38,7 @@ EApiResult ToSearchResult(TAlgErrors error) {
             return KNoError;
         case TAlgErrors::InvalidSearch:
             return KNotFound;
-        case TAlgErrors::Aborted:
+        case TAlgErrors::SearchCancelled:
             return KCancelled;
         case TAlgErrors::NoMemoryForSearch:
             return KOutOfMemory;
@@ -285,7 +285,7 @@ bool CAtomicSearchObj::IsTimedOut() const {
 
 void CAtomicSearchObj::Cancel() {
     if (m_pSearch) {
-        CancelWithError(TAlgErrors::Aborted);
+        CancelWithError(TAlgErrors::SearchCancelled);
     } else {
         Fail(KCancelled);
     }
@@ -293,7 +293,8 @@ void CAtomicSearchObj::Cancel() {
 
 void CAtomicSearchObj::CancelWithError(TAlgErrors error) {
     if (std::exchange(m_bFinished, true)) return;
-    const bool endsWebServiceOnly = error != TAlgErrors::Aborted && m_pSearch->WaitsOnlyFor(m_localSearch.get());
+    const bool endsWebServiceOnly =
+        error != TAlgErrors::SearchCancelled && m_pSearch->WaitsOnlyFor(m_localSearch.get());
     m_pSearch->Cancel(error);
     if (!endsWebServiceOnly) m_nResult = ToSearchResult(error);
 }

@@ -24,26 +24,43 @@ namespace {
 
 using ERouteState = TRouteInstance::EState;
 
-// The service's own failures, under the numbers that the map server has for them.
-constexpr auto kRouteNotReady = static_cast<TAlgErrors>(8);
-constexpr auto kServerOutOfReach = static_cast<TAlgErrors>(17);
-
 // Those that are for want of memory or tiles.
 bool MayServerDoBetter(TAlgErrors error) {
-    constexpr int32_t kErrors[] = {2, 3, 4, 6, 7, 15};
-    return std::ranges::count(kErrors, static_cast<int32_t>(error)) > 0;
+    using enum TAlgErrors;
+    constexpr TAlgErrors kErrors[] = {LongRouteTooLarge, ShortRouteTooLarge, WalkTooLarge,
+                                      TooFarToWalk,      NoMemoryForRoute,   TileMissing};
+    return std::ranges::count(kErrors, error) > 0;
 }
 
 }  // namespace
 
 EApiResult CNavigationService::ToApiResult(TAlgErrors error) {
-    constexpr EApiResult kResults[] = {
-        KNoError,      KNoRoute,     KOutOfMemory, KRouteTooLong, KNoRoute,      KCancelled,  // 0 to 5
-        KRouteTooLong, KOutOfMemory, KBadArgument, KNothingToDo,  KFailed,       KFailed,     // 6 to 11
-        KFailed,       KFailed,      KFailed,      KOffline,      KNotListening, KOffline,    // 12 to 17
-    };
-    const auto index = static_cast<uint32_t>(error);
-    return index < std::size(kResults) ? kResults[index] : KFailed;
+    switch (error) {
+        case TAlgErrors::None:
+            return KNoError;
+        case TAlgErrors::NoRoute:
+        case TAlgErrors::WalkTooLarge:
+            return KNoRoute;
+        case TAlgErrors::LongRouteTooLarge:
+        case TAlgErrors::NoMemoryForRoute:
+            return KOutOfMemory;
+        case TAlgErrors::ShortRouteTooLarge:
+        case TAlgErrors::TooFarToWalk:
+            return KRouteTooLong;
+        case TAlgErrors::RouteCancelled:
+            return KCancelled;
+        case TAlgErrors::InvalidRoute:
+            return KBadArgument;
+        case TAlgErrors::NothingToDo:
+            return KNothingToDo;
+        case TAlgErrors::TileMissing:
+        case TAlgErrors::NoConnection:
+            return KOffline;
+        case TAlgErrors::NoTiles:
+            return KNotListening;
+        default:
+            return KFailed;
+    }
 }
 
 template <class Call>
@@ -63,13 +80,13 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
                                                 bool fromNavigation) {
     Z48_LOG(Info, "CNavigationService::RouteCalculation start");
     TRouteInstance* route = m_routes.Find(id);
-    if (!route || route->engine->GetWaypoints().GetCount() == 0) return kRouteNotReady;
+    if (!route || route->engine->GetWaypoints().GetCount() == 0) return TAlgErrors::InvalidRoute;
     route->mode = mode;
     route->isFromNavigation = fromNavigation;
     const bool hasMapCome = !route->holdsMap && GetOpenMaps().IsMapOpen(route->mapId);
-    if (hasMapCome && !TakeMap(*route)) return TAlgErrors::NoMemory;
+    if (hasMapCome && !TakeMap(*route)) return TAlgErrors::NoMemoryForRoute;
     const bool isOnDevice = CanCalculateOnDevice(*route, route->engine->GetCurrentPosition().position);
-    if (!isOnDevice && !IsOnline()) return kServerOutOfReach;
+    if (!isOnDevice && !IsOnline()) return TAlgErrors::NoConnection;
 
     route->engine->ClearTrafficEvents();
     // Guidance asks again when the server is slow. The route may be had without it now: then its answer must not come
@@ -82,9 +99,9 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     TAlgErrors result = TAlgErrors::None;
     route = m_routes.Find(id);
     if (!route) {
-        result = TAlgErrors::Cancelled;
+        result = TAlgErrors::RouteCancelled;
     } else if (isOnDevice ? !QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
-        result = isOnDevice ? TAlgErrors::NoMemory : kServerOutOfReach;
+        result = isOnDevice ? TAlgErrors::NoMemoryForRoute : TAlgErrors::NoConnection;
         GiveUpRoute(id, ToApiResult(result));
     }
     Z48_LOG(Info, "CNavigationService::RouteCalculation end with error code %d", static_cast<int32_t>(result));
@@ -252,7 +269,7 @@ bool CNavigationService::BuildDrawing(TRouteInstance& route) {
 // leads on from. Once it has had a route, the core decides how long he may look for that.
 bool CNavigationService::MayHaveRouteLater(const TRouteInstance& route, TAlgErrors error) const {
     if (!m_guidance.IsNavigated(route.id)) return false;
-    if (error == kServerOutOfReach) return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
+    if (error == TAlgErrors::NoConnection) return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
     return error == TAlgErrors::NoRoute && route.mode == TRouteCalcMode::Navigation && route.drawing;
 }
 
@@ -263,7 +280,7 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     if (!MayHaveRouteLater(*route, error)) return GiveUpRoute(id, code);
     route->engine->GiveUp(error);
     route->state = ERouteState::Idle;
-    route->awaitsServer = error == kServerOutOfReach;
+    route->awaitsServer = error == TAlgErrors::NoConnection;
     Tell(route->listener, [code](IProgressListener& listener) { listener.NotifyComplete(code, nullptr); });
 }
 

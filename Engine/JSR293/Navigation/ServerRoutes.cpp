@@ -114,7 +114,7 @@ void CNavigationService::OnServerRequestEnded(const TServerRequest& request, ESe
         case EServerOutcome::Unreadable: {
             Z48_RAISE(excExternal, 0);
             Z48_LOG(Error, "EndRouteCommand error - the route was wrongly loaded or the route was wrong!");
-            const bool hadNoMemory = route->engine->GetComputeResult() == TAlgErrors::NoMemory;
+            const bool hadNoMemory = route->engine->GetComputeResult() == TAlgErrors::NoMemoryForRoute;
             return GiveUpRoute(route->id, hadNoMemory ? KOutOfMemory : KNoRoute);
         }
     }

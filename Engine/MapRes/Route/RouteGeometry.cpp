@@ -99,7 +99,6 @@ bool CRouteGeometry::IsTileThere(uint32_t link) const {
 }
 
 std::optional<TRouteLinkPoints> CRouteGeometry::LoadRouteLink_Offbrd(const TLinkPathData& link) {
-    constexpr uint16_t kNoThroughTraffic = 0x8000;  // of the draw flags
     CQTMapMgr* const map = GetMap();
     if (!map || !map->GetTile(link.link.tile).HasData()) return TRouteLinkPoints();
     if (!m_file) m_file.reset(new C3DFile(m_mapId));
@@ -113,7 +112,7 @@ std::optional<TRouteLinkPoints> CRouteGeometry::LoadRouteLink_Offbrd(const TLink
         return std::nullopt;
     }
     for (vec2i& point : m_record.points) point = m_file->ToAbsolute(point);
-    return TRouteLinkPoints{m_record.points, (m_record.wFlags & kNoThroughTraffic) != 0};
+    return TRouteLinkPoints{m_record.points, (m_record.wFlags & TRoadTraits::NoThroughTraffic) != 0};
 }
 
 std::optional<TRouteLinkPoints> CRouteGeometry::GetRouteLinkPoints(uint32_t link) {

@@ -6,24 +6,30 @@
 
 enum class TAlgErrors : int32_t {
     None = 0,
-    NoRoute = 1,
-    LongSearchTooLarge = 2,  // there was no room for more links, with the hierarchy of roads
-    SearchTooLarge = 3,      // and without it
-    Cancelled = 5,           // a route calculation
-    TooFarToWalk = 6,
-    NoMemory = 7,
     TileMissing = 15,
+    NoConnection = 17,
 
-    // Errors of a search.
+    // Of a route calculation.
+    NoRoute = 1,
+    LongRouteTooLarge = 2,   // there was no room for more links, with the hierarchy of roads
+    ShortRouteTooLarge = 3,  // and without it
+    WalkTooLarge = 4,        // only the map server tells it, as 9
+    RouteCancelled = 5,
+    TooFarToWalk = 6,
+    NoMemoryForRoute = 7,
+    InvalidRoute = 8,  // without waypoints
+    NothingToDo = 9,
+
+    // Of a search.
     NoAreaFound = 5,
     InvalidSearch = 10,
-    Aborted = 11,
+    SearchCancelled = 11,
     SearchFailed = 12,
     NoMemoryForSearch = 13,
     TimedOut = 14,
     NoTiles = 16,
-    NoConnection = 17,
-    // Its hints.
+
+    // What a search has to say about its results.
     Found = 18,
     TooManyFound = 19,
     NoneFound = 20,

@@ -57,9 +57,9 @@ struct TSearchInput {
     vec2i ptRef = kNoPlace;
     vec2i ptRefAbs{};
     vec2i ptSecond{};  // from which those of house numbers are
-    // Along a route: from that link of its path, and for so many metres. -1: from its start, to its end.
-    int32_t nRouteId = -1;
-    int32_t nRouteRef = -1;
+    // Along a route.
+    int32_t nRouteId = -1;             // the link of its path from which on is searched; -1: its start
+    int32_t nRouteRef = -1;            // for so many metres; -1: to its end
     int32_t nMaxDistance = INT32_MAX;  // the largest number: the usual one for the type
     recti rcSearch{};                  // none without width or height
 
@@ -73,7 +73,7 @@ struct TSearchInput {
     TLanguageCode langPrimary{};
     TLanguageCode langSecondary{};
     void* pOwner = nullptr;
-    // In the list of installed maps.
+    // Ids of maps: which one the server is to search, and which one the device. INT32_MAX: none is chosen.
     int32_t nServerMapIndex = INT32_MAX;
     int32_t nCachedMapIndex = INT32_MAX;
 };

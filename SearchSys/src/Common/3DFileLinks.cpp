@@ -9,16 +9,26 @@
 
 namespace {
 
-// Where each bit of the draw flags comes from: the attributes of the link, the traits of its chain, or those of the
-// record that begins the chain.
-uint16_t MakeDrawFlags(uint16_t attributes, uint8_t chainTraits, uint8_t recordTraits) {
-    const auto take = [](uint32_t word, uint32_t bit, uint32_t to) { return (word >> bit & 1) << to; };
-    uint32_t flags = take(attributes, 3, 0) | take(attributes, 4, 1) | take(attributes, 5, 2) | take(attributes, 6, 3) |
-                     take(attributes, 8, 5) | take(attributes, 0, 8) | take(attributes, 1, 9);
-    flags |= take(chainTraits, 0, 4) | take(chainTraits, 1, 6) | take(chainTraits, 2, 7) | take(chainTraits, 3, 11) |
-             take(chainTraits, 4, 12) | take(chainTraits, 5, 13) | take(chainTraits, 6, 14);
-    flags |= take(recordTraits, 6, 10) | take(~attributes, 7, 15);
-    return static_cast<uint16_t>(flags);
+uint16_t MakeRoadTraits(uint16_t attributes, uint8_t ofChain, uint8_t ofRecord) {
+    uint16_t traits = 0;
+    const auto take = [&](uint32_t word, uint32_t bit, uint16_t trait) { traits |= word & bit ? trait : 0; };
+    take(attributes, TLinkAttributes::ForPedestrians, TRoadTraits::ForPedestrians);
+    take(attributes, TLinkAttributes::Marked, TRoadTraits::Marked);
+    take(attributes, TLinkAttributes::ForFirstVehicle, TRoadTraits::ForCars);
+    take(attributes, TLinkAttributes::ForSecondVehicle, TRoadTraits::ForSecondVehicle);
+    take(attributes, TLinkAttributes::Tunnel, TRoadTraits::Tunnel);
+    take(attributes, TLinkAttributes::OnlyAlong, TRoadTraits::OnlyAlong);
+    take(attributes, TLinkAttributes::OnlyAgainst, TRoadTraits::OnlyAgainst);
+    take(~attributes, TLinkAttributes::ForThroughTraffic, TRoadTraits::NoThroughTraffic);
+    take(ofChain, TChainData::Roundabout, TRoadTraits::Roundabout);
+    take(ofChain, TChainData::Ramp, TRoadTraits::Ramp);
+    take(ofChain, TChainData::ControlledAccess, TRoadTraits::ControlledAccess);
+    take(ofChain, TChainData::Private, TRoadTraits::Private);
+    take(ofChain, TChainData::Connector, TRoadTraits::Connector);
+    take(ofChain, TChainData::InJunction, TRoadTraits::InJunction);
+    take(ofChain, TChainData::Carriageway, TRoadTraits::Carriageway);
+    take(ofRecord, TRouteRecord::HasSigns, TRoadTraits::HasSigns);
+    return traits;
 }
 
 }  // namespace
@@ -77,8 +87,8 @@ bool C3DFile::TakeChainPart(const TRoads& roads, const TChain& chain, const TRou
         data.points.assign(points.begin(), points.end());
         if (isReversed) std::reverse(data.points.begin(), data.points.end());
     }
-    data.wFlags = MakeDrawFlags(link.attributes, chain.data.traits, chain.record.traits);
-    data.nFlagG7 = chain.data.traits & 0x80;
+    data.wFlags = MakeRoadTraits(link.attributes, chain.data.traits, chain.record.traits);
+    data.nFlagG7 = chain.data.traits & TChainData::LeftHandTraffic;
     data.nNamePos = ToPosition(roads.names, chain.data.name);
     data.nAdminPos = ToPosition(roads.administrative, chain.data.adminArea);
     // Those of the other links are told for the direction of the first one.
@@ -144,8 +154,8 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
     if (!ReadRouteRecord(from, ERouteForm::Link, roads.layout.fieldSize, map, place, record)) return false;
     if (flags & kRLT_SIGNS && !record.CheckConnections(place)) return false;
     data.nClass = record.GetClass();
-    data.nFlagF2 = record.traits & 4;
-    data.nFlagF3 = record.traits & 8;
+    data.nFlagF2 = record.traits & TRouteRecord::NoTurnAroundAgainst;
+    data.nFlagF3 = record.traits & TRouteRecord::NoTurnAroundAlong;
     data.bHasAddress = record.traits & TRouteRecord::HasHouses;
 
     // Whatever is wrong with the chain, the rest of the record tells where the next one begins.

@@ -80,7 +80,7 @@ bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     if (!record.CheckConnections(place)) return false;
     TakeRecord(record, data);
     data.nClass = record.GetClass();
-    data.nDir = record.traits & 3;
+    data.nDir = record.traits & TRouteRecord::LayerMask;
     data.nValue = (record.value & UINT16_MAX) >> 2;
     const uint32_t connections = roads.section.position + roads.section.size - roads.layout.connectionsSize;
     const uint32_t position = connections + record.GetConnectionPlace();

@@ -80,14 +80,14 @@ bool LiesInTaiwan(const CHelperFunctions::TNamedLink& source) {
 
 // How a road number is called in Taiwan.
 z48PWString GetNumberLabel(const CHelperFunctions::TNamedLink& source, uint8_t kind, std::u16string_view number) {
-    constexpr uint16_t kIsExpressway = 0x40, kIsProvincialHighway = 0x4000;
+    constexpr uint16_t kIsExpressway = TRoadTraits::Ramp, kIsProvincialHighway = TRoadTraits::Carriageway;
     z48PWString label{z48PWTextRef(number)};
     const IUIString* strings = source.map.GetUIString();
     EText text = kNoName;
-    if (source.attributes & kIsExpressway) {
+    if (source.traits & kIsExpressway) {
         text = kExpressway;
     } else if (source.roadClass == 1) {
-        text = source.attributes & kIsProvincialHighway ? kProvincialHighway : kProvincialRoad;
+        text = source.traits & kIsProvincialHighway ? kProvincialHighway : kProvincialRoad;
     } else if (source.roadClass == 0) {
         text = kFreeway;
     } else if (source.roadClass == 2 && kind == 4) {

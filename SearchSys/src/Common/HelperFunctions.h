@@ -69,8 +69,8 @@ public:
         C3DFile& map;
         TLinkRef link;
         uint8_t roadClass = 0;
-        uint16_t attributes = 0;  // TLinkAllData::wFlags
-        z48PWTextRef country{};   // three letters; empty: that of the map
+        uint16_t traits = 0;     // TRoadTraits
+        z48PWTextRef country{};  // three letters; empty: that of the map
     };
     // Receives as many road numbers as there is room for. A link that can't be read leaves the name as it is.
     static int32_t _ProcessLinkName(z48PWStringBase& name, const TNamedLink* source = nullptr,

@@ -72,13 +72,33 @@ struct TConnection {
     uint8_t layer = 0;  // of the road network, as TLinkRoutingData::nDir
 };
 
+// TLinkRoutingData::wAttr. The map has no bit left.
+struct TLinkAttributes {
+    enum : uint16_t {
+        OnlyAlong = 0x0001,
+        OnlyAgainst = 0x0002,
+        OneWayMask = 0x0003,
+        HasRestrictions = 0x0004,
+        ForPedestrians = 0x0008,
+        Marked = 0x0010,  // guidance warns where the route takes such a road
+        ForFirstVehicle = 0x0020,
+        ForSecondVehicle = 0x0040,
+        ForThroughTraffic = 0x0080,
+        Tunnel = 0x0100,
+        Motorway = 0x0200,
+        Toll = 0x0400,
+        PartOfComposed = 0x0800,
+        kFirstSpeedBit = 12,  // from here on: the class of the speeds that routes are calculated with
+    };
+};
+
 struct TLinkRoutingData {
     static constexpr size_t kMaxConnections = 30;
     static constexpr size_t kMaxManoeuvres = 30;
 
     TLinkRef link;             // of a composed link: by which its parts are found
     bool available = false;    // the tile was there
-    uint16_t wAttr = 0;        // who may use it which way
+    uint16_t wAttr = 0;        // TLinkAttributes
     uint8_t nDir = UINT8_MAX;  // the layer of the road network: 0 for the roads that lead farthest, 3 for local ones
     uint8_t nClass = UINT8_MAX;
     uint32_t nValue = 0;           // its length in metres
@@ -130,21 +150,24 @@ enum ELinkRead : uint16_t {
     kRLT_NAMEFIELDS = 0x0200,
     kRLT_VOICE = 0x0800,  // with kRLT_NAME
     kRLT_NAMETEXT = 0x1000,
-    kRLT_DRAW = 0x2000,
+    kRLT_DRAW = 0x2000,  // no reader looks at it
 };
 
-// What sort of road a link is: TLinkAllData::wFlags.
+// What sort of road a link is: TLinkAllData::wFlags, TLinkMapMatchInfo::wAttributes. They are put together from its
+// attributes, from the traits of its record and from those of its chain.
 struct TRoadTraits {
     enum EBits : uint16_t {
         ForPedestrians = 1 << 0,
-        Marked = 1 << 1,  // segments pass it on
+        Marked = 1 << 1,  // guidance warns where the route takes such a road
         ForCars = 1 << 2,
+        ForSecondVehicle = 1 << 3,
         Roundabout = 1 << 4,
         Tunnel = 1 << 5,
         Ramp = 1 << 6,
         ControlledAccess = 1 << 7,
         OnlyAlong = 1 << 8,
         OnlyAgainst = 1 << 9,
+        HasSigns = 1 << 10,
         Private = 1 << 11,
         Connector = 1 << 12,    // cuts the corner of a junction; with Roundabout: a ring that is not a proper one
         InJunction = 1 << 13,   // as between the two carriageways of the road that it crosses
@@ -188,10 +211,10 @@ struct TLinkAllData {
     z48PAString szName2;            // its voice form, UTF-8
     uint8_t nSpeedFwd = UINT8_MAX;  // km/h; 0xFF when the map tells none
     uint8_t nSpeedBwd = UINT8_MAX;
-    uint16_t wFlags = 0;  // TRoadTraits
-    bool nFlagF2 = false;
-    bool nFlagF3 = false;
-    bool nFlagG7 = false;
+    uint16_t wFlags = 0;   // TRoadTraits
+    bool nFlagF2 = false;  // nobody may turn around who travels it against its points
+    bool nFlagF3 = false;  // or along them
+    bool nFlagG7 = false;  // traffic keeps to the left
     bool bHasAddress = false;
     uint8_t nClass = UINT8_MAX;
     z48PWText<4> wszCountryISO3;
@@ -235,7 +258,7 @@ struct TLinkMapMatchInfo {
     uint8_t speedLimit = UINT8_MAX;
     bool bForward = true;  // along the points of the link
     bool bAlongRoute = true;
-    bool nFlagF2 = false;
+    bool nFlagF2 = false;  // as those of TLinkAllData
     bool nFlagF3 = false;
 
     // Of the match with a position.

@@ -124,12 +124,13 @@ bool ReadRouteRecord(z48PByteCursor& from, ERouteForm form, uint32_t fieldSize, 
     record.value = DecodeCompactInt(from);
 
     constexpr uint32_t kFerry = 10, kCarTrain = 11;
-    if (const uint32_t costs = record.attributes >> 12; costs == kFerry || costs == kCarTrain) {
+    if (const uint32_t speeds = record.attributes >> TLinkAttributes::kFirstSpeedBit;
+        speeds == kFerry || speeds == kCarTrain) {
         for (size_t i = 0; i < record.extension.size(); ++i) {
             record.extension[i] = i < 2 ? static_cast<int32_t>(DecodeCompactInt(from)) : DecodeCompactIntSigned(from);
         }
     }
-    if (record.attributes & TRouteRecord::HasManoeuvres && !ReadManoeuvres(from, place, record, manoeuvres)) {
+    if (record.attributes & TLinkAttributes::HasRestrictions && !ReadManoeuvres(from, place, record, manoeuvres)) {
         from.Fail();
     }
     return from.Ok();
@@ -140,7 +141,7 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
     const bool tellsLayer = !isComposed && record.connectionsTellLayer;
     const bool steps[] = {(record.value & 1) != 0, (record.value & 2) != 0};
     const TTileId tile = data.link.tile;
-    if (!isComposed && record.attributes & TRouteRecord::HasExtraValue) data.nExtra = DecodeCompactInt(from);
+    if (!isComposed && record.attributes & TLinkAttributes::PartOfComposed) data.nExtra = DecodeCompactInt(from);
 
     uint32_t sum = 0;
     for (uint32_t i = 0; i < uint32_t{data.nConFirst} + data.nConSecond; ++i) {
@@ -172,7 +173,7 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
 
 void ReadSignTargets(z48PByteCursor& from, const TRouteRecord& record, TTileId tile, std::span<TLinkSign> signs) {
     const uint32_t before = record.connections.first + record.connections.second +
-                            (record.attributes & TRouteRecord::HasExtraValue ? 1u : 0u) + record.manoeuvreLinks;
+                            (record.attributes & TLinkAttributes::PartOfComposed ? 1u : 0u) + record.manoeuvreLinks;
     for (uint32_t i = 0; i < before; ++i) DecodeCompactInt(from);
     for (TLinkSign& sign : signs) {
         constexpr uint32_t kNoTarget = 0x3FFFFFFF;

@@ -29,9 +29,17 @@ struct TRecordPlace {
     TTileId tile;
 };
 
+// All of its bits are in use: the attributes, the traits, and those of its chain.
 struct TRouteRecord {
-    enum ETraits : uint8_t { HasHouses = 0x10, HasName = 0x20, HasSigns = 0x40, IsReversed = 0x80 };
-    enum EAttributes : uint16_t { HasManoeuvres = 0x0004, HasExtraValue = 0x0800 };
+    enum ETraits : uint8_t {
+        LayerMask = 0x03,  // of the road network, as TLinkRoutingData::nDir
+        NoTurnAroundAgainst = 0x04,
+        NoTurnAroundAlong = 0x08,
+        HasHouses = 0x10,
+        HasName = 0x20,
+        HasSigns = 0x40,
+        IsReversed = 0x80,
+    };
 
     uint32_t firstField = 0;
     uint32_t linkPosition = 0;      // of composed links
@@ -39,8 +47,8 @@ struct TRouteRecord {
     bool connectionsTellLayer = false;
     bool beginsChain = false;
     uint8_t traits = 0;
-    uint16_t attributes = 0;
-    uint32_t value = 0;  // bits 0 and 1: the connections at its start and at its end may lie in other tiles
+    uint16_t attributes = 0;  // TLinkAttributes
+    uint32_t value = 0;       // bits 0 and 1: the connections at its start and at its end may lie in other tiles
     std::array<int32_t, 4> extension{};
     uint32_t manoeuvres = 0;
     uint32_t manoeuvreLinks = 0;  // that the connection block tells for them
@@ -65,7 +73,7 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
 // Where the signs of the link lead, which the same block tells behind everything else.
 void ReadSignTargets(z48PByteCursor& from, const TRouteRecord& record, TTileId tile, std::span<TLinkSign> signs);
 
-// How the points of lines are stored on one axis. The lowest bits may have another use.
+// How the points of lines are stored on one axis. The lowest bits may hold marks, which nobody reads.
 struct TAxisForm {
     uint32_t firstShift;  // of the first point
     uint32_t signBit;     // of the steps to the others
@@ -75,14 +83,24 @@ struct TAxisForm {
         return step >> signBit & 1 ? -length : length;
     }
 };
-// For x and y, without such bits and with them.
+// For x and y, without marks and with them.
 inline constexpr TAxisForm kAxisForms[2][2] = {{{0, 0}, {0, 0}}, {{1, 1}, {2, 2}}};
 
 // What the record that begins a chain tells of all its links. The places count from the sections of the name tile.
 struct TChainData {
     static constexpr uint32_t kNone = UINT32_MAX;
+    enum ETraits : uint8_t {
+        Roundabout = 0x01,
+        Ramp = 0x02,
+        ControlledAccess = 0x04,
+        Private = 0x08,
+        Connector = 0x10,
+        InJunction = 0x20,
+        Carriageway = 0x40,
+        LeftHandTraffic = 0x80,
+    };
 
-    uint8_t traits = 0;  // roundabouts, slip roads and the like
+    uint8_t traits = 0;
     bool hasFollowers = false;
     uint32_t ownPoints = 0;  // of the link that the record belongs to: the first ones
     uint32_t name = kNone;

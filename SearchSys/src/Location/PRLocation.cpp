@@ -83,7 +83,7 @@ void CLocationEngine::TakeRequest(const TSearchInput& input) {
 
 void CLocationEngine::Cancel() {
     m_status.bCancel = true;
-    m_status.nError = TAlgErrors::Aborted;
+    m_status.nError = TAlgErrors::SearchCancelled;
     WaitForThread();
 }
 

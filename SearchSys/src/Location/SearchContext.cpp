@@ -17,7 +17,7 @@ CSearchContext::CSearchContext(TSearchInput& request, TSearchStatus& outcome, CS
 
 bool CSearchContext::Fail(TAlgErrors error) {
     status.nError = error;
-    if (status.bCancel) status.nError = TAlgErrors::Aborted;
+    if (status.bCancel) status.nError = TAlgErrors::SearchCancelled;
     Z48_RAISE(excExternal, 0);
     return false;
 }

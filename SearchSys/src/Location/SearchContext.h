@@ -51,7 +51,9 @@ public:
     // Answers false. A search that has been cancelled has failed for that reason, whatever it has run into since.
     bool Fail(TAlgErrors error);
     // False, with the error set, when the search has been cancelled.
-    [[nodiscard]] bool GoesOn() { return !status.bCancel.load(std::memory_order_relaxed) || Fail(TAlgErrors::Aborted); }
+    [[nodiscard]] bool GoesOn() {
+        return !status.bCancel.load(std::memory_order_relaxed) || Fail(TAlgErrors::SearchCancelled);
+    }
     bool IsInvalidInput() const { return status.nError == TAlgErrors::InvalidSearch; }
     // Whether anything has been found, and whether it was too much.
     void SetHint(bool hasFound);

@@ -64,7 +64,7 @@ struct TNavInfo {
     z48PWString nextInstruction;
     // From the next turn on up to the destination there are only roads for those who live there.
     bool isRestrictedAhead = false;
-    bool isNextMarked = false;  // TPathSegment::DrawFlag
+    bool isNextMarked = false;  // TPathSegment::OntoMarkedLink
 
     // Of the next junction, once it is near.
     TSignTexts signs;

@@ -114,7 +114,7 @@ void CNavInformation::FillTurnTexts(int32_t turn) {
     info.nextRoad = named.road;
     info.nextRoadVoice = named.roadVoice;
     info.nextRoadClass = next.roadClassAfter;
-    info.isNextMarked = next.flags & TPathSegment::DrawFlag;
+    info.isNextMarked = next.flags & TPathSegment::OntoMarkedLink;
     info.isRestrictedAhead = std::all_of(segments.begin() + turn, segments.end(), [](const TPathSegment& one) {
         return (one.flags & TPathSegment::OntoRestrictedLink) != 0;
     });

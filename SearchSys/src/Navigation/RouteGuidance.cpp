@@ -240,11 +240,11 @@ bool CRouteGuidance::HandleCalculation() {
 bool CRouteGuidance::HasCalculationFailed() const {
     if (m_state.IsAtRest() || m_partners.routing->IsComputing()) return false;
     const TAlgErrors result = m_partners.routing->GetComputeResult();
-    return result != TAlgErrors::None && result != TAlgErrors::Cancelled && result != TAlgErrors::TileMissing;
+    return result != TAlgErrors::None && result != TAlgErrors::RouteCancelled && result != TAlgErrors::TileMissing;
 }
 
 void CRouteGuidance::HandleFailure(TAlgErrors result) {
-    if (result == TAlgErrors::LongSearchTooLarge) return m_state.Take(EEvent::NotFound);
+    if (result == TAlgErrors::LongRouteTooLarge) return m_state.Take(EEvent::NotFound);
     if (result == TAlgErrors::NoRoute && MayFindRouteLater()) return;
     const bool isCutOff = result == TAlgErrors::NoConnection;
     m_partners.prompt->AddSound(Sound::kNoRoute);

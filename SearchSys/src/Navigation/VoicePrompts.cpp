@@ -83,7 +83,7 @@ void CVoicePrompts::OnRouteTaken(const TWarnings& warnings) {
 
 void CVoicePrompts::OnNextTurn(const TPathSegment& turn) {
     if (!(turn.flags & TPathSegment::OntoRestrictedLink)) m_warnings.ofRestricted = true;
-    if (!(turn.flags & TPathSegment::DrawFlag)) m_warnings.ofMarked = true;
+    if (!(turn.flags & TPathSegment::OntoMarkedLink)) m_warnings.ofMarked = true;
 }
 
 // --- What has been told already
@@ -109,7 +109,8 @@ void CVoicePrompts::TakeNewManoeuvre(TSpeech& speech) {
 void CVoicePrompts::CheckStartOfRoute(TSpeech& speech) {
     constexpr int32_t kFarEnough = 500;
     if (std::exchange(m_checksStart, false) && !m_partners.routing->IsComputing() &&
-        m_partners.routing->GetRoutingInfo().startFlag && (speech.metres > kFarEnough || speech.info.isNextMarked)) {
+        m_partners.routing->GetRoutingInfo().isStartMarked &&
+        (speech.metres > kFarEnough || speech.info.isNextMarked)) {
         speech.isMarkedNoteDue = speech.isNotePending = true;
     }
     if (m_vehicle.GetRoad().traits.IsRoundabout() && speech.distance < kFarEnough) m_given.far = m_given.prepare = true;

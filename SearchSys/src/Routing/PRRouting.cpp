@@ -213,7 +213,7 @@ void CRoutingEngine::OnExit() {
     if (!m_hasEnded) {
         // It was cancelled before it began, or the thread had no memory for itself.
         ClearPath(true, false);
-        m_route.info.result = m_isCancelled ? TAlgErrors::Cancelled : TAlgErrors::NoMemory;
+        m_route.info.result = m_isCancelled ? TAlgErrors::RouteCancelled : TAlgErrors::NoMemoryForRoute;
     }
     m_progress.Complete();
     m_isComputing = false;

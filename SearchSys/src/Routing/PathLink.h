@@ -76,10 +76,10 @@ inline void ForgetFirstWaypoint(CPathLinkArray& links) {
 struct TConLinkInfo {
     enum EFlags : uint8_t {
         ForbiddenTurn = 0x01,
-        WrongWay = 0x02,    // of a one-way road
-        MarkedTurn = 0x04,  // the map tells something about the turn, but does not forbid it
-        Stub = 0x08,        // shorter than 20 metres, and leads nowhere
-        Gate = 0x10,        // as short, and with restrictions that make it the entrance to something
+        WrongWay = 0x02,   // of a one-way road
+        HasRemark = 0x04,  // the map tells something about the turn, but does not forbid it
+        Stub = 0x08,       // shorter than 20 metres, and leads nowhere
+        Gate = 0x10,       // as short, and with restrictions that make it the entrance to something
     };
 
     TLinkRef link;

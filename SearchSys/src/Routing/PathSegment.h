@@ -90,7 +90,7 @@ struct TPathSegment {
     static constexpr double kUnknownAngle = INT32_MAX;
     static constexpr uint8_t kNoClass = 0xFF;
 
-    enum EFlags : uint8_t { OntoRestrictedLink = 0x01, DrawFlag = 0x02, TurnOff = 0x04 };
+    enum EFlags : uint8_t { OntoRestrictedLink = 0x01, OntoMarkedLink = 0x02, TurnOff = 0x04 };
 
     EManoeuvre kind = EManoeuvre::Unset;
     vec2i position{-1, -1};  // map-relative

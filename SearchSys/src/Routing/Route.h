@@ -48,11 +48,10 @@ struct TRoutingInfo : TRouteRequest {
     TAlgErrors result = TAlgErrors::None;
     bool isEndRestricted = false;
     bool isStartRestricted = false;
-    bool startFlag = false;
+    bool isStartMarked = false;
     bool hasDroppedDirections = false;  // nothing was found otherwise
     bool hasAppliedTraffic = false;
-    bool hasMetCostlyLinks = false;
-    int32_t avoidsCostlyLinks = 0;
+    bool hasMetMarkedLinks = false;
 };
 
 struct TRoute {

@@ -37,7 +37,7 @@ uint8_t GetEffectiveLinkDirection(const TLinkRoutingData& data) {
     TRoadLink road;
     road.attributes = data.wAttr;
     road.restrictions = data.manoeuvres.data();
-    road.restrictionCount = data.wAttr & TRoadLink::HasRestrictions ? data.nCdm : 0;
+    road.restrictionCount = data.wAttr & TLinkAttributes::HasRestrictions ? data.nCdm : 0;
     return CLinkRestrictions(choices, 0, validity).GetOneWayDirection(road);
 }
 
@@ -151,7 +151,7 @@ bool CTmcMatcher::CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message)
     const uint8_t direction = GetEffectiveLinkDirection(m_road);
     if (direction == TRoadLink::BothWays) return false;
     const bool isEntrance = message.category == kAtEntrance;
-    for (const TConnection& connection : GetConnections(m_road, isEntrance != (direction == TRoadLink::AlongOnly))) {
+    for (const TConnection& connection : GetConnections(m_road, isEntrance != (direction == TRoadLink::OnlyAlong))) {
         if (!m_map.GetLinkDrawAttribute(connection.link, m_drawn)) {
             Z48_LOG(Error, "CTmc::CheckTMCLink(): GetLinkDrawData(%i) failed! ", connection.link.record);
             continue;
@@ -159,8 +159,8 @@ bool CTmcMatcher::CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message)
         if (!(m_drawn.wFlags & TRoadTraits::Ramp) || !ReadRoad(connection.link, m_neighbour) || !m_neighbour.available)
             continue;
         const uint8_t itsDirection = GetEffectiveLinkDirection(m_neighbour);
-        if (itsDirection != TRoadLink::AlongOnly && itsDirection != TRoadLink::AgainstOnly) continue;
-        const bool atEnd = isEntrance == (itsDirection == TRoadLink::AgainstOnly);
+        if (itsDirection != TRoadLink::OnlyAlong && itsDirection != TRoadLink::OnlyAgainst) continue;
+        const bool atEnd = isEntrance == (itsDirection == TRoadLink::OnlyAgainst);
         if (std::ranges::count(GetConnections(m_neighbour, atEnd), link.link, &TConnection::link) == 0) continue;
         link.link = connection.link;
         return true;

@@ -169,7 +169,7 @@ private:
 
     static uint8_t GetShape(const Chain& chain) {
         uint32_t shape = (chain.links.size() > 1) * HasFollowers;
-        // Marks are for others: whoever draws passes over them.
+        // Nobody reads the marks: all readers pass over them.
         constexpr size_t kSmooth = 12;
         if (chain.points.size() % 5 == 0) {
             shape |= HasMarks;

@@ -44,7 +44,7 @@ void CRouteCalculation::Execute() {
         if (TakeLastRoute()) return Z48_LOG(Info, "Route poped from cache! Time %d ms.", getTime());
         if (!Calculate()) Fail();
     } catch (const std::bad_alloc&) {
-        m_info.result = TAlgErrors::NoMemory;
+        m_info.result = TAlgErrors::NoMemoryForRoute;
         Fail();
     }
     Finish();
@@ -72,7 +72,7 @@ bool CRouteCalculation::Calculate() {
     m_route.result.settledCount = 0;
     m_traffic = CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
     if (!Prepare()) {
-        m_info.result = TAlgErrors::NoMemory;
+        m_info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
     const int32_t legs = m_engine.GetWaypoints().GetCount() - (m_info.bGPSMode ? 0 : 1);
@@ -106,8 +106,10 @@ bool CRouteCalculation::AllocWorkBuffers() {
 void CRouteCalculation::Fail() {
     // The map's readers fail alike for damage and for want of a buffer.
     constexpr size_t kReaderBuffer = 1 << 16;
-    if (m_info.result == TAlgErrors::None && !CMemBuffer().Resize(kReaderBuffer)) m_info.result = TAlgErrors::NoMemory;
-    if (m_info.result == TAlgErrors::NoMemory) {
+    if (m_info.result == TAlgErrors::None && !CMemBuffer().Resize(kReaderBuffer)) {
+        m_info.result = TAlgErrors::NoMemoryForRoute;
+    }
+    if (m_info.result == TAlgErrors::NoMemoryForRoute) {
         Z48_RAISE(excMemory, 0);
     } else {
         Z48_RAISE(excExternal, 0);
@@ -124,7 +126,7 @@ void CRouteCalculation::Finish() {
     if (isFound) {
         m_route.result.isAvailable = true;
         m_engine.m_isUnknownToServer = true;
-    } else if (m_info.result != TAlgErrors::Cancelled) {
+    } else if (m_info.result != TAlgErrors::RouteCancelled) {
         m_engine.GetWaypoints().SetChanged(false);
     }
     m_engine.ClearPreferenceFlags();
@@ -208,7 +210,7 @@ bool CRouteCalculation::DoSearchPath(const TLeg& leg, CPathLinkArray& links) {
 CRouteCalculation::ETry CRouteCalculation::SearchTwice(TLeg leg, CPathLinkArray& links) {
     if (DoSearchPath(leg, links)) return ETry::Found;
     leg.isRelaxed = m_info.result == TAlgErrors::NoRoute;
-    if (!leg.isRelaxed && m_info.result != TAlgErrors::SearchTooLarge) return ETry::FailedFirst;
+    if (!leg.isRelaxed && m_info.result != TAlgErrors::ShortRouteTooLarge) return ETry::FailedFirst;
     return DoSearchPath(leg, links) ? ETry::Found : ETry::FailedSecond;
 }
 
@@ -295,7 +297,7 @@ bool CRouteCalculation::MakeJointTarget(TWayPoint& target) {
 
 bool CRouteCalculation::SearchWayBack(TLeg leg, CPathLinkArray& links) {
     const ETry outcome = SearchTwice(leg, links);
-    const bool isStuck = m_info.result == TAlgErrors::NoRoute || m_info.result == TAlgErrors::LongSearchTooLarge;
+    const bool isStuck = m_info.result == TAlgErrors::NoRoute || m_info.result == TAlgErrors::LongRouteTooLarge;
     if (outcome != ETry::FailedSecond || !isStuck || m_info.startDirection == TRoutingInfo::EDirection::Either) {
         return Report(outcome);
     }

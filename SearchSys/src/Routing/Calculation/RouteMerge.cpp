@@ -164,7 +164,7 @@ bool CRouteMerge::Insert(CPathLinkArray& links, CPathSegmentArray& segments) {
             return true;
         } catch (const std::bad_alloc&) {
             Z48_LOG(Error, "%s.insert() failed! Stl allocation error!", name);
-            m_route.info.result = TAlgErrors::NoMemory;
+            m_route.info.result = TAlgErrors::NoMemoryForRoute;
             return false;
         }
     };

@@ -108,7 +108,7 @@ TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
         const auto [distance, next] = *waiting.begin();
         waiting.erase(waiting.begin());
         if (!passed.insert(next).second || !m_map.ReadLinkRouteData(link, next)) continue;
-        if (link.nClass < kPathClass && !(link.wAttr & TRoadLink::Tunnel)) return next;
+        if (link.nClass < kPathClass && !(link.wAttr & TLinkAttributes::Tunnel)) return next;
         const bool isForWalkers = link.nClass == kPathClass || link.nClass == kPedestrianClass;
         // From where it begins nothing is reached that is not waiting already.
         if (isForWalkers) leave(distance + link.nValue, distance + link.nValue);

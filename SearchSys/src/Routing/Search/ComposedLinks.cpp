@@ -17,7 +17,7 @@ bool CComposedLinks::RunsAgainstOnlyPart(const TRoadLink& composed, const TRoadL
     for (const bool atEnd : {false, true}) {
         for (const TConnection& connection : part.GetConnections(atEnd)) {
             const TRoadLink* neighbour = m_network.Peek(connection.link, CRoadNetwork::EPurpose::Composed);
-            if (!neighbour || !(neighbour->attributes & TRoadLink::PartOfComposed)) continue;
+            if (!neighbour || !(neighbour->attributes & TLinkAttributes::PartOfComposed)) continue;
             const TLinkRef other = GetComposedLink(*neighbour);
             const bool here = composed.Meets(other, atEnd), there = composed.Meets(other, !atEnd);
             if (here != there) return there;

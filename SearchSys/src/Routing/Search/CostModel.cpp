@@ -18,7 +18,7 @@ float GetClosureWeight(const TRoadLink& road) {
 
 // Whoever is in a jam should not be sent off the road and back on to it at every junction.
 int32_t GetCostOfLeavingBlock(const TRoadLink& road) {
-    const float metres = road.GetClass() <= 1 ? 1000 : road.GetClass() <= 3 ? 500 : 200;
+    const float metres = road.GetSpeedClass() <= 1 ? 1000 : road.GetSpeedClass() <= 3 ? 500 : 200;
     return std::min(z48Round<int32_t>(road.factor * metres), 1000000);
 }
 
@@ -55,13 +55,13 @@ std::optional<TRoadBlock> CCostModel::FindBlock(const TRoadLink& road) const {
 // Who walks pays no toll.
 bool CCostModel::IsAvoided(const TRoadLink& road) const {
     if (m_leg.isRelaxed) return false;
-    return (m_choices.avoidsMotorways && road.attributes & TRoadLink::Motorway) ||
+    return (m_choices.avoidsMotorways && road.attributes & TLinkAttributes::Motorway) ||
            (m_choices.avoidsFerries && road.IsFerry()) ||
-           (m_choices.avoidsTollRoads && !m_choices.IsWalking() && road.attributes & TRoadLink::Toll);
+           (m_choices.avoidsTollRoads && !m_choices.IsWalking() && road.attributes & TLinkAttributes::Toll);
 }
 
 float CCostModel::GetSpeedCorrection(const TRoadLink& road, uint32_t roadClass) const {
-    const bool isMotorway = road.attributes & TRoadLink::Motorway;
+    const bool isMotorway = road.attributes & TLinkAttributes::Motorway;
     const float ofSupplierB = m_isSupplierB && isMotorway ? 10 : 0;
     switch (roadClass) {
         case 0:
@@ -95,24 +95,21 @@ float CCostModel::GetSpeed(const TRoadLink& road, uint32_t roadClass, const std:
 }
 
 float CCostModel::GetSpeed(const TRoadLink& road) const {
-    const float speed = GetSpeed(road, road.GetClass(), FindBlock(road));
+    const float speed = GetSpeed(road, road.GetSpeedClass(), FindBlock(road));
     return !m_choices.IsWalking() && (m_isNewSupplierA || m_isSupplierB) ? speed * 0.8f : speed;
 }
 
 float CCostModel::GetTimeFactor(const TRoadLink& road, const std::optional<TRoadBlock>& block) const {
     if (IsClosure(block)) return GetClosureWeight(road) * 1000;
     const bool isLastResort = m_leg.isRelaxed && road.isForResidents;
-    return 1000 / GetSpeed(road, isLastResort ? std::min(road.GetClass(), 6u) : road.GetClass(), block);
+    return 1000 / GetSpeed(road, isLastResort ? std::min(road.GetSpeedClass(), 6u) : road.GetSpeedClass(), block);
 }
 
 float CCostModel::GetLinkCostFactor(const TRoadLink& road, const std::optional<TRoadBlock>& block) const {
     if (IsAvoided(road)) return kAvoidedFactor;
     if (block && !IsClosure(block) && !m_choices.IsWalking()) m_info.hasAppliedTraffic = true;
     constexpr int32_t kShortLeg = 1000;
-    if (road.attributes & TRoadLink::Costly && m_leg.distance > kShortLeg) {
-        m_info.hasMetCostlyLinks = true;
-        if (m_info.avoidsCostlyLinks) return 200;
-    }
+    if (road.attributes & TLinkAttributes::Marked && m_leg.distance > kShortLeg) m_info.hasMetMarkedLinks = true;
     if (m_choices.routeType != TRouteChoices::Shortest) return GetTimeFactor(road, block);
     if (!block) return 1;
     return IsClosure(block) ? GetClosureWeight(road) * 5
@@ -153,8 +150,9 @@ int32_t CCostModel::GetTurnPenalty(const TTurn& turn) const {
         return isInsideCrossing ? 2 : 10;
     }
     if (notLesser == 1) return 2;
-    return entered.GetClass() == 4 && left.layer > 1 && left.layer != TRoadLink::kNoLayer && entered.drawnClass > 2 ? 1
-                                                                                                                    : 0;
+    return entered.GetSpeedClass() == 4 && left.layer > 1 && left.layer != TRoadLink::kNoLayer && entered.drawnClass > 2
+               ? 1
+               : 0;
 }
 
 int32_t CCostModel::GetTurnCost(const TTurn& turn, const TRoadLink& next) const {

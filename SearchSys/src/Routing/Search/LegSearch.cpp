@@ -5,7 +5,7 @@
 bool CLegSearch::DoSearchPath(CPathLinkArray& links, CConLinkInfoArray& connections) {
     m_context.info.result = TAlgErrors::None;
     if (!Z48_ASSERT_AS(m_context.memory.size() >= kLeastBytes, "nWorkBufferSize > 10000")) {
-        m_context.info.result = TAlgErrors::NoMemory;
+        m_context.info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
     return FindWay() && CComposedLinks(m_context.map, m_network).Expand(*m_way) &&
@@ -76,7 +76,7 @@ void CLegSearch::ReportFailure(const TPassResult& result) const {
     TAlgErrors& error = m_context.info.result;
     if (result.outcome == EOutcome::NoRoom) {
         Z48_LOG(Error, "The hash table insertion operation failed: (pLinkInfo == NULL), position %d", 1);
-        error = result.pass == EPass::Steep ? TAlgErrors::LongSearchTooLarge : TAlgErrors::SearchTooLarge;
+        error = result.pass == EPass::Steep ? TAlgErrors::LongRouteTooLarge : TAlgErrors::ShortRouteTooLarge;
         return;
     }
     // Between two countries there may be a third whose map is not there.

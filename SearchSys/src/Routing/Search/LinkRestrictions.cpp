@@ -8,15 +8,15 @@ CLinkRestrictions::CLinkRestrictions(const TRouteChoices& choices, int32_t dista
     switch (choices.transportMode) {
         case TRouteChoices::FirstVehicle:
             m_vehicleBit = TRestriction::ForFirstVehicle;
-            m_accessBit = TRoadLink::ForFirstVehicle;
+            m_accessBit = TLinkAttributes::ForFirstVehicle;
             break;
         case TRouteChoices::SecondVehicle:
             m_vehicleBit = TRestriction::ForSecondVehicle;
-            m_accessBit = TRoadLink::ForSecondVehicle;
+            m_accessBit = TLinkAttributes::ForSecondVehicle;
             break;
         case TRouteChoices::Walking:
             m_vehicleBit = TRestriction::ForPedestrians;
-            m_accessBit = TRoadLink::ForPedestrians;
+            m_accessBit = TLinkAttributes::ForPedestrians;
             break;
     }
 }
@@ -60,7 +60,7 @@ bool CLinkRestrictions::IsThroughTrafficAllowed(const TRoadLink& road) const {
     constexpr uint32_t kResidentsOnly = 2;
     const TCdmEntry* condition = FindAccessCondition(road);
     return condition ? condition->first.record != kResidentsOnly
-                     : (road.attributes & TRoadLink::ForThroughTraffic) != 0;
+                     : (road.attributes & TLinkAttributes::ForThroughTraffic) != 0;
 }
 
 uint8_t CLinkRestrictions::GetOneWayDirection(const TRoadLink& road) const {
@@ -69,5 +69,5 @@ uint8_t CLinkRestrictions::GetOneWayDirection(const TRoadLink& road) const {
         if (!(entry.word & TRestriction::IsOneWay) || !AppliesToTraveller(entry)) continue;
         if (!(entry.word & TRestriction::IsTimed) || IsTimeConditionActive(entry)) direction = entry.first.record;
     }
-    return direction & TRoadLink::OneWayMask;
+    return direction & TLinkAttributes::OneWayMask;
 }

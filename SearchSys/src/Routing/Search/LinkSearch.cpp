@@ -16,8 +16,8 @@ bool IsPrescribed(TRoutingInfo::EDirection direction) {
 }
 
 bool IsFootTunnel(const TRoadLink& road) {
-    constexpr uint16_t kSet = TRoadLink::ForPedestrians | TRoadLink::Tunnel;
-    return (road.attributes & (kSet | TRoadLink::ForFirstVehicle)) == kSet;
+    constexpr uint16_t kSet = TLinkAttributes::ForPedestrians | TLinkAttributes::Tunnel;
+    return (road.attributes & (kSet | TLinkAttributes::ForFirstVehicle)) == kSet;
 }
 
 }  // namespace
@@ -87,7 +87,7 @@ bool CLinkSearch::ReadWaypointLinks() {
     TRoutingInfo& info = m_context.info;
     info.isStartRestricted = start.road->isClosed || start.road->isForResidents;
     info.isEndRestricted = end.road->isClosed || end.road->isForResidents;
-    info.startFlag = start.road->attributes & TRoadLink::Costly;
+    info.isStartMarked = start.road->attributes & TLinkAttributes::Marked;
     start.direction = info.startDirection;
     end.direction = info.arrivalDirection;
     for (TSide& side : m_sides) {
@@ -282,7 +282,7 @@ bool CLinkSearch::MayEnter(const TOrigin& from, const TRoadLink& road) {
 bool CLinkSearch::EnterComposed(const TOrigin& from, const TMove& move) {
     const TRoadLink& part = move.road;
     TSide& side = from.side;
-    if (!(part.attributes & TRoadLink::PartOfComposed) || part.isComposed || part.IsFerry()) return false;
+    if (!(part.attributes & TLinkAttributes::PartOfComposed) || part.isComposed || part.IsFerry()) return false;
     if (!m_hierarchy.WantsComposedLinks(side.id) || GetOther(side).tree.HasReached(part.link)) return false;
     const TState known = side.tree.Find({part.link, move.against});
     if (known != CSearchTree::kNoState && side.tree.IsSettled(known)) return false;

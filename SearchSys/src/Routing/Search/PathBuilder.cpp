@@ -4,7 +4,7 @@ bool CPathBuilder::Build(const TWay& way, CPathLinkArray& links) {
     const size_t count = way.steps.size();
     if (!z48std::TryResize(links, links.size() + count)) {
         Z48_LOG(Error, "arrPathLinks.push_back() failed! STL allocation error!");
-        m_context.info.result = TAlgErrors::NoMemory;
+        m_context.info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
     std::rotate(links.begin(), links.end() - static_cast<ptrdiff_t>(count), links.end());
@@ -33,7 +33,7 @@ bool CPathBuilder::Fill(const TWay& way, size_t index, TLinkPathData& link) {
     const bool turns = before != road || (!isFirst && way.steps[index - 1].against != step.against);
     if (turns) link.time = costs.GetTurnPenalty({*before, *road, step.against});
     if (step.against) link.flags |= TLinkPathData::AgainstLink;
-    if (road->attributes & TRoadLink::Toll) link.flags |= TLinkPathData::TollRoad;
+    if (road->attributes & TLinkAttributes::Toll) link.flags |= TLinkPathData::TollRoad;
     if (road->isClosed || road->isForResidents) link.flags |= TLinkPathData::Restricted;
     if (isFirst) link.waypoint = m_leg.start.match.number;
     if (isLast) link.waypoint = m_leg.end.match.number;
@@ -48,7 +48,7 @@ bool CPathBuilder::AddConnections(const TRoadLink& road, bool atEnd, TLinkPathDa
     if (connections.size() <= 1) return true;
     if (!z48std::TryResize(m_connections, link.firstConnection + connections.size())) {
         Z48_LOG(Error, "m_ArrConLinkInfo.push_back() failed! STL allocation error!");
-        m_context.info.result = TAlgErrors::NoMemory;
+        m_context.info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
     for (const TConnection& connection : connections) {
@@ -64,7 +64,7 @@ uint8_t CPathBuilder::DescribeSideRoad(const TRoadLink& road, bool atEnd, const 
     const TRoadLink* const turn[] = {&road, &other};
     if (CTurnRestrictions(m_network, false).IsMoveForbidden(turn, {})) flags |= TConLinkInfo::ForbiddenTurn;
     for (const TCdmEntry& entry : road.GetRestrictions()) {
-        if (entry.first == other.link && entry.word & TRestriction::IsRemark) flags |= TConLinkInfo::MarkedTurn;
+        if (entry.first == other.link && entry.word & TRestriction::IsRemark) flags |= TConLinkInfo::HasRemark;
     }
     const TRoadLink::TEnds ends = other.GetEndsAt(road, atEnd);
     const bool canEnter = (ends.start && other.Allows(false)) || (ends.end && other.Allows(true));

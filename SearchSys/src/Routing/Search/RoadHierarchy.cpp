@@ -36,7 +36,7 @@ CRoadHierarchy::CRoadHierarchy(const TSearchContext& context, const TLeg& leg, E
 
 bool CRoadHierarchy::Settle(ESearchSide which, const TRoadLink& road) {
     TSide& side = m_sides[which];
-    if (road.isComposed || road.attributes & TRoadLink::PartOfComposed) {
+    if (road.isComposed || road.attributes & TLinkAttributes::PartOfComposed) {
         ++side.networkCount;
         side.networkLength += road.length;
     }

@@ -20,20 +20,7 @@ constexpr uint32_t HashLink(const TLinkRef& link) {
 }
 
 struct TRoadLink {
-    enum EAttributes : uint16_t {
-        OneWayMask = 0x0003,
-        HasRestrictions = 0x0004,
-        ForPedestrians = 0x0008,
-        Costly = 0x0010,
-        ForFirstVehicle = 0x0020,
-        ForSecondVehicle = 0x0040,
-        ForThroughTraffic = 0x0080,
-        Tunnel = 0x0100,
-        Motorway = 0x0200,
-        Toll = 0x0400,
-        PartOfComposed = 0x0800,
-    };
-    enum EOneWay : uint8_t { BothWays = 0, AlongOnly = 1, AgainstOnly = 2 };
+    enum EOneWay : uint8_t { BothWays = 0, OnlyAlong = 1, OnlyAgainst = 2 };
     static constexpr uint8_t kNoLayer = UINT8_MAX;  // of composed links
     static constexpr uint8_t kLocalLayer = 3;
 
@@ -46,7 +33,7 @@ struct TRoadLink {
     uint8_t connectionCounts[2] = {};
     uint8_t restrictionCount = 0;
     uint8_t layer = kNoLayer;
-    uint16_t attributes = 0;
+    uint16_t attributes = 0;  // TLinkAttributes
     uint8_t drawnClass = UINT8_MAX;
     bool isThere = false;  // its tile is; nothing else is known otherwise
     bool isComposed = false;
@@ -60,9 +47,10 @@ struct TRoadLink {
     float factor = 1;             // what a metre of it costs
     int32_t cost = 0;             // and all of it
 
-    uint32_t GetClass() const { return attributes >> 12; }
-    bool IsFerry() const { return GetClass() == 10 || GetClass() == 11; }
-    bool Allows(bool against) const { return oneWay == BothWays || oneWay == (against ? AgainstOnly : AlongOnly); }
+    // Its ferries are not those of ERoadClass.
+    uint32_t GetSpeedClass() const { return attributes >> TLinkAttributes::kFirstSpeedBit; }
+    bool IsFerry() const { return GetSpeedClass() == 10 || GetSpeedClass() == 11; }
+    bool Allows(bool against) const { return oneWay == BothWays || oneWay == (against ? OnlyAgainst : OnlyAlong); }
     std::span<const TCdmEntry> GetRestrictions() const { return {restrictions, restrictionCount}; }
     std::span<const TConnection> GetConnections(bool atEnd) const {
         return {connections + (atEnd ? connectionCounts[0] : 0), connectionCounts[atEnd]};

@@ -40,7 +40,7 @@ struct TSearchContext {
     bool GivesUp() const {
         if (!isCancelled.load(std::memory_order_relaxed)) return false;
         Z48_LOG(Error, "User exit");
-        info.result = TAlgErrors::Cancelled;
+        info.result = TAlgErrors::RouteCancelled;
         return true;
     }
 };

@@ -18,14 +18,14 @@ constexpr uint8_t kJoinsOnLink = 0x04;
 enum ESettings : uint16_t {
     EndRestricted = 0x0001,
     StartRestricted = 0x0002,
-    StartFlag = 0x0004,
+    StartMarked = 0x0004,
     DroppedDirections = 0x0008,
     GpsMode = 0x0010,
     NeedsCandidate = 0x0020,
     // 0x0040 is a request to cancel, which concerns nobody else.
     AppliedTraffic = 0x0080,
     UsesTraffic = 0x0100,
-    MetCostlyLinks = 0x0200,
+    MetMarkedLinks = 0x0200,
     HasUserBlocks = 0x0400,
     HasOldTotals = 0x0800,
 };
@@ -35,23 +35,23 @@ constexpr double kLatitudeScale = 1000000;
 uint16_t GetSettings(const TRoutingInfo& info) {
     const auto flag = [](bool isSet, ESettings setting) { return isSet ? setting : 0; };
     return static_cast<uint16_t>(flag(info.isEndRestricted, EndRestricted) |
-                                 flag(info.isStartRestricted, StartRestricted) | flag(info.startFlag, StartFlag) |
+                                 flag(info.isStartRestricted, StartRestricted) | flag(info.isStartMarked, StartMarked) |
                                  flag(info.hasDroppedDirections, DroppedDirections) | flag(info.bGPSMode, GpsMode) |
                                  flag(info.needsCandidate, NeedsCandidate) |
                                  flag(info.hasAppliedTraffic, AppliedTraffic) | flag(info.usesTraffic, UsesTraffic) |
-                                 flag(info.hasMetCostlyLinks, MetCostlyLinks));
+                                 flag(info.hasMetMarkedLinks, MetMarkedLinks));
 }
 
 void SetSettings(TRoutingInfo& info, uint16_t flags) {
     info.isEndRestricted = flags & EndRestricted;
     info.isStartRestricted = flags & StartRestricted;
-    info.startFlag = flags & StartFlag;
+    info.isStartMarked = flags & StartMarked;
     info.hasDroppedDirections = flags & DroppedDirections;
     info.bGPSMode = flags & GpsMode;
     info.needsCandidate = flags & NeedsCandidate;
     info.hasAppliedTraffic = flags & AppliedTraffic;
     info.usesTraffic = flags & UsesTraffic;
-    info.hasMetCostlyLinks = flags & MetCostlyLinks;
+    info.hasMetMarkedLinks = flags & MetMarkedLinks;
 }
 
 TRoutingInfo::EDirection ToDirection(int32_t number) {
@@ -136,7 +136,7 @@ bool CServerRoute::Load(z48PStream& from) {
     } catch (const std::bad_alloc&) {
         Z48_LOG(Error, "%s.push_back() failed! Stl allocation error!",
                 m_kind == Links ? "m_ArrPathLinks" : "m_ArrPathSegments");
-        m_engine.m_route.info.result = TAlgErrors::NoMemory;
+        m_engine.m_route.info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
 }

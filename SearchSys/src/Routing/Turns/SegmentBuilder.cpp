@@ -32,7 +32,7 @@ void SetLinkFlag(TLinkPathData& link, uint16_t flag, bool isSet) {
 uint8_t GetRoadFlags(const TLinkPathData& link, const TRoad& road) {
     uint8_t flags = 0;
     if (link.flags & TLinkPathData::Restricted) flags |= TPathSegment::OntoRestrictedLink;
-    if (road.traits.Has(TRoadTraits::Marked)) flags |= TPathSegment::DrawFlag;
+    if (road.traits.Has(TRoadTraits::Marked)) flags |= TPathSegment::OntoMarkedLink;
     return flags;
 }
 
@@ -48,7 +48,7 @@ bool CRoutingEngine::BuildPathSegments(CPathLinkArray& links, CPathSegmentArray&
         return HasDBReader() && CSegmentBuilder(*this, links, segments).Build();
     } catch (const std::bad_alloc&) {
         Z48_LOG(Error, "arrPathSegments.push_back() failed! STL allocation error!");
-        m_route.info.result = TAlgErrors::NoMemory;
+        m_route.info.result = TAlgErrors::NoMemoryForRoute;
         return false;
     }
 }
@@ -80,7 +80,7 @@ bool CSegmentBuilder::Build() {
         ProcessStep(m_walk.GetStep());
     }
     Z48_LOG(Error, "User exit");
-    m_engine.m_route.info.result = TAlgErrors::Cancelled;
+    m_engine.m_route.info.result = TAlgErrors::RouteCancelled;
     return false;
 }
 

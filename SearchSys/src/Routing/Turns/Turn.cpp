@@ -241,7 +241,7 @@ private:
 
     bool IsTurnOff() const {
         if (abs(m_junction.bend) > 45) return false;
-        if (m_junction.turnFlags & TConLinkInfo::MarkedTurn) return true;
+        if (m_junction.turnFlags & TConLinkInfo::HasRemark) return true;
         const auto speaksAgainst = [](const TSideRoad& road) {
             return road.Exists() && (road.rawScore > 1 || !road.isEnterable);
         };

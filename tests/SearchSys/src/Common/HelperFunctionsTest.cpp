@@ -65,22 +65,22 @@ TEST_F(Helpers, RoadNumbersOfTaiwanAreToldInWords) {
         const char16_t* name;
         const char16_t* country;
         uint8_t roadClass;
-        uint16_t attributes;
+        uint16_t traits;
         const char16_t* shown;
     } kCases[] = {
         {u"1A9,Seestrasse", u"CHE", 0, 0, u"A9, Seestrasse"},
         {u"1A9,Seestrasse", u"TWN", 0, 0, u"Seestrasse"},
         {u"11,22,#x", u"TWN", 0, 0, u"F1"},
-        {u"11", u"TWN", 1, 0x4000, u"P1"},
+        {u"11", u"TWN", 1, TRoadTraits::Carriageway, u"P1"},
         {u"11", u"TWN", 1, 0, u"R1"},
-        {u"11", u"TWN", 1, 0x40, u"X1 %n"},  // the text is not trusted
+        {u"11", u"TWN", 1, TRoadTraits::Ramp, u"X1 %n"},  // the text is not trusted
         {u"41", u"TWN", 2, 0, u"C1"},
         {u"51", u"TWN", 2, 0, u"1"},
         {u"31", u"TWN", 3, 0, u"Road"},
     };
     for (const auto& at : kCases) {
         z48PWString name(at.name);
-        const CHelperFunctions::TNamedLink source{map, road, at.roadClass, at.attributes, at.country};
+        const CHelperFunctions::TNamedLink source{map, road, at.roadClass, at.traits, at.country};
         EXPECT_GT(CHelperFunctions::_ProcessLinkName(name, &source), 0);
         EXPECT_EQ(ToText(name), at.shown);
     }

@@ -13,7 +13,7 @@ protected:
     bool Read(uint32_t atStart, uint32_t atEnd, const std::string& manoeuvres) {
         ByteWriter to;
         to.Write<uint8_t>(3).Write<uint16_t>(static_cast<uint16_t>(1 | atEnd << 1 | atStart << 6 | 0x8000));
-        to.Write<uint8_t>(0).Write<uint16_t>(TRouteRecord::HasManoeuvres).WriteCompact(77 << 2);
+        to.Write<uint8_t>(0).Write<uint16_t>(TLinkAttributes::HasRestrictions).WriteCompact(77 << 2);
         to.WriteBytes(manoeuvres);
         z48PByteCursor from(to.bytes.data(), to.bytes.size());
         const TRecordPlace place{"ReadLinkDraw", 5, TTileId(1, 0, 0)};

@@ -159,7 +159,7 @@ TEST_F(LocationEngineConcurrent, ACancelAtAnyMomentLeavesAllOrNothing) {
             progress.onProgress = [&] {
                 if (progress.values.size() != moment) return;
                 isHeld = true;
-                while (m_engine.GetError() != TAlgErrors::Aborted) std::this_thread::yield();
+                while (m_engine.GetError() != TAlgErrors::SearchCancelled) std::this_thread::yield();
             };
             ASSERT_TRUE(m_engine.StartSearch(input, &progress));
             while (!isHeld) std::this_thread::yield();
@@ -169,7 +169,7 @@ TEST_F(LocationEngineConcurrent, ACancelAtAnyMomentLeavesAllOrNothing) {
             EXPECT_EQ(progress.completions, 1);
             EXPECT_THAT(ListResults(m_engine.GetResults()), testing::AnyOf(all, u""));
             if (input.nSearchType == TSearchInput::ReverseMatch) continue;  // it runs to its end
-            EXPECT_EQ(m_engine.GetError(), TAlgErrors::Aborted);
+            EXPECT_EQ(m_engine.GetError(), TAlgErrors::SearchCancelled);
             EXPECT_TRUE(moment > 1 || ListResults(m_engine.GetResults()).empty());
         }
         // An engine that goes away stops its search.

@@ -47,7 +47,7 @@ bool CPlaceStep::StepSearchByIndex(const CStepTokens& tokens) {
 
 bool CPlaceStep::Fail() {
     const TAlgErrors error = m_context.status.nError;
-    if (error != TAlgErrors::InvalidSearch && error != TAlgErrors::Aborted) {
+    if (error != TAlgErrors::InvalidSearch && error != TAlgErrors::SearchCancelled) {
         Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.strSearch.c_str());
     }
     return false;

@@ -154,7 +154,7 @@ bool CPointSearch::AddHouseNumber(const TPointCandidate& street, uint8_t country
 
 bool CPointSearch::Fail() {
     const TAlgErrors error = m_context.status.nError;
-    if (error == TAlgErrors::InvalidSearch || error == TAlgErrors::Aborted) return false;
+    if (error == TAlgErrors::InvalidSearch || error == TAlgErrors::SearchCancelled) return false;
     Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.strSearch.c_str());
     return m_context.Fail(error == TAlgErrors::None ? TAlgErrors::NoAreaFound : error);
 }

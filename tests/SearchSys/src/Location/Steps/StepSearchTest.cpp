@@ -222,7 +222,7 @@ TEST_F(StepsAtTheBorder, ACancelInTheMiddleOfAStepLeavesAllOrNothing) {
             const HeapAlarm alarm(moment, step.status.bCancel);
             const bool isDone = CStepSearch(step.context).SearchLocationsStep();
             EXPECT_EQ(Steps::GetNames(step.results.GetItems()), isDone ? all : Names()) << moment;
-            EXPECT_EQ(step.status.nError, isDone ? TAlgErrors::None : TAlgErrors::Aborted) << moment;
+            EXPECT_EQ(step.status.nError, isDone ? TAlgErrors::None : TAlgErrors::SearchCancelled) << moment;
             stopped += !isDone;
             isPast = !step.status.bCancel;
         }

@@ -119,7 +119,7 @@ TEST_F(LinkSearchTest, TakesLongStretchesInOneStepAndTellsAllTheirLinks) {
 
     BareSearch small(route, CLegSearch::kLeastBytes);
     for (const auto& [distance, error] :
-         {std::pair(50000, TAlgErrors::SearchTooLarge), {50001, TAlgErrors::LongSearchTooLarge}}) {
+         {std::pair(50000, TAlgErrors::ShortRouteTooLarge), {50001, TAlgErrors::LongRouteTooLarge}}) {
         small.leg.distance = distance;
         EXPECT_FALSE(CLegSearch(small.context, small.leg).DoSearchPath(small.route.links, small.route.connections));
         EXPECT_EQ(small.route.info.result, error);
@@ -361,7 +361,7 @@ TEST_F(LinkSearchTest, KnowsRulesThatReachOverSeveralLinks) {
     EXPECT_TRUE(isForbidden(3, kOverTwo | 2 << 12, 4, 0));
 
     EXPECT_FALSE(isForbidden(4, kBack, 1, 0));
-    roads[2].oneWay = roads[3].oneWay = TRoadLink::AlongOnly;
+    roads[2].oneWay = roads[3].oneWay = TRoadLink::OnlyAlong;
     EXPECT_TRUE(isForbidden(4, kBack, 1, 0)) << "a loop within the junction";
     roads[2].length = 50;
     EXPECT_FALSE(isForbidden(4, kBack, 1, 0));

@@ -132,7 +132,7 @@ TEST_F(RouteCalculationTest, EndsWithoutMemoryAtAnyStep) {
             CRouteCalculation(*route.engine).Execute();
         }
         if (route.engine->GetComputeResult() == TAlgErrors::None) break;
-        ASSERT_EQ(route.engine->GetComputeResult(), TAlgErrors::NoMemory) << granted;
+        ASSERT_EQ(route.engine->GetComputeResult(), TAlgErrors::NoMemoryForRoute) << granted;
         ASSERT_FALSE(route.engine->HasRoute(false));
         ASSERT_EQ(route.Calculate(trip), TAlgErrors::None) << granted;
     }
@@ -161,11 +161,11 @@ TEST_F(RouteCalculationConcurrentTest, IsCancelledAtAnyMomentAndStartsAgainAtOnc
         EXPECT_FALSE(engine.StartRouteComputing(nullptr, false));
         while (!isThere) std::this_thread::yield();
         engine.CancelAndWait();
-        EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::Cancelled) << moment;
+        EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::RouteCancelled) << moment;
         EXPECT_FALSE(engine.IsComputing() || engine.HasRoute(false));
         EXPECT_EQ(progress.ends, 1);
     }
-    EXPECT_EQ(route.Run(nullptr, true), TAlgErrors::Cancelled) << "the request stands";
+    EXPECT_EQ(route.Run(nullptr, true), TAlgErrors::RouteCancelled) << "the request stands";
     for (int32_t i = 0; i < 20; ++i) {
         ASSERT_TRUE(engine.StartRouteComputing(nullptr, false));
         while (engine.IsComputing()) std::this_thread::yield();

@@ -246,7 +246,7 @@ TEST_F(ServerRoute, EndsInOrderWhenMemoryRunsOut) {
         const HeapRefusal refusal(3);
         EXPECT_FALSE(own.engine->Load(stream));
     }
-    EXPECT_EQ(own.engine->GetComputeResult(), TAlgErrors::NoMemory);
+    EXPECT_EQ(own.engine->GetComputeResult(), TAlgErrors::NoMemoryForRoute);
     EXPECT_EQ(m_log.Count("push_back() failed! Stl allocation error!"), 1u);
 }
 

@@ -309,7 +309,7 @@ TEST_F(Segments, AreNotBuiltOfWhatCannotBeRead) {
 
     engine.CancelAndWait();
     EXPECT_FALSE(route.Rebuild());
-    EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::Cancelled);
+    EXPECT_EQ(engine.GetComputeResult(), TAlgErrors::RouteCancelled);
 }
 
 // Their texts may be missing, as in any string.
@@ -323,12 +323,12 @@ TEST_F(Segments, AreAllThereOrFailWithoutMemory) {
         std::optional<HeapRefusal> refusal(granted);
         const bool isBuilt = route.Rebuild();
         refusal.reset();
-        EXPECT_EQ(route->GetComputeResult(), isBuilt ? TAlgErrors::None : TAlgErrors::NoMemory) << granted;
+        EXPECT_EQ(route->GetComputeResult(), isBuilt ? TAlgErrors::None : TAlgErrors::NoMemoryForRoute) << granted;
         if (!isBuilt) continue;
         EXPECT_THAT(GetAll(route->GetPathSegments(), &TPathSegment::kind),
                     ElementsAre(EManoeuvre::Start, EManoeuvre::TurnRight, EManoeuvre::Arrival));
     }
-    EXPECT_EQ(route->GetComputeResult(), TAlgErrors::NoMemory);
+    EXPECT_EQ(route->GetComputeResult(), TAlgErrors::NoMemoryForRoute);
 }
 
 // Guidance relies on these, whatever the junctions are like.
