@@ -21,7 +21,7 @@ namespace {
 
 constexpr int64_t kSecond = z48PTime::kPerSecond;
 constexpr int64_t kRetryAfter = 21 * kSecond;
-constexpr int64_t kRelayPause = kSecond;  // the relay on the device may need a moment to get ready
+constexpr int64_t kLeastPause = kSecond;  // also where the next attempt is due at once
 constexpr int64_t kGreetingTimeout = 30 * kSecond;
 
 // The receive buffer grows in such steps, and no frame is larger than the last size.
@@ -101,7 +101,8 @@ void COffboardComm::Advance() {
         case EState::Resolving:
             return Resolve();
         case EState::Known:
-            if (IsDue()) ConnectToServer();
+            if (IsDue() && (!m_lastConnection || z48PClock::Steady() - *m_lastConnection >= kLeastPause))
+                ConnectToServer();
             return;
     }
 }
@@ -190,6 +191,7 @@ void COffboardComm::ConnectToServer() {
         m_servers.erase(m_servers.begin());
     }
     m_address.Format(u"%s:%d", host, int32_t{*port});
+    m_lastConnection = z48PClock::Steady();
     if (!m_sockets.Connect(host, *port)) ConnectEvent(m_sockets, false);
 }
 
@@ -227,9 +229,8 @@ void COffboardComm::ConnectEvent(z48PSockManager&, bool success) {
     if (!success) {
         if (!GetBroker()) return;
         Z48_LOGW(Info, u"Fail to connect to %s", m_address);
-        if (!std::exchange(m_usesRelay, true)) return AttemptAtOnce();
-        m_lastAttempt = z48PClock::Steady() - kRetryAfter + kRelayPause;
-        return;
+        m_usesRelay = true;
+        return AttemptAtOnce();
     }
     Z48_LOGW(Info, u"Connection successful to %s", m_address);
     ++m_session;

@@ -184,9 +184,10 @@ private:
     CCommandLogRecord m_log;
 
     EState m_state = EState::Idle;
-    std::optional<int64_t> m_lastAttempt;   // to get on; none: the next one is due
-    z48std::vector<z48PAString> m_servers;  // that have not been tried
-    z48PWString m_address;                  // in use, for the log
+    std::optional<int64_t> m_lastAttempt;     // to get on; none: the next one is due
+    std::optional<int64_t> m_lastConnection;  // when the engine last tried to make one
+    z48std::vector<z48PAString> m_servers;    // that have not been tried
+    z48PWString m_address;                    // in use, for the log
     bool m_usesRelay = false;
     uint32_t m_session = 0;  // tells one from the next
 

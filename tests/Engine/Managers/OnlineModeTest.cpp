@@ -149,19 +149,27 @@ TEST_F(OnlineMode, FindsTheServerWithTheHostsHelpAndTellsItEachFrame) {
     EXPECT_TRUE(recorder.told.starts_with("+0 -")) << recorder.told;
 }
 
-TEST_F(OnlineMode, TriesARelayThatIsNotReadyOnceASecond) {
+// A relay that is not ready, and a server that hangs up over each package.
+TEST_F(OnlineMode, ConnectsAtMostOnceASecond) {
     constexpr int32_t kSeconds = 10;
-    Broker broker;
-    TestPhone phone;
-    phone.options.appVariant = kVariantWithBroker;
-    Start(phone);
-    const CStringImpl nobody(u"127.0.0.1:1");
-    phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&nobody, true);
-    phone.GetEngine().GetExtension<IServicesEndpoint>()->SetConnectionBroker(&broker);
-    ASSERT_TRUE(RunUntil(phone, [&] { return broker.relays > 1; }));
-    const int64_t end = z48PClock::Steady() + kSeconds * z48PTime::kPerSecond;
-    RunUntil(phone, [&] { return z48PClock::Steady() >= end; });
-    EXPECT_LE(broker.relays, 2 + kSeconds);
+    m_server.SetFaults({.hangUpAfter = 2000});
+    for (const char16_t* address : {u"127.0.0.1:1", u""}) {
+        Broker broker;
+        TestPhone phone;
+        phone.options.appVariant = kVariantWithBroker;
+        Start(phone);
+        IServicesEndpoint& endpoint = *phone.GetEngine().GetExtension<IServicesEndpoint>();
+        const CStringImpl nobody(address);
+        if (*address) endpoint.SetServerAddress(&nobody, true);
+        if (*address) endpoint.SetConnectionBroker(&broker);
+        TestMap map(phone, 64, 48);
+        const auto count = [&] { return broker.relays + m_server.GetConnections(); };
+        ASSERT_TRUE(RunUntil(phone, [&] { return count() > 1; }));
+        const int32_t before = count();
+        const int64_t end = z48PClock::Steady() + kSeconds * z48PTime::kPerSecond;
+        RunUntil(phone, [&] { return z48PClock::Steady() >= end; });
+        EXPECT_LE(count() - before, kSeconds) << z48PAString(address).c_str();
+    }
 }
 
 TEST_F(OnlineMode, BringsATownForLaterUse) {
