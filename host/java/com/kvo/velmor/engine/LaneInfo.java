@@ -1,6 +1,9 @@
 package com.kvo.velmor.engine;
 
-/** The lanes before a junction, and where each of them leads. */
+/**
+ * The lanes before a junction from left to right, and where each of them leads. The extended ones begin only before the
+ * junction.
+ */
 public final class LaneInfo {
     public static final class Lanes {
         public LaneItem[] mItems;
@@ -11,7 +14,9 @@ public final class LaneInfo {
     }
 
     public static final class LaneDirection {
+        /** For the route: 0 wrong, 1 possible, 2 best. */
         public int mSuggestion;
+        /** 0 straight on, 1 to 5 more and more to the left, 7 to 11 to the right, 6 and 12 turn around on that side. */
         public int mShape;
 
         public LaneDirection(int suggestion, int shape) {

@@ -16,7 +16,7 @@ public final class Native {
 
     public static Application application;
 
-    /** Where the storage is mounted. The engine's files lie below the first, in .data/navigator. */
+    /** Where the storage is mounted. The engine's files lie below the first, in .data/navigator. Both may be the same. */
     public static String StoragePath;
     public static String StoragePath2nd;
     /** What was last picked on the map. */
@@ -30,6 +30,11 @@ public final class Native {
     private Native() {}
 
     // The engine
+    /**
+     * The engine logs what is as grave as its level, and worse: 0 everything, 3 information, 4 warnings, 5 errors. The
+     * bridge logs what happens, and of its details one kind: 2 for tracing, 3 information, 4 warnings, 6 errors. With
+     * plainLines borders and streams are drawn as the graphics library's own lines.
+     */
     public static native void VelmorInitializeEngine(boolean plainLines, int engineLogLevel, int bridgeLogLevel);
     public static native void VelmorUninitializeEngine();
     public static native int VelmorGetEngineStatus();
@@ -167,6 +172,7 @@ public final class Native {
     public static native boolean VelmorSettingsGetEnableWendmarkWarning();
     public static native void VelmorSettingsSetEnableVoiceGuidance(int index);
     public static native int VelmorSettingsGetEnableVoiceGuidance();
+    /** Changes nothing: the texts are in the phone's language. */
     public static native boolean VelmorSetLanguage(String language, String country);
     public static native String VelmorSettingsGetString(String key);
     public static native void VelmorSettingsSetString(String key, String value);
@@ -213,6 +219,7 @@ public final class Native {
     // Positions
     public static native void VelmorInitializeGps();
     public static native void VelmorUninitializeGps();
+    /** Times are milliseconds since 1970, the speed is metres a second, and the bearing degrees from north. */
     public static native void VelmorSetGpsPosition(long satelliteTime, long fixTime, double latitude, double longitude,
             boolean hasAltitude, double altitude, boolean hasAccuracy, double accuracy, boolean hasBearing,
             double bearing, boolean hasSpeed, double speed, int provider);
@@ -265,6 +272,10 @@ public final class Native {
     static void notifyMapRenderedComplete(int status) { application.call("notifyMapRenderedComplete", status); }
 
     // Callbacks of the map, guidance, traffic and the phone
+    /**
+     * The way ahead, in metres and seconds. The index is the place in {@link #VelmorGetRouteItineraries}, followRoad says
+     * what to do, and turnFamily and turnIndex are the icon, as in {@link ItineraryData}. The lanes may be null.
+     */
     static void updateNavigationInstruction(double speed, int index, boolean hasPosition, String nextStreet,
             String followRoad, int turnFamily, int turnIndex, double toTurn, double toDestination, int seconds,
             double travelled, String street, LaneInfo lanes) {
@@ -276,6 +287,7 @@ public final class Native {
         application.call("updateNavigationLandmark", types, categories, names, distances, delays);
     }
     static void updateNavigationLandmarkZero() { application.call("updateNavigationLandmarkZero"); }
+    /** 1 for faster than the limit, which is the speed, and 0 for no more. */
     static void updateNavigationSpeedAlarm(int kind, double speed) {
         application.call("updateNavigationSpeedAlarm", kind, speed);
     }
@@ -319,8 +331,9 @@ public final class Native {
     static void updatetransformLocation(double latitude, double longitude) {
         application.call("updatetransformLocation", latitude, longitude);
     }
+    /** Asks for {@link #VelmorRunPostCmd} with the same handle and bundle, after that time. */
     static int postDelay(int handle, Bundle bundle, int milliseconds) {
-        return (Integer) application.call("postDelay", handle, bundle, milliseconds);
+        return application.call("postDelay", handle, bundle, milliseconds) instanceof Integer answer ? answer : 0;
     }
     static void enableTimerForPeriod(long milliseconds) { application.call("enableTimerForPeriod", milliseconds); }
     static void callbackSoundPlayingStart() { application.call("callbackSoundPlayingStart"); }

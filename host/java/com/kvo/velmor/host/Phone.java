@@ -43,7 +43,6 @@ public class Phone implements Native.Application, AutoCloseable {
         Native.application = this;
         answer("getDeviceId", arguments -> "004400152020000");
         answer("getSettingFileName", arguments -> getSettingsFile().toString());
-        answer("postDelay", arguments -> 0);
         answer("EglInitialize", arguments -> surface != null && surface.makeCurrent());
         answer("EglIsInitialize", arguments -> surface != null);
         answer("EglMakeCurrent", arguments -> surface != null && surface.makeCurrent());
