@@ -149,8 +149,6 @@ void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
     m_isAroundPoint = request.type == TSearchInput::AroundPoint || request.type == TSearchInput::ReverseMatch;
 
     TSearchInput& input = m_SearchInput;
-    input.nRequestOrigin = 1;
-    input.pOwner = this;
     input.nSearchType = request.type == TSearchInput::Text ? (request.scenario & 255u) << 4 : uint32_t{request.type};
     input.nScenario = request.scenario;
     input.nResultMask = request.resultMask;

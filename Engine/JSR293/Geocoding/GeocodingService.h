@@ -130,7 +130,6 @@ public:
     CEngine& GetEngine() const { return m_engine; }
     CLandmarkStoreMgr& GetStores() const;
     // What searches have sent to the map server and received.
-    COffboardCommObserver& GetTransfers() { return m_transfers; }
 
     const ISearchSite& GetDevice() const { return m_device; }
     const ISearchSite& GetServer() const { return m_server; }

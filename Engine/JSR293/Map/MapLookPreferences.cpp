@@ -9,16 +9,16 @@
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/QTMap/MapPainter.h"
 
 using namespace z48Api;
 using TRenderStateSwitch = CMapService::TRenderStateSwitch;
 
 namespace {
 
-std::optional<ELayerProperty> GetRoadBlockProperty(int32_t level) {
-    constexpr ELayerProperty kProperties[] = {eColor3, eColor2, eColor1, eColor0};
-    if (level < 0 || level >= std::ssize(kProperties)) return std::nullopt;
-    return kProperties[level];
+bool IsRoadBlockLevel(int32_t level) {
+    constexpr int32_t kLast = 3;  // see GetRoadBlockColorClass
+    return level >= 0 && level <= kLast;
 }
 
 }  // namespace
@@ -239,16 +239,12 @@ void CMapLookPreferences::SetScaleBarTextStyle(int32_t fontSize, int32_t positio
 }
 
 TRgba CMapLookPreferences::GetRoadBlockColor(int32_t level) const {
-    TRgba colour = 0;
-    const std::optional<ELayerProperty> property = GetRoadBlockProperty(level);
-    if (m_service.IsAttached() && property) {
-        m_service.GetLayerMgr().GetLayerColor(ILayerManager::eRoutes, eRouteRoadBlock, *property, colour);
-    }
-    return colour;
+    const bool isKnown = m_service.IsAttached() && IsRoadBlockLevel(level);
+    return isKnown ? ::GetRoadBlockColor(m_service.GetLayerMgr(), level) : 0;
 }
 
 void CMapLookPreferences::SetRoadBlockColor(int32_t level, TRgba colour) {
-    const std::optional<ELayerProperty> property = GetRoadBlockProperty(level);
-    if (!m_service.IsAttached() || !property) return;
-    m_service.GetLayerMgr().SetLayerColor(ILayerManager::eRoutes, eRouteRoadBlock, *property, colour);
+    if (m_service.IsAttached() && IsRoadBlockLevel(level)) {
+        ::SetRoadBlockColor(m_service.GetLayerMgr(), level, colour);
+    }
 }

@@ -77,7 +77,6 @@ public:
     void* GetExtension(int32_t id) override;
     void Release() override;
 
-    CEngine& GetEngine() const { return m_engine; }
     CSceneMgr& GetSceneMgr() const { return m_scene; }
     CLayerMgr& GetLayerMgr() const override { return *m_layers; }
     CShownLandmarks& GetShownLandmarks() { return m_landmarks; }

@@ -249,7 +249,7 @@ void CGuidanceControl::OnRouteReported(TRouteId id) {
 }
 
 bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
-    const TAlgErrors error = m_routes.RouteCalculation(routeId, mode, kNormalPriority, true);
+    const TAlgErrors error = m_routes.RouteCalculation(routeId, mode, kNormalPriority);
     if (error != TAlgErrors::None) m_routes.HandleRouteError(routeId, error);
     return error == TAlgErrors::None;
 }

@@ -52,7 +52,7 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
         if (const EApiResult code = PrepareRoute(*route, *mapId, waypoints, preferences)) return code;
         m_guidance.OnRoutePrepared(*route);
         route->routeList = &routes;
-        return ToApiResult(RouteCalculation(id, TRouteCalcMode::Route, priority, false));
+        return ToApiResult(RouteCalculation(id, TRouteCalcMode::Route, priority));
     });
     if (result == KNoError) {
         Z48_LOG(Info, "CNavigationService::CalculateRoute - route calculation launched successfully");

@@ -83,8 +83,7 @@ public:
     // --- Calculations (RouteCalculations.cpp)
 
     // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
-    TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority,
-                                bool fromNavigation);
+    TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;
     // The engine has come to an end, with a route or without.

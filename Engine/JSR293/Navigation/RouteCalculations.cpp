@@ -76,13 +76,11 @@ bool CNavigationService::IsOnline() const {
 
 // --- The request
 
-TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode, TCommandPriority priority,
-                                                bool fromNavigation) {
+TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode, TCommandPriority priority) {
     Z48_LOG(Info, "CNavigationService::RouteCalculation start");
     TRouteInstance* route = m_routes.Find(id);
     if (!route || route->engine->GetWaypoints().GetCount() == 0) return TAlgErrors::InvalidRoute;
     route->mode = mode;
-    route->isFromNavigation = fromNavigation;
     const bool hasMapCome = !route->holdsMap && GetOpenMaps().IsMapOpen(route->mapId);
     if (hasMapCome && !TakeMap(*route)) return TAlgErrors::NoMemoryForRoute;
     const bool isOnDevice = CanCalculateOnDevice(*route, route->engine->GetCurrentPosition().position);

@@ -39,7 +39,6 @@ struct TRouteInstance : z48PHeapObject {
 
     EState state = EState::Idle;
     TRouteCalcMode mode = TRouteCalcMode::Route;
-    bool isFromNavigation = false;    // guidance has asked for the calculation
     bool isTrafficSuspended = false;  // the preferences get it back when the calculation has ended
     bool isAnswerComplete = false;    // the map server's
     bool awaitsServer = false;        // guidance goes on without a route until that is within reach again

@@ -33,7 +33,6 @@ public:
     // --- Where labels may stand, in pixels of the screen
 
     void SetScreenRect(const recti& rect) { m_view->screen = rect; }
-    const recti& GetScreenRect() const { return m_view->screen; }
     // For a camera that looks straight down: the screen, and around it the points whose names may reach into it.
     void UpdateViewRect();
     // In both the place on the map becomes its pixel. The second is for waypoints, whose names are wider.

@@ -13,7 +13,6 @@ public:
     explicit CVehicleOnMap(CSceneMgr& scene) : m_scene(scene), m_arrow(scene) {}
 
     CNavigationArrow& GetArrow() { return m_arrow; }
-    const CNavigationArrow& GetArrow() const { return m_arrow; }
 
     // For each position that differs from the last one. The distance is how far ahead the driver is to see: the
     // automatic zoom shows so many metres.

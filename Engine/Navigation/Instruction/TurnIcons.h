@@ -30,7 +30,6 @@ public:
 
     void SetKind(EKind kind) { m_kind = kind; }
     void SetIndex(int32_t index) { m_index = index; }
-    void SetValue(int32_t value) { m_value = value; }
     void SetFromIconId(int32_t iconId, int32_t value);
 
 private:

@@ -48,6 +48,4 @@ struct TAdminData {
 
     // The search's own.
     int32_t nDistance = 0;
-    uint32_t nLinkedIndex = 0;
-    int32_t nRecordRef2 = -1;
 };

@@ -45,7 +45,6 @@ struct TSearchInput {
     bool WantsWholeWords() const { return nOptionFlags & WholeWords; }
     TPoiFilter GetPoiFilter() const { return {.categories = pPoiKindFilter ? &*pPoiKindFilter : nullptr}; }
 
-    uint32_t nRequestOrigin = 0;  // 1: pOwner is a search object of the API
     // An EType, with the kind of it in bits 4 to 7. The engine moves that to nTypeExtra.
     uint32_t nSearchType = Text;
     uint8_t nTypeExtra = 0;
@@ -64,7 +63,6 @@ struct TSearchInput {
     recti rcSearch{};                  // none without width or height
 
     uint32_t nResultMask = 255;
-    int32_t nRequestRef = -1;
     int32_t nReverseRef = 1;                         // what a reverse match looks for, a TMatchType
     TAdminData adminInput = TAdminData::MakeNone();  // the area that an earlier step has chosen
     std::optional<TPoiFilter::TCategories> pPoiKindFilter{};
@@ -72,7 +70,6 @@ struct TSearchInput {
     uint16_t nMaxResults = 15;
     TLanguageCode langPrimary{};
     TLanguageCode langSecondary{};
-    void* pOwner = nullptr;
     // Ids of maps: which one the server is to search, and which one the device. INT32_MAX: none is chosen.
     int32_t nServerMapIndex = INT32_MAX;
     int32_t nCachedMapIndex = INT32_MAX;

@@ -156,7 +156,7 @@ TEST_F(ServerAnswers, ARouteIsTheSameAsOnTheDevice) {
     ASSERT_EQ(routing.Request({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
     CNavigationService& service = *z48GetJSRServer()->GetClient().GetNavigationService(true);
     const TRouteId id = (*std::prev(service.GetRoutes().end()))->id;
-    EXPECT_EQ(service.RouteCalculation(id, TRouteCalcMode::Route, kNormalPriority, false), TAlgErrors::None);
+    EXPECT_EQ(service.RouteCalculation(id, TRouteCalcMode::Route, kNormalPriority), TAlgErrors::None);
     EXPECT_EQ(routing.Wait(), KNoError);
     int64_t cancellations = 0;
     EXPECT_TRUE(RunUntil([&] {
@@ -230,7 +230,7 @@ TEST_F(ServerAnswers, ARouteWithoutItsMapIsCalculatedOnTheMapWhenThatHasCome) {
     };
     ASSERT_TRUE(RunUntil([&] { return isMapThere(TestRouting::kStation) && isMapThere(TestRouting::kLindenstrasse); }));
     route.engine->GetWaypoints().SetChanged(true);
-    EXPECT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, kNormalPriority, false), TAlgErrors::None);
+    EXPECT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, kNormalPriority), TAlgErrors::None);
     EXPECT_TRUE(routing.isOnDevice);
     EXPECT_EQ(routing.Wait(), KNoError);
 }

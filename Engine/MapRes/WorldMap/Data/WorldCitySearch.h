@@ -9,7 +9,6 @@ struct TWorldCityItem {
 
     z48PWString text;  // the name with the code of the country
     vec2i position = kNowhere;
-    uint32_t population = 0;
 };
 
 class IWorldCitySearch {

@@ -148,7 +148,6 @@ bool CZ48WwmReader::SearchCities(z48PWTextRef text, IWorldCitySearch& search) {
             if (!m_base->names.GetMatchingNameVariant(node.nameId, wanted, m_language, item.text)) return false;
             item.text.Append(u" [").AppendA(GetCountryIso3(node.country)).Append(u"]");
             item.position = node.position;
-            item.population = node.population;
             search.AddCity(item);
         }
     }
@@ -172,7 +171,7 @@ bool CZ48WwmReader::FindCitiesInRadius(const vec2i& point, IWorldCitySearch& sea
     const auto visit = [&](const CZ48WWmInfo::TNodeRecord& node) {
         if (node.position.GetSquaredDistance(point) > radius * radius) return;
         if (m_scene && m_scene->IsCountryShown(node.country)) return;
-        TWorldCityItem item{{}, node.position, node.population};
+        TWorldCityItem item{{}, node.position};
         hasNames = hasNames && GetCityText(node, item.text);
         if (!item.text.IsEmpty()) search.AddCity(item);
     };
@@ -211,6 +210,5 @@ bool CZ48WwmReader::FindCityAtScreenPoint(const vec2i& point, bool allCountries,
         return true;
     }
     city.position = found.position;
-    city.population = found.population;
     return GetCityText(found, city.text);
 }

@@ -35,7 +35,6 @@ bool CLocationIndex::ReadWholeEntry(int32_t number, TLocIndexEntry& entry) {
     z48PByteCursor from(coded);
     if (!reader.GetNameCodes().DecodeText(from, m_word)) return m_context.Fail(TAlgErrors::SearchFailed);
     entry.nWordLength = z48Saturate<uint8_t>(m_word.GetLength());
-    entry.nCodedLength = z48Saturate<uint8_t>(from.Position());
     entry.nOffset = begin + static_cast<uint32_t>(from.Position());
     entry.nSize = end - entry.nOffset;
     // The first item always begins a block, so that its bit for this is free to tell something else.

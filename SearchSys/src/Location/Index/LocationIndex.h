@@ -25,7 +25,6 @@ struct TLocIndexEntry {
     uint32_t nOffset = 0;     // of its list among the words
     uint32_t nSize = 0;       // bytes; none in a step of a search when the word is not meant for steps
     uint8_t nWordLength = 0;  // bytes of UTF-8
-    uint8_t nCodedLength = 0;
 };
 
 struct TOffsetItem {

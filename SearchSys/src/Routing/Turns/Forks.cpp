@@ -28,7 +28,6 @@ class CForkJudge {
 public:
     CForkJudge(TTurn& turn, const TJunction& junction, const TOpenDecision& decision, const TTurnRules& rules)
         : m_turn(turn),
-          m_junction(junction),
           m_in(junction.in),
           m_out(junction.out),
           m_decision(decision),
@@ -196,7 +195,6 @@ private:
     }
 
     TTurn& m_turn;
-    const TJunction& m_junction;
     const TRoad& m_in;
     const TRoad& m_out;
     const TOpenDecision& m_decision;
