@@ -180,11 +180,14 @@ void CViewGestures::StartAction(EViewAction kind, int32_t mode) {
         Begin(kind, mode);
     } else if (mode == kLeft || mode == kRight) {
         Begin(EViewAction::Move, mode);
+        GetAction(EViewAction::Move).isOfCameraButton = true;
     }
 }
 
+// The map may have become the globe meanwhile, or the other way round.
 void CViewGestures::StopAction(EViewAction kind) {
-    End(kind == EViewAction::Camera && m_scene.IsGlobeShown() ? EViewAction::Move : kind);
+    const bool spinsGlobe = kind == EViewAction::Camera && GetAction(EViewAction::Move).isOfCameraButton;
+    End(spinsGlobe ? EViewAction::Move : kind);
 }
 
 bool CViewGestures::IsAnyActive() const {

@@ -76,6 +76,7 @@ private:
         // tap has an effect.
         int32_t countdown = 0;
         int32_t mode = 0;
+        bool isOfCameraButton = false;  // which spins the globe
     };
 
     CMapController& GetController() const;

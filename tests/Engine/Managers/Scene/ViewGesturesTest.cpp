@@ -42,6 +42,26 @@ TEST(ViewGestures, AButtonThatIsLetGoDuringAnAnimationDoesNotStick) {
     EXPECT_FALSE(map->IsMoving());
 }
 
+TEST(ViewGestures, AButtonThatIsHeldWhileTheMapBecomesTheGlobeOrBackCanBeLetGo) {
+    constexpr int32_t kGlobe = 0, kTiltDown = 1, kTurnLeft = 2;
+    TestMap map;
+    map.GetPreferences().Set3DMode(true, false, nullptr);
+    for (const int32_t motion : {kTiltDown, kTurnLeft}) {
+        for (const auto& [from, to] : {std::pair{TestMap::kTownLevel, kGlobe}, {kGlobe, TestMap::kTownLevel}}) {
+            map.ShowTown(from);
+            map->StartCameraMove(motion);
+            map.Tick(3);
+            EXPECT_EQ(map->IsCameraMoving() || map->IsMoving(), from != kGlobe || motion == kTurnLeft);
+            map->SetZoomLevel(to, false);
+            map.Tick(3);
+            map->StopCameraMove();
+            map.Tick(3);
+            EXPECT_FALSE(map->IsCameraMoving() || map->IsMoving()) << motion << " from level " << from;
+            map->StopMove();
+        }
+    }
+}
+
 TEST(ViewGestures, AThrowPushesOnlyTheMapThatWasDragged) {
     TestMap first;
     TestMap second(first.phone, 320, 240, &first);
