@@ -12,6 +12,7 @@ import java.util.Set;
 import java.util.function.Function;
 import java.util.regex.Pattern;
 import java.util.stream.Collectors;
+import java.util.stream.IntStream;
 import java.util.stream.Stream;
 
 /** What somebody notices of his guidance, second by second, and how it ends. */
@@ -59,6 +60,9 @@ final class Diary {
         /** The last words of a message tell what to do; those before hang on the distance. */
         private List<String> getOrders() { return heard.stream().filter(words -> words.endsWith(".")).toList(); }
 
+        /** Without the street that he is on. */
+        private String getNextTurn() { return turn.replaceFirst(", on [^,]*$", ""); }
+
         private boolean reads(Moment other) {
             return turn.equals(other.turn) && Math.abs(toTurn - other.toTurn) < NEAR
                     && Math.abs(toDestination - other.toDestination) < NEAR;
@@ -100,6 +104,7 @@ final class Diary {
     List<String> compare(Diary undisturbed, int start) {
         Map<String, List<Integer>> found = new LinkedHashMap<>();
         for (int second = start; second < Math.min(moments.size(), undisturbed.moments.size()); ++second) {
+            if (IntStream.rangeClosed(second - EVENTUALLY, second).anyMatch(undisturbed::isAstray)) continue;
             Set<Sense> senses = EnumSet.allOf(Sense.class);
             around(second, SOON).forEach(moment -> senses.removeAll(moment.excused));
             for (Sense sense : senses) {
@@ -117,13 +122,32 @@ final class Diary {
         return differences;
     }
 
+    /** He goes another way than he is told. What he is told next hangs on the second at which the new route begins. */
+    private boolean isAstray(int second) {
+        List<Moment> near = around(Math.max(second, 0), SOON);
+        Moment first = near.get(0), last = near.get(near.size() - 1);
+        return first.toDestination - last.toDestination < (last.travelled - first.travelled) / 2;
+    }
+
+    /** What he was told of the next turn while that was excused. It need not be told again. */
+    private List<String> getOrdersMeanwhile(int second) {
+        List<String> orders = new ArrayList<>();
+        String turn = moments.get(second).getNextTurn();
+        for (int i = second; i >= 0 && moments.get(i).getNextTurn().equals(turn); --i) {
+            if (moments.get(i).excused.contains(Sense.HEARS)) orders.addAll(moments.get(i).getOrders());
+        }
+        return orders;
+    }
+
     private List<String> compare(Diary undisturbed, int second, Sense sense) {
         Moment now = moments.get(second), then = undisturbed.moments.get(second);
         List<Moment> near = undisturbed.around(second, SOON);
         List<String> found = new ArrayList<>();
         switch (sense) {
-            case HEARS -> found.addAll(
-                    compare(undisturbed, second, EVENTUALLY, Moment::getOrders, "does not hear ", "hears "));
+            case HEARS -> {
+                found.addAll(compare(undisturbed, second, EVENTUALLY, Moment::getOrders, "does not hear ", "hears "));
+                getOrdersMeanwhile(second).forEach(order -> found.remove("does not hear \"" + order + '"'));
+            }
             case READS -> {
                 if (near.stream().noneMatch(now::reads)) found.add("reads something else");
                 if (second > 0 && now.travelled - moments.get(second - 1).travelled > FAR) {

@@ -255,7 +255,7 @@ enum Disturbance {
         journey.begin();
         journey.excuse(15, Sense.READS);
         journey.excuse(20, Sense.HEARS);  // what he is told at the start is not repeated soon
-        journey.excuse(3, Sense.WARNED, Sense.SEES);
+        journey.excuse(8, Sense.WARNED, Sense.SEES);  // the new route may begin with a turn that he has just missed
     }
 
     private static void connect(Journey journey, boolean isConnected) {
