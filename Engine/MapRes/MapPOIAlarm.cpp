@@ -48,7 +48,9 @@ bool CMapPoiAlarm::SearchTiles(CQTMapMgr& map, IAlarmSearch& search) {
 // --- The map
 
 bool CMapPoiAlarm::SelectMap(const vec2i& place) {
-    const CInstalledMapsList::TMapEntry* const entry = m_list.GetEntry(m_list.GetMapIndexAtPosition(place));
+    constexpr int32_t kTolerance = CInstalledMapsList::kDefaultTolerance;
+    const CInstalledMapsList::TMapEntry* const entry =
+        m_list.GetEntry(m_list.GetMapIndexNearPosition(place, kTolerance));
     if (!entry || !entry->isPresent) {
         ReleaseMap();
         return true;
