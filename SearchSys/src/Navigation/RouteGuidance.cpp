@@ -145,7 +145,7 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     constexpr uint32_t kNear = 200;  // map units
     const CRoutingEngine& engine = *m_partners.routing;
     EEvent event = m_partners.IsWalking() ? GetAdvice() : EEvent::GoesOwnWay;
-    if (isOnRoute && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
+    if ((isOnRoute || IsOnFirstRoad()) && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
         event = EEvent::AgainstRoute;
     }
     if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
@@ -154,6 +154,11 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
         event = EEvent::ShouldTurnAround;
     }
     m_state.Take(event);
+}
+
+// Of the route. Against its direction that counts as another road.
+bool CRouteGuidance::IsOnFirstRoad() const {
+    return m_partners.HasSegments() && m_partners.GetLinks().back().link == m_vehicle.GetMatch().link;
 }
 
 uint32_t CRouteGuidance::GetDistanceToWaypoint() const {

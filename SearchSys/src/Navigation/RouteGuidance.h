@@ -65,6 +65,7 @@ private:
     void CheckOffRoute(const TRoutePosition& place);
     void CheckWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
+    bool IsOnFirstRoad() const;
     EEvent GetAdvice() const;
     uint32_t GetDistanceToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;

@@ -426,6 +426,16 @@ TEST_F(Guidance, AsksWhoHasGoneOnToTurnAroundAgain) {
     EXPECT_EQ(countRequests(), 4) << drive.Tell();
 }
 
+// The new route begins behind him.
+TEST_F(Guidance, AsksWhoDrivesIntoADeadEndToTurnAround) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 -300,0");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
+    drive.Follow({at(0, -700), at(0, 0), at(-250, 0)}, 40);
+    EXPECT_EQ(drive.said.back().words, "turn around") << drive.Tell();
+    EXPECT_LE(drive.recalculations, 3);
+}
+
 TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
