@@ -1,5 +1,6 @@
 #include "native/Search/SearchCommand.h"
 
+#include "Platform/Core/TryStep.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
@@ -140,7 +141,8 @@ template <class Start>
 EApiResult SearchCommand::StartSearch(TListener listener, Start start) {
     m_listener = std::move(listener);
     m_session.Hold(shared_from_this());
-    const EApiResult code = start();
+    EApiResult code = KOutOfMemory;
+    z48PTryStep([&] { code = start(); });
     m_isSearching = code >= KNoError;
     if (!m_isSearching) m_session.LetGo(shared_from_this());
     return code;

@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "Platform/Api/ProgressListener.h"
+#include "Platform/Core/TryStep.h"
 #include "native/Store/StoreSession.h"
 
 class StoreProgressListener : public z48Api::IProgressListener,
@@ -52,7 +53,8 @@ protected:
     template <class Call>
     int32_t Request(Call call) {
         m_session.Hold(shared_from_this());
-        const int32_t result = call();
+        int32_t result = z48Api::KOutOfMemory;
+        z48PTryStep([&] { result = call(); });
         if (result < z48Api::KNoError) m_session.LetGo(shared_from_this());
         return result;
     }

@@ -6,6 +6,7 @@
 #include "Engine/Api/List.h"
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Platform/Api/Time.h"
+#include "Platform/Core/TryStep.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Landmarks/OpenStore.h"
@@ -74,8 +75,9 @@ void CTrafficService::ApplyPreference(int32_t radius) {
 EApiResult CTrafficService::Request(double latitude, double longitude, int32_t radius, CListener& listener) {
     ApplyPreference(radius);
     auto position = ProduceCoordinates(latitude, longitude);
+    EApiResult result = KOutOfMemory;
     m_isRequesting = true;
-    const EApiResult result = m_traffic->UpdateAroundPosition(*position, &listener);
+    z48PTryStep([&] { result = m_traffic->UpdateAroundPosition(*position, &listener); });
     m_isRequesting = false;
     if (result == KNoError) m_position = std::move(position);
     return result;
