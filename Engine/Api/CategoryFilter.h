@@ -8,7 +8,16 @@
 
 namespace z48Api {
 
-// Pairs of a landmark store and one of its categories. The map's points of interest have the categories 256 to 343.
+// The categories of the map's points of interest: the first one and the number of their type.
+namespace MapPoi {
+inline constexpr int32_t kFirst = 256;
+inline constexpr int32_t kFuelStation = 258;
+inline constexpr int32_t kRestArea = 268;
+inline constexpr int32_t kTollStation = 336;
+inline constexpr int32_t kLast = 343;
+}  // namespace MapPoi
+
+// Pairs of a landmark store and one of its categories.
 class ICategoryFilter {
 public:
     virtual ~ICategoryFilter() = default;

@@ -16,7 +16,7 @@ public:
     virtual void AssignContent(const ILandmark& other) = 0;
     virtual void Clear() = 0;
 
-    // Given by its store; -1 before. For a point of interest of the map it is the type, 256 to 343.
+    // Given by its store; -1 before. For a point of interest of the map it is its category, see MapPoi.
     virtual int32_t GetId() const = 0;
     virtual int32_t GetStoreId() const = 0;
 

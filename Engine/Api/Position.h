@@ -57,8 +57,8 @@ public:
     virtual const IPosition* GetLastKnownPosition() = 0;
     // Whose course is preferred to that of the last known position.
     virtual const IPosition* GetCoursePosition() { return nullptr; }
-    // Handed to guidance with each fix.
-    virtual int32_t GetSourceKind() const { return 0; }
+    // By how many milliseconds guidance is to be ahead of the fixes.
+    virtual int32_t GetLookAheadTime() const { return 0; }
 };
 
 class IAccelerationSource {

@@ -18,7 +18,7 @@ public:
     virtual void GetBoundingBox(IRectangleGeographicArea& box) const = 0;
     virtual uint32_t GetLength() const = 0;    // metres
     virtual uint32_t GetDuration() const = 0;  // seconds
-    virtual bool HasFlaggedLinks() const = 0;
+    virtual bool HasFlaggedLinks() const = 0;  // any of its roads takes a toll
 
     // These add to the list.
     virtual EApiResult GetPoints(IList<ICoordinates>& points) const = 0;
@@ -35,7 +35,7 @@ public:
     virtual void GetBoundingBox(IRectangleGeographicArea& box) const = 0;
     virtual uint32_t GetLength() const = 0;    // metres
     virtual uint32_t GetDuration() const = 0;  // seconds
-    virtual bool HasFlaggedLinks() const = 0;
+    virtual bool HasFlaggedLinks() const = 0;  // any of its roads takes a toll
     // As in the preferences that it was calculated with.
     virtual uint32_t GetRouteType() const = 0;
     virtual uint32_t GetTransportMode() const = 0;

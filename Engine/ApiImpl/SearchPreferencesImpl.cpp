@@ -18,19 +18,19 @@ bool ReadSwitch(z48PSockManager& socket, bool& on) {
 }  // namespace
 
 EApiResult CSearchPreferencesImpl::Take(const ISearchPreferences& other) {
-    m_numberA = other.GetNumberA();
-    m_numberB = other.GetNumberB();
+    m_maxResults = other.GetNumberA();
+    m_maxSeconds = other.GetNumberB();
     SetNumberC(other.GetNumberC());
-    m_numberD = other.GetNumberD();
-    m_switchA = other.GetSwitchA();
-    m_switchB = other.GetSwitchB();
-    m_switchC = other.GetSwitchC();
-    m_switchD = other.GetSwitchD();
-    m_switchE = other.GetSwitchE();
-    m_switchG = other.GetSwitchG();
-    m_switchI = other.GetSwitchI();
+    m_priority = other.GetNumberD();
+    m_onlyWholeWords = other.GetSwitchA();
+    m_findsAddresses = other.GetSwitchB();
+    m_findsContacts = other.GetSwitchC();
+    m_findsWorldCities = other.GetSwitchD();
+    m_isTextMode = other.GetSwitchE();
+    m_findsPlaces = other.GetSwitchG();
+    m_onlyOnDevice = other.GetSwitchI();
     m_position.Assign(other.GetPosition());
-    other.GetName(m_name);
+    other.GetName(m_country);
     return m_selection.TakeStores(other.GetStoreSelection());
 }
 
@@ -43,13 +43,13 @@ void CSearchPreferencesImpl::SetPosition(const ICoordinates* position) {
 }
 
 bool CSearchPreferencesImpl::ReadFromSocket(z48PSockManager& socket) {
-    return ReadSwitch(socket, m_switchA) && socket.ReadI32(m_numberA) && socket.ReadI32(m_numberB) &&
-           ReadSwitch(socket, m_switchB) && ReadSwitch(socket, m_switchC);
+    return ReadSwitch(socket, m_onlyWholeWords) && socket.ReadI32(m_maxResults) && socket.ReadI32(m_maxSeconds) &&
+           ReadSwitch(socket, m_findsAddresses) && ReadSwitch(socket, m_findsContacts);
 }
 
 bool CSearchPreferencesImpl::WriteToSocket(z48PSockManager& socket) const {
-    return socket.WriteU8(m_switchA) && socket.WriteI32(m_numberA) && socket.WriteI32(m_numberB) &&
-           socket.WriteU8(m_switchB) && socket.WriteU8(m_switchC);
+    return socket.WriteU8(m_onlyWholeWords) && socket.WriteI32(m_maxResults) && socket.WriteI32(m_maxSeconds) &&
+           socket.WriteU8(m_findsAddresses) && socket.WriteU8(m_findsContacts);
 }
 
 }  // namespace z48ApiImpl

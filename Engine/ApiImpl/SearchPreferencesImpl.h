@@ -18,57 +18,57 @@ public:
     // All that the interface shows. A store that is selected in both keeps its own categories.
     [[nodiscard]] z48Api::EApiResult Take(const z48Api::ISearchPreferences& other);
 
-    int32_t GetNumberA() const override { return m_numberA; }
-    void SetNumberA(int32_t count) override { m_numberA = count; }
-    int32_t GetNumberB() const override { return m_numberB; }
-    void SetNumberB(int32_t seconds) override { m_numberB = seconds; }
-    int32_t GetNumberC() const override { return m_numberC; }
+    int32_t GetNumberA() const override { return m_maxResults; }
+    void SetNumberA(int32_t count) override { m_maxResults = count; }
+    int32_t GetNumberB() const override { return m_maxSeconds; }
+    void SetNumberB(int32_t seconds) override { m_maxSeconds = seconds; }
+    int32_t GetNumberC() const override { return m_maxDistance; }
     void SetNumberC(int32_t metres) override {
-        if (metres >= 0) m_numberC = metres;
+        if (metres >= 0) m_maxDistance = metres;
     }
-    int32_t GetNumberD() const override { return m_numberD; }
-    void SetNumberD(int32_t priority) override { m_numberD = priority; }
+    int32_t GetNumberD() const override { return m_priority; }
+    void SetNumberD(int32_t priority) override { m_priority = priority; }
 
-    bool GetSwitchA() const override { return m_switchA; }
-    void SetSwitchA(bool on) override { m_switchA = on; }
-    bool GetSwitchB() const override { return m_switchB; }
-    void SetSwitchB(bool on) override { m_switchB = on; }
-    bool GetSwitchC() const override { return m_switchC; }
-    void SetSwitchC(bool on) override { m_switchC = on; }
-    bool GetSwitchD() const override { return m_switchD; }
-    void SetSwitchD(bool on) override { m_switchD = on; }
-    bool GetSwitchE() const override { return m_switchE; }
-    void SetSwitchE(bool on) override { m_switchE = on; }
-    bool GetSwitchG() const override { return m_switchG; }
-    void SetSwitchG(bool on) override { m_switchG = on; }
-    bool GetSwitchI() const override { return m_switchI; }
-    void SetSwitchI(bool on) override { m_switchI = on; }
+    bool GetSwitchA() const override { return m_onlyWholeWords; }
+    void SetSwitchA(bool on) override { m_onlyWholeWords = on; }
+    bool GetSwitchB() const override { return m_findsAddresses; }
+    void SetSwitchB(bool on) override { m_findsAddresses = on; }
+    bool GetSwitchC() const override { return m_findsContacts; }
+    void SetSwitchC(bool on) override { m_findsContacts = on; }
+    bool GetSwitchD() const override { return m_findsWorldCities; }
+    void SetSwitchD(bool on) override { m_findsWorldCities = on; }
+    bool GetSwitchE() const override { return m_isTextMode; }
+    void SetSwitchE(bool on) override { m_isTextMode = on; }
+    bool GetSwitchG() const override { return m_findsPlaces; }
+    void SetSwitchG(bool on) override { m_findsPlaces = on; }
+    bool GetSwitchI() const override { return m_onlyOnDevice; }
+    void SetSwitchI(bool on) override { m_onlyOnDevice = on; }
 
     CCategoryFilterSet& GetStoreSelection() override { return m_selection; }
     const CCategoryFilterSet& GetStoreSelection() const override { return m_selection; }
-    void GetName(z48Api::IString& code) const override { code.Assign(m_name); }
-    void SetName(const z48Api::IString& code) override { m_name.Assign(code); }
+    void GetName(z48Api::IString& code) const override { code.Assign(m_country); }
+    void SetName(const z48Api::IString& code) override { m_country.Assign(code); }
     const CCoordinatesImpl& GetPosition() const override { return m_position; }
     void SetPosition(const z48Api::ICoordinates* position) override;
 
-    // Switch A, numbers A and B, switches B and C.
+    // Whole words, the most results and seconds, addresses and contacts.
     bool ReadFromSocket(z48PSockManager& socket) override;
     bool WriteToSocket(z48PSockManager& socket) const override;
 
 private:
-    int32_t m_numberA = 40;
-    int32_t m_numberB = INT32_MAX;
-    int32_t m_numberC = INT32_MAX;
-    int32_t m_numberD = 0;
-    bool m_switchA = false;
-    bool m_switchB = false;
-    bool m_switchC = false;
-    bool m_switchD = false;
-    bool m_switchE = false;
-    bool m_switchG = false;
-    bool m_switchI = false;
+    int32_t m_maxResults = 40;
+    int32_t m_maxSeconds = INT32_MAX;
+    int32_t m_maxDistance = INT32_MAX;
+    int32_t m_priority = 0;
+    bool m_onlyWholeWords = false;
+    bool m_findsAddresses = false;
+    bool m_findsContacts = false;
+    bool m_findsWorldCities = false;
+    bool m_isTextMode = false;
+    bool m_findsPlaces = false;
+    bool m_onlyOnDevice = false;
     CCategoryFilterSet m_selection;
-    CStringImpl m_name;
+    CStringImpl m_country;
     CCoordinatesImpl m_position;
 };
 

@@ -65,7 +65,7 @@ void CGpsSys::TakeSimulatedFix(const TAdvancedLocation& simulated) {
 bool CGpsSys::TakeFix() {
     if (m_positionSource->GetStatus() != TStatus::OutOfService && m_positionSource) {
         SetFromPosition(m_location, m_positionSource->GetPosition());
-        if (m_positionSource) m_guidance->SetGpsSourceKind(m_positionSource->GetSourceKind());
+        if (m_positionSource) m_guidance->SetGpsSourceKind(m_positionSource->GetLookAheadTime());
         m_location.compass = TAdvancedLocation().compass;
         if (m_compassState == TCompassState::Active) {
             m_location.compass[0] = m_compass.heading;

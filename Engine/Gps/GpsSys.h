@@ -28,8 +28,8 @@ public:
     virtual void ResetFromGps() = 0;
     // There is no source, so there is no vehicle on the map.
     virtual void ClearVehiclePosition() = 0;
-    // As the source tells it, before each fix.
-    virtual void SetGpsSourceKind(int32_t kind) = 0;
+    // By how many milliseconds it is to be ahead of the fixes, as the source tells it before each.
+    virtual void SetGpsSourceKind(int32_t lookAheadTime) = 0;
 
 protected:
     ~IGpsGuidance() = default;

@@ -15,15 +15,15 @@ bool IAlarmSearch::IsOnRoute(const IMapResExtScene& scene) const {
 }
 
 std::optional<TPlaceAhead> IAlarmSearch::FindAhead(const IMapResExtScene& scene, const vec2i& place,
-                                                   int32_t routeQuery) const {
-    if (IsOnRoute(scene)) return scene.FindOnRoute(place, routeQuery);
+                                                   int32_t tolerance) const {
+    if (IsOnRoute(scene)) return scene.FindAheadOnRoute(place, tolerance);
     if (!IsPointAhead(place)) return std::nullopt;
     return TPlaceAhead{GetDistanceTo(place), place - GetVehicle()};
 }
 
 z48ApiImpl::CLandmarkImpl* IAlarmSearch::Report(const IMapResExtScene& scene, const vec2i& place, EKind kind,
-                                                int32_t routeQuery) {
+                                                int32_t tolerance) {
     if (!IsOnRoute(scene) && !IsInSearchArea(place)) return nullptr;
-    const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, routeQuery);
+    const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, tolerance);
     return ahead && ahead->distance < GetMaxDistance() ? AddAlarm(ahead->distance, kind) : nullptr;
 }

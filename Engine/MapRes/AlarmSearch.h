@@ -29,14 +29,14 @@ public:
     // Whether the user wants to hear of the category.
     virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
     // Answers the landmark to fill when the place gives an alarm: it lies in the area and ahead, and is near enough.
-    // The query is for the route; see IMapResExtScene.
-    z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t routeQuery);
+    // The tolerance is that of IMapResExtScene::FindAheadOnRoute.
+    z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t tolerance);
 
     // --- For whoever has rules of his own for that
 
     virtual vec2i GetVehicle() const = 0;
     // None for a place that lies behind the vehicle, and for one that its route doesn't lead to.
-    std::optional<TPlaceAhead> FindAhead(const IMapResExtScene& scene, const vec2i& place, int32_t routeQuery) const;
+    std::optional<TPlaceAhead> FindAhead(const IMapResExtScene& scene, const vec2i& place, int32_t tolerance) const;
     virtual double GetMaxDistance() const = 0;
     // Answers the landmark to fill; null when there are enough alarms that matter more.
     virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;

@@ -45,10 +45,10 @@ public:
     // Only who drives is warned of them.
     virtual bool WarnsOfCameras() const = 0;
     virtual std::optional<vec2i> GetVehiclePosition() const = 0;
-    // Whether guidance follows a route that is ready, and where on it a place is, if it leads there. What the query
-    // means is the route's business.
+    // Whether guidance follows a route that is ready, and where on it a place is that lies ahead, no farther than
+    // alarms look. The tolerance is in map units.
     virtual bool IsRouteActive() const = 0;
-    virtual std::optional<TPlaceAhead> FindOnRoute(const vec2i& place, int32_t query) const = 0;
+    virtual std::optional<TPlaceAhead> FindAheadOnRoute(const vec2i& place, int32_t tolerance) const = 0;
 };
 
 // What extensions keep for a view of the map while another one is drawn.

@@ -31,9 +31,9 @@ z48Api::IconImpl CMapResExtPointItem::GetIcon() const {
 }
 
 std::optional<int32_t> CMapResExtPointItem::GetDistance(const IMapResExtScene& scene, bool alongRoute,
-                                                        int32_t query) const {
+                                                        int32_t tolerance) const {
     if (alongRoute && scene.IsRouteActive()) {
-        const std::optional<TPlaceAhead> ahead = scene.FindOnRoute(GetMapPosition(), query);
+        const std::optional<TPlaceAhead> ahead = scene.FindAheadOnRoute(GetMapPosition(), tolerance);
         return ahead ? std::optional(ahead->distance) : std::nullopt;
     }
     const std::optional<vec2i> vehicle = scene.GetVehiclePosition();

@@ -15,12 +15,12 @@ class CNodData {
 public:
     static constexpr size_t kMaxNames = 3;
     static constexpr uint32_t kNone = UINT32_MAX;
-    enum EKind : uint8_t { Article = 'u', WeatherStation = 'n', NoKind = 0xFF };
+    enum ECategory : uint8_t { Article = 'u', WeatherStation = 'n', NoCategory = 0xFF };
 
     vec2i position;
-    bool visible = false;   // in the current frame
-    uint8_t kind = NoKind;  // the category of a point of interest, or one of EKind
-    uint8_t subKind = 0;
+    bool visible = false;           // in the current frame
+    uint8_t category = NoCategory;  // of a point of interest, or one of ECategory
+    uint8_t subCategory = 0;
     uint8_t nameCount = 0;
     std::array<uint32_t, kMaxNames> names{};  // positions in the strings of the string tile
     uint32_t adminArea = kNone;               // position in its administrative section

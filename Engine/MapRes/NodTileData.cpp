@@ -38,18 +38,18 @@ private:
         const int32_t x = z48PDecodeCompactInt16(from), y = z48PDecodeCompactInt16(from);
         const int32_t east = (x >> 1) * m_step, south = (y >> 1) * m_step;
         node.position = {rect.minX + (east == rect.GetWidth() ? east - 1 : east), rect.maxY - std::max(south, 1)};
-        const bool hasKind = x & 1, hasSubKind = y & 1;
+        const bool hasCategory = x & 1, hasSubCategory = y & 1;
         constexpr uint8_t kRestaurant = 6;
         const bool isPoi = type == CNodTileData::ImportantPoi || type == CNodTileData::SimplePoi;
-        node.kind = hasKind ? from.Read<uint8_t>() : isPoi && hasSubKind ? kRestaurant : uint8_t{0};
-        node.subKind = hasSubKind ? from.Read<uint8_t>() : uint8_t{0};
+        node.category = hasCategory ? from.Read<uint8_t>() : isPoi && hasSubCategory ? kRestaurant : uint8_t{0};
+        node.subCategory = hasSubCategory ? from.Read<uint8_t>() : uint8_t{0};
     }
 
     void ReadInformation(z48PByteCursor& from, CNodData& node) {
-        const uint32_t what = node.subKind >> 4;
-        if (what == 0) node.kind = CNodData::Article;
+        const uint32_t what = node.subCategory >> 4;
+        if (what == 0) node.category = CNodData::Article;
         if (what != 1) return;
-        node.kind = CNodData::WeatherStation;
+        node.category = CNodData::WeatherStation;
         node.stationCode = z48PDecodeNumber5(from);
     }
 
@@ -86,7 +86,7 @@ private:
 bool IsVisible(CNodData& node, uint32_t type, const IMapView& view, CMapDB& map, bool tileInView,
                ETileRelation relation) {
     const vec2i& place = node.position;
-    if (relation == ETileRelation::Inside || !view.IsNodeKindVisible(type, node.kind)) return false;
+    if (relation == ETileRelation::Inside || !view.IsNodeKindVisible(type, node.category)) return false;
     if (!tileInView && !view.IsPointVisible(place, type <= CNodTileData::LastPlace)) return false;
     if (relation == ETileRelation::Partly && view.IsRectFar({place, place})) return false;
     if (type == CNodTileData::SimplePoi && !view.IsNearShownRoute(place)) return false;
@@ -144,7 +144,7 @@ bool CNodTileData::CullType(uint32_t type, const IMapView& view, CMapDB& map, bo
     bool hasStation = false;
     for (CNodData& node : GetNodes(type)) {
         node.visible = IsVisible(node, type, view, map, tileInView, relation);
-        hasStation |= node.visible && node.kind == CNodData::WeatherStation;
+        hasStation |= node.visible && node.category == CNodData::WeatherStation;
     }
     return hasStation;
 }

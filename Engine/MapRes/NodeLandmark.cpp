@@ -1,10 +1,11 @@
 #include "Engine/MapRes/NodeLandmark.h"
 
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/NodTileData.h"
-#include "Engine/MapRes/PlaceLinks.h"
 #include "Engine/MapRes/WeatherExtension.h"
+#include "Engine/MapRes/WebLinks.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
 #include "Platform/Core/Edition.h"
 
@@ -66,7 +67,7 @@ void AddContact(std::u16string_view lines, int32_t type, std::u16string_view lab
 
 int32_t GetIcon(const CNodData& node, uint32_t type) {
     static constexpr int32_t kPlaceIcons[] = {178, 179, 179, 180, 180, 181, 181, 182};
-    return type <= CNodTileData::LastPlace ? kPlaceIcons[type] : node.kind;
+    return type <= CNodTileData::LastPlace ? kPlaceIcons[type] : node.category;
 }
 
 // The second text, or the third where the second is something else in brackets.
@@ -90,10 +91,14 @@ void SetCoordinates(CLandmarkImpl& landmark, const CNodData& node) {
         z48ApiImpl::CQualifiedCoordinatesImpl(z48ApiImpl::Vec2iToGeoCoordinates(node.position)));
 }
 
-// Some kinds of points count only on the route itself, the others also near it. Suppliers number them differently.
-int32_t GetRouteQuery(uint8_t kind, int32_t dataSupplier) {
+// Rest areas and toll stations count only on the route itself, other points also near it. Suppliers number them
+// differently.
+int32_t GetRouteTolerance(uint8_t category, int32_t dataSupplier) {
     constexpr int32_t kOnRoute = 2, kNearRoute = 100, kOtherSupplier = 13;
-    return kind == 12 || kind == 81 || (kind == 80 && dataSupplier != kOtherSupplier) ? kOnRoute : kNearRoute;
+    using namespace z48Api::MapPoi;
+    const int32_t id = kFirst + category;
+    const bool isToll = id == kTollStation + 1 || (id == kTollStation && dataSupplier != kOtherSupplier);
+    return id == kRestArea || isToll ? kOnRoute : kNearRoute;
 }
 
 void SetLink(CLandmarkImpl& landmark, z48PWTextRef label, z48PWTextRef link) {
@@ -104,7 +109,7 @@ void FillArticle(const CNodData& node, z48PWString name, const TInformationSourc
     MakeEncyclopediaLink(name, source.articleSite);
     if (!source.articleSite.IsEmpty()) SetLink(landmark, u"Wiki URL", name);
     z48PWText<16> scale;
-    scale.Format(u"Scale:%d", node.subKind);
+    scale.Format(u"Scale:%d", node.subCategory);
     CLandmarkImpl::TTexts texts;
     landmark.GetTexts(texts);
     texts.Add(CStringImpl(scale));
@@ -130,7 +135,7 @@ void FillPoi(const CNodData& node, uint32_t type, CMapDB& map, CLandmarkImpl& la
     FillAddressFromText(GetDescription(node, map), hasArea, address, contact);
     landmark.SetAddressInfo(address);
     if (contact.GetCount() > 0) landmark.SetContactInfo(contact);
-    SetIds(landmark, StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind, GetIcon(node, type));
+    SetIds(landmark, StoreId::kMapPois, z48Api::MapPoi::kFirst + node.category, GetIcon(node, type));
 }
 
 }  // namespace
@@ -176,9 +181,9 @@ bool FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInfor
     if (node.nameCount == 0) return true;
     const z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
     landmark.SetName(CStringImpl(name));
-    if (node.kind == CNodData::Article) {
+    if (node.category == CNodData::Article) {
         FillArticle(node, name, source, landmark);
-    } else if (node.kind == CNodData::WeatherStation) {
+    } else if (node.category == CNodData::WeatherStation) {
         if (!FillStation(node, source, landmark)) return false;
     } else {
         FillPoi(node, type, map, landmark);
@@ -191,16 +196,16 @@ void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, co
                        IAlarmSearch& search) {
     for (const uint32_t type : {CNodTileData::ImportantPoi, CNodTileData::SimplePoi}) {
         for (CNodData& node : tile.GetNodes(type)) {
-            if (!search.Accepts(StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind)) continue;
+            if (!search.Accepts(StoreId::kMapPois, z48Api::MapPoi::kFirst + node.category)) continue;
             CLandmarkImpl* const landmark = search.Report(scene, node.position, IAlarmSearch::EKind::PointOfInterest,
-                                                          GetRouteQuery(node.kind, dataSupplier));
+                                                          GetRouteTolerance(node.category, dataSupplier));
             if (!landmark) continue;
             CStringImpl description;
             node.GetString(map, description.Text(), CMapDB::EMarkedPart::Only);
             landmark->SetName(CStringImpl(node.GetName(map)));
             landmark->SetDescription(description);
             SetCoordinates(*landmark, node);
-            SetIds(*landmark, StoreId::kMapPois, StoreId::kFirstMapPoi + node.kind, node.kind);
+            SetIds(*landmark, StoreId::kMapPois, z48Api::MapPoi::kFirst + node.category, node.category);
         }
     }
 }

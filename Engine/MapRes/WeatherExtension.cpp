@@ -75,7 +75,7 @@ void CWeatherExtension::OnTileDownloaded(uint32_t key) {
 }
 
 const TWeatherNode* CWeatherExtension::GetWeatherNode(const CNodData& station) const {
-    Z48_ASSERT_AS(station.kind == CNodData::WeatherStation, "pWeatherNode->IsExternalWeatherNode()");
+    Z48_ASSERT_AS(station.category == CNodData::WeatherStation, "pWeatherNode->IsExternalWeatherNode()");
     const auto found = m_tiles.find(WeatherTileKey(station.position));
     return found == m_tiles.end() ? nullptr : found->second.tile.FindNode(static_cast<int64_t>(station.stationCode));
 }

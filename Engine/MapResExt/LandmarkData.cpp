@@ -197,7 +197,7 @@ bool CLandmarkData::IsHiddenBy(const CLandmarkDataItem& item, const CLandmarkDat
 // --- Alarms
 
 void CLandmarkData::FindAlarms(IAlarmSearch& search) {
-    constexpr int32_t kRouteQuery = 100;
+    constexpr int32_t kRouteTolerance = 100;
     ILandmarkSources* const sources = m_scene.GetLandmarkSources();
     if (!sources) return;
     for (int32_t i = 0; i < search.GetStoreCount(); ++i) {
@@ -210,7 +210,7 @@ void CLandmarkData::FindAlarms(IAlarmSearch& search) {
             if (!PassesFilter(*sources, key, isWanted)) continue;
             if (!sources->Read(key, z48ApiImpl::ELandmarkFields::All, m_landmark)) continue;
             z48ApiImpl::CLandmarkImpl* const alarm =
-                search.Report(GetScene(), m_landmark.GetMapPosition(), IAlarmSearch::EKind::Landmark, kRouteQuery);
+                search.Report(GetScene(), m_landmark.GetMapPosition(), IAlarmSearch::EKind::Landmark, kRouteTolerance);
             if (alarm) *alarm = m_landmark;
         }
     }

@@ -212,14 +212,14 @@ void CRoadBlockTmc::ForgetMessages() {
 }
 
 void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
-    constexpr int32_t kRouteQuery = 1;
+    constexpr int32_t kRouteTolerance = 1;
     const ITmcData* const data = m_scene.GetTmcData();
     if (!data || !search.Accepts(StoreId::kTraffic, GetId())) return;
     ForEachBlock(*data, [&](const TRoadBlockKey&, const ITmcData::TMessage& message) {
         const CRoadBlockItem* const item = GetItem(message);
         if (!item) return;
         CLandmarkImpl* const landmark =
-            search.Report(m_scene, item->GetPosition(), IAlarmSearch::EKind::RoadBlock, kRouteQuery);
+            search.Report(m_scene, item->GetPosition(), IAlarmSearch::EKind::RoadBlock, kRouteTolerance);
         if (landmark) item->FillRoadBlockLandmark(*landmark);
     });
 }

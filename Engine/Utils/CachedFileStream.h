@@ -1,4 +1,5 @@
-// Keeps the chunks of map files in memory that were read last. All open maps share it.
+// Keeps the chunks of map files in memory that were read last. All open maps share it. A stream that does so for a file
+// of its own is z48PCachedFileStream.
 //
 // A chunk that has kept its reader waiting and could not be read after all is not asked for in each frame: a card can
 // take seconds to tell that a place of it is damaged. See z48PRetry.

@@ -14,9 +14,9 @@ public:
 
     virtual bool IsConnectionAllowed() const = 0;
     // Bytes that downloaded tiles may take; 0 sets no limit.
-    virtual int64_t GetTilesLimit() const = 0;
+    virtual int64_t GetTilesMaxBytes() const = 0;
     // Whether old tiles make room for new ones.
-    virtual bool MayDeleteTiles() const = 0;
+    virtual bool GetTilesAutoCleanup() const = 0;
 
     // Takes the permission away.
     virtual void EndOnlineMode() = 0;

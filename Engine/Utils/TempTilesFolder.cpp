@@ -96,10 +96,10 @@ bool CTempTilesFolder::HasFreeSpace(int64_t bytes) const {
 }
 
 bool CTempTilesFolder::MakeRoom(bool force) {
-    const int64_t limit = m_onlineMode.GetTilesLimit();
+    const int64_t limit = m_onlineMode.GetTilesMaxBytes();
     const bool isVolumeFull = z48PSystem::GetSpaceToFill(m_path) == 0;
     if (!force && !isVolumeFull && (limit == 0 || m_usedBytes <= limit)) return true;
-    if (m_onlineMode.MayDeleteTiles()) {
+    if (m_onlineMode.GetTilesAutoCleanup()) {
         const auto share = static_cast<int64_t>(static_cast<double>(m_usedBytes) * kShareDeleted);
         const bool isDeleted = DeleteOldest(std::min(share + std::max<int64_t>(m_usedBytes - limit, 0), kMostDeleted));
         if (isDeleted || force || !isVolumeFull) return true;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Engine/Api/AddressInfo.h"
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/ContactInfo.h"
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/List.h"
@@ -193,13 +194,13 @@ std::optional<MapLandmarkSelection::TEntry> MapLandmarkSelection::Describe(const
 
 // From the highest bits down: the category of the map, the switch that it follows, and a 3.
 int32_t MapLandmarkSelection::GetPoiCategory(const ILandmark& landmark) const {
-    constexpr int32_t kFirstCategory = 256, kOfMap = 3;
+    constexpr int32_t kOfMap = 3;
     ILandmarkStoreManager& stores = *m_engine.GetServicesManager().GetLandmarkStoreManager();
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
     const TOpenStore store = OpenStore(stores, landmark.GetStoreId());
     if (store) store->GetCategories(*categories, landmark.GetId());
     if (categories->GetCount() == 0) return 0;
-    const int32_t index = categories->Get(0)->GetId() - kFirstCategory;
+    const int32_t index = categories->Get(0)->GetId() - MapPoi::kFirst;
     return index << 16 | m_engine.GetMapRenderManager().GetFilters().GetSwitchOfCategory(index) << 8 | kOfMap;
 }
 

@@ -24,8 +24,8 @@ void TGuidanceValues::Read(const INavigationInstruction& from) {
     leg = from.GetLegIndex();
     instruction = from.GetInstructionIndex();
     hasPosition = from.GetPositionStatus() == 0;
-    nextStreet.Assign(from.GetNextRoad());
-    followRoad.Assign(from.HasTurnIcon() ? from.GetNextStreet(0).GetData() : u"", 0);
+    nextRoad.Assign(from.GetNextRoad());
+    turnText.Assign(from.HasTurnIcon() ? from.GetNextStreet(0).GetData() : u"", 0);
     turnFamily = static_cast<int32_t>(from.GetTurnIconRef().GetKind());
     turnIcon = from.GetTurnIconRef().GetIndex();
     toTurn = from.GetDistanceToTurn();

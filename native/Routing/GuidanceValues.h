@@ -13,8 +13,8 @@ struct TGuidanceValues {
     int32_t leg = -1;
     int32_t instruction = -1;  // of the leg
     bool hasPosition = false;
-    z48Api::TString nextStreet;
-    z48Api::TString followRoad;
+    z48Api::TString nextRoad;
+    z48Api::TString turnText;
     int32_t turnFamily = 0;
     int32_t turnIcon = -1;
     double toTurn = 0;  // metres, as the next two

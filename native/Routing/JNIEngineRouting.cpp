@@ -39,12 +39,12 @@ bool JNIEngine::getTelephonyInUse() const {
 void JNIEngine::updateNavigationInstruction(const TGuidanceValues& values, int32_t index,
                                             const z48Api::Lane::IInfo* lanes) const {
     JNIEnv* const env = m_callbacks.GetEnv();
-    const LocalRef<jstring> nextStreet = NewJavaString(env, values.nextStreet);
-    const LocalRef<jstring> followRoad = NewJavaString(env, values.followRoad);
+    const LocalRef<jstring> nextRoad = NewJavaString(env, values.nextRoad);
+    const LocalRef<jstring> turnText = NewJavaString(env, values.turnText);
     const LocalRef<jstring> currentStreet = NewJavaString(env, values.currentStreet);
     LocalRef<jobject> laneInfo;
     if (lanes) laneInfo = NativeRoutingManager::NewLaneInfo(env, *lanes);
-    m_callbacks.Call("updateNavigationInstruction", values.speed, index, values.hasPosition, nextStreet.Get(),
-                     followRoad.Get(), values.turnFamily, values.turnIcon, values.toTurn, values.toDestination,
+    m_callbacks.Call("updateNavigationInstruction", values.speed, index, values.hasPosition, nextRoad.Get(),
+                     turnText.Get(), values.turnFamily, values.turnIcon, values.toTurn, values.toDestination,
                      values.secondsToDestination, values.travelled, currentStreet.Get(), laneInfo.Get());
 }

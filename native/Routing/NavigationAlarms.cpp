@@ -17,9 +17,6 @@ using Velmor::CLogTick;
 
 namespace {
 
-// Among the map's points of interest.
-constexpr int32_t kRestArea = 268, kTollStation = 336;
-
 void RemoveAllSelected(ICategoryFilter& filter) {
     for (int32_t i = filter.GetStoreCount(); i-- > 0;) {
         if (const int32_t storeId = filter.GetStoreId(i); storeId > 0) filter.RemoveStore(storeId);
@@ -107,7 +104,7 @@ void NavigationAlarms::WatchTraffic(IAlarmService& service) const {
 void NavigationAlarms::WatchPois(EKind kind, double distance, bool isWatched) const {
     const CLogTick log("RoutingMangaer::ApplyAlarmPreferences");
     const char* const name = kind == RestArea ? "MonitorPOIRestArea" : "MonitorPOITollStation";
-    const int32_t category = kind == RestArea ? kRestArea : kTollStation;
+    const int32_t category = kind == RestArea ? MapPoi::kRestArea : MapPoi::kTollStation;
     const int32_t store = m_engine.GetLandmarkManager().GetMapPoiStoreId();
     if (store < 0) return log.LogD("%s = 0 (preferences: %d) storeid=%d", name, isWatched, store);
 
@@ -129,8 +126,8 @@ void NavigationAlarms::DumpAlarmLandmarksStoreId() const {
     log.LogD("%s", line.c_str());
     log.LogD("StoreId Traffic      = %d", landmarks.GetTrafficStoreId());
     log.LogD("StoreId MapPOI       = %d", landmarks.GetMapPoiStoreId());
-    log.LogD("  CatId RestArea     = %d", kRestArea);
-    log.LogD("  CatId TollStation  = %d", kTollStation);
+    log.LogD("  CatId RestArea     = %d", MapPoi::kRestArea);
+    log.LogD("  CatId TollStation  = %d", MapPoi::kTollStation);
 }
 
 void NavigationAlarms::DumpAlarmLandmarks(IAlarmService& service) const {

@@ -16,10 +16,6 @@ using namespace z48Api;
 
 namespace {
 
-// In the map's store.
-constexpr int32_t kFirstPoiCategory = 256;
-constexpr int32_t kFuelCategory = 258;
-
 ICategoryFilter& EmptySelection(ISearchPreferences& preferences) {
     ICategoryFilter& selection = preferences.GetStoreSelection();
     for (int32_t i = selection.GetStoreCount() - 1; i >= 0; --i) selection.RemoveStore(selection.GetStoreId(i));
@@ -70,13 +66,13 @@ void PoiCategories::EnablePOICategorySearch(ISearchPreferences& preferences, TGr
         const int32_t group = GetGroup(type);
         if (group < 0 || group >= kGroupCount || !groups[group]) continue;
         BRIDGE_LOG("!!!!!enable %d category which belongs to %d", type, group);
-        selection.Add(GetStoreId(), kFirstPoiCategory + type);
+        selection.Add(GetStoreId(), MapPoi::kFirst + type);
     }
 }
 
 void PoiCategories::SelectAllTypes(ISearchPreferences& preferences) const {
     ICategoryFilter& selection = EmptySelection(preferences);
-    for (int32_t type = 0; type < kTypeCount; ++type) selection.Add(GetStoreId(), kFirstPoiCategory + type);
+    for (int32_t type = 0; type < kTypeCount; ++type) selection.Add(GetStoreId(), MapPoi::kFirst + type);
 }
 
 void PoiCategories::EnablePOI2Search(ISearchPreferences& preferences) const {
@@ -94,7 +90,7 @@ void PoiCategories::EnablePoiSearch(ISearchPreferences& preferences) const {
 }
 
 void PoiCategories::EnablePoiGasStationSearch(ISearchPreferences& preferences) const {
-    EmptySelection(preferences).Add(GetStoreId(), kFuelCategory);
+    EmptySelection(preferences).Add(GetStoreId(), MapPoi::kFuelStation);
 }
 
 // --- What was found
@@ -121,14 +117,14 @@ PoiCategories::TCategory PoiCategories::GetPOICategory(const ILandmark& place) c
     BRIDGE_LOG("!!!!landmarkID (%d); landmarkcategories->GetCount()(%d)", place.GetId(), categories->GetCount());
     const ILandmarkCategory* first = categories->Get(0);
     if (!first) return getPOICategorybyID(place);
-    const int64_t type = int64_t{first->GetId()} - kFirstPoiCategory;
+    const int64_t type = int64_t{first->GetId()} - MapPoi::kFirst;
     if (type >= kTypeCount) BRIDGE_LOG("!!!!!!!!!!!!!!!!!!!GetPOICategory() Error: subcategory > 87");
     return Describe(type, TCategoryCode::Poi);
 }
 
 PoiCategories::TCategory PoiCategories::getPOICategorybyID(const ILandmark& place) const {
     constexpr uint8_t kNoSource = 0;
-    const int64_t type = int64_t{place.GetId()} - kFirstPoiCategory;
+    const int64_t type = int64_t{place.GetId()} - MapPoi::kFirst;
     const ICoordinates& position = place.GetQualifiedCoordinates().GetCoordinates();
     BRIDGE_LOG("_getPOICategorybyID, subcategory : %d,  LandmarkID : %d,lat : %f, lon: %f", static_cast<int>(type),
                place.GetId(), position.GetLatitude(), position.GetLongitude());

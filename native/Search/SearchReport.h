@@ -40,7 +40,7 @@ public:
 
     // An area by its number in the pool; nothing when that names none.
     void CallBackOneAdmin(int32_t index) const;
-    // A place that is reported as an address has no category of its own.
+    // Any place. One that is reported as an address has no category of its own.
     enum class EPlaceKind { Address, Poi };
     void CallBackOnePOI(const z48Api::ILandmark& place, EPlaceKind kind, int32_t id) const;
     // All of a list, as points of interest with their places in it as ids.

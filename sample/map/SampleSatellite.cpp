@@ -15,8 +15,8 @@ constexpr int32_t kSquarePixels = CSatSquareCache::kImageSize;
 
 class NeverOnline final : public IOnlineMode {
     bool IsConnectionAllowed() const override { return false; }
-    int64_t GetTilesLimit() const override { return 0; }
-    bool MayDeleteTiles() const override { return false; }
+    int64_t GetTilesMaxBytes() const override { return 0; }
+    bool GetTilesAutoCleanup() const override { return false; }
     void EndOnlineMode() override {}
     void NotifyOnlineModeFailed(TFailure) override {}
 };

@@ -28,8 +28,8 @@ class FuzzMapScene : public IMapScene {
 class FuzzOnlineMode final : public IOnlineMode {
 public:
     bool IsConnectionAllowed() const override { return false; }
-    int64_t GetTilesLimit() const override { return 0; }
-    bool MayDeleteTiles() const override { return true; }
+    int64_t GetTilesMaxBytes() const override { return 0; }
+    bool GetTilesAutoCleanup() const override { return true; }
     void EndOnlineMode() override {}
     void NotifyOnlineModeFailed(TFailure) override {}
 };

@@ -68,7 +68,7 @@ public:
     void GetBoundingBox(z48Api::IRectangleGeographicArea& box) const override;
     uint32_t GetLength() const override { return m_leg.length; }
     uint32_t GetDuration() const override { return m_leg.time; }
-    bool HasFlaggedLinks() const override { return m_leg.hasFlaggedLinks; }
+    bool HasFlaggedLinks() const override { return m_leg.hasTollRoads; }
 
     z48Api::EApiResult GetPoints(z48Api::IList<z48Api::ICoordinates>& points) const override;
     z48Api::EApiResult GetInstructions(z48Api::IList<z48Api::IRouteInstruction>& instructions) const override;

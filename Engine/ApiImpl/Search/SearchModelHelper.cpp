@@ -1,5 +1,6 @@
 #include "Engine/ApiImpl/Search/SearchModelHelper.h"
 
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Search/PlaceText.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
 #include "Engine/ApiImpl/Values/StoreId.h"
@@ -46,7 +47,7 @@ void FillCategory(const CLocationItemView& item, CLandmarkImpl& landmark) {
     const bool isPoi = LocationKind::IsPoi(item.GetKind());
     landmark.resultKind = static_cast<int32_t>(GetResultKind(item.GetKind()));
     landmark.SetStoreId(isPoi ? StoreId::kMapPois : StoreId::kOtherPlaces);
-    landmark.SetId(item.GetCategory() + (isPoi ? StoreId::kFirstMapPoi : 0));
+    landmark.SetId(item.GetCategory() + (isPoi ? z48Api::MapPoi::kFirst : 0));
 }
 
 // What stands before the areas, or without them the first line. A place that has no name is called what it is.

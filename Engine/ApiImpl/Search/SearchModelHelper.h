@@ -24,8 +24,8 @@ public:
     // Also for results on a link.
     void SetIconForAll() { m_bIconForAll = true; }
 
-    // The fields are those of ISearchResultSource. The first result of a search for crossings is their street: it gets
-    // no position, and those after it take their texts from it.
+    // Addresses go this way, too. The fields are those of ISearchResultSource. The first result of a search for
+    // crossings is their street: it gets no position, and those after it take their texts from it.
     void FillLandmarkFromPOI(const CLocationItemView& item, z48ApiImpl::CLandmarkImpl& landmark, uint32_t fields);
 
 private:

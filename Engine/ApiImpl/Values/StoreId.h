@@ -20,7 +20,4 @@ inline constexpr int32_t kTraffic = Make(z48Api::ILandmarkStoreManager::ETraffic
 inline constexpr int32_t kWeather = Make(12);
 inline constexpr int32_t kLocalSearch = Make(z48Api::ILandmarkStoreManager::ELocalSearch);
 
-// The category of a point of interest on the map is this one and the number of its type.
-inline constexpr int32_t kFirstMapPoi = 256;
-
 }  // namespace StoreId

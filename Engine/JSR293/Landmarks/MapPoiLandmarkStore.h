@@ -1,11 +1,12 @@
 // The 88 types of the map's points of interest, as the categories of a store without landmarks of its own.
 #pragma once
 
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreBase.h"
 
 class CMapPoiLandmarkStore final : public CLandmarkStoreBase {
 public:
-    static constexpr int32_t kFirstCategory = StoreId::kFirstMapPoi, kLastCategory = 343;
+    static constexpr int32_t kFirstCategory = z48Api::MapPoi::kFirst, kLastCategory = z48Api::MapPoi::kLast;
 
     explicit CMapPoiLandmarkStore(int32_t id) : CLandmarkStoreBase(u"MapPoi", -1) { m_id = id; }
 

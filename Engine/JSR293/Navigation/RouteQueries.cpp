@@ -126,7 +126,7 @@ TRouteLeg CRouteQueries::GetRouteLeg(const TLegRange& range) const {
                      .box = {},
                      .length = static_cast<uint32_t>(Measure(kDistance, range.first, range.last)),
                      .time = static_cast<uint32_t>(Measure(kTime, range.first, range.last)),
-                     .hasFlaggedLinks = std::ranges::any_of(GetLinks(range), TakesToll)};
+                     .hasTollRoads = std::ranges::any_of(GetLinks(range), TakesToll)};
     leg.box = {*GetSegmentPosition(range.first), *GetSegmentPosition(range.last)};
     for (const TLinkPathData& link : GetLinks(range)) {
         if (link.distance > 0) leg.box.Union(link.box);

@@ -31,7 +31,7 @@ struct TRouteLeg {
     recti box;  // absolute map units
     uint32_t length = 0;
     uint32_t time = 0;
-    bool hasFlaggedLinks = false;
+    bool hasTollRoads = false;
 };
 
 class CRouteQueries {

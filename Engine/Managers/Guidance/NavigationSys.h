@@ -154,7 +154,7 @@ private:
     void GpsDataUpdated(const Z48::TAdvancedLocation& fix, bool isViewUpToDate) override;
     void ResetFromGps() override;
     void ClearVehiclePosition() override;
-    void SetGpsSourceKind(int32_t kind) override { m_pGpsAndNav->SetLookAheadTime(kind); }
+    void SetGpsSourceKind(int32_t lookAheadTime) override { m_pGpsAndNav->SetLookAheadTime(lookAheadTime); }
 
     // Steps of a fix
     void CheckMap(const Z48::TAdvancedLocation& fix);

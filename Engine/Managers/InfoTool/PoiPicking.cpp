@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/Layers/LayerMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
@@ -20,7 +21,7 @@ namespace {
 constexpr char16_t kLayerText[] = u"Z48IFT__%d__%d__";
 
 bool IsInformation(const CNodData& node) {
-    return node.kind == CNodData::Article || node.kind == CNodData::WeatherStation;
+    return node.category == CNodData::Article || node.category == CNodData::WeatherStation;
 }
 
 bool ShowsAnyPois(const CSceneMgr& scene) {
@@ -39,7 +40,8 @@ void VisitPois(const CSceneMgr& scene, const recti& area, Visit visit) {
         if (!points || !tile->rect.Intersects(area)) continue;
         for (const uint32_t type : {CNodTileData::ImportantPoi, CNodTileData::SimplePoi, CNodTileData::Information}) {
             for (const CNodData& node : points->GetNodes(type)) {
-                if (IsInformation(node) ? !tile->role.isAreaCarrier : scene.GetViewOwner()->IsPoiTypeShown(node.kind))
+                if (IsInformation(node) ? !tile->role.isAreaCarrier
+                                        : scene.GetViewOwner()->IsPoiTypeShown(node.category))
                     visit(node);
             }
         }
@@ -63,9 +65,9 @@ CNodeLabel* FindNearestSymbol(const CSceneMgr& scene, const TPoiPick& pick) {
 // "Restaurant Italian"
 z48PWString GetKindText(const CSceneMgr& scene, const CNodData& node) {
     constexpr int32_t kKindTexts = 197, kKindCount = 81, kSubKindTexts = 73, kLastSubKind = 52;
-    z48PWString text = node.kind < kKindCount ? scene.GetString(kKindTexts + node.kind) : u"";
-    if (node.subKind >= 1 && node.subKind <= kLastSubKind) {
-        text = text + u" " + scene.GetString(kSubKindTexts + node.subKind);
+    z48PWString text = node.category < kKindCount ? scene.GetString(kKindTexts + node.category) : u"";
+    if (node.subCategory >= 1 && node.subCategory <= kLastSubKind) {
+        text = text + u" " + scene.GetString(kSubKindTexts + node.subCategory);
     }
     text.Trim();
     return text;
@@ -74,10 +76,10 @@ z48PWString GetKindText(const CSceneMgr& scene, const CNodData& node) {
 // One that has no texts is still a place.
 void FillNamelessPoi(const CNodData& node, CLandmarkImpl& landmark) {
     landmark.GetQualifiedCoordinates().GetCoordinates() = z48ApiImpl::Vec2iToGeoCoordinates(node.position);
-    landmark.SetIcon(z48Api::IconImpl(node.kind));
+    landmark.SetIcon(z48Api::IconImpl(node.category));
     if (IsInformation(node)) return;
     landmark.SetStoreId(StoreId::kMapPois);
-    landmark.SetId(StoreId::kFirstMapPoi + node.kind);
+    landmark.SetId(z48Api::MapPoi::kFirst + node.category);
 }
 
 CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNodeLabel& label) {
@@ -101,7 +103,7 @@ CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNo
 
 void TellLayer(const CNodeLabel& label, CLandmarkImpl& landmark) {
     z48PWText<40> text;
-    text.Format(kLayerText, label.nodeType, label.node->kind == CNodData::WeatherStation ? 1 : 0);
+    text.Format(kLayerText, label.nodeType, label.node->category == CNodData::WeatherStation ? 1 : 0);
     CLandmarkImpl::TTexts texts = landmark.GetTextList();
     texts.Insert(CStringImpl(text), 0);
     landmark.SetTexts(texts);

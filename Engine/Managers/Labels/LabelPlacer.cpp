@@ -15,7 +15,7 @@ EPlacement ToPlacement(const CPoiSymbols::TResult& symbol) {
 int32_t GetLayerSize(const CLayerMgr& layers, const CNodeLabel& poi) {
     ELayerGroup group = ELayerGroup::ePois;
     uint32_t layer = 0;
-    CLayerMgr::GetLayerFromMapNode(poi.nodeType, group, layer, poi.node->kind == CNodData::WeatherStation);
+    CLayerMgr::GetLayerFromMapNode(poi.nodeType, group, layer, poi.node->category == CNodData::WeatherStation);
     return layers.GetPoiVisibilityValue(layer);
 }
 
@@ -99,12 +99,12 @@ EPlacement CLabelPlacer::PlaceCountry(TPass& pass, const CLabel& label) {
 EPlacement CLabelPlacer::PlacePoi(TPass& pass, CNodeLabel& label) {
     constexpr uint8_t kLargeArticle = 1;
     if (label.state == CNodeLabel::EState::Grouped) return EPlacement::None;
-    const bool isArticle = label.node->kind == CNodData::Article;
+    const bool isArticle = label.node->category == CNodData::Article;
     const CPoiSymbols::TResult symbol = pass.symbols.DrawPoi({
         .icon = label.icon,
         .position = *label.position,
         .side = pass.sight.inPins ? PoiDrawStructure::ESide::InPin : PoiDrawStructure::ESide::Centre,
-        .percent = isArticle && (label.node->subKind & 0xF) == kLargeArticle ? 150 : 100,
+        .percent = isArticle && (label.node->subCategory & 0xF) == kLargeArticle ? 150 : 100,
         .layerSize = GetLayerSize(pass.frame.styles.layers, label),
         .selectionId = label.selectionId,
         .source = &label,

@@ -247,8 +247,8 @@ bool CSceneExtensions::IsRouteActive() const {
     return m_scene.GetRoutes().GetReadyRouteDrawing() != nullptr;
 }
 
-std::optional<TPlaceAhead> CSceneExtensions::FindOnRoute(const vec2i& place, int32_t query) const {
-    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().Find(place, query);
+std::optional<TPlaceAhead> CSceneExtensions::FindAheadOnRoute(const vec2i& place, int32_t tolerance) const {
+    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().Find(place, tolerance);
 }
 
 const ITmcData* CSceneExtensions::GetTmcData() const {

@@ -62,7 +62,7 @@ private:
     bool WarnsOfCameras() const override;
     std::optional<vec2i> GetVehiclePosition() const override;
     bool IsRouteActive() const override;
-    std::optional<TPlaceAhead> FindOnRoute(const vec2i& place, int32_t query) const override;
+    std::optional<TPlaceAhead> FindAheadOnRoute(const vec2i& place, int32_t tolerance) const override;
 
     // ILandmarkScene
     ILandmarkSources* GetLandmarkSources() const override;

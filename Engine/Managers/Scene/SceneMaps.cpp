@@ -181,12 +181,12 @@ bool CSceneMaps::IsConnectionAllowed() const {
     return m_scene.GetEngine().GetCommonSettings().GetAllowConnection();
 }
 
-int64_t CSceneMaps::GetTilesLimit() const {
+int64_t CSceneMaps::GetTilesMaxBytes() const {
     constexpr int64_t kKilobyte = 1024;
     return m_scene.GetEngine().GetCommonSettings().GetTilesMaxSpace() * kKilobyte;
 }
 
-bool CSceneMaps::MayDeleteTiles() const {
+bool CSceneMaps::GetTilesAutoCleanup() const {
     return m_scene.GetEngine().GetCommonSettings().GetTilesAutoCleanup();
 }
 

@@ -46,8 +46,8 @@ private:
 
     // From the common settings, which the host may not have made yet.
     bool IsConnectionAllowed() const override;
-    int64_t GetTilesLimit() const override;
-    bool MayDeleteTiles() const override;
+    int64_t GetTilesMaxBytes() const override;
+    bool GetTilesAutoCleanup() const override;
     void EndOnlineMode() override;
     void NotifyOnlineModeFailed(TFailure reason) override;
 

@@ -32,7 +32,7 @@ public:
     // Whether the active view has it among its routes.
     bool IsShown(const CRouteDrawingData& drawing) const;
     static bool IsShownIn(const IViewOwner& owner, uint32_t routeId);
-    // True everywhere unless guidance has a route that is ready.
+    // Only the links that the view shows count. True everywhere unless guidance has a route that is ready.
     bool IsNearCurrentRoute(const vec2i& place) const;
 
     // The view has become the active one, or is about to go.

@@ -90,6 +90,7 @@ public:
         int32_t segment = -1;  // of the path
     };
     std::optional<TNearest> FindNearest(const vec2i& place, int32_t mostDistance) const;
+    // Of the links that the view shows.
     bool IsNearRoute(const vec2i& place, int32_t distance) const { return FindNearest(place, distance).has_value(); }
 
     // The active view shows all of it.

@@ -30,7 +30,7 @@ void CNavigationInstruction::Reset() {
 
 void CNavigationInstruction::UpdateIconRefs() {
     for (TTurn* turn : {&m_state.next, &m_state.following})
-        turn->iconRef.SetFromIconId(turn->icon.GetId(), turn->index);
+        turn->iconRef.SetFromIconId(turn->icon.GetId(), turn->exitNumber);
 }
 
 bool CNavigationInstruction::Change(CStringImpl& field, z48PWTextRef text) {
@@ -44,9 +44,9 @@ void CNavigationInstruction::ChangeIcon(z48Api::IconImpl& icon, int32_t id) {
     icon.SetId(id);
 }
 
-void CNavigationInstruction::ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t exitNumber, bool isWaypoint) {
+void CNavigationInstruction::ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t sameTurns, bool isWaypoint) {
     const bool showsWaypoint = isWaypoint && z48Platform::GetEdition().hasWaypointTurnIcon;
-    ChangeIcon(turn.icon, showsWaypoint ? TurnIcon::kWaypoint : GetTurnIconId(kind, exitNumber));
+    ChangeIcon(turn.icon, showsWaypoint ? TurnIcon::kWaypoint : GetTurnIconId(kind, sameTurns));
 }
 
 void CNavigationInstruction::SetPosition(const z48ApiImpl::CPositionImpl& position) {
@@ -55,10 +55,10 @@ void CNavigationInstruction::SetPosition(const z48ApiImpl::CPositionImpl& positi
     m_changed = true;
 }
 
-void CNavigationInstruction::SetNextStreet(z48PWTextRef text) {
-    if (!Change(m_state.nextStreet, text)) return;
-    m_state.shortNextStreet = m_state.nextStreet;
-    CutBracketedPart(m_state.shortNextStreet.Text());
+void CNavigationInstruction::SetTurnText(z48PWTextRef text) {
+    if (!Change(m_state.turnText, text)) return;
+    m_state.shortTurnText = m_state.turnText;
+    CutBracketedPart(m_state.shortTurnText.Text());
 }
 
 void CNavigationInstruction::SetSignpost(const TSignTexts& texts) {

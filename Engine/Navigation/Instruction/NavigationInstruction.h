@@ -25,7 +25,7 @@ public:
     // Whether a setter was given something new.
     bool IsChanged() const { return m_changed; }
     void ClearChanged() { m_changed = false; }
-    // Before the listener is told: the references follow the turn icons and their indices.
+    // Before the listener is told: the references follow the turn icons and the exits.
     void UpdateIconRefs();
 
     // --- The vehicle
@@ -39,44 +39,44 @@ public:
     double GetCompassAngle() const override { return m_state.compassAngle; }
     void SetCompassAngle(float degrees) { Change(m_state.compassAngle, degrees); }
 
-    const IString& GetCurrentRoad() const override { return m_state.currentRoad; }
-    void SetCurrentRoad(z48PWTextRef text) { Change(m_state.currentRoad, text); }
+    const IString& GetCurrentRoad() const override { return m_state.country; }
+    void SetCountry(z48PWTextRef code) { Change(m_state.country, code); }
     const IString& GetCurrentStreet() const override { return m_state.currentStreet; }
     void SetCurrentStreet(z48PWTextRef text) { Change(m_state.currentStreet, text); }
     int32_t GetCurrentRoadFlag() const override { return m_state.currentRoadClass; }
-    void SetCurrentRoadFlag(int32_t roadClass) { Change(m_state.currentRoadClass, roadClass); }
+    void SetCurrentRoadClass(int32_t roadClass) { Change(m_state.currentRoadClass, roadClass); }
     const IIcon& GetRouteIcon() const override { return m_routeIcon; }
 
-    // --- The next two turns. Their icons are told whether they are at a waypoint on the way.
+    // --- The next two turns. Their icons show the roads before them on the same side, and a waypoint on the way.
 
     bool HasTurnIcon() const override { return m_state.next.HasIcon(); }
     const IIcon& GetTurnIcon() const override { return m_state.next.icon; }
     const z48Api::ISpecialIconRef& GetTurnIconRef() const override { return m_state.next.iconRef; }
-    void SetTurnIcon(EManoeuvre kind, int32_t exitNumber, bool isWaypoint) {
-        ChangeIcon(m_state.next, kind, exitNumber, isWaypoint);
+    void SetTurnIcon(EManoeuvre kind, int32_t sameTurns, bool isWaypoint) {
+        ChangeIcon(m_state.next, kind, sameTurns, isWaypoint);
     }
-    void SetNextTurnIndex(int32_t index) { Change(m_state.next.index, index); }
+    void SetNextExitNumber(int32_t number) { Change(m_state.next.exitNumber, number); }
     double GetDistanceToTurn() const override { return m_state.next.distance; }
     void SetDistanceToTurn(double metres) { Change(m_state.next.distance, metres); }
 
     bool HasFollowingTurnIcon() const override { return m_state.following.HasIcon(); }
     const IIcon& GetFollowingTurnIcon() const override { return m_state.following.icon; }
     const z48Api::ISpecialIconRef& GetFollowingTurnIconRef() const override { return m_state.following.iconRef; }
-    void SetFollowingTurnIcon(EManoeuvre kind, int32_t exitNumber, bool isWaypoint) {
-        ChangeIcon(m_state.following, kind, exitNumber, isWaypoint);
+    void SetFollowingTurnIcon(EManoeuvre kind, int32_t sameTurns, bool isWaypoint) {
+        ChangeIcon(m_state.following, kind, sameTurns, isWaypoint);
     }
-    void SetFollowingTurnIndex(int32_t index) { Change(m_state.following.index, index); }
+    void SetFollowingExitNumber(int32_t number) { Change(m_state.following.exitNumber, number); }
     double GetDistanceToFollowingTurn() const override { return m_state.following.distance; }
     void SetDistanceToFollowingTurn(double metres) { Change(m_state.following.distance, metres); }
 
     const IString& GetNextStreet(int32_t variant) const override {
-        return variant == 0 ? m_state.shortNextStreet : m_state.nextStreet;
+        return variant == 0 ? m_state.shortTurnText : m_state.turnText;
     }
-    void SetNextStreet(z48PWTextRef text);
+    void SetTurnText(z48PWTextRef text);
     const IString& GetNextRoad() const override { return m_state.nextRoad; }
     void SetNextRoad(z48PWTextRef text) { Change(m_state.nextRoad, text); }
     int32_t GetNextRoadByte() const override { return m_state.nextRoadClass; }
-    void SetNextRoadByte(int32_t roadClass) { Change(m_state.nextRoadClass, roadClass); }
+    void SetNextRoadClass(int32_t roadClass) { Change(m_state.nextRoadClass, roadClass); }
 
     int32_t GetLegIndex() const override { return m_state.legIndex; }
     void SetLegIndex(int32_t index) { Change(m_state.legIndex, index); }
@@ -88,8 +88,8 @@ public:
     bool HasSignpost() const override { return !m_state.signpost.IsEmpty(); }
     const z48Api::ISignpostInfo& GetSignpost() const override { return m_state.signpost; }
     void SetSignpost(const TSignTexts& texts);
-    int32_t GetSignpostType() const override { return m_state.signpostType; }
-    void SetSignpostType(int32_t type) { Change(m_state.signpostType, type); }
+    int32_t GetSignpostType() const override { return m_state.signpostRoadClass; }
+    void SetSignpostRoadClass(int32_t roadClass) { Change(m_state.signpostRoadClass, roadClass); }
     const IString& GetSignpostText() const override { return m_state.signpostText; }
     void SetSignpostText(z48PWTextRef text) { Change(m_state.signpostText, text); }
 
@@ -146,7 +146,7 @@ private:
     using CStringImpl = z48ApiImpl::CStringImpl;
 
     struct TTurn {
-        int32_t index = 0;
+        int32_t exitNumber = 0;  // of a roundabout
         double distance = 0;
         z48Api::IconImpl icon;
         CSpecialIconRef iconRef;
@@ -170,21 +170,21 @@ private:
         z48ApiImpl::CPositionImpl position;
         int32_t positionStatus = 1;
         float compassAngle = 0;
-        CStringImpl currentRoad;
+        CStringImpl country;
         CStringImpl currentStreet;
         int32_t currentRoadClass = 0;
 
         TTurn next;
         TTurn following;
-        CStringImpl nextStreet;
-        CStringImpl shortNextStreet;
+        CStringImpl turnText;
+        CStringImpl shortTurnText;
         CStringImpl nextRoad;
         int32_t nextRoadClass = 0;
         int32_t legIndex = -1;
         int32_t instructionIndex = -1;
 
         CSignpostInfo signpost;
-        int32_t signpostType = 4;
+        int32_t signpostRoadClass = 4;
         CStringImpl signpostText;
         TEvaluatedLanes lanes;
         CLaneInfo laneInfo;
@@ -209,7 +209,7 @@ private:
     }
     bool Change(CStringImpl& field, z48PWTextRef text);
     void ChangeIcon(z48Api::IconImpl& icon, int32_t id);
-    void ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t exitNumber, bool isWaypoint);
+    void ChangeIcon(TTurn& turn, EManoeuvre kind, int32_t sameTurns, bool isWaypoint);
 
     TState m_state;
     bool m_changed = false;

@@ -6,7 +6,7 @@ constexpr int32_t kFirstTurnIcon = 562;
 
 }  // namespace
 
-int32_t GetTurnIconId(EManoeuvre kind, int32_t exitNumber) {
+int32_t GetTurnIconId(EManoeuvre kind, int32_t sameTurns) {
     using enum EManoeuvre;
     constexpr int32_t kVariants = 3;
     const auto hasVariants = [](EManoeuvre of) {
@@ -21,7 +21,7 @@ int32_t GetTurnIconId(EManoeuvre kind, int32_t exitNumber) {
     for (auto before = static_cast<int32_t>(Unset); before < static_cast<int32_t>(kind); ++before) {
         id += hasVariants(static_cast<EManoeuvre>(before)) ? kVariants : 1;
     }
-    return hasVariants(kind) && exitNumber >= 0 && exitNumber < kVariants ? id + exitNumber : id;
+    return hasVariants(kind) && sameTurns >= 0 && sameTurns < kVariants ? id + sameTurns : id;
 }
 
 void CSpecialIconRef::SetFromIconId(int32_t iconId, int32_t value) {

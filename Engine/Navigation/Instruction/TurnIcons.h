@@ -18,9 +18,9 @@ constexpr int32_t kFirstTraffic = 670;    // and by their classes
 constexpr int32_t kOtherTraffic = 675;
 }  // namespace TurnIcon
 
-// Turns and exits have three icons each, which show the first, second and third road on their side. -1 for a kind that
-// has no icon.
-int32_t GetTurnIconId(EManoeuvre kind, int32_t exitNumber);
+// Turns and exits have three icons each, which show how many roads on their side come before. -1 for a kind that has no
+// icon.
+int32_t GetTurnIconId(EManoeuvre kind, int32_t sameTurns);
 
 class CSpecialIconRef final : public z48Api::ISpecialIconRef {
 public:

@@ -11,13 +11,13 @@ void ShowTurns(CNavigationInstruction& instruction, const TNavInfo& info) {
     const auto isWaypoint = [&](EManoeuvre kind) {
         return hasWaypoint && (kind == EManoeuvre::Start || kind == EManoeuvre::Arrival);
     };
-    instruction.SetNextTurnIndex(info.next.exitNumber);
+    instruction.SetNextExitNumber(info.next.exitNumber);
     instruction.SetTurnIcon(info.next.kind, info.next.sameTurns, isWaypoint(info.next.kind));
     instruction.SetDistanceToTurn(info.next.distance);
-    instruction.SetFollowingTurnIndex(info.following.exitNumber);
+    instruction.SetFollowingExitNumber(info.following.exitNumber);
     instruction.SetFollowingTurnIcon(info.following.kind, info.following.sameTurns, isWaypoint(info.following.kind));
     instruction.SetDistanceToFollowingTurn(info.following.distance);
-    instruction.SetNextStreet(info.nextInstruction);
+    instruction.SetTurnText(info.nextInstruction);
 }
 
 void ShowLanes(CNavigationInstruction& instruction, const TNavInfo& info, const CLayerMgr* layers) {
@@ -29,7 +29,7 @@ void ShowLanes(CNavigationInstruction& instruction, const TNavInfo& info, const 
 }
 
 void ShowSignpost(CNavigationInstruction& instruction, const TNavInfo& info) {
-    instruction.SetSignpostType(static_cast<int8_t>(info.signRoadClass));
+    instruction.SetSignpostRoadClass(static_cast<int8_t>(info.signRoadClass));
     instruction.SetSignpost(info.signs);
     instruction.SetSignpostText(info.signLine);
 }
@@ -59,13 +59,13 @@ void ShowWayLeft(CNavigationInstruction& instruction, const TNavInfo& info) {
 
 void ShowRoad(CNavigationInstruction& instruction, const TNavInfo& info) {
     instruction.SetCurrentStreet(info.street);
-    instruction.SetCurrentRoadFlag(info.roadClass);
+    instruction.SetCurrentRoadClass(info.roadClass);
 }
 
 void ShowWayAhead(CNavigationInstruction& instruction, const TNavInfo& info, bool isWalking, const CLayerMgr* layers) {
-    instruction.SetCurrentRoad(info.country);
+    instruction.SetCountry(info.country);
     instruction.SetNextRoad(info.nextRoad);
-    instruction.SetNextRoadByte(static_cast<int8_t>(info.nextRoadClass));
+    instruction.SetNextRoadClass(static_cast<int8_t>(info.nextRoadClass));
     ShowTurns(instruction, info);
     if (isWalking || info.lanes.count == 0) {
         instruction.BuildLaneInfo({});

@@ -47,13 +47,13 @@ void WriteNode(SampleMap& map, TTileId id, const SamplePoint& point, ByteWriter&
     if (isCorrected) place -= vec2i(3, 2);
 
     // Restaurants may be told by what they offer alone.
-    const uint8_t subKind = GetSubCategory(point);
-    const bool hasSubKind = subKind != 0;
-    const bool hasKind = point.category != 0 && !hasSubKind;
-    to.WriteCompact16(static_cast<uint32_t>(place.x / step * 2 + hasKind));
-    to.WriteCompact16(static_cast<uint32_t>(place.y / step * 2 + hasSubKind));
-    if (hasKind) to.Write<uint8_t>(point.category);
-    if (hasSubKind) to.Write<uint8_t>(subKind);
+    const uint8_t subCategory = GetSubCategory(point);
+    const bool hasSubCategory = subCategory != 0;
+    const bool hasCategory = point.category != 0 && !hasSubCategory;
+    to.WriteCompact16(static_cast<uint32_t>(place.x / step * 2 + hasCategory));
+    to.WriteCompact16(static_cast<uint32_t>(place.y / step * 2 + hasSubCategory));
+    if (hasCategory) to.Write<uint8_t>(point.category);
+    if (hasSubCategory) to.Write<uint8_t>(subCategory);
     if (point.type == SamplePoint::WeatherStation) to.Write<uint8_t>(point.category);
 
     SampleTile& names = map.GetNameTile(id);

@@ -23,7 +23,7 @@ protected:
 CNodData* Find(CNodTileData& nodes, const SamplePoint& point, int32_t tolerance) {
     for (CNodData& node : nodes.GetNodes(point.type)) {
         const vec2i way = node.position - point.position;
-        if (std::max(std::abs(way.x), std::abs(way.y)) <= tolerance && node.kind == point.category) return &node;
+        if (std::max(std::abs(way.x), std::abs(way.y)) <= tolerance && node.category == point.category) return &node;
     }
     return nullptr;
 }
@@ -85,8 +85,8 @@ TEST_F(NodTileData, ReadsEveryFormOfARecord) {
     section.WriteCompact16(1).WriteCompact16(20).WriteCompact16(20).WriteCompact(4).WriteCompact16(0);  // passed over
     section.bytes.append(CNodTileData::Information - CNodTileData::Unused - 1, 0);
     section.WriteCompact16(4);
-    const auto add = [&](uint32_t x, uint32_t y, uint8_t subKind, const std::string& code) {
-        section.WriteCompact16(x << 1).WriteCompact16(y << 1 | 1).Write<uint8_t>(subKind).WriteBytes(code);
+    const auto add = [&](uint32_t x, uint32_t y, uint8_t subCategory, const std::string& code) {
+        section.WriteCompact16(x << 1).WriteCompact16(y << 1 | 1).Write<uint8_t>(subCategory).WriteBytes(code);
         section.WriteCompact(7 << 2 | 3).WriteCompact(8).WriteCompact(9).WriteCompact(10).WriteCompact16(5);
     };
     add(1024, 0, 0x02, "");  // on the edges
@@ -106,10 +106,10 @@ TEST_F(NodTileData, ReadsEveryFormOfARecord) {
     const std::span<CNodData> read = nodes.GetNodes(CNodTileData::Information);
     ASSERT_EQ(read.size(), 4u);
     EXPECT_EQ(read[0].position, vec2i(1023, 1023));
-    EXPECT_EQ(read[0].kind, CNodData::Article);
-    EXPECT_EQ(read[1].kind, CNodData::WeatherStation);
+    EXPECT_EQ(read[0].category, CNodData::Article);
+    EXPECT_EQ(read[1].category, CNodData::WeatherStation);
     EXPECT_EQ(read[1].stationCode, 0x010203u);
-    EXPECT_EQ(read[2].kind, 0);
+    EXPECT_EQ(read[2].category, 0);
     EXPECT_EQ(read[3].stationCode, 5u);
     EXPECT_EQ(read[3].names, (std::array<uint32_t, 3>{107, 108, 109}));
     EXPECT_EQ(read[3].adminArea, 1005u);
@@ -169,7 +169,7 @@ TEST_F(NodTileData, MarksWhatIsVisible) {
         EXPECT_GE(count(view, true, Outside), places + 1);
         EXPECT_LT(count(view, true, Outside), places + pois);
     }
-    nodes->GetNodes(SamplePoint::Important).front().kind = CNodData::WeatherStation;
+    nodes->GetNodes(SamplePoint::Important).front().category = CNodData::WeatherStation;
     EXPECT_TRUE(nodes->CullingPOIs(all, map.database, true, Outside));
 }
 

@@ -96,15 +96,15 @@ TEST_F(NodeLandmark, TellsWhatTheMapTells) {
     EXPECT_TRUE(petrol.distances.empty());
 
     // An article and a weather station of that name.
-    node->kind = CNodData::Article;
-    node->subKind = 3;
+    node->category = CNodData::Article;
+    node->subCategory = 3;
     const TInformationSource source = {.articleStore = 5, .weatherStore = 6, .articleSite = u"https://example/"};
     z48ApiImpl::CLandmarkImpl article;
     FillLandmark(*node, CNodTileData::Information, map.database, source, article);
     EXPECT_EQ(article.GetContactInfo().GetValue(0).Text().View(), u"https://example/Hotel_Krone");
     EXPECT_EQ(article.GetTextList().Get(0)->GetData(), std::u16string(u"Scale:3"));
     EXPECT_EQ(std::tuple(article.GetStoreId(), article.GetIcon().GetId()), std::tuple(5, 117));
-    node->kind = CNodData::WeatherStation;
+    node->category = CNodData::WeatherStation;
     node->stationCode = 65;
     z48ApiImpl::CLandmarkImpl station;
     FillLandmark(*node, CNodTileData::Information, map.database, source, station);

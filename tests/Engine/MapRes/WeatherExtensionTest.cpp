@@ -40,7 +40,7 @@ public:
 class WeatherExtension : public PlatformTest {
 protected:
     WeatherExtension() {
-        m_station.kind = CNodData::WeatherStation;
+        m_station.category = CNodData::WeatherStation;
         m_station.position = {10, 10};
         m_station.stationCode = 77;
     }

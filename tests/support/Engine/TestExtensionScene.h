@@ -22,7 +22,7 @@ public:
     bool WarnsOfCameras() const override { return warnsOfCameras; }
     std::optional<vec2i> GetVehiclePosition() const override { return vehicle; }
     bool IsRouteActive() const override { return hasRoute; }
-    std::optional<TPlaceAhead> FindOnRoute(const vec2i&, int32_t) const override { return onRoute; }
+    std::optional<TPlaceAhead> FindAheadOnRoute(const vec2i&, int32_t) const override { return onRoute; }
 
     const ITmcData* GetTmcData() const override { return traffic; }
     CQTMapMgr* GetShownMap() const override { return map; }

@@ -41,7 +41,7 @@ public:
         map->StartPanning(false);
         web.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
         CNodData station;
-        station.kind = CNodData::WeatherStation;
+        station.category = CNodData::WeatherStation;
         station.position = GetTownPlace(kStations[0].place);
         station.stationCode = kStations[0].number;
         const bool hasCome = web.Wait([&] {

@@ -18,8 +18,8 @@
 class TestOnlineMode : public IOnlineMode {
 public:
     bool IsConnectionAllowed() const override { return isAllowed; }
-    int64_t GetTilesLimit() const override { return limit; }
-    bool MayDeleteTiles() const override { return mayDelete; }
+    int64_t GetTilesMaxBytes() const override { return limit; }
+    bool GetTilesAutoCleanup() const override { return mayDelete; }
     void EndOnlineMode() override { isAllowed = false; }
     void NotifyOnlineModeFailed(TFailure reason) override { failures.push_back(reason); }
 

@@ -39,8 +39,8 @@ class InstalledMap {
         std::optional<TViewPoint> GetViewPoint() const override { return {}; }
 
         bool IsConnectionAllowed() const override { return false; }
-        int64_t GetTilesLimit() const override { return 0; }
-        bool MayDeleteTiles() const override { return true; }
+        int64_t GetTilesMaxBytes() const override { return 0; }
+        bool GetTilesAutoCleanup() const override { return true; }
         void EndOnlineMode() override {}
         void NotifyOnlineModeFailed(TFailure) override {}
 

@@ -47,8 +47,8 @@ TVerdict ByRow(const vec2i& a, const vec2i& b) {
 
 TVerdict ComparePois(const CNodeLabel& a, const CNodeLabel& b) {
     const auto getClass = [](const CNodeLabel& poi) {
-        const bool isArticle = poi.kind == ELabelKind::ImportantPoi && poi.node->kind == CNodData::Article;
-        return isArticle ? 1 + poi.node->subKind : 0;
+        const bool isArticle = poi.kind == ELabelKind::ImportantPoi && poi.node->category == CNodData::Article;
+        return isArticle ? 1 + poi.node->subCategory : 0;
     };
     const TVerdict verdict = getClass(a) <=> getClass(b);
     return verdict != 0 ? verdict : ByRow(a.pixel, b.pixel);

@@ -9,14 +9,14 @@
 namespace {
 
 bool IsNodeShown(const CNodData& node, const TShownPoints& shown) {
-    return node.visible && (shown.weather || node.kind != CNodData::WeatherStation) &&
-           (shown.articles || node.kind != CNodData::Article);
+    return node.visible && (shown.weather || node.category != CNodData::WeatherStation) &&
+           (shown.articles || node.category != CNodData::Article);
 }
 
 // None for a weather station that is not to be shown before its weather is known.
 std::optional<int32_t> GetNodeIcon(const CNodData& node, uint32_t type, const CQTMapMgr& map) {
     constexpr int32_t kUnknownWeather = 118;
-    if (type != CNodTileData::Information || node.kind != CNodData::WeatherStation) return node.kind;
+    if (type != CNodTileData::Information || node.category != CNodData::WeatherStation) return node.category;
     if (const TWeatherNode* weather = map.GetWeather() ? map.GetWeather()->GetWeatherNode(node) : nullptr)
         return weather->GetCurrentIcon();
     return z48Platform::GetEdition().showsUnknownWeather ? std::optional(kUnknownWeather) : std::nullopt;
@@ -24,7 +24,7 @@ std::optional<int32_t> GetNodeIcon(const CNodData& node, uint32_t type, const CQ
 
 // Quarters, islands and regions are no single points.
 bool HasCityDot(const CNodData& place) {
-    return place.kind != 3 && (place.kind < 5 || place.kind > 8);
+    return place.category != 3 && (place.category < 5 || place.category > 8);
 }
 
 void CollectNode(const TLabelSources& sources, CNodData& node, uint32_t type, const TLabelKey& key,
@@ -39,7 +39,7 @@ void CollectNode(const TLabelSources& sources, CNodData& node, uint32_t type, co
     label->position = node.position;
     label->nodeType = static_cast<uint8_t>(type);
     label->hasDot = HasCityDot(node);
-    label->isImportant = type <= CNodTileData::LastPlace && node.kind == kCapital;
+    label->isImportant = type <= CNodTileData::LastPlace && node.category == kCapital;
     if (std::exchange(label->icon, *icon) != *icon) candidates.SetChanged();
 }
 

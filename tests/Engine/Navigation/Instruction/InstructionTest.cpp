@@ -110,11 +110,11 @@ TEST_F(Instruction, TellsEachValueInItsPlace) {
     const std::pair<void (T::*)(int32_t), int32_t (T::*)() const> numbers[] = {
         {&T::SetStatus, &T::GetStatus},
         {&T::SetPositionStatus, &T::GetPositionStatus},
-        {&T::SetCurrentRoadFlag, &T::GetCurrentRoadFlag},
-        {&T::SetNextRoadByte, &T::GetNextRoadByte},
+        {&T::SetCurrentRoadClass, &T::GetCurrentRoadFlag},
+        {&T::SetNextRoadClass, &T::GetNextRoadByte},
         {&T::SetLegIndex, &T::GetLegIndex},
         {&T::SetInstructionIndex, &T::GetInstructionIndex},
-        {&T::SetSignpostType, &T::GetSignpostType},
+        {&T::SetSignpostRoadClass, &T::GetSignpostType},
         {&T::SetTripTime, &T::GetTripTime},
         {&T::SetTrafficDelay, &T::GetTrafficDelay},
         {&T::SetTrafficLevel, &T::GetTrafficLevel},
@@ -129,9 +129,9 @@ TEST_F(Instruction, TellsEachValueInItsPlace) {
         {&T::SetTrafficLength, &T::GetTrafficLength},
     };
     const std::pair<void (T::*)(z48PWTextRef), const z48Api::IString& (T::*)() const> texts[] = {
-        {&T::SetCurrentRoad, &T::GetCurrentRoad}, {&T::SetCurrentStreet, &T::GetCurrentStreet},
-        {&T::SetNextRoad, &T::GetNextRoad},       {&T::SetSignpostText, &T::GetSignpostText},
-        {&T::SetLaneText, &T::GetLaneText},       {&T::SetTrafficText, &T::GetTrafficText},
+        {&T::SetCountry, &T::GetCurrentRoad}, {&T::SetCurrentStreet, &T::GetCurrentStreet},
+        {&T::SetNextRoad, &T::GetNextRoad},   {&T::SetSignpostText, &T::GetSignpostText},
+        {&T::SetLaneText, &T::GetLaneText},   {&T::SetTrafficText, &T::GetTrafficText},
     };
     const auto check = [this](const auto& values, auto make, auto read) {
         int32_t next = 10;
@@ -154,7 +154,7 @@ TEST_F(Instruction, TellsEachValueInItsPlace) {
 TEST_F(Instruction, ShowsWaypointsOnTheWayInTheMakersEdition) {
     for (const auto& [edition, id] : {std::pair(z48Platform::EEdition::Own, 103), {z48Platform::EEdition::Kvo, 104}}) {
         z48Platform::SetAppVariant(static_cast<uint32_t>(edition));
-        m_instruction.SetFollowingTurnIndex(4);
+        m_instruction.SetFollowingExitNumber(4);
         m_instruction.SetFollowingTurnIcon(EManoeuvre::Arrival, 0, true);
         m_instruction.UpdateIconRefs();
         EXPECT_EQ(m_instruction.GetFollowingTurnIcon().GetId(), id);
@@ -170,7 +170,7 @@ TEST_F(Instruction, ShortensTheNextStreetAndKeepsIt) {
                                                                  {u"(B) C", u"(B) C"},
                                                                  {u"A) B (C", u"A) B (C"}};
     for (const auto& [text, shortText] : cases) {
-        m_instruction.SetNextStreet(text);
+        m_instruction.SetTurnText(text);
         EXPECT_EQ(Read(m_instruction.GetNextStreet(0)), shortText);
         EXPECT_EQ(Read(m_instruction.GetNextStreet(1)), text);
     }

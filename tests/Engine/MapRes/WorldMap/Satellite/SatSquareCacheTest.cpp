@@ -47,8 +47,8 @@ protected:
     }
 
     bool IsConnectionAllowed() const override { return true; }
-    int64_t GetTilesLimit() const override { return m_limit; }
-    bool MayDeleteTiles() const override { return true; }
+    int64_t GetTilesMaxBytes() const override { return m_limit; }
+    bool GetTilesAutoCleanup() const override { return true; }
     void EndOnlineMode() override { m_told += "offline "; }
     void NotifyOnlineModeFailed(TFailure) override {
         m_told += "full";

@@ -1,4 +1,4 @@
-#include "Engine/MapRes/PlaceLinks.h"
+#include "Engine/MapRes/WebLinks.h"
 
 void MakeWeatherStationCode(uint64_t number, z48PWStringBase& code) {
     constexpr int32_t kDigitBits = 6;

@@ -1,13 +1,13 @@
-#include "Engine/MapRes/PlaceLinks.h"
+#include "Engine/MapRes/WebLinks.h"
 
 #include "Platform/Text/DString.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
 
-using PlaceLinks = PlatformTest;
+using WebLinks = PlatformTest;
 
-TEST_F(PlaceLinks, NameWeatherStationsAndArticles) {
+TEST_F(WebLinks, NameWeatherStationsAndArticles) {
     const struct {
         uint64_t number;
         const char16_t* code;
