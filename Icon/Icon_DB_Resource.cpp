@@ -3,7 +3,9 @@
 #include "Icon/Icon_DB_Picture.h"
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Loader.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/CVGMgr.h"
@@ -82,14 +84,19 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
 
     z48PSystem::ClearLastError();
+    const z48PWString aside = z48PFileUtils::GetPathBeside(path, u".damaged");
+    const uint32_t refusals = z48PRetry::CountRefusals();
     const bool hasIds = OpenUserFile(path, false);
     if (hasIds && m_icons.IsWhole()) return KNoError;
     m_database.Discard();
-    if (z48PFileUtils::PutAsideDamaged(path)) {
+    const bool isReadable = z48PRetry::CountRefusals() == refusals;
+    if (isReadable && z48PFileUtils::PutAsideDamaged(path)) {
         if (!hasIds) m_id = GetOtherUserResId(m_id);
         const EApiResult code = CreateUserFile(path);
-        if (code == KNoError && hasIds) TakeRest(z48PFileUtils::GetPathBeside(path, u".damaged"));
-        return code;
+        if (code != KNoError || !hasIds || TakeRest(aside)) return code;
+        // Without room for a copy the icons stay where they are.
+        m_database.Discard();
+        z48PFileUtils::RenameFile(aside, path, true);
     }
     return OpenUserFile(path, false) || OpenUserFile(path, true) ? KNoError : KIoError;
 }
@@ -103,12 +110,15 @@ bool Resource::OpenUserFile(const z48PWString& path, bool readOnly) {
     return false;
 }
 
-void Resource::TakeRest(const z48PWString& damagedFile) {
-    z48PDbDatabase database;
-    IconTable icons;
-    if (!database.Open(damagedFile, true) || !icons.Open(database)) return;
-    m_icons.TakeRest(icons);
-    m_database.Flush();
+bool Resource::TakeRest(const z48PWString& damagedFile) {
+    bool isTaken = false;
+    z48PTryStep([&] {
+        z48PDbDatabase database;
+        IconTable icons;
+        isTaken =
+            database.Open(damagedFile, true) && icons.Open(database) && m_icons.TakeRest(icons) && m_database.Flush();
+    });
+    return isTaken;
 }
 
 EApiResult Resource::CreateUserFile(const z48PWString& path) {

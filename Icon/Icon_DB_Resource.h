@@ -46,7 +46,7 @@ private:
     EApiResult OpenUserFile(const z48PWString& path);
     bool OpenUserFile(const z48PWString& path, bool readOnly);
     EApiResult CreateUserFile(const z48PWString& path);
-    void TakeRest(const z48PWString& damagedFile);
+    [[nodiscard]] bool TakeRest(const z48PWString& damagedFile);
     EApiResult ReadRecord(IconRecordReader& record, int32_t id);
 
     uint32_t m_id;

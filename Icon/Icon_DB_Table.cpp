@@ -4,6 +4,7 @@
 
 #include "Icon/Icon_Id.h"
 #include "Platform/Api/ApiResult.h"
+#include "Platform/Core/Retry.h"
 
 namespace z48Api::Icon::DB {
 namespace {
@@ -71,14 +72,16 @@ bool IconTable::IsWhole() {
     return count == GetRecordCount();
 }
 
-void IconTable::TakeRest(IconTable& damaged) {
+bool IconTable::TakeRest(IconTable& damaged) {
     m_nextIndex = damaged.m_nextIndex;
+    const uint32_t refusals = z48PRetry::CountRefusals();
     IconRecordReader record;
     for (auto icon = damaged.Begin(); icon; icon.Next()) {
         if (!damaged.ReadRecord(icon, record)) continue;
         IconRecordWriter copy(record.GetType(), record.GetBytes());
-        Insert(icon.GetKey(), copy);
+        if (!Insert(icon.GetKey(), copy)) return false;
     }
+    return z48PRetry::CountRefusals() == refusals;
 }
 
 }  // namespace z48Api::Icon::DB

@@ -56,7 +56,7 @@ public:
     // Reads all icons.
     bool IsWhole();
     // For a new table: what another one still holds, under the same ids, and none of the others is given out again.
-    void TakeRest(IconTable& damaged);
+    [[nodiscard]] bool TakeRest(IconTable& damaged);
 
 protected:
     bool WriteOwnerHeader(z48PStream& stream) override;

@@ -199,7 +199,7 @@ bool z48PBinFile::SeekHandle(int64_t offset, int32_t origin) {
     // The C library writes what is pending before it moves.
     const int error = errno;
     if (m_last == ELast::Write && std::ferror(m_handle)) ReportLostWrite();
-    z48PRetry::NoteRefusal();
+    if (error != EINVAL) z48PRetry::NoteRefusal();  // there is no such place in any file
     Z48_RAISE(excFileSeek, error);
     return false;
 }

@@ -4,6 +4,7 @@
 
 #include "Icon/Icon_Id.h"
 #include "sample/icons/IconSketch.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
@@ -199,6 +200,26 @@ TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
     EXPECT_EQ(service.RegisterResource(Wide(m_folder / "folder")), -1);
     EXPECT_TRUE(std::filesystem::is_directory(m_folder / "folder"));
     EXPECT_EQ(m_log.Count("Error open RW Icon database"), 1u);
+}
+
+TEST_F(IconDatabase, IconsThatThereIsNoMemoryForAreNotDamaged) {
+    Icon::DB::Service service;
+    const auto resource = static_cast<uint32_t>(service.RegisterResource(Wide(m_user)));
+    service.AddIcon(Wide(WritePicture("icon.png", 4, 4)), resource);
+    service.UnregisterResource(resource);
+    const std::string icons = ReadFile(m_user);
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            service.RegisterResource(Wide(m_user));
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        service.UnregisterResource(resource);
+        ASSERT_TRUE(ReadFile(m_user) == icons) << granted;
+    }
 }
 
 // Whatever file an icon came from.
