@@ -180,7 +180,7 @@ void CViewGestures::StartAction(EViewAction kind, int32_t mode) {
         Begin(kind, mode);
     } else if (mode == kLeft || mode == kRight) {
         Begin(EViewAction::Move, mode);
-        GetAction(EViewAction::Move).isOfCameraButton = true;
+        GetAction(EViewAction::Move).isOfCameraButton = IsActive(EViewAction::Move);  // none begins in an animation
     }
 }
 

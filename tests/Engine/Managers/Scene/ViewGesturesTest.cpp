@@ -62,6 +62,25 @@ TEST(ViewGestures, AButtonThatIsHeldWhileTheMapBecomesTheGlobeOrBackCanBeLetGo) 
     }
 }
 
+TEST(ViewGestures, AButtonThatTheAnimatedGlobeHasIgnoredKeepsNoLaterTiltGoing) {
+    constexpr int32_t kGlobe = 0, kTiltDown = 1, kTurnLeft = 2;
+    TestMap map;
+    map.GetPreferences().Set3DMode(true, false, nullptr);
+    map.ShowTown(kGlobe);
+    map->SetZoomLevel(kGlobe + 5, true);
+    ASSERT_TRUE(map->IsAnimating());
+    map->StartCameraMove(kTurnLeft);
+    map->StopCameraMove();
+    map.Settle();
+    map.ShowTown();
+    map->StartCameraMove(kTiltDown);
+    map.Tick(3);
+    EXPECT_TRUE(map->IsCameraMoving());
+    map->StopCameraMove();
+    map.Tick(3);
+    EXPECT_FALSE(map->IsCameraMoving());
+}
+
 TEST(ViewGestures, AThrowPushesOnlyTheMapThatWasDragged) {
     TestMap first;
     TestMap second(first.phone, 320, 240, &first);
