@@ -14,7 +14,7 @@ public final class LaneInfo {
     }
 
     public static final class LaneDirection {
-        /** For the route: 0 wrong, 1 possible, 2 best. */
+        /** How its lane suits the route: 0 not, 1 well, 2 best. The same for all arrows of a lane. */
         public int mSuggestion;
         /** 0 straight on, 1 to 5 more and more to the left, 7 to 11 to the right, 6 and 12 turn around on that side. */
         public int mShape;
