@@ -3,13 +3,15 @@
 
 #include "Engine/Landmarks/LandmarksDatabase.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48ApiImpl;
 
 bool CLandmarksDatabase::Repair(z48PWTextRef path) {
-    const auto isDamaged = [](CLandmarksDatabase& store, z48PWTextRef file) {
-        return store.Open(file, true) && !store.IsWhole();
+    const auto isReadable = [before = z48PRetry::CountRefusals()] { return z48PRetry::CountRefusals() == before; };
+    const auto isDamaged = [&](CLandmarksDatabase& store, z48PWTextRef file) {
+        return store.Open(file, true) && !store.IsWhole() && isReadable();
     };
     if (CLandmarksDatabase store; !isDamaged(store, path)) return false;
     // What a copy lacks, too, is not just out of reach for the moment.
@@ -19,7 +21,7 @@ bool CLandmarksDatabase::Repair(z48PWTextRef path) {
     Z48_LOG(Error, "A store is damaged, goes to %s and is made anew of the rest", z48PAString(kept).c_str());
     if (!draft.BeginDraft(damaged.GetHeader())) return false;
     draft.TakeRest(damaged);
-    return draft.SaveDraft(path);
+    return isReadable() && draft.SaveDraft(path);
 }
 
 bool CLandmarksDatabase::IsWhole() {

@@ -11,6 +11,7 @@
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/JSR293/Landmarks/PrivateLandmarkStore.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/Db/db_file.h"
 #include "Platform/IO/DirList.h"
@@ -186,8 +187,10 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
         const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
         z48PSystem::ClearLastError();
+        const uint32_t refusals = z48PRetry::CountRefusals();
         EApiResult code = RegisterLandmarkStore(path, id);
-        if (code == KNotFound || (code == KFailed && z48PFileUtils::PutAsideDamaged(path))) {
+        const bool isReadable = z48PRetry::CountRefusals() == refusals;
+        if (code == KNotFound || (code == KFailed && isReadable && z48PFileUtils::PutAsideDamaged(path))) {
             TLandmarkStoreHeader header{FindFreeStoreId(EFile), z48PWString(TextOf(name)), !isPrivate};
             if (header.storeId < 0) return KOutOfMemory;
             if (isPrivate) header.ownerTag = ownerTag == -1 ? GetDefaultOwner() : ownerTag;

@@ -9,6 +9,7 @@
 #include "Engine/JSR293/Map/CategoryFilterSet.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 
 using namespace z48Api;
@@ -171,6 +172,31 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     WriteFile(FileOf("Trip.lmk"), damaged);
     EXPECT_EQ(Create("Trip"), KAlreadyExists);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
+}
+
+TEST_F(LandmarkStoreManager, AStoreThatThereIsNoMemoryForIsNotDamaged) {
+    ILandmarkStore* const store = m_manager->GetLandmarkStore(Create("Trip"));
+    CLandmarkImpl place;
+    place.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(47, 8)));
+    EXPECT_EQ(store->AddLandmark(place, 0), KNoError);
+    m_manager->ReleaseLandmarkStore(store);
+    m_phone.Stop();
+    const std::string whole = ReadFile(FileOf("Trip.lmk"));
+    std::filesystem::remove(FileOf("Trip.lmk"));
+    Start();
+    WriteFile(FileOf("Trip.lmk"), whole);
+    const CStringImpl name = Text("Trip");
+    // Once it has been taken up, it is looked through.
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRequests requests;
+        {
+            const HeapRefusal refusal(granted, 1);
+            m_manager->CreateLandmarkStore(name, false, -1, nullptr);
+        }
+        isRefused = requests.GetCount() > granted;
+        ASSERT_TRUE(ReadFile(FileOf("Trip.lmk")) == whole) << granted;
+    }
 }
 
 TEST_F(LandmarkStoreManager, TellsOfEveryChange) {
