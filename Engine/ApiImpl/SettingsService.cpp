@@ -56,8 +56,7 @@ void CSettingsService::ReadSettings() {
     m_idleTimer.StartOnce(kIdleTimeMs);
     if (m_isRead) return;
     TSections sections;
-    m_isRead = LoadFile(sections);
-    if (!m_isRead) {
+    if (!LoadFile(sections)) {
         Z48_LOG(Error, "Cannot open settings file for reading!");
         return;
     }
@@ -66,6 +65,7 @@ void CSettingsService::ReadSettings() {
         for (const auto& [key, value] : keys) sections[name][key] = value;
     }
     m_sections = std::move(sections);
+    m_isRead = true;
 }
 
 // Makes the file when there is none. A file that can't be read to its end counts as unread: it must not be replaced by
@@ -133,8 +133,7 @@ void CSettingsService::Set(const IString& key, const z48PAString& value) {
 }
 
 void CSettingsService::SetSection(const IString& name) {
-    m_section.Assign("[");
-    m_section.Append(ToKey(name)).Append("]");
+    m_section = z48PAString("[") + ToKey(name) + "]";
 }
 
 void CSettingsService::SetString(const IString& key, const IString& value) {

@@ -1,12 +1,13 @@
 #include "Engine/ApiImpl/SettingsService.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 #include "Platform/Text/StringImpl.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
@@ -117,6 +118,28 @@ TEST_F(SettingsService, TakesOverAFileThatAppearsLater) {
     EXPECT_EQ(settings.GetInt(TText(u"a"), 0), 1);
     settings.Flush();
     EXPECT_EQ(ReadFile(m_folder / "later/a.ini"), "[DEFAULT]\r\nA=1\r\nB=3\r\n");
+}
+
+TEST_F(SettingsService, KeepsTheFileWhenThereIsNoMemoryToTakeItOver) {
+    const TText path{z48PWString(z48PATextRef(m_folder / "later/a.ini"))};
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        std::filesystem::remove_all(m_folder / "later");
+        CSettingsService settings(&path);
+        settings.SetInt(TText(u"a"), 1);
+        std::filesystem::create_directory(m_folder / "later");
+        WriteFile(m_folder / "later/a.ini", "[DEFAULT]\r\nB=3\r\n");
+        const TText key(u"a");
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            settings.GetInt(key, 0);
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        settings.Flush();
+        EXPECT_THAT(ReadFile(m_folder / "later/a.ini"), testing::HasSubstr("B=3")) << granted;
+    }
 }
 
 }  // namespace
