@@ -6,6 +6,21 @@
 #include "Engine/QTMap/TileBuildings.h"
 #include "Engine/QTMap/TileView.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/Retry.h"
+
+namespace {
+
+enum class ELoaded { Done, NotNow, Damaged };
+
+// What there is no memory for is not damaged.
+template <class Step>
+ELoaded Load(Step step) {
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    if (step()) return ELoaded::Done;
+    return z48PRetry::CountRefusals() == refusals ? ELoaded::Damaged : ELoaded::NotNow;
+}
+
+}  // namespace
 
 // How messages name the kinds of data.
 struct CQTreeNode::TKind {
@@ -55,32 +70,42 @@ void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
     if (!m_roads) m_roads = std::make_unique<CRoaTileData>();
     if (!m_roads) return ReportFailure(TKind::kRoads, z48PException::excMemory);
     const z48PByteCursor from(*bytes);
-    const bool isSound =
-        bytes->empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
-                                      : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
-    if (!isSound) ReportDamage(TKind::kRoads);
+    const ELoaded result = Load([&] {
+        return bytes->empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
+                                             : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
+    });
+    m_hasUnreadSection |= result == ELoaded::NotNow;
+    if (result == ELoaded::NotNow) return ReportFailure(TKind::kRoads, z48PException::excMemory);
+    if (result == ELoaded::Damaged) ReportDamage(TKind::kRoads);
     // What is damaged is not tried again in every frame.
-    if (!isSound || bytes->empty()) m_roads->SetAllLoaded();
+    if (result == ELoaded::Damaged || bytes->empty()) m_roads->SetAllLoaded();
 }
 
 void CQTreeNode::LoadAreas(CMapDB& map) {
     if (m_areas || !m_tile.header.areas.IsPresent()) return;
     const auto bytes = ReadSection(map, m_tile.header.areas, TKind::kAreas);
     if (!bytes) return;
-    m_areas = std::make_unique<CAraTileData>();
-    if (!m_areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
-    if (bytes->empty() || m_areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes))) return;
-    ReportDamage(TKind::kAreas);
+    auto areas = std::make_unique<CAraTileData>();
+    if (!areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
+    const ELoaded result = Load(
+        [&] { return bytes->empty() || areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes)); });
+    m_hasUnreadSection |= result == ELoaded::NotNow;
+    if (result == ELoaded::NotNow) return ReportFailure(TKind::kAreas, z48PException::excMemory);
+    m_areas = std::move(areas);
+    if (result == ELoaded::Damaged) ReportDamage(TKind::kAreas);
 }
 
 void CQTreeNode::LoadNodes(CMapDB& map) {
     if (m_points || !m_tile.header.nodes.IsPresent()) return;
     const auto bytes = ReadSection(map, m_tile.header.nodes, TKind::kPoints);
     if (!bytes) return;
-    m_points = std::make_unique<CNodTileData>();
-    if (!m_points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
-    if (bytes->empty() || m_points->Load(GetContext(), z48PByteCursor(*bytes))) return;
-    ReportDamage(TKind::kPoints);
+    auto points = std::make_unique<CNodTileData>();
+    if (!points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
+    const ELoaded result = Load([&] { return bytes->empty() || points->Load(GetContext(), z48PByteCursor(*bytes)); });
+    m_hasUnreadSection |= result == ELoaded::NotNow;
+    if (result == ELoaded::NotNow) return ReportFailure(TKind::kPoints, z48PException::excMemory);
+    m_points = std::move(points);
+    if (result == ELoaded::Damaged) ReportDamage(TKind::kPoints);
 }
 
 void CQTreeNode::LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, const TBuildingSight& sight) {

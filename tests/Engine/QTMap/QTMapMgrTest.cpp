@@ -91,6 +91,35 @@ TEST_F(MapManager, AReadThatHasFailedIsTriedAgain) {
     EXPECT_EQ(m_map.GetVisibleLinks().all[SampleLink::Street].size(), streets);
 }
 
+TEST_F(MapManager, WhatThereWasNoMemoryForIsReadAgain) {
+    ASSERT_TRUE(Update());
+    const auto count = [&] {
+        std::array<size_t, 3> parts{};
+        for (const CQTreeNode* node : m_map.GetVisibleNodes()) {
+            EXPECT_FALSE(node->IsDamaged());
+            parts[0] += node->GetAraTileData() != nullptr;
+            parts[1] += node->GetNodTileData() != nullptr;
+        }
+        for (const auto& links : m_map.GetVisibleLinks().all) parts[2] += links.size();
+        return parts;
+    };
+    const auto expected = count();
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; granted += 7) {
+        m_map.ReleaseNodes([](TTileId) { return false; });
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            Update();
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        EXPECT_TRUE(Update());
+        ASSERT_EQ(count(), expected) << granted;
+    }
+    EXPECT_TRUE(m_scene.requested.empty());
+}
+
 // The rest of it is shown meanwhile. One that is damaged again is not asked for for ever.
 TEST_F(MapManager, ADamagedTileIsAskedForOnce) {
     const TTileId tile = m_files.GetTileAt(m_region.districts.back().centre, 6);
