@@ -69,20 +69,20 @@ struct CGPSInfo {
     static constexpr int32_t kNoMatch = INT32_MAX;
 
     struct TMotion {
-        THistory<3> headings;   // in degrees, taken while the vehicle moves
-        THistory<2> speeds;     // km/h
-        THistory<4> distances;  // metres between a fix and the road that it was matched with: the scores of the matches
+        THistory<3> headings;    // in degrees, taken while the vehicle moves
+        THistory<2> speeds;      // km/h
+        THistory<4> scores;      // of the matches: metres to the road, and more for what speaks against it
         THistory<4> accuracies;  // metres
         double matchHeading = 0;
-        int32_t offRoadThreshold = 50;  // metres; farther from its road no vehicle is firmly on it
+        int32_t offRoadThreshold = 50;  // a score; with a worse one no vehicle is firmly on its road
         int32_t minimumSpeed = 5;       // km/h; slower ones stand
         bool isHeadingKnown = false;    // by the fix, the compass or the device
         bool isHeadingStable = false;   // the last ones agree
 
         bool IsOnRoad() const {
-            return distances.AreAll([this](double metres) { return metres <= offRoadThreshold; });
+            return scores.AreAll([this](double score) { return score <= offRoadThreshold; });
         }
-        bool IsFast() const {
+        bool IsUnderWay() const {
             return speeds.AreAll([this](double kmh) { return kmh > minimumSpeed; });
         }
         bool AgreesWithHeadings(double heading) const {

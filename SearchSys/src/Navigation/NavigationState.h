@@ -5,12 +5,12 @@
 
 enum class ENavigationState : int32_t {
     Idle = 0,              // no route is followed, or there is none and the driver has been told
-    NoRouteYet = 1,        // there is none from here, but perhaps from where the driver gets to
-    AwaitingRoute = 2,     // a route from the current position has been asked for
+    NoRouteYet = 1,        // there is none from here, but perhaps from farther on. He has not been told
+    AwaitingRoute = 2,     // the first route, or another after a failure, has been asked for
     OffRoute = 3,          // the driver is asked to turn around. The new route may lead back
     RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
     TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
-    Rejoining = 6,         // perhaps on the route
+    Rejoining = 6,         // perhaps on the route: the next fixes tell
     WrongWay = 7,          // against a route that ignores the directions of its roads
     RouteToCheck = 8,      // a new one, or the old one again, before it is followed
     OnRoute = 9,
@@ -18,7 +18,8 @@ enum class ENavigationState : int32_t {
 
 // Whether one is held, however the vehicle stands to it.
 constexpr bool HasRoute(ENavigationState state) {
-    return state >= ENavigationState::OffRoute;
+    using enum ENavigationState;
+    return state != Idle && state != NoRouteYet && state != AwaitingRoute;
 }
 
 // What the steps of guidance find out.
@@ -56,7 +57,7 @@ public:
     void Take(ENavigationEvent event);
 
     // No route has been asked for.
-    bool IsAtRest() const { return m_state < ENavigationState::AwaitingRoute; }
+    bool IsAtRest() const { return m_state == ENavigationState::Idle || m_state == ENavigationState::NoRouteYet; }
     bool IsBesideRoute() const {
         using enum ENavigationState;
         return m_state == OffRoute || m_state == RecalculationDue || m_state == WrongWay;

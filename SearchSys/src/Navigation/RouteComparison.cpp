@@ -3,6 +3,8 @@
 namespace {
 
 constexpr int32_t kNotableMetres = 1000, kNotableSeconds = 180, kMostAttempts = 5;
+constexpr uint8_t kMainRoad = 3;  // faster ones have lower classes
+constexpr int32_t kMostOnFastRoad = 100'000;
 
 }  // namespace
 
@@ -41,6 +43,11 @@ void CRouteComparison::NoteTotals() {
     KeepLeast(m_least, GetTotals());
 }
 
+// Of a route that the vehicle is on, what it has driven is no part.
+TNavInfo::TLeft CRouteComparison::GetLeft(const TRoutePosition& place) const {
+    return place.isFollowed ? place.toDestination : GetTotals();
+}
+
 std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
     return m_best.distance == kUnset || m_best.time == kUnset ? std::nullopt : std::optional(m_best);
 }
@@ -48,16 +55,16 @@ std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
 // --- The new route
 
 CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place, const TTurn& turn) {
-    const TLeft totals = GetTotals();
+    const TLeft left = GetLeft(place);
     const bool isWelcome =
         std::exchange(m_triesHarder, false) || m_vehicle.GetFix().IsSimulated() || m_partners.IsWalking();
-    const bool isDetour = turn.isPossible && IsDetour(totals, place);
-    if (!turn.isAwaited && (isDetour || (!isWelcome && IsWorse(totals)))) ++m_attempts;
+    const bool isDetour = turn.isPossible && IsDetour(left, place);
+    if (!turn.isAwaited && (isDetour || (!isWelcome && IsWorse(left)))) ++m_attempts;
 
     EVerdict verdict = EVerdict::Better;
     if (m_attempts < kMostAttempts && isDetour) {
         verdict = EVerdict::Detour;
-    } else if (isDetour || (!isWelcome && (m_attempts >= kMostAttempts || IsNoticeablyLonger(totals)))) {
+    } else if (isDetour || (!isWelcome && (m_attempts >= kMostAttempts || IsNoticeablyLonger(left)))) {
         // Once the whole way is calculated anew, nobody has to turn for it.
         verdict = EVerdict::Longer;
     }
@@ -65,18 +72,18 @@ CRouteComparison::EVerdict CRouteComparison::Compare(const TRoutePosition& place
     return verdict;
 }
 
-bool CRouteComparison::IsWorse(const TLeft& totals) const {
+bool CRouteComparison::IsWorse(const TLeft& left) const {
     const bool isFastest = m_partners.routing->GetRoute().result.routeType == TRouteChoices::Fastest;
-    return isFastest ? m_best.time != kUnset && m_best.time < totals.time
-                     : m_best.distance != kUnset && m_best.distance < totals.distance;
+    return isFastest ? m_best.time != kUnset && m_best.time < left.time
+                     : m_best.distance != kUnset && m_best.distance < left.distance;
 }
 
-bool CRouteComparison::IsNoticeablyLonger(const TLeft& totals) const {
-    return (m_best.time != kUnset && totals.time - m_best.time > kNotableSeconds) ||
-           (m_best.distance != kUnset && totals.distance - m_best.distance > kNotableMetres);
+bool CRouteComparison::IsNoticeablyLonger(const TLeft& left) const {
+    return (m_best.time != kUnset && left.time - m_best.time > kNotableSeconds) ||
+           (m_best.distance != kUnset && left.distance - m_best.distance > kNotableMetres);
 }
 
-bool CRouteComparison::IsDetour(const TLeft& totals, const TRoutePosition& place) const {
+bool CRouteComparison::IsDetour(const TLeft& left, const TRoutePosition& place) const {
     constexpr int32_t kNearWaypoint = 200;
     constexpr uint8_t kLastFastClass = 3;
     TLeft slack{10'000, 600};
@@ -84,9 +91,9 @@ bool CRouteComparison::IsDetour(const TLeft& totals, const TRoutePosition& place
     if (place.toWaypoint.distance < kNearWaypoint) slack = {300, 18};
     const TRouteResult& result = m_partners.routing->GetRoute().result;
     if (result.routeType == TRouteChoices::Fastest && result.transportMode != TRouteChoices::Walking) {
-        return m_least.time != kUnset && totals.time - m_least.time > slack.time;
+        return m_least.time != kUnset && left.time - m_least.time > slack.time;
     }
-    return m_least.distance != kUnset && totals.distance - m_least.distance > slack.distance;
+    return m_least.distance != kUnset && left.distance - m_least.distance > slack.distance;
 }
 
 void CRouteComparison::OnRouteTaken() {
@@ -100,6 +107,7 @@ int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& pla
                                                        std::optional<int32_t> ofTraffic) {
     constexpr double kMetresPerSecond = 50 / kKmhPerMs;
     constexpr int32_t kSearchFactor = 10, kLengthFactor = 15;
+    constexpr int32_t kLeast = 10'000, kWrongWay = 50'000;
     const TLeft totals = GetTotals();
     int32_t radius = turnsAround ? 6000 : 2000;
     if (ofTraffic) {
@@ -117,20 +125,20 @@ int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& pla
             radius = std::max(radius, z48Saturate<int32_t>(int64_t{totals.distance - m_best.distance} * kLengthFactor));
         }
     }
-    if (m_attempts < kMostAttempts) return LimitRadius(radius, place);
+    if (m_attempts < kMostAttempts) {
+        radius = m_vehicle.GetMatch().bAlongRoute ? std::max(radius, kLeast) : kWrongWay;
+        if (IsBeyondOldRoute(radius, place)) ForgetOldTotals();  // they are no measure for the new one
+        return m_vehicle.GetRoad().roadClass < kMainRoad ? std::min(radius, kMostOnFastRoad) : radius;
+    }
     Z48_LOG(Warning, "Warning: full route recalculation triggered");
     m_attempts = 0;
     ForgetLeast();
     return TRoutingInfo::kNoRadius;
 }
 
-// Where the search reaches that far, the old route is no measure for the new one.
-int32_t CRouteComparison::LimitRadius(int32_t radius, const TRoutePosition& place) {
-    constexpr int32_t kWrongWay = 50'000, kLeast = 10'000, kMost = 100'000, kMostOnMainRoad = 20'000;
-    constexpr uint8_t kMainRoad = 3;
-    radius = m_vehicle.GetMatch().bAlongRoute ? std::max(radius, kLeast) : kWrongWay;
+// The search reaches farther than the road can be taken for, or past the next waypoint.
+bool CRouteComparison::IsBeyondOldRoute(int32_t radius, const TRoutePosition& place) const {
     const uint8_t roadClass = m_vehicle.GetRoad().roadClass;
-    const int32_t limit = roadClass < kMainRoad ? kMost : roadClass == kMainRoad ? kMostOnMainRoad : 0;
-    if (radius > limit || place.toWaypoint.distance < radius) ForgetOldTotals();
-    return roadClass < kMainRoad ? std::min(radius, kMost) : radius;
+    const int32_t reach = roadClass < kMainRoad ? kMostOnFastRoad : roadClass == kMainRoad ? 20'000 : 0;
+    return radius > reach || place.toWaypoint.distance < radius;
 }

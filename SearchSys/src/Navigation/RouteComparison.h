@@ -40,7 +40,7 @@ public:
     // The vehicle has been on the present route since it was taken.
     bool IsTakenUp() const { return m_isTakenUp; }
 
-    // The next one is to come whatever it is, and its calculation looks farther.
+    // The next one is taken however long it is, unless it is a detour, and its calculation looks farther.
     void TryHarder() { m_triesHarder = true; }
     // How far from the vehicle the old route may be joined again, in metres; TRoutingInfo::kNoRadius for everywhere.
     int32_t ComputeRecalculationDistance(const TRoutePosition& place, bool turnsAround,
@@ -52,10 +52,11 @@ private:
 
     static void KeepLeast(TLeft& least, const TLeft& left);
     TLeft GetTotals() const;
-    bool IsWorse(const TLeft& totals) const;
-    bool IsNoticeablyLonger(const TLeft& totals) const;
-    bool IsDetour(const TLeft& totals, const TRoutePosition& place) const;
-    int32_t LimitRadius(int32_t radius, const TRoutePosition& place);
+    TLeft GetLeft(const TRoutePosition& place) const;
+    bool IsWorse(const TLeft& left) const;
+    bool IsNoticeablyLonger(const TLeft& left) const;
+    bool IsDetour(const TLeft& left, const TRoutePosition& place) const;
+    bool IsBeyondOldRoute(int32_t radius, const TRoutePosition& place) const;
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;

@@ -2,15 +2,21 @@
 // is needed, and what the driver is shown and told. The steps know nothing of each other: each answers, and this class
 // passes the answers on.
 //
-// What makes it ask for a route:
-//   - there is none and there are waypoints: StartRouteComputing;
-//   - the vehicle has left the route, or has driven past a waypoint: CheckOffRoute, CheckWaypoint;
-//   - a road block has turned up ahead, or is gone: CTrafficAhead;
-//   - the route that has come, or that the vehicle is back on, begins behind it or is noticeably longer than the one
-//     before: TakeArrivedRoute, CheckRouteProgress.
-// Whoever changes the choices or the waypoints, or is in reach of the map server again, lets guidance begin anew.
-// What follows from each stands in the table of CNavigationState, and what it may have to wait for in
-// IsRecalculationPossible.
+// It asks for a route when
+//   - there is none, and the waypoints have changed or another try is worth it: StartRouteComputing;
+//   - the vehicle is firmly on another road, or goes against the route: LeaveRoute;
+//   - it has driven past a waypoint: NoteWaypoint;
+//   - a road block has turned up ahead, or one that was avoided is gone: CTrafficAhead;
+//   - the first route begins behind the vehicle: TakeArrivedRoute;
+//   - a new route, or the old one when the vehicle is back on it, is noticeably longer than what was left before, or a
+//     detour to someone who could turn around: CompareAndTakeRoute.
+// What follows from each stands in the table of CNavigationState. It may have to wait for a request to turn around, for
+// a calculation that was asked for before, or for a vehicle that moves reliably: IsRecalculationPossible.
+//
+// From above, guidance is begun anew, and with it the first route asked for, when
+//   - the user has other choices, or has dropped his road blocks, or one lies ahead of a simulated vehicle:
+//     CGuidanceControl::UpdateNavigation, by the flags of TRoutePreferences;
+//   - the map server is in reach again, or the device has the map again: CGuidanceControl::MarkRouteForServer.
 #pragma once
 
 #include "SearchSys/src/Navigation/NavInformation.h"
@@ -63,7 +69,8 @@ private:
     // The steps for a fix.
     void FollowVehicle();
     void CheckOffRoute(const TRoutePosition& place);
-    void CheckWaypoint(const TRoutePosition& place);
+    bool WalksAgainstRoute(const TRoutePosition& place);
+    void NoteWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
     bool IsOnFirstRoad() const;
     EEvent GetAdvice() const;
@@ -89,7 +96,7 @@ private:
     bool PassWaypoints();
     void HandleWaypointReached();
     void TakeArrivedRoute();
-    bool CheckRouteProgress();
+    bool CompareAndTakeRoute();
     void TakeRoute();
     void AskToTurnAround();
     void HandleRouteRecalculation();
@@ -99,6 +106,11 @@ private:
     void PlayQueue();
     void RequestRoute(bool recalculates);
     bool HasMatchedRoute() const { return m_isRouteMatched && m_partners.HasRoute(true); }
+
+    struct TBeginning {
+        vec2d place;
+        int64_t time = 0;  // of the steady clock, in microseconds
+    };
 
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;
@@ -119,5 +131,7 @@ private:
     bool m_isWaypointReached = false;
     bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;
-    bool m_hasSpoken = false;  // in this step
+    std::optional<TBeginning> m_against;  // of a walk against the route, perhaps
+    bool m_walksAgainst = false;          // for sure
+    bool m_hasSpoken = false;             // in this step
 };

@@ -326,7 +326,7 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     const TPathSegment& next = m_partners.GetSegment(m_place.nextTurn);
     const std::optional<uint32_t> last = std::exchange(m_nextTurnAt, next.distanceFromStart);
     const bool isNewTurn = last && *last < next.distanceFromStart;
-    const bool isWaiting = !motion.IsFast() && m_place.distanceToTurn <= kAtTurn;
+    const bool isWaiting = !motion.IsUnderWay() && m_place.distanceToTurn <= kAtTurn;
     if (!m_place.isTurnPassed) {
         if (!isWaiting && !(isNewTurn && isGuided)) return false;
         m_place.isTurnPassed = true;

@@ -69,7 +69,8 @@ void PlanFollowing(TSpeech& speech, const TNavPartners& partners) {
 TSpeech PlanSpeech(const TNavPartners& partners, const CVehicle& vehicle, const TRoutePosition& place,
                    const TNavInfo& info) {
     constexpr double kLeadSeconds = 20;
-    constexpr TSpeech::TPace kOnFoot{100, 20, 25, 60, 40, 15, 3};
+    constexpr TSpeech::TPace kOnFoot{
+        .prepare = 100, .now = 20, .atOnce = 25, .follow = 60, .clear = 40, .sideRoad = 15, .passing = 3};
     const CGPSInfo::TRoad& road = vehicle.GetRoad();
     TSpeech speech{.place = place, .info = info};
     speech.next = info.next.kind;

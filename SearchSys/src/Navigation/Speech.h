@@ -33,7 +33,7 @@ struct TSpeech {
     int32_t metres = 0;    // to the next manoeuvre, as the route counts them
     int32_t distance = 0;  // as they are told
     int32_t between = INT32_MAX;
-    TPace pace{300, 70, 126, 250, 125, 60, 20};
+    TPace pace{.prepare = 300, .now = 70, .atOnce = 126, .follow = 250, .clear = 125, .sideRoad = 60, .passing = 20};
     int32_t prepareAt = 0;
     int32_t nowAt = 0;
     int32_t followWithin = 0;  // the following manoeuvre is told, too

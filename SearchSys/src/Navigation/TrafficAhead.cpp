@@ -54,7 +54,7 @@ bool CTrafficAhead::IsWatching(ENavigationState state) const {
     if (!m_partners.UsesTraffic() || !m_partners.traffic || m_partners.traffic->IsBusy()) return false;
     if (!m_partners.HasRoute(false)) return false;
     return state == ENavigationState::OnRoute ||
-           (HasRoute(state) && fix.satellites != 0 && fix.isValid && !m_vehicle.GetMotion().IsFast());
+           (HasRoute(state) && fix.satellites != 0 && fix.isValid && !m_vehicle.GetMotion().IsUnderWay());
 }
 
 CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& place, ENavigationState state) {

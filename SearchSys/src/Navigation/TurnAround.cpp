@@ -3,13 +3,17 @@
 #include "SearchSys/src/Navigation/PromptSounds.h"
 
 void CTurnAround::Restart(ERestart extent) {
-    if (!Includes(extent, ERestart::Route)) return;
-    Stop();
-    m_steps = 0;
+    if (Includes(extent, ERestart::Route)) OnRouteChanged();
 }
 
-bool CTurnAround::Step(int32_t interval) {
-    if (m_steps++ % interval != 0) return false;
+void CTurnAround::OnRouteChanged() {
+    Stop();
+    m_fixes = 0;
+}
+
+bool CTurnAround::AskWhenDue() {
+    constexpr int32_t kInterval = 30, kUrgentInterval = 10;
+    if (m_fixes++ % (m_isUrgent ? kUrgentInterval : kInterval) != 0) return false;
     Ask();
     return true;
 }
@@ -45,7 +49,6 @@ bool CTurnAround::Continue() {
     return true;
 }
 
-// Where there was no way before, there may be one now.
 void CTurnAround::Stop() {
     m_isAwaited = false;
     if (!m_start) return;

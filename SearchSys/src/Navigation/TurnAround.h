@@ -1,9 +1,16 @@
-// "Turn around, please." That is said
-//   - while ENavigationState is OffRoute: at once, and then every 30 fixes, or every 10 on the way back from a wrong
-//   way;
-//   - where no road leads from here to the destination, before the next try.
-// After 8 seconds it is repeated to whoever has not turned. After 16 seconds the time is up; until then a route that
-// was asked for with the request still comes, and no other one is asked for. A route that is taken ends the request.
+// "Turn around, please." Asked is
+//   - who walks beside his route or against it. Who drives only is where the next waypoint lies right behind him;
+//   - who has gone past a waypoint, or drives against a route that ignores the directions of its roads;
+//   - who would have to drive a long way round otherwise;
+//   - who is where no road leads on to the destination;
+// but nobody who has chosen not to be. But for the last, that is when ENavigationState is OffRoute.
+//
+// After 8 seconds it is repeated to whoever has not turned, and after 16 his time is up, whether he has or not. A route
+// that is taken, or dropped, ends the request sooner. Until it has ended no route is asked for; one that was asked for
+// with the request still comes.
+//
+// Who stays beside the route is asked at once, and again every 30 fixes, or every 10 on the way back from a wrong way.
+// After the first 30 he is taken to go his own way: see IsPatient.
 #pragma once
 
 #include <cstdint>
@@ -16,23 +23,28 @@ public:
     CTurnAround(const TNavPartners& partners, const CVehicle& vehicle) : m_partners(partners), m_vehicle(vehicle) {}
 
     void Restart(ERestart extent);
+    // Another one is followed, or none.
+    void OnRouteChanged();
 
-    // One more fix without a route that can be followed. Whether the request has been added to the prompt.
-    bool Step(int32_t interval);
-    // Adds the request to the prompt.
+    // --- How long he has been beside the route, in fixes on which he could have been asked
+
+    // One more. Whether the request was due, and has been added to the prompt.
+    bool AskWhenDue();
+    // One more, on which there is nothing to ask.
+    void CountFix() { ++m_fixes; }
+    // The driver may still turn. Whoever has not by then goes his own way.
+    bool IsPatient() const { return m_fixes < 30; }
+    void SetUrgent(bool isUrgent) { m_isUrgent = isUrgent; }
+
+    // --- The request
+
+    // Adds it to the prompt.
     void Ask();
     // As long as after a request, but without one.
     void Wait();
-    // The driver may still turn. Whoever has not by then goes his own way.
-    bool IsPatient() const { return m_steps < 30; }
-    int32_t GetSteps() const { return m_steps; }
-    void SetSteps(int32_t steps) { m_steps = steps; }
-    // That lie between two requests beside the route.
-    int32_t GetInterval() const { return m_isUrgent ? 10 : 30; }
-    void SetUrgent(bool isUrgent) { m_isUrgent = isUrgent; }
-
     // With each fix. Whether the time is up.
     bool Continue();
+    // The route may be calculated again: where there was no way before, there may be one now.
     void Stop();
     bool IsAsked() const { return m_start.has_value(); }
     // From the fix after the request on. A route that was asked for before still comes.
@@ -43,7 +55,7 @@ private:
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
-    int32_t m_steps = 0;
+    int32_t m_fixes = 0;
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees

@@ -237,7 +237,7 @@ void CVehicle::NoteMotion() {
     if (m_fix.speed > 0 || m_fix.isValid || m_fix.dimension != TNavFix::EDimension::None) {
         motion.speeds.Push(m_fix.speed);
     }
-    if (motion.IsFast()) motion.headings.Push(m_fix.heading);
+    if (motion.IsUnderWay()) motion.headings.Push(m_fix.heading);
 }
 
 // Whether the position has become known or unknown.
@@ -276,7 +276,7 @@ bool CVehicle::UpdateHeadingHistory(bool isNew, bool moves) {
             MoveCorridor();
         }
     }
-    if (motion.IsFast()) motion.headings.Push(m_fix.heading);
+    if (motion.IsUnderWay()) motion.headings.Push(m_fix.heading);
     motion.isHeadingStable |= motion.AgreesWithHeadings(m_fix.heading);
     if (m_isLost) return false;
     if (isNew && m_partners.guidance && m_partners.guidance->GetMapServiceOption()) RampViewDistance();
@@ -318,7 +318,7 @@ void CVehicle::RampViewDistance() {
 
 void CVehicle::AssumeHeadingOfRoad() {
     CGPSInfo::TMotion& motion = m_info.motion;
-    if (!motion.IsFast() && motion.headings.IsEmpty()) motion.headings.Push(GetMatch().dHeading);
+    if (!motion.IsUnderWay() && motion.headings.IsEmpty()) motion.headings.Push(GetMatch().dHeading);
 }
 
 // --- Questions

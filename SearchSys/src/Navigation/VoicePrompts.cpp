@@ -29,7 +29,9 @@ bool CVoicePrompts::AnnounceGuidance(const TNews& news) {
         AddPrepareStage(speech);
         AddNowStage(speech);
         if (IsSilent()) {
-            AddStartWords(speech);
+            // A long way is told before all else, a short one when there is nothing else to say.
+            if (IsStartDue() && speech.isMarkedNoteDue) Say(Sound::kAttention);
+            AddStartWords(speech, std::min(speech.prepareAt + kSpeechMargin, kLongWay - 1));
             AddLaneOnly(speech);
         } else {
             AddManoeuvre(speech);
@@ -40,9 +42,7 @@ bool CVoicePrompts::AnnounceGuidance(const TNews& news) {
     AddNotes(speech);
     if (news.newRoute.isRerouted) Say(Sound::kTrafficRerouted);
     if (news.newRoute.isAvoided) Say(Sound::kTrafficAvoided);
-    if (IsStartDue() && IsSilent() && speech.distance > speech.pace.now) {
-        Say(speech.distance < kLongWay ? Sound::kFollowRoad : Sound::kFollowRoadLong);
-    }
+    if (IsSilent()) AddStartWords(speech, speech.pace.now);
     if (!IsSilent()) Play();
     return true;
 }
@@ -240,13 +240,10 @@ uint16_t CVoicePrompts::GetMotorwayNote(const TSpeech& speech) const {
     return isOnMotorway && speech.info.street != speech.info.nextRoad ? Sound::kChangeMotorway : 0;
 }
 
-void CVoicePrompts::AddStartWords(const TSpeech& speech) {
-    if (!IsStartDue()) return;
-    if (speech.isMarkedNoteDue) Say(Sound::kAttention);
-    if (speech.distance >= kLongWay)
-        Say(Sound::kFollowRoadLong);
-    else if (speech.distance > speech.prepareAt + kSpeechMargin)
-        Say(Sound::kFollowRoad);
+// With which guidance along a route begins, unless the next manoeuvre is as near as that.
+void CVoicePrompts::AddStartWords(const TSpeech& speech, int32_t near) {
+    if (!IsStartDue() || speech.distance <= near) return;
+    Say(speech.distance < kLongWay ? Sound::kFollowRoad : Sound::kFollowRoadLong);
 }
 
 void CVoicePrompts::AddLaneOnly(const TSpeech& speech) {

@@ -86,7 +86,7 @@ private:
     bool IsExitToldAlready(const TSpeech& speech) const;
     uint16_t GetMotorwayNote(const TSpeech& speech) const;
 
-    void AddStartWords(const TSpeech& speech);
+    void AddStartWords(const TSpeech& speech, int32_t near);
     void AddLaneOnly(const TSpeech& speech);
     void AddManoeuvre(const TSpeech& speech);
     void AddRoundaboutExit(const TSpeech& speech);

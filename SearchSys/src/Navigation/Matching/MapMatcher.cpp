@@ -112,8 +112,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
         .judgesHeading = m_info->motion.isHeadingKnown || (isSimulated && !hasRoute),
         .isFast = !isSimulated && motion.current.speed * kKmhPerMs >= kFast,
         .isWalking = motion.isWalking,
-        .isBoundToRoute =
-            (vehicle.isExtrapolated || isSimulated) && hasRoute && HasRoute(vehicle.guidance.state),
+        .isBoundToRoute = (vehicle.isExtrapolated || isSimulated) && hasRoute && HasRoute(vehicle.guidance.state),
         .previous = matches.current,
         .path = hasRoute ? std::span<const TLinkPathData>(m_engine->GetPathLinks()) : std::span<const TLinkPathData>(),
     };
@@ -140,7 +139,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
     matches.current = matches.links[matches.best];
     const int32_t best = matches.current.nScore;
     m_isMatched = best < (motion.isWalking ? kMatchedWalk : kMatched) * whenPoor;
-    m_info->motion.distances.Push(best);
+    m_info->motion.scores.Push(best);
     return best;
 }
 
@@ -149,7 +148,7 @@ bool CMapMatcher::ProcessSplinedRoute(const TVehicle& vehicle, int32_t score) {
     const bool isWalking = vehicle.motion.isWalking;
     const int32_t limit = m_tolerance.GetLimit(isWalking);
     const bool isOff = score > limit && vehicle.isMotionReliable &&
-                       m_info->motion.distances.AreAll([limit](double other) { return other >= limit; });
+                       m_info->motion.scores.AreAll([limit](double other) { return other >= limit; });
     if ((score == INT32_MAX || isOff) && !ReconsiderRoute(vehicle)) {
         m_spline.Reset(true);
         return true;

@@ -6,7 +6,7 @@ void CMatchTolerance::Update(float accuracy, bool isWalking, CGPSInfo::TMotion& 
     constexpr double kPoorAccuracy = 20;
     constexpr int32_t kOffRoad = 50, kOffRoadWhenPoor = 75;
     if (m_isForced) {
-        m_isForced = motion.distances.AreAll([&](double score) { return score >= GetStrictLimit(isWalking); });
+        m_isForced = motion.scores.AreAll([&](double score) { return score >= GetStrictLimit(isWalking); });
         if (m_isForced) return;
     }
     if (accuracy < -0.5f) {

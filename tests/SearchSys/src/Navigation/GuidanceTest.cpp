@@ -464,6 +464,35 @@ TEST_F(Guidance, AsksWhoWalksAgainstTheRouteToTurnAround) {
     }
 }
 
+// He doesn't walk in the middle of the road, and may know another way.
+TEST_F(Guidance, TellsWhoSetsOffTheWrongWayOnFoot) {
+    const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0; 0,0 300,0; 300,0 300,1600");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({200, 1600})});
+    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    const auto countRequests = [&] {
+        return std::ranges::count(drive.said, "turn around", &GuidedDrive::TSaid::words);
+    };
+    drive.Follow({at(13, 700), at(13, 675)}, 5);
+    EXPECT_EQ(countRequests(), 1) << drive.Tell();
+    drive.Follow({at(13, 675), at(13, 0), at(300, 0), at(300, 200)}, 5);
+    EXPECT_EQ(countRequests(), 2) << drive.Tell();
+    EXPECT_THAT(drive.Tell(), HasSubstr("now left"));
+}
+
+// What lies behind him is no part of the way.
+TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
+    const SketchedRoute sketch("0,0 0,9000; 0,9000 0,9300; 0,9300 0,20000; 0,9000 150,9000 150,9300 0,9300");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 19000})});
+    drive.Follow({at(0, 100), at(0, 9000)}, 60);
+    drive.route.engine->GetWaypoints().SetChanged(false);  // no other one can be calculated
+    drive.Follow({at(0, 9000), at(150, 9000), at(150, 9300), at(0, 9300), at(0, 10000)}, 60);
+    EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
+    EXPECT_EQ(drive.recalculations, 0);
+    EXPECT_TRUE(drive.core->IsOnRoute());
+}
+
 TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
     GuidedDrive cut({kOldTown});
     cut.isCutOff = true;

@@ -26,7 +26,7 @@ public:
         const bool isNew = smoother.Process(shown, in, guidance);
         if (isNew) {
             info.motion.speeds.Push(shown.speed * 3.6);
-            if (info.motion.IsFast()) info.motion.headings.Push(shown.course);
+            if (info.motion.IsUnderWay()) info.motion.headings.Push(shown.course);
         }
         return isNew;
     }
