@@ -1,7 +1,7 @@
 // The standard containers on the engine heap: z48std::vector<int> and so on.
 //
-// std::bad_alloc out of a container is the only exception in the engine. It is caught where a thread enters the
-// engine; buffers whose size comes from outside are allocated with z48std::TryResize or z48PHeapAllocate instead.
+// std::bad_alloc out of a container or a string is the only exception in the engine. It is caught where a thread enters
+// the engine; buffers whose size comes from outside are allocated with z48std::TryResize or z48PHeapAllocate instead.
 #pragma once
 
 #include <deque>

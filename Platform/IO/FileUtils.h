@@ -17,7 +17,7 @@ public:
 
 namespace z48PFileUtils {
 
-// The path as the system's calls take it. Empty, which none of them accepts, when memory runs out.
+// The path as the system's calls take it; z48PSystemPath is one that needs no memory.
 z48PAString ToSystemPath(z48PWTextRef path);
 
 // Path texts, changed in place. A dot counts only in the last name of the path.
@@ -31,7 +31,7 @@ void GetLastFolderName(z48PWStringBase& path);
 void GetDriveRoot(z48PWStringBase& path);
 void AppendPath(z48PWStringBase& folder, z48PWTextRef name);
 bool IsAbsolutePath(z48PWTextRef path);
-// A file beside that one: its path with more behind it. Empty, which no operation takes, when memory runs out.
+// A file beside that one: its path with more behind it.
 z48PWString GetPathBeside(z48PWTextRef path, const char16_t* ending);
 // Whether a user's text may become the name of a file, on any system: it holds no '/' or other character with a meaning
 // in paths, and is neither "." nor "..".

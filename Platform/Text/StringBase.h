@@ -5,9 +5,9 @@
 // (z48PWString), one over an array of the caller (z48PWSString) and one that carries its array (z48PWText<N>).
 //
 // A string with a fixed array never grows. An operation whose result does not fit reports it, fails and leaves the text
-// as it was; only assignment keeps the part that fits. A heap string does the same when memory runs out. Indices and
-// lengths count units: 16-bit words or bytes. A negative start means 0. A text that is given to an operation may be
-// part of the string it works on.
+// as it was; only assignment keeps the part that fits. A heap string without memory stays as it was, too, and throws
+// std::bad_alloc. Indices and lengths count units: 16-bit words or bytes. A negative start means 0. A text that is
+// given to an operation may be part of the string it works on.
 //
 // Texts never hold a zero unit before their end.
 #pragma once
@@ -45,8 +45,8 @@ public:
     // The unit at the index, 0 outside the text.
     Char operator[](int32_t index) const { return static_cast<uint32_t>(index) < m_length ? m_text[index] : Char(0); }
 
-    // Room for writing length units straight into the text, null when there is none. ReleaseBuffer ends the writing:
-    // the text is what stands before the first zero, at most length units.
+    // Room for length units that are read from outside, null when there is none. ReleaseBuffer ends the writing: the
+    // text is what stands before the first zero, at most length units.
     Char* GetBuffer(uint32_t length);
     void ReleaseBuffer(uint32_t length);
 
@@ -159,7 +159,7 @@ protected:
 
     // Takes the buffer of another heap string and leaves that one empty.
     void TakeFrom(z48PStringBase& other) noexcept;
-    // Room for a text of that length; false when the array is too small or memory runs out.
+    // Room for a text of that length; false when the array is too small.
     bool Grow(uint64_t length);
     void SetEnd(uint32_t length);
     // The nearest index in the text or at its end.
