@@ -252,7 +252,6 @@ void z48PHttpDownload::ReportProgress() {
 
 // Nobody but the owner changes anything once the download has finished. It may still cancel when it hears of the start.
 void z48PHttpDownload::ReportEnd() {
-    m_timer.Stop();
     z48Api::IProgressListener* owner;
     bool first;
     {
@@ -261,6 +260,7 @@ void z48PHttpDownload::ReportEnd() {
         first = !std::exchange(m_startReported, true);
     }
     if (first) owner->NotifyStart(false);
+    m_timer.Stop();
     IReplaceHook* hook;
     int32_t result;
     {

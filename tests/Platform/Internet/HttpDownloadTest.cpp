@@ -249,6 +249,17 @@ TEST_F(HttpDownloadConcurrent, TellsHowItGoes) {
     EXPECT_EQ(m_downloader.progress.Take(), "start 0; complete -34 -; ") << "over before the first report";
 }
 
+TEST_F(HttpDownloadConcurrent, TellsTheEndAlsoToWhoHadNoMemoryForTheStart) {
+    m_downloader.progress.action = [this] {
+        m_downloader.progress.action = nullptr;
+        throw std::bad_alloc();
+    };
+    m_downloader.job.Start(&m_downloader.progress, Request("/map"));
+    m_downloader.job.Cancel(true, true);
+    for (int i = 0; i < 2; ++i) m_downloader.host.Tick(200);
+    EXPECT_EQ(m_downloader.progress.Take(), "start 0; complete -3 -; ");
+}
+
 TEST_F(HttpDownloadConcurrent, EndsAlsoWithoutMemory) {
     m_peer.Answer("/map", HttpPeer::File(m_map));
     const z48PHttpDownload::TRequest request = Request("/map");
