@@ -12,6 +12,7 @@
 #include "Engine/Api/Sound.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Text/NumberText.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/Landmarks/LandmarkManager.h"
@@ -63,15 +64,6 @@ void GetStoragePath(JNIEnv* env, TString& path, TString& path2nd) {
     ReadPath(java, {"StoragePath2nd", "StoragePathID2nd", "jstrStoragePath2nd"}, path2nd);
 }
 
-// The stop goes on when there is no memory for one of its steps.
-void TryStep(const auto& step) {
-    try {
-        step();
-    } catch (const std::bad_alloc&) {
-        BRIDGE_LOG("Out of memory");
-    }
-}
-
 int64_t GetFreeSpace() {
     struct statfs volume;
     if (statfs(Util::GetStorageRoot().c_str(), &volume) == 0) return int64_t{volume.f_bsize} * volume.f_bavail;
@@ -116,14 +108,15 @@ bool CheckStorageFreeSpace() {
 
 JNIEngine::JNIEngine(JNIEnv* env, jclass nativeClass) : m_java(env, nativeClass) {}
 
+// It goes on when there is no memory for one of its steps.
 JNIEngine::~JNIEngine() {
     if (m_hasStarted && HasManagers()) {
-        TryStep([this] { GetMapService().StopRendering(); });
-        TryStep([this] { saveMapSettings(); });
-        TryStep([this] { m_wendmarkTable->SaveWendMarkTable(); });
+        z48PTryStep([this] { GetMapService().StopRendering(); });
+        z48PTryStep([this] { saveMapSettings(); });
+        z48PTryStep([this] { m_wendmarkTable->SaveWendMarkTable(); });
     }
     DeleteManagers();
-    TryStep(CloseLocalStore);
+    z48PTryStep(CloseLocalStore);
     m_soundService.Reset();
     m_soundPlayer.Reset();
     if (m_services) IServicesManager::ReleaseServicesManager();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Engine/Api/ServicesManager.h"
+#include "Platform/Core/TryStep.h"
 #include "native/JNIEngine.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/LogTick.h"
@@ -31,12 +32,8 @@ thread_local bool t_isStopDue = false;
 
 // What was wanted meanwhile.
 void TakeCardBack() {
-    try {
-        engine->GetMapRenderManager().OnCardReturned();
-        engine->GetSettingManager().UpdateLanguage();
-    } catch (const std::bad_alloc&) {
-        BRIDGE_LOG("Out of memory");
-    }
+    z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
+    z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
 }
 
 void DeleteEngine(int32_t status) {
