@@ -1,7 +1,9 @@
 #include "WebLBS/WLBSConnection.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Time/Clock.h"
 
 namespace {
@@ -110,14 +112,13 @@ void CWLBSConnection::DataReceived(z48PSockManager&, uint32_t count, bool succes
     Touch();
     z48PSockBuffer& buffer = m_manager.GetReceiveBuffer();
     const uint32_t connection = m_connections;
-    m_isOffering = true;
+    const z48PScopeExit offered([this, outer = std::exchange(m_isOffering, true)] { m_isOffering = outer; });
     while (!buffer.GetUnread().empty()) {
         const uint32_t taken = m_listener.OnData(buffer.GetUnread());
         // The listener may have ended the connection, and with it what was received.
         if (taken == 0 || m_state != EState::Connected || connection != m_connections) break;
         buffer.SetReadPosition(buffer.GetReadPosition() + taken);
     }
-    m_isOffering = false;
 }
 
 void CWLBSConnection::DataSent(z48PSockManager&, uint32_t count, bool success) {

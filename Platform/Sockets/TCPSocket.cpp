@@ -11,6 +11,7 @@
 
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Core/TryStep.h"
 
 namespace {
 
@@ -19,12 +20,10 @@ constexpr uint32_t kPollPeriod = 20;  // milliseconds, while a worker runs
 using TAddresses = z48std::vector<sockaddr_in>;
 
 bool ListAddresses(const TAddresses& addresses, z48std::vector<z48PWString>& list) {
-    if (!z48std::TryResize(list, addresses.size())) {
-        Z48_RAISE(excMemory, 0);
-        return false;
-    }
-    for (size_t i = 0; i < addresses.size(); ++i) AddressToText(addresses[i], list[i]);
-    return true;
+    return z48PTryStep([&] {
+        list.resize(addresses.size());
+        for (size_t i = 0; i < addresses.size(); ++i) AddressToText(addresses[i], list[i]);
+    });
 }
 
 enum class EOutcome { Refused, Failed, Connected };  // at once, after waiting

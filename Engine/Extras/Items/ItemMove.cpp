@@ -22,11 +22,10 @@ EApiResult CItemMove::Start(IExtrasItem::EStorage storage, IProgressListener* li
     if (m_item.m_availableSize >= z48PSystem::GetSpaceToFill(folder)) return KStorageFull;
     if (IsRunning()) return KCopyRunning;
     z48PFileUtils::CreateFolder(folder);
-    m_listener = listener;
     m_target = target;
-    if (m_copy.Start(this, m_item.m_path.Text(), target, true)) return KNoError;
-    m_listener = nullptr;
-    return KCopyRunning;
+    if (!m_copy.Start(this, m_item.m_path.Text(), target, true)) return KCopyRunning;
+    m_listener = listener;
+    return KNoError;
 }
 
 EApiResult CItemMove::Cancel(const IProgressListener* listener) {
