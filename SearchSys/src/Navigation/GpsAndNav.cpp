@@ -74,9 +74,8 @@ void z48GpsAndNav::SetRoutingEngine(CRoutingEngine* engine) {
 }
 
 void z48GpsAndNav::ResetTraffic() {
-    constexpr uint8_t kTrafficFlag = 9;
     m_partners.traffic->ClearUserRoadBlocks();
-    m_partners.preferences->SetFlag(kTrafficFlag);
+    m_partners.preferences->SetFlag(RestartFlag::kTrafficReset);
 }
 
 void z48GpsAndNav::Reset(bool reportsTunnel) {

@@ -9,6 +9,12 @@
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 
+// By these flags of the preferences the core has guidance begin anew: see CGuidanceControl::UpdateNavigation.
+namespace RestartFlag {
+inline constexpr uint8_t kTrafficReset = 9;        // the road blocks of the user are gone
+inline constexpr uint8_t kSimulationBlocked = 12;  // one lies ahead of a simulated vehicle
+}  // namespace RestartFlag
+
 struct TNavPartners {
     CRoutingEngine* routing = nullptr;         // whose route is followed
     TRoutePreferences* preferences = nullptr;  // never null once the core exists

@@ -15,7 +15,7 @@
 //
 // From above, guidance is begun anew, and with it the first route asked for, when
 //   - the user has other choices, or has dropped his road blocks, or one lies ahead of a simulated vehicle:
-//     CGuidanceControl::UpdateNavigation, by the flags of TRoutePreferences;
+//     CGuidanceControl::UpdateNavigation, by RestartFlag;
 //   - the map server is in reach again, or the device has the map again: CGuidanceControl::MarkRouteForServer.
 #pragma once
 

@@ -3,7 +3,6 @@
 namespace {
 
 constexpr int32_t kHorizon = 100'000;  // metres
-constexpr uint8_t kRouteFlag = 12;     // of the preferences: the simulated way is to be calculated anew
 
 }  // namespace
 
@@ -65,7 +64,7 @@ CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& pl
         news.hasSearched = m_isMeasureDue = true;
         news.isRouteDue = FindRoadBlockAhead(place.pathLink);
         if (news.isRouteDue && m_vehicle.GetFix().IsSimulated()) {
-            m_partners.preferences->SetFlag(kRouteFlag);
+            m_partners.preferences->SetFlag(RestartFlag::kSimulationBlocked);
             news.isRouteDue = false;
         }
     }
