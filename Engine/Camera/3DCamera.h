@@ -129,7 +129,6 @@ public:
     }
     // The secondary frustum stays as the main one is now, whatever the camera does.
     void EnableSecondaryFrustum(bool on);
-    bool IsSecondaryFrustumEnabled() const { return m_secondaryEnabled; }
     bool ClipToSecondaryFrustum(std::span<const vec3d> points, bool closed, z48std::vector<vec3d>& clipped) {
         return m_secondaryFrustum.ClipPolygon(points, closed, clipped);
     }

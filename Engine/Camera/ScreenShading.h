@@ -47,7 +47,6 @@ public:
     // --- The fade
 
     void SetFadeEnabled(bool on) { m_isFadeEnabled = on; }
-    bool IsFadeEnabled() const { return m_isFadeEnabled; }
     // Until one is set it is the lowest third of the screen, as it is for a line without length.
     void SetFadeLine(const TLine& line) { m_fadeLine = line.from == line.to ? GetDefaultFadeLine() : line; }
     TLine GetFadeLine() const { return m_fadeLine.value_or(GetDefaultFadeLine()); }

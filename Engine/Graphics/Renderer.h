@@ -34,7 +34,6 @@ struct TRenderViewState {
     recti screen;
     z48Api::TRect viewport;  // its size does not turn with the screen
     z48Api::TScreenSize surface;
-    vec2i pan;
     TRenderAttributes attributes;
     TDeviceMatrix projection = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     TDeviceMatrix modelView = projection;

@@ -85,7 +85,6 @@ z48Api::TRect CRenderer::GetDeviceViewport() const {
 }
 
 void CRenderer::ResetViewOffset() {
-    m_view.pan = {};
     m_scene.ResetViewOffset();
 }
 

@@ -135,13 +135,6 @@ bool z48PBinFile::IsSuspended() const {
     return m_suspended;
 }
 
-std::FILE* z48PBinFile::GetHandle() {
-    z48PMutexLock lock(m_lock);
-    if (!EnsureOpen()) return nullptr;
-    m_last = ELast::Neither;
-    return m_handle;
-}
-
 bool z48PBinFile::Reserve(int64_t offset, int64_t count) {
     z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return false;

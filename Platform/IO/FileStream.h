@@ -42,9 +42,6 @@ public:
     bool Sync();
 
     z48PWString GetPath() const;
-    // For libraries that work on a C file. Flush before and Seek after they have used it. Only a file that is not
-    // suspendable keeps its handle meanwhile.
-    std::FILE* GetHandle();
     // Sets room aside on the storage and leaves the size as it is. False only when there is none.
     bool Reserve(int64_t offset, int64_t count);
 

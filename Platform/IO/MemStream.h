@@ -37,7 +37,6 @@ public:
     uint8_t* GetData() { return m_data; }
     const uint8_t* GetData() const { return m_data; }
     std::span<const uint8_t> GetBytes() const { return {m_data, m_size}; }
-    uint32_t GetCapacity() const { return m_capacity; }
 
     bool Close() override;
     bool IsOpen() const override { return m_data != nullptr; }

@@ -42,7 +42,6 @@ bool TRegion::LoadArea() {
     CZ48MapInfo area;
     if (area.LoadFromBuffer(z48PByteCursor(bytes), true) != CZ48MapInfo::EResult::Success) return false;
     name = std::move(area.name);
-    kind = area.kind;
     mapCountries = std::move(area.countries);
     for (const CMapPolygons::TMapCountry& country : area.polygons.GetCountries()) {
         for (const CMapPolygons::TPolygon& polygon : country.levels[0]) {

@@ -39,7 +39,6 @@ struct TRegion {
     std::shared_ptr<CRegionFile> file;
     int64_t fileSize = 0;  // by which a file that was replaced is known
     z48PWString name;
-    uint8_t kind = 0;
     z48std::vector<uint8_t> mapCountries;  // that the map lists
     z48std::vector<TZone> zones;
     recti box;

@@ -76,9 +76,6 @@ void CMapBaseValues::ReadKind(z48PByteCursor& from, bool takeParameters) {
             maxAreaPoints = extra[1];
             break;
         case TMapDataTypes::Locations:
-            SetLevelAndSize(extra[0], kind);
-            locationValue1 = extra[2];
-            break;
         case TMapDataTypes::ComposedLinks:
         case TMapDataTypes::Strings:
         case TMapDataTypes::Administrative:
@@ -94,7 +91,8 @@ bool CMapBaseValues::Read(z48PByteCursor& from) {
     *this = {};
 
     constexpr double kDegree = 1e11;
-    for (double* value : {&west, &north, &coordinate3, &metresPerDegree, &distanceFactor, &coordinate6}) {
+    double ignored = 0;
+    for (double* value : {&west, &north, &ignored, &metresPerDegree, &distanceFactor, &ignored}) {
         *value = static_cast<double>(from.Read<int64_t>()) / kDegree;
     }
     from.Skip(128);
@@ -118,9 +116,7 @@ bool CMapBaseValues::Read(z48PByteCursor& from) {
     maxComposedLinks = from.Read<uint32_t>();
     from.Skip(7 * sizeof(uint32_t));
     routeRecordSize = from.Read<uint16_t>();
-    from.Skip(2);
-    locationValue2 = from.Read<uint32_t>();
-    locationRecordSize = from.Read<uint32_t>();
+    from.Skip(2 + 2 * sizeof(uint32_t));
     indexWordSize = from.Read<uint16_t>();
     maxShapePoints = from.Read<uint32_t>();
     if (maxShapePoints < kFewestShapePoints || maxShapePoints > kMostShapePoints) maxShapePoints = kUsualShapePoints;

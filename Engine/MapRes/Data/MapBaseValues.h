@@ -30,10 +30,8 @@ public:
     // Where the map begins: the north-west corner, in degrees.
     double west = 0;
     double north = 0;
-    double coordinate3 = 0;
     double metresPerDegree = 0;  // along a meridian
     double distanceFactor = 0;   // by which distances that are measured so are too short
-    double coordinate6 = 0;
 
     uint16_t version = UINT16_MAX;
     // 1: a road number is what follows the '-' in its text.
@@ -60,10 +58,7 @@ public:
     uint16_t composedRecordSize = UINT16_MAX;
     uint16_t connectionBlockSize = UINT16_MAX;
     uint16_t composedConnectionBlockSize = UINT16_MAX;
-    uint32_t locationRecordSize = kNotGiven;
     uint16_t indexWordSize = UINT16_MAX;
-    uint32_t locationValue1 = kNotGiven;
-    uint32_t locationValue2 = kNotGiven;
 
     // The section begins with the cursor. False when it ends early or its check byte is wrong; the values are then of
     // no use.

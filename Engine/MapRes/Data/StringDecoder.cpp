@@ -47,7 +47,6 @@ bool CMapLanguagesList::Load(z48PByteCursor& from, uint32_t generation) {
         for (int32_t* word : {&entry.code.language, &entry.code.region, &entry.code.script, &entry.code.variant}) {
             *word = codes.Read<int32_t>();
         }
-        entry.secondary = entry.code.language & kSecondary;
         entry.code.language &= ~kSecondary;
         entry.code.Normalize(1);
     }

@@ -25,7 +25,6 @@ public:
         TLanguageCode code;
         z48PWString name;
         z48PWString secondName;
-        bool secondary = false;
     };
 
     bool Load(z48PByteCursor& from, uint32_t generation);

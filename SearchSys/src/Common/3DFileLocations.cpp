@@ -86,7 +86,6 @@ struct C3DFile::TLocationTexts {
     TTileId tile;  // of the first name; without one it is in the location file
     TTileId otherTile;
     z48std::vector<uint32_t> parts;  // that make up the name of a numbered point
-    vec2i place;                     // from which distances are measured, absolute
     uint32_t adminPosition = TTileSection::kNone;
     TTileId gridTile;
     bool hasAdminOffset = false;  // the record itself tells the area
@@ -128,7 +127,6 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
                                                   TLocRecord& record, TLocationTexts& texts) {
     const uint32_t stringBase = GetLocationStringBase();
     const uint32_t node = from.ReadNumber(), tileIndex = from.ReadNumber();
-    texts.place = GetTileCentre(tileIndex);
     if (query.details && record.type <= LocationKind::kLastTown) {
         texts.names[0] = stringBase + from.ReadNumber();
         record.adminOffset = from.ReadNumber();
@@ -173,7 +171,6 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
     record.position = ToAbsolute(read.position);
     record.category = read.category;
     record.subCategory = read.subCategory;
-    record.extra = read.extra;
     if (names.valid) texts.adminPosition = ToPosition(names.header.administrative.position, read.adminPosition);
     for (size_t i = 0; i < read.nameCount && names.valid; ++i) {
         texts.names[i] = ToPosition(names.header.strings.position, read.names[i]);
@@ -185,7 +182,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationStreet(CLocationStream& from, uint8_
                                                    TLocationTexts& texts) {
     TLocationStreet street;
     street.Read(from, first, GetLocationStringBase(), m_frame.GetMinXMaxY());
-    record.position = texts.place = street.position;
+    record.position = street.position;
     texts.names = street.names;
     if (!from.Ok()) return IReader::Failure;
     if (street.linkCount == 0) return IReader::Success;
@@ -304,10 +301,6 @@ C3DFile::TReadMapError C3DFile::ReadLocationData(uint32_t location, const TLocat
 
     int32_t language = 0;
     if (!ReadLocationName(query, texts, record, matches, language)) return IReader::NoResult;
-    if (query.isStep && query.onlyDistance) {
-        record.distance = z48PGeometry2D::GetDistance(texts.place, ToAbsolute(query.reference));
-        return IReader::Success;
-    }
     if (!texts.hasAdminOffset && texts.adminPosition == TTileSection::kNone) return IReader::Success;
     if (!AddLocationAreas(query, texts, record, language)) return IReader::Failure;
     AddLocationAlternatives(texts, record);

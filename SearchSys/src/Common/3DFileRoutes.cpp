@@ -11,7 +11,6 @@ constexpr uint32_t kTmcRecordSize = 14;
 
 void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
     data.wAttr = record.attributes;
-    data.extension = record.extension;
     data.nConFirst = record.connections.first;
     data.nConSecond = record.connections.second;
     data.nCdm = static_cast<uint8_t>(record.manoeuvres);

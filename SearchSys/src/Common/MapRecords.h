@@ -103,7 +103,6 @@ struct TLinkRoutingData {
     uint8_t nClass = UINT8_MAX;
     uint32_t nValue = 0;           // its length in metres
     uint32_t nExtra = UINT32_MAX;  // the composed link that it is a part of
-    std::array<int32_t, 4> extension{};
 
     // First those at the link's start, then those at its end.
     uint8_t nConFirst = 0;
@@ -125,7 +124,6 @@ struct TLinkRoutingData {
         nDir = nClass = UINT8_MAX;
         nValue = 0;
         nExtra = nUFOffset = UINT32_MAX;
-        extension = {};
         nConFirst = nConSecond = nCdm = 0;
     }
 };
@@ -347,15 +345,13 @@ struct TLocRecord {
     static constexpr size_t kMostPoints = 4095;
 
     z48PWText<576> text;
-    vec2i position;    // in absolute map units
-    int32_t distance;  // from the reference, when only that is wanted
+    vec2i position;  // in absolute map units
     uint8_t type;
     uint8_t category;
     uint8_t subCategory;
     int32_t country;
     TLinkRef link;  // the first one of a street
     uint32_t adminOffset;
-    uint16_t extra;
     uint32_t size;  // that it takes in the file
 
     // Of a numbered point, such as the houses of a street without links.
@@ -369,13 +365,11 @@ struct TLocRecord {
     void Reset() {
         text.Clear();
         position = {};
-        distance = INT32_MAX;
         type = kStreet;
         category = subCategory = 0;
         country = 0;
         link = {};
         adminOffset = UINT32_MAX;
-        extra = 0;
         size = 0;
         points.clear();
     }
@@ -425,11 +419,9 @@ struct TLocationQuery {
     bool anywhere = false;  // the text may stand anywhere in the name, not only at its beginning
     // Of the search step by step.
     bool isStep = false;
-    bool onlyDistance = false;  // from the reference, in place of administrative names
-    bool wantsTree = false;     // where its administrative area stands in the tree
-    bool onlyFitting = false;   // nothing but a wording that holds the text will do
-    bool details = false;       // points tell their areas themselves
-    vec2i reference{};          // map-relative
+    bool wantsTree = false;    // where its administrative area stands in the tree
+    bool onlyFitting = false;  // nothing but a wording that holds the text will do
+    bool details = false;      // points tell their areas themselves
     int32_t country = 0;
     int32_t level = 0;
 };

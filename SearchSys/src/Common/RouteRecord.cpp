@@ -126,9 +126,8 @@ bool ReadRouteRecord(z48PByteCursor& from, ERouteForm form, uint32_t fieldSize, 
     constexpr uint32_t kFerry = 10, kCarTrain = 11;
     if (const uint32_t speeds = record.attributes >> TLinkAttributes::kFirstSpeedBit;
         speeds == kFerry || speeds == kCarTrain) {
-        for (size_t i = 0; i < record.extension.size(); ++i) {
-            record.extension[i] = i < 2 ? static_cast<int32_t>(DecodeCompactInt(from)) : DecodeCompactIntSigned(from);
-        }
+        constexpr int32_t kNumbers = 4;  // of which nobody asks for any
+        for (int32_t i = 0; i < kNumbers; ++i) DecodeCompactInt(from);
     }
     if (record.attributes & TLinkAttributes::HasRestrictions && !ReadManoeuvres(from, place, record, manoeuvres)) {
         from.Fail();

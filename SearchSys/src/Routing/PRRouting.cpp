@@ -85,7 +85,6 @@ void CRoutingEngine::OnWaypointsChanged(EChange change) {
 
 bool CRoutingEngine::SetWaypointData(TWayPoint& waypoint, const TMatchWanted& wanted) {
     if (m_pDBReader) return CWaypointMatcher(*m_pDBReader).Match(waypoint, wanted);
-    waypoint.matchTime = GetLocalTimeAfterSeconds(0);
     waypoint.match.routingPossible = true;
     return true;
 }

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-#include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 
@@ -35,5 +34,4 @@ struct TWayPoint : CBaseWaypoint {
     explicit TWayPoint(const CBaseWaypoint& place) : CBaseWaypoint(place) {}
 
     TWaypointMatchData match;
-    z48PSystemTime matchTime;  // local
 };

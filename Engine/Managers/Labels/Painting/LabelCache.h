@@ -37,7 +37,6 @@ public:
     };
 
     CPlacedLabels& GetPlaced() { return m_placed; }
-    const CPlacedLabels& GetPlaced() const { return m_placed; }
     // Of the last frame.
     const TSight& GetSight() const { return m_sight; }
 

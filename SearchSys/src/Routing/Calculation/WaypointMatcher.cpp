@@ -42,7 +42,6 @@ bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWa
         if (wanted.distances) Measure(match);
         match.routingPossible = true;
     }
-    waypoint.matchTime = GetLocalTimeAfterSeconds(0);
     if (!isNear) match.routingPossible = MayGetRoadsLater(waypoint.position);
     return true;
 }

@@ -32,7 +32,6 @@ bool ReadWaypointRecord(z48PStream& from, TWayPoint& waypoint) {
     match.link.tile = TTileId::FromWord(tile);
     match.routingPossible = routingPossible;
     if (!(match.linkLength > 0)) match.linkLength = 1;
-    waypoint.matchTime = z48PTime::GetCurrentLocalTime().GetSystemTime();
     return isRead;
 }
 

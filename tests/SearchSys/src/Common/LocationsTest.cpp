@@ -130,7 +130,7 @@ TEST_F(Locations, EveryPointIsFoundByItsName) {
         for (const uint32_t location : ReadEntries(entries)) {
             bool matches = false;
             const bool isPlace = point.type < SamplePoint::Important;
-            const TLocationQuery query{.isStep = isPlace, .onlyDistance = isPlace, .details = isPlace};
+            const TLocationQuery query{.isStep = isPlace, .details = isPlace};
             ASSERT_EQ(m_file.ReadLocationData(location, query, record, matches), IReader::Success);
             if (record.position != point.position || record.type != point.type) continue;
             isFound = true;
