@@ -108,7 +108,7 @@ int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& pla
     constexpr double kMetresPerSecond = 50 / kKmhPerMs;
     constexpr int32_t kSearchFactor = 10, kLengthFactor = 15;
     constexpr int32_t kLeast = 10'000, kWrongWay = 50'000;
-    const TLeft totals = GetTotals();
+    const TLeft left = GetLeft(place);
     int32_t radius = turnsAround ? 6000 : 2000;
     if (ofTraffic) {
         radius = *ofTraffic;
@@ -117,12 +117,11 @@ int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& pla
     } else if (!m_triesHarder) {
         return radius;
     } else {
-        if (m_best.time != kUnset && totals.time - m_best.time > kNotableSeconds) {
-            radius =
-                std::max(radius, z48Round<int32_t>((totals.time - m_best.time) * kMetresPerSecond * kSearchFactor));
+        if (m_best.time != kUnset && left.time - m_best.time > kNotableSeconds) {
+            radius = std::max(radius, z48Round<int32_t>((left.time - m_best.time) * kMetresPerSecond * kSearchFactor));
         }
-        if (m_best.distance != kUnset && totals.distance - m_best.distance > kNotableMetres) {
-            radius = std::max(radius, z48Saturate<int32_t>(int64_t{totals.distance - m_best.distance} * kLengthFactor));
+        if (m_best.distance != kUnset && left.distance - m_best.distance > kNotableMetres) {
+            radius = std::max(radius, z48Saturate<int32_t>(int64_t{left.distance - m_best.distance} * kLengthFactor));
         }
     }
     if (m_attempts < kMostAttempts) {

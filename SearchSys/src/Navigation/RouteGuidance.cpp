@@ -121,8 +121,9 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
         if (!m_traffic.HasRadius()) m_state.Take(EEvent::HasRoute);
         if (isAlongRoute) m_state.Take(EEvent::AlongRoute);
         if (m_state == WrongWay && !place.HasPathLink()) {
+            // However long he goes on: no road leads on from there.
             m_turnAround.SetUrgent(true);
-            m_state.Take(GetAdvice());
+            m_state.Take(m_partners.AvoidsTurnArounds() ? EEvent::GoesOwnWay : EEvent::ShouldTurnAround);
         }
     }
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
@@ -141,9 +142,9 @@ bool CRouteGuidance::WalksAgainstRoute(const TRoutePosition& place) {
     }
     const TNavFix& fix = m_vehicle.GetFix();
     const int64_t now = z48PClock::Steady();
-    if (!m_against) m_against = {fix.GetPlace(), now};
+    if (!m_against) m_against = {fix.GetPlace(), now, std::max(fix.accuracy, 0.0)};
     const double metres = m_partners.map->GetDistances().GetApproxDistMFromWGS84D(m_against->place, fix.GetPlace());
-    return now - m_against->time > kLong && metres > kSure + std::max(fix.accuracy, 0.0);
+    return now - m_against->time > kLong && metres > kSure + std::max(fix.accuracy, m_against->accuracy);
 }
 
 void CRouteGuidance::NoteWaypoint(const TRoutePosition& place) {
@@ -154,8 +155,9 @@ void CRouteGuidance::NoteWaypoint(const TRoutePosition& place) {
 }
 
 CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
-    const bool goesOn = m_partners.AvoidsTurnArounds() || !m_turnAround.IsPatient();
-    return goesOn ? EEvent::GoesOwnWay : EEvent::ShouldTurnAround;
+    const bool isForbidden = !m_partners.IsWalking() && m_vehicle.GetRoad().forbidsTurnAround;
+    const bool mayTurn = m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds() && !isForbidden;
+    return mayTurn ? EEvent::ShouldTurnAround : EEvent::GoesOwnWay;
 }
 
 // On another road, or on its own against its direction. Whoever drives is asked to turn only where the next waypoint
@@ -168,7 +170,7 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
         event = EEvent::AgainstRoute;
     }
     if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
-    const bool mayTurn = !m_turnAround.IsAsked() && !m_vehicle.GetRoad().forbidsTurnAround;
+    const bool mayTurn = m_turnAround.IsPatient() && !m_turnAround.IsAsked() && !m_vehicle.GetRoad().forbidsTurnAround;
     if (event == EEvent::GoesOwnWay && mayTurn && GetDistanceToWaypoint() < kNear) {
         event = EEvent::ShouldTurnAround;
     }

@@ -110,6 +110,7 @@ private:
     struct TBeginning {
         vec2d place;
         int64_t time = 0;  // of the steady clock, in microseconds
+        double accuracy = 0;
     };
 
     const TNavPartners& m_partners;
