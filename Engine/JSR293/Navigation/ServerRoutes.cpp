@@ -103,7 +103,7 @@ void CNavigationService::OnServerRequestEnded(const TServerRequest& request, ESe
     switch (outcome) {
         case EServerOutcome::Answered:
             if (!route->isAnswerComplete) route->engine->ClearPath(true, true);
-            route->engine->GetWaypoints().SetChanged(true);
+            route->engine->AllowAnotherTry();
             // What guidance has asked for meanwhile would lead back to the route as it was before this answer.
             CancelServerRequests(*route);
             return EndRouteComputing(route->id);

@@ -260,7 +260,7 @@ struct TLinkMapMatchInfo {
     bool nFlagF3 = false;
 
     // Of the match with a position.
-    bool nValid = true;
+    bool nValid = true;  // while the vehicle is not on the road
     int32_t nDistance = INT32_MAX;
     vec2i ptProjection;
     int32_t nScore = INT32_MAX;

@@ -80,7 +80,7 @@ private:
     std::optional<TTotals> GetOldTotals() const override;
     void OnOldTotalsSent() override { m_guidance.GetComparison().ForgetOldTotals(); }
     void RestartMatching() override { Restart(ERestart::Matching); }
-    void ForgetTrafficEvent() override { m_guidance.OnSegmentsChanged(); }
+    void OnSegmentsChanged() override { m_guidance.OnSegmentsChanged(); }
 
     // For engines whose route is not followed. They know the traffic, and nothing that they do changes guidance.
     class CBystander final : public IRouteMatcher {
@@ -91,7 +91,7 @@ private:
         bool IsCandidate(const TLinkRef&) const override { return false; }
         void SetOldTotals(const TTotals&) override {}
         void RestartMatching() override {}
-        void ForgetTrafficEvent() override {}
+        void OnSegmentsChanged() override {}
 
     private:
         const z48GpsAndNav& m_core;

@@ -22,7 +22,7 @@ void CNavigationState::Take(ENavigationEvent event) {
         {ArrivedBackwards, kIn(AwaitingRoute), RecalculationDue},
         {NotFound, kAnywhere, NoRouteYet},
 
-        {HasRoute, kIn(OffRoute, RecalculationDue, TrafficChanged), Rejoining},
+        {IsRouteMatched, kIn(OffRoute, RecalculationDue, TrafficChanged), Rejoining},
         {AlongRoute, kIn(WrongWay), Rejoining},
         {FirmlyOnRoute, kIn(Rejoining), RouteToCheck},
         {ShouldTurnAround, kAnywhere, OffRoute},

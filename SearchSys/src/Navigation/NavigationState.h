@@ -11,7 +11,7 @@ enum class ENavigationState : int32_t {
     RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
     TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
     Rejoining = 6,         // perhaps on the route: the next fixes tell
-    WrongWay = 7,          // against a route that ignores the directions of its roads
+    WrongWay = 7,          // against a route that begins behind him, since no road leads on
     RouteToCheck = 8,      // a new one, or the old one again, before it is followed
     OnRoute = 9,
 };
@@ -33,12 +33,12 @@ enum class ENavigationEvent : uint8_t {
     NotFound,          // but there may be one from where the driver gets to
 
     // The vehicle on its way.
-    HasRoute,          // it may be on it
+    IsRouteMatched,    // it may be on it
     AlongRoute,        // in the right direction after all
     FirmlyOnRoute,     // so that the driver can be guided
     ShouldTurnAround,  // it has left the route, or runs past a waypoint
     GoesOwnWay,        // the same, but turning around is no advice
-    AgainstRoute,      // which ignores the directions of its roads
+    AgainstRoute,      // which begins behind it
     LostRoute,         // while it drove against it
     RoadBlockAhead,    // or one that was avoided is gone
 

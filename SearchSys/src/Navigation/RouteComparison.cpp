@@ -20,7 +20,7 @@ void CRouteComparison::Restart(ERestart extent) {
 // --- What is left of the way
 
 // The whole route is as far as its last segment.
-TNavInfo::TLeft CRouteComparison::GetTotals() const {
+TNavInfo::TLeft CRouteComparison::GetWholeRoute() const {
     if (!m_partners.HasSegments()) return {};
     const TPathSegment& last = m_partners.GetSegments().back();
     return {static_cast<int32_t>(last.distanceFromStart), static_cast<int32_t>(last.timeFromStart)};
@@ -37,15 +37,15 @@ void CRouteComparison::NoteProgress(const TLeft& left, bool isGuided) {
 }
 
 void CRouteComparison::NoteTotals() {
-    if (m_best.distance == kUnset) m_best = GetTotals();
+    if (m_best.distance == kUnset) m_best = GetWholeRoute();
     if (m_isTakenUp) return;
-    KeepLeast(m_best, GetTotals());
-    KeepLeast(m_least, GetTotals());
+    KeepLeast(m_best, GetWholeRoute());
+    KeepLeast(m_least, GetWholeRoute());
 }
 
 // Of a route that the vehicle is on, what it has driven is no part.
 TNavInfo::TLeft CRouteComparison::GetLeft(const TRoutePosition& place) const {
-    return place.isFollowed ? place.toDestination : GetTotals();
+    return place.isFollowed ? place.toDestination : GetWholeRoute();
 }
 
 std::optional<TNavInfo::TLeft> CRouteComparison::GetOldTotals() const {
@@ -97,7 +97,7 @@ bool CRouteComparison::IsDetour(const TLeft& left, const TRoutePosition& place) 
 }
 
 void CRouteComparison::OnRouteTaken() {
-    m_least = GetTotals();
+    m_least = GetWholeRoute();
     m_isTakenUp = true;
 }
 

@@ -51,7 +51,7 @@ private:
     static constexpr TLeft kUnknown{kUnset, kUnset};
 
     static void KeepLeast(TLeft& least, const TLeft& left);
-    TLeft GetTotals() const;
+    TLeft GetWholeRoute() const;
     TLeft GetLeft(const TRoutePosition& place) const;
     bool IsWorse(const TLeft& left) const;
     bool IsNoticeablyLonger(const TLeft& left) const;

@@ -118,7 +118,7 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
     m_turnAround.SetUrgent(false);
     if (HasMatchedRoute()) {
         // Another one that the traffic asks for comes first.
-        if (!m_traffic.HasRadius()) m_state.Take(EEvent::HasRoute);
+        if (!m_traffic.HasRadius()) m_state.Take(EEvent::IsRouteMatched);
         if (isAlongRoute) m_state.Take(EEvent::AlongRoute);
         if (m_state == WrongWay && !place.HasPathLink()) {
             // However long he goes on: no road leads on from there.
@@ -160,8 +160,8 @@ CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
     return mayTurn ? EEvent::ShouldTurnAround : EEvent::GoesOwnWay;
 }
 
-// On another road, or on its own against its direction. Whoever drives is asked to turn only where the next waypoint
-// lies right behind him: elsewhere the new route tells what is best.
+// On another road, or on its own against its direction. Whoever drives is asked to turn only close to the next
+// waypoint: elsewhere the new route tells what is best.
 void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     constexpr uint32_t kNear = 200;  // map units
     const CRoutingEngine& engine = *m_partners.routing;
@@ -171,7 +171,7 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     }
     if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
     const bool mayTurn = m_turnAround.IsPatient() && !m_turnAround.IsAsked() && !m_vehicle.GetRoad().forbidsTurnAround;
-    if (event == EEvent::GoesOwnWay && mayTurn && GetDistanceToWaypoint() < kNear) {
+    if (event == EEvent::GoesOwnWay && mayTurn && GetMapUnitsToWaypoint() < kNear) {
         event = EEvent::ShouldTurnAround;
     }
     m_state.Take(event);
@@ -182,7 +182,7 @@ bool CRouteGuidance::IsOnFirstRoad() const {
     return m_partners.HasSegments() && m_partners.GetLinks().back().link == m_vehicle.GetMatch().link;
 }
 
-uint32_t CRouteGuidance::GetDistanceToWaypoint() const {
+uint32_t CRouteGuidance::GetMapUnitsToWaypoint() const {
     const TWayPoint* const first = m_partners.routing->GetWaypoints().GetWaypoint(0);
     if (!first) return UINT32_MAX;
     const vec2i place(m_vehicle.GetFix().GetPlace());
@@ -309,7 +309,7 @@ bool CRouteGuidance::LookForRouteAgain(bool mayTurnAround) {
 
 void CRouteGuidance::GiveUp(std::optional<int32_t> reason) {
     m_partners.routing->ClearRoutingInfo();
-    m_partners.routing->GetWaypoints().SetChanged(false);
+    m_partners.routing->RefuseAnotherTry();
     PlayQueue();
     m_state.Take(EEvent::Stopped);
     if (reason) m_partners.guidance->WaypointReached(*reason);

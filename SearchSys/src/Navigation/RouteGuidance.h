@@ -74,7 +74,7 @@ private:
     void LeaveRoute(bool isOnRoute);
     bool IsOnFirstRoad() const;
     EEvent GetAdvice() const;
-    uint32_t GetDistanceToWaypoint() const;
+    uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
     void FollowRoute(const TRoutePosition& place);
     void ShowWay(const TRoutePosition& place);

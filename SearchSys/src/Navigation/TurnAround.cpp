@@ -53,5 +53,5 @@ void CTurnAround::Stop() {
     m_isAwaited = false;
     if (!m_start) return;
     m_start.reset();
-    if (!m_partners.routing->IsComputing()) m_partners.routing->GetWaypoints().SetChanged(true);
+    if (!m_partners.routing->IsComputing()) m_partners.routing->AllowAnotherTry();
 }

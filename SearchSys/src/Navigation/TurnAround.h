@@ -1,6 +1,6 @@
 // "Turn around, please." Asked is
-//   - who walks beside his route or against it. Who drives only is where the next waypoint lies right behind him;
-//   - who has gone past a waypoint, or drives against a route that ignores the directions of its roads;
+//   - who walks beside his route or against it. Who drives only is close to the next waypoint;
+//   - who has gone past a waypoint, or drives against a route that begins behind him, since no road leads on;
 //   - who would have to drive a long way round otherwise;
 //   - who is where no road leads on to the destination;
 // but nobody who has chosen not to be. But for the last, that is when ENavigationState is OffRoute.

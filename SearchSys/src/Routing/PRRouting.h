@@ -83,6 +83,9 @@ public:
     // Where every recalculation starts.
     const TWayPoint& GetCurrentPosition() const { return m_currentPosition; }
     void NotifyWaypointsChanged();
+    // A calculation that has failed would fail again, until the waypoints change or the vehicle has got on.
+    void AllowAnotherTry() { m_waypoints.SetChanged(true); }
+    void RefuseAnotherTry() { m_waypoints.SetChanged(false); }
 
     // Ties a waypoint to the nearest road. False when the map can't be read; far from all roads the waypoint is merely
     // not routable.

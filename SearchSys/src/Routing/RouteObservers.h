@@ -50,10 +50,10 @@ public:
     virtual std::optional<TTotals> GetOldTotals() const { return std::nullopt; }
     virtual void OnOldTotalsSent() {}
 
-    // Matching begins anew, without a route and without a position.
+    // What is known of the vehicle on its route holds no longer: it is looked for there anew.
     virtual void RestartMatching() = 0;
-    // The traffic events of the route have other indices.
-    virtual void ForgetTrafficEvent() = 0;
+    // The segments of the route, or their traffic events, have other indices.
+    virtual void OnSegmentsChanged() = 0;
 
 protected:
     ~IRouteMatcher() = default;

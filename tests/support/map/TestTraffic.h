@@ -54,7 +54,7 @@ public:
     bool IsCandidate(const TLinkRef&) const override { return false; }
     void SetOldTotals(const TTotals&) override {}
     void RestartMatching() override {}
-    void ForgetTrafficEvent() override {}
+    void OnSegmentsChanged() override {}
 
     // ITrafficDLL
     void Init(IExtrasListener* newListener) override {

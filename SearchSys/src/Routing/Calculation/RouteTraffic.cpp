@@ -54,7 +54,7 @@ bool CRoutingEngine::ComputeTraffic() {
     const bool hasMessages =
         traffic->GetMessageCount(ITmcBlocks::ESet::Server) > 0 || traffic->GetMessageCount(ITmcBlocks::ESet::User) > 0;
     if (traffic->GetTmcBlocks().empty() || !hasMessages) return true;
-    m_matcher->ForgetTrafficEvent();
+    m_matcher->OnSegmentsChanged();
 
     for (size_t i = 0; i < m_route.segments.size(); ++i) {
         TPathSegment& segment = m_route.segments[i];

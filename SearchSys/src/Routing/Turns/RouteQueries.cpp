@@ -211,7 +211,7 @@ void CRoutingEngine::DropPassedSegments(int32_t count) {
     for (TLinkPathData& link : m_route.links) link.nextTurn -= count;
     std::erase_if(m_trafficEvents, [count](const TTrafficEvent& event) { return event.segment < count; });
     for (TTrafficEvent& event : m_trafficEvents) event.segment -= count;
-    if (m_matcher) m_matcher->ForgetTrafficEvent();
+    if (m_matcher) m_matcher->OnSegmentsChanged();
     SetFirstSegmentFromMatch();
     if (m_listener) m_listener->OnPathChanged(*this, IUpdateRouteDrawing::EPathChange::SegmentsDropped);
 }

@@ -16,7 +16,7 @@ public:
     bool IsCandidate(const TLinkRef& link) const override { return std::ranges::count(candidates, link) > 0; }
     void SetOldTotals(const TTotals& totals) override { oldTotals = totals; }
     void RestartMatching() override {}
-    void ForgetTrafficEvent() override {}
+    void OnSegmentsChanged() override {}
 
     z48PMutex& GetLock() const override { return m_lock; }
     std::span<const TRoadBlock> GetTmcBlocks() const override { return blocks; }

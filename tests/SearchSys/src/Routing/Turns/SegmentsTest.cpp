@@ -42,7 +42,7 @@ struct GuidedVehicle final : IRouteMatcher, ITmcBlocks, IUpdateRouteDrawing {
     bool IsCandidate(const TLinkRef&) const override { return true; }
     void SetOldTotals(const TTotals&) override {}
     void RestartMatching() override {}
-    void ForgetTrafficEvent() override {}
+    void OnSegmentsChanged() override {}
 
     z48PMutex& GetLock() const override { return lock; }
     std::span<const TRoadBlock> GetTmcBlocks() const override { return blocks; }
