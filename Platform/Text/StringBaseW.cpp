@@ -26,6 +26,9 @@ bool z48PWStringBase::FormatWith(char16_t decimalSeparator, const char16_t* form
 
     z48PWString text;
     length = z48vsnwprintf(nullptr, 0, format, args, decimalSeparator);
+    // The width of a field may come from outside.
+    constexpr uint32_t kLongest = 1 << 20;
+    if (length > kLongest) return false;
     text.Resize(static_cast<int32_t>(length), u' ');
     z48vsnwprintf(text.Units().data(), length + 1, format, args, decimalSeparator);
     text.ReleaseBuffer(length);

@@ -43,6 +43,13 @@ TEST(Strings, MayBeTheirOwnArguments) {
     EXPECT_EQ(text, u"bc/bc");
 }
 
+// A translated text can ask for any width.
+TEST(Strings, RefuseAFormatOfGigabytes) {
+    z48PWString text(u"abc");
+    EXPECT_FALSE(text.Format(u"%3000000000d", 1));
+    EXPECT_EQ(text, u"abc");
+}
+
 TEST(Strings, ThrowWithoutMemoryAndStayAsTheyWere) {
     static const z48PWString kLonger(40, u'x');
     constexpr struct {
