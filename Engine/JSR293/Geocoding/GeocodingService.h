@@ -129,7 +129,6 @@ public:
     CJSRClient& GetClient() const { return m_client; }
     CEngine& GetEngine() const { return m_engine; }
     CLandmarkStoreMgr& GetStores() const;
-    // What searches have sent to the map server and received.
 
     const ISearchSite& GetDevice() const { return m_device; }
     const ISearchSite& GetServer() const { return m_server; }

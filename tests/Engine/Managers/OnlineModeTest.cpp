@@ -149,26 +149,28 @@ TEST_F(OnlineMode, FindsTheServerWithTheHostsHelpAndTellsItEachFrame) {
     EXPECT_TRUE(recorder.told.starts_with("+0 -")) << recorder.told;
 }
 
-// A relay that is not ready, and a server that hangs up over each package.
+// A relay that is not ready, and a server that hangs up over each package. That may count a connection late, so it is
+// counted from the start on.
 TEST_F(OnlineMode, ConnectsAtMostOnceASecond) {
-    constexpr int32_t kSeconds = 10;
+    constexpr int64_t kLong = 20 * z48PTime::kPerSecond;
     m_server.SetFaults({.hangUpAfter = 2000});
     for (const char16_t* address : {u"127.0.0.1:1", u""}) {
         Broker broker;
         TestPhone phone;
         phone.options.appVariant = kVariantWithBroker;
         Start(phone);
+        const int64_t start = z48PClock::Steady();
+        const int32_t before = m_server.GetConnections();
         IServicesEndpoint& endpoint = *phone.GetEngine().GetExtension<IServicesEndpoint>();
         const CStringImpl nobody(address);
         if (*address) endpoint.SetServerAddress(&nobody, true);
         if (*address) endpoint.SetConnectionBroker(&broker);
         TestMap map(phone, 64, 48);
-        const auto count = [&] { return broker.relays + m_server.GetConnections(); };
+        const auto count = [&] { return broker.relays + m_server.GetConnections() - before; };
         ASSERT_TRUE(RunUntil(phone, [&] { return count() > 1; }));
-        const int32_t before = count();
-        const int64_t end = z48PClock::Steady() + kSeconds * z48PTime::kPerSecond;
-        RunUntil(phone, [&] { return z48PClock::Steady() >= end; });
-        EXPECT_LE(count() - before, kSeconds) << z48PAString(address).c_str();
+        RunUntil(phone, [&] { return z48PClock::Steady() >= start + kLong; });
+        const int64_t seconds = (z48PClock::Steady() - start) / z48PTime::kPerSecond;
+        EXPECT_LE(count(), seconds + 1) << z48PAString(address).c_str();
     }
 }
 
