@@ -38,8 +38,12 @@ void CWLBSConnection::Touch() {
 }
 
 bool CWLBSConnection::Open(z48PWTextRef host, uint16_t& port) {
-    if (m_state != EState::Closed || !m_manager.InitBuffers(m_receiveSize, m_sendSize, 0)) return false;
+    if (m_state != EState::Closed || !m_manager.InitBuffers(m_receiveSize, m_sendSize, 0) ||
+        !m_timer.StartRepeating(kTryEveryMs)) {
+        return false;
+    }
     if (host.IsNull() && !m_manager.Listen(port)) {
+        m_timer.Stop();
         m_listener.OnError(EError::Listen, 0);
         return false;
     }
@@ -65,7 +69,7 @@ void CWLBSConnection::Reset() {
     m_manager.SendPending(false);
     m_manager.Close(false);
     m_isUnderWay = false;
-    m_timer.Stop();
+    m_timer.StartRepeating(kTryEveryMs);
     Touch();
     SetState(m_state);
     Step();
@@ -89,8 +93,6 @@ void CWLBSConnection::Step() {
     if (m_state == EState::Listening) m_manager.AcceptOrRetry();
     // A host may be slow: what has begun is waited for.
     if (m_state == EState::Connecting && !m_isUnderWay) m_isUnderWay = m_manager.Connect(m_host, m_port);
-    const bool waits = m_state == EState::Listening || m_state == EState::Connecting;
-    if (waits && !m_timer.IsRunning()) m_timer.StartRepeating(kTryEveryMs);
 }
 
 void CWLBSConnection::ConnectEvent(z48PSockManager&, bool success) {

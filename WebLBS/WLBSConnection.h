@@ -74,6 +74,6 @@ private:
     bool m_isOffering = false;   // received bytes to the listener
     uint32_t m_connections = 0;  // so far: tells one from the next
     int64_t m_lastActivity = 0;  // of the steady clock
-    z48PTimer m_timer;
+    z48PTimer m_timer;  // runs while it is open
     z48PSockManager m_manager;
 };

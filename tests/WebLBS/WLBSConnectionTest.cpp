@@ -1,7 +1,6 @@
 #include "WebLBS/WLBSConnection.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TcpPeer.h"
@@ -52,13 +51,15 @@ TEST_F(WebLocationConnectionConcurrent, ReachesAHostAgainAndAgain) {
     m_connection.Close();
     WaitFor("0");
 
-    // When there is no socket to be had it tries again.
-    rlimit limit;
-    getrlimit(RLIMIT_NOFILE, &limit);
-    const rlimit none{0, limit.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    EXPECT_TRUE(m_connection.Open(u"127.0.0.1", port));
-    setrlimit(RLIMIT_NOFILE, &limit);
+    {
+        const HeapRefusal refusal;
+        EXPECT_FALSE(m_connection.Open(u"127.0.0.1", port)) << "there is none for the timer that moves it along";
+    }
+    // When there is no memory to connect with it tries again.
+    {
+        const HeapRefusal refusal(1);  // but for its timer
+        EXPECT_TRUE(m_connection.Open(u"127.0.0.1", port));
+    }
     WaitFor("23");
     m_connection.Close();
     WaitFor("0");
