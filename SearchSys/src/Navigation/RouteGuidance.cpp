@@ -23,7 +23,7 @@ void CRouteGuidance::Restart(ERestart extent) {
     m_information.Restart(extent);
     m_prompts.Restart(extent);
     if (Includes(extent, ERestart::Way)) m_isWaypointReached = false;
-    if (Includes(extent, ERestart::Road)) m_against.reset();
+    if (Includes(extent, ERestart::Road) || Includes(extent, ERestart::Route)) m_against.reset();
     if (Includes(extent, ERestart::Matching)) m_hasSeenRoute = m_isLossTold = false;
     if (!Includes(extent, ERestart::Route)) return;
     m_state.Take(EEvent::Stopped);
@@ -128,15 +128,18 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
     }
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
     m_walksAgainst = WalksAgainstRoute(place);
-    if (isOnWay && !isAlongRoute && (m_walksAgainst || m_vehicle.IsFirmlyOnRoad())) LeaveRoute(place.HasPathLink());
+    const bool isSure = m_partners.IsWalking() && place.HasPathLink() ? m_walksAgainst : m_vehicle.IsFirmlyOnRoad();
+    if (isOnWay && !isAlongRoute && isSure) LeaveRoute(place.HasPathLink());
 }
 
-// The route begins behind whoever sets off the wrong way, so that he soon is as far from it as from another road. But
-// nobody walks so far, and for so long, by mistake of the receiver.
+// The heading of someone who walks may be the receiver's for a few fixes, but nobody gets so far, and for so long, by
+// its mistake. How well he keeps to the road tells nothing: a route that begins behind him is soon as far as another
+// road.
 bool CRouteGuidance::WalksAgainstRoute(const TRoutePosition& place) {
     constexpr double kSure = 15;  // metres
     constexpr int64_t kLong = 10'000'000;
-    if (!m_partners.IsWalking() || !place.HasPathLink() || m_vehicle.GetMatch().bAlongRoute) {
+    if (!m_partners.IsWalking() || !place.HasPathLink()) return false;
+    if (m_vehicle.GetMatch().bAlongRoute) {
         m_against.reset();
         return false;
     }

@@ -480,6 +480,18 @@ TEST_F(Guidance, TellsWhoSetsOffTheWrongWayOnFoot) {
     EXPECT_THAT(drive.Tell(), HasSubstr("now left"));
 }
 
+TEST_F(Guidance, AsksNobodyToTurnAroundWhoIsThrownBackByASingleFix) {
+    const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({200, 1600})});
+    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    drive.Follow({at(100), at(200)}, 6);
+    drive.Fix(at(185), 6, 180);
+    drive.Follow({at(200), at(300)}, 6);
+    EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
+    EXPECT_EQ(drive.recalculations, 0);
+}
+
 // What lies behind him is no part of the way.
 TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
     const SketchedRoute sketch("0,0 0,9000; 0,9000 0,9300; 0,9300 0,20000; 0,9000 150,9000 150,9300 0,9300");
