@@ -7,10 +7,9 @@ packages=(ca-certificates ccache clang cmake fonts-dejavu-core fonts-khmeros fon
           libxml2-utils locales mold ninja-build openjdk-17-jdk-headless pkg-config zlib1g-dev)
 
 install_packages() {
-    local missing=()
-    for package in "${packages[@]}"; do
-        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
-    done
+    local missing
+    mapfile -t missing < <(comm -23 <(printf '%s\n' "${packages[@]}" | sort) \
+        <(dpkg-query -W -f='${Package} ${Status}\n' "${packages[@]}" 2>/dev/null | sed -n 's/ .* ok installed$//p' | sort))
     [ ${#missing[@]} -eq 0 ] && return
     local root=()
     [ "$(id -u)" -eq 0 ] || root=(sudo)
