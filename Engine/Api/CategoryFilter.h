@@ -8,7 +8,7 @@
 
 namespace z48Api {
 
-// The categories of the map's points of interest: the first one and the number of their type.
+// The categories of the map's points of interest: the first one and the number that the map has for each.
 namespace MapPoi {
 inline constexpr int32_t kFirst = 256;
 inline constexpr int32_t kFuelStation = 258;

@@ -49,7 +49,7 @@ public:
     virtual const IIcon& GetRouteIcon() const = 0;
 
     virtual bool HasSignpost() const = 0;
-    virtual int32_t GetSignpostType() const = 0;  // the class of its road; 4 for none
+    virtual int32_t GetSignpostType() const = 0;  // the class of its road; 4 for none, in guidance also -1
     virtual const ISignpostInfo& GetSignpost() const = 0;
     virtual const IString& GetSignpostText() const = 0;
 
@@ -114,11 +114,11 @@ public:
     virtual double GetCompassAngle() const = 0;  // degrees
 
     virtual const IString& GetCurrentStreet() const = 0;
-    virtual int32_t GetCurrentRoadFlag() const = 0;  // its class
+    virtual int32_t GetCurrentRoadFlag() const = 0;  // its class; 255 when unknown
     // The turn in words; at a waypoint its address. Variant 0 leaves out what stands in brackets.
     virtual const IString& GetNextStreet(int32_t variant) const = 0;
     virtual const IString& GetNextRoad() const = 0;  // after the turn
-    virtual int32_t GetNextRoadByte() const = 0;     // its class
+    virtual int32_t GetNextRoadByte() const = 0;     // its class; -1 when unknown
 
     virtual bool HasTurnIcon() const = 0;
     virtual const IIcon& GetTurnIcon() const = 0;

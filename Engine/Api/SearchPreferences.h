@@ -36,7 +36,7 @@ public:
     // Cities of the world map
     virtual bool GetSwitchD() const = 0;
     virtual void SetSwitchD(bool on) = 0;
-    // Text mode
+    // The nearest first, when a text is searched
     virtual bool GetSwitchE() const = 0;
     virtual void SetSwitchE(bool on) = 0;
     // Points of interest and landmarks of the selected categories

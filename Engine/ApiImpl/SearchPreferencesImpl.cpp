@@ -26,7 +26,7 @@ EApiResult CSearchPreferencesImpl::Take(const ISearchPreferences& other) {
     m_findsAddresses = other.GetSwitchB();
     m_findsContacts = other.GetSwitchC();
     m_findsWorldCities = other.GetSwitchD();
-    m_isTextMode = other.GetSwitchE();
+    m_isNearestFirst = other.GetSwitchE();
     m_findsPlaces = other.GetSwitchG();
     m_onlyOnDevice = other.GetSwitchI();
     m_position.Assign(other.GetPosition());

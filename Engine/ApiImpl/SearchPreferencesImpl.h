@@ -37,8 +37,8 @@ public:
     void SetSwitchC(bool on) override { m_findsContacts = on; }
     bool GetSwitchD() const override { return m_findsWorldCities; }
     void SetSwitchD(bool on) override { m_findsWorldCities = on; }
-    bool GetSwitchE() const override { return m_isTextMode; }
-    void SetSwitchE(bool on) override { m_isTextMode = on; }
+    bool GetSwitchE() const override { return m_isNearestFirst; }
+    void SetSwitchE(bool on) override { m_isNearestFirst = on; }
     bool GetSwitchG() const override { return m_findsPlaces; }
     void SetSwitchG(bool on) override { m_findsPlaces = on; }
     bool GetSwitchI() const override { return m_onlyOnDevice; }
@@ -64,7 +64,7 @@ private:
     bool m_findsAddresses = false;
     bool m_findsContacts = false;
     bool m_findsWorldCities = false;
-    bool m_isTextMode = false;
+    bool m_isNearestFirst = false;
     bool m_findsPlaces = false;
     bool m_onlyOnDevice = false;
     CCategoryFilterSet m_selection;

@@ -43,7 +43,7 @@ public:
 
     // By the layers that are switched on.
     virtual bool IsAreaTypeVisible(uint32_t type) const = 0;
-    virtual bool IsNodeKindVisible(uint32_t type, uint8_t kind) const = 0;
+    virtual bool IsCategoryVisible(uint32_t type, uint8_t category) const = 0;
     // Of a place or another point.
     virtual bool IsPointVisible(const vec2i& point, bool isPlace) const = 0;
     // The simple points of interest may be shown along the route only.

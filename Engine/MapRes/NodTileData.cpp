@@ -86,7 +86,7 @@ private:
 bool IsVisible(CNodData& node, uint32_t type, const IMapView& view, CMapDB& map, bool tileInView,
                ETileRelation relation) {
     const vec2i& place = node.position;
-    if (relation == ETileRelation::Inside || !view.IsNodeKindVisible(type, node.category)) return false;
+    if (relation == ETileRelation::Inside || !view.IsCategoryVisible(type, node.category)) return false;
     if (!tileInView && !view.IsPointVisible(place, type <= CNodTileData::LastPlace)) return false;
     if (relation == ETileRelation::Partly && view.IsRectFar({place, place})) return false;
     if (type == CNodTileData::SimplePoi && !view.IsNearShownRoute(place)) return false;

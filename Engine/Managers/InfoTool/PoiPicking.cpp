@@ -63,11 +63,11 @@ CNodeLabel* FindNearestSymbol(const CSceneMgr& scene, const TPoiPick& pick) {
 }
 
 // "Restaurant Italian"
-z48PWString GetKindText(const CSceneMgr& scene, const CNodData& node) {
-    constexpr int32_t kKindTexts = 197, kKindCount = 81, kSubKindTexts = 73, kLastSubKind = 52;
-    z48PWString text = node.category < kKindCount ? scene.GetString(kKindTexts + node.category) : u"";
-    if (node.subCategory >= 1 && node.subCategory <= kLastSubKind) {
-        text = text + u" " + scene.GetString(kSubKindTexts + node.subCategory);
+z48PWString GetCategoryText(const CSceneMgr& scene, const CNodData& node) {
+    constexpr int32_t kCategoryTexts = 197, kCategoryCount = 81, kSubCategoryTexts = 73, kLastSubCategory = 52;
+    z48PWString text = node.category < kCategoryCount ? scene.GetString(kCategoryTexts + node.category) : u"";
+    if (node.subCategory >= 1 && node.subCategory <= kLastSubCategory) {
+        text = text + u" " + scene.GetString(kSubCategoryTexts + node.subCategory);
     }
     text.Trim();
     return text;
@@ -92,11 +92,11 @@ CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNo
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);
     if (IsInformation(node)) return landmark;
 
-    const CStringImpl kind(GetKindText(scene, node));
+    const CStringImpl category(GetCategoryText(scene, node));
     if (landmark.GetName().GetLength() == 0) {
-        landmark.SetName(kind);
+        landmark.SetName(category);
     } else {
-        landmark.SetDescription(kind);
+        landmark.SetDescription(category);
     }
     return landmark;
 }

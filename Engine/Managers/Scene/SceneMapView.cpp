@@ -164,11 +164,11 @@ bool CSceneMapView::IsAreaTypeVisible(uint32_t type) const {
     return GetLayers().GetLayerVisibility(eAreas, type);
 }
 
-bool CSceneMapView::IsNodeKindVisible(uint32_t type, uint8_t kind) const {
+bool CSceneMapView::IsCategoryVisible(uint32_t type, uint8_t category) const {
     ELayerGroup group = eCities;
     uint32_t layer = UINT32_MAX;
     CLayerMgr::GetLayerFromMapNode(type, group, layer, 0);
-    return layer != UINT32_MAX && GetLayers().GetLayerVisibility(group, layer, kind);
+    return layer != UINT32_MAX && GetLayers().GetLayerVisibility(group, layer, category);
 }
 
 z48PWTextRef CSceneMapView::GetPoiFilter() const {

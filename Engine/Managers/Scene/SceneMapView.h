@@ -27,7 +27,7 @@ private:
     bool IsWorldView() const override;
     bool IsLinkInWorldView(const CLink& link, size_t roadClass) const override;
     bool IsAreaTypeVisible(uint32_t type) const override;
-    bool IsNodeKindVisible(uint32_t type, uint8_t kind) const override;
+    bool IsCategoryVisible(uint32_t type, uint8_t category) const override;
     bool IsPointVisible(const vec2i& point, bool isPlace) const override;
     bool IsNearShownRoute(const vec2i& point) const override;
     z48PWTextRef GetPoiFilter() const override;

@@ -17,7 +17,7 @@ void ShowTurns(CNavigationInstruction& instruction, const TNavInfo& info) {
     instruction.SetFollowingExitNumber(info.following.exitNumber);
     instruction.SetFollowingTurnIcon(info.following.kind, info.following.sameTurns, isWaypoint(info.following.kind));
     instruction.SetDistanceToFollowingTurn(info.following.distance);
-    instruction.SetTurnText(info.nextInstruction);
+    instruction.SetTurnText(info.turnText);
 }
 
 void ShowLanes(CNavigationInstruction& instruction, const TNavInfo& info, const CLayerMgr* layers) {

@@ -3,7 +3,6 @@
 
 #include "Engine/MapRes/Data/MapLocationFiles.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Geometry/Geometry2D.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/Text/Script.h"
 #include "SearchSys/src/Common/3DFileWalks.h"

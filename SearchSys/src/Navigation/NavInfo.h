@@ -5,6 +5,7 @@
 
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/DString.h"
+#include "Platform/Text/SString.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
 #include "SearchSys/src/Routing/PathSegment.h"
 #include "SearchSys/src/Routing/Turns/SignTexts.h"
@@ -61,7 +62,7 @@ struct TNavInfo {
     z48PWString nextRoad;
     z48PWString nextRoadVoice;
     uint8_t nextRoadClass = kNoClass;
-    z48PWString nextInstruction;
+    z48PWString turnText;
     // From the next turn on up to the destination there are only roads for those who live there.
     bool isRestrictedAhead = false;
     bool isNextMarked = false;  // TPathSegment::OntoMarkedLink

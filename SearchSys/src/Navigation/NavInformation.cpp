@@ -81,7 +81,7 @@ void CNavInformation::FillTurns(const TRoutePosition& place) {
     TNavInfo& info = m_info;
     const TPathSegment& next = m_partners.GetSegment(place.nextTurn);
     if (m_shownTurn != place.nextTurn) FillTurnTexts(place.nextTurn);
-    info.nextInstruction = next.text;  // in the language of the moment
+    info.turnText = next.text;  // in the language of the moment
     const int32_t distance = std::max(place.distanceToTurn - place.GetTurnLead(next.kind), 0);
     FillNearTurn(place.nextTurn, distance);
     const bool isPassing = m_vehicle.GetFix().speed > kDriving && place.sameCountDistance <= kPassing;

@@ -21,8 +21,8 @@ public:
     bool IsLinkInWorldView(const CLink&, size_t roadClass) const override { return roadClass == 0; }
 
     bool IsAreaTypeVisible(uint32_t type) const override { return type != hiddenType; }
-    bool IsNodeKindVisible(uint32_t type, uint8_t kind) const override {
-        return type != hiddenType && kind != hiddenKind;
+    bool IsCategoryVisible(uint32_t type, uint8_t category) const override {
+        return type != hiddenType && category != hiddenCategory;
     }
     bool IsPointVisible(const vec2i& point, bool) const override { return visible.Contains(point); }
     bool IsNearShownRoute(const vec2i& point) const override { return point.x < route; }
@@ -43,7 +43,7 @@ public:
     int32_t farFrom = INT32_MAX;  // northward
     size_t lastClass = SIZE_MAX;
     uint32_t hiddenType = UINT32_MAX;  // of areas and of points
-    int32_t hiddenKind = -1;           // of points
+    int32_t hiddenCategory = -1;       // of points
     int32_t route = INT32_MAX;         // what lies west of it is near
     z48PWTextRef poiFilter = u"";
     float dashLength = 10;

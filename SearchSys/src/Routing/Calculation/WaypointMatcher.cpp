@@ -3,7 +3,6 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/Geometry2D.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
-#include "SearchSys/src/Routing/Search/RoadLink.h"
 #include "SearchSys/src/Routing/Turns/Road.h"
 
 namespace {

@@ -316,11 +316,11 @@ TEST_F(Guidance, ShowsTheNextTurnInTheLanguageOfThePhone) {
     std::vector<vec2d> line = drive.Plan({kStationStreet, kVillage});
     line.resize(line.size() / 2);
     drive.Follow(line, 50);
-    const std::string english = Narrow(drive.GetInfo().nextInstruction);
+    const std::string english = Narrow(drive.GetInfo().turnText);
     drive.strings.language = CardTexts::German;
     drive.route.engine->UpdateTurnTexts();
     drive.Fix(line.back(), 50, 0);
-    const std::string german = Narrow(drive.GetInfo().nextInstruction);
+    const std::string german = Narrow(drive.GetInfo().turnText);
     EXPECT_NE(german, english);
     EXPECT_NE(german, "");
 }
