@@ -163,7 +163,7 @@ TEST_F(Instruction, ShowsWaypointsOnTheWayInTheMakersEdition) {
     }
 }
 
-TEST_F(Instruction, ShortensTheNextStreetAndKeepsIt) {
+TEST_F(Instruction, ShortensTheTextOfATurnAndKeepsIt) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {{u"Main Street (B12)", u"Main Street"},
                                                                  {u"A (B) C", u"A C"},
                                                                  {u"Main(B12)", u"Main"},
