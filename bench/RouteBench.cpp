@@ -6,6 +6,7 @@
 #include "SearchSys/src/Routing/Search/LegSearch.h"
 #include "sample/map/region/RegionTable.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/RouteOracle.h"
 
 namespace {
@@ -81,7 +82,7 @@ void Measure(benchmark::State& state, Step step) {
     size_t settled = 0;
     while (state.KeepRunningBatch(std::ssize(trips))) {
         for (const CSSWaypoints& trip : trips) {
-            land.route.engine->GetWaypoints() = trip;
+            EditWaypoints(*land.route.engine) = trip;
             step(land, settled);
         }
     }

@@ -6,7 +6,7 @@
 #include "Icon/Icon_Service.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/MapUnits.h"
-#include "SearchSys/src/Routing/WaypointsEng.h"
+#include "SearchSys/src/Routing/PRRouting.h"
 
 using z48Api::IAddressInfo;
 using z48ApiImpl::CLandmarkImpl;
@@ -35,14 +35,11 @@ z48PWString GetWaypointName(const CBaseWaypoint& waypoint) {
     return street + u"; " + city;
 }
 
-template <class Prepare>
-bool InsertEach(IWaypointsEng& waypoints, const z48Api::ILandmarkList& landmarks, Prepare prepare) {
+template <class Insert>
+bool InsertEach(const z48Api::ILandmarkList& landmarks, Insert insert) {
     for (int32_t i = 0; i < landmarks.GetCount(); ++i) {
         CLandmarkImpl landmark;
-        if (landmarks.Get(landmark, i) != z48Api::KNoError) return false;
-        CBaseWaypoint waypoint = LandmarkToWaypoint(landmark);
-        prepare(i, waypoint);
-        if (!waypoints.InsertWaypoint(waypoint, waypoints.GetCount())) return false;
+        if (landmarks.Get(landmark, i) != z48Api::KNoError || !insert(LandmarkToWaypoint(landmark))) return false;
     }
     return true;
 }
@@ -105,13 +102,15 @@ z48Api::EApiResult AddAsLandmarks(z48Api::ILandmarkList& landmarks, const IWaypo
 }
 
 bool InsertTripWaypoints(IWaypointsEng& trip, const z48Api::ILandmarkList& landmarks) {
-    return InsertEach(trip, landmarks, [](int32_t, CBaseWaypoint&) {});
+    return InsertEach(landmarks,
+                      [&](const CBaseWaypoint& waypoint) { return trip.InsertWaypoint(waypoint, trip.GetCount()); });
 }
 
-bool InsertRouteWaypoints(IWaypointsEng& route, const z48Api::ILandmarkList& landmarks) {
-    return InsertEach(route, landmarks, [](int32_t index, CBaseWaypoint& waypoint) {
-        Z48_LOG(P, "Waypoint %d - coordinates (%.5f, %.5f)", index, waypoint.position.x / kMapUnitsPerDegree,
-                waypoint.position.y / kMapUnitsPerDegree);
+bool InsertRouteWaypoints(CRoutingEngine& route, const z48Api::ILandmarkList& landmarks) {
+    return InsertEach(landmarks, [&](CBaseWaypoint waypoint) {
+        Z48_LOG(P, "Waypoint %d - coordinates (%.5f, %.5f)", route.GetWaypoints().GetCount(),
+                waypoint.position.x / kMapUnitsPerDegree, waypoint.position.y / kMapUnitsPerDegree);
         waypoint.flags |= CBaseWaypoint::NamedByMap;
+        return route.AddWaypoint(waypoint);
     });
 }

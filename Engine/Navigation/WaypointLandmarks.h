@@ -5,6 +5,7 @@
 #include "Platform/Api/ApiResult.h"
 
 class CBaseWaypoint;
+class CRoutingEngine;
 class IWaypointsEng;
 
 namespace z48ApiImpl {
@@ -22,4 +23,4 @@ z48Api::EApiResult AddAsLandmark(z48Api::ILandmarkList& landmarks, const CBaseWa
 z48Api::EApiResult AddAsLandmarks(z48Api::ILandmarkList& landmarks, const IWaypointsEng& waypoints);
 [[nodiscard]] bool InsertTripWaypoints(IWaypointsEng& trip, const z48Api::ILandmarkList& landmarks);
 // Those of a route may be named after the road that they are matched with.
-[[nodiscard]] bool InsertRouteWaypoints(IWaypointsEng& route, const z48Api::ILandmarkList& landmarks);
+[[nodiscard]] bool InsertRouteWaypoints(CRoutingEngine& route, const z48Api::ILandmarkList& landmarks);

@@ -55,7 +55,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (route.engine->GetPathLinks().empty() || route.engine->GetPathSegments().empty()) std::abort();
 
     // And back to it from elsewhere.
-    route.engine->GetWaypoints().RemoveWaypoint(0, false);
+    route.engine->PassWaypoint();
     route.engine->PrepareRecalculation(route.GetPlaceOnLink(choice >> 5), {.radius = 100});
     route.Run(nullptr, true);
     return 0;

@@ -26,7 +26,7 @@ static void MakeRoute(TRoute& route) {
 static void Load(CRoutingEngine& engine, z48PStream& stream, bool isReroute) {
     engine.BeginServerRoute(isReroute);
     if (!engine.Load(stream) || !engine.HasRoute(false)) return;
-    engine.GetWaypoints().Load(stream);
+    engine.LoadWaypoints(stream);
     if (!engine.MergeServerReroute()) return engine.ClearPath(true, false);
     const auto count = static_cast<int32_t>(engine.GetPathSegments().size());
     for (int32_t i = 0; i < count; ++i) {

@@ -89,11 +89,10 @@ EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool
 
 // The route begins where the vehicle is, which stands at the first waypoint. So that is none of its own.
 EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
-    IWaypointsEng& waypoints = route.engine->GetWaypoints();
     float bearing = 0;
     m_routes.PrepareSimulationStart(route.id, 0, bearing);
-    if (const EApiResult code = m_tour.StartFly(waypoints, bearing)) return code;
-    waypoints.RemoveWaypoint(0, false);
+    if (const EApiResult code = m_tour.StartFly(route.engine->GetWaypoints(), bearing)) return code;
+    route.engine->PassWaypoint();
     m_guidance.ResetVehicle();
     m_guidance.ActivateNavigation(true);
     return KNoError;

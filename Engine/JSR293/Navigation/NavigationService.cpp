@@ -79,7 +79,7 @@ EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapI
     // Who travels decides which road a waypoint belongs to.
     if (const EApiResult code = route.preferences.Assign(preferences)) return code;
     engine.SetRoutePreferences(&route.preferences, &m_scene.GetEngine().GetCommonSettings());
-    if (!InsertRouteWaypoints(engine.GetWaypoints(), waypoints)) return KOutOfMemory;
+    if (!InsertRouteWaypoints(engine, waypoints)) return KOutOfMemory;
     return preferences.GetTransportMode() > IRoutePreferences::Walking ? KNotSupported : KNoError;
 }
 
@@ -215,7 +215,7 @@ bool CNavigationService::PrepareSimulationStart(TRouteId id, int32_t waypoint, f
     const TRouteInstance* route = FindRouteAtRest(id);
     if (!route) return false;
     CRoutingEngine& engine = *route->engine;
-    if (!engine.GetWaypoints().SetWaypointData(waypoint)) return false;
+    if (!engine.RematchWaypoint(waypoint)) return false;
     if (bool isSameStart = false; engine.IsCachedRouteValid(isSameStart) && isSameStart) {
         SetReferenceLatitude(engine);
         bearing = engine.GetRouteStartBearing().value_or(bearing);

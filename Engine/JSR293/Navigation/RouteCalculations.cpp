@@ -157,7 +157,7 @@ bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
 
 EApiResult CNavigationService::StartThread(TRouteInstance& route) {
     CRoutingEngine& engine = *route.engine;
-    engine.GetWaypoints().RematchWaypoints();  // tiles may have arrived since
+    engine.RematchWaypoints();
     if (route.drawing) route.drawing->CopyPathLinks();
     SetReferenceLatitude(engine);
     engine.SetReportMissingTiles(IsOnline());

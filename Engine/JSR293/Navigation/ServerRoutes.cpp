@@ -91,7 +91,7 @@ bool CNavigationService::OnServerReply(const TServerRequest& request, std::span<
     if (!engine.Load(stream)) return false;
     route->isAnswerComplete = reply[0] & kLast;
     if (!route->isAnswerComplete || !engine.HasRoute(false)) return true;
-    if (!engine.GetWaypoints().Load(stream) || !engine.MergeServerReroute()) return false;
+    if (!engine.LoadWaypoints(stream) || !engine.MergeServerReroute()) return false;
     engine.ClearPreferenceFlags();
     engine.UpdateRouteCache();
     return true;

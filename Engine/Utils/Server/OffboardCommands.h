@@ -48,7 +48,7 @@ struct TRouteParam {
     enum class EMode : uint8_t { Route = 0, Navigation = 1, Simulation = 2 };
     EMode mode = EMode::Route;
     const TRoutePreferences& preferences;
-    IWaypointsEng& waypoints;                  // outside EMode::Route its GPS waypoint goes along
+    const IWaypointsEng& waypoints;            // outside EMode::Route its GPS waypoint goes along
     std::array<TLanguageCode, 2> languages{};  // of the texts in the answer
     uint32_t addressFields = 0;                // that the answer is to name, one bit for each
     // The route so far, as the routing engine writes it for the server. Outside EMode::Route only, and needed there.

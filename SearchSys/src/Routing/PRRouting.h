@@ -3,7 +3,7 @@
 //     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
 //     engine->Init(&reader, &strings, nullptr, reader.GetMapId());
 //     engine->SetRoutePreferences(&preferences, &settings);
-//     engine->GetWaypoints().InsertWaypoint(place, 0);  // and so on
+//     engine->AddWaypoint(place);  // and so on
 //     engine->StartRouteComputing(&progress, false);
 //     ... until !engine->IsComputing(); then GetComputeResult, GetPathLinks, GetPathSegments
 //
@@ -78,8 +78,15 @@ public:
 
     // Waypoints.
 
-    CSSWaypoints& GetWaypoints() { return m_waypoints; }
     const CSSWaypoints& GetWaypoints() const { return m_waypoints; }
+    // Behind the others; the path goes. False when the map can't be read.
+    bool AddWaypoint(const CBaseWaypoint& waypoint) {
+        return m_waypoints.InsertWaypoint(waypoint, m_waypoints.GetCount());
+    }
+    // Looks for its road anew.
+    bool RematchWaypoint(int32_t index) { return m_waypoints.SetWaypointData(index); }
+    // The same for all that have found no road so far: their tiles may have arrived since.
+    void RematchWaypoints() { m_waypoints.RematchWaypoints(); }
     // Where every recalculation starts.
     const TWayPoint& GetCurrentPosition() const { return m_currentPosition; }
     void NotifyWaypointsChanged();
@@ -177,6 +184,8 @@ public:
     void AwaitServerRoute();
     // Before the first piece of an answer. A recalculation leaves the route as it is until all has arrived.
     void BeginServerRoute(bool isReroute);
+    // Those that stand behind its last piece.
+    bool LoadWaypoints(z48PStream& stream) { return m_waypoints.Load(stream); }
     bool MergeServerReroute() { return CServerRoute(*this).MergeServerReroute(); }
 
     // The traffic on the route.
@@ -193,11 +202,6 @@ public:
     // Stores this route there; after a recalculation there is none.
     void UpdateRouteCache();
     static void ResetRouteCache();
-
-    // A new way up to a point of the route. The way ends where a leg starts, or else on the first link that is left.
-
-    void CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment);
-    bool ReroutingMerge(CPathLinkArray& links, CPathSegmentArray& segments, bool atLegStart);
 
     // Text files, for whoever looks into a route.
 
@@ -278,6 +282,10 @@ private:
     void ClearPath() override { ClearPath(true, true); }
     void ResetMatcher() override { NotifyWaypointsChanged(); }
     void OnWaypointsChanged(EChange change) override;
+
+    // A new way up to a point of the route. The way ends where a leg starts, or else on the first link that is left.
+    void CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment);
+    bool ReroutingMerge(CPathLinkArray& links, CPathSegmentArray& segments, bool atLegStart);
 
     bool BindMap(uint32_t mapId);
     bool TakeReader(IReader* reader, IUIString* strings);

@@ -55,9 +55,7 @@ public:
     const TWayPoint* GetWaypoint(int32_t index) const override {
         return IsInside(index) ? &m_waypoints[static_cast<size_t>(index)] : nullptr;
     }
-    TWayPoint* GetWaypoint(int32_t index) override {
-        return const_cast<TWayPoint*>(std::as_const(*this).GetWaypoint(index));
-    }
+    TWayPoint* GetWaypoint(int32_t index) { return const_cast<TWayPoint*>(std::as_const(*this).GetWaypoint(index)); }
     bool InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) override;
     bool RemoveWaypoint(int32_t index, bool updateRoute) override;
     bool RemoveAllWaypoints() override;
@@ -69,7 +67,8 @@ public:
     bool SetWaypointData(int32_t index) override;
     bool RematchWaypoints() override;
 
-    TWayPoint* GetGPSWaypoint() override { return m_owner ? m_owner->GetGPSWaypoint() : nullptr; }
+    const TWayPoint* GetGPSWaypoint() const override { return m_owner ? m_owner->GetGPSWaypoint() : nullptr; }
+    TWayPoint* GetGPSWaypoint() { return m_owner ? m_owner->GetGPSWaypoint() : nullptr; }
     bool InsertGPSWaypoint(const CBaseWaypoint& waypoint) override;
     bool UpdateGPSWaypoint() override;
 

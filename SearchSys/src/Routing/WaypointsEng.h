@@ -42,7 +42,6 @@ public:
 
     virtual int32_t GetCount() const = 0;
     virtual const TWayPoint* GetWaypoint(int32_t index) const = 0;
-    virtual TWayPoint* GetWaypoint(int32_t index) = 0;
     // Fails when the waypoint can't be matched with the road network, which is no matter of how far the next road is.
     virtual bool InsertWaypoint(const CBaseWaypoint& waypoint, int32_t index) = 0;
     // Whoever passes a waypoint removes it without an update: the route stays as it is then.
@@ -65,7 +64,7 @@ public:
     virtual bool RematchWaypoints() = 0;
 
     // Where the vehicle is: the start of every recalculation. It belongs to the route, not to the list.
-    virtual TWayPoint* GetGPSWaypoint() = 0;
+    virtual const TWayPoint* GetGPSWaypoint() const = 0;
     virtual bool InsertGPSWaypoint(const CBaseWaypoint& waypoint) = 0;
     virtual bool UpdateGPSWaypoint() = 0;
 

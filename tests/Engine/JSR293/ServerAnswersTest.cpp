@@ -229,7 +229,7 @@ TEST_F(ServerAnswers, ARouteWithoutItsMapIsCalculatedOnTheMapWhenThatHasCome) {
                shown->IsTileAvailableAt(GetTownPlace({place.east, place.north}), shown->GetMapBaseValues().levelCount);
     };
     ASSERT_TRUE(RunUntil([&] { return isMapThere(TestRouting::kStation) && isMapThere(TestRouting::kLindenstrasse); }));
-    route.engine->GetWaypoints().SetChanged(true);
+    route.engine->AllowAnotherTry();
     EXPECT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, kNormalPriority), TAlgErrors::None);
     EXPECT_TRUE(routing.isOnDevice);
     EXPECT_EQ(routing.Wait(), KNoError);

@@ -107,14 +107,14 @@ private:
             return;
         }
         constexpr int32_t kArrived = 20;
-        CSSWaypoints& waypoints = m_engine->GetWaypoints();
+        const CSSWaypoints& waypoints = m_engine->GetWaypoints();
         if (waypoints.GetCount() == 0) return;
         const int32_t left = GetApproxDistanceM(vec2i(m_position), waypoints.GetWaypoint(0)->position);
         info.toWaypoint.distance = info.toDestination.distance = left;
         if (left > kArrived) return;
         const int32_t remaining = waypoints.GetCount() - 1;
         m_guidance->WaypointReached(remaining);
-        m_engine->GetWaypoints().RemoveWaypoint(0, false);
+        m_engine->PassWaypoint();
         if (remaining == 0) m_isFollowing = false;
     }
 

@@ -6,3 +6,7 @@
 inline TRoute& EditRoute(const CRoutingEngine& engine) {
     return const_cast<TRoute&>(engine.GetRoute());
 }
+
+inline CSSWaypoints& EditWaypoints(const CRoutingEngine& engine) {
+    return const_cast<CSSWaypoints&>(engine.GetWaypoints());
+}

@@ -91,7 +91,7 @@ bool SketchedRoute::Rebuild() {
 }
 
 void SketchedRoute::ShortenToLinkStart() {
-    CSSWaypoints& waypoints = route->engine->GetWaypoints();
+    CSSWaypoints& waypoints = EditWaypoints(*route->engine);
     waypoints.GetWaypoint(waypoints.GetCount() - 1)->match.distanceToStart = 0;
     EXPECT_TRUE(Rebuild());
 }

@@ -11,13 +11,12 @@ TestRoute::TestRoute(const SampleMap& ofFiles, IUIString* strings)
 }
 
 void TestRoute::SetWaypoints(const std::vector<vec2i>& places) {
-    CSSWaypoints& waypoints = engine->GetWaypoints();
-    waypoints.RemoveAllWaypoints();
+    engine->ResetRouteAndWaypoints();
     for (const vec2i& place : places) {
         CBaseWaypoint waypoint;
         waypoint.position = place;
         waypoint.flags = CBaseWaypoint::NamedByMap;
-        waypoints.InsertWaypoint(waypoint, waypoints.GetCount());
+        engine->AddWaypoint(waypoint);
     }
 }
 

@@ -127,7 +127,7 @@ void CRouteCalculation::Finish() {
         m_route.result.isAvailable = true;
         m_engine.m_isUnknownToServer = true;
     } else if (m_info.result != TAlgErrors::RouteCancelled) {
-        m_engine.GetWaypoints().SetChanged(false);
+        m_engine.RefuseAnotherTry();
     }
     m_engine.ClearPreferenceFlags();
     if (!isFound && !m_info.bGPSMode) return;
@@ -151,7 +151,7 @@ void CRouteCalculation::LogSizes() const {
 bool CRouteCalculation::SearchLegs() {
     m_engine.ClearPath(true, false);
     m_info.arrivalDirection = TRoutingInfo::EDirection::Either;
-    CSSWaypoints& waypoints = m_engine.GetWaypoints();
+    CSSWaypoints& waypoints = m_engine.m_waypoints;
     int32_t next = m_info.bGPSMode ? 0 : 1;
     TWayPoint* start = m_info.bGPSMode ? &m_engine.m_currentPosition : waypoints.GetWaypoint(0);
     start->match.number = m_info.bGPSMode ? TWaypointMatchData::kNoNumber : int16_t{0};
@@ -186,7 +186,7 @@ bool CRouteCalculation::IsUsable(const TWayPoint& waypoint) {
 
 // Those that lie where the previous one does are numbered and passed over, unless they are the last.
 TWayPoint& CRouteCalculation::TakeNextWaypoint(const TWayPoint& previous, int32_t& next) {
-    CSSWaypoints& waypoints = m_engine.GetWaypoints();
+    CSSWaypoints& waypoints = m_engine.m_waypoints;
     while (true) {
         TWayPoint& waypoint = *waypoints.GetWaypoint(next);
         waypoint.match.number = static_cast<int16_t>(next++);
@@ -235,7 +235,7 @@ bool CRouteCalculation::Recalculate() {
     if (!join || m_route.links.empty()) return SearchLegs();
 
     const bool toWaypoint = join->atLegStart;
-    CSSWaypoints& waypoints = m_engine.GetWaypoints();
+    CSSWaypoints& waypoints = m_engine.m_waypoints;
     TWayPoint joint;
     TWayPoint& target = toWaypoint ? *waypoints.GetWaypoint(0) : joint;
     if (!(toWaypoint ? IsUsable(target) : MakeJointTarget(target))) return false;

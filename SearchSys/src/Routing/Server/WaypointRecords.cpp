@@ -80,7 +80,7 @@ bool CSSWaypoints::Load(z48PStream& stream) {
 }
 
 bool CSSWaypoints::Save(z48PStream& stream) const {
-    const TWayPoint* const gps = m_owner ? m_owner->GetGPSWaypoint() : nullptr;
+    const TWayPoint* const gps = GetGPSWaypoint();
     return stream.Write(static_cast<uint32_t>(m_waypoints.size())) &&
            std::ranges::all_of(m_waypoints,
                                [&](const TWayPoint& waypoint) { return WriteWaypointRecord(stream, waypoint); }) &&

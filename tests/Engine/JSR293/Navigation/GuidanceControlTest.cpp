@@ -195,7 +195,7 @@ TEST_F(GuidanceControlTest, OnTheWayTheCoreDecidesWhetherToGoOnWithoutARoute) {
     z48ApiImpl::CRouteImpl route;
     EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNotFound);
 
-    core->GetRoutingEngine()->GetWaypoints().SetChanged(true);
+    core->GetRoutingEngine()->AllowAnotherTry();
     EXPECT_EQ(recalculateFrom(TestRouting::kStation), "complete 0 -; ");
     EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNoError);
     EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;

@@ -309,7 +309,7 @@ TEST_F(RouteDrawingTest, WhoeverHearsOfTheEndOfAnAnimationMayDropItsRoute) {
     ShowRoute();
     CNavigationService& service = *z48GetJSRServer()->GetClient().GetNavigationService(true);
     const TRouteInstance& route = **service.GetRoutes().begin();
-    route.engine->GetWaypoints().SetChanged(true);
+    route.engine->AllowAnotherTry();
     ASSERT_EQ(service.RouteCalculation(route.id, TRouteCalcMode::Route, z48Api::kNormalPriority), TAlgErrors::None);
     TestProgress progress;
     GetAnimation().StartRouteAnimation(routing.GetRoute(), 60000, &progress);

@@ -3,6 +3,7 @@
 #include "Engine/QTMap/QTMapMgr.h"
 #include "Platform/Image/Offscreen.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
+#include "tests/support/map/EditRoute.h"
 
 namespace {
 
@@ -68,8 +69,9 @@ TEST_F(RouteGeometryTest, MarkersFollowTheWaypoints) {
     ASSERT_TRUE(GetDrawing().UpdateWaypoints(TWpDraw::IfChanged));
     EXPECT_TRUE(markers.IsWaypointVisible(1)) << "the markers have stayed";
 
-    GetDrawing().GetRoutePathAdapter().GetRoutingEngine().GetWaypoints().GetWaypoint(1)->SetText(CBaseWaypoint::City,
-                                                                                                 u"Elsewhere");
+    EditWaypoints(GetDrawing().GetRoutePathAdapter().GetRoutingEngine())
+        .GetWaypoint(1)
+        ->SetText(CBaseWaypoint::City, u"Elsewhere");
     ASSERT_TRUE(GetDrawing().UpdateWaypoints(TWpDraw::IfChanged));
     CBaseWaypoint fields;
     ASSERT_TRUE(markers.GetWaypointFields(1, fields));

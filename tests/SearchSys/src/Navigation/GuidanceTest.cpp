@@ -498,7 +498,7 @@ TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
     GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 19000})});
     drive.Follow({at(0, 100), at(0, 9000)}, 60);
-    drive.route.engine->GetWaypoints().SetChanged(false);  // no other one can be calculated
+    drive.route.engine->RefuseAnotherTry();  // no other one can be calculated
     drive.Follow({at(0, 9000), at(150, 9000), at(150, 9300), at(0, 9300), at(0, 10000)}, 60);
     EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
     EXPECT_EQ(drive.recalculations, 0);

@@ -150,7 +150,7 @@ std::vector<vec2d> GuidedDrive::PlanOnMap(const std::vector<vec2i>& places) {
     for (const vec2i& place : places) {
         CBaseWaypoint waypoint;
         waypoint.position = place;
-        engine->GetWaypoints().InsertWaypoint(waypoint, engine->GetWaypoints().GetCount());
+        engine->AddWaypoint(waypoint);
     }
     if (!engine->StartRouteComputing(nullptr, false)) return {};
     while (!engine->WaitForEnd(1000)) continue;

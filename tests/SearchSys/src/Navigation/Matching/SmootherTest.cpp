@@ -338,7 +338,7 @@ void PassFirstWaypoint(CRoutingEngine& engine) {
         if (link.waypoint == 1) link.waypoint = TWaypointMatchData::kNoNumber;
         if (link.waypoint == 2) link.waypoint = 1;
     }
-    engine.GetWaypoints().RemoveWaypoint(1, false);
+    EditWaypoints(engine).RemoveWaypoint(1, false);
 }
 
 TEST_F(Smoother, PassesAWaypoint) {

@@ -180,8 +180,7 @@ TEST_F(RouteCalculationConcurrentTest, EnginesShareAMapAndMayGoWhileTheyCalculat
     for (int32_t i = 0; i < 10; ++i) {
         const std::unique_ptr<CRoutingEngine> other = CRoutingEngine::Create();
         ASSERT_TRUE(other->Init(&route.reader, nullptr, nullptr, route.reader.GetMapId()));
-        other->GetWaypoints() = route.engine->GetWaypoints();
-        other->GetWaypoints().MoveWaypoint(0, 1);
+        for (const int32_t end : {1, 0}) other->AddWaypoint(*route.engine->GetWaypoints().GetWaypoint(end));
         CRoutingEngine::ResetRouteCache();
         ASSERT_TRUE(other->StartRouteComputing(nullptr, false));
         route.engine->SetReferenceLatitude(route.engine->GetReferenceLatitude());
@@ -298,7 +297,7 @@ TEST_F(RouteCalculationTest, ARouteThatIsMendedOnTheWayEqualsANewOne) {
         engine.ClearRoutingInfo();
         ASSERT_EQ(route.Calculate(trip), TAlgErrors::None);
         const uint32_t oldDistance = engine.GetPathSegments().back().distanceFromStart;
-        engine.GetWaypoints().RemoveWaypoint(0, true);
+        engine.PassWaypoint();
         route.engine->PrepareRecalculation(astray, {});
         m_log.Clear();
         ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
@@ -317,7 +316,7 @@ TEST_F(RouteCalculationTest, AVehicleThatHasNotLeftTheStartKeepsItsRoute) {
     TestRoute route(files);
     ASSERT_EQ(route.Calculate({net.GetPlace({500, 0}), net.GetPlace({9500, 0})}), TAlgErrors::None);
     const std::vector<int32_t> links = route.GetTravelledLinks();
-    route.engine->GetWaypoints().RemoveWaypoint(0, true);
+    route.engine->PassWaypoint();
     route.engine->PrepareRecalculation(net.GetPlace({503, 0}), {});
     ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
     EXPECT_EQ(m_log.Count("Route poped from cache!"), 1u);

@@ -2,6 +2,7 @@
 
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/EditRoute.h"
 #include "tests/support/map/RouteNet.h"
 
 namespace {
@@ -50,11 +51,11 @@ TEST_F(WaypointMatcherTest, MeasuresFromTheNearestPointOfTheNearestLink) {
     EXPECT_FALSE(m_route.engine->GetWaypointScenePoint(nullptr, point));
 
     // The vehicle
-    m_route.engine->GetWaypoints().InsertGPSWaypoint(waypoint);
+    EditWaypoints(*m_route.engine).InsertGPSWaypoint(waypoint);
     const vec3 onRoad = m_route.engine->GetCurrentPositionScenePoint(true);
     EXPECT_EQ(vec2i(vec2d(onRoad.x, onRoad.z)), foot);
     EXPECT_GT(m_route.engine->GetCurrentPositionScenePoint(false).x, onRoad.x);
-    m_route.engine->GetWaypoints().UpdateGPSWaypoint();
+    EditWaypoints(*m_route.engine).UpdateGPSWaypoint();
     z48PWString street, city;
     m_route.engine->GetCurrentPositionTexts(street, city);
     EXPECT_EQ(street, u"Hauptstrasse");

@@ -116,8 +116,8 @@ TEST_F(ServerRoute, HasTheBytesOfTheServer) {
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
     CBaseWaypoint waypoint;
     waypoint.position = {1000, 2000};
-    ASSERT_TRUE(engine->GetWaypoints().InsertWaypoint(waypoint, 0));
-    engine->GetWaypoints().GetWaypoint(0)->match.ownPosition = {100, 300};
+    ASSERT_TRUE(engine->AddWaypoint(waypoint));
+    EditWaypoints(*engine).GetWaypoint(0)->match.ownPosition = {100, 300};
     ASSERT_TRUE(Load(*engine, bytes) && engine->MergeServerReroute());
     EXPECT_EQ(engine->GetPathLinks()[0].box, recti(910, 2240, 970, 2280));
     EXPECT_EQ(engine->GetPathLinks()[0].firstPoint, vec2i(965, 2246));
@@ -257,9 +257,9 @@ TEST_F(ServerRoute, WaypointsKeepWhatOnlyTheEngineKnows) {
     stream.Create(0, true);
     ASSERT_TRUE(server.engine->GetWaypoints().Save(stream));
     own.SetWaypoints({GetTownPlace({0, 0}), GetTownPlace({100, 0})});
-    own.engine->GetWaypoints().GetWaypoint(1)->iconId = 77;
+    EditWaypoints(*own.engine).GetWaypoint(1)->iconId = 77;
     stream.SeekToBegin();
-    ASSERT_TRUE(own.engine->GetWaypoints().Load(stream));
+    ASSERT_TRUE(own.engine->LoadWaypoints(stream));
     const TWayPoint& loaded = *own.engine->GetWaypoints().GetWaypoint(1);
     const TWayPoint& saved = *server.engine->GetWaypoints().GetWaypoint(1);
     EXPECT_EQ(loaded.iconId, 77);
@@ -269,7 +269,7 @@ TEST_F(ServerRoute, WaypointsKeepWhatOnlyTheEngineKnows) {
     EXPECT_EQ(loaded.GetText(CBaseWaypoint::Street), saved.GetText(CBaseWaypoint::Street));
     for (const int64_t size : {int64_t{3}, int64_t{20}, stream.GetSize() - 1}) {
         z48PBinMem part(stream.GetBytes().first(static_cast<size_t>(size)));
-        EXPECT_FALSE(own.engine->GetWaypoints().Load(part));
+        EXPECT_FALSE(own.engine->LoadWaypoints(part));
         EXPECT_EQ(own.engine->GetWaypoints().GetCount(), 2);
     }
 }
