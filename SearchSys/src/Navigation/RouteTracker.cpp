@@ -45,7 +45,7 @@ void CRouteTracker::OnRouteChanged() {
     OnSegmentsChanged();
     m_place.nextTurn = TRoutePosition::kNone;
     m_place.isTurnPassed = false;
-    m_nextTurnAt.reset();
+    m_reached.reset();
 }
 
 bool CRouteTracker::Locate() {
@@ -324,8 +324,10 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     constexpr int32_t kAtTurn = 19, kNear = 80;
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
     const TPathSegment& next = m_partners.GetSegment(m_place.nextTurn);
-    const std::optional<uint32_t> last = std::exchange(m_nextTurnAt, next.distanceFromStart);
-    const bool isNewTurn = last && *last < next.distanceFromStart;
+    const TReached now{.turnAt = next.distanceFromStart, .left = m_place.toDestination.distance};
+    if (m_reached && now.turnAt < m_reached->turnAt) return FallBack(now);
+    const bool isNewTurn = m_reached && now.turnAt > m_reached->turnAt;
+    m_reached = now;
     const bool isWaiting = !motion.IsUnderWay() && m_place.distanceToTurn <= kAtTurn;
     if (!m_place.isTurnPassed) {
         if (!isWaiting && !(isNewTurn && isGuided)) return false;
@@ -342,6 +344,16 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     }
     if (!m_vehicle.IsLost()) m_place.sameTurns = m_place.followingSameTurns = {};
     return false;
+}
+
+// To a manoeuvre that seemed to be passed. A little is noise. Behind a tunnel it may be more, and what has been told
+// since was wrong.
+bool CRouteTracker::FallBack(const TReached& to) {
+    constexpr int32_t kNoise = 80;  // metres
+    if (to.left - m_reached->left < kNoise) return false;
+    m_reached = to;
+    m_place.isTurnPassed = false;
+    return true;
 }
 
 // --- What is told of it

@@ -19,7 +19,7 @@ public:
 
     // With each fix. False when the map can't tell what road is under the vehicle.
     bool Locate();
-    // Once it is known how guidance stands. Whether another manoeuvre comes next from now on.
+    // Once it is known how guidance stands. Whether another manoeuvre comes next from now on, or an earlier one again.
     bool PassTurn(bool isGuided);
 
     const TRoutePosition& GetPosition() const { return m_place; }
@@ -41,6 +41,12 @@ private:
         void Add(const TLinkPathData& link, int32_t sign);
     };
 
+    // How far the vehicle has come, by the manoeuvre that came next then. Distances, since indices may change.
+    struct TReached {
+        uint32_t turnAt = 0;  // from the start of the route
+        int32_t left = 0;     // of it
+    };
+
     int32_t FindPathLink() const;
     bool ReadLink();
     int32_t MeasureTo(int32_t segment, const vec2i& place) const;
@@ -53,6 +59,7 @@ private:
     void LookForTunnel();
     void LookBehindTurn();
     void LimitSameTurns();
+    bool FallBack(const TReached& to);
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
@@ -61,7 +68,6 @@ private:
     z48std::vector<int32_t> m_measures;  // metres from its first point to each
     TStretch m_stretch;
     int32_t m_timeOnLink = 0;
-    // The manoeuvre that came next at the last fix, by its distance from the start of the route: indices may change.
-    std::optional<uint32_t> m_nextTurnAt;
+    std::optional<TReached> m_reached;
     bool m_isBehindTurn = false;  // while TRoutePosition::isTurnPassed
 };

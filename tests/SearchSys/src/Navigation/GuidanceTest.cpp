@@ -492,6 +492,37 @@ TEST_F(Guidance, AsksNobodyToTurnAroundWhoIsThrownBackByASingleFix) {
     EXPECT_EQ(drive.recalculations, 0);
 }
 
+// Two turns: to the right at 0,0, and to the left.
+class TurnsAgain : public Guidance {
+protected:
+    static vec2d At(double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); }
+
+    const SketchedRoute sketch{"0,-900 0,0; 0,0 0,400; 0,0 250,0; 250,0 250,400; 250,0 250,-400"};
+    GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({250, 300})}};
+};
+
+// In a tunnel the vehicle is thought to go on as fast as before.
+TEST_F(TurnsAgain, AreToldToWhoHasNotReachedThemYet) {
+    drive.Follow({At(0, -800), At(0, -150)}, 50);
+    drive.hasSignal = false;
+    drive.Follow({At(0, -150), At(0, -70)}, 12);
+    ASSERT_EQ(drive.said.back().words, "now left") << drive.Tell();
+    const size_t before = drive.said.size();
+    drive.hasSignal = true;
+    drive.Follow({At(0, -70), At(0, 0)}, 40);
+    ASSERT_GT(drive.said.size(), before);
+    EXPECT_EQ(drive.said[before].words, "now right") << drive.Tell();
+}
+
+TEST_F(TurnsAgain, AreNotToldWheneverTheFixesJump) {
+    drive.Follow({At(0, -800), At(0, -20)}, 30);
+    for (int32_t i = 0; i < 4; ++i) {
+        drive.Follow({At(8, 0), At(40, 0)}, 30);
+        drive.Follow({At(0, -35), At(0, -8)}, 30);
+    }
+    EXPECT_LE(std::ranges::count(drive.said, "now right", &GuidedDrive::TSaid::words), 2) << drive.Tell();
+}
+
 // What lies behind him is no part of the way.
 TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
     const SketchedRoute sketch("0,0 0,9000; 0,9000 0,9300; 0,9300 0,20000; 0,9000 150,9000 150,9300 0,9300");
