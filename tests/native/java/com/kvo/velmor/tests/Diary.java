@@ -64,16 +64,20 @@ final class Diary {
         private String getNextTurn() { return turn.replaceFirst(", on [^,]*$", ""); }
 
         private boolean reads(Moment other) {
-            return turn.equals(other.turn) && Math.abs(toTurn - other.toTurn) < NEAR
-                    && Math.abs(toDestination - other.toDestination) < NEAR;
+            boolean isSame = turn.equals(other.turn) ? Math.abs(toTurn - other.toTurn) < NEAR
+                    : isAtTurn() && !other.turn.isEmpty() || other.isAtTurn() && !turn.isEmpty();
+            return isSame && Math.abs(toDestination - other.toDestination) < NEAR;
         }
+
+        /** Who stands there may read of this turn or of the next: few metres decide. */
+        private boolean isAtTurn() { return !turn.isEmpty() && toTurn < AT_TURN; }
     }
 
     static final int NOT_SEEN = -1;
     private static final String SEPARATOR = "|";
     /** The same may come so many seconds earlier or later: calls take their time, and a sentence may wait for another. */
     private static final int SOON = 2, EVENTUALLY = 8;
-    private static final int NEAR = 40, FAR = 100;  // metres
+    private static final int AT_TURN = 5, NEAR = 40, FAR = 100;  // metres
 
     private final List<Moment> moments = new ArrayList<>();
     private final Set<End> ends = EnumSet.noneOf(End.class);
