@@ -4,6 +4,7 @@
 
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
@@ -288,7 +289,9 @@ int32_t z48PHttpDownload::PutInPlace(IReplaceHook* hook) {
         finalPath = GetFinalPath();
         keepsReaders = m_request.keepsReaders;
     }
+    const uint32_t refusals = z48PRetry::CountRefusals();
     if (hook && !hook->Accepts(partPath)) {
+        if (z48PRetry::CountRefusals() != refusals) return httpFileError;  // it may be good all the same
         z48PFileUtils::DeleteFile(partPath);
         z48PMutexLock lock(m_lock);
         m_path.Clear();

@@ -17,7 +17,8 @@
 class IReplaceHook {
 public:
     virtual ~IReplaceHook() = default;
-    // False when it is not what was wanted: it is deleted then, and the download ends with httpRefused.
+    // False when it is not what was wanted: it is deleted then, and the download ends with httpRefused. What could not
+    // be looked at for want of memory or of the card stays as a part file.
     virtual bool Accepts(const z48PWString&) { return true; }
     // An existing file is about to be replaced. The hook may remove it in its own way.
     virtual void OnReplace(const z48PWString& path) = 0;

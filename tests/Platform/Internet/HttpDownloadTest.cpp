@@ -6,6 +6,7 @@
 #include <memory>
 #include <thread>
 
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/HttpPeer.h"
@@ -291,6 +292,24 @@ TEST_F(HttpDownloadConcurrent, AReplacedFileIsGivenUpFirst) {
     EXPECT_EQ(hook.replaced, z48PWString(m_folder / "maps/a.map"));
     EXPECT_FALSE(open.IsOpen());
     EXPECT_EQ(Content("a.map"), "new");
+}
+
+TEST_F(HttpDownloadConcurrent, WhatCanNotBeLookedAtNowIsNotDeleted) {
+    struct THook : IReplaceHook {
+        bool Accepts(const z48PWString&) override {
+            if (isMemoryShort) z48PRetry::NoteRefusal();
+            return false;
+        }
+        void OnReplace(const z48PWString&) override {}
+        bool isMemoryShort = true;
+    } hook;
+    m_downloader.job.SetReplaceHook(&hook);
+    m_peer.Answer("/map", {.body = m_map});
+    EXPECT_EQ(m_downloader.Run(Request("/map")), "complete -6 -");
+    EXPECT_EQ(Content("a.map_part"), m_map);
+    hook.isMemoryShort = false;
+    EXPECT_EQ(m_downloader.Run(Request("/map")), "complete -21 -");
+    EXPECT_FALSE(Exists("a.map_part"));
 }
 
 TEST_F(HttpDownloadConcurrent, GoesOnWhileTheEngineIsSuspended) {
