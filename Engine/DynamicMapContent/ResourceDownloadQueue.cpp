@@ -1,17 +1,20 @@
 #include "Engine/DynamicMapContent/ResourceDownloadQueue.h"
 
+#include "Platform/Core/TryStep.h"
+
 void CResourceDownloadQueue::AddItem(TRequest request) {
     m_items.push_back(std::move(request));
     m_total = static_cast<int32_t>(m_items.size());
 }
 
-void CResourceDownloadQueue::Start(z48Api::IProgressListener* listener) {
+void CResourceDownloadQueue::Start(z48Api::IProgressListener* listener, int32_t code) {
     m_listener = listener;
-    m_done = m_code = 0;
-    if (!m_items.empty()) return StartNext();
+    m_done = 0;
+    m_code = code;
+    if (code == 0 && !m_items.empty()) return StartNext();
     if (!listener) return;
-    listener->NotifyStart(false);
-    listener->NotifyComplete(0, nullptr);
+    z48PTryStep([=] { listener->NotifyStart(false); });
+    listener->NotifyComplete(code, nullptr);
 }
 
 void CResourceDownloadQueue::Clear() {
@@ -46,6 +49,6 @@ void CResourceDownloadQueue::NotifyComplete(int32_t code, const z48Api::IString*
         if (m_listener) m_listener->NotifyComplete(m_code, text);
         return;
     }
-    TellProgress(0);
+    z48PTryStep([this] { TellProgress(0); });
     StartNext();
 }

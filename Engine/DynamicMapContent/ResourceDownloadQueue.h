@@ -13,8 +13,9 @@ public:
 
     void AddItem(TRequest request);
     // The last one that was added comes first. A file that fails does not keep the others back; the listener, which may
-    // be null, is told the first failure at the end. Without files it is told the end at once.
-    void Start(z48Api::IProgressListener* listener);
+    // be null, is told the first failure at the end. Without files, or after a failure before that, it is told the end
+    // at once.
+    void Start(z48Api::IProgressListener* listener, int32_t code);
     void Clear();
     bool IsRunning() { return m_job.IsRunning(); }
 

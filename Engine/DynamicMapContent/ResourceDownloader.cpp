@@ -137,12 +137,7 @@ int32_t CResourceDownloader::OnReply(int32_t code, IWebReply* reply) {
         const z48PAString& text = static_cast<CTextReply*>(reply)->GetText();
         code = z48ApiImpl::CatchOutOfMemory([&] { return AddFiles(text); });
     }
-    if (!code) {
-        m_queue.Start(m_listener);
-    } else if (m_listener) {
-        m_listener->NotifyStart(false);
-        m_listener->NotifyComplete(code, nullptr);
-    }
+    m_queue.Start(m_listener, code);
     return code;
 }
 

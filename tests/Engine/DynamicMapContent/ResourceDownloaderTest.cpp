@@ -108,6 +108,16 @@ TEST_F(ResourceUpdatesConcurrent, LeaveOldFilesWhenTheyFail) {
     EXPECT_EQ(Update(), "start 0; complete -21 -; ");
 }
 
+TEST_F(ResourceUpdatesConcurrent, EndAlsoForWhoHasNoMemoryToListen) {
+    m_progress.action = [] { throw std::bad_alloc(); };
+    m_peer.Answer("/icons", {.body = GetResource("Icon.db")});
+    m_peer.Answer("/font", {.body = GetResource("Font.sys")});
+    m_peer.Answer("/update/", {.body = Offer("Data/Res/Font.sys", "/font") + Offer("Data/Res/Icon.db", "/icons")});
+    EXPECT_EQ(Update(), "start 1; complete 0 -; ");
+    m_peer.Answer("/update/", {.status = 500});
+    EXPECT_EQ(Update(), "start 0; complete -21 -; ");
+}
+
 // With one of these files damaged the engine might never start again.
 TEST_F(ResourceUpdatesConcurrent, AreOpenedBeforeTheyReplaceAFile) {
     const std::string names[] = {"Res/atm_128.stx", "Res/earth.stx", "Res/Fonts.chf",      "Res/Font.sys",
