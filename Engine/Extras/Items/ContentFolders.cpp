@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Engine/Extras/Items/ContentTypes.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
@@ -91,6 +92,7 @@ z48PWString CPreviewFiles::Find(int32_t storeId) const {
 }
 
 bool CPreviewFiles::CheckFile(const z48PWString& path) {
+    const uint32_t refusals = z48PRetry::CountRefusals();
     z48PBinFile file;
     if (!file.Open(path, z48PBinFile::ReadOnly)) return false;
     z48PWString extension(path);
@@ -108,6 +110,6 @@ bool CPreviewFiles::CheckFile(const z48PWString& path) {
         isWhole = image.LoadImage(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGBA,
                                   z48POffscreen::clrTypeBGR, 1) != 0;
     }
-    if (!isWhole) z48PFileUtils::DeleteFile(path);
+    if (!isWhole && z48PRetry::CountRefusals() == refusals) z48PFileUtils::DeleteFile(path);
     return isWhole;
 }

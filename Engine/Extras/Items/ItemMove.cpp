@@ -34,12 +34,14 @@ EApiResult CItemMove::Cancel(const IProgressListener* listener) {
 
 int32_t CItemMove::TakeCopy() {
     IOnlineEngine& engine = m_item.m_owner->GetEngine();
+    z48PWString name(m_target);  // once the file is there, the item must learn it even without memory
+    z48PFileUtils::GetFileName(name);
     if (!engine.RelocateFile(m_item.m_path.Text(), m_target)) return KIoError;
     const bool isMoved =
         z48PFileUtils::GetFileSize(m_target) >= 0 && z48PFileUtils::GetFileSize(m_item.m_path.Text()) < 0;
     if (!isMoved) return KIoError;
-    m_item.m_path.Text() = m_item.m_fileName = m_target;
-    z48PFileUtils::GetFileName(m_item.m_fileName);
+    m_item.m_path.Text() = std::move(m_target);
+    m_item.m_fileName = std::move(name);
     m_item.m_owner->OnItemAdded(m_item);
     return m_item.InstallContent() ? KNoError : KNotAvailable;  // it is known by its path
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/Text/StrOps.h"
 
@@ -104,28 +105,30 @@ void CLevelFiles::AppendCatalogParams(z48PAString& request) const {
     files.AddFolder(u"*.cat", true);
     if (!files.GetName()) return;
     std::string_view line;
+    const uint32_t refusals = z48PRetry::CountRefusals();
     if (CLines(files.GetName()).Next(line) && FindValue(line, "language") == m_language) {
         request.Append(" catalog_shop_ids=");
         for (const char* separator = ""; files.GetName(); files.Next(), separator = ";") {
             request.Append(separator).Append(PrintNumber(GetParentId(files.GetName())));
         }
-    } else {
+    } else if (z48PRetry::CountRefusals() == refusals) {
         for (; files.GetName(); files.Next()) z48PFileUtils::DeleteFile(files.GetName());
     }
 }
 
-// A damaged level would be shown for as long as the store doesn't change it.
+// A damaged level would be shown for as long as the store doesn't change it. One that can't be read now stays.
 template <class Accept>
 z48std::vector<TLevel> CLevelFiles::LoadWhere(Accept accept) const {
     z48std::vector<TLevel> levels;
     z48PDirList files(m_folder);
     for (files.AddFolder(u"*.cat", true); files.GetName(); files.Next()) {
+        const uint32_t refusals = z48PRetry::CountRefusals();
         CLines lines(files.GetName());
         TLevel level;
         level.parentId = GetParentId(files.GetName());
         std::string_view status;
         if (!ReadLevel(lines, status, level)) {
-            z48PFileUtils::DeleteFile(files.GetName());
+            if (z48PRetry::CountRefusals() == refusals) z48PFileUtils::DeleteFile(files.GetName());
         } else if (accept(level.parentId, status)) {
             levels.push_back(std::move(level));
         }

@@ -1,9 +1,11 @@
 // Browsing the store.
 #include <atomic>
+#include <filesystem>
 
 #include "Engine/ApiImpl/Values/ListImpl.h"
 #include "Platform/Internet/HttpEngine.h"
 #include "tests/Engine/Extras/Store/TestStore.h"
+#include "tests/support/HeapRefusal.h"
 
 namespace {
 
@@ -118,6 +120,26 @@ TEST_F(CatalogConcurrent, ADamagedLevelIsListedAgain) {
         ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
         EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
         EXPECT_EQ(m_test.server.TakeRequests(), bytes == whole ? "" : "GL parent=1; ");
+    }
+}
+
+TEST_F(CatalogConcurrent, ALevelThatThereIsNoMemoryForStays) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    const std::string folder = m_test.owner.folder / "Data/Temporary/";
+    const CLevelFiles files(z48PWString(z48PATextRef(folder)), "");
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            z48PAString request;
+            files.AppendCatalogParams(request);
+            files.LoadAllLevels();
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        ASSERT_TRUE(std::filesystem::exists(folder + "1.cat")) << granted;
     }
 }
 
