@@ -88,6 +88,7 @@ bool WendmarkTable::LoadWendMarkTable() {
         m_isLoaded = file.IsMissing();
         return false;
     }
+    m_entries.reserve(m_entries.size() + bytes.size() / sizeof(TEntry));  // all of them or none
     m_isLoaded = m_isWritten = true;
     z48PByteCursor cursor(bytes);
     for (TEntry entry; LdbRead(cursor, entry);) m_entries.push_back(entry);
