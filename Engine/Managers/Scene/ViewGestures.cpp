@@ -178,9 +178,9 @@ void CViewGestures::StartAction(EViewAction kind, int32_t mode) {
     if (kind != EViewAction::Zoom) m_view.owner.OnMovedByHand();
     if (kind != EViewAction::Camera || !m_scene.IsGlobeShown()) {
         Begin(kind, mode);
-    } else if (mode == kLeft || mode == kRight) {
+    } else if ((mode == kLeft || mode == kRight) && !IsAnimating()) {
         Begin(EViewAction::Move, mode);
-        GetAction(EViewAction::Move).isOfCameraButton = IsActive(EViewAction::Move);  // none begins in an animation
+        GetAction(EViewAction::Move).isOfCameraButton = true;
     }
 }
 
