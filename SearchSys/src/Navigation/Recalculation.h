@@ -9,6 +9,8 @@ public:
 
     // False while the last one that was asked for is awaited, and when the vehicle has no place to begin from.
     bool IsPossible(bool forTraffic);
+    // The last one was asked for a few seconds ago.
+    bool IsRecent() const;
     // For guidance that begins anew on account of the traffic.
     void StopWaiting() { m_awaitsRestart = false; }
 
@@ -31,7 +33,6 @@ private:
     vec2i GetPlace() const;
     int32_t GetCandidateDistance() const;
     bool IsAwaitingStart();
-    bool IsTooSoonOnFoot() const;
 
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;

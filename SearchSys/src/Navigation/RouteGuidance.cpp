@@ -121,9 +121,13 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
         if (!m_traffic.HasRadius()) m_state.Take(EEvent::IsRouteMatched);
         if (isAlongRoute) m_state.Take(EEvent::AlongRoute);
         if (m_state == WrongWay && !place.HasPathLink()) {
-            // However long he goes on: no road leads on from there.
+            // However long he goes on: no road leads on from there, and another route would be the same.
             m_turnAround.SetUrgent(true);
-            m_state.Take(m_partners.AvoidsTurnArounds() ? EEvent::GoesOwnWay : EEvent::ShouldTurnAround);
+            if (!m_partners.AvoidsTurnArounds()) {
+                m_state.Take(EEvent::ShouldTurnAround);
+            } else if (!IsOnFirstRoad() || !m_recalculation.IsRecent()) {
+                m_state.Take(EEvent::GoesOwnWay);
+            }
         }
     }
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;

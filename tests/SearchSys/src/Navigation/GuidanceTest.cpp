@@ -426,14 +426,19 @@ TEST_F(Guidance, AsksWhoHasGoneOnToTurnAroundAgain) {
     EXPECT_EQ(countRequests(), 4) << drive.Tell();
 }
 
-// The new route begins behind him.
+// The new route begins behind him, and so would each other one.
 TEST_F(Guidance, AsksWhoDrivesIntoADeadEndToTurnAround) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 -300,0");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
-    drive.Follow({at(0, -700), at(0, 0), at(-250, 0)}, 40);
-    EXPECT_EQ(drive.said.back().words, "turn around") << drive.Tell();
-    EXPECT_LE(drive.recalculations, 3);
+    for (const bool avoids : {false, true}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
+        drive.route.choices.SetAvoidTurnArounds(avoids);
+        drive.Follow({at(0, -700), at(0, 0), at(-250, 0)}, 40);
+        EXPECT_EQ(drive.said.back().words == "turn around", !avoids) << drive.Tell();
+        EXPECT_LE(drive.recalculations, 3);
+        drive.Follow({at(-250, 0), at(0, 0)}, 40);
+        EXPECT_THAT(drive.Tell(), HasSubstr("m left"));
+    }
 }
 
 TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
