@@ -4,6 +4,7 @@
 #include <cerrno>
 
 #include "Platform/Core/PlatformContext.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 
@@ -41,8 +42,10 @@ bool SuspendActiveFiles() {
     bool suspended = true;
     for (z48PBinFile* file : list->files) {
         if (!file->IsInStorageFolder() || file->Suspend()) continue;
-        Z48_LOG(Error, "SuspendActiveFiles - Failed to suspend %s", z48PAString(file->GetPath()).c_str());
         suspended = false;
+        z48PAString path;
+        z48PTryStep([&] { path.AssignW(file->GetPath()); });  // the next ones are suspended all the same
+        Z48_LOG(Error, "SuspendActiveFiles - Failed to suspend %s", path.c_str());
     }
     return suspended;
 }
@@ -73,14 +76,23 @@ bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
         readers.push_back(file);
         waiting.emplace_back(file->GetLock());
     }
+    // A stream that is open only takes the path. Later there might be no memory for it, and the old one leads nowhere.
+    // Going back to that needs none.
+    bool isMoved = false;
+    const z48PScopeExit stay([&] {
+        if (isMoved) return;
+        for (z48PBinFile* file : readers) file->Resume(source);
+    });
+    for (z48PBinFile* file : readers) file->Resume(target);
     for (z48PBinFile* file : readers) file->Suspend();
     if (!move) {
         z48PFileUtils::DeleteFile(source);
     } else if (!z48PFileUtils::MoveFile(source, target, true)) {
         Z48_RAISE(excFileAccess, errno);
-        return false;  // its readers go on where they were
+        return false;
     }
-    for (z48PBinFile* file : readers) z48PTryStep([&] { file->Resume(target); });
+    isMoved = true;
+    for (z48PBinFile* file : readers) file->Resume();
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "Platform/Core/System.h"
 #include "Platform/IO/BufferedFile.h"
 #include "Platform/IO/FileUtils.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
@@ -153,6 +154,23 @@ TEST_F(FileStream, FollowsAFileThatIsMoved) {
 
     z48Platform::CloseActiveFile(Path("map"));
     EXPECT_FALSE(file.IsOpen() || bystander.IsOpen());
+}
+
+TEST_F(FileStream, GoesOnWhereverItsFileIsWhenMemoryRunsOut) {
+    const z48PWString source = Path("a"), target = Path(std::string(200, 'b').c_str());
+    WriteFile(m_folder / "a", std::string(100, 'x'));
+    z48PBinFile file(source, z48PBinFile::ReadOnly);
+    bool isMoved = false;
+    for (int64_t granted = 0; !isMoved; ++granted) {
+        try {
+            const HeapRefusal refusal(granted);
+            isMoved = z48Platform::RelocateActiveFile(source, target, true);
+        } catch (const std::bad_alloc&) {
+        }
+        uint8_t next = 0;
+        EXPECT_TRUE(file.Read(next)) << granted;
+    }
+    EXPECT_TRUE(file.GetPath() == target);
 }
 
 TEST_F(FileStream, TellsThatTheVolumeIsFull) {
