@@ -4,6 +4,7 @@
 #include <functional>
 #include <numeric>
 
+#include "Platform/Core/Numbers.h"
 #include "Platform/Text/NumberText.h"
 
 namespace {
@@ -17,7 +18,7 @@ std::span<const uint8_t> BytesOf(z48PATextRef text) {
 // Appends two digits a byte.
 void AppendHex(z48PAString& text, std::span<const uint8_t> bytes, const char* digits) {
     const int32_t start = text.GetLength();
-    text.Resize(start + 2 * static_cast<int32_t>(bytes.size()), digits[0]);
+    text.Resize(z48Saturate<int32_t>(static_cast<uint64_t>(start) + uint64_t{2} * bytes.size()), digits[0]);
     char* to = text.Units().data() + start;
     for (uint8_t byte : bytes) {
         *to++ = digits[byte >> 4];
@@ -93,7 +94,7 @@ int64_t DecStrToInt64(z48PATextRef text) {
 
 z48PAString Base64Encode(std::span<const uint8_t> bytes) {
     z48PAString text;
-    text.Resize(static_cast<int32_t>((bytes.size() + 2) / 3 * 4), '=');
+    text.Resize(z48Saturate<int32_t>((uint64_t{bytes.size()} + 2) / 3 * 4), '=');
     char* to = text.Units().data();
     while (!bytes.empty()) {
         const size_t count = std::min<size_t>(bytes.size(), 3);

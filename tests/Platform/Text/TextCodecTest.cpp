@@ -29,6 +29,12 @@ TEST(TextCodec, Hexadecimal) {
     EXPECT_EQ(bytes[2], 0);
 }
 
+TEST(TextCodec, RefusesWhatFitsNoText) {
+    const uint8_t first = 0;
+    EXPECT_THROW(BytesToHexUpper({&first, size_t{1} << 30}), std::bad_alloc);
+    EXPECT_THROW(Base64Encode({&first, size_t{3} << 29}), std::bad_alloc);
+}
+
 TEST(TextCodec, NumbersInIdentifiers) {
     EXPECT_EQ(HexStrToUInt("0x1F"), 31u);
     EXPECT_EQ(DecStrToUInt("ASBT2"), 2u);
