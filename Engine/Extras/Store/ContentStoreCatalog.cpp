@@ -56,52 +56,53 @@ EApiResult CContentStoreCatalog::CheckRequest(const IProgressListener* listener)
 
 EApiResult CContentStoreCatalog::AsyncOpenCatalogType(EExtrasType type, IProgressListener* listener,
                                                       const TZones* mapZones) {
-    if (const EApiResult code = CheckRequest(listener)) return code;
-    m_path.clear();
-    return OpenLevel(GetRootOf(type), listener, mapZones);
+    return OpenLevel({}, GetRootOf(type), listener, mapZones);
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenTravelGuideCatalog(const TZones& mapZones, IProgressListener* listener) {
-    return OpenLevel(GetRootOf(ETravelGuide), listener, &mapZones);
+    return OpenLevel(m_path, GetRootOf(ETravelGuide), listener, &mapZones);
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenTrafficCatalog(const TZones& mapZones, IProgressListener* listener) {
-    return OpenLevel(GetRootOf(ETraffic), listener, &mapZones);
+    return OpenLevel(m_path, GetRootOf(ETraffic), listener, &mapZones);
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenCatalog(int32_t index, IProgressListener* listener) {
     const CContentStoreItem* const item = GetItem(index);
     if (!item) return KOutOfRange;
-    return item->IsCatalog() ? OpenLevel(item->GetStoreId(), listener) : KBadArgument;
+    return item->IsCatalog() ? OpenLevel(m_path, item->GetStoreId(), listener) : KBadArgument;
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenParentCatalog(IProgressListener* listener) {
     if (!m_session.IsOpen()) return KSessionClosed;
     if (m_path.size() < 2) return KBadArgument;
-    if (const EApiResult code = CheckRequest(listener)) return code;
-    m_path.pop_back();
-    const int32_t parentId = m_path.back();
-    m_path.pop_back();
-    return OpenLevel(parentId, listener);
+    return OpenLevel({m_path.begin(), m_path.end() - 2}, m_path[m_path.size() - 2], listener);
 }
 
-void CContentStoreCatalog::Enter(int32_t parentId) {
-    m_path.push_back(parentId);
+EApiResult CContentStoreCatalog::OpenLevel(TPath path, int32_t parentId, IProgressListener* listener,
+                                           const TZones* mapZones) {
+    if (const EApiResult code = CheckRequest(listener)) return code;
+    path.push_back(parentId);
+    if (const EApiResult code = RequestLevel(parentId, listener, mapZones)) return code;
+    m_path = std::move(path);
     m_hasEntered = true;
+    return KNoError;
 }
 
-EApiResult CContentStoreCatalog::OpenLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones) {
-    if (const EApiResult code = CheckRequest(listener)) return code;
+EApiResult CContentStoreCatalog::RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones) {
     const auto known = mapZones ? m_levels.end() : m_levels.find(parentId);
-    Enter(parentId);
     if (known != m_levels.end()) {
-        m_current = known->second;
+        TItems items = known->second;
         m_kind = EKind::Results;
-        return m_request.Answer(listener);
+        const EApiResult code = m_request.Answer(listener);
+        if (code == KNoError) m_current = std::move(items);
+        return code;
     }
     z48PAString request;
     request.Format("GL force_minor_not_append=1 parent=%d sid=%s", parentId, m_session.GetSessionId().c_str());
-    if (!mapZones) return Send(EKind::Level, std::move(request), listener);
+    if (!mapZones) {
+        return Send(EKind::Level, std::move(request), listener, m_session.GetLevelFiles().CreateLevelFile(parentId));
+    }
     z48PAString zones;
     for (int32_t i = 0; i < mapZones->GetCount(); ++i) {
         if (i > 0) zones.Append(";");
@@ -133,9 +134,14 @@ EApiResult CContentStoreCatalog::AsyncSearchRelatedProducts(const IContentStoreI
 
 EApiResult CContentStoreCatalog::Search(z48PAString request, IProgressListener* listener) {
     if (const EApiResult code = CheckRequest(listener)) return code;
-    m_hasEntered = false;
-    if (!m_path.empty() && m_path.back() != kSearchLevel) Enter(kSearchLevel);
-    return Send(EKind::Results, std::move(request), listener);
+    TPath path = m_path;
+    const bool isLevel = !path.empty() && path.back() != kSearchLevel;
+    if (isLevel) path.push_back(kSearchLevel);
+    const EApiResult code = Send(EKind::Results, std::move(request), listener);
+    if (code) return code;
+    m_hasEntered = isLevel;
+    m_path = std::move(path);
+    return KNoError;
 }
 
 // --- One item
@@ -159,15 +165,15 @@ EApiResult CContentStoreCatalog::AsyncGetItemDetails(IContentStoreItem*& item, i
 
 // --- The request
 
-EApiResult CContentStoreCatalog::Send(EKind kind, z48PAString request, IProgressListener* listener) {
-    std::unique_ptr<CLevelWriter> file;
-    if (kind == EKind::Level) file = m_session.GetLevelFiles().CreateLevelFile(m_path.back());
-    if (kind != EKind::Details) m_current.clear();
+EApiResult CContentStoreCatalog::Send(EKind kind, z48PAString request, IProgressListener* listener,
+                                      std::unique_ptr<CLevelWriter> file) {
     m_kind = kind;
     const IOnlineEngine& engine = m_session.GetEngine();
     AppendMapVersions(engine, request);
     std::unique_ptr<IWebReply> reply(new CCatalogReply(std::move(file)));
-    return m_request.Start(engine.GetServicesUrl(), request, std::move(reply), listener);
+    const EApiResult code = m_request.Start(engine.GetServicesUrl(), request, std::move(reply), listener);
+    if (code == KNoError && kind != EKind::Details) m_current.clear();
+    return code;
 }
 
 EApiResult CContentStoreCatalog::CancelOpenCatalog(IProgressListener* listener) {

@@ -45,19 +45,22 @@ public:
 
 private:
     using TItems = CContentItems::TItems;
+    using TPath = z48std::vector<int32_t>;
     enum class EKind { Level, Results, Details };
 
     EApiResult CheckRequest(const IProgressListener* listener) const;
-    EApiResult OpenLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones = nullptr);
+    // Below the levels of that path. Without memory for the request the user stays on the present level.
+    EApiResult OpenLevel(TPath path, int32_t parentId, IProgressListener* listener, const TZones* mapZones = nullptr);
+    EApiResult RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones);
     EApiResult Search(z48PAString request, IProgressListener* listener);
-    EApiResult Send(EKind kind, z48PAString request, IProgressListener* listener);
-    void Enter(int32_t parentId);
+    EApiResult Send(EKind kind, z48PAString request, IProgressListener* listener,
+                    std::unique_ptr<CLevelWriter> file = nullptr);
     int32_t OnReply(int32_t code, IWebReply* reply) override;
     int32_t TakeDetails(int32_t code);
 
     CContentStoreSession& m_session;
     CContentItems& m_items;
-    z48std::vector<int32_t> m_path;  // the parents of the levels that were opened, the root first; 0 for a search
+    TPath m_path;  // the parents of the levels that were opened, the root first; 0 for a search
     TItems m_current;
     z48std::map<int32_t, TItems> m_levels;  // by their parent
 

@@ -45,6 +45,26 @@ TEST_F(CatalogConcurrent, IsWalkedLevelByLevel) {
     EXPECT_EQ(m_test.store->GetDetailedItem(int64_t{StoreServer::kMap} << 32), nullptr);
 }
 
+TEST_F(CatalogConcurrent, WithoutMemoryForARequestTheLevelStays) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    const auto open = [&](int64_t granted) {
+        try {
+            const HeapRefusal refusal(granted);
+            return GetCatalog().AsyncOpenCatalog(0, &m_test.progress);
+        } catch (const std::bad_alloc&) {
+            return KOutOfMemory;
+        }
+    };
+    EApiResult code = KOutOfMemory;
+    for (int64_t granted = 0; (code = open(granted)) == KOutOfMemory; ++granted) {
+        ASSERT_TRUE(GetCatalog().IsRootCatalog()) << granted;
+        ASSERT_EQ(m_test.GetLevel(), "Schweiz; ") << granted;
+    }
+    m_test.Wait(code);
+    EXPECT_FALSE(GetCatalog().IsRootCatalog());
+}
+
 TEST_F(CatalogConcurrent, IsSearched) {
     ASSERT_EQ(m_test.Open(), 0);
     ASSERT_EQ(m_test.OpenType(EHumanVoice), 0);
