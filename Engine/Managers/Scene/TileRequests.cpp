@@ -62,10 +62,14 @@ bool CTileRequests::IsAllowed(const TRequest& request) const {
     const CQTMapMgr* const map = m_scene.GetMaps().GetOpenMaps().GetMap(request.mapId);
     z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
     if (!map || !listener) return map != nullptr;
-    const auto lock = engine.LockUpdates();
-    return std::ranges::all_of(request.tiles, [&](TTileId tile) {
+    z48std::vector<int32_t> countries;
+    for (const TTileId tile : request.tiles) {
         const vec2i centre = map->CQTMap::GetTileRect(tile).GetCenter();
-        const int32_t country = m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(centre, 0);
+        countries.push_back(m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(centre, 0));
+    }
+    // With each question the host may let go of the map.
+    const auto lock = engine.LockUpdates();
+    return std::ranges::all_of(countries, [&](int32_t country) {
         const char* const code = country < 0 ? "" : CZ48WwmReader::GetCountryIso3(static_cast<uint8_t>(country));
         return listener->OnMapTileRequired(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code))));
     });

@@ -313,6 +313,11 @@ void COffboardComm::DataSent(z48PSockManager&, uint32_t count, bool success) {
     if (success) m_meter.OnBytes(count, 0, m_owner.GetOffboardListener());
 }
 
+void COffboardComm::UpdateDownloadSpeed() {
+    m_meter.TellActivity(m_owner.GetOffboardListener());
+    m_meter.Update(IsAnswerArriving(), m_owner.GetOffboardListener());
+}
+
 void COffboardComm::UpdateAwaited() {
-    m_meter.SetAwaited(m_requests.GetCount() + static_cast<size_t>(m_sessionReplies), m_owner.GetOffboardListener());
+    m_meter.SetAwaited(m_requests.GetCount() + static_cast<size_t>(m_sessionReplies));
 }

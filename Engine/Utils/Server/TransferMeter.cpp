@@ -20,13 +20,18 @@ void CTransferMeter::OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboard
     }
 }
 
-void CTransferMeter::SetAwaited(size_t count, z48Api::IOffboardListener* listener) {
+void CTransferMeter::SetAwaited(size_t count) {
     const size_t before = std::exchange(m_awaited, count);
+    m_wasAwaiting |= count > 0;
     if ((before == 0) == (count == 0)) return;
     m_waited = GetWaited();
     m_waitingSince = count ? std::optional(z48PClock::Steady()) : std::nullopt;
-    if (!listener) return;
-    if (count) {
+}
+
+void CTransferMeter::TellActivity(z48Api::IOffboardListener* listener) {
+    const bool isActive = std::exchange(m_wasAwaiting, m_awaited > 0);
+    if (std::exchange(m_isActive, isActive) == isActive || !listener) return;
+    if (isActive) {
         listener->OnDataRequested();
     } else {
         listener->OnDataReceived();

@@ -23,7 +23,10 @@ public:
     void Reset() { m_window = 1; }
     void OnBytes(uint32_t sent, uint32_t received, z48Api::IOffboardListener* listener);
     // How many answers are awaited now.
-    void SetAwaited(size_t count, z48Api::IOffboardListener* listener);
+    void SetAwaited(size_t count);
+    // The host hears that answers are awaited, or none any more. It may let go of views, so it is not told when one of
+    // them asks for something, but once a frame.
+    void TellActivity(z48Api::IOffboardListener* listener);
     // Once a frame, with whether there is more to come of an answer that has begun.
     void Update(bool isArriving, z48Api::IOffboardListener* listener);
 
@@ -36,6 +39,8 @@ private:
     uint64_t m_sent = 0;
     uint64_t m_received = 0;
     size_t m_awaited = 0;
+    bool m_wasAwaiting = false;  // at any moment since the host was told last
+    bool m_isActive = false;     // as the host has heard
     uint32_t m_window = 1;
 
     void MeasureArrival(bool isArriving);

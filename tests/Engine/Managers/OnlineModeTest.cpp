@@ -31,24 +31,30 @@ using z48ApiImpl::CStringImpl;
 
 class Listener final : public IOffboardListener {
 public:
-    void OnDataRequested() override {}
-    void OnDataReceived() override {}
+    void OnDataRequested() override {
+        isWaiting = true;
+        if (onRequest) onRequest();
+    }
+    void OnDataReceived() override { isWaiting = false; }
     void OnDataTransferred(int32_t, int32_t) override {}
     void OnDownloadSpeedUpdate(int32_t) override {}
     void OnConnectionStatusUpdate(bool online) override { isOnline = online; }
     void OnOnlineModeFailed(TOnlineFailReason reason) override { failures.push_back(reason); }
     bool OnMapTileRequired(const IString& code) override {
         countries.insert(z48PAString(code.GetData()).c_str());
+        if (onTiles) onTiles();
         return allowsTiles;
     }
     bool OnlineModeAction(TOnlineModeAction, const IList<IString>&) override { return !keepsMaps; }
     bool OnServerConnectionRequired() override { return true; }
 
     bool isOnline = false;
+    bool isWaiting = false;
     bool allowsTiles = true;
     bool keepsMaps = false;
     std::vector<TOnlineFailReason> failures;
     std::set<std::string> countries;
+    std::function<void()> onRequest, onTiles;
 };
 
 // Knows a server that nobody can reach, once it has been asked twice.
@@ -337,6 +343,20 @@ TEST_F(OnlineMode, SatellitePicturesAppearWhileTheUserLooks) {
     map.GetPreferences().SetImageryMode(1);
     const auto half = static_cast<int32_t>(before.size() / 2);
     EXPECT_TRUE(RunUntil(phone, [&] { return map.CountChangedPixels(before) > half; }));
+
+    // Whoever hears that more are asked for may let go of the map.
+    EXPECT_TRUE(RunUntil(phone, [&] { return !m_listener.isWaiting; }));
+    m_listener.onRequest = [&] { map.Release(); };
+    map->SetZoomLevel(kCountryLevel + 12, false);
+    EXPECT_TRUE(RunUntil(phone, [&] { return z48GetSceneMgr()->GetView() == nullptr; }));
+}
+
+TEST_F(OnlineMode, WhoeverIsAskedForTilesMayLetGoOfTheMap) {
+    TestPhone phone;
+    Start(phone);
+    TestMap map(phone);
+    m_listener.onTiles = [&] { map.Release(); };
+    EXPECT_TRUE(RunUntil(phone, [&] { return z48GetSceneMgr()->GetView() == nullptr; }));
 }
 
 TEST_F(OnlineMode, TakesNoTilesThatTheHostRefuses) {

@@ -313,7 +313,7 @@ TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     TestHost host;
     TestServerOwner listener;
     CTransferMeter meter;
-    meter.SetAwaited(1, &listener);
+    meter.SetAwaited(1);
     meter.Update(false, &listener);
     const struct {
         uint32_t received;
@@ -324,9 +324,9 @@ TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
                     {327680, 500, 283989, 6}, {0, 500, 212992, 4}, {0, 500, 170393, 4},
                     {0, 500, 157286, 4},      {0, 500, 131072, 4}, {0, 500, 0, 1}};
     // Between two requests no time passes.
-    meter.SetAwaited(0, &listener);
+    meter.SetAwaited(0);
     host.clock.AdvanceMs(60000);
-    meter.SetAwaited(1, &listener);
+    meter.SetAwaited(1);
     meter.Update(true, &listener);
     for (const auto& [received, milliseconds, average, window] : kSamples) {
         listener.speeds.clear();
@@ -343,7 +343,7 @@ TEST_F(OffboardComm, WaitingForAnAnswerIsNoDownload) {
     TestHost host;
     TestServerOwner listener;
     CTransferMeter meter;
-    meter.SetAwaited(1, &listener);
+    meter.SetAwaited(1);
     const struct {
         const char* what;
         int64_t milliseconds;

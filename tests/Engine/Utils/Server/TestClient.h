@@ -21,6 +21,7 @@ public:
         for (int32_t i = 0; i < 5000; ++i) {
             host.Tick(i % 50 == 0 ? 1000 : 0);  // sockets look at a tick how far they are
             comm.Update();
+            comm.UpdateDownloadSpeed();
             if (condition()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
