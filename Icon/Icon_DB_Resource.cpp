@@ -84,7 +84,7 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
 
     z48PSystem::ClearLastError();
-    const z48PWString aside = z48PFileUtils::GetPathBeside(path, u".damaged");
+    const z48PWString aside = z48PFileUtils::GetDamagedPath(path);
     const uint32_t refusals = z48PRetry::CountRefusals();
     const bool hasIds = OpenUserFile(path, false);
     if (hasIds && m_icons.IsWhole()) return KNoError;

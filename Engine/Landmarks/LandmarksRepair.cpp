@@ -15,7 +15,7 @@ bool CLandmarksDatabase::Repair(z48PWTextRef path) {
     };
     if (CLandmarksDatabase store; !isDamaged(store, path)) return false;
     // What a copy lacks, too, is not just out of reach for the moment.
-    const z48PWString kept = z48PFileUtils::GetPathBeside(path, u".damaged");
+    const z48PWString kept = z48PFileUtils::GetDamagedPath(path);
     CLandmarksDatabase damaged, draft;
     if (!z48PFileUtils::CopyFile(path, kept) || !isDamaged(damaged, kept)) return false;
     Z48_LOG(Error, "A store is damaged, goes to %s and is made anew of the rest", z48PAString(kept).c_str());

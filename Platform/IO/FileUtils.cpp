@@ -314,9 +314,13 @@ bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target) {
     return SyncPath(finished) && RenameSafely(finished, target);
 }
 
+z48PWString GetDamagedPath(z48PWTextRef path) {
+    return GetPathBeside(path, u".damaged");
+}
+
 bool PutAsideDamaged(z48PWTextRef path) {
     if (HasFailedBeforeReading() || GetFileSize(path) < 0 || !CanWriteBeside(path)) return false;
-    const z48PWString kept = GetPathBeside(path, u".damaged");
+    const z48PWString kept = GetDamagedPath(path);
     if (!RenameFile(path, kept, true)) return false;
     Z48_LOG(Error, "A file is damaged and goes to %s", z48PAString(kept).c_str());
     return true;

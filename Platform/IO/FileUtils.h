@@ -69,7 +69,9 @@ bool MoveFile(z48PWTextRef source, z48PWTextRef target, bool replace);
 // Puts a finished file in the place of another, so that after a crash one of the two is there, whole.
 bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target);
 
-// A file of the engine's own that can't be opened for what it holds goes on as "NAME.damaged", and its owner makes it
+// "NAME.damaged" beside it, where such a file is kept.
+z48PWString GetDamagedPath(z48PWTextRef path);
+// A file of the engine's own that can't be opened for what it holds goes on under that name, and its owner makes it
 // anew at once. Call z48PSystem::ClearLastError before it is opened and this right after that has failed. False, and
 // the file stays, when the failure may pass: memory is short, or the card is away, loose, full or not to be written.
 bool PutAsideDamaged(z48PWTextRef path);
