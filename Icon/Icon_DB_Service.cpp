@@ -11,8 +11,7 @@ namespace z48Api::Icon::DB {
 EApiResult Service::OpenReadOnlyResource(z48PWTextRef path) {
     if (IsReadOnlyResourceOpen()) return KInUse;
     UnregisterResource(gReadOnlyResId);
-    std::unique_ptr<Resource> resource(new Resource(gReadOnlyResId));
-    if (!resource) return KOutOfMemory;
+    auto resource = std::make_unique<Resource>(gReadOnlyResId);
     if (const EApiResult code = resource->Open(path)) return code;
     Z48_ASSERT_AS(resource->GetResId() == gReadOnlyResId, "m_Resources.back()->GetResId() == gReadOnlyResId");
     m_Resources.insert(m_Resources.begin(), std::move(resource));
@@ -29,8 +28,7 @@ void Service::CloseReadOnlyResource() {
 }
 
 int32_t Service::RegisterResource(const z48PWString& path) {
-    std::unique_ptr<Resource> resource(new Resource(Resource::GetUserResId(path)));
-    if (!resource) return -1;
+    auto resource = std::make_unique<Resource>(Resource::GetUserResId(path));
     if (resource->Open(path) != KNoError) {
         Z48_LOG(Error, "Error open RW Icon database");
         return -1;

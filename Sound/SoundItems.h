@@ -7,6 +7,14 @@
 #include "Engine/ApiImpl/Values/Produce.h"
 #include "Platform/Text/DString.h"
 
+// For whoever plays it. Null without memory.
+template <class Item>
+z48Api::ISound* CopySound(const Item& item) {
+    z48Api::ISound* copy;
+    z48ApiImpl::Make<Item>(copy, item);
+    return copy;
+}
+
 // A sound in a file, or in a part of one. The sounds that come from elsewhere are made of it.
 class CNamedItem : public z48PHeapObject, public z48Api::ISound {
 public:
@@ -24,7 +32,7 @@ public:
     EKind GetMimeType() const override { return m_mimeType; }
     bool IsValid() const override { return !m_name.IsEmpty(); }
     bool IsBundleSound() const override { return false; }
-    z48Api::ISound* Clone() const override { return new CNamedItem(*this); }
+    z48Api::ISound* Clone() const override { return CopySound(*this); }
     void Release() override { delete this; }
 
 private:
@@ -46,11 +54,7 @@ public:
 
     bool IsValid() const override { return !m_ids.empty(); }
     bool IsBundleSound() const override { return true; }
-    z48Api::ISound* Clone() const override {
-        z48Api::ISound* clone;
-        z48ApiImpl::Make<CBundleSoundItem>(clone, *this);
-        return clone;
-    }
+    z48Api::ISound* Clone() const override { return CopySound(*this); }
 
 private:
     z48std::vector<uint16_t> m_ids;
@@ -65,7 +69,7 @@ public:
     void SetText(z48PWTextRef text) { m_text = text; }
 
     bool IsValid() const override { return !m_text.IsEmpty(); }
-    z48Api::ISound* Clone() const override { return new CTextSoundItem(*this); }
+    z48Api::ISound* Clone() const override { return CopySound(*this); }
 
 private:
     z48PWString m_text;

@@ -81,7 +81,6 @@ EApiResult Bundle::GetSourceList(SourceList& sources, const CBundleSoundItem& so
         const auto begin = static_cast<uint32_t>(m_index[id]);
         const auto size = static_cast<uint32_t>(m_index[id + 1] - m_index[id]);
         auto window = std::make_unique<CStreamWindow>(sound.GetMimeType(), m_file, begin, size);
-        if (!window) return KOutOfMemory;
         sources.Add(std::move(window));
     }
     return KNoError;

@@ -12,7 +12,6 @@ namespace z48Api::Sound {
 
 EApiResult SourceList::AddFile(z48PWTextRef path, uint32_t offset, uint32_t length) {
     auto window = std::make_unique<z48PFileWindow>(ISoundSource::EKind::Ogg);
-    if (!window) return KOutOfMemory;
     if (!window->Open(path, offset, length)) return KNotFound;
     Add(std::move(window));
     return KNoError;

@@ -88,7 +88,6 @@ EApiResult CSoundService::PlayItem(const CNamedItem& sound, ISoundPlayingListene
     std::unique_ptr<Bundle> bundle;
     if (const EApiResult result = MakeSources(sound, sources, bundle)) return result;
     auto avatar = std::make_unique<PlayerAvatar>(*this, *player->player, listener, volume ? *volume : m_usualVolume);
-    if (!avatar) return KOutOfMemory;
     const EApiResult result = avatar->Start(std::move(sources), std::move(bundle));
     const bool wasToldEnd = avatar->WasToldEnd();
     if (result == KNoError) player->avatar = std::move(avatar);
@@ -105,7 +104,6 @@ EApiResult CSoundService::MakeSources(const CNamedItem& sound, SourceList& sourc
         return sources.AddFile(sound.GetName(), static_cast<uint32_t>(sound.GetOffset()), z48Saturate<uint32_t>(size));
     }
     bundle = std::make_unique<Bundle>();
-    if (!bundle) return KOutOfMemory;
     if (const EApiResult result = bundle->Open(sound.GetName())) return result;
     if (const EApiResult result = bundle->ReadIndex()) return result;
     return bundle->GetSourceList(sources, static_cast<const CBundleSoundItem&>(sound));

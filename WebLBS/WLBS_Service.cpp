@@ -9,6 +9,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Internet/FieldRecords.h"
 #include "Platform/Text/NumberText.h"
 #include "Platform/Time/Time.h"
@@ -91,8 +92,7 @@ EApiResult CWLBSService::SetListener(IWLBSListener* listener) {
         m_server.reset();
         return KNoError;
     }
-    if (!m_server) m_server.reset(new CWLBSResponder(*this));
-    if (!m_server) {
+    if (!m_server && !z48PTryStep([&] { m_server.reset(new CWLBSResponder(*this)); })) {
         m_listener = nullptr;
         return KOutOfMemory;
     }

@@ -54,8 +54,7 @@ std::optional<TLanguageCode> MakeCode(const ILanguageCode& language, const ILang
 // A list for the host, with what the function makes of each of the sources.
 template <class Item, class T, class Sources, class Convert>
 EApiResult MakeList(IList<T>*& result, const Sources& sources, Convert convert) {
-    std::unique_ptr<CListImpl<T, Item>> list(new CListImpl<T, Item>);
-    if (!list) return KOutOfMemory;
+    auto list = std::make_unique<CListImpl<T, Item>>();
     for (const auto& source : sources) {
         if (const EApiResult code = list->Add(convert(source))) return code;
     }
@@ -199,8 +198,10 @@ EApiResult CCommonSettingsImpl::GetVoice(IVoice*& voice) const {
 EApiResult CCommonSettingsImpl::GetVoices(IList<IVoice>*& voices) {
     voices = nullptr;
     if (const EApiResult code = RebuildVoices()) return code;
-    return MakeList<CVoiceImpl>(
-        voices, m_voices.Get(), [](const CVoiceImpl& voice) -> auto& { return voice; });
+    return CatchOutOfMemory([&] {
+        return MakeList<CVoiceImpl>(
+            voices, m_voices.Get(), [](const CVoiceImpl& voice) -> auto& { return voice; });
+    });
 }
 
 EApiResult CCommonSettingsImpl::FindVoices(IList<IVoice>*& voices, const ILanguageCode& language,

@@ -112,7 +112,7 @@ std::optional<EApiResult> CMapDownloaderServiceImpl::TakeNextStep() {
 bool CMapDownloaderServiceImpl::ListTiles(TMap& map) {
     CSceneMaps& maps = m_engine.GetSceneMgr().GetMaps();
     map.held = std::make_unique<CHeldMap>(maps.GetOpenMaps());
-    CQTMapMgr* const open = map.held && map.held->Open(map.id) ? maps.GetOpenMaps().GetMap(map.id) : nullptr;
+    CQTMapMgr* const open = map.held->Open(map.id) ? maps.GetOpenMaps().GetMap(map.id) : nullptr;
     if (!open) {
         Z48_RAISE(excMemory, 0);
         return false;

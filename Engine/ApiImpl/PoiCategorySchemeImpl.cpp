@@ -113,10 +113,10 @@ EApiResult CPoiCategorySchemeImpl::FillTypeCategory(ILandmarkCategory& category,
     return isFilled ? KNoError : KBadArgument;
 }
 
-const CLandmarkCategoryList* CPoiCategorySchemeImpl::GetCategories() {
+const CLandmarkCategoryList* CPoiCategorySchemeImpl::GetCategories() try {
     if (m_groups) return m_groups.get();
-    std::unique_ptr<CLandmarkCategoryList> groups(new CLandmarkCategoryList);
-    if (!groups || FillCategories(*groups)) return nullptr;
+    auto groups = std::make_unique<CLandmarkCategoryList>();
+    if (FillCategories(*groups)) return nullptr;
     for (int32_t i = groups->GetCount() - 1; i >= 0; --i) {
         const int32_t group = groups->Get(i)->GetId();
         const bool hasTypes = std::any_of(m_scheme.types.begin(), m_scheme.types.end(),
@@ -126,6 +126,8 @@ const CLandmarkCategoryList* CPoiCategorySchemeImpl::GetCategories() {
     if (m_scheme.isSorted) SortByName(*groups);
     m_groups = std::move(groups);
     return m_groups.get();
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 const ILandmarkCategory* CPoiCategorySchemeImpl::GetCategory(int32_t group) {

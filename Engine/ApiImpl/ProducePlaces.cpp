@@ -35,10 +35,13 @@ EApiResult CServicesManager::Produce(IIcon*& object, const IString& path) {
     return Make<CIconContainer>(object, IconFileImpl(path.GetData()));
 }
 EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString& path) {
-    std::unique_ptr<CRecentLandmarkList> list(new CRecentLandmarkList(TextOf(path)));
-    const EApiResult code = list ? list->Load() : KOutOfMemory;
-    object = code ? nullptr : list.release();
-    return code;
+    object = nullptr;
+    return CatchOutOfMemory([&] {
+        auto list = std::make_unique<CRecentLandmarkList>(TextOf(path));
+        const EApiResult code = list->Load();
+        if (!code) object = list.release();
+        return code;
+    });
 }
 EApiResult CServicesManager::Produce(ISearchPreferences*& preferences) {
     return Make<CSearchPreferencesImpl>(preferences, GetLandmarkStoreManager());

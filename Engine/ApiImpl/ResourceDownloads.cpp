@@ -7,6 +7,7 @@
 #include "Platform/Api/PlatformCallbacks.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Text/LanguageCode.h"
 
 namespace z48Api {
@@ -86,8 +87,7 @@ CTimerHost* CTimerHost::Join(ITimerService* timers, uint32_t edition) {
         s_host = nullptr;
         if (!z48Platform::Init()) return nullptr;
         z48Platform::SetAppVariant(GetKnownEdition(edition));
-        s_host = new CTimerHost(timers);
-        if (!s_host) z48Platform::Done();
+        if (!z48PTryStep([&] { s_host = new CTimerHost(timers); })) z48Platform::Done();
     }
     if (s_host) ++s_host->m_users;
     return s_host;
@@ -177,8 +177,8 @@ private:
 IResourceDownloader* IResourceDownloader::Produce(ITimerService* timers, uint32_t edition) {
     CTimerHost* const host = CTimerHost::Join(timers, edition);
     if (!host && !z48Platform::IsInitialized()) return nullptr;
-    IResourceDownloader* const downloader = new CProducedDownloader(host);
-    if (!downloader && host) host->Leave();
+    IResourceDownloader* downloader = nullptr;
+    if (!z48PTryStep([&] { downloader = new CProducedDownloader(host); }) && host) host->Leave();
     return downloader;
 }
 

@@ -66,12 +66,12 @@ CQTMapMgr* z48GetCurrentMap() {
 bool z48ApiImpl::InitPlatformForApi(z48Api::IApiCallLogger* logger) {
     if (!z48Platform::Init()) return false;
     if (z48IsApiContextReady()) return true;
-    if (z48CreateApiContext() && CSearchSys::Create()) {
-        try {
-            z48Platform::GetLog()->SetSink(std::make_unique<z48PApiLogSink>(logger));
-            return true;
-        } catch (const std::bad_alloc&) {
-        }
+    try {
+        z48CreateApiContext();
+        CSearchSys::Create();
+        z48Platform::GetLog()->SetSink(std::make_unique<z48PApiLogSink>(logger));
+        return true;
+    } catch (const std::bad_alloc&) {
     }
     DonePlatformForApi();
     return false;

@@ -99,8 +99,7 @@ void LogStart(const IServicesManager::TStartOptions& options) {
 
 EApiResult Start(const IServicesManager::TStartOptions& options) {
     if (!z48ApiImpl::InitPlatformForApi(options.logger) || !SetEnvironment(options)) return KOutOfMemory;
-    CServicesManager* manager = new CServicesManager(options);
-    if (!manager) return KOutOfMemory;
+    CServicesManager* const manager = new CServicesManager(options);
     z48ApiImpl::SetServicesManager(manager);
     z48Platform::GetSystem()->SetResourceStorage(IsSavedOnCard(options.savePolicy));
     CreateDataFolders();
@@ -201,12 +200,11 @@ CServicesManager::~CServicesManager() {
 }
 
 EApiResult CServicesManager::StartInit() {
-    if (!m_platformCallbacks) return KOutOfMemory;
     if (m_listener) m_listener->NotifyStart(true);
     m_initState = EInitState::Starting;
     if (m_isAsynchronous) {
         m_initThread.reset(new CInitThread(*this));
-        return m_initThread && m_initThread->Begin() ? KNoError : KOutOfMemory;
+        return m_initThread->Begin() ? KNoError : KOutOfMemory;
     }
     const EApiResult result = RunInit();
     if (m_listener) m_listener->NotifyComplete(result, nullptr);
@@ -298,7 +296,7 @@ EApiResult CServicesManager::CreateEngine() {
 EApiResult CServicesManager::CreateJSRServer() {
     SetProgress(90);
     m_jsrServer.reset(new CJSRServer(*m_engine));
-    return m_jsrServer && m_jsrServer->Init() ? KNoError : KFailed;
+    return m_jsrServer->Init() ? KNoError : KFailed;
 }
 
 }  // namespace z48Api

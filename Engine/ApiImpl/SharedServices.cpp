@@ -116,8 +116,7 @@ EApiResult CServicesManager::OpenIconDatabase() {
         Z48_LOG(Fatal, "Can't find icon database %s", z48PAString(folder).c_str());
         return KResourceMissing;
     }
-    std::unique_ptr<Icon::Service> icons(new Icon::Service);
-    if (!icons) return KOutOfMemory;
+    auto icons = std::make_unique<Icon::Service>();
     if (const EApiResult code = icons->OpenReadOnlyResource(path)) {
         Z48_LOG(Fatal, "Can't open RO icon resource");
         return code;

@@ -20,7 +20,6 @@ CAffectedMaps* CAffectedMaps::Find(IContentOwner& owner, int32_t serverMapZone) 
         keys.push_back(MakeItemKey(ERoadMap, header.id, header.zoneId));
     }
     std::unique_ptr<CAffectedMaps> found(new CAffectedMaps(owner));
-    if (!found) return nullptr;
     for (int32_t i = 0; i < items->GetCount(); ++i) {
         const int64_t id = items->GetAt(i)->GetId();
         if (std::find(keys.begin(), keys.end(), id) != keys.end()) found->m_ids.push_back(id);

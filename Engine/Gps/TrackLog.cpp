@@ -12,7 +12,7 @@ std::unique_ptr<CTrackLog> CTrackLog::CreateIfWanted() {
     z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
     if (z48PFileUtils::GetFileSize(folder + u"TrackGPS.txt") < 0) return nullptr;
     std::unique_ptr<CTrackLog> log(new CTrackLog);
-    if (!log || !log->m_log.Init()) return nullptr;
+    if (!log->m_log.Init()) return nullptr;
     log->m_log.AddSentence("ZORVA48 GPS TRACK");
     return log;
 }

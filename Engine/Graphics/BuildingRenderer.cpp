@@ -97,16 +97,9 @@ void CBuildingRenderer::UpdateLight(const vec2i& place) {
 
 // --- Ground plans
 
-bool CBuildingRenderer::CreateStripBuffer() {
-    if (!m_strips) m_strips = std::make_unique<COpenGLBuffer>(*m_renderer);
-    return m_strips != nullptr;
-}
-
-bool CBuildingRenderer::BeginStrips() {
-    if (!CreateStripBuffer()) return false;
+void CBuildingRenderer::BeginStrips() {
     m_strips->Discard();  // what a frame without memory has left
     m_strips->Begin(EBatch::Triangles, IsSunShining());
-    return true;
 }
 
 void CBuildingRenderer::EnsureTexCoords(size_t count) {
@@ -260,9 +253,8 @@ void CBuildingRenderer::AddShadows(std::span<const TShadowStrip> strips, uint8_t
 }
 
 // The darkest takes a pixel first, and the stencil keeps the others away.
-bool CBuildingRenderer::DrawShadows() {
-    if (m_shadows.empty()) return true;
-    if (!CreateStripBuffer()) return false;
+void CBuildingRenderer::DrawShadows() {
+    if (m_shadows.empty()) return;
     std::ranges::sort(m_shadows, std::ranges::greater(), &TShadowStrip::darkness);
 
     constexpr ERenderState kStates[] = {RS_DEPTH_TEST, RS_STENCIL_TEST, RS_BLEND};
@@ -292,7 +284,6 @@ bool CBuildingRenderer::DrawShadows() {
     renderer.ResetPolygonOffset();
     renderer.DepthMask(true);
     for (const ERenderState state : kStates) renderer.DisableState(state);
-    return true;
 }
 
 // --- Loose faces

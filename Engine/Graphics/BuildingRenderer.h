@@ -54,7 +54,10 @@ public:
     explicit CBuildingRenderer(IRenderScene& scene) : CSceneLight(scene) {}
 
     // Before the first frame.
-    void SetRenderer(CRenderer& renderer) { m_renderer = &renderer; }
+    void SetRenderer(CRenderer& renderer) {
+        m_strips = std::make_unique<COpenGLBuffer>(renderer);
+        m_renderer = &renderer;
+    }
     CRenderer& GetRenderer() const { return *m_renderer; }
     // The context is lost, and with it every CBuildingTexture.
     void ForgetTextures() { ++m_context; }
@@ -68,8 +71,8 @@ public:
     // These bind the textures that let walls and their edges fade towards the ground. False when one can't be made.
     bool UseWallTexture(TRgba color);
     bool UseShadeTexture();
-    // In between, walls get the renderer's colour. False without memory.
-    [[nodiscard]] bool BeginStrips();
+    // In between, walls get the renderer's colour.
+    void BeginStrips();
     void EndStrips() { m_strips->End(); }
     void AddBuilding(TParts parts, const vec2i& corner);
     // To the renderer's batch, one of lines.
@@ -86,8 +89,8 @@ public:
     void CastShadow(const C3DMesh& mesh);
     void AddShadows(std::span<const TShadowStrip> strips, uint8_t darkness);
     void AddFace(const TBuildingFace& face) { m_faces.push_back(face); }
-    // No pixel is darkened twice. False without memory.
-    bool DrawShadows();
+    // No pixel is darkened twice.
+    void DrawShadows();
     // The faces from far to near, their edges only in a still view. Ends the frame: all that was collected goes.
     void Render(bool isStill);
     void DiscardCollected();
@@ -95,7 +98,6 @@ public:
 private:
     friend CBuildingTexture;
 
-    bool CreateStripBuffer();
     // Of no vertices for a part that can't be drawn.
     TRenderPolygon3D MakeWalls(const TBuildingPart& part, const vec2i& corner);
     void EnsureTexCoords(size_t count);

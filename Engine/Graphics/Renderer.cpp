@@ -54,7 +54,6 @@ int32_t CRenderer::InitializeDefault() {
 
     if (!m_fonts) {
         m_fonts.reset(new CFontManagerHW(*this));
-        if (!m_fonts) return 8;
     } else if (!m_fonts->IsReleased()) {
         return 0;
     }

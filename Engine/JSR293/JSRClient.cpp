@@ -27,7 +27,6 @@ CMapService* CJSRClient::CreateMapService(IMapServiceListener* listener) {
     std::unique_ptr<CMapService> service;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
         service.reset(new CMapService(*this, m_engine, listener));
-        if (!service) return KOutOfMemory;
         if (const EApiResult code = service->InitInstance()) return code;
         return m_mapServices.Add(service.get()) ? KNoError : KOutOfMemory;
     });

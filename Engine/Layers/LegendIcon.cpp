@@ -41,12 +41,11 @@ void CLegendIcon::SetLegend(const TLegend& legend) {
 }
 
 z48Api::IIcon* CLegendIcon::Clone() const {
-    auto* const copy = new CLegendIcon;
-    if (!copy) return nullptr;
+    std::unique_ptr<CLegendIcon> copy(new CLegendIcon);
     copy->m_legend = m_legend;
     copy->m_icon.Assign(m_icon);
     copy->m_isDay = m_isDay;
-    return copy;
+    return copy.release();
 }
 
 const TRgba* CLegendIcon::GetColor(ELayerProperty property) const {

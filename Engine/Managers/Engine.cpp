@@ -15,14 +15,17 @@
 #include "Engine/Utils/Server/OffboardComm.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Geometry/SolarPosition.h"
 #include "Platform/IO/FileUtils.h"
 
 bool CEngine::Create(std::unique_ptr<CEngine>& engine, IEngineOwner& owner) {
-    engine.reset(new CEngine(owner));
-    if (engine && engine->m_settings && engine->Init()) return true;
-    engine.reset();
-    return false;
+    const bool isComplete = z48PTryStep([&] {
+        engine.reset(new CEngine(owner));
+        if (!engine->Init()) engine.reset();
+    });
+    if (!isComplete) engine.reset();
+    return engine != nullptr;
 }
 
 CEngine::CEngine(IEngineOwner& owner)
@@ -39,43 +42,39 @@ CEngine::~CEngine() {
 // The owner hears how far it is.
 bool CEngine::Init() {
     Z48_LOG(Info, "Init engine started: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
-    if (!Z48_LOG_UNLESS(InitGps(), "Gps module init failed!")) return false;
+    InitGps();
     m_owner.SetProgress(21);
-    if (!Z48_LOG_UNLESS(m_settings && m_scene && m_scene->Init(), "Scene manager init failed!")) return false;
+    if (!Z48_LOG_UNLESS(m_scene->Init(), "Scene manager init failed!")) return false;
     m_owner.SetProgress(30);
-    if (!Z48_LOG_UNLESS(CreateRenderer(), "Memory allocation failed!")) return false;
+    CreateRenderer();
     ApplyServiceOptions();
     if (!Z48_LOG_UNLESS(CreateLabelMgr(), "Memory allocation failed for LabelMgr!")) return false;
     m_owner.SetProgress(40);
     m_owner.SetProgress(70);
     m_scene->GetWorldMap().SelectLevel();
-    if (!Z48_LOG_UNLESS(CreateServerClient(), "Error entering offboard mode")) return false;
+    CreateServerClient();
     if (!LoadTables()) return false;
     Z48_LOG(Info, "Init engine ended: free system memory %" PRIu64, z48PSystem::GetFreeMemory());
     return StartAutoUpdateMode();
 }
 
-bool CEngine::InitGps() {
-    if (!m_gps || !m_scene) return false;
+void CEngine::InitGps() {
     m_gps->Create(m_owner.GetCompassService());
-    return true;
 }
 
-bool CEngine::CreateRenderer() {
+void CEngine::CreateRenderer() {
     m_renderer.reset(new COpenGLRenderer(*m_scene));
-    if (m_renderer) m_scene->m_world->WatchContext();
-    return m_renderer != nullptr;
+    m_scene->m_world->WatchContext();
 }
 
 bool CEngine::CreateLabelMgr() {
     m_scene->m_labels.reset(new CLabelMgr(*m_scene, *m_renderer));
-    return m_scene->m_labels && m_scene->m_labels->Init();
+    return m_scene->m_labels->Init();
 }
 
-bool CEngine::CreateServerClient() {
+void CEngine::CreateServerClient() {
     m_forServer.reset(new CEngineForServer(*this));
-    if (m_forServer) m_server.reset(new COffboardComm(*m_forServer));
-    return m_server != nullptr;
+    m_server.reset(new COffboardComm(*m_forServer));
 }
 
 bool CEngine::LoadTables() {

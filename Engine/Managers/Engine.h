@@ -88,7 +88,7 @@ public:
 
     // --- Views of the map (EngineViews.cpp). What doesn't name a view concerns the active one.
 
-    // Null when memory runs out. The view is not active yet.
+    // The view is not active yet.
     std::unique_ptr<CSceneView> CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size);
     // Engine, scene and renderer work for this view from now on, with that map of those that are open; 0 for none.
     void ActivateViewState(CSceneView& view, uint32_t mapId);
@@ -129,10 +129,10 @@ public:
 private:
     // Steps of the start
     bool Init();
-    bool InitGps();
-    bool CreateRenderer();
+    void InitGps();
+    void CreateRenderer();
     bool CreateLabelMgr();
-    bool CreateServerClient();
+    void CreateServerClient();
     static bool LoadTables();
 
     void FlyIn(CSceneView& view);

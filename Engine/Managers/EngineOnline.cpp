@@ -93,5 +93,5 @@ void CEngine::StartResourceUpdate() {
     if (m_resourceUpdate && !m_resourceUpdate->HasSucceeded()) return;
     if (!CResourceUpdate::IsNeeded(world)) return;
     m_resourceUpdate.reset(new CResourceUpdate(world, m_owner.GetWebServiceUrl("update/")));
-    if (m_resourceUpdate) m_resourceUpdate->Start(m_owner.SavesOnCard());
+    m_resourceUpdate->Start(m_owner.SavesOnCard());
 }

@@ -82,7 +82,6 @@ protected:
 // Whoever starts the engine.
 class IEngineOwner {
 public:
-    // Null when memory runs out.
     virtual std::unique_ptr<IEngineSettings> CreateSettings(CEngine& engine) = 0;
     // Told by the parts of the engine while they start.
     virtual void SetProgress(int32_t percent) = 0;

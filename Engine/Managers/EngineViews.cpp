@@ -7,8 +7,8 @@
 #include "Platform/Geometry/MapUnits.h"
 
 std::unique_ptr<CSceneView> CEngine::CreateViewState(IViewOwner& owner, const z48Api::TScreenSize& size) {
-    std::unique_ptr<CSceneView> view(new CSceneView(*m_scene, owner, {size.width, size.height}));
-    if (!view || !view->Init()) return nullptr;
+    auto view = std::make_unique<CSceneView>(*m_scene, owner, vec2i(size.width, size.height));
+    view->Init();
     m_renderer->InitViewState(*view->m_rendererState, 0, 0, size, size);
     return view;
 }

@@ -47,19 +47,15 @@ bool CMapResExtMgr::CreateDefaultExtensions(ISafetyCameraScene& cameraScene, IBu
                                             ILandmarkScene& landmarkScene) {
     if (GetDataset(CMapResExt::Landmarks)) return true;
     if (!GetDataset(CMapResExt::SafetyCameras)) {
-        auto cameras = std::make_unique<CSafetyCamera>(m_scene, cameraScene);
-        if (!cameras || !AddExtension(std::move(cameras))) return false;
+        if (!AddExtension(std::make_unique<CSafetyCamera>(m_scene, cameraScene))) return false;
     }
     if (!GetDataset(CMapResExt::Buildings)) {
-        auto buildings = std::make_unique<CBuildings>(m_scene, buildingScene);
-        if (!buildings || !AddExtension(std::move(buildings))) return false;
+        if (!AddExtension(std::make_unique<CBuildings>(m_scene, buildingScene))) return false;
     }
-    auto landmarks = std::make_unique<CLandmarkData>(m_scene, landmarkScene);
-    return landmarks && AddExtension(std::move(landmarks));
+    return AddExtension(std::make_unique<CLandmarkData>(m_scene, landmarkScene));
 }
 
 bool CMapResExtMgr::AddExtension(std::unique_ptr<CMapResExt> extension) {
-    if (!Z48_ASSERT_AS(extension, "pRes != NULL")) return false;
     if (!extension->Init()) {
         Z48_RAISE(excInitialization, 0);
         return false;

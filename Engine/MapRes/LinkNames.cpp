@@ -93,7 +93,6 @@ int32_t FindNumber(const THouseSide& side, double percent) {
 
 bool CLink::FillValidNames(CMapDB& map, const CRoaTileData& tile) {
     if (!m_validNames) m_validNames = std::make_unique<TNames>();
-    if (!Z48_LOG_UNLESS(m_validNames, "Memory allocation failed!")) return false;
     return m_validNames->reading.Settle([&] {
         ReadNames(map, name, tile.GetStringTile(), CMapDB::EMarkedPart::Drop, m_validNames->list);
         return !m_validNames->list.empty();

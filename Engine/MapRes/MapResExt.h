@@ -172,7 +172,7 @@ public:
     virtual void ReleaseState(TMapResExtState& state);
 
 protected:
-    // For a category that a dataset names. Null for a kind whose categories are fixed, and without memory.
+    // For a category that a dataset names. Null for a kind whose categories are fixed.
     virtual std::unique_ptr<CMapResExtCategory> CreateCategory(int32_t /*id*/, z48PWTextRef /*name*/,
                                                                float /*maxAltitude*/) {
         return nullptr;

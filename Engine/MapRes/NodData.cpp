@@ -40,16 +40,15 @@ void ReportUnusualLength(const z48PWStringBase& name) {
 
 }  // namespace
 
-CNodData::TNames* CNodData::GetNames() {
+CNodData::TNames& CNodData::GetNames() {
     if (!m_pName) m_pName = std::make_unique<TNames>();
-    if (!m_pName) Z48_LOG(Error, "Failed to allocate m_pName");
-    return m_pName.get();
+    return *m_pName;
 }
 
 z48PWTextRef CNodData::GetName(CMapDB& map) {
-    TNames* const cached = GetNames();
-    const bool isSettled = cached && cached->readingShown.Settle([&] { return ReadName(map, cached->shown); });
-    return isSettled ? z48PWTextRef(cached->shown) : nullptr;
+    TNames& cached = GetNames();
+    const bool isSettled = cached.readingShown.Settle([&] { return ReadName(map, cached.shown); });
+    return isSettled ? z48PWTextRef(cached.shown) : nullptr;
 }
 
 bool CNodData::ReadName(CMapDB& map, z48PWString& name) const {
@@ -62,10 +61,9 @@ bool CNodData::ReadName(CMapDB& map, z48PWString& name) const {
 }
 
 z48PWTextRef CNodData::GetFullName(CMapDB& map) {
-    TNames* const cached = GetNames();
-    if (!cached) return {};
-    cached->readingFull.Settle([&] { return ReadFullName(map, cached->full); });
-    return cached->full;
+    TNames& cached = GetNames();
+    cached.readingFull.Settle([&] { return ReadFullName(map, cached.full); });
+    return cached.full;
 }
 
 bool CNodData::ReadFullName(CMapDB& map, z48PWString& name) const {
@@ -89,7 +87,7 @@ bool CNodData::ReadFullName(CMapDB& map, z48PWString& name) const {
 bool CNodData::HasText(CMapDB& map, z48PWTextRef text) {
     GetName(map);
     GetFullName(map);
-    if (m_pName && (m_pName->shown.FindNoCase(text) >= 0 || m_pName->full.FindNoCase(text) >= 0)) return true;
+    if (m_pName->shown.FindNoCase(text) >= 0 || m_pName->full.FindNoCase(text) >= 0) return true;
     // Where the map shows the local names, users still type those that they know.
     if (nameCount == 0 || map.GetWantedLanguage(0).language != TLanguageCode::Pack("qaa")) return false;
     return std::ranges::any_of(map.ReadStringVariants(names[0], stringTile), [&](const TNameVariant& variant) {

@@ -47,7 +47,7 @@ private:
         z48PWString shown;
         z48PWString full;
     };
-    TNames* GetNames();
+    TNames& GetNames();
     bool ReadName(CMapDB& map, z48PWString& name) const;
     bool ReadFullName(CMapDB& map, z48PWString& name) const;
 

@@ -3,6 +3,7 @@
 #include "Engine/MapRes/Data/HouseNumbers.h"
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/CompactInt.h"
 #include "SearchSys/src/Common/RouteRecord.h"
 
@@ -275,11 +276,13 @@ bool CRoaTileData::Load(Reader& reader, z48PByteCursor from, TClasses wanted) {
         CPointStore dropped;
         reader.BeginClass(missing[i] ? m_points : dropped);
         z48std::vector<CLink>& links = m_links[i];
+        links.clear();  // what an attempt without memory has left
         const bool fits = from.Fits(count, Reader::kSmallestRecord);
         if (fits && !Z48_LOG_UNLESS(z48std::TryResize(links, missing[i] ? count : 1), "Memory allocation failed!"))
             return false;
 
         size_t kept = 0;
+        const z48PScopeExit trimmed([&] { links.resize(kept); });
         size_t record = from.Position();
         for (uint32_t left = fits ? count : 0; left > 0 && from.Ok(); --left) {
             record = from.Position();
@@ -289,7 +292,6 @@ bool CRoaTileData::Load(Reader& reader, z48PByteCursor from, TClasses wanted) {
                 links[kept] = CLink();
             }
         }
-        links.resize(kept);
         if (!fits || !from.Ok()) {
             if (!missing[i]) Z48_LOG(Error, "ProcessUpperLevelFake failed!");
             Z48_LOG(Error, "CRoaTileData::%s - invalid parsing ( pBufPos - pData )(%i) > (int32)uiDataSize(%i)",

@@ -67,17 +67,17 @@ public:
 
     // Walls let the ground shine through, but not each other: first only their depth is drawn, a little further away,
     // and then what is nearest in each pixel.
-    bool DrawShapes() {
+    void DrawShapes() {
         bool hasShapes = false;
         ForEachShape([&](TParts parts, const vec2i& corner) {
             hasShapes = true;
             m_buildings.CastShadow(parts, corner);
         });
-        if (!hasShapes) return true;
+        if (!hasShapes) return;
 
         m_renderer.ColorMask(false, false, false, false);
         m_renderer.SetPolygonOffset(1, 1);
-        if (!DrawStrips()) return false;
+        DrawStrips();
         m_renderer.ResetPolygonOffset();
         m_renderer.ColorMask(true, true, true, true);
         m_renderer.DepthMask(false);
@@ -85,19 +85,17 @@ public:
         const bool isTextured = m_buildings.UseWallTexture(m_look.color);
         if (isTextured) m_renderer.EnableState(RS_TEXTURE);
         m_renderer.SetColor(WithAlpha(isTextured ? UINT32_MAX : m_look.color, m_look.alpha));
-        if (!DrawStrips()) return false;
+        DrawStrips();
         if (m_look.hasOutlines) DrawOutlines();
-        return true;
     }
 
 private:
     using TParts = CBuildingRenderer::TParts;
 
-    bool DrawStrips() {
-        if (!m_buildings.BeginStrips()) return false;
+    void DrawStrips() {
+        m_buildings.BeginStrips();
         ForEachShape([&](TParts parts, const vec2i& corner) { m_buildings.AddBuilding(parts, corner); });
         m_buildings.EndStrips();
-        return true;
     }
 
     void DrawOutlines() {
@@ -141,10 +139,7 @@ void CBuildings::SetCurrentDataset(const CBuildingDataset* dataset) {
     const bool wasActive = IsActive();
     for (const uint32_t stored : dataset->GetCategories()) {
         const auto id = static_cast<int32_t>(stored);
-        if (GetCategory(id)) continue;
-        if (auto category = CreateCategory(id, u"Categ", std::numeric_limits<float>::max())) {
-            AddCategory(std::move(category));
-        }
+        if (!GetCategory(id)) AddCategory(CreateCategory(id, u"Categ", std::numeric_limits<float>::max()));
     }
     SetActive(wasActive);
 }
@@ -174,7 +169,8 @@ bool CBuildings::Draw() {
     renderer.UpdateLight(look.place);
     CBuildingPass pass(*map, renderer, look);
     pass.DrawModels();
-    return pass.DrawShapes();
+    pass.DrawShapes();
+    return true;
 }
 
 void CBuildings::ResetTextures() {

@@ -229,8 +229,8 @@ void CRoadBlockTmc::FindAlarms(IAlarmSearch& search) {
 bool CRoadBlockExt::Init() {
     auto category = std::make_unique<CRoadBlockTmc>(*this, m_scene);
     m_category = category.get();
-    if (category) AddCategory(std::move(category));
-    return m_category != nullptr;
+    AddCategory(std::move(category));
+    return true;
 }
 
 bool CRoadBlockExt::GetItemsInEnvelope(const z48PEnvelopei& area, z48Api::ILandmarkList& landmarks) {

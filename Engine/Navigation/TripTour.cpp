@@ -119,7 +119,7 @@ bool CTripTour::TakeWaypoints(const IWaypointsEng& waypoints) {
     m_waypoint = 0;
     m_waypointDistance = INT32_MAX;
     m_isAtWaypoint = false;
-    return m_waypoints && m_waypoints->CopyFrom(waypoints);
+    return m_waypoints->CopyFrom(waypoints);
 }
 
 EApiResult CTripTour::StartFly(const IWaypointsEng& waypoints, float heading) {
@@ -254,7 +254,6 @@ void CTripTour::WriteLog() {
     const z48PTime now = z48PTime::GetCurrentTime();
     if (!m_log) {
         m_log.reset(new GPSLogGenerator(GPSLogGenerator::MakePath(u"TripTour_")));
-        if (!Z48_LOG_UNLESS(m_log, "CTripTour failed to allocate a GPSLogGenerator!")) return;
         const auto getName = [this](int32_t index) {
             const TWayPoint* const place = m_waypoints->GetWaypoint(index);
             return place ? place->GetText(CBaseWaypoint::Name) : z48PWString();

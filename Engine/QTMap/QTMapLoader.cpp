@@ -45,7 +45,7 @@ bool CQTMapLoader::LoadDatabase(uint32_t mapId, CInitMapData& package) {
     }
     if (package.Has(Names) && !package.GetNextData(names)) return false;
     m_database = std::make_unique<CMapDB>(static_cast<IMapDBOwner&>(*this), values);
-    if (!m_database || !m_database->Init_Offbrd(mapId, names)) return false;
+    if (!m_database->Init_Offbrd(mapId, names)) return false;
 
     if (package.Has(Info)) {
         const bool isRead = package.GetNextData(block) && m_info.FillOffboardInfo(z48PByteCursor(block));
@@ -96,7 +96,6 @@ bool CQTMapLoader::LoadCodes(CInitMapData& package) {
 bool CQTMapLoader::LoadBuildingsRes(std::span<const uint8_t> section) {
     if (section.empty()) return true;
     auto buildings = std::make_unique<CBuildingDataset>();
-    if (!buildings) return false;
     if (!Z48_LOG_UNLESS(buildings->Load(section), "Invalid building content for map : %d", GetMapId())) return false;
     buildings->SelectLanguage(GetUserLanguage());
     m_buildings = std::move(buildings);

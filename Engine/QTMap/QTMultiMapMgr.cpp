@@ -58,10 +58,6 @@ CQTMultiMapMgr::EPackage CQTMultiMapMgr::LoadMap(uint32_t mapId, TMap& record) {
         return EPackage::Damaged;
     }
     record.map = std::make_unique<CQTMapMgr>(m_scene, m_caches);
-    if (!record.map) {
-        Z48_RAISE(excMemory, 0);
-        return EPackage::Usable;
-    }
     record.isLoaded = record.map->InitLoader_Offbrd(mapId, package);
     // A map that opens without names may have lost them.
     const bool isComplete = record.isLoaded && record.map->GetMapDBReader().GetStringReader();

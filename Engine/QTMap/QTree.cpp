@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "Engine/QTMap/TileBuildings.h"
 #include "Engine/QTMap/TileView.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Retry.h"
+#include "Platform/Core/TryStep.h"
 
 namespace {
 
@@ -16,7 +18,11 @@ enum class ELoaded { Done, NotNow, Damaged };
 template <class Step>
 ELoaded Load(Step step) {
     const uint32_t refusals = z48PRetry::CountRefusals();
-    if (step()) return ELoaded::Done;
+    try {
+        if (step()) return ELoaded::Done;
+    } catch (const std::bad_alloc&) {
+        return ELoaded::NotNow;
+    }
     return z48PRetry::CountRefusals() == refusals ? ELoaded::Damaged : ELoaded::NotNow;
 }
 
@@ -67,10 +73,9 @@ void CQTreeNode::LoadRoads(CMapDB& map, TRoadClasses roadClasses) {
     if (!section.IsPresent() || isComplete) return;
     const auto bytes = ReadSection(map, section, TKind::kRoads);
     if (!bytes) return;
-    if (!m_roads) m_roads = std::make_unique<CRoaTileData>();
-    if (!m_roads) return ReportFailure(TKind::kRoads, z48PException::excMemory);
     const z48PByteCursor from(*bytes);
     const ELoaded result = Load([&] {
+        if (!m_roads) m_roads = std::make_unique<CRoaTileData>();
         return bytes->empty() || (IsFinest() ? m_roads->LoadDetailedLevelStreets(map, GetContext(), from, roadClasses)
                                              : m_roads->LoadUpperLevelsStreets(map, GetContext(), from, roadClasses));
     });
@@ -85,10 +90,11 @@ void CQTreeNode::LoadAreas(CMapDB& map) {
     if (m_areas || !m_tile.header.areas.IsPresent()) return;
     const auto bytes = ReadSection(map, m_tile.header.areas, TKind::kAreas);
     if (!bytes) return;
-    auto areas = std::make_unique<CAraTileData>();
-    if (!areas) return ReportFailure(TKind::kAreas, z48PException::excMemory);
-    const ELoaded result = Load(
-        [&] { return bytes->empty() || areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes)); });
+    std::unique_ptr<CAraTileData> areas;
+    const ELoaded result = Load([&] {
+        areas = std::make_unique<CAraTileData>();
+        return bytes->empty() || areas->Load(map.GetMapBaseValues(), GetContext(), z48PByteCursor(*bytes));
+    });
     m_hasUnreadSection |= result == ELoaded::NotNow;
     if (result == ELoaded::NotNow) return ReportFailure(TKind::kAreas, z48PException::excMemory);
     m_areas = std::move(areas);
@@ -99,9 +105,11 @@ void CQTreeNode::LoadNodes(CMapDB& map) {
     if (m_points || !m_tile.header.nodes.IsPresent()) return;
     const auto bytes = ReadSection(map, m_tile.header.nodes, TKind::kPoints);
     if (!bytes) return;
-    auto points = std::make_unique<CNodTileData>();
-    if (!points) return ReportFailure(TKind::kPoints, z48PException::excMemory);
-    const ELoaded result = Load([&] { return bytes->empty() || points->Load(GetContext(), z48PByteCursor(*bytes)); });
+    std::unique_ptr<CNodTileData> points;
+    const ELoaded result = Load([&] {
+        points = std::make_unique<CNodTileData>();
+        return bytes->empty() || points->Load(GetContext(), z48PByteCursor(*bytes));
+    });
     m_hasUnreadSection |= result == ELoaded::NotNow;
     if (result == ELoaded::NotNow) return ReportFailure(TKind::kPoints, z48PException::excMemory);
     m_points = std::move(points);
@@ -110,15 +118,14 @@ void CQTreeNode::LoadNodes(CMapDB& map) {
 
 void CQTreeNode::LoadBuildings(CMapDB& map, const CBuildingDataset* dataset, const TBuildingSight& sight) {
     using ELoad = CBuildingDataset::ELoad;
-    if (!m_buildings) {
-        m_buildings = std::make_unique<CTileBuildings>(map, m_tile.header, rect);
+    ELoad result = ELoad::NotNow;  // without memory
+    z48PTryStep([&] {
         if (!m_buildings) {
-            m_hasUnreadSection = true;
-            return ReportFailure(TKind::kBuildings, z48PException::excMemory);
+            m_buildings = std::make_unique<CTileBuildings>(map, m_tile.header, rect);
+            if (!dataset) ReportFailure(TKind::kBuildings, z48PException::excInvalidValue);
         }
-        if (!dataset) ReportFailure(TKind::kBuildings, z48PException::excInvalidValue);
-    }
-    const ELoad result = dataset ? m_buildings->Load(*dataset, sight) : ELoad::Done;
+        result = dataset ? m_buildings->Load(*dataset, sight) : ELoad::Done;
+    });
     if (result != ELoad::Done) ReportFailure(TKind::kBuildings, z48PException::excFileRead);
     m_isDamaged |= result == ELoad::Damaged;
     m_hasUnreadSection |= result == ELoad::NotNow;

@@ -154,8 +154,7 @@ bool CStringResourceManager::VerifyFile(z48PStream& stream, const TTexts& expect
 }
 
 std::unique_ptr<CStringResourceManager::TFile> CStringResourceManager::OpenFile(z48PWTextRef path) const {
-    std::unique_ptr<TFile> file(new TFile);
-    if (!file) return nullptr;
+    auto file = std::make_unique<TFile>();
     if (!file->stream.Open(path, z48PBinFile::ReadOnly) || !VerifyFile(file->stream, m_expectedUiTexts, file->header)) {
         Z48_LOG(Error, "while reading %s", z48PAString(path).c_str());
         return nullptr;

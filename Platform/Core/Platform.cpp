@@ -75,7 +75,7 @@ template <auto Member>
 bool Make(TContext& context) {
     auto& member = context.*Member;
     member.reset(new typename std::remove_reference_t<decltype(member)>::element_type);
-    return member != nullptr;
+    return true;
 }
 
 template <auto Member>

@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -58,9 +59,9 @@ private:
 
 // What a thread has of its own.
 struct z48PThreadData {
-    std::unique_ptr<z48PException> error;
+    std::optional<z48PException> error;  // the last failure, once there was one
     // Lent whole or by halves through z48PWorkBuffer.
-    std::unique_ptr<CMemBuffer> workBuffer;
+    CMemBuffer workBuffer;
     uint32_t workBufferInUse = 0;  // bit 0 the lower half, bit 1 the upper one
 };
 

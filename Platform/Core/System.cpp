@@ -78,8 +78,8 @@ void z48PSystem::SetLastError(z48PException::PTypes type, int32_t systemError, u
         Z48_LOG(Fatal, "FATAL ERROR z48Platform::GetThreadData is NULL");
         return;
     }
-    if (!data->error) data->error.reset(new z48PException);
-    if (data->error) data->error->Set(type, systemError, line, file, message);
+    if (!data->error) data->error.emplace();
+    data->error->Set(type, systemError, line, file, message);
 }
 
 void z48PSystem::ClearLastError() {
@@ -91,12 +91,12 @@ z48PException* z48PSystem::RaiseException(z48PException::PTypes type, int32_t sy
     Z48_ASSERT_AS(type != z48PException::excInvalid, "Type != z48PException::excInvalid");
     SetLastError(type, systemError, line, file, message);
     z48PThreadData* data = z48Platform::GetThreadData();
-    return data ? data->error.get() : nullptr;
+    return data ? &*data->error : nullptr;
 }
 
 const z48PException* z48PSystem::GetLastError() {
-    z48PThreadData* data = z48Platform::GetThreadData();
-    return data ? data->error.get() : nullptr;
+    const z48PThreadData* data = z48Platform::GetThreadData();
+    return data && data->error ? &*data->error : nullptr;
 }
 
 void z48PSystem::Abort(const char16_t* text, const z48PException* record) {

@@ -11,8 +11,8 @@ constexpr uint32_t kUpperHalf = 2;
 
 std::span<uint8_t> GetBuffer() {
     const z48PThreadData* data = z48Platform::GetThreadData();
-    if (!data || !data->workBuffer) return {};
-    return {data->workBuffer->GetData(), data->workBuffer->GetSize()};
+    if (!data) return {};
+    return {data->workBuffer.GetData(), data->workBuffer.GetSize()};
 }
 
 }  // namespace
@@ -54,11 +54,7 @@ z48PWorkBuffer::~z48PWorkBuffer() {
 bool z48PWorkBuffer::Allocate(size_t size) {
     z48PThreadData* data = z48Platform::GetThreadData();
     if (!data || !Z48_ASSERT(data->workBufferInUse == 0)) return false;
-    data->workBuffer.reset();
-    std::unique_ptr<CMemBuffer> buffer(new CMemBuffer);
-    if (!buffer || !buffer->Resize(size)) return false;
-    data->workBuffer = std::move(buffer);
-    return true;
+    return data->workBuffer.Resize(0) && data->workBuffer.Resize(size);  // nothing of the old one is kept
 }
 
 size_t z48PWorkBuffer::GetSize(EPart part) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 #include <utility>
 
 #include "Platform/Api/PlatformCallbacks.h"
@@ -197,6 +198,11 @@ void* z48PHeapReallocate(void* block, size_t size) noexcept {
 
 void z48PHeapFree(void* block) noexcept {
     z48PMemMgr::Get().Free(block);
+}
+
+void* z48PHeapNew(size_t size) {
+    if (void* const block = z48PHeapAllocate(size)) return block;
+    throw std::bad_alloc();
 }
 
 void z48PSwapBytes(void* buffer, size_t length, size_t elementWidth) {

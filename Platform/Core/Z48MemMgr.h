@@ -2,8 +2,9 @@
 //
 // Every engine object and container takes its memory here: classes through z48PHeapObject, containers through the
 // aliases of Platform/Core/Z48Std.h, raw buffers through z48PHeapAllocate. The manager sits on the process heap and
-// counts the bytes in use. A refused request asks the host to free memory, tries again, logs and answers null, which is
-// an ordinary failure for every caller. Any thread may allocate and free.
+// counts the bytes in use. A refused request asks the host to free memory, tries again and logs. Then `new` and the
+// containers throw std::bad_alloc; who asks for a buffer, whose size may come from outside, is answered null. Any
+// thread may allocate and free.
 #pragma once
 
 #include <atomic>
@@ -61,14 +62,16 @@ private:
 void* z48PHeapAllocate(size_t size) noexcept;
 void* z48PHeapReallocate(void* block, size_t size) noexcept;
 void z48PHeapFree(void* block) noexcept;
+// For `new` and the containers. Throws std::bad_alloc.
+void* z48PHeapNew(size_t size);
 
 // Reverses the byte order of each element in the first length bytes. Widths below 2 change nothing.
 void z48PSwapBytes(void* buffer, size_t length, size_t elementWidth);
 
-// Base of engine classes. `new` answers null when memory runs out; it never throws.
+// Base of engine classes.
 class z48PHeapObject {
 public:
-    static void* operator new(size_t size) noexcept { return z48PHeapAllocate(size); }
+    static void* operator new(size_t size) { return z48PHeapNew(size); }
     static void operator delete(void* block) noexcept { z48PHeapFree(block); }
     static void* operator new(size_t, void* place) noexcept { return place; }
     static void operator delete(void*, void*) noexcept {}

@@ -1,7 +1,8 @@
 // The standard containers on the engine heap: z48std::vector<int> and so on.
 //
-// std::bad_alloc out of a container or a string is the only exception in the engine. It is caught where a thread enters
-// the engine; buffers whose size comes from outside are allocated with z48std::TryResize or z48PHeapAllocate instead.
+// std::bad_alloc out of `new`, a container or a string is the only exception in the engine. It is caught where a thread
+// enters the engine; buffers whose size comes from outside are allocated with z48std::TryResize or z48PHeapAllocate
+// instead.
 #pragma once
 
 #include <deque>
@@ -28,9 +29,7 @@ struct allocator {
     allocator(const allocator<U>&) noexcept {}
 
     T* allocate(size_t count) {
-        void* block = count <= SIZE_MAX / sizeof(T) ? z48PHeapAllocate(count * sizeof(T)) : nullptr;
-        if (!block) throw std::bad_alloc();
-        return static_cast<T*>(block);
+        return static_cast<T*>(z48PHeapNew(count <= SIZE_MAX / sizeof(T) ? count * sizeof(T) : SIZE_MAX));
     }
     void deallocate(T* block, size_t) noexcept { z48PHeapFree(block); }
 

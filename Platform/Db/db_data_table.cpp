@@ -29,7 +29,7 @@ bool z48PDbDataTable::ReadHeader() {
     }
     m_items = m_data + items;
     m_texts = StringUncompressorBase::Create(textKind);
-    return m_texts && m_database->SeekTo(m_data + texts) && m_texts->Load(stream);
+    return m_database->SeekTo(m_data + texts) && m_texts->Load(stream);
 }
 
 void z48PDbDataTable::Discard() {

@@ -31,7 +31,6 @@ uint32_t z48PDbRecordStore::GetCount(z48PDbKey& key) {
 bool z48PDbRecordStore::LoadChain(z48PDbKey& key) {
     if (key.chain) return true;
     auto chain = std::make_unique<z48PDbKey::TChain>();
-    if (!chain) return false;
     auto& positions = chain->positions;
     positions.push_back(key.field);
     z48PDbLoopCheck check;
@@ -104,8 +103,8 @@ bool z48PDbRecordStore::AddFurther(z48PDbKey& key, z48PDbRecord& record) {
     std::unique_ptr<z48PDbKey::TChain> chain;  // of a key that had one record so far
     if (IsSingle(key)) {
         const int64_t first = KeepsValues() ? StoreValue(GetSingle(key)) : GetSingle(key);
+        if (first < 0) return false;
         chain = std::make_unique<z48PDbKey::TChain>();
-        if (first < 0 || !chain) return false;
         chain->positions.push_back(first);
     } else if (!LoadChain(key)) {
         return false;

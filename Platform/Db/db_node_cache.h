@@ -39,8 +39,9 @@ public:
 
     void SetSize(size_t nodes) { m_limit = nodes; }
 
-    // A node that is in no tree, or null when memory runs out. `make` answers a new one; `release` takes a node out of
-    // its tree, after it has saved it, or refuses.
+    // A node that is in no tree, or null when memory runs out: to a table that is a node that can't be read, and it
+    // takes back what it has begun. `make` answers a new one; `release` takes a node out of its tree, after it has
+    // saved it, or refuses.
     template <class Make, class Release>
     Node* GetFreeSlot(Make&& make, Release&& release) {
         if (m_nodes.size() < m_limit) return Grow(make);
@@ -71,10 +72,11 @@ public:
 private:
     template <class Make>
     Node* Grow(Make&& make) {
-        std::unique_ptr<Node> node = make();
-        if (!node || !z48std::TryResize(m_nodes, m_nodes.size() + 1)) return nullptr;
-        m_nodes.back() = std::move(node);
-        return m_nodes.back().get();
+        try {
+            return m_nodes.emplace_back(make()).get();
+        } catch (const std::bad_alloc&) {
+            return nullptr;
+        }
     }
 
     z48std::vector<std::unique_ptr<Node>> m_nodes;

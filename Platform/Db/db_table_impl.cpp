@@ -570,7 +570,6 @@ bool z48PDbTree::CopyTo(z48PDbDatabase& target, z48PWTextRef name, z48PDbRecord&
 int64_t z48PDbTree::CopyNode(TCopy& copy, z48PDbNode& node) {
     const TPin pin(node);
     const std::unique_ptr<z48PDbNode> twin = NewNode();
-    if (!twin) return -1;
     twin->count = node.count;
     twin->leaf = node.leaf;
     std::memcpy(twin->keyBytes, node.keyBytes, node.count * m_form.keySize);

@@ -182,11 +182,7 @@ bool z48PDirList::AddSubfolders(z48PWTextRef mask, bool recursive) {
         if (!S_ISDIR(status.st_mode)) continue;
         z48PWString path(m_folder);
         path.AppendA(entry->d_name);
-        std::unique_ptr<z48PDirList> list(new z48PDirList(path));
-        if (!list) {
-            Z48_RAISE(excMemory, 0);
-            return false;
-        }
+        auto list = std::make_unique<z48PDirList>(path);
         if (recursive && !list->ScanTree(mask, true, mask)) return false;
         m_subfolders.push_back(std::move(list));
     }

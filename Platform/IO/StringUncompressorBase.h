@@ -12,7 +12,7 @@ class StringUncompressorBase : public z48PHeapObject {
 public:
     virtual ~StringUncompressorBase() = default;
 
-    // For the kind that the dataset tells: 0 means symbols of 16 bits, any other of 8. Null when memory runs out.
+    // For the kind that the dataset tells: 0 means symbols of 16 bits, any other of 8.
     static std::unique_ptr<StringUncompressorBase> Create(uint8_t stringKind);
 
     // The stream stands at the table, and afterwards at the packed texts.

@@ -304,7 +304,7 @@ bool z48PZip::InitBlockReader(int32_t windowBits) {
     m_blockInflater.reset();
     if (!IsBlockSize(windowBits)) return false;
     std::unique_ptr<z48PBlockInflater> inflater(new z48PBlockInflater(windowBits));
-    if (!inflater || !inflater->stream.Init(-windowBits) || !GrowBuffer(PackedBound(inflater->blockSize))) return false;
+    if (!inflater->stream.Init(-windowBits) || !GrowBuffer(PackedBound(inflater->blockSize))) return false;
     m_blockInflater = std::move(inflater);
     return true;
 }

@@ -209,7 +209,7 @@ bool z48PFontRenderer::LoadFont(z48PBinFile& ranges, z48PWTextRef fontPath, floa
     UnloadFont();
     if (!Z48_ASSERT_AS(scale > 0, "fScale > 0.f") || !ReadRanges(ranges)) return false;
     auto font = std::make_unique<TFont>();
-    if (!font || !font->Open(fontPath)) return false;
+    if (!font->Open(fontPath)) return false;
     m_font = std::move(font);
     m_scale = scale;
     return true;

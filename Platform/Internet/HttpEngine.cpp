@@ -11,25 +11,23 @@ int32_t HttpEngine::Get(z48PATextRef url, IHttpEngineListener* listener, int64_t
 }
 
 int32_t HttpEngine::Post(z48PATextRef url, z48PATextRef form, IHttpEngineListener* listener, int64_t offset) {
-    if (m_worker) return m_worker->Request(url, form, listener, offset);
-    listener->OnComplete(httpOutOfMemory);
-    return httpOutOfMemory;
+    return m_worker->Request(url, form, listener, offset);
 }
 
 int32_t HttpEngine::Cancel(bool wait, int32_t status) {
-    return m_worker ? m_worker->Cancel(wait, status) : int32_t{httpSuccess};
+    return m_worker->Cancel(wait, status);
 }
 
 void HttpEngine::SetConnectTimeout(int32_t seconds) {
-    if (m_worker) m_worker->timeouts.connect = seconds;
+    m_worker->timeouts.connect = seconds;
 }
 
 void HttpEngine::SetTimeout(int32_t seconds) {
-    if (m_worker) m_worker->timeouts.total = seconds;
+    m_worker->timeouts.total = seconds;
 }
 
 void HttpEngine::ResetConnection() {
-    if (m_worker) m_worker->ResetConnection();
+    m_worker->ResetConnection();
 }
 
 void HttpEngine::SetDefaultConnectTimeout(int32_t seconds) {

@@ -29,7 +29,6 @@ z48PWebRequest::z48PWebRequest(IWebRequestOwner& owner, uint32_t periodMs, ERepo
 EApiResult z48PWebRequest::Start(z48PATextRef url, z48PATextRef form, std::unique_ptr<IWebReply> reply,
                                  IProgressListener* listener) {
     if (m_isRunning) return KInUse;
-    if (!reply) return KOutOfMemory;
     if (const EApiResult code = Begin(m_period, listener)) return code;
     m_reply = std::move(reply);
     // A failure to start arrives like any other, through OnComplete.

@@ -6,6 +6,7 @@
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/StreamBase.h"
 
@@ -34,8 +35,8 @@ bool z48PSockManager::Connect(z48PWTextRef host, uint16_t port) {
 }
 
 bool z48PSockManager::Listen(uint16_t& port) {
-    m_listening.reset(new z48PTCPSocket);
-    if (m_listening && m_listening->Create(0) && m_listening->Bind(kLoopback, port) && m_listening->Listen(kBacklog)) {
+    const bool isMade = z48PTryStep([this] { m_listening.reset(new z48PTCPSocket); });
+    if (isMade && m_listening->Create(0) && m_listening->Bind(kLoopback, port) && m_listening->Listen(kBacklog)) {
         z48PWString address;
         if (port == 0) port = static_cast<uint16_t>(m_listening->GetSockName(address));
         m_listening->SetObserver(this);

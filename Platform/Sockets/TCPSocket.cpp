@@ -26,6 +26,14 @@ bool ListAddresses(const TAddresses& addresses, z48std::vector<z48PWString>& lis
     });
 }
 
+// Null without memory: then nothing begins.
+template <class... Arguments>
+z48PTCPConnector* MakeConnector(const Arguments&... arguments) {
+    z48PTCPConnector* connector = nullptr;
+    z48PTryStep([&] { connector = new z48PTCPConnector(arguments...); });
+    return connector;
+}
+
 enum class EOutcome { Refused, Failed, Connected };  // at once, after waiting
 
 EOutcome ConnectTo(int descriptor, const sockaddr_in& address, uint32_t timeoutMs) {
@@ -90,7 +98,7 @@ void z48PTCPSocket::Close() {
 
 bool z48PTCPSocket::Connect(z48PWTextRef host, uint16_t port) {
     if (!CheckDescriptor()) return false;
-    if (IsAsynchronous()) return m_attempt || Begin(Connecting, new z48PTCPConnector(host, port));
+    if (IsAsynchronous()) return m_attempt || Begin(Connecting, MakeConnector(host, port));
     if (FindAddresses(host, port, m_addresses)) return ConnectNow();
     Z48_RAISE(excInvalidValue, 0);
     return false;
@@ -99,14 +107,14 @@ bool z48PTCPSocket::Connect(z48PWTextRef host, uint16_t port) {
 bool z48PTCPSocket::ConnectResolved() {
     if (!CheckDescriptor() || m_addresses.empty()) return false;
     if (!IsAsynchronous()) return ConnectNow();
-    return m_attempt || Begin(Connecting, new z48PTCPConnector(m_addresses));
+    return m_attempt || Begin(Connecting, MakeConnector(m_addresses));
 }
 
 bool z48PTCPSocket::ResolveToList(z48PWTextRef host, z48std::vector<z48PWString>& list) {
     if (IsAsynchronous()) {
         if (m_attempt) return true;
         m_list = &list;
-        return Begin(Resolving, new z48PTCPConnector(host, 0));
+        return Begin(Resolving, MakeConnector(host, uint16_t{0}));
     }
     TAddresses addresses;
     const bool resolved = FindAddresses(host, 0, addresses) && ListAddresses(addresses, list);

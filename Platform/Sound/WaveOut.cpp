@@ -7,6 +7,7 @@
 
 #include "Platform/Core/MainThreadDispatcher.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/TryStep.h"
 
 using namespace z48Api;
 
@@ -65,8 +66,7 @@ bool z48PWaveOut::PrepareOutput() {
         z48PMutexLock lock(m_lock);
         m_isOutputRunning = false;
     }
-    m_output.reset(new z48PWaveOutDevice(*this, format));
-    return m_output && m_output->SetVolume(m_volume);
+    return z48PTryStep([&] { m_output.reset(new z48PWaveOutDevice(*this, format)); }) && m_output->SetVolume(m_volume);
 }
 
 bool z48PWaveOut::StartOutput() {

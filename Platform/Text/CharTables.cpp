@@ -179,7 +179,6 @@ constinit const z48PCharTables* z48PCharTables::s_current = &kBuiltIn;
 bool z48PCharTables::Replace(std::span<const uint8_t> file) {
     z48PByteCursor cursor(file);
     std::unique_ptr<z48PCharTables> tables(new z48PCharTables);
-    if (!tables) return false;
     for (TScriptRange& range : tables->scripts) {
         range.script = cursor.Read<int32_t>();
         cursor.Skip(2);

@@ -8,6 +8,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/MainThreadDispatcher.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Time/Clock.h"
 #include "Platform/Time/Timer/ExternalTimer.h"
 
@@ -66,8 +67,8 @@ bool z48PTimerManager::Start(uint32_t periodMs, bool useHost) {
         return m_running;
     }
     if (!m_external) {
-        std::unique_ptr<z48PExternalTimer> external(new z48PExternalTimer);
-        if (!external || !external->AddObserver(this)) return false;
+        std::unique_ptr<z48PExternalTimer> external;
+        if (!z48PTryStep([&] { external.reset(new z48PExternalTimer); }) || !external->AddObserver(this)) return false;
         m_external = std::move(external);
     }
     m_running = m_external->StartRepeating(periodMs);

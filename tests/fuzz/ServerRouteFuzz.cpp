@@ -53,7 +53,8 @@ static void LoadTwo(std::span<const uint8_t> data) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool isStarted = z48Platform::Init();
-    if (!isStarted || !CSearchSys::Create()) std::abort();
+    if (!isStarted) std::abort();
+    CSearchSys::Create();
     LoadTwo({data, size});
     CSearchSys::Destroy();
     return 0;

@@ -55,15 +55,17 @@ std::unique_ptr<IOnlineService> COnlineServicesManager::MakeService(EExtrasType 
     }
 }
 
-IExtrasList* COnlineServicesManager::GetService(EExtrasType type, bool create) {
+IExtrasList* COnlineServicesManager::GetService(EExtrasType type, bool create) try {
     if (IOnlineService* const service = FindService(type)) return &service->GetList();
     if (!create || type < ERoadMap || type > EAll) return nullptr;
     std::unique_ptr<IOnlineService> service = MakeService(type);
-    if (!service) return nullptr;
     IExtrasList& list = service->GetList();
     m_services[type] = std::move(service);
     m_store.GetItems().RegisterItemsOfType(type);
     return &list;
+} catch (const std::bad_alloc&) {
+    m_services.erase(type);  // it may lack some of its items
+    return nullptr;
 }
 
 template <class Interface>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Gps/GpsSys.h"
 #include "Platform/Time/Clock.h"
 
@@ -36,14 +37,12 @@ void CPositionService::Stop() {
 
 EApiResult CPositionService::AddPositionListener(IPositionListener* listener, int32_t intervalMs) {
     if (!listener) return KBadArgument;
-    std::unique_ptr<TListening> listening(new TListening(*listener, intervalMs));
-    if (!listening || !z48std::TryResize(m_listenings, m_listenings.size() + 1)) return KOutOfMemory;
-    if (!m_order.Add(listening.get())) {
+    return CatchOutOfMemory([&] {
+        m_listenings.push_back(std::make_unique<TListening>(*listener, intervalMs));
+        if (m_order.Add(m_listenings.back().get())) return KNoError;
         m_listenings.pop_back();
         return KOutOfMemory;
-    }
-    m_listenings.back() = std::move(listening);
-    return KNoError;
+    });
 }
 
 EApiResult CPositionService::RemovePositionListener(IPositionListener* listener) {

@@ -11,8 +11,7 @@ namespace z48ApiImpl {
 EApiResult CRoutesCollection::Show(const IRoute& route, const TLook& look, int32_t index) {
     const EApiResult result = CatchOutOfMemory([&] {
         if (index != GetCount() && !Has(index)) return KBadArgument;
-        std::unique_ptr<TShown> shown(new TShown);
-        if (!shown) return KOutOfMemory;
+        auto shown = std::make_unique<TShown>();
         shown->route.Assign(route);
         shown->look = look;
         if (CRouteDrawingData* drawing = shown->route.GetDrawing(); drawing && m_view) {

@@ -67,8 +67,7 @@ std::unique_ptr<CRoutesFolderImpl::TTrip> CRoutesFolderImpl::LoadTrip(int32_t in
                         "CRoutesFolderImpl::LoadTrip: Requested index is too big (there are fewer trip files)!")) {
         return nullptr;
     }
-    std::unique_ptr<TTrip> trip(new TTrip);
-    if (!trip) throw std::bad_alloc();
+    auto trip = std::make_unique<TTrip>();
     CSSWaypoints file;
     file.SetPreferences(&trip->preferences);
     if (!file.Load(path)) {

@@ -44,10 +44,12 @@ void COfflineMapLocationsSearchModel::AsyncSearchText(const z48ApiImpl::CStringI
     Start();
 }
 
-void COfflineMapLocationsSearchModel::Start() {
+void COfflineMapLocationsSearchModel::Start() try {
     if (!Initialize()) return;
     m_pLocationEngine->SetRoutingObject(m_pRoutingObj);
     if (!m_pLocationEngine->StartSearch(m_request, &m_progress)) EndWith(TAlgErrors::NoMemoryForSearch);
+} catch (const std::bad_alloc&) {
+    EndWith(TAlgErrors::NoMemoryForSearch);
 }
 
 // Where the device has no map nothing is found, and other searchables have their say. A map that it has and can't
@@ -66,7 +68,6 @@ bool COfflineMapLocationsSearchModel::Initialize() {
     }
 
     m_pLocationEngine = CLocationEngine::Create();
-    if (!m_pLocationEngine) return EndWith(TAlgErrors::NoMemoryForSearch);
     if (!m_pLocationEngine->Init(GetOpenMaps().GetMap(mapId), &m_scene.GetStringResources(), mapId, false)) {
         Z48_LOG(Error, "COfflineMapLocationsSearchModel::Initialize - location engine object initialization failed");
         return EndWith(TAlgErrors::SearchFailed);

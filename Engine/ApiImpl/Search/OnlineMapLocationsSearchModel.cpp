@@ -16,7 +16,7 @@ COnlineMapLocationsSearchModel::~COnlineMapLocationsSearchModel() {
 
 bool COnlineMapLocationsSearchModel::Send() {
     m_isFinished = false;
-    if (m_pLocationEngine && m_server && m_server->Search_Command(m_request, *this, m_transfers)) return true;
+    if (m_server && m_server->Search_Command(m_request, *this, m_transfers)) return true;
     CancelWithError(TAlgErrors::NoConnection);
     return false;
 }
@@ -36,10 +36,7 @@ void COnlineMapLocationsSearchModel::Cancel(TAlgErrors error) {
 }
 
 void COnlineMapLocationsSearchModel::CancelWithError(TAlgErrors error) {
-    if (Z48_LOG_UNLESS(m_pLocationEngine,
-                       "COnlineMapLocationsSearchModel::CancelWithError - location storage object is null!")) {
-        m_pLocationEngine->SetFailure(error);
-    }
+    m_pLocationEngine->SetFailure(error);
     m_isFinished = true;
 }
 

@@ -17,12 +17,8 @@ public:
     void Cancel(TAlgErrors error) override;
 
     bool IsFinished() const override { return m_isFinished; }
-    TAlgErrors GetError() const override {
-        return m_pLocationEngine ? m_pLocationEngine->GetError() : TAlgErrors::NoAreaFound;
-    }
-    TAlgErrors GetHint() const override {
-        return m_pLocationEngine ? m_pLocationEngine->GetHint() : TAlgErrors::NoneFound;
-    }
+    TAlgErrors GetError() const override { return m_pLocationEngine->GetError(); }
+    TAlgErrors GetHint() const override { return m_pLocationEngine->GetHint(); }
 
 private:
     bool Send();

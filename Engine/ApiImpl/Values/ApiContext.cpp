@@ -17,9 +17,8 @@ z48ApiContext* GetApiContext() {
 
 }  // namespace
 
-bool z48CreateApiContext() {
+void z48CreateApiContext() {
     z48Platform::SetSubsystemSlot(z48Platform::ESubsystem::Api, new z48ApiContext);
-    return z48IsApiContextReady();
 }
 
 void z48DestroyApiContext() {

@@ -11,8 +11,8 @@ class Service;
 }
 class CStringResourceManager;
 
-// On the running platform. False when memory runs out.
-bool z48CreateApiContext();
+// On the running platform.
+void z48CreateApiContext();
 void z48DestroyApiContext();
 bool z48IsApiContextReady();
 

@@ -54,11 +54,10 @@ public:
     EApiResult Add(const T& item) override { return InsertCopy(item, GetCount()); }
     T* AddNew() override {
         try {
-            std::unique_ptr<TNode> node(new TNode);
-            if (node) return &m_nodes.emplace_back(std::move(node))->item;
+            return &m_nodes.emplace_back(std::make_unique<TNode>())->item;
         } catch (const std::bad_alloc&) {
+            return nullptr;
         }
-        return nullptr;
     }
     EApiResult Insert(const T& item, int32_t index) override {
         if constexpr (kNumbers) {
@@ -88,11 +87,8 @@ private:
     static constexpr EApiResult kBadIndex = kNumbers ? z48Api::KOutOfRange : z48Api::KBadArgument;
 
     // Each item has a block of its own, so that it stays where it is until it is removed.
-    struct TNode {
+    struct TNode : z48PHeapObject {
         Item item{};
-
-        static void* operator new(size_t size) noexcept { return z48PHeapAllocate(size); }
-        static void operator delete(void* block) noexcept { z48PHeapFree(block); }
     };
 
     bool Has(int32_t index) const {
@@ -117,8 +113,7 @@ private:
 
     EApiResult InsertCopy(const T& item, int32_t index) {
         try {
-            std::unique_ptr<TNode> node(new TNode);
-            if (!node) return z48Api::KOutOfMemory;
+            auto node = std::make_unique<TNode>();
             if (const EApiResult code = Copy(node->item, item)) return code;
             m_nodes.insert(m_nodes.begin() + index, std::move(node));
             return z48Api::KNoError;

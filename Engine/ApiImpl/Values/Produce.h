@@ -2,10 +2,9 @@
 #pragma once
 
 #include <memory>
-#include <new>
 #include <utility>
 
-#include "Platform/Api/ApiResult.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 
 namespace z48ApiImpl {
 
@@ -13,11 +12,10 @@ namespace z48ApiImpl {
 template <class Implementation, class Interface, class... Arguments>
 z48Api::EApiResult Make(Interface*& object, Arguments&&... arguments) {
     object = nullptr;
-    try {
+    return CatchOutOfMemory([&] {
         object = new Implementation(std::forward<Arguments>(arguments)...);
-    } catch (const std::bad_alloc&) {
-    }
-    return object ? z48Api::KNoError : z48Api::KOutOfMemory;
+        return z48Api::KNoError;
+    });
 }
 
 // For everyone, made when it is first asked for. Null when memory runs out; the next call tries again.

@@ -124,7 +124,7 @@ EApiResult CContentStoreItem::GetImagePreview(IIcon*& image) {
 bool CContentStoreItem::PrepareDownload() {
     if (!m_owner) return false;
     if (!m_download) m_download.reset(new CItemDownload(*this));
-    return m_download != nullptr;
+    return true;
 }
 
 EApiResult CContentStoreItem::Download(IProgressListener* listener) {

@@ -152,7 +152,7 @@ private:
 
     // ContentStoreItemFiles.cpp
     bool IsPartial() const { return m_path.Text().View().ends_with(kPartSuffix); }
-    CContentStoreItem* MakeCompanion();
+    CContentStoreItem& MakeCompanion();
     void TakeFile(z48PWTextRef path, const TContentFile& file);
     void TakeTexts(const TContentFile& file);
     bool RemoveContent();

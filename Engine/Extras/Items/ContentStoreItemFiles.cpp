@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Extras/Items/ContentFile.h"
 #include "Engine/Extras/Items/ContentFolders.h"
 #include "Engine/Extras/Items/ContentStoreItem.h"
@@ -49,9 +50,9 @@ int32_t FindRegion(const CInstalledMapsList& maps, const z48PWString& path) {
 
 // --- Reading
 
-CContentStoreItem* CContentStoreItem::MakeCompanion() {
+CContentStoreItem& CContentStoreItem::MakeCompanion() {
     if (!m_completeContent) m_completeContent.reset(new CContentStoreItem(m_owner, m_storeId));
-    return m_completeContent.get();
+    return *m_completeContent;
 }
 
 EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
@@ -67,13 +68,12 @@ EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
             return KNoError;
         }
         if (IsPartial()) {
-            CContentStoreItem* const companion = isPart ? nullptr : MakeCompanion();
-            if (companion) companion->UpdateItemFromFile(given);
+            if (!isPart) MakeCompanion().UpdateItemFromFile(given);
             return KNoError;
         }
         const TVersion version{file.header.major, file.header.minor};
         if (isPart) {
-            if (CContentStoreItem* const companion = MakeCompanion()) companion->UpdateItemFromFile(m_path.Text());
+            MakeCompanion().UpdateItemFromFile(m_path.Text());
         } else if (!file.IsComplete()) {
             return KNoError;  // somebody has copied half of it
         } else if (m_isComplete && version < m_clientVersion) {
@@ -238,8 +238,10 @@ EApiResult CContentStoreItem::MoveContent(EStorage storage, IProgressListener* l
     if (!listener || !m_isComplete || !m_owner) return KBadArgument;
     if (storage != EStorage::Primary && storage != EStorage::Secondary) return KBadArgument;
     if (m_download && m_download->IsBusy()) return KInUse;
-    if (!m_move) m_move.reset(new CItemMove(*this));
-    return m_move ? m_move->Start(storage, listener) : KOutOfMemory;
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        if (!m_move) m_move.reset(new CItemMove(*this));
+        return m_move->Start(storage, listener);
+    });
 }
 
 EApiResult CContentStoreItem::CancelMove(IProgressListener* listener) {

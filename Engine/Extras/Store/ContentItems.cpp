@@ -64,8 +64,7 @@ CContentStoreItem* CContentItems::Find(int32_t storeId) const {
 
 CContentStoreItem& CContentItems::Make(int32_t storeId) {
     if (CContentStoreItem* const known = Find(storeId)) return *known;
-    std::unique_ptr<CContentStoreItem> item(new CContentStoreItem(&m_owner, storeId));
-    if (!item) throw std::bad_alloc();
+    auto item = std::make_unique<CContentStoreItem>(&m_owner, storeId);
     return *m_items.emplace(storeId, std::move(item)).first->second;
 }
 

@@ -110,7 +110,7 @@ void CAlarmService::LookAround() {
     const bool hadAlarms = m_alarms.GetCount() > 0;
     m_alarms.Clear();
     m_scene.GetExtensions().GetManager().SearchAlarms(*this);
-    if (m_pois) m_pois->SearchAlarm(*this);
+    m_pois->SearchAlarm(*this);
     SearchLandmarks();
 
     TellOfBorders(*vehicle);

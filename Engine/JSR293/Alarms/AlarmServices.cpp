@@ -12,7 +12,7 @@ CAlarmService* CAlarmServices::Create() {
     std::unique_ptr<CAlarmService> service;
     const z48Api::EApiResult code = z48ApiImpl::CatchOutOfMemory([&] {
         service.reset(new CAlarmService(*this, m_scene, m_stores));
-        return service && m_services.Add(service.get()) ? z48Api::KNoError : z48Api::KOutOfMemory;
+        return m_services.Add(service.get()) ? z48Api::KNoError : z48Api::KOutOfMemory;
     });
     return code == z48Api::KNoError ? service.release() : nullptr;
 }

@@ -54,8 +54,8 @@ void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
 template <class SetUp>
 void CAddressSearchObj::StartStep(EStage stage, const IString& text, uint16_t scenario, SetUp setUp) {
     m_nResult = CatchOutOfMemory([&] {
-        std::unique_ptr<CGuidedSearchObj> step(new CGuidedSearchObj(m_host, m_site, GetPriority()));
-        if (!step || !step->SetPreferences(m_preferences)) return KOutOfMemory;
+        auto step = std::make_unique<CGuidedSearchObj>(m_host, m_site, GetPriority());
+        if (!step->SetPreferences(m_preferences)) return KOutOfMemory;
         setUp(*step);
         if (!step->Search(text, scenario)) return step->GetResult();
         step->Announce();

@@ -201,7 +201,6 @@ TQOfflineCommandStatus CAtomicSearchObj::Start() {
 EApiResult CAtomicSearchObj::Run() {
     Z48_ASSERT_AS(!m_pSearch, "NULL == m_pSearch");
     m_pSearch.reset(new CSearch(*this));
-    if (!m_pSearch) return KOutOfMemory;
     if (!CreateSearchables()) return KFailed;
     if (!m_pSearch->HasSearchables()) return KBadArgument;
 
@@ -220,7 +219,7 @@ EApiResult CAtomicSearchObj::Run() {
 
 bool CAtomicSearchObj::CreateSearchables() {
     constexpr uint32_t kOfMaps = TSearchInput::Addresses | TSearchInput::Pois | TSearchInput::OnlyAreas;
-    if ((m_SearchInput.nResultMask & kWorldCityResults) && !AddWorldCities()) return false;
+    if (m_SearchInput.nResultMask & kWorldCityResults) AddWorldCities();
     if (m_preferences.GetStoreSelection().HasStore(m_host.GetStores().GetLocalSearchStoreId())) AddLocalSearch();
     m_selection.AddStoresTo(*m_pSearch);
     if (!(m_SearchInput.nResultMask & kOfMaps)) return true;
@@ -229,20 +228,19 @@ bool CAtomicSearchObj::CreateSearchables() {
     return m_pModel != nullptr;
 }
 
-bool CAtomicSearchObj::AddWorldCities() {
+void CAtomicSearchObj::AddWorldCities() {
     const TSearchInput& input = m_SearchInput;
     const CCoordinatesImpl& position = m_preferences.GetPosition();
     m_pWorldMapCitySearchModel.reset(new CWorldMapCitySearchModel(
         m_engine.GetSceneMgr().GetWorldMap().GetWorldData().GetReader(),
         position.IsValid() ? position : Vec2iToGeoCoordinates(input.ptRef),
         input.nServerMapIndex != INT32_MAX ? input.nServerMapIndex : input.nCachedMapIndex));
-    if (m_pWorldMapCitySearchModel) m_pSearch->AddSearchable(*m_pWorldMapCitySearchModel);
-    return m_pWorldMapCitySearchModel != nullptr;
+    m_pSearch->AddSearchable(*m_pWorldMapCitySearchModel);
 }
 
 void CAtomicSearchObj::AddLocalSearch() {
     m_localSearch.reset(new CGoogleLocalSearch(*z48GetServicesManager()));
-    if (m_localSearch) m_pSearch->AddSearchable(*m_localSearch);
+    m_pSearch->AddSearchable(*m_localSearch);
 }
 
 // They may tell the runner of their end as they go.

@@ -74,7 +74,7 @@ private:
 
     z48Api::EApiResult Run();
     bool CreateSearchables();
-    bool AddWorldCities();
+    void AddWorldCities();
     void AddLocalSearch();
     void DeleteSearchables();
     bool IsTimedOut() const;

@@ -93,8 +93,8 @@ EApiResult CAPISearchImpl::SearchText(const TLandmarkTarget& target, const TCall
     if (!caller.preferences) own.SetPosition(nullptr);  // the area tells where
 
     const ISearchSite& site = ChooseSite(own.GetSwitchI());
-    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, site, caller.priority));
-    if (!search || !search->SetPreferences(own)) return KOutOfMemory;
+    auto search = std::make_unique<CAtomicSearchObj>(m_service, site, caller.priority);
+    if (!search->SetPreferences(own)) return KOutOfMemory;
     if (!search->SetSearchArea(area)) return KFailed;
     search->SetListener(caller.listener);
     search->SetResultList(target);
@@ -118,8 +118,8 @@ EApiResult CAPISearchImpl::SearchAround(const TLandmarkTarget& target, const TCa
                                         const ICoordinates& position) {
     CSearchPreferencesImpl own(&m_service.GetStores());
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
-    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, ChooseSite(false), caller.priority));
-    if (!search || !search->SetPreferences(own)) return KOutOfMemory;
+    auto search = std::make_unique<CAtomicSearchObj>(m_service, ChooseSite(false), caller.priority);
+    if (!search->SetPreferences(own)) return KOutOfMemory;
     search->SetListener(caller.listener);
     search->SetResultList(target);
     return search->SearchAroundPoint(position) ? m_service.Queue(std::move(search)) : search->GetResult();
@@ -151,8 +151,8 @@ EApiResult CAPISearchImpl::SearchAlongRoute(const TLandmarkTarget& target, const
     const CNavigationService& navigation = *m_service.GetClient().GetNavigationService(false);
     const bool isLeftToDevice = !ChooseSite(own.GetSwitchI()).IsForServer() || navigation.RouteTilesAvailable(routeId);
     const ISearchSite& site = ChooseSite(isLeftToDevice);
-    std::unique_ptr<CAtomicSearchObj> search(new CAtomicSearchObj(m_service, site, caller.priority));
-    if (!search || !search->SetPreferences(own)) return KOutOfMemory;
+    auto search = std::make_unique<CAtomicSearchObj>(m_service, site, caller.priority);
+    if (!search->SetPreferences(own)) return KOutOfMemory;
     search->SetListener(caller.listener);
     search->SetResultList(target);
     if (!search->SearchAlongRoute(route, keyword ? *keyword : NoText())) return search->GetResult();
@@ -192,8 +192,8 @@ EApiResult CAPISearchImpl::SearchAddress(const TLandmarkTarget& target, const TC
     const CCoordinatesImpl origin(0, 0);
     own.SetPosition(&origin);
 
-    std::unique_ptr<CAddressSearchObj> search(new CAddressSearchObj(m_service, ChooseSite(false), caller.priority));
-    if (!search || !search->SetPreferences(own)) return KOutOfMemory;
+    auto search = std::make_unique<CAddressSearchObj>(m_service, ChooseSite(false), caller.priority);
+    if (!search->SetPreferences(own)) return KOutOfMemory;
     if (!search->SetSearchArea(area)) return KBadArgument;
     search->SetListener(caller.listener);
     search->SetResultList(target);
@@ -211,7 +211,7 @@ EApiResult CAPISearchImpl::InitializeGenericGuidedSearchParameters(std::unique_p
         return KBadArgument;
     }
     search.reset(new CGuidedSearchObj(m_service, ChooseSite(own.GetSwitchI()), caller.priority));
-    if (!search || !search->SetPreferences(own)) {
+    if (!search->SetPreferences(own)) {
         Z48_LOG(Error,
                 "CAPISearchImpl::InitializeGenericGuidedSearchParameters - could not create guided search object!");
         return KFailed;
@@ -267,9 +267,7 @@ EApiResult CAPISearchImpl::SearchAdminAreasAt(IAdminAreaList*& areas, const ICoo
                                               IProgressListener* listener, bool onDevice) {
     if (!position.IsValid()) return KBadArgument;
     return CatchOutOfMemory([&] {
-        std::unique_ptr<CGuidedSearchObj> search(
-            new CGuidedSearchObj(m_service, ChooseSite(onDevice), kNormalPriority));
-        if (!search) return KOutOfMemory;
+        auto search = std::make_unique<CGuidedSearchObj>(m_service, ChooseSite(onDevice), kNormalPriority);
         search->SetListener(listener);
         search->SetAdminAreaList(areas);
         if (!search->SearchAreaAtPoint(position)) return search->GetResult();

@@ -76,9 +76,8 @@ std::unique_ptr<CMapLocationsSearchModel> COfflineSearchSite::CreateModel(const 
                                                                           const z48ApiImpl::CRouteImpl& route) const {
     const TRouteInstance* const instance = FindRouteInstance(route);
     if (!instance && request.nSearchType == TSearchInput::AlongRoute) return nullptr;
-    std::unique_ptr<COfflineMapLocationsSearchModel> model(
-        new COfflineMapLocationsSearchModel(m_engine.GetSceneMgr(), request));
-    if (model && instance) model->SetRoutingObject(instance->engine.get());
+    auto model = std::make_unique<COfflineMapLocationsSearchModel>(m_engine.GetSceneMgr(), request);
+    if (instance) model->SetRoutingObject(instance->engine.get());
     return model;
 }
 

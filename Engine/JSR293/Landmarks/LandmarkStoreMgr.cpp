@@ -85,7 +85,7 @@ void CLandmarkStoreMgr::InsertAnyway(TEntry&& entry) {
 }
 
 bool CLandmarkStoreMgr::InsertOwn(std::unique_ptr<CLandmarkStoreBase> store) {
-    if (!store || store->Open()) return false;
+    if (store->Open()) return false;
     TEntry entry{{store->GetId(), store->GetName().Text(), store->IsPublic(), store->GetOwnerTag()}};
     entry.store = store.get();
     entry.ownStore = std::move(store);
@@ -125,8 +125,8 @@ bool CLandmarkStoreMgr::LoadLandmarkStores() {
     files.Scan(u"*.lmk", false, true);
     files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Name, false);
     for (int32_t id; files.GetName(); files.Next()) RegisterLandmarkStore(files.GetName(), id);
-    InsertOwn(std::unique_ptr<CLandmarkStoreBase>(new CMapPoiLandmarkStore(GetMapPoiStoreId())));
-    InsertOwn(std::unique_ptr<CLandmarkStoreBase>(new CGoogleLocalSearchStore(GetLocalSearchStoreId())));
+    InsertOwn(std::make_unique<CMapPoiLandmarkStore>(GetMapPoiStoreId()));
+    InsertOwn(std::make_unique<CGoogleLocalSearchStore>(GetLocalSearchStoreId()));
     return true;
 }
 
@@ -216,7 +216,7 @@ int32_t CLandmarkStoreMgr::CreatePrivateLandmarkStore(const IString& name, int32
         if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
         if (HasName(TextOf(name))) return KAlreadyExists;
         id = FindFreeStoreId(EPrivate);
-        std::unique_ptr<CLandmarkStoreBase> store(new CPrivateLandmarkStore(*this, TextOf(name), ownerTag));
+        auto store = std::make_unique<CPrivateLandmarkStore>(*this, TextOf(name), ownerTag);
         return InsertOwn(std::move(store)) ? KNoError : KOutOfMemory;
     });
 }
@@ -247,17 +247,19 @@ EApiResult CLandmarkStoreMgr::DeleteLandmarkStore(int32_t storeId) {
 
 // ---- Use
 
-ILandmarkStore* CLandmarkStoreMgr::GetLandmarkStore(int32_t storeId) {
+ILandmarkStore* CLandmarkStoreMgr::GetLandmarkStore(int32_t storeId) try {
     const auto entry = Find(storeId == GetPoiAliasStoreId() ? GetMapPoiStoreId() : storeId);
     if (entry == m_entries.end()) return nullptr;
     if (!entry->store) {
-        std::unique_ptr<CLandmarkStoreBase> store(new CLandmarkStore(*this, entry->path));
-        if (!store || store->Open()) return nullptr;
+        auto store = std::make_unique<CLandmarkStore>(*this, entry->path);
+        if (store->Open()) return nullptr;
         entry->store = store.get();
         entry->ownStore = std::move(store);
     }
     ++entry->holders;
     return entry->store;
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 void CLandmarkStoreMgr::ReleaseLandmarkStore(ILandmarkStore* store) {

@@ -33,9 +33,8 @@ EApiResult CMapService::InitInstance() {
     if (!Z48_LOG_UNLESS(CEngine::AllResourcesAvailable(), "Resource file not found")) return KResourceMissing;
     m_map.reset(new CHeldMap(m_scene.GetMaps().GetOpenMaps()));
     m_layerView.reset(new CSceneLayerView(m_scene, *this));
-    if (!m_map || !m_layerView) return KOutOfMemory;
     m_layers.reset(new CLayerMgr(*m_layerView));
-    return m_layers ? KNoError : KOutOfMemory;
+    return KNoError;
 }
 
 bool CMapService::ShowsPoisInPins() const {

@@ -33,7 +33,7 @@ EApiResult CMapService::AttachRenderingArea(IOpenGLContext* area, TSurfaceOrient
         m_renderState.area = area;
         m_surfaceOrientation = orientation;
         if (!wasAttached) m_renderState.view = m_engine.CreateViewState(*this, {viewport.width, viewport.height});
-        return m_renderState.view && SetUpView(!wasAttached) ? KNoError : KOutOfMemory;
+        return SetUpView(!wasAttached) ? KNoError : KOutOfMemory;
     });
     if (result == KNoError) {
         Z48_LOG(Info, "AttachRenderingArea - MapService(%p) - pRenderingArea(%p) !", static_cast<void*>(this),

@@ -1,5 +1,6 @@
 // What lies under the cursor of a map service, and the warnings that it shows over the map.
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/JSR293/Map/PlacesAt.h"
 #include "Engine/JSR293/Navigation/MapChoice.h"
@@ -8,6 +9,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 
 using namespace z48Api;
+using z48ApiImpl::Make;
 
 // --- The selection
 
@@ -17,14 +19,13 @@ EApiResult CMapService::GetCursorLandmarks(ILandmarkList& landmarks) {
 }
 
 EApiResult CMapService::CreateCursorLandmarkList(ILandmarkList*& landmarks) {
-    landmarks = new z48ApiImpl::CLandmarkList;
-    return landmarks ? GetCursorLandmarks(*landmarks) : KOutOfMemory;
+    const EApiResult code = Make<z48ApiImpl::CLandmarkList>(landmarks);
+    return code ? code : GetCursorLandmarks(*landmarks);
 }
 
 // A route that has been taken off the map since is not among them.
 EApiResult CMapService::CreateCursorRouteList(IRouteList*& routes) {
-    routes = new z48ApiImpl::CRouteList;
-    if (!routes) return KOutOfMemory;
+    if (const EApiResult code = Make<z48ApiImpl::CRouteList>(routes)) return code;
     if (!IsAttached()) return KNotAttached;
     const z48ApiImpl::CRoutesCollection& shown = m_routes.GetCollection();
     for (const uint32_t id : GetView().infoTool->GetSelectedRoutes()) {
@@ -38,14 +39,13 @@ EApiResult CMapService::CreateCursorRouteList(IRouteList*& routes) {
 }
 
 EApiResult CMapService::GetCursorRouteInstruction(IRouteInstruction*& instruction, const IRoute& route) {
-    auto* const made = new z48ApiImpl::CRouteInstructionImpl;
-    instruction = made;
-    if (!made) return KOutOfMemory;
+    using z48ApiImpl::CRouteInstructionImpl;
+    if (const EApiResult code = Make<CRouteInstructionImpl>(instruction)) return code;
     if (!IsAttached()) return KNotAttached;
     const auto& asked = z48ApiImpl::CRouteImpl::From(route);
     const std::optional<CInfoToolMgr::TRoutePoint>& point = GetView().infoTool->GetRoutePoint();
     if (!point || point->routeId != asked.GetRouteId()) return KNotFound;
-    made->Bind({asked.GetService(), asked.GetRouteId()}, point->segment);
+    static_cast<CRouteInstructionImpl&>(*instruction).Bind({asked.GetService(), asked.GetRouteId()}, point->segment);
     return KNoError;
 }
 
@@ -95,8 +95,8 @@ EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates& 
     if (!IsAttached()) return KFailed;
     const TRenderStateSwitch active(*this);
     GetController().UpdateCamera();
-    places = new z48ApiImpl::CLandmarkList;
-    return places ? FindPlacesAt(m_scene, z48ApiImpl::GeoCoordinatesToVec2i(position), *places) : KOutOfMemory;
+    const EApiResult code = Make<z48ApiImpl::CLandmarkList>(places);
+    return code ? code : FindPlacesAt(m_scene, z48ApiImpl::GeoCoordinatesToVec2i(position), *places);
 }
 
 void CMapService::AddPlacesAt(const vec2i& place, ILandmarkList& landmarks) {

@@ -22,7 +22,7 @@ bool AddNearestRoad(CSceneMgr& scene, CQTMapMgr& map, const vec2i& position, z48
     waypoint.position = position;
     waypoint.iconId = kAddressIcon;
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
-    return engine && engine->Init(&map, &scene.GetStringResources(), nullptr, map.GetMapId()) &&
+    return engine->Init(&map, &scene.GetStringResources(), nullptr, map.GetMapId()) &&
            engine->DoMatchForWaypoint(waypoint, nullptr) && AddAsLandmark(places, waypoint) == z48Api::KNoError;
 }
 

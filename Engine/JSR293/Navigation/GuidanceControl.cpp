@@ -63,18 +63,18 @@ EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, con
 }
 
 EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool isSimulation) {
-    TRouteInstance* const route = m_routes.NewRouteInstance(request.listener);
-    if (!route) return KOutOfMemory;
-    const TRouteId id = route->id;
+    TRouteId id = kNoRouteId;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
-        if (const EApiResult code = m_routes.PrepareRoute(*route, mapId, request.waypoints, request.preferences)) {
+        TRouteInstance& route = m_routes.NewRouteInstance(request.listener);
+        id = route.id;
+        if (const EApiResult code = m_routes.PrepareRoute(route, mapId, request.waypoints, request.preferences)) {
             return code;
         }
-        m_guidance.SetRoutingObj(route->engine.get(), id, mapId);
+        m_guidance.SetRoutingObj(route.engine.get(), id, mapId);
         m_route = z48ApiImpl::CRouteImpl(&m_routes, id);
         m_isOffRoute = true;
         m_listener = request.navigationListener;
-        if (isSimulation) return StartTour(*route);
+        if (isSimulation) return StartTour(route);
         m_guidance.ActivateNavigation(true);  // the core asks for the calculation once it knows where the vehicle is
         return KNoError;
     });
@@ -218,7 +218,7 @@ bool CGuidanceControl::RedoSimulation(TRouteInstance& route) {
     start.position = m_guidance.GetVehiclePosition();
     route.engine->CancelAndWait();
     const std::unique_ptr<IWaypointsEng> all = IWaypointsEng::Create();
-    const bool isReady = all && all->CopyFrom(route.engine->GetWaypoints()) && all->InsertWaypoint(start, 0);
+    const bool isReady = all->CopyFrom(route.engine->GetWaypoints()) && all->InsertWaypoint(start, 0);
     if (!Z48_LOG_UNLESS(isReady, "RedoSimulation failed!") || !m_tour.RedoSimulation(*all)) return false;
     route.engine->AllowAnotherTry();
     m_guidance.ActivateNavigation(true);
@@ -236,7 +236,7 @@ void CGuidanceControl::OnRouteCalculated(TRouteInstance& route) {
     if (route.mode == TRouteCalcMode::Simulation) {
         const std::unique_ptr<IWaypointsEng> all = IWaypointsEng::Create();
         const IWaypointsEng& ahead = route.engine->GetWaypoints();
-        if (all && all->CopyFrom(ahead) && all->InsertWaypoint(route.engine->GetCurrentPosition(), 0)) {
+        if (all->CopyFrom(ahead) && all->InsertWaypoint(route.engine->GetCurrentPosition(), 0)) {
             m_tour.Init(*route.drawing, *all);
         }
     }

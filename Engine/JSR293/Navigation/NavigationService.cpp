@@ -46,12 +46,11 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
         const std::optional<uint32_t> mapId = ChooseMapForWaypoints(waypoints);
         if (!mapId) return KNoRoute;
         Z48_LOG(Info, "CNavigationService::CalculateRoute - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
-        TRouteInstance* route = NewRouteInstance(listener);
-        if (!route) return KOutOfMemory;
-        id = route->id;
-        if (const EApiResult code = PrepareRoute(*route, *mapId, waypoints, preferences)) return code;
-        m_guidance.OnRoutePrepared(*route);
-        route->routeList = &routes;
+        TRouteInstance& route = NewRouteInstance(listener);
+        id = route.id;
+        if (const EApiResult code = PrepareRoute(route, *mapId, waypoints, preferences)) return code;
+        m_guidance.OnRoutePrepared(route);
+        route.routeList = &routes;
         return ToApiResult(RouteCalculation(id, TRouteCalcMode::Route, priority));
     });
     if (result == KNoError) {
@@ -62,9 +61,9 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
     return result;
 }
 
-TRouteInstance* CNavigationService::NewRouteInstance(IProgressListener* listener) {
-    TRouteInstance* route = m_routes.Create(listener);
-    if (route) Z48_LOG(Info, "Create route %d", route->id);
+TRouteInstance& CNavigationService::NewRouteInstance(IProgressListener* listener) {
+    TRouteInstance& route = m_routes.Create(listener);
+    Z48_LOG(Info, "Create route %d", route.id);
     return route;
 }
 
@@ -228,6 +227,6 @@ bool CNavigationService::DebugMatchLink(const vec2i& position, TLinkDebugData& d
     CHeldMap map(GetOpenMaps());
     if (!mapId || !map.Open(*mapId)) return false;
     const std::unique_ptr<CRoutingEngine> engine = CRoutingEngine::Create();
-    return engine && engine->Init(GetOpenMaps().GetMap(*mapId), &m_scene.GetStringResources(), nullptr, *mapId) &&
+    return engine->Init(GetOpenMaps().GetMap(*mapId), &m_scene.GetStringResources(), nullptr, *mapId) &&
            engine->DoMatchForLinkDebug(position, data);
 }

@@ -60,7 +60,7 @@ public:
     void UpdateTurnTexts();
 
     // Of a new route: its map, its waypoints and its preferences. After a failure it has to be deleted.
-    TRouteInstance* NewRouteInstance(z48Api::IProgressListener* listener);
+    TRouteInstance& NewRouteInstance(z48Api::IProgressListener* listener);
     EApiResult PrepareRoute(TRouteInstance& route, uint32_t mapId, const z48Api::ILandmarkList& waypoints,
                             const z48Api::IRoutePreferences& preferences);
     // A route goes with its last reference. False for one that is unknown.

@@ -12,6 +12,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Geometry/LongitudeScale.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Time/Chronometer.h"
@@ -140,8 +141,9 @@ private:
 };
 
 bool CNavigationService::QueueRouteCommand(TRouteId id, TCommandPriority priority) {
-    std::unique_ptr<TQueuedCommand> command(new CRouteCommand(*this, id, priority));
-    return command && m_client.GetServer().QueueCommand(std::move(command));
+    std::unique_ptr<TQueuedCommand> command;
+    return z48PTryStep([&] { command = std::make_unique<CRouteCommand>(*this, id, priority); }) &&
+           m_client.GetServer().QueueCommand(std::move(command));
 }
 
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
@@ -255,12 +257,11 @@ EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
 bool CNavigationService::BuildDrawing(TRouteInstance& route) {
     if (!route.drawing) {
         route.drawing.reset(new CRouteDrawingData(m_scene.GetRoutes(), *route.engine, route.id, route.mapId));
-        if (!route.drawing) return false;
         route.engine->SetUpdateRouteDrawing(this);
     }
     UpdateDrawing(route, EPathChange::Cleared, nullptr);
-    return route.drawing->Create(&m_guidance.GetSimulation()) &&
-           route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
+    route.drawing->Create(&m_guidance.GetSimulation());
+    return route.drawing->UpdateWaypoints(CRouteDrawingData::TWpDraw::IfChanged);
 }
 
 // Whether guidance goes on without one: until the server is within reach again, or the driver has got to where a way

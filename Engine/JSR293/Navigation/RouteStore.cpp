@@ -8,16 +8,12 @@
 TRouteInstance::TRouteInstance() = default;
 TRouteInstance::~TRouteInstance() = default;
 
-TRouteInstance* CRouteStore::Create(z48Api::IProgressListener* listener) {
-    std::unique_ptr<TRouteInstance> route(new TRouteInstance);
-    if (!route) return nullptr;
+TRouteInstance& CRouteStore::Create(z48Api::IProgressListener* listener) {
+    auto route = std::make_unique<TRouteInstance>();
     route->engine = CRoutingEngine::Create();
-    if (!route->engine || !route->engine->Init(nullptr, nullptr, nullptr, CRoutingEngine::kNoMap)) return nullptr;
-    if (!z48std::TryResize(m_routes, m_routes.size() + 1)) return nullptr;
     route->id = ++m_lastId;
     route->listener = listener;
-    m_routes.back() = std::move(route);
-    return m_routes.back().get();
+    return *m_routes.emplace_back(std::move(route));
 }
 
 std::unique_ptr<TRouteInstance> CRouteStore::Take(TRouteId id) {

@@ -50,8 +50,8 @@ struct TRouteInstance : z48PHeapObject {
 
 class CRouteStore {
 public:
-    // With an engine that has no map yet. Null when memory runs out.
-    TRouteInstance* Create(z48Api::IProgressListener* listener);
+    // With an engine that has no map yet.
+    TRouteInstance& Create(z48Api::IProgressListener* listener);
     // The route is in the store no more while it is being destroyed.
     std::unique_ptr<TRouteInstance> Take(TRouteId id);
 

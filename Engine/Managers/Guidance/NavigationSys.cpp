@@ -39,7 +39,6 @@ CNavigationSys::~CNavigationSys() {
 
 bool CNavigationSys::Init() {
     m_gpsRoutingEngine = CRoutingEngine::Create();
-    if (!m_gpsRoutingEngine) return false;
     m_gpsRoutingEngine->Init(nullptr, nullptr, nullptr, CRoutingEngine::kNoMap);
     m_gpsRoutingEngine->SetRoutePreferences(&m_gpsRoutePreferences, &m_scene.GetEngine().GetCommonSettings());
     if (!InitCore()) return false;

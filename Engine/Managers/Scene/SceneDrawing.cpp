@@ -226,7 +226,6 @@ void CSceneMgr::DrawAlarms() {
     const TVisualAlarms& alarms = m_view->owner.GetVisualAlarms();
     if (!alarms.custom.isShown && !alarms.speed.isShown) return;
     if (!m_alarms) m_alarms = std::make_unique<CVisualAlarm>(*GetRenderer());
-    if (!m_alarms) return;
     // The host chooses the background, by day and by night.
     const CLayer* const layer = GetLayerMgr()->GetLayers().Find(ELayerGroup::eAreas, kInformation);
     const TRgba* const textColor = layer ? layer->GetColor(eColor0, true) : nullptr;

@@ -43,8 +43,7 @@ bool CSceneExtensions::InitExtras() {
     }
     Z48_LOG_UNLESS(m_manager.CreateDefaultExtensions(*this, m_buildings, *this), "Error initializing extras databases");
     if (GetRoadBlocks()) return true;
-    auto roadBlocks = std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this));
-    return roadBlocks && m_manager.AddExtension(std::move(roadBlocks));
+    return m_manager.AddExtension(std::make_unique<CRoadBlockExt>(static_cast<IRoadBlockScene&>(*this)));
 }
 
 void CSceneExtensions::OnCurrentMapChanged() {
@@ -280,10 +279,7 @@ bool CSceneExtensions::IsPending(uint32_t key) const {
 }
 
 bool CSceneExtensions::Download(const TRequests& requests) {
-    if (!m_weatherDownloads) {
-        m_weatherDownloads.reset(new CWeatherDownloader(*this, GetWeatherFolder()));
-        if (!m_weatherDownloads) return false;
-    }
+    if (!m_weatherDownloads) m_weatherDownloads.reset(new CWeatherDownloader(*this, GetWeatherFolder()));
     return m_weatherDownloads->Download(m_scene.GetEngine().GetOwner().GetWebServiceUrl("weather/get.php"), requests);
 }
 

@@ -37,7 +37,7 @@ public:
     void OnCurrentMapChanged();
     // For whoever keeps traffic messages. Null before InitExtras.
     ITmcObserver* GetRoadBlocks() const;
-    // For a map that is opened. Null without memory.
+    // For a map that is opened.
     std::unique_ptr<CWeatherExtension> CreateWeather();
     std::unique_ptr<CMapPoiAlarm> CreatePoiAlarm() const;
 

@@ -77,7 +77,7 @@ void CSceneMaps::RequestDamagedPackages() {
 
 std::unique_ptr<ITileStore> CSceneMaps::OpenTiles(CQTMapLoader& map) {
     auto tiles = std::make_unique<TTilesDiskCache>(m_folder);
-    if (!tiles || !tiles->SetMapLoader(&map, map.GetMapDBReader().GetZoneLayout())) return nullptr;
+    if (!tiles->SetMapLoader(&map, map.GetMapDBReader().GetZoneLayout())) return nullptr;
     return ReopenTiles(map.GetMapId(), *tiles) ? std::move(tiles) : nullptr;
 }
 
@@ -92,7 +92,7 @@ bool CSceneMaps::ReopenTiles(uint32_t mapId, ITileStore& tiles) {
 // A map without its composed links is still a map to look at and to search.
 std::unique_ptr<IMapRegions> CSceneMaps::OpenRegions(uint32_t mapId) {
     auto regions = std::make_unique<CMapRegions>(*m_list, mapId);
-    if (!regions || !regions->LoadKeyedRecords()) Z48_LOG(Error, "Error reloading UF data for map %d", mapId);
+    if (!regions->LoadKeyedRecords()) Z48_LOG(Error, "Error reloading UF data for map %d", mapId);
     return regions;
 }
 

@@ -35,13 +35,12 @@ CSceneMgr::CSceneMgr(CEngine& engine)
 
 // The maps tell the other parts when they close.
 CSceneMgr::~CSceneMgr() {
-    if (m_maps) m_maps->GetOpenMaps().ReleaseAll();
+    m_maps->GetOpenMaps().ReleaseAll();
     z48SetStringResourceManager(nullptr);
 }
 
 bool CSceneMgr::Init() {
     IEngineOwner& owner = m_engine.GetOwner();
-    if (!m_extensions || !m_routes || !m_traffic || !m_world || !m_maps || !m_cursor || !m_vehicle) return false;
     owner.SetProgress(23);
     Z48_LOG_UNLESS(InitTemporaryTiles(), "Online data manager initialization failed");
     if (!Z48_LOG_UNLESS(LoadStringResources(), "String resources manager initialization failed!")) {
@@ -52,11 +51,11 @@ bool CSceneMgr::Init() {
     if (!Z48_LOG_UNLESS(ListInstalledMaps(), "Init of the list with installed maps failed!")) return false;
     owner.SetProgress(27);
     Z48_LOG_UNLESS(LoadInstalledMapNames(), "Loading of the installed map names failed!");
-    if (!Z48_LOG_UNLESS(ListColorSchemes(), "Init of the list with installed color schemes failed!")) return false;
+    ListColorSchemes();
     m_mapView = std::make_unique<CSceneMapView>(*this);
-    if (!m_mapView || !InitMapCaches()) return false;
+    if (!InitMapCaches()) return false;
     if (!Z48_LOG_UNLESS(GetWorldMap().Init(), "World map init failed!")) return false;
-    if (!Z48_LOG_UNLESS(InitSurfaceRenderer(), "Error creating surface renderer!")) return false;
+    InitSurfaceRenderer();
     return Z48_LOG_UNLESS(InitCompassRenderer(), "Compass renderer init failed");
 }
 
@@ -75,23 +74,21 @@ bool CSceneMgr::ListInstalledMaps() {
 bool CSceneMgr::LoadInstalledMapNames() {
     return m_maps->LoadList();
 }
-bool CSceneMgr::ListColorSchemes() {
+void CSceneMgr::ListColorSchemes() {
     z48ApiImpl::CStringImpl folder;
     z48PSystem::GetAppResBasePath(folder.Text(), z48PSystem::Secondary);
     folder.Text() += u"Data/ColorSchemes/";
     m_colorSchemes.reset(new CInstalledColorSchemesList(folder));
-    return m_colorSchemes != nullptr;
 }
 bool CSceneMgr::InitMapCaches() {
     return m_maps->GetOpenMaps().InitFileCaches();
 }
-bool CSceneMgr::InitSurfaceRenderer() {
+void CSceneMgr::InitSurfaceRenderer() {
     m_light.reset(new CBuildingRenderer(*this));
-    return m_light != nullptr;
 }
 bool CSceneMgr::InitCompassRenderer() {
     m_compass = std::make_unique<CCompassRenderer>();
-    return m_compass && m_compass->Init(!z48Platform::GetEdition().hasCompassRose);
+    return m_compass->Init(!z48Platform::GetEdition().hasCompassRose);
 }
 
 bool CSceneMgr::InitExtras() {
@@ -100,10 +97,8 @@ bool CSceneMgr::InitExtras() {
 
 bool CSceneMgr::InitNavSys(std::unique_ptr<IGpsAndNav> core, z48Api::Audio::IPrompt& prompt) {
     EndNavSys();
-    if (core) m_navigation.reset(new CNavigationSys(*this, std::move(core), prompt));
-    if (!Z48_LOG_UNLESS(m_navigation && m_navigation->Init(), "initNavSys: failed navigation sys initialization!")) {
-        return false;
-    }
+    m_navigation.reset(new CNavigationSys(*this, std::move(core), prompt));
+    if (!Z48_LOG_UNLESS(m_navigation->Init(), "initNavSys: failed navigation sys initialization!")) return false;
     m_engine.GetGpsSys().SetGuidance(m_navigation.get());
     m_traffic->Open();
     return true;

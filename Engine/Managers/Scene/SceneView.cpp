@@ -17,18 +17,14 @@ CSceneView::CSceneView(CSceneMgr& scene, IViewOwner& newOwner, const vec2i& newS
     m_scene.m_views.push_back(this);
 }
 
-bool CSceneView::Init() {
+void CSceneView::Init() {
     extensions = std::make_unique<TMapResExtState>();
     infoTool = std::make_unique<CInfoToolMgr>(m_scene);
-    if (!extensions || !infoTool) return false;
     m_rendererState = std::make_unique<TRenderViewState>();
     m_forCamera.reset(new CSceneForCamera(m_scene, *this));
-    if (!m_forCamera) return false;
     controller.reset(new CMapController(*m_forCamera, !m_scene.GetEngine().GetOwner().TrustsGraphicsLibrary()));
-    if (!controller) return false;
     controller->Init(false);
     sky = std::make_unique<CSky>(*m_scene.GetRenderer());
-    return Z48_LOG_UNLESS(sky, "CHorizonData Init failed");
 }
 
 CSceneView::~CSceneView() {

@@ -51,8 +51,7 @@ public:
     ~CSceneView();
     CSceneView(const CSceneView&) = delete;
     CSceneView& operator=(const CSceneView&) = delete;
-    // False when memory runs out.
-    bool Init();
+    void Init();
 
     // The bits are those of ESceneUpdate.
     void RequestUpdate(uint32_t what) {

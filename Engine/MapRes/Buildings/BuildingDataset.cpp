@@ -92,7 +92,6 @@ private:
             return IsWhole(SkippedModel);
         }
         auto model = std::make_unique<CBuildingModel>();
-        if (!model) return Fail(ELoad::NotNow, z48PException::excMemory, BuildingMemory);
         model->category = category;
         if (IsSound(model->Load(m_from, m_quarter.offset, m_dataset.m_origin.GetMin()))) {
             m_quarter.models.push_back(std::move(model));

@@ -34,7 +34,7 @@ EBuildingRecord CBuildingModel::Load(z48PByteCursor& from, uint64_t offset, cons
     // A picture that there is no memory for is read again when it is needed.
     z48PSystem::ClearLastError();
     if (!DecodePicture(picture)) {
-        const z48PException* const error = z48PSystem::GetLastError();  // null without memory for it
+        const z48PException* const error = z48PSystem::GetLastError();
         if (error && error->type != z48PException::excMemory) return EBuildingRecord::Senseless;
     }
     // Also downward they count in widths.

@@ -61,10 +61,6 @@ CMapDB::CMapDB(IMapDBOwner& owner, const CMapBaseValues& baseValues)
 CMapDB::~CMapDB() = default;
 
 bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
-    if (!m_cities) {
-        Z48_RAISE(excMemory, 0);
-        return false;
-    }
     m_mapId = mapId;
     Z48_LOG(Info, "Map builder version: %i", m_baseValues.version);
     if (!m_layout.Init(m_baseValues.levelCount)) {
@@ -74,10 +70,6 @@ bool CMapDB::Init_Offbrd(uint32_t mapId, std::span<const uint8_t> strings) {
     m_largestSection = m_baseValues.GetLargestSection();
     if (!strings.empty()) {
         m_strings = std::make_unique<CStringReader>();
-        if (!m_strings) {
-            Z48_RAISE(excMemory, 0);
-            return false;
-        }
         if (!m_strings->Load(z48PByteCursor(strings))) m_strings.reset();
     }
     m_cities->Open(mapId, true);  // the map can be used without

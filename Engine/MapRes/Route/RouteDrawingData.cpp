@@ -23,14 +23,13 @@ CRouteDrawingData::~CRouteDrawingData() {
 
 // --- The route
 
-bool CRouteDrawingData::Create(IRouteSimulation* simulation) {
+void CRouteDrawingData::Create(IRouteSimulation* simulation) {
     m_simulation = simulation;
     Clear();
     m_route.Create();
     m_uNumPathLinks = m_route.GetPathLinks().size();
     m_picture.reset(new CRoutePicture(m_route, m_waypoints));
-    m_isValid = Z48_LOG_UNLESS(m_picture, "Memory allocation failed!");
-    return m_isValid;
+    m_isValid = true;
 }
 
 void CRouteDrawingData::Clear() {

@@ -39,8 +39,8 @@ public:
 
     // --- The route (RouteDrawingData.cpp)
 
-    // Of the path that the engine has now. The simulation may be null. False when memory runs out.
-    bool Create(IRouteSimulation* simulation);
+    // Of the path that the engine has now. The simulation may be null.
+    void Create(IRouteSimulation* simulation);
     // The markers stay.
     void Clear();
     bool IsValid() const { return m_isValid; }

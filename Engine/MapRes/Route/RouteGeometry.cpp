@@ -102,7 +102,6 @@ std::optional<TRouteLinkPoints> CRouteGeometry::LoadRouteLink_Offbrd(const TLink
     CQTMapMgr* const map = GetMap();
     if (!map || !map->GetTile(link.link.tile).HasData()) return TRouteLinkPoints();
     if (!m_file) m_file.reset(new C3DFile(m_mapId));
-    if (!Z48_LOG_UNLESS(m_file, "Memory allocation error!")) return std::nullopt;
     if (m_file->GetReader() != map) m_file->Init(map, nullptr);
 
     const IReader::TReadMapError error = m_file->ReadLinkDraw(link.link, kRLT_POINTS, m_record);

@@ -20,8 +20,8 @@ CCountryFinder::~CCountryFinder() = default;
 
 bool CCountryFinder::Open(std::unique_ptr<z48PStream> stream) {
     auto database = std::make_unique<CWwmDatabase>();
-    const bool isOpen = database && stream && database->Open(std::move(stream)) == EWwmError::None &&
-                        CWorldGrid::IsSideUsable(GetSide(*database));
+    const bool isOpen =
+        stream && database->Open(std::move(stream)) == EWwmError::None && CWorldGrid::IsSideUsable(GetSide(*database));
     const z48PMutexLock lock(m_lock);
     Close();
     if (isOpen) m_database = std::move(database);
@@ -59,7 +59,6 @@ const CSquareData* CCountryFinder::FindSquare(vec2i& point) {
     auto kept = m_squares.find(index);
     if (kept == m_squares.end()) {
         auto square = std::make_unique<CSquareData>(TSquareKey{.index = index}, grid.GetSquareEnvelope(index));
-        if (!square) return nullptr;
         // A failure has been logged, and the lands before the damage are better than none. Without any it may be the
         // storage card that is away: the next question tries again.
         if (!square->LoadOutlines(*m_database) && square->GetLands().empty()) return nullptr;

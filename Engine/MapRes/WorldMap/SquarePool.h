@@ -8,12 +8,11 @@
 
 class TSquarePool {
 public:
-    // A new one has loaded nothing yet. Null when there is no memory for it.
+    // A new one has loaded nothing yet.
     std::shared_ptr<CSquareData> Acquire(const TSquareKey& key, const recti& envelope) {
         std::weak_ptr<CSquareData>& entry = m_squares[key];
         if (std::shared_ptr<CSquareData> square = entry.lock()) return square;
         auto* const made = new CSquareData(key, envelope);
-        if (!made) return nullptr;
         const std::shared_ptr<CSquareData> square(made, std::default_delete<CSquareData>(), z48std::allocator<char>());
         entry = square;
         return square;

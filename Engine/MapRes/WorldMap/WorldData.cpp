@@ -6,6 +6,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileStream.h"
 #include "Platform/IO/MemStream.h"
 
@@ -67,7 +68,6 @@ bool CWorldData::CanOpen(z48PWTextRef path) {
 
 bool CWorldData::OpenDatabase(z48PWTextRef path, bool isLastAttempt) {
     auto reader = std::make_unique<CZ48WwmReader>(&m_scene);
-    if (!reader) return false;
     if (!reader->Open(path)) {
         if (isLastAttempt) reader->ReportError(true);
         return false;
@@ -179,7 +179,7 @@ void CWorldData::Culling(const TWorldSight& sight) {
     view->isPlain = sight.height < sight.texturesFrom || m_reader->GetHeader().flags & TWwmHeader::PlainLands;
 
     DropOutdatedSquares(*view);
-    Z48_LOG_UNLESS(CollectVisibleSquares(*view), "Error processing world visible tiles");
+    Z48_LOG_UNLESS(z48PTryStep([&] { CollectVisibleSquares(*view); }), "Error processing world visible tiles");
     std::erase_if(view->squares, [](const CVisibleSquare& square) { return !square.HasCopies(); });
     m_pool.Sweep();
 
@@ -205,7 +205,7 @@ void CWorldData::DropOutdatedSquares(TWorldView& view) {
     if (std::erase_if(view.squares, isOutdated) > 0) m_scene.RemoveWorldLabels();
 }
 
-bool CWorldData::CollectVisibleSquares(TWorldView& view) {
+void CWorldData::CollectVisibleSquares(TWorldView& view) {
     for (CVisibleSquare& square : view.squares) square.ClearCopies();
     const CWorldGrid grid(m_reader->GetSquareSize(view.level));
     for (size_t copy = 0; copy < kWorldCopyShifts.size(); ++copy) {
@@ -215,21 +215,16 @@ bool CWorldData::CollectVisibleSquares(TWorldView& view) {
         const recti range = grid.GetSquareRange(part - shift);
         for (int32_t row = range.minY; row <= range.maxY; ++row) {
             for (int32_t column = range.minX; column <= range.maxX; ++column) {
-                CVisibleSquare* const square = GetSquare(view, grid, grid.GetSquareAt(column, row));
-                if (!square) return false;
-                square->AddCopy(copy);
+                GetSquare(view, grid, grid.GetSquareAt(column, row)).AddCopy(copy);
             }
         }
     }
-    return true;
 }
 
-CVisibleSquare* CWorldData::GetSquare(TWorldView& view, const CWorldGrid& grid, uint32_t index) {
+CVisibleSquare& CWorldData::GetSquare(TWorldView& view, const CWorldGrid& grid, uint32_t index) {
     const auto place = FindPlace(view, index);
-    if (place != view.squares.end() && place->GetIndex() == index) return &*place;
-    std::shared_ptr<CSquareData> data = m_pool.Acquire(MakeKey(view, index), grid.GetSquareEnvelope(index));
-    if (!Z48_LOG_UNLESS(data != nullptr, "World map cache full!")) return nullptr;
-    return &*view.squares.emplace(place, std::move(data));
+    if (place != view.squares.end() && place->GetIndex() == index) return *place;
+    return *view.squares.emplace(place, m_pool.Acquire(MakeKey(view, index), grid.GetSquareEnvelope(index)));
 }
 
 // Once its picture is magnified more than twice.

@@ -89,8 +89,8 @@ private:
     TSquareKey MakeKey(const TWorldView& view, uint32_t index) const;
     int32_t GetSquareMapId(uint32_t index, uint32_t level) const;
     void DropOutdatedSquares(TWorldView& view);
-    bool CollectVisibleSquares(TWorldView& view);
-    CVisibleSquare* GetSquare(TWorldView& view, const CWorldGrid& grid, uint32_t index);
+    void CollectVisibleSquares(TWorldView& view);
+    CVisibleSquare& GetSquare(TWorldView& view, const CWorldGrid& grid, uint32_t index);
     void SharpenIfLarge(CSquareData& square) const;
 
     void DrawPlainLands(const TWorldView& view, const TWorldStyle& style);

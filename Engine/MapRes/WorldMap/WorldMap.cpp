@@ -15,7 +15,7 @@ CWorldMap::~CWorldMap() = default;
 
 bool CWorldMap::Init() {
     m_labelLanguage = m_scene.GetLanguage();
-    return m_data && m_globe && m_satellite && m_data->Init() && m_globe->Init();
+    return m_data->Init() && m_globe->Init();
 }
 
 void CWorldMap::ReleaseView(TWorldView& view) {

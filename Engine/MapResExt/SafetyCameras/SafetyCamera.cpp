@@ -100,7 +100,6 @@ bool CSafetyCamera::RefreshDatasets(bool force) {
     }
     for (files.First(); files.GetName(); files.Next()) {
         auto dataset = std::make_unique<CSafetyCameraDataset>(*this);
-        if (!dataset) return false;
         if (!dataset->Load(files.GetName(), files.GetTime())) {
             Z48_LOG(Error, "Invalid safety camera content : \"%s\"", z48PAString(files.GetName()).c_str());
         } else if (HasCopy(*dataset)) {

@@ -5,6 +5,7 @@
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
+#include "Engine/ApiImpl/Values/Produce.h"
 #include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/Buildings/BuildingDataset.h"
@@ -44,7 +45,7 @@ bool CSafetyCameraDataset::LoadDatabase(z48PStream& stream) {
     auto file = std::make_unique<z48PBufferedBinFile>();
     m_storedName = GetHeader().name.Text();
     m_isTight = m_storedName.View().find(u"Taiwan") != std::u16string_view::npos;
-    return ReadKinds(stream, database) && file && file->Open(GetPath(), z48PBinFile::ReadOnly, kWindow) &&
+    return ReadKinds(stream, database) && file->Open(GetPath(), z48PBinFile::ReadOnly, kWindow) &&
            m_database.Attach(std::move(file), database, true) && m_table.Open(m_database, u"DatasetData");
 }
 
@@ -223,7 +224,6 @@ std::unique_ptr<z48PDbItemGroup> CSafetyCameraDataset::load_node(z48PStream& str
     while (isSound && records.size() < count) isSound = read(records.emplace_back());
 
     auto node = std::make_unique<TNode>();
-    if (!node) return nullptr;
     if (isSound) node->cameras.resize(records.size());
     for (size_t i = 0; isSound && i < records.size(); ++i) isSound = FillCamera(records[i], node->cameras[i]);
     if (isSound) return node;
@@ -257,7 +257,7 @@ auto CSafetyCameraDataset::FetchItems(uint32_t first, uint32_t count, uint32_t c
         auto camera = std::make_unique<CSafetyCameraItem>();
         if (!m_database.SeekTo(position)) return {};
         z48PBitStream packed(m_database.GetStream());
-        if (!camera || !ReadPlace(packed, record) || !FillCamera(record, *camera)) return {};
+        if (!ReadPlace(packed, record) || !FillCamera(record, *camera)) return {};
         items.push_back(std::move(camera));
     }
     return items;
@@ -403,8 +403,8 @@ EApiResult CSafetyCameraDataset::FillLandmarks(ILandmarkList& landmarks, int32_t
 }
 
 EApiResult CSafetyCameraDataset::GetLandmarks(ILandmarkList*& landmarks, int32_t categoryId) {
-    landmarks = new z48ApiImpl::CLandmarkList;
-    return landmarks ? FillLandmarks(*landmarks, categoryId) : KOutOfMemory;
+    const EApiResult code = z48ApiImpl::Make<z48ApiImpl::CLandmarkList>(landmarks);
+    return code ? code : FillLandmarks(*landmarks, categoryId);
 }
 
 EApiResult CSafetyCameraDataset::Search(ILandmarkList*& landmarks, const TSearch&) {

@@ -162,11 +162,9 @@ uint32_t CSpecialIcon::GetIconTexture(CRenderer& renderer) const {
     return renderer.CreateTextureFromOffscreen(stretched, ETextureOwner::NavLanes);
 }
 
-z48Api::IIcon* CSpecialIcon::Clone() const try {
+z48Api::IIcon* CSpecialIcon::Clone() const {
     CSpecialIcon copy(*this);
     if (m_lanes) copy.m_ownLanes = std::allocate_shared<CLaneInfo>(z48std::allocator<CLaneInfo>(), *m_lanes);
     copy.m_lanes = copy.m_ownLanes.get();
     return new CSpecialIcon(std::move(copy));
-} catch (const std::bad_alloc&) {
-    return nullptr;
 }

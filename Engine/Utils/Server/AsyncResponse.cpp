@@ -35,7 +35,7 @@ std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_DrawData::Create(IOff
         new TOffbrdAsyncResponse_DrawData(owner, mapId, size, onlyBuildings));
     // The last piece is filled up to a whole sector.
     constexpr uint32_t kSector = z48PSystem::GetSectorSize();
-    if (largestPiece > kLargestPiece || !response || !response->m_piece.Resize(largestPiece + kSector)) return nullptr;
+    if (largestPiece > kLargestPiece || !response->m_piece.Resize(largestPiece + kSector)) return nullptr;
     return response;
 }
 
@@ -133,9 +133,10 @@ std::unique_ptr<TOffbrdAsyncResponse> TOffbrdAsyncResponse_InitMap::Create(IOffb
                                                                            uint8_t contents) {
     const bool isSound = size > 0 && size <= kLargestPackage && unpackedSize <= kLargestPackage &&
                          unpackedSize / kBestCompression <= size;
+    if (!isSound) return nullptr;
     std::unique_ptr<TOffbrdAsyncResponse_InitMap> response(
-        isSound ? new TOffbrdAsyncResponse_InitMap(owner, mapId, size, unpackedSize, contents) : nullptr);
-    return response && response->m_packed.Resize(size) ? std::move(response) : nullptr;
+        new TOffbrdAsyncResponse_InitMap(owner, mapId, size, unpackedSize, contents));
+    return response->m_packed.Resize(size) ? std::move(response) : nullptr;
 }
 
 bool TOffbrdAsyncResponse_InitMap::Execute(z48PByteCursor& arrived, TStep& step) {

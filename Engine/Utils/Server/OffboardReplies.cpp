@@ -288,8 +288,8 @@ bool COffboardComm::HandleDataReply(const TReply& reply, z48PByteCursor& body) {
         pending->counts->receivedBytes += reply.IsStreamed() ? body.Position() : reply.size;
     }
     int32_t serverError = 0;
-    const bool isRead = reply.IsStreamed() ? BeginResponse(*pending, reply, body, serverError)
-                                           : DeliverReply(reply.sequence, body, serverError);
+    const auto begin = [&] { return BeginResponse(*pending, reply, body, serverError); };
+    const bool isRead = reply.IsStreamed() ? IsReadWithin(begin) : DeliverReply(reply.sequence, body, serverError);
     if (!isRead) {
         Z48_LOG(Error, "%s_Response error %i, server error %i", Describe(reply.code).name,
                 static_cast<int32_t>(body.Position()), serverError);

@@ -14,7 +14,7 @@ C3DFile* C3DFile::GetInstance(uint32_t mapId) {
     z48PMutexLock lock(search.GetLock());
     CSearchSys::TWorkBuffers& map = search.GetWorkBuffers(mapId);
     if (!map.mapFile) map.mapFile.reset(new C3DFile(mapId));
-    if (map.mapFile) ++map.references;
+    ++map.references;
     return map.mapFile.get();
 }
 

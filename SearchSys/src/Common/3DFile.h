@@ -25,8 +25,7 @@ class C3DFile : public z48PHeapObject {
 public:
     using TReadMapError = IReader::TReadMapError;
 
-    // The object of a map, which is made for the first who asks. Null when memory runs out. Each call takes one
-    // DeleteInstance.
+    // The object of a map, which is made for the first who asks. Each call takes one DeleteInstance.
     static C3DFile* GetInstance(uint32_t mapId);
     static void DeleteInstance(C3DFile* file, uint32_t mapId);
     // The map closes, and its reader goes. Who still has the object can't read until it gets another one.

@@ -22,11 +22,8 @@ CSearchSys::TWorkBuffers::~TWorkBuffers() {
 CSearchSys::CSearchSys() : m_route(new TStoredRoute) {}
 CSearchSys::~CSearchSys() = default;
 
-bool CSearchSys::Create() {
-    std::unique_ptr<CSearchSys> created(new CSearchSys);
-    if (!created || !created->m_route) return false;
-    z48Platform::SetSubsystemSlot(ESubsystem::Search, created.release());
-    return true;
+void CSearchSys::Create() {
+    z48Platform::SetSubsystemSlot(ESubsystem::Search, new CSearchSys);
 }
 
 void CSearchSys::Destroy() {

@@ -43,7 +43,7 @@ public:
     };
 
     // There is one, from the start of the platform for the API to its end.
-    static bool Create();
+    static void Create();
     static void Destroy();
     static CSearchSys* GetInstance();
     ~CSearchSys();

@@ -29,7 +29,6 @@ CLocationEngine::~CLocationEngine() {
 bool CLocationEngine::Init(IReader* reader, IUIString* strings, uint32_t mapId, bool noMap) {
     if (noMap || mapId == kNoMap) return true;
     C3DFile* const map = C3DFile::GetInstance(mapId);
-    if (!map) return false;
     if (m_map) C3DFile::DeleteInstance(m_map, m_map->GetMapId());
     m_map = map;
     // Routes and other searches may be reading it. A route of the map server may have it from before it was open.

@@ -21,7 +21,6 @@ public:
     static constexpr uint32_t kNoMap = UINT32_MAX;
     static constexpr int32_t kAllCategories = -1;
 
-    // Null when memory runs out.
     static std::unique_ptr<CLocationEngine> Create();
     ~CLocationEngine() override;
 

@@ -1,18 +1,15 @@
 #include "SearchSys/src/Navigation/GpsAndNav.h"
 
+#include "Platform/Core/TryStep.h"
 #include "SearchSys/src/Common/SearchSys.h"
 
 std::unique_ptr<IGpsAndNav> IGpsAndNav::Create() {
-    try {
-        std::unique_ptr<z48GpsAndNav> core(new z48GpsAndNav);
-        if (core && core->Create()) return core;
-    } catch (const std::bad_alloc&) {
-    }
-    return nullptr;
+    return std::make_unique<z48GpsAndNav>();
 }
 
 z48GpsAndNav::z48GpsAndNav() {
     m_partners.preferences = &CSearchSys::GetInstance()->GetDefaultPreferences();
+    m_partners.traffic = std::make_unique<CTmc>();
     m_snapshot.candidates.reserve(kGPS_NUM_MATCH_LINKS);
 }
 
@@ -21,16 +18,13 @@ z48GpsAndNav::~z48GpsAndNav() {
     m_partners.traffic.reset();
 }
 
-bool z48GpsAndNav::Create() {
-    m_partners.traffic.reset(new CTmc);
-    return m_partners.traffic != nullptr;
-}
-
 // --- Whom it works with
 
 bool z48GpsAndNav::BindMap(IReader* reader, IUIString* strings) {
     const uint32_t mapId = reader ? reader->GetMapId() : CRoutingEngine::kNoMap;
-    const std::unique_ptr<C3DFile> old = std::exchange(m_partners.map, std::unique_ptr<C3DFile>(new C3DFile(mapId)));
+    std::unique_ptr<C3DFile> map;  // none without memory: the one before may read a map that closes
+    z48PTryStep([&] { map = std::make_unique<C3DFile>(mapId); });
+    const std::unique_ptr<C3DFile> old = std::exchange(m_partners.map, std::move(map));
     m_vehicle.Bind();  // it has the old one
     if (!m_partners.map || !Z48_LOG_UNLESS(m_partners.map->Init(reader, strings), "Error initialization db reader!")) {
         RestartMatching();

@@ -9,8 +9,6 @@ class z48GpsAndNav final : public IGpsAndNav, private IRouteMatcher, private ITm
 public:
     z48GpsAndNav();
     ~z48GpsAndNav() override;
-    // Creates what it owns; false when memory runs out.
-    bool Create();
 
     bool Init(const TPartners& partners) override;
     bool InitTraffic(IReader* reader, IUIString* strings) override;

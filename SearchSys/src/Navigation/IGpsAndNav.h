@@ -35,7 +35,6 @@ class IPrompt;
 
 class IGpsAndNav : public z48PHeapObject {
 public:
-    // Null when memory runs out.
     static std::unique_ptr<IGpsAndNav> Create();
     virtual ~IGpsAndNav() = default;
 
@@ -132,7 +131,7 @@ public:
 
     // --- Traffic
 
-    // The store of traffic messages and road blocks, which belongs to the core. Null when there was no memory for it.
+    // The store of traffic messages and road blocks, which belongs to the core. Null for a core without one.
     virtual CTmc* GetTraffic() const = 0;
     // Drops the road blocks of the user; the next calculation of a route looks for a better one.
     virtual void ResetTraffic() = 0;

@@ -2,7 +2,7 @@
 
 #include <cfloat>
 
-#include "Platform/Core/Exception.h"
+#include "Platform/Core/TryStep.h"
 #include "SearchSys/src/Common/3DFile.h"
 #include "SearchSys/src/Routing/Calculation/RouteCache.h"
 #include "SearchSys/src/Routing/Calculation/RouteCalculation.h"
@@ -30,12 +30,7 @@ bool CRoutingEngine::BindMap(uint32_t mapId) {
     if (m_pDBReader && mapId == m_mapId) return true;
     ReleaseMap();
     m_mapId = mapId;
-    try {
-        m_pDBReader = C3DFile::GetInstance(mapId);
-    } catch (const std::bad_alloc&) {
-        Z48_RAISE(excMemory, 0);
-    }
-    return m_pDBReader != nullptr;
+    return z48PTryStep([&] { m_pDBReader = C3DFile::GetInstance(mapId); });
 }
 
 void CRoutingEngine::ReleaseMap() {

@@ -37,7 +37,6 @@ public:
     static constexpr uint32_t kNoMap = UINT32_MAX;
     static constexpr int32_t kCurrentPosition = -1;  // in place of a waypoint's index
 
-    // Null when memory runs out.
     static std::unique_ptr<CRoutingEngine> Create();
     // Cancels a calculation and waits for its end.
     ~CRoutingEngine() override;

@@ -24,7 +24,7 @@ class IRoutePreferences;
 
 class IWaypointsEng : public z48PHeapObject {
 public:
-    // One that stands alone; null when memory runs out.
+    // One that stands alone.
     static std::unique_ptr<IWaypointsEng> Create();
     virtual ~IWaypointsEng() = default;
 

@@ -36,7 +36,7 @@ bool CTmc::Init(ITmcGuidance* guidance, IReader* reader, IUIString* strings) {
     C3DFile* const map = reader ? C3DFile::GetInstance(reader->GetMapId()) : nullptr;
     ReleaseMap();
     m_map = map;
-    if (reader && (!map || (map->GetReader() != reader && !map->Init(reader, strings)))) return false;
+    if (map && map->GetReader() != reader && !map->Init(reader, strings)) return false;
     ClearTmcData();
     ClearUserRoadBlocks();
     m_state = EState::Initialised;
@@ -121,10 +121,10 @@ void CTmc::OnExtrasMessage(int32_t index) {
         TTrafficMessageEx message;
         static_cast<TTrafficMessage&>(message) = *received;
         message.index = m_store.GetMessageCount(ESet::Server);
-        bool isProcessed = CTmcMatcher(*m_map).ProcessMessage(message, addition.links);
+        const bool isProcessed = CTmcMatcher(*m_map).ProcessMessage(message, addition.links);
         if (isProcessed && message.HasLinks()) FindArea(message);
         CTmcStore::TEntry entry = {std::move(message), nullptr};
-        if (entry.message.HasLinks() && !CreateItem(entry)) isProcessed = false;
+        if (entry.message.HasLinks()) CreateItem(entry);
         addition.entries.push_back(std::move(entry));
         m_store.Add(ESet::Server, std::move(addition));
         Z48_LOG_UNLESS(isProcessed, "OnExtrasMessage(): Failed processing TMC message with inx %i", index);
@@ -230,12 +230,10 @@ void CTmc::FindArea(TTrafficMessageEx& message) const {
     }
 }
 
-bool CTmc::CreateItem(CTmcStore::TEntry& entry) const {
-    if (!m_observer) return true;
+void CTmc::CreateItem(CTmcStore::TEntry& entry) const {
+    if (!m_observer) return;
     entry.item = m_observer->CreateItem();
-    if (!Z48_LOG_UNLESS(entry.item, "ProcessMessage(): Failed to produce drawing element")) return false;
     entry.item->SetMessage(entry.message.GetIcon(), entry.message.position, entry.message.GetItemText());
-    return true;
 }
 
 int32_t CTmc::GetShownCount(ESet set) const {
@@ -302,9 +300,7 @@ TAffectResults CTmc::AddUserRoadBlock(int32_t distance, int32_t segment, CRoutin
     if (result != TAffectResults::Added || blocks.IsEmpty()) return result;
     result = blocks.Build(addition);
     if (result != TAffectResults::Added) return result;
-    for (CTmcStore::TEntry& entry : addition.entries) {
-        if (!CreateItem(entry)) return TAffectResults::NothingDone;
-    }
+    for (CTmcStore::TEntry& entry : addition.entries) CreateItem(entry);
     m_store.Add(ESet::User, std::move(addition));
     Tell(TUpdateType::Changed);
     m_state = EState::Receiving;

@@ -119,7 +119,7 @@ private:
     // Of the map that a position lies on. A message elsewhere has no links here.
     void FindArea(TTrafficMessageEx& message) const;
     // Without an observer a message needs no item.
-    bool CreateItem(CTmcStore::TEntry& entry) const;
+    void CreateItem(CTmcStore::TEntry& entry) const;
     void Tell(ITmcObserver::TUpdateType type) {
         if (m_observer) m_observer->Update(type);
     }

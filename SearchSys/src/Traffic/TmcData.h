@@ -58,7 +58,6 @@ public:
 
     // After Changed and Clearing nothing refers to the items of the messages: only then may they be deleted.
     virtual void Update(TUpdateType type) = 0;
-    // Null without memory.
     virtual std::unique_ptr<ITmcItem> CreateItem() = 0;
 
 protected:

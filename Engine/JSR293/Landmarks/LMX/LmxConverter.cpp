@@ -151,8 +151,8 @@ template <class List, class Fill>
 EApiResult HandOutList(ILandmarkList*& landmarks, Fill fill) {
     landmarks = nullptr;
     return CatchOutOfMemory([&] {
-        std::unique_ptr<List> list(new List);
-        const EApiResult code = list ? fill(*list) : KOutOfMemory;
+        auto list = std::make_unique<List>();
+        const EApiResult code = fill(*list);
         if (!code) landmarks = list.release();
         return code;
     });

@@ -19,16 +19,14 @@ CLabel* CLabelCandidates::Keep(const TLabelKey& key) {
 }
 
 // Whatever may run out of memory comes before the list takes the candidate, so that list and index stay alike.
-CLabel* CLabelCandidates::Add(std::unique_ptr<CLabel> label, z48PWTextRef text) {
+CLabel& CLabelCandidates::Add(std::unique_ptr<CLabel> label, z48PWTextRef text) {
     constexpr size_t kUsualCount = 500;
-    if (!label) return nullptr;
     if (!text.IsEmpty()) label->text = text;
-    if (label->text.View().size() != text.size()) return nullptr;
     if (m_labels.size() == m_labels.capacity()) m_labels.reserve(std::max(kUsualCount, 2 * m_labels.size()));
     m_byKey.emplace(label->key, label.get());
     Keep(*label);
     m_hasChanged = true;
-    return m_labels.emplace_back(std::move(label)).get();
+    return *m_labels.emplace_back(std::move(label));
 }
 
 void CLabelCandidates::EndCollection() {

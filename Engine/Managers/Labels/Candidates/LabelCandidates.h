@@ -14,11 +14,11 @@ public:
     using TList = z48std::vector<std::unique_ptr<CLabel>>;
 
     void BeginCollection() { ++m_collection; }
-    // The class must be that of the key's kind. The text is taken when the candidate is new. Null without memory.
+    // The class must be that of the key's kind. The text is taken when the candidate is new.
     template <class T>
-    T* Collect(const TLabelKey& key, z48PWTextRef text = u"") {
+    T& Collect(const TLabelKey& key, z48PWTextRef text = u"") {
         CLabel* const known = Keep(key);
-        return static_cast<T*>(known ? known : Add(std::unique_ptr<CLabel>(new T(key)), text));
+        return static_cast<T&>(known ? *known : Add(std::make_unique<T>(key), text));
     }
     CLabel* Find(const TLabelKey& key) const;
     // The candidate stays, if there is one.
@@ -49,7 +49,7 @@ private:
         size_t operator()(const TLabelKey& key) const noexcept;
     };
 
-    CLabel* Add(std::unique_ptr<CLabel> label, z48PWTextRef text);
+    CLabel& Add(std::unique_ptr<CLabel> label, z48PWTextRef text);
 
     TList m_labels;
     z48std::unordered_map<TLabelKey, CLabel*, THash> m_byKey;

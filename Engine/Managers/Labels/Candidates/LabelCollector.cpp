@@ -82,8 +82,8 @@ void CLabelCollector::AddWorldLabel(CLabelCandidates& candidates, const TWorldLa
     const z48PScopeExit askAgain([&] {
         if (!added) ReleaseWorldLabel(key);
     });
-    added = candidates.Collect<CWorldLabel>(key, label.name);
-    if (!added || (added->position == label.position && added->text.View() == label.name.View())) return;
+    added = &candidates.Collect<CWorldLabel>(key, label.name);
+    if (added->position == label.position && added->text.View() == label.name.View()) return;
     if (added->text.View() != label.name.View()) added->text = label.name;
     added->position = label.position;
     added->isCapital = label.isCapital;
@@ -126,10 +126,9 @@ void CLabelCollector::CollectCountryLabels(CLabelCandidates& candidates) const {
             continue;
         }
         // One without a name is kept as well, so that it is not looked up in every frame.
-        auto* const label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country));
-        if (!label) continue;
-        label->position = place;
-        label->importance = GetCountryImportance(country);
+        auto& label = candidates.Collect<CWorldLabel>(key, GetCountryName(scene, country));
+        label.position = place;
+        label.importance = GetCountryImportance(country);
     }
 }
 
@@ -186,12 +185,11 @@ void CLabelCollector::CollectOwnedLabels(CLabelCandidates& candidates) {
         const TOwnedPoi poi = asked.owner->GetPoi();
         const TLabelKey key = GetOwnedKey(kind, poi);
         if (const CLabel* twin = candidates.Find(key); twin && candidates.IsCollected(*twin)) continue;
-        auto* const label = candidates.Collect<CExtensionLabel>(key);
-        if (!label) continue;
-        m_hasFoundNewOwned |= !label->position;
-        if (label->poi != poi) candidates.SetChanged();
-        label->position = asked.position / static_cast<int32_t>(asked.units);
-        label->poi = poi;
+        auto& label = candidates.Collect<CExtensionLabel>(key);
+        m_hasFoundNewOwned |= !label.position;
+        if (label.poi != poi) candidates.SetChanged();
+        label.position = asked.position / static_cast<int32_t>(asked.units);
+        label.poi = poi;
     }
 }
 

@@ -26,25 +26,24 @@ void CollectWaypointLabels(const CRouteDrawingData& route, CLabelCandidates& can
     for (uint32_t i = 0; i < waypoints.GetNumWaypoints(); ++i) {
         if (!waypoints.IsWaypointVisible(i)) continue;
         const vec2i place = *waypoints.GetWaypointPos(i);
-        auto* const label = candidates.Collect<CWaypointLabel>(
+        auto& label = candidates.Collect<CWaypointLabel>(
             {.kind = ELabelKind::Waypoint, .item = route.GetRouteId(), .detail = PackLabelKey(place, i)});
-        if (!label) continue;
 
-        const auto getLook = [label] { return std::tuple(label->style, label->number, label->icon, label->foot); };
+        const auto getLook = [&label] { return std::tuple(label.style, label.number, label.icon, label.foot); };
         const auto before = getLook();
-        label->position = place;
-        label->style = GetWaypointStyle(route);
-        label->number = waypoints.GetWaypointNumber(i).value_or(static_cast<int32_t>(i) + 1);
-        label->icon = GetWaypointIcon(route, i);
+        label.position = place;
+        label.style = GetWaypointStyle(route);
+        label.number = waypoints.GetWaypointNumber(i).value_or(static_cast<int32_t>(i) + 1);
+        label.icon = GetWaypointIcon(route, i);
         // The destination, then the start, then the others from the last one back.
-        label->sortNumber = z48Saturate<uint16_t>(label->number == 1       ? count
-                                                  : label->number == count ? count + 1
-                                                                           : label->number);
+        label.sortNumber = z48Saturate<uint16_t>(label.number == 1       ? count
+                                                 : label.number == count ? count + 1
+                                                                         : label.number);
         const vec2i* const foot = waypoints.IsWaypointValid(i) ? waypoints.GetWaypointFootPtr(i) : nullptr;
-        label->foot = foot ? std::optional(*foot) : std::nullopt;
+        label.foot = foot ? std::optional(*foot) : std::nullopt;
         const z48PWString& name = *waypoints.GetWaypointName(i);
-        if (before == getLook() && name.View() == label->text.View()) continue;
-        label->text = name;
+        if (before == getLook() && name.View() == label.text.View()) continue;
+        label.text = name;
         candidates.SetChanged();
     }
 }

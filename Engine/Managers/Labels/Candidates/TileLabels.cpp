@@ -33,14 +33,13 @@ void CollectNode(const TLabelSources& sources, CNodData& node, uint32_t type, co
     const std::optional<int32_t> icon = GetNodeIcon(node, type, sources.map);
     const z48PWTextRef name = IsPoiKind(key.kind) ? u"" : node.GetName(sources.map.GetMapDBReader());
     if (!icon || name.IsNull()) return;
-    auto* const label = candidates.Collect<CNodeLabel>(key, name);
-    if (!label) return;
-    label->node = &node;
-    label->position = node.position;
-    label->nodeType = static_cast<uint8_t>(type);
-    label->hasDot = HasCityDot(node);
-    label->isImportant = type <= CNodTileData::LastPlace && node.category == kCapital;
-    if (std::exchange(label->icon, *icon) != *icon) candidates.SetChanged();
+    auto& label = candidates.Collect<CNodeLabel>(key, name);
+    label.node = &node;
+    label.position = node.position;
+    label.nodeType = static_cast<uint8_t>(type);
+    label.hasDot = HasCityDot(node);
+    label.isImportant = type <= CNodTileData::LastPlace && node.category == kCapital;
+    if (std::exchange(label.icon, *icon) != *icon) candidates.SetChanged();
 }
 
 template <class Area>
@@ -52,8 +51,7 @@ void CollectAreas(CMapDB& map, std::span<Area> areas, TLabelKey key, CLabelCandi
         key.item = static_cast<uint32_t>(i);
         key.detail = type << 32 | area.nameId;
         const z48PWTextRef name = area.GetName(map);
-        if (name.IsEmpty()) continue;
-        if (auto* const label = candidates.Collect<CAreaLabel>(key, name)) label->outline = area.points;
+        if (!name.IsEmpty()) candidates.Collect<CAreaLabel>(key, name).outline = area.points;
     }
 }
 

@@ -123,7 +123,7 @@ void CRoadLabelCollector::CollectLink(const TLabelSources& sources, const TWante
         if (!isNumber) wantsName = false;
 
         auto* const label =
-            mayBeNew ? candidates.Collect<CRoadLabel>(key, text) : static_cast<CRoadLabel*>(candidates.Keep(key));
+            mayBeNew ? &candidates.Collect<CRoadLabel>(key, text) : static_cast<CRoadLabel*>(candidates.Keep(key));
         if (!label) continue;
         label->link = &link;
         label->road = GetRoadId(entry);

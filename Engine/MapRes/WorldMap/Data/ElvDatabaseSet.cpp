@@ -56,7 +56,7 @@ bool CElvDatabaseSet::Open(z48PWTextRef basePath, size_t cacheSize, bool readOnl
     z48PDirList list(folder);
     for (list.AddFolder(pattern, true); list.GetName(); list.Next()) {
         auto file = std::make_unique<TFile>();
-        if (!file || !file->database.Open(list.GetName(), readOnly) ||
+        if (!file->database.Open(list.GetName(), readOnly) ||
             !file->table.Open(file->database, u"ELV_TABLE", {.cacheSize = cacheSize})) {
             return false;
         }

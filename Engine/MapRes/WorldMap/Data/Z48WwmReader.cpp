@@ -34,7 +34,7 @@ void CZ48WwmReader::ReportError(bool clear) {
 
 bool CZ48WwmReader::Open(z48PWTextRef path, z48PWTextRef overlayPath) {
     auto file = std::make_unique<z48PBinFile>(path, z48PBinFile::ReadOnly);
-    if (!m_base && !(file && file->IsOpen())) return Fail(EWwmError::FileOpen);
+    if (!m_base && !file->IsOpen()) return Fail(EWwmError::FileOpen);
     if (!Open(std::move(file))) return false;
     if (overlayPath.IsEmpty() || (OpenOverlayFile(overlayPath) && m_overlay)) return true;
     return Fail(m_error);
@@ -46,7 +46,6 @@ bool CZ48WwmReader::Open(std::unique_ptr<z48PStream> stream) {
         return false;
     }
     auto base = std::make_unique<TWwmSource>();
-    if (!base) return Fail(EWwmError::NoHeader);
     const EWwmError error = base->squares.Open(std::move(stream));
     if (error != EWwmError::None) return Fail(error);
     const bool hasSingleLevel = base->squares.GetHeader().flags & TWwmHeader::SingleLevel;
@@ -91,7 +90,7 @@ bool CZ48WwmReader::OpenOverlayFile(z48PWTextRef path, int64_t start) {
     m_overlay.reset();
     if (path.IsEmpty()) return true;
     auto file = std::make_unique<z48PBinFile>(path, z48PBinFile::ReadOnly);
-    if (file && file->IsOpen()) return OpenOverlay(std::move(file), start);
+    if (file->IsOpen()) return OpenOverlay(std::move(file), start);
     m_error = EWwmError::FileOpen;
     return false;
 }
@@ -100,12 +99,12 @@ bool CZ48WwmReader::OpenOverlayStream(z48PStream& stream) {
     m_overlay.reset();
     if (stream.GetSize() == 0) return true;
     auto copy = std::make_unique<z48PBinMem>();
-    return copy && copy->CopyFrom(stream, 0, 0, 0) && OpenOverlay(std::move(copy), 0);
+    return copy->CopyFrom(stream, 0, 0, 0) && OpenOverlay(std::move(copy), 0);
 }
 
 bool CZ48WwmReader::OpenOverlay(std::unique_ptr<z48PStream> stream, int64_t start) {
+    if (!m_base) return false;
     auto overlay = std::make_unique<TWwmSource>();
-    if (!m_base || !overlay) return false;
     m_error = overlay->squares.Open(std::move(stream), start);
     if (m_error == EWwmError::None && !overlay->names.LoadLanguages()) m_error = EWwmError::NoHeader;
     if (m_error != EWwmError::None) {

@@ -76,7 +76,7 @@ CSatSquarePool::EForm CSatelliteData::ChooseForm(const TSatelliteView& view, TSa
 }
 
 ESatRead CSatelliteData::Acquire(const TSatelliteView& view, TSatSquareId square,
-                                 std::shared_ptr<CSatSquareData>& data) {
+                                 std::shared_ptr<CSatSquareData>& data) try {
     using EForm = CSatSquarePool::EForm;
     constexpr int32_t kElevationStep = 11;
     const CSatSquarePool::TKey key = {square, ChooseForm(view, square)};
@@ -89,7 +89,6 @@ ESatRead CSatelliteData::Acquire(const TSatelliteView& view, TSatSquareId square
     if (read == ESatRead::Damaged) m_requests.OnSquareDamaged(square);
     if (read != ESatRead::Loaded) return read;
     auto loaded = std::make_unique<CSatSquareData>(m_terrain);
-    if (!loaded) return ESatRead::Failed;
     loaded->GetImage() = std::move(image);
     if (key.form != EForm::Flat && !m_terrain.LoadSquareElevation(square, showsRelief, *loaded)) {
         Z48_RAISE(excInvalidValue, kElevationStep);
@@ -99,6 +98,8 @@ ESatRead CSatelliteData::Acquire(const TSatelliteView& view, TSatSquareId square
     }
     data = m_pool.Add(key, std::move(loaded));
     return ESatRead::Loaded;
+} catch (const std::bad_alloc&) {
+    return ESatRead::Failed;
 }
 
 // A few pixels of a far coarser square are no picture. They are shown only while something better may come.

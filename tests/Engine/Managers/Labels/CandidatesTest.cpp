@@ -24,32 +24,32 @@ protected:
         const TLabelKey key = {.kind = sample.kind, .item = ++m_count};
         CLabel* label = nullptr;
         if (IsCityKind(key.kind) || IsPoiKind(key.kind)) {
-            auto* const point = m_candidates.Collect<CNodeLabel>(key);
+            auto* const point = &m_candidates.Collect<CNodeLabel>(key);
             point->node = &m_node;
             point->isImportant = sample.detail;
             point->pixel.y = sample.detail;
             label = point;
         } else if (IsOwnedKind(key.kind)) {
-            auto* const owned = m_candidates.Collect<CExtensionLabel>(key);
+            auto* const owned = &m_candidates.Collect<CExtensionLabel>(key);
             owned->poi.leadsGroup = sample.detail;
             label = owned;
         } else if (IsWorldKind(key.kind)) {
-            auto* const world = m_candidates.Collect<CWorldLabel>(key);
+            auto* const world = &m_candidates.Collect<CWorldLabel>(key);
             world->importance = static_cast<uint8_t>(sample.detail);
             label = world;
         } else if (key.kind == Waypoint) {
-            auto* const waypoint = m_candidates.Collect<CWaypointLabel>(key);
+            auto* const waypoint = &m_candidates.Collect<CWaypointLabel>(key);
             waypoint->sortNumber = static_cast<uint16_t>(sample.detail);
             label = waypoint;
         } else {
-            label = m_candidates.Collect<CRoadLabel>(key);
+            label = &m_candidates.Collect<CRoadLabel>(key);
         }
         label->rank = sample.rank;
         return *label;
     }
 
     CNodeLabel& AddSymbol(const vec2i& pixel, ELabelKind kind = Logo, TTileId tile = {}) {
-        auto* const symbol = m_candidates.Collect<CNodeLabel>({kind, tile, ++m_count});
+        auto* const symbol = &m_candidates.Collect<CNodeLabel>({kind, tile, ++m_count});
         symbol->pixel = pixel;
         return *symbol;
     }

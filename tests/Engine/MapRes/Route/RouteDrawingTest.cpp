@@ -147,7 +147,7 @@ TEST_F(RouteDrawingTest, ALinkThatCannotBeReadHidesNoOther) {
     const size_t middle = links.size() / 2;
     links[middle + 1].link.record = 0xFFFFFF;
     links[middle].link.tile = {};
-    ASSERT_TRUE(GetDrawing().Create(nullptr));
+    GetDrawing().Create(nullptr);
     LookAt(GetMiddle(), kStreets);
     EXPECT_TRUE(map.phone.log.Has("Loading of the route link " + std::to_string(middle + 1) + " failed!"));
     EXPECT_FALSE(GetDrawing().GetNumLinkPoints(middle + 1));
@@ -159,7 +159,7 @@ TEST_F(RouteDrawingTest, ASimulationLeavesThePassedPartInAnotherColor) {
     z48Platform::SetAppVariant(static_cast<uint32_t>(z48Platform::EEdition::Own));
     ShowRoute();
     Guide();
-    ASSERT_TRUE(GetDrawing().Create(&guidance));
+    GetDrawing().Create(&guidance);
     const std::vector<vec2i> points = GetPoints();
     for (uint32_t link = 2; link + 2 < GetLinks().size(); link += 3) {
         // In the middle of the link's last segment, which is the first one of a road that is travelled backward.

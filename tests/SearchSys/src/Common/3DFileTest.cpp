@@ -71,7 +71,7 @@ TEST_F(MapFile, ALinkOfNoTileIsNotWaitedFor) {
 
 TEST_F(MapFile, NothingIsReadOfAMapThatHasClosed) {
     constexpr uint32_t kMap = 7;
-    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys::Create();
     C3DFile* const file = C3DFile::GetInstance(kMap);
     ASSERT_TRUE(file && file->Init(&m_reader, nullptr));
     TLinkAllData data;
@@ -458,7 +458,7 @@ TEST_F(PlatformTest, DamagedLinksAreLeftOut) {
 
 // It lives until the last of its users gives it back.
 TEST_F(PlatformTest, MapFilesAreShared) {
-    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys::Create();
     C3DFile* const file = C3DFile::GetInstance(7);
     EXPECT_EQ(C3DFile::GetInstance(7), file);
     C3DFile* const other = C3DFile::GetInstance(8);

@@ -11,7 +11,7 @@ namespace {
 class SearchSys : public PlatformTest {};
 
 TEST_F(SearchSys, KeepsBuffersForEachMap) {
-    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys::Create();
     CSearchSys& search = *CSearchSys::GetInstance();
     CSearchSys::TWorkBuffers& buffers = search.GetWorkBuffers(7);
     EXPECT_NE(&search.GetWorkBuffers(8), &buffers);
@@ -37,10 +37,10 @@ TEST_F(SearchSys, KeepsBuffersForEachMap) {
 TEST_F(SearchSys, KeepsTheLastRoute) {
     for (int64_t granted = 0; granted < 2; ++granted) {
         HeapRefusal refusal(granted);
-        EXPECT_FALSE(CSearchSys::Create());
+        EXPECT_THROW(CSearchSys::Create(), std::bad_alloc);
     }
     EXPECT_EQ(CSearchSys::GetInstance(), nullptr);
-    ASSERT_TRUE(CSearchSys::Create());
+    CSearchSys::Create();
     CSearchSys& search = *CSearchSys::GetInstance();
     TStoredRoute& route = search.GetStoredRoute();
     route.key = 12;

@@ -164,7 +164,7 @@ TEST_F(LmxConverter, DefaultCategoriesAreFoundByTheirTranslatedNames) {
     CLandmarkCategoryImpl own(-1, u"Food", 1);
     ASSERT_EQ(m_store.AddCategory(own), KNoError);
 
-    ASSERT_TRUE(z48CreateApiContext());
+    z48CreateApiContext();
     z48SetStringResourceManager(&texts);
     EXPECT_EQ(Import(Collection(Place("a", Category("Hotels") + Category("Food")))), KNoError);
     z48DestroyApiContext();
