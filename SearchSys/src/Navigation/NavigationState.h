@@ -7,7 +7,7 @@ enum class ENavigationState : int32_t {
     Idle = 0,              // no route is followed, or there is none and the driver has been told
     NoRouteYet = 1,        // there is none from here, but perhaps from farther on. He has not been told
     AwaitingRoute = 2,     // the first route, or another after a failure, has been asked for
-    OffRoute = 3,          // the driver is asked to turn around. The new route may lead back
+    OffRoute = 3,          // the driver could turn around. The new route may lead back, and then he is asked to
     RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
     TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
     Rejoining = 6,         // perhaps on the route: the next fixes tell

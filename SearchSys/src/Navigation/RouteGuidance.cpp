@@ -181,6 +181,7 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     if (event == EEvent::GoesOwnWay && mayTurn && GetMapUnitsToWaypoint() < kNear) {
         event = EEvent::ShouldTurnAround;
     }
+    if (event == EEvent::ShouldTurnAround) m_turnAround.OnRouteLeft();
     m_state.Take(event);
 }
 
@@ -226,7 +227,12 @@ void CRouteGuidance::UpdateNavigationState() {
     m_partners.prompt->Clear();
     m_hasSpoken = false;
     if (!HandleCalculation()) return;
-    if (HasMatchedRoute() && m_partners.HasSegments() && !HandleRoute()) return;
+    if (HasMatchedRoute() && m_partners.HasSegments()) {
+        if (!HandleRoute()) return;
+    } else if (m_turnAround.IsRouteLate()) {
+        AskToTurnAround();
+        PlayQueue();
+    }
 
     const bool isGuided = m_state == OnRoute && (m_vehicle.GetMotion().isHeadingStable || m_vehicle.IsMoving());
     const bool mayTell = !m_hasSpoken && !m_vehicle.IsLost() && m_partners.IsShownToDriver();

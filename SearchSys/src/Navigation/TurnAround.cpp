@@ -9,12 +9,27 @@ void CTurnAround::Restart(ERestart extent) {
 void CTurnAround::OnRouteChanged() {
     Stop();
     m_fixes = 0;
+    m_left.reset();
+    m_next = ENext::Unknown;
+}
+
+void CTurnAround::OnRouteLeft() {
+    m_next = m_left ? ENext::LeadsBack : ENext::Due;
+    if (!m_left) m_left = z48PClock::Steady();
+}
+
+bool CTurnAround::IsRouteLate() const {
+    constexpr int64_t kLate = 5'000'000;
+    return m_left && !m_start && !m_partners.IsWalking() && z48PClock::Steady() - *m_left > kLate;
 }
 
 bool CTurnAround::AskWhenDue() {
     constexpr int32_t kInterval = 30, kUrgentInterval = 10;
+    const ENext next = std::exchange(m_next, ENext::Unknown);
+    if (next == ENext::Due) return false;
     if (m_fixes++ % (m_isUrgent ? kUrgentInterval : kInterval) != 0) return false;
     Ask();
+    m_isAwaited = next == ENext::LeadsBack;
     return true;
 }
 

@@ -9,7 +9,10 @@
 // that is taken, or dropped, ends the request sooner. Until it has ended no route is asked for; one that was asked for
 // with the request still comes.
 //
-// Who stays beside the route is asked at once, and again every 30 fixes, or every 10 on the way back from a wrong way.
+// Who leaves his route is not asked before the next one is there, since that may lead on. Only a driver who has
+// waited for it for 5 seconds is asked without it.
+//
+// Who stays beside the route is asked again every 30 fixes, or every 10 on the way back from a wrong way.
 // After the first 30 he is taken to go his own way: see IsPatient.
 #pragma once
 
@@ -28,6 +31,10 @@ public:
 
     // --- How long he has been beside the route, in fixes on which he could have been asked
 
+    // He has left his route where he could turn, or the next one, which leads back then.
+    void OnRouteLeft();
+    // He drives on, and the next one doesn't come.
+    bool IsRouteLate() const;
     // One more. Whether the request was due, and has been added to the prompt.
     bool AskWhenDue();
     // One more, on which there is nothing to ask.
@@ -47,15 +54,21 @@ public:
     // The route may be calculated again: where there was no way before, there may be one now.
     void Stop();
     bool IsAsked() const { return m_start.has_value(); }
-    // From the fix after the request on. A route that was asked for before still comes.
+    // From the fix after the request on, so that a route can be asked for with it. None is where the present one leads
+    // back.
     bool IsAwaited() const { return m_isAwaited; }
 
 private:
+    // The next route, at the fix at which one has been left.
+    enum class ENext : uint8_t { Unknown, Due, LeadsBack };
+
     bool HasTurned() const;
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     int32_t m_fixes = 0;
+    std::optional<int64_t> m_left;  // the route that he was guided along, by the steady clock, in microseconds
+    ENext m_next = ENext::Unknown;
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees

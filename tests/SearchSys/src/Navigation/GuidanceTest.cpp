@@ -441,6 +441,16 @@ TEST_F(Guidance, AsksWhoDrivesIntoADeadEndToTurnAround) {
     }
 }
 
+TEST_F(Guidance, AsksNobodyToTurnAroundWhomTheNewRouteLeadsOn) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,100; 0,100 60,100; 0,0 60,0; 60,0 60,100");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({45, 100})});
+    drive.Follow({at(0, -700), at(0, 0), at(60, 0), at(60, 100), at(45, 100)}, 20);
+    EXPECT_EQ(drive.recalculations, 1);
+    EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+}
+
 TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
