@@ -4,7 +4,6 @@
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Loader.h"
 #include "Platform/Core/Retry.h"
-#include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
@@ -83,14 +82,12 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     // A start that was cut short may have left an empty file.
     if (z48PFileUtils::GetFileSize(path) <= 0) return CreateUserFile(path);
 
-    z48PSystem::ClearLastError();
     const z48PWString aside = z48PFileUtils::GetDamagedPath(path);
     const uint32_t refusals = z48PRetry::CountRefusals();
     const bool hasIds = OpenUserFile(path, false);
     if (hasIds && m_icons.IsWhole()) return KNoError;
     m_database.Discard();
-    const bool isReadable = z48PRetry::CountRefusals() == refusals;
-    if (isReadable && z48PFileUtils::PutAsideDamaged(path)) {
+    if (z48PFileUtils::PutAsideDamaged(path, refusals)) {
         if (!hasIds) m_id = GetOtherUserResId(m_id);
         const EApiResult code = CreateUserFile(path);
         if (code != KNoError || !hasIds || TakeRest(aside)) return code;

@@ -267,7 +267,6 @@ void C3DCamera::UploadMatrices() const {
 }
 
 void C3DCamera::EnableSecondaryFrustum(bool on) {
-    m_secondaryEnabled = on;
     if (!on) return;
     m_secondaryFrustum.SetParams(m_frustum.GetParams());
     m_secondaryFrustum.UpdateGeometry(m_axes, GetPosition(), m_longitudeScale);

@@ -223,7 +223,6 @@ private:
     vec2i m_viewport;
     C3DFrustum m_frustum;
     C3DFrustum m_secondaryFrustum;
-    bool m_secondaryEnabled = false;
     double m_longitudeScale = 1;
 
     uint32_t m_changes = 0;

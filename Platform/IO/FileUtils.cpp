@@ -13,6 +13,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/SystemPath.h"
 
@@ -84,19 +85,6 @@ bool DeleteEntry(int parent, const char* name) {
     }
     closedir(entries);
     return unlinkat(parent, name, AT_REMOVEDIR) == 0 && deleted;
-}
-
-// Whether what the thread has recorded last tells nothing about the content of a file.
-bool HasFailedBeforeReading() {
-    const z48PException* error = z48PSystem::GetLastError();
-    switch (error ? error->type : z48PException::excInvalid) {
-        case z48PException::excMemory:
-        case z48PException::excFileOpen:
-        case z48PException::excFileSeek:
-            return true;
-        default:
-            return false;
-    }
 }
 
 // Whether the storage takes a file beside that one now.
@@ -318,8 +306,8 @@ z48PWString GetDamagedPath(z48PWTextRef path) {
     return GetPathBeside(path, u".damaged");
 }
 
-bool PutAsideDamaged(z48PWTextRef path) {
-    if (HasFailedBeforeReading() || GetFileSize(path) < 0 || !CanWriteBeside(path)) return false;
+bool PutAsideDamaged(z48PWTextRef path, uint32_t refusals) {
+    if (z48PRetry::CountRefusals() != refusals || GetFileSize(path) < 0 || !CanWriteBeside(path)) return false;
     const z48PWString kept = GetDamagedPath(path);
     if (!RenameFile(path, kept, true)) return false;
     Z48_LOG(Error, "A file is damaged and goes to %s", z48PAString(kept).c_str());

@@ -72,9 +72,9 @@ bool ReplaceFile(z48PWTextRef finished, z48PWTextRef target);
 // "NAME.damaged" beside it, where such a file is kept.
 z48PWString GetDamagedPath(z48PWTextRef path);
 // A file of the engine's own that can't be opened for what it holds goes on under that name, and its owner makes it
-// anew at once. Call z48PSystem::ClearLastError before it is opened and this right after that has failed. False, and
-// the file stays, when the failure may pass: memory is short, or the card is away, loose, full or not to be written.
-bool PutAsideDamaged(z48PWTextRef path);
+// anew at once. False, and the file stays, when the failure may pass: this thread was refused memory or a file since
+// z48PRetry::CountRefusals has answered that number, or the card is away, full or not to be written.
+bool PutAsideDamaged(z48PWTextRef path, uint32_t refusals);
 
 // Call after a failure: raises the storage-full flag when it came from a volume with less free space than needed.
 void CheckStorageFull(int32_t systemError, z48PWTextRef path, int64_t needed = 1);

@@ -186,11 +186,9 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
         }
         const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
-        z48PSystem::ClearLastError();
         const uint32_t refusals = z48PRetry::CountRefusals();
         EApiResult code = RegisterLandmarkStore(path, id);
-        const bool isReadable = z48PRetry::CountRefusals() == refusals;
-        if (code == KNotFound || (code == KFailed && isReadable && z48PFileUtils::PutAsideDamaged(path))) {
+        if (code == KNotFound || (code == KFailed && z48PFileUtils::PutAsideDamaged(path, refusals))) {
             TLandmarkStoreHeader header{FindFreeStoreId(EFile), z48PWString(TextOf(name)), !isPrivate};
             if (header.storeId < 0) return KOutOfMemory;
             if (isPrivate) header.ownerTag = ownerTag == -1 ? GetDefaultOwner() : ownerTag;

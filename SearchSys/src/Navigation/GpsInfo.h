@@ -73,7 +73,6 @@ struct CGPSInfo {
         THistory<2> speeds;      // km/h
         THistory<4> scores;      // of the matches: metres to the road, and more for what speaks against it
         THistory<4> accuracies;  // metres
-        double matchHeading = 0;
         int32_t offRoadThreshold = 50;  // a score; with a worse one no vehicle is firmly on its road
         int32_t minimumSpeed = 5;       // km/h; slower ones stand
         bool isHeadingKnown = false;    // by the fix, the compass or the device

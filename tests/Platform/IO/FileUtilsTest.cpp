@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/ByteCursor.h"
 #include "tests/support/HeapRefusal.h"
@@ -203,16 +204,12 @@ TEST_F(FileUtils, AnUnfinishedVersionGoesWithoutMemory) {
 }
 
 TEST_F(FileUtils, PutsAsideOnlyWhatIsDamagedForGood) {
-    const auto putAside = [&](z48PException::PTypes cause) {
-        z48PRaise(cause, 0, 0, "");
-        return PutAsideDamaged(Path("pins"));
-    };
-    EXPECT_FALSE(putAside(z48PException::excFileCorrupted)) << "there is none";
-    WriteFile(m_folder / "pins", "first");
-    for (const auto cause : {z48PException::excMemory, z48PException::excFileOpen}) EXPECT_FALSE(putAside(cause));
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    EXPECT_FALSE(PutAsideDamaged(Path("pins"), refusals)) << "there is none";
     for (const char* content : {"first", "second"}) {
         WriteFile(m_folder / "pins", content);
-        EXPECT_TRUE(putAside(z48PException::excFileCorrupted));
+        EXPECT_FALSE(PutAsideDamaged(Path("pins"), refusals - 1)) << "memory was short meanwhile";
+        EXPECT_TRUE(PutAsideDamaged(Path("pins"), refusals));
         EXPECT_FALSE(Exists("pins"));
         EXPECT_EQ(Content("pins.damaged"), content);
     }
@@ -221,8 +218,7 @@ TEST_F(FileUtils, PutsAsideOnlyWhatIsDamagedForGood) {
     if (!volume) GTEST_SKIP() << volume.Reason();
     WriteFile(volume / "pins", "text");
     volume.Fill();
-    z48PSystem::ClearLastError();
-    EXPECT_FALSE(PutAsideDamaged(Wide(volume / "pins"))) << "a new one would find no room";
+    EXPECT_FALSE(PutAsideDamaged(Wide(volume / "pins"), z48PRetry::CountRefusals())) << "a new one would find no room";
     EXPECT_EQ(ReadFile(volume / "pins"), "text");
 }
 

@@ -43,7 +43,6 @@ bool CMapMatcher::Match(const TVehicle& vehicle, EMode mode) {
     if (!fix.isValid || !m_map->GetReader()) return false;
     const vec2d exactPlace = GetPlace(fix, *m_map);
     const vec2i place(exactPlace);
-    m_info->motion.matchHeading = vehicle.heading;
     const int32_t moved = m_searchedPlace ? m_map->GetDistances().GetApproxDistM(*m_searchedPlace, place) : INT32_MAX;
     if (moved > kSearchEvery || HasPassedWaypoint()) {
         if (!FindCandidates(vehicle, mode, place)) return false;
