@@ -7,7 +7,7 @@ using namespace z48Api;
 namespace z48ApiImpl {
 
 void CAddressInfoImpl::Assign(const IAddressInfo& other) {
-    for (int32_t i = 0; i < FieldCount; ++i) SetField(other.GetField(i), i);
+    for (int32_t i = 0; i < FieldCount; ++i) SetField(TextOf(other.GetField(i)), i);
 }
 
 void CAddressInfoImpl::Clear() {

@@ -24,7 +24,7 @@ bool ReadIcon(z48PStream& stream, CIconContainer& to) {
 void CLandmarkCategoryImpl::Assign(const ILandmarkCategory& other) {
     if (&other == this) return;
     m_id = other.GetId();
-    SetName(other.GetName());
+    SetName(TextOf(other.GetName()));
     if (const IIcon* icon = other.GetIcon()) {
         m_icon.Assign(*icon);
     } else {

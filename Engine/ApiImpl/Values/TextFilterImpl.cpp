@@ -54,7 +54,7 @@ void CTextFilterImpl::TWords::Add(TView word) {
 }
 
 void CTextFilterImpl::SetText(const IString& text) {
-    m_text.Assign(text);
+    m_text.Text() = TextOf(text);
     m_words = TWords(m_text.Text());
 }
 

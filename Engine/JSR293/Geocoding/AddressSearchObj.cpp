@@ -38,10 +38,10 @@ int32_t FindNamed(const IList<Item>& list, int32_t from, const CStringImpl& want
 
 void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
     constexpr size_t kCodeLength = 3;
-    m_strCountry.Assign(address.GetField(IAddressInfo::Country));
-    m_strCity.Assign(address.GetField(IAddressInfo::City));
-    m_strStreet.Assign(address.GetField(IAddressInfo::Street));
-    m_strHouse.Assign(address.GetField(IAddressInfo::HouseNumber));
+    m_strCountry.Text() = TextOf(address.GetField(IAddressInfo::Country));
+    m_strCity.Text() = TextOf(address.GetField(IAddressInfo::City));
+    m_strStreet.Text() = TextOf(address.GetField(IAddressInfo::Street));
+    m_strHouse.Text() = TextOf(address.GetField(IAddressInfo::HouseNumber));
     // A street without a city is searched among the places of the country, which must not be its points of interest.
     m_preferences.SetSwitchB(true);
 
