@@ -8,6 +8,7 @@
 #include "Icon/Icon_Impl.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Image/Offscreen.h"
 
 namespace {
@@ -30,7 +31,8 @@ public:
     }
     ~TStyle() {
         m_renderer.SetFontName(m_before.fontName);
-        m_renderer.SetFontSize(m_before.fontSize, true);
+        // A size that no text has had yet takes memory.
+        z48PTryStep([this] { m_renderer.SetFontSize(m_before.fontSize, true); });
         m_renderer.SetTextAlign(m_before.textAlignH, m_before.textAlignV);
         m_renderer.SetTextColor(m_before.textColor);
         m_renderer.SetColor(m_before.color);

@@ -355,14 +355,16 @@ z48PWString CGuidanceControl::GetTrafficMessage(int32_t index) const {
 }
 
 EApiResult CGuidanceControl::SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine) {
-    switch (m_guidance.SetUserRoadBlocks(metres, segment, engine)) {
-        case TAffectResults::Added:
-            return KNoError;
-        case TAffectResults::NoRoute:
-            return KNotRunning;
-        default:
-            return KBadArgument;
-    }
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        switch (m_guidance.SetUserRoadBlocks(metres, segment, engine)) {
+            case TAffectResults::Added:
+                return KNoError;
+            case TAffectResults::NoRoute:
+                return KNotRunning;
+            default:
+                return KBadArgument;
+        }
+    });
 }
 
 EApiResult CGuidanceControl::AvoidSegment(TRouteInstance& route, int32_t segment) {

@@ -16,9 +16,9 @@ bool CNavigationSys::IsTmcUpdateInProgress() const {
 }
 
 bool CNavigationSys::InitTraffic(uint32_t mapId) {
-    if (m_trafficMap.GetId() == mapId) return true;
-    CTmc* const traffic = m_pGpsAndNav->GetTraffic();
+    const CTmc* const traffic = m_pGpsAndNav->GetTraffic();
     if (!traffic) return false;
+    if (m_trafficMap.GetId() == mapId && traffic->GetMapId() == static_cast<int32_t>(mapId)) return true;
     m_pGpsAndNav->InitTraffic(nullptr, &m_scene.GetStringResources());
     return m_trafficMap.Open(mapId) &&
            m_pGpsAndNav->InitTraffic(m_scene.GetMaps().GetOpenMaps().GetMap(mapId), &m_scene.GetStringResources());
@@ -58,7 +58,7 @@ EApiResult CNavigationSys::UpdateTmc(std::optional<vec2i> place, bool notifies,
     if (m_keeper && m_keeper->IsTrafficInUse()) return KCouldNotStart;
 
     CTmc* const traffic = m_pGpsAndNav->GetTraffic();
-    if (!traffic || (m_trafficMap.GetId() == 0 && !InitTrafficAt(*place))) return KFailed;
+    if (!traffic || (traffic->GetMapId() < 0 && !InitTrafficAt(*place))) return KFailed;
     traffic->DoTMCDownload(*place, notifies, listener);
     if (traffic->IsBusy()) return KNoError;
     Z48_LOG(P, "TMC update failed around (%i, %i)", place->x, place->y);

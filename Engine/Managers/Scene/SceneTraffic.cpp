@@ -1,5 +1,6 @@
 #include "Engine/Managers/Scene/SceneTraffic.h"
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -38,7 +39,9 @@ void CSceneTraffic::SetService(ITraffic* service) {
 
 EApiResult CSceneTraffic::UpdateTmc(std::optional<vec2i> place, bool notifiesMap,
                                     std::optional<IProgressListener*> listener) {
-    return m_tmc ? m_scene.GetNavigationSys()->UpdateTmc(place, notifiesMap, listener) : KNotRunning;
+    if (!m_tmc) return KNotRunning;
+    return z48ApiImpl::CatchOutOfMemory(
+        [&] { return m_scene.GetNavigationSys()->UpdateTmc(place, notifiesMap, listener); });
 }
 
 int32_t CSceneTraffic::GetInterval() const {

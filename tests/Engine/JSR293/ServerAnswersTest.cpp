@@ -24,6 +24,7 @@
 #include "SearchSys/src/Traffic/TmcStream.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestSearching.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestText.h"
 #include "tests/support/map/MapServer.h"
 #include "tests/support/map/TestRoute.h"
@@ -304,6 +305,19 @@ TEST_F(ServerAnswers, AnAddressIsFoundStepByStep) {
     if (places) places->Release();
     if (areas) areas->Release();
     if (within) within->Release();
+}
+
+TEST_F(ServerAnswers, TrafficIsAskedForOnceThereIsMemory) {
+    TestMap map(m_phone);
+    ASSERT_TRUE(RunUntil([] { return z48GetCurrentMap() != nullptr; }));
+    ITraffic& traffic = *m_phone.GetEngine().GetOnlineServicesManager()->GetTrafficService();
+    int64_t granted = 0;
+    for (EApiResult code = KOutOfMemory; code != KNoError; ++granted) {
+        const HeapRefusal refusal(granted);
+        code = traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), nullptr);
+        ASSERT_LT(granted, 10000) << "it still answers " << code;
+    }
+    EXPECT_GT(granted, 1);
 }
 
 TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
