@@ -29,7 +29,7 @@ FT_MemoryRec_ MakeMemory() {
 }
 
 // Bytes beyond ASCII have no character here: they become one that no font has.
-z48std::vector<char16_t> Widen(z48PATextRef text) {
+z48std::vector<char16_t> WidenText(z48PATextRef text) {
     constexpr char16_t kNone = 0xFFFF;
     z48std::vector<char16_t> wide(text.size());
     std::transform(text.View().begin(), text.View().end(), wide.begin(), [](char c) {
@@ -343,7 +343,7 @@ int32_t z48PFontRenderer::MeasureText(z48PWTextRef text, int32_t maxWidth, int32
 }
 
 int32_t z48PFontRenderer::MeasureText(z48PATextRef text) {
-    const z48std::vector<char16_t> wide = Widen(text);
+    const z48std::vector<char16_t> wide = WidenText(text);
     return MeasureText({wide.data(), wide.size()});
 }
 
@@ -370,6 +370,6 @@ bool z48PFontRenderer::RenderText(z48PWTextRef text, const vec2i& start, const T
 }
 
 bool z48PFontRenderer::RenderText(z48PATextRef text, const vec2i& start, const TStyle& style, z48POffscreen& to) {
-    const z48std::vector<char16_t> wide = Widen(text);
+    const z48std::vector<char16_t> wide = WidenText(text);
     return RenderText({wide.data(), wide.size()}, start, style, to);
 }
