@@ -22,8 +22,11 @@ public:
     void PopStates();
 
 protected:
-    // The device may differ from now on.
-    void ForgetDeviceStates() { m_known = 0; }
+    // Before a frame: the device may differ from now on. What a frame without memory has left on the stack goes.
+    void ForgetDeviceStates() {
+        m_known = 0;
+        m_stack.clear();
+    }
     virtual void SwitchDeviceState(ERenderState state, bool on) = 0;
 
 private:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -56,4 +57,16 @@ TEST_F(RenderStates, ComeBackToEarlierOnes) {
     states.PopStates();  // one too many
     EXPECT_EQ(states.Take(), "");
     EXPECT_TRUE(states.IsStateEnabled(RS_TEXTURE));
+}
+
+// Whoever draws the last of a frame pushes them while memory runs out.
+TEST_F(RenderStates, ArePushedWithoutMemoryAfterFramesThatWereCutShort) {
+    TStates states;
+    for (int32_t frame = 0; frame < 4; ++frame) {
+        states.BeginFrame();
+        states.PushStates();
+    }
+    states.BeginFrame();
+    const HeapRefusal refusal;
+    EXPECT_NO_THROW(states.PushStates());
 }
