@@ -346,11 +346,16 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     return false;
 }
 
-// To a manoeuvre that seemed to be passed. A little is noise. Behind a tunnel it may be more, and what has been told
-// since was wrong.
+// To a manoeuvre that seemed to be passed. A little, and over only one, is noise, after which the vehicle is soon where
+// it was. Behind a tunnel it may be more, and what has been told since was wrong.
 bool CRouteTracker::FallBack(const TReached& to) {
     constexpr int32_t kNoise = 80;  // metres
-    if (to.left - m_reached->left < kNoise) return false;
+    const bool isOnlyOne = m_place.followingTurn != TRoutePosition::kNone &&
+                           m_partners.GetSegment(m_place.followingTurn).distanceFromStart == m_reached->turnAt;
+    if (isOnlyOne && to.left - m_reached->left < kNoise) {
+        m_reached->isThrownBack = !m_place.isTurnPassed;
+        return false;
+    }
     m_reached = to;
     m_place.isTurnPassed = false;
     return true;

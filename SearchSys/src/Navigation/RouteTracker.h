@@ -21,6 +21,8 @@ public:
     bool Locate();
     // Once it is known how guidance stands. Whether another manoeuvre comes next from now on, or an earlier one again.
     bool PassTurn(bool isGuided);
+    // By a little, before the manoeuvre that it had just passed.
+    bool IsThrownBack() const { return m_reached && m_reached->isThrownBack; }
 
     const TRoutePosition& GetPosition() const { return m_place; }
     z48PWTextRef GetCountry() const { return m_link.wszCountryISO3; }
@@ -43,8 +45,9 @@ private:
 
     // How far the vehicle has come, by the manoeuvre that came next then. Distances, since indices may change.
     struct TReached {
-        uint32_t turnAt = 0;  // from the start of the route
-        int32_t left = 0;     // of it
+        uint32_t turnAt = 0;        // from the start of the route
+        int32_t left = 0;           // of it
+        bool isThrownBack = false;  // since
     };
 
     int32_t FindPathLink() const;

@@ -65,7 +65,7 @@ bool CVoicePrompts::Interrupt() {
 
 void CVoicePrompts::Restart(ERestart extent) {
     if (Includes(extent, ERestart::Way)) {
-        m_given = {};
+        StartManoeuvre();
         m_hasToldFollowing = false;
         m_warnings = {};
         m_lastPrompt.reset();
@@ -87,6 +87,13 @@ void CVoicePrompts::OnNextTurn(const TPathSegment& turn) {
 }
 
 // --- What has been told already
+
+// What has been said of either holds.
+void CVoicePrompts::SetThrownBack(bool isThrownBack) {
+    if (std::exchange(m_isThrownBack, isThrownBack) == isThrownBack) return;
+    std::swap(m_given, m_givenBefore);
+    m_hasToldFollowing = false;
+}
 
 // Whoever has been told of a manoeuvre a moment ago as the one to follow is not told at once again. A warning must not
 // be lost by that.

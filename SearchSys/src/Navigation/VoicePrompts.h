@@ -32,8 +32,12 @@ public:
     // In each frame that has no other reason to update the view. Whether the start of guidance is one.
     bool OnQuietFrame();
 
+    // All is told anew.
+    void StartManoeuvre() { m_given = m_givenBefore = {}; }
     // Another manoeuvre comes next.
-    void StartManoeuvre() { m_given = {}; }
+    void PassManoeuvre() { m_givenBefore = std::exchange(m_given, {}); }
+    // Or the one before again, for a moment.
+    void SetThrownBack(bool isThrownBack);
     // It has been told already.
     void MarkAsTold() { m_given.isNew = false; }
     // Roads for residents only, and marked ones, are worth a warning where they begin.
@@ -100,6 +104,8 @@ private:
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
     TGiven m_given;
+    TGiven m_givenBefore;  // of the one before, or while thrown back, of the one after
+    bool m_isThrownBack = false;
     bool m_hasToldFollowing = false;      // the last prompt has named the manoeuvre that comes next now
     bool m_checksStart = true;            // of the route
     TWarnings m_warnings;                 // that can still be given

@@ -538,6 +538,18 @@ TEST_F(TurnsAgain, AreNotToldWheneverTheFixesJump) {
     EXPECT_LE(std::ranges::count(drive.said, "now right", &GuidedDrive::TSaid::words), 2) << drive.Tell();
 }
 
+// What has been told of the next one holds, and it is still told when it comes.
+TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
+    drive.Follow({At(0, -800), At(0, 0), At(40, 0)}, 30);
+    drive.Follow({At(0, -20), At(0, 0), At(250, 0), At(250, 100)}, 30);
+    const auto count = [&](const char* words) {
+        return std::ranges::count(drive.said, words, &GuidedDrive::TSaid::words);
+    };
+    EXPECT_EQ(count("now right"), 1) << drive.Tell();
+    EXPECT_EQ(count("250 m left"), 1) << drive.Tell();
+    EXPECT_EQ(count("now left"), 1) << drive.Tell();
+}
+
 // What lies behind him is no part of the way.
 TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
     const SketchedRoute sketch("0,0 0,9000; 0,9000 0,9300; 0,9300 0,20000; 0,9000 150,9000 150,9300 0,9300");
