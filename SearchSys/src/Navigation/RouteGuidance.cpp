@@ -233,7 +233,6 @@ void CRouteGuidance::UpdateNavigationState() {
         if (!HandleRoute()) return;
     } else if (m_turnAround.IsRouteLate()) {
         AskToTurnAround();
-        PlayQueue();
     }
 
     const bool isGuided = m_state == OnRoute && (m_vehicle.GetMotion().isHeadingStable || m_vehicle.IsMoving());
@@ -384,7 +383,6 @@ bool CRouteGuidance::HandleRoute() {
         return true;
     }
     AskToTurnAround();
-    PlayQueue();
     HandleRouteRecalculation();
     m_partners.prompt->Clear();
     return true;
@@ -481,7 +479,9 @@ void CRouteGuidance::TakeRoute() {
 void CRouteGuidance::AskToTurnAround() {
     if (m_state != OffRoute || !m_partners.IsShownToDriver() || m_prompts.IsStartDue()) return;
     if (m_partners.IsPromptBusy()) return;
-    if (m_turnAround.AskWhenDue()) m_vehicle.SearchRoadsAnew();
+    if (!m_turnAround.AskWhenDue()) return;
+    m_vehicle.SearchRoadsAnew();
+    PlayQueue();
 }
 
 // --- Another route in place of this one

@@ -10,7 +10,6 @@ void CTurnAround::OnRouteChanged() {
     Stop();
     m_fixes = 0;
     m_left.reset();
-    m_next = ENext::Unknown;
 }
 
 void CTurnAround::OnRouteLeft() {
@@ -19,17 +18,16 @@ void CTurnAround::OnRouteLeft() {
 }
 
 bool CTurnAround::IsRouteLate() const {
-    constexpr int64_t kLate = 5'000'000;
-    return m_left && !m_start && !m_partners.IsWalking() && z48PClock::Steady() - *m_left > kLate;
+    constexpr int64_t kLate = 5'000'000, kLateOnFoot = 20'000'000;
+    return m_left && !m_start && z48PClock::Steady() - *m_left > (m_partners.IsWalking() ? kLateOnFoot : kLate);
 }
 
 bool CTurnAround::AskWhenDue() {
     constexpr int32_t kInterval = 30, kUrgentInterval = 10;
-    const ENext next = std::exchange(m_next, ENext::Unknown);
-    if (next == ENext::Due) return false;
+    if (m_next == ENext::Due) return false;
     if (m_fixes++ % (m_isUrgent ? kUrgentInterval : kInterval) != 0) return false;
     Ask();
-    m_isAwaited = next == ENext::LeadsBack;
+    m_isAwaited = m_next == ENext::LeadsBack;
     return true;
 }
 
@@ -51,6 +49,7 @@ bool CTurnAround::HasTurned() const {
 
 bool CTurnAround::Continue() {
     constexpr int64_t kRepeat = 8, kLastRepeat = 9, kEnd = 16;  // seconds
+    m_next = ENext::Unknown;
     if (!m_start) return false;
     m_isAwaited = true;
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;

@@ -9,8 +9,8 @@
 // that is taken, or dropped, ends the request sooner. Until it has ended no route is asked for; one that was asked for
 // with the request still comes.
 //
-// Who leaves his route is not asked before the next one is there, since that may lead on. Only a driver who has
-// waited for it for 5 seconds is asked without it.
+// Who leaves his route is not asked before the next one is there, since that may lead on. Only who has waited for it
+// for 5 seconds, or 20 on foot, is asked without it.
 //
 // Who stays beside the route is asked again every 30 fixes, or every 10 on the way back from a wrong way.
 // After the first 30 he is taken to go his own way: see IsPatient.
@@ -33,7 +33,7 @@ public:
 
     // He has left his route where he could turn, or the next one, which leads back then.
     void OnRouteLeft();
-    // He drives on, and the next one doesn't come.
+    // He goes on, and the next one doesn't come.
     bool IsRouteLate() const;
     // One more. Whether the request was due, and has been added to the prompt.
     bool AskWhenDue();
@@ -59,7 +59,7 @@ public:
     bool IsAwaited() const { return m_isAwaited; }
 
 private:
-    // The next route, at the fix at which one has been left.
+    // The next route, at a fix at which one has been left.
     enum class ENext : uint8_t { Unknown, Due, LeadsBack };
 
     bool HasTurned() const;

@@ -451,6 +451,26 @@ TEST_F(Guidance, AsksNobodyToTurnAroundWhomTheNewRouteLeadsOn) {
     EXPECT_THAT(drive.reached, ElementsAre(0));
 }
 
+TEST_F(Guidance, AsksWhoWaitsLongForTheNextRouteToTurnAround) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    struct TCase {
+        uint32_t mode;
+        double kmh;
+        int32_t seconds;
+    };
+    for (const TCase& one :
+         {TCase{z48Api::IRoutePreferences::FirstVehicle, 30, 6}, {z48Api::IRoutePreferences::Walking, 6, 21}}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({100, 0})});
+        drive.route.choices.SetTransportMode(one.mode);
+        drive.queueSeconds = INT32_MAX;
+        int32_t seconds = 0;
+        drive.Follow({at(-100), at(200)}, one.kmh,
+                     [&] { seconds += drive.recalculations != 0 && drive.said.back().words != "turn around"; });
+        EXPECT_EQ(seconds, one.seconds) << drive.Tell();
+    }
+}
+
 TEST_F(Guidance, GuidesWhoTurnsAroundAtOnce) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 0,0 -400,0");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
