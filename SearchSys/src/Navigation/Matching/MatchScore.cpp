@@ -42,6 +42,11 @@ bool AlmostMeets(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b, const C
            isNear(a.ptEnd, b.ptEnd);
 }
 
+// Links of a route are numbered from the destination.
+bool IsNextOfRoute(const TLinkMapMatchInfo& match, const TLinkMapMatchInfo& previous) {
+    return match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink && match.nPathLinkID + 1 == previous.nPathLinkID;
+}
+
 // Vehicles stay on their road.
 int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation& now, const CWGS84Utils& distances) {
     constexpr int32_t kBonus = 30, kBonusWhenFast = 20, kNearRoad = 50;
@@ -53,8 +58,8 @@ int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation
         const int32_t segments = std::abs(match.nLinkSegment - now.previous.nLinkSegment);
         return segments < (now.isFast ? 5 : 3) ? -bonus : segments / 4 * bonus;
     }
-    const bool goesOn = !now.isFast && now.GetTurn(match) < kSameDirection && match.nDistance < kNearRoad &&
-                        AlmostMeets(match, now.previous, distances);
+    const bool goesOn = !now.isFast && (now.GetTurn(match) < kSameDirection || IsNextOfRoute(match, now.previous)) &&
+                        match.nDistance < kNearRoad && AlmostMeets(match, now.previous, distances);
     return goesOn ? -kBonus : 0;
 }
 

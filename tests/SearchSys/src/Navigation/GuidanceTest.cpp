@@ -570,6 +570,20 @@ TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
     EXPECT_EQ(count("now left"), 1) << drive.Tell();
 }
 
+// The road ends in a bend of five metres, so that its last but one stretch doesn't touch the next road.
+TEST_F(Guidance, ArrivesRoundTheCorner) {
+    const SketchedRoute sketch("-140,-180 -37,-57 5,-13 10,-13; 10,-13 0,0; 22,-37 10,-13");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 0})});
+    drive.Follow({at(-140, -180), at(-37, -57)}, 45);
+    drive.Follow({at(-37, -57), at(5, -13)}, 30);
+    drive.Fix(at(7, -9), 25, 324);
+    drive.Fix(at(3, -4), 16, 324);
+    for (int32_t i = 0; i < 5; ++i) drive.Fix(at(0, 0), 0, 324);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_EQ(drive.said.back().words, "you have arrived");
+}
+
 // What lies behind him is no part of the way.
 TEST_F(Guidance, GuidesOnWhoComesBackToTheRoute) {
     const SketchedRoute sketch("0,0 0,9000; 0,9000 0,9300; 0,9300 0,20000; 0,9000 150,9000 150,9300 0,9300");
