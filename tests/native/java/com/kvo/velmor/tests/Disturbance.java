@@ -265,6 +265,7 @@ enum Disturbance {
 
     private static void takeCard(Journey journey) {
         Path card = journey.phone.getEngineFolder(), away = card.resolveSibling("away");
+        if (Files.exists(away)) return;  // another disturbance has it
         Native.VelmorNotifySDCardStatus(true);
         move(card, away);
         journey.excuse(20, Sense.values());

@@ -196,9 +196,10 @@ final class User {
         expectPlaces();
         fly(home);
         for (int i = 0; i < 60; ++i) phone.tick();
-        Suite.check(Suite.countColours(phone.getSurface().read()) >= 4, "the map is empty");
+        // A file that was slow to fail is left alone for a while, the longer the slower it was.
+        phone.tickUntil("the map", () -> Suite.countColours(phone.getSurface().read()) >= 4);
         searches.takeEvents();
-        Suite.check(!searches.ask(Searches.areasAt(home)).items().isEmpty(), "nothing is found");
+        phone.tickUntil("the places", () -> !searches.ask(Searches.areasAt(home)).items().isEmpty());
         searchesEnded = searchesBegun;
         Native.VelmorCancelRouting();
         phone.takeCalls("ShowRoutingResult");
