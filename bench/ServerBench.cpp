@@ -90,15 +90,18 @@ void SocketIntoAFile(benchmark::State& state) {
 BENCHMARK(SocketIntoAFile)->Arg(1 << 20)->Unit(benchmark::kMillisecond);
 
 void FirstPictureFromAfar(benchmark::State& state) {
-    const std::vector<uint32_t> town = TestMap().surface.Read();
+    MapServer::Faults line{.delay = std::chrono::milliseconds(state.range(0))};
+    if (state.range(1) > 0) line.pieceSize = static_cast<size_t>(state.range(1));  // it sends one each millisecond
+    const auto width = static_cast<int32_t>(state.range(2)), height = width * 9 / 16;
+    const std::vector<uint32_t> town = TestMap(width, height).surface.Read();
     double roundTrips = 0, connections = 0;
     for (auto _ : state) {
         MapServer server(GetSampleRegion());
-        server.SetFaults({.delay = std::chrono::milliseconds(100)});
+        server.SetFaults(line);
         TestPhone phone;
         const auto start = std::chrono::steady_clock::now();
         GoOnline(phone, server);
-        TestMap map(phone);
+        TestMap map(phone, width, height);
         while (map.CountChangedPixels(town) > static_cast<int32_t>(town.size() / 50)) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             phone.Tick(5);
@@ -110,7 +113,16 @@ void FirstPictureFromAfar(benchmark::State& state) {
     state.counters["round trips"] = benchmark::Counter(roundTrips, benchmark::Counter::kAvgIterations);
     state.counters["connections"] = benchmark::Counter(connections, benchmark::Counter::kAvgIterations);
 }
-BENCHMARK(FirstPictureFromAfar)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(FirstPictureFromAfar)
+    ->ArgNames({"ms away", "KB/s", "width"})
+    ->Args({30, 0, 320})
+    ->Args({100, 0, 320})
+    ->Args({300, 0, 320})
+    ->Args({100, 50, 320})
+    ->Args({100, 0, 1280})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3);
 
 // A tick of a map that is moved, on a phone with its map installed: 0 without a connection, 1 with a server that is not
 // there.

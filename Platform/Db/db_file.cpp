@@ -82,9 +82,9 @@ bool z48PDbFile::KeepPiece(int64_t position) {
     piece.end = m_end;
     if (!Seek(position, Begin) || Read(piece.bytes, piece.size) != piece.size) return false;
     piece.checksum = piece.GetChecksum();
-    // Over what a failed attempt has left.
-    if (m_undo.Seek(static_cast<int64_t>(m_pieces * sizeof piece), Begin) &&
-        m_undo.Write(&piece, sizeof piece) == sizeof piece) {
+    // It stands there already, but for what a failed attempt has left.
+    const auto end = static_cast<int64_t>(m_pieces * sizeof piece);
+    if ((m_undo.Tell() == end || m_undo.Seek(end, Begin)) && m_undo.Write(&piece, sizeof piece) == sizeof piece) {
         return true;
     }
     m_undo.Flush();  // or the next one would still be told of it
