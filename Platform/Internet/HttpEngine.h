@@ -1,8 +1,8 @@
 // The engine's only HTTP client.
 //
-// An engine runs one request at a time, each on a worker thread of its own, and tells a listener there what arrives.
-// Certificates and host names are verified, compressed bodies arrive unpacked, redirects are not followed. Name
-// lookups and cookies are shared by all engines of the process.
+// An engine runs one request at a time, on a worker thread, and tells a listener there what arrives. Certificates and
+// host names are verified, compressed bodies arrive unpacked, redirects are not followed. Name lookups and cookies are
+// shared by all engines of the process.
 #pragma once
 
 #include <cstdint>
@@ -47,6 +47,7 @@ public:
     virtual void OnHeaders(const HttpHeaderParser& headers) = 0;
     // A negative answer ends the transfer with that status.
     virtual int32_t OnData(const uint8_t* data, uint32_t length) = 0;
+    // The next request may be started at once, from here or from another thread.
     virtual void OnComplete(int32_t status) = 0;
 
     // In place of OnHeaders when the response has no body.

@@ -25,15 +25,8 @@ HttpEnginePrivate::~HttpEnginePrivate() {
     Join();
 }
 
-// A listener that has heard of the end may start the next request at once, from another thread, a moment before this
-// one is gone.
-bool HttpEnginePrivate::IsFree() {
-    constexpr uint32_t kWindingUpMs = 100;
-    return !IsStarted() || (m_ended && WaitForEnd(kWindingUpMs));
-}
-
 int32_t HttpEnginePrivate::Request(z48PATextRef url, z48PATextRef form, IHttpEngineListener* listener, int64_t offset) {
-    if (!IsFree()) {
+    if (m_phase == EPhase::Running) {
         listener->OnComplete(httpBusy);
         return httpBusy;
     }
@@ -41,16 +34,27 @@ int32_t HttpEnginePrivate::Request(z48PATextRef url, z48PATextRef form, IHttpEng
     m_offset = offset;
     m_abort = false;
     m_pendingResult = 0;
-    m_ended = false;
     const bool hasRequest = z48PTryStep([&] {
         m_url = url;
         m_form = form;
     });
-    if (!hasRequest || !Start()) {
+    if (!hasRequest || !Begin()) {
         listener->OnComplete(httpOutOfMemory);
         return httpOutOfMemory;
     }
     return httpSuccess;
+}
+
+// Whoever hears of the end may ask for the next request at once. The listener has not returned yet then, and may take
+// its time or wait for the caller's locks: the thread goes on with that request when it does.
+bool HttpEnginePrivate::Begin() {
+    EPhase phase = EPhase::Telling;
+    if (m_phase.compare_exchange_strong(phase, EPhase::Running)) return true;
+    WaitForEnd(UINT32_MAX);
+    m_phase = EPhase::Running;
+    if (Start()) return true;
+    m_phase = EPhase::Ended;
+    return false;
 }
 
 void HttpEnginePrivate::Abort(int32_t status) {
@@ -76,19 +80,29 @@ void HttpEnginePrivate::Run() {
     sigaddset(&pipe, SIGPIPE);
     pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
 
-    int32_t status = httpOutOfMemory;
-    try {
-        status = Execute();
-    } catch (const std::bad_alloc&) {
-        // The listener has to hear of the end all the same.
-    }
+    EPhase phase;
+    do {
+        int32_t status = httpOutOfMemory;
+        z48PTryStep([&] { status = Execute(); });  // the listener has to hear of the end all the same
+        TellEnd(EPhase::Telling, status);
+        phase = EPhase::Telling;
+    } while (!m_phase.compare_exchange_strong(phase, EPhase::Ended));
+}
+
+void HttpEnginePrivate::OnExit() {
+    if (m_phase == EPhase::Running) TellEnd(EPhase::Ended, httpOutOfMemory);  // there was none for the thread itself
+}
+
+// From the new phase on, the next request may take the place of this one.
+void HttpEnginePrivate::TellEnd(EPhase newPhase, int32_t status) {
+    if (const int32_t pending = m_pendingResult) status = pending;
+    IHttpEngineListener* listener = m_listener;
     {
         z48PMutexLock lock(m_lock);
-        if (m_closing) return;
+        if (m_closing) listener = nullptr;
     }
-    m_ended = true;
-    const int32_t pending = m_pendingResult;
-    m_listener->OnComplete(pending != 0 ? pending : status);
+    m_phase = newPhase;
+    if (listener) z48PTryStep([&] { listener->OnComplete(status); });
 }
 
 int32_t HttpEnginePrivate::Execute() {

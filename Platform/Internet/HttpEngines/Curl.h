@@ -12,7 +12,7 @@
 #include "Platform/Internet/HttpRegistry.h"
 #include "Platform/Text/DString.h"
 
-// The worker of one HttpEngine. Its thread lives for one request.
+// The worker of one HttpEngine. Its thread ends with a request, unless the next one has come by then.
 class HttpEnginePrivate : public z48PThread {
 public:
     HttpEnginePrivate();
@@ -28,6 +28,7 @@ public:
 
 protected:
     void Run() override;
+    void OnExit() override;
 
 private:
     struct THandleDeleter {
@@ -41,8 +42,15 @@ private:
     };
     using THeaderList = std::unique_ptr<curl_slist, TListDeleter>;
 
-    bool IsFree();
+    enum class EPhase {
+        Running,
+        Telling,  // the listener, of the end
+        Ended,    // and so does the thread
+    };
+
+    bool Begin();
     int32_t Execute();
+    void TellEnd(EPhase newPhase, int32_t status);
     bool PrepareHandle();
     CURLcode Perform();
     bool SetOptions(HttpRegistry& registry, THeaderList& headers);
@@ -64,15 +72,15 @@ private:
     z48PAString m_headerText Z48_GUARDED_BY(m_lock);
     bool m_closing Z48_GUARDED_BY(m_lock) = false;
 
-    // The request; written only while no thread runs.
+    // The request; written only while none is running.
     z48PAString m_url;
     z48PAString m_form;
     int64_t m_offset = 0;
     IHttpEngineListener* m_listener = nullptr;
 
+    std::atomic<EPhase> m_phase = EPhase::Ended;
     std::atomic<bool> m_abort = false;
     std::atomic<int32_t> m_pendingResult = 0;  // takes precedence over libcurl's result
-    std::atomic<bool> m_ended = false;         // the listener is being told of the end, or has been
     std::atomic<bool> m_renewHandle = true;
 
     // Stay open from one request to the next. Other threads only wake the worker through them.

@@ -203,6 +203,20 @@ TEST_F(HttpEngineConcurrent, OneRequestAtATime) {
 TEST_F(HttpEngineConcurrent, TheNextRequestMayFollowTheEndAtOnce) {
     m_peer.Answer("/it", {.body = "x"});
     for (int i = 0; i < 200; ++i) ASSERT_EQ(Get(m_peer.Url("/it")), 0) << i;
+
+    // The listener of the last one may take its time.
+    struct TSlow : TListener {
+        void OnComplete(int32_t status) override {
+            TListener::OnComplete(status);
+            isNextUnderWay.get_future().wait();
+        }
+        std::promise<void> isNextUnderWay;
+    } slow;
+    TListener next;
+    EXPECT_EQ(Get(m_peer.Url("/it"), slow), 0);
+    EXPECT_EQ(m_engine.Get(m_peer.Url("/it"), &next), 0);
+    slow.isNextUnderWay.set_value();
+    EXPECT_EQ(next.Status(), 0);
 }
 
 TEST_F(HttpEngineConcurrent, EndsWithTheStatusOfWhoeverStopsIt) {
