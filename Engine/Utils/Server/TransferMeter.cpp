@@ -29,7 +29,9 @@ void CTransferMeter::SetAwaited(size_t count) {
 }
 
 void CTransferMeter::TellActivity(z48Api::IOffboardListener* listener) {
-    const bool isActive = std::exchange(m_wasAwaiting, m_awaited > 0);
+    // What was asked for and answered since is told, too: its end with the next frame.
+    const bool wasAwaiting = std::exchange(m_wasAwaiting, false);
+    const bool isActive = m_awaited > 0 || (wasAwaiting && !m_isActive);
     if (std::exchange(m_isActive, isActive) == isActive || !listener) return;
     if (isActive) {
         listener->OnDataRequested();

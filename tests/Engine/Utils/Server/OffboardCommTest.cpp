@@ -308,6 +308,26 @@ TEST_F(OffboardComm, WaitsNoLongerThanItHasTo) {
     }
 }
 
+TEST_F(OffboardComm, TellsOnceAFrameWhetherAnswersAreAwaited) {
+    TestServerOwner listener;
+    CTransferMeter meter;
+    const struct {
+        const char* what;
+        std::vector<size_t> awaited;  // one after the other, before the frame
+        const char* told;
+    } kFrames[] = {{"a request", {1}, "r"},
+                   {"another one", {2, 1}, ""},
+                   {"the last answer", {0}, "d"},
+                   {"one that is answered at once", {1, 0}, "r"},
+                   {"nothing more", {}, "d"},
+                   {"nothing at all", {}, ""}};
+    for (const auto& [what, awaited, told] : kFrames) {
+        for (const size_t count : awaited) meter.SetAwaited(count);
+        meter.TellActivity(&listener);
+        EXPECT_EQ(std::exchange(listener.activity, ""), told) << what;
+    }
+}
+
 // Every change of speed is felt after half a second, and five of them make the mean.
 TEST_F(OffboardComm, AsksForMoreTilesWhenTheyComeFast) {
     TestHost host;
