@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Time/Clock.h"
 
 namespace {
@@ -39,17 +40,19 @@ void CWLBSConnection::Touch() {
 
 bool CWLBSConnection::Open(z48PWTextRef host, uint16_t& port) {
     if (m_state != EState::Closed || !m_manager.InitBuffers(m_receiveSize, m_sendSize, 0) ||
-        !m_timer.StartRepeating(kTryEveryMs)) {
+        !z48PTryStep([&] { m_host = host; })) {
         return false;
     }
+    m_port = port;
+    m_isUnderWay = false;
     if (host.IsNull() && !m_manager.Listen(port)) {
-        m_timer.Stop();
         m_listener.OnError(EError::Listen, 0);
         return false;
     }
-    m_host = host;
-    m_port = port;
-    m_isUnderWay = false;
+    if (!m_timer.StartRepeating(kTryEveryMs)) {
+        m_manager.Close(true);
+        return false;
+    }
     SetState(host.IsNull() ? EState::Listening : EState::Connecting);
     Step();
     return true;
