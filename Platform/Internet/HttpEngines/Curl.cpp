@@ -32,8 +32,11 @@ int32_t HttpEnginePrivate::Request(z48PATextRef url, z48PATextRef form, IHttpEng
     }
     m_listener = listener;
     m_offset = offset;
-    m_abort = false;
     m_pendingResult = 0;
+    {
+        z48PMutexLock lock(m_lock);
+        m_abort = m_closing;  // a listener may ask for it while the engine goes, which waits for the thread
+    }
     const bool hasRequest = z48PTryStep([&] {
         m_url = url;
         m_form = form;
