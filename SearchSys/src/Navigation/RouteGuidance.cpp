@@ -198,9 +198,7 @@ uint32_t CRouteGuidance::GetMapUnitsToWaypoint() const {
 }
 
 void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
-    const bool isOtherTurn = m_tracker.PassTurn(m_state == OnRoute);
-    m_prompts.SetThrownBack(m_tracker.IsThrownBack());
-    if (isOtherTurn) m_prompts.PassManoeuvre();
+    if (m_tracker.PassTurn(m_state == OnRoute)) m_prompts.StartManoeuvre();
     m_comparison.NoteProgress(place.toDestination, m_state == OnRoute);
     if (IsFirmlyOnRoute(place)) m_state.Take(EEvent::FirmlyOnRoute);
 

@@ -30,6 +30,7 @@ struct TRoutePosition {
     // A moment ago. Until the vehicle is firmly on the next road, the manoeuvre behind it stays the one that is told.
     bool isTurnPassed = false;
 
+    uint32_t turnAt = 0;     // the next turn, from the start of the route. Its index may change
     int32_t leftOnLink = 0;  // negative behind a waypoint
     int32_t distanceToTurn = 0;
     int32_t sameCountDistance = 0;        // until the next of those side roads is passed

@@ -212,6 +212,7 @@ void CRouteTracker::LocateTurns() {
     MoveStretch(turn, companion);
 
     place.nextTurn = turn;
+    place.turnAt = segments[static_cast<size_t>(turn)].distanceFromStart;
     place.distanceToTurn = z48Saturate<int32_t>(std::max<int64_t>(place.leftOnLink + m_stretch.distance, 0));
     place.sameCountDistance = z48Saturate<int32_t>(place.leftOnLink + m_stretch.bySameTurns[link.sameTurns]);
     place.clearDistance = z48Saturate<int32_t>(m_stretch.bySameTurns[0]);
@@ -230,8 +231,7 @@ void CRouteTracker::LocateTurns() {
     place.followingSameTurns = {after.sameTurns, after.likelySameTurns};
     const TPathSegment& following = segments[static_cast<size_t>(next)];
     place.isFollowingTurnOff = following.flags & TPathSegment::TurnOff;
-    place.distanceBetween =
-        z48Saturate<int32_t>(following.distanceFromStart - segments[static_cast<size_t>(turn)].distanceFromStart);
+    place.distanceBetween = z48Saturate<int32_t>(following.distanceFromStart - place.turnAt);
 }
 
 void CRouteTracker::MeasureLeft() {
@@ -324,7 +324,7 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     constexpr int32_t kAtTurn = 19, kNear = 80;
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
     const TPathSegment& next = m_partners.GetSegment(m_place.nextTurn);
-    const TReached now{.turnAt = next.distanceFromStart, .left = m_place.toDestination.distance};
+    const TReached now{.turnAt = m_place.turnAt, .left = m_place.toDestination.distance};
     if (m_reached && now.turnAt < m_reached->turnAt) return FallBack(now);
     const bool isNewTurn = m_reached && now.turnAt > m_reached->turnAt;
     m_reached = now;
@@ -340,9 +340,9 @@ bool CRouteTracker::PassTurn(bool isGuided) {
         !(m_place.linkFlags & TLinkPathData::InsideManoeuvre) || (IsFork(next.kind) && m_place.distanceToTurn < kNear);
     if (m_isBehindTurn ? isOutside && motion.IsOnRoad() : !isWaiting) {
         m_place.isTurnPassed = false;
-        return m_isBehindTurn;
+    } else if (!m_vehicle.IsLost()) {
+        m_place.sameTurns = m_place.followingSameTurns = {};
     }
-    if (!m_vehicle.IsLost()) m_place.sameTurns = m_place.followingSameTurns = {};
     return false;
 }
 
@@ -352,10 +352,7 @@ bool CRouteTracker::FallBack(const TReached& to) {
     constexpr int32_t kNoise = 80;  // metres
     const bool isOnlyOne = m_place.followingTurn != TRoutePosition::kNone &&
                            m_partners.GetSegment(m_place.followingTurn).distanceFromStart == m_reached->turnAt;
-    if (isOnlyOne && to.left - m_reached->left < kNoise) {
-        m_reached->isThrownBack = !m_place.isTurnPassed;
-        return false;
-    }
+    if (isOnlyOne && to.left - m_reached->left < kNoise) return false;
     m_reached = to;
     m_place.isTurnPassed = false;
     return true;

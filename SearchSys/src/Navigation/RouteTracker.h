@@ -19,10 +19,8 @@ public:
 
     // With each fix. False when the map can't tell what road is under the vehicle.
     bool Locate();
-    // Once it is known how guidance stands. Whether another manoeuvre comes next from now on, or an earlier one again.
+    // Once it is known how guidance stands. Whether what seemed to be passed comes again, and has to be told anew.
     bool PassTurn(bool isGuided);
-    // By a little, before the manoeuvre that it had just passed.
-    bool IsThrownBack() const { return m_reached && m_reached->isThrownBack; }
 
     const TRoutePosition& GetPosition() const { return m_place; }
     z48PWTextRef GetCountry() const { return m_link.wszCountryISO3; }
@@ -43,11 +41,10 @@ private:
         void Add(const TLinkPathData& link, int32_t sign);
     };
 
-    // How far the vehicle has come, by the manoeuvre that came next then. Distances, since indices may change.
+    // How far the vehicle has come.
     struct TReached {
-        uint32_t turnAt = 0;        // from the start of the route
-        int32_t left = 0;           // of it
-        bool isThrownBack = false;  // since
+        uint32_t turnAt = 0;  // the manoeuvre that came next then
+        int32_t left = 0;     // of the route
     };
 
     int32_t FindPathLink() const;

@@ -15,9 +15,12 @@ constexpr int32_t kMostSideRoads = 3;  // nobody counts further
 bool CVoicePrompts::AnnounceGuidance(const TNews& news) {
     if (m_partners.IsPromptBusy()) return false;
     Clear();
-    // Until the vehicle is firmly on the next road, the information is still that of the turn behind it.
     const TRoutePosition& place = news.place;
-    if (place.isTurnPassed && !m_vehicle.IsLost() && place.passedTurn != place.nextTurn) return false;
+    if (!m_vehicle.IsLost()) {
+        // Until the vehicle is firmly on the next road, the information is still that of the turn behind it.
+        if (place.isTurnPassed && place.passedTurn != place.nextTurn) return false;
+        RecallManoeuvre(place);
+    }
     TSpeech speech = PlanSpeech(m_partners, m_vehicle, place, news.info);
     speech.isRestrictedNoteDue = m_warnings.ofRestricted && news.info.isRestrictedAhead;
     speech.isMarkedNoteDue = m_warnings.ofMarked && news.info.isNextMarked;
@@ -66,7 +69,7 @@ bool CVoicePrompts::Interrupt() {
 void CVoicePrompts::Restart(ERestart extent) {
     if (Includes(extent, ERestart::Way)) {
         StartManoeuvre();
-        m_hasToldFollowing = false;
+        m_toldFollowing.reset();
         m_warnings = {};
         m_lastPrompt.reset();
     }
@@ -88,11 +91,13 @@ void CVoicePrompts::OnNextTurn(const TPathSegment& turn) {
 
 // --- What has been told already
 
-// What has been said of either holds.
-void CVoicePrompts::SetThrownBack(bool isThrownBack) {
-    if (std::exchange(m_isThrownBack, isThrownBack) == isThrownBack) return;
-    std::swap(m_given, m_givenBefore);
-    m_hasToldFollowing = false;
+// Fixes may jump over a manoeuvre and back. What has been said of either side holds.
+void CVoicePrompts::RecallManoeuvre(const TRoutePosition& place) {
+    if (m_given.turnAt.value_or(place.turnAt) != place.turnAt) {
+        std::swap(m_given, m_givenBefore);
+        if (m_given.turnAt != place.turnAt) m_given = {};
+    }
+    m_given.turnAt = place.turnAt;
 }
 
 // Whoever has been told of a manoeuvre a moment ago as the one to follow is not told at once again. A warning must not
@@ -100,7 +105,8 @@ void CVoicePrompts::SetThrownBack(bool isThrownBack) {
 void CVoicePrompts::TakeNewManoeuvre(TSpeech& speech) {
     constexpr int32_t kRoom = 200, kRoomOnRamp = 350, kRecent = 10'000'000;
     if (!m_given.isNew) return;
-    if (std::exchange(m_hasToldFollowing, false) && speech.between > kRoom) {
+    const bool isNamed = std::exchange(m_toldFollowing, std::nullopt) == m_given.turnAt;
+    if (isNamed && speech.between > kRoom) {
         const CGPSInfo::TRoad& road = m_vehicle.GetRoad();
         const bool isOnRamp = road.traits.IsRamp() && road.roadClass <= 2;
         if (speech.distance < (isOnRamp ? kRoomOnRamp : kRoom)) m_given.prepare = true;
@@ -317,7 +323,7 @@ void CVoicePrompts::AddFollowing(const TSpeech& speech) {
     if (speech.followingWords.IsEmpty() || speech.between >= std::max(speech.followWithin, speech.pace.atOnce)) return;
     if (sideRoads.all >= kMostSideRoads && (isAtOnce || !speech.isBeforeTunnel)) return;
     if (!isAtOnce && !m_vehicle.IsLost() && !m_given.now) return;
-    m_hasToldFollowing = true;
+    m_toldFollowing = speech.place.turnAt + static_cast<uint32_t>(speech.place.distanceBetween);
 
     const uint16_t first = speech.followingWords.GetFirst();
     if (first == Sound::kWaypointReached || first == Sound::kDestinationReached) {

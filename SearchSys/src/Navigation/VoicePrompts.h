@@ -34,11 +34,7 @@ public:
 
     // All is told anew.
     void StartManoeuvre() { m_given = m_givenBefore = {}; }
-    // Another manoeuvre comes next.
-    void PassManoeuvre() { m_givenBefore = std::exchange(m_given, {}); }
-    // Or the one before again, for a moment.
-    void SetThrownBack(bool isThrownBack);
-    // It has been told already.
+    // The next manoeuvre has been told already.
     void MarkAsTold() { m_given.isNew = false; }
     // Roads for residents only, and marked ones, are worth a warning where they begin.
     struct TWarnings {
@@ -59,8 +55,9 @@ private:
         Finished = 5,
     };
 
-    // What has been said of the next manoeuvre. Times are microseconds of the steady clock.
+    // What has been said of a manoeuvre. Times are microseconds of the steady clock.
     struct TGiven {
+        std::optional<uint32_t> turnAt;  // TRoutePosition::turnAt
         bool isNew = true;
         bool far = false;
         bool prepare = false;
@@ -78,6 +75,7 @@ private:
     void SayDistance(int32_t metres);
     void SaySideRoads(int32_t count);
 
+    void RecallManoeuvre(const TRoutePosition& place);
     void TakeNewManoeuvre(TSpeech& speech);
     void CheckStartOfRoute(TSpeech& speech);
 
@@ -103,11 +101,10 @@ private:
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
-    TGiven m_given;
-    TGiven m_givenBefore;  // of the one before, or while thrown back, of the one after
-    bool m_isThrownBack = false;
-    bool m_hasToldFollowing = false;      // the last prompt has named the manoeuvre that comes next now
-    bool m_checksStart = true;            // of the route
-    TWarnings m_warnings;                 // that can still be given
-    std::optional<int64_t> m_lastPrompt;  // since the way began
+    TGiven m_given;                           // of the next one
+    TGiven m_givenBefore;                     // and of the one that was the next before it
+    std::optional<uint32_t> m_toldFollowing;  // TRoutePosition::turnAt of what the last prompt has named in advance
+    bool m_checksStart = true;                // of the route
+    TWarnings m_warnings;                     // that can still be given
+    std::optional<int64_t> m_lastPrompt;      // since the way began
 };
