@@ -20,7 +20,7 @@ case "${1:-}" in
 tests/*)
     folder=${1%/}
     build dev "${folder//\//.}"
-    UBSAN_OPTIONS=print_stacktrace=1 exec "build/dev/tests/${folder//\//.}" --gtest_brief=1 "${@:2}"
+    UBSAN_OPTIONS=print_stacktrace=1 ASAN_OPTIONS=intercept_tls_get_addr=0 exec "build/dev/tests/${folder//\//.}" --gtest_brief=1 "${@:2}"
     ;;
 java)
     build dev java_host java_tests write_card write_bypass_card
