@@ -30,7 +30,8 @@ public class Phone implements Native.Application, AutoCloseable {
     private static final Duration TICK = Duration.ofMillis(20);
     private static final int RESTING_TICKS = 12;
     private static final long MILLISECONDS_OF_DAY = 86_400_000;
-    private static final Duration PATIENCE = Duration.ofMinutes(1);
+    /** What a card was slow to refuse is tried again after a minute at the latest. */
+    private static final Duration PATIENCE = Duration.ofMinutes(2);
 
     private final Path storage;
     private final Map<String, Function<Object[], Object>> answers = new HashMap<>();

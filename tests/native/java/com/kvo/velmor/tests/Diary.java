@@ -65,12 +65,12 @@ final class Diary {
 
         private boolean reads(Moment other) {
             boolean isSame = turn.equals(other.turn) ? Math.abs(toTurn - other.toTurn) < NEAR
-                    : isAtTurn() && !other.turn.isEmpty() || other.isAtTurn() && !turn.isEmpty();
+                    : endsAtTurn() && !other.turn.isEmpty() || other.endsAtTurn() && !turn.isEmpty();
             return isSame && Math.abs(toDestination - other.toDestination) < NEAR;
         }
 
-        /** Who stands there may read of this turn or of the next: few metres decide. */
-        private boolean isAtTurn() { return !turn.isEmpty() && toTurn < AT_TURN; }
+        /** Who stands there may read of this turn or of the destination: few metres decide. */
+        private boolean endsAtTurn() { return !turn.isEmpty() && toTurn < AT_TURN && toDestination < NEAR; }
     }
 
     static final int NOT_SEEN = -1;
