@@ -27,7 +27,7 @@ void FillStore(benchmark::State& state, bool fromDocument) {
     CLandmarkList places;
     for (int64_t i = 0; i < state.range(0); ++i) {
         ILandmark& place = *places.AddNew();
-        place.SetName(CStringImpl(z48PWString(("Place " + std::to_string(i)).c_str())));
+        ThrowIfOutOfMemory(place.SetName(CStringImpl(z48PWString(("Place " + std::to_string(i)).c_str()))));
         place.GetQualifiedCoordinates().GetCoordinates().Set(48 + i * 7919 % 10007 / 1e4, 11 + i * 313 % 9973 / 1e4, 0);
     }
     CLandmarkStoreMgr manager;

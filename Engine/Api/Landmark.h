@@ -28,14 +28,14 @@ public:
     virtual void SetArea(const IGeographicArea& area) = 0;
 
     virtual const IString& GetName() const = 0;
-    virtual EApiResult SetName(const IString& name) = 0;
+    [[nodiscard]] virtual EApiResult SetName(const IString& name) = 0;
     virtual const IString& GetDescription() const = 0;
-    virtual EApiResult SetDescription(const IString& description) = 0;
+    [[nodiscard]] virtual EApiResult SetDescription(const IString& description) = 0;
     virtual const IIcon& GetIcon() const = 0;
     // Keeps a copy, as all setters do.
     virtual void SetIcon(const IIcon& icon) = 0;
     virtual const IString& GetPicturePath() const = 0;
-    virtual EApiResult SetPicturePath(const IString& path) = 0;
+    [[nodiscard]] virtual EApiResult SetPicturePath(const IString& path) = 0;
     virtual const ITime& GetTimestamp() const = 0;
     virtual void SetTimestamp(const ITime& time) = 0;
 

@@ -71,7 +71,9 @@ public:
     void SetDataSaveLocation(EStorage storage) override;
     EStorage GetDataSaveLocation() const override;
 
-    void SetApplicationName(const z48Api::IString& name) override { m_applicationName.Assign(name); }
+    void SetApplicationName(const z48Api::IString& name) override {
+        ThrowIfOutOfMemory(m_applicationName.Assign(name));
+    }
     const z48Api::IString& GetApplicationName() const override { return m_applicationName; }
     void SetApplicationVersion(int32_t major, int32_t minor, int32_t build) override;
     void GetApplicationVersion(int32_t& major, int32_t& minor, int32_t& build) const override;

@@ -156,7 +156,7 @@ public:
         if (!IsLocationMessage(text)) return KBadArgument;
         const TMessageText message(text);
         m_rest = std::u16string_view(message).substr(kBodyAt);
-        for (IString* item : {&m_routeName, &m_provider, &m_extra}) item->Assign(NoText());
+        for (IString* item : {&m_routeName, &m_provider, &m_extra}) ThrowIfOutOfMemory(item->Assign(NoText()));
         if (message.starts_with(kRouteMarker)) return deserializeRoute(landmarks);
         CLandmarkImpl landmark;
         const EApiResult code = deserializeLocation(landmark);
@@ -194,12 +194,12 @@ private:
     }
 
     EApiResult ReadAddress(IAddressInfo& address) {
-        for (const int32_t field : {IAddressInfo::Street, IAddressInfo::PostalCode, IAddressInfo::City}) {
-            const CStringImpl line = ReadLine();
-            address.SetField(line, field);
-            if (address.GetField(field).GetLength() != line.GetLength()) return KOutOfMemory;
-        }
-        return KNoError;
+        return CatchOutOfMemory([&] {
+            for (const int32_t field : {IAddressInfo::Street, IAddressInfo::PostalCode, IAddressInfo::City}) {
+                address.SetField(ReadLine(), field);
+            }
+            return KNoError;
+        });
     }
 
     EApiResult ReadContact(IContactInfo& contact) {
@@ -295,7 +295,7 @@ EApiResult CDmSmsImpl::deserialize(ILandmarkList*& landmarks, IString& routeName
 }
 
 void CDmSmsImpl::deserializeFile(ILandmarkList& landmarks, IString& status, const IString& path) {
-    status.Assign(CStringImpl(ReadMessageFile(landmarks, TextOf(path))));
+    ThrowIfOutOfMemory(status.Assign(CStringImpl(ReadMessageFile(landmarks, TextOf(path)))));
 }
 
 bool CDmSmsImpl::writeTestFile(const IString& path, const ILandmarkList& landmarks) {

@@ -13,7 +13,7 @@ void CEngineOptionsImpl::Fill() {
         {5, {0, 32, 4}, true}, {6, {0, 1, 1}, false}, {7, {0, 16, 4}, false},  {kRendererOption, {0, 1, 1}, false},
     };
     m_options.Clear();
-    for (const TEngineOption& option : kOptions) m_options.Add(option);
+    for (const TEngineOption& option : kOptions) ThrowIfOutOfMemory(m_options.Add(option));
 }
 
 bool CEngineOptionsImpl::SetOption(int32_t id, bool on, int32_t value) {

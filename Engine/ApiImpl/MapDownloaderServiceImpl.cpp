@@ -201,7 +201,7 @@ void CMapDownloaderServiceImpl::AddFileName(z48PWTextRef path) {
     for (const IString& name : *m_fileNames) {
         if (TextOf(name).View() == path.View()) return;
     }
-    m_fileNames->Add(CStringImpl(path));
+    ThrowIfOutOfMemory(m_fileNames->Add(CStringImpl(path)));
 }
 
 void CMapDownloaderServiceImpl::AddTileFile(const TMap& map, TTileId tile) {

@@ -46,8 +46,8 @@ public:
 
     CCategoryFilterSet& GetStoreSelection() override { return m_selection; }
     const CCategoryFilterSet& GetStoreSelection() const override { return m_selection; }
-    void GetName(z48Api::IString& code) const override { code.Assign(m_country); }
-    void SetName(const z48Api::IString& code) override { m_country.Assign(code); }
+    void GetName(z48Api::IString& code) const override { ThrowIfOutOfMemory(code.Assign(m_country)); }
+    void SetName(const z48Api::IString& code) override { ThrowIfOutOfMemory(m_country.Assign(code)); }
     const CCoordinatesImpl& GetPosition() const override { return m_position; }
     void SetPosition(const z48Api::ICoordinates* position) override;
 

@@ -42,7 +42,7 @@ CSettingsService::~CSettingsService() {
 }
 
 void CSettingsService::GetFilePath(IString& path) const {
-    path.Assign(m_path.c_str(), m_path.GetLength());
+    ThrowIfOutOfMemory(path.Assign(m_path.c_str(), m_path.GetLength()));
 }
 
 void CSettingsService::Flush() {
@@ -158,9 +158,9 @@ void CSettingsService::SetDouble(const IString& key, double value) {
 
 IString& CSettingsService::GetString(const IString& key, const IString& defaultValue, IString& value) {
     if (const z48PAString* found = Find(key)) {
-        value.Assign(z48ApiImpl::CStringImpl(z48PWString(*found)));
+        ThrowIfOutOfMemory(value.Assign(z48ApiImpl::CStringImpl(z48PWString(*found))));
     } else {
-        value.Assign(defaultValue);
+        ThrowIfOutOfMemory(value.Assign(defaultValue));
     }
     return value;
 }

@@ -21,7 +21,7 @@ void CValueFormatterImpl::FormatDistance(IString& text, double metres) {
     if (const CSceneMgr* scene = z48GetSceneMgr()) {
         scene->FormatDistance(distance, z48Saturate<uint32_t>(metres), settings && settings->GetUseImperial());
     }
-    text.Assign(CStringImpl(distance));
+    ThrowIfOutOfMemory(text.Assign(CStringImpl(distance)));
 }
 
 void CValueFormatterImpl::FormatDuration(IString& text, int32_t seconds) {
@@ -29,7 +29,7 @@ void CValueFormatterImpl::FormatDuration(IString& text, int32_t seconds) {
     if (const CSceneMgr* scene = z48GetSceneMgr()) {
         scene->FormatDuration(duration, static_cast<uint32_t>(std::max(seconds, 0)));
     }
-    text.Assign(CStringImpl(duration));
+    ThrowIfOutOfMemory(text.Assign(CStringImpl(duration)));
 }
 
 bool CValueFormatterImpl::FormatLatitude(IString& text, double degrees, EDegreeStyle style) {

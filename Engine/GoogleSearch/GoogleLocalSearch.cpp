@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    static CStringImpl ToText(z48PATextRef utf8) { return CStringImpl(z48PWString(utf8)); }
+    static z48PWString ToText(z48PATextRef utf8) { return z48PWString(utf8); }
 
     z48std::vector<CLandmarkImpl>& m_places;
     CLandmarkImpl m_place;

@@ -28,8 +28,8 @@ void CMapResExtItem::FillCoordinates(CLandmarkImpl& landmark) const {
 
 void CMapResExtItem::FillLandmark(const CMapResExtCategory& category, CLandmarkImpl& landmark) const {
     FillCoordinates(landmark);
-    landmark.SetName(category.GetName());
-    landmark.SetDescription(z48ApiImpl::CStringImpl(m_name));
+    landmark.SetName(category.GetName().Text());
+    landmark.SetDescription(m_name);
     landmark.SetIcon(category.GetIcon());
     landmark.SetId(category.GetId());
     landmark.SetStoreId(m_id);

@@ -112,7 +112,7 @@ void FillArticle(const CNodData& node, z48PWString name, const TInformationSourc
     scale.Format(u"Scale:%d", node.subCategory);
     CLandmarkImpl::TTexts texts;
     landmark.GetTexts(texts);
-    texts.Add(CStringImpl(scale));
+    ThrowIfOutOfMemory(texts.Add(CStringImpl(scale)));
     landmark.SetTexts(texts);
     SetIds(landmark, source.articleStore, 0, kArticleIcon);
 }
@@ -180,7 +180,7 @@ bool FillLandmark(const CNodData& node, uint32_t type, CMapDB& map, const TInfor
                   CLandmarkImpl& landmark) {
     if (node.nameCount == 0) return true;
     const z48PWString name(map.ReadString_Offbrd(node.names[0], node.stringTile, CMapDB::EMarkedPart::Only));
-    landmark.SetName(CStringImpl(name));
+    landmark.SetName(name);
     if (node.category == CNodData::Article) {
         FillArticle(node, name, source, landmark);
     } else if (node.category == CNodData::WeatherStation) {
@@ -200,9 +200,9 @@ void CollectAlarmItems(CNodTileData& tile, CMapDB& map, int32_t dataSupplier, co
             CLandmarkImpl* const landmark = search.Report(scene, node.position, IAlarmSearch::EKind::PointOfInterest,
                                                           GetRouteTolerance(node.category, dataSupplier));
             if (!landmark) continue;
-            CStringImpl description;
-            node.GetString(map, description.Text(), CMapDB::EMarkedPart::Only);
-            landmark->SetName(CStringImpl(node.GetName(map)));
+            z48PWString description;
+            node.GetString(map, description, CMapDB::EMarkedPart::Only);
+            landmark->SetName(node.GetName(map));
             landmark->SetDescription(description);
             SetCoordinates(*landmark, node);
             SetIds(*landmark, StoreId::kMapPois, z48Api::MapPoi::kFirst + node.category, node.category);

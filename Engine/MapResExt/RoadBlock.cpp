@@ -48,8 +48,8 @@ bool CRoadBlockItem::FillRoadBlockLandmark(CLandmarkImpl& landmark) const {
     if (!m_key) return false;
     const std::u16string_view text = (m_source ? m_source : this)->GetName().View();
     const size_t lineEnd = text.find(u'\n');
-    landmark.SetName(z48ApiImpl::CStringImpl(text.substr(0, lineEnd)));
-    landmark.SetDescription(z48ApiImpl::CStringImpl(lineEnd == text.npos ? text : text.substr(lineEnd + 1)));
+    landmark.SetName(text.substr(0, lineEnd));
+    landmark.SetDescription(lineEnd == text.npos ? text : text.substr(lineEnd + 1));
     FillCoordinates(landmark);
     landmark.SetIcon(z48Api::IconImpl(GetId()));
     landmark.SetStoreId(StoreId::kTraffic);

@@ -71,8 +71,8 @@ void WaypointToAddress(IAddressInfo& address, const CBaseWaypoint& waypoint) {
 
 void WaypointToLandmark(CLandmarkImpl& landmark, const CBaseWaypoint& waypoint) {
     WaypointToAddress(landmark.GetAddressInfo(), waypoint);
-    landmark.SetName(CStringImpl(GetWaypointName(waypoint)));
-    landmark.SetDescription(CStringImpl(waypoint.GetText(CBaseWaypoint::Description)));
+    landmark.SetName(GetWaypointName(waypoint));
+    landmark.SetDescription(waypoint.GetText(CBaseWaypoint::Description));
     landmark.SetId(waypoint.GetText(CBaseWaypoint::LandmarkId).ToInt());
 
     z48Api::CApiPtr<z48Api::IIcon> icon;

@@ -1,8 +1,9 @@
 // What the operations of the API answer, and what progress listeners are told at the end. The numbers reach the host's
-// Java side as they are.
+// Java side as they are. Operations that can't answer so throw std::bad_alloc when memory runs out.
 #pragma once
 
 #include <cstdint>
+#include <new>
 
 namespace z48Api {
 
@@ -50,5 +51,12 @@ enum EApiResult : int32_t {
     KSearchTimedOut = -37,   // the results found so far are delivered
     KCopyRunning = -38,
 };
+
+// For whoever has no code to pass on, so that no text or item is left out unnoticed:
+//
+//     ThrowIfOutOfMemory(name.Assign(street));
+inline void ThrowIfOutOfMemory(EApiResult code) {
+    if (code == KOutOfMemory) throw std::bad_alloc();
+}
 
 }  // namespace z48Api

@@ -12,8 +12,8 @@ class IString {
 public:
     virtual ~IString() = default;
     // KNoError, or KOutOfMemory with the old text kept. A text ends at its first zero, a null one is empty.
-    virtual EApiResult Assign(const IString& other) = 0;
-    virtual EApiResult Assign(const char16_t* text, int32_t length) = 0;
+    [[nodiscard]] virtual EApiResult Assign(const IString& other) = 0;
+    [[nodiscard]] virtual EApiResult Assign(const char16_t* text, int32_t length) = 0;
     // Never null, ends in a zero and is valid until the text changes.
     virtual const char16_t* GetData() const = 0;
     virtual int32_t GetLength() const = 0;

@@ -21,11 +21,11 @@ public:
     CStringImpl(const z48Api::IString& text) : m_text(text.GetData(), text.GetLength()) {}
     explicit CStringImpl(z48PWTextRef text) : m_text(text) {}
 
-    z48Api::EApiResult Assign(const z48Api::IString& other) override {
+    [[nodiscard]] z48Api::EApiResult Assign(const z48Api::IString& other) override {
         return Assign(other.GetData(), other.GetLength());
     }
     // Refuses a negative length.
-    z48Api::EApiResult Assign(const char16_t* text, int32_t length) override;
+    [[nodiscard]] z48Api::EApiResult Assign(const char16_t* text, int32_t length) override;
     const char16_t* GetData() const override { return m_text.c_str(); }
     int32_t GetLength() const override { return m_text.GetLength(); }
     int32_t CompareCaseInsensitive(const z48Api::IString& other) const override;

@@ -177,6 +177,6 @@ const char* JNIString::GetString() {
 }
 
 void JNIString::GetIString(z48Api::IString& text) const {
-    if (!ReadJavaString(m_pEnv, m_string.Get(), text)) text.Assign(nullptr, 0);
+    if (!ReadJavaString(m_pEnv, m_string.Get(), text)) ThrowIfOutOfMemory(text.Assign(nullptr, 0));
     BRIDGE_LOG("JNIString::GetIString len:%d ", text.GetLength());
 }

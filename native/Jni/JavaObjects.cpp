@@ -43,7 +43,9 @@ bool ReadJavaString(JNIEnv* env, jstring string, z48Api::IString& text) {
     const jsize length = env->GetStringLength(string);
     std::u16string units(static_cast<size_t>(length), u'\0');
     env->GetStringRegion(string, 0, length, reinterpret_cast<jchar*>(units.data()));
-    return !ClearJavaException(env) && text.Assign(units.c_str(), length) == z48Api::KNoError;
+    if (ClearJavaException(env)) return false;
+    ThrowIfOutOfMemory(text.Assign(units.c_str(), length));
+    return true;
 }
 
 z48Api::TString ReadJavaString(JNIEnv* env, jstring string) {

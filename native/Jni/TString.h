@@ -24,8 +24,10 @@ public:
     explicit TString(const std::string& utf8) : TString(utf8.c_str()) {}
     explicit TString(const IString& other) : TString(other.GetData()) {}
 
-    EApiResult Assign(const IString& other) override { return Assign(other.GetData(), other.GetLength()); }
-    EApiResult Assign(const char16_t* text, int32_t count) override;
+    [[nodiscard]] EApiResult Assign(const IString& other) override {
+        return Assign(other.GetData(), other.GetLength());
+    }
+    [[nodiscard]] EApiResult Assign(const char16_t* text, int32_t count) override;
     const char16_t* GetData() const override { return m_units.c_str(); }
     int32_t GetLength() const override;
     // Only A to Z have a case here.

@@ -29,9 +29,7 @@ int32_t GreenPins::addGreenPin(double latitude, double longitude) {
     }
 
     const auto pin = ProduceValue<ILandmark>();
-    SetPlace(*pin, latitude, longitude);
-    pin->SetName(TString(u"Green Pin"));
-    pin->SetDescription(TString(u"Green Pin"));
+    DescribePin(*pin, latitude, longitude, u"Green Pin", u"Green Pin");
     if (const EApiResult code = store->AddLandmark(*pin, categoryId)) {
         m_store.Report(code);
         BRIDGE_LOG("LandmarkManager::addGreenPin() Can't add landmark, errorcode=(%d)", code);

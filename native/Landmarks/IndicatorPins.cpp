@@ -39,15 +39,14 @@ constexpr std::u16string_view kIconFileMappingTable[] = {
 // clang-format on
 
 void Describe(ILandmark& pin, const TIndicatorInfo& info, const TString& iconPath) {
-    SetPlace(pin, info.latitude, info.longitude);
-    pin.GetContactInfo().Add(IContactInfo::Telephone, TString(info.telephone.c_str()), TString(u"telephone"));
-    pin.GetContactInfo().Add(IContactInfo::Web, TString(info.url.c_str()), TString(u"URL"));
-    pin.SetName(TString(info.name.c_str()));
-    pin.SetDescription(TString(info.description.c_str()));
+    DescribePin(pin, info.latitude, info.longitude, info.name.c_str(), info.description.c_str());
+    IContactInfo& contact = pin.GetContactInfo();
+    ThrowIfOutOfMemory(contact.Add(IContactInfo::Telephone, TString(info.telephone.c_str()), TString(u"telephone")));
+    ThrowIfOutOfMemory(contact.Add(IContactInfo::Web, TString(info.url.c_str()), TString(u"URL")));
     pin.GetAddressInfo().SetField(TString(info.address.c_str()), IAddressInfo::Country);
     const auto texts = ProduceValue<IList<IString>>();
-    texts->Add(TString("##" + std::to_string(info.number)));
-    texts->Add(iconPath);
+    ThrowIfOutOfMemory(texts->Add(TString("##" + std::to_string(info.number))));
+    ThrowIfOutOfMemory(texts->Add(iconPath));
     pin.SetTexts(*texts);
 }
 
@@ -95,9 +94,7 @@ int32_t IndicatorPins::addIndicatorPin(double latitude, double longitude, const 
     }
 
     const auto pin = ProduceValue<ILandmark>();
-    SetPlace(*pin, latitude, longitude);
-    pin->SetName(TString(u"Indicator"));
-    pin->SetDescription(TString(u"Indicator Pin"));
+    DescribePin(*pin, latitude, longitude, u"Indicator", u"Indicator Pin");
     Add(*pin, icon);
     return pin->GetId();
 }

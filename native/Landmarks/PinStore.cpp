@@ -41,10 +41,12 @@ int32_t createLandmarkStore(ILandmarkStoreManager& stores, const char* name) {
     return id == KIoError ? id : -1;
 }
 
-void SetPlace(ILandmark& landmark, double latitude, double longitude) {
+void DescribePin(ILandmark& pin, double latitude, double longitude, const TString& name, const TString& description) {
     const auto place = ProduceValue<IQualifiedCoordinates>();
     place->GetCoordinates().Set(latitude, longitude, 0);
-    landmark.SetQualifiedCoordinates(*place);
+    pin.SetQualifiedCoordinates(*place);
+    ThrowIfOutOfMemory(pin.SetName(name));
+    ThrowIfOutOfMemory(pin.SetDescription(description));
 }
 
 TString GetDefaultIconPath(const char* fileName) {
@@ -91,7 +93,7 @@ void PinStore::Report(EApiResult code) const {
 
 EApiResult PinStore::FindOrAddCategory(int32_t& categoryId) {
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
-    m_store->EnumerateCategories(*categories);
+    ThrowIfOutOfMemory(m_store->EnumerateCategories(*categories));
     for (const ILandmarkCategory& category : *categories) {
         categoryId = category.GetId();
         if (m_category == category.GetName()) return KNoError;
@@ -116,10 +118,10 @@ int32_t PinStore::GetCount() const {
 std::vector<CApiPtr<ILandmark>> PinStore::ReadAll() const {
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
     const auto members = ProduceValue<ILandmarkList>();
-    m_store->EnumerateCategories(*categories);
+    ThrowIfOutOfMemory(m_store->EnumerateCategories(*categories));
     std::vector<CApiPtr<ILandmark>> landmarks;
     for (const ILandmarkCategory& category : *categories) {
-        m_store->FillLandmarks(*members, category.GetId());
+        ThrowIfOutOfMemory(m_store->FillLandmarks(*members, category.GetId()));
         for (const ILandmark& member : *members) landmarks.emplace_back(ProduceValue<ILandmark>())->Assign(member);
     }
     return landmarks;

@@ -16,7 +16,8 @@ class JNIEngine;
 int32_t createLandmarkStore(z48Api::ILandmarkStoreManager& stores, const char* name);
 
 // On the ground, whatever altitude the application has named.
-void SetPlace(z48Api::ILandmark& landmark, double latitude, double longitude);
+void DescribePin(z48Api::ILandmark& pin, double latitude, double longitude, const z48Api::TString& name,
+                 const z48Api::TString& description);
 
 class PinStore {
 public:

@@ -20,9 +20,7 @@ TString GetPicture(const IString& path) {
 }
 
 void DescribeWendmark(ILandmark& landmark, const TWendmarkChange& place, const TString& picture) {
-    SetPlace(landmark, place.latitude, place.longitude);
-    landmark.SetName(TString(place.name.c_str()));
-    landmark.SetDescription(picture);
+    DescribePin(landmark, place.latitude, place.longitude, place.name.c_str(), picture);
 }
 
 }  // namespace

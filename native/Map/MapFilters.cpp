@@ -84,7 +84,7 @@ void MapFilters::SetPOIFilter(int32_t index, bool isShown) {
 void MapFilters::SetPOINameFilter(bool isOn, const IString& name) {
     m_hasNameFilter = isOn;
     BRIDGE_LOG("MapRenderManager::SetPOINameFilter Namefilter=(%s)", ToUtf8(name).c_str());
-    GetPreferences().GetNameFilter().Assign(isOn ? TString(name) : TString());
+    ThrowIfOutOfMemory(GetPreferences().GetNameFilter().Assign(isOn ? TString(name) : TString()));
 }
 
 void MapFilters::applyMapPOIFilterSettings() {

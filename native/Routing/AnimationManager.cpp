@@ -47,7 +47,7 @@ void AnimationManager::FlyToDestination() {
 void AnimationManager::FlyToWholeRoute() {
     constexpr int32_t kLevelThatFits = -1;
     BRIDGE_LOG("AnimationManager::RoutingAnimationStep2()");
-    m_routes->Assign(m_engine.GetRoutingManager().GetRouteList());
+    ThrowIfOutOfMemory(m_routes->Assign(m_engine.GetRoutingManager().GetRouteList()));
     const auto box = ProduceValue<IRectangleGeographicArea>();
     const auto corner = ProduceValue<ICoordinates>();
     if (const IRoute* route = m_routes->Get(0)) route->GetBoundingBox(*box);

@@ -24,15 +24,15 @@ void TGuidanceValues::Read(const INavigationInstruction& from) {
     leg = from.GetLegIndex();
     instruction = from.GetInstructionIndex();
     hasPosition = from.GetPositionStatus() == 0;
-    nextRoad.Assign(from.GetNextRoad());
-    turnText.Assign(from.HasTurnIcon() ? from.GetNextStreet(0).GetData() : u"", 0);
+    ThrowIfOutOfMemory(nextRoad.Assign(from.GetNextRoad()));
+    ThrowIfOutOfMemory(turnText.Assign(from.HasTurnIcon() ? from.GetNextStreet(0).GetData() : u"", 0));
     turnFamily = static_cast<int32_t>(from.GetTurnIconRef().GetKind());
     turnIcon = from.GetTurnIconRef().GetIndex();
     toTurn = from.GetDistanceToTurn();
     toDestination = from.GetDistanceToDestination();
     travelled = from.GetTripDistance();
     secondsToDestination = from.GetTimeToDestination();
-    currentStreet.Assign(from.GetCurrentStreet());
+    ThrowIfOutOfMemory(currentStreet.Assign(from.GetCurrentStreet()));
     lanes.clear();
     if (!from.HasLaneInfo()) return;
     const Lane::IInfo& info = from.GetLaneInfo();

@@ -48,7 +48,7 @@ int32_t CNavigationListener::GetRouteListIndex(int32_t leg, int32_t instruction)
         return 0;
     }
     for (int32_t before = 0; before < std::min(leg, legs->GetCount()); ++before) {
-        legs->Get(before)->GetInstructions(*turns);
+        ThrowIfOutOfMemory(legs->Get(before)->GetInstructions(*turns));
     }
     const int32_t total = turns->GetCount() + (leg >= 0 && leg < legs->GetCount() ? instruction : 0);
     log.LogD("return %d", total);

@@ -113,7 +113,7 @@ PoiCategories::TCategory PoiCategories::GetPOICategory(const ILandmark& place) c
     }
 
     const auto categories = ProduceValue<IList<ILandmarkCategory>>();
-    store->GetCategories(*categories, place.GetId());
+    ThrowIfOutOfMemory(store->GetCategories(*categories, place.GetId()));
     BRIDGE_LOG("!!!!landmarkID (%d); landmarkcategories->GetCount()(%d)", place.GetId(), categories->GetCount());
     const ILandmarkCategory* first = categories->Get(0);
     if (!first) return getPOICategorybyID(place);

@@ -96,7 +96,7 @@ int32_t SearchManager::GetCurrentAdmin(const TSearchRequest& request) {
 int32_t SearchManager::StepSearch(const IString& keyword, int32_t index) {
     TSearchRequest request;
     request.position = m_session.GetPosition();
-    request.keyword.Assign(keyword);
+    request.keyword = TString(keyword);
     return Run<GenericStepSearch>(request, m_stepPath, index);
 }
 

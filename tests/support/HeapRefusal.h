@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <new>
 
 class HeapRefusal {
 public:
@@ -23,6 +24,24 @@ public:
 private:
     int64_t m_before;
 };
+
+// Takes a step again and again, each time with another of its requests refused. True when that has always ended it in
+// std::bad_alloc: what it asked for is not left out.
+template <class Step>
+bool TellsOfEachRefusal(Step step) {
+    for (int64_t granted = 0;; ++granted) {
+        const HeapRequests requests;
+        bool isTold = false;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            step();
+        } catch (const std::bad_alloc&) {
+            isTold = true;
+        }
+        const bool isRefused = requests.GetCount() > granted;
+        if (!isRefused || !isTold) return !isRefused && granted > 0;
+    }
+}
 
 // Raises a flag after so many of them: a moment in the middle of some work that comes again in each run.
 class HeapAlarm {

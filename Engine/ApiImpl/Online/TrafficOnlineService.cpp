@@ -53,7 +53,7 @@ EApiResult CTrafficOnlineService::SetAutomaticUpdate(bool on, IProgressListener*
 }
 
 const ILandmarkList* CTrafficOnlineService::GetTrafficEvents() {
-    m_store.FillLandmarks(m_events, -1);
+    if (m_store.FillLandmarks(m_events, -1)) throw std::bad_alloc();  // nothing else can fail
     return &m_events;
 }
 

@@ -25,7 +25,7 @@ CRouteDrawingData* CRouteImpl::GetDrawing() const {
 }
 
 void CRouteImpl::GetName(IString& name) const {
-    name.Assign(CStringImpl(CRouteQueries(m_route).GetRouteSummaryText()));
+    ThrowIfOutOfMemory(name.Assign(CStringImpl(CRouteQueries(m_route).GetRouteSummaryText())));
 }
 
 void CRouteImpl::GetBoundingBox(IRectangleGeographicArea& box) const {
@@ -72,7 +72,7 @@ EApiResult CRouteImpl::GetSegments(IList<IRouteSegment>& segments) const {
 // --- A leg
 
 void CRouteSegmentImpl::GetName(IString& name) const {
-    name.Assign(m_leg.name.c_str(), m_leg.name.GetLength());
+    ThrowIfOutOfMemory(name.Assign(m_leg.name.c_str(), m_leg.name.GetLength()));
 }
 
 void CRouteSegmentImpl::GetBoundingBox(IRectangleGeographicArea& box) const {

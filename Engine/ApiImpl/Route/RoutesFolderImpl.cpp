@@ -127,7 +127,7 @@ EApiResult CRoutesFolderImpl::Save(z48PWTextRef path, const IString& name, const
                                    const IRoutePreferences* preferences, bool overwrite) {
     CSSWaypoints file;
     CRoutePreferencesImpl chosen;
-    if (preferences) chosen.Assign(*preferences);
+    if (preferences) ThrowIfOutOfMemory(chosen.Assign(*preferences));
     file.SetPreferences(&chosen);
     file.SetName(TextOf(name));
     if (file.GetName() != TextOf(name) || !InsertTripWaypoints(file, waypoints)) return KOutOfMemory;

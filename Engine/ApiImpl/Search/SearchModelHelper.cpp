@@ -1,5 +1,7 @@
 #include "Engine/ApiImpl/Search/SearchModelHelper.h"
 
+#include <new>
+
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/ApiImpl/Search/PlaceText.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
@@ -32,7 +34,7 @@ void FillPosition(const CLocationItemView& item, CLandmarkImpl& landmark) {
     CStringImpl text;
     text.Text().Format(u"~~%d", distance);
     CLandmarkImpl::TTexts texts(landmark.GetTextList());
-    texts.Add(text);
+    ThrowIfOutOfMemory(texts.Add(text));
     landmark.SetTexts(texts);
 }
 
@@ -56,7 +58,7 @@ void FillName(const CLocationItemView& item, CLandmarkImpl& landmark) {
     const size_t areas = text.find(u'[');
     CStringImpl name(text.substr(0, areas == text.npos ? text.find(u'\r') : areas));
     name.Text().Trim();
-    landmark.SetName(name.Text().IsEmpty() ? landmark.GetDescription() : name);
+    landmark.SetName((name.Text().IsEmpty() ? landmark.GetDescription() : name).Text());
 }
 
 }  // namespace
@@ -68,9 +70,10 @@ TExtendedSearchData TExtendedSearchData::Of(const CLandmarkImpl& landmark) {
 }
 
 void TExtendedSearchData::PutInto(CLandmarkImpl& landmark) const {
-    landmark.SetTextHexValue(kSearchDataKey, u"_MA", area);
-    landmark.SetTextHexValue(kSearchDataKey, u"_MC", country);
-    landmark.SetTextHexValue(kSearchDataKey, u"_ML", level);
+    const bool isPut = landmark.SetTextHexValue(kSearchDataKey, u"_MA", area) &&
+                       landmark.SetTextHexValue(kSearchDataKey, u"_MC", country) &&
+                       landmark.SetTextHexValue(kSearchDataKey, u"_ML", level);
+    if (!isPut) throw std::bad_alloc();
 }
 
 void CSearchModelHelper::FillLandmarkFromPOI(const CLocationItemView& item, CLandmarkImpl& landmark, uint32_t fields) {
@@ -92,7 +95,7 @@ void CSearchModelHelper::FillTexts(const CLocationItemView& item, CLandmarkImpl&
     CStringImpl description;
     ParsePlaceText(ReverseAreaLists(item.GetName()), GetResultKind(item.GetKind()), m_strings,
                    {description.Text(), landmark.GetAddressInfo(), landmark.GetContactInfo()});
-    landmark.SetDescription(description);
+    landmark.SetDescription(description.Text());
 }
 
 void CSearchModelHelper::JoinCrossing(const CLocationItemView& item, CLandmarkImpl& landmark) {

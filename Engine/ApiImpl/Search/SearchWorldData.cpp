@@ -18,7 +18,7 @@ bool CSearchWorldData::FillResult(int32_t index, z48ApiImpl::CLandmarkImpl& land
     if (!Z48_ASSERT_AS(index >= 0 && index < GetCount(), "a_nIdx < ( int32 )m_CityList->GetCount()")) return false;
     const TCity& city = m_CityList[static_cast<size_t>(index)];
     landmark.Clear();
-    landmark.SetName(z48ApiImpl::CStringImpl(city.name));
+    landmark.SetName(city.name);
     landmark.SetIcon(z48Api::IconImpl(kCityIcon));
     landmark.userMark = TLocationData::kNone;
     landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(city.position));

@@ -19,7 +19,7 @@ public:
         return Has(index) ? m_fields[static_cast<size_t>(index)] : NoText();
     }
     void SetField(const z48Api::IString& value, int32_t index) override {
-        if (Has(index)) m_fields[static_cast<size_t>(index)].Assign(value);
+        if (Has(index)) ThrowIfOutOfMemory(m_fields[static_cast<size_t>(index)].Assign(value));
     }
     void SetField(z48PWTextRef value, int32_t index) {
         if (Has(index)) m_fields[static_cast<size_t>(index)].Text().Assign(value);

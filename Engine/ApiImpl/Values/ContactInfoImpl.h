@@ -10,9 +10,9 @@ namespace z48ApiImpl {
 class CContactInfoImpl final : public z48Api::IContactInfo, public z48Api::ISerializable, public z48PHeapObject {
 public:
     CContactInfoImpl() = default;
-    CContactInfoImpl(const z48Api::IContactInfo& other) { Assign(other); }
+    CContactInfoImpl(const z48Api::IContactInfo& other) { ThrowIfOutOfMemory(Assign(other)); }
 
-    z48Api::EApiResult Assign(const z48Api::IContactInfo& other) override;
+    [[nodiscard]] z48Api::EApiResult Assign(const z48Api::IContactInfo& other) override;
 
     // An index without an entry is logged. It reads as a telephone number without label and value.
     int32_t GetCount() const override { return static_cast<int32_t>(m_fields.size()); }
@@ -20,17 +20,18 @@ public:
     const CStringImpl& GetLabel(int32_t index) const override;
     const CStringImpl& GetValue(int32_t index) const override;
 
-    z48Api::EApiResult Add(int32_t type, const z48Api::IString& value, const z48Api::IString& label) override;
-    z48Api::EApiResult Set(int32_t index, int32_t type, const z48Api::IString& value,
-                           const z48Api::IString& label) override;
+    [[nodiscard]] z48Api::EApiResult Add(int32_t type, const z48Api::IString& value,
+                                         const z48Api::IString& label) override;
+    [[nodiscard]] z48Api::EApiResult Set(int32_t index, int32_t type, const z48Api::IString& value,
+                                         const z48Api::IString& label) override;
     z48Api::EApiResult Remove(int32_t index) override;
     void Clear() override { m_fields.clear(); }
 
-    z48Api::EApiResult Add(int32_t type, z48PWTextRef value, z48PWTextRef label) {
-        return Add(type, CStringImpl(value), CStringImpl(label));
+    void Add(int32_t type, z48PWTextRef value, z48PWTextRef label) {
+        ThrowIfOutOfMemory(Add(type, CStringImpl(value), CStringImpl(label)));
     }
-    z48Api::EApiResult Set(int32_t index, int32_t type, z48PWTextRef value, z48PWTextRef label) {
-        return Set(index, type, CStringImpl(value), CStringImpl(label));
+    void Set(int32_t index, int32_t type, z48PWTextRef value, z48PWTextRef label) {
+        ThrowIfOutOfMemory(Set(index, type, CStringImpl(value), CStringImpl(label)));
     }
 
     // Bytes that the entries take.

@@ -68,8 +68,8 @@ EApiResult CExtrasParamValueImpl::GetDouble(double& value) const {
 }
 
 EApiResult CExtrasParamValueImpl::GetString(IString& value) const {
-    value.Assign(m_text.c_str(), m_text.GetLength());
-    return Expect(EKind::String);
+    const EApiResult code = value.Assign(m_text.c_str(), m_text.GetLength());
+    return code ? code : Expect(EKind::String);
 }
 
 CExtrasParamsImpl::TEntries::iterator CExtrasParamsImpl::Find(z48PWTextRef name) {

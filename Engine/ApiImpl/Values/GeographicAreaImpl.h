@@ -82,8 +82,10 @@ class CPolygonGeographicArea final : public z48Api::IPolygonGeographicArea,
                                      public z48PHeapObject {
 public:
     CPolygonGeographicArea() = default;
-    explicit CPolygonGeographicArea(const z48Api::IList<z48Api::ICoordinates>& vertices) { SetVertices(vertices); }
-    CPolygonGeographicArea(const z48Api::IPolygonGeographicArea& other) { Assign(other); }
+    explicit CPolygonGeographicArea(const z48Api::IList<z48Api::ICoordinates>& vertices) {
+        ThrowIfOutOfMemory(SetVertices(vertices));
+    }
+    CPolygonGeographicArea(const z48Api::IPolygonGeographicArea& other) { ThrowIfOutOfMemory(Assign(other)); }
 
     EType GetType() const override { return EType::Polygon; }
     bool Contains(const z48Api::ICoordinates& position) const override;

@@ -21,7 +21,7 @@ public:
     int32_t GetId() const override { return m_id; }
     void SetId(int32_t id) { m_id = id; }
     const CStringImpl& GetName() const override { return m_name; }
-    void SetName(const z48Api::IString& name) override { m_name.Assign(name); }
+    void SetName(const z48Api::IString& name) override { ThrowIfOutOfMemory(m_name.Assign(name)); }
     void SetName(z48PWTextRef name) { m_name.Text().Assign(name); }
     const z48Api::IIcon* GetIcon() const override { return m_icon.Get(); }
     void SetIcon(const z48Api::IIcon& icon) override { m_icon.Assign(icon); }

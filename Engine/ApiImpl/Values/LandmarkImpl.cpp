@@ -1,7 +1,5 @@
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 
-#include <new>
-
 #include "Platform/IO/CompactInt.h"
 #include "Platform/IO/StreamBase.h"
 #include "Platform/Text/NumberText.h"
@@ -30,16 +28,16 @@ void CLandmarkImpl::Assign(const ILandmark& other) {
 void CLandmarkImpl::AssignContent(const ILandmark& other) {
     m_id = m_storeId = -1;
     if (&other == this) return;
-    m_name.Text() = TextOf(other.GetName());
-    m_description.Text() = TextOf(other.GetDescription());
+    SetName(TextOf(other.GetName()));
+    SetDescription(TextOf(other.GetDescription()));
     SetQualifiedCoordinates(other.GetQualifiedCoordinates());
     SetArea(other.GetArea());
     SetIcon(other.GetIcon());
     SetAddressInfo(other.GetAddressInfo());
-    m_picturePath.Text() = TextOf(other.GetPicturePath());
+    SetPicturePath(TextOf(other.GetPicturePath()));
     SetTimestamp(other.GetTimestamp());
-    if (m_contact.Assign(other.GetContactInfo()) == KOutOfMemory || m_texts.Assign(other.GetTextList()) == KOutOfMemory)
-        throw std::bad_alloc();
+    SetContactInfo(other.GetContactInfo());
+    SetTexts(other.GetTextList());
     const auto* own = dynamic_cast<const CLandmarkImpl*>(&other);
     userMark = own ? own->userMark : -1;
     resultKind = 5;

@@ -61,12 +61,15 @@ public:
 
     const CStringImpl& GetName() const override { return m_name; }
     z48Api::EApiResult SetName(const z48Api::IString& name) override { return m_name.Assign(name); }
+    void SetName(z48PWTextRef name) { m_name.Text() = name; }
     const CStringImpl& GetDescription() const override { return m_description; }
     z48Api::EApiResult SetDescription(const z48Api::IString& text) override { return m_description.Assign(text); }
+    void SetDescription(z48PWTextRef text) { m_description.Text() = text; }
     const z48Api::CIconContainer& GetIcon() const override { return m_icon; }
     void SetIcon(const z48Api::IIcon& icon) override { m_icon.Assign(icon); }
     const CStringImpl& GetPicturePath() const override { return m_picturePath; }
     z48Api::EApiResult SetPicturePath(const z48Api::IString& path) override { return m_picturePath.Assign(path); }
+    void SetPicturePath(z48PWTextRef path) { m_picturePath.Text() = path; }
     const CTimeImpl& GetTimestamp() const override { return m_timestamp; }
     void SetTimestamp(const z48Api::ITime& time) override { m_timestamp.Assign(time); }
 
@@ -75,17 +78,17 @@ public:
     void SetAddressInfo(const z48Api::IAddressInfo& address) override { m_address.Assign(address); }
     const CContactInfoImpl& GetContactInfo() const override { return m_contact; }
     CContactInfoImpl& GetContactInfo() override { return m_contact; }
-    void SetContactInfo(const z48Api::IContactInfo& contact) override { m_contact.Assign(contact); }
+    void SetContactInfo(const z48Api::IContactInfo& contact) override { ThrowIfOutOfMemory(m_contact.Assign(contact)); }
 
     const TTexts& GetTextList() const override { return m_texts; }
-    void GetTexts(z48Api::IList<z48Api::IString>& texts) const override { texts.Assign(m_texts); }
-    void SetTexts(const z48Api::IList<z48Api::IString>& texts) override { m_texts.Assign(texts); }
+    void GetTexts(z48Api::IList<z48Api::IString>& texts) const override { ThrowIfOutOfMemory(texts.Assign(m_texts)); }
+    void SetTexts(const z48Api::IList<z48Api::IString>& texts) override { ThrowIfOutOfMemory(m_texts.Assign(texts)); }
 
     // These numbers are -1 when there is no such text.
     int32_t GetHashNumber() const;
     int32_t GetTextHexValue(z48PWTextRef key, z48PWTextRef name) const;
     // In the last text with the key, or in a new one; -1 takes the value out. False when memory runs out.
-    bool SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value);
+    [[nodiscard]] bool SetTextHexValue(z48PWTextRef key, z48PWTextRef name, int32_t value);
 
     // Name, description, coordinates, area and icon id; then address, picture, time, contact, and the texts behind
     // their number.

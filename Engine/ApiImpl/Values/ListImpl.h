@@ -22,10 +22,10 @@ class CListImpl : public z48Api::IList<T>, public z48PHeapObject {
 
 public:
     CListImpl() = default;
-    CListImpl(const z48Api::IList<T>& other) { Assign(other); }
-    CListImpl(const CListImpl& other) : z48Api::IList<T>(), z48PHeapObject() { Assign(other); }
+    CListImpl(const z48Api::IList<T>& other) { ThrowIfOutOfMemory(Assign(other)); }
+    CListImpl(const CListImpl& other) : CListImpl(static_cast<const z48Api::IList<T>&>(other)) {}
     CListImpl& operator=(const CListImpl& other) {
-        Assign(other);
+        ThrowIfOutOfMemory(Assign(other));
         return *this;
     }
 

@@ -94,7 +94,7 @@ void CPositionImpl::Assign(const IPosition& other) {
     fixTime.Assign(other.GetFixTime());
     satelliteTime.Assign(other.GetSatelliteTime());
     satellitesUsed = other.GetNumberOfSatellitesUsed();
-    satellites.Assign(other.GetSatellites());
+    ThrowIfOutOfMemory(satellites.Assign(other.GetSatellites()));
 }
 
 void CPositionImpl::SetFromLocation(const TAdvancedLocation& location, int32_t newStatus) {

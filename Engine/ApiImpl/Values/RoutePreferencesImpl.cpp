@@ -1,5 +1,7 @@
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+
 using namespace z48Api;
 
 namespace z48ApiImpl {
@@ -12,8 +14,10 @@ EApiResult CRoutePreferencesImpl::Assign(const IRoutePreferences& other) {
     m_routeType = other.GetRouteType();
     m_transportMode = other.GetTransportMode();
     m_useTraffic = other.GetUseTraffic();
-    other.GetValues(m_values);
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        other.GetValues(m_values);
+        return KNoError;
+    });
 }
 
 }  // namespace z48ApiImpl

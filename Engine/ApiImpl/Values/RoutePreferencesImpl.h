@@ -9,7 +9,7 @@ namespace z48ApiImpl {
 class CRoutePreferencesImpl final : public z48Api::IRoutePreferences, public z48PHeapObject {
 public:
     CRoutePreferencesImpl() = default;
-    CRoutePreferencesImpl(const z48Api::IRoutePreferences& other) { Assign(other); }
+    CRoutePreferencesImpl(const z48Api::IRoutePreferences& other) { ThrowIfOutOfMemory(Assign(other)); }
 
     z48Api::EApiResult Assign(const z48Api::IRoutePreferences& other) override;
 
@@ -28,7 +28,7 @@ public:
     bool GetUseTraffic() const override { return m_useTraffic; }
     void SetUseTraffic(bool use) override { m_useTraffic = use; }
 
-    void GetValues(z48Api::IList<uint32_t>& values) const override { values.Assign(m_values); }
+    void GetValues(z48Api::IList<uint32_t>& values) const override { ThrowIfOutOfMemory(values.Assign(m_values)); }
     z48Api::EApiResult SetValues(const z48Api::IList<uint32_t>& values) override { return m_values.Assign(values); }
 
 private:

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Extras/AffectedMaps.h"
 #include "Engine/Extras/Items/ContentFolders.h"
 #include "Engine/Extras/Items/ItemDownload.h"
@@ -164,11 +165,12 @@ int32_t CContentStoreItem::GetDownloadProgress() const {
 }
 
 EApiResult CContentStoreItem::GetDownloadInfo(IString& url, IString& fileName, EVersion version) {
-    if (!PrepareDownload()) return KNotAllowed;
-    const z48PWString address(z48PATextRef(m_download->MakeInfoUrl(version)));
-    z48PWString name(m_storeFileName);
-    name.ReplaceChars(u" ", u'-');
-    url.Assign(address.c_str(), address.GetLength());
-    fileName.Assign(name.c_str(), name.GetLength());
-    return KNoError;
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        if (!PrepareDownload()) return KNotAllowed;
+        const z48PWString address(z48PATextRef(m_download->MakeInfoUrl(version)));
+        z48PWString name(m_storeFileName);
+        name.ReplaceChars(u" ", u'-');
+        const EApiResult code = url.Assign(address.c_str(), address.GetLength());
+        return code ? code : fileName.Assign(name.c_str(), name.GetLength());
+    });
 }

@@ -58,14 +58,14 @@ IColorScheme& CMapPreferences::GetColorScheme() {
 void CMapPreferences::GetColorSchemeName(IString& name) {
     if (!m_service.IsAttached()) return;
     const z48PWString& current = m_service.GetLayerMgr().GetColorScheme().GetCurrentName();
-    name.Assign(current.c_str(), current.GetLength());
+    ThrowIfOutOfMemory(name.Assign(current.c_str(), current.GetLength()));
 }
 
 void CMapPreferences::GetColorSchemeNames(IList<IString>& names) {
     if (!m_service.IsAttached()) return;
     CInstalledColorSchemesList& installed = m_service.GetSceneMgr().GetColorSchemes();
     installed.Reload();
-    names.Assign(installed);
+    ThrowIfOutOfMemory(names.Assign(installed));
 }
 
 // --- Perspective

@@ -200,7 +200,7 @@ void CMapService::CenterOnRoute(const IRoute& route, const TRect& rect, TAnimati
 
 void CMapService::ChooseMapForRoute(const IRoute& route, int32_t radius) {
     CListImpl<ILandmark, CLandmarkImpl> waypoints;
-    route.GetWaypoints(waypoints);
+    ThrowIfOutOfMemory(route.GetWaypoints(waypoints));
     if (const std::optional<uint32_t> map =
             CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints)) {
         SetCurrentMap(*map);

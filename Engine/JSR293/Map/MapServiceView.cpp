@@ -75,7 +75,7 @@ const IByteBuffer& CMapService::GetViewState() {
     if (!IsAttached()) return m_viewState;
     std::array<char, CMapController::GetCameraStateSize()> text;
     GetController().GetCameraState(text);
-    m_viewState.Assign(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+    ThrowIfOutOfMemory(m_viewState.Assign(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
     return m_viewState;
 }
 

@@ -14,7 +14,6 @@
 
 using z48Api::IAddressInfo;
 using z48ApiImpl::CLandmarkImpl;
-using z48ApiImpl::CStringImpl;
 
 namespace {
 
@@ -57,7 +56,7 @@ public:
 
         const z48PWString street = GetStreet();
         if (!street.IsEmpty() && m_road.nearest.point.GetDistance(place * kFineUnits) > kFarthestHouse) {
-            m_item.SetName(CStringImpl(street));
+            m_item.SetName(street);
         } else if (!NameAfterHouse(place, street)) {
             return m_item;
         }
@@ -92,10 +91,10 @@ private:
         number.Trim();
         if (number.IsEmpty() || number == z48PWTextRef(u"<?>")) {
             const bool isUnnamed = number.IsEmpty() && street.IsEmpty();
-            m_item.SetName(CStringImpl(isUnnamed ? z48PWTextRef(m_scene.GetString(kUnnamedRoadText)) : street));
+            m_item.SetName(isUnnamed ? z48PWTextRef(m_scene.GetString(kUnnamedRoadText)) : street);
             return true;
         }
-        m_item.SetName(CStringImpl(number + u" " + street));
+        m_item.SetName(number + u" " + street);
         const z48PWString bare = number.Mid(1, static_cast<int32_t>(number.GetLength()) - 2);
         m_item.GetAddressInfo().SetField(z48PWTextRef(bare), IAddressInfo::HouseNumber);
         const float width = m_scene.GetLayerMgr()->GetScaledLineWidth(

@@ -114,7 +114,7 @@ void CInfoToolMgr::SelectAddress(const vec2i& place, const recti& area) {
     }
     const std::optional<CLandmarkImpl> address = BuildAddressInfo(m_scene, place, area);
     if (!address) return;
-    m_selection.Add(*address);
+    ThrowIfOutOfMemory(m_selection.Add(*address));
     if (m_scene.GetLabelMgr()->CheckDisplayMode()) m_marks.AllowHighlightInPin();
 }
 
@@ -123,11 +123,11 @@ void CInfoToolMgr::SelectOwnPosition() {
     if (!m_scene.IsViewAtRest() || !arrow.IsUnderCursor()) return;
     const vec2d degrees = *arrow.GetPosition() / kMapUnitsPerDegree;
     CLandmarkImpl vehicle;
-    vehicle.SetName(z48ApiImpl::CStringImpl(u"[GPS]"));
-    vehicle.SetDescription(z48ApiImpl::CStringImpl(u"[GPS]"));
+    vehicle.SetName(u"[GPS]");
+    vehicle.SetDescription(u"[GPS]");
     vehicle.SetQualifiedCoordinates(
         z48ApiImpl::CQualifiedCoordinatesImpl(z48ApiImpl::CCoordinatesImpl(degrees.y, degrees.x)));
-    m_selection.Add(vehicle);
+    ThrowIfOutOfMemory(m_selection.Add(vehicle));
 }
 
 bool CInfoToolMgr::SelectRoutes(const std::optional<vec2i>& place) {

@@ -92,7 +92,7 @@ CLandmarkImpl ConvertPoi(const CSceneMgr& scene, const CNodData& node, const CNo
     if (node.nameCount == 0) FillNamelessPoi(node, landmark);
     if (IsInformation(node)) return landmark;
 
-    const CStringImpl category(GetCategoryText(scene, node));
+    const z48PWString category = GetCategoryText(scene, node);
     if (landmark.GetName().GetLength() == 0) {
         landmark.SetName(category);
     } else {
@@ -105,7 +105,7 @@ void TellLayer(const CNodeLabel& label, CLandmarkImpl& landmark) {
     z48PWText<40> text;
     text.Format(kLayerText, label.nodeType, label.node->category == CNodData::WeatherStation ? 1 : 0);
     CLandmarkImpl::TTexts texts = landmark.GetTextList();
-    texts.Insert(CStringImpl(text), 0);
+    ThrowIfOutOfMemory(texts.Insert(CStringImpl(text), 0));
     landmark.SetTexts(texts);
 }
 

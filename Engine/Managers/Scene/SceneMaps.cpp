@@ -207,7 +207,9 @@ bool CSceneMaps::AskOnlineModeAction(TAction action, std::span<const char* const
     z48Api::IOffboardListener* const listener = engine.GetCommonSettings().GetOffboardListener();
     if (!listener) return true;
     z48ApiImpl::CListImpl<z48Api::IString, z48ApiImpl::CStringImpl> codes;
-    for (const char* code : countries) codes.Add(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code))));
+    for (const char* code : countries) {
+        ThrowIfOutOfMemory(codes.Add(z48ApiImpl::CStringImpl(z48PWString(z48PATextRef(code)))));
+    }
     const auto lock = engine.LockUpdates();
     return listener->OnlineModeAction(action, codes);
 }

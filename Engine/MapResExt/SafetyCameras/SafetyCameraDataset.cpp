@@ -314,7 +314,7 @@ void CSafetyCameraDataset::ReportCamera(const CSafetyCameraItem& camera, IAlarmS
 
     if (auto* const alarm = search.AddAlarm(ahead->distance, IAlarmSearch::EKind::SafetyCamera)) {
         camera.FillLandmark(*camera.GetCategory(), *alarm);
-        alarm->SetName(z48ApiImpl::CStringImpl(camera.GetDisplayName()));
+        alarm->SetName(camera.GetDisplayName());
     }
     m_cameras.NoteAhead(camera, ahead->distance);
 }

@@ -6,7 +6,7 @@
 void MakeTrafficLandmark(z48ApiImpl::CLandmarkImpl& landmark, const z48Api::IInstruction& instruction,
                          z48PWTextRef message) {
     landmark.Clear();
-    landmark.SetDescription(instruction.GetTrafficText());
+    landmark.SetDescription(z48ApiImpl::TextOf(instruction.GetTrafficText()));
     landmark.SetIcon(instruction.GetTrafficIcon());
     landmark.GetQualifiedCoordinates().GetCoordinates().Assign(instruction.GetTrafficCoordinates());
     landmark.SetId(StoreId::kTraffic);

@@ -12,18 +12,19 @@ bool ListShows(const z48Api::IList<Item>& list, const Texts& texts, IsSame isSam
 }  // namespace
 
 void CSignpostInfo::Assign(const z48Api::ISignpostInfo& other) {
-    m_labels.Assign(other.GetLabels());
-    m_items.Assign(other.GetItems());
-    m_directions.Assign(other.GetDirections());
+    ThrowIfOutOfMemory(m_labels.Assign(other.GetLabels()));
+    ThrowIfOutOfMemory(m_items.Assign(other.GetItems()));
+    ThrowIfOutOfMemory(m_directions.Assign(other.GetDirections()));
 }
 
 void CSignpostInfo::Fill(const TSignTexts& texts) {
     m_labels.Clear();
     m_items.Clear();
     m_directions.Clear();
-    for (const z48PWString& exit : texts.exits) m_labels.Add(z48ApiImpl::CStringImpl(exit));
-    for (const auto& [number, kind] : texts.roadNumbers) m_items.Add(CSignpostItem(number, kind));
-    for (const z48PWString& destination : texts.destinations) m_directions.Add(z48ApiImpl::CStringImpl(destination));
+    const auto add = [](auto& list, const auto& item) { ThrowIfOutOfMemory(list.Add(item)); };
+    for (const z48PWString& exit : texts.exits) add(m_labels, z48ApiImpl::CStringImpl(exit));
+    for (const auto& [number, kind] : texts.roadNumbers) add(m_items, CSignpostItem(number, kind));
+    for (const z48PWString& destination : texts.destinations) add(m_directions, z48ApiImpl::CStringImpl(destination));
 }
 
 bool CSignpostInfo::Shows(const TSignTexts& texts) const {

@@ -12,7 +12,7 @@ public:
     CSignpostItem(z48PWTextRef text, int32_t type) : m_text(text), m_type(type) {}
 
     void Assign(const z48Api::ISignpostItem& other) override {
-        m_text.Assign(other.GetText());
+        ThrowIfOutOfMemory(m_text.Assign(other.GetText()));
         m_type = other.GetType();
     }
     int32_t GetType() const override { return m_type; }
@@ -30,7 +30,7 @@ public:
     const z48Api::IList<z48Api::ISignpostItem>& GetItems() const override { return m_items; }
     const z48Api::IList<z48Api::IString>& GetDirections() const override { return m_directions; }
 
-    // In place of what it holds. What there is no memory for is left out.
+    // In place of what it holds.
     void Fill(const TSignTexts& texts);
     bool Shows(const TSignTexts& texts) const;
     bool IsEmpty() const { return m_labels.GetCount() + m_items.GetCount() + m_directions.GetCount() == 0; }

@@ -120,6 +120,16 @@ TEST_F(SettingsService, TakesOverAFileThatAppearsLater) {
     EXPECT_EQ(ReadFile(m_folder / "later/a.ini"), "[DEFAULT]\r\nA=1\r\nB=3\r\n");
 }
 
+TEST_F(SettingsService, TellsWhenThereIsNoMemoryForAnAnswer) {
+    CSettingsService settings;
+    settings.SetString(TText(u"voice"), TText(u"one with a rather long name"));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { GetString(settings, u"voice"); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] {
+        TText path;
+        settings.GetFilePath(path);
+    }));
+}
+
 TEST_F(SettingsService, KeepsTheFileWhenThereIsNoMemoryToTakeItOver) {
     const TText path{z48PWString(z48PATextRef(m_folder / "later/a.ini"))};
     bool isRefused = true;

@@ -40,6 +40,6 @@ TEST(TString, ComparesWithAndWithoutCase) {
 
 TEST(TString, TakesAPartOfItself) {
     TString text(u"a text too long to lie in the object");
-    text.Assign(text.GetData() + 2, 4);
+    EXPECT_EQ(text.Assign(text.GetData() + 2, 4), z48Api::KNoError);
     EXPECT_EQ(ToUtf8(text), "text");
 }

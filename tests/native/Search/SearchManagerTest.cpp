@@ -22,7 +22,7 @@ protected:
     static z48ApiImpl::CAdminAreaImpl MakeArea(const char16_t* name, uint32_t key, int32_t parent = -1) {
         z48ApiImpl::CAdminAreaImpl area;
         area.level = IAdminArea::TAdminLevel::City;
-        area.name.Assign(TString(name));
+        area.name.Text() = name;
         area.keyA = key;
         area.parentId = parent;
         return area;
@@ -76,7 +76,7 @@ TEST_F(SearchBridge, MergedResultsComeOnceAndNearestFirst) {
     for (const auto& [name, north] :
          {std::pair{u"far", 0.01}, {u"near", 0.001}, {u"near", 0.001005}, {u"near", 0.00102}, {u"other", 0.001}}) {
         ILandmark& place = *places->AddNew();
-        place.SetName(TString(name));
+        ThrowIfOutOfMemory(place.SetName(TString(name)));
         place.GetQualifiedCoordinates().GetCoordinates().Set(kMarketPlace.latitude + north, kMarketPlace.longitude, 0);
     }
     const auto merged = mergeCurrentItems(*places, kMarketPlace);

@@ -303,29 +303,31 @@ bool CLmxElement::Apply(ELmxType parent, CLmxLandmark& target) const {
             target.SetTimestamp(z48ApiImpl::CTimeImpl(m_time));
             return true;
         default:
-            return KindOf(m_type).value != ELmxValue::Text || ApplyText(parent, target);
+            if (KindOf(m_type).value == ELmxValue::Text) ApplyText(parent, target);
+            return true;
     }
 }
 
-bool CLmxElement::ApplyText(ELmxType parent, CLmxLandmark& target) const {
+void CLmxElement::ApplyText(ELmxType parent, CLmxLandmark& target) const {
     using enum ELmxType;
-    const z48ApiImpl::CStringImpl text(m_text);
-    if (text.Text().View() != m_text) return false;
     if (const int32_t field = KindOf(m_type).addressField; field >= 0) {
-        target.GetAddressInfo().SetField(text, field);
-        return target.GetAddressInfo().GetField(field).GetLength() == text.GetLength();
+        return target.GetAddressInfo().SetField(m_text, field);
     }
     switch (m_type) {
         case Name:
-            if (parent == Category) return target.AddCategory(text);
-            return parent != Landmark || !target.SetName(text);
+            if (parent == Category) target.AddCategory(m_text);
+            if (parent == Landmark) target.SetName(m_text);
+            break;
         case Description:
-            return parent != Landmark || !target.SetDescription(text);
+            if (parent == Landmark) target.SetDescription(m_text);
+            break;
         case PhoneNumber:
-            return !target.GetContactInfo().Add(IContactInfo::Telephone, m_text, u"PHONE NUMBER");
+            target.GetContactInfo().Add(IContactInfo::Telephone, m_text, u"PHONE NUMBER");
+            break;
         case Url:
-            return !target.GetContactInfo().Add(IContactInfo::Web, m_text, u"URL");
+            target.GetContactInfo().Add(IContactInfo::Web, m_text, u"URL");
+            break;
         default:
-            return true;
+            break;
     }
 }

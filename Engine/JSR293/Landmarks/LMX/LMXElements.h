@@ -67,7 +67,7 @@ public:
 
     // What stands between its tags. False for a container, and for a time stamp that is none.
     bool SetText(std::u16string_view text);
-    // Gives its value to the landmark. False when it does not belong into that parent, or memory runs out.
+    // Gives its value to the landmark. False when it does not belong into that parent.
     bool Apply(ELmxType parent, CLmxLandmark& target) const;
 
 private:
@@ -78,7 +78,7 @@ private:
     bool TakeNumber(double number);
 
     bool BelongsInto(ELmxType parent) const;
-    bool ApplyText(ELmxType parent, CLmxLandmark& target) const;
+    void ApplyText(ELmxType parent, CLmxLandmark& target) const;
 
     ELmxType m_type;
     z48std::vector<CLmxElement> m_children;  // of an export

@@ -31,7 +31,8 @@ public:
         m_open.push_back(std::move(*element));
         if (type != ELmxType::Landmark) return true;
         m_landmark.Clear();
-        return m_landmark.ResetCategories(m_category);
+        m_landmark.ResetCategories(m_category);
+        return true;
     }
 
     bool OnText(const z48PWString& text) override { return !m_open.empty() && m_open.back().SetText(text); }
@@ -172,8 +173,9 @@ EApiResult CLmxConverter::WriteDocument(z48PStream& stream, const ILandmarkList&
     CLmxLandmark landmark;
     CLmxElement element(ELmxType::Landmark);
     for (int32_t i = 0; i < landmarks.GetCount(); ++i) {
-        if (!landmark.ResetCategories(category) || landmarks.Get(landmark, i) || !categories.Fill(landmark) ||
-            !element.Build(landmark) || !element.Write(stream)) {
+        landmark.ResetCategories(category);
+        if (landmarks.Get(landmark, i) || !categories.Fill(landmark) || !element.Build(landmark) ||
+            !element.Write(stream)) {
             return KFailed;
         }
     }

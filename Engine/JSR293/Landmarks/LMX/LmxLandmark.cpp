@@ -5,13 +5,13 @@ const z48Api::IString& CLmxLandmark::GetCategory(int32_t index) const {
     return Z48_ASSERT_AS(category, "nIndex < GetCategoryCount()") ? category->GetName() : z48ApiImpl::NoText();
 }
 
-bool CLmxLandmark::AddCategory(const z48Api::IString& name) {
-    z48Api::ILandmarkCategory* category = m_categories.AddNew();
-    if (category) category->SetName(name);
-    return category && category->GetName().GetLength() == name.GetLength();
+void CLmxLandmark::AddCategory(z48PWTextRef name) {
+    z48ApiImpl::CLandmarkCategoryImpl category;
+    category.SetName(name);
+    ThrowIfOutOfMemory(m_categories.Add(category));
 }
 
-bool CLmxLandmark::ResetCategories(const z48Api::IString* name) {
+void CLmxLandmark::ResetCategories(const z48Api::IString* name) {
     m_categories.Clear();
-    return !name || AddCategory(*name);
+    if (name) AddCategory(z48ApiImpl::TextOf(*name));
 }

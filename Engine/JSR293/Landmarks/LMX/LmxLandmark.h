@@ -12,10 +12,9 @@ public:
     // Its name.
     const z48Api::IString& GetCategory(int32_t index) const;
 
-    // These are false when memory runs out.
-    [[nodiscard]] bool AddCategory(const z48Api::IString& name);
+    void AddCategory(z48PWTextRef name);
     // Leaves it with this one, or with none for null.
-    [[nodiscard]] bool ResetCategories(const z48Api::IString* name);
+    void ResetCategories(const z48Api::IString* name);
 
 private:
     z48ApiImpl::CLandmarkCategoryList m_categories;

@@ -42,8 +42,8 @@ protected:
 
 TEST_F(SavedRoutes, ComeBackEqualAndGiveTheSameRoute) {
     CLandmarkList places = GetPlaces();
-    places.Get(0)->SetName(ToText("Büro"));
-    places.Get(0)->SetDescription(ToText("back door"));
+    ASSERT_EQ(places.Get(0)->SetName(ToText("Büro")), KNoError);
+    ASSERT_EQ(places.Get(0)->SetDescription(ToText("back door")), KNoError);
     places.Get(0)->SetIcon(IconImpl(TurnIcon::kWaypoint));
     for (const int32_t field : {5, 6, 7, 8, 9, 10, 11, 12, 14, 17}) {
         for (ILandmark& place : places) place.GetAddressInfo().SetField(ToText("f" + std::to_string(field)), field);

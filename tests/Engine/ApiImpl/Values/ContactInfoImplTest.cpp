@@ -6,6 +6,7 @@
 
 using namespace z48Api;
 using z48ApiImpl::CContactInfoImpl;
+using z48ApiImpl::CStringImpl;
 
 namespace {
 
@@ -23,7 +24,7 @@ protected:
 
 TEST_F(ApiContact, KeepsItsEntriesInOrder) {
     CContactInfoImpl copy(static_cast<const IContactInfo&>(m_contact));
-    copy.Assign(copy);
+    EXPECT_EQ(copy.Assign(copy), KNoError);
     ASSERT_EQ(copy.GetCount(), 2);
     EXPECT_EQ(copy.GetType(1), CContactInfoImpl::Web);
     EXPECT_EQ(copy.GetLabel(0).Text(), u"Tel:");
@@ -41,7 +42,7 @@ TEST_F(ApiContact, RefusesIndexesWithoutAnEntry) {
         EXPECT_EQ(m_contact.GetType(index), 0);
         EXPECT_TRUE(m_contact.GetLabel(index).Text().IsEmpty());
         EXPECT_TRUE(m_contact.GetValue(index).Text().IsEmpty());
-        EXPECT_EQ(m_contact.Set(index, 0, u"1", u"2"), KOutOfRange);
+        EXPECT_EQ(m_contact.Set(index, 0, CStringImpl(u"1"), CStringImpl(u"2")), KOutOfRange);
         EXPECT_EQ(m_contact.Remove(index), KOutOfRange);
     }
     EXPECT_EQ(m_contact.GetCount(), 2);

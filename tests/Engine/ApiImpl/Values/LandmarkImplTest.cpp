@@ -1,5 +1,6 @@
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 
+#include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/StreamForm.h"
@@ -104,6 +105,25 @@ TEST(Landmark, KeepsNumbersInItsTexts) {
         const bool isSet = poor.SetTextHexValue(u"K", u"_A", 7);
         EXPECT_EQ(isSet, poor.GetTextHexValue(u"K", u"_A") == 7) << granted;
     }
+}
+
+TEST(Landmark, TellsWhenThereIsNoMemoryForAText) {
+    const CStringImpl text(u"a text that takes a block of its own");
+    CLandmarkImpl place;
+    place.GetContactInfo().Add(CContactInfoImpl::Web, text.Text(), text.Text());
+    CLandmarkImpl::TTexts texts;
+    for (int32_t i = 0; i < 2; ++i) ASSERT_EQ(texts.Add(text), z48Api::KNoError);
+    place.SetTexts(texts);
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkImpl().SetName(text.Text()); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkImpl().GetAddressInfo().SetField(text, 5); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkImpl().SetContactInfo(place.GetContactInfo()); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkImpl().SetTexts(texts); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkImpl::TTexts copy = texts; }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] {
+        CLandmarkImpl::TTexts handedOut;
+        place.GetTexts(handedOut);
+    }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CLandmarkCategoryImpl().SetName(text); }));
 }
 
 TEST(Landmark, StreamForm) {

@@ -22,7 +22,7 @@ void Set(uint32_t& item, int32_t number) {
 void Set(IString& item, int32_t number) {
     z48PWString text;
     text.Format(u"%d", number);
-    item.Assign(text.c_str(), text.GetLength());
+    ThrowIfOutOfMemory(item.Assign(text.c_str(), text.GetLength()));
 }
 int32_t Get(uint32_t item) {
     return static_cast<int32_t>(item);

@@ -240,7 +240,7 @@ TEST(InfoTool, TheBalloonTellsOfThePlaceAndKeepsOffWhatMatters) {
     }
     for (const auto& [type, value, label] :
          {std::tuple{0, u"a", u""}, {0, u"b", u""}, {3, u"d", u""}, {1, u"c", u"Fax:"}}) {
-        place.GetContactInfo().Add(type, CStringImpl(value), CStringImpl(label));
+        place.GetContactInfo().Add(type, value, label);
     }
     map->HighlightLandmark(&place);
     map.Settle();

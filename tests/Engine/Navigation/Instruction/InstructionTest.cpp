@@ -6,6 +6,7 @@
 #include "Platform/Core/Edition.h"
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 
@@ -185,6 +186,14 @@ TEST_F(Instruction, GivesEachRoadNumberItsOwnKind) {
     EXPECT_EQ(items, u"A7:2A9:2E45:1");
     EXPECT_EQ(Read(*sign.GetLabels().Get(0)), u"12");
     EXPECT_EQ(Read(*sign.GetDirections().Get(1)), u"Nord");
+}
+
+TEST_F(Instruction, HasNoSignpostThatLacksATextForWantOfMemory) {
+    const TSignTexts texts = GetSegmentTexts(u"", u"12\tE45\tNord\t1\n12\tA7\tAu\t2\n12\tA9\t\t2");
+    CSignpostInfo sign;
+    sign.Fill(texts);
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CSignpostInfo().Fill(texts); }));
+    EXPECT_TRUE(TellsOfEachRefusal([&] { CSignpostInfo().Assign(sign); }));
 }
 
 TEST_F(Instruction, TellsOfTrafficAsAPlace) {
