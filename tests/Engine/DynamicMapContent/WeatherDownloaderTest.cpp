@@ -14,13 +14,13 @@ namespace {
 
 using namespace std::string_literals;
 
-// Two cells, as the service sends them: the weather of station 65, which changes in the course of the day, for 2 s, and
-// of a cell whose file is still right, for some minutes.
+// Two cells, as the service sends them: the weather of station 65, which changes in the course of the day, for 20 s,
+// and of a cell whose file is still right, for some minutes.
 constexpr uint32_t kBerlin = 137 + 101 * 256, kOther = 5;
 const std::string kBerlinBlock =
     "\x31\0\0\0"
     "\x89\x65\0\0"
-    "\xD0\x07\0\0\0\0\0\0"
+    "\x20\x4E\0\0\0\0\0\0"
     "\x39\x30\0\0\0\0\0\0"
     "\1\0\0\0"
     "\x41\0\0\0\0\0\0\0"
@@ -49,7 +49,7 @@ protected:
         EXPECT_FALSE(m_downloader->IsPending(9));
         while (m_downloader->IsRunning()) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            m_host.Tick(200);
+            m_host.Tick();
         }
         return m_arrived;
     }
@@ -85,7 +85,7 @@ TEST_F(WeatherDownloadConcurrent, PutsCellsIntoTheirFiles) {
     EXPECT_EQ(tile.nodes[0].icons, (std::array<int32_t, 4>{620, 621, 622, 623}));
     EXPECT_EQ(tile.stamp, z48PTime(12345));
     EXPECT_FALSE(tile.IsExpired());
-    m_host.clock.AdvanceMs(2001);
+    m_host.clock.AdvanceMs(20'001);
     EXPECT_TRUE(tile.IsExpired());
 
     // The other cell was not told: it is left alone for a while, whatever else is asked for. So is one that comes
