@@ -57,7 +57,7 @@ void CloseActiveFile(z48PWTextRef path) {
     for (size_t i = 0; i < list->files.size();) {
         // A file that closes leaves the list. Only the file itself is closed: what a stream keeps in memory above it
         // belongs to the thread that uses it.
-        if (list->files[i]->GetPath() == path) {
+        if (list->files[i]->HasPath(path)) {
             list->files[i]->z48PBinFile::Close();
         } else {
             ++i;
@@ -72,12 +72,13 @@ bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
     z48std::vector<z48PBinFile*> readers;
     z48std::deque<z48PMutexLock> waiting;  // nobody looks for the file while it is on its way
     for (z48PBinFile* file : list->files) {
-        if (file->GetPath() != source) continue;
+        if (!file->HasPath(source)) continue;
         readers.push_back(file);
         waiting.emplace_back(file->GetLock());
     }
-    // A stream that is open only takes the path. Later there might be no memory for it, and the old one leads nowhere.
-    // Going back to that needs none.
+    // Each reader keeps a copy of the path, and there must be memory for all of them before the file moves: afterwards
+    // the old path leads nowhere. So the readers get the new one first, which changes nothing else in a stream that is
+    // open. To take the old one back they need no memory.
     bool isMoved = false;
     const z48PScopeExit stay([&] {
         if (isMoved) return;

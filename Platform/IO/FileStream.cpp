@@ -14,6 +14,7 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/SystemPath.h"
 
@@ -61,8 +62,10 @@ bool z48PBinFile::OpenFile(z48PWTextRef path, EMode mode, uint32_t bufferSize) {
         if (!OpenHandle()) return false;
         m_open = true;
     }
-    z48Platform::RegisterActiveFile(this);
-    return true;
+    // One that nobody could suspend or close must not stay open.
+    const bool isListed = z48PTryStep([this] { z48Platform::RegisterActiveFile(this); });
+    if (!isListed) CloseFile();
+    return isListed;
 }
 
 bool z48PBinFile::OpenHandle() {
@@ -128,6 +131,11 @@ bool z48PBinFile::Close() {
 z48PWString z48PBinFile::GetPath() const {
     z48PMutexLock lock(m_lock);
     return m_path;
+}
+
+bool z48PBinFile::HasPath(z48PWTextRef path) const {
+    z48PMutexLock lock(m_lock);
+    return m_path == path;
 }
 
 bool z48PBinFile::IsSuspended() const {
@@ -200,6 +208,7 @@ bool z48PBinFile::SeekHandle(int64_t offset, int32_t origin) {
 void z48PBinFile::ReportLostWrite() {
     const int error = errno;
     m_lostWrite = true;
+    z48PRetry::NoteRefusal();
     Z48_RAISE(excFileWrite, error);
     z48PFileUtils::CheckStorageFull(error, m_path);
 }
@@ -249,8 +258,10 @@ int64_t z48PBinFile::Tell() const {
     z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return 0;
     const int64_t position = ftello(m_handle);
-    if (position < 0) Z48_RAISE(excFileSeek, errno);
-    return position;
+    if (position >= 0) return position;
+    z48PRetry::NoteRefusal();
+    Z48_RAISE(excFileSeek, errno);
+    return -1;
 }
 
 int64_t z48PBinFile::GetSize() const {
@@ -258,6 +269,7 @@ int64_t z48PBinFile::GetSize() const {
     if (!EnsureOpen()) return 0;
     struct stat status;
     if (fstat(fileno(m_handle), &status) != 0) {
+        z48PRetry::NoteRefusal();
         Z48_RAISE(excFileSeek, errno);
         return -1;
     }
@@ -270,6 +282,7 @@ bool z48PBinFile::SetSize(int64_t size) {
     z48PMutexLock lock(m_lock);
     if (!EnsureOpen()) return false;
     if (ftruncate(fileno(m_handle), size) != 0) {
+        z48PRetry::NoteRefusal();
         Z48_RAISE(excFileSeek, errno);
         return false;
     }

@@ -42,6 +42,7 @@ public:
     bool Sync();
 
     z48PWString GetPath() const;
+    bool HasPath(z48PWTextRef path) const;  // takes no memory
     // Sets room aside on the storage and leaves the size as it is. False only when there is none.
     bool Reserve(int64_t offset, int64_t count);
 

@@ -1,13 +1,18 @@
 #include "Platform/IO/FileStream.h"
 
+#include <sys/stat.h>
+
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
+#include <functional>
 #include <thread>
 #include <utility>
 #include <vector>
 
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/BufferedFile.h"
 #include "Platform/IO/FileUtils.h"
@@ -152,7 +157,9 @@ TEST_F(FileStream, FollowsAFileThatIsMoved) {
     EXPECT_TRUE(file.Read(next)) << "still there";
     EXPECT_EQ(next, 'v');
 
-    z48Platform::CloseActiveFile(Path("map"));
+    const z48PWString path = Path("map");
+    const HeapRefusal refusal;
+    z48Platform::CloseActiveFile(path);
     EXPECT_FALSE(file.IsOpen() || bystander.IsOpen());
 }
 
@@ -193,6 +200,20 @@ TEST_F(FileStream, TellsThatTheVolumeIsFull) {
     EXPECT_EQ(LastError().type, z48PException::excFileWrite);
     EXPECT_TRUE(TakeStorageFull());
     EXPECT_FALSE(small.Sync());
+}
+
+// Nothing that is asked of a pipe can be had, though it is there.
+TEST_F(FileStream, WhatIsRefusedSaysNothingOfTheFile) {
+    ASSERT_EQ(mkfifo((m_folder / "a").c_str(), 0600), 0);
+    z48PBinFile file(Path("a"), z48PBinFile::ReadWrite);
+    ASSERT_TRUE(file.IsOpen());
+    const std::function<bool()> steps[] = {[&] { return file.Seek(1, z48PStream::Begin); },
+                                           [&] { return file.Tell() >= 0; }, [&] { return file.SetSize(1); }};
+    for (const auto& step : steps) {
+        const uint32_t refusals = z48PRetry::CountRefusals();
+        EXPECT_FALSE(step());
+        EXPECT_GT(z48PRetry::CountRefusals(), refusals) << &step - steps;
+    }
 }
 
 TEST_F(FileStream, AFailedReadIsNoLostWrite) {
@@ -301,9 +322,11 @@ TEST(FileStreamConcurrent, FilesAreSuspendedMovedAndClosedUnderTheirUsers) {
         EXPECT_TRUE(file.Open(path("closed"), z48PBinFile::ReadOnly));
         ++reading;
         uint32_t value;
-        while (file.IsOpen()) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        while (file.IsOpen() && std::chrono::steady_clock::now() < deadline) {
             if (!file.Read(value)) file.SeekToBegin();
         }
+        EXPECT_FALSE(file.IsOpen());
     });
     while (reading < 3) std::this_thread::yield();
     const char *from = "map", *to = "moved";
