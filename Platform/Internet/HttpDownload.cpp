@@ -46,7 +46,7 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
         z48PMutexLock lock(m_lock);
         if (m_state != EState::Idle) return httpBusy;
         if (!TakeRequest(request) || !m_timer.StartRepeating(kReportEveryMs)) return httpOutOfMemory;
-        m_state = EState::Requested;
+        m_state = request.hasArrived ? EState::Finished : EState::Requested;
         m_owner = owner;
         m_expected = m_received = 0;
         m_result = httpSuccess;
@@ -54,7 +54,7 @@ int32_t z48PHttpDownload::Start(z48Api::IProgressListener* owner, const TRequest
         m_percent = -1;
     }
     // A failure to start arrives like any other, through OnComplete.
-    m_engine.Post(request.url, request.form, this, request.offset);
+    if (!request.hasArrived) m_engine.Post(request.url, request.form, this, request.offset);
     return httpSuccess;
 }
 

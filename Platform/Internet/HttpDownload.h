@@ -33,6 +33,7 @@ public:
         z48PWString partSuffix;       // when empty, the part file is removed after a failure
         z48PAString form;             // sent by POST when not empty
         int64_t offset = 0;           // the size of the part file to go on with
+        bool hasArrived = false;      // the part file is whole: it is put in place, and no server is asked
         int64_t maxSize = INT64_MAX;  // a larger file is refused
         bool preallocate = false;
         bool keepsReaders = false;  // who has the old file open goes on with it; otherwise it is closed for them

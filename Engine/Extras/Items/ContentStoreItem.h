@@ -196,6 +196,7 @@ private:
     TVersion m_clientVersion;
     bool m_isComplete = false;
     bool m_isResumable = false;  // a part to go on with
+    bool m_hasArrived = false;   // a part that has all its bytes, and could not be put in place yet
     bool m_isChanging = false;   // the engine looks at the files of all items meanwhile
 
     std::unique_ptr<CContentStoreItem> m_completeContent;

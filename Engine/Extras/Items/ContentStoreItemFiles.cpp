@@ -103,8 +103,9 @@ void CContentStoreItem::TakeFile(z48PWTextRef path, const TContentFile& file) {
     m_clientVersion = {header.major, header.minor};
     m_availableSize = file.size;
     m_isComplete = file.IsComplete() && !IsPartial();
-    // One that has all its bytes was not put in place; there is nothing to go on with.
-    m_isResumable = IsPartial() && !file.IsComplete() && file.size > static_cast<int64_t>(TContentHeader::kSize);
+    const bool isPart = IsPartial() && header.contentSize > 0;
+    m_isResumable = isPart && file.size > static_cast<int64_t>(TContentHeader::kSize);
+    m_hasArrived = isPart && file.IsComplete();
     // The store tells the size of its own version.
     if (m_storeVersion != TVersion()) {
         m_compatibleSize = header.GetEnd();
@@ -159,7 +160,7 @@ bool CContentStoreItem::VerifyInstalledFile() {
 }
 
 void CContentStoreItem::ForgetFile() {
-    m_isComplete = m_isResumable = false;
+    m_isComplete = m_isResumable = m_hasArrived = false;
     m_clientVersion = {};
     m_availableSize = 0;
     m_fileName.Clear();

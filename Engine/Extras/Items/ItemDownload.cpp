@@ -138,6 +138,7 @@ EApiResult CItemDownload::RequestContent(IProgressListener* listener) {
     request.url = plan.url;
     request.partSuffix = z48PWTextRef(CContentStoreItem::kPartSuffix);
     request.offset = plan.offset;
+    request.hasArrived = plan.offset != 0 && m_item.m_hasArrived;
     if (HasOwnName()) request.fileName = m_item.m_fileName;
     if (plan.offset != 0) {
         request.folder = m_item.m_path.Text();

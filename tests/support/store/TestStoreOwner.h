@@ -13,6 +13,7 @@
 #include "Engine/Extras/OnlineEngine.h"
 #include "Engine/Extras/OnlineService.h"
 #include "Engine/Extras/Store/ContentStoreSession.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "tests/support/Engine/TestSettings.h"
 #include "tests/support/TempFolder.h"
@@ -40,7 +41,10 @@ public:
     z48Api::ICommonSettings& GetSettings() const override { return settings; }
     z48Api::TDataSavePolicy GetSavePolicy() const override { return policy; }
     CInstalledMapsList* GetInstalledMaps() const override { return nullptr; }
-    bool CanUse(int32_t, z48PWTextRef) const override { return canUse; }
+    bool CanUse(int32_t, z48PWTextRef) const override {
+        if (isMemoryShort) z48PRetry::NoteRefusal();
+        return canUse && !isMemoryShort;
+    }
     bool ReloadMaps() override { return !onReload || onReload(); }
     bool ImportExtras(z48PWTextRef) override { return true; }
     bool RemoveDataset(int32_t, z48PWTextRef) override { return false; }
@@ -60,6 +64,7 @@ public:
     std::optional<int32_t> cameras;
     COnlineService<> roadMaps;
     bool canUse = true;
+    bool isMemoryShort = false;
     std::function<bool()> onReload;
     std::function<void()> onRemoved;
 

@@ -138,6 +138,29 @@ TEST_F(DownloadConcurrent, APartThatTheServerRefusesIsFetchedFromItsBeginning) {
     }
 }
 
+// There was no memory to look at it when the last byte had come.
+TEST_F(DownloadConcurrent, WhatHasArrivedIsNotFetchedAgain) {
+    CContentStoreItem& item = m_test.GetItem(kBook);
+    const HttpPeer& peer = m_test.server.GetPeer();
+    for (const bool isWhole : {true, false}) {
+        m_test.owner.isMemoryShort = true;
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), KIoError);
+        m_test.owner.isMemoryShort = false;
+        EXPECT_FALSE(item.IsContentAvailable());
+        const size_t requests = peer.Requests().size();
+        // What turns out to be damaged is.
+        m_test.owner.canUse = isWhole;
+        m_test.progress.action = [&] { m_test.owner.canUse = peer.Requests().size() > requests; };
+        if (isWhole) m_test.progress.action = nullptr;
+        EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), 0);
+        m_test.progress.action = nullptr;
+        EXPECT_EQ(peer.Requests().size(), requests + (isWhole ? 0 : 1));
+        EXPECT_EQ(GetContent(), MakeBook(0).bytes);
+        EXPECT_TRUE(item.IsContentAvailable());
+        EXPECT_EQ(item.DeleteContent(), KNoError);
+    }
+}
+
 // The card has spoilt it.
 TEST_F(DownloadConcurrent, WhatCanNotBeUsedAnyMoreMayBeFetchedAgain) {
     ASSERT_EQ(m_test.Download(kBook), 0);
@@ -161,7 +184,7 @@ TEST_F(DownloadConcurrent, IsPausedAndStopped) {
                                                  .stop = HttpPeer::EStop::Hang});
         EXPECT_EQ(item.Download(&m_test.progress), 0);
         EXPECT_EQ(item.Download(&m_test.progress), KInUse);
-        while (item.GetDownloadProgress() < 60) m_test.host.Tick(200);
+        while (item.IsDownloading() && item.GetDownloadProgress() < 60) m_test.host.Tick(200);
         EXPECT_EQ(item.DeleteContent(), item.HasContent() ? KInUse : KNotFound);
         m_test.progress.Take();
     };
