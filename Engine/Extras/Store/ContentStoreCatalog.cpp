@@ -8,6 +8,7 @@
 #include "Engine/Extras/Store/CatalogReply.h"
 #include "Engine/Extras/Store/ContentStoreSession.h"
 #include "Engine/Extras/StoreParams.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Text/TextCodec.h"
 
 using namespace z48Api;
@@ -43,7 +44,7 @@ CContentStoreCatalog::CContentStoreCatalog(CContentStoreSession& session, CConte
     : m_session(session), m_items(items), m_request(*this, kReportEveryMs) {}
 
 CContentStoreItem* CContentStoreCatalog::GetItem(int32_t index) const {
-    return index >= 0 && index < GetCount() ? m_current[static_cast<size_t>(index)] : nullptr;
+    return index >= 0 && index < GetCount() ? m_shown.items[static_cast<size_t>(index)] : nullptr;
 }
 
 EApiResult CContentStoreCatalog::CheckRequest(const IProgressListener* listener) const {
@@ -60,43 +61,43 @@ EApiResult CContentStoreCatalog::AsyncOpenCatalogType(EExtrasType type, IProgres
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenTravelGuideCatalog(const TZones& mapZones, IProgressListener* listener) {
-    return OpenLevel(m_path, GetRootOf(ETravelGuide), listener, &mapZones);
+    return OpenLevel(m_shown.path, GetRootOf(ETravelGuide), listener, &mapZones);
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenTrafficCatalog(const TZones& mapZones, IProgressListener* listener) {
-    return OpenLevel(m_path, GetRootOf(ETraffic), listener, &mapZones);
+    return OpenLevel(m_shown.path, GetRootOf(ETraffic), listener, &mapZones);
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenCatalog(int32_t index, IProgressListener* listener) {
     const CContentStoreItem* const item = GetItem(index);
     if (!item) return KOutOfRange;
-    return item->IsCatalog() ? OpenLevel(m_path, item->GetStoreId(), listener) : KBadArgument;
+    return item->IsCatalog() ? OpenLevel(m_shown.path, item->GetStoreId(), listener) : KBadArgument;
 }
 
 EApiResult CContentStoreCatalog::AsyncOpenParentCatalog(IProgressListener* listener) {
     if (!m_session.IsOpen()) return KSessionClosed;
-    if (m_path.size() < 2) return KBadArgument;
-    return OpenLevel({m_path.begin(), m_path.end() - 2}, m_path[m_path.size() - 2], listener);
+    const TPath& path = m_shown.path;
+    if (path.size() < 2) return KBadArgument;
+    return OpenLevel({path.begin(), path.end() - 2}, path[path.size() - 2], listener);
 }
 
 EApiResult CContentStoreCatalog::OpenLevel(TPath path, int32_t parentId, IProgressListener* listener,
                                            const TZones* mapZones) {
     if (const EApiResult code = CheckRequest(listener)) return code;
     path.push_back(parentId);
-    if (const EApiResult code = RequestLevel(parentId, listener, mapZones)) return code;
-    m_path = std::move(path);
-    m_hasEntered = true;
+    TItems items;
+    if (const EApiResult code = RequestLevel(parentId, listener, mapZones, items)) return code;
+    Enter({std::move(path), std::move(items)});
     return KNoError;
 }
 
-EApiResult CContentStoreCatalog::RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones) {
+EApiResult CContentStoreCatalog::RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones,
+                                              TItems& items) {
     const auto known = mapZones ? m_levels.end() : m_levels.find(parentId);
     if (known != m_levels.end()) {
-        TItems items = known->second;
+        items = known->second;
         m_kind = EKind::Results;
-        const EApiResult code = m_request.Answer(listener);
-        if (code == KNoError) m_current = std::move(items);
-        return code;
+        return m_request.Answer(listener);
     }
     z48PAString request;
     request.Format("GL force_minor_not_append=1 parent=%d sid=%s", parentId, m_session.GetSessionId().c_str());
@@ -134,13 +135,10 @@ EApiResult CContentStoreCatalog::AsyncSearchRelatedProducts(const IContentStoreI
 
 EApiResult CContentStoreCatalog::Search(z48PAString request, IProgressListener* listener) {
     if (const EApiResult code = CheckRequest(listener)) return code;
-    TPath path = m_path;
-    const bool isLevel = !path.empty() && path.back() != kSearchLevel;
-    if (isLevel) path.push_back(kSearchLevel);
-    const EApiResult code = Send(EKind::Results, std::move(request), listener);
-    if (code) return code;
-    m_hasEntered = isLevel;
-    m_path = std::move(path);
+    TPath path = m_shown.path;
+    if (!path.empty() && path.back() != kSearchLevel) path.push_back(kSearchLevel);
+    if (const EApiResult code = Send(EKind::Results, std::move(request), listener)) return code;
+    Enter({std::move(path), {}});
     return KNoError;
 }
 
@@ -152,7 +150,6 @@ EApiResult CContentStoreCatalog::AsyncGetItemDetails(IContentStoreItem*& item, i
     item = nullptr;
     m_details = &item;
     m_detailsId = StoreIdOfKey(key);
-    m_hasEntered = false;
     const CContentStoreItem* const known = m_items.Find(m_detailsId);
     if (known && known->IsFromRecord()) {
         m_kind = EKind::Details;
@@ -171,9 +168,11 @@ EApiResult CContentStoreCatalog::Send(EKind kind, z48PAString request, IProgress
     const IOnlineEngine& engine = m_session.GetEngine();
     AppendMapVersions(engine, request);
     std::unique_ptr<IWebReply> reply(new CCatalogReply(std::move(file)));
-    const EApiResult code = m_request.Start(engine.GetServicesUrl(), request, std::move(reply), listener);
-    if (code == KNoError && kind != EKind::Details) m_current.clear();
-    return code;
+    return m_request.Start(engine.GetServicesUrl(), request, std::move(reply), listener);
+}
+
+void CContentStoreCatalog::Enter(TLevelShown level) {
+    m_left = std::exchange(m_shown, std::move(level));
 }
 
 EApiResult CContentStoreCatalog::CancelOpenCatalog(IProgressListener* listener) {
@@ -181,17 +180,20 @@ EApiResult CContentStoreCatalog::CancelOpenCatalog(IProgressListener* listener) 
 }
 
 int32_t CContentStoreCatalog::OnReply(int32_t code, IWebReply* reply) {
-    if (code == KNoError && reply) {
-        TItems items = m_items.TakeRecords(static_cast<CCatalogReply*>(reply)->GetRecords());
-        if (m_kind == EKind::Level) {
-            SortLevel(items);
-            m_levels[m_path.back()] = items;
-        }
-        if (m_kind != EKind::Details) m_current = std::move(items);
-    }
+    if (code == KNoError && reply && !z48PTryStep([&] { TakeItems(reply); })) code = KOutOfMemory;
     if (m_kind == EKind::Details) return TakeDetails(code);
-    if (code != KNoError && std::exchange(m_hasEntered, false) && !m_path.empty()) m_path.pop_back();
+    TLevelShown left = std::exchange(m_left, {});
+    if (code != KNoError) m_shown = std::move(left);
     return code;
+}
+
+void CContentStoreCatalog::TakeItems(IWebReply* reply) {
+    TItems items = m_items.TakeRecords(static_cast<CCatalogReply*>(reply)->GetRecords());
+    if (m_kind == EKind::Level) {
+        SortLevel(items);
+        m_levels.insert_or_assign(m_shown.path.back(), items);
+    }
+    if (m_kind != EKind::Details) m_shown.items = std::move(items);
 }
 
 int32_t CContentStoreCatalog::TakeDetails(int32_t code) {
@@ -206,9 +208,7 @@ void CContentStoreCatalog::TakeLevels(z48std::vector<TLevel>& levels) {
 
 void CContentStoreCatalog::Reset() {
     m_request.Cancel();
-    m_hasEntered = false;
-    m_path.clear();
-    m_current.clear();
+    m_shown = m_left = {};
     m_levels.clear();
     m_items.ForgetRecords();
 }

@@ -31,9 +31,9 @@ public:
     // KNotFound when nothing is asked for.
     EApiResult CancelOpenCatalog(IProgressListener* listener) override;
 
-    bool IsCatalogOpen() const override { return !m_path.empty(); }
-    bool IsRootCatalog() const override { return m_path.size() <= 1; }
-    int32_t GetCount() const override { return static_cast<int32_t>(m_current.size()); }
+    bool IsCatalogOpen() const override { return !m_shown.path.empty(); }
+    bool IsRootCatalog() const override { return m_shown.path.size() <= 1; }
+    int32_t GetCount() const override { return static_cast<int32_t>(m_shown.items.size()); }
     CContentStoreItem* GetItem(int32_t index) const override;
 
     // Asks for what the store tells of one item.
@@ -47,26 +47,32 @@ private:
     using TItems = CContentItems::TItems;
     using TPath = z48std::vector<int32_t>;
     enum class EKind { Level, Results, Details };
+    struct TLevelShown {
+        TPath path;  // the parents of the levels that were opened, the root first; 0 for a search
+        TItems items;
+    };
 
     EApiResult CheckRequest(const IProgressListener* listener) const;
-    // Below the levels of that path. Without memory for the request the user stays on the present level.
+    // Below the levels of that path.
     EApiResult OpenLevel(TPath path, int32_t parentId, IProgressListener* listener, const TZones* mapZones = nullptr);
-    EApiResult RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones);
+    // Answers the items, too, when they are known.
+    EApiResult RequestLevel(int32_t parentId, IProgressListener* listener, const TZones* mapZones, TItems& items);
     EApiResult Search(z48PAString request, IProgressListener* listener);
     EApiResult Send(EKind kind, z48PAString request, IProgressListener* listener,
                     std::unique_ptr<CLevelWriter> file = nullptr);
+    void Enter(TLevelShown level);
     int32_t OnReply(int32_t code, IWebReply* reply) override;
+    void TakeItems(IWebReply* reply);
     int32_t TakeDetails(int32_t code);
 
     CContentStoreSession& m_session;
     CContentItems& m_items;
-    TPath m_path;  // the parents of the levels that were opened, the root first; 0 for a search
-    TItems m_current;
+    TLevelShown m_shown;
     z48std::map<int32_t, TItems> m_levels;  // by their parent
 
     // The request that runs
     EKind m_kind = EKind::Level;
-    bool m_hasEntered = false;  // and leaves again when it fails
+    TLevelShown m_left;  // where the user is again when it fails
     int32_t m_detailsId = 0;
     z48Api::IContentStoreItem** m_details = nullptr;
     z48PWebRequest m_request;

@@ -1,5 +1,4 @@
 // Browsing the store.
-#include <atomic>
 #include <filesystem>
 
 #include "Engine/ApiImpl/Values/ListImpl.h"
@@ -61,8 +60,32 @@ TEST_F(CatalogConcurrent, WithoutMemoryForARequestTheLevelStays) {
         ASSERT_TRUE(GetCatalog().IsRootCatalog()) << granted;
         ASSERT_EQ(m_test.GetLevel(), "Schweiz; ") << granted;
     }
-    m_test.Wait(code);
+    EXPECT_EQ(m_test.Wait(code), 0);
     EXPECT_FALSE(GetCatalog().IsRootCatalog());
+}
+
+TEST_F(CatalogConcurrent, AfterARequestThatHasFailedTheUserIsWhereHeWas) {
+    ASSERT_EQ(m_test.Open(), 0);
+    ASSERT_EQ(m_test.OpenType(ERoadMap), 0);
+    // Without memory for what the store has answered.
+    int32_t code = KOutOfMemory;
+    for (int64_t granted = 0; code == KOutOfMemory; ++granted) {
+        ASSERT_EQ(GetCatalog().AsyncOpenCatalog(0, &m_test.progress), KNoError);
+        EXPECT_EQ(m_test.GetLevel(), "");
+        {
+            const HeapRefusal refusal(granted);
+            code = m_test.Wait(KNoError);
+        }
+        ASSERT_EQ(m_test.GetLevel(), code ? "Schweiz; " : "Wallern; ") << granted;
+        ASSERT_EQ(GetCatalog().IsRootCatalog(), code != KNoError) << granted;
+    }
+    EXPECT_EQ(code, KNoError);
+
+    m_test.server.GetPeer().Answer("/zv48_services/rsrv.php", {.status = 500});
+    EXPECT_EQ(m_test.OpenType(EHumanVoice), KNotAvailable);
+    EXPECT_EQ(m_test.GetLevel(), "Wallern; ");
+    EXPECT_EQ(m_test.Wait(GetCatalog().AsyncOpenParentCatalog(&m_test.progress)), 0);
+    EXPECT_EQ(m_test.GetLevel(), "Schweiz; ");
 }
 
 TEST_F(CatalogConcurrent, IsSearched) {
@@ -167,11 +190,9 @@ TEST_F(CatalogConcurrent, ALevelThatThereIsNoMemoryForStays) {
 TEST_F(CatalogConcurrent, AServerThatDoesNotAnswerHoldsNobodyUp) {
     ASSERT_EQ(m_test.Open(), 0);
     HttpPeer& peer = m_test.server.GetPeer();
-    std::atomic<bool> goesOn = false;
-    peer.Answer("/zv48_services/rsrv.php", [&](const HttpPeer::Request&) {
-        while (!goesOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return HttpPeer::Response{.body = "ok\nid=1 type=0 zone_id=0 drm_type=0 name=x"};
-    });
+    HttpPeer::Response level{.body = "ok\nid=1 type=0 zone_id=0 drm_type=0 name=x", .stopAfter = 0};
+    level.stop = HttpPeer::EStop::Hang;
+    peer.Answer("/zv48_services/rsrv.php", level);
     const size_t asked = peer.Requests().size();
     EXPECT_EQ(GetCatalog().CancelOpenCatalog(&m_test.progress), KNotFound);
     ASSERT_EQ(GetCatalog().AsyncOpenCatalogType(ERoadMap, &m_test.progress, nullptr), KNoError);
@@ -180,7 +201,8 @@ TEST_F(CatalogConcurrent, AServerThatDoesNotAnswerHoldsNobodyUp) {
     EXPECT_EQ(GetCatalog().CancelOpenCatalog(&other), KBadArgument);
     EXPECT_EQ(GetCatalog().CancelOpenCatalog(&m_test.progress), KNoError);
     EXPECT_EQ(m_test.Wait(KNoError), KCancelled);
-    goesOn = true;
+    level.stopAfter = std::string::npos;
+    peer.Answer("/zv48_services/rsrv.php", level);
     EXPECT_EQ(m_test.OpenType(ERoadMap), 0);
     EXPECT_EQ(m_test.GetLevel(), "x; ");
 }

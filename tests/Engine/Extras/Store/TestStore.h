@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <thread>
 
 #include "tests/support/TestHost.h"
@@ -29,12 +30,15 @@ public:
     // What an operation has told its listener at the end, given what it has answered.
     int32_t Wait(z48Api::EApiResult answer) {
         if (answer) return answer;
-        for (std::string calls;; calls += progress.Take()) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        for (std::string calls; std::chrono::steady_clock::now() < deadline; calls += progress.Take()) {
             const size_t end = calls.find("complete ");
             if (end != calls.npos) return std::stoi(calls.substr(end + 9));
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
             host.Tick(200);
         }
+        ADD_FAILURE() << "the listener has not been told the end";
+        return INT32_MIN;
     }
     int32_t Open() { return Wait(store->AsyncOpenContentStore(&progress)); }
     int32_t OpenType(z48Api::EExtrasType type) {
