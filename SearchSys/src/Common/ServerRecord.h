@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <span>
 
 #include "Platform/Core/Z48Std.h"
@@ -67,8 +68,9 @@ public:
     void Units(z48PWString& text, uint32_t count, bool isNarrow) {
         const std::span<const uint8_t> bytes = m_from.ReadBytes(uint64_t{count} * (isNarrow ? 1 : 2));
         text.Clear();
-        char16_t* const units = bytes.empty() ? nullptr : text.GetBuffer(count);
-        if (!units) return;
+        if (bytes.empty()) return;
+        char16_t* const units = text.GetBuffer(count);
+        if (!units) throw std::bad_alloc();  // like other fields: a record without its text would pass for whole
         for (uint32_t i = 0; i < count; ++i) {
             units[i] = isNarrow ? bytes[i] : z48LoadUnaligned<char16_t>(&bytes[2 * i]);
         }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Platform/IO/MemStream.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 
 namespace {
@@ -12,6 +13,13 @@ class TmcStream : public PlatformTest {};
 bool Read(const std::string& bytes, TTmcContent& content) {
     z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
     return ReadTmcContent(stream, content);
+}
+
+std::string WritePlain(const TTmcContent& content) {
+    z48PBinMem stream;
+    stream.Create(0, true);
+    EXPECT_TRUE(WriteTmcContent(stream, content, {}));
+    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
 }
 
 // One record of each kind, put together by hand.
@@ -66,6 +74,27 @@ TEST_F(TmcStream, HalfARecordAtTheEndIsLeftOut) {
     EXPECT_EQ(content.blocks.size(), 1u);
 }
 
+// A text that there is no memory for would make another message of it.
+TEST_F(TmcStream, IsReadWholeOrNotAtAll) {
+    TTmcContent content;
+    content.messages.resize(2);
+    for (TTrafficMessageEx& message : content.messages) message.text = u"A jam behind the bridge";
+    const std::string bytes = WritePlain(content), answer = bytes.substr(5);  // behind its length
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRequests requests;
+        TTmcContent loaded;
+        bool isRead = false;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            isRead = Read(answer, loaded);
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        EXPECT_TRUE(isRead ? WritePlain(loaded) == bytes : isRefused) << granted;
+    }
+}
+
 // As it is sent, in so many pieces; none when one of them can't be read.
 std::optional<size_t> Transfer(const TTmcContent& content, const TServerForm& form, TTmcContent& loaded) {
     z48PBinMem stream;
@@ -108,13 +137,6 @@ TTmcContent MakeContent() {
             {.link = {static_cast<uint32_t>(i), TTileId(3, 4, 5)}, .reduceFactor = 0.5f, .message = i});
     }
     return content;
-}
-
-std::string WritePlain(const TTmcContent& content) {
-    z48PBinMem stream;
-    stream.Create(0, true);
-    EXPECT_TRUE(WriteTmcContent(stream, content, {}));
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
 }
 
 TEST_F(TmcStream, ComesBackInEveryForm) {
