@@ -7,6 +7,7 @@
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
@@ -102,9 +103,11 @@ bool CClientCityList::OpenFile(bool bUseWorkingCopy) {
         const bool isBehind = z48PFileUtils::GetFileSize(workingPath) < homeSize;
         if (!isBehind || z48PFileUtils::CopyFile(m_homePath, workingPath)) path = workingPath;
     }
+    const uint32_t refusals = z48PRetry::CountRefusals();
     if (z48PFileUtils::CreateFolder(path) && m_database.OpenOrCreate(path)) return true;
+    const bool isDamaged = z48PFileUtils::GetFileSize(path) >= 0 && z48PRetry::CountRefusals() == refusals;
     return z48PFileUtils::CreateFolder(m_homePath) &&
-           (z48PFileUtils::GetFileSize(path) < 0 ? m_database.OpenOrCreate(m_homePath) : m_database.Create(m_homePath));
+           (isDamaged ? m_database.Create(m_homePath) : m_database.OpenOrCreate(m_homePath));
 }
 
 bool CClientCityList::Reopen() {
@@ -142,9 +145,10 @@ bool CClientCityList::ParseTileAdministrativeData(const TTileHeader& tile) {
     if (!HasSpace()) return false;
     bool changed = false;
     EError error{};
+    const uint32_t refusals = z48PRetry::CountRefusals();
     const bool isParsed = AddCities(tile, changed, error);
     if (changed) m_database.Flush();
-    if (!isParsed) ReportError(tile, error);
+    if (!isParsed) ReportError(tile, error, z48PRetry::CountRefusals() != refusals);
     return isParsed;
 }
 
@@ -199,7 +203,7 @@ bool CClientCityList::AddCity(TCity& city, bool& changed, EError& error) {
     return m_cities.Insert(key, city);
 }
 
-void CClientCityList::ReportError(const TTileHeader& tile, EError error) {
+void CClientCityList::ReportError(const TTileHeader& tile, EError error, bool mayPass) {
     static constexpr const char* kTexts[] = {"Error reading tile admin data", nullptr, "Error reading city record",
                                              "Error updating city record", "Error inserting city record"};
     Z48_RAISE(excFileAccess, static_cast<int32_t>(error));
@@ -209,8 +213,8 @@ void CClientCityList::ReportError(const TTileHeader& tile, EError error) {
         return;
     }
     Z48_LOG(Error, "Error parsing client cities : %s", kTexts[static_cast<size_t>(error)]);
-    // A full volume is no reason to lose the list, a damaged file is one to begin anew.
-    if (error == EError::ReadTile || !m_database.HasSpace(z48PDbTree::kSpareSpace)) return;
+    // Neither want of memory nor a full volume is a reason to lose the list, a damaged file is one to begin anew.
+    if (mayPass || error == EError::ReadTile || !m_database.HasSpace(z48PDbTree::kSpareSpace)) return;
     m_database.Discard();
     z48PFileUtils::DeleteFile(m_openPath);
     Open(m_mapId, true);

@@ -63,7 +63,8 @@ private:
     bool HasSpace();
     bool AddCity(TCity& city, bool& changed, EError& error);
     bool AddCities(const TTileHeader& tile, bool& changed, EError& error);
-    void ReportError(const TTileHeader& tile, EError error);
+    // Begins a damaged list anew, unless the failure may pass.
+    void ReportError(const TTileHeader& tile, EError error, bool mayPass);
     uint32_t GetCurrentLanguage() const;
     recti GetMapRect(const recti& tiles) const;
     void RemoveSecondNames();

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "Platform/Core/System.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/OpenedMap.h"
@@ -106,6 +107,22 @@ TEST_F(ClientCityList, KeepsItsFileOnTheCard) {
     WriteFile(m_card.Path() + m_file, std::string(100, 'x'));
     ASSERT_TRUE(m_cities.Open(m_files.region.mapId, false));
     EXPECT_EQ(Find(m_cities, u"See"), u"");
+}
+
+TEST_F(ClientCityList, IsNotLostForWantOfMemory) {
+    AddAll(m_cities);
+    const TTileHeader tile = m_map.GetHeader({14, 13, 5});
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            m_cities.ParseTileAdministrativeData(tile);
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        ASSERT_EQ(Find(m_cities, u"See"), u"Seewil[CH]") << granted;
+    }
 }
 
 TEST_F(ClientCityList, SurvivesAFullCard) {
