@@ -6,6 +6,7 @@
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/CVGMgr.h"
 #include "Platform/Image/ImageReader.h"
@@ -87,6 +88,7 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
     const bool hasIds = OpenUserFile(path, false);
     if (hasIds && m_icons.IsWhole()) return KNoError;
     m_database.Discard();
+    if (z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) return OpenUserFile(path);
     if (z48PFileUtils::PutAsideDamaged(path, refusals)) {
         if (!hasIds) m_id = GetOtherUserResId(m_id);
         const EApiResult code = CreateUserFile(path);

@@ -5,6 +5,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 
 using namespace z48ApiImpl;
 
@@ -13,7 +14,10 @@ bool CLandmarksDatabase::Repair(z48PWTextRef path) {
     const auto isDamaged = [&](CLandmarksDatabase& store, z48PWTextRef file) {
         return store.Open(file, true) && !store.IsWhole() && isReadable();
     };
-    if (CLandmarksDatabase store; !isDamaged(store, path)) return false;
+    if (CLandmarksDatabase store; !isDamaged(store, path)) {
+        store.Discard();
+        return !isReadable() && z48PClearLostSectors(path) && Repair(path);
+    }
     // What a copy lacks, too, is not just out of reach for the moment.
     const z48PWString kept = z48PFileUtils::GetDamagedPath(path);
     CLandmarksDatabase damaged, draft;

@@ -11,6 +11,7 @@
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 
 // A zone whose tiles can be found at once.
 struct TZoneFile {
@@ -273,7 +274,11 @@ bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFi
     }
     zone.hasFile = true;
     file.size = file.stream.GetSize();
-    if (file.size >= m_layout.GetTableSize()) return ReadTileTable(place, file);
+    if (file.size >= m_layout.GetTableSize()) {
+        if (ReadTileTable(place, file)) return true;
+        file.stream.Close();
+        return z48PClearLostSectors(path) && OpenZoneFile(place, zone, file, create);
+    }
     zone.number = TFilePart::NewNumber();  // what was read of an older file is of no use
     if (file.size > 0) {
         // The table was never finished, so there are no tiles.

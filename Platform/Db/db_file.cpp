@@ -6,8 +6,10 @@
 #include <cstring>
 
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 
 namespace {
 
@@ -122,17 +124,23 @@ bool z48PDbFile::PutBack(z48PWTextRef path) {
     if (undoSize < 0) return true;
     if (undoSize > 0) {
         z48PBinFile undo(undoPath, ReadOnly), file(path, ReadWrite);
-        if (!undo.IsOpen() || !file.IsOpen() || !PutBack(undo, file) || !file.Close()) return false;
+        const bool isBack = undo.IsOpen() && file.IsOpen() && PutBack(undo, file) && file.Close();
+        undo.Close();
+        if (!isBack) return z48PClearLostSectors(undoPath) && PutBack(path);
     }
-    return z48PFileUtils::DeleteFile(undoPath);
+    if (z48PFileUtils::DeleteFile(undoPath)) return true;
+    z48PRetry::NoteRefusal();
+    return false;
 }
 
 bool z48PDbFile::PutBack(z48PBinFile& undo, z48PBinFile& file) {
     const int64_t size = file.GetSize();
     TPiece piece;
     int64_t count = 0;
+    const uint32_t refusals = z48PRetry::CountRefusals();
     // A file that is shorter is another one.
     while (ReadPiece(undo, count, piece) && piece.end <= size) ++count;
+    if (z48PRetry::CountRefusals() != refusals) return false;  // that is not the end
     if (count == 0) return true;
     // The last ones first: of those from one place the oldest counts.
     while (count-- > 0) {

@@ -3,6 +3,7 @@
 #include <new>
 
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 
 bool LdbFile::FileExist() const {
     return z48PFileUtils::GetFileSize(GetWidePath()) >= 0;
@@ -17,6 +18,11 @@ bool LdbFile::DelFile() const {
 }
 
 LdbFile::EOutcome LdbFile::Read(TLdbBytes& bytes) const {
+    const EOutcome outcome = ReadOnce(bytes);
+    return outcome == EOutcome::NotTransferred && z48PClearLostSectors(GetWidePath()) ? ReadOnce(bytes) : outcome;
+}
+
+LdbFile::EOutcome LdbFile::ReadOnce(TLdbBytes& bytes) const {
     z48PBinFile file(GetWidePath(), z48PBinFile::ReadOnly);
     if (!file.IsOpen()) return EOutcome::NotOpened;
     const int64_t size = file.GetSize();

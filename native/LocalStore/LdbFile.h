@@ -46,6 +46,8 @@ public:
     [[nodiscard]] EOutcome ReplaceText(const std::string& text) const;
 
 private:
+    EOutcome ReadOnce(TLdbBytes& bytes) const;
+
     std::string m_path;
 };
 

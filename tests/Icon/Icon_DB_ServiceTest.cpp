@@ -3,8 +3,10 @@
 #include <filesystem>
 
 #include "Icon/Icon_Id.h"
+#include "Platform/Core/System.h"
 #include "sample/icons/IconSketch.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
@@ -200,6 +202,16 @@ TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
     EXPECT_EQ(service.RegisterResource(Wide(m_folder / "folder")), -1);
     EXPECT_TRUE(std::filesystem::is_directory(m_folder / "folder"));
     EXPECT_EQ(m_log.Count("Error open RW Icon database"), 1u);
+}
+
+TEST_F(IconDatabase, AFileThatHasLostItsHeadIsInTheWayForOneStart) {
+    Icon::DB::Service service;
+    const int32_t resource = service.RegisterResource(Wide(m_user));
+    service.UnregisterResource(static_cast<uint32_t>(resource));
+    const LostSector lost(m_user);
+    EXPECT_EQ(service.RegisterResource(Wide(m_user)), -1);
+    ASSERT_TRUE(z48Platform::GetSystem()->Init()) << "the next start";
+    EXPECT_GE(service.RegisterResource(Wide(m_user)), 10);
 }
 
 TEST_F(IconDatabase, IconsThatThereIsNoMemoryForAreNotDamaged) {

@@ -16,6 +16,7 @@
 #include "Platform/Db/db_file.h"
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
+#include "Platform/IO/LostSectors.h"
 
 using namespace z48Api;
 using z48ApiImpl::CatchOutOfMemory;
@@ -186,8 +187,13 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
         }
         const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
-        const uint32_t refusals = z48PRetry::CountRefusals();
+        uint32_t refusals = z48PRetry::CountRefusals();
         EApiResult code = RegisterLandmarkStore(path, id);
+        if (code == KFailed && z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) {
+            Repair(path);
+            refusals = z48PRetry::CountRefusals();
+            code = RegisterLandmarkStore(path, id);
+        }
         if (code == KNotFound || (code == KFailed && z48PFileUtils::PutAsideDamaged(path, refusals))) {
             TLandmarkStoreHeader header{FindFreeStoreId(EFile), z48PWString(TextOf(name)), !isPrivate};
             if (header.storeId < 0) return KOutOfMemory;

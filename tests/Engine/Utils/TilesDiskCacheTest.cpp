@@ -7,6 +7,7 @@
 #include <random>
 
 #include "Platform/Core/System.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
@@ -61,6 +62,23 @@ TEST_F(TilesDiskCache, KeepsEveryTile) {
 
     DiskMap again(m_folder / "");
     EXPECT_EQ(CountTiles(again), map.files.tiles.size());
+}
+
+TEST_F(TilesDiskCache, ALostTableIsInTheWayForOneStart) {
+    const auto store = [](DiskMap& map) { return StoreTile(map.database, kTown, map.files.GetTileBytes(kTown)); };
+    {
+        DiskMap map(m_folder / "");
+        ASSERT_TRUE(store(map));
+    }
+    const LostSector lost(fs::directory_iterator(m_folder.Path())->path());
+    {
+        DiskMap map(m_folder / "");
+        EXPECT_FALSE(store(map));
+    }
+    ASSERT_TRUE(z48Platform::GetSystem()->Init()) << "the next start";
+    DiskMap map(m_folder / "");
+    EXPECT_FALSE(HasTile(map, kTown));
+    EXPECT_TRUE(store(map) && HasTile(map, kTown));
 }
 
 TEST_F(TilesDiskCache, KeepsALargeCountry) {

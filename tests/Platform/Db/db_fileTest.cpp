@@ -6,6 +6,7 @@
 #include "Platform/Db/db_table.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/KilledProcess.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
@@ -140,6 +141,18 @@ TEST_F(DbFile, OtherFilesOfThatNameStayAsTheyAre) {
     WriteFile(m_undo, undo);
     z48PDbFile(Wide(m_path), z48PBinFile::CreateReadWrite).Close();
     EXPECT_FALSE(fs::exists(m_undo)) << "a new file";
+}
+
+TEST_F(DbFile, WhatCantBeReadNowIsPutBackLater) {
+    for (int number = 1; !fs::exists(m_undo) || fs::file_size(m_undo) == 0; ++number) {
+        ASSERT_TRUE(KillBeforeWrite(number, [this] { return ChangeFile(); }));
+    }
+    {
+        const LostSector outOfReach(m_undo);
+        EXPECT_FALSE(z48PDbFile(Wide(m_path), z48PBinFile::ReadWrite).IsOpen());
+    }
+    EXPECT_EQ(ReadAll(m_path), m_before);
+    EXPECT_FALSE(fs::exists(m_undo));
 }
 
 // What a failure has stopped is there up to one of the steps.

@@ -5,6 +5,8 @@
 
 #include "tests/native/LocalStore/StoreCard.h"
 #include "tests/support/KilledProcess.h"
+#include "tests/support/LostSector.h"
+#include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
 
 namespace {
@@ -80,6 +82,20 @@ TEST_F(RecentStore, KeepsWhatComesBeforeABrokenRecord) {
     WriteFile(GetFile(), MakeHeader(2, 1, 9).substr(0, 15));
     EXPECT_TRUE(Reload().empty());
     EXPECT_EQ(AddRecentPOI({}, 0, 0, 0), 0u);
+}
+
+TEST_F(RecentStore, AFileThatHasLostItsHeadIsInTheWayForOneStart) {
+    const auto isStored = [&] {
+        RecentUnInit();
+        m_clock.AdvanceMs(1000);
+        const TestPlatform platform;
+        AddRecentPOI(Named(u"Inn"), 0, 0, 0);
+        return Reload().size() == 1;
+    };
+    WriteFile(GetFile(), MakeHeader(2, 1, 9) + MakeRecord(5));
+    const LostSector lost(GetFile());
+    EXPECT_FALSE(isStored());
+    EXPECT_TRUE(isStored());
 }
 
 TEST_F(RecentStore, CutsOnlyTextsThatDoNotFit) {

@@ -10,6 +10,7 @@
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/PrintText.h"
 
 using namespace z48Api;
@@ -172,6 +173,36 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     WriteFile(FileOf("Trip.lmk"), damaged);
     EXPECT_EQ(Create("Trip"), KAlreadyExists);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
+}
+
+TEST_F(LandmarkStoreManager, WhatTheCardHasLostIsInTheWayForOneStart) {
+    double latitude = 47;
+    const auto add = [&] {
+        CLandmarkImpl place;
+        place.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(latitude += 0.01, 8)));
+        place.SetName(Text(std::string(400, 'n')));
+        ILandmarkStore* const store = m_manager->GetLandmarkStore(0x1000000);
+        const bool isAdded = store && store->AddLandmark(place, 0) == KNoError;
+        m_manager->ReleaseLandmarkStore(store);
+        return isAdded;
+    };
+    ASSERT_EQ(Create("Trip"), 0x1000000);
+    for (int i = 0; i < 20; ++i) ASSERT_TRUE(add());
+    m_phone.Stop();
+    const std::string whole = ReadFile(FileOf("Trip.lmk"));
+    for (size_t begin = 0; begin < whole.size(); begin += LostSector::kSize) {
+        WriteFile(FileOf("Trip.lmk"), whole);
+        const LostSector lost(FileOf("Trip.lmk"), static_cast<int64_t>(begin));
+        for (int start = 0; start < 2; ++start) {
+            if (start > 0) m_phone.Stop();
+            m_phone.clock.AdvanceMs(1000);
+            Start();
+            Create("Trip");
+        }
+        EXPECT_TRUE(add()) << begin;
+        m_phone.Stop();
+    }
+    Start();
 }
 
 TEST_F(LandmarkStoreManager, AStoreThatThereIsNoMemoryForIsNotDamaged) {

@@ -1,0 +1,65 @@
+#include "Platform/IO/LostSectors.h"
+
+#include <filesystem>
+
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
+#include "tests/support/LostSector.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
+#include "tests/support/TestVolume.h"
+
+namespace {
+
+constexpr int64_t kSector = LostSector::kSize;
+
+class LostSectors : public PlatformTest {
+protected:
+    LostSectors() { WriteFile(m_file, m_whole); }
+    // At another start of the engine.
+    bool ClearNext() const { return z48Platform::GetSystem()->Init() && z48PClearLostSectors(Wide(m_file)); }
+
+    const std::string m_whole = std::string(3 * kSector + 100, 'x');
+    TempFolder m_folder;
+    std::string m_file = m_folder / "pins";
+};
+
+}  // namespace
+
+TEST_F(LostSectors, AreThoseThatFailAtTwoStarts) {
+    for (const int64_t begin : {int64_t{0}, 3 * kSector}) {
+        WriteFile(m_file, m_whole);
+        const LostSector lost(m_file, begin);
+        EXPECT_FALSE(ClearNext());
+        EXPECT_FALSE(z48PClearLostSectors(Wide(m_file))) << "it is the same start";
+        EXPECT_TRUE(ClearNext());
+        const size_t size = std::min<size_t>(kSector, m_whole.size() - static_cast<size_t>(begin));
+        EXPECT_TRUE(ReadFile(m_file) == std::string(m_whole).replace(static_cast<size_t>(begin), size, size, '\0'));
+        EXPECT_FALSE(std::filesystem::exists(m_file + ".unread"));
+    }
+}
+
+TEST_F(LostSectors, AreNotThoseThatAreOutOfReachNowAndThen) {
+    for (const int64_t begin : {0, 1, 2, 0}) {
+        const LostSector lost(m_file, begin * kSector);
+        EXPECT_FALSE(ClearNext()) << begin;
+    }
+    EXPECT_FALSE(ClearNext()) << "all can be read";
+    {
+        const LostSector lost(m_file);
+        EXPECT_FALSE(ClearNext()) << "that was long ago";
+    }
+    EXPECT_TRUE(ReadFile(m_file) == m_whole);
+}
+
+TEST_F(LostSectors, StayWhileTheCardCantBeWritten) {
+    TestVolume volume(64 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    m_file = volume / "pins";
+    WriteFile(m_file, m_whole);
+    const LostSector lost(m_file);
+    volume.Fill();
+    for (int start = 0; start < 3; ++start) EXPECT_FALSE(ClearNext());
+    EXPECT_EQ(std::filesystem::file_size(m_file), m_whole.size());
+}
