@@ -95,7 +95,7 @@ struct CGPSInfo {
         TRoadTraits traits;  // none while it is not near enough
         uint8_t roadClass = UINT8_MAX;
         bool isTunnel = false;
-        bool forbidsTurnAround = false;  // or the driver wants no such advice
+        bool forbidsTurnAround = false;  // to cars
         CBaseWaypoint address;           // its Street is the name of the road
         z48PWString secondName;
     };

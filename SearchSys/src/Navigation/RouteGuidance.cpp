@@ -158,13 +158,12 @@ void CRouteGuidance::NoteWaypoint(const TRoutePosition& place) {
     m_isWaypointReached |= place.isAtWaypoint || (place.isNearWaypoint && m_state == OnRoute);
     if (!place.isPastWaypoint) return;
     m_isWaypointReached = false;
-    m_state.Take(GetAdvice());
+    m_state.Take(MayTurnAround() ? EEvent::ShouldTurnAround : EEvent::GoesOwnWay);
 }
 
-CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
-    const bool isForbidden = !m_partners.IsWalking() && m_vehicle.GetRoad().forbidsTurnAround;
-    const bool mayTurn = m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds() && !isForbidden;
-    return mayTurn ? EEvent::ShouldTurnAround : EEvent::GoesOwnWay;
+// Here, if he wants such advice, and has not driven on in spite of it.
+bool CRouteGuidance::MayTurnAround() const {
+    return m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds() && !m_vehicle.GetRoad().forbidsTurnAround;
 }
 
 // On another road, or on its own against its direction. Whoever drives is asked to turn only close to the next
@@ -172,17 +171,15 @@ CRouteGuidance::EEvent CRouteGuidance::GetAdvice() const {
 void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     constexpr uint32_t kNear = 200;  // map units
     const CRoutingEngine& engine = *m_partners.routing;
-    EEvent event = m_partners.IsWalking() ? GetAdvice() : EEvent::GoesOwnWay;
-    if ((isOnRoute || IsOnFirstRoad()) && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections) {
-        event = EEvent::AgainstRoute;
+    const bool isBehind =
+        (isOnRoute || IsOnFirstRoad()) && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections;
+    const bool isNear = !m_turnAround.IsAsked() && GetMapUnitsToWaypoint() < kNear;
+    if (!isBehind && (m_partners.IsWalking() || isNear) && MayTurnAround()) {
+        m_turnAround.OnRouteLeft();
+        return m_state.Take(EEvent::ShouldTurnAround);
     }
-    if (isOnRoute && event != EEvent::ShouldTurnAround) m_comparison.TryHarder();
-    const bool mayTurn = m_turnAround.IsPatient() && !m_turnAround.IsAsked() && !m_vehicle.GetRoad().forbidsTurnAround;
-    if (event == EEvent::GoesOwnWay && mayTurn && GetMapUnitsToWaypoint() < kNear) {
-        event = EEvent::ShouldTurnAround;
-    }
-    if (event == EEvent::ShouldTurnAround) m_turnAround.OnRouteLeft();
-    m_state.Take(event);
+    if (isOnRoute) m_comparison.TryHarder();
+    m_state.Take(isBehind ? EEvent::AgainstRoute : EEvent::GoesOwnWay);
 }
 
 // Of the route. Against its direction that counts as another road.
@@ -238,6 +235,7 @@ void CRouteGuidance::UpdateNavigationState() {
     if (mayTell && (isGuided || m_prompts.IsStartDue())) AnnounceGuidance();
 }
 
+// No road leads on from there, so he has to turn wherever he is.
 bool CRouteGuidance::LeaveWrongWay() {
     if (m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds()) {
         m_turnAround.SetUrgent(true);
@@ -294,19 +292,18 @@ void CRouteGuidance::HandleFailure(TAlgErrors result) {
 
 // Before the first route it is told at once where the driver may turn, and otherwise after a while.
 bool CRouteGuidance::MayFindRouteLater() {
-    const bool mayTurnAround = !m_vehicle.GetRoad().forbidsTurnAround;
-    if (m_hasSeenRoute || m_state != AwaitingRoute) return LookForRouteAgain(mayTurnAround);
-    if (mayTurnAround || !m_turnAround.IsPatient()) return false;
+    if (m_hasSeenRoute || m_state != AwaitingRoute) return LookForRouteAgain();
+    if (MayTurnAround() || !m_turnAround.IsPatient()) return false;
     m_turnAround.CountFix();
     return true;
 }
 
 // On the way there may be one from where the driver gets to next: out of a car park, or back from a one-way street that
 // leads nowhere. Where he may turn, he is asked to.
-bool CRouteGuidance::LookForRouteAgain(bool mayTurnAround) {
+bool CRouteGuidance::LookForRouteAgain() {
     constexpr int32_t kMostTries = 4;
     if (m_tries == kMostTries) return false;
-    if (m_tries == 0 && mayTurnAround && m_partners.IsShownToDriver()) {
+    if (m_tries == 0 && MayTurnAround() && m_partners.IsShownToDriver()) {
         if (m_partners.IsPromptBusy()) return true;
         m_turnAround.Ask();
         PlayQueue();
@@ -442,10 +439,7 @@ void CRouteGuidance::AddDestinationNote() {
 bool CRouteGuidance::CompareAndTakeRoute() {
     using enum CRouteComparison::EVerdict;
     Restart(ERestart::Way);
-    const CRouteComparison::TTurn turn{.isPossible = m_turnAround.IsPatient() &&
-                                                     !m_vehicle.GetRoad().forbidsTurnAround &&
-                                                     !m_partners.AvoidsTurnArounds(),
-                                       .isAwaited = m_turnAround.IsAwaited()};
+    const CRouteComparison::TTurn turn{.isPossible = MayTurnAround(), .isAwaited = m_turnAround.IsAwaited()};
     switch (m_comparison.Compare(m_tracker.GetPosition(), turn)) {
         case Longer:
             m_state.Take(EEvent::IsLonger);

@@ -73,7 +73,7 @@ private:
     void NoteWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
     bool IsOnFirstRoad() const;
-    EEvent GetAdvice() const;
+    bool MayTurnAround() const;
     uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
     void FollowRoute(const TRoutePosition& place);
@@ -87,7 +87,7 @@ private:
     bool HandleCalculation();
     void HandleFailure(TAlgErrors result);
     bool MayFindRouteLater();
-    bool LookForRouteAgain(bool mayTurnAround);
+    bool LookForRouteAgain();
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
 

@@ -2,9 +2,7 @@
 // road it is.
 #include <cmath>
 
-#include "Engine/Api/RoutePreferences.h"
 #include "Platform/Geometry/Geometry2D.h"
-#include "SearchSys/inc/Common/Preferences.h"
 #include "SearchSys/src/Navigation/Matching/MapPlace.h"
 #include "SearchSys/src/Navigation/Matching/Smoother.h"
 #include "SearchSys/src/Routing/PRRouting.h"
@@ -50,10 +48,9 @@ void CSmoother::DescribeRoad() {
     road.traits = isMatched ? traits : TRoadTraits();
     road.isTunnel = m_isInTunnel;
     if (!isMatched) return;
-    const z48Api::IRoutePreferences* choices = m_partners.preferences ? m_partners.preferences->GetChoices() : nullptr;
-    const bool isCarBound = !m_motion.isWalking && (traits.IsOneWay() || traits.IsRamp() || m_isInTunnel);
+    const bool isForbidden = match.bForward ? match.nFlagF3 : match.nFlagF2;
     road.forbidsTurnAround =
-        (choices && choices->GetAvoidTurnArounds()) || isCarBound || (match.bForward ? match.nFlagF3 : match.nFlagF2);
+        !m_motion.isWalking && (isForbidden || traits.IsOneWay() || traits.IsRamp() || m_isInTunnel);
 }
 
 void CSmoother::SnapToRoad() {
