@@ -356,6 +356,7 @@ bool CRouteGuidance::StartRouteComputing() {
 
 void CRouteGuidance::RequestRoute(bool recalculates) {
     m_isRouteMatched = false;
+    m_turnAround.OnRouteRequested();
     m_recalculation.ComputeRoute(recalculates);
 }
 

@@ -10,11 +10,15 @@ void CTurnAround::OnRouteChanged() {
     Stop();
     m_fixes = 0;
     m_left.reset();
+    m_isNextDue = false;
 }
 
 void CTurnAround::OnRouteLeft() {
-    m_next = m_left ? ENext::LeadsBack : ENext::Due;
-    if (!m_left) m_left = z48PClock::Steady();
+    if (!m_left) {
+        m_left = z48PClock::Steady();
+        m_isNextDue = true;
+    }
+    m_leadsBack = !m_isNextDue;
 }
 
 bool CTurnAround::IsRouteLate() const {
@@ -24,10 +28,10 @@ bool CTurnAround::IsRouteLate() const {
 
 bool CTurnAround::AskWhenDue() {
     constexpr int32_t kInterval = 30, kUrgentInterval = 10;
-    if (m_next == ENext::Due) return false;
+    if (m_isNextDue && !IsRouteLate()) return false;
     if (m_fixes++ % (m_isUrgent ? kUrgentInterval : kInterval) != 0) return false;
     Ask();
-    m_isAwaited = m_next == ENext::LeadsBack;
+    m_isAwaited = m_leadsBack;
     return true;
 }
 
@@ -49,7 +53,7 @@ bool CTurnAround::HasTurned() const {
 
 bool CTurnAround::Continue() {
     constexpr int64_t kRepeat = 8, kLastRepeat = 9, kEnd = 16;  // seconds
-    m_next = ENext::Unknown;
+    m_leadsBack = false;
     if (!m_start) return false;
     m_isAwaited = true;
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;

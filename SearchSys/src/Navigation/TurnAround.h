@@ -33,6 +33,8 @@ public:
 
     // He has left his route where he could turn, or the next one, which leads back then.
     void OnRouteLeft();
+    // The next one has been asked for.
+    void OnRouteRequested() { m_isNextDue = false; }
     // He goes on, and the next one doesn't come.
     bool IsRouteLate() const;
     // One more. Whether the request was due, and has been added to the prompt.
@@ -59,16 +61,14 @@ public:
     bool IsAwaited() const { return m_isAwaited; }
 
 private:
-    // The next route, at a fix at which one has been left.
-    enum class ENext : uint8_t { Unknown, Due, LeadsBack };
-
     bool HasTurned() const;
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     int32_t m_fixes = 0;
     std::optional<int64_t> m_left;  // the route that he was guided along, by the steady clock, in microseconds
-    ENext m_next = ENext::Unknown;
+    bool m_isNextDue = false;       // but has not been asked for yet
+    bool m_leadsBack = false;       // the next one, which he has left at this fix
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees

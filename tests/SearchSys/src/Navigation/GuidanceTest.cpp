@@ -441,14 +441,21 @@ TEST_F(Guidance, AsksWhoDrivesIntoADeadEndToTurnAround) {
     }
 }
 
+// Also where it can't be asked for at once.
 TEST_F(Guidance, AsksNobodyToTurnAroundWhomTheNewRouteLeadsOn) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,100; 0,100 60,100; 0,0 60,0; 60,0 60,100");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({45, 100})});
-    drive.Follow({at(0, -700), at(0, 0), at(60, 0), at(60, 100), at(45, 100)}, 20);
-    EXPECT_EQ(drive.recalculations, 1);
-    EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
-    EXPECT_THAT(drive.reached, ElementsAre(0));
+    for (const bool isRefused : {false, true}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({45, 100})});
+        drive.Follow({at(0, -700), at(0, 0)}, 20);
+        if (isRefused) drive.route.engine->RefuseAnotherTry();
+        drive.Follow({at(0, 0), at(45, 0)}, 20);
+        if (isRefused) drive.route.engine->AllowAnotherTry();
+        drive.Follow({at(45, 0), at(60, 0), at(60, 100), at(45, 100)}, 20);
+        EXPECT_EQ(drive.recalculations, 1);
+        EXPECT_EQ(drive.Tell().find("turn around"), std::string::npos) << drive.Tell();
+        EXPECT_THAT(drive.reached, ElementsAre(0));
+    }
 }
 
 TEST_F(Guidance, AsksWhoWaitsLongForTheNextRouteToTurnAround) {
