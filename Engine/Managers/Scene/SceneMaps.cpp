@@ -124,11 +124,14 @@ TLanguageCode CSceneMaps::GetUserLanguage() const {
 // Off the coast it is the map of the country that comes nearest.
 bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
     constexpr int32_t kStep = 5000, kFarthest = 250000;
-    for (int32_t radius = kStep; radius <= kFarthest; radius += kStep) {
-        if (const auto* map = m_list->GetEntry(m_list->GetMapIndexAtPosition(position, radius)))
-            return map->id == mapId;
+    const int32_t country = GetCountryAt(position, 0);
+    int32_t index = m_list->GetMapIndexForCountry(country);
+    // On land a wider look would find the same country again.
+    for (int32_t radius = kStep; country < 0 && index < 0 && radius <= kFarthest; radius += kStep) {
+        index = m_list->GetMapIndexAtPosition(position, radius);
     }
-    return false;
+    const CInstalledMapsList::TMapEntry* const map = m_list->GetEntry(index);
+    return map && map->id == mapId;
 }
 
 // What other threads ask for has nothing to do with the view, which is not theirs to look at either.

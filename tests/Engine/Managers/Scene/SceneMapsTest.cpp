@@ -46,6 +46,23 @@ TEST_F(InstalledMaps, TheTownOfTheCardIsFoundAndOpensWithoutANetwork) {
     }
 }
 
+TEST_F(InstalledMaps, AMapHasItsCountryAndTheSeaOffItsCoast) {
+    constexpr uint8_t kFrance = 73;
+    SampleRegion region = m_town;
+    region.country = kFrance;
+    ASSERT_TRUE(InstallRegion(m_phone / "", region));
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    const std::tuple<const char*, vec2i, bool> cases[] = {
+        {"Paris", {235000, 4886000}, true},
+        {"Bay of Biscay", {-300000, 4600000}, true},
+        {"Stuttgart", {918000, 4878000}, false},
+        {"Atlantic", {-3000000, 3000000}, false},
+    };
+    for (const auto& [name, place, isIn] : cases) {
+        EXPECT_EQ(GetMaps().IsPositionInMap(region.mapId, place), isIn) << name;
+    }
+}
+
 // What was made of the region file is made again, and no damage of the card keeps the map shut.
 TEST_F(InstalledMaps, ADamagedPackageIsReplaced) {
     const std::string path = m_phone / ("Data/Temporary/Tiles/" + std::to_string(m_town.mapId) + "_1.map");
