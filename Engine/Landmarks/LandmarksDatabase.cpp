@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/Db/db_file.h"
@@ -148,33 +149,59 @@ bool CLandmarksDatabase::GetCategoryLandmark(int32_t categoryId, int32_t index, 
 }
 
 bool CLandmarksDatabase::AddLandmark(CLandmarkImpl& landmark) {
+    TLandmarkSpot spot = GetStoredSpot(landmark);
     if (!m_landmarks.Insert(landmark)) return false;
-    if (m_places.Insert(GetStoredSpot(landmark))) return true;
-    m_landmarks.Remove(landmark.GetId());
-    Z48_RAISE(excExternal, kNotPlaced);
-    return false;
+    spot.id = landmark.GetId();
+    bool isPlaced = false;
+    const z48PScopeExit undo([&] {
+        if (!isPlaced) z48PTryStep([&] { m_landmarks.Remove(spot.id); });
+    });
+    isPlaced = m_places.Insert(spot);
+    if (!isPlaced) Z48_RAISE(excExternal, kNotPlaced);
+    return isPlaced;
+}
+
+void CLandmarksDatabase::PutBack(const TLandmarkSpot& spot) {
+    z48PTryStep([&] {
+        if (m_places.RemoveAnywhere(spot.id)) m_places.Insert(spot);
+    });
 }
 
 bool CLandmarksDatabase::UpdateLandmark(CLandmarkImpl& landmark) {
     // One that can't be read any more can still be replaced and removed.
     CLandmarkImpl old;
     const bool hasOld = m_landmarks.Read(landmark.GetId(), old);
-    if (!m_landmarks.Update(landmark)) return false;
     const TLandmarkSpot from = GetStoredSpot(old), to = GetStoredSpot(landmark);
-    if (hasOld && from.place == to.place) return true;
+    if (hasOld && from.place == to.place) return m_landmarks.Update(landmark);
+
+    // The landmark comes last: as long as it tells the old place, another try moves it.
+    bool isChanged = false;
+    const z48PScopeExit undo([&] {
+        if (!isChanged && hasOld) PutBack(from);
+    });
     const bool isUnplaced = (hasOld && m_places.Remove(from)) || m_places.RemoveAnywhere(landmark.GetId());
-    if (isUnplaced && m_places.Insert(to)) return true;
-    if (hasOld && m_landmarks.Update(old) && isUnplaced) m_places.Insert(from);
-    Z48_RAISE(excFileWrite, kNotMoved);
-    return false;
+    if (!isUnplaced || !m_places.Insert(to)) {
+        Z48_RAISE(excFileWrite, kNotMoved);
+        return false;
+    }
+    isChanged = m_landmarks.Update(landmark);
+    return isChanged;
 }
 
 bool CLandmarksDatabase::RemoveLandmark(int32_t id) {
     CLandmarkImpl old;
     const bool hasOld = m_landmarks.Read(id, old);
+    const TLandmarkSpot spot = GetStoredSpot(old);
+    bool isRemoved = false;
+    const z48PScopeExit undo([&] {
+        if (!isRemoved && hasOld) PutBack(spot);
+    });
     // The landmark goes last: its id is given out again, and must then find nothing left.
-    const bool isUnplaced = (hasOld && m_places.Remove(GetStoredSpot(old))) || m_places.RemoveAnywhere(id);
-    if (isUnplaced && m_categories.RemoveFromAll(id)) return m_landmarks.Remove(id);
-    Z48_RAISE(excFileAccess, 0);
-    return false;
+    const bool isUnplaced = (hasOld && m_places.Remove(spot)) || m_places.RemoveAnywhere(id);
+    if (!isUnplaced || !m_categories.RemoveFromAll(id)) {
+        Z48_RAISE(excFileAccess, 0);
+        return false;
+    }
+    isRemoved = m_landmarks.Remove(id);
+    return isRemoved;
 }

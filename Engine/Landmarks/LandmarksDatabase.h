@@ -1,7 +1,8 @@
 // The file of a landmark store (".lmk"), a record database: whose store it is, its landmarks, where they lie, and its
 // categories.
 //
-// Whoever changes it calls Flush at the end. What was written before a failure stays.
+// Whoever changes it calls Flush at the end. What was written before a failure stays. A landmark that can't be added,
+// changed or removed, be it for want of memory, is there as before.
 #pragma once
 
 #include "Engine/JSR293/Landmarks/JSRLandmarksCategoriesTable.h"
@@ -54,6 +55,8 @@ private:
     };
 
     bool OpenTables();
+    // Of a landmark that stays where it was, as far as that can be written.
+    void PutBack(const TLandmarkSpot& spot);
     // In memory.
     bool BeginDraft(const TLandmarkStoreHeader& header);
     bool SaveDraft(z48PWTextRef path);

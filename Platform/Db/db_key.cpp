@@ -85,7 +85,8 @@ bool z48PDbRecordStore::Rewrite(z48PDbKey& key, uint32_t index, z48PDbRecord& re
         return true;
     }
     if (m_header->clusterSize) return WriteClusters(position - m_database->GetPositionWidth(), false, record) >= 0;
-    const bool written = m_database->SeekTo(position + GetLinkSize()) && record.Save(m_database->GetStream());
+    if (!Compose(record, 0) || !m_database->SeekTo(position + GetLinkSize())) return false;
+    const bool written = WriteBuffer(m_database->GetStream());
     m_database->ForgetEnd();
     return written;
 }
@@ -166,13 +167,20 @@ int64_t z48PDbRecordStore::Store(z48PDbRecord& record) {
     return m_header->clusterSize ? WriteClusters(m_database->GetEnd(), true, record) : WritePlain(record);
 }
 
-// The record is put together in memory: a part of it never reaches the file, and its length is known.
-int64_t z48PDbRecordStore::WritePlain(z48PDbRecord& record) {
+// The record is put together in memory: a part of it never reaches the file, where a whole one may stand, and its
+// length is known.
+bool z48PDbRecordStore::Compose(z48PDbRecord& record, uint32_t linkSize) {
     const int64_t noLink = 0;
-    if (!m_buffer.Create(0, true) || (GetLinkSize() && !m_buffer.Write(&noLink, GetLinkSize())) ||
-        !record.Save(m_buffer)) {
-        return -1;
-    }
+    return m_buffer.Create(0, true) && (!linkSize || m_buffer.Write(&noLink, linkSize)) && record.Save(m_buffer);
+}
+
+bool z48PDbRecordStore::WriteBuffer(z48PStream& stream) const {
+    const std::span<const uint8_t> bytes = m_buffer.GetBytes();
+    return stream.Write(bytes.data(), static_cast<uint32_t>(bytes.size())) == bytes.size();
+}
+
+int64_t z48PDbRecordStore::WritePlain(z48PDbRecord& record) {
+    if (!Compose(record, GetLinkSize())) return -1;
     const std::span<const uint8_t> bytes = m_buffer.GetBytes();
     if (!m_fixedSize) return m_database->Append(bytes);
 
@@ -188,10 +196,10 @@ int64_t z48PDbRecordStore::WritePlain(z48PDbRecord& record) {
 // Over the chain that stands there, whose clusters are used again, or a new one at the end of the stream, which may go
 // to free clusters instead. Answers the record's position.
 int64_t z48PDbRecordStore::WriteClusters(int64_t chain, bool isNew, z48PDbRecord& record) {
-    if (!m_database->SeekTo(chain)) return -1;
+    if (!Compose(record, 0) || !m_database->SeekTo(chain)) return -1;
     chain = m_clusters.BeginWriteCluster(GetLinkSize());
     if (chain < 0) return -1;
-    const bool saved = record.Save(m_clusters);
+    const bool saved = WriteBuffer(m_clusters);
     const bool ended = m_clusters.EndCluster();
     m_database->ForgetEnd();
     const int64_t position = chain + m_database->GetPositionWidth();

@@ -73,6 +73,9 @@ private:
     bool LinkBefore(const z48std::vector<int64_t>& positions, size_t index);
     int64_t GetPosition(const z48PDbKey& key, uint32_t index) const;  // -1 beyond the last record
 
+    // Into the buffer, behind a link of that size.
+    bool Compose(z48PDbRecord& record, uint32_t linkSize);
+    bool WriteBuffer(z48PStream& stream) const;
     int64_t Store(z48PDbRecord& record);
     int64_t WritePlain(z48PDbRecord& record);
     int64_t WriteClusters(int64_t chain, bool isNew, z48PDbRecord& record);

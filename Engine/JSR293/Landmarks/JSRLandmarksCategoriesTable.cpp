@@ -6,6 +6,8 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/Exception.h"
+#include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/TryStep.h"
 
 using z48ApiImpl::CLandmarkCategoryImpl;
 
@@ -129,18 +131,20 @@ bool CLandmarksCategoriesTable::UpdateCategory(CLandmarkCategoryImpl& category) 
     return old && m_categories.Insert(*key, record) && m_categories.Erase(old);
 }
 
+// The category goes last. Should memory run out before, it can be deleted again.
 bool CLandmarksCategoriesTable::DeleteCategory(int32_t id) {
     const std::optional<uint32_t> key = KeyOf(id);
-    if (!key) return false;
+    if (!key || !m_categories.Find(*key)) return false;
     const TIds* members = GetMembers(id);
-    if (!m_categories.Delete(*key)) return false;
-    std::erase(m_ids, id);
-    bool isUnmapped = members != nullptr;
+    bool isEmptied = members != nullptr;
     if (members) {
-        for (const int32_t member : *members) isUnmapped &= RemoveFromMapping(*key, member);
+        for (const int32_t member : *members) isEmptied &= RemoveFromMapping(*key, member);
     }
     m_members.erase(*key);
-    return (!m_categories.Find(MembersOf(*key)) || m_categories.Delete(MembersOf(*key))) && isUnmapped;
+    if (m_categories.Find(MembersOf(*key))) isEmptied &= m_categories.Delete(MembersOf(*key));
+    if (!m_categories.Delete(*key)) return false;
+    std::erase(m_ids, id);
+    return isEmptied;
 }
 
 const CLandmarksCategoriesTable::TIds* CLandmarksCategoriesTable::GetMembers(int32_t id) {
@@ -158,16 +162,22 @@ bool CLandmarksCategoriesTable::AddMember(int32_t id, int32_t landmarkId) {
     const uint32_t key = *KeyOf(id);
     const auto landmark = static_cast<uint32_t>(landmarkId);
     TIdRecord member(landmark), category(key);
-    const auto listed = m_members.find(key);
-    if (listed != m_members.end()) listed->second.push_back(landmarkId);
-    if (m_categories.Insert(MembersOf(key), member)) {
-        if (m_mapping.Insert(landmark, category)) return true;
-        RemoveFromCategory(key, landmarkId);
-    } else if (listed != m_members.end()) {
-        listed->second.pop_back();
+    bool isStored = false, isMapped = false;
+    const z48PScopeExit undo([&] {
+        if (isMapped) return;
+        m_members.erase(key);  // it is read again
+        if (isStored) z48PTryStep([&] { RemoveFromCategory(key, landmarkId); });
+    });
+    isStored = m_categories.Insert(MembersOf(key), member);
+    isMapped = isStored && m_mapping.Insert(landmark, category);
+    if (!isMapped) {
+        Z48_RAISE(excFileAccess, 0);
+        return false;
     }
-    Z48_RAISE(excFileAccess, 0);
-    return false;
+    const auto listed = m_members.find(key);
+    const bool isListed = listed == m_members.end() || z48PTryStep([&] { listed->second.push_back(landmarkId); });
+    if (!isListed) m_members.erase(listed);
+    return true;
 }
 
 bool CLandmarksCategoriesTable::RemoveFromCategory(uint32_t key, int32_t landmarkId) {
@@ -194,7 +204,7 @@ bool CLandmarksCategoriesTable::RemoveFromMapping(uint32_t key, int32_t landmark
 
 bool CLandmarksCategoriesTable::RemoveMember(int32_t id, int32_t landmarkId) {
     const std::optional<uint32_t> key = KeyOf(id);
-    return key && RemoveFromCategory(*key, landmarkId) && RemoveFromMapping(*key, landmarkId);
+    return key && RemoveFromMapping(*key, landmarkId) && RemoveFromCategory(*key, landmarkId);
 }
 
 bool CLandmarksCategoriesTable::RemoveFromAll(int32_t landmarkId) {

@@ -40,6 +40,15 @@ bool Matches(const CLandmarkImpl& landmark, const ILandmarkStore::TSearch& searc
            Contains(landmark.GetPicturePath(), search.picturePath);
 }
 
+// Whoever has added a landmark knows by them that it is here, and would otherwise add another. So it must take no
+// memory, as copying the rest would. Only the engine makes landmarks.
+void TellIds(const CLandmarkImpl& stored, ILandmark& landmark) {
+    auto& own = static_cast<CLandmarkImpl&>(landmark);
+    own.SetId(stored.GetId());
+    own.SetStoreId(stored.GetStoreId());
+    own.SetTimestamp(stored.GetTimestamp());
+}
+
 // A text that is in whatever the search finds, and by which landmarks can be found; empty when it has none.
 z48PWTextRef GetIndexedText(const ILandmarkStore::TSearch& search) {
     z48PWTextRef longest = u"";
@@ -93,7 +102,7 @@ EApiResult CLandmarkStore::GetStorageError(z48PWTextRef path) {
 
 // The open store has the change even when its file has not, and maps keep what they have read until they are told.
 EApiResult CLandmarkStore::Save(ELandmarkStoreEvent event, int32_t itemId) {
-    const EApiResult code = m_database.Flush() ? KNoError : GetStorageError();
+    const EApiResult code = CatchOutOfMemory([&] { return m_database.Flush() ? KNoError : GetStorageError(); });
     m_manager.NotifyListeners(m_id, event, itemId);
     return code;
 }
@@ -119,7 +128,7 @@ EApiResult CLandmarkStore::AddCategory(ILandmarkCategory& category) {
         CLandmarkCategoryImpl added;
         added.Assign(category);
         if (!categories.InsertCategory(added)) return GetStorageError();
-        category.Assign(added);
+        static_cast<CLandmarkCategoryImpl&>(category).SetId(added.GetId());
         return Save(ELandmarkStoreEvent::CategoryCreated, added.GetId());
     });
 }
@@ -190,13 +199,13 @@ EApiResult CLandmarkStore::AddLandmark(ILandmark& landmark, int32_t categoryId) 
         now.SetCurrentLocalTime();
         added.SetTimestamp(now);
         if (!(isHere ? m_database.UpdateLandmark(added) : m_database.AddLandmark(added))) return GetStorageError();
-        landmark.Assign(added);
+        TellIds(added, landmark);
 
         // Without its category the landmark stays.
-        EApiResult unfiled = KNoError;
-        if (categoryId != kNoCategory && !categories.AddMember(categoryId, added.GetId())) {
-            unfiled = categories.HasCategory(categoryId) ? GetStorageError() : KBadArgument;
-        }
+        const EApiResult unfiled = CatchOutOfMemory([&] {
+            if (categoryId == kNoCategory || categories.AddMember(categoryId, added.GetId())) return KNoError;
+            return categories.HasCategory(categoryId) ? GetStorageError() : KBadArgument;
+        });
         const EApiResult unsaved = Save(ELandmarkStoreEvent::LandmarkCreated, added.GetId());
         return unsaved ? unsaved : unfiled;
     });

@@ -1,13 +1,16 @@
 #include "Engine/JSR293/Landmarks/LandmarkStore.h"
 
+#include <functional>
 #include <map>
 #include <random>
 #include <set>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/System.h"
 #include "Platform/Geometry/MapUnits.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -245,6 +248,78 @@ TEST_F(LandmarkStoreRun, FindsWhatIsThere) {
     CompareAll();
     Reopen();
     CompareAll();
+}
+
+// Whichever request for memory is refused: a change is made or not made, and whoever tries again makes it once.
+TEST_F(LandmarkStore, WhatIsTriedAgainWithMemoryIsThereOnce) {
+    CLandmarkCategoryImpl category;
+    CLandmarkImpl place;
+    CLandmarkImpl moved = MakeLandmark("A mill that has moved", {700, 9});
+    const auto move = [&] {
+        moved.SetId(place.GetId());
+        moved.SetStoreId(place.GetStoreId());
+        return m_store->UpdateLandmark(moved);
+    };
+    const struct {
+        std::function<EApiResult()> change;
+        const char* outcome;
+    } steps[] = {
+        {[&] { return m_store->AddCategory(category); }, "16 categories"},
+        {[&] { return m_store->AddLandmark(place, -1); }, "16 categories, Mill 1,1"},
+        {[&] { return m_store->AddLandmark(place, category.GetId()); }, "16 categories, Mill 1,1 in 30 with 1"},
+        {move, "16 categories, A mill that has moved 700,9 in 30 with 1"},
+        {[&] { return m_store->RemoveLandmarkFromCategory(place.GetId(), 30); },
+         "16 categories, A mill that has moved 700,9"},
+        {[&] { return m_store->AddLandmark(place, 30); }, "16 categories, Mill 1,1 in 30 with 1"},
+        {[&] { return m_store->DeleteCategory(30); }, "15 categories, Mill 1,1"},
+        {[&] { return m_store->DeleteLandmark(place.GetId()); }, "15 categories"},
+    };
+    const auto describe = [&] {
+        CLandmarksDatabase& database = m_store->GetDatabase();
+        std::string text = std::to_string(database.GetCategories().GetCategoryCount()) + " categories";
+        CLandmarkList places;
+        EXPECT_EQ(m_store->FillLandmarks(places, -1), KNoError);
+        for (const ILandmark& found : places) text += ", " + std::string(z48PAString(TextOf(found.GetName())).c_str());
+        database.GetPlaces().Query(kWorldBox, [&](const TLandmarkSpot& spot) {
+            text += ' ' + std::to_string(spot.place.x) + ',' + std::to_string(spot.place.y);
+            return true;
+        });
+        for (const ILandmark& found : places) {
+            TIds ids;
+            CLandmarkCategoryList filed;
+            EXPECT_EQ(m_store->GetCategories(filed, found.GetId()), KNoError);
+            for (const ILandmarkCategory& in : filed) {
+                int32_t count = 0;
+                EXPECT_EQ(m_store->GetCount(count, in.GetId()), KNoError);
+                text += " in " + std::to_string(in.GetId()) + " with " + std::to_string(count);
+            }
+        }
+        return text;
+    };
+    for (size_t refused = 0; refused < std::size(steps); ++refused) {
+        bool isRefused = true;
+        for (int64_t granted = 0; isRefused; ++granted) {
+            category = CLandmarkCategoryImpl(-1, u"Pins", 1);
+            place = MakeLandmark("Mill", {1, 1});
+            for (size_t step = 0; step < std::size(steps); ++step) {
+                if (step != refused) {
+                    ASSERT_EQ(steps[step].change(), KNoError);
+                    continue;
+                }
+                const HeapRequests requests;
+                EApiResult code;
+                {
+                    const HeapRefusal refusal(granted, 1);
+                    code = CatchOutOfMemory(steps[step].change);
+                }
+                isRefused = requests.GetCount() > granted;
+                if (code) steps[step].change();
+                ASSERT_EQ(describe(), steps[step].outcome) << "step " << step << ", request " << granted;
+            }
+        }
+    }
+    Reopen();
+    EXPECT_EQ(describe(), "15 categories");
 }
 
 TEST_F(LandmarkStore, KeepsItsFormat) {
