@@ -1,7 +1,6 @@
 // A map service from its making to its release, and how it gets the engine.
 #include "Engine/JSR293/Map/MapService.h"
 
-#include <new>
 #include <utility>
 
 #include "Engine/ApiImpl/Values/StoreId.h"
@@ -17,6 +16,8 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/TryStep.h"
 
 using namespace z48Api;
 
@@ -133,20 +134,24 @@ CMapService::TRenderStateSwitch::TRenderStateSwitch(const CMapService& service)
 CMapService::TRenderStateSwitch::~TRenderStateSwitch() {
     m_hold.reset();
     if (m_previous == m_server.GetActiveMapService() || !m_server.GetClient().HasMapService(m_previous)) return;
-    try {
+    z48PTryStep([this] {
         if (m_previous->IsAttached()) m_previous->Activate();
-    } catch (const std::bad_alloc&) {
-        m_previous->Deactivate();  // its next operation or frame tries again
-    }
+    });
 }
 
+// A view that there was no memory to take up whole is not active: the next operation or frame tries again.
 void CMapService::Activate() {
+    bool isWhole = false;
+    const z48PScopeExit undo([&] {
+        if (!isWhole) Deactivate();
+    });
     m_server.SetActiveMapService(this);
     if (IsAttached()) {
         m_engine.ActivateViewState(GetView(), GetCurrentMapId());
     } else {
         m_engine.DetachView();
     }
+    isWhole = true;
 }
 
 void CMapService::Deactivate() {

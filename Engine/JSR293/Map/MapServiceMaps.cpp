@@ -4,6 +4,7 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/QTMap/HeldMap.h"
+#include "Platform/Core/Retry.h"
 
 uint32_t CMapService::GetCurrentMapId() const {
     return m_map->GetId();
@@ -28,13 +29,20 @@ bool CMapService::SetCurrentMap(uint32_t mapId) {
     return true;
 }
 
-// A service that is not active hands its map to the scene when it becomes so.
+// The old map stays until the new one is open, and when that is out of reach, be it for want of memory. A service that
+// is not active hands its map to the scene when it becomes so.
 bool CMapService::OpenMap(uint32_t mapId) {
+    const bool hadMap = GetCurrentMapId() != 0;
+    if (!hadMap) m_map->Release();  // one that was refused may be sound by now
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    auto next = std::make_unique<CHeldMap>(m_scene.GetMaps().GetOpenMaps());
+    const bool isOpen = next->Open(mapId);
+    if (!isOpen && hadMap && z48PRetry::CountRefusals() != refusals) return false;
     m_pendingMap = 0;
     DropCurrentMap();
-    if (!m_map->Open(mapId)) return false;
-    if (IsActive()) m_scene.SelectMap(mapId);
-    return true;
+    m_map = std::move(next);
+    if (isOpen && IsActive()) Activate();
+    return isOpen;
 }
 
 void CMapService::DropCurrentMap() {
@@ -52,12 +60,12 @@ bool CMapService::CheckPendingMap() {
 void CMapService::ReselectCurrentMap() {
     const uint32_t lost = m_map->GetLostId();
     if (lost == 0) return;
-    m_map->ForgetLost();
     if (m_scene.GetMaps().GetList()->FindMap(lost) >= 0) {
         SetCurrentMap(lost);
     } else {
         SelectMapAtCursor();
     }
+    m_map->ForgetLost();
 }
 
 void CMapService::SelectMapAtCursor() {

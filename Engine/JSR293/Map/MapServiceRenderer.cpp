@@ -129,7 +129,7 @@ void CMapService::ResetRenderingArea() {
     m_isContextNew = true;
 }
 
-EApiResult CMapService::SetRenderingRect(const TRect& rect) {
+EApiResult CMapService::SetRenderingRect(const TRect& rect) try {
     if (!IsAttached() || rect.width == 0 || rect.height == 0) return KBadArgument;
     const TRenderStateSwitch active(*this);
     recti box = TransformRectToScreen(rect);
@@ -137,6 +137,8 @@ EApiResult CMapService::SetRenderingRect(const TRect& rect) {
     m_engine.GetRenderer()->SetScreenRect(box);
     GetView().UpdateCursor(false);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 // --- Frames
@@ -151,7 +153,8 @@ EApiResult CMapService::StartRendering(bool animate, IProgressListener* listener
         const TRenderStateSwitch active(*this);
         if (animate) SetAnimationListener(listener);
         NotifyAnimationListener(true);
-        if (std::exchange(m_isContextNew, false)) m_engine.GetRenderer()->InitRenderingAPI();
+        if (m_isContextNew) m_engine.GetRenderer()->InitRenderingAPI();
+        m_isContextNew = false;
         m_engine.StartView(animate);
         return m_server.AddRenderingMapService(*this) ? KNoError : KOutOfMemory;
     });

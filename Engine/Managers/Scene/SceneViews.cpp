@@ -13,6 +13,8 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/QTMap/QTMultiMapMgr.h"
 #include "Engine/Utils/Server/OffboardComm.h"
+#include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/TryStep.h"
 
 void CSceneMgr::SetView(CSceneView* view) {
     if (m_view) m_view->controller->GetCamera().SetRenderer(nullptr);
@@ -61,8 +63,14 @@ CSceneView* CSceneMgr::FindView(const IViewOwner& owner) const {
     return at == m_views.end() ? nullptr : *at;
 }
 
+// When there is no memory for what a map brings along, there is none, and whoever wants it selects it again.
 bool CSceneMgr::SelectMap(uint32_t mapId) {
+    bool isWhole = false;
+    const z48PScopeExit undo([&] {
+        if (!isWhole) z48PTryStep([this] { ResetCurrentMap(false); });
+    });
     SetCurrentMap(m_maps->GetOpenMaps().GetMap(mapId));
+    isWhole = true;
     return m_currentMap != nullptr;
 }
 

@@ -9,6 +9,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
+#include "tests/support/HeapRefusal.h"
 
 using namespace z48Api;
 using TStatus = IMapServiceListener::TTilesInViewStatus;
@@ -54,6 +55,29 @@ TEST(MapServiceMaps, AMapIsOpenAsLongAsSomeoneShowsIt) {
     EXPECT_TRUE(GetOpenMaps().IsMapOpen(kTownMap));
     second.Release();
     EXPECT_FALSE(GetOpenMaps().IsMapOpen(kTownMap));
+}
+
+TEST(MapServiceMaps, AMapStaysUntilThereIsMemoryForAnother) {
+    TestPhone phone;
+    const SampleRegion london = MakeLondon();
+    WriteFile(phone / "Data/Maps/Abroad.cmap", MakeRegionFile(SampleMap(london)));
+    ASSERT_EQ(phone.Start(), KNoError);
+    TestMap map(phone, 64, 48);
+    const std::vector<uint32_t> town = map.surface.Read();
+    bool isOther = false;
+    for (int64_t granted = 0; !isOther; granted += 1 + granted / 20) {
+        ASSERT_LT(granted, 100000);
+        try {
+            const HeapRefusal refusal(granted);
+            isOther = ServiceOf(map).SetCurrentMap(london.mapId);
+        } catch (const std::bad_alloc&) {
+        }
+        const uint32_t shown = ServiceOf(map).GetCurrentMapId();
+        ASSERT_NE(shown, 0u) << granted;
+        EXPECT_TRUE(ServiceOf(map).SetCurrentMap(kTownMap));
+        map->RenderFrame();
+        ASSERT_TRUE(map.surface.Read() == town) << granted;
+    }
 }
 
 TEST(MapServiceMaps, AMapThatIsClosedIsTakenAgain) {
