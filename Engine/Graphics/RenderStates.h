@@ -22,9 +22,11 @@ public:
     void PopStates();
 
 protected:
-    // Before a frame: the device may differ from now on. What a frame without memory has left on the stack goes.
+    // Before a frame: the device may differ from now on. What a frame without memory has pushed is taken back.
     void ForgetDeviceStates() {
         m_known = 0;
+        if (m_stack.empty()) return;
+        m_states = m_stack.front();
         m_stack.clear();
     }
     virtual void SwitchDeviceState(ERenderState state, bool on) = 0;

@@ -108,15 +108,17 @@ CCoordinatesPath::CCoordinatesPath(const z48Api::IList<z48Api::ICoordinates>& po
 }
 
 bool CPositionStreamPath::LoadPiece(int32_t piece, bool endsOnly) {
-    const auto [at, isNew] = m_pieces.try_emplace(piece);
-    auto& [points, hasEndsOnly] = at->second;
-    if (!isNew && hasEndsOnly == endsOnly) return true;
-    hasEndsOnly = endsOnly;
-    if (isNew || !endsOnly) {
-        points.clear();
-        return m_track.GetChunkPoints(piece, points, endsOnly);
+    const auto known = m_pieces.find(piece);
+    if (known != m_pieces.end() && known->second.endsOnly == endsOnly) return true;
+    if (known != m_pieces.end() && endsOnly) {
+        auto& points = known->second.points;
+        if (points.size() > 2) points.erase(points.begin() + 1, points.end() - 1);
+        known->second.endsOnly = true;
+        return true;
     }
-    if (points.size() > 2) points = {points.front(), points.back()};
+    TPiece loaded = {.points = {}, .endsOnly = endsOnly};
+    if (!m_track.GetChunkPoints(piece, loaded.points, endsOnly)) return false;
+    m_pieces[piece] = std::move(loaded);
     return true;
 }
 
@@ -125,13 +127,9 @@ std::span<const vec2i> CPositionStreamPath::GetPoints(int32_t piece) const {
     return at == m_pieces.end() ? std::span<const vec2i>() : std::span<const vec2i>(at->second.points);
 }
 
-// It grows at its end.
+// It grows at its end, which the next frame loads again.
 void CPositionStreamPath::OnTrackChanged() {
-    if (!m_pieces.empty()) {
-        TPiece& last = m_pieces.rbegin()->second;
-        last.points.clear();
-        m_track.GetChunkPoints(m_pieces.rbegin()->first, last.points, last.endsOnly);
-    }
+    if (!m_pieces.empty()) m_pieces.erase(std::prev(m_pieces.end()));
     SetChanged();
 }
 

@@ -22,10 +22,11 @@ int32_t GetFontSize(const CRenderer& renderer, float size) {
 
 }  // namespace
 
-// Writes with that font, and leaves font and colours as they were.
+// Writes with that font, and leaves font and colours as they were, also when there is no memory for the font: from the
+// private constructor on there is something to destroy.
 class CVisualAlarm::TStyle {
 public:
-    TStyle(CRenderer& renderer, int32_t fontSize) : m_renderer(renderer), m_before(renderer.GetAttributes()) {
+    TStyle(CRenderer& renderer, int32_t fontSize) : TStyle(renderer) {
         renderer.SetFontName(u"Arial Unicode MS");
         renderer.SetFontSize(fontSize, true);
     }
@@ -49,6 +50,8 @@ public:
     }
 
 private:
+    explicit TStyle(CRenderer& renderer) : m_renderer(renderer), m_before(renderer.GetAttributes()) {}
+
     CRenderer& m_renderer;
     const TRenderAttributes m_before;
 };

@@ -55,10 +55,15 @@ EApiResult CCategoryFilterSet::Add(int32_t storeId, int32_t categoryId) {
     const bool isMapPoi = categoryId >= TMapPois::kFirstCategory && categoryId <= TMapPois::kLastCategory;
     if (storeId == StoreId::kMapPois && !isMapPoi) return KOutOfRange;
     try {
-        TCategories& categories = m_stores[storeId];
-        const auto place = std::lower_bound(categories.begin(), categories.end(), categoryId);
-        if (place != categories.end() && *place == categoryId) return KAlreadyExists;
-        categories.insert(place, categoryId);
+        const auto store = m_stores.find(storeId);
+        if (store == m_stores.end()) {
+            m_stores.emplace(storeId, TCategories{categoryId});
+        } else {
+            TCategories& categories = store->second;
+            const auto place = std::lower_bound(categories.begin(), categories.end(), categoryId);
+            if (place != categories.end() && *place == categoryId) return KAlreadyExists;
+            categories.insert(place, categoryId);
+        }
     } catch (const std::bad_alloc&) {
         return KOutOfMemory;
     }

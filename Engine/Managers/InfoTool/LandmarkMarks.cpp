@@ -51,6 +51,16 @@ void AddContactLines(TBalloonLines& lines, const z48Api::IContactInfo& contact) 
     }
 }
 
+TBalloonLines MakeBalloonLines(const CLandmarkImpl& landmark) {
+    TBalloonLines lines;
+    AddUnlessEmpty(lines, landmark.GetName());
+    AddAreaLines(lines, landmark.GetAddressInfo());
+    lines.push_back(GetStreetLine(landmark.GetAddressInfo()));
+    AddContactLines(lines, landmark.GetContactInfo());
+    AddUnlessEmpty(lines, landmark.GetDescription());
+    return lines;
+}
+
 PoiDrawStructure DescribeMark(const CLandmarkImpl& landmark, bool isInPin, bool isNumbered) {
     const z48Api::ICoordinates& place = landmark.GetQualifiedCoordinates().GetCoordinates();
     return {.icon = landmark.GetIcon().GetId(),
@@ -86,28 +96,17 @@ void CLandmarkMarks::DrawMarkedLandmarks(CSceneMgr& scene) const {
 // --- The highlight
 
 void CLandmarkMarks::SetHighlightedLandmark(const z48Api::ILandmark* landmark) {
-    m_isHighlightActive = landmark != nullptr;
-    if (!landmark) return;
-    m_highlighted.Assign(*landmark);
-    BuildBalloonLines();
-}
-
-void CLandmarkMarks::BuildBalloonLines() try {
-    m_lines.clear();
-    AddUnlessEmpty(m_lines, m_highlighted.GetName());
-    AddAreaLines(m_lines, m_highlighted.GetAddressInfo());
-    m_lines.push_back(GetStreetLine(m_highlighted.GetAddressInfo()));
-    AddContactLines(m_lines, m_highlighted.GetContactInfo());
-    AddUnlessEmpty(m_lines, m_highlighted.GetDescription());
-} catch (const std::bad_alloc&) {
-    // The balloon has the lines that were stored.
+    if (!landmark) return m_highlighted.reset();
+    auto highlighted = std::make_unique<const CLandmarkImpl>(*landmark);
+    m_lines = MakeBalloonLines(*highlighted);
+    m_highlighted = std::move(highlighted);
 }
 
 // Important articles have larger symbols.
 int32_t CLandmarkMarks::GetHighlightPercent() const {
     constexpr int32_t kArticleIcon = 117, kImportant = 1;
-    if (m_highlighted.GetIcon().GetId() != kArticleIcon) return 100;
-    for (const z48Api::IString& text : m_highlighted.GetTextList()) {
+    if (m_highlighted->GetIcon().GetId() != kArticleIcon) return 100;
+    for (const z48Api::IString& text : m_highlighted->GetTextList()) {
         int32_t scale = 0;
         if (static_cast<const z48ApiImpl::CStringImpl&>(text).Text().Scan(u"Scale:%d", &scale) == 1) {
             return scale == kImportant ? 150 : 100;
@@ -117,24 +116,24 @@ int32_t CLandmarkMarks::GetHighlightPercent() const {
 }
 
 void CLandmarkMarks::DrawHighlight(CSceneMgr& scene) {
-    if (!m_isHighlightActive || !scene.GetController()->IsPointVisible(m_highlighted.GetMapPosition())) return;
+    if (!m_highlighted || !scene.GetController()->IsPointVisible(m_highlighted->GetMapPosition())) return;
     CLabelMgr& labels = *scene.GetLabelMgr();
-    const bool isInPin = labels.CheckDisplayMode() && m_mayStandInPin && !IsPinIcon(m_highlighted.GetIcon().GetId());
+    const bool isInPin = labels.CheckDisplayMode() && m_mayStandInPin && !IsPinIcon(m_highlighted->GetIcon().GetId());
     PoiDrawStructure symbol =
-        DescribeMark(m_highlighted, isInPin, scene.GetViewOwner()->NumbersLandmarksOf(m_highlighted.GetStoreId()));
+        DescribeMark(*m_highlighted, isInPin, scene.GetViewOwner()->NumbersLandmarksOf(m_highlighted->GetStoreId()));
     symbol.percent = GetHighlightPercent();
     if (!labels.DrawPoi(symbol)) return;
 
     CollectNoLabelRects(scene);
     const vec2i target = scene.GetController()->GetCamera().WorldToScreenConst(symbol.position);
-    m_balloon = scene.GetRenderer()->DrawInfoToolBalloon(target, &m_highlighted.GetIcon(), m_avoided, m_lines, true);
+    m_balloon = scene.GetRenderer()->DrawInfoToolBalloon(target, &m_highlighted->GetIcon(), m_avoided, m_lines, true);
 }
 
 void CLandmarkMarks::CollectNoLabelRects(const CSceneMgr& scene) {
     using enum z48Api::IMapPreferences::EMapRenderingFeature;
     const CLabelMgr& labels = *scene.GetLabelMgr();
     const vec2i symbol = labels.GetSymbolSizes().symbol;
-    m_avoided.assign(1, recti(scene.GetRenderer()->WorldToScreen(m_highlighted.GetMapPosition()), symbol.x, symbol.y));
+    m_avoided.assign(1, recti(scene.GetRenderer()->WorldToScreen(m_highlighted->GetMapPosition()), symbol.x, symbol.y));
     for (const uint32_t feature : {EMRF_MapScale, EMRF_Fps, EMRF_Compass}) {
         if (feature == EMRF_MapScale && !scene.GetController()->IsTopDown()) continue;
         if (const std::optional<recti> box = scene.GetViewOwner()->GetFeatureBox(feature)) m_avoided.push_back(*box);

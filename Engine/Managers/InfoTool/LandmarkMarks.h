@@ -2,6 +2,8 @@
 // in a balloon. They are copies, which outlast their stores. Engine thread only.
 #pragma once
 
+#include <memory>
+
 #include "Engine/Api/Route.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Platform/Text/DString.h"
@@ -17,9 +19,9 @@ public:
     bool SetMarkedLandmarks(const z48Api::ILandmarkList& landmarks, TMode mode);
     void ClearMarkedLandmarks() { m_marked.Clear(); }
 
-    // Null for none.
+    // Null for none. The one before stays when memory runs out.
     void SetHighlightedLandmark(const z48Api::ILandmark* landmark);
-    bool IsHighlightActive() const { return m_isHighlightActive; }
+    bool IsHighlightActive() const { return m_highlighted != nullptr; }
     const z48std::vector<z48PWString>& GetBalloonLines() const { return m_lines; }
     // Where the balloon was drawn; empty from a selection until the next frame.
     const recti& GetBalloonRect() const { return m_balloon; }
@@ -32,15 +34,13 @@ public:
     void DrawHighlight(CSceneMgr& scene);
 
 private:
-    void BuildBalloonLines();
     int32_t GetHighlightPercent() const;
     void CollectNoLabelRects(const CSceneMgr& scene);
 
     z48ApiImpl::CLandmarkList m_marked;
     TMode m_mode = TMode::Symbol;
 
-    z48ApiImpl::CLandmarkImpl m_highlighted;
-    bool m_isHighlightActive = false;
+    std::unique_ptr<const z48ApiImpl::CLandmarkImpl> m_highlighted;
     bool m_mayStandInPin = false;
     z48std::vector<z48PWString> m_lines;
     z48std::vector<recti> m_avoided;  // by the balloon, the most important first

@@ -162,10 +162,14 @@ void CSceneView::SetGlobeDetail(bool enteringGlobe) {
 
 void CSceneView::SetSatelliteMode(int32_t mode) {
     if (satelliteMode == mode) return;
-    satelliteMode = mode;
+    bool isSet = false;
+    const z48PScopeExit undo([&, before = std::exchange(satelliteMode, mode)] {
+        if (!isSet) satelliteMode = before;  // or another try would do nothing
+    });
     CWorldMap& worldMap = m_scene.GetWorldMap();
     if (mode >= 0 && mode <= SM_ANY) worldMap.GetSatelliteData().Init(mode != 0);
     m_scene.GetLabelMgr()->ClearLabels();
     worldMap.Reset();
+    isSet = true;
     RequestUpdate(SU_ALL);
 }

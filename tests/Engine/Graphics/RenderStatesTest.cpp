@@ -64,7 +64,9 @@ TEST_F(RenderStates, ArePushedWithoutMemoryAfterFramesThatWereCutShort) {
     TStates states;
     for (int32_t frame = 0; frame < 4; ++frame) {
         states.BeginFrame();
+        EXPECT_FALSE(states.IsStateEnabled(RS_FOG));
         states.PushStates();
+        states.EnableState(RS_FOG);
     }
     states.BeginFrame();
     const HeapRefusal refusal;

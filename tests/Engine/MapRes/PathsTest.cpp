@@ -79,8 +79,9 @@ TEST_F(Paths, TracksAreLoadedWhereTheyAreSeen) {
 
     const uint32_t revision = list.GetRevision();
     track.listener->OnTrackChanged();
-    EXPECT_EQ(track.reads, 6);
     EXPECT_GT(list.GetRevision(), revision);
+    ASSERT_TRUE(list.CullPaths(m_view));
+    EXPECT_EQ(track.reads, 6);
 
     track.damaged = true;
     m_view.visible = {0, 0, 250, 10};
