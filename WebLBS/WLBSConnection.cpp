@@ -20,8 +20,8 @@ CWLBSConnection::CWLBSConnection(IWLBSConnectionListener& listener, uint32_t rec
       m_receiveSize(receiveSize),
       m_sendSize(sendSize),
       m_idleTime(int64_t{idleMs} * z48PTime::kPerMillisecond) {
-    m_manager.SetListener(this);
     m_timer.AddObserver(this);
+    m_manager.SetListener(this);
 }
 
 CWLBSConnection::~CWLBSConnection() {

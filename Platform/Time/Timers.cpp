@@ -31,7 +31,10 @@ void z48PTimerBase::Fire() {
 }
 
 bool z48PTimerBase::AddObserver(z48PTimerObserver* observer, bool atFront) {
-    return Z48_ASSERT_AS(observer != nullptr, "pObserver != NULL") && m_observers.Add(observer, atFront);
+    if (!Z48_ASSERT_AS(observer != nullptr, "pObserver != NULL")) return false;
+    // Whoever is made with a timer that never tells it anything would wait for good.
+    if (!m_observers.Add(observer, atFront)) throw std::bad_alloc();
+    return true;
 }
 
 bool z48PTimerBase::IsDue(int64_t now, int64_t last, uint32_t periodMs) {
@@ -67,9 +70,12 @@ bool z48PTimerManager::Start(uint32_t periodMs, bool useHost) {
         return m_running;
     }
     if (!m_external) {
-        std::unique_ptr<z48PExternalTimer> external;
-        if (!z48PTryStep([&] { external.reset(new z48PExternalTimer); }) || !external->AddObserver(this)) return false;
-        m_external = std::move(external);
+        const bool isMade = z48PTryStep([this] {
+            auto external = std::make_unique<z48PExternalTimer>();
+            external->AddObserver(this);
+            m_external = std::move(external);
+        });
+        if (!isMade) return false;
     }
     m_running = m_external->StartRepeating(periodMs);
     return m_running;

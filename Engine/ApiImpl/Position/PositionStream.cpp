@@ -1,6 +1,7 @@
 #include "Engine/ApiImpl/Position/PositionStream.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
@@ -21,7 +22,7 @@ constexpr int32_t kMostSatellites = 32;
 
 // --- The file
 
-EApiResult CPositionStream::Open(z48PWTextRef path) {
+EApiResult CPositionStream::Open(z48PWTextRef path) try {
     const bool isNew = z48PFileUtils::GetFileSize(path) < 0;
     TFailure failure;
     if (!m_file.Open(path, isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite)) {
@@ -35,6 +36,8 @@ EApiResult CPositionStream::Open(z48PWTextRef path) {
     Z48_LOG(Error, "CPositionStream::Open(%s) - %s error, position(%d).", z48PAString(path).c_str(), failure.text,
             failure.step);
     return failure.code;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 CPositionStream::TFailure CPositionStream::ReadHeader() {
@@ -64,7 +67,7 @@ int64_t CPositionStream::GetOffset(int32_t index) const {
 
 // --- Growing
 
-EApiResult CPositionStream::Append(const IPosition& position) {
+EApiResult CPositionStream::Append(const IPosition& position) try {
     const ICoordinates& place = position.GetQualifiedCoordinates().GetCoordinates();
     if (!position.IsValid() || !place.IsValid() || position.GetSatellites().GetCount() > kMostSatellites) {
         return KBadArgument;
@@ -90,6 +93,8 @@ EApiResult CPositionStream::Append(const IPosition& position) {
     z48PWalkList<ITrackListener>::CCursor listeners(m_listeners);
     while (ITrackListener* listener = listeners.Next()) listener->OnTrackChanged();
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 // --- Reading
@@ -145,6 +150,10 @@ int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime time, bool& 
 
 // --- The track on the map
 
+void CPositionStream::AddListener(ITrackListener& listener) {
+    if (!m_listeners.Add(&listener)) throw std::bad_alloc();
+}
+
 // A box at (0, 0) is one like others here, not an empty one.
 void CPositionStream::AddToChunks(int32_t index, const vec2i& place) {
     const auto grow = [&place](recti& box) {
@@ -190,12 +199,14 @@ const ICoordinates* CPositionStream::CCoordinatesList::Get(int32_t index) const 
     return const_cast<CCoordinatesList*>(this)->Get(index);
 }
 
-EApiResult CPositionStream::CCoordinatesList::Get(ICoordinates& item, int32_t index) const {
+EApiResult CPositionStream::CCoordinatesList::Get(ICoordinates& item, int32_t index) const try {
     if (index < 0 || index >= GetCount()) return KBadArgument;
     const ICoordinates* place = Get(index);
     if (!place) return z48GetLastErrorCode();
     item.Assign(*place);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 }  // namespace z48ApiImpl

@@ -46,7 +46,7 @@ public:
     int32_t GetChunkCount() override { return (m_count + kChunk - 1) / kChunk; }
     const recti* GetChunkBox(int32_t chunk) override;
     bool GetChunkPoints(int32_t chunk, z48std::vector<vec2i>& points, bool endsOnly) override;
-    void AddListener(ITrackListener& listener) override { m_listeners.Add(&listener); }
+    void AddListener(ITrackListener& listener) override;
     void RemoveListener(ITrackListener& listener) override { m_listeners.Remove(&listener); }
 
 private:

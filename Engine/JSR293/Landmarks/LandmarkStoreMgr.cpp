@@ -279,6 +279,10 @@ void CLandmarkStoreMgr::ReleaseLandmarkStore(ILandmarkStore* store) {
     }
 }
 
+void CLandmarkStoreMgr::AddListener(ILandmarkStoreManagerListener* listener) {
+    if (!m_listeners.Add(listener)) throw std::bad_alloc();
+}
+
 void CLandmarkStoreMgr::NotifyListeners(int32_t storeId, ELandmarkStoreEvent event, int32_t itemId) {
     using TListener = ILandmarkStoreManagerListener;
     static constexpr void (TListener::*kItemEvents[])(int32_t, int32_t) = {

@@ -54,7 +54,7 @@ public:
     int32_t GetLandmarkStoreType(int32_t storeId) const override { return StoreId::GetClass(storeId); }
     const z48Api::ILandmarkStoreIdList& GetLandmarkStores(int32_t ownerTag) override;
 
-    void AddListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Add(listener); }
+    void AddListener(z48Api::ILandmarkStoreManagerListener* listener) override;
     void RemoveListener(z48Api::ILandmarkStoreManagerListener* listener) override { m_listeners.Remove(listener); }
 
     int32_t GetMapPoiStoreId() const override { return StoreId::kMapPois; }
