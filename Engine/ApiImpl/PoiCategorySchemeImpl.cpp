@@ -7,6 +7,7 @@
 #include "Engine/Api/LandmarkStore.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/ServicesManagerImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Engine/StringRes/StringResourceManager.h"
 
@@ -91,16 +92,18 @@ int32_t CPoiCategorySchemeImpl::GetGroupOfType(int32_t type) {
 
 EApiResult CPoiCategorySchemeImpl::FillCategories(IList<ILandmarkCategory>& categories) {
     const CStringResourceManager* texts = z48GetStringResourceManager();
-    int32_t group = 0;
-    for (const int32_t name : m_scheme.names) {
-        const CLandmarkCategoryImpl category(group, texts ? texts->GetString(name) : u"", m_scheme.firstIcon + group);
-        if (categories.Add(category) != KNoError) {
-            if (&m_scheme != &kSchemeA) categories.Clear();
-            return KFailed;
+    const EApiResult code = CatchOutOfMemory([&] {
+        int32_t group = 0;
+        for (const int32_t name : m_scheme.names) {
+            const int32_t icon = m_scheme.firstIcon + group;
+            const CLandmarkCategoryImpl category(group++, texts ? texts->GetString(name) : u"", icon);
+            if (const EApiResult refused = categories.Add(category)) return refused;
         }
-        ++group;
-    }
-    return KNoError;
+        return KNoError;
+    });
+    if (!code) return KNoError;
+    if (&m_scheme != &kSchemeA) categories.Clear();
+    return KFailed;
 }
 
 EApiResult CPoiCategorySchemeImpl::FillTypeCategory(ILandmarkCategory& category, int32_t type) {

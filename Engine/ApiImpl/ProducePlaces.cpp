@@ -32,7 +32,7 @@ EApiResult CServicesManager::Produce(IIcon*& object) {
 EApiResult CServicesManager::Produce(IIcon*& object, const IString& path) {
     object = nullptr;
     if (z48PFileUtils::GetFileSize(path.GetData()) < 0) return KNotFound;
-    return Make<CIconContainer>(object, IconFileImpl(path.GetData()));
+    return CatchOutOfMemory([&] { return Make<CIconContainer>(object, IconFileImpl(path.GetData())); });
 }
 EApiResult CServicesManager::Produce(IRecentLandmarkList*& object, const IString& path) {
     object = nullptr;

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "Engine/ApiImpl/Values/BitmapPixels.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Graphics/SizedFont.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Text/StringImpl.h"
@@ -15,14 +16,16 @@ using namespace z48Api;
 namespace z48ApiImpl {
 
 EApiResult CTextImageRenderer::GetTextExtent(const IString& text, uint32_t size, TScreenSize& extent) {
-    const CSizedFont font(m_findFont(), size);
-    if (!font) return KNotAvailable;
-    extent = {font->MeasureText(TextOf(text)), font->GetLineHeight()};
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        const CSizedFont font(m_findFont(), size);
+        if (!font) return KNotAvailable;
+        extent = {font->MeasureText(TextOf(text)), font->GetLineHeight()};
+        return KNoError;
+    });
 }
 
 EApiResult CTextImageRenderer::DrawText(IBitmap& image, const IString& text, const TScreenPoint& position,
-                                        const TStyle& style) {
+                                        const TStyle& style) try {
     static constexpr std::u16string_view kEllipsis = u"...";
     const CSizedFont font(m_findFont(), style.size);
     if (!font) return KNotAvailable;
@@ -55,6 +58,8 @@ EApiResult CTextImageRenderer::DrawText(IBitmap& image, const IString& text, con
     drawn.sine = static_cast<float>(-sine);
     font->RenderText(z48PWTextRef(shown), start, drawn, pixels.Get());
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 }  // namespace z48ApiImpl

@@ -4,6 +4,7 @@
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/IO/FileUtils.h"
 #include "SearchSys/src/Routing/PRWaypoints.h"
 
@@ -19,7 +20,9 @@ CRoutesFolderImpl::CRoutesFolderImpl(const IString& folder) : m_files(TextOf(fol
 
 void CRoutesFolderImpl::Rescan() {
     constexpr char16_t kTripFiles[] = u"*.wpt";
-    m_files.AddFolder(kTripFiles, true);
+    z48PDirList files(m_files.GetFolder());
+    files.AddFolder(kTripFiles, true);
+    m_files = std::move(files);
     ApplySortOrder();
     if (GetCount() == 0) {
         Z48_LOGW(Warning, u"CRoutesFolderImpl::Update: No route files (%s) found (in %s)!", kTripFiles,
@@ -132,7 +135,7 @@ EApiResult CRoutesFolderImpl::Save(z48PWTextRef path, const IString& name, const
     file.SetName(TextOf(name));
     if (file.GetName() != TextOf(name) || !InsertTripWaypoints(file, waypoints)) return KOutOfMemory;
     const EApiResult result = SaveTrip(file, path, overwrite);
-    if (result == KNoError) Rescan();
+    if (result == KNoError) z48PTryStep([this] { Rescan(); });  // it is saved in any case
     return result;
 }
 
@@ -164,7 +167,7 @@ EApiResult CRoutesFolderImpl::Update(int32_t index, const IString* name, const I
 
 EApiResult CRoutesFolderImpl::RemoveFile(z48PWTextRef path) {
     if (!z48PFileUtils::DeleteFile(path)) return KFailed;
-    Rescan();
+    z48PTryStep([this] { Rescan(); });
     return KNoError;
 }
 

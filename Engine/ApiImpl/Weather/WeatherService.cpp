@@ -21,13 +21,15 @@ int32_t CWeatherReply::End() {
     return httpSuccess;
 }
 
-EApiResult CWeatherService::Update(IProgressListener* listener) {
+EApiResult CWeatherService::Update(IProgressListener* listener) try {
     if (m_request.IsRunning()) return KInUse;
     return listener && m_places.GetCount() > 0 ? UpdateAll(listener) : KBadArgument;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CWeatherService::UpdateAt(IWeatherLocation*& location, const ICoordinates& position,
-                                     IProgressListener* listener) {
+                                     IProgressListener* listener) try {
     location = nullptr;
     if (m_request.IsRunning()) return KInUse;
     if (!listener) return KBadArgument;
@@ -39,6 +41,8 @@ EApiResult CWeatherService::UpdateAt(IWeatherLocation*& location, const ICoordin
     m_isForOne = true;
     AddPlace(*place);
     return Send(listener);
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CWeatherService::UpdateAll(IProgressListener* listener) {

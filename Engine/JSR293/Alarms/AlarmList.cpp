@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
+
 using namespace z48Api;
 
 namespace {
@@ -41,8 +43,10 @@ z48ApiImpl::CLandmarkImpl* CAlarmList::Add(int32_t distance, IAlarmSearch::EKind
 
 EApiResult CAlarmList::GetLandmark(ILandmark& landmark, uint32_t index) const {
     if (index >= m_count) return KOutOfRange;
-    landmark.Assign(*m_alarms[index].landmark);
-    return KNoError;
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        landmark.Assign(*m_alarms[index].landmark);
+        return KNoError;
+    });
 }
 
 double CAlarmList::GetDistance(uint32_t index) const {

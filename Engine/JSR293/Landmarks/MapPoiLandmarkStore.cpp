@@ -2,6 +2,7 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/StringRes/StringResourceManager.h"
 
 using namespace z48Api;
@@ -11,16 +12,18 @@ EApiResult CMapPoiLandmarkStore::GetCategory(ILandmarkCategory& category, int32_
     constexpr int32_t kFirstName = 197;  // in the engine's texts
     const int32_t type = categoryId - kFirstCategory;
     const CStringResourceManager* texts = z48GetStringResourceManager();
-    category.Assign(
-        z48ApiImpl::CLandmarkCategoryImpl(categoryId, texts ? texts->GetString(kFirstName + type) : u"", type));
-    return KNoError;
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        category.Assign(
+            z48ApiImpl::CLandmarkCategoryImpl(categoryId, texts ? texts->GetString(kFirstName + type) : u"", type));
+        return KNoError;
+    });
 }
 
 EApiResult CMapPoiLandmarkStore::EnumerateCategories(IList<ILandmarkCategory>& categories) {
     for (int32_t id = kFirstCategory; id <= kLastCategory; ++id) {
-        ILandmarkCategory* category = categories.AddNew();
-        if (!category) return KOutOfMemory;
-        GetCategory(*category, id);
+        z48ApiImpl::CLandmarkCategoryImpl category;
+        if (const EApiResult code = GetCategory(category, id)) return code;
+        if (const EApiResult code = categories.Add(category)) return code;
     }
     return KNoError;
 }

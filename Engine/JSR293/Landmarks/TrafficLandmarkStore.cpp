@@ -4,6 +4,7 @@
 
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/ApiImpl/Values/StoreId.h"
 #include "Platform/Geometry/MapUnits.h"
 
@@ -56,16 +57,20 @@ CTrafficLandmarkStore::CTrafficLandmarkStore(const CTmcStore& traffic)
 }
 
 EApiResult CTrafficLandmarkStore::GetCategory(ILandmarkCategory& category, int32_t categoryId) {
-    category.Assign(MakeCategory(categoryId));
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        category.Assign(MakeCategory(categoryId));
+        return KNoError;
+    });
 }
 
 EApiResult CTrafficLandmarkStore::EnumerateCategories(IList<ILandmarkCategory>& categories) {
     constexpr int32_t kCount = 32;
-    for (int32_t number = 0; number < kCount; ++number) {
-        if (const EApiResult code = categories.Add(MakeCategory(number))) return code;
-    }
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        for (int32_t number = 0; number < kCount; ++number) {
+            if (const EApiResult code = categories.Add(MakeCategory(number))) return code;
+        }
+        return KNoError;
+    });
 }
 
 EApiResult CTrafficLandmarkStore::GetCategories(IList<ILandmarkCategory>& categories, int32_t landmarkId) {
@@ -75,14 +80,17 @@ EApiResult CTrafficLandmarkStore::GetCategories(IList<ILandmarkCategory>& catego
     if (set != 0 && set != 1) return KNotFound;
     const CTmcStore::TEntry* const entry =
         m_traffic.Find(set == 0 ? ETmcSet::Server : ETmcSet::User, landmarkId & kIndexBits);
-    return entry ? categories.Add(MakeCategory(entry->message.category)) : KNotFound;
+    if (!entry) return KNotFound;
+    return CatchOutOfMemory([&] { return categories.Add(MakeCategory(entry->message.category)); });
 }
 
 EApiResult CTrafficLandmarkStore::GetLandmark(ILandmark& landmark, int32_t landmarkId) {
     const CTmcStore::TEntry* const entry = m_traffic.Find(ETmcSet::Server, landmarkId);
     if (!entry) return KNotFound;
-    landmark.Assign(MakeLandmark(entry->message, landmarkId));
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        landmark.Assign(MakeLandmark(entry->message, landmarkId));
+        return KNoError;
+    });
 }
 
 EApiResult CTrafficLandmarkStore::GetCount(int32_t& count, int32_t categoryId) {
@@ -95,11 +103,13 @@ EApiResult CTrafficLandmarkStore::GetCount(int32_t& count, int32_t categoryId) {
 
 EApiResult CTrafficLandmarkStore::FillLandmarks(ILandmarkList& landmarks, int32_t categoryId) {
     landmarks.Clear();
-    int32_t id = 0;
-    for (const CTmcStore::TEntry& entry : m_traffic.Get(ETmcSet::Server).entries) {
-        const int32_t own = id++;
-        if (categoryId != kAllCategories && entry.message.category != categoryId) continue;
-        if (landmarks.Add(MakeLandmark(entry.message, own))) return KFailed;
-    }
-    return KNoError;
+    return CatchOutOfMemory([&] {
+        int32_t id = 0;
+        for (const CTmcStore::TEntry& entry : m_traffic.Get(ETmcSet::Server).entries) {
+            const int32_t own = id++;
+            if (categoryId != kAllCategories && entry.message.category != categoryId) continue;
+            if (landmarks.Add(MakeLandmark(entry.message, own))) return KFailed;
+        }
+        return KNoError;
+    });
 }

@@ -1,6 +1,7 @@
 #include "Engine/JSR293/Map/MapPreferences.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 #include "Engine/Api/RenderContext.h"
@@ -105,7 +106,7 @@ int32_t CMapPreferences::Get3DViewAngle() const {
     return m_service.IsAttached() ? z48Round<int32_t>(m_service.GetController().GetDefault3DPitch()) : 0;
 }
 
-EApiResult CMapPreferences::SetDisplayOrientation(TSurfaceOrientation orientation) {
+EApiResult CMapPreferences::SetDisplayOrientation(TSurfaceOrientation orientation) try {
     if (!m_service.IsAttached()) return KBadArgument;
     const TRect area = m_service.GetRenderingArea().Viewport();
     if (area.width == 0 || area.height == 0) return KBadArgument;
@@ -114,6 +115,8 @@ EApiResult CMapPreferences::SetDisplayOrientation(TSurfaceOrientation orientatio
     m_displayOrientation = isKnown ? orientation : TSurfaceOrientation{};
     m_service.FitViewToArea();
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 // --- Layers, places and lines
@@ -154,13 +157,16 @@ IRouteList* CMapPreferences::GetRoutesObject() {
     return &m_service.GetShownRoutes().GetCollection();
 }
 
-EApiResult CMapPreferences::SetImageryMode(uint32_t flags) {
+EApiResult CMapPreferences::SetImageryMode(uint32_t flags) try {
     constexpr int32_t kSatellitePictures = 2;
     if (!m_service.IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(m_service);
-    m_showsImagery = flags & 1;
-    m_service.GetView().SetSatelliteMode(m_showsImagery ? kSatellitePictures : 0);
+    const bool isOn = flags & 1;
+    m_service.GetView().SetSatelliteMode(isOn ? kSatellitePictures : 0);
+    m_showsImagery = isOn;
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 uint32_t CMapPreferences::GetImageryMode() const {

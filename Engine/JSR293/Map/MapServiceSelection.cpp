@@ -90,13 +90,15 @@ bool CMapService::IsLandmarkHighlighted() const {
 
 // --- Places
 
-EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates& position) {
+EApiResult CMapService::GetPlacesAt(ILandmarkList*& places, const ICoordinates& position) try {
     places = nullptr;
     if (!IsAttached()) return KFailed;
     const TRenderStateSwitch active(*this);
     GetController().UpdateCamera();
     const EApiResult code = Make<z48ApiImpl::CLandmarkList>(places);
     return code ? code : FindPlacesAt(m_scene, z48ApiImpl::GeoCoordinatesToVec2i(position), *places);
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 void CMapService::AddPlacesAt(const vec2i& place, ILandmarkList& landmarks) {
@@ -111,13 +113,15 @@ std::optional<uint32_t> CMapService::GetMapIdAt(const vec2i& place) const {
 
 EApiResult CMapService::ShowCustomAlarm(const IIcon* icon, const IString& text, TRgba colour) {
     if (!IsAttached()) return KNotAttached;
-    m_alarms.custom.icon = icon ? icon->GetId() : IIcon::kNoId;
-    return ShowAlarm(m_alarms.custom, z48ApiImpl::TextOf(text), colour);
+    const EApiResult code = ShowAlarm(m_alarms.custom, z48ApiImpl::TextOf(text), colour);
+    if (!code) m_alarms.custom.icon = icon ? icon->GetId() : IIcon::kNoId;
+    return code;
 }
 
 EApiResult CMapService::ShowCustomAlarmAt(const TRect& rect, const IIcon* icon, const IString& text, TRgba colour) {
-    if (IsAttached()) PlaceAlarm(m_alarms.custom, rect);
-    return ShowCustomAlarm(icon, text, colour);
+    const EApiResult code = ShowCustomAlarm(icon, text, colour);
+    if (!code) PlaceAlarm(m_alarms.custom, rect);
+    return code;
 }
 
 void CMapService::HideCustomAlarm() {
@@ -126,14 +130,15 @@ void CMapService::HideCustomAlarm() {
 
 EApiResult CMapService::ShowSpeedAlarm(int32_t speed, TRgba colour) {
     if (!IsAttached()) return KNotAttached;
-    z48PWString text;
+    z48PWText<12> text;
     text.Format(u"%d", speed);
     return ShowAlarm(m_alarms.speed, text, colour);
 }
 
 EApiResult CMapService::ShowSpeedAlarmAt(const TRect& rect, int32_t speed, TRgba colour) {
-    if (IsAttached()) PlaceAlarm(m_alarms.speed, rect);
-    return ShowSpeedAlarm(speed, colour);
+    const EApiResult code = ShowSpeedAlarm(speed, colour);
+    if (!code) PlaceAlarm(m_alarms.speed, rect);
+    return code;
 }
 
 void CMapService::HideSpeedAlarm() {
@@ -145,12 +150,14 @@ void CMapService::PlaceAlarm(TAlarmBox& alarm, const TRect& rect) {
     alarm.rect.Normalize();
 }
 
-EApiResult CMapService::ShowAlarm(TAlarmBox& alarm, z48PWTextRef text, TRgba colour) {
+EApiResult CMapService::ShowAlarm(TAlarmBox& alarm, z48PWTextRef text, TRgba colour) try {
     alarm.text = text;
     alarm.color = colour;
     alarm.isShown = true;
     if (IsRendering()) RequestUpdate(SU_LIGHT);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 void CMapService::HideAlarm(TAlarmBox& alarm) {

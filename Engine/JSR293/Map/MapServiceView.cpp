@@ -1,5 +1,6 @@
 // How does the host set the view of a map service, and what can it ask about it?
 #include <array>
+#include <new>
 
 #include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "Engine/Camera/MapController.h"
@@ -79,16 +80,18 @@ const IByteBuffer& CMapService::GetViewState() {
     return m_viewState;
 }
 
-EApiResult CMapService::SetViewState(const IByteBuffer& state) {
+EApiResult CMapService::SetViewState(const IByteBuffer& state) try {
     const EApiResult result = m_viewState.AssignFrom(state);
     if (!IsAttached()) return result;
     const TRenderStateSwitch active(*this);
     GetController().SetCameraState({reinterpret_cast<const char*>(state.GetData()), state.GetSize()});
     return result;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
-                                       IMapServiceListener::TTilesInViewStatus* status) {
+                                       IMapServiceListener::TTilesInViewStatus* status) try {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     if (!GetView().isStarted) m_engine.StartView(false);
@@ -101,6 +104,8 @@ EApiResult CMapService::SaveScreenshot(const IString& path, const TRect& rect,
     const EApiResult result = m_engine.GetRenderer()->MakeSnapshot(z48ApiImpl::TextOf(path), box, complete, &coverage);
     if (status && coverage >= 0) *status = static_cast<IMapServiceListener::TTilesInViewStatus>(coverage);
     return result;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 // --- Zooming
@@ -134,13 +139,15 @@ int32_t CMapService::GetZoomLevel() const {
 
 // --- Turning and tilting
 
-EApiResult CMapService::Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) {
+EApiResult CMapService::Rotate(const TScreenPoint& center, int32_t heading, int32_t durationMs) try {
     if (!IsAttached()) return KNotAttached;
     const vec2i pixel = TransformPoint(center);
     if (!IsOnScreen(pixel)) return KFailed;
     const TRenderStateSwitch active(*this);
     GetView().gestures.Rotate(pixel, heading, durationMs);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 int32_t CMapService::GetRotation() const {
@@ -204,7 +211,7 @@ bool CMapService::IsFollowingPosition() const {
 
 // --- The cursor
 
-EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highlight) {
+EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highlight) try {
     constexpr uint32_t kPulseMs = 800;
     if (!IsAttached() || !GetView().isCursorVisible) return KNotAttached;
     const vec2i pixel = TransformPoint(point);
@@ -218,6 +225,8 @@ EApiResult CMapService::SetCursorPosition(const TScreenPoint& point, bool highli
     if (IsRendering()) GetView().SetDrawLevel(EDrawLevel::Overlays);
     GetView().infoTool->StartPulse(kPulseMs, highlight);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CMapService::GetCursorPosition(TScreenPoint& point) {
@@ -226,7 +235,7 @@ EApiResult CMapService::GetCursorPosition(TScreenPoint& point) {
     return GetView().isCursorVisible ? KNoError : KNotAttached;
 }
 
-EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
+EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) try {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     GetController().UpdateCamera();
@@ -234,11 +243,13 @@ EApiResult CMapService::GetCursorCoordinates(ICoordinates& position) {
     if (!GetView().GetCursorWorldPos(place, true)) return KNotAttached;
     SetOnEarth(position, vec2d(place) / kMapUnitsPerDegree);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 // --- Pixels and places
 
-EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScreenPoint& point) {
+EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScreenPoint& point) try {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     vec2i fine;
@@ -247,9 +258,11 @@ EApiResult CMapService::ScreenToCoordinates(ICoordinates& position, const TScree
     if (camera.IsInSky(pixel) || !camera.TransformToWorldS2D(pixel, fine)) return KNotAttached;
     SetOnEarth(position, vec2d(fine) / C3DCamera::kFinePerDegree);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
-EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordinates& position) {
+EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordinates& position) try {
     if (!IsAttached()) return KNotAttached;
     const TRenderStateSwitch active(*this);
     const C3DCamera& camera = GetController().UpdateCamera();
@@ -258,6 +271,8 @@ EApiResult CMapService::CoordinatesToScreen(TScreenPoint& point, const ICoordina
                         z48Round<int32_t>(position.GetLatitude() * C3DCamera::kFinePerDegree)};
     point = TransformPoint(camera.WorldToScreenConst(fine), true);
     return KNoError;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 bool CMapService::IsNight(const ICoordinates& position, const ITime* time) {

@@ -363,8 +363,10 @@ int32_t CSafetyCameraDataset::GetId() const {
 EApiResult CSafetyCameraDataset::GetCategory(ILandmarkCategory& category, int32_t id) {
     const CMapResExtCategory* const known = m_cameras.GetCategory(id);
     if (!known) return KNotFound;
-    category.Assign(z48ApiImpl::CLandmarkCategoryImpl(id, known->GetName().Text(), known->GetIcon().GetId()));
-    return KNoError;
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        category.Assign(z48ApiImpl::CLandmarkCategoryImpl(id, known->GetName().Text(), known->GetIcon().GetId()));
+        return KNoError;
+    });
 }
 
 EApiResult CSafetyCameraDataset::EnumerateCategories(IList<ILandmarkCategory>& categories) {
