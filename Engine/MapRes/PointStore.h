@@ -31,8 +31,8 @@ private:
         const size_t size = std::max(count, kSmallest << std::min(m_blocks.size(), kDoublings));
         std::unique_ptr<T, TFree> block(static_cast<T*>(z48PHeapAllocate(size * sizeof(T))));
         if (!block) return false;
-        m_free = {block.get(), size};
         m_blocks.push_back(std::move(block));
+        m_free = {m_blocks.back().get(), size};
         return true;
     }
 

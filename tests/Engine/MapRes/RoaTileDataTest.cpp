@@ -7,6 +7,7 @@
 
 #include "Engine/MapRes/Data/HouseNumbers.h"
 #include "Platform/Geometry/Polyline2D.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
@@ -258,6 +259,18 @@ TEST_F(RoaTileData, DamagedRecordsAreLeftOut) {
         EXPECT_FALSE(Roads(map).Load(*std::make_unique<CRoaTileData>(), header, sections[i], kAll));
         header.roadInfo = 0;
     }
+}
+
+using PointStore = PlatformTest;
+
+// The sanitizer tells when a block is used that has gone again.
+TEST_F(PointStore, HandsOutNoBlockThatItCouldNotKeep) {
+    CPointStore points;
+    {
+        const HeapRefusal refusal(1);
+        EXPECT_THROW(points.Take(4), std::bad_alloc);
+    }
+    std::ranges::fill(points.Take(4), vec2i(1, 2));
 }
 
 }  // namespace
