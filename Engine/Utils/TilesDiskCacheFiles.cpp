@@ -123,14 +123,15 @@ void TTilesDiskCache::DeleteMapCacheFiles(CTempTilesFolder& folder, uint32_t map
     DeleteFiles(folder.GetPath(), {prefix + u"*"});
 }
 
-// What an import that was killed has left goes, too, but tells nothing about the format of the others.
+// What an import that was killed has left goes, too, but tells nothing about the format of the others. What is noted of
+// lost sectors (LostSectors.h) is for this start.
 void TTilesDiskCache::PurgeOldCacheFiles(z48PWTextRef folder) {
     z48PDirList files(folder);
     bool isOld = false;
     for (files.AddFolder(u"*.dat*", true); files.GetName(); files.Next()) {
         z48PWString extension(files.GetName());
         z48PFileUtils::GetFileExt(extension);
-        if (extension.CompareNoCase(u"dat1") == 0) continue;
+        if (extension.CompareNoCase(u"dat1") == 0 || extension == u"unread") continue;
         z48PFileUtils::DeleteFile(files.GetName());
         isOld = isOld || extension.Left(3).CompareNoCase(u"dat") == 0;
     }

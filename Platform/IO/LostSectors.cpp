@@ -18,49 +18,25 @@ constexpr size_t kMostLost = 16;
 
 using TNumbers = z48std::vector<int64_t>;
 
-class CSectors {
-public:
-    explicit CSectors(z48PWTextRef path) {
-        if (m_file.Open(path, z48PBinFile::ReadOnly, z48PBinFile::kUnbuffered)) m_size = m_file.GetSize();
+// What can be read of the file goes into the copy, if that is open, with zeros for the sectors that can't. False when
+// the copy lacks something.
+bool CopyReadable(z48PWTextRef path, z48PBinFile& copy, TNumbers& unreadable) {
+    std::array<uint8_t, kSectorSize> bytes;
+    z48PBinFile file;
+    if (!file.Open(path, z48PBinFile::ReadOnly, z48PBinFile::kUnbuffered)) return false;
+    const int64_t size = file.GetSize();
+    bool isCopied = true;
+    for (int64_t begin = 0; begin < size; begin += kSectorSize) {
+        const auto count = static_cast<uint32_t>(std::min<int64_t>(kSectorSize, size - begin));
+        if (unreadable.size() == kMostLost) {
+            bytes.fill(0);
+        } else if (!file.Seek(begin, z48PStream::Begin) || file.Read(bytes.data(), count) != count) {
+            bytes.fill(0);
+            unreadable.push_back(begin / kSectorSize);
+        }
+        isCopied = isCopied && copy.Write(bytes.data(), count) == count;
     }
-    // Of that sector, less than its size at the end of the file and none behind it.
-    uint32_t GetByteCount(int64_t number) const {
-        return static_cast<uint32_t>(std::clamp<int64_t>(m_size - number * kSectorSize, 0, kSectorSize));
-    }
-    bool Read(int64_t number) {
-        const uint32_t count = GetByteCount(number);
-        return m_file.Seek(number * kSectorSize, z48PStream::Begin) && m_file.Read(bytes.data(), count) == count;
-    }
-
-    std::array<uint8_t, kSectorSize> bytes;  // of the one that was read last
-
-private:
-    z48PBinFile m_file;
-    int64_t m_size = 0;
-};
-
-TNumbers FindUnreadable(z48PWTextRef path) {
-    TNumbers numbers;
-    CSectors sectors(path);
-    for (int64_t number = 0; sectors.GetByteCount(number) > 0 && numbers.size() < kMostLost; ++number) {
-        if (!sectors.Read(number)) numbers.push_back(number);
-    }
-    return numbers;
-}
-
-// Only when these, and no others, still can't be read.
-bool ReplaceWithout(z48PWTextRef path, const TNumbers& lost) {
-    CSectors sectors(path);
-    z48PFileReplacement copy(path);
-    if (!copy.IsOpen()) return false;
-    for (int64_t number = 0; const uint32_t count = sectors.GetByteCount(number); ++number) {
-        const bool isPassedOver = lost.size() == kMostLost && number > lost.back();
-        const bool isLost = isPassedOver || std::ranges::binary_search(lost, number);
-        if (!isPassedOver && sectors.Read(number) == isLost) return false;
-        if (isLost) sectors.bytes.fill(0);
-        if (copy.GetFile().Write(sectors.bytes.data(), count) != count) return false;
-    }
-    return copy.Commit();
+    return isCopied;
 }
 
 struct TNote {
@@ -90,20 +66,28 @@ bool ClearLostSectors(z48PWTextRef path, int64_t start) {
     const TNote before = ReadNote(notePath);
     // Once at each start, which must not wait for the same sectors again and again.
     if (before.start == start || !WriteNote(notePath, {start, before.unreadable})) return false;
-    const TNumbers unreadable = FindUnreadable(path);
-    const bool isLost = !unreadable.empty() && unreadable == before.unreadable;
-    if (!unreadable.empty() && !isLost) WriteNote(notePath, {start, unreadable});
-    if (isLost && !ReplaceWithout(path, unreadable)) return false;
-    if (isLost || unreadable.empty()) z48PFileUtils::DeleteFile(notePath);
-    return isLost;
+    z48PFileReplacement copy;
+    if (!before.unreadable.empty()) copy.Open(path);
+    TNumbers unreadable;
+    const bool isCopied = CopyReadable(path, copy.GetFile(), unreadable);
+    if (!unreadable.empty() && unreadable != before.unreadable) {
+        WriteNote(notePath, {start, unreadable});
+        return false;
+    }
+    const bool isCleared = !unreadable.empty() && isCopied && copy.Commit();
+    if (isCleared || unreadable.empty()) z48PFileUtils::DeleteFile(notePath);
+    return isCleared;
 }
 
 }  // namespace
 
 bool z48PClearLostSectors(z48PWTextRef path) {
     const z48PSystem* const system = z48Platform::GetSystem();
+    if (!system) return false;
     bool isCleared = false;
-    if (system) z48PTryStep([&] { isCleared = ClearLostSectors(path, system->GetStartTime().GetMicroseconds()); });
-    if (isCleared) Z48_LOG(Error, "Lost sectors of %s are empty", z48PAString(path).c_str());
+    z48PTryStep([&] {
+        isCleared = ClearLostSectors(path, system->GetStartTime().GetMicroseconds());
+        if (isCleared) Z48_LOG(Error, "Lost sectors of %s are empty", z48PAString(path).c_str());
+    });
     return isCleared;
 }

@@ -93,13 +93,14 @@ TEST_F(TempTilesFolder, TilesLeaveRoomForTheEngine) {
 
 TEST_F(TempTilesFolder, FilesOfOlderFormatsGo) {
     for (const char* name : {"1_2.dat1", "1_5.map", "MapsListBackup.txt", "a.sat", "a.sat2"}) AddFile(name, 1);
+    AddFile("1_2.dat1.unread", 1);        // the card may have lost some of it
     AddFile("1_4.dat1.~unfinished~", 1);  // an import was killed
     TTilesDiskCache::PurgeOldCacheFiles(m_tiles.GetPath());
-    EXPECT_EQ(GetFiles(), "1_2.dat1 1_5.map MapsListBackup.txt a.sat a.sat2 ");
+    EXPECT_EQ(GetFiles(), "1_2.dat1 1_2.dat1.unread 1_5.map MapsListBackup.txt a.sat a.sat2 ");
     AddFile("1_3.DAT", 1);
     AddFile("1_3.dat", 1);
     EXPECT_TRUE(m_tiles.Init(0));
-    EXPECT_EQ(GetFiles(), "1_2.dat1 1_3.DAT a.sat ");
+    EXPECT_EQ(GetFiles(), "1_2.dat1 1_2.dat1.unread 1_3.DAT a.sat ");
 }
 
 }  // namespace

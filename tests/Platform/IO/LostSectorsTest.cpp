@@ -4,6 +4,7 @@
 
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -62,4 +63,25 @@ TEST_F(LostSectors, StayWhileTheCardCantBeWritten) {
     volume.Fill();
     for (int start = 0; start < 3; ++start) EXPECT_FALSE(ClearNext());
     EXPECT_EQ(std::filesystem::file_size(m_file), m_whole.size());
+}
+
+TEST_F(LostSectors, AreClearedOrStayWithoutMemory) {
+    const std::string cleared = std::string(m_whole).replace(0, kSector, kSector, '\0');
+    const z48PWString path = Wide(m_file);
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        WriteFile(m_file, m_whole);
+        const LostSector lost(m_file);
+        ASSERT_FALSE(ClearNext()) << granted;
+        ASSERT_TRUE(z48Platform::GetSystem()->Init());
+        const HeapRequests requests;
+        bool isCleared;
+        {
+            const HeapRefusal refusal(granted, 1);
+            isCleared = z48PClearLostSectors(path);
+        }
+        isRefused = requests.GetCount() > granted;
+        std::filesystem::remove(m_file + ".unread");
+        EXPECT_TRUE(ReadFile(m_file) == (isCleared ? cleared : m_whole)) << granted;
+    }
 }
