@@ -122,22 +122,19 @@ bool z48PDbFile::PutBack(z48PWTextRef path) {
     const z48PWString undoPath = GetUndoPath(path);
     const int64_t undoSize = z48PFileUtils::GetFileSize(undoPath);
     if (undoSize < 0) return true;
-    if (undoSize > 0) {
-        z48PBinFile undo(undoPath, ReadOnly), file(path, ReadWrite);
-        const bool isBack = undo.IsOpen() && file.IsOpen() && PutBack(undo, file) && file.Close();
-        undo.Close();
-        if (!isBack) return z48PClearLostSectors(undoPath) && PutBack(path);
-    }
+    if (undoSize > 0 && !PutPiecesBack(undoPath, path)) return z48PClearLostSectors(undoPath) && PutBack(path);
     if (z48PFileUtils::DeleteFile(undoPath)) return true;
     z48PRetry::NoteRefusal();
     return false;
 }
 
-bool z48PDbFile::PutBack(z48PBinFile& undo, z48PBinFile& file) {
+bool z48PDbFile::PutPiecesBack(z48PWTextRef undoPath, z48PWTextRef path) {
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    z48PBinFile undo(undoPath, ReadOnly), file(path, ReadWrite);
+    if (!undo.IsOpen() || !file.IsOpen()) return false;
     const int64_t size = file.GetSize();
     TPiece piece;
     int64_t count = 0;
-    const uint32_t refusals = z48PRetry::CountRefusals();
     // A file that is shorter is another one.
     while (ReadPiece(undo, count, piece) && piece.end <= size) ++count;
     if (z48PRetry::CountRefusals() != refusals) return false;  // that is not the end
@@ -149,5 +146,5 @@ bool z48PDbFile::PutBack(z48PBinFile& undo, z48PBinFile& file) {
             return false;
         }
     }
-    return file.SetSize(piece.end);
+    return file.SetSize(piece.end) && file.Close();
 }

@@ -34,7 +34,7 @@ private:
 
     static bool ReadPiece(z48PBinFile& undo, int64_t number, TPiece& piece);
     static bool PutBack(z48PWTextRef path);
-    static bool PutBack(z48PBinFile& undo, z48PBinFile& file);
+    static bool PutPiecesBack(z48PWTextRef undoPath, z48PWTextRef path);
 
     bool Keep(int64_t from, int64_t to);
     bool KeepPiece(int64_t position);
