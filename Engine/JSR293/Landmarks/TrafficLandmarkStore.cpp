@@ -39,8 +39,8 @@ CLandmarkImpl MakeLandmark(const TTrafficMessageEx& message, int32_t id) {
     CLandmarkImpl landmark;
     landmark.SetId(id);
     landmark.SetStoreId(StoreId::kTraffic);
-    landmark.SetName(CStringImpl(message.segment));
-    landmark.SetDescription(CStringImpl(message.text));
+    landmark.SetName(message.segment);
+    landmark.SetDescription(message.text);
     landmark.GetAddressInfo().SetField(CStringImpl(message.road), IAddressInfo::Street);
     landmark.SetTimestamp(CTimeImpl(message.time));
     landmark.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(ToDegrees(message.position.x, message.position.y)));
