@@ -4,6 +4,7 @@
 #include <zlib.h>
 
 #include <future>
+#include <thread>
 
 #include "Platform/Internet/HttpHeaderParser.h"
 #include "Platform/Internet/HttpRegistry.h"
@@ -272,6 +273,36 @@ TEST_F(HttpEngineConcurrent, ADestroyedEngineSaysNothingMore) {
     HttpEngine engine;
     engine.Get(m_peer.Url("/hang"), &listener);
     listener.came.get_future().wait();
+}
+
+TEST_F(HttpEngineConcurrent, AListenerThatAsksOnHoldsNobodyUp) {
+    m_peer.Answer("/it", {.body = "x"});
+    std::promise<void> isGone;
+    m_peer.Answer("/silent", [gone = isGone.get_future().share()](const HttpPeer::Request&) {
+        gone.wait();
+        return HttpPeer::Response{};
+    });
+    struct TEager : TListener {
+        void OnComplete(int32_t status) override {
+            TListener::OnComplete(status);
+            isGoing.get_future().wait();
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));  // as a rule the engine waits for it by then
+            EXPECT_EQ(engine->Get(url, &next), 0);
+        }
+        std::promise<void> isGoing;
+        HttpEngine* engine = nullptr;
+        std::string url;
+        TListener next;
+    } listener;
+    auto engine = std::make_unique<HttpEngine>();
+    listener.engine = engine.get();
+    listener.url = m_peer.Url("/silent");
+    engine->Get(m_peer.Url("/it"), &listener);
+    EXPECT_EQ(listener.Status(), 0);
+    listener.isGoing.set_value();
+    const auto end = std::async(std::launch::async, [&] { engine.reset(); });
+    EXPECT_EQ(end.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    isGone.set_value();
 }
 
 TEST_F(HttpEngineConcurrent, OnlyTrustedServersAreHeard) {
