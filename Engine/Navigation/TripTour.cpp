@@ -116,10 +116,13 @@ CTripTour::CTripTour() : m_waypoints(IWaypointsEng::Create()) {
 CTripTour::~CTripTour() = default;
 
 bool CTripTour::TakeWaypoints(const IWaypointsEng& waypoints) {
+    std::unique_ptr<IWaypointsEng> copy = IWaypointsEng::Create();
+    if (!copy->CopyFrom(waypoints)) return false;
+    m_waypoints = std::move(copy);
     m_waypoint = 0;
     m_waypointDistance = INT32_MAX;
     m_isAtWaypoint = false;
-    return m_waypoints->CopyFrom(waypoints);
+    return true;
 }
 
 EApiResult CTripTour::StartFly(const IWaypointsEng& waypoints, float heading) {
@@ -144,9 +147,10 @@ bool CTripTour::Init(CRouteDrawingData& drawing, const IWaypointsEng& waypoints)
 }
 
 bool CTripTour::RedoSimulation(const IWaypointsEng& waypoints) {
+    if (!Z48_LOG_UNLESS(waypoints.GetCount() > 0 && TakeWaypoints(waypoints), "RedoSimulation failed!")) return false;
     m_startHeading = m_walk.GetHeading();
     m_walk.SetRoute(nullptr);
-    return Z48_LOG_UNLESS(waypoints.GetCount() > 0 && TakeWaypoints(waypoints), "RedoSimulation failed!");
+    return true;
 }
 
 void CTripTour::Pause() {

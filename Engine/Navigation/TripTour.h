@@ -65,7 +65,7 @@ public:
     z48Api::EApiResult StartFly(const IWaypointsEng& waypoints, float heading);
     // The route is ready: with all the waypoints that are still ahead of it.
     bool Init(CRouteDrawingData& drawing, const IWaypointsEng& waypoints);
-    // It has to be calculated anew, from where the vehicle is. The vehicle waits there.
+    // It has to be calculated anew, from where the vehicle is. The vehicle waits there, but without memory it drives on.
     bool RedoSimulation(const IWaypointsEng& waypoints);
     void Pause();
     void Resume();
@@ -119,7 +119,7 @@ private:
     double m_startHeading = 360;  // until there is a route
 
     // The first one is where the vehicle started.
-    const std::unique_ptr<IWaypointsEng> m_waypoints;
+    std::unique_ptr<IWaypointsEng> m_waypoints;
     int32_t m_waypoint = 0;  // the last one that it has passed
     int32_t m_waypointDistance = INT32_MAX;
     bool m_isAtWaypoint = false;  // with its last fix

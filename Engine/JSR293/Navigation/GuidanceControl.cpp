@@ -221,7 +221,6 @@ bool CGuidanceControl::RedoSimulation(TRouteInstance& route) {
     const bool isReady = all->CopyFrom(route.engine->GetWaypoints()) && all->InsertWaypoint(start, 0);
     if (!Z48_LOG_UNLESS(isReady, "RedoSimulation failed!") || !m_tour.RedoSimulation(*all)) return false;
     route.engine->AllowAnotherTry();
-    m_guidance.ActivateNavigation(true);
     return true;
 }
 
@@ -259,12 +258,9 @@ void CGuidanceControl::UpdateNavigation() {
     TRouteInstance* const route = FindNavigatedRoute();
     if (route && route->awaitsServer) return LookForWayWithoutServer(*route);
     if (!route || !HasCompleteRoute() || !route->engine->HasPreferenceFlags()) return;
+    if (m_tour.IsDriving() && !RedoSimulation(*route)) return;  // the next frame tries again
     route->engine->ClearPreferenceFlags();
-    if (m_tour.IsDriving()) {
-        RedoSimulation(*route);
-    } else {
-        m_guidance.ActivateNavigation(true);
-    }
+    m_guidance.ActivateNavigation(true);
 }
 
 // The vehicle may be back where the device has the map. Each fix is asked once.

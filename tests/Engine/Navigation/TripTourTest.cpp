@@ -2,6 +2,7 @@
 
 #include "Platform/Geometry/LocalProjection.h"
 #include "tests/Engine/MapRes/Route/RouteOnMap.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 
 class TripTourTest : public RouteOnMap {
@@ -109,6 +110,19 @@ TEST_F(TripTourTest, APauseLeavesItWhereItIs) {
     EXPECT_EQ(Next().dimension, Z48::TAdvancedLocation::EDimension::None);
     EXPECT_LT(GetPlace().GetDistance(vec2d(GetWaypoints().GetWaypoint(1)->position)), 1);
     EXPECT_FALSE(tour.WaypointReached());
+}
+
+TEST_F(TripTourTest, WithoutMemoryForAnotherWayItDrivesOn) {
+    StartFly();
+    ASSERT_TRUE(tour.Init(GetDrawing(), GetWaypoints()));
+    Next();
+    {
+        const HeapRefusal refusal(1);
+        EXPECT_FALSE(tour.RedoSimulation(GetWaypoints()));
+    }
+    EXPECT_GT(Next().speed, 0);
+    EXPECT_TRUE(tour.RedoSimulation(GetWaypoints()));
+    EXPECT_EQ(Next().speed, 0);
 }
 
 TEST_F(TripTourTest, ItsFixesCanBeWrittenDown) {
