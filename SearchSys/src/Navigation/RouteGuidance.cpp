@@ -285,6 +285,7 @@ void CRouteGuidance::HandleFailure(TAlgErrors result) {
     if (result == TAlgErrors::NoRoute && MayFindRouteLater()) return;
     const bool isCutOff = result == TAlgErrors::NoConnection;
     m_partners.prompt->AddSound(Sound::kNoRoute);
+    // Said twice, it is for want of a connection: there may well be a route.
     if (isCutOff) m_partners.prompt->AddSound(Sound::kNoRoute);
     if (result == TAlgErrors::NoRoute) m_partners.prompt->AddSound(Sound::kWait);
     GiveUp(isCutOff ? std::nullopt : std::optional(INavigationEng::kNoRoute));
