@@ -13,8 +13,9 @@
 namespace {
 
 constexpr uint32_t kSectorSize = 4096;  // the system reads no less
-// Each can take the card seconds. Of a file with so many of them nothing is read behind the last.
-constexpr size_t kMostLost = 16;
+// Each that fails can take the card seconds, and often many in a row are lost. Behind these ever more are passed over.
+constexpr size_t kAllTried = 8;
+constexpr size_t kMostNoted = 64;  // no file has so many then
 
 using TNumbers = z48std::vector<int64_t>;
 
@@ -25,14 +26,17 @@ bool CopyReadable(z48PWTextRef path, z48PBinFile& copy, TNumbers& unreadable) {
     z48PBinFile file;
     if (!file.Open(path, z48PBinFile::ReadOnly, z48PBinFile::kUnbuffered)) return false;
     const int64_t size = file.GetSize();
+    int64_t next = 0;  // to be tried
     bool isCopied = true;
-    for (int64_t begin = 0; begin < size; begin += kSectorSize) {
+    for (int64_t number = 0; number * kSectorSize < size; ++number) {
+        const int64_t begin = number * kSectorSize;
         const auto count = static_cast<uint32_t>(std::min<int64_t>(kSectorSize, size - begin));
-        if (unreadable.size() == kMostLost) {
-            bytes.fill(0);
-        } else if (!file.Seek(begin, z48PStream::Begin) || file.Read(bytes.data(), count) != count) {
-            bytes.fill(0);
-            unreadable.push_back(begin / kSectorSize);
+        const bool isTried = number >= next;
+        const bool isRead = isTried && file.Seek(begin, z48PStream::Begin) && file.Read(bytes.data(), count) == count;
+        if (!isRead) bytes.fill(0);
+        if (isTried && !isRead) {
+            unreadable.push_back(number);
+            next = number + (int64_t{1} << (std::max(unreadable.size(), kAllTried) - kAllTried));
         }
         isCopied = isCopied && copy.Write(bytes.data(), count) == count;
     }
@@ -49,7 +53,7 @@ TNote ReadNote(z48PWTextRef path) {
     z48PBinFile file;
     if (z48PFileUtils::GetFileSize(path) < 0 || !file.Open(path, z48PBinFile::ReadOnly)) return note;
     if (!file.Read(note.start)) return note;
-    for (int64_t number; note.unreadable.size() < kMostLost && file.Read(number);) note.unreadable.push_back(number);
+    for (int64_t number; note.unreadable.size() < kMostNoted && file.Read(number);) note.unreadable.push_back(number);
     return note;
 }
 

@@ -13,7 +13,7 @@
 namespace {
 
 std::atomic<ino_t> g_file = 0;  // 0 stands for none
-std::atomic<int64_t> g_begin = 0;
+std::atomic<int64_t> g_begin = 0, g_end = 0;
 
 ino_t GetNumber(std::FILE* file) {
     struct stat status;
@@ -22,10 +22,12 @@ ino_t GetNumber(std::FILE* file) {
 
 }  // namespace
 
-LostSector::LostSector(const std::string& path, int64_t begin) : m_file(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+LostSector::LostSector(const std::string& path, int64_t begin, int64_t count)
+    : m_file(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
     struct stat status = {};
     EXPECT_EQ(fstat(m_file, &status), 0) << path;
     g_begin = begin;
+    g_end = begin + count * kSize;
     g_file = status.st_ino;
 }
 
@@ -41,7 +43,7 @@ size_t __real_fread(void* buffer, size_t size, size_t count, std::FILE* file);
 size_t __wrap_fread(void* buffer, size_t size, size_t count, std::FILE* file) {
     if (g_file == 0 || GetNumber(file) != g_file) return __real_fread(buffer, size, count, file);
     const int64_t position = ftello(file), wanted = static_cast<int64_t>(size * count);
-    if (position + wanted <= g_begin || position >= g_begin + LostSector::kSize) {
+    if (position + wanted <= g_begin || position >= g_end) {
         return __real_fread(buffer, size, count, file);
     }
     // What stands before it arrives.

@@ -1,5 +1,6 @@
 #include "Platform/IO/LostSectors.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "Platform/Core/Platform.h"
@@ -39,6 +40,20 @@ TEST_F(LostSectors, AreThoseThatFailAtTwoStarts) {
         EXPECT_TRUE(ReadFile(m_file) == std::string(m_whole).replace(static_cast<size_t>(begin), size, size, '\0'));
         EXPECT_FALSE(std::filesystem::exists(m_file + ".unread"));
     }
+}
+
+// As cards lose them. The end is not far behind that of what is lost.
+TEST_F(LostSectors, OfManyInARowNotAllAreTried) {
+    constexpr size_t kLost = 100 * kSector, kAll = 400 * kSector;
+    WriteFile(m_file, std::string(kAll, 'x'));
+    const LostSector lost(m_file, kSector, 100);
+    EXPECT_FALSE(ClearNext());
+    EXPECT_TRUE(ClearNext());
+    const std::string rest = ReadFile(m_file);
+    EXPECT_EQ(rest.size(), kAll);
+    const auto zeros = static_cast<size_t>(std::ranges::count(rest, '\0'));
+    EXPECT_GE(zeros, kLost);
+    EXPECT_LT(zeros, 2 * kLost);
 }
 
 TEST_F(LostSectors, AreNotThoseThatAreOutOfReachNowAndThen) {
