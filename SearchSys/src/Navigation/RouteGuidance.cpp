@@ -139,6 +139,7 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
 // The heading of someone who walks may be the receiver's for a few fixes, but nobody gets so far, and for so long, by
 // its mistake. How well he keeps to the road tells nothing: a route that begins behind him is soon as far as another
 // road.
+// Where he is on no road of the route, nothing begins anew: the next route is found under him only after a few fixes.
 bool CRouteGuidance::WalksAgainstRoute(const TRoutePosition& place) {
     constexpr double kSure = 15;  // metres
     constexpr int64_t kLong = 10'000'000;
