@@ -212,8 +212,11 @@ void z48PHttpDownload::KeepOrDeletePartFile() {
 int32_t z48PHttpDownload::ClosePartFile() {
     const bool complete = HasAllArrived();
     // The slow part of putting a large file in place: not on the engine thread, nor under a lock that it takes.
-    const bool synced = !complete || m_file.Sync();
-    if (!m_file.Close() || !synced) return httpStorageFull;
+    const bool written = m_file.Flush();
+    const bool safe = written && (!complete || m_file.Sync());
+    // What was written and then lost may be any part of the file, whose length would tell that it is whole.
+    if (written && !safe) m_file.SetSize(0);
+    if (!m_file.Close() || !safe) return httpStorageFull;
     return complete ? httpSuccess : httpReceiveFailed;
 }
 

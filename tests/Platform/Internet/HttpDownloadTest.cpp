@@ -1,7 +1,11 @@
 #include "Platform/Internet/HttpDownload.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <memory>
 #include <thread>
@@ -82,7 +86,16 @@ protected:
     const std::string m_map = Map(300'000);
 };
 
+std::atomic<bool> g_losesWrites = false;
+
 }  // namespace
+
+// In place of the system's: some storages tell only here that there was no room.
+extern "C" int fsync(int file) {
+    if (!g_losesWrites) return static_cast<int>(syscall(SYS_fsync, file));
+    errno = ENOSPC;
+    return -1;
+}
 
 TEST_F(HttpDownloadConcurrent, GoesOnWhereItWasCut) {
     const HttpPeer::Handler file = HttpPeer::File(m_map);
@@ -186,6 +199,15 @@ TEST_F(HttpDownloadConcurrent, AFullVolumeIsTold) {
         EXPECT_EQ(part, m_map.substr(0, part.size()));
     }
     z48PSystem::OverrideFreeSpace(-1);
+}
+
+TEST_F(HttpDownloadConcurrent, WhatTheStorageHasLostIsNotWhole) {
+    m_peer.Answer("/map", {.body = m_map});
+    g_losesWrites = true;
+    EXPECT_EQ(m_downloader.Run(Request("/map")), "complete -9 -");
+    g_losesWrites = false;
+    EXPECT_EQ(Content("a.map_part"), "");
+    EXPECT_FALSE(Exists("a.map"));
 }
 
 TEST_F(HttpDownloadConcurrent, TheServerNamesOnlyTheFile) {
