@@ -325,15 +325,20 @@ bool CRouteTracker::PassTurn(bool isGuided) {
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
     const TPathSegment& next = m_partners.GetSegment(m_place.nextTurn);
     const TReached now{.turnAt = m_place.turnAt, .left = m_place.toDestination.distance};
-    if (m_reached && now.turnAt < m_reached->turnAt) return FallBack(now);
-    const bool isNewTurn = m_reached && now.turnAt > m_reached->turnAt;
+    const uint32_t last = m_reached.value_or(now).turnAt;
+    if (now.turnAt < last) return FallBack(now);
+    const bool isNewTurn = now.turnAt > last;
     m_reached = now;
     const bool isWaiting = !motion.IsUnderWay() && m_place.distanceToTurn <= kAtTurn;
     if (!m_place.isTurnPassed) {
         if (!isWaiting && !(isNewTurn && isGuided)) return false;
         m_place.isTurnPassed = true;
         m_isBehindTurn = false;
-        m_place.passedTurn = isNewTurn ? std::max(m_place.nextTurn - 1, 0) : m_place.nextTurn;
+        // The one that came next until then. The fixes may have jumped over others.
+        m_place.passedTurn = m_place.nextTurn;
+        while (m_place.passedTurn > 0 && m_partners.GetSegment(m_place.passedTurn).distanceFromStart > last) {
+            --m_place.passedTurn;
+        }
     }
     m_isBehindTurn |= isNewTurn;
     const bool isOutside =
@@ -352,10 +357,11 @@ bool CRouteTracker::FallBack(const TReached& to) {
     constexpr int32_t kNoise = 80;  // metres
     const bool isOnlyOne = m_place.followingTurn != TRoutePosition::kNone &&
                            m_partners.GetSegment(m_place.followingTurn).distanceFromStart == m_reached->turnAt;
-    if (isOnlyOne && to.left - m_reached->left < kNoise) return false;
-    m_reached = to;
-    m_place.isTurnPassed = false;
-    return true;
+    const bool isNoise = isOnlyOne && to.left - m_reached->left < kNoise;
+    if (!isNoise) m_reached = to;
+    // The one that is still told may lie farther back.
+    if (!isNoise || m_place.nextTurn != m_place.passedTurn) m_place.isTurnPassed = false;
+    return !isNoise;
 }
 
 // --- What is told of it

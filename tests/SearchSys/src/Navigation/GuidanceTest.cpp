@@ -577,15 +577,17 @@ TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
     EXPECT_EQ(count("now left"), 1) << drive.Tell();
 }
 
-// One fix lies behind both, and the next ones between them.
+// One fix lies behind both, on the road or beside it, and the next ones between them.
 TEST_F(Guidance, TellsTheSecondTurnThoughTheFixesHaveJumpedOverTwo) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,400; 0,0 30,0; 30,0 400,0; 30,0 30,400");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({30, 350})});
-    drive.Follow({at(0, -800), at(0, -5)}, 30);
-    drive.Fix(at(30, 25), 30, 0);
-    drive.Follow({at(3, 0), at(30, 0), at(30, 300)}, 20);
-    EXPECT_THAT(drive.Tell(), HasSubstr("now left")) << drive.Tell();
+    for (const double east : {30, 60}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({30, 350})});
+        drive.Follow({at(0, -800), at(0, -5)}, 30);
+        drive.Fix(at(east, 25), 30, 0);
+        drive.Follow({at(3, 0), at(30, 0), at(30, 300)}, 20);
+        EXPECT_THAT(drive.Tell(), HasSubstr("now left"));
+    }
 }
 
 // The road ends in a bend of five metres, so that its last but one stretch doesn't touch the next road.
