@@ -105,8 +105,8 @@ void CVoicePrompts::RecallManoeuvre(const TRoutePosition& place) {
 void CVoicePrompts::TakeNewManoeuvre(TSpeech& speech) {
     constexpr int32_t kRoom = 200, kRoomOnRamp = 350, kRecent = 10'000'000;
     if (!m_given.isNew) return;
-    const bool isNamed = std::exchange(m_toldFollowing, std::nullopt) == m_given.turnAt;
-    if (isNamed && speech.between > kRoom) {
+    const std::optional<uint32_t> named = std::exchange(m_toldFollowing, std::nullopt);
+    if (named && named == m_given.turnAt && speech.between > kRoom) {
         const CGPSInfo::TRoad& road = m_vehicle.GetRoad();
         const bool isOnRamp = road.traits.IsRamp() && road.roadClass <= 2;
         if (speech.distance < (isOnRamp ? kRoomOnRamp : kRoom)) m_given.prepare = true;
