@@ -20,6 +20,7 @@ CRoutesFolderImpl::CRoutesFolderImpl(const IString& folder) : m_files(TextOf(fol
 
 void CRoutesFolderImpl::Rescan() {
     constexpr char16_t kTripFiles[] = u"*.wpt";
+    m_tripIndex = -1;  // its file has changed, also when there is no memory for the rest
     z48PDirList files(m_files.GetFolder());
     files.AddFolder(kTripFiles, true);
     m_files = std::move(files);

@@ -2,6 +2,7 @@
 // route preferences and then the waypoints; in files of the first versions there are only waypoints.
 #include "Engine/Api/RoutePreferences.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Db/db_table.h"
 #include "Platform/IO/FileUtils.h"
 #include "SearchSys/src/Routing/WayPoint.h"
@@ -153,26 +154,29 @@ bool LoadWaypoints(IWaypointsEng& trip, CTripTable& table, CTripTable::Iterator 
 
 }  // namespace
 
+// A database that goes saves what it has. So it learns whose place it takes only when the trip is whole.
 IWaypointsEng::TSaveResult IWaypointsEng::Save(z48PWTextRef path, bool overwrite) const {
     if (!overwrite && z48PFileUtils::GetFileSize(path) != -1) return TSaveResult::Exists;
     z48PWString workingCopy(path);
     workingCopy.Append(u".tmp");
+    bool isSaved = false;
+    const z48PScopeExit cleanUp([&] {
+        if (!isSaved) z48PFileUtils::DeleteFile(workingCopy);
+    });
     z48PDbDatabase database;
     auto file = std::make_unique<z48PBinFile>(workingCopy, z48PBinFile::CreateReadWrite);
     if (!Z48_LOG_UNLESS(database.Attach(std::move(file), 0, false), "IWaypointsEng::Save - create database failed")) {
         return TSaveResult::Failed;
     }
-    database.SetFileName(path);
     CTripTable table;
     if (!Z48_LOG_UNLESS(table.Create(database, kTable, {.uniqueKeys = true}),
                         "IWaypointsEng::Save - create table failed") ||
         !SaveRecords(*this, table)) {
-        database.Discard();
         return TSaveResult::Failed;
     }
-    if (database.Close()) return TSaveResult::Saved;
-    z48PFileUtils::DeleteFile(workingCopy);
-    return TSaveResult::Failed;
+    database.SetFileName(path);
+    isSaved = database.Close();
+    return isSaved ? TSaveResult::Saved : TSaveResult::Failed;
 }
 
 bool IWaypointsEng::Load(z48PWTextRef path) {

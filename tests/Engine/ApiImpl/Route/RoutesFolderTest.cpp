@@ -4,6 +4,7 @@
 #include "Engine/Api/TypeImplementation.h"
 #include "Engine/Navigation/Instruction/TurnIcons.h"
 #include "tests/support/Engine/TestRouting.h"
+#include "tests/support/HeapRefusal.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -107,6 +108,31 @@ TEST_F(SavedRoutes, TheNewestComesFirst) {
     EXPECT_EQ(FromText(m_folder->GetName(0)), "New");
     const int64_t newest = m_folder->GetTimestamp(0)->GetTimeMs();
     EXPECT_NEAR(static_cast<double>(newest - m_folder->GetTimestamp(1)->GetTimeMs()) / 3600000, 48, 1.1);
+}
+
+TEST_F(SavedRoutes, AreTheOldOnesOrTheNewWhenMemoryRunsOut) {
+    ASSERT_EQ(Add("Work"), KNoError);
+    const CLandmarkList two = GetPlaces();
+    CLandmarkList three = two;
+    ASSERT_EQ(three.Add(*two.Get(0)), KNoError);
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        int32_t count = m_folder->GetWaypoints(0)->GetCount();
+        const CLandmarkList& places = count == 2 ? three : two;
+        EApiResult code;
+        {
+            const HeapRequests requests;
+            const HeapRefusal refusal(granted, 1);
+            code = m_folder->Update(0, nullptr, &places, nullptr);
+            isRefused = requests.GetCount() > granted;
+        }
+        if (!code) count = places.GetCount();
+        for (const char* when : {"at once", "later"}) {
+            ASSERT_TRUE(m_folder->GetWaypoints(0)) << granted << ' ' << when;
+            EXPECT_EQ(m_folder->GetWaypoints(0)->GetCount(), count) << granted << ' ' << when;
+            Open();
+        }
+    }
 }
 
 TEST_F(SavedRoutes, ADamagedFileIsRefusedAndStays) {
