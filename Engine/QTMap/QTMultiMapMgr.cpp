@@ -25,9 +25,8 @@ bool CQTMultiMapMgr::CreateMap(uint32_t mapId) {
         Z48_LOG(Error, "Error creating map %d", mapId);
         return false;
     }
-    CQTMapMgr& map = *record.map;
-    m_maps[mapId] = std::move(record);
-    if (!map.AreTopTilesLoaded()) map.RequestTopTiles();
+    if (!record.map->AreTopTilesLoaded()) record.map->RequestTopTiles();
+    m_maps[mapId] = std::move(record);  // last: whoever is told that memory has run out uses no map
     return true;
 }
 

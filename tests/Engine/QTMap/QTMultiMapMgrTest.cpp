@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapReader.h"
@@ -26,7 +27,11 @@ protected:
         if (m_hasOther) WritePackage(map, OpenedMap::GetSampleMap().GetPackage());
         return m_hasOther;
     }
-    std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override { return std::make_unique<OpenedMap>(); }
+    std::unique_ptr<ITileStore> OpenTiles(CQTMapLoader&) override {
+        auto tiles = std::make_unique<OpenedMap>();
+        if (!m_hasTopTile) tiles->RemoveTile({0, 0, 0});
+        return tiles;
+    }
     std::unique_ptr<IMapRegions> OpenRegions(uint32_t) override { return nullptr; }
     bool ReopenTiles(uint32_t, ITileStore&) override { return true; }
     std::unique_ptr<CWeatherExtension> OpenWeather() override { return nullptr; }
@@ -39,6 +44,7 @@ protected:
     SampleMapScene m_scene{OpenedMap::GetSampleMap()};
     std::vector<uint32_t> m_closing, m_closed, m_renewed;
     bool m_hasOther = false;
+    bool m_hasTopTile = true;
     std::vector<int32_t> m_messages;
     CQTMultiMapMgr m_maps{m_scene, *this};
 };
@@ -66,6 +72,27 @@ TEST_F(OpenMaps, StayOpenAsLongAsSomeoneUsesThem) {
     m_maps.CloseMap(2);
     EXPECT_EQ(m_closing, std::vector{2u});
     EXPECT_FALSE(m_maps.IsMapOpen(2));
+}
+
+TEST_F(OpenMaps, AreNoneForWhichMemoryRunsOutOnTheWay) {
+    const uint32_t map = OpenedMap::GetSampleMap().region.mapId;
+    WritePackage(map, OpenedMap::GetSampleMap().GetPackage());
+    m_scene.isOnline = true;
+    m_hasTopTile = false;
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; ++granted) {
+        bool isOpen = false;
+        const HeapRequests requests;
+        try {
+            const HeapRefusal refusal(granted, 1);
+            isOpen = m_maps.CreateMap(map);
+        } catch (const std::bad_alloc&) {
+        }
+        isRefused = requests.GetCount() > granted;
+        EXPECT_EQ(m_maps.IsMapOpen(map), isOpen) << granted;
+        if (isOpen) m_maps.ReleaseMap(map);
+    }
+    EXPECT_FALSE(m_scene.requested.empty());
 }
 
 TEST_F(OpenMaps, TellNobodyWhoHasLeftMeanwhile) {
