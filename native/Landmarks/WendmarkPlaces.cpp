@@ -5,6 +5,7 @@
 
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/QualifiedCoordinates.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
@@ -31,31 +32,44 @@ WendmarkPlaces::WendmarkPlaces(JNIEngine& engine) : m_store(engine, "KVOWendmark
 
 // --- Store and table together
 
+// What the storage or memory has refused may be had later: then the change waits, and the table stays as it is.
 auto WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) -> TOutcome {
     if (!CanChange()) return TOutcome::Postponed;
+    const bool hasWaited = std::exchange(m_wasRefused, false);
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    const auto isRefused = [refusals] { return z48PRetry::CountRefusals() != refusals; };
     switch (change.operation) {
-        case TWendmarkChange::Add:
+        case TWendmarkChange::Add: {
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (add wenmdrak)");
-            if (HasLandmark(table.GetLandmarkID(change.wendmarkId))) return TOutcome::PassedOver;
+            const bool isThere = HasLandmark(table.GetLandmarkID(change.wendmarkId));
+            if (isRefused()) return TOutcome::Postponed;
+            if (isThere) return TOutcome::PassedOver;
             table.DeleteWendMarkTable(change.wendmarkId);  // its landmark has gone with an older store
-            return Add(change, table);
+            break;
+        }
         case TWendmarkChange::Update:
-            BRIDGE_LOG("checkPendingWendmark: tempDB.op = (update wenmdrak)");
-            Remove(change.wendmarkId, table);
-            return Add(change, table);
-        case TWendmarkChange::Delete:
-            BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete wenmdrak)");
-            Remove(change.wendmarkId, table);
-            return TOutcome::Applied;
+        case TWendmarkChange::Delete: {
+            const bool isUpdate = change.operation == TWendmarkChange::Update;
+            BRIDGE_LOG("checkPendingWendmark: tempDB.op = (%s wenmdrak)", isUpdate ? "update" : "delete");
+            removeWendmark(table.GetLandmarkID(change.wendmarkId));
+            if (isRefused()) return TOutcome::Postponed;
+            table.DeleteWendMarkTable(change.wendmarkId);
+            if (!isUpdate) return TOutcome::Applied;
+            break;
+        }
         case TWendmarkChange::DeleteAll:
             BRIDGE_LOG("checkPendingWendmark: tempDB.op = (delete all wenmdrak)");
             removeAllWendmark();
+            if (isRefused()) return TOutcome::Postponed;
             table.DeleteAllWendMarkTable();
             return TOutcome::Applied;
         case TWendmarkChange::Done:
-            break;
+            return TOutcome::PassedOver;
     }
-    return TOutcome::PassedOver;
+    // Nobody may ever read the picture. That must not hold up the others, so only the first such place waits, and once.
+    const TOutcome outcome = Add(change, table);
+    m_wasRefused = isRefused();
+    return m_wasRefused && !hasWaited ? TOutcome::Postponed : outcome;
 }
 
 // With the card away or full the change waits. What fails in spite of that would fail again.
@@ -70,10 +84,11 @@ bool WendmarkPlaces::HasLandmark(int32_t landmarkId) {
 }
 
 auto WendmarkPlaces::Add(const TWendmarkChange& place, WendmarkTable& table) -> TOutcome {
-    int32_t landmarkId = std::exchange(m_isFirstChange, false) ? FindUnlisted(place, table) : -1;
+    int32_t landmarkId = std::exchange(m_mayBeHalfDone, true) ? FindUnlisted(place, table) : -1;
     if (landmarkId < 0) landmarkId = addWendmark(place);
     if (landmarkId == 0) return TOutcome::Postponed;
     if (landmarkId > 0) table.AddWendMarkTable({landmarkId, place.wendmarkId, place.sourceId});
+    m_mayBeHalfDone = false;
     return TOutcome::Applied;
 }
 
@@ -89,11 +104,6 @@ int32_t WendmarkPlaces::FindUnlisted(const TWendmarkChange& place, const Wendmar
         }
     }
     return -1;
-}
-
-void WendmarkPlaces::Remove(int32_t wendmarkId, WendmarkTable& table) {
-    removeWendmark(table.GetLandmarkID(wendmarkId));
-    table.DeleteWendMarkTable(wendmarkId);
 }
 
 // --- The store

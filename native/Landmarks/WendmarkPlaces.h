@@ -27,9 +27,9 @@ private:
     bool CanChange();
     bool HasLandmark(int32_t landmarkId);
     TOutcome Add(const TWendmarkChange& place, WendmarkTable& table);
-    void Remove(int32_t wendmarkId, WendmarkTable& table);
     int32_t FindUnlisted(const TWendmarkChange& place, const WendmarkTable& table) const;
 
     PinStore m_store;
-    bool m_isFirstChange = true;  // the last process may have ended in the middle of it
+    bool m_mayBeHalfDone = true;  // the last place that was added, by this process or the one before
+    bool m_wasRefused = false;    // something of it
 };

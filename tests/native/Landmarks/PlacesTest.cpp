@@ -10,6 +10,7 @@
 #include "native/ApiValues.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Util.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/native/JavaPhone.h"
 
 namespace {
@@ -109,6 +110,46 @@ TEST_F(Places, AChangeThatWasCutShortIsMadeOnce) {
         EXPECT_EQ(ListPlaces(), step.places) << "at the next start";
         EXPECT_EQ(ReadFile(changes), "");
     }
+}
+
+TEST_F(Places, AChangeWaitsForMemoryAndIsMadeOnce) {
+    const struct {
+        TWendmarkChange change;
+        const char* places;
+    } steps[] = {
+        {{.operation = TWendmarkChange::Add, .wendmarkId = 7, .name = u"Home", .latitude = 46}, "7 Home"},
+        {{.operation = TWendmarkChange::Update, .wendmarkId = 7, .name = u"Flat", .latitude = 48}, "7 Flat"},
+        {{.operation = TWendmarkChange::DeleteAll}, ""},
+    };
+    ShowMap(320, 240);
+    bool isRefused = true;
+    for (int64_t granted = 0; isRefused; granted += 1 + granted / 8) {
+        isRefused = false;
+        for (const auto& step : steps) {
+            ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(step.change));
+            const HeapRequests requests;
+            try {
+                const HeapRefusal refusal(granted, 1);
+                GetEngine()->checkPendingWendmark(true);
+            } catch (const std::bad_alloc&) {
+            }
+            isRefused |= requests.GetCount() > granted;
+            ApplyChanges();
+            EXPECT_EQ(ListPlaces(), step.places) << granted;
+        }
+    }
+}
+
+TEST_F(Places, APictureThatCanNeverBeReadHoldsUpNoOther) {
+    const std::u16string folder = TString(Util::GetStoragePath(Util::TStoragePathType::Icons, "")).GetData();
+    for (const int32_t id : {1, 2, 3}) {
+        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(
+            {.operation = TWendmarkChange::Add, .wendmarkId = id, .latitude = 46, .imagePath = folder}));
+    }
+    ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(
+        {.operation = TWendmarkChange::Add, .wendmarkId = 8, .name = u"Work", .latitude = 47}));
+    ApplyChanges();
+    EXPECT_EQ(ListPlaces(), "8 Work");
 }
 
 TEST_F(Places, PinsGetTheirPicturesAgain) {
