@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <filesystem>
 #include <set>
 
 #include "Engine/Api/Icon.h"
@@ -141,10 +142,13 @@ TEST_F(Places, AChangeWaitsForMemoryAndIsMadeOnce) {
 }
 
 TEST_F(Places, APictureThatCanNeverBeReadHoldsUpNoOther) {
-    const std::u16string folder = TString(Util::GetStoragePath(Util::TStoragePathType::Icons, "")).GetData();
+    const std::string folder = Util::GetStoragePath(Util::TStoragePathType::Icons, "folder.png");
+    std::filesystem::create_directories(folder);
     for (const int32_t id : {1, 2, 3}) {
-        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(
-            {.operation = TWendmarkChange::Add, .wendmarkId = id, .latitude = 46, .imagePath = folder}));
+        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB({.operation = TWendmarkChange::Add,
+                                                      .wendmarkId = id,
+                                                      .latitude = 46,
+                                                      .imagePath = TString(folder).GetData()}));
     }
     ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(
         {.operation = TWendmarkChange::Add, .wendmarkId = 8, .name = u"Work", .latitude = 47}));
