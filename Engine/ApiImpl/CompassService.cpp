@@ -1,5 +1,7 @@
 #include "Engine/ApiImpl/CompassService.h"
 
+#include <new>
+
 #include "Platform/Core/Numbers.h"
 
 using namespace z48Api;
@@ -30,7 +32,7 @@ EApiResult CCompassService::ResetCompassSource(ICompassSource* source) {
 }
 
 void CCompassService::AddListener(ICompassListener* listener) {
-    if (listener && !m_listeners.Contains(listener)) m_listeners.Add(listener);
+    if (listener && !m_listeners.Contains(listener) && !m_listeners.Add(listener)) throw std::bad_alloc();
 }
 
 void CCompassService::OnData(const TCompassData& data) {

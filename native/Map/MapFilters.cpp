@@ -82,9 +82,9 @@ void MapFilters::SetPOIFilter(int32_t index, bool isShown) {
 }
 
 void MapFilters::SetPOINameFilter(bool isOn, const IString& name) {
-    m_hasNameFilter = isOn;
     BRIDGE_LOG("MapRenderManager::SetPOINameFilter Namefilter=(%s)", ToUtf8(name).c_str());
     ThrowIfOutOfMemory(GetPreferences().GetNameFilter().Assign(isOn ? TString(name) : TString()));
+    m_hasNameFilter = isOn;
 }
 
 void MapFilters::applyMapPOIFilterSettings() {
