@@ -7,6 +7,7 @@
 #include "Engine/Api/QualifiedCoordinates.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
+#include "Platform/IO/FileUtils.h"
 #include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
@@ -66,9 +67,11 @@ auto WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) 
         case TWendmarkChange::Done:
             return TOutcome::PassedOver;
     }
-    // Nobody may ever read the picture. That must not hold up the others, so only the first such place waits, and once.
+    // A picture that can't be opened is refused for good. What else is refused may be so, too, and must not hold up the
+    // others: only the first such place waits, and once.
     const TOutcome outcome = Add(change, table);
-    m_wasRefused = isRefused();
+    const TString picture = GetPicture(TString(change.imagePath.c_str()));
+    m_wasRefused = isRefused() && z48PFileUtils::CanOpen(picture.GetData(), z48PBinFile::ReadOnly);
     return m_wasRefused && !hasWaited ? TOutcome::Postponed : outcome;
 }
 
