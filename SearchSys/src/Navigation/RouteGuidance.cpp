@@ -175,12 +175,11 @@ void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     const bool isBehind =
         (isOnRoute || IsOnFirstRoad()) && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections;
     const bool isNear = !m_turnAround.IsAsked() && GetMapUnitsToWaypoint() < kNear;
-    if (!isBehind && (m_partners.IsWalking() || isNear) && MayTurnAround()) {
-        m_turnAround.OnRouteLeft();
-        return m_state.Take(EEvent::ShouldTurnAround);
-    }
-    if (isOnRoute) m_comparison.TryHarder();
-    m_state.Take(isBehind ? EEvent::AgainstRoute : EEvent::GoesOwnWay);
+    const bool isAsked = !isBehind && (m_partners.IsWalking() || isNear) && MayTurnAround();
+    if (isOnRoute && !(isAsked && m_partners.IsWalking())) m_comparison.TryHarder();
+    if (!isAsked) return m_state.Take(isBehind ? EEvent::AgainstRoute : EEvent::GoesOwnWay);
+    m_turnAround.OnRouteLeft();
+    m_state.Take(EEvent::ShouldTurnAround);
 }
 
 // Of the route. Against its direction that counts as another road.
