@@ -45,7 +45,9 @@ bool CNavInformation::FillNavInfo(const TStand& stand) {
         m_tellsRoute = true;
         m_info.toWaypoint = place.toWaypoint;
         m_info.toDestination = place.toDestination;
-        if (!place.isTurnPassed && !m_vehicle.IsLost()) FillTurns(place);
+        // One that is being passed stays. Whoever waits at it may have been shown another, by a fix that jumped back.
+        const bool isShown = m_shownTurn == place.passedTurn || place.nextTurn != place.passedTurn;
+        if (!(place.isTurnPassed && isShown) && !m_vehicle.IsLost()) FillTurns(place);
         FillTraffic(place);
     }
     const bool isOtherTurn = m_shownTurn != lastTurn;

@@ -3,7 +3,7 @@
 //   - who has gone past a waypoint, or drives against a route that begins behind him, since no road leads on;
 //   - who would have to drive a long way round otherwise;
 //   - who is where no road leads on to the destination;
-// but nobody who has chosen not to be, and no driver where the road forbids it, unless he drives against his route.
+// but nobody who has chosen not to be, and no driver where the road forbids it, unless his route begins behind him.
 // But for the last, that is when ENavigationState is OffRoute.
 //
 // After 8 seconds it is repeated to whoever has not turned, and after 16 his time is up, whether he has or not. A route

@@ -590,6 +590,19 @@ TEST_F(Guidance, TellsTheSecondTurnThoughTheFixesHaveJumpedOverTwo) {
     }
 }
 
+// At a red light, with a turn right behind the vehicle.
+TEST_F(Guidance, ShowsTheTurnAheadThoughAFixHasJumpedBack) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,400; 0,0 30,0; 30,0 400,0; 30,0 30,400");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({30, 350})});
+    drive.Follow({at(0, -800), at(0, 0), at(20, 0)}, 30);
+    for (int32_t i = 0; i < 3; ++i) drive.Fix(at(20, 0), 0, 90);
+    const EManoeuvre ahead = drive.GetInfo().next.kind;
+    drive.Fix(at(0, -30), 0, 90);
+    drive.Fix(at(20, 0), 0, 90);
+    EXPECT_EQ(drive.GetInfo().next.kind, ahead);
+}
+
 // The road ends in a bend of five metres, so that its last but one stretch doesn't touch the next road.
 TEST_F(Guidance, ArrivesRoundTheCorner) {
     const SketchedRoute sketch("-140,-180 -37,-57 5,-13 10,-13; 10,-13 0,0; 22,-37 10,-13");
