@@ -116,7 +116,7 @@ bool CPositionStreamPath::LoadPiece(int32_t piece, bool endsOnly) {
         known->second.endsOnly = true;
         return true;
     }
-    TPiece loaded = {.points = {}, .endsOnly = endsOnly};
+    TPiece loaded = {.points = {}, .endsOnly = endsOnly, .isGrowing = piece == GetPieceCount() - 1};
     if (!m_track.GetChunkPoints(piece, loaded.points, endsOnly)) return false;
     m_pieces[piece] = std::move(loaded);
     return true;
@@ -127,9 +127,9 @@ std::span<const vec2i> CPositionStreamPath::GetPoints(int32_t piece) const {
     return at == m_pieces.end() ? std::span<const vec2i>() : std::span<const vec2i>(at->second.points);
 }
 
-// It grows at its end, which the next frame loads again.
+// The next frame that shows its end loads that again.
 void CPositionStreamPath::OnTrackChanged() {
-    if (!m_pieces.empty()) m_pieces.erase(std::prev(m_pieces.end()));
+    if (!m_pieces.empty() && m_pieces.rbegin()->second.isGrowing) m_pieces.erase(std::prev(m_pieces.end()));
     SetChanged();
 }
 

@@ -91,6 +91,7 @@ private:
     struct TPiece {
         z48std::vector<vec2i> points;
         bool endsOnly = false;
+        bool isGrowing = false;
     };
 
     int32_t GetPieceCount() override { return m_track.GetChunkCount(); }

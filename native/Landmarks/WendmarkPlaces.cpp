@@ -63,6 +63,7 @@ auto WendmarkPlaces::Apply(const TWendmarkChange& change, WendmarkTable& table) 
             removeAllWendmark();
             if (isRefused()) return TOutcome::Postponed;
             table.DeleteAllWendMarkTable();
+            m_store.Redraw();  // last: what the map is refused doesn't concern the places
             return TOutcome::Applied;
         case TWendmarkChange::Done:
             return TOutcome::PassedOver;
@@ -200,7 +201,6 @@ bool WendmarkPlaces::removeAllWendmark() {
         }
         if (code) BRIDGE_LOG("LandmarkManager::removeAllWendmark() RemoveLandmark() fail!");
     }
-    m_store.Redraw();
     BRIDGE_LOG("LandmarkManager::removeAllWendmark(): Wendmark Count (%d)", m_store.GetCount());
     return true;
 }

@@ -16,6 +16,7 @@ bool CMapService::IsOnline() const {
 
 bool CMapService::SetCurrentMap(uint32_t mapId) {
     const bool isOther = mapId != GetCurrentMapId();
+    if (!isOther) m_pendingMap = 0;  // the view is back before the other one has come
     if (isOther && m_scene.IsMapInstalled(mapId)) {
         if (!OpenMap(mapId)) {
             m_pendingMap = mapId;  // what it lacks may come from the server

@@ -78,7 +78,7 @@ TEST_F(Paths, TracksAreLoadedWhereTheyAreSeen) {
     EXPECT_EQ(track.reads, 5);
 
     const uint32_t revision = list.GetRevision();
-    track.listener->OnTrackChanged();
+    for (int32_t position = 0; position < 3; ++position) track.listener->OnTrackChanged();
     EXPECT_GT(list.GetRevision(), revision);
     ASSERT_TRUE(list.CullPaths(m_view));
     EXPECT_EQ(track.reads, 6);
