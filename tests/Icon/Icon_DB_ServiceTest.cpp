@@ -222,13 +222,7 @@ TEST_F(IconDatabase, IconsThatThereIsNoMemoryForAreNotDamaged) {
     const std::string icons = ReadFile(m_user);
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; ++granted) {
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            service.RegisterResource(Wide(m_user));
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { service.RegisterResource(Wide(m_user)); });
         service.UnregisterResource(resource);
         ASSERT_TRUE(ReadFile(m_user) == icons) << granted;
     }

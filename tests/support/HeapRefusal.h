@@ -25,21 +25,31 @@ private:
     int64_t m_before;
 };
 
+// Takes a step with one of its requests refused, after so many that are granted. False when it makes no more than those.
+template <class Step>
+bool RefuseOne(int64_t granted, Step step) {
+    const HeapRequests requests;
+    try {
+        const HeapRefusal refusal(granted, 1);
+        step();
+    } catch (const std::bad_alloc&) {
+        // What holds afterwards is for the test to say.
+    }
+    return requests.GetCount() > granted;
+}
+
 // Takes a step again and again, each time with another of its requests refused. True when that has always ended it in
-// std::bad_alloc: what it asked for is not left out.
+// std::bad_alloc, and nothing else has: what it asked for is not left out.
 template <class Step>
 bool TellsOfEachRefusal(Step step) {
     for (int64_t granted = 0;; ++granted) {
-        const HeapRequests requests;
-        bool isTold = false;
-        try {
-            const HeapRefusal refusal(granted, 1);
+        bool isTold = true;
+        const bool isRefused = RefuseOne(granted, [&] {
             step();
-        } catch (const std::bad_alloc&) {
-            isTold = true;
-        }
-        const bool isRefused = requests.GetCount() > granted;
-        if (!isRefused || !isTold) return !isRefused && granted > 0;
+            isTold = false;
+        });
+        if (isTold != isRefused) return false;
+        if (!isRefused) return granted > 0;
     }
 }
 

@@ -140,13 +140,7 @@ TEST_F(SettingsService, KeepsTheFileWhenThereIsNoMemoryToTakeItOver) {
         std::filesystem::create_directory(m_folder / "later");
         WriteFile(m_folder / "later/a.ini", "[DEFAULT]\r\nB=3\r\n");
         const TText key(u"a");
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            settings.GetInt(key, 0);
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { settings.GetInt(key, 0); });
         settings.Flush();
         EXPECT_THAT(ReadFile(m_folder / "later/a.ini"), testing::HasSubstr("B=3")) << granted;
     }

@@ -107,13 +107,7 @@ TEST_F(MapManager, WhatThereWasNoMemoryForIsReadAgain) {
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; granted += 7) {
         m_map.ReleaseNodes([](TTileId) { return false; });
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            Update();
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { Update(); });
         EXPECT_TRUE(Update());
         ASSERT_EQ(count(), expected) << granted;
     }

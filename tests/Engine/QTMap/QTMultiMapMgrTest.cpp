@@ -82,13 +82,7 @@ TEST_F(OpenMaps, AreNoneForWhichMemoryRunsOutOnTheWay) {
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; ++granted) {
         bool isOpen = false;
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            isOpen = m_maps.CreateMap(map);
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { isOpen = m_maps.CreateMap(map); });
         EXPECT_EQ(m_maps.IsMapOpen(map), isOpen) << granted;
         if (isOpen) m_maps.ReleaseMap(map);
     }

@@ -70,7 +70,7 @@ TEST_F(TilesDiskCache, ALostTableIsInTheWayForOneStart) {
         DiskMap map(m_folder / "");
         ASSERT_TRUE(store(map));
     }
-    const LostSector lost(fs::directory_iterator(m_folder.Path())->path());
+    const LostSector lost(GetZoneFile(kTown));
     {
         DiskMap map(m_folder / "");
         EXPECT_FALSE(store(map));

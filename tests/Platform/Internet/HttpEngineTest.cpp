@@ -209,7 +209,7 @@ TEST_F(HttpEngineConcurrent, TheNextRequestMayFollowTheEndAtOnce) {
     struct TSlow : TListener {
         void OnComplete(int32_t status) override {
             TListener::OnComplete(status);
-            isNextUnderWay.get_future().wait();
+            EXPECT_EQ(isNextUnderWay.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
         }
         std::promise<void> isNextUnderWay;
     } slow;

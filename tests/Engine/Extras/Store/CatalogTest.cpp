@@ -70,6 +70,7 @@ TEST_F(CatalogConcurrent, AfterARequestThatHasFailedTheUserIsWhereHeWas) {
     // Without memory for what the store has answered.
     int32_t code = KOutOfMemory;
     for (int64_t granted = 0; code == KOutOfMemory; ++granted) {
+        ASSERT_LT(granted, 10'000);
         ASSERT_EQ(GetCatalog().AsyncOpenCatalog(0, &m_test.progress), KNoError);
         EXPECT_EQ(m_test.GetLevel(), "");
         {
@@ -173,15 +174,11 @@ TEST_F(CatalogConcurrent, ALevelThatThereIsNoMemoryForStays) {
     const CLevelFiles files(z48PWString(z48PATextRef(folder)), "");
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; ++granted) {
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
+        isRefused = RefuseOne(granted, [&] {
             z48PAString request;
             files.AppendCatalogParams(request);
             files.LoadAllLevels();
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        });
         ASSERT_TRUE(std::filesystem::exists(folder + "1.cat")) << granted;
     }
 }

@@ -150,8 +150,7 @@ TEST_F(DownloadConcurrent, WhatHasArrivedIsNotFetchedAgain) {
         const size_t requests = peer.Requests().size();
         // What turns out to be damaged is.
         m_test.owner.canUse = isWhole;
-        m_test.progress.action = [&] { m_test.owner.canUse = peer.Requests().size() > requests; };
-        if (isWhole) m_test.progress.action = nullptr;
+        if (!isWhole) m_test.progress.action = [&] { m_test.owner.canUse = peer.Requests().size() > requests; };
         EXPECT_EQ(m_test.Wait(item.Download(&m_test.progress)), 0);
         m_test.progress.action = nullptr;
         EXPECT_EQ(peer.Requests().size(), requests + (isWhole ? 0 : 1));

@@ -285,7 +285,6 @@ TEST_F(LandmarkStore, WhatIsTriedAgainWithMemoryIsThereOnce) {
             return true;
         });
         for (const ILandmark& found : places) {
-            TIds ids;
             CLandmarkCategoryList filed;
             EXPECT_EQ(m_store->GetCategories(filed, found.GetId()), KNoError);
             for (const ILandmarkCategory& in : filed) {

@@ -114,13 +114,7 @@ TEST_F(ClientCityList, IsNotLostForWantOfMemory) {
     const TTileHeader tile = m_map.GetHeader({14, 13, 5});
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; ++granted) {
-        const HeapRequests requests;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            m_cities.ParseTileAdministrativeData(tile);
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { m_cities.ParseTileAdministrativeData(tile); });
         ASSERT_EQ(Find(m_cities, u"See"), u"Seewil[CH]") << granted;
     }
 }

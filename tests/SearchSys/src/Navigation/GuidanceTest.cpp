@@ -597,10 +597,10 @@ TEST_F(Guidance, ShowsTheTurnAheadThoughAFixHasJumpedBack) {
     GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({30, 350})});
     drive.Follow({at(0, -800), at(0, 0), at(20, 0)}, 30);
     for (int32_t i = 0; i < 3; ++i) drive.Fix(at(20, 0), 0, 90);
-    const EManoeuvre ahead = drive.GetInfo().next.kind;
+    ASSERT_EQ(drive.GetInfo().next.kind, EManoeuvre::TurnLeft);
     drive.Fix(at(0, -30), 0, 90);
     drive.Fix(at(20, 0), 0, 90);
-    EXPECT_EQ(drive.GetInfo().next.kind, ahead);
+    EXPECT_EQ(drive.GetInfo().next.kind, EManoeuvre::TurnLeft);
 }
 
 // The road ends in a bend of five metres, so that its last but one stretch doesn't touch the next road.

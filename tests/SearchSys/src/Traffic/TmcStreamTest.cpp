@@ -82,15 +82,9 @@ TEST_F(TmcStream, IsReadWholeOrNotAtAll) {
     const std::string bytes = WritePlain(content), answer = bytes.substr(5);  // behind its length
     bool isRefused = true;
     for (int64_t granted = 0; isRefused; ++granted) {
-        const HeapRequests requests;
         TTmcContent loaded;
         bool isRead = false;
-        try {
-            const HeapRefusal refusal(granted, 1);
-            isRead = Read(answer, loaded);
-        } catch (const std::bad_alloc&) {
-        }
-        isRefused = requests.GetCount() > granted;
+        isRefused = RefuseOne(granted, [&] { isRead = Read(answer, loaded); });
         EXPECT_TRUE(isRead ? WritePlain(loaded) == bytes : isRefused) << granted;
     }
 }
