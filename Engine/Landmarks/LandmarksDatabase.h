@@ -2,7 +2,7 @@
 // categories.
 //
 // Whoever changes it calls Flush at the end. What was written before a failure stays. A landmark that can't be added,
-// changed or removed, be it for want of memory, is there as before.
+// changed or removed, be it for want of memory, is there as before, but may have lost categories.
 #pragma once
 
 #include "Engine/JSR293/Landmarks/JSRLandmarksCategoriesTable.h"

@@ -1,5 +1,7 @@
 #include "native/Landmarks/PinStore.h"
 
+#include <algorithm>
+
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/List.h"
@@ -17,6 +19,7 @@ using namespace z48Api;
 namespace {
 
 constexpr int32_t kDefaultOwner = -1;
+constexpr int32_t kWholeStore = -1;
 
 int32_t FindStoreByName(ILandmarkStoreManager& stores, const TString& name) {
     const ILandmarkStoreIdList& ids = stores.GetLandmarkStores(kDefaultOwner);
@@ -109,7 +112,6 @@ EApiResult PinStore::FindOrAddCategory(int32_t& categoryId) {
 }
 
 int32_t PinStore::GetCount() const {
-    constexpr int32_t kWholeStore = -1;
     int32_t count = 0;
     m_store->GetCount(count, kWholeStore);
     return count;
@@ -123,6 +125,13 @@ std::vector<CApiPtr<ILandmark>> PinStore::ReadAll() const {
     for (const ILandmarkCategory& category : *categories) {
         ThrowIfOutOfMemory(m_store->FillLandmarks(*members, category.GetId()));
         for (const ILandmark& member : *members) landmarks.emplace_back(ProduceValue<ILandmark>())->Assign(member);
+    }
+    if (std::ssize(landmarks) >= GetCount()) return landmarks;
+    // One that a refused step has left without its category is on the map, too.
+    ThrowIfOutOfMemory(m_store->FillLandmarks(*members, kWholeStore));
+    for (const ILandmark& member : *members) {
+        const auto isIt = [&](const CApiPtr<ILandmark>& known) { return known->GetId() == member.GetId(); };
+        if (std::ranges::none_of(landmarks, isIt)) landmarks.emplace_back(ProduceValue<ILandmark>())->Assign(member);
     }
     return landmarks;
 }

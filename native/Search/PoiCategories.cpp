@@ -66,13 +66,15 @@ void PoiCategories::EnablePOICategorySearch(ISearchPreferences& preferences, TGr
         const int32_t group = GetGroup(type);
         if (group < 0 || group >= kGroupCount || !groups[group]) continue;
         BRIDGE_LOG("!!!!!enable %d category which belongs to %d", type, group);
-        selection.Add(GetStoreId(), MapPoi::kFirst + type);
+        ThrowIfOutOfMemory(selection.Add(GetStoreId(), MapPoi::kFirst + type));
     }
 }
 
 void PoiCategories::SelectAllTypes(ISearchPreferences& preferences) const {
     ICategoryFilter& selection = EmptySelection(preferences);
-    for (int32_t type = 0; type < kTypeCount; ++type) selection.Add(GetStoreId(), MapPoi::kFirst + type);
+    for (int32_t type = 0; type < kTypeCount; ++type) {
+        ThrowIfOutOfMemory(selection.Add(GetStoreId(), MapPoi::kFirst + type));
+    }
 }
 
 void PoiCategories::EnablePOI2Search(ISearchPreferences& preferences) const {
@@ -86,11 +88,11 @@ void PoiCategories::EnablePoiALLSearch(ISearchPreferences& preferences) const {
 }
 
 void PoiCategories::EnablePoiSearch(ISearchPreferences& preferences) const {
-    EmptySelection(preferences).AddStore(GetStoreId());
+    ThrowIfOutOfMemory(EmptySelection(preferences).AddStore(GetStoreId()));
 }
 
 void PoiCategories::EnablePoiGasStationSearch(ISearchPreferences& preferences) const {
-    EmptySelection(preferences).Add(GetStoreId(), MapPoi::kFuelStation);
+    ThrowIfOutOfMemory(EmptySelection(preferences).Add(GetStoreId(), MapPoi::kFuelStation));
 }
 
 // --- What was found

@@ -113,6 +113,18 @@ TEST_F(Places, AChangeThatWasCutShortIsMadeOnce) {
     }
 }
 
+TEST_F(Places, OneWithoutItsCategoryGoesWithTheOthers) {
+    PinStore store(*GetEngine(), "KVOWendmark", "WendmarkCategory");
+    ILandmarkStore* const file = store.Open("the test");
+    ASSERT_TRUE(file);
+    const auto place = ProduceValue<ILandmark>();
+    DescribePin(*place, 46.86, 7.2, u"Home", u"");
+    ASSERT_EQ(file->AddLandmark(*place, -1), KNoError);
+    ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB({.operation = TWendmarkChange::DeleteAll}));
+    ApplyChanges();
+    EXPECT_EQ(store.GetCount(), 0);
+}
+
 TEST_F(Places, AChangeWaitsForMemoryAndIsMadeOnce) {
     const struct {
         TWendmarkChange change;
@@ -128,13 +140,7 @@ TEST_F(Places, AChangeWaitsForMemoryAndIsMadeOnce) {
         isRefused = false;
         for (const auto& step : steps) {
             ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(step.change));
-            const HeapRequests requests;
-            try {
-                const HeapRefusal refusal(granted, 1);
-                GetEngine()->checkPendingWendmark(true);
-            } catch (const std::bad_alloc&) {
-            }
-            isRefused |= requests.GetCount() > granted;
+            isRefused |= RefuseOne(granted, [&] { GetEngine()->checkPendingWendmark(true); });
             ApplyChanges();
             EXPECT_EQ(ListPlaces(), step.places) << granted;
         }
