@@ -5,6 +5,7 @@
 #   ./test.sh quick                                 only the tests, under the address and undefined-behaviour sanitizers
 #   ./test.sh tests/Engine/Camera [GTEST OPTIONS]   only those of one folder
 #   ./test.sh java MapTest [TEST]                   only one suite in Java
+#   ./test.sh book                                  writes what guidance says and shows into the book of drives
 set -euo pipefail
 cd "$(dirname "$0")"
 source cmake/packages.sh
@@ -21,6 +22,10 @@ tests/*)
     folder=${1%/}
     build dev "${folder//\//.}"
     UBSAN_OPTIONS=print_stacktrace=1 ASAN_OPTIONS=intercept_tls_get_addr=0 exec "build/dev/tests/${folder//\//.}" --gtest_brief=1 "${@:2}"
+    ;;
+book)
+    VELMOR_WRITE_BOOK=1 ./test.sh tests/SearchSys/src/Navigation --gtest_filter='BookOfDrives.*'
+    exec git diff --stat -- tests/SearchSys/src/Navigation/BookOfDrives.txt
     ;;
 java)
     build dev java_host java_tests write_card write_bypass_card
