@@ -33,9 +33,9 @@ public:
     bool IsOnline() const override { return isOnline; }
     void GoOffline() override { isOnline = false; }
     bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) override {
-        question = std::to_string(static_cast<int>(action));
+        question += std::to_string(static_cast<int>(action));
         for (const char* country : countries) question += std::string(" ") + country;
-        return answer;
+        return answer && action != refused;
     }
     int32_t GetCountryAt(const vec2i& position, int32_t) const override { return position.x; }
     // Each other country is a neighbour.
@@ -54,6 +54,7 @@ public:
     bool isOnline = false;
     std::string question;
     bool answer = true;
+    std::optional<TAction> refused;
 };
 
 class ListInstalledMaps : public PlatformTest {
@@ -183,6 +184,22 @@ TEST_F(ListInstalledMaps, AsksBeforeMapsOnTheDeviceChange) {
         EXPECT_EQ(GetMaps(), maps);
         EXPECT_EQ(m_owner.onlineMode.isAllowed, staysOnline);
     }
+}
+
+TEST_F(ListInstalledMaps, WhoGivesUpOneMapKeepsTheOthers) {
+    AddTilesFile("12_3.map");
+    AddTilesFile("9_1.map");
+    ASSERT_TRUE(TakeList({{12, 3}, {9, 1}}));
+    m_owner.refused = IInstalledMapsOwner::TAction::EOnlineModeUpdateOldData;
+    ASSERT_TRUE(TakeList({{12, 3}, {12, 4}}));
+    EXPECT_EQ(m_owner.question, "20");
+    EXPECT_EQ(GetMaps(), "12.3* ");
+    EXPECT_TRUE(HasTilesFile("12_3.map"));
+    m_owner.refused = IInstalledMapsOwner::TAction::EOnlineModeUpdateUnsupportedOldData;
+    AddTilesFile("9_1.map");
+    ASSERT_TRUE(TakeList({{12, 3}, {9, 1}}));
+    ASSERT_TRUE(TakeList({{12, 4}}));
+    EXPECT_EQ(GetMaps(), "12.3* 9.1* ");
 }
 
 TEST_F(ListInstalledMaps, OnlyTheNewestVersionStays) {
