@@ -36,7 +36,8 @@ int32_t GreenPins::addGreenPin(double latitude, double longitude) {
     }
     m_store.Show();
     if (pin->GetId() >= 0) m_ids.push_back(pin->GetId());
-    while (m_ids.size() > kMostPins) removeGreenPin(m_ids.front());
+    const std::vector<int32_t> ids = m_ids;
+    for (size_t i = 0; i + kMostPins < ids.size(); ++i) removeGreenPin(ids[i]);
     BRIDGE_LOG("LandmarkManager::addGreenPin() Green Pin Count (%d)", m_store.GetCount());
     return pin->GetId();
 }
@@ -45,12 +46,19 @@ int32_t GreenPins::removeGreenPin(int32_t landmarkId) {
     BRIDGE_LOG("LandmarkManager::removeGreenPin() id=(%d)", landmarkId);
     ILandmarkStore* store = m_store.Open("removeGreenPin");
     if (!store) return -1;
-    store->DeleteLandmark(landmarkId);  // the count tells how it went
-    std::erase(m_ids, landmarkId);
+    Delete(*store, landmarkId);  // the count tells how it went
     m_store.Redraw();
     const int32_t count = m_store.GetCount();
     BRIDGE_LOG("LandmarkManager::removeGreenPin() Green Pin Count (%d)", count);
     return count;
+}
+
+// One that the storage keeps is still ours.
+EApiResult GreenPins::Delete(ILandmarkStore& store, int32_t landmarkId) {
+    const EApiResult code = store.DeleteLandmark(landmarkId);
+    const bool isGone = code == KNoError || code == KBadArgument;
+    if (isGone) std::erase(m_ids, landmarkId);
+    return isGone ? KNoError : code;
 }
 
 bool GreenPins::removeAllGreenPin() {
@@ -58,16 +66,16 @@ bool GreenPins::removeAllGreenPin() {
     ILandmarkStore* store = m_store.Open("removeAllGreenPin");
     if (!store) return false;
     for (const CApiPtr<ILandmark>& pin : m_store.ReadAll()) {
-        const EApiResult code = store->DeleteLandmark(pin->GetId());
+        const EApiResult code = Delete(*store, pin->GetId());
         if (code == KNoError) continue;
         m_store.Report(code);
         BRIDGE_LOG("LandmarkManager::removeAllGreenPin() RemoveLandmark() fail, landmarkid=(%d), errorcode=(%d)",
                    pin->GetId(), code);
     }
-    m_ids.clear();
     m_store.Redraw();
-    BRIDGE_LOG("LandmarkManager::removeAllGreenPin() Green Pin Count (%d)", m_store.GetCount());
-    return true;
+    const int32_t count = m_store.GetCount();
+    BRIDGE_LOG("LandmarkManager::removeAllGreenPin() Green Pin Count (%d)", count);
+    return count == 0 && m_ids.empty();
 }
 
 bool GreenPins::updateGreenPinAddress(int32_t landmarkId, const TAddress& address) {

@@ -20,11 +20,14 @@ public:
     int32_t addGreenPin(double latitude, double longitude);
     // How many are left; -1 without a store.
     int32_t removeGreenPin(int32_t landmarkId);
+    // False when the storage keeps some.
     bool removeAllGreenPin();
     bool updateGreenPinAddress(int32_t landmarkId, const TAddress& address);
 
 private:
     static constexpr size_t kMostPins = 10;
+
+    z48Api::EApiResult Delete(z48Api::ILandmarkStore& store, int32_t landmarkId);
 
     PinStore m_store;
     std::vector<int32_t> m_ids;  // the oldest first

@@ -198,6 +198,19 @@ TEST_F(DbFile, AFailureLeavesItWhole) {
         fs::remove(volume / "filling");
     }
 
+    // There is always room to delete something, and to take that back.
+    WriteFile(path, ReadFile(m_path));
+    volume.Fill();
+    for (const bool isKept : {false, true}) {
+        z48PDbDatabase database;
+        Table table;
+        EXPECT_TRUE(Open(path, database, table) && table.Delete(20) && table.Delete(22) && table.Flush());
+        if (!isKept) database.Discard();
+        EXPECT_TRUE(database.Close());
+        EXPECT_EQ(ReadAll(path).size(), m_before.size() - (isKept ? 2 : 0));
+    }
+    fs::remove(volume / "filling");
+
     // On a card that can't be written what was interrupted is read as it stands.
     WriteFile(path + ".undo", "x");
     volume.MakeReadOnly();
