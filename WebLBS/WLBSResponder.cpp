@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Platform/Text/NumberText.h"
+#include "Platform/Time/Clock.h"
 #include "WebLBS/HttpRequestParser.h"
 
 namespace {
@@ -50,6 +51,7 @@ void CWLBSResponder::CWatchdog::TimerEvent() {
 
 void CWLBSResponder::OnStateChanged(EState) {
     m_request.Clear();
+    m_lastRequest = z48PClock::Steady();
 }
 
 // Headers end with an empty line, and may announce a body behind it. A request of one line without an end is complete
@@ -62,6 +64,8 @@ uint32_t CWLBSResponder::OnData(std::span<const uint8_t> bytes) {
     const bool isLastPiece = !hasHeaders && bytes.size() < m_connection.GetReceiveSize();
     const bool isComplete = announced ? length >= *announced : isLastPiece;
     if (isComplete || length > kLargestRequest) Answer();
+    // Nor must one that says next to nothing.
+    if (z48PClock::Steady() - m_lastRequest > kIdleMs * z48PTime::kPerMillisecond) m_connection.Reset();
     return static_cast<uint32_t>(bytes.size());
 }
 
@@ -74,6 +78,7 @@ void CWLBSResponder::Answer() {
 void CWLBSResponder::TakeParameters() {
     z48Api::WebLBS::HttpRequestParser parser;
     if (!parser.ParseRequest(m_request)) return;
+    m_lastRequest = z48PClock::Steady();
     for (int32_t i = 0; i < parser.GetParameterCount(); ++i) {
         m_parameters.push_back({z48PWString(z48PATextRef(parser.GetParameterName(i))),
                                 z48PWString(z48PATextRef(parser.GetParameterValue(i)))});

@@ -57,6 +57,7 @@ private:
     IWLBSRequestListener& m_listener;
     uint16_t m_port = 0;
     z48PAString m_request;         // as far as it has come
+    int64_t m_lastRequest = 0;     // that made sense, or a new client: of the steady clock
     TWLBSParameters m_parameters;  // of which the listener has not heard yet
     z48PTimer m_notifyTimer;
     CWatchdog m_watchdog{*this};

@@ -158,6 +158,19 @@ TEST_F(WebLocationConcurrent, TakesTheCommandsOfPages) {
     PassTime(30'000);
     EXPECT_EQ(m_calls, "");
 
+    // One that sends a letter now and then keeps the others out no longer than that.
+    for (const char* begin : {"G", "GET / HTTP/1.1\r\n"}) {
+        LoopbackClient slow(port);
+        slow.Send(begin);
+        for (int i = 0; i < 10 && !slow.IsClosed(); ++i) {
+            PassTime(4000);
+            slow.Send("x");
+            while (!slow.Receive().empty()) {
+            }
+        }
+        EXPECT_TRUE(slow.IsClosed()) << begin;
+    }
+
     // With its command the listener may end it all.
     m_action = [&] { m_service.SetListener(nullptr); };
     LoopbackClient last(port);
