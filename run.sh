@@ -21,7 +21,7 @@ say "Writing a storage card with a small world, an invented town and two voices:
 rm -rf out
 build/release/sample/make_card out/card/.data/navigator
 build/release/sample/make_voices out/card/.data/navigator
-cp -r out/card out/card-for-drive  # the engine keeps its settings there
+cp -r out/card out/card-for-drive  # the engine keeps the user's places there
 cp -r out/card out/card-with-houses
 cp -r out/card out/card-without-map
 rm -r out/card-without-map/.data/navigator/Data/Maps

@@ -13,7 +13,6 @@ std::string WriteSampleCard(const std::string& folder) {
         bool (*write)(const std::string& folder);
     } kParts[] = {
         {"folders", WriteFolders},
-        {"settings", WriteSettings},
         {"languages", WriteLanguages},
         {"fonts", WriteFonts},
         {"world map", WriteWorldMap},
@@ -45,15 +44,6 @@ bool WriteFolders(const std::string& folder) {
         std::filesystem::create_directories(folder + "/Data/" + name, error);
     }
     return !error;
-}
-
-// As the host's application leaves them.
-bool WriteSettings(const std::string& folder) {
-    return WriteCardFile(folder + "/Velmor.ini",
-                         "[DEFAULT]\r\n"
-                         "MAP 3D PERSPECTIVE=false\r\n"
-                         "MAP VIEWING ANGLE=30\r\n"
-                         "NIGHT COLORS=true\r\n");
 }
 
 // The one that the engine comes with, as a file.

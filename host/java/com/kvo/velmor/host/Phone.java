@@ -42,6 +42,7 @@ public class Phone implements Native.Application, AutoCloseable {
         this.storage = storage.toAbsolutePath();
         Native.StoragePath = Native.StoragePath2nd = this.storage.toString();
         Native.application = this;
+        getPrivateFolder(this.storage).toFile().mkdirs();
         answer("getDeviceId", arguments -> "004400152020000");
         answer("getSettingFileName", arguments -> getSettingsFile().toString());
         answer("EglInitialize", arguments -> surface != null && surface.makeCurrent());
@@ -51,7 +52,12 @@ public class Phone implements Native.Application, AutoCloseable {
     }
 
     public Path getEngineFolder() { return storage.resolve(".data/navigator"); }
-    public Path getSettingsFile() { return getEngineFolder().resolve("Velmor.ini"); }
+    /** Which no other application may read or write. The card is open to all. */
+    public static Path getPrivateFolder(Path storage) {
+        return storage.resolveSibling(storage.getFileName() + ".private");
+    }
+    /** It tells the engine whom to ask, so it must not lie on the card. */
+    public Path getSettingsFile() { return getPrivateFolder(storage).resolve("Velmor.ini"); }
     /** Or null. */
     public EglSurface getSurface() { return surface; }
 

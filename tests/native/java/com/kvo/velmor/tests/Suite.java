@@ -70,6 +70,7 @@ class Suite {
         } finally {
             tearDown();
             delete(storage);
+            delete(Phone.getPrivateFolder(storage));
         }
     }
 
@@ -88,14 +89,13 @@ class Suite {
         } while (Native.VelmorGetEngineStatus() == 0);
     }
 
-    /** A copy of the card, without settings. */
+    /** A copy of the card. */
     static void insert(Path card, Path storage) throws IOException {
         Path to = storage.resolve(".data/navigator");
         Files.createDirectories(to.getParent());
         try (Stream<Path> files = Files.walk(card)) {
             for (Path file : files.toList()) Files.copy(file, to.resolve(card.relativize(file)));
         }
-        Files.delete(to.resolve("Velmor.ini"));
     }
 
     /** What the environment says, for a test that can do more by hand. */
