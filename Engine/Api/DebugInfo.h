@@ -21,6 +21,10 @@ public:
     virtual int32_t GetFreeSystemMemory() const = 0;
     virtual int32_t GetMaxUsedMemory() const = 0;
     virtual void ResetMaxUsedMemory() = 0;
+
+    // If the storage card has a file "TrackGPS.txt", all positions are written down beside it from now on. Any
+    // application may put one there, so the user has to agree.
+    virtual void StartTrackLog() = 0;
 };
 
 }  // namespace z48Api

@@ -1,5 +1,8 @@
 #include "Engine/ApiImpl/DebugInfoImpl.h"
 
+#include "Engine/ApiImpl/RunningEngine.h"
+#include "Engine/Gps/GpsSys.h"
+#include "Engine/Managers/Engine.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/System.h"
 #include "Platform/Text/DString.h"
@@ -25,6 +28,10 @@ int32_t CDebugInfoImpl::GetFreeSystemMemory() const {
 
 int32_t CDebugInfoImpl::GetMaxUsedMemory() const {
     return z48Saturate<int32_t>(z48PMemMgr::Get().GetPeak());
+}
+
+void CDebugInfoImpl::StartTrackLog() {
+    if (const CEngine* engine = z48GetEngine()) engine->GetGpsSys().StartTrackLog();
 }
 
 void CDebugInfoImpl::ResetMaxUsedMemory() {

@@ -15,6 +15,7 @@ public:
     int32_t GetFreeSystemMemory() const override;
     int32_t GetMaxUsedMemory() const override;
     void ResetMaxUsedMemory() override;
+    void StartTrackLog() override;
 };
 
 }  // namespace z48ApiImpl

@@ -20,6 +20,9 @@ CGpsSys::~CGpsSys() {
 void CGpsSys::Create(ICompassService* compass) {
     m_compassService = compass;
     if (compass) compass->AddListener(this);
+}
+
+void CGpsSys::StartTrackLog() {
     m_trackLog = CTrackLog::CreateIfWanted();
 }
 

@@ -44,6 +44,8 @@ public:
 
     // The compass service outlives this, or is null.
     void Create(z48Api::ICompassService* compass);
+    // See CTrackLog.
+    void StartTrackLog();
     void SetGuidance(IGpsGuidance* guidance) { m_guidance = guidance; }
 
     // The fix of a frame. Maps of China may have a grid of their own, onto which it is shifted.

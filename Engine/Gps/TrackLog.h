@@ -1,4 +1,5 @@
-// The log of all fixes, for whoever looks into a fault: there is one when the storage card has a file "TrackGPS.txt".
+// The log of all fixes, for whoever looks into a fault: there is one when the host allows it and the storage card has a
+// file "TrackGPS.txt".
 // Engine thread only.
 #pragma once
 

@@ -23,7 +23,7 @@ PositionManager::~PositionManager() {
 
 void PositionManager::SetGpsPosition(const TGpsFix& fix) {
     if (m_player.IsPlaying()) return;
-    m_logger.LogGpsPosition(fix);
+    if (m_hasLogs) m_logger.LogGpsPosition(fix);
     TakeFix(fix);
 }
 

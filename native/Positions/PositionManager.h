@@ -22,8 +22,13 @@ public:
     bool IsMoving() { return GetPosition().HasSpeed() && GetPosition().GetSpeed() > 0; }
     void SetCompass(const z48Api::TCompassData& data, z48Api::TCompassState state) { m_compass.Set(data, state); }
 
-    // If there is one, see PositionLogPlayer.
-    void ReplayLog() { m_player.Start(); }
+    // Whether fixes are written down and played again, see PositionLogger and PositionLogPlayer. Their files lie on the
+    // card, where any application may make or read them, so the user's own settings have to allow it.
+    void SetHasLogs(bool hasLogs) { m_hasLogs = hasLogs; }
+    // If there is one.
+    void ReplayLog() {
+        if (m_hasLogs) m_player.Start();
+    }
 
 private:
     class ExternalCompassSource final : public z48Api::ICompassSource {
@@ -44,4 +49,5 @@ private:
     z48Api::CApiPtr<z48Api::IPositionService> m_service;
     PositionLogger m_logger;
     PositionLogPlayer m_player;
+    bool m_hasLogs = false;
 };

@@ -1,5 +1,6 @@
 // The settings on their way: from the file at the start, to the engine and to each new surface, and back at the stop.
 #include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/DebugInfo.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/ServicesEndpoint.h"
 #include "native/ApiValues.h"
@@ -8,6 +9,7 @@
 #include "native/LogTick.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/NetworkProvider.h"
+#include "native/Positions/PositionManager.h"
 #include "native/Settings/SettingKeys.h"
 #include "native/Settings/SettingManager.h"
 #include "native/Settings/SettingsFile.h"
@@ -116,6 +118,9 @@ void JNIEngine::applyCommonSettings() {
     auto* const endpoint = m_services->GetExtension<IServicesEndpoint>();
     if (endpoint && mapServer.GetLength() > 0) endpoint->SetServerAddress(&mapServer, true);
     if (endpoint && services.GetLength() > 0) endpoint->SetServicesHost(&services);
+    const bool hasPositionLogs = file.Get(TString(kPositionLogsKey), false);
+    m_positionManager->SetHasLogs(hasPositionLogs);
+    if (hasPositionLogs && m_debug) m_debug->StartTrackLog();
 }
 
 void JNIEngine::applyMapSettings() {

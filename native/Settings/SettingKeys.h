@@ -8,10 +8,11 @@ inline constexpr char kBuildingsKey[] = "3dbuilding";
 inline constexpr char kOnlineModeKey[] = "preferences_mapview_online_mode";
 inline constexpr char kAutoZoomKey[] = "Enable AutoZoom";
 inline constexpr char kTrafficIntervalKey[] = "Nav traffic interval";
-inline constexpr char kTileSpaceKey[] = "maxmaptiles";  // megabytes
-inline constexpr char kVoiceKey[] = "voiceguidance";    // the file has the English name
-inline constexpr char kMapServerKey[] = "mapserver";    // "host:port"; the engine's own when it is not there
+inline constexpr char kTileSpaceKey[] = "maxmaptiles";        // megabytes
+inline constexpr char kVoiceKey[] = "voiceguidance";          // the file has the English name
+inline constexpr char kMapServerKey[] = "mapserver";          // "host:port"; the engine's own when it is not there
 inline constexpr char kServicesHostKey[] = "servicesserver";  // of the content store and its like; the same
+inline constexpr char kPositionLogsKey[] = "positionlogs";    // see PositionManager
 // Requests for a voice, which stand in no file.
 inline constexpr char kEnglishVoiceKey[] = "engvoiceguidance";
 inline constexpr char kDefaultVoiceKey[] = "getdefaultvoiceguidance";

@@ -203,6 +203,7 @@ protected:
         TestPositionSource source;
         CGpsSys gps;
         gps.Create(nullptr);
+        gps.StartTrackLog();
         gps.SetGuidance(&guidance);
         gps.SetPositionSource(&source);
         source.position = MakePosition(-33.5, 7.25, -1);

@@ -109,9 +109,13 @@ class GpsTest extends TownSuite {
     @Test
     void aRecordedDriveIsPlayedAgain() throws IOException {
         Path record = phone.getEngineFolder().resolve("gps_record_w.txt");
-        phone.drive(CHURCH, 0, 10);
-        check(!Files.exists(record), "recorded without being asked");
         Files.createFile(record);
+        phone.drive(CHURCH, 0, 10);
+        expect(Files.size(record), 0L, "what any application may have recorded");
+        phone.close();
+        Files.writeString(phone.getSettingsFile(), "[DEFAULT]\r\nPOSITIONLOGS=true\r\n");
+        start();
+        town = showTown();
         phone.drive(MARKET_PLACE, 45, 10);
         phone.drive(CHURCH, 45, 10);
         List<String> lines = Files.readAllLines(record);
