@@ -194,8 +194,10 @@ bool WendmarkPlaces::removeAllWendmark() {
     BRIDGE_LOG("LandmarkManager::removeAllWendmark()");
     ILandmarkStore* store = m_store.Open("removeAllWendmark");
     if (!store) return false;
+    IIconDatabase* const icons = m_store.GetEngine().GetServicesManager().GetIconDatabase();
     for (const CApiPtr<ILandmark>& landmark : m_store.ReadAll()) {
         const EApiResult code = store->DeleteLandmark(landmark->GetId());
+        if (icons && code == KNoError) icons->RemoveIcon(landmark->GetIcon());
         if (code == KIoError) {
             BRIDGE_LOG("LandmarkManager::removeAllWendmark() RemoveLandmark() fail, errorcode == z48Api::error::KIo");
         }

@@ -18,7 +18,6 @@ public:
     // It keeps its icon.
     bool setWendmark(int32_t landmarkId, const TWendmarkChange& place);
     bool removeWendmark(int32_t landmarkId);
-    // Their icons stay in the database.
     bool removeAllWendmark();
 
 private:
