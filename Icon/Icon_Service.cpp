@@ -1,6 +1,7 @@
 #include "Icon/Icon_Service.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/ApiImpl/Values/BitmapPixels.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
@@ -31,6 +32,15 @@ bool Service::RegisterIconResource(const z48PWString& path) {
     m_userPath = path;
     m_userResource = m_database.RegisterResource(path);
     return m_userResource != -1;
+}
+
+EApiResult Service::Reopen(z48PWTextRef readOnlyPath) {
+    if (m_userResource != -1) m_database.UnregisterResource(static_cast<uint32_t>(std::exchange(m_userResource, -1)));
+    m_database.CloseReadOnlyResource();
+    for (TPicture& picture : m_pictures) picture = TPicture();
+    if (const EApiResult code = OpenReadOnlyResource(readOnlyPath)) return code;
+    RegisterIconResource(z48PWString(m_userPath));  // each new icon tries again
+    return KNoError;
 }
 
 EApiResult Service::CreateIcon(IIcon*& icon, int32_t id) {

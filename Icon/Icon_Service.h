@@ -15,6 +15,8 @@ public:
     EApiResult OpenReadOnlyResource(z48PWTextRef path) { return m_database.OpenReadOnlyResource(path); }
     // The file that takes the user's icons. When it can't be had, each new icon tries again.
     bool RegisterIconResource(const z48PWString& path);
+    // Other files have taken the places of both.
+    EApiResult Reopen(z48PWTextRef readOnlyPath);
 
     EApiResult CreateIcon(IIcon*& icon, int32_t id) override;
     EApiResult GetIconAt(IIcon*& icon, int32_t index) override;

@@ -85,6 +85,9 @@ public:
     void checkPendingWendmark(bool isForced);
     void checkPendingIndicatorPin();
     void notifyStorageIOError(int32_t error) const;
+    // What waits is left alone until the card is back. Another one has its own landmarks, searches and places.
+    void OnCardGone() { m_isCardGone = true; }
+    void TakeCardBack();
     void updateAddress(std::span<const z48Api::TString, 6> fields) const;
 
     // Traffic (Store/JNIEngineTraffic.cpp). Java hears of the events of a query, or of one that it has asked for.
@@ -199,6 +202,7 @@ private:
 
     z48Api::IServicesManager* m_services = nullptr;
     z48Api::IDebugInfo* m_debug = nullptr;
+    bool m_isCardGone = false;
     z48Api::CApiPtr<z48Api::ISoundPlayer> m_soundPlayer;
     z48Api::CApiPtr<z48Api::ISoundPlayingService> m_soundService;
 

@@ -30,8 +30,11 @@ thread_local int32_t t_nativeDepth = 0;
 thread_local bool t_isCardBack = false;
 thread_local bool t_isStopDue = false;
 
-// What was wanted meanwhile.
+// Another card may be there. Then comes what was wanted meanwhile.
 void TakeCardBack() {
+    z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
+    const bool isBack = z48PTryStep([] { engine->TakeCardBack(); });
+    if (!isBack) t_isCardBack = true;  // there may be memory for it at the next native
     z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
     z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
 }
@@ -124,7 +127,10 @@ void jni_VelmorCustomizeMap(JNIEnv*, jclass, jboolean isMapView) {
 void jni_VelmorNotifySDCardStatus(JNIEnv*, jclass, jboolean isGone) {
     BRIDGE_LOG("VelmorNotifySDCardStatus() is called, status=(%d)", isGone);
     if (!GetEngine()) return;
-    engine->GetServicesManager().SetSuspended(isGone);
+    if (isGone) {
+        engine->OnCardGone();
+        engine->GetServicesManager().SetSuspended(true);
+    }
     t_isCardBack = !isGone;
 }
 

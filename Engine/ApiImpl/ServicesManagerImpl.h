@@ -170,6 +170,7 @@ private:
     EApiResult CreateJSRServer();
 
     EApiResult OpenIconDatabase();                                   // SharedServices.cpp
+    void TakeCardBack();                                             // SharedServices.cpp
     z48ApiImpl::COnlineServicesManager* FindOnlineServices() const;  // null before anybody has asked for them
 
     IProgressListener* const m_listener;

@@ -23,8 +23,11 @@
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "Engine/JSR293/Landmarks/LMX/LmxConverter.h"
+#include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
 #include "Engine/Managers/Engine.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/WorldMap/Satellite/SatelliteData.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/StringRes/StringResourceManager.h"
@@ -33,11 +36,26 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
+#include "Platform/IO/ActiveFiles.h"
 #include "WebLBS/WLBS_Service.h"
 
 using namespace z48ApiImpl;
 
 namespace z48Api {
+
+namespace {
+
+constexpr char16_t kReadOnlyIcons[] = u"Data/Res/Icon.db";
+constexpr char16_t kUserIcons[] = u"Data/Res/RWIcon.db";
+
+z48PWString GetCardFolder() {
+    z48PWString folder;
+    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    return folder;
+}
+
+}  // namespace
 
 ICommonSettings* CServicesManager::GetCommonSettings() {
     return m_engine ? &m_engine->GetCommonSettings() : nullptr;
@@ -107,10 +125,7 @@ IServicesManager::TSdkVersion CServicesManager::GetSdkVersion() const {
 }
 
 EApiResult CServicesManager::OpenIconDatabase() {
-    static constexpr char16_t kReadOnlyIcons[] = u"Data/Res/Icon.db";
-    static constexpr char16_t kUserIcons[] = u"Data/Res/RWIcon.db";
-    z48PWString folder;
-    z48PSystem::GetAppResBasePath(folder, z48PSystem::Secondary);
+    const z48PWString folder = GetCardFolder();
     z48PWString path = folder + kReadOnlyIcons;
     if (!z48PSystem::FindFirstFile(path)) {
         Z48_LOG(Fatal, "Can't find icon database %s", z48PAString(folder).c_str());
@@ -168,12 +183,27 @@ void CServicesManager::SetSuspended(bool suspended) {
         if (m_engine->ReleaseFonts() || CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
         z48Platform::SuspendActiveFiles();
     } else {
+        z48PTryStep([this] { TakeCardBack(); });
         // What was asked for in vain meanwhile, down to the name of a street, is loaded anew as after refused memory.
         m_engine->OnMemoryRefused();
         m_engine->RestoreFonts();
         m_engine->GetSceneMgr().GetWorldMap().GetSatelliteData().OnCardReturned();
         m_engine->StartAutoUpdateMode();
     }
+}
+
+// Nothing that is in memory of one card may be written to another.
+void CServicesManager::TakeCardBack() {
+    CLandmarkStoreMgr* const stores = m_jsrServer ? &m_jsrServer->GetClient().GetLandmarkStoreMgr() : nullptr;
+    if (!z48Platform::NoticeOtherCard()) {
+        if (stores) stores->SaveLandmarkStores();
+        return;
+    }
+    Z48_LOG(Info, "Another storage card");
+    if (m_iconService) m_iconService->Reopen(GetCardFolder() + kReadOnlyIcons);
+    if (stores) stores->ReloadLandmarkStores();
+    m_engine->GetSceneMgr().GetMaps().GetList()->Reload(false);
+    RefreshInstalledItems();
 }
 
 }  // namespace z48Api

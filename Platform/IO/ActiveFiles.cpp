@@ -28,6 +28,7 @@ void RegisterActiveFile(z48PBinFile* file) {
 bool UnregisterActiveFile(z48PBinFile* file) {
     z48PActiveFileList* list = GetList();
     if (!list) return false;
+    ForgetLeftFile(*file);
     z48PMutexLock lock(list->lock);
     const auto found = std::find(list->files.begin(), list->files.end(), file);
     if (found == list->files.end()) return false;
@@ -93,8 +94,58 @@ bool RelocateActiveFile(z48PWTextRef source, z48PWTextRef target, bool move) {
         return false;
     }
     isMoved = true;
-    for (z48PBinFile* file : readers) file->Resume();
+    for (z48PBinFile* file : readers) file->Resume(target);
     return true;
+}
+
+// ---- Which card is it?
+
+void LeaveFile(const z48PBinFile& stream, const z48PFileStamp& stamp, bool isOnlyRead) {
+    z48PActiveFileList* list = GetList();
+    if (!list || !stamp.HasFile()) return;
+    ForgetLeftFile(stream);
+    z48PMutexLock lock(list->leftLock);
+    if (!z48std::TryResize(list->left, list->left.size() + 1)) return;  // it is not known again then
+    list->left.back() = {&stream, stamp, isOnlyRead};
+}
+
+void ForgetLeftFile(const z48PBinFile& stream) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return;
+    z48PMutexLock lock(list->leftLock);
+    std::erase_if(list->left, [&](const auto& file) { return file.stream == &stream; });
+}
+
+bool IsLeftFile(const z48PBinFile& stream, const z48PFileStamp& found) {
+    z48PActiveFileList* list = GetList();
+    if (!list) return true;
+    z48PMutexLock lock(list->leftLock);
+    const auto left = std::ranges::find(list->left, &stream, &z48PActiveFileList::TLeftFile::stream);
+    if (left == list->left.end()) return true;
+    const z48PFileStamp stamp = left->stamp;
+    if (!stamp.IsSameFile(found)) return left->isOnlyRead && stamp.size == found.size;
+    // Others may have it open, too, and would not know it again once this one writes.
+    std::erase_if(list->left, [&](const auto& file) { return file.stamp == stamp; });
+    return true;
+}
+
+bool NoticeOtherCard() {
+    z48PActiveFileList* list = GetList();
+    if (!list) return false;
+    z48PMutexLock lock(list->lock);
+    bool isOther = false;
+    for (const z48PBinFile* file : list->files) {
+        if (!file->IsSuspended()) continue;
+        const z48PWString path = file->GetPath();
+        const z48PFileStamp found = z48PFileStamp::Of(path);
+        const bool isElsewhere = found.HasFile() ? !IsLeftFile(*file, found) : z48PFileUtils::IsMissing(path);
+        z48PMutexLock leftLock(list->leftLock);
+        const auto left = std::ranges::find(list->left, file, &z48PActiveFileList::TLeftFile::stream);
+        if (left == list->left.end()) continue;
+        isOther |= isElsewhere && !left->isElsewhere;
+        left->isElsewhere = isElsewhere;
+    }
+    return isOther;
 }
 
 }  // namespace z48Platform

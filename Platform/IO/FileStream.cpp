@@ -15,6 +15,7 @@
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
+#include "Platform/IO/ActiveFiles.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/SystemPath.h"
 
@@ -38,6 +39,14 @@ const char* GetModeText(z48PBinFile::EMode mode) {
             return "abe";
     }
     return nullptr;
+}
+
+// What another card has under that name is none of the stream's: it waits for its own one.
+bool IsLeftFile(const z48PBinFile& stream, std::FILE* handle) {
+    if (z48Platform::IsLeftFile(stream, z48PFileStamp::Of(fileno(handle)))) return true;
+    z48PRetry::NoteRefusal();
+    Z48_RAISE(excFileOpen, ESTALE);
+    return false;
 }
 
 }  // namespace
@@ -159,15 +168,21 @@ bool z48PBinFile::Suspend() {
     // What has been written must not be emptied when the file is opened again.
     if (m_mode == Create || m_mode == CreateReadWrite) m_mode = ReadWrite;
     m_suspended = true;
-    return CloseHandle();
+    const bool isWritten = std::fflush(m_handle) == 0;
+    if (!isWritten) ReportLostWrite();
+    z48Platform::LeaveFile(*this, z48PFileStamp::Of(fileno(m_handle)), m_mode == ReadOnly);
+    return CloseHandle() && isWritten;
 }
 
 bool z48PBinFile::Resume(z48PWTextRef newPath) {
     z48PMutexLock lock(m_lock);
-    if (!newPath.IsNull()) m_path = newPath;
+    if (!newPath.IsNull()) {
+        m_path = newPath;
+        z48Platform::ForgetLeftFile(*this);
+    }
     if (!m_suspended) return true;
     if (!OpenHandle()) return false;
-    m_suspended = !SeekHandle(m_savedPosition, SEEK_SET);
+    m_suspended = !IsLeftFile(*this, m_handle) || !SeekHandle(m_savedPosition, SEEK_SET);
     if (m_suspended) CloseHandle();
     return !m_suspended;
 }

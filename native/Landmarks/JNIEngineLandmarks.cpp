@@ -1,11 +1,24 @@
 // What the bridge's engine object does for the application's places.
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
+#include "native/LocalStore/LocalStore.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 
-void JNIEngine::checkPendingWendmark(bool isForced) {
+void JNIEngine::TakeCardBack() {
+    m_isCardGone = false;
+    TakeCardBackToLocalStore();
+    if (!m_landmarkManager->HasLostStores()) return;
+    m_landmarkManager = std::make_unique<LandmarkManager>(*this);
+    m_wendmarkTable->LoadWendMarkTable();
     if (!m_mapRenderManager->IsAttachedSurface()) return;
+    for (const auto layer : {MapFilters::ELayer::Wendmarks, MapFilters::ELayer::GreenPins}) {
+        m_mapRenderManager->GetFilters().ApplyLayerFilter(layer);
+    }
+}
+
+void JNIEngine::checkPendingWendmark(bool isForced) {
+    if (m_isCardGone || !m_mapRenderManager->IsAttachedSurface()) return;
     WendmarkTable& table = *m_wendmarkTable;
     if (!isForced && !table.MayHaveChanges()) return;
     BRIDGE_LOG("checkPendingWendmark(): bForce=(%d) bCheckPendingWendmark=(%d)", isForced, table.MayHaveChanges());

@@ -85,6 +85,8 @@ void LandmarkManager::ShowNewCameras() const {
 
 void LandmarkManager::LandmarkStoreRemoved(int32_t storeId) {
     BRIDGE_LOG("LandmarkManager::LandmarkStoreRemoved() (%d)", storeId);
+    const auto ownStores = {GetIndicatorPinStoreId(), GetGreenPinStoreId(), GetWendmarkStoreId()};
+    if (std::ranges::count(ownStores, storeId) > 0) m_hasLostStores = true;
     if (!HoldsCameras(storeId)) return;
     const auto found = std::ranges::find(m_cameraStores, storeId);
     if (found == m_cameraStores.end()) return;

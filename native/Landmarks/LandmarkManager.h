@@ -13,6 +13,9 @@ public:
     ~LandmarkManager() override;
     LandmarkManager(const LandmarkManager&) = delete;
 
+    // They lay on another card. Only another manager can open those that there are now.
+    bool HasLostStores() const { return m_hasLostStores; }
+
     IndicatorPins& GetIndicatorPins() { return m_indicatorPins; }
     GreenPins& GetGreenPins() { return m_greenPins; }
     WendmarkPlaces& GetWendmarks() { return m_wendmarks; }
@@ -47,4 +50,5 @@ private:
     GreenPins m_greenPins;
     WendmarkPlaces m_wendmarks;
     std::vector<int32_t> m_cameraStores;
+    bool m_hasLostStores = false;
 };

@@ -80,12 +80,15 @@ bool MarkDone(z48PBinFile& file, int64_t offset) {
 
 // --- The table
 
+WendmarkTable::WendmarkTable() : m_file(GetTableFile()) {}
+
 bool WendmarkTable::LoadWendMarkTable() {
     BRIDGE_LOG("WendmarkTable::LoadWendMarkTable()");
-    const LdbFile file = GetTableFile();
+    if (m_file.IsElsewhere()) *this = WendmarkTable();
     TLdbBytes bytes;
-    if (file.Read(bytes) != LdbFile::EOutcome::Done) {
-        m_isLoaded = file.IsMissing();
+    if (m_file.Read(bytes) != LdbFile::EOutcome::Done) {
+        m_isLoaded = m_file.IsMissing();
+        if (m_isLoaded) m_file.Remember();
         return false;
     }
     m_entries.reserve(m_entries.size() + bytes.size() / sizeof(TEntry));  // all of them or none
@@ -107,7 +110,7 @@ bool WendmarkTable::Write(LdbFile::ECommit commit) {
     BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() mkdir(%s) return=(%d) reason=(%d)", folder.c_str(), result, reason);
     TLdbBytes bytes;
     LdbAppendArray(bytes, std::span<const TEntry>(m_entries));
-    const LdbFile::EOutcome outcome = GetTableFile().Replace(bytes, commit);
+    const LdbFile::EOutcome outcome = m_file.Replace(bytes, commit);
     if (outcome == LdbFile::EOutcome::NotTransferred) BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() fwrite error");
     m_isWritten = outcome == LdbFile::EOutcome::Done;
     return m_isWritten;
@@ -202,7 +205,7 @@ bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {
 void WendmarkTable::ApplyNextChange(const std::function<EOutcome(const TWendmarkChange&)>& apply) {
     const Velmor::CLogTick log("JNIEngine::checkPendingWendmark()", Velmor::CLogTick::Timed);
     m_mayHaveChanges = false;
-    if (!m_isLoaded) LoadWendMarkTable();
+    if (!m_isLoaded || m_file.IsElsewhere()) LoadWendMarkTable();
     z48PBinFile file(GetPendingPath(), z48PBinFile::ReadWrite);
     const int64_t size = file.IsOpen() ? file.GetSize() : -1;
     if (size < 0 || !m_isLoaded) return;

@@ -33,9 +33,11 @@ public:
         int32_t sourceId;
     };
 
-    // Adds to what the table holds.
+    WendmarkTable();
+
+    // Adds to what the table holds, unless that is of another card.
     bool LoadWendMarkTable();
-    // Never over a file that could not be read yet.
+    // Never over a file that could not be read yet, nor over that of another card.
     bool SaveWendMarkTable();
 
     // A store gives the ids of removed landmarks out again: an older entry for this one goes.
@@ -72,6 +74,7 @@ private:
     bool Write(LdbFile::ECommit commit);
     void FinishChanges();
 
+    LdbFile m_file;
     std::vector<TEntry> m_entries;
     bool m_isLoaded = false;   // or there is no file yet
     bool m_isWritten = false;  // the file has all entries

@@ -17,9 +17,17 @@ bool LdbFile::DelFile() const {
     return FileExist() && z48PFileUtils::DeleteFile(GetWidePath());
 }
 
+bool LdbFile::IsElsewhere() const {
+    if (!m_known) return false;
+    const z48PFileStamp found = z48PFileStamp::Of(GetWidePath());
+    return found.HasFile() ? !m_known->IsSameFile(found) : m_known->HasFile() && IsMissing();
+}
+
 LdbFile::EOutcome LdbFile::Read(TLdbBytes& bytes) const {
-    const EOutcome outcome = ReadOnce(bytes);
-    return outcome == EOutcome::NotTransferred && z48PClearLostSectors(GetWidePath()) ? ReadOnce(bytes) : outcome;
+    EOutcome outcome = ReadOnce(bytes);
+    if (outcome == EOutcome::NotTransferred && z48PClearLostSectors(GetWidePath())) outcome = ReadOnce(bytes);
+    if (outcome == EOutcome::Done) Remember();
+    return outcome;
 }
 
 LdbFile::EOutcome LdbFile::ReadOnce(TLdbBytes& bytes) const {
@@ -38,11 +46,13 @@ LdbFile::EOutcome LdbFile::ReadOnce(TLdbBytes& bytes) const {
 }
 
 LdbFile::EOutcome LdbFile::Replace(std::span<const uint8_t> bytes, ECommit commit) const {
+    if (IsElsewhere()) return EOutcome::NotOpened;
     z48PFileReplacement file(GetWidePath());
     if (!file.IsOpen()) return EOutcome::NotOpened;
     const bool isWritten =
         bytes.empty() || file.GetFile().Write(bytes.data(), static_cast<uint32_t>(bytes.size())) == bytes.size();
     const bool isDone = isWritten && (commit == ECommit::Safe ? file.Commit() : file.CommitUnsynced());
+    if (isDone) Remember();
     return isDone ? EOutcome::Done : EOutcome::NotTransferred;
 }
 

@@ -1,13 +1,16 @@
-// A file of the local store, which is read and replaced as a whole.
+// A file of the local store, which is read and replaced as a whole. Its owner keeps all of it in memory, and the user
+// may change the storage card meanwhile: then nothing is written over the file of the other one.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
 #include <vector>
 
 #include "Platform/IO/ByteCursor.h"
+#include "Platform/IO/FileStamp.h"
 #include "Platform/Text/DString.h"
 
 // clang-format off
@@ -37,6 +40,10 @@ public:
     // Its folder is there and has no such file. With the card out, a file is neither there nor missing.
     bool IsMissing() const;
     bool DelFile() const;
+    // The file that is known here, by a Read, a Replace or Remember, has gone with its card. That there is none can be
+    // known, too.
+    bool IsElsewhere() const;
+    void Remember() const { m_known = z48PFileStamp::Of(GetWidePath()); }
 
     [[nodiscard]] EOutcome Read(TLdbBytes& bytes) const;
     // Safe waits for the storage. What is written quickly may be lost in a power cut, though not with the process.
@@ -49,6 +56,7 @@ private:
     EOutcome ReadOnce(TLdbBytes& bytes) const;
 
     std::string m_path;
+    mutable std::optional<z48PFileStamp> m_known;
 };
 
 // Values as they lie in memory, which is as they lie in the files.

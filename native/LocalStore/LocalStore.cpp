@@ -9,5 +9,12 @@ void CloseLocalStore() {
     SearchEngineMgr::ReleaseNearbyIndex();
     SearchEngineMgr::ReleaseNearbySearchService();
     SearchEngineMgr::ReleaseLdbDataFile();
+    RecentSaveWaiting();
     RecentUnInit();
+}
+
+void TakeCardBackToLocalStore() {
+    RecentSaveWaiting();
+    SearchUtils::ssFinal();
+    SearchUtils::ssInit();
 }

@@ -4,3 +4,5 @@
 // Writes the saved places and forgets all that was loaded, so that the next use finds the files of whichever storage is
 // named by then.
 void CloseLocalStore();
+// Writes what the card has missed. Another card has other searches and places to be found.
+void TakeCardBackToLocalStore();

@@ -121,14 +121,41 @@ int32_t CLandmarkStoreMgr::GetAt(int32_t index) const {
 
 // ---- Registration
 
-bool CLandmarkStoreMgr::LoadLandmarkStores() {
+z48std::vector<z48PWString> CLandmarkStoreMgr::FindFiles() const {
     z48PDirList files(GetLandmarksFolder());
     files.Scan(u"*.lmk", false, true);
     files.Sort(z48PDirList::EOrder::Keep, z48PDirList::EOrder::Ascending, z48PDirList::EKey::Name, false);
-    for (int32_t id; files.GetName(); files.Next()) RegisterLandmarkStore(files.GetName(), id);
+    z48std::vector<z48PWString> paths;
+    for (; files.GetName(); files.Next()) paths.emplace_back(files.GetName());
+    return paths;
+}
+
+bool CLandmarkStoreMgr::LoadLandmarkStores() {
+    int32_t id;
+    for (const z48PWString& path : FindFiles()) RegisterLandmarkStore(path, id);
     InsertOwn(std::make_unique<CMapPoiLandmarkStore>(GetMapPoiStoreId()));
     InsertOwn(std::make_unique<CGoogleLocalSearchStore>(GetLocalSearchStoreId()));
     return true;
+}
+
+void CLandmarkStoreMgr::SaveLandmarkStores() {
+    for (const TEntry& entry : m_entries) {
+        if (entry.ownStore && !entry.path.IsEmpty()) {
+            static_cast<CLandmarkStore&>(*entry.ownStore).GetDatabase().Flush();
+        }
+    }
+}
+
+void CLandmarkStoreMgr::ReloadLandmarkStores() {
+    z48std::vector<z48PWString> paths = FindFiles();
+    const auto isFile = [](const TEntry& entry) { return !entry.path.IsEmpty(); };
+    for (auto entry = m_entries.begin(); (entry = std::ranges::find_if(m_entries, isFile)) != m_entries.end();) {
+        paths.push_back(Remove(entry->header.storeId));  // it may lie outside the folder
+    }
+    int32_t id;
+    for (const z48PWString& path : paths) {
+        if (RegisterLandmarkStore(path, id) == KNoError) NotifyListeners(id, ELandmarkStoreEvent::StoreCreated, 0);
+    }
 }
 
 EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& storeId) {
@@ -233,20 +260,24 @@ EApiResult CLandmarkStoreMgr::DeleteLandmarkStore(int32_t storeId) {
         if (!header.isPublic && header.ownerTag != GetDefaultOwner()) return KNotAllowed;
         const int32_t type = GetLandmarkStoreType(storeId);
         if (type != EFile && type != EPrivate) return KNotAllowed;
-        NotifyListeners(storeId, ELandmarkStoreEvent::StoreRemoved, 0);
-
-        const auto entry = Find(storeId);
-        if (entry == m_entries.end()) return KNoError;
-        TEntry removed = std::move(*entry);
-        m_entries.erase(entry);
-        if (type == EFile) {
-            if (removed.ownStore) static_cast<CLandmarkStore&>(*removed.ownStore).Abandon();
-            z48PFileUtils::DeleteFile(removed.path);
-            z48PDbFile::DeleteUndoFile(removed.path);
+        if (const z48PWString path = Remove(storeId); !path.IsEmpty()) {
+            z48PFileUtils::DeleteFile(path);
+            z48PDbFile::DeleteUndoFile(path);
         }
-        if (removed.holders > 0) m_deleted.push_back(std::move(removed));
         return KNoError;
     });
+}
+
+z48PWString CLandmarkStoreMgr::Remove(int32_t storeId) {
+    NotifyListeners(storeId, ELandmarkStoreEvent::StoreRemoved, 0);
+    const auto entry = Find(storeId);
+    if (entry == m_entries.end()) return {};
+    TEntry removed = std::move(*entry);
+    m_entries.erase(entry);
+    z48PWString path = std::move(removed.path);
+    if (removed.ownStore && !path.IsEmpty()) static_cast<CLandmarkStore&>(*removed.ownStore).Abandon();
+    if (removed.holders > 0) m_deleted.push_back(std::move(removed));
+    return path;
 }
 
 // ---- Use

@@ -28,6 +28,10 @@ class CLandmarkStoreMgr final : public z48Api::ILandmarkStoreManager,
 public:
     // To be called once. Files that can't be read are left out.
     bool LoadLandmarkStores();
+    // The card is back: what it has missed is written.
+    void SaveLandmarkStores();
+    // Another card is there: its stores take the place of all others that are files.
+    void ReloadLandmarkStores();
     // The lowest of the class that is free; -1 when there is none.
     int32_t FindFreeStoreId(int32_t storeClass) const;
     // All listeners hear of it, and the maps are drawn again.
@@ -87,6 +91,9 @@ private:
     // Before those with the same id.
     void InsertAnyway(TEntry&& entry);
     bool InsertOwn(std::unique_ptr<CLandmarkStoreBase> store);
+    z48std::vector<z48PWString> FindFiles() const;
+    // Its file stays. Answers the path of that.
+    z48PWString Remove(int32_t storeId);
 
     TEntries m_entries;  // by their ids
     TEntries m_deleted;  // as long as someone holds them

@@ -66,6 +66,7 @@ bool CInstalledMapsList::Reload(bool clear, z48PStream* serverList) {
     const int64_t shownMap = m_owner.GetCurrentMapId();
     const auto before = m_regions;
     if (clear) Clear(false);
+    FindPresentMaps();
     if (serverList) {
         Z48_LOG_UNLESS(TakeServerList(*serverList), "Error loading online offboard maps list");
     } else if (!LoadBackup()) {
@@ -74,6 +75,9 @@ bool CInstalledMapsList::Reload(bool clear, z48PStream* serverList) {
     }
     bool newMaps = false;
     ReloadRegionList_Offbrd(newMaps);
+    for (const std::shared_ptr<TRegion>& region : before) {
+        if (!HasRegionOf(region->GetMapId())) m_owner.CloseMap(region->GetMapId());
+    }
     if (m_regions != before && !Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache"))
         return false;
     if (!newMaps) return true;
@@ -151,7 +155,16 @@ bool CInstalledMapsList::SaveBackup() const {
 
 // The device can open maps whose file with the first data is there.
 void CInstalledMapsList::FindPresentMaps() {
-    z48PDirList files(m_owner.GetTilesFolder().GetPath());
+    // Another card has others, and perhaps no such folder.
+    const z48PWString& folder = m_owner.GetTilesFolder().GetPath();
+    const bool hasNone = z48PFileUtils::GetFileSize(folder) < 0 && z48PFileUtils::GetFileSize(m_folder) >= 0;
+    for (TMapEntry& map : m_maps) {
+        const auto isGone = [&] {
+            return z48PFileUtils::IsMissing(m_owner.GetTilesFolder().GetFilePath(map.id, map.version, u"map"));
+        };
+        map.isPresent = map.isPresent && !hasNone && !isGone();
+    }
+    z48PDirList files(folder);
     for (files.AddFolder(u"*.map", true); files.GetName(); files.Next()) {
         uint32_t id = 0, version = 0;
         if (!CTempTilesFolder::ParseFilePath(files.GetName(), u"map", id, version)) continue;

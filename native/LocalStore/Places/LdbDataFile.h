@@ -16,6 +16,8 @@ public:
     ELdbResult LoadFile(const std::string& path);
     // Whether the last load failed for what the file holds, so that no later one can do better.
     bool IsBroken() const { return m_isBroken; }
+    // The places that are loaded lie on another card.
+    bool IsElsewhere() const { return m_file && m_file->IsElsewhere(); }
     // A failure leaves the file and the object as they were.
     ELdbResult Flush();
     void Clear();

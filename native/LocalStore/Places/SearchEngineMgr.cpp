@@ -12,7 +12,8 @@ std::string GetLdbDataPath() {
 }  // namespace
 
 LdbDataFile* SearchEngineMgr::GetLdbDataFile() {
-    if (m_pLdbDataWm) return m_pLdbDataWm.get();
+    if (m_pLdbDataWm && !m_pLdbDataWm->IsElsewhere()) return m_pLdbDataWm.get();
+    m_pLdbDataWm.reset();
     BRIDGE_LOG("SearchEngineMgr::GetLdbDataFile(), create new LdbDataFile instance.");
     const std::string path = GetLdbDataPath();
     if (LdbFile(path).IsMissing()) {

@@ -7,6 +7,7 @@ namespace {
 std::optional<CSearchRecent> g_recent;
 
 CSearchRecent& MakeRecent() {
+    if (g_recent && g_recent->IsElsewhere()) g_recent.reset();
     if (!g_recent) g_recent.emplace(Util::GetStoragePath(Util::TStoragePathType::Engine, "recentdb.bin"));
     return *g_recent;
 }
@@ -55,6 +56,10 @@ const _tRecentRecord* QueryRecentByIndex(int32_t index) {
 
 const _tRecentRecord* QueryRecentByID(uint32_t id) {
     return LoadRecent().QueryByRecentID(id);
+}
+
+void RecentSaveWaiting() {
+    if (g_recent) MakeRecent().SaveWaiting();
 }
 
 void RecentUnInit() {

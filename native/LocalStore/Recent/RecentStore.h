@@ -17,6 +17,8 @@ void RecentClearAll();
 const _tRecentRecord* QueryRecentByIndex(int32_t index);
 const _tRecentRecord* QueryRecentByID(uint32_t id);
 
+// What a card that was away or full has refused so far.
+void RecentSaveWaiting();
 // Forgets what is in memory; the next use loads the file again. RecentDumpAll and SignalHandler end with it.
 void RecentUnInit();
 void RecentDumpAll();

@@ -26,8 +26,10 @@ bool CSearchRecent::Init() {
     const LdbFile::EOutcome outcome = m_file.FileExist() ? m_file.Read(bytes) : LdbFile::EOutcome::NotOpened;
     if (outcome == LdbFile::EOutcome::NotOpened) {
         RECENT_LOG("VelmorRecent: %s doesn't exist!", "recentdb.bin");
-        m_isLoaded = m_isLoaded || m_file.IsMissing();
-        return m_isLoaded;
+        if (m_isLoaded || !m_file.IsMissing()) return m_isLoaded;
+        m_file.Remember();
+        m_isLoaded = true;
+        return true;
     }
     if (outcome != LdbFile::EOutcome::Done) {
         std::printf("Error %d\n", 1);
@@ -57,24 +59,45 @@ void CSearchRecent::ReadRecords(std::span<const uint8_t> bytes) {
 
 void CSearchRecent::_FFlush() const {
     RECENT_LOG("VelmorRecent::FFlush Starts...");
+    m_isWaiting = m_isLoaded;
     z48PFileReplacement file;
-    if (!m_isLoaded || !file.Open(m_file.GetWidePath())) {
-        RECENT_LOG("VelmorRecent:_FFlush failed to fopen: %d", errno);
-        return;
+    const bool isOpen = m_isLoaded && !IsElsewhere() && file.Open(m_file.GetWidePath());
+    const bool isWritten = isOpen && _WriteHeader(file.GetFile()) && WriteRecords(file.GetFile()) && file.Commit();
+    if (!isWritten) {
+        RECENT_LOG("VelmorRecent:_FFlush failed to %s: %d", isOpen ? "write" : "fopen", errno);
+        file.Cancel();
+        if (!Overwrite()) return;
     }
-    if (!_WriteHeader(file.GetFile()) || !WriteRecords(file.GetFile()) || !file.Commit()) {
-        RECENT_LOG("VelmorRecent:_FFlush failed to write: %d", errno);
-        return;
-    }
+    m_isWaiting = false;
+    m_file.Remember();
     RECENT_LOG("VelmorRecent::FFlush Finished!");
 }
 
-bool CSearchRecent::_WriteHeader(z48PBinFile& file) const {
+// A full card has no room for a second file. It is one write, which a killed process hardly ever leaves half done.
+bool CSearchRecent::Overwrite() const {
+    TLdbBytes bytes;
+    LdbAppend(bytes, MakeHeader());
+    for (const _tRecentRecord& record : m_records) {
+        for (const TLdbBytes& part : record.ToParts()) LdbAppendArray<uint8_t>(bytes, part);
+    }
+    const auto size = static_cast<uint32_t>(bytes.size());
+    z48PBinFile file;
+    return m_isWaiting && !IsElsewhere() &&
+           file.Open(m_file.GetWidePath(), z48PBinFile::ReadWrite, z48PBinFile::kUnbuffered) &&
+           file.GetSize() >= size && file.Write(bytes.data(), size) == size && file.SetSize(size) && file.Close();
+}
+
+CSearchRecent::THeader CSearchRecent::MakeHeader() const {
     THeader header = m_header;
     header.version = kRecentVersion;
     header.count = static_cast<uint16_t>(GetCount());
     header.totalLength = sizeof header;
     for (const _tRecentRecord& record : m_records) header.totalLength += static_cast<uint32_t>(record.GetLength());
+    return header;
+}
+
+bool CSearchRecent::_WriteHeader(z48PBinFile& file) const {
+    const THeader header = MakeHeader();
     RECENT_LOG("VelmorRecent:WriteHeader NumOfRecent=%d Total Length=%u\n", header.count, header.totalLength);
     return file.Write(&header, sizeof header) == sizeof header;
 }

@@ -1,5 +1,6 @@
 // The last 100 places that the user has picked, oldest first, and their file, which is replaced at each change. What
-// could not be written stays in memory and goes out with the next change.
+// could not be written stays in memory and goes out with the next change. What is deleted is deleted on a full card,
+// too.
 #pragma once
 
 #include "native/LocalStore/Recent/RecentRecord.h"
@@ -17,6 +18,11 @@ public:
     // since that would lose what it holds.
     bool Init();
     bool IsLoaded() const { return m_isLoaded; }
+    // The file has gone with its card, and another one may have its own.
+    bool IsElsewhere() const { return m_file.IsElsewhere(); }
+    void SaveWaiting() const {
+        if (m_isWaiting) _FFlush();
+    }
 
     // These answer the entry's id. A place that is there already becomes the newest and keeps its id.
     uint32_t AddAddress(_tNameFields texts, int32_t category, double latitude, double longitude);
@@ -66,12 +72,15 @@ private:
     _tRecentRecord& _Add(_tRecentRecord record);
     void _MoveItemToLatest(int32_t index);
     void _FFlush() const;
+    THeader MakeHeader() const;
     bool _WriteHeader(z48PBinFile& file) const;
     bool WriteRecords(z48PBinFile& file) const;
+    bool Overwrite() const;
 
     LdbFile m_file;
     bool m_isLoaded = false;
-    THeader m_header;  // count and length are those of the load
+    mutable bool m_isWaiting = false;  // for the card to take what is in memory
+    THeader m_header;                  // count and length are those of the load
     std::vector<_tRecentRecord> m_records;
 
     std::array<int32_t, kCapacity> m_stepIndex;  // of each record, the last unit of its name that was matched

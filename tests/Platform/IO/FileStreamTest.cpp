@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <filesystem>
 #include <functional>
 #include <thread>
 #include <utility>
@@ -14,12 +15,15 @@
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
+#include "Platform/IO/ActiveFiles.h"
 #include "Platform/IO/BufferedFile.h"
 #include "Platform/IO/FileUtils.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestVolume.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -140,6 +144,42 @@ TEST_F(FileStream, WaitsForTheCardToComeBack) {
     std::rename((m_folder / "away").c_str(), (m_folder / "map").c_str());
     EXPECT_TRUE(file.Read(next));
     EXPECT_EQ(next, '7');
+}
+
+TEST_F(FileStream, KnowsItsFileFromThatOfAnotherCard) {
+    MakeStorageFolder();
+    for (const char* card : {"card", "B"}) {
+        fs::create_directory(m_folder / card);
+        for (const char* name : {"/saved", "/map"}) WriteFile(m_folder / (card + std::string(name)), "1234");
+    }
+    for (const char* name : {"B/saved", "B/map"}) {
+        fs::last_write_time(m_folder / name, fs::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+    const auto takeOut = [&](const char* card) {
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+        fs::rename(m_folder / "card", m_folder / card);
+    };
+    const auto putIn = [&](const char* card) { fs::rename(m_folder / card, m_folder / "card"); };
+
+    z48PBinFile saved(Path("card/saved"), z48PBinFile::ReadWrite), same(Path("card/saved"), z48PBinFile::ReadWrite);
+    z48PBinFile map(Path("card/map"), z48PBinFile::ReadOnly);
+    takeOut("A");
+    EXPECT_FALSE(z48Platform::NoticeOtherCard()) << "there is none";
+    putIn("B");
+    EXPECT_TRUE(z48Platform::NoticeOtherCard());
+    EXPECT_FALSE(z48Platform::NoticeOtherCard()) << "it is known";
+    EXPECT_FALSE(saved.Write(uint8_t('x')));
+    EXPECT_TRUE(saved.IsOpen() && saved.IsSuspended());
+    uint8_t next = 0;
+    EXPECT_TRUE(map.Read(next)) << "a copy will do";
+    takeOut("B");
+    EXPECT_EQ(Content("B/saved"), "1234");
+
+    putIn("A");
+    EXPECT_FALSE(z48Platform::NoticeOtherCard());
+    EXPECT_TRUE(saved.Write(uint8_t('x')) && saved.Write(uint8_t('y')) && saved.Flush());
+    EXPECT_TRUE(same.Seek(3, z48PStream::Begin) && same.Write(uint8_t('z')) && same.Flush());
+    EXPECT_EQ(Content("card/saved"), "xy3z");
 }
 
 TEST_F(FileStream, FollowsAFileThatIsMoved) {

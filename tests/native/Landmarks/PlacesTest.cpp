@@ -11,8 +11,11 @@
 #include "native/ApiValues.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Util.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/native/JavaPhone.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -111,6 +114,56 @@ TEST_F(Places, AChangeThatWasCutShortIsMadeOnce) {
         EXPECT_EQ(ListPlaces(), step.places) << "at the next start";
         EXPECT_EQ(ReadFile(changes), "");
     }
+}
+
+TEST_F(Places, StayOnTheCardThatTheyWereSavedOn) {
+    const fs::path root = Util::GetStorageRoot();
+    fs::copy(root / ".data", root / "B", fs::copy_options::recursive);
+    const auto putIn = [&](const char* card, const char* last) {
+        GetEngine()->OnCardGone();
+        GetEngine()->GetServicesManager().SetSuspended(true);
+        fs::rename(root / ".data", root / last);
+        fs::rename(root / card, root / ".data");
+        GetEngine()->checkPendingWendmark(true);  // before anybody has told that it is there
+        GetEngine()->GetServicesManager().SetSuspended(false);
+        GetEngine()->TakeCardBack();
+    };
+    const auto save = [&](int32_t id, const char16_t* name) {
+        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB({TWendmarkChange::Add, id, 0, name, 46.86, 7.2}));
+        ApplyChanges();
+        EXPECT_GE(GetLandmarks().GetGreenPins().addGreenPin(46.87, 7.2), 0);
+    };
+    const auto list = [&] {
+        return ListPlaces() + ", pins: " + std::to_string(GetLandmarks().GetGreenPins().createGreenPinArray());
+    };
+    save(7, u"Home");
+    putIn("B", "A");
+    EXPECT_EQ(list(), ", pins: 0");
+    save(8, u"Work");
+    save(9, u"Inn");
+    putIn("A", "B");
+    EXPECT_EQ(list(), "7 Home, pins: 1");
+    putIn("B", "A");
+    EXPECT_EQ(list(), "8 Work, 9 Inn, pins: 2");
+    Stop();
+    ASSERT_EQ(Start(), KEngineRunning);
+    EXPECT_EQ(list(), "8 Work, 9 Inn, pins: 2");
+}
+
+TEST_F(Places, PinsThatTheCardKeepsAreStillKnown) {
+    GreenPins& pins = GetLandmarks().GetGreenPins();
+    const auto add = [&](int count) {
+        while (count-- > 0) pins.addGreenPin(46.8 + count / 100.0, 7.2);
+    };
+    add(10);
+    {
+        const CardAway away(Util::GetStorageRoot() + "/.data");
+        EXPECT_FALSE(pins.removeAllGreenPin());
+    }
+    add(3);
+    EXPECT_EQ(pins.GetStore().GetCount(), 10);
+    EXPECT_TRUE(pins.removeAllGreenPin());
+    EXPECT_EQ(pins.GetStore().GetCount(), 0);
 }
 
 TEST_F(Places, OneWithoutItsCategoryGoesWithTheOthers) {

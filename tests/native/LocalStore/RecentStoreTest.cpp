@@ -206,6 +206,45 @@ TEST_F(RecentStore, AFullCardLeavesTheOldFile) {
     EXPECT_EQ(Reload().size(), 3u);
 }
 
+TEST_F(RecentStore, WhatIsDeletedStaysDeleted) {
+    AddRecentPOI(Named(u"old"), 0, 0, 0);
+    std::filesystem::rename(m_root / ".data", m_root / "away");
+    RecentClearAll();
+    std::filesystem::rename(m_root / "away", m_root / ".data");
+    TakeCardBackToLocalStore();
+    EXPECT_TRUE(Reload().empty());
+
+    TestVolume volume(256 * 1024);
+    if (!volume) GTEST_SKIP() << volume.Reason();
+    UseStorage(volume / "card");
+    for (const char16_t* name : {u"1", u"2", u"3"}) AddRecentPOI(Named(name), 0, 0, 0);
+    volume.Fill();
+    RecentDeleteMultipleByID(std::array{1u});
+    EXPECT_EQ(Reload().size(), 2u);
+    RecentClearAll();
+    EXPECT_TRUE(Reload().empty());
+}
+
+TEST_F(RecentStore, EachCardHasItsOwn) {
+    const auto putIn = [&](const char* card, const char* last) {
+        std::filesystem::rename(m_root / ".data", m_root / last);
+        std::filesystem::rename(m_root / card, m_root / ".data");
+    };
+    std::filesystem::create_directories(m_root / "B/navigator");
+    AddRecentPOI(Named(u"of A"), 0, 0, 0);
+    putIn("B", "A");
+    EXPECT_TRUE(GetAll().empty());
+    putIn("A", "B");
+    EXPECT_EQ(GetAll().size(), 1u);
+    putIn("B", "A");
+    AddRecentPOI(Named(u"of B"), 0, 0, 0);
+    AddRecentPOI(Named(u"also of B"), 0, 0, 0);
+    putIn("A", "B");
+    EXPECT_EQ(GetAll().size(), 1u);
+    putIn("B", "A");
+    EXPECT_EQ(GetAll().size(), 2u);
+}
+
 // So named, it runs before other suites start the threads of a virtual machine.
 using RecentStoreDeathTest = RecentStore;
 

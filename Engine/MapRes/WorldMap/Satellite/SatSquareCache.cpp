@@ -1,6 +1,7 @@
 #include "Engine/MapRes/WorldMap/Satellite/SatSquareCache.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
@@ -21,6 +22,11 @@ void CSatSquareCache::Close() {
     m_zones.clear();
     m_absent = {};
     std::exchange(m_folder, nullptr)->UnregisterOwner(*this);
+}
+
+void CSatSquareCache::OnCardReturned() {
+    ForgetAbsentSquares();
+    m_zones.remove_if(std::not_fn(&CSatZoneFile::IsWriting));
 }
 
 size_t CSatSquareCache::GetMemoryUsage() const {

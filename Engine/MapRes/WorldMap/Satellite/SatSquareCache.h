@@ -24,6 +24,8 @@ public:
     // The rest of what has been begun will not come.
     void AbandonSquares();
     void ForgetAbsentSquares() { m_absent.Clear(); }
+    // The card is back, or another one is there.
+    void OnCardReturned();
     size_t GetMemoryUsage() const;
 
     // "high_low_128.sat", after the halves of the zone's id.

@@ -25,7 +25,7 @@ public:
     // The next culling reads them anew, as the mode wants them by then.
     void ReloadSquares(bool updateFirst);
     // What could not be found while it was away is looked for again.
-    void OnCardReturned() { m_cache.ForgetAbsentSquares(); }
+    void OnCardReturned() { m_cache.OnCardReturned(); }
     // Levels and squares stay as they are, for whoever wants to look at them from elsewhere.
     void ToggleFrozen();
 

@@ -286,6 +286,21 @@ TEST_F(ListInstalledMaps, ANewerRegionReplacesTheOldMap) {
     EXPECT_EQ(m_list.GetRegions().size(), 2u);
 }
 
+// What was there before says nothing of its maps.
+TEST_F(ListInstalledMaps, AnotherCardKeepsItsOlderMap) {
+    const std::string newer = AddRegion("a.cmap", {.mapVersion = 2});
+    ASSERT_TRUE(m_list.Reload(true));
+    fs::remove(newer);
+    fs::remove_all(m_folder / "tiles");
+    fs::create_directory(m_folder / "tiles");
+    const std::string older = AddRegion("b.cmap", {.mapVersion = 1});
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_TRUE(fs::exists(older));
+    ASSERT_EQ(m_list.GetRegions().size(), 1u);
+    EXPECT_EQ(m_list.GetRegions()[0]->GetMapVersion(), 1u);
+    EXPECT_EQ(m_list.GetMapVersion(m_sampleId), 1);
+}
+
 TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
     const std::string whole = MakeRegionFile(OpenedMap::GetSampleMap());
     const auto change = [&](size_t at) {
