@@ -89,7 +89,10 @@ bool CLandmarksDatabase::SaveDraft(z48PWTextRef path) {
         Z48_RAISE(excFileOpen, 0);
         return false;
     }
-    if (!m_file.GetStream().CopyTo(target.GetFile(), 0, 0, 0) || !target.Commit()) {
+    // An empty one can be made again: the first start makes several, and a slow card is not waited for.
+    const bool isEmpty = m_landmarks.GetCount() == 0;
+    if (!m_file.GetStream().CopyTo(target.GetFile(), 0, 0, 0) ||
+        !(isEmpty ? target.CommitUnsynced() : target.Commit())) {
         Z48_RAISE(excFileAccess, 0);
         return false;
     }

@@ -92,14 +92,16 @@ bool WendmarkTable::LoadWendMarkTable() {
         return false;
     }
     m_entries.reserve(m_entries.size() + bytes.size() / sizeof(TEntry));  // all of them or none
-    m_isLoaded = m_isWritten = true;
+    m_isLoaded = m_isWritten = m_isSafe = true;
     z48PByteCursor cursor(bytes);
     for (TEntry entry; LdbRead(cursor, entry);) m_entries.push_back(entry);
     return true;
 }
 
 bool WendmarkTable::SaveWendMarkTable() {
-    return Write(LdbFile::ECommit::Safe);
+    if (m_isWritten && m_isSafe) return true;
+    const bool isNew = m_entries.empty() && m_file.IsMissing();
+    return Write(isNew ? LdbFile::ECommit::Quick : LdbFile::ECommit::Safe);
 }
 
 bool WendmarkTable::Write(LdbFile::ECommit commit) {
@@ -113,6 +115,7 @@ bool WendmarkTable::Write(LdbFile::ECommit commit) {
     const LdbFile::EOutcome outcome = m_file.Replace(bytes, commit);
     if (outcome == LdbFile::EOutcome::NotTransferred) BRIDGE_LOG("WendmarkTable::SaveWendMarkTable() fwrite error");
     m_isWritten = outcome == LdbFile::EOutcome::Done;
+    m_isSafe = commit == LdbFile::ECommit::Safe;
     return m_isWritten;
 }
 

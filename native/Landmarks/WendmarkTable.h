@@ -78,6 +78,7 @@ private:
     std::vector<TEntry> m_entries;
     bool m_isLoaded = false;   // or there is no file yet
     bool m_isWritten = false;  // the file has all entries
+    bool m_isSafe = false;     // and no power cut can undo that
     bool m_mayHaveChanges = false;
     int64_t m_nextChange = 0;  // its place in the file
 };

@@ -49,7 +49,7 @@ ELdbResult LdbDataFile::CreateDefaultFile(const std::string& path) try {
     TImage image;
     image.table = LdbDataTable(kDefaultCapacity);
     LdbStringPool(kDefaultCapacity, kSparePoolCharacters).WriteFile(image.furtherBytes);
-    const LdbFile::EOutcome outcome = LdbFile(path).Replace(image.WriteFile());
+    const LdbFile::EOutcome outcome = LdbFile(path).Replace(image.WriteFile(), LdbFile::ECommit::Quick);
     if (outcome != LdbFile::EOutcome::Done) {
         BRIDGE_LOG("LdbDataFile::CreateDefaultFile(%s), ERROR: failed to %s file", path.c_str(),
                    outcome == LdbFile::EOutcome::NotOpened ? "open" : "write");
