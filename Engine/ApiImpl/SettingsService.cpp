@@ -60,12 +60,16 @@ void CSettingsService::ReadSettings() {
         Z48_LOG(Error, "Cannot open settings file for reading!");
         return;
     }
-    // What was set while there was no file.
-    for (const auto& [name, keys] : m_sections) {
+    TakeSections(std::move(sections));  // with what was set while there was no file
+    m_isRead = true;
+}
+
+void CSettingsService::TakeSections(TSections sections) {
+    for (const auto& [name, keys] : m_changes) {
         for (const auto& [key, value] : keys) sections[name][key] = value;
     }
     m_sections = std::move(sections);
-    m_isRead = true;
+    m_stamp = z48PFileStamp::Of(m_path);
 }
 
 // Makes the file when there is none. A file that can't be read to its end counts as unread: it must not be replaced by
@@ -91,9 +95,13 @@ bool CSettingsService::LoadFile(TSections& sections) const {
 }
 
 bool CSettingsService::WriteSettings() {
-    if (!m_isChanged) return true;
+    if (m_changes.empty()) return true;
+    const bool isOther = m_isRead && !m_stamp.IsSameFile(z48PFileStamp::Of(m_path));
+    TSections sections;
+    const bool isKnown = isOther ? LoadFile(sections) : m_isRead;
+    if (isOther && isKnown) TakeSections(std::move(sections));
     z48PFileReplacement replacement;
-    if (!m_isRead || !replacement.Open(m_path)) {
+    if (!isKnown || !replacement.Open(m_path)) {
         Z48_LOG(Error, "Cannot open settings file for writing!");
         return false;
     }
@@ -107,7 +115,7 @@ bool CSettingsService::WriteSettings() {
         Z48_LOG(Error, "Cannot write the settings file");
         return false;
     }
-    m_isChanged = false;
+    m_changes.clear();
     return true;
 }
 
@@ -126,10 +134,10 @@ void CSettingsService::Set(const IString& key, const z48PAString& value) {
         Z48_LOG(Error, "A setting can't be named \"%s\"", name.c_str());
         return;
     }
-    const auto [entry, isNew] = m_sections[m_section].try_emplace(name, value);
-    if (!isNew && entry->second == value) return;
-    entry->second = value;
-    m_isChanged = true;
+    auto& keys = m_sections[m_section];
+    if (const auto known = keys.find(name); known != keys.end() && known->second == value) return;
+    m_changes[m_section][name] = value;
+    keys[name] = value;
 }
 
 void CSettingsService::SetSection(const IString& name) {

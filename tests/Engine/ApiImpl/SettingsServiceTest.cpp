@@ -107,6 +107,15 @@ TEST_F(SettingsService, KeepsWhatCannotBeWritten) {
     EXPECT_EQ(ReadFile(file), "[DEFAULT]\r\nA=2\r\n");
 }
 
+TEST_F(SettingsService, AnotherCardGetsOnlyTheChanges) {
+    WriteFile(m_file, "[DEFAULT]\r\nA=1\r\nB=1\r\n");
+    CSettingsService settings;
+    settings.SetInt(TText(u"a"), 2);
+    WriteFile(m_file, "[DEFAULT]\r\nB=another\r\n");
+    settings.Flush();
+    EXPECT_EQ(ReadFile(m_file), "[DEFAULT]\r\nA=2\r\nB=another\r\n");
+}
+
 TEST_F(SettingsService, TakesOverAFileThatAppearsLater) {
     const TText path{z48PWString(z48PATextRef(m_folder / "later/a.ini"))};
     CSettingsService settings(&path);
