@@ -44,17 +44,31 @@ uint8_t* z48PChunkMemory::GetBytes(const TTable::TEntry& entry) {
 }
 
 z48PChunkMemory::TTable::TEntry* z48PChunkMemory::GetChunk(uint32_t index) {
-    if (TTable::TEntry* entry = m_table.Find(index)) {
+    TTable::TEntry* entry = m_table.Find(index);
+    if (entry && !entry->data.loading.IsPending()) {
         ++m_hits;
         return entry;
     }
     ++m_misses;
-    TTable::TEntry* entry = m_table.Add(index, [this](TTable::TEntry& old) { return !old.data.pinned && Store(old); });
-    if (entry) entry->data = {};
-    if (entry && LoadChunk(int64_t{index} * m_chunkSize, GetBytes(*entry))) return entry;
-    if (entry) m_table.Remove(*entry);
+    if (!entry) {
+        entry = m_table.Add(index, [this](TTable::TEntry& old) { return !old.data.pinned && Store(old); });
+        if (entry) entry->data = {};
+    }
+    if (entry && Load(*entry)) return entry;
     Z48_RAISE(excFileAccess, 0);
     return nullptr;
+}
+
+// One that has kept its reader waiting stays in the table, to tell when it is due again.
+bool z48PChunkMemory::Load(TTable::TEntry& entry) {
+    z48PRetry& loading = entry.data.loading;
+    if (!loading.IsDue()) {
+        z48PRetry::NoteRefusal();
+        return false;
+    }
+    if (loading.Try([&] { return LoadChunk(int64_t{entry.GetKey()} * m_chunkSize, GetBytes(entry)); })) return true;
+    if (loading.IsDue()) m_table.Remove(entry);
+    return false;
 }
 
 // Cuts the range at the borders of the chunks. The visitor answers false to stop; the result is what came before.

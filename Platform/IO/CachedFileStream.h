@@ -1,9 +1,13 @@
 // Large files of which the chunks used last are kept in memory.
+//
+// A card can take seconds to tell that a place of it is damaged. Whoever asks for such a chunk again, as each frame
+// does for a letter, is refused at once, until it is worth another try. See z48PRetry.
 #pragma once
 
 #include <cstdint>
 
 #include "Platform/Core/Platform.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/ChunkTable.h"
 #include "Platform/IO/FileStream.h"
 
@@ -46,12 +50,14 @@ private:
     struct TState {
         bool dirty = false;
         bool pinned = false;
+        z48PRetry loading = {};
     };
     using TTable = z48PChunkTable<uint32_t, TState>;
 
     template <class Visit>
     uint32_t ForEachPart(int64_t position, uint32_t count, Visit visit);
     TTable::TEntry* GetChunk(uint32_t index);
+    bool Load(TTable::TEntry& entry);
     uint8_t* GetBytes(const TTable::TEntry& entry);
     bool Store(TTable::TEntry& entry);
 

@@ -14,6 +14,9 @@ namespace {
 
 std::atomic<ino_t> g_file = 0;  // 0 stands for none
 std::atomic<int64_t> g_begin = 0, g_end = 0;
+std::atomic<int32_t> g_attempts = 0;
+std::atomic<TestClock*> g_clock = nullptr;
+std::atomic<int64_t> g_duration = 0;  // milliseconds
 
 ino_t GetNumber(std::FILE* file) {
     struct stat status;
@@ -28,12 +31,23 @@ LostSector::LostSector(const std::string& path, int64_t begin, int64_t count)
     EXPECT_EQ(fstat(m_file, &status), 0) << path;
     g_begin = begin;
     g_end = begin + count * kSize;
+    g_attempts = 0;
     g_file = status.st_ino;
 }
 
 LostSector::~LostSector() {
     g_file = 0;
+    g_clock = nullptr;
     close(m_file);
+}
+
+void LostSector::MakeSlow(TestClock& clock, int64_t milliseconds) {
+    g_duration = milliseconds;
+    g_clock = &clock;
+}
+
+int32_t LostSector::CountAttempts() const {
+    return g_attempts;
 }
 
 // The linker leads the engine's calls here, see the link options of the tests.
@@ -46,6 +60,8 @@ size_t __wrap_fread(void* buffer, size_t size, size_t count, std::FILE* file) {
     if (position + wanted <= g_begin || position >= g_end) {
         return __real_fread(buffer, size, count, file);
     }
+    ++g_attempts;
+    if (TestClock* const clock = g_clock) clock->AdvanceMs(g_duration);
     // What stands before it arrives.
     const int64_t before = std::max<int64_t>(g_begin - position, 0);
     const size_t read = __real_fread(buffer, 1, static_cast<size_t>(before), file) / size;

@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <string>
 
+#include "tests/support/TestClock.h"
+
 // One at a time.
 class LostSector {
 public:
@@ -16,6 +18,11 @@ public:
     ~LostSector();
     LostSector(const LostSector&) = delete;
     LostSector& operator=(const LostSector&) = delete;
+
+    // Each attempt to read it takes that long.
+    void MakeSlow(TestClock& clock, int64_t milliseconds);
+    // How many there were.
+    int32_t CountAttempts() const;
 
 private:
     const int m_file;  // is held open, or its number would go to the file that replaces it

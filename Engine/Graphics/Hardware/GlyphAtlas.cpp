@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "Engine/Graphics/Renderer.h"
+#include "Platform/Core/Retry.h"
 #include "Platform/Image/GlyphsEx.h"
 
 namespace {
@@ -52,16 +53,17 @@ const CGlyphAtlas::TGlyph* CGlyphAtlas::GetGlyph(uint32_t code, ECode kind) {
     return glyph && !glyph->box.IsEmpty() ? glyph : nullptr;
 }
 
-// One that the font doesn't have, or that no page could hold, is remembered as having no picture.
+// One that the font doesn't have, or that no page could hold, is remembered as having no picture. One that can't be
+// read is asked for again, alone: the font's stream lets nobody wait for it twice.
 const CGlyphAtlas::TGlyph* CGlyphAtlas::AddGlyph(uint64_t key, uint32_t index) {
-    if (!m_reading.IsDue()) return nullptr;
     if (m_count == m_cache.GetCount()) {
         m_user.OnGlyphsExpire();
         Clear();
     }
     TGlyph glyph;
-    const bool hasPicture = m_reading.Try([&] { return Rasterize(index); });
-    if (m_reading.IsPending() || (hasPicture && !Upload(glyph))) return nullptr;
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    const bool hasPicture = Rasterize(index);
+    if (hasPicture ? !Upload(glyph) : z48PRetry::CountRefusals() != refusals) return nullptr;
     TGlyphCache::TEntry* entry = m_cache.Add(key, [](const auto&) { return false; });
     if (!entry) return nullptr;
     ++m_count;

@@ -7,7 +7,6 @@
 #include <array>
 
 #include "Engine/Graphics/Hardware/TextureAtlas.h"
-#include "Platform/Core/Retry.h"
 #include "Platform/IO/ChunkTable.h"
 
 class z48PFontRenderer;
@@ -56,5 +55,4 @@ private:
     TGlyphCache m_cache;
     uint32_t m_count = 0;              // of the glyphs in the table
     z48std::vector<uint8_t> m_texels;  // of the cell that is uploaded
-    z48PRetry m_reading;               // of the font
 };

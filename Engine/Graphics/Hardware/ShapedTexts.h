@@ -2,6 +2,7 @@
 // nearly the same names as the one before it.
 #pragma once
 
+#include "Platform/Core/Retry.h"
 #include "Platform/IO/ChunkTable.h"
 #include "Platform/Image/HBString.h"
 #include "Platform/Text/DString.h"
@@ -25,7 +26,10 @@ private:
         z48PWString text;
         int32_t size = -1;  // the font's index
         TGlyphs glyphs;
+        z48PRetry reading = {};  // of the glyphs' widths
     };
+
+    bool ShapeAnew(z48PWTextRef text, TShaped& shaped);
 
     z48PFontRenderer& m_font;
     z48PChunkTable<uint64_t, TShaped> m_texts;  // by a hash of text and size

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/WorldMap/Data/WwmDatabase.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Retry.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polyline2D.h"
 
@@ -106,9 +107,18 @@ bool CSquareData::LoadCities(CZ48WwmReader& reader) {
 CSquareData::EName CSquareData::ReadName(CZ48WwmReader& reader, uint32_t nameId, CZ48WwmReader::EDatabase database,
                                          z48PWString& name) {
     constexpr auto kAsDrawn = CZ48WwmReader::EMarkedPart::Remove;
-    if (!m_naming.IsDue()) return EName::NotNow;
-    if (m_naming.Try([&] { return reader.GetMapString(nameId, database, kAsDrawn, name); })) return EName::Read;
-    return m_naming.IsPending() ? EName::NotNow : EName::Missing;
+    constexpr int64_t kPause = 1'000'000;  // microseconds
+    const std::pair key(database, nameId);
+    const auto unread = m_unreadNames.find(key);
+    if (unread != m_unreadNames.end() && !unread->second.IsDue()) return EName::NotNow;
+    z48PRetry reading;
+    const bool isRead = reading.Try([&] { return reader.GetMapString(nameId, database, kAsDrawn, name); }, kPause);
+    if (reading.IsPending()) {
+        z48PTryStep([&] { m_unreadNames.insert_or_assign(key, reading); });
+        return EName::NotNow;
+    }
+    m_unreadNames.erase(key);
+    return isRead ? EName::Read : EName::Missing;
 }
 
 // Points may stray from their square, but further out the arithmetic of drawing and of distances would overflow.

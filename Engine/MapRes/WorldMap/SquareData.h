@@ -63,7 +63,7 @@ public:
     // The lands alone, for questions and not for drawing. After a failure it has those that stand before the damage.
     bool LoadOutlines(CWwmDatabase& database);
 
-    // As it is drawn. Once names can't be read, it may take a while until another one is tried.
+    // As it is drawn. One that can't be read just now is tried again after a while.
     enum class EName : uint8_t { Read, Missing, NotNow };
     EName ReadName(CZ48WwmReader& reader, uint32_t nameId, CZ48WwmReader::EDatabase database, z48PWString& name);
 
@@ -116,5 +116,5 @@ private:
     z48std::vector<TBorder> m_borders;
     z48std::vector<TCity> m_cities;
     CSquareTexture m_texture;
-    z48PRetry m_naming;
+    z48std::map<std::pair<CZ48WwmReader::EDatabase, uint32_t>, z48PRetry> m_unreadNames;
 };

@@ -1,12 +1,16 @@
+#include <filesystem>
 #include <numeric>
+#include <set>
 
 #include "Engine/Graphics/Font.h"
 #include "Engine/Graphics/Hardware/FontManagerOGL.h"
 #include "Platform/Core/System.h"
+#include "Platform/Time/Time.h"
 #include "sample/card/SampleCard.h"
 #include "tests/support/CardAway.h"
 #include "tests/support/Engine/TestRenderer.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
 
@@ -247,7 +251,7 @@ TEST_F(Texts, ComeBackAfterALostContextAndAnotherScreen) {
 }
 
 TEST_F(Texts, AreWholeAgainOnceTheCardIsBack) {
-    const TestClock clock;
+    TestClock clock;
     const auto draw = [&](z48PWTextRef text) { return FindInk(text, {50, 100}), Read(); };
     const std::vector<uint32_t> empty = draw(u" ");
     for (const char16_t* text : {u"Wallern", kArabic}) {
@@ -258,8 +262,37 @@ TEST_F(Texts, AreWholeAgainOnceTheCardIsBack) {
             const CardAway away(m_folder / "Data");
             EXPECT_EQ(draw(text), empty);
         }
+        clock.AdvanceMs(1000);
         EXPECT_EQ(draw(text), whole);
     }
+}
+
+TEST_F(Texts, LackOnlyTheLettersOfALostSector) {
+    constexpr char16_t kLetters[] = {u'W', u'Ж'};
+    constexpr int64_t kWait = 1000;
+    TestClock clock;
+    const std::string font = m_folder / "Data/Res/Font.sys";
+    const auto size = static_cast<int64_t>(std::filesystem::file_size(font));
+    std::set<std::u16string> seen;
+    const auto hasSeenBoth = [&] { return seen.contains(u"W") && seen.contains(u"Ж"); };
+    for (int64_t sector = 0; sector < size && !hasSeenBoth(); sector += LostSector::kSize) {
+        m_renderer.RequestScreenAdjust();  // loads the font anew
+        DrawOnScreen([] {});
+        LostSector lost(font, sector);
+        lost.MakeSlow(clock, kWait);
+        const int64_t start = clock.GetSteady();
+        std::u16string shown;
+        for (int32_t frame = 0; frame < 3; ++frame) {
+            shown.clear();
+            for (const char16_t letter : kLetters) {
+                if (!FindInk(z48PWTextRef(&letter, 1), {50, 100}).IsEmpty()) shown += letter;
+            }
+        }
+        seen.insert(shown);
+        // The font is read in half sectors.
+        EXPECT_LE(clock.GetSteady() - start, 2 * kWait * z48PTime::kPerMillisecond) << sector;
+    }
+    EXPECT_TRUE(hasSeenBoth());
 }
 
 TEST_F(Texts, AreLeftOutWithoutAFont) {

@@ -5,8 +5,10 @@
 #include <map>
 #include <random>
 
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 
@@ -138,6 +140,38 @@ TEST_F(CachedFileStream, AReaderCountsItsHits) {
     reader.Seek(static_cast<int64_t>(bytes.size()) - 5);
     EXPECT_EQ(reader.Read(copy.data(), 10), 5u);
     EXPECT_TRUE(reader.IsEOF());
+}
+
+TEST_F(CachedFileStream, NobodyWaitsTwiceForALostSector) {
+    constexpr uint32_t kChunk = 2048, kSector = LostSector::kSize;
+    WriteFile(m_path, std::string(3 * kSector, 'x'));
+    z48PBinFile file(m_wide, z48PBinFile::ReadOnly);
+    z48PChunkReader reader;
+    ASSERT_TRUE(reader.Open(&file, 16, true, kChunk, 0.7f));
+    const auto reads = [&](int64_t position, uint32_t count = 10) {
+        char bytes[kChunk];
+        reader.Seek(position);
+        return reader.Read(bytes, count);
+    };
+    TestClock clock;
+    {
+        LostSector lost(m_path, kSector);
+        lost.MakeSlow(clock, 1000);
+        for (int32_t i = 0; i < 5; ++i) {
+            const uint32_t refusals = z48PRetry::CountRefusals();
+            EXPECT_EQ(reads(kSector), 0u);
+            EXPECT_GT(z48PRetry::CountRefusals(), refusals);
+            EXPECT_EQ(reads(kSector - 7), 7u) << "what stands before it";
+            EXPECT_EQ(reads(2 * kSector), 10u);
+        }
+        EXPECT_EQ(lost.CountAttempts(), 1);
+        clock.AdvanceMs(20'000);
+        EXPECT_EQ(reads(kSector), 0u);
+        EXPECT_EQ(lost.CountAttempts(), 2);
+    }
+    EXPECT_EQ(reads(kSector), 0u);
+    clock.AdvanceMs(20'000);
+    EXPECT_EQ(reads(kSector), 10u);
 }
 
 TEST_F(CachedFileStream, AWriteMayBeLargerThanTheCache) {

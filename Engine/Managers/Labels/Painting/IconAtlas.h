@@ -39,6 +39,11 @@ public:
     void Draw(const z48Api::IIcon& icon, const vec2i& size, const recti& box);
 
 private:
+    struct TKnown {
+        std::optional<TCell> cell = {};
+        z48PRetry reading = {};
+    };
+
     void FlushAtlasBatch();
     void Restart();
     std::optional<TCell> Upload(const z48POffscreen& picture);
@@ -47,10 +52,9 @@ private:
     CRenderer& m_renderer;
     const TColorFormat m_format;
     CTextureAtlas m_page;
-    z48PChunkTable<uint64_t, std::optional<TCell>> m_cells;  // by icon and size
-    z48std::vector<uint8_t> m_pixels;                        // of the cell that is being uploaded
+    z48PChunkTable<uint64_t, TKnown> m_cells;  // by icon and size
+    z48std::vector<uint8_t> m_pixels;          // of the cell that is being uploaded
     bool m_isBatching = false;
-    z48PRetry m_reading;  // of icons
 };
 
 // Tells the pictures of an icon apart.

@@ -85,19 +85,18 @@ bool CZ48WwmReader::ReadNodesAround(const recti& area, const TNodeVisitor& visit
 }
 
 bool CZ48WwmReader::ReadAllCities(const TCityVisitor& visit) {
-    if (!m_base) return false;
-    bool hasNames = true;
+    if (!m_base || !m_base->squares.LoadBlocks(EWwmKind::Nodes, 0)) return false;
+    bool areAllRead = true;
     z48PWString name;
     const auto visitCapital = [&](const CZ48WWmInfo::TNodeRecord& node) {
-        if (!node.isCapital || !hasNames) return;
-        hasNames = GetMapString(node.nameId, EDatabase::Base, EMarkedPart::Remove, name);
-        if (hasNames) visit(node, name);
+        if (!node.isCapital) return;
+        const bool isRead = GetMapString(node.nameId, EDatabase::Base, EMarkedPart::Remove, name);
+        if (isRead) visit(node, name);
+        areAllRead &= isRead;
     };
     const uint32_t count = std::min(GetHeader().squareCount[0], kWwmNoSquare);
-    for (uint32_t square = 0; square < count && hasNames; ++square) {
-        if (!ReadSquareNodes(square, visitCapital)) return false;
-    }
-    return hasNames;
+    for (uint32_t square = 0; square < count; ++square) areAllRead &= ReadSquareNodes(square, visitCapital);
+    return areAllRead;
 }
 
 // ---- Searches

@@ -256,20 +256,35 @@ bool CWwmDatabase::ReadTexture(uint32_t square, uint32_t level, std::span<const 
 // ---- Bytes
 
 bool CWwmDatabase::Read(uint64_t position, std::span<uint8_t> to) {
-    return ReadUpTo(position, to).size() == to.size();
+    if (position > m_size || to.size() > m_size - position) return false;
+    const bool isThere = m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin);
+    const uint32_t read = isThere ? m_stream->Read(to.data(), static_cast<uint32_t>(to.size())) : 0;
+    return read == to.size() || Refuse();
 }
 
 std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uint8_t> to) {
     if (position >= m_size) return {};
     const auto count = static_cast<uint32_t>(std::min<uint64_t>(to.size(), m_size - position));
-    const bool isThere = m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin);
-    const uint32_t read = isThere ? m_stream->Read(to.data(), count) : 0;
-    // Unlike bytes beyond the end, these may come another time.
-    if (read < count) {
-        z48PRetry::NoteRefusal();
-        Z48_RAISE(excFileRead, 0);
-    }
+    if (m_pieces.GetChunkCount() == 0 && !OpenPieces()) return Refuse(), std::span<uint8_t>();
+    m_pieces.Seek(m_start + static_cast<int64_t>(position));
+    const uint32_t read = m_pieces.Read(to.data(), count);
+    if (read < count) Refuse();
     return to.first(read);
+}
+
+// Not before the file tells its size: the card may be away.
+bool CWwmDatabase::OpenPieces() {
+    constexpr uint32_t kChunks = 16, kChunkSize = 4096;
+    constexpr float kLoad = 0.7f;
+    return m_stream->GetSize() >= m_start + static_cast<int64_t>(m_size) &&
+           m_pieces.Open(m_stream.get(), kChunks, true, kChunkSize, kLoad);
+}
+
+// Unlike bytes beyond the end, these may come another time.
+bool CWwmDatabase::Refuse() {
+    z48PRetry::NoteRefusal();
+    Z48_RAISE(excFileRead, 0);
+    return false;
 }
 
 bool CWwmDatabase::ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory) {

@@ -11,7 +11,7 @@
 #include <memory>
 
 #include "Engine/MapRes/WorldMap/Data/WwmRecords.h"
-#include "Platform/IO/StreamBase.h"
+#include "Platform/IO/CachedFileStream.h"
 
 enum class EWwmError : int32_t {
     None = 0,
@@ -58,10 +58,13 @@ public:
     // An image file, valid until the next call; empty when the square has none.
     bool ReadTexture(uint32_t square, uint32_t level, std::span<const uint8_t>& image);
 
+    // The tables that tell where the squares lie, unless they are there.
+    bool LoadBlocks(EWwmKind kind, uint32_t level);
+
     uint64_t GetSize() const { return m_size; }
     // Any bytes of the database. What lies beyond its end, or does not come, fails.
     bool Read(uint64_t position, std::span<uint8_t> to);
-    // As many as there are.
+    // As many as there are. For the small pieces that are wanted again and again, each by itself: names and nodes.
     std::span<const uint8_t> ReadUpTo(uint64_t position, std::span<uint8_t> to);
     // A table of a size that the file tells. The message is for the log when memory runs out.
     bool ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory);
@@ -81,15 +84,17 @@ private:
     };
     enum EStep : int32_t { Sizes, Presence, Blocks };
 
+    bool OpenPieces();
+    static bool Refuse();
     bool CheckGrid();
     TTables GetTables(EWwmKind kind, uint32_t level) const;
     TWwmSquare GetSquare(uint32_t square, uint32_t level) const;
-    bool LoadBlocks(EWwmKind kind, uint32_t level);
     // The bytes of the square, none when it has no data.
     bool ReadBlock(EWwmKind kind, uint32_t square, uint32_t level, std::span<const uint8_t>& bytes);
     static bool Fail(EWwmKind kind, EStep step, uint32_t square, uint32_t level);
 
     std::unique_ptr<z48PStream> m_stream;
+    z48PChunkReader m_pieces;
     int64_t m_start = 0;
     uint64_t m_size = 0;
     TWwmHeader m_header{};

@@ -66,7 +66,7 @@ public:
     // The cities of a square on the lowest level, and of a square on any level.
     bool ReadSquareNodes(uint32_t square, const TNodeVisitor& visit);
     bool LoadSquareCities(uint32_t square, uint32_t level, const TNodeVisitor& visit);
-    // The capitals of the earth.
+    // The capitals of the earth. False when some could not be read.
     bool ReadAllCities(const TCityVisitor& visit);
 
     // Cities by a name in any language. Fails when no name begins with the text.

@@ -95,15 +95,25 @@ TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
     EXPECT_FALSE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {40, 40}));
     EXPECT_TRUE(painter.GetAtlas(true).GetIconTexture(z48Api::IconImpl(kFirstShield), {30, 30}));
 
-    // A lack of memory is not taken for the lack of a picture.
-    const auto getLarge = [&] { return painter.GetAtlas().GetIconTexture(z48Api::IconImpl(kFirstShield), {200, 200}); };
-    const TestClock clock;
-    try {
-        const HeapRefusal refusal;
-        EXPECT_FALSE(getLarge());
-    } catch (const std::bad_alloc&) {
+    // A lack of memory is not taken for the lack of a picture. Once it has kept the frame waiting, the icon pauses, and
+    // no other.
+    SlowClock clock;
+    const auto has = [&](int32_t side) {
+        return painter.GetAtlas().GetIconTexture(z48Api::IconImpl(kFirstShield), {side, side}).has_value();
+    };
+    for (const int32_t duration : {0, 1000}) {
+        const int32_t side = 200 + duration / 100;
+        {
+            const HeapRefusal refusal;
+            clock.stepMs = duration;
+            EXPECT_FALSE(has(side));
+            clock.stepMs = 0;
+        }
+        EXPECT_TRUE(has(side + 1));
+        EXPECT_EQ(has(side), duration == 0);
+        clock.AdvanceMs(20 * duration);
+        EXPECT_TRUE(has(side));
     }
-    EXPECT_TRUE(getLarge());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <random>
+#include <set>
 
 #include "Engine/MapRes/WorldMap/WorldData.h"
 #include "Platform/Core/Edition.h"
@@ -14,6 +15,7 @@
 #include "tests/support/Engine/TestSatelliteScene.h"
 #include "tests/support/Engine/TestWorldScene.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestClock.h"
@@ -343,7 +345,7 @@ TEST_F(WorldMap, NamesWhatIsInSightOnce) {
 }
 
 TEST_F(WorldMap, HasItsNamesAndPicturesOnceTheCardIsBack) {
-    const TestClock clock;
+    TestClock clock;
     WorldMapWriter map = MakeSmallWorld();
     map.header.flags = 0;
     map.header.textureSide = LandPicture::kSide;
@@ -362,9 +364,42 @@ TEST_F(WorldMap, HasItsNamesAndPicturesOnceTheCardIsBack) {
         Frame();
         EXPECT_EQ(GetColor(At(10, 30)), kWater);
     }
+    clock.AdvanceMs(1000);
     EXPECT_EQ(AddLabels(), u"Near Lake Sea ");
     Frame();
     EXPECT_TRUE(IsAlike(GetColor(At(10, 30)), z48MakeRgba(0, 200, 0)));
+}
+
+TEST_F(WorldMap, LacksOnlyTheNamesOfALostSector) {
+    WorldMapWriter map = MakeSmallWorld();
+    const uint32_t last = map.AddName({{"eng", u"Last"}});
+    for (int32_t i = 0; i < 2000; ++i) map.AddName({{"eng", u"Nowhere"}});
+    map.AddCity({5, At(10, 12), 1000, true, map.AddName({{"eng", u"Far"}})});
+    map.AddCity({5, At(12, 12), 1000, true, last});
+    const std::string bytes = map.Pack();
+    TestClock clock;
+    std::set<std::u16string> seen, capitals;
+    for (size_t sector = 0; sector < bytes.size(); sector += LostSector::kSize) {
+        Open(bytes);
+        m_world.labels.clear();
+        m_world.Look(At(10, 10), 30 * kDegree);
+        bool complete = false;
+        m_map.SelectLevel();
+        EXPECT_TRUE(m_map.Update(complete));
+
+        LostSector lost(m_folder / "Data/Res/WWM.mmd", static_cast<int64_t>(sector));
+        lost.MakeSlow(clock, 1000);
+        for (int32_t frame = 0; frame < 3; ++frame) AddLabels();
+        EXPECT_LE(lost.CountAttempts(), 1) << "nobody waits for it again and again";
+        seen.insert(AddLabels());
+        z48std::vector<TWorldLabel> read;
+        m_data.ReadAllCities(read);
+        std::u16string names;
+        for (const TWorldLabel& capital : read) (names += capital.name.View()) += u' ';
+        capitals.insert(names);
+    }
+    EXPECT_TRUE(seen.contains(u"Near Last Lake Sea ") && seen.contains(u"Far "));
+    EXPECT_TRUE(capitals.contains(u"Near Last "));
 }
 
 TEST_F(WorldMap, FindsTheMapForACountry) {
