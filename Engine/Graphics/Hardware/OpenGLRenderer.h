@@ -84,6 +84,7 @@ private:
     TKnown<TRgba> m_deviceColor;
     TKnown<int32_t> m_devicePenWidth;
 
-    uint32_t m_extensions = 0;  // a bit for each EDeviceExtension
-    uint32_t m_spaces = 0;      // whether each pushed matrix was one of screen space, the last in the lowest bit
+    bool m_refusesTextures = false;  // as the log has been told
+    uint32_t m_extensions = 0;       // a bit for each EDeviceExtension
+    uint32_t m_spaces = 0;           // whether each pushed matrix was one of screen space, the last in the lowest bit
 };

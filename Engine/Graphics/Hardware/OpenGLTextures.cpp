@@ -4,9 +4,11 @@
 #include <GLES/glext.h>
 
 #include <cstdlib>
+#include <utility>
 
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
+#include "Platform/Core/Log.h"
 #include "Platform/Core/System.h"
 
 namespace {
@@ -69,7 +71,13 @@ uint32_t COpenGLRenderer::LoadTexture(const TTextureParam& param, const void* pi
         glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format->internal), param.width, param.height, 0,
                      format->channels, format->type, pixels);
     }
-    if (name != 0 && glGetError() == GL_NO_ERROR) return name;
+    const GLenum error = glGetError();
+    const bool isRefused = name == 0 || error != GL_NO_ERROR;
+    // Frames ask again for what they lack.
+    if (!std::exchange(m_refusesTextures, isRefused) && isRefused) {
+        Z48_LOG(Error, "The device refuses a texture of %d x %d with error %x", param.width, param.height, error);
+    }
+    if (!isRefused) return name;
     glDeleteTextures(1, &name);
     return kNoDeviceObject;
 }
