@@ -1,4 +1,6 @@
 // Along which stretches of a line can a name be written? Along runs: they go from left to right and have no sharp turn.
+// One that is nearly vertical goes up the screen, or of two streets side by side one would be named upward and the
+// other downward, and a name would turn over whenever the map moves a little.
 #pragma once
 
 #include "Engine/Managers/Labels/Geometry/LabelPath.h"

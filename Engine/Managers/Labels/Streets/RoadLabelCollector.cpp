@@ -4,6 +4,7 @@
 
 #include "Engine/Camera/MapController.h"
 #include "Engine/Layers/LayerMgr.h"
+#include "Engine/Managers/Labels/Occupancy/LabelNameStore.h"
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/QTMap/QTMapMgr.h"
 
@@ -126,7 +127,7 @@ void CRoadLabelCollector::CollectLink(const TLabelSources& sources, const TWante
             mayBeNew ? &candidates.Collect<CRoadLabel>(key, text) : static_cast<CRoadLabel*>(candidates.Keep(key));
         if (!label) continue;
         label->link = &link;
-        label->road = GetRoadId(entry);
+        label->road = HashText(text);  // a road goes on in the next tile, whose names lie in another table
         label->nameKind = name.kind;
     }
 }

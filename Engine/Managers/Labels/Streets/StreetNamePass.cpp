@@ -13,10 +13,14 @@ namespace {
 constexpr int32_t kFirstLevelOfAllLinks = 102;
 constexpr int32_t kRoomAroundName = 10;  // pixels
 
-// Whether its first hyphen joins two words.
+// Whether its first hyphen joins two words. An article is none of its own: "Triq l-Ifran", "Al-Nahda Street".
 bool IsDoubleName(const z48PWString& name) {
-    const int32_t hyphen = name.FindChar(u'-');
-    return hyphen > 0 && hyphen < name.GetLength() - 1 && name[hyphen - 1] != u' ' && name[hyphen + 1] != u' ';
+    const std::u16string_view text = name.View();
+    const size_t hyphen = text.find(u'-');
+    if (hyphen == text.npos || hyphen + 1 == text.size() || text[hyphen + 1] == u' ') return false;
+    const std::u16string_view before = text.substr(text.substr(0, hyphen).find_last_of(u' ') + 1);
+    const size_t longestArticle = before[0] >= u'a' && before[0] <= u'z' ? 3 : 2;
+    return static_cast<size_t>(before.find(u'-')) > longestArticle;
 }
 
 }  // namespace

@@ -42,7 +42,10 @@ TEST_F(LabelGeometry, PathsAreWalkedByDistance) {
 TEST_F(LabelGeometry, LinesAreCutIntoRunsFromLeftToRight) {
     const std::pair<TPixels, std::vector<TPixels>> cases[] = {
         {{{90, 0}, {50, 0}, {30, 0}, {0, 0}}, {{{0, 0}, {90, 0}}}},
-        {{{0, 0}, {100, 0}, {100, 50}, {0, 50}}, {{{0, 0}, {100, 0}}, {{0, 50}, {100, 50}}, {{100, 0}, {100, 50}}}},
+        {{{0, 0}, {100, 0}, {100, 50}, {0, 50}}, {{{0, 0}, {100, 0}}, {{0, 50}, {100, 50}}, {{100, 50}, {100, 0}}}},
+        // Upward, whichever way they lean.
+        {{{0, 0}, {4, 100}}, {{{4, 100}, {0, 0}}}},
+        {{{4, 0}, {0, 100}}, {{{0, 100}, {4, 0}}}},
         // Nearly vertical, a little backward.
         {{{0, 0}, {40, 60}, {37, 120}}, {{{0, 0}, {40, 60}, {37, 120}}}},
         // A slight turn, a short step, and a point twice.

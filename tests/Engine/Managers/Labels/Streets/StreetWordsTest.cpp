@@ -50,7 +50,7 @@ TEST_F(StreetWords, HebrewShowsItsOrderOrIsInTheUsualOne) {
 }
 
 TEST_F(StreetWords, NamesAreShortenedAsTheirCountryDoes) {
-    constexpr uint8_t kAndorra = 1, kAustria = 3, kBelgium = 5, kFrance = 18, kNone = 49;
+    constexpr uint8_t kAndorra = 1, kAustria = 3, kBelgium = 5, kFrance = 18, kPortugal = 40, kNone = 49;
     const struct {
         TAbbreviationRules rules;
         const char16_t* name;
@@ -71,6 +71,7 @@ TEST_F(StreetWords, NamesAreShortenedAsTheirCountryDoes) {
         {{kAndorra}, u"Avinguda  Diagonal", {u"Av  Diagonal", u"Av  Diago."}},
         {{kAndorra}, u"Avinguda  D'Enclar", {u"Av.D'Enclar"}},
         {{kFrance}, u"boulevard  Princesse  Charlotte", {u"Bd  Princesse  Charlotte", u"Bd  Pri.  Charl."}},
+        {{kPortugal}, u"Rua  de  Sá  da  Bandeira", {u"R  de  Sá  da  Bandeira", u"R  de  Sá  da  Bande."}},
         {{kNone}, u"Domaine  Haut  Brion", {u"Dom.  Haut  Brion"}},
         {{kNone}, u"Domaine  Brion", {u"Domai.  Brion"}},
         {{kFrance}, u"", {}},
