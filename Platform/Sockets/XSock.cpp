@@ -1,6 +1,7 @@
 #include "Platform/Sockets/XSock.h"
 
 #include <arpa/inet.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -43,6 +44,13 @@ const sockaddr* Generic(const sockaddr_in& address) {
 bool Check(int result, uint32_t line) {
     if (result < 0) z48PRaise(z48PException::excSocketInit, errno, line, Z48_SOURCE);
     return result >= 0;
+}
+
+// A phone that has lost its way to the other end hears nothing of it, and by itself the system sends the same bytes for
+// a quarter of an hour. An end that is only slow to answer confirms them at once.
+void LimitSilence(int descriptor) {
+    constexpr unsigned kMilliseconds = 30'000;
+    Check(setsockopt(descriptor, IPPROTO_TCP, TCP_USER_TIMEOUT, &kMilliseconds, sizeof kMilliseconds), __LINE__);
 }
 
 // A time-out in microseconds as poll takes it; 0 waits without limit.
@@ -180,6 +188,7 @@ bool z48PSocket::CreateOfType(int type, uint16_t port) {
     const int descriptor = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (!Check(descriptor, __LINE__)) return false;
     Adopt(descriptor, true);
+    if (type == SOCK_STREAM) LimitSilence(descriptor);
     return SetupLocal(port);
 }
 

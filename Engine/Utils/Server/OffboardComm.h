@@ -118,6 +118,7 @@ private:
     void WaitForNextAttempt();
     void AttemptAtOnce() { m_lastAttempt.reset(); }
     void UpdateAwaited();
+    bool HasFallenSilent();
 
     void ConnectEvent(z48PSockManager& manager, bool success) override;
     void DataReceived(z48PSockManager& manager, uint32_t count, bool success) override;
@@ -187,6 +188,7 @@ private:
     EState m_state = EState::Idle;
     std::optional<int64_t> m_lastAttempt;     // to get on; none: the next one is due
     std::optional<int64_t> m_lastConnection;  // when the engine last tried to make one
+    int64_t m_lastNews = 0;                   // from the server, or when the engine began to wait for some
     z48std::vector<z48PAString> m_servers;    // that have not been tried
     z48PWString m_address;                    // in use, for the log
     bool m_usesRelay = false;

@@ -11,6 +11,7 @@
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
+#include "Platform/Time/Clock.h"
 #include "SearchSys/inc/Common/Preferences.h"
 #include "SearchSys/inc/Location/SearchInput.h"
 #include "SearchSys/src/Routing/WayPoint.h"
@@ -161,6 +162,7 @@ bool COffboardComm::SendRequest(const char* name, uint8_t flags, TPendingRequest
     const auto command = static_cast<uint32_t>(request.kind);
     if (observer) request.counts = observer->GetCounts();
 
+    if (m_requests.GetCount() == 0 && !IsAnswerArriving()) m_lastNews = z48PClock::Steady();
     COffboardFrame frame(m_sockets, uint32_t{sequence} << 24 | command);
     const bool isNew = m_requests.Add(sequence, request);
     if (!isNew) frame.Fail();

@@ -1,6 +1,7 @@
 // The requests that the map server has not answered to the end. A byte of their frames pairs them with their answers.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -65,6 +66,13 @@ public:
     }
 
     size_t GetCount() const { return m_requests.size(); }
+    // The server has to calculate, and not only to send what it has.
+    bool HasCalculation() const {
+        return std::ranges::any_of(m_requests, [](const auto& entry) {
+            const TPendingRequest::EKind kind = entry.second.kind;
+            return kind == TPendingRequest::EKind::Search || kind == TPendingRequest::EKind::Route;
+        });
+    }
     uint32_t GetTilesInFlight() const {
         uint32_t count = 0;
         for (const auto& [sequence, request] : m_requests) count += request.tilesInFlight;

@@ -308,6 +308,30 @@ TEST_F(OffboardComm, WaitsNoLongerThanItHasTo) {
     }
 }
 
+// The connection stays open, but nothing comes. Whoever has asked for what must be calculated waits longer.
+TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
+    MapServer server(GetSampleRegion());
+    server.SetFaults({.stallAfter = 0});
+    TSearchInput search;
+    search.nServerMapIndex = 7;
+    for (const int64_t patience : {30, 60}) {
+        TestClient client;
+        client.Connect(server.GetAddress());
+        client.host.clock.AdvanceMs(100'000);  // nobody waits for anything
+        EXPECT_TRUE(client.comm.Update());
+        const TTileId tile(1, 2, 6);
+        ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
+        Requester requester;
+        EXPECT_TRUE(patience == 30 || client.comm.Search_Command(search, requester, client.transfers));
+        client.host.clock.AdvanceMs(patience * 1000 - 1);
+        EXPECT_TRUE(client.comm.Update());
+        client.host.clock.AdvanceMs(1);
+        EXPECT_FALSE(client.comm.Update());
+        EXPECT_EQ(requester.heard, patience == 60 ? "[3]" : "");
+        EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
+    }
+}
+
 TEST_F(OffboardComm, TellsOnceAFrameWhetherAnswersAreAwaited) {
     TestServerOwner listener;
     CTransferMeter meter;
@@ -315,12 +339,9 @@ TEST_F(OffboardComm, TellsOnceAFrameWhetherAnswersAreAwaited) {
         const char* what;
         std::vector<size_t> awaited;  // one after the other, before the frame
         const char* told;
-    } kFrames[] = {{"a request", {1}, "r"},
-                   {"another one", {2, 1}, ""},
-                   {"the last answer", {0}, "d"},
-                   {"one that is answered at once", {1, 0}, "r"},
-                   {"nothing more", {}, "d"},
-                   {"nothing at all", {}, ""}};
+    } kFrames[] = {{"a request", {1}, "r"},       {"another one", {2, 1}, ""},
+                   {"the last answer", {0}, "d"}, {"one that is answered at once", {1, 0}, "r"},
+                   {"nothing more", {}, "d"},     {"nothing at all", {}, ""}};
     for (const auto& [what, awaited, told] : kFrames) {
         for (const size_t count : awaited) meter.SetAwaited(count);
         meter.TellActivity(&listener);
