@@ -59,7 +59,8 @@ void CEngine::StepServer() {
             m_server->SendNow();
             // A view that stands still would not ask again by itself.
             const bool maySquaresCome = m_scene->GetWorldMap().GetSatelliteData().HasPauseEnded();
-            if (maySquaresCome) m_scene->RequestUpdateOfAllViews(SU_ALL);
+            const bool mayTilesCome = m_scene->GetMaps().GetOpenMaps().HasPauseEnded();
+            if (maySquaresCome || mayTilesCome) m_scene->RequestUpdateOfAllViews(SU_ALL);
         }
     } else if (!m_server->IsIdle()) {
         GoOffline();

@@ -74,6 +74,8 @@ public:
     void ForgetRequests(std::span<const TTileId> tiles, ETileParts parts);
     // The server sends no more for this request. What has not come may be asked for again, but not at once.
     void OnRequestEnded(std::span<const TTileId> tiles);
+    // Some that were refused may be asked for again since the last call. Views that rest have to be told so.
+    bool HasPauseEnded();
     // Without the coarsest level there is no map to be seen. The one below it is asked for, too.
     bool AreTopTilesLoaded();
     void RequestTopTiles();
@@ -213,6 +215,7 @@ private:
         std::optional<int64_t> again;  // from when on they may be asked for once more
     };
     z48std::unordered_map<TTileId, TRequest> m_requested Z48_GUARDED_BY(m_lock);
+    int64_t m_nextAgain Z48_GUARDED_BY(m_lock) = INT64_MAX;   // the first of these moments
     z48std::vector<TTileId> m_wanted Z48_GUARDED_BY(m_lock);  // of one request; its memory stays
     CThreadStates<TThread> m_threads;
 };

@@ -146,6 +146,12 @@ void CQTMultiMapMgr::RequestTopTiles() {
     for (auto& [mapId, record] : m_maps) record.map->RequestTopTiles();
 }
 
+bool CQTMultiMapMgr::HasPauseEnded() {
+    bool hasEnded = false;
+    for (auto& [mapId, record] : m_maps) hasEnded |= record.map->HasPauseEnded();
+    return hasEnded;
+}
+
 void CQTMultiMapMgr::RefreshBuildings() {
     const z48PMutexLock lock(m_scene.GetSceneLock());
     for (auto& [mapId, record] : m_maps) {

@@ -63,6 +63,8 @@ public:
     bool ReopenDiskCaches();
     void ResetTileStates();
     void RequestTopTiles();
+    // See CQTMapLoader.
+    bool HasPauseEnded();
     // The language has changed.
     void RefreshBuildings();
     // The cell has a new file.

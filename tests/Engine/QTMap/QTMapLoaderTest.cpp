@@ -12,6 +12,7 @@
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/DiskMap.h"
 #include "tests/support/map/MapReader.h"
@@ -84,6 +85,25 @@ TEST_F(MapLoader, AsksForTheCoarsestAndNearestFirst) {
     EXPECT_EQ(m_scene.requested, (std::vector{parent, m_tile, near}));
     EXPECT_EQ(m_map.RequestTiles(std::vector{far, near}), 1u);
     EXPECT_EQ(m_scene.requested.back(), far);
+}
+
+TEST_F(MapLoader, TellsOnceWhenRefusedTilesMayComeAfterAll) {
+    TestClock clock;
+    m_scene.isOnline = true;
+    const TTileId parent = m_tile.GetParent();
+    m_map.RemoveTile(m_tile);
+    m_map.RemoveTile(parent);
+    m_map.RequestTiles({&m_tile, 1});
+    m_map.RequestTiles({&parent, 1});
+    m_map.OnRequestEnded({&m_tile, 1});
+    clock.AdvanceMs(30'000);
+    m_map.OnRequestEnded({&parent, 1});
+    for (const int32_t wait : {29'999, 1, 30'000}) {
+        EXPECT_FALSE(m_map.HasPauseEnded());
+        clock.AdvanceMs(wait);
+        EXPECT_EQ(m_map.HasPauseEnded(), wait != 29'999) << wait;
+    }
+    EXPECT_EQ(m_map.RequestTiles(std::vector{m_tile, parent}), 2u);
 }
 
 TEST_F(MapLoader, BeginsWithItsCoarsestTiles) {
