@@ -6,6 +6,8 @@
 #include "Engine/Api/CountryInfoService.h"
 #include "Engine/Api/List.h"
 #include "Engine/Api/MapService.h"
+#include "Platform/Core/Platform.h"
+#include "Platform/Core/System.h"
 #include "Platform/Time/Clock.h"
 #include "Platform/Time/Time.h"
 #include "native/JNIEngine.h"
@@ -26,6 +28,7 @@ constexpr int32_t kCloseDelayMs = 60000;
 // The engine's timer runs for so long after the connection was forbidden, so that it can end in order.
 constexpr int64_t kLastTicksMs = 10000;
 constexpr int64_t kSilence = 1500 * z48PTime::kPerMillisecond;
+constexpr int64_t kLookForRoomAfter = 10 * z48PTime::kPerSecond;
 
 // So many of the last tiles of one country are worth a proposal.
 constexpr int64_t kManyTiles = 10;
@@ -96,6 +99,7 @@ int32_t NetworkService::RunDelayedClose() {
     --m_connections;
     BRIDGE_LOG("NetworkService: connection reference count %d: close connection", m_connections);
     if (m_connections == 0) {
+        m_nextLookForRoom.reset();
         m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(false);
         m_engine.EnableTimerForPeriod(kLastTicksMs);
     }
@@ -129,7 +133,8 @@ void NetworkService::OnConnectionStatusUpdate(bool isOnline) {
 
 void NetworkService::OnOnlineModeFailed(TOnlineFailReason reason) {
     BRIDGE_LOG("NetworkService::OnOnlineModeFailed(%d)", static_cast<int>(reason));
-    if (reason == TOnlineFailReason::Lost) m_engine.GetCallbacks().Call("NetworkConnectionStatusUpdate", false);
+    TellDownloading(false);
+    if (reason == TOnlineFailReason::NoSpaceForTiles) m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
     using TReason = NetworkServiceListener::TNSOnlineFailReason;
     TellListeners([&](NetworkServiceListener& listener) { listener.OnOnlineModeFailed(static_cast<TReason>(reason)); });
 }
@@ -147,7 +152,23 @@ void NetworkService::OnDownloadSpeedUpdate(int32_t bytesPerSecond) {
     TellDownloading(isAvailable);
 }
 
+// The user has not switched it off, and can't know that he would have to switch it on again.
+void NetworkService::ResumeAfterFullCard() {
+    constexpr int64_t kRoomForTiles = 10 << 20;
+    const z48PSystem* const system = z48Platform::GetSystem();
+    z48PWString folder;
+    if (!m_nextLookForRoom || z48PClock::Steady() < *m_nextLookForRoom || !system) return;
+    m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
+    system->GetAppResBasePathNS(folder, system->GetResourceStorage());
+    if (z48PSystem::GetSpaceToFill(folder) < kRoomForTiles) return;
+    m_nextLookForRoom.reset();
+    if (!m_engine.GetSettingManager().GetBoolean(kOnlineModeKey)) return;
+    BRIDGE_LOG("NetworkService: there is room for tiles again");
+    m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(true);
+}
+
 void NetworkService::checkDownloadStatus() {
+    ResumeAfterFullCard();
     const int64_t now = z48PClock::Steady();
     if (!m_isDownloading || now - m_lastSpeedTime <= kSilence) return;
     BRIDGE_LOG("NetworkService::connectionStatusUpdate(), downloadStatus timeout (%f) second",

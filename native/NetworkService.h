@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "Engine/Api/Network.h"
@@ -60,6 +61,7 @@ private:
     bool OnServerConnectionRequired() override;
 
     int32_t RunDelayedClose();
+    void ResumeAfterFullCard();
     void TellDownloading(bool isDownloading);
     void ProposeMap(const TString& countryCode);
     TString GetCountryName(const TString& countryCode) const;
@@ -69,6 +71,8 @@ private:
     bool m_isOnline = false;
     bool m_isDownloading = false;  // as Java was told
     int64_t m_lastSpeedTime = 0;   // steady, microseconds
+    // Online mode has ended because the card was full: when to look again whether there is room.
+    std::optional<int64_t> m_nextLookForRoom;
 
     // The countries of the last tiles that had to be fetched, in a ring; empty texts where there is none.
     std::array<TString, 20> m_tileCountries;

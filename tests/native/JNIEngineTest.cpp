@@ -2,7 +2,11 @@
 
 #include <filesystem>
 
+#include "Engine/Api/CommonSettings.h"
+#include "Platform/Core/ScopeExit.h"
+#include "Platform/Core/System.h"
 #include "native/Jni/JNIBundle.h"
+#include "native/NetworkService.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Timer.h"
 #include "native/Util.h"
@@ -146,4 +150,21 @@ TEST_F(JNIEngineTest, AStartMakesRoomForItself) {
     std::filesystem::remove_all(folder);
     volume.Fill(12 << 20);
     EXPECT_EQ(Start(), KEngineStorageFull);
+}
+
+TEST_F(JNIEngineTest, GoesOnlineAgainWhenTheFullCardHasRoom) {
+    z48Api::ICommonSettings& settings = *GetEngine()->GetServicesManager().GetCommonSettings();
+    const z48PScopeExit restore([] { z48PSystem::OverrideFreeSpace(-1); });
+    settings.SetAllowConnection(false);
+    TakeCalls(u"NetworkConnectionStatusUpdate");
+    z48PSystem::OverrideFreeSpace(0);
+    settings.SetAllowConnection(true);
+    EXPECT_FALSE(settings.GetAllowConnection());
+    EXPECT_EQ(TakeCalls(u"NetworkConnectionStatusUpdate"), "[[false]]");
+    for (const int64_t space : {0, 1 << 30}) {
+        z48PSystem::OverrideFreeSpace(space);
+        m_clock.AdvanceMs(10'000);
+        GetEngine()->GetNetworkService().checkDownloadStatus();
+        EXPECT_EQ(settings.GetAllowConnection(), space > 0);
+    }
 }
