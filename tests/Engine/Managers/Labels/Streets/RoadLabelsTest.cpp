@@ -66,6 +66,19 @@ TEST_F(TownRoadLabels, TheNearerTheViewTheMoreRoadsAreNamed) {
     EXPECT_TRUE(GetCandidates(IsStreetKind).contains(u"Schlossgasse"));
 }
 
+TEST_F(TownRoadLabels, ARoadGoesOnInTheNextTile) {
+    m_map.ShowTown(80);
+    std::map<std::u16string, std::set<TTileId>> tiles;
+    std::map<std::u16string, std::set<uint64_t>> roads;
+    for (const auto& label : z48GetSceneMgr()->GetView()->labels.candidates.GetAll()) {
+        if (!IsStreetKind(label->kind)) continue;
+        tiles[ToText(label->text)].insert(label->key.tile);
+        roads[ToText(label->text)].insert(static_cast<const CRoadLabel&>(*label).road);
+    }
+    EXPECT_TRUE(std::ranges::any_of(tiles, [](const auto& of) { return of.second.size() > 1; }));
+    for (const auto& [name, ids] : roads) EXPECT_EQ(ids.size(), 1u) << z48PAString(z48PWTextRef(name)).c_str();
+}
+
 TEST_F(TownRoadLabels, NumbersAndNamesAreHiddenEachByTheirOwnLayers) {
     HideSymbols({17, 18}, 82);
     EXPECT_FALSE(GetCandidates(IsRoadNumberKind).contains(u"10"));
