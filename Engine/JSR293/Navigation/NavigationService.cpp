@@ -44,7 +44,10 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
     TRouteId id = kNoRouteId;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
         const std::optional<uint32_t> mapId = ChooseMapForWaypoints(waypoints);
-        if (!mapId) return KNoRoute;
+        // The map server may have a map for there, which is not known before the engine is online.
+        const CEngine& engine = m_scene.GetEngine();
+        const bool mayMapCome = engine.GetCommonSettings().GetAllowConnection() && !engine.IsOnline();
+        if (!mapId) return mayMapCome ? KOffline : KNoRoute;
         Z48_LOG(Info, "CNavigationService::CalculateRoute - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
         TRouteInstance& route = NewRouteInstance(listener);
         id = route.id;

@@ -83,6 +83,7 @@ int32_t OneLineSearch::Run() {
 
     if (!KnowsCurrentAdmin()) {
         BRIDGE_LOG("SearchManager::FreeTextSearch IsAdminCached(lat, lon) returned false");
+        if (!checkMapConnectionStatus(m_request.position)) return kAccepted;
         return GetCurrentAdmin(m_isOnBoardOnly);
     }
     const IAdminArea* country = m_session.GetCurrentAreas().GetAdmin(IAdminArea::TAdminLevel::Country);

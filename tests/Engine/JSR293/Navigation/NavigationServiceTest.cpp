@@ -104,6 +104,14 @@ TEST_F(NavigationService, EachFailureIsToldOnceAndLeavesNothing) {
     }
 }
 
+TEST_F(NavigationService, APlaceInNoMapMayBeInOneOfTheServersUntilTheseAreKnown) {
+    const std::vector<TestRouting::TPlace> intoTheOcean = {TestRouting::kStation, {-3000000, 0}};
+    m_phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    EXPECT_EQ(m_routing->Request(intoTheOcean), KOffline);
+    m_phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
+    EXPECT_EQ(m_routing->Request(intoTheOcean), KNoRoute);
+}
+
 TEST_F(NavigationService, ARouteHasThePreferencesOfItsRequest) {
     ASSERT_EQ(m_routing->Calculate(kAcrossTown), KNoError);
     EXPECT_TRUE(m_routing->GetRoute().HasFlaggedLinks());

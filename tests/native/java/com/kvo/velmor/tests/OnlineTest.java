@@ -86,6 +86,21 @@ class OnlineTest extends Suite {
         }
     }
 
+    /** Not even the country is known then: that nothing is found would be no answer. */
+    @Test
+    void aSearchWithoutAConnectionWaitsForOne() {
+        start();
+        Bundle command = Searches.freeText(MARKET_PLACE, "rosenweg");
+        command.putBoolean("online", true);
+        String answer;
+        try {
+            answer = "found " + new Searches(phone).ask(command).names();
+        } catch (IllegalStateException failure) {
+            answer = failure.getMessage();
+        }
+        expect(answer, "the search waits for a connection", "the answer");
+    }
+
     /** It has asked for a network in vain, and would only ask again after a pause. */
     @Test
     void usesTheNetworkAsSoonAsItIsBack() throws IOException {
