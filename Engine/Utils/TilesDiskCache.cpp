@@ -86,8 +86,8 @@ bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
     m_regions = std::move(regions);
     m_renewals.clear();
     m_retry.Set(true);  // also when memory runs out
-    const bool isOpen = TakeUpFiles();
-    m_retry.Set(!isOpen || !m_unreadRegions.empty());
+    bool isOpen = false;
+    m_retry.Try([&] { return (isOpen = TakeUpFiles()) && m_unreadRegions.empty(); });
     return isOpen;
 }
 
@@ -108,8 +108,10 @@ void TTilesDiskCache::RetryRegions() {
     if (!m_retry.IsDue() || m_newTile.begin >= 0) return;
     z48std::vector<CRegionFile::TZone> zones;
     const auto isReadable = [&](uint32_t region) { return m_regions[region]->ReadZones(zones); };
-    const bool isBetter = m_unreadRegions.empty() || std::ranges::any_of(m_unreadRegions, isReadable);
-    m_retry.Set(!isBetter || !TakeUpFiles() || !m_unreadRegions.empty());
+    m_retry.Try([&] {
+        const bool isBetter = m_unreadRegions.empty() || std::ranges::any_of(m_unreadRegions, isReadable);
+        return isBetter && TakeUpFiles() && m_unreadRegions.empty();
+    });
 }
 
 z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones() {

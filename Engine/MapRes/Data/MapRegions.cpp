@@ -78,9 +78,7 @@ bool CMapRegions::SelectCountry(int32_t country) {
 // Composed links
 
 bool CMapRegions::LoadKeyedRecords() {
-    const bool isLoaded = m_list.LoadKeyedRecords(m_keyedRecords, m_mapId);
-    m_keyedRecordsRetry.Set(!isLoaded);
-    return isLoaded;
+    return m_keyedRecordsRetry.Try([&] { return m_list.LoadKeyedRecords(m_keyedRecords, m_mapId); });
 }
 
 bool CMapRegions::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {

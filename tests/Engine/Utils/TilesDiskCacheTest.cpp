@@ -315,6 +315,18 @@ TEST_F(TilesDiskCache, ARegionThatCanNotBeReadIsAskedAgain) {
     fs::rename(path + ".away", path);
     clock.AdvanceMs(1000);
     EXPECT_TRUE(HasTile(map, kTown));
+
+    // A damaged card makes everybody wait.
+    LostSector lost(path, region->GetDescriptor().zoneTable / LostSector::kSize * LostSector::kSize);
+    lost.MakeSlow(clock, 1000);
+    ASSERT_TRUE(map.store.Open(map.files.region.mapId, 1, {region}));
+    const int32_t attempts = lost.CountAttempts();
+    clock.AdvanceMs(19'000);
+    EXPECT_FALSE(HasTile(map, kTown));
+    EXPECT_EQ(lost.CountAttempts(), attempts);
+    clock.AdvanceMs(1000);
+    EXPECT_FALSE(HasTile(map, kTown));
+    EXPECT_GT(lost.CountAttempts(), attempts);
 }
 
 TEST_F(TilesDiskCache, AZoneThatCanNotBeReadIsAskedAgain) {
