@@ -28,7 +28,8 @@ constexpr int32_t kCloseDelayMs = 60000;
 // The engine's timer runs for so long after the connection was forbidden, so that it can end in order.
 constexpr int64_t kLastTicksMs = 10000;
 constexpr int64_t kSilence = 1500 * z48PTime::kPerMillisecond;
-constexpr int64_t kLookForRoomAfter = 10 * z48PTime::kPerSecond;
+// A card may tell of room that it doesn't have: then the engine goes online ever more seldom.
+constexpr int64_t kPauseForRoom = 10 * z48PTime::kPerSecond, kLongestPauseForRoom = 600 * z48PTime::kPerSecond;
 
 // So many of the last tiles of one country are worth a proposal.
 constexpr int64_t kManyTiles = 10;
@@ -134,7 +135,13 @@ void NetworkService::OnConnectionStatusUpdate(bool isOnline) {
 void NetworkService::OnOnlineModeFailed(TOnlineFailReason reason) {
     BRIDGE_LOG("NetworkService::OnOnlineModeFailed(%d)", static_cast<int>(reason));
     TellDownloading(false);
-    if (reason == TOnlineFailReason::NoSpaceForTiles) m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
+    if (reason == TOnlineFailReason::NoSpaceForTiles) {
+        m_engine.notifyStorageIOError(KStorageFull);
+        const int64_t now = z48PClock::Steady();
+        const bool wasInVain = m_resumedAt && now - *m_resumedAt < kLongestPauseForRoom;
+        m_pauseForRoom = wasInVain ? std::min(2 * m_pauseForRoom, kLongestPauseForRoom) : kPauseForRoom;
+        m_nextLookForRoom = now + m_pauseForRoom;
+    }
     using TReason = NetworkServiceListener::TNSOnlineFailReason;
     TellListeners([&](NetworkServiceListener& listener) { listener.OnOnlineModeFailed(static_cast<TReason>(reason)); });
 }
@@ -158,12 +165,13 @@ void NetworkService::ResumeAfterFullCard() {
     const z48PSystem* const system = z48Platform::GetSystem();
     z48PWString folder;
     if (!m_nextLookForRoom || z48PClock::Steady() < *m_nextLookForRoom || !system) return;
-    m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
+    m_nextLookForRoom = z48PClock::Steady() + m_pauseForRoom;
     system->GetAppResBasePathNS(folder, system->GetResourceStorage());
     if (z48PSystem::GetSpaceToFill(folder) < kRoomForTiles) return;
     m_nextLookForRoom.reset();
     if (!m_engine.GetSettingManager().GetBoolean(kOnlineModeKey)) return;
     BRIDGE_LOG("NetworkService: there is room for tiles again");
+    m_resumedAt = z48PClock::Steady();
     m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(true);
 }
 

@@ -161,6 +161,7 @@ TEST_F(JNIEngineTest, GoesOnlineAgainWhenTheFullCardHasRoom) {
     settings.SetAllowConnection(true);
     EXPECT_FALSE(settings.GetAllowConnection());
     EXPECT_EQ(TakeCalls(u"NetworkConnectionStatusUpdate"), "[[false]]");
+    EXPECT_EQ(TakeCalls(u"notifyStorageIOError"), "[[-9]]");
     for (const int64_t space : {0, 1 << 30}) {
         z48PSystem::OverrideFreeSpace(space);
         m_clock.AdvanceMs(10'000);
