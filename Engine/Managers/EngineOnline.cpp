@@ -1,6 +1,7 @@
 // Is the engine online, and who hears of it?
 #include <utility>
 
+#include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/ResourceUpdate.h"
 #include "Engine/Managers/Scene/SceneMaps.h"

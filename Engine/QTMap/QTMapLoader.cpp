@@ -270,12 +270,14 @@ bool CQTMapLoader::HasPauseEnded() {
     z48PMutexLock lock(m_lock);
     const int64_t now = z48PClock::Steady();
     if (now < m_nextAgain) return false;
-    m_nextAgain = INT64_MAX;
-    return std::erase_if(m_requested, [&](const auto& requested) {
-               const int64_t again = requested.second.again.value_or(INT64_MAX);
-               if (again > now) m_nextAgain = std::min(m_nextAgain, again);
-               return again <= now;
-           }) > 0;
+    int64_t next = INT64_MAX;
+    const size_t ended = std::erase_if(m_requested, [&](const auto& requested) {
+        const int64_t again = requested.second.again.value_or(INT64_MAX);
+        if (again > now) next = std::min(next, again);
+        return again <= now;
+    });
+    m_nextAgain = next;
+    return ended > 0;
 }
 
 void CQTMapLoader::ForgetRequests(std::span<const TTileId> tiles, ETileParts parts) {

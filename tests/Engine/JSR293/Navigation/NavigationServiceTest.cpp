@@ -5,6 +5,7 @@
 #include <fstream>
 #include <random>
 
+#include "Engine/Api/CommonSettings.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
