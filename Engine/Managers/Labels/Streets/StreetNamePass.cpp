@@ -15,12 +15,11 @@ constexpr int32_t kRoomAroundName = 10;  // pixels
 
 // Whether its first hyphen joins two words. An article is none of its own: "Triq l-Ifran", "Al-Nahda Street".
 bool IsDoubleName(const z48PWString& name) {
+    constexpr size_t kLongestArticle = 3;
     const std::u16string_view text = name.View();
     const size_t hyphen = text.find(u'-');
     if (hyphen == text.npos || hyphen + 1 == text.size() || text[hyphen + 1] == u' ') return false;
-    const std::u16string_view before = text.substr(text.substr(0, hyphen).find_last_of(u' ') + 1);
-    const size_t longestArticle = before[0] >= u'a' && before[0] <= u'z' ? 3 : 2;
-    return static_cast<size_t>(before.find(u'-')) > longestArticle;
+    return hyphen - (text.substr(0, hyphen).find_last_of(u' ') + 1) > kLongestArticle;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@ namespace {
 constexpr std::u16string_view kWordGap = u"  ";
 constexpr size_t kEndWordsInHaste = 10;
 constexpr size_t kStartWordsInHaste = 9;
+constexpr size_t kLongestArticle = 3;
 
 constexpr uint8_t kUnitedStates = 50;
 // Several screens full. On a long way the names that are left behind must not pile up.
@@ -149,6 +150,9 @@ private:
     }
 
     static size_t CountKeptLetters(std::u16string_view word, ECut cut) {
+        // Of "Il-Fortizza" the article alone would be left.
+        const size_t article = word.substr(0, kLongestArticle + 1).find(u'-') + 1;
+        if (article > 0 && article < word.size()) return article + CountKeptLetters(word.substr(article), cut);
         if (word.size() <= 4 || word[0] <= u'\t') return word.size();
         if (cut == ECut::Short && word[0] >= u'A' && word[0] <= u'Z') return 3;
         return word.size() == 6 ? 4 : 5;

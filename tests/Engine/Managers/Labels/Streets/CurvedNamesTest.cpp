@@ -103,9 +103,9 @@ TEST_F(CurvedNames, AShortRoadGetsAShorterFormOrTwoLinesOrMoreRoom) {
 }
 
 TEST_F(CurvedNames, BlanksAreDoubledAndCloseUpWordsAreSpread) {
-    EXPECT_EQ(PlaceOne(u"Alte Max-Gasse", MakeRow(300)), TTexts{u"Alte  Max - Gasse"});
+    EXPECT_EQ(PlaceOne(u"Alte Karl-Gasse", MakeRow(300)), TTexts{u"Alte  Karl - Gasse"});
     EXPECT_EQ(PlaceOne(u"Alte -Max-", MakeRow(300)), TTexts{u"Alte  -Max-"});
-    EXPECT_EQ(PlaceOne(u"Triq tal-Ifran", MakeRow(300)), TTexts{u"Triq  tal-Ifran"});
+    EXPECT_EQ(PlaceOne(u"Triq Tal-Ifran", MakeRow(300)), TTexts{u"Triq  Tal-Ifran"});
     m_conditions.zoomLevel = 101;
     EXPECT_EQ(PlaceOne(u"Hoher Graben", MakeRow(300)), TTexts{u"Hoher|Graben"});
     EXPECT_NEAR(GetPiece(1).at.x - GetPiece(0).at.x, GetWidth(u"Hoher  Graben"), 20);

@@ -73,6 +73,7 @@ TEST_F(StreetWords, NamesAreShortenedAsTheirCountryDoes) {
         {{kFrance}, u"boulevard  Princesse  Charlotte", {u"Bd  Princesse  Charlotte", u"Bd  Pri.  Charl."}},
         {{kPortugal}, u"Rua  de  Sá  da  Bandeira", {u"R  de  Sá  da  Bandeira", u"R  de  Sá  da  Bande."}},
         {{kNone}, u"Domaine  Haut  Brion", {u"Dom.  Haut  Brion"}},
+        {{kNone}, u"Triq  Il-Fortizza  Manoel", {u"Triq  Il-For.  Manoel"}},
         {{kNone}, u"Domaine  Brion", {u"Domai.  Brion"}},
         {{kFrance}, u"", {}},
     };
