@@ -92,6 +92,7 @@ int32_t CTrafficService::StartAutomaticUpdate(int32_t interval, int32_t radius) 
     if (radius > kLargestRadius) wanted = kUsualRadius;
     m_lastUpdate.reset();
     m_interval = interval;
+    m_traffic->GetPreferences().SetUpdateInterval(interval);  // that long messages hold at the least
     m_radius = static_cast<int32_t>(std::min<int64_t>(wanted, INT32_MAX));
     CLogTick("CTrafficService::StartAutomaticUpdate").LogD("interval = %d, radius = %d", interval, m_radius);
     if (std::exchange(m_state, EState::Automatic) == EState::Querying) CancelQuery();

@@ -333,10 +333,6 @@ void CGuidanceControl::WaypointReached(int32_t remaining) {
 
 // --- Traffic
 
-bool CGuidanceControl::IsTmcUpdateInProgress() const {
-    return m_guidance.IsTmcUpdateInProgress();
-}
-
 bool CGuidanceControl::IsTrafficInUse() const {
     return m_routes.GetRoutes().FindIf([](const TRouteInstance& route) {
         return route.state == TRouteInstance::EState::Calculating && route.preferences.GetUseTraffic();

@@ -67,7 +67,6 @@ public:
     bool IsNavigated(TRouteId id) const;
     // The navigated route has been calculated to its end.
     bool HasCompleteRoute() const;
-    bool IsTmcUpdateInProgress() const;
     // The map server is within reach: guidance may ask it again.
     void MarkRouteForServer();
     // The user allows no connection any more: guidance that waits for the server ends.

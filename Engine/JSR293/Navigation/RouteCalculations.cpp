@@ -166,10 +166,6 @@ EApiResult CNavigationService::StartThread(TRouteInstance& route) {
     engine.SetRouteComplete(false);
     Z48_LOG(Info, "Start route %d on client side", route.id);
     route.state = ERouteState::Calculating;
-    if (m_guidance.IsTmcUpdateInProgress() && route.preferences.GetUseTraffic()) {
-        route.preferences.SetUseTraffic(false);
-        route.isTrafficSuspended = true;
-    }
     if (engine.StartRouteComputing(&m_progress, route.mode != TRouteCalcMode::Route)) return KNoError;
     // Either the waypoints are too far from any road, or there is no thread to be had.
     const bool areRoutable =
@@ -219,7 +215,6 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
     duration.Start();
     TRouteInstance* route = m_routes.Find(id);
     if (!route) return;
-    if (std::exchange(route->isTrafficSuspended, false)) route->preferences.SetUseTraffic(true);
     route->engine->SetRouteComplete(true);
 
     if (!route->engine->HasRoute(false)) {

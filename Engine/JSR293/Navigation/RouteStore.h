@@ -39,9 +39,8 @@ struct TRouteInstance : z48PHeapObject {
 
     EState state = EState::Idle;
     TRouteCalcMode mode = TRouteCalcMode::Route;
-    bool isTrafficSuspended = false;  // the preferences get it back when the calculation has ended
-    bool isAnswerComplete = false;    // the map server's
-    bool awaitsServer = false;        // guidance goes on without a route until that is within reach again
+    bool isAnswerComplete = false;  // the map server's
+    bool awaitsServer = false;      // guidance goes on without a route until that is within reach again
     z48Api::IProgressListener* listener = nullptr;
     z48Api::IRouteList* routeList = nullptr;  // the caller's, which is still to get the route
 

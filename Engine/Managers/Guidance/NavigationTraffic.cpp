@@ -54,7 +54,7 @@ EApiResult CNavigationSys::UpdateTmc(std::optional<vec2i> place, bool notifies,
         Z48_LOG(Error, "TMC automatic update failed - no GPS pos and no map controller");
         return KCouldNotStart;
     }
-    // The route would be calculated with half of the messages.
+    // The route would be calculated with some of the old messages and some of the new ones.
     if (m_keeper && m_keeper->IsTrafficInUse()) return KCouldNotStart;
 
     CTmc* const traffic = m_pGpsAndNav->GetTraffic();

@@ -34,7 +34,7 @@ const ITransferStatistics& CSceneTraffic::GetStatistics() const {
 
 void CSceneTraffic::SetService(ITraffic* service) {
     m_service = service;
-    if (m_tmc) m_tmc->SetRadiusSource(service ? &service->GetPreferences() : nullptr);
+    if (m_tmc) m_tmc->SetPreferences(service ? &service->GetPreferences() : nullptr);
 }
 
 EApiResult CSceneTraffic::UpdateTmc(std::optional<vec2i> place, bool notifiesMap,

@@ -1,8 +1,23 @@
 #include "SearchSys/src/Navigation/TrafficAhead.h"
 
+#include <algorithm>
+#include <iterator>
+#include <span>
+
 namespace {
 
 constexpr int32_t kHorizon = 100'000;  // metres
+
+bool IsObstacle(const TRoadBlock& block) {
+    return !(block.reduceFactor > 1);
+}
+
+// The less of the speed is left, the lower. What the user blocks is as good as closed.
+int32_t GetLevel(const TRoadBlock& block) {
+    constexpr float kLevels = 4;
+    if (block.IsOfUser() || block.message < 0 || !(block.reduceFactor > 0)) return 0;
+    return 1 + static_cast<int32_t>(block.reduceFactor * kLevels);
+}
 
 }  // namespace
 
@@ -11,7 +26,8 @@ void CTrafficAhead::Restart(ERestart extent) {
         // Another route may lead through what this one has avoided.
         m_reasons = {};
         m_radius = kNoRadius;
-        m_blockId = kNoBlock;
+        m_known.clear();
+        m_avoided.clear();
         m_oldWay.clear();
     }
     if (!Includes(extent, ERestart::Matching)) return;
@@ -30,18 +46,30 @@ void CTrafficAhead::OnRouteTaken() {
     m_isMeasureDue = true;
     if (IsOldWay(m_partners.GetLinks())) m_reasons = {};
     m_oldWay.clear();
-    if (!m_partners.UsesTraffic() || !m_partners.traffic || m_partners.traffic->IsBusy()) return;
+    if (!m_partners.UsesTraffic() || !m_partners.traffic) return;
+    CompareWithLastWay();
     if (!m_isSearchDue || !m_isFirstSearchDue) return;
     m_isSearchDue = false;
     if (m_partners.routing->GetRoutingInfo().hasAppliedTraffic) m_reasons.isRerouted = true;
 }
 
+void CTrafficAhead::CompareWithLastWay() {
+    z48std::vector<TLinkRef> way;
+    for (const TLinkPathData& link : m_partners.GetLinks()) way.push_back(link.link);
+    std::ranges::sort(way);
+    const auto isOnWay = [&](const TObstacle& obstacle) { return std::ranges::binary_search(way, obstacle.link); };
+    std::erase_if(m_avoided, isOnWay);
+    std::ranges::remove_copy_if(m_known, std::back_inserter(m_avoided), isOnWay);
+    // The calculation has reckoned with all that there is.
+    if (m_isSearchDue || !m_partners.routing->GetRoutingInfo().usesTraffic) return;
+    z48PMutexLock lock(m_partners.traffic->GetBlocks().GetLock());
+    NoteObstacles(static_cast<int32_t>(way.size()) - 1);
+}
+
 int32_t CTrafficAhead::TakeRadius(bool isAsking) {
     const int32_t radius = std::exchange(m_radius, kNoRadius);
     if (isAsking) {
-        // Those of the user have the other negative numbers.
-        const bool isUserBlock = m_blockId < 0 && m_blockId != kNoBlock;
-        (isUserBlock ? m_reasons.isAvoided : m_reasons.isRerouted) = true;
+        (m_isForUser ? m_reasons.isAvoided : m_reasons.isRerouted) = true;
         m_oldWay.clear();
         for (const TLinkPathData& link : m_partners.GetLinks()) m_oldWay.push_back(link.link);
     }
@@ -50,7 +78,7 @@ int32_t CTrafficAhead::TakeRadius(bool isAsking) {
 
 bool CTrafficAhead::IsWatching(ENavigationState state) const {
     const TNavFix& fix = m_vehicle.GetFix();
-    if (!m_partners.UsesTraffic() || !m_partners.traffic || m_partners.traffic->IsBusy()) return false;
+    if (!m_partners.UsesTraffic() || !m_partners.traffic) return false;
     if (!m_partners.HasRoute(false)) return false;
     return state == ENavigationState::OnRoute ||
            (HasRoute(state) && fix.satellites != 0 && fix.isValid && !m_vehicle.GetMotion().IsUnderWay());
@@ -68,8 +96,8 @@ CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& pl
             news.isRouteDue = false;
         }
     }
-    const bool hasMessages = m_partners.traffic->GetState() == CTmc::EState::Receiving;
-    if (state != ENavigationState::OnRoute || news.isRouteDue || !hasMessages) return news;
+    const bool hasBlocks = !m_partners.traffic->GetBlocks().GetTmcBlocks().empty();
+    if (state != ENavigationState::OnRoute || news.isRouteDue || !hasBlocks) return news;
     const int32_t left = place.toWaypoint.distance;
     if (std::exchange(m_isMeasureDue, false) || left < m_behindBlock) {
         m_behindBlock = std::max(left - MeasureRoadBlock(place.pathLink), 0);
@@ -111,21 +139,42 @@ bool CTrafficAhead::FindRoadBlockAhead(int32_t pathLink) {
     m_radius = kNoRadius;
     const ITmcBlocks& blocks = m_partners.traffic->GetBlocks();
     z48PMutexLock lock(blocks.GetLock());
-    bool isMet = false, isNew = false;
-    WalkRoadBlocks(pathLink, [&](const TRoadBlock& block, int32_t distance) {
-        isMet = block.reduceFactor <= 1;
-        isNew = std::exchange(m_blockId, block.uniqueId) != block.uniqueId;
-        if (isMet && isNew) m_radius = z48Saturate<int32_t>(int64_t{distance} + kHorizon);
-        return isMet;
-    });
-    if (isMet) return isNew;
-    if (m_blockId == kNoBlock || std::ranges::count(blocks.GetTmcBlocks(), m_blockId, &TRoadBlock::uniqueId) != 0) {
-        return false;
-    }
-    // The road that was avoided is open again.
-    m_blockId = kNoBlock;
-    m_radius = kHorizon;
+    const auto isBetter = [&](const TObstacle& obstacle) {
+        const TRoadBlock* const block = blocks.FindBlock(obstacle.link);
+        return !block || !IsObstacle(*block) || GetLevel(*block) > obstacle.level;
+    };
+    // On the way itself the times are others.
+    const bool isOpenAgain = std::erase_if(m_avoided, isBetter) > 0 || std::ranges::any_of(m_known, [&](auto& known) {
+                                 return isBetter(known) && IsAhead(known.link, pathLink);
+                             });
+    const std::optional<TNewObstacle> met = NoteObstacles(pathLink);
+    if (!met && !isOpenAgain) return false;
+    m_isForUser = met && met->isOfUser;
+    m_radius = z48Saturate<int32_t>(int64_t{kHorizon} + (met ? met->distance : 0));
     return true;
+}
+
+bool CTrafficAhead::IsAhead(const TLinkRef& link, int32_t pathLink) const {
+    const std::span<const TLinkPathData> links = m_partners.GetLinks();
+    const size_t count = std::min(links.size(), static_cast<size_t>(std::max(pathLink, 0)));
+    return std::ranges::count(links.first(count), link, &TLinkPathData::link) > 0;
+}
+
+// The numbers of the messages tell nothing: the server may give others with each update.
+std::optional<CTrafficAhead::TNewObstacle> CTrafficAhead::NoteObstacles(int32_t pathLink) {
+    std::optional<TNewObstacle> first;
+    z48std::vector<TObstacle> ahead;
+    WalkRoadBlocks(pathLink, [&](const TRoadBlock& block, int32_t distance) {
+        if (!IsObstacle(block)) return false;
+        ahead.push_back({block.link, GetLevel(block)});
+        const auto known = std::ranges::lower_bound(m_known, block.link, {}, &TObstacle::link);
+        const bool isKnown = known != m_known.end() && known->link == block.link && known->level <= ahead.back().level;
+        if (!isKnown && !first) first = {distance, block.IsOfUser()};
+        return false;
+    });
+    std::ranges::sort(ahead, {}, &TObstacle::link);
+    m_known = std::move(ahead);
+    return first;
 }
 
 int32_t CTrafficAhead::MeasureRoadBlock(int32_t pathLink) const {

@@ -1,4 +1,5 @@
-// Watches the road blocks on the way: a new one ahead, or the end of one that is avoided, leads to another route.
+// Watches the road blocks: one that is new on the way, or the end of one there or on a way that was left for its sake,
+// leads to another route.
 #pragma once
 
 #include "SearchSys/src/Navigation/RoutePosition.h"
@@ -39,11 +40,24 @@ public:
 
 private:
     static constexpr int32_t kNoRadius = INT32_MAX;
-    static constexpr int32_t kNoBlock = -1;
+
+    // A link with a road block.
+    struct TObstacle {
+        TLinkRef link;
+        int32_t level = 0;
+    };
+    struct TNewObstacle {
+        int32_t distance = 0;
+        bool isOfUser = false;
+    };
 
     bool IsWatching(ENavigationState state) const;
     bool IsOldWay(const CPathLinkArray& links) const;
+    void CompareWithLastWay();
     bool FindRoadBlockAhead(int32_t pathLink);
+    bool IsAhead(const TLinkRef& link, int32_t pathLink) const;
+    // Answers the first that was not known, or is worse than it was.
+    std::optional<TNewObstacle> NoteObstacles(int32_t pathLink);
     int32_t MeasureRoadBlock(int32_t pathLink) const;
     template <class Found>
     int32_t WalkRoadBlocks(int32_t pathLink, Found found) const;
@@ -53,9 +67,11 @@ private:
     bool m_isSearchDue = false;
     bool m_isFirstSearchDue = false;
     int32_t m_radius = kNoRadius;
-    int32_t m_blockId = kNoBlock;  // of the road block that is remembered
+    bool m_isForUser = false;  // he has blocked the road
     TReasons m_reasons;
-    z48std::vector<TLinkRef> m_oldWay;  // while another one is calculated
+    z48std::vector<TObstacle> m_known;    // on the way, in the order of their links
+    z48std::vector<TObstacle> m_avoided;  // on ways before it
+    z48std::vector<TLinkRef> m_oldWay;    // while another one is calculated
     // The distance to the next waypoint less that to the road block: the latter is told without a new search.
     bool m_isMeasureDue = false;
     int32_t m_behindBlock = 0;

@@ -4,6 +4,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/StringRes/UIString.h"
 #include "Platform/Api/ProgressListener.h"
+#include "Platform/Core/Numbers.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/StreamBase.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -13,6 +14,16 @@
 #include "SearchSys/src/Traffic/UserRoadBlocks.h"
 
 using TUpdateType = ITmcObserver::TUpdateType;
+
+namespace {
+
+constexpr int32_t kGeneralError = -1;  // of a download
+
+}  // namespace
+
+CTmc::CTmc() {
+    m_expiry.AddObserver(this);
+}
 
 CTmc::~CTmc() {
     SetProvider(nullptr);
@@ -39,7 +50,6 @@ bool CTmc::Init(ITmcGuidance* guidance, IReader* reader, IUIString* strings) {
     if (map && map->GetReader() != reader && !map->Init(reader, strings)) return false;
     ClearTmcData();
     ClearUserRoadBlocks();
-    m_state = EState::Initialised;
     return true;
 }
 
@@ -84,14 +94,12 @@ TTmcRequestArea CTmc::MakeRequestArea(const vec2i& position, int32_t radius) con
 void CTmc::DoTMCDownload(const vec2i& position, bool notify, std::optional<z48Api::IProgressListener*> listener) {
     if (!Z48_LOG_UNLESS(m_pTrafficDLL, "DoTMCDownload(): NULL == m_pTrafficDLL!")) return;
     if (m_isBusy || !GetReader()) return;
-    if (m_guidance) m_guidance->OnTrafficChanged();
     constexpr int32_t kUsualRadius = 100000;
-    const int32_t wanted = m_radiusSource ? m_radiusSource->GetRadius() : 0;
+    const int32_t wanted = m_preferences ? m_preferences->GetRadius() : 0;
     const int32_t radius = wanted >= 1 ? wanted : kUsualRadius;
     m_pTrafficDLL->SetRadius(radius);
-    ClearTmcData();
     m_pTrafficDLL->SetRequestArea(MakeRequestArea(position, radius));
-    m_state = EState::Downloading;
+    m_room = TTmcContent::kMostMemory;
     m_isBusy = true;
     m_notifies = notify;
     m_ownProgress = listener;
@@ -100,7 +108,6 @@ void CTmc::DoTMCDownload(const vec2i& position, bool notify, std::optional<z48Ap
         if (notify) Tell(TUpdateType::DownloadStarted);
         m_pTrafficDLL->Start();
     });
-    constexpr int32_t kGeneralError = -1;
     if (!isAsked && m_isBusy) OnExtrasError(kGeneralError);
 }
 
@@ -113,20 +120,24 @@ void CTmc::OnExtrasAttach() {
 }
 
 void CTmc::OnExtrasMessage(int32_t index) {
-    m_state = EState::Receiving;
-    m_lacksBlocks = true;
     const TTrafficMessage* const received = m_pTrafficDLL->GetMessage(index);
     if (received && m_map) {
         CTmcStore::TAddition addition;
         TTrafficMessageEx message;
         static_cast<TTrafficMessage&>(message) = *received;
-        message.index = m_store.GetMessageCount(ESet::Server);
-        const bool isProcessed = CTmcMatcher(*m_map).ProcessMessage(message, addition.links);
+        message.index = m_store.GetGatheredCount();
+        CTmcMatcher matcher(*m_map);
+        const bool isProcessed = matcher.ProcessMessage(message, addition.links);
         if (isProcessed && message.HasLinks()) FindArea(message);
         CTmcStore::TEntry entry = {std::move(message), nullptr};
-        if (entry.message.HasLinks()) CreateItem(entry);
+        if (entry.message.HasLinks()) {
+            CreateItem(entry);
+            for (const TTmcLink& link : addition.links) {
+                matcher.BuildTmcBlockItem(link, entry.message, entry.message.index, addition.blocks);
+            }
+        }
         addition.entries.push_back(std::move(entry));
-        m_store.Add(ESet::Server, std::move(addition));
+        m_store.Gather(std::move(addition));
         Z48_LOG_UNLESS(isProcessed, "OnExtrasMessage(): Failed processing TMC message with inx %i", index);
     } else {
         Z48_LOG(Error, "OnExtrasMessage(): Null pointer for message %i", index);
@@ -139,9 +150,39 @@ void CTmc::OnExtrasMessage(int32_t index) {
     }
 }
 
+template <class Take>
+bool CTmc::Read(z48PStream& stream, Take take) try {
+    TTmcContent content;
+    content.room = m_room;
+    if (!ReadTmcContent(stream, content)) return false;
+    m_room = content.room;
+    const auto makeEntries = [&](z48std::vector<TTrafficMessageEx>& messages, bool withItems) {
+        z48std::vector<CTmcStore::TEntry> entries;
+        entries.reserve(messages.size());
+        for (TTrafficMessageEx& message : messages) {
+            if (message.areaKey == TTrafficMessageEx::kNoArea) FindArea(message);
+            entries.push_back({std::move(message), nullptr});
+            if (withItems) CreateItem(entries.back());
+        }
+        return entries;
+    };
+    CTmcStore::TAddition addition = {makeEntries(content.messages, true), std::move(content.links),
+                                     std::move(content.blocks)};
+    if (!content.userMessages.empty()) m_store.Add(ESet::User, {makeEntries(content.userMessages, false), {}, {}});
+    Z48_LOG(Info, "Tmc download: Tmc data size : %d, Tmc links size : %d, Tmc road blocks : %d",
+            static_cast<int32_t>(addition.entries.size()), static_cast<int32_t>(addition.links.size()),
+            static_cast<int32_t>(addition.blocks.size()));
+    take(std::move(addition));
+    return true;
+} catch (const std::bad_alloc&) {
+    Z48_LOG(Error, "m_dqTmcData.push_back() failed! Stl allocation error!");
+    return false;
+}
+
 std::optional<int32_t> CTmc::OnExtrasData(z48PStream& data, bool replace) {
-    if (replace) ClearTmcData();
-    return Load(data) ? std::optional(m_store.GetMessageCount(ESet::Server)) : std::nullopt;
+    if (replace) m_store.DropGathered();
+    const bool isRead = Read(data, [this](auto addition) { m_store.Gather(std::move(addition)); });
+    return isRead ? std::optional(m_store.GetGatheredCount()) : std::nullopt;
 }
 
 // The listener of one download may go as soon as it knows.
@@ -184,36 +225,35 @@ void CTmc::OnExtrasError(int32_t code) {
             Z48_LOG(Error, "OnTrafficError: uknown error %i", code);
     }
     m_isBusy = false;
-    ClearTmcData();
+    m_store.DropGathered();
     const bool notifies = m_notifies;  // whoever hears of the end may begin another download
     TellEnd(code);
     if (notifies) Tell(TUpdateType::DownloadFailed);
 }
 
 void CTmc::OnExtrasComplete(int32_t) {
-    if (std::exchange(m_lacksBlocks, false)) z48PTryStep([this] { BuildTmcBlocks(); });
-    const bool hasMessages = m_pTrafficDLL->GetCount() != 0;
-    m_state = hasMessages ? EState::Receiving : EState::Finished;
+    if (!z48PTryStep([this] { m_store.SwapGathered(); })) return OnExtrasError(kGeneralError);
     m_isBusy = false;
-    if (hasMessages) Tell(TUpdateType::Changed);
+    Tell(TUpdateType::Clearing);
+    m_store.DropGathered();
+    m_expiry.StartOnce(GetLifetime());
+    if (m_guidance) m_guidance->OnTrafficChanged();
+    if (m_store.GetMessageCount(ESet::Server) > 0) Tell(TUpdateType::Changed);
     TellEnd(0);
     Tell(TUpdateType::DownloadFinished);
 }
 
-// Of messages that have come one by one.
-void CTmc::BuildTmcBlocks() {
-    if (!m_map) return;
-    const CTmcMatcher matcher(*m_map);
-    const CTmcStore::TSet& set = m_store.Get(ESet::Server);
-    CTmcStore::TAddition addition;
-    for (size_t i = 0; i < set.entries.size(); ++i) {
-        const TTrafficMessageEx& message = set.entries[i].message;
-        if (!message.HasLinks()) continue;
-        for (const TTmcLink& link : set.GetLinksOf(message)) {
-            matcher.BuildTmcBlockItem(link, message, static_cast<int32_t>(i), addition.blocks);
-        }
-    }
-    m_store.Add(ESet::Server, std::move(addition));
+// Without a connection, or once the user wants no more of them, nobody would ever hear that a road is open again.
+void CTmc::TimerEvent() {
+    ClearTmcData();
+    if (m_guidance) m_guidance->OnTrafficChanged();
+}
+
+// Milliseconds. An update that fails, or comes late, changes nothing.
+uint32_t CTmc::GetLifetime() const {
+    constexpr int32_t kUsual = 2 * 60 * 60;  // seconds
+    const int32_t interval = m_preferences ? m_preferences->GetUpdateInterval() : 0;
+    return z48Saturate<uint32_t>(std::max<int64_t>(kUsual, int64_t{interval} * 2) * 1000);
 }
 
 // Messages
@@ -237,7 +277,7 @@ void CTmc::CreateItem(CTmcStore::TEntry& entry) const {
 }
 
 int32_t CTmc::GetShownCount(ESet set) const {
-    return m_isBusy ? 0 : m_store.GetMessageCount(set);
+    return m_store.GetMessageCount(set);
 }
 
 // One that has neither roads nor an item was never meant to be seen.
@@ -267,9 +307,7 @@ bool CTmc::GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockIte
 void CTmc::ClearTmcData() {
     Tell(TUpdateType::Clearing);
     m_store.Clear(ESet::Server);
-    m_room = TTmcContent::kMostMemory;
-    m_lacksBlocks = false;
-    m_state = EState::Finished;
+    m_expiry.Stop();
 }
 
 void CTmc::SaveToLog() const {
@@ -303,7 +341,6 @@ TAffectResults CTmc::AddUserRoadBlock(int32_t distance, int32_t segment, CRoutin
     for (CTmcStore::TEntry& entry : addition.entries) CreateItem(entry);
     m_store.Add(ESet::User, std::move(addition));
     Tell(TUpdateType::Changed);
-    m_state = EState::Receiving;
     m_guidance->OnTrafficChanged();
     return TAffectResults::Added;
 }
@@ -311,36 +348,13 @@ TAffectResults CTmc::AddUserRoadBlock(int32_t distance, int32_t segment, CRoutin
 void CTmc::ClearUserRoadBlocks() {
     Tell(TUpdateType::Clearing);
     m_store.Clear(ESet::User);
-    m_state = EState::Finished;
 }
 
 // Streams
 
-bool CTmc::Load(z48PStream& stream) try {
-    TTmcContent content;
-    content.room = m_room;
-    if (!ReadTmcContent(stream, content)) return false;
-    m_room = content.room;
-    const auto makeEntries = [&](z48std::vector<TTrafficMessageEx>& messages, bool withItems) {
-        z48std::vector<CTmcStore::TEntry> entries;
-        entries.reserve(messages.size());
-        for (TTrafficMessageEx& message : messages) {
-            if (message.areaKey == TTrafficMessageEx::kNoArea) FindArea(message);
-            entries.push_back({std::move(message), nullptr});
-            if (withItems) CreateItem(entries.back());
-        }
-        return entries;
-    };
-    m_store.Add(ESet::Server,
-                {makeEntries(content.messages, true), std::move(content.links), std::move(content.blocks)});
-    if (!content.userMessages.empty()) m_store.Add(ESet::User, {makeEntries(content.userMessages, false), {}, {}});
-    Z48_LOG(Info, "Tmc download: Tmc data size : %d, Tmc links size : %d, Tmc road blocks : %d",
-            m_store.GetMessageCount(ESet::Server), static_cast<int32_t>(m_store.Get(ESet::Server).links.size()),
-            static_cast<int32_t>(m_store.GetTmcBlocks().size()));
-    return true;
-} catch (const std::bad_alloc&) {
-    Z48_LOG(Error, "m_dqTmcData.push_back() failed! Stl allocation error!");
-    return false;
+bool CTmc::Load(z48PStream& stream) {
+    m_room = TTmcContent::kMostMemory;
+    return Read(stream, [this](auto addition) { m_store.Add(ESet::Server, std::move(addition)); });
 }
 
 bool CTmc::Save(z48PStream& stream, const TServerForm& form) const {

@@ -7,11 +7,14 @@
 //     tmc.DoTMCDownload(position, true);
 //     ... until !tmc.IsBusy(); then GetBlocks
 //
+// Messages hold until a download has brought others in their place, however many fail meanwhile, but not for hours.
+//
 // Engine thread only, but for what GetBlocks answers.
 #pragma once
 
 #include <optional>
 
+#include "Platform/Time/Timers.h"
 #include "SearchSys/src/Common/ServerPieces.h"
 #include "SearchSys/src/Traffic/TmcStore.h"
 #include "SearchSys/src/Traffic/TmcStream.h"
@@ -56,11 +59,10 @@ enum class TAffectResults : int32_t {
     NoGeometry = 4,
 };
 
-class CTmc final : public z48PHeapObject, public ITmcData, private IExtrasListener {
+class CTmc final : public z48PHeapObject, public ITmcData, private IExtrasListener, private z48PTimerObserver {
 public:
-    enum class EState : int32_t { Initialised = 0, Downloading = 1, Receiving = 2, Finished = 3 };
-
-    ~CTmc();
+    CTmc();
+    ~CTmc() override;
 
     // Takes the map of the reader, which may be null, and forgets all messages. With the same reader as before nothing
     // happens.
@@ -72,7 +74,7 @@ public:
     void SetObserver(ITmcObserver* observer);
     // Hears of each download that has no listener of its own.
     void SetProgressListener(z48Api::IProgressListener* listener) { m_progress = listener; }
-    void SetRadiusSource(const z48Api::ITrafficPreferences* source) { m_radiusSource = source; }
+    void SetPreferences(const z48Api::ITrafficPreferences* preferences) { m_preferences = preferences; }
 
     // Asks for the messages around a position, in absolute map units. Does nothing while a download runs. With notify
     // the observer hears of its start and of a failure. A listener, which may be null, hears of this download only.
@@ -80,7 +82,6 @@ public:
                        std::optional<z48Api::IProgressListener*> listener = std::nullopt);
     void CancelDownload();
     bool IsBusy() const { return m_isBusy; }
-    EState GetState() const { return m_state; }
 
     // For routes, on any thread under its lock.
     ITmcBlocks& GetBlocks() { return m_store; }
@@ -113,6 +114,11 @@ private:
     void OnExtrasError(int32_t code) override;
     void OnExtrasComplete(int32_t count) override;
 
+    void TimerEvent() override;
+    uint32_t GetLifetime() const;
+    // False, and nothing is taken, when not all of it can be read.
+    template <class Take>
+    bool Read(z48PStream& stream, Take take);
     IReader* GetReader() const;
     void ReleaseMap();
     TTmcRequestArea MakeRequestArea(const vec2i& position, int32_t radius) const;
@@ -123,7 +129,6 @@ private:
     void Tell(ITmcObserver::TUpdateType type) {
         if (m_observer) m_observer->Update(type);
     }
-    void BuildTmcBlocks();
     z48Api::IProgressListener* GetProgressListener() const { return m_ownProgress.value_or(m_progress); }
     void TellEnd(int32_t code);
 
@@ -131,14 +136,13 @@ private:
     ITmcObserver* m_observer = nullptr;
     z48Api::IProgressListener* m_progress = nullptr;
     std::optional<z48Api::IProgressListener*> m_ownProgress;  // of the present download
-    const z48Api::ITrafficPreferences* m_radiusSource = nullptr;
+    const z48Api::ITrafficPreferences* m_preferences = nullptr;
     ITmcGuidance* m_guidance = nullptr;
     C3DFile* m_map = nullptr;  // one reference is ours
 
     CTmcStore m_store;
-    size_t m_room = TTmcContent::kMostMemory;  // for more messages of the server, in bytes
-    EState m_state = EState::Initialised;
+    z48PTimer m_expiry;                        // of the messages of the server
+    size_t m_room = TTmcContent::kMostMemory;  // for more that a download brings, in bytes
     bool m_isBusy = false;
     bool m_notifies = false;
-    bool m_lacksBlocks = false;  // messages have come one by one
 };

@@ -34,7 +34,6 @@ public:
         ITmcItem* item{};       // made by the observer; null when that has failed
     };
 
-    // None while messages are being downloaded.
     virtual int32_t GetShownCount(ESet set) const = 0;
     virtual TMessage GetShownMessage(ESet set, int32_t index) const = 0;
     // Adds those whose tiles are there.

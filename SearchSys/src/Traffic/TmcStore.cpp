@@ -1,6 +1,8 @@
 #include "SearchSys/src/Traffic/TmcStore.h"
 
+#include <algorithm>
 #include <iterator>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -8,6 +10,18 @@ namespace {
 template <class T>
 void MoveBehind(z48std::vector<T>& to, z48std::vector<T>& from) {
     to.insert(to.end(), std::make_move_iterator(from.begin()), std::make_move_iterator(from.end()));
+}
+
+void SortByMessage(z48std::vector<TTmcLink>& links) {
+    std::ranges::stable_sort(links, {}, &TTmcLink::message);
+}
+
+// Of those on one link the first counts: a closure, or what leaves the least of the speed, whoever tells of it.
+void SortByLink(z48std::vector<TRoadBlock>& blocks) {
+    std::ranges::stable_sort(blocks, {}, [](const TRoadBlock& block) {
+        const float left = block.reduceFactor > 0 ? block.reduceFactor : 0;
+        return std::tuple(block.link, block.message >= 0, left);
+    });
 }
 
 }  // namespace
@@ -24,9 +38,26 @@ void CTmcStore::Add(ESet set, TAddition&& addition) {
     TSet& to = Change(set);
     MoveBehind(to.entries, addition.entries);
     MoveBehind(to.links, addition.links);
-    std::ranges::stable_sort(to.links, {}, &TTmcLink::message);
+    SortByMessage(to.links);
     MoveBehind(m_blocks, addition.blocks);
-    std::ranges::stable_sort(m_blocks, {}, &TRoadBlock::link);
+    SortByLink(m_blocks);
+}
+
+void CTmcStore::Gather(TAddition&& addition) {
+    MoveBehind(m_gathered.entries, addition.entries);
+    MoveBehind(m_gathered.links, addition.links);
+    MoveBehind(m_gathered.blocks, addition.blocks);
+}
+
+// All that may run out of memory comes first.
+void CTmcStore::SwapGathered() {
+    std::ranges::copy_if(m_blocks, std::back_inserter(m_gathered.blocks), &TRoadBlock::IsOfUser);
+    SortByLink(m_gathered.blocks);
+    SortByMessage(m_gathered.links);
+    z48PMutexLock lock(m_lock);
+    std::swap(Change(ESet::Server).entries, m_gathered.entries);
+    std::swap(Change(ESet::Server).links, m_gathered.links);
+    std::swap(m_blocks, m_gathered.blocks);
 }
 
 void CTmcStore::Clear(ESet set) {
@@ -41,6 +72,7 @@ void CTmcStore::DropItems() {
     for (TSet& set : m_sets) {
         for (TEntry& entry : set.entries) entry.item.reset();
     }
+    for (TEntry& entry : m_gathered.entries) entry.item.reset();
 }
 
 ITmcBlocks::TUserChanges CTmcStore::GetUserChanges() const {

@@ -3,6 +3,9 @@
 // Messages of the server and road blocks of the user are kept apart, so that a download leaves the user's alone. The
 // road blocks of both are one list, which routes search by their links.
 //
+// What a download brings is gathered aside until it is whole. Up to then the messages before it hold, and nobody ever
+// sees half of them.
+//
 // The engine thread changes all this, and only under the lock; it may read without. Other threads read under the lock.
 #pragma once
 
@@ -46,6 +49,11 @@ public:
         z48std::vector<TRoadBlock> blocks;
     };
     void Add(ESet set, TAddition&& addition);
+    void Gather(TAddition&& addition);
+    int32_t GetGatheredCount() const { return static_cast<int32_t>(m_gathered.entries.size()); }
+    void DropGathered() { m_gathered = {}; }
+    // Exchanges what has been gathered and the messages of the server.
+    void SwapGathered();
     // With its links and road blocks.
     void Clear(ESet set);
     void DropItems();
@@ -59,6 +67,7 @@ private:
     mutable z48PMutex m_lock;
     std::array<TSet, 2> m_sets;
     z48std::vector<TRoadBlock> m_blocks;
+    TAddition m_gathered;  // the engine thread's own
     bool m_isUserCleared = false;
     bool m_isUserAdded = false;
 };

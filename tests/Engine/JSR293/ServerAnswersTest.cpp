@@ -350,7 +350,7 @@ TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
     EXPECT_EQ(Narrow(traffic.GetTrafficEvents()->Get(1)->GetName()), "Ringstrasse");
     Answer(Traffic, MapServer::Refuse(3));
     EXPECT_EQ(update(), "start 0; complete 400 -; ");
-    EXPECT_EQ(traffic.GetTrafficEvents()->GetCount(), 0);
+    EXPECT_EQ(traffic.GetTrafficEvents()->GetCount(), 2) << "those that are known hold";
     Answer(Traffic, MapServer::WithSize(body.substr(0, 40)));
     EXPECT_EQ(update(), "start 0; complete -1 -; ");
     traffic.UpdateAroundPosition(TPlace{0, 0}.ToCoordinates(), &progress);

@@ -1,4 +1,6 @@
 // What the road blocks mean for a route that has been calculated.
+#include <algorithm>
+
 #include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Routing/RoadBlocks.h"
@@ -51,14 +53,13 @@ bool CRoutingEngine::ComputeTraffic() {
     const ITmcBlocks* traffic = GetTmc();
     if (!traffic) return true;
     z48PMutexLock lock(traffic->GetLock());
-    const bool hasMessages =
-        traffic->GetMessageCount(ITmcBlocks::ESet::Server) > 0 || traffic->GetMessageCount(ITmcBlocks::ESet::User) > 0;
-    if (traffic->GetTmcBlocks().empty() || !hasMessages) return true;
+    const auto isMarked = [](const TPathSegment& segment) { return segment.trafficClass >= 0; };
+    if (std::ranges::none_of(m_route.segments, isMarked)) return true;
     m_matcher->OnSegmentsChanged();
 
     for (size_t i = 0; i < m_route.segments.size(); ++i) {
         TPathSegment& segment = m_route.segments[i];
-        if (segment.trafficClass < 0) continue;
+        if (!isMarked(segment)) continue;
         if (std::optional<TTrafficEvent> event = CollectEvent(*traffic, segment, GetLinksOfSegment(m_route, i))) {
             event->segment = static_cast<int32_t>(i);
             m_trafficEvents.push_back(*event);

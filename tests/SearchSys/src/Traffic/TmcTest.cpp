@@ -4,6 +4,7 @@
 
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "tests/support/TestHost.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestProgress.h"
 #include "tests/support/map/TestTraffic.h"
@@ -173,13 +174,13 @@ TEST_F(Traffic, EachDownloadEndsOnce) {
     m_traffic.tmc.CancelDownload();
     m_traffic.tmc.CancelDownload();
     EXPECT_EQ(progress.Take(), "start 0; complete -3 -; ");
-    EXPECT_EQ(m_map.told, "1315");  // clearing, started, clearing, failed
+    EXPECT_EQ(m_map.told, "35");  // started, failed
 
     m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false);
     m_map.told.clear();
     m_traffic.listener->OnExtrasError(400);
     EXPECT_EQ(progress.Take(), "start 0; complete 400 -; ");
-    EXPECT_EQ(m_map.told, "1");
+    EXPECT_EQ(m_map.told, "");
     EXPECT_FALSE(m_traffic.tmc.IsBusy());
 
     {
@@ -192,6 +193,61 @@ TEST_F(Traffic, EachDownloadEndsOnce) {
     m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false);
     m_traffic.listener->OnExtrasComplete(0);
     EXPECT_EQ(progress.Take(), "start 0; complete 0 -; ");
+}
+
+// A server that is out of reach opens no road.
+TEST_F(Traffic, AClosureHoldsUntilOtherMessagesHaveCome) {
+    constexpr int64_t kHour = 60 * 60 * 1000;
+    TestHost host;
+    const std::vector<int32_t> direct = Drive();
+    const int32_t closed = direct[direct.size() / 2];
+    const auto receive = [&](const TTmcContent& content) {
+        z48PBinMem data;
+        data.Create(0, true);
+        EXPECT_TRUE(WriteTmcContent(data, content, {}));
+        constexpr uint32_t kPiece = 5;  // its length and flags
+        m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false);
+        EXPECT_TRUE(data.Seek(kPiece, z48PStream::Begin) && m_traffic.listener->OnExtrasData(data, true));
+    };
+    const auto isClosed = [&] { return m_traffic.tmc.GetBlocks().FindBlock(m_route.GetLinkRef(closed)) != nullptr; };
+    const TTmcContent closure{.blocks = {TestTraffic::Close(m_route.GetLinkRef(closed))}};
+    receive(closure);
+    EXPECT_FALSE(isClosed()) << "there may be more to come";
+    m_traffic.listener->OnExtrasComplete(0);
+    EXPECT_TRUE(isClosed());
+
+    receive({});
+    EXPECT_TRUE(isClosed());
+    EXPECT_THAT(Drive(), Not(Contains(closed)));
+    m_traffic.listener->OnExtrasError(-22);
+    EXPECT_TRUE(isClosed());
+    receive({});
+    m_traffic.listener->OnExtrasComplete(0);
+    EXPECT_FALSE(isClosed());
+
+    receive(closure);
+    m_traffic.listener->OnExtrasComplete(0);
+    host.Tick(kHour);
+    EXPECT_TRUE(isClosed());
+    const int32_t changes = m_traffic.changes;
+    host.Tick(kHour);
+    EXPECT_FALSE(isClosed()) << "nobody knows by now";
+    EXPECT_EQ(m_traffic.changes, changes + 1);
+}
+
+TEST_F(Traffic, TheUserBlocksARoadWhereTheTrafficIsSlow) {
+    const std::vector<int32_t> direct = Drive();
+    const auto first = static_cast<int32_t>(direct.size()) / 2;
+    const int32_t slow = direct[direct.size() - 1 - static_cast<size_t>(first)];
+    const TLinkRef link = m_route.GetLinkRef(slow);
+    TTmcContent content{.blocks = {{.link = link, .reduceFactor = 0.9f, .uniqueId = 1, .message = 0}}};
+    content.messages.resize(1);
+    ASSERT_TRUE(m_traffic.Load(content));
+    ASSERT_EQ(Drive(), direct);
+    m_traffic.place = {first, 20};
+    ASSERT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::Added);
+    EXPECT_TRUE(m_traffic.tmc.GetBlocks().FindBlock(link)->IsOfUser());
+    EXPECT_THAT(Drive(), Not(Contains(slow)));
 }
 
 TEST_F(Traffic, ConcurrentMessagesComeAndGoWhileARouteIsCalculated) {
