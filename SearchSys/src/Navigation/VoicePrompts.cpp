@@ -76,6 +76,7 @@ void CVoicePrompts::Restart(ERestart extent) {
     if (Includes(extent, ERestart::Route)) {
         m_start = EStart::None;
         m_checksStart = true;
+        m_toldTraffic.reset();
     }
 }
 
@@ -351,6 +352,9 @@ void CVoicePrompts::AddTraffic(const TSpeech& speech) {
         event.icon == TNavInfo::TTraffic::kNoIcon || event.distance >= kNear) {
         return;
     }
+    const bool isInside = event.distance == 0;
+    if (isInside && m_toldTraffic == event.text) return;
+    m_toldTraffic = event.text;
     m_given.traffic = m_given.now;
     const bool isBlock = event.icon >= kFirstBlock && event.icon <= kLastBlock;
     const bool isSlow = event.icon >= kFirstSlow && event.icon < kFirstBlock && event.isMoving;

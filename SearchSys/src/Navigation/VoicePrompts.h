@@ -101,10 +101,11 @@ private:
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
-    TGiven m_given;                           // of the next one
-    TGiven m_givenBefore;                     // and of the one that was the next before it
-    std::optional<uint32_t> m_toldFollowing;  // TRoutePosition::turnAt of what the last prompt has named in advance
-    bool m_checksStart = true;                // of the route
-    TWarnings m_warnings;                     // that can still be given
-    std::optional<int64_t> m_lastPrompt;      // since the way began
+    TGiven m_given;                            // of the next one
+    TGiven m_givenBefore;                      // and of the one that was the next before it
+    std::optional<uint32_t> m_toldFollowing;   // TRoutePosition::turnAt of what the last prompt has named in advance
+    std::optional<z48PWString> m_toldTraffic;  // the text of its message
+    bool m_checksStart = true;                 // of the route
+    TWarnings m_warnings;                      // that can still be given
+    std::optional<int64_t> m_lastPrompt;       // since the way began
 };

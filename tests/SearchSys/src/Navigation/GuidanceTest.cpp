@@ -187,14 +187,14 @@ protected:
         return text;
     }
     // All that the server knows now: a jam behind that manoeuvre of the way, or none.
-    void Report(std::optional<size_t> manoeuvre) {
+    void Report(std::optional<size_t> manoeuvre, float speedLeft = 0.5f, int32_t number = 1) {
         TTmcContent content;
         if (manoeuvre) {
             const int32_t link = sketch->GetPathSegments().at(*manoeuvre).link;
             content.messages.resize(1);
             content.blocks = {{.link = sketch->GetPathLinks().at(static_cast<size_t>(link)).link,
-                               .reduceFactor = 0.5f,
-                               .uniqueId = link,
+                               .reduceFactor = speedLeft,
+                               .uniqueId = number,
                                .message = 0,
                                .tmcClass = 1}};
         }
@@ -238,6 +238,20 @@ TEST_F(TrafficAhead, IsToldWhileItLiesAhead) {
     EXPECT_EQ(DriveTo(-20), "200 m right; now right; ") << "the one at the start is over";
 }
 
+TEST_F(TrafficAhead, IsToldNoMoreInTheMidstOfIt) {
+    Report(1);
+    DriveTo(-20);
+    const size_t before = drive.said.size();
+    std::vector<vec2d> way;
+    for (const vec2d& place : {vec2d{0, -20}, {0, 0}, {400, 0}, {400, 800}, {0, 800}, {0, 1400}}) {
+        way.push_back(vec2d(SketchedRoute::GetPlace(place)));
+    }
+    drive.Follow(way, 50);
+    std::string text;
+    for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
+    EXPECT_EQ(text, "300 m right; now right; 300 m destination ahead; ");
+}
+
 TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     DriveTo(-1500);
     EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
@@ -247,6 +261,17 @@ TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "over the road that is open again";
     Report(2);
     EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no other way";
+}
+
+TEST_F(TrafficAhead, MayHaveAnotherNumberWithEachUpdate) {
+    constexpr float kStandstill = 0.05f;
+    DriveTo(-1700);
+    Report(1, kStandstill, 5);
+    EXPECT_THAT(DriveTo(-1500), HasSubstr("new route"));
+    Report(1, kStandstill, 6);
+    EXPECT_EQ(DriveTo(-1300), "");
+    Report({});
+    EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "the road is free again";
 }
 
 // With other choices the way begins anew, and may lead there again.
