@@ -21,9 +21,13 @@ std::optional<TPlaceAhead> IAlarmSearch::FindAhead(const IMapResExtScene& scene,
     return TPlaceAhead{GetDistanceTo(place), place - GetVehicle()};
 }
 
-z48ApiImpl::CLandmarkImpl* IAlarmSearch::Report(const IMapResExtScene& scene, const vec2i& place, EKind kind,
-                                                int32_t tolerance) {
-    if (!IsOnRoute(scene) && !IsInSearchArea(place)) return nullptr;
-    const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, tolerance);
-    return ahead && ahead->distance < GetMaxDistance() ? AddAlarm(ahead->distance, kind) : nullptr;
+z48ApiImpl::CLandmarkImpl* IAlarmSearch::ReportNearest(const IMapResExtScene& scene, std::span<const vec2i> places,
+                                                       EKind kind, int32_t tolerance) {
+    std::optional<int32_t> nearest;
+    for (const vec2i& place : places) {
+        if (!IsOnRoute(scene) && !IsInSearchArea(place)) continue;
+        const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, tolerance);
+        if (ahead && (!nearest || ahead->distance < *nearest)) nearest = ahead->distance;
+    }
+    return nearest && *nearest < GetMaxDistance() ? AddAlarm(*nearest, kind, kNoDelay) : nullptr;
 }

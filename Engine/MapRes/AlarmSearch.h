@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "Engine/MapRes/PlaceAhead.h"
 #include "Platform/Geometry/Envelope.h"
@@ -30,16 +31,24 @@ public:
     virtual bool Accepts(int32_t storeId, int32_t categoryId) const = 0;
     // Answers the landmark to fill when the place gives an alarm: it lies in the area and ahead, and is near enough.
     // The tolerance is that of IMapResExtScene::FindAheadOnRoute.
-    z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t tolerance);
+    z48ApiImpl::CLandmarkImpl* Report(const IMapResExtScene& scene, const vec2i& place, EKind kind, int32_t tolerance) {
+        return ReportNearest(scene, {&place, 1}, kind, tolerance);
+    }
+    // One alarm for several places.
+    z48ApiImpl::CLandmarkImpl* ReportNearest(const IMapResExtScene& scene, std::span<const vec2i> places, EKind kind,
+                                             int32_t tolerance);
 
     // --- For whoever has rules of his own for that
 
+    static constexpr int32_t kNoDelay = -1;
+
+    bool IsOnRoute(const IMapResExtScene& scene) const;
     virtual vec2i GetVehicle() const = 0;
     // None for a place that lies behind the vehicle, and for one that its route doesn't lead to.
     std::optional<TPlaceAhead> FindAhead(const IMapResExtScene& scene, const vec2i& place, int32_t tolerance) const;
     virtual double GetMaxDistance() const = 0;
-    // Answers the landmark to fill; null when there are enough alarms that matter more.
-    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
+    // Answers the landmark to fill; null when there are enough alarms that matter more. The delay is seconds.
+    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind, int32_t delay) = 0;
 
 protected:
     ~IAlarmSearch() = default;
@@ -49,7 +58,4 @@ protected:
     virtual bool IsPointAhead(const vec2i& place) const = 0;
     virtual bool MeasuresAlongRoute() const = 0;
     virtual int32_t GetDistanceTo(const vec2i& place) const = 0;  // as the crow flies
-
-private:
-    bool IsOnRoute(const IMapResExtScene& scene) const;
 };

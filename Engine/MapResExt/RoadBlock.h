@@ -8,12 +8,18 @@
 #pragma once
 
 #include "Engine/MapRes/MapResExtPoints.h"
+#include "Engine/MapRes/Route/RoutePieces.h"
 #include "Engine/QTMap/QTMapMgr.h"
 
 class IRoadBlockScene : public IMapResExtScene {
 public:
     // Null while nobody keeps traffic messages.
     virtual const ITmcData* GetTmcData() const = 0;
+    // Where guidance has the vehicle; none when it doesn't know.
+    virtual TLinkRef GetVehicleRoad() const = 0;
+    // On the route that is followed: see CRoutePieces.
+    virtual std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink> roads,
+                                                                uint8_t percentLeft) const = 0;
     // Null without a map, and while it is not shown.
     virtual CQTMapMgr* GetShownMap() const = 0;
 
@@ -107,6 +113,8 @@ private:
     bool PlacePoints(const ITmcData& data, const CQTMapMgr::TRoadBlockLink& road, TLinkPoints& link);
     void ListPoints(std::span<CRoadBlockItem> points, size_t step, size_t& iconCount);
     void ForgetMessages();
+    z48ApiImpl::CLandmarkImpl* ReportRoads(IAlarmSearch& search, const ITmcData& data, const TRoadBlockKey& key,
+                                           const ITmcData::TMessage& message);
 
     IRoadBlockScene& m_scene;
     z48std::map<const TMapResExtState*, TView> m_views;  // that have loaded something

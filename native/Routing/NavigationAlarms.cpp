@@ -11,6 +11,7 @@
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/OpenStore.h"
 #include "native/LogTick.h"
+#include "native/Positions/PositionManager.h"
 
 using namespace z48Api;
 using Velmor::CLogTick;
@@ -182,15 +183,20 @@ void NavigationAlarms::CAlarmListener::NormalSpeed() {
     m_owner.DoCallbackNavigationSpeedAlarm(Normal, 0);
 }
 
-// Only changes are logged, but Java hears of each report.
-void NavigationAlarms::CAlarmListener::Report(ESpeed state, const char* name, double speed) {
+// The engine reports with each of its frames. Only changes are logged, but Java hears with each fix of the phone that
+// it lasts.
+void NavigationAlarms::CAlarmListener::Report(ESpeed state, const char* name, double bound) {
+    const int64_t fix = m_owner.m_engine.GetPositionManager().GetPosition().GetFixCount();
+    if (m_speed == state && m_bound == bound && m_toldFix == fix) return;
     if (m_speed != state) {
         const std::string scope =
-            CLogTick::ToBString("RoutingManager::CAlarmListener::%s %d", name, ConvertSpeed(speed));
+            CLogTick::ToBString("RoutingManager::CAlarmListener::%s %d", name, ConvertSpeed(bound));
         const CLogTick log(scope.c_str(), CLogTick::Timed);
     }
     m_speed = state;
-    m_owner.DoCallbackNavigationSpeedAlarm(state, speed);
+    m_bound = bound;
+    m_toldFix = fix;
+    m_owner.DoCallbackNavigationSpeedAlarm(state, bound);
 }
 
 int32_t NavigationAlarms::CAlarmListener::ConvertSpeed(double speed) {
@@ -216,12 +222,13 @@ void NavigationAlarms::CLandmarkAlarmListener::LandmarkAlarmsUpdated(const ILand
             alarms.clear();
             return;
         }
-        alarms.push_back(Describe(*landmark, reported.GetDistance(i)));
+        alarms.push_back(Describe(*landmark, reported.GetDistance(i), reported.GetDelay(i)));
     }
     m_owner.DoCallbackNavigationLandmark();
 }
 
-CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& landmark, double distance) const {
+CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& landmark, double distance,
+                                                              int32_t delay) const {
     const ICoordinates& place = landmark.GetQualifiedCoordinates().GetCoordinates();
     return {.storeId = landmark.GetStoreId(),
             .landmarkId = landmark.GetId(),
@@ -231,7 +238,7 @@ CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& l
             .distance = distance,
             .latitude = place.GetLatitude(),
             .longitude = place.GetLongitude(),
-            .trafficDelay = m_kind == Traffic ? m_owner.m_trafficDelay.value_or(-1) : -1};
+            .trafficDelay = delay};
 }
 
 int32_t NavigationAlarms::GetLandmarkCategory(const ILandmark& landmark) const {

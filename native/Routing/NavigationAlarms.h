@@ -61,8 +61,6 @@ public:
 
     // While its start looks for the way, nothing lies on it.
     void SetRouteMissing(bool isMissing) { m_isRouteMissing = isMissing; }
-    // Of the traffic ahead, if that is known.
-    void SetTrafficDelay(std::optional<int32_t> delay) { m_trafficDelay = delay; }
     // Its way is a new one.
     void ForgetLandmarks();
 
@@ -83,11 +81,13 @@ private:
     private:
         enum ESpeed : int32_t { TooSlow = -1, Normal = 0, TooFast = 1 };
 
-        void Report(ESpeed state, const char* name, double speed);
+        void Report(ESpeed state, const char* name, double bound);
         static int32_t ConvertSpeed(double speed);
 
         NavigationAlarms& m_owner;
         ESpeed m_speed = Normal;
+        double m_bound = 0;  // metres per second, as Java was told
+        int64_t m_toldFix = 0;
     };
 
     class CLandmarkAlarmListener final : public z48Api::IAlarmListener {
@@ -100,7 +100,7 @@ private:
         std::vector<CAlarmData> alarms{};
 
     private:
-        CAlarmData Describe(const z48Api::ILandmark& landmark, double distance) const;
+        CAlarmData Describe(const z48Api::ILandmark& landmark, double distance, int32_t delay) const;
 
         NavigationAlarms& m_owner;
         EKind m_kind;
@@ -119,7 +119,6 @@ private:
     JNIEngine& m_engine;
     TAlarmPreferences m_preferences;
     bool m_isRouteMissing = false;
-    std::optional<int32_t> m_trafficDelay;
 
     CAlarmListener m_listener{*this};
     std::array<CLandmarkAlarmListener, KindCount> m_landmarkListeners{

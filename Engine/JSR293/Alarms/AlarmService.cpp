@@ -151,7 +151,8 @@ void CAlarmService::SearchLandmarks() {
         // A place that the host has made itself is as good as one of a store.
         const int32_t storeClass = landmark.GetStoreId() < 0 ? ILandmarkStoreManager::EFile
                                                              : m_stores.GetLandmarkStoreType(landmark.GetStoreId());
-        z48ApiImpl::CLandmarkImpl* const alarm = AddAlarm(GetDistanceTo(place), static_cast<EKind>(storeClass));
+        z48ApiImpl::CLandmarkImpl* const alarm =
+            AddAlarm(GetDistanceTo(place), static_cast<EKind>(storeClass), kNoDelay);
         if (alarm) alarm->Assign(landmark);
     }
 }
@@ -205,19 +206,19 @@ void CAlarmService::NotifyMonitoringState(bool isOn) {
     if (m_listener && std::exchange(m_isMonitoring, isOn) != isOn) m_listener->MonitoringStateChanged(isOn);
 }
 
+// Whoever keeps to a limit drives a little faster at every other fix, as the receiver has it. So a warning begins
+// beyond a margin, and ends at the limit itself.
 void CAlarmService::CheckSpeed(double speed, std::optional<int32_t> limit) {
+    constexpr double kMargin = 3;  // km/h
+    if (!m_listener) return;
     const THold hold(*this);
     const bool hasOwnMaximum = m_maxSpeed >= 0;
-    const bool isFast = hasOwnMaximum ? speed > m_maxSpeed * kKmhPerMs : limit && speed > *limit;
-    const auto warn = [this](void (IAlarmListener::*event)(double), double bound) {
-        if (!m_listener) return;
-        m_isSpeedNormal = false;
-        (m_listener->*event)(bound);
-    };
-    if (isFast) warn(&IAlarmListener::HighSpeed, hasOwnMaximum ? m_maxSpeed : *limit / kKmhPerMs);
-    if (m_minSpeed >= 0 && speed < m_minSpeed * kKmhPerMs) {
-        warn(&IAlarmListener::LowSpeed, m_minSpeed);
-    } else if (!isFast && !std::exchange(m_isSpeedNormal, true) && m_listener) {
-        m_listener->NormalSpeed();
-    }
+    const double most = hasOwnMaximum ? m_maxSpeed * kKmhPerMs : limit ? *limit : HUGE_VAL;
+    const double least = m_minSpeed >= 0 ? m_minSpeed * kKmhPerMs : -HUGE_VAL;
+    const bool wasNormal = !m_isFast && !m_isSlow;
+    m_isFast = speed > most + (m_isFast ? 0 : kMargin);
+    m_isSlow = speed < least - (m_isSlow ? 0 : kMargin);
+    if (m_isFast) m_listener->HighSpeed(hasOwnMaximum ? m_maxSpeed : *limit / kKmhPerMs);
+    if (m_isSlow && m_listener) m_listener->LowSpeed(m_minSpeed);
+    if (!m_isFast && !m_isSlow && !wasNormal) m_listener->NormalSpeed();
 }

@@ -76,7 +76,9 @@ private:
     bool MeasuresAlongRoute() const override { return m_isRouteMode; }
     int32_t GetDistanceTo(const vec2i& place) const override;
     double GetMaxDistance() const override { return m_lookAhead; }
-    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) override { return m_alarms.Add(distance, kind); }
+    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind, int32_t delay) override {
+        return m_alarms.Add(distance, kind, delay);
+    }
 
     CAlarmServices& m_owner;
     CSceneMgr& m_scene;
@@ -107,5 +109,6 @@ private:
     std::unique_ptr<CMapPoiAlarm> m_pois;
 
     bool m_isMonitoring = false;
-    bool m_isSpeedNormal = true;  // and the listener knows
+    bool m_isFast = false;  // and the listener knows
+    bool m_isSlow = false;
 };

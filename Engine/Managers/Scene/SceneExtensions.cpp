@@ -255,6 +255,17 @@ const ITmcData* CSceneExtensions::GetTmcData() const {
     return guidance ? guidance->GetCore().GetTraffic() : nullptr;
 }
 
+TLinkRef CSceneExtensions::GetVehicleRoad() const {
+    const CNavigationSys* const guidance = m_scene.GetNavigationSys();
+    const TLinkMapMatchInfo* const match = guidance ? guidance->GetCore().GetMatchedLink() : nullptr;
+    return match ? match->link : TLinkRef();
+}
+
+std::optional<CRoutePieces::TSlowRoad> CSceneExtensions::FindSlowRoad(std::span<const TTmcLink> roads,
+                                                                      uint8_t percentLeft) const {
+    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().FindSlowRoad(roads, percentLeft);
+}
+
 // Of all routes that are not being calculated.
 template <class Visit>
 void CSceneExtensions::VisitRoutes(Visit visit) const {

@@ -76,6 +76,9 @@ private:
 
     // IRoadBlockScene
     const ITmcData* GetTmcData() const override;
+    TLinkRef GetVehicleRoad() const override;
+    std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink> roads,
+                                                        uint8_t percentLeft) const override;
     CQTMapMgr* GetShownMap() const override;
     bool IsTrafficLayerVisible() const override;
     bool IsTrafficAccepted() const override;

@@ -1,6 +1,7 @@
 #include "Engine/MapRes/Route/RoutePieces.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/MapRes/Link.h"
 #include "Platform/Geometry/Polyline2D.h"
@@ -81,6 +82,40 @@ std::optional<TPlaceAhead> CRoutePieces::Find(const vec2i& place, int32_t tolera
         found = metres > 0 ? std::optional(TPlaceAhead{z48Saturate<int32_t>(metres), foot.direction}) : std::nullopt;
     }
     return found;
+}
+
+// It has to begin on one of the pieces. Messages leave out short links at junctions: a gap belongs to the road, also
+// when the vehicle is in it.
+std::optional<CRoutePieces::TSlowRoad> CRoutePieces::FindSlowRoad(std::span<const TTmcLink> roads,
+                                                                  uint8_t percentLeft) const {
+    constexpr double kLongestGap = 500;  // metres
+    const std::span<const TLinkPathData> links = m_route.GetPathLinks();
+    if (m_pieces.empty() || m_pieces.front().link >= links.size()) return std::nullopt;
+    const auto isOnRoad = [&](const TLinkPathData& link) {
+        return std::ranges::find(roads, link.link, &TTmcLink::link) != roads.end();
+    };
+    double behind = m_metresBehind;
+    for (size_t i = m_pieces.front().link; i < links.size(); ++i) {
+        if (isOnRoad(links[i])) return std::nullopt;
+        if (behind > kLongestGap) break;
+        if (i + 1 < links.size()) behind += links[i + 1].linkLength;
+    }
+
+    std::optional<double> begin;
+    double metres = -m_metresBehind, end = 0, seconds = 0;
+    for (uint32_t i = m_pieces.front().link + 1; i-- > 0;) {
+        const TLinkPathData& link = links[i];
+        const double metresToLink = std::exchange(metres, metres + link.linkLength);
+        if (isOnRoad(link)) {
+            if (!begin) begin = metresToLink;
+            end = metres;
+            seconds += link.time * (1 - percentLeft / 100.0);
+        } else if (begin ? metres - end > kLongestGap : i <= m_pieces.back().link) {
+            break;
+        }
+    }
+    if (!begin) return std::nullopt;
+    return TSlowRoad{z48Saturate<int32_t>(*begin), z48Round<int32_t>(std::max(seconds, 0.0))};
 }
 
 recti CRoutePieces::GetCorridor(z48std::vector<vec2i>& outline) {

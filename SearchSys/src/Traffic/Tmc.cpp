@@ -286,7 +286,7 @@ CTmc::TMessage CTmc::GetShownMessage(ESet set, int32_t index) const {
     if (!entry) return {};
     const TTrafficMessageEx& message = entry->message;
     return {message.isProcessed && (message.HasLinks() || entry->item), message.HasLinks(), message.box,
-            entry->item.get()};
+            entry->item.get(), message.speedEffect};
 }
 
 bool CTmc::GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const {
@@ -302,6 +302,27 @@ bool CTmc::GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockIte
         links.push_back({firstRecord + link.link.record, link.roadClass, entry->message.speedEffect});
     }
     return !found.empty();
+}
+
+std::span<const TTmcLink> CTmc::GetRoads(ESet set, int32_t index) const {
+    const CTmcStore::TEntry* const entry = m_store.Find(set, index);
+    return entry ? m_store.Get(set).GetLinksOf(entry->message) : std::span<const TTmcLink>();
+}
+
+// Where two links meet, the road goes on.
+void CTmc::GetRoadEnds(ESet set, int32_t index, z48std::vector<vec2i>& ends) const {
+    constexpr int32_t kRounding = 2;
+    ends.clear();
+    z48std::vector<vec2i> points;
+    for (const TTmcLink& link : GetRoads(set, index)) {
+        if (!m_map || !m_map->IsTileAvailable(link.link.tile)) continue;
+        if (m_map->GetLinkDrawPoints(link.link, points) != IReader::Success || points.empty()) continue;
+        for (const vec2i& end : {m_map->ToAbsolute(points.front()), m_map->ToAbsolute(points.back())}) {
+            const auto met =
+                std::ranges::find_if(ends, [&](const vec2i& other) { return other.GetDistance(end) <= kRounding; });
+            met == ends.end() ? ends.push_back(end) : static_cast<void>(ends.erase(met));
+        }
+    }
 }
 
 void CTmc::ClearTmcData() {

@@ -2,11 +2,13 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/TextRef.h"
 #include "SearchSys/src/Routing/RoadBlocks.h"
+#include "SearchSys/src/Traffic/TrafficMessage.h"
 
 // What stands for a message on the map.
 class ITmcItem {
@@ -32,12 +34,16 @@ public:
         bool hasLinks = false;  // and some were found
         recti box;              // of its links
         ITmcItem* item{};       // made by the observer; null when that has failed
+        uint8_t speedLeft = 0;  // percent
     };
 
     virtual int32_t GetShownCount(ESet set) const = 0;
     virtual TMessage GetShownMessage(ESet set, int32_t index) const = 0;
     // Adds those whose tiles are there.
     virtual bool GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const = 0;
+    virtual std::span<const TTmcLink> GetRoads(ESet set, int32_t index) const = 0;
+    // Where these begin and end, in absolute map units, as far as their tiles are there.
+    virtual void GetRoadEnds(ESet set, int32_t index, z48std::vector<vec2i>& ends) const = 0;
 
 protected:
     ~ITmcData() = default;

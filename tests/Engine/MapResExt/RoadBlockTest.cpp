@@ -26,6 +26,8 @@ struct Traffic final : ITmcData {
         std::unique_ptr<CRoadBlockItem> item;
         std::vector<TRoadBlockItem> links;
         bool isActive = true;
+        std::vector<TTmcLink> roads{};
+        std::vector<vec2i> ends{};
     };
 
     int32_t GetShownCount(ESet set) const override { return set == ESet::User ? int32_t(messages.size()) : 0; }
@@ -33,6 +35,10 @@ struct Traffic final : ITmcData {
         const TEntry& entry = messages.at(index);
         const vec2i place = entry.item->GetPosition();
         return {entry.isActive, !entry.links.empty(), {place, place}, entry.item.get()};
+    }
+    std::span<const TTmcLink> GetRoads(ESet, int32_t index) const override { return messages.at(index).roads; }
+    void GetRoadEnds(ESet, int32_t index, z48std::vector<vec2i>& ends) const override {
+        ends.assign(messages.at(index).ends.begin(), messages.at(index).ends.end());
     }
     bool GetMessageLinks(ESet, int32_t index, z48std::vector<TRoadBlockItem>& links) const override {
         links.assign(messages.at(index).links.begin(), messages.at(index).links.end());
@@ -229,6 +235,29 @@ TEST_F(RoadBlocks, WarnOfWhatLiesAheadAlsoWhileNotShown) {
     m_scene.onRoute = TPlaceAhead{300, {}};
     m_scene.mapId = -1;  // a drive needs no view
     EXPECT_THAT(search(), ElementsAre(300, 300, 300, 300)) << "where the vehicle points doesn't matter";
+}
+
+// Its item stands in the middle, out of reach.
+TEST_F(RoadBlocks, WarnOfTheBeginningOfALongOne) {
+    const TLinkRef road{7, {}};
+    AddMessage({700, 0}, u"A24\nroad works", {{7, 0, 50}});
+    m_traffic.messages[0].roads = {{.link = road}};
+    m_traffic.messages[0].ends = {{1100, 0}, {300, 0}};
+    TestAlarmSearch alarms({0, 0}, 0x9000000, 0);
+    const auto search = [&] {
+        alarms.distances.clear();
+        m_manager.SearchAlarms(alarms);
+        return alarms.distances;
+    };
+    EXPECT_THAT(search(), ElementsAre(300));
+    m_scene.vehicleRoad = road;
+    EXPECT_THAT(search(), IsEmpty()) << "whoever is on it has its end ahead";
+
+    m_scene.hasRoute = true;
+    EXPECT_THAT(search(), IsEmpty());
+    m_scene.slowRoad = CRoutePieces::TSlowRoad{200, 90};
+    EXPECT_THAT(search(), ElementsAre(200));
+    EXPECT_EQ(alarms.lastDelay, 90);
 }
 
 }  // namespace

@@ -25,6 +25,10 @@ public:
     std::optional<TPlaceAhead> FindAheadOnRoute(const vec2i&, int32_t) const override { return onRoute; }
 
     const ITmcData* GetTmcData() const override { return traffic; }
+    TLinkRef GetVehicleRoad() const override { return vehicleRoad; }
+    std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink>, uint8_t) const override {
+        return slowRoad;
+    }
     CQTMapMgr* GetShownMap() const override { return map; }
     bool IsTrafficLayerVisible() const override { return showsTraffic; }
     bool IsTrafficAccepted() const override { return acceptsTraffic; }
@@ -44,6 +48,8 @@ public:
     bool hasRoute = false;
     std::optional<TPlaceAhead> onRoute;
     const ITmcData* traffic = nullptr;
+    TLinkRef vehicleRoad;
+    std::optional<CRoutePieces::TSlowRoad> slowRoad;
     CQTMapMgr* map = nullptr;
     bool showsTraffic = true;
     bool acceptsTraffic = true;

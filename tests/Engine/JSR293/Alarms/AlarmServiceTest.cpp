@@ -186,9 +186,18 @@ TEST_F(AlarmService, HearsWhatGuidanceNotices) {
         std::optional<int32_t> limit;
         const char* told;
     } cases[] = {
-        {120, 120, ""},       {121, 120, "high 120; "},         {121, 120, "high 120; "}, {100, 120, "normal; "},
-        {100, 120, ""},       {200, std::nullopt, ""},          {20, 50, "low 30; "},     {51, 50, "high 50; "},
-        {31, 50, "normal; "}, {std::nan(""), std::nullopt, ""},
+        // Whoever keeps to the limit hears nothing, whatever the receiver makes of it.
+        {122, 120, ""},
+        {124, 120, "high 120; "},
+        {121, 120, "high 120; "},
+        {120, 120, "normal; "},
+        {121, 120, ""},
+        {200, std::nullopt, ""},
+        {28, 50, ""},
+        {20, 50, "low 30; "},
+        {54, 50, "high 50; "},
+        {31, 50, "normal; "},
+        {std::nan(""), std::nullopt, ""},
     };
     m_service->SetMinSpeed(30 / 3.6);
     for (const auto& [speed, limit, told] : cases) {
