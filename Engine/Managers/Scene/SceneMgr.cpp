@@ -72,7 +72,11 @@ bool CSceneMgr::ListInstalledMaps() {
     return m_maps->CreateList();
 }
 bool CSceneMgr::LoadInstalledMapNames() {
-    return m_maps->LoadList();
+    if (!m_maps->LoadList()) return false;
+    if (m_maps->GetList()->GetFirstPresentMap() < 0) {
+        Z48_LOG(Warning, "No map is installed: searches find nothing and routes need the map server");
+    }
+    return true;
 }
 void CSceneMgr::ListColorSchemes() {
     z48ApiImpl::CStringImpl folder;
