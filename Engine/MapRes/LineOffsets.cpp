@@ -36,6 +36,21 @@ void CLineOffsets::SetLongitudeScale(float scale) {
             m_joins[i][j].offset = ToFixed({corner.x * wider, corner.y});
         }
     }
+    ScaleEnds();
+}
+
+void CLineOffsets::SetWidths(float first, float more) {
+    m_widths = {first, first + more};
+    ScaleEnds();
+}
+
+void CLineOffsets::ScaleEnds() {
+    for (const EWidth width : {First, Second}) {
+        for (uint32_t i = 0; i < kDirections; ++i) {
+            m_sides[width][i] = Scale(m_normals[i], width);
+            m_ends[width][i] = Scale(m_alongs[i], width);
+        }
+    }
 }
 
 uint32_t CLineOffsets::GetDirectionSector(int32_t dx, int32_t dy) {

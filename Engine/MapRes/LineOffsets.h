@@ -16,7 +16,7 @@ public:
 
     // Lines have two widths, such as that of a road and that of its outline.
     enum EWidth : uint8_t { First, Second };
-    void SetWidths(float first, float more) { m_widths = {first, first + more}; }
+    void SetWidths(float first, float more);
 
     // What a map unit eastward measures, in map units northward.
     void SetLongitudeScale(float scale);
@@ -27,8 +27,8 @@ public:
     uint32_t GetDirection(const vec2i& way) const;
 
     // Across the line to its right, and along it to its end.
-    vec2i GetSideOffset(EWidth width, uint32_t direction) const { return Scale(m_normals[direction], width); }
-    vec2i GetEndOffset(EWidth width, uint32_t direction) const { return Scale(m_alongs[direction], width); }
+    vec2i GetSideOffset(EWidth width, uint32_t direction) const { return m_sides[width][direction]; }
+    vec2i GetEndOffset(EWidth width, uint32_t direction) const { return m_ends[width][direction]; }
     // Where the edges of two segments meet. A sharp turn is cut off: there are two corners then.
     struct TJoin {
         vec2i offset;
@@ -46,11 +46,16 @@ public:
     TSides GetRoadSidePoints(EWidth width, const vec2i& p1, const vec2i& p2) const;
 
 private:
+    using TOffsets = std::array<vec2i, kDirections>;
+
     vec2i Scale(const vec2i& offset, EWidth width) const { return vec2i(vec2d(offset) * m_widths[width]); }
+    void ScaleEnds();
 
     std::array<float, 2> m_widths{};
     float m_scale = -1;
-    std::array<vec2i, kDirections> m_normals;
-    std::array<vec2i, kDirections> m_alongs;
+    TOffsets m_normals;
+    TOffsets m_alongs;
+    std::array<TOffsets, 2> m_sides;  // both as wide as the lines: each line needs them, and there are thousands
+    std::array<TOffsets, 2> m_ends;
     std::array<std::array<TJoin, kDirections>, kDirections> m_joins;
 };
