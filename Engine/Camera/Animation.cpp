@@ -57,12 +57,18 @@ std::optional<CCameraAnimation::TStep> CCameraAnimation::Step(double longitudeSc
     return TStep{pose, finished};
 }
 
+double CCameraAnimation::GetGeometricShare(double fromAltitude, double toAltitude, double share) {
+    if (fromAltitude <= 0 || toAltitude <= 0 || std::abs(toAltitude - fromAltitude) < 1e-6) return share;
+    return fromAltitude * (std::pow(toAltitude / fromAltitude, share) - 1) / (toAltitude - fromAltitude);
+}
+
 // For a time before the end.
 CCameraAnimation::TAnimationKey CCameraAnimation::GetKeyAt(int32_t time) const {
     const double at = static_cast<double>(time) / m_duration * static_cast<double>(m_keyCount - 1);
     const auto index = static_cast<size_t>(at);
     const TAnimationKey &before = m_keys[index], &after = m_keys[index + 1];
     const double share = at - static_cast<double>(index);
-    return {before.position + (after.position - before.position) * share,
+    const double way = m_flyOver ? share : GetGeometricShare(before.position.y, after.position.y, share);
+    return {before.position + (after.position - before.position) * way,
             z48PQuaternion<float>::Lerp(share, before.orientation, after.orientation, true)};
 }

@@ -104,6 +104,9 @@ private:
         z48PQuaternion<float> orientation;
     };
 
+    // The share of a straight way at which the altitude has done the same share of its factor.
+    static double GetGeometricShare(double fromAltitude, double toAltitude, double share);
+
     std::span<TAnimationKey> BeginKeys(double duration);
     double GetFlightDuration(const TCameraPose& from, const TCameraPose& to) const;
     vec3d ChooseCurve(const TCameraPose& from, const TCameraPose& to);

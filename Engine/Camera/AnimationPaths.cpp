@@ -1,4 +1,7 @@
 // Which way does the camera take from one pose to another, and how long?
+#include <algorithm>
+#include <numeric>
+
 #include "Engine/Camera/Animation.h"
 #include "Platform/Geometry/Geometry3D.h"
 
@@ -48,11 +51,38 @@ private:
     std::array<double, CCameraAnimation::kMaxKeys> m_way{};
 };
 
-// The share of a straight way at which the altitude has done the same share of its factor.
-double GetGeometricShare(double fromAltitude, double toAltitude, double share) {
-    if (fromAltitude <= 0 || toAltitude <= 0 || std::abs(toAltitude - fromAltitude) < 1e-6) return share;
-    return fromAltitude * (std::pow(toAltitude / fromAltitude, share) - 1) / (toAltitude - fromAltitude);
-}
+// A curve as the user sees it: the same step is the longer the lower the camera is. Spread evenly over that way, a
+// flight leaves the street as calmly as it comes down into the next one.
+class CSeenWay {
+public:
+    using TCurve = std::array<vec3d, 4>;
+
+    explicit CSeenWay(const TCurve& curve) {
+        vec3d last = curve.front();
+        for (size_t i = 1; i <= kSteps; ++i) {
+            const vec3d next = z48PGeometry3D::GetCubicBezierPoint(curve, GetRatioAt(static_cast<double>(i)));
+            m_way[i] = m_way[i - 1] + last.Distance(next) / std::max((last.y + next.y) / 2, 1.0);
+            last = next;
+        }
+    }
+
+    // Where on the curve the camera is after that share of the time. It sets out and arrives at half of its speed.
+    double GetRatio(double share) const {
+        const double way = std::midpoint(share, (1 - std::cos(std::numbers::pi * share)) / 2) * m_way.back();
+        const auto after = std::upper_bound(m_way.begin() + 1, m_way.end() - 1, way);
+        const double length = *after - after[-1];
+        const auto step = static_cast<double>(after - m_way.begin() - 1);
+        return GetRatioAt(step + (length > 0 ? (way - after[-1]) / length : 0));
+    }
+
+private:
+    static constexpr size_t kSteps = 256;
+
+    // Steps are the shorter the nearer they are to an end.
+    static double GetRatioAt(double step) { return (1 - std::cos(std::numbers::pi * step / kSteps)) / 2; }
+
+    std::array<double, kSteps + 1> m_way{};
+};
 
 // Whether the camera keeps looking at a place that moves straight from its first target to its last one. It is calmer
 // than turning evenly, but needs the ground in view at both ends.
@@ -103,21 +133,25 @@ void CCameraAnimation::BuildFlight(const TCameraPose& from, const vec3d& leaving
                                    const vec3d& arriving) {
     constexpr double kHandleShare = 0.6;
     const double handle = kHandleShare * from.position.Distance(to.position);
-    const std::array curve = {from.position, from.position + leaving * handle, to.position + arriving * handle,
-                              to.position};
+    const CSeenWay::TCurve curve = {from.position, from.position + leaving * handle, to.position + arriving * handle,
+                                    to.position};
     const TQuaternion first = from.angles.GetOrientation(), last = to.angles.GetOrientation();
     const vec3d firstTarget = from.GetTarget(m_longitudeScale), lastTarget = to.GetTarget(m_longitudeScale);
 
     const std::span keys = BeginKeys(GetFlightDuration(from, to));
     const CEase way(m_settings.ease, keys.size());
+    const std::optional<CSeenWay> seen =
+        m_settings.flags & TAnimationSettings::kCurvedPathFlag ? std::optional<CSeenWay>(curve) : std::nullopt;
+    const auto getShare = [&](size_t i) {
+        if (seen) return seen->GetRatio(static_cast<double>(i) / static_cast<double>(keys.size() - 1));
+        if (m_settings.ease != eEaseGeometricAltitude) return way[i];
+        return GetGeometricShare(from.position.y, to.position.y, way[i]);
+    };
     for (size_t i = 0; i + 1 < keys.size(); ++i) {
-        const double t = m_settings.ease == eEaseGeometricAltitude
-                             ? GetGeometricShare(from.position.y, to.position.y, way[i])
-                             : way[i];
+        const double t = getShare(i);
         TAnimationKey& key = keys[i];
-        key.position = m_settings.flags & TAnimationSettings::kCurvedPathFlag
-                           ? z48PGeometry3D::GetCubicBezierPoint(curve, t)
-                           : z48PGeometry3D::GetPointAtRatio(from.position, to.position, t);
+        key.position = seen ? z48PGeometry3D::GetCubicBezierPoint(curve, t)
+                            : z48PGeometry3D::GetPointAtRatio(from.position, to.position, t);
         key.orientation = TQuaternion::Lerp(t, first, last, true);
         if (!LooksAlong(from, to)) continue;
 

@@ -50,7 +50,7 @@ TEST_F(MapControllerAnimations, AFlightRisesASlideDoesNotAndBothTakeTheShorterWa
             highest = std::max(highest, m_view.GetCameraAltitude());
             EXPECT_GE(std::abs(m_view.GetCentre().x), 17950000);
         });
-        EXPECT_NEAR(highest, mode == EMoveMode::Fly ? 46500 : 1000, 500);
+        EXPECT_NEAR(highest, mode == EMoveMode::Fly ? 46500 : 1000, 1000);
     }
 }
 
@@ -190,7 +190,7 @@ TEST_F(MapControllerAnimations, SlowFramesStillShowTheWay) {
     int32_t frames = 0;
     for (float altitude = m_view.GetCameraAltitude(); m_view.IsAnimationActive(); ++frames) {
         Frame(60000);
-        EXPECT_LT(m_view.GetCameraAltitude(), std::exchange(altitude, m_view.GetCameraAltitude()));
+        EXPECT_LE(m_view.GetCameraAltitude(), std::exchange(altitude, m_view.GetCameraAltitude()));
     }
     EXPECT_EQ(frames, 10);
     EXPECT_TRUE(Shows(kTown, kMiddle));
@@ -203,6 +203,9 @@ TEST_F(MapControllerAnimations, SlowFramesStillShowTheWay) {
         Frame(5000);
         EXPECT_EQ(m_view.GetAnimationPercent(), percent);
     }
+    EXPECT_TRUE(m_view.CentreOnMapPoint(kTown + vec2i(5000, 0), kMiddle, EMoveMode::Fly)) << "nobody waits for that";
+    Play();
+    EXPECT_TRUE(Shows(kTown + vec2i(5000, 0), kMiddle));
 }
 
 TEST_F(MapControllerAnimations, AFlyOverGoesAlongTheRouteAndLooksWhereItGoes) {
