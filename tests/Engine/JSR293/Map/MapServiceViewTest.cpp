@@ -211,6 +211,24 @@ TEST(MapView, FindsPlacesAndPixelsHoweverTheDisplayIsTurned) {
     }
 }
 
+TEST(MapView, FindsPlacesAndPixelsOnTheGlobe) {
+    constexpr int32_t kGlobe = 0;
+    TestMap map;
+    map.Show(20, 10, kGlobe);
+    const vec2i centre = map.GetCentre();
+    for (const vec2i& offset : {vec2i(0, 0), vec2i(30, 0), vec2i(-25, 20)}) {
+        const CCoordinatesImpl place = map.GetPlace(centre + offset);
+        EXPECT_TRUE(map.Shows(place, centre + offset)) << place.GetLatitude() << ' ' << place.GetLongitude();
+        if (offset == vec2i()) continue;
+        // What a finger points at comes to the middle.
+        map.Show(place.GetLatitude(), place.GetLongitude(), kGlobe);
+        EXPECT_TRUE(map.Shows(place, centre));
+        map.Show(20, 10, kGlobe);
+    }
+    CCoordinatesImpl beside;
+    EXPECT_EQ(map->ScreenToCoordinates(beside, {0, 0}), KNotAttached);
+}
+
 TEST(MapView, ReachesAcrossTheDateLineAndEndsAtThePole) {
     TestMap map;
     for (const double side : {-1.0, 1.0}) {
