@@ -21,7 +21,7 @@ int32_t CSceneForCamera::GetVerticalDpi() const {
 }
 
 const CMapBaseValues* CSceneForCamera::GetMapBaseValues() const {
-    const CQTMapMgr* map = IsActive() ? m_scene.GetCurrentMap() : nullptr;
+    const CQTMapMgr* const map = IsActive() ? m_scene.GetCurrentMap() : m_view.FindMap();
     return map ? &map->GetMapBaseValues() : nullptr;
 }
 

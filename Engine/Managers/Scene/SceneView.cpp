@@ -8,6 +8,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Scene/SceneForCamera.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/MapResExt.h"
 #include "Platform/Core/Log.h"
@@ -40,6 +41,10 @@ void CSceneView::SetDrawLevel(EDrawLevel level) {
 
 bool CSceneView::IsAtRest() const {
     return !gestures.IsAnyActive() && !gestures.IsDragged() && !controller->IsAnimationActive();
+}
+
+CQTMapMgr* CSceneView::FindMap() const {
+    return m_mapId ? m_scene.GetMaps().GetOpenMaps().GetMap(*m_mapId) : nullptr;
 }
 
 bool CSceneView::IsTileInUse(uint32_t mapId, TTileId tile) const {

@@ -25,6 +25,7 @@
 
 class CInfoToolMgr;
 class CMapController;
+class CQTMapMgr;
 class CSceneForCamera;
 class CSceneMgr;
 class CSky;
@@ -63,6 +64,8 @@ public:
     // No action, no animation and no finger moves it.
     bool IsAtRest() const;
     bool IsSlowToDraw() const { return lastDrawMs > 100; }
+    // The one that it shows also while another view is active; null without one.
+    CQTMapMgr* FindMap() const;
     // Whether its last frame showed the tile.
     bool IsTileInUse(uint32_t mapId, TTileId tile) const;
 
@@ -133,6 +136,8 @@ public:
     float layersScale = 0;
     TWorldView world;
     TArrowView arrow;
+    // Of the zoom, as the controller counts, from which it began to follow a vehicle that was nowhere or in no map.
+    std::optional<int32_t> levelOfUnknownPlace;
     TLabelViewState labels;
     std::unique_ptr<CSky> sky;                    // never null
     std::unique_ptr<TMapResExtState> extensions;  // never null

@@ -128,7 +128,7 @@ void CSceneMgr::ReleaseTiles(CSceneView& view) {
     if (m_culledView == &view) m_culledView = nullptr;
     view.m_tiles.clear();
     view.hasAllTiles = true;
-    CQTMapMgr* map = view.m_mapId ? m_maps->GetOpenMaps().GetMap(*view.m_mapId) : nullptr;
+    CQTMapMgr* const map = view.FindMap();
     if (!map) return;
     if (map == m_currentMap) {
         m_labels->ClearLabels();
