@@ -466,6 +466,7 @@ private:
     double ChooseFollowAltitude(float speed) const;
     double GetFollowHeading(double altitude, double heading) const;
     void FollowVehicle(const vec2d& position, float heading, float speed);
+    bool ShowsVehicle(const vec2d& position, double heading, double altitude) const;
     void StandAt(const vec2d& position);
     void AimFlightAt(const vec2d& position, float heading);
     void TakeStepWhileFollowing(const TCameraPose& pose);

@@ -81,12 +81,24 @@ void CMapController::FollowGpsUpdate(const vec2d& position, float heading, float
     }
 }
 
+// As well as can be seen: less than a pixel is no reason to draw the whole map anew.
+bool CMapController::ShowsVehicle(const vec2d& position, double heading, double altitude) const {
+    constexpr double kSameHeading = ToRadians(0.05), kSameAltitude = 0.001;
+    const double height = m_camera.GetHeight();
+    return !IsDirty() && !m_scene.IsFirstPerson() &&
+           GetScreenPoint({ToFine(position.x), ToFine(position.y)}) == GetCursorPoint() &&
+           std::abs(std::remainder(heading - GetCameraAngles().heading, 2 * std::numbers::pi)) < kSameHeading &&
+           std::abs(altitude - height) < kSameAltitude * height;
+}
+
 void CMapController::FollowVehicle(const vec2d& position, float heading, float speed) {
     const int32_t level = GetZoomLevel();
     SelectCurrentMapForView();
     ArmAutoZoom();
-    SetAngles(
-        {GetCameraAngles().pitch, GetFollowHeading(m_camera.GetHeight(), heading) + ToRadians(m_follow.headingOffset)});
+    const TCameraAngles angles = {GetCameraAngles().pitch,
+                                  GetFollowHeading(m_camera.GetHeight(), heading) + ToRadians(m_follow.headingOffset)};
+    if (ShowsVehicle(position, angles.heading, ChooseFollowAltitude(speed))) return m_scene.LoadTiles();
+    SetAngles(angles);
     if (m_scene.IsFirstPerson()) {
         StandAt(position);
     } else {

@@ -57,7 +57,7 @@ bool CMapService::SetUpView(bool isNew) {
     if (m_savedView) m_savedView->Restore(*this);
     m_savedView.reset();
     GetController().UpdateView();
-    if (wasFollowing) StartFollowingPosition(false, nullptr, kPresentLevel);
+    if (wasFollowing) FollowAtOnce(GetZoomLevel());
     m_preferences.GetPreferences2().ApplyPendingPreferences();
     GetView().UpdateCursor(false);
     Redraw();

@@ -12,7 +12,7 @@ constexpr uint8_t kOpaque = 255;
 }  // namespace
 
 void CWatermark::Show() {
-    m_opacity = kOpaque;
+    m_isOver = false;
     m_start = z48PClock::Steady();
 }
 
@@ -21,15 +21,19 @@ bool CWatermark::IsPermanent() {
     return edition.hasStickyWatermark || edition.variantWithStickyWatermark == z48Platform::GetEditionVariant();
 }
 
-bool CWatermark::IsVisible() const {
-    return m_isEnabled && !IsPermanent() && z48Platform::GetEdition().drawsFramesForWatermark && m_opacity != 0;
+bool CWatermark::IsFading() const {
+    return !m_isOver && !IsPermanent() && z48Platform::GetEdition().drawsFramesForWatermark && FindAlpha() != m_drawn;
 }
 
-uint8_t CWatermark::GetAlpha() {
+uint8_t CWatermark::FindAlpha() const {
     constexpr int64_t kGoneMs = 4000, kFadeMs = 1000;
     if (!m_isEnabled) return 0;
     if (IsPermanent()) return kOpaque;
+    if (m_isOver) return 0;
     const int64_t leftMs = kGoneMs - (z48PClock::Steady() - m_start) / 1000;
-    m_opacity = std::min(m_opacity, static_cast<uint8_t>(std::clamp<int64_t>(leftMs, 0, kFadeMs) * kOpaque / kFadeMs));
-    return m_opacity;
+    return static_cast<uint8_t>(std::clamp<int64_t>(leftMs, 0, kFadeMs) * kOpaque / kFadeMs);
+}
+
+uint8_t CWatermark::Draw(bool isShown) {
+    return m_drawn = isShown ? FindAlpha() : 0;
 }

@@ -176,7 +176,7 @@ void CNavigationSys::UpdateMonitoring(const TAdvancedLocation& fix) {
 // --- The vehicle on the map
 
 std::optional<vec2i> CNavigationSys::GetPlace() const {
-    return m_scene.GetVehicle().GetArrow().GetPlace();
+    return HasUsableFix(false) ? m_scene.GetVehicle().GetArrow().GetPlace() : std::nullopt;
 }
 
 void CNavigationSys::UpdateNavigationView() {

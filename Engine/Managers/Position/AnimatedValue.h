@@ -12,6 +12,7 @@ public:
     explicit TAnimatedValue(int32_t durationMs) : m_duration(durationMs * 1000.0) {}
 
     double Get() const { return m_target ? std::lerp(m_start, *m_target, GetProgress()) : 0; }
+    double GetTarget() const { return m_target.value_or(0); }
     bool IsMoving() const { return m_target && GetProgress() < 1; }
 
     void Set(double target) {

@@ -61,12 +61,17 @@ void CNavigationArrow::UpdateFix(const TFix& fix) {
     constexpr double kLeastError = 5, kLargestError = 60;
     if (std::exchange(m_skipsNextFix, false)) return;
     SetPosition(fix.position);
+    m_isLive = true;
     if (fix.heading && std::isfinite(*fix.heading)) m_heading = *fix.heading;
     m_headingError =
         ToRadians(fix.headingError > kLeastError ? std::min(fix.headingError, kLargestError) : kLeastError);
     m_accuracy.Set(std::isfinite(fix.accuracy) ? std::max(fix.accuracy, 0.0) : 0);
     m_speed = fix.speed;
-    if (IsInView() && m_scene.IsViewAtRest()) m_scene.RequestUpdate(SU_LIGHT);
+}
+
+void CNavigationArrow::ShowLastKnown(const std::optional<vec2d>& position) {
+    SetPosition(position);
+    m_isLive = false;
 }
 
 // --- What it looks like
@@ -101,21 +106,33 @@ const z48Api::IIcon* CNavigationArrow::ChooseCustomIcon() const {
 }
 
 int32_t CNavigationArrow::ChooseIcon() const {
-    constexpr double kStanding = 1;
     if (z48Platform::GetEdition().vehicleTellsMotion) {
         constexpr int32_t kDot = 93, kArrow = 94;
         const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
-        return mode == 3 || (mode == 4 && m_speed > kStanding) ? kArrow : kDot;
+        return mode == 3 || (mode == 4 && IsMoving()) ? kArrow : kDot;
     }
     const bool isPrecise = IsForDriving() && m_kind != EKind::NetworkCell && m_kind != EKind::NetworkWifi;
     if (m_isLive) return isPrecise ? 93 : 97;
     return isPrecise ? 95 : 96;
 }
 
+std::optional<TArrowLook> CNavigationArrow::GetLook() const {
+    const CSceneView* view = m_scene.GetView();
+    if (!view || !view->arrow.isShown || m_scene.IsGlobeShown() || !IsInView()) return std::nullopt;
+    const CMapController& controller = *view->controller;
+    const double metresPerPixel = controller.GetCamera().GetUnitsPerPixel(false) * controller.GetMetresPerMapUnit();
+    return TArrowLook{.pixel = controller.GetScreenPoint(ToFinePlace(*m_position)),
+                      .heading = z48Round<int32_t>(ToDegrees(m_heading)),
+                      .headingError = z48Round<int32_t>(ToDegrees(m_headingError)),
+                      .accuracy = z48Round<int32_t>(m_accuracy.GetTarget() / metresPerPixel),
+                      .isLive = m_isLive,
+                      .isMoving = IsMoving(),
+                      .kind = m_kind};
+}
+
 // --- The frame
 
-void CNavigationArrow::PrepareFrame(bool isLive, bool showsHeadingError) {
-    m_isLive = isLive;
+void CNavigationArrow::PrepareFrame(bool showsHeadingError) {
     m_showsHeadingError = showsHeadingError && z48Platform::GetEdition().showsHeadingError;
 }
 

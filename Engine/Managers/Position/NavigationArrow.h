@@ -16,9 +16,23 @@
 
 class CSceneMgr;
 
+// As much of it as can be seen: what differs by less than a pixel or a degree is the same picture.
+struct TArrowLook {
+    vec2i pixel;
+    int32_t heading = 0;  // degrees
+    int32_t headingError = 0;
+    int32_t accuracy = 0;  // pixels
+    bool isLive = false;
+    bool isMoving = false;
+    Z48::TAdvancedLocation::EKind kind{};
+
+    bool operator==(const TArrowLook&) const = default;
+};
+
 struct TArrowView {
     bool isShown = true;
     bool isAccuracyShown = true;
+    std::optional<TArrowLook> look;  // for which a frame was last asked
 };
 
 class CNavigationArrow : public z48PHeapObject {
@@ -41,6 +55,8 @@ public:
         double headingError = 0;        // degrees to either side
     };
     void UpdateFix(const TFix& fix);
+    // Without a fix it stands where the vehicle was last, if anybody knows.
+    void ShowLastKnown(const std::optional<vec2d>& position);
     // The next one doesn't count: it is the first after the end of a simulated drive.
     void SkipNextFix() { m_skipsNextFix = true; }
     // Positions of a network have an icon of their own.
@@ -57,8 +73,10 @@ public:
 
     // --- The frame
 
-    // In the update of the scene. An arrow that isn't live shows where the vehicle was last.
-    void PrepareFrame(bool isLive, bool showsHeadingError);
+    // In the active view; none where it is not to be seen.
+    std::optional<TArrowLook> GetLook() const;
+    // In the update of the scene.
+    void PrepareFrame(bool showsHeadingError);
     // Over the map, in the projection of the screen.
     void Draw();
     // The cursor picks it there.
@@ -73,6 +91,7 @@ private:
     int32_t ChooseIcon() const;
     const z48Api::IIcon* ChooseCustomIcon() const;
     bool IsForDriving() const;
+    bool IsMoving() const { return m_speed > 1; }  // km/h
     void DrawAccuracyCircle();
     void DrawHeadingFan() const;
     void DrawArrow();

@@ -1,5 +1,7 @@
 #include "Engine/Managers/Position/VehicleOnMap.h"
 
+#include <utility>
+
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/Camera/MapController.h"
 #include "Engine/Gps/GpsSys.h"
@@ -21,7 +23,6 @@ void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance
                 .speed = viewDistance,
                 .hasUsableSpeed = true};
     m_hasHeading |= fix.heading.has_value();
-    const std::optional<vec2d> last = m_arrow.GetPosition();
     m_arrow.UpdateFix(fix);
     if (IEngineServices* services = m_scene.GetEngine().GetOwner().GetServices()) {
         const vec2d degrees = fix.position / kMapUnitsPerDegree;
@@ -29,7 +30,7 @@ void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance
     }
     for (CSceneView* view : m_scene.GetViews()) {
         view->controller->FollowGpsUpdate(fix.position, GetMotion(*view).heading, viewDistance);
-        RequestUpdate(*view, last);
+        if (view->IsAtRest()) view->pendingUpdates |= SU_POSITION;
     }
 }
 
@@ -39,53 +40,61 @@ TVehicleMotion CVehicleOnMap::GetMotion(const CSceneView& view) const {
     return motion;
 }
 
-void CVehicleOnMap::Remove() {
-    m_motion.hasUsableSpeed = false;
-    if (!m_arrow.GetPosition()) return;
-    m_arrow.SetPosition(std::nullopt);
-    m_scene.RequestUpdateOfAllViews(SU_LIGHT | SU_POSITION);
+void CVehicleOnMap::ShowLastKnown() {
+    const CGpsSys& gps = m_scene.GetEngine().GetGpsSys();
+    const std::optional<vec2i> place = gps.GetLastKnownPosition();
+    m_arrow.ShowLastKnown(place ? std::optional(vec2d(*place)) : std::nullopt);
+    if (const auto kind = gps.GetLastKnownPositionKind()) m_arrow.SetPositionKind(*kind);
+}
+
+void CVehicleOnMap::UpdateView(CSceneView& view) {
+    if (!m_motion.hasUsableSpeed) ShowLastKnown();
+    if (!view.IsAtRest()) return;
+    const std::optional<TArrowLook> look = m_arrow.GetLook();
+    if (std::exchange(view.arrow.look, look) != look) view.RequestUpdate(SU_LIGHT);
+    ComeCloser(view);
 }
 
 void CVehicleOnMap::PrepareFrame() {
-    if (!m_motion.hasUsableSpeed) {
-        const CGpsSys& gps = m_scene.GetEngine().GetGpsSys();
-        const std::optional<vec2i> place = gps.GetLastKnownPosition();
-        m_arrow.SetPosition(place ? std::optional(vec2d(*place)) : std::nullopt);
-        if (const auto kind = gps.GetLastKnownPositionKind()) m_arrow.SetPositionKind(*kind);
-    }
+    if (!m_motion.hasUsableSpeed) ShowLastKnown();
     const int32_t mode = m_scene.GetViewOwner()->GetPositionIconMode();
-    m_arrow.PrepareFrame(m_motion.hasUsableSpeed, m_hasHeading && (mode == 2 || mode == 3));
+    m_arrow.PrepareFrame(m_hasHeading && (mode == 2 || mode == 3));
 }
 
-// It may have gone out of the view, or come into it.
-void CVehicleOnMap::RequestUpdate(CSceneView& view, const std::optional<vec2d>& last) const {
-    const CMapController& controller = *view.controller;
-    const auto isVisible = [&](const std::optional<vec2d>& place) {
-        return place && controller.IsPointVisible(vec2i(*place));
-    };
-    if (!view.IsAtRest()) return;
-    if (!isVisible(last) && !isVisible(m_arrow.GetPosition())) return;
-    view.RequestUpdate(SU_POSITION | SU_LIGHT);
-    if (view.owner.IsFollowingPosition()) view.RequestUpdate(SU_FULL);
+// Maps reach across the borders of their countries, which the world map tells coarsely.
+bool CVehicleOnMap::IsInMap(const vec2i& place) const {
+    return m_scene.GetNavigationSys()->HasUsableFix(true) ||
+           m_scene.GetMaps().GetList()->GetMapIndexAtPosition(place) >= 0;
 }
 
 void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t level) const {
     constexpr int32_t kCountryLevel = 58;
     constexpr float kStanding = 0.001f;
-    if (!m_arrow.GetPosition()) return;
-    const vec2i place(*m_arrow.GetPosition());
     CMapController& controller = *view.controller;
-    // Maps reach across the borders of their countries, which the world map tells coarsely.
-    const bool isInMap = m_scene.GetNavigationSys()->HasUsableFix(true) ||
-                         m_scene.GetMaps().GetList()->GetMapIndexAtPosition(place) >= 0;
+    const std::optional<vec2i> place = m_arrow.GetPlace();
+    const bool isInMap = place && IsInMap(*place);
     float altitude = controller.GetCameraAltitude();
     if (level != -1) {
         altitude = controller.GetZoomLevelValue(level);
-    } else if (!isInMap) {
+    } else if (place && !isInMap) {
         altitude = ZoomLevels::GetAltitude(kCountryLevel);
-    } else if (m_motion.speed > kStanding) {
+    } else if (isInMap && m_motion.speed > kStanding) {
         altitude = controller.GetAltitudeForSpeed(m_motion.speed);
     }
-    controller.FollowPosition(place, altitude, GetMotion(view).heading, animate,
+    if (!isInMap) view.levelOfUnknownPlace = controller.GetZoomLevelForAltitude(altitude);
+    if (!place) return;
+    controller.FollowPosition(*place, altitude, GetMotion(view).heading, animate,
                               level != -1 || !isInMap || m_motion.speed <= kStanding);
+}
+
+// The first position may come long after the view was told to follow, and the list of maps after both.
+void CVehicleOnMap::ComeCloser(CSceneView& view) const {
+    constexpr int32_t kFirstTownLevel = 83, kStreetLevel = 105;
+    CMapController& controller = *view.controller;
+    const std::optional<vec2i> place = m_arrow.GetPlace();
+    if (!view.levelOfUnknownPlace || !place || !IsInMap(*place)) return;
+    const int32_t level = *std::exchange(view.levelOfUnknownPlace, std::nullopt);
+    const bool isAsLeft = view.owner.IsFollowingPosition() && controller.GetZoomLevel() == level;
+    if (!isAsLeft || level >= kFirstTownLevel) return;
+    controller.FollowPosition(*place, ZoomLevels::GetAltitude(kStreetLevel), GetMotion(view).heading, false, true);
 }

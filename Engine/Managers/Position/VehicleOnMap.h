@@ -17,9 +17,11 @@ public:
     // For each position that differs from the last one. The distance is how far ahead the driver is to see: the
     // automatic zoom shows so many metres.
     void MoveTo(const CNavigationArrow::TFix& fix, float viewDistance);
-    // The position is lost.
-    void Remove();
-    // In the update of the scene. A vehicle that has no position any more is shown where the phone last knew it.
+    // The position is lost. The vehicle is shown where the phone last knew it.
+    void Remove() { m_motion.hasUsableSpeed = false; }
+    // At each tick, for the active view: asks for a frame when the arrow no longer looks as it does there.
+    void UpdateView(CSceneView& view);
+    // In the update of the scene.
     void PrepareFrame();
     // For the camera of the view. One that doesn't turn with the vehicle keeps the heading that it has.
     TVehicleMotion GetMotion(const CSceneView& view) const;
@@ -32,7 +34,9 @@ public:
     static bool TurnsWithCompass(const IViewOwner& owner);
 
 private:
-    void RequestUpdate(CSceneView& view, const std::optional<vec2d>& last) const;
+    void ShowLastKnown();
+    bool IsInMap(const vec2i& place) const;
+    void ComeCloser(CSceneView& view) const;
 
     CSceneMgr& m_scene;
     CNavigationArrow m_arrow;

@@ -530,13 +530,16 @@ TEST(MapService, TheHostDrawsOnTop) {
     EXPECT_TRUE(map.surface.Read() == town);
 }
 
-TEST(MapService, TheWatermarkKeepsFramesComingUntilItHasFaded) {
+TEST(MapService, TheWatermarkAsksForFramesWhileItFades) {
     TestMap map(64, 48);
     map->GetExtension<IMapDrawing>()->SetWatermarkEnabled(true);
     map->StartRendering(false, nullptr);
     map.listener.frames = 0;
-    map.Tick(150);
-    EXPECT_EQ(map.listener.frames, 4000 / TestMap::kFrameMs);
+    map.Tick(2000 / TestMap::kFrameMs);
+    EXPECT_LE(map.listener.frames, 2);
+    map.listener.frames = 0;
+    map.Tick(3000 / TestMap::kFrameMs);
+    EXPECT_NEAR(map.listener.frames, 1000 / TestMap::kFrameMs, 1);
 }
 
 TEST(MapService, TheOverlaysLieBelowEachOther) {

@@ -218,6 +218,51 @@ TEST_F(Vehicle, InTheHandTurnsTheMapWithItsCompass) {
     service.ResetCompassSource(&compass);
 }
 
+TEST_F(Vehicle, IsFollowedAsCloselyBesideASecondMap) {
+    TestMap beside(map.phone, 320, 240, &map);
+    Drive(kLatitude, kLongitude, 90, 30);
+    map->StartFollowingPosition(false, nullptr, -1);
+    const int32_t level = map->GetZoomLevel();
+    map.phone.clock.AdvanceMs(11000);  // the speed chooses the altitude again
+    for (int32_t i = 0; i < 10; ++i) {
+        Drive(kLatitude, kLongitude + i * 0.0002, 90, 30);
+        EXPECT_NEAR(map->GetZoomLevel(), level, 2);
+    }
+}
+
+// Whatever is drawn although it looks the same drains the battery, for as long as the phone lies there.
+TEST_F(Vehicle, CostsNoFrameAsLongAsItLooksTheSame) {
+    const auto countFrames = [&] {
+        map.Tick(100);
+        return std::exchange(map.listener.frames, 0);
+    };
+    for (const bool follows : {false, true}) {
+        SCOPED_TRACE(follows);
+        if (follows) map->StartFollowingPosition(false, nullptr, -1);
+        for (int32_t i = 0; i < 10; ++i) Drive(kLatitude, kLongitude + i * 0.0002, 90, 20);
+        EXPECT_GT(countFrames(), 0);
+        source.status = IPositionSource::TStatus::NoFix;
+        source.position.isValid = false;
+        map.Tick(500);  // at first the vehicle is taken to drive on
+        map.listener.frames = 0;
+        EXPECT_EQ(countFrames(), 0) << "without a position";
+    }
+}
+
+// The list of maps, or the first position, may come long after the view was told to follow.
+TEST_F(Vehicle, IsFollowedFromNearbyAlsoWhenItIsFoundLate) {
+    constexpr int32_t kGlobe = 0;
+    map->SetZoomLevel(kGlobe, false);
+    map->StartFollowingPosition(false, nullptr, -1);
+    Drive(kLatitude, kLongitude, 0, 0);
+    EXPECT_GE(map->GetZoomLevel(), TestMap::kTownLevel);
+    EXPECT_TRUE(map.Shows(map->GetFollowedPosition(), GetLook().GetCenterScreenPoint(), 2));
+
+    map->SetZoomLevel(kGlobe, false);
+    Drive(kLatitude, kLongitude + 0.0001, 0, 0);
+    EXPECT_EQ(map->GetZoomLevel(), kGlobe) << "the user wants it so";
+}
+
 TEST_F(Vehicle, LeavesTheMapWithItsSource) {
     Drive(kLatitude, kLongitude);
     positions->Stop();
