@@ -16,6 +16,8 @@
 #include "Engine/Api/Route.h"
 #include "Platform/Api/Coordinates.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Core/TryStep.h"
+#include "native/ApiValues.h"
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/WendmarkTable.h"
@@ -111,6 +113,7 @@ IMapPreferences2* MapRenderManager::GetCustomization() const {
 
 void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     BRIDGE_LOG("MapRenderManager::SetEglSurface width=(%i) height=(%i)", width, height);
+    z48PTryStep([this] { KeepView(); });
     m_notifiesWhenRendered = width < 0 && height < 0;
     m_focusArea = {0, 0, GetMagnitude(width), GetMagnitude(height)};
     m_refusedSurface.reset();
@@ -122,6 +125,7 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     if (!std::exchange(m_hasOpenConnection, true)) m_engine.GetNetworkService().OpenConnection();
     m_engine.GetNetworkService().resetDownloadStatus();
     LoadColorScheme();
+    if (m_isMapView && m_isNextViewNamed) m_mapService->StopFollowingPosition();  // or it would go away again
     m_engine.applyMapSettings();
     m_defaultViewAngle = GetPreferences().Get3DViewAngle();
     BRIDGE_LOG("MapRenderManager::SetEglSurface() default view angle=(%d)", m_defaultViewAngle);
@@ -194,6 +198,7 @@ void MapRenderManager::LoadColorScheme() {
 }
 
 void MapRenderManager::ShowFirstView() {
+    m_isNextViewNamed = false;
     const TMapSettings& settings = m_engine.GetSettings();
     BRIDGE_LOG("MapRenderManager::SetEglSurface() startup: (%s)", settings.is3D ? "3D" : "2D");
     GetPreferences().Set3DMode(settings.is3D, false, nullptr);
@@ -203,13 +208,54 @@ void MapRenderManager::ShowFirstView() {
     m_engine.GetRoutingManager().SetDriversView(!m_isMapView);
     SetAutoZoom(!m_isMapView && m_engine.GetSettingManager().GetBoolean(kAutoZoomKey));
     m_engine.checkPendingWendmark(true);
+    const bool follows = FollowFromTheStart();
     m_mapService->RenderFrame();
-    if (!settings.followsGps) return;
+    if (!follows) return;
 
     const ICoordinates& position = m_mapService->GetFollowedPosition();
     BRIDGE_LOG("MapRenderManager::SetEglSurface() callbackResult sendMapControlNotify(%f,%f,%f)",
                position.GetLatitude(), position.GetLongitude(), position.GetAltitude());
     TellFollowedPosition();
+}
+
+// The next surface shows the same, unless Java has named another place for it.
+void MapRenderManager::KeepView() {
+    if (!IsAttachedSurface() || m_isNextViewNamed) return;
+    TMapSettings& settings = m_engine.GetSettings();
+    const auto position = ProduceCoordinates();
+    if (m_mapService->ScreenToCoordinates(*position, GetAnchor(GetViewport(), settings.is3D)) != KNoError) return;
+    m_engine.assingMapCenter(*position);
+    settings.detailLevel = m_mapService->GetZoomLevel();
+}
+
+// As the last surface did, or as it was asked for since.
+bool MapRenderManager::FollowFromTheStart() {
+    const bool isWanted = std::exchange(m_followsNext, false);
+    if (!m_engine.GetSettings().followsGps) return false;
+    if (isWanted) m_mapService->StartFollowingPosition(false, nullptr, kSameDetailLevel);
+    FollowAnew();
+    return m_mapService->IsFollowingPosition();
+}
+
+void MapRenderManager::FollowAnew() {
+    if (!m_mapService->IsFollowingPosition()) return;
+    const int32_t detailLevel = m_mapService->GetZoomLevel();
+    m_mapService->StopFollowingPosition();
+    m_mapService->StartFollowingPosition(false, nullptr, detailLevel);
+}
+
+void MapRenderManager::FollowDrive() {
+    if (m_isMapView || !m_engine.GetSettings().followsGps) return;
+    if (!IsAttachedSurface()) {
+        m_followsNext = true;
+    } else if (!m_mapService->IsFollowingPosition()) {
+        StartFollowingPosition(true);
+    }
+}
+
+void MapRenderManager::SetMapViewMode(bool isMapView) {
+    m_followsNext |= !isMapView && m_isMapView;
+    m_isMapView = isMapView;
 }
 
 // Java has told long since which part of the surface is free, and whether the map follows the vehicle.
@@ -220,13 +266,14 @@ void MapRenderManager::OnCardReturned() {
     SetEglSurface(surface->width, surface->height);
     m_focusArea = focusArea;
     SetGPSPosition();
-    if (IsAttachedSurface() && m_engine.GetSettings().followsGps) StartFollowingPosition(true);
+    FollowAnew();
 }
 
 void MapRenderManager::DestoryEglSurface() {
     BRIDGE_LOG("MapRenderManager::DestoryEglSurface()");
     m_refusedSurface.reset();
     StopAnimation();
+    z48PTryStep([this] { KeepView(); });
     RemoveMapRoute();
     if (std::exchange(m_hasOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();
     m_engine.NotifyListener();

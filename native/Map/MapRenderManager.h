@@ -63,6 +63,8 @@ public:
     void DestoryEglSurface();
     // Takes up a surface that could not show the map so far.
     void OnCardReturned();
+    // The settings tell what it shows.
+    void NameNextView() { m_isNextViewNamed = true; }
     void SetBackgroundSurface(int32_t width, int32_t height);
     void UnSetBackgroundSurface();
     bool IsAttachedSurface() const;
@@ -73,7 +75,8 @@ public:
     // The part of the surface that the application's own views leave free.
     void SetFocusAreaSize(int32_t left, int32_t top, int32_t right, int32_t bottom);
     const z48Api::TRect& GetFocusAreaSize() const { return m_focusArea; }
-    void SetMapViewMode(bool isMapView) { m_isMapView = isMapView; }
+    // The view for navigation goes with the vehicle from the start.
+    void SetMapViewMode(bool isMapView);
     // Animated.
     void Set3DMode(bool is3D);
     // -1 is the angle that the surface began with.
@@ -91,6 +94,11 @@ public:
     void SetGPSPosition();
     // A position that is not far away is flown to.
     void StartFollowingPosition(bool start);
+    // A vehicle that is followed has another place on the surface.
+    void FollowAnew();
+    void FollowFromNextSurface() { m_followsNext = true; }
+    // Somebody is guided from now on. In the view for navigation he sees his way, unless he wants no map that follows.
+    void FollowDrive();
     // Maps of China have a grid of their own.
     bool TransformRealToMapWgs(z48Api::ICoordinates& position) const;
 
@@ -159,7 +167,9 @@ private:
     bool Attach();
     void applyMapCustomization();
     void LoadColorScheme();
+    void KeepView();
     void ShowFirstView();
+    bool FollowFromTheStart();
     void SwitchOffSunLight();
     bool IsWithinScreens(const z48Api::ICoordinates& position, int32_t screens) const;
     void TellFollowedPosition() const;
@@ -180,6 +190,8 @@ private:
     std::optional<TTilesInViewStatus> m_lastTilesStatus;
 
     bool m_isMapView = true;
+    bool m_isNextViewNamed = false;
+    bool m_followsNext = false;  // whatever the last surface did
     z48Api::TRect m_focusArea;
     int32_t m_dpiY = 0;
     int32_t m_defaultViewAngle = 0;

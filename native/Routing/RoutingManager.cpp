@@ -10,6 +10,7 @@
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/LogTick.h"
+#include "native/Map/MapRenderManager.h"
 #include "native/Positions/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Routing/RouteDump.h"
@@ -276,6 +277,7 @@ int32_t RoutingManager::StartNavigation(bool isWalk) {
     log.LogD("INavigationService::StartNavigation nResult = %d", result);
     if (result == KNoError) {
         m_alarms.ForgetLandmarks();
+        m_engine.GetMapRenderManager().FollowDrive();
     } else {
         m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Guidance), result);
     }

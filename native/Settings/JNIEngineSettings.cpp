@@ -136,14 +136,10 @@ void JNIEngine::applyMapSettings() {
     preferences.SetRedrawFlag(m_settings.hasStreetInfo);
     preferences.SetStoredValue(m_settings.frameRate);
     ApplyOverlays();
-    if (m_settings.followsGps) {
-        map.StartFollowingPosition(false, nullptr, kSameDetailLevel);
-    } else {
-        map.StopFollowingPosition();
-    }
+    if (!m_settings.followsGps) map.StopFollowingPosition();
 
     const auto center = ProduceCoordinates(m_settings.latitude, m_settings.longitude, m_settings.altitude);
-    ApplyCenter(*center);
+    if (!map.IsFollowingPosition()) ApplyCenter(*center);
     ApplyColors(*center);
     m_settingManager->UpdateTrafficDownload();
     BRIDGE_LOG("bEnableMapTiles %d ", m_settingManager->GetBoolean(kOnlineModeKey));

@@ -66,7 +66,7 @@ TEST_F(MapRenderManagerTest, JumpsToAPositionThatIsFarAway) {
     TMapSettings& settings = GetEngine()->GetSettings();
     settings = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
     ShowMap(120, 200);
-    EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
+    EXPECT_EQ(TakeCalls(u"sendMapControlNotify"), "[]") << "it does not follow yet";
     GetView().StartFollowingPosition(true);
     EXPECT_TRUE(GetMap().IsFollowingPosition());
     EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));

@@ -11,7 +11,7 @@ import java.util.List;
 
 /** The phone tells where it is. */
 class GpsTest extends TownSuite {
-    private static final Position CHURCH = new Position(46.8608, 7.2012);
+    private static final Position CHURCH = new Position(46.8608, 7.2012), CROSSROADS = new Position(46.86512, 7.20105);
 
     /** Of the pixels that differ from the town without an arrow. */
     private Point findArrow(int[] picture) {
@@ -78,6 +78,38 @@ class GpsTest extends TownSuite {
         phone.drive(CHURCH, 90, 0);
         phone.settle();
         expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
+    }
+
+    /** He has asked for guidance only, and not for a map that follows. */
+    @Test
+    void aGuidedDriverSeesHisWayAlsoAfterACall() {
+        phone.hideMap();
+        Native.VelmorSetMapCenter(0, 0, 0, 15);
+        Native.VelmorCustomizeMap(false);
+        phone.showMap(WIDTH, HEIGHT);
+        Native.VelmorSetDestination(CHURCH.latitude(), CHURCH.longitude(), 0);
+        expect(Native.VelmorStartNavigationForDrive(), 0, "the start of guidance");
+        Runnable call = () -> {
+            phone.hideMap();
+            phone.showMap(WIDTH, HEIGHT);
+        };
+        for (Runnable change : List.<Runnable>of(() -> {}, call, () -> phone.showMap(HEIGHT, WIDTH), call)) {
+            change.run();
+            phone.drive(CROSSROADS, 0, 0);
+            phone.settle();
+            int width = phone.getSurface().getWidth(), height = phone.getSurface().getHeight();
+            expectNear(CROSSROADS, new Point(width / 2, 3 * height / 4));
+            check(Native.VelmorGetZoomLevel() < TOWN_LEVEL, "seen from afar");
+        }
+
+        Native.VelmorStartPanning();
+        Native.VelmorPanMap(100, 0);
+        Native.VelmorStopPanning(true);
+        Point elsewhere = phone.toPoint(CROSSROADS);
+        call.run();
+        phone.drive(CROSSROADS, 0, 0);
+        phone.settle();
+        expectNear(CROSSROADS, elsewhere);
     }
 
     @Test
