@@ -10,10 +10,15 @@ namespace {
 constexpr uint16_t kNamedShape = kRLT_POINTS | kRLT_NAME | kRLT_NAMEFIELDS | kRLT_NAMETEXT;
 constexpr int32_t kUnnamedRoadText = 71;
 
+// What the user has called it stays.
+void NameIfNameless(TWayPoint& waypoint, const z48PWString& name) {
+    if (waypoint.GetText(CBaseWaypoint::Name).IsEmpty()) waypoint.SetText(CBaseWaypoint::Name, name);
+}
+
 void NameByPosition(TWayPoint& waypoint) {
     z48PWString text;
     CHelperFunctions::FormatPositionText(text, waypoint.position);
-    waypoint.SetText(CBaseWaypoint::Name, text);
+    NameIfNameless(waypoint, text);
 }
 
 }  // namespace
@@ -152,7 +157,7 @@ bool CWaypointMatcher::Name(TWayPoint& waypoint, bool replacesStreet) {
             waypoint.SetText(CBaseWaypoint::Street, link.wszName);
         }
     } else if (hasArea) {
-        waypoint.SetText(CBaseWaypoint::Name, unnamed);
+        NameIfNameless(waypoint, unnamed);
     } else {
         NameByPosition(waypoint);
     }

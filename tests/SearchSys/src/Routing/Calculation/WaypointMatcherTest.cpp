@@ -2,6 +2,7 @@
 
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/map/CardTexts.h"
 #include "tests/support/map/EditRoute.h"
 #include "tests/support/map/RouteNet.h"
 
@@ -97,6 +98,22 @@ TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
     EXPECT_EQ(match(205, TRouteChoices::SecondVehicle), Road);
     EXPECT_EQ(match(155, TRouteChoices::Walking), Steps);
     EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Trail) << "far from any road";
+}
+
+TEST_F(WaypointMatcherTest, ANameThatAPlaceHasStaysOnARoadWithoutOne) {
+    RouteNet net;
+    net.streets.push_back({});
+    net.Add({{100, 100}, {300, 100}}).street = 2;
+    const SampleMap files(net);
+    CardTexts texts;
+    TestRoute route(files, &texts);
+    for (const char16_t* name : {u"", u"Home"}) {
+        TWayPoint waypoint;
+        waypoint.position = net.GetPlace({200, 100});
+        waypoint.SetText(CBaseWaypoint::Name, name);
+        ASSERT_TRUE(route.engine->SetWaypointData(waypoint, {.names = true}));
+        EXPECT_EQ(waypoint.GetText(CBaseWaypoint::Name), *name ? u"Home" : u"Unnamed road");
+    }
 }
 
 TEST_F(WaypointMatcherTest, BesideAnExpresswayTheFootpathAtTheDoorLeadsToTheRoad) {
