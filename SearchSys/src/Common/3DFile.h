@@ -113,8 +113,8 @@ public:
         TMatchType type = TMatchType::LinkAndNode;
         uint16_t flags = kRLT_POINTS;  // that the link found is read with
         z48PWTextRef name{};           // null for any
-        bool forVehicles = false;      // neither footpaths nor ferries
-        TLinkRef link{};               // only that one; none for any
+        ETraveller traveller = ETraveller::Anyone;
+        TLinkRef link{};  // only that one, whatever else is asked; none for any
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);
 

@@ -40,11 +40,13 @@ bool HasName(TLinkAllData& link, z48PWTextRef name) {
     return link.wszName.Find(name) >= 0;
 }
 
-// Whether a driver may want to get out there. In pedestrian streets there are doors that some may drive up to, and what
-// lies above a tunnel is not reached from it.
-bool IsForVehicles(const TLinkAllData& link, uint8_t roadClass) {
-    if (roadClass == kFerryClass || roadClass == kTrainFerryClass || link.wFlags & TRoadTraits::Tunnel) return false;
-    return roadClass != kPathClass || link.wFlags & TRoadTraits::ForCars;
+// Whether he may want to arrive there. In pedestrian streets there are doors that some may drive up to, and what lies
+// above a tunnel is not reached from it by car.
+bool Serves(ETraveller traveller, const TLinkAllData& link, uint8_t roadClass) {
+    if (traveller == ETraveller::Anyone) return true;
+    if (roadClass == kFerryClass || roadClass == kTrainFerryClass) return false;
+    if (traveller == ETraveller::Walker) return link.wFlags & TRoadTraits::ForPedestrians;
+    return !(link.wFlags & TRoadTraits::Tunnel) && (roadClass != kPathClass || link.wFlags & TRoadTraits::ForCars);
 }
 
 // In a dense town there are more roads around a vehicle than the matcher takes. Those that stay keep their order.
@@ -262,7 +264,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, const TNearestQuery& query,
             }
             while (walk.Next()) {
                 TLinkAllData& link = walk.Get();
-                if (query.forVehicles && !IsForVehicles(link, walk.GetClass())) continue;
+                if (!Serves(query.traveller, link, walk.GetClass())) continue;
                 if (IsStub(link.points, 5) || !(anyName || HasName(link, wanted))) continue;
                 nearest.Consider(link, walk.GetClass(),
                                  [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });

@@ -440,6 +440,8 @@ struct TPoiFilter {
 };
 
 enum class TMatchType : uint8_t { LinkAndNode = 1, Link = 2, Node = 4 };
+// Whom a link is to serve as the beginning or the end of his way.
+enum class ETraveller : uint8_t { Anyone, Driver, Walker };
 
 // The administrative area of a place: where its record lies, and what it is in the map's tree of areas.
 struct TNearestArea {

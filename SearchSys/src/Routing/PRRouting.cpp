@@ -9,6 +9,14 @@
 #include "SearchSys/src/Routing/Calculation/RouteMerge.h"
 #include "SearchSys/src/Routing/Calculation/WaypointMatcher.h"
 
+namespace {
+
+ETraveller GetTraveller(const TRouteChoices& choices) {
+    return choices.IsWalking() ? ETraveller::Walker : ETraveller::Driver;
+}
+
+}  // namespace
+
 std::unique_ptr<CRoutingEngine> CRoutingEngine::Create() {
     return std::unique_ptr<CRoutingEngine>(new CRoutingEngine);
 }
@@ -100,7 +108,7 @@ bool CRoutingEngine::DoMatchForLinkDebug(const vec2i& position, TLinkDebugData& 
 }
 
 bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
-    TMatchWanted wanted{.names = mayName, .forVehicles = !TRouteChoices(m_preferences).IsWalking()};
+    TMatchWanted wanted{.names = mayName, .traveller = GetTraveller(TRouteChoices(m_preferences))};
     if (&waypoint == &m_currentPosition) wanted.onLink = m_route.info.startLink;
     return SetWaypointData(waypoint, wanted);
 }
@@ -166,7 +174,14 @@ void CRoutingEngine::PrepareRecalculation(const vec2i& vehicle, const TRouteRequ
     CBaseWaypoint waypoint;
     waypoint.position = vehicle;
     m_waypoints.InsertGPSWaypoint(waypoint);
+    if (request.startLink.IsValid() && m_currentPosition.match.link != request.startLink) ForgetStartDirection();
     Z48_LOG(Info, "GPS waypoint (%d,%d)", vehicle.x, vehicle.y);
+}
+
+// It was that of another link.
+void CRoutingEngine::ForgetStartDirection() {
+    m_route.info.startDirection = TRoutingInfo::EDirection::Either;
+    m_route.info.needsCandidate = false;
 }
 
 bool CRoutingEngine::StartRouteComputing(IProgress* sink, bool continuing) {

@@ -100,8 +100,8 @@ public:
         bool link = true;
         bool distances = true;
         bool replacesStreet = false;  // by the name of the road, whatever the waypoint had
-        bool forVehicles = false;     // rather a road than a nearer footpath
-        TLinkRef onLink{};            // the vehicle is known to be there
+        ETraveller traveller = ETraveller::Anyone;
+        TLinkRef onLink{};  // the traveller is known to be there
     };
     bool SetWaypointData(TWayPoint& waypoint, const TMatchWanted& wanted);
     // Names a place after the nearest road. The match may be null.
@@ -290,6 +290,7 @@ private:
     bool TakeReader(IReader* reader, IUIString* strings);
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
+    void ForgetStartDirection();
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
     vec2i GetMapCorner() const;
     const TWayPoint* GetWaypointOnLink(int32_t link) const;

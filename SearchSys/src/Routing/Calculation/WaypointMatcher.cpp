@@ -55,13 +55,16 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
     const vec2i& place = waypoint.match.ownPosition;
     C3DFile::TNearestQuery query{TMatchType::Link, kNamedShape};
     query.link = wanted.onLink;
-    if (query.link.IsValid() && m_map.FindNearestMapObjects(place, query, m_found)) return true;
+    if (query.link.IsValid() && m_map.FindNearestMapObjects(place, query, m_found)) {
+        // Whoever walks along a motorway, as positions have it, is on a path beside it.
+        if (wanted.traveller != ETraveller::Walker || m_found.link.wFlags & TRoadTraits::ForPedestrians) return true;
+    }
     query.link = {};
 
     z48PWString street(waypoint.GetText(CBaseWaypoint::Street));
     CHelperFunctions::StripNamePrefix(street);
     street.Trim();
-    query.forVehicles = wanted.forVehicles;
+    query.traveller = wanted.traveller;
     if (!street.IsEmpty()) {
         query.name = street;
         if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
@@ -69,7 +72,7 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
         query.name = {};
     }
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    return !wanted.forVehicles || FindRoadOfDoor(place);
+    return wanted.traveller != ETraveller::Driver || FindRoadOfDoor(place);
 }
 
 // Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better

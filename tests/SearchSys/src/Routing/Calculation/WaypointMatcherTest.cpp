@@ -97,7 +97,29 @@ TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
     EXPECT_EQ(match(155, TRouteChoices::FirstVehicle), Road);
     EXPECT_EQ(match(205, TRouteChoices::SecondVehicle), Road);
     EXPECT_EQ(match(155, TRouteChoices::Walking), Steps);
+    EXPECT_EQ(match(205, TRouteChoices::Walking), Steps);
     EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Trail) << "far from any road";
+}
+
+TEST_F(WaypointMatcherTest, WalkersAreKeptFromTheMotorwayAlsoOncePositionsHaveBeenMatchedToIt) {
+    enum { Motorway, Lane };
+    RouteNet net;
+    net.Add({{100, 100}, {300, 100}}).roadClass = SampleLink::Motorway;
+    net.Add({{100, 150}, {300, 150}});
+    const SampleMap files(net);
+    TestRoute route(files);
+    for (const uint32_t mode : {TRouteChoices::Walking, TRouteChoices::FirstVehicle}) {
+        const int32_t expected = mode == TRouteChoices::Walking ? Lane : Motorway;
+        route.choices.SetTransportMode(mode);
+        route.SetWaypoints({net.GetPlace({200, 105})});
+        EXPECT_EQ(route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link), expected);
+        route.engine->PrepareRecalculation(
+            net.GetPlace({200, 100}),
+            {.startLink = route.GetLinkRef(Motorway), .startDirection = TRouteRequest::EDirection::Along});
+        EXPECT_EQ(route.GetLinkIndex(route.engine->GetCurrentPosition().match.link), expected);
+        EXPECT_EQ(route.engine->GetRoutingInfo().startDirection == TRouteRequest::EDirection::Along,
+                  expected == Motorway);
+    }
 }
 
 TEST_F(WaypointMatcherTest, ANameThatAPlaceHasStaysOnARoadWithoutOne) {
