@@ -114,6 +114,7 @@ public:
         uint16_t flags = kRLT_POINTS;  // that the link found is read with
         z48PWTextRef name{};           // null for any
         ETraveller traveller = ETraveller::Anyone;
+        const TLinkSet* except = nullptr;
         TLinkRef link{};  // only that one, whatever else is asked; none for any
     };
     bool FindNearestMapObjects(const vec2i& place, const TNearestQuery& query, TNearestObjects& found);

@@ -265,6 +265,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, const TNearestQuery& query,
             while (walk.Next()) {
                 TLinkAllData& link = walk.Get();
                 if (!Serves(query.traveller, link, walk.GetClass())) continue;
+                if (query.except && query.except->contains(link.link)) continue;
                 if (IsStub(link.points, 5) || !(anyName || HasName(link, wanted))) continue;
                 nearest.Consider(link, walk.GetClass(),
                                  [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });

@@ -439,6 +439,8 @@ struct TPoiFilter {
     }
 };
 
+using TLinkSet = z48std::set<TLinkRef>;
+
 enum class TMatchType : uint8_t { LinkAndNode = 1, Link = 2, Node = 4 };
 // Whom a link is to serve as the beginning or the end of his way.
 enum class ETraveller : uint8_t { Anyone, Driver, Walker };

@@ -113,6 +113,15 @@ bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
     return SetWaypointData(waypoint, wanted);
 }
 
+bool CRoutingEngine::MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except) {
+    TWayPoint matched(waypoint);
+    if (!SetWaypointData(matched, {.traveller = GetTraveller(m_choices), .except = &except})) return false;
+    if (!matched.match.link.IsValid()) return false;
+    waypoint.match = matched.match;
+    if (&waypoint == &m_currentPosition) ForgetStartDirection();
+    return true;
+}
+
 bool CRoutingEngine::IsPointInMap(const vec2i& position) {
     return m_pDBReader && m_pDBReader->IsPointTileAvailable(position);
 }

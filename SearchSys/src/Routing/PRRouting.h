@@ -101,7 +101,8 @@ public:
         bool distances = true;
         bool replacesStreet = false;  // by the name of the road, whatever the waypoint had
         ETraveller traveller = ETraveller::Anyone;
-        TLinkRef onLink{};  // the traveller is known to be there
+        TLinkRef onLink{};                 // the traveller is known to be there
+        const TLinkSet* except = nullptr;  // the street of the waypoint does not matter then
     };
     bool SetWaypointData(TWayPoint& waypoint, const TMatchWanted& wanted);
     // Names a place after the nearest road. The match may be null.
@@ -291,6 +292,8 @@ private:
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     void ForgetStartDirection();
+    // For a calculation. False when there is no road but those, and nothing has changed.
+    bool MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except);
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
     vec2i GetMapCorner() const;
     const TWayPoint* GetWaypointOnLink(int32_t link) const;

@@ -149,8 +149,17 @@ void CRouteCalculation::LogSizes() const {
 // From waypoint to waypoint.
 
 bool CRouteCalculation::SearchLegs() {
-    m_engine.ClearPath(true, false);
     m_info.arrivalDirection = TRoutingInfo::EDirection::Either;
+    TRoutingInfo asked = m_info;
+    while (!SearchAllLegs()) {
+        if (!LeavePocket(asked)) return false;
+    }
+    return !m_engine.GetPreferences().buildsSegments || BuildSegments(m_route.links, m_route.segments);
+}
+
+bool CRouteCalculation::SearchAllLegs() {
+    m_engine.ClearPath(true, false);
+    m_pocket.reset();
     CSSWaypoints& waypoints = m_engine.m_waypoints;
     int32_t next = m_info.bGPSMode ? 0 : 1;
     TWayPoint* start = m_info.bGPSMode ? &m_engine.m_currentPosition : waypoints.GetWaypoint(0);
@@ -160,6 +169,7 @@ bool CRouteCalculation::SearchLegs() {
     for (uint32_t index = 0; next < waypoints.GetCount(); ++index) {
         TWayPoint& end = TakeNextWaypoint(*start, next);
         if (!IsUsable(end)) return false;
+        m_legEnds = {start, &end};
         const int32_t distance =
             m_map->GetDistances().GetApproxDistM(start->match.matchedPosition, end.match.matchedPosition);
         const TLeg leg{index, *start, end, distance};
@@ -168,7 +178,7 @@ bool CRouteCalculation::SearchLegs() {
         if (next < waypoints.GetCount()) m_info.startDirection = GetDirection(m_route.links.front());
         start = &end;
     }
-    return !m_engine.GetPreferences().buildsSegments || BuildSegments(m_route.links, m_route.segments);
+    return true;
 }
 
 bool CRouteCalculation::IsUsable(const TWayPoint& waypoint) {
@@ -194,6 +204,30 @@ TWayPoint& CRouteCalculation::TakeNextWaypoint(const TWayPoint& previous, int32_
     }
 }
 
+// The road nearest to a waypoint may be one of a few that no way leads out of, or none into. Then the next one has to
+// do.
+bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
+    constexpr int32_t kMostPockets = 30;  // among one-way roads the next one may be as bad, again and again
+    if (m_info.result != TAlgErrors::NoRoute || !m_pocket) return false;
+    // Whoever is on a motorway gets off it by its exits only.
+    const bool isOnMotorway = m_pocketCount == 0 && m_pocket->side == FromStart && IsOnMotorway(*m_legEnds[FromStart]);
+    if (isOnMotorway || m_pocketCount++ == kMostPockets) return false;
+    m_pocketLinks.merge(m_pocket->links);
+    m_info = asked;
+    if (!m_engine.MatchElsewhere(*m_legEnds[m_pocket->side], m_pocketLinks)) {
+        m_info.result = TAlgErrors::NoRoute;
+        return false;
+    }
+    Z48_LOG(Info, "No way to or from the road at a waypoint, the next one is taken");
+    asked = m_info;
+    return true;
+}
+
+bool CRouteCalculation::IsOnMotorway(const TWayPoint& waypoint) const {
+    TLinkRoutingData road;
+    return m_map->ReadLinkRouteData(road, waypoint.match.link) && road.wAttr & TLinkAttributes::Motorway;
+}
+
 bool CRouteCalculation::DoSearchPath(const TLeg& leg, CPathLinkArray& links) {
     const TSearchContext context{.map = *m_map,
                                  .choices = m_engine.GetChoices(),
@@ -204,7 +238,10 @@ bool CRouteCalculation::DoSearchPath(const TLeg& leg, CPathLinkArray& links) {
                                  .result = m_route.result,
                                  .progress = m_engine.m_progress,
                                  .validity = m_engine.m_validity};
-    return CLegSearch(context, leg).DoSearchPath(links, m_route.connections);
+    CLegSearch search(context, leg);
+    const bool isFound = search.DoSearchPath(links, m_route.connections);
+    m_pocket = search.GetPocket();
+    return isFound;
 }
 
 CRouteCalculation::ETry CRouteCalculation::SearchTwice(TLeg leg, CPathLinkArray& links) {

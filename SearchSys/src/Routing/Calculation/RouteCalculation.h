@@ -27,8 +27,11 @@ private:
     void LogSizes() const;
 
     bool SearchLegs();
+    bool SearchAllLegs();
     bool IsUsable(const TWayPoint& waypoint);
     TWayPoint& TakeNextWaypoint(const TWayPoint& previous, int32_t& next);
+    bool LeavePocket(TRoutingInfo& asked);
+    bool IsOnMotorway(const TWayPoint& waypoint) const;
     bool DoSearchPath(const TLeg& leg, CPathLinkArray& links);
     // Tries once more where that may help.
     enum class ETry : uint8_t { Found, FailedFirst, FailedSecond };
@@ -47,7 +50,11 @@ private:
     TRoutingInfo& m_info;
     C3DFile* const m_map;
     IReader* m_attachedReader = nullptr;
-    uint64_t m_traffic = 0;  // see CRouteCache::ComputeTrafficKey
+    uint64_t m_traffic = 0;                 // see CRouteCache::ComputeTrafficKey
+    std::array<TWayPoint*, 2> m_legEnds{};  // of the leg that is searched
+    std::optional<TPocket> m_pocket;        // around one of them, where there is no way
+    TLinkSet m_pocketLinks;                 // of all so far
+    int32_t m_pocketCount = 0;
     // Its own, since guidance may recalculate while another route on the same map is being searched.
     CAlgorithmsBuffer m_workBuffer;
 };

@@ -65,19 +65,20 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
     CHelperFunctions::StripNamePrefix(street);
     street.Trim();
     query.traveller = wanted.traveller;
-    if (!street.IsEmpty()) {
+    query.except = wanted.except;
+    if (!street.IsEmpty() && !wanted.except) {
         query.name = street;
         if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
         if (m_found.linkDistance != INT32_MAX) return true;
         query.name = {};
     }
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    return wanted.traveller != ETraveller::Driver || FindRoadOfDoor(place);
+    return wanted.traveller != ETraveller::Driver || FindRoadOfDoor(place, wanted.except);
 }
 
 // Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better
 // one. Without that the expressway has to do, and far from all roads the footpath.
-bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place) {
+bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const TLinkSet* except) {
     constexpr uint8_t kExpresswayClass = kMotorwayClass + 1;
     constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
     const int32_t distance = GetFoundDistance();
@@ -85,10 +86,11 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place) {
     if (!isFar && (distance <= kBesideRoad || m_found.link.nClass > kExpresswayClass)) return true;
 
     const TLinkRef nearest = m_found.link.link;
-    C3DFile::TNearestQuery query{TMatchType::Link, kNamedShape};
+    C3DFile::TNearestQuery query{.type = TMatchType::Link, .flags = kNamedShape, .except = except};
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
     if (m_found.link.nClass == kPathClass) query.link = FollowFootpaths(place);
-    if (!query.link.IsValid() && !isFar) query.link = nearest;
+    if (except && except->contains(query.link)) query.link = {};
+    if (!query.link.IsValid() && (!isFar || except)) query.link = nearest;
     return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);
 }
 

@@ -42,6 +42,8 @@ CLegSearch::TPassResult CLegSearch::RunPass(EPass pass, int32_t firstPercent) {
         if (!m_way || way.cost < m_way->cost) m_way = std::move(way);
     } else if (result.outcome != EOutcome::NoWay) {
         return result;
+    } else {
+        m_pocket = search.FindPocket();
     }
     for (const ESearchSide side : {FromStart, FromEnd}) {
         result.waiting[side] = search.GetWaitingCount(side);

@@ -15,6 +15,8 @@ public:
 
     // Puts the leg in front of the links. After a failure the routing info tells why, unless the map could not be read.
     bool DoSearchPath(CPathLinkArray& links, CConLinkInfoArray& connections);
+    // What has hindered it, if that is one.
+    const std::optional<TPocket>& GetPocket() const { return m_pocket; }
 
 private:
     using EPass = CRoadHierarchy::EPass;
@@ -41,4 +43,5 @@ private:
     const TLeg& m_leg;
     CRoadNetwork m_network;
     std::optional<TWay> m_way;  // the cheapest of all passes
+    std::optional<TPocket> m_pocket;
 };

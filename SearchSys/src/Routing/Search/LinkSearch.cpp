@@ -76,6 +76,18 @@ TWay CLinkSearch::GetWay() const {
     return way;
 }
 
+std::optional<TPocket> CLinkSearch::FindPocket() const {
+    constexpr size_t kFewLinks = 100;
+    for (const TSide& side : m_sides) {
+        const size_t count = side.tree.GetLinkCount();
+        if (side.tree.HasWaiting() || side.hasPassedOver || count > kFewLinks) continue;
+        TPocket pocket{side.id, {}};
+        for (size_t i = 0; i < count; ++i) pocket.links.insert(side.tree.GetStep(static_cast<TState>(2 * i)).link);
+        return pocket;
+    }
+    return std::nullopt;
+}
+
 // The links of the waypoints.
 
 bool CLinkSearch::ReadWaypointLinks() {
@@ -216,7 +228,7 @@ bool CLinkSearch::Expand(const TOrigin& from) {
                                     ? m_network.Find(next.link, CRoadNetwork::EPurpose::Neighbour)
                                     : nullptr;
         if (!road) {
-            leadsOn = true;
+            leadsOn = from.side.hasPassedOver = true;
             continue;
         }
         if (!road->isUsable) continue;

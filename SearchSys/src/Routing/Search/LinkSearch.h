@@ -31,6 +31,8 @@ public:
     // Of one that has been found; with composed links.
     TWay GetWay() const;
     size_t GetWaitingCount(ESearchSide side) const { return m_sides[side].tree.GetWaitingCount(); }
+    // Where there is no way.
+    std::optional<TPocket> FindPocket() const;
 
 private:
     using TState = CSearchTree::TState;
@@ -44,6 +46,7 @@ private:
         EDirection direction = EDirection::Either;  // of travel there, where it is prescribed
         CRestrictedZone zone{};
         bool isOnComposed = false;
+        bool hasPassedOver = false;  // links that are not there, or that it was not to look at
     };
     // A settled state that the search goes on from.
     struct TOrigin {

@@ -45,6 +45,12 @@ struct TSearchContext {
     }
 };
 
+// Around a waypoint: a few links that no way leads out of, or none into.
+struct TPocket {
+    ESearchSide side;
+    TLinkSet links;
+};
+
 struct TWay {
     z48std::vector<TWayStep> steps;  // in the order of travel; at least that of the start and that of the end
     size_t joint = 0;                // the first one that was found from the end

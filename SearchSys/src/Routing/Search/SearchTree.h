@@ -32,6 +32,8 @@ public:
     int32_t GetLeastCost() const { return static_cast<int32_t>(m_queue[0] >> 32); }
     TState PopMin();
 
+    // Their states are numbered in the order in which they were reached, two for each.
+    size_t GetLinkCount() const { return m_linkCount; }
     bool HasReached(const TLinkRef& link) const { return FindSlot(link) != kFree; }
     TState Find(const TWayStep& step) const;
     TWayStep GetStep(TState state) const { return {m_links[state / 2].link, state % 2 != 0}; }

@@ -58,7 +58,11 @@ TEST_F(RouteCalculationTest, TellsItsProgressOverAllLegs) {
 
 TEST_F(RouteCalculationTest, AnIslandIsNotTriedAgainUntilTheWaypointsChange) {
     RouteNet net = MakeBlockNet();
-    net.Add({{100, 100}, {200, 100}});
+    // Fewer would be taken for a gap in the map.
+    for (double x = 500; x < 1550; x += 10) {
+        net.Add({{x, 100}, {x + 10, 100}});
+        net.Add({{x, 500}, {x + 10, 500}});
+    }
     const SampleMap files(net);
     TestRoute route(files);
     for (const auto& [from, to] : {std::pair(0, 7), {7, 0}}) {
@@ -68,6 +72,57 @@ TEST_F(RouteCalculationTest, AnIslandIsNotTriedAgainUntilTheWaypointsChange) {
     }
     EXPECT_EQ(m_log.Count("DoSearchPath() failed second time!"), 2u);
     EXPECT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(6)}), TAlgErrors::None);
+}
+
+TEST_F(RouteCalculationTest, WhereTheNearestRoadLeadsNowhereTheNextOneDoes) {
+    using Mode = z48Api::IRoutePreferences;
+    const struct {
+        const char* what;
+        std::function<void(RouteNet&)> change;  // of the roads beside the place, which are 7 and 8
+        uint32_t mode;
+        bool isReachedAt7, isLeftAt7;
+    } cases[] = {
+        {"joined to nothing else", [](RouteNet&) {}, Mode::FirstVehicle, false, false},
+        {"on foot", [](RouteNet&) {}, Mode::Walking, false, false},
+        {"nobody gets in",
+         [](RouteNet& net) {
+             net.Add({{300, 380}, {400, 400}}).way = SampleLink::Forward;
+         },
+         Mode::FirstVehicle, false, true},
+        {"nobody gets out",
+         [](RouteNet& net) {
+             net.Add({{300, 380}, {400, 400}}).way = SampleLink::Backward;
+         },
+         Mode::FirstVehicle, true, false},
+        {"but on foot he does",
+         [](RouteNet& net) {
+             net.Add({{300, 380}, {400, 400}}).way = SampleLink::Backward;
+         },
+         Mode::Walking, true, true},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        RouteNet net = MakeBlockNet();
+        net.Add({{250, 380}, {300, 380}});
+        net.Add({{250, 380}, {250, 360}});
+        each.change(net);
+        const SampleMap files(net);
+        TestRoute route(files);
+        route.choices.SetTransportMode(each.mode);
+        const vec2i place = net.GetPlace({270, 375}), far = route.GetPlaceOnLink(0);
+        ASSERT_EQ(route.Calculate({far, place}), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks().back(), each.isReachedAt7 ? 7 : 5);
+        ASSERT_EQ(route.Calculate({place, far}), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks().front(), each.isLeftAt7 ? 7 : 5);
+        EXPECT_EQ(route.engine->GetWaypoints().GetWaypoint(0)->position, place);
+
+        // A vehicle there has a direction, which says nothing about the next road.
+        route.SetWaypoints({far});
+        route.engine->PrepareRecalculation(
+            place, {.startLink = route.GetLinkRef(7), .startDirection = TRouteRequest::EDirection::Along});
+        ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks().front(), each.isLeftAt7 ? 7 : 5);
+    }
 }
 
 // Three tiles from west to east, and a way round the middle one.
