@@ -49,7 +49,7 @@ struct TRoutingInfo : TRouteRequest {
     bool isEndRestricted = false;
     bool isStartRestricted = false;
     bool isStartMarked = false;
-    bool hasDroppedDirections = false;  // nothing was found otherwise
+    bool hasDroppedDirections = false;  // of the start: nothing was found otherwise
     bool hasAppliedTraffic = false;
     bool hasMetMarkedLinks = false;
 };

@@ -117,9 +117,11 @@ bool CLinkSearch::Allows(const TSide& side, bool against) const {
     return side.road->Allows(against) && side.direction != (against ? EDirection::Along : EDirection::Against);
 }
 
-// Whoever stands on a junction may set out along any of its links, also where a one-way road has been taken for his.
+// Whoever stands on a junction may set out along any of its links, and whose way ends on one may come along any, also
+// where a one-way road has been taken for his.
 bool CLinkSearch::IsAtJunction(const TSide& side, bool against) const {
-    return side.id == FromStart && m_firstLengths[against] == 0 && !IsPrescribed(m_context.info.startDirection);
+    const bool isFree = side.id == FromStart ? !IsPrescribed(m_context.info.startDirection) : m_leg.isLast;
+    return isFree && GetPartialLength(side, against) == 0;
 }
 
 bool CLinkSearch::FindWayOnOneLink() {
@@ -168,7 +170,7 @@ void CLinkSearch::SeedSomehow(TSide& side) {
         side.direction = EDirection::Either;
         if (side.id == FromStart) {
             info.startDirection = EDirection::None;
-            info.hasDroppedDirections = true;
+            info.hasDroppedDirections |= m_leg.index == 0;
         }
         AddRoots(side);
         if (Seed(side, EKind::Waypoint)) return;

@@ -19,6 +19,7 @@ struct TLeg {
     const TWayPoint& start;
     const TWayPoint& end;
     int32_t distance = 0;  // metres, as the crow flies
+    bool isLast = false;
     // Nothing was found otherwise: simple prohibitions, through traffic and what the user avoids do not count.
     bool isRelaxed = false;
 };

@@ -381,7 +381,26 @@ TEST_F(LinkSearchTest, GoesOnFromAWaypointAsItHasArrivedUnlessTheRoadEndsThere) 
 
     ASSERT_EQ(route.Calculate({at(0), at(2), route.GetPlaceOnLink(2, 0.2), at(1)}), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 2, 2, 2, 2, 1}));
-    EXPECT_TRUE(route.engine->GetRoutingInfo().hasDroppedDirections);
+    EXPECT_FALSE(route.engine->GetRoutingInfo().hasDroppedDirections) << "that is about the start";
+}
+
+TEST_F(LinkSearchTest, TurnsRoundAtAWaypointOnFootAndWhereThereIsNoOtherWayOn) {
+    for (const bool leadsAway : {false, true}) {
+        RouteNet net = MakeBlockNet();
+        if (leadsAway) {
+            for (const int32_t link : {4, 5, 6}) net.links[link].way = SampleLink::Forward;
+            net.links[2].way = SampleLink::Backward;
+        }
+        const SampleMap files(net);
+        TestRoute route(files);
+        for (const uint32_t mode : {Preferences::FirstVehicle, Preferences::Walking}) {
+            route.choices.SetTransportMode(mode);
+            const std::vector trip{route.GetPlaceOnLink(0), route.GetPlaceOnLink(1, 0.2), route.GetPlaceOnLink(0)};
+            ASSERT_EQ(route.Calculate(trip), TAlgErrors::None);
+            const bool turns = leadsAway || mode == Preferences::Walking;
+            EXPECT_EQ(route.GetTravelledLinks(), turns ? (Links{0, 1, 1, 0}) : (Links{0, 1, 1, 4, 5, 3, 0}));
+        }
+    }
 }
 
 TEST_F(LinkSearchTest, StaysAmongTheCandidatesJustBeforeAJunction) {
@@ -449,6 +468,10 @@ TEST_F(LinkSearchTest, OnAJunctionAnyOfItsRoadsWillDo) {
     TestRoute route(files);
     ASSERT_EQ(route.Calculate({net.GetPlace({200, 500}), route.GetPlaceOnLink(0)}), TAlgErrors::None);
     EXPECT_EQ(route.engine->GetWaypoints().GetWaypoint(0)->match.link, route.GetLinkRef(1));
+    EXPECT_NEAR(route.engine->GetPathSegments().back().distanceFromStart, 50, 3);
+
+    ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(2), net.GetPlace({400, 500})}), TAlgErrors::None);
+    EXPECT_EQ(route.engine->GetWaypoints().GetWaypoint(1)->match.link, route.GetLinkRef(1));
     EXPECT_NEAR(route.engine->GetPathSegments().back().distanceFromStart, 50, 3);
 }
 
