@@ -29,6 +29,8 @@ private:
     bool SearchLegs();
     bool SearchAllLegs();
     bool IsUsable(const TWayPoint& waypoint);
+    bool SearchLeg(const TLeg& leg, TWayPoint& end);
+    bool IsReached(const TWaypointMatchData& from, const TWaypointMatchData& waypoint) const;
     TWayPoint& TakeNextWaypoint(const TWayPoint& previous, int32_t& next);
     bool LeavePocket(TRoutingInfo& asked);
     bool IsOnMotorway(const TWayPoint& waypoint) const;
