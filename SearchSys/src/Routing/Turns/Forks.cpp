@@ -101,7 +101,7 @@ private:
 
     // A lesser road that turns away from a route that goes on nearly straight. The less it is, the less it has to turn.
     bool IsNoTemptation(const TSideRoad& road) const {
-        if (m_turn.isTurnOff) return false;
+        if (m_turn.isTurnOff || PartsInTheMiddle(road)) return false;
         const bool passesRamp =
             road.traits.IsRamp() && !road.traits.IsControlled() && !m_in.traits.IsRamp() && !m_out.traits.IsRamp();
         const bool isThroughRoad = m_out.traits.IsControlled() || road.GetNear() > m_near;
@@ -116,6 +116,14 @@ private:
         return std::ranges::any_of(kCases, [&](const TCase& rule) {
             return road.score >= rule.leastScore && m_angle < rule.mostAngle && excess > rule.leastExcess;
         });
+    }
+
+    // The route goes to one side and the other road as far to the other: neither is straight on, whatever their
+    // classes.
+    bool PartsInTheMiddle(const TSideRoad& road) const {
+        constexpr double kClearly = 10, kAlike = 10;
+        return road.nearAngle * m_turn.nearAngle < 0 && std::min(m_near, m_angle) >= kClearly &&
+               std::min(road.GetNear(), road.GetTurn()) >= kClearly && road.GetWidth() < m_near + kAlike;
     }
 
     EManoeuvre GetKeepKind() const {

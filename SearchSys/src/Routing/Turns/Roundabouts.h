@@ -10,7 +10,7 @@ struct TRoundaboutExit {
 
     EManoeuvre kind = EManoeuvre::None;
     int32_t number = kUnknown;  // from 1 on
-    bool isPlain = false;       // the ring and the exit are all that can be taken there
+    bool isPlain = false;       // told as leaving the ring, and as no turn of its own
 };
 
 // The kind at a junction that leads onto a ring.
