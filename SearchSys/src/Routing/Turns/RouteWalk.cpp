@@ -128,10 +128,10 @@ const TWayPoint* CRouteWalk::FindEndOnSameLink(const TRouteStep& step, int32_t i
     if (!step.departure || index == 0 || !IsLegOnOneLink(m_links[index], m_links[index - 1])) return nullptr;
     const TWayPoint* const end = m_engine.GetWaypoints().GetWaypoint(m_links[index - 1].waypoint);
     if (!Z48_ASSERT_AS(end, "pWayPoint2 != NULL")) return nullptr;
-    const bool isAgainst = step.departure->match.distanceToStart > end->match.distanceToStart;
-    Z48_ASSERT_AS(isAgainst || step.departure->match.segment <= end->match.segment ||
-                      step.departure->match.distanceToStart == end->match.distanceToStart,
-                  "nDistAfterWP >= 0");
+    const double metres = end->match.distanceToStart - step.departure->match.distanceToStart;
+    if (metres == 0) return end;  // the search has kept the direction in which the vehicle comes
+    const bool isAgainst = metres < 0;
+    Z48_ASSERT_AS(isAgainst || step.departure->match.segment <= end->match.segment, "nDistAfterWP >= 0");
     SetDirection(m_links[index], isAgainst);
     SetDirection(m_links[index - 1], isAgainst);
     return end;

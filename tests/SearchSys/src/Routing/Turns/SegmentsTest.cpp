@@ -115,6 +115,11 @@ TEST_F(Segments, BeginAndEndAtWaypoints) {
     EXPECT_EQ(getCuts(last - 1), std::pair(false, true));
     EXPECT_EQ(getCuts(0), std::pair(false, true));
 
+    // A destination that is listed twice is reached twice, and nobody turns round between.
+    ASSERT_TRUE(route.Drive({{100, 0}, {0, -100}, {0, -100}}));
+    EXPECT_EQ(route.Tell(), "Turn left 0,0; Waypoint 0,-100");
+    EXPECT_TRUE(route->GetPathLinks()[0].IsAgainstLink());
+
     // A waypoint on a junction does not swallow its turn.
     ASSERT_TRUE(route.Drive({{0, -100}, {0, 0}, {100, 0}}));
     EXPECT_THAT(route.Tell(), HasSubstr("Turn right 0,0"));
