@@ -43,7 +43,8 @@ private:
     float GetSpeed(const TRoadLink& road, uint32_t roadClass, const std::optional<TRoadBlock>& block) const;
     float GetSpeedCorrection(const TRoadLink& road, uint32_t roadClass) const;
 
-    std::optional<TRoadBlock> FindBlock(const TRoadLink& road) const;
+    std::optional<TRoadBlock> FindBlock(const TLinkRef& link) const;
+    int32_t GetCostOfLeavingBlock(const TTurn& turn) const;
 
     const TRouteChoices& m_choices;
     const TLeg& m_leg;

@@ -475,6 +475,46 @@ TEST_F(LinkSearchTest, OnAJunctionAnyOfItsRoadsWillDo) {
     EXPECT_NEAR(route.engine->GetPathSegments().back().distanceFromStart, 50, 3);
 }
 
+TEST_F(LinkSearchTest, TheTimeOfARouteDoesNotDependOnWhatItWasChosenFor) {
+    const RouteNet net = MakeBlockNet();
+    const SampleMap files(net);
+    TestRoute route(files);
+    std::vector<uint32_t> times;
+    for (const uint32_t type : {Preferences::Fastest, Preferences::Shortest}) {
+        route.choices.SetRouteType(type);
+        ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(2)}), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 2}));
+        times.push_back(route.engine->GetPathSegments().back().timeFromStart);
+    }
+    EXPECT_EQ(times[0], times[1]);
+}
+
+// The way round the jam is 200 metres longer.
+TEST_F(LinkSearchTest, StaysInAJamThatCostsLessThanTheWayRoundIt) {
+    constexpr int32_t kJam = 10;  // links
+    RouteNet net;
+    for (int32_t i = 0; i < kJam; ++i) net.Add({{200.0 + 50 * i, 500}, {250.0 + 50 * i, 500}});
+    net.Add({{0, 500}, {200, 500}});
+    net.Add({{700, 500}, {720, 500}});
+    net.Add({{200, 500}, {200, 400}, {700, 400}, {700, 500}});
+    const SampleMap files(net);
+    TestVehicle vehicle;
+    TestRoute route(files);
+    route.engine->SetMatcher(&vehicle);
+    route.choices.SetUseTraffic(true);
+    vehicle.messages = {{80, {7, 8}, u"Slow", {}}};
+    for (const auto& [factor, count] : {std::pair(0.8f, size_t{kJam + 2}), {0.2f, size_t{3}}}) {
+        vehicle.blocks.clear();
+        for (int32_t i = 0; i < kJam; ++i) {
+            vehicle.blocks.push_back({.link = route.GetLinkRef(i), .reduceFactor = factor, .message = 0});
+        }
+        std::ranges::sort(vehicle.blocks, {}, &TRoadBlock::link);
+        CRoutingEngine::ResetRouteCache();
+        ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(kJam), route.GetPlaceOnLink(kJam + 1)}), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks().size(), count);
+    }
+}
+
 TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
     const RouteNet net = MakeBlockNet();
     const SampleMap files(net);
