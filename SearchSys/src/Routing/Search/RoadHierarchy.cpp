@@ -18,13 +18,24 @@ bool KeepsUp(int64_t& least, int64_t distance, int64_t tolerance) {
 }  // namespace
 
 CRoadHierarchy::TLimits CRoadHierarchy::GetLimits(EPass pass) {
-    if (pass == EPass::Steep) return {{0, 1000, 3000, 500}, 400};
-    if (pass == EPass::Flat) return {{0, 10000, 10500, 10000}, 800};
-    return {{0, 20000, 22500, 10000}, 800};
+    if (pass == EPass::Steep) return {{0, 1000, 3000, 500}, 7500, 400};
+    if (pass == EPass::Flat) return {{0, 10000, 10500, 10000}, 7500, 800};
+    return {{0, 20000, 22500, 10000}, 7500, 800};
+}
+
+// The sides share the memory, and so do the layers.
+CRoadHierarchy::TLimits CRoadHierarchy::GetLimitsOfShortest(size_t memory) {
+    constexpr size_t kBytesPerLink = 36, kLeast = 10000;
+    const auto limit = static_cast<uint32_t>(std::max(memory / (2 * kLayers * kBytesPerLink), kLeast));
+    return {{0, limit, limit, limit}, limit, 800};
 }
 
 CRoadHierarchy::CRoadHierarchy(const TSearchContext& context, const TLeg& leg, EPass pass)
-    : m_map(context.map), m_pass(pass), m_limits(GetLimits(pass)), m_isWalking(context.choices.IsWalking()) {
+    : m_map(context.map),
+      m_pass(pass),
+      m_isShortest(context.choices.routeType == TRouteChoices::Shortest),
+      m_limits(m_isShortest ? GetLimitsOfShortest(context.memory.size()) : GetLimits(pass)),
+      m_isWalking(context.choices.IsWalking()) {
     m_sides[FromStart].goal = leg.end.match.link.tile;
     m_sides[FromEnd].goal = leg.start.match.link.tile;
     // The way round a water can be long.
@@ -52,11 +63,11 @@ bool CRoadHierarchy::Settle(ESearchSide which, const TRoadLink& road) {
 }
 
 void CRoadHierarchy::UpdateReadiness(TSide& side, const TSide& other) const {
-    constexpr uint32_t kSome = 10, kMostLocal = 7500, kMany = 200, kSteepLevels = 3;
+    constexpr uint32_t kSome = 10, kMany = 200, kSteepLevels = 3;
     const auto bothKnow = [&](size_t layer) { return side.settled[layer] > kSome && other.settled[layer] > kSome; };
     const auto hasEnough = [&](size_t layer) { return side.settled[layer] > m_limits.settled[layer]; };
 
-    if ((hasEnough(3) && bothKnow(2)) || side.settled[3] > kMostLocal ||
+    if ((hasEnough(3) && bothKnow(2)) || side.settled[3] > m_limits.mostLocal ||
         (IsSteep() && side.settled[2] > kMany && other.settled[2] > kMany / kSteepLevels)) {
         side.isReady[3] = true;
     }
@@ -86,7 +97,7 @@ bool CRoadHierarchy::Admits(ESearchSide which, const TRoadLink& from, const TCon
     // While there is no flood to be dammed, a corridor would only cost the way to the next exit of a motorway.
     constexpr uint32_t kFlood = 4000;
     const bool admits =
-        (m_corridorWidth == 0 || IsInCorridor(side, next) || side.settledCount < kFlood) &&
+        (m_corridorWidth == 0 || IsInCorridor(side, from, next) || side.settledCount < kFlood) &&
         (GetRank(next.layer) <= side.lowestLayer || LooksAtAllLayers(side, m_sides[GetOtherSide(which)]));
     side.hasLeftOut |= !admits;
     return admits;
@@ -104,10 +115,21 @@ bool CRoadHierarchy::IsTooFarToWalk() const {
 
 // The corridor.
 
-bool CRoadHierarchy::IsInCorridor(TSide& side, const TConnection& next) const {
+bool CRoadHierarchy::IsInCorridor(TSide& side, const TRoadLink& from, const TConnection& next) const {
     if (next.layer == TRoadLink::kNoLayer) return IsInComposedCorridor(side, next.link.tile);
-    const int32_t tolerance = std::min(next.layer < TRoadLink::kLocalLayer ? 30 : 10, m_corridorWidth);
-    return KeepsUp(side.nearest, C3DFile::GetTileDistance(next.link.tile, side.goal, false), tolerance);
+    const int32_t most = m_isShortest ? 50 : next.layer < TRoadLink::kLocalLayer ? 30 : 10;
+    const int64_t distance = C3DFile::GetTileDistance(next.link.tile, side.goal, false);
+    const bool entersTile = next.link.tile != from.link.tile;
+    return KeepsUp(side.nearest, distance, std::min(most, m_corridorWidth)) &&
+           !(m_isShortest && entersTile && !IsInEllipse(next.link.tile));
+}
+
+// A way that leaves it is a fifth longer than the crow's.
+bool CRoadHierarchy::IsInEllipse(TTileId tile) const {
+    constexpr int32_t kSlackKm = 4;  // a tile is about one
+    const TTileId a = m_sides[FromStart].goal, b = m_sides[FromEnd].goal;
+    return int64_t{m_map.GetTileDistanceKm(tile, a)} + m_map.GetTileDistanceKm(tile, b) <=
+           int64_t{m_map.GetTileDistanceKm(a, b)} * 6 / 5 + kSlackKm;
 }
 
 bool CRoadHierarchy::IsInComposedCorridor(TSide& side, TTileId tile) const {

@@ -4,6 +4,9 @@
 // and with the next better road that it reaches it leaves that layer for good. When both sides have seen enough of the
 // long-distance network they go over to its composed links. Legs that are too short for all this to set in early keep
 // to a corridor towards the other waypoint.
+//
+// The shortest way takes small roads as readily as great ones. It leaves them behind only for want of memory, and keeps
+// to an ellipse around the waypoints, so that this comes late.
 #pragma once
 
 #include <array>
@@ -44,6 +47,7 @@ private:
 
     struct TLimits {
         std::array<uint32_t, kLayers> settled;  // by layer
+        uint32_t mostLocal;                     // whatever the other side has seen
         uint32_t network;
     };
     struct TSide {
@@ -63,16 +67,19 @@ private:
     };
 
     static TLimits GetLimits(EPass pass);
+    static TLimits GetLimitsOfShortest(size_t memory);
     bool IsFreeOfRules(const TRoadLink& road) const {
         return m_isWalking || m_pass == EPass::Exhaustive || road.IsFerry();
     }
     void UpdateReadiness(TSide& side, const TSide& other) const;
-    bool IsInCorridor(TSide& side, const TConnection& next) const;
+    bool IsInCorridor(TSide& side, const TRoadLink& from, const TConnection& next) const;
+    bool IsInEllipse(TTileId tile) const;
     bool IsInComposedCorridor(TSide& side, TTileId tile) const;
     bool LooksAtAllLayers(const TSide& side, const TSide& other) const;
 
     const C3DFile& m_map;
     const EPass m_pass;
+    const bool m_isShortest;
     const TLimits m_limits;
     const bool m_isWalking;
     int32_t m_corridorWidth = 0;  // in tiles; 0: there is none

@@ -176,6 +176,27 @@ TEST_F(LinkSearchTest, GoesBackToAMotorway) {
     ExpectNearlyBest(route, RouteOracle(route), 0.01);
 }
 
+// Whoever wants the shortest way would be led round corners by the better roads.
+TEST_F(LinkSearchTest, TheShortestWayIsNotLedOffSmallRoads) {
+    const RouteNet net = MakeBlockNet();
+    const SampleMap files(net);
+    TestRoute route(files);
+    for (const bool isShortest : {false, true}) {
+        route.choices.SetRouteType(isShortest ? Preferences::Shortest : Preferences::Fastest);
+        route.SetWaypoints({route.GetPlaceOnLink(0), route.GetPlaceOnLink(6)});
+        const BareSearch bare(route, 10 << 20);
+        CRoadHierarchy hierarchy(bare.context, bare.leg, CRoadHierarchy::EPass::Flat);
+        const TLinkRef link = route.GetLinkRef(0);
+        const TRoadLink street{.link = link, .layer = TRoadLink::kLocalLayer}, mainRoad{.link = link, .layer = 1};
+        for (int32_t i = 0; i < 20000; ++i) {
+            hierarchy.Settle(FromStart, street);
+            hierarchy.NoteEntered(FromStart, street, mainRoad);
+        }
+        EXPECT_EQ(hierarchy.Settle(FromStart, street), isShortest);
+        EXPECT_EQ(hierarchy.Admits(FromStart, mainRoad, {link, TRoadLink::kLocalLayer}), isShortest);
+    }
+}
+
 TEST_F(LinkSearchTest, ObeysTheMapAndThePreferences) {
     using Net = RouteNet&;
     const auto asItIs = [](Preferences&) {};
