@@ -304,32 +304,67 @@ bool CRouteCalculation::Recalculate() {
     CSSWaypoints& waypoints = m_engine.m_waypoints;
     TWayPoint joint;
     TWayPoint& target = toWaypoint ? *waypoints.GetWaypoint(0) : joint;
-    if (!(toWaypoint ? IsUsable(target) : MakeJointTarget(target))) return false;
+    if (!toWaypoint && !MakeJointTarget(target)) return m_route.result.isTileMissing && SearchLegs();
+    if (toWaypoint && !IsUsable(target)) return false;
     if (toWaypoint) target.match.number = 0;
-    m_info.arrivalDirection = GetDirection(m_route.links.back());
     const TWayPoint& reference = toWaypoint && skips && waypoints.GetCount() > 1 ? *waypoints.GetWaypoint(1) : target;
 
-    TWayPoint& start = m_engine.m_currentPosition;
-    if (!Z48_LOG_UNLESS(start.match.routingPossible, "Execute(): pWayPoint1->m_bRoutingPossible == false!")) {
-        m_info.result = TAlgErrors::NoRoute;
-        return false;
-    }
-    if (!IsUsable(start)) return false;
-    start.match.number = TWaypointMatchData::kNoNumber;
+    if (!PrepareCurrentPosition()) return false;
+    const TWayPoint& start = m_engine.m_currentPosition;
     m_info.radius = m_map->GetDistances().GetApproxDistM(start.match.matchedPosition, reference.match.matchedPosition);
 
     CPathLinkArray links;
     CPathSegmentArray segments;
     const TRoutingInfo asked = m_info;
-    const bool isFound = SearchWayBack({0, start, target, m_info.radius}, links);
-    if (!isFound && m_info.result != TAlgErrors::NoRoute) return false;
-    if (!isFound || GetDirection(links.front()) != asked.arrivalDirection) {
+    const TRoutingInfo::EDirection onward = GetDirection(m_route.links.back());
+    const size_t oldConnections = m_route.connections.size();
+    const auto search = [&](TRoutingInfo::EDirection arrival) {
+        links.clear();
+        m_route.connections.resize(oldConnections);
+        m_info = asked;
+        m_info.arrivalDirection = arrival;
+        return SearchWayBack({0, start, target, m_info.radius}, links);
+    };
+    // At a waypoint the best way may arrive from the other side.
+    const bool isBestWay =
+        toWaypoint && search(TRoutingInfo::EDirection::Either) && GetDirection(links.front()) == onward;
+    const bool isFound = isBestWay || search(onward);
+    if (!isFound && m_info.result != TAlgErrors::NoRoute && !m_route.result.isTileMissing) return false;
+    if (!isFound || GetDirection(links.front()) != onward) {
         m_info = asked;
         return SearchLegs();
     }
     if (!BuildSegments(links, segments)) return false;
     IncludeOldLinks();
-    return Z48_LOG_UNLESS(m_engine.ReroutingMerge(links, segments, toWaypoint), "ReroutingMerge() failed!");
+    if (!Z48_LOG_UNLESS(m_engine.ReroutingMerge(links, segments, toWaypoint), "ReroutingMerge() failed!")) return false;
+    return !toWaypoint || isBestWay || ReplaceIfMuchLonger(asked);
+}
+
+bool CRouteCalculation::PrepareCurrentPosition() {
+    TWayPoint& start = m_engine.m_currentPosition;
+    if (!Z48_LOG_UNLESS(start.match.routingPossible, "Execute(): pWayPoint1->m_bRoutingPossible == false!")) {
+        m_info.result = TAlgErrors::NoRoute;
+        return false;
+    }
+    start.match.number = TWaypointMatchData::kNoNumber;
+    return IsUsable(start);
+}
+
+// By a route that is calculated anew. Without one, the mended route is good enough.
+bool CRouteCalculation::ReplaceIfMuchLonger(const TRoutingInfo& asked) {
+    constexpr uint32_t kSeconds = 20, kMetres = 300;
+    const bool isShortest = m_engine.GetChoices().routeType == TRouteChoices::Shortest;
+    const auto getLength = [&] {
+        const TPathSegment& end = m_route.segments.back();
+        return isShortest ? end.distanceFromStart : end.timeFromStart;
+    };
+    const uint32_t mendedLength = getLength();
+    TRoute mended = m_route;
+    m_info = asked;
+    const bool isFound = SearchLegs();
+    if (m_info.result == TAlgErrors::RouteCancelled) return false;
+    if (!isFound || getLength() + (isShortest ? kMetres : kSeconds) > mendedLength) m_route = std::move(mended);
+    return true;
 }
 
 // Of the old route, before the vehicle left it.
@@ -348,6 +383,7 @@ bool CRouteCalculation::MakeJointTarget(TWayPoint& target) {
     const TLinkPathData& link = m_route.links.back();
     TLinkAllData shape;
     const IReader::TReadMapError error = m_map->GetLinkDrawData(link.link, shape, false);
+    m_route.result.isTileMissing |= error == IReader::NotThere;
     if (!Z48_LOG_UNLESS(error != IReader::NotThere, "Execute(): Tile missing to complete route calculation") ||
         !Z48_LOG_UNLESS(error == IReader::Success && !shape.points.empty(), "Execute(): GetLinkDrawData(%i) failed! ",
                         link.link.record)) {

@@ -42,6 +42,8 @@ private:
     bool BuildSegments(CPathLinkArray& links, CPathSegmentArray& segments);
 
     bool Recalculate();
+    bool PrepareCurrentPosition();
+    bool ReplaceIfMuchLonger(const TRoutingInfo& asked);
     int64_t GetDrivenDistance() const;
     bool MakeJointTarget(TWayPoint& target);
     bool SearchWayBack(TLeg leg, CPathLinkArray& links);

@@ -481,6 +481,26 @@ TEST_F(LinkSearchTest, ARouteThatIsMetAtAWaypointGoesOnFromThereWithoutTurning) 
     EXPECT_EQ(route.GetTravelledLinks(), (Links{4, 5, 3, 1, 1, 2}));
 }
 
+// The waypoint lies on the road between two junctions. The old route came to it from the west.
+TEST_F(LinkSearchTest, AWaypointIsReachedFromTheOtherSideWhereThatIsMuchShorter) {
+    RouteNet net;
+    net.Add({{0, 800}, {100, 800}});
+    net.Add({{100, 800}, {600, 800}});
+    net.Add({{100, 800}, {100, 100}});
+    net.Add({{600, 800}, {600, 100}});
+    net.Add({{100, 100}, {600, 100}});
+    net.Add({{600, 800}, {600, 900}});
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto at = [&](int32_t link) { return route.GetPlaceOnLink(link); };
+    ASSERT_EQ(route.Calculate({at(0), at(1), at(4)}), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 1, 3, 4}));
+    route.engine->PassWaypoint();
+    route.engine->PrepareRecalculation(at(5), {.radius = 9000});
+    ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{5, 1, 1, 2, 4}));
+}
+
 TEST_F(LinkSearchTest, OnAJunctionAnyOfItsRoadsWillDo) {
     RouteNet net = MakeBlockNet();
     net.links[1].roadClass = SampleLink::MainRoad;

@@ -387,6 +387,21 @@ TEST_F(RouteCalculationTest, ARouteThatIsMendedOnTheWayEqualsANewOne) {
     }
 }
 
+// Whoever waits for the map server may have a route later.
+TEST_F(RouteCalculationTest, AMissingTileWhereTheOldRouteGoesOnIsToldAsSuch) {
+    const RouteNet net = MakeLongRoad();
+    const SampleMap files(net);
+    TestRoute route(files);
+    ASSERT_EQ(route.Calculate({net.GetPlace({500, 0}), net.GetPlace({12000, 19500})}), TAlgErrors::None);
+    route.engine->PassWaypoint();
+    for (double x = 4000; x < 12000; x += 300) {
+        route.reader.RemoveTile(files.GetTileAt(net.GetPlace({x, 0}), net.finestLevel));
+    }
+    route.engine->PrepareRecalculation(net.GetPlace({1000, -200}), {});
+    EXPECT_EQ(route.Run(nullptr, true), TAlgErrors::NoRoute);
+    EXPECT_TRUE(route.engine->IsTileMissing());
+}
+
 TEST_F(RouteCalculationTest, AVehicleThatHasNotLeftTheStartKeepsItsRoute) {
     const RouteNet net = MakeLongRoad();
     const SampleMap files(net);
