@@ -10,20 +10,28 @@
 
 std::optional<uint32_t> CMapChoice::ChooseMapForWaypoints(const CInstalledMapsList& maps,
                                                           const z48Api::ILandmarkList& waypoints) {
-    CMapChoice choice(maps);
+    const CMapChoice choice(maps);
+    std::optional<THits> common;
     for (const z48Api::ILandmark& waypoint : waypoints) {
         const z48Api::ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
-        if (!place.IsValid() || !choice.FindMapsAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place), kFarthest)) {
-            return std::nullopt;
+        if (!place.IsValid()) return std::nullopt;
+        const vec2i position = z48ApiImpl::GeoCoordinatesToVec2i(place);
+        THits hits = choice.FindMapsAtPosition(position, kFarthest);
+        choice.AddRegionsAt(position, hits);
+        if (common) {
+            std::erase_if(*common, [&](const auto& map) { return !hits.contains(map.first); });
+            for (auto& [map, count] : *common) count += hits[map];
+        } else {
+            common = std::move(hits);
         }
     }
-    return choice.Choose();
+    return common ? choice.Choose(*common) : std::nullopt;
 }
 
 std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
                                                        int32_t maxRadius) {
-    CMapChoice choice(maps);
-    return choice.FindMapsAtPosition(position, maxRadius) ? choice.Choose() : std::nullopt;
+    const CMapChoice choice(maps);
+    return choice.Choose(choice.FindMapsAtPosition(position, maxRadius));
 }
 
 // The map of the world draws borders with a coarse pen. The regions on the device know better what they hold.
@@ -39,30 +47,33 @@ int32_t CMapChoice::FindMapAt(const vec2i& position) const {
     return ofRegion >= 0 ? ofRegion : ofCountry;
 }
 
-bool CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t maxRadius) {
+// The maps of regions overlap at borders.
+void CMapChoice::AddRegionsAt(const vec2i& position, THits& hits) const {
+    for (const std::shared_ptr<TRegion>& region : m_maps.GetRegions()) {
+        const int32_t map = region->Contains(position) ? m_maps.FindMap(region->GetMapId()) : -1;
+        if (map >= 0) hits.try_emplace(map, 0);
+    }
+}
+
+CMapChoice::THits CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t maxRadius) const {
     constexpr int32_t kStep = 5000;
     constexpr vec2i kProbes[] = {{0, 0}, {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
     // Such as a position that is not set.
-    if (!recti(-kWorldWidth, -kWorldWidth, kWorldWidth, kWorldWidth).Contains(position)) return false;
+    if (!recti(-kWorldWidth, -kWorldWidth, kWorldWidth, kWorldWidth).Contains(position)) return {};
 
-    if (const int32_t map = FindMapAt(position); map >= 0) {
-        ++m_hits[map];
-        return true;
-    }
-    bool isFound = false;
-    for (int32_t radius = kStep; !isFound && radius <= std::clamp(maxRadius, kStep, kWorldWidth); radius += kStep) {
+    if (const int32_t map = FindMapAt(position); map >= 0) return {{map, 1}};
+    THits hits;
+    for (int32_t radius = kStep; hits.empty() && radius <= std::clamp(maxRadius, kStep, kWorldWidth); radius += kStep) {
         for (const vec2i& probe : kProbes) {
             const int32_t map = m_maps.GetMapIndexAtPosition(position + probe * radius, radius);
-            if (map < 0) continue;
-            ++m_hits[map];
-            isFound = true;
+            if (map >= 0) ++hits[map];
         }
     }
-    return isFound;
+    return hits;
 }
 
-std::optional<uint32_t> CMapChoice::Choose() const {
-    const auto best = std::ranges::max_element(m_hits, {}, [](const auto& map) { return map.second; });
-    if (best == m_hits.end()) return std::nullopt;
+std::optional<uint32_t> CMapChoice::Choose(const THits& hits) const {
+    const auto best = std::ranges::max_element(hits, {}, [](const auto& map) { return map.second; });
+    if (best == hits.end()) return std::nullopt;
     return m_maps.GetEntry(best->first)->id;
 }

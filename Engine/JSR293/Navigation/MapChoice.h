@@ -1,8 +1,10 @@
 // On which of the installed maps do these places lie?
 //
 // A place that lies in none is probed at the corners of ever larger squares around it, until a probe hits a map; so a
-// place off the coast belongs to the map that most of its surroundings belong to. The map with the most hits of all
-// places is chosen, the first of the list when several have as many.
+// place off the coast belongs to the map that most of its surroundings belong to. The map with the most hits is chosen,
+// the first of the list when several have as many.
+//
+// A route lies on one map. Near a border two maps may hold a place, or be as near to it: each of them will do.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +20,7 @@ class CMapChoice {
 public:
     static constexpr int32_t kFarthest = 250000;  // map units
 
-    // None when any of them is near no map.
+    // None when there is no map that all of them are on, or near.
     static std::optional<uint32_t> ChooseMapForWaypoints(const CInstalledMapsList& maps,
                                                          const z48Api::ILandmarkList& waypoints);
     static std::optional<uint32_t> GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
@@ -29,10 +31,11 @@ private:
 
     // -1 for none.
     int32_t FindMapAt(const vec2i& position) const;
-    // Adds the hits; false when there are none.
-    bool FindMapsAtPosition(const vec2i& position, int32_t maxRadius);
-    std::optional<uint32_t> Choose() const;
+    using THits = z48std::map<int32_t, int32_t>;  // by the index of the map
+
+    THits FindMapsAtPosition(const vec2i& position, int32_t maxRadius) const;
+    void AddRegionsAt(const vec2i& position, THits& hits) const;
+    std::optional<uint32_t> Choose(const THits& hits) const;
 
     const CInstalledMapsList& m_maps;
-    z48std::map<int32_t, int32_t> m_hits;  // by the index of the map
 };

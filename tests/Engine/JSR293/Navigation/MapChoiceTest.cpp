@@ -1,6 +1,7 @@
 #include "Engine/JSR293/Navigation/MapChoice.h"
 
 #include "sample/map/StoredMap.h"
+#include "tests/support/Engine/TestLandmarks.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/InstalledMap.h"
 #include "tests/support/map/RouteNet.h"
@@ -39,6 +40,27 @@ TEST_F(MapChoice, APlaceNearABorderBelongsToTheMapThatHoldsIt) {
     for (const auto& each : cases) {
         EXPECT_EQ(CMapChoice::GetMapIdAtPosition(maps.GetList(), border + vec2i(each.eastward, 0), kFar), each.map)
             << each.what;
+    }
+
+    // A route lies on one map.
+    const struct {
+        const char* what;
+        std::vector<int32_t> eastward;
+        std::optional<uint32_t> map;
+    } trips[] = {
+        {"within the east", {100, kPen + 100}, east.mapId},
+        {"to the eastern coast", {100, east.area.GetWidth() + 3000}, east.mapId},
+        {"across the border", {-100, 100}, std::nullopt},
+        {"there and back", {-100, 100, -200}, std::nullopt},
+        {"to the ocean", {100, east.area.GetWidth() + 3 * kFar}, std::nullopt},
+    };
+    for (const auto& each : trips) {
+        z48ApiImpl::CLandmarkList waypoints;
+        for (const int32_t eastward : each.eastward) {
+            const vec2i place = border + vec2i(eastward, 0);
+            ASSERT_EQ(waypoints.Add(MakePlace(u"", place.y / 1e5, place.x / 1e5)), z48Api::KNoError);
+        }
+        EXPECT_EQ(CMapChoice::ChooseMapForWaypoints(maps.GetList(), waypoints), each.map) << each.what;
     }
 }
 
