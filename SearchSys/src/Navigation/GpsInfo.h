@@ -25,6 +25,10 @@ public:
         if (m_count < Size) ++m_count;
         m_values[m_count - 1] = value;
     }
+    // A value that counts so many times, though never so often that it is the only one left.
+    void Push(const Value& value, int32_t times) {
+        for (int32_t i = std::clamp<int32_t>(times, 1, Size - 1); i > 0; --i) Push(value);
+    }
     void Clear() { m_count = 0; }
 
     bool IsEmpty() const { return m_count == 0; }
@@ -69,11 +73,12 @@ struct CGPSInfo {
     static constexpr int32_t kNoMatch = INT32_MAX;
 
     struct TMotion {
-        THistory<3> headings;    // in degrees, taken while the vehicle moves
-        THistory<2> speeds;      // km/h
-        THistory<4> scores;      // of the matches: metres to the road, and more for what speaks against it
-        THistory<4> accuracies;  // metres
+        THistory<3> headings;           // in degrees, taken while the vehicle moves
+        THistory<2> speeds;             // km/h
+        THistory<4> scores;             // of the matches: metres to the road, and more for what speaks against it
+        THistory<4> accuracies;         // metres
         int32_t offRoadThreshold = 50;  // a score; with a worse one no vehicle is firmly on its road
+        int32_t fixSeconds = 1;         // between two fixes; what happens within seconds counts each so often
         int32_t minimumSpeed = 5;       // km/h; slower ones stand
         bool isHeadingKnown = false;    // by the fix, the compass or the device
         bool isHeadingStable = false;   // the last ones agree

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int32_t kWaypointReach = 19;  // metres
-
 TNavInfo::TLeft GetWay(const TPathSegment& from, const TPathSegment& to) {
     return {static_cast<int32_t>(to.distanceFromStart - from.distanceFromStart),
             static_cast<int32_t>(to.timeFromStart - from.timeFromStart)};
@@ -149,10 +147,19 @@ void CRouteTracker::LocateOnLink() {
     CheckWaypoint(cut.IsSet());
 }
 
+// Metres. Who drives by is there at the nearest of his fixes.
+int32_t CRouteTracker::GetWaypointReach() const {
+    constexpr int32_t kLeast = 19;
+    constexpr double kShare = 0.6;  // of the way between two fixes; more than a half, since they don't come evenly
+    const double metres = m_vehicle.GetFix().speed / kKmhPerMs * m_vehicle.GetMotion().fixSeconds;
+    return std::max(z48Round<int32_t>(metres * kShare), kLeast);
+}
+
 void CRouteTracker::CheckWaypoint(bool isOnLink) {
+    const int32_t reach = GetWaypointReach();
     if (!isOnLink) return;
-    m_place.isAtWaypoint = m_place.leftOnLink <= kWaypointReach && !m_vehicle.IsMatchDoubtful();
-    if (m_place.leftOnLink >= -kWaypointReach) return;
+    m_place.isAtWaypoint = m_place.leftOnLink <= reach && !m_vehicle.IsMatchDoubtful();
+    if (m_place.leftOnLink >= -reach) return;
     if (m_vehicle.GetFix().IsSimulated())
         m_place.leftOnLink = 0;
     else
@@ -241,7 +248,7 @@ void CRouteTracker::MeasureLeft() {
     const TNavInfo::TLeft toTurn{m_place.distanceToTurn, m_timeOnLink + static_cast<int32_t>(m_stretch.time)};
     m_place.toDestination = toTurn + GetWay(next, last);
     m_place.toWaypoint = toTurn + GetWay(next, hasWaypoint ? m_partners.GetSegment(next.nextWaypoint) : last);
-    m_place.isNearWaypoint = m_place.toWaypoint.distance <= kWaypointReach && !m_vehicle.IsMatchDoubtful();
+    m_place.isNearWaypoint = m_place.toWaypoint.distance <= GetWaypointReach() && !m_vehicle.IsMatchDoubtful();
 }
 
 // --- What lies around it

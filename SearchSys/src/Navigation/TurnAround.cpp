@@ -8,7 +8,7 @@ void CTurnAround::Restart(ERestart extent) {
 
 void CTurnAround::OnRouteChanged() {
     Stop();
-    m_fixes = 0;
+    m_seconds = 0;
     m_left.reset();
     m_isNextDue = false;
 }
@@ -29,7 +29,10 @@ bool CTurnAround::IsRouteLate() const {
 bool CTurnAround::AskWhenDue() {
     constexpr int32_t kInterval = 30, kUrgentInterval = 10;
     if (m_isNextDue && !IsRouteLate()) return false;
-    if (m_fixes++ % (m_isUrgent ? kUrgentInterval : kInterval) != 0) return false;
+    const int32_t interval = m_isUrgent ? kUrgentInterval : kInterval;
+    const int32_t untilDue = (interval - m_seconds % interval) % interval;
+    CountFix();
+    if (untilDue >= m_vehicle.GetMotion().fixSeconds) return false;
     Ask();
     m_isAwaited = m_leadsBack;
     return true;

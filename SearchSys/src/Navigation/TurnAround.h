@@ -13,7 +13,7 @@
 // Who leaves his route is not asked before the next one is there, since that may lead on. Only who has waited for it
 // for 5 seconds, or 20 on foot, is asked without it.
 //
-// Who stays beside the route is asked again every 30 fixes, or every 10 on the way back from a wrong way.
+// Who stays beside the route is asked again every 30 seconds, or every 10 on the way back from a wrong way.
 // After the first 30 he is taken to go his own way: see IsPatient.
 #pragma once
 
@@ -30,7 +30,7 @@ public:
     // Another one is followed, or none.
     void OnRouteChanged();
 
-    // --- How long he has been beside the route, in fixes on which he could have been asked
+    // --- How long he has been beside the route where he could have been asked, in seconds
 
     // He has left his route where he could turn, or the next one, which leads back then.
     void OnRouteLeft();
@@ -38,12 +38,12 @@ public:
     void OnRouteRequested() { m_isNextDue = false; }
     // He goes on, and the next one doesn't come.
     bool IsRouteLate() const;
-    // One more. Whether the request was due, and has been added to the prompt.
+    // With a fix. Whether the request was due, and has been added to the prompt.
     bool AskWhenDue();
-    // One more, on which there is nothing to ask.
-    void CountFix() { ++m_fixes; }
+    // With a fix on which there is nothing to ask.
+    void CountFix() { m_seconds += m_vehicle.GetMotion().fixSeconds; }
     // The driver may still turn. Whoever has not by then goes his own way.
-    bool IsPatient() const { return m_fixes < 30; }
+    bool IsPatient() const { return m_seconds < 30; }
     void SetUrgent(bool isUrgent) { m_isUrgent = isUrgent; }
 
     // --- The request
@@ -66,7 +66,7 @@ private:
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
-    int32_t m_fixes = 0;
+    int32_t m_seconds = 0;
     std::optional<int64_t> m_left;  // the route that he was guided along, by the steady clock, in microseconds
     bool m_isNextDue = false;       // but has not been asked for yet
     bool m_leadsBack = false;       // the next one, which he has left at this fix

@@ -127,7 +127,8 @@ CVehicle::EFix CVehicle::Smooth(TGpsPositionEx& smoothed, Z48::TAdvancedLocation
     }
     const bool isOfNetwork = IsOfNetwork(fix.kind);
     const int64_t elapsed = m_lastSatelliteFix ? now - *m_lastSatelliteFix : INT64_MAX;
-    m_isSubstituted = isOfNetwork && (m_smoother.IsExtrapolating() || elapsed < kTrusted);
+    const int64_t trusted = std::max(kTrusted, 2 * m_info.motion.fixSeconds * kSecond);
+    m_isSubstituted = isOfNetwork && (m_smoother.IsExtrapolating() || elapsed < trusted);
     if (m_isSubstituted) {
         working.kind = TNavFix::EKind::Satellite;
         working.isValid = false;

@@ -9,14 +9,13 @@ public:
         m_lastTime = z48PClock::Steady();
         m_frozenMs = 0;
     }
-    // Whether a vehicle that moves has been at the same place for too long.
-    bool IsFrozen(const TGpsPositionEx& fix) {
-        constexpr int64_t kLongestMs = 2000;
+    // Whether a vehicle that moves has been at the same place for longer than a receiver takes to its next fix.
+    bool IsFrozen(const TGpsPositionEx& fix, int64_t patienceMs) {
         const int64_t now = z48PClock::Steady();
         m_frozenMs = Repeats(fix) ? m_frozenMs + GetMsSince(m_lastTime, now) : 0;
         m_last = fix;
         m_lastTime = now;
-        return m_frozenMs > kLongestMs;
+        return m_frozenMs > patienceMs;
     }
 
 private:

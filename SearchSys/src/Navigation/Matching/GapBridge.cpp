@@ -29,9 +29,9 @@ void CGapBridge::EndAfter(const TSituation& now) {
 }
 
 bool CGapBridge::UpdateWithoutFix(const TSituation& now) {
-    constexpr int64_t kPatienceMs = 2000, kLongestMs = 5000, kLongestOnRouteMs = 30000;
+    constexpr int64_t kLongestMs = 5000, kLongestOnRouteMs = 30000;
     if (m_state == EState::Off) {
-        if (GetMsSince(now.lastFixTime) <= kPatienceMs) return true;
+        if (GetMsSince(now.lastFixTime) <= now.patienceMs) return true;
         if (!now.canStart) return false;
         m_state = EState::Running;
         m_gapStart = z48PClock::Steady();

@@ -1,6 +1,6 @@
 // Decides when fixes are estimated because the receiver gives none, and for how long.
 //
-// Estimating begins after two seconds without a good fix, and only for a vehicle that was on its way along a road. In a
+// Estimating begins when the next good fix is overdue, and only for a vehicle that was on its way along a road. In a
 // tunnel it may go on for as long as that lasts. Times are those of the steady clock.
 #pragma once
 
@@ -18,7 +18,8 @@ public:
         bool isGood = false;  // the fix is valid and has a speed
         int32_t satellites = 0;
         int64_t lastFixTime = 0;
-        bool canStart = false;  // there is a motion to go on with
+        int64_t patienceMs = 0;  // for so long after it another one may still come
+        bool canStart = false;   // there is a motion to go on with
         bool isInTunnel = false;
         bool isOnRoute = false;
     };

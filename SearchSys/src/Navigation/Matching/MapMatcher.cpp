@@ -112,6 +112,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
         .isFast = !isSimulated && motion.current.speed * kKmhPerMs >= kFast,
         .isWalking = motion.isWalking,
         .isBoundToRoute = (vehicle.isExtrapolated || isSimulated) && hasRoute && HasRoute(vehicle.guidance.state),
+        .fixSeconds = m_info->motion.fixSeconds,
         .previous = matches.current,
         .path = hasRoute ? std::span<const TLinkPathData>(m_engine->GetPathLinks()) : std::span<const TLinkPathData>(),
     };
@@ -138,7 +139,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
     matches.current = matches.links[matches.best];
     const int32_t best = matches.current.nScore;
     m_isMatched = best < (motion.isWalking ? kMatchedWalk : kMatched) * whenPoor;
-    m_info->motion.scores.Push(best);
+    m_info->motion.scores.Push(best, m_info->motion.fixSeconds);
     return best;
 }
 

@@ -11,14 +11,13 @@
 namespace {
 
 // How many links of the route lie between two others. Those that a vehicle passes from one fix to the next don't count.
-int32_t CountLinksBetween(uint32_t a, uint32_t b, std::span<const TLinkPathData> path) {
-    constexpr int32_t kShort = 25;  // metres
+int32_t CountLinksBetween(uint32_t a, uint32_t b, const TMatchSituation& now) {
     constexpr uint32_t kMany = 20;
     const auto [low, high] = std::minmax(a, b);
-    if (high - low > kMany || high >= path.size()) return static_cast<int32_t>(std::min(high - low, kMany)) - 1;
-    const auto between = path.subspan(low + 1, high - low - 1);
+    if (high - low > kMany || high >= now.path.size()) return static_cast<int32_t>(std::min(high - low, kMany)) - 1;
+    const auto between = now.path.subspan(low + 1, high - low - 1);
     return static_cast<int32_t>(
-        std::ranges::count_if(between, [](const TLinkPathData& link) { return link.distance >= kShort; }));
+        std::ranges::count_if(between, [&](const TLinkPathData& link) { return link.distance >= now.GetReach(); }));
 }
 
 // The route is to be followed link by link. Being thrown back is worse than getting on.
@@ -28,7 +27,7 @@ int32_t GetRouteScore(const TLinkMapMatchInfo& match, const TMatchSituation& now
     if (link == TLinkMapMatchInfo::kNoPathLink) return 0;
     const int32_t score = match.bAlongRoute ? 0 : kAgainstRoute;
     if (previous == TLinkMapMatchInfo::kNoPathLink || link == previous) return score;
-    return score + kPerLink * (CountLinksBetween(link, previous, now.path) + (link > previous ? 1 : 0));
+    return score + kPerLink * (CountLinksBetween(link, previous, now) + (link > previous ? 1 : 0));
 }
 
 bool SharesEnd(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b) {
@@ -42,9 +41,14 @@ bool AlmostMeets(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b, const C
            isNear(a.ptEnd, b.ptEnd);
 }
 
-// Links of a route are numbered from the destination.
-bool IsNextOfRoute(const TLinkMapMatchInfo& match, const TLinkMapMatchInfo& previous) {
-    return match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink && match.nPathLinkID + 1 == previous.nPathLinkID;
+// Whether the route leads there from the last match, and so near that there may have been no fix between. Its links are
+// numbered from the destination.
+bool IsNextOfRoute(const TLinkMapMatchInfo& match, const TMatchSituation& now) {
+    const uint32_t link = match.nPathLinkID, previous = now.previous.nPathLinkID;
+    if (link >= previous || previous >= now.path.size()) return false;
+    int32_t metres = 0;
+    for (uint32_t i = link + 1; i < previous && metres < now.GetReach(); ++i) metres += now.path[i].distance;
+    return metres < now.GetReach();
 }
 
 // Vehicles stay on their road.
@@ -56,10 +60,12 @@ int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation
     if (SharesEnd(match, now.previous)) return -bonus;
     if (match.link == now.previous.link) {
         const int32_t segments = std::abs(match.nLinkSegment - now.previous.nLinkSegment);
-        return segments < (now.isFast ? 5 : 3) ? -bonus : segments / 4 * bonus;
+        const int32_t usual = (now.isFast ? 5 : 3) * now.fixSeconds;
+        return segments < usual ? -bonus : segments / (4 * now.fixSeconds) * bonus;
     }
-    const bool goesOn = !now.isFast && (now.GetTurn(match) < kSameDirection || IsNextOfRoute(match, now.previous)) &&
-                        match.nDistance < kNearRoad && AlmostMeets(match, now.previous, distances);
+    if (IsNextOfRoute(match, now)) return -bonus;
+    const bool goesOn = !now.isFast && now.GetTurn(match) < kSameDirection && match.nDistance < kNearRoad &&
+                        AlmostMeets(match, now.previous, distances);
     return goesOn ? -kBonus : 0;
 }
 
@@ -82,6 +88,11 @@ bool CMatchOffsets::IsExpected(const vec2i& offset) const {
     if (!m_offsets.IsFull()) return true;
     const vec2d way = vec2d(offset) - m_mean;
     return std::abs(way.x) < 2 * m_deviation.x && std::abs(way.y) < 2 * m_deviation.y;
+}
+
+int32_t TMatchSituation::GetReach() const {
+    constexpr int32_t kMetresPerSecond = 25;
+    return kMetresPerSecond * fixSeconds;
 }
 
 double TMatchSituation::GetTurn(const TLinkMapMatchInfo& match) const {

@@ -33,9 +33,12 @@ struct TMatchSituation {
     bool isFast = false;
     bool isWalking = false;
     bool isBoundToRoute = false;          // other roads are out of the question
+    int32_t fixSeconds = 1;               // since the last fix
     TLinkMapMatchInfo previous;           // the last match
     std::span<const TLinkPathData> path;  // of the route, while it may be read
 
+    // Metres that a vehicle gets from one fix to the next.
+    int32_t GetReach() const;
     double GetTurn(const TLinkMapMatchInfo& match) const;  // from its heading, 0 to 180 degrees
 };
 

@@ -2,14 +2,14 @@
 
 #include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
-void TSlowMotionHistory::Add(double speedKmh, double heading, const vec2i& place) {
+void TSlowMotionHistory::Add(double speedKmh, double heading, const vec2i& place, int32_t seconds) {
     constexpr double kMoving = 2, kSlow = 5;
     if (speedKmh > kMoving) {
-        m_headings.Push(heading);
+        m_headings.Push(heading, seconds);
     } else if (!m_headings.IsFull()) {
         m_headings.Clear();
     }
-    if (speedKmh < kSlow) m_places.Push(place);
+    if (speedKmh < kSlow) m_places.Push(place, seconds);
 }
 
 std::optional<double> TSlowMotionHistory::GetMeanHeading() const {

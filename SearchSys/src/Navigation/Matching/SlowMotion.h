@@ -8,8 +8,8 @@
 class TSlowMotionHistory {
 public:
     void Clear() { *this = {}; }
-    // The place is in map units.
-    void Add(double speedKmh, double heading, const vec2i& place);
+    // The place is in map units, and counts for so many seconds.
+    void Add(double speedKmh, double heading, const vec2i& place, int32_t seconds);
     void ClearPlaces() { m_places.Clear(); }
 
     // Of the last four; none as long as there are fewer.

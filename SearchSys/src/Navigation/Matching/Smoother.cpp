@@ -40,6 +40,7 @@ void CSmoother::Reset() {
 void CSmoother::ResetMatching() {
     if (!IsReady()) return;
     m_matcher.Restart();
+    m_isMatchDue = true;
     m_lastAlongRoute = z48PClock::Steady();
     const CGPSInfo::TMatches& matches = m_partners.info->match;
     if (!matches.HasCurrent()) return;
@@ -78,7 +79,9 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
         return true;
     }
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
-    if (m_frozenFixes.IsFrozen(in)) in.isValid = false;
+    m_interval.Note(in);
+    m_partners.info->motion.fixSeconds = m_interval.GetSeconds();
+    if (m_frozenFixes.IsFrozen(in, m_interval.GetPatienceMs())) in.isValid = false;
     m_lastInput = in;
     BridgeGap(in, guidance.state);
     const bool isNew = ProcessNewFix(in, guidance);
@@ -112,7 +115,7 @@ bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& gui
     if (m_motion.HasGoodSignal() && fix.satellitesUsed > kWeak && !m_bridge.IsOn() && !m_isInTunnel) {
         m_lastGoodSpeed = fix.speed;
     }
-    if (fix.satelliteTime == current.satelliteTime) return false;
+    if (fix.satelliteTime == current.satelliteTime) return MatchAgain(guidance);
 
     const bool isSimulated = fix.kind == TGpsPositionEx::EKind::Emulator;
     if (isSimulated && !m_motion.IsKnown()) {
@@ -131,11 +134,24 @@ bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& gui
     }
     UpdateWalking();
 
+    Match(guidance);
+    return true;
+}
+
+void CSmoother::Match(const TGuidanceNow& guidance) {
     const double heading = GetMatchingHeading();
     const CMapMatcher::TVehicle vehicle{m_motion, guidance, heading, m_bridge.IsOn(), IsMotionReliable()};
     m_matcher.Match(vehicle, CMapMatcher::EMode::Full);
     ApplyMatch(heading);
-    m_lastOutput = current;
+    m_lastOutput = m_motion.current;
+    m_isMatchDue = false;
+}
+
+// Where fixes are seldom, a route that has come does not wait for the next one.
+bool CSmoother::MatchAgain(const TGuidanceNow& guidance) {
+    const bool isSeldom = m_interval.GetSeconds() > 1;
+    if (!isSeldom || !m_isMatchDue || !m_partners.engine || !m_partners.engine->HasRoute(true)) return false;
+    Match(guidance);
     return true;
 }
 
@@ -143,7 +159,8 @@ void CSmoother::NoteSlowMotion(const TGpsPositionEx& fix) {
     if (IsWalkWanted() || fix.kind == TGpsPositionEx::EKind::Emulator) {
         m_slowMotion.Clear();
     } else {
-        m_slowMotion.Add(fix.speed * kKmhPerMs, fix.course, GetRoundedPlace(fix, *m_partners.map));
+        m_slowMotion.Add(fix.speed * kKmhPerMs, fix.course, GetRoundedPlace(fix, *m_partners.map),
+                         m_interval.GetSeconds());
     }
 }
 
@@ -183,6 +200,7 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix, ENavigationState state) {
         .isGood = isGood,
         .satellites = fix.satellitesUsed,
         .lastFixTime = m_motion.current.steadyTime,
+        .patienceMs = m_interval.GetPatienceMs(),
         .canStart = m_motion.IsMoving() && info.motion.IsOnRoad() && info.motion.isHeadingStable &&
                     (!fix.isValid || m_isInTunnel),
         .isInTunnel = m_isInTunnel,

@@ -10,6 +10,7 @@
 
 #include "Platform/Core/Z48MemMgr.h"
 #include "SearchSys/src/Navigation/Matching/DisplayPrediction.h"
+#include "SearchSys/src/Navigation/Matching/FixInterval.h"
 #include "SearchSys/src/Navigation/Matching/FrozenFixes.h"
 #include "SearchSys/src/Navigation/Matching/GapBridge.h"
 #include "SearchSys/src/Navigation/Matching/MapMatcher.h"
@@ -116,6 +117,9 @@ private:
     void MakeEGPSFix(TGpsPositionEx& fix);
     // Whether it was a new one.
     bool ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& guidance);
+    void Match(const TGuidanceNow& guidance);
+    // The last fix, which has come again. Whether that was due.
+    bool MatchAgain(const TGuidanceNow& guidance);
     void NoteSlowMotion(const TGpsPositionEx& fix);
     void UpdateWalking();
     void PredictPosition(TGpsPositionEx& out, bool isNewFix);
@@ -139,9 +143,11 @@ private:
     TPartners m_partners;
     CMapMatcher m_matcher;
     CRoadNames m_names;
+    bool m_isMatchDue = false;  // since matching began anew
 
     TFixMotion m_motion;
     std::optional<double> m_storedHeading;  // for a vehicle that is too slow to have one
+    CFixInterval m_interval;
     CFrozenFixes m_frozenFixes;
     TSlowMotionHistory m_slowMotion;
     CWalkingFilter m_walkingFilter;

@@ -307,6 +307,28 @@ TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     }
 }
 
+// To save power, receivers have one only every few seconds.
+TEST_F(Guidance, NeedsNoFixEachSecond) {
+    for (const uint32_t mode : {z48Api::IRoutePreferences::FirstVehicle, z48Api::IRoutePreferences::Walking}) {
+        const bool isWalking = mode == z48Api::IRoutePreferences::Walking;
+        for (const int32_t seconds : {2, 3, 5}) {
+            SCOPED_TRACE(testing::Message() << seconds << " s on foot " << isWalking);
+            for (const bool leavesRoute : {false, true}) {
+                GuidedDrive drive({kOldTown});
+                drive.fixSeconds = seconds;
+                drive.route.choices.SetTransportMode(mode);
+                const std::vector<vec2d> line = leavesRoute ? drive.Plan({kStationStreet, kIndustry, kOldTown})
+                                                            : drive.Plan({kStationStreet, kOldTown});
+                drive.Follow(line, isWalking ? 5 : 50);
+                for (int32_t i = 0; i < 15; ++i) drive.Fix(line.back(), 0, 0);
+                SCOPED_TRACE(drive.Tell());
+                EXPECT_EQ(drive.recalculations > 0, leavesRoute);
+                EXPECT_THAT(drive.reached, ElementsAre(0));
+            }
+        }
+    }
+}
+
 TEST_F(Guidance, KnowsNothingOfOtherWaysThatAreCalculatedBesideIt) {
     std::string undisturbed;
     for (const int32_t everySeconds : {INT32_MAX, 7}) {

@@ -199,6 +199,7 @@ void GuidedDrive::Follow(const std::vector<vec2d>& line, double kmh, const std::
 bool GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
     clock.AdvanceMs(1000);
     Z48::TAdvancedLocation fix;
+    if (m_seconds++ % fixSeconds != 0) return Process(m_fix);
     fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
     if (hasSignal) {
         fix.longitude = place.x / 1e5;
@@ -211,6 +212,10 @@ bool GuidedDrive::Fix(const vec2d& place, double kmh, double course) {
         fix.horizontalAccuracy = 5;
         if (compass) fix.compass[0] = *compass;
     }
+    return Process(m_fix = fix);
+}
+
+bool GuidedDrive::Process(Z48::TAdvancedLocation fix) {
     const size_t before = prompt.played.size();
     bool changed = false;
     if (clock.GetSteady() >= m_calculationTime) Calculate();

@@ -68,7 +68,7 @@ public:
     // The way that a car takes over these places.
     std::vector<vec2d> Plan(const std::vector<vec2d>& places);
     std::vector<vec2d> PlanOnMap(const std::vector<vec2i>& places);
-    // A fix each second. Calls the check after each of them.
+    // A fix each second, or more seldom. Calls the check after each second.
     void Follow(const std::vector<vec2d>& line, double kmh, const std::function<void()>& check = {});
     // True when the picture is out of date though the vehicle may be where it was.
     bool Fix(const vec2d& place, double kmh, double course);
@@ -77,7 +77,8 @@ public:
     std::string Tell() const;
 
     bool hasSignal = true;
-    bool isInHand = false;  // the phone
+    int32_t fixSeconds = 1;  // from one fix to the next; between them the last one is there again
+    bool isInHand = false;   // the phone
     std::optional<double> compass;
     bool isCutOff = false;        // no road leads from here to the destination
     int32_t queueSeconds = 0;     // that a recalculation waits behind others
@@ -87,6 +88,7 @@ private:
     void UpdateNavigationView() override {}
     bool ComputeRoute(TRouteCalcMode mode, bool recalculates) override;
     void Calculate();
+    bool Process(Z48::TAdvancedLocation fix);
     void WaypointReached(int32_t remaining) override { reached.push_back(remaining); }
     void NotifyTunnelEntered() override { ++tunnels; }
     void NotifyTunnelLeft() override { --tunnels; }
@@ -98,4 +100,6 @@ private:
     std::optional<vec2i> GetLastValidPosition() const override { return std::nullopt; }
 
     int64_t m_calculationTime = INT64_MAX;  // of the steady clock
+    int32_t m_seconds = 0;
+    Z48::TAdvancedLocation m_fix;
 };

@@ -398,11 +398,46 @@ TEST_F(Smoother, PassesFixesOnWithoutAMap) {
     EXPECT_FALSE(smoother.GetChainPts(CSmoother::TChainType::eChainDisplay, 0));
 }
 
+// It decides when the satellites are lost, and how much a fix counts.
+TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
+    const struct {
+        const char* what;
+        std::vector<int32_t> pauses;  // seconds between two fixes
+        int32_t seconds;
+        int64_t patienceMs;
+    } cases[] = {
+        {"nothing is known yet", {3, 3}, 1, 10000},
+        {"each second", {1, 1, 1}, 1, 2000},
+        {"to save power", {3, 3, 3}, 3, 6000},
+        {"one is missing", {1, 1, 2, 1}, 1, 2000},
+        {"the phone has slept", {3, 3, 3, 600, 3}, 3, 6000},
+        {"power is short by now", {1, 1, 1, 5, 5}, 5, 10000},
+        {"and no longer", {5, 5, 5, 1, 1}, 1, 2000},
+    };
+    for (const auto& test : cases) {
+        TestClock clock;
+        CFixInterval interval;
+        TGpsPositionEx fix;
+        fix.isValid = true;
+        const auto show = [&] {
+            fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
+            for (int32_t pictures = 0; pictures < 3; ++pictures) interval.Note(fix);
+        };
+        show();
+        for (const int32_t pause : test.pauses) {
+            clock.AdvanceMs(pause * 1000);
+            show();
+        }
+        EXPECT_EQ(interval.GetSeconds(), test.seconds) << test.what;
+        EXPECT_EQ(interval.GetPatienceMs(), test.patienceMs) << test.what;
+    }
+}
+
 TEST(MatchingSteps, MeanHeadingCrossesNorth) {
     TSlowMotionHistory history;
     for (const double heading : {350, 355, 5, 10}) {
         EXPECT_FALSE(history.GetMeanHeading());
-        history.Add(30, heading, {});
+        history.Add(30, heading, {}, 1);
     }
     EXPECT_NEAR(std::remainder(*history.GetMeanHeading(), 360), 0, 1e-9);
 }
