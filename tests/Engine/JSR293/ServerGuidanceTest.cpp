@@ -98,7 +98,7 @@ protected:
     // The map does not show it, so that its roads are not there when the route is asked for.
     static constexpr TPlace kOutOfSight = TestRouting::kOberlorn;
 
-    ServerGuidance() { EXPECT_EQ(phone.Start(), KNoError); }
+    explicit ServerGuidance(const char* fault = nullptr) : server(fault) { EXPECT_EQ(phone.Start(), KNoError); }
     ~ServerGuidance() override {
         if (z48GetEngine()) z48GetEngine()->GetGpsSys().SetPositionSource(nullptr);
         map.reset();
@@ -123,12 +123,7 @@ protected:
     }
     void Begin(const TPlace& destination) {
         map.emplace(phone, 400, 300);
-        // Where there is no map yet, guidance does not begin.
-        ASSERT_TRUE(RunUntil([&] {
-            CQTMapMgr* const shown = z48GetCurrentMap();
-            return shown && (!network.isThere || shown->IsTileAvailableAt(vec2i(way.front().place),
-                                                                          shown->GetMapBaseValues().levelCount));
-        }));
+        ASSERT_TRUE(RunUntil([&] { return z48GetCurrentMap() != nullptr; }));
         z48GetEngine()->GetGpsSys().SetPositionSource(&driver);
         driver.MoveTo(way.front());
         ASSERT_EQ(phone.GetEngine().Produce(guidance), KNoError);
@@ -225,7 +220,7 @@ protected:
 
 class ServerGuidanceWithoutMaps : public ServerGuidance {
 protected:
-    ServerGuidanceWithoutMaps() {
+    explicit ServerGuidanceWithoutMaps(const char* fault = nullptr) : ServerGuidance(fault) {
         phone.Stop();
         std::filesystem::remove(phone / "Data/Maps/Sample.cmap");
         EXPECT_EQ(phone.Start(), KNoError);
@@ -241,6 +236,20 @@ TEST_F(ServerGuidanceWithoutMaps, TheDriveHasTheRouteOfTheDeviceAndArrives) {
     EXPECT_TRUE(std::ranges::equal(GetRoute().GetPathLinks(), links, {}, &TLinkPathData::link));
     Drive();
     EXPECT_TRUE(RunUntil([&] { return HasHeard("destination"); }));
+    EXPECT_THAT(driver.events, Not(HasSubstr("error")));
+}
+
+// His first fix comes before the first tile, and he gets no other place until he drives.
+class FarServerGuidance : public ServerGuidanceWithoutMaps {
+protected:
+    FarServerGuidance() : ServerGuidanceWithoutMaps("delay=100") {}
+};
+TEST_F(FarServerGuidance, WhoIsParkedNeedsNoMapToStart) {
+    Plan({TestRouting::kStation, kOutOfSight});
+    for (TestDrive::Moment& moment : way) moment.speed = 0;
+    GoOnline();
+    Begin(kOutOfSight);
+    EXPECT_TRUE(RunUntil([&] { return HasHeard("route") || HasHeard("error"); }));
     EXPECT_THAT(driver.events, Not(HasSubstr("error")));
 }
 

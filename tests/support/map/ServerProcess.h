@@ -10,7 +10,8 @@
 
 class ServerProcess {
 public:
-    ServerProcess() {
+    // A word for it, as the program takes them.
+    explicit ServerProcess(const char* fault = nullptr) {
         const std::string program = std::filesystem::path(kOwnProgram).replace_filename("serve_map");
         std::array<int, 2> input{}, output{};
         if (pipe(input.data()) != 0 || pipe(output.data()) != 0) std::abort();
@@ -19,7 +20,7 @@ public:
             dup2(input[0], STDIN_FILENO);
             dup2(output[1], STDOUT_FILENO);
             for (const int end : {input[0], input[1], output[0], output[1]}) close(end);
-            execl(program.c_str(), program.c_str(), nullptr);
+            execl(program.c_str(), program.c_str(), fault, nullptr);
             _exit(1);
         }
         close(input[0]);
