@@ -3,6 +3,8 @@
 // --- Whether
 
 bool CRecalculation::IsPossible(bool forTraffic) {
+    // A calculation takes the choices up, too, and then nothing begins anew.
+    if (m_partners.preferences->GetFlags() == 0) m_awaitsRestart = false;
     if (m_awaitsRestart || m_vehicle.IsNoRoad() || IsAwaitingStart()) return false;
     // Each step on the wrong way would lead to another route. Someone who walks doesn't need it that soon.
     if (!forTraffic && m_partners.IsWalking() && IsRecent()) return false;

@@ -284,6 +284,18 @@ TEST_F(TrafficAhead, IsAvoidedWithOtherChoices) {
     EXPECT_THAT(DriveTo(-20), HasSubstr("now left"));
 }
 
+// The calculation that goes without the old blocks takes up what would have guidance begin anew.
+TEST_F(TrafficAhead, IsAvoidedAfterOthersWereDropped) {
+    DriveTo(-1700);
+    EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
+    EXPECT_THAT(DriveTo(-1500), HasSubstr("road block avoided"));
+    drive.core->ResetTraffic();
+    Report({});
+    EXPECT_THAT(DriveTo(-1300), HasSubstr("new route"));
+    EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
+    EXPECT_THAT(DriveTo(-1100), HasSubstr("road block avoided"));
+}
+
 TEST_F(TrafficAhead, IsAvoidedAfterACalculationThatHasFailed) {
     DriveTo(-1500);
     drive.isCutOff = true;
