@@ -14,7 +14,8 @@ public:
     // For guidance that begins anew on account of the traffic.
     void StopWaiting() { m_awaitsRestart = false; }
 
-    // The first one begins at the position. False when there is no road.
+    // The first one begins at the position, and goes on from there when the vehicle is under way. False when there is
+    // no road.
     bool PrepareFirst();
     // Another one takes the place of that which the vehicle has left.
     struct TWish {
@@ -30,7 +31,9 @@ public:
     bool LeadsBack();
 
 private:
+    void GoOn(TRouteRequest& request) const;
     vec2i GetPlace() const;
+    vec2i GetPlaceOnRoad() const;
     int32_t GetCandidateDistance() const;
     bool IsAwaitingStart();
 

@@ -806,6 +806,23 @@ TEST_F(Guidance, ArrivesOnTheRoadLinkWhereItBegins) {
     }
 }
 
+// The destination lies a little way behind, and further on round the block.
+TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
+    SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
+    sketch.route.reset();
+    const vec2i destination = SketchedRoute::GetPlace({150, 0});
+    GuidedDrive drive(*sketch.files, {destination});
+    drive.core->SetFollowingRoute(false);
+    drive.route.SetWaypoints({});
+    const auto getPlace = [](const vec2d& metres) { return vec2d(SketchedRoute::GetPlace(metres)); };
+    drive.Follow({getPlace({0, 10}), getPlace({0, 100})}, 36);
+    drive.route.SetWaypoints({destination});
+    drive.core->SetFollowingRoute(true);
+    drive.Follow({getPlace({0, 110}), getPlace({0, 300}), getPlace({200, 300})}, 36);
+    EXPECT_EQ(drive.recalculations, 0) << drive.Tell();
+    EXPECT_GT(drive.GetInfo().toDestination.distance, 400);
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});
