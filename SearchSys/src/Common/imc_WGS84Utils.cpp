@@ -110,7 +110,10 @@ double CWGS84Utils::GetApproxDistMFromWGS84D(const vec2d& a, const vec2d& b) con
     const double s = sinH * cosW + cosM * sinW;
     const double c = cosH * cosW + sinM * sinW;
     const double angle = std::atan2(std::sqrt(s), std::sqrt(c));
-    if (s == 0 || c == 0 || angle == 0) Z48_LOG(Error, "GetApproxDistMFromWGS84D(): Divide by 0!");
+    if (s == 0 || c == 0 || angle == 0) {
+        Z48_LOG(Error, "GetApproxDistMFromWGS84D(): Divide by 0!");
+        return 0;  // nearer than the sines can tell
+    }
     const double r = std::sqrt(s * c) / angle;
     const double h1 = (3 * r - 1) / (2 * c), h2 = (3 * r + 1) / (2 * s);
     return 2 * angle * kEarthRadius * (1 + kFlattening * h1 * sinM * cosH - kFlattening * h2 * cosM * sinH) * 1000;

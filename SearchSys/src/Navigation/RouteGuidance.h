@@ -90,6 +90,7 @@ private:
     bool LookForRouteAgain();
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
+    bool IsAtNextWaypoint() const;
 
     // With the route that there is.
     bool HandleRoute();

@@ -806,6 +806,23 @@ TEST_F(Guidance, ArrivesOnTheRoadLinkWhereItBegins) {
     }
 }
 
+TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
+    const auto stand = [](GuidedDrive& drive) {
+        for (int32_t i = 0; i < 3; ++i) drive.Fix(vec2d(GetTownPlace(kOldTown + vec2d(6, -8))), 0, 0);
+    };
+    GuidedDrive drive({kOldTown});
+    stand(drive);
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+    EXPECT_FALSE(drive.core->IsFollowingRoute());
+    EXPECT_EQ(drive.said.size(), 1u) << drive.Tell();
+
+    GuidedDrive tour({kOldTown, kHill});
+    stand(tour);
+    EXPECT_THAT(tour.reached, ElementsAre(1));
+    tour.Follow(tour.Plan({kOldTown, kHill}), 40);
+    EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
+}
+
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
