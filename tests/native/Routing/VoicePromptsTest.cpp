@@ -108,6 +108,11 @@ TEST_F(SpokenPrompts, WaitOrAreDropped) {
     EXPECT_EQ(TakeStory(), "[[]] [[]]");
     EXPECT_EQ(prompts.PlaySound(sound, false), 0);
     EXPECT_FALSE(prompts.IsPlayingSound());
+
+    // Guidance keeps what comes due meanwhile.
+    EXPECT_FALSE(prompts.CanPlayNavigationSound());
+    SetInCall(false);
+    EXPECT_TRUE(prompts.CanPlayNavigationSound());
 }
 
 // The engine is stopped in mid-sentence.
