@@ -68,6 +68,19 @@ void EndWaitingForServer() {
     if (navigation) navigation->GetGuidance().OnConnectionForbidden();
 }
 
+// The same voice in its present file: a new version replaces that, or has another one.
+const CVoiceImpl* FindAgain(std::span<const CVoiceImpl> voices, const CVoiceImpl& old) {
+    const auto getFile = [](const CVoiceImpl& voice) -> auto& {
+        return voice.GetFile().Text();
+    };
+    const auto getName = [](const CVoiceImpl& voice) -> auto& {
+        return voice.GetName().Text();
+    };
+    auto found = std::ranges::find(voices, getFile(old), getFile);
+    if (found == voices.end()) found = std::ranges::find(voices, getName(old), getName);
+    return found == voices.end() ? nullptr : &*found;
+}
+
 }  // namespace
 
 CCommonSettingsImpl::CCommonSettingsImpl(CEngine& engine)
@@ -244,10 +257,7 @@ EApiResult CCommonSettingsImpl::SetVoiceByFile(const IString& file) {
 EApiResult CCommonSettingsImpl::RebuildVoices() {
     return CatchOutOfMemory([&] {
         if (!m_voices.Rebuild()) return KNotFound;
-        // The file of the current voice may have been replaced.
-        for (const CVoiceImpl& voice : m_voices.Get()) {
-            if (voice.GetFile().Text() == m_voice.GetFile().Text()) m_voice = voice;
-        }
+        if (const CVoiceImpl* const voice = FindAgain(m_voices.Get(), m_voice)) UseVoice(*voice);
         return KNoError;
     });
 }

@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "Engine/Api/Language.h"
+#include "Engine/Api/List.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/Api/Weather.h"
 #include "Engine/ApiImpl/Online/TrafficOnlineService.h"
 #include "Engine/ApiImpl/RunningEngine.h"
@@ -21,6 +24,7 @@
 #include "Engine/MapResExt/SafetyCameras/SafetyCameraDataset.h"
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
+#include "Platform/IO/FileUtils.h"
 #include "Platform/IO/MemStream.h"
 #include "Sound/Sound_BundleFile.h"
 
@@ -99,6 +103,15 @@ EApiResult COnlineServicesManager::AddInstalledItemFromFile(const IString& path)
 
 void COnlineServicesManager::OnItemAdded(CContentStoreItem& item) {
     if (IOnlineService* const service = FindService(item.GetType())) service->AddItem(item);
+    if (item.GetType() == EHumanVoice || item.GetType() == EComputerVoice) FindVoiceInUse();
+}
+
+// The new version of a voice may lie in another file.
+void COnlineServicesManager::FindVoiceInUse() const {
+    CApiPtr<IVoice> voice;
+    if (GetSettings().GetVoice(voice.Out()) || z48PFileUtils::GetFileSize(TextOf(voice->GetFile())) >= 0) return;
+    CApiPtr<IList<IVoice>> voices;
+    GetSettings().GetVoices(voices.Out());  // the settings find it again when they look at all
 }
 
 void COnlineServicesManager::OnItemRemoved(CContentStoreItem& item) {

@@ -65,6 +65,7 @@ private:
 
     CSafetyCamera* GetCameras() const;
     bool CanUseMap(z48PWTextRef path) const;
+    void FindVoiceInUse() const;
 
     CEngine& m_engine;
     CContentStoreSession m_store;

@@ -151,6 +151,13 @@ TEST_F(CommonSettings, ListTheVoicesOnTheCard) {
     EXPECT_EQ(Settings().SetVoice(CStringImpl(u"Nobody")), KNoError);
     EXPECT_EQ(getCurrent(), "Deutsch");
 
+    // The store may give a new version another name.
+    std::filesystem::rename(folder + "/German.speech", folder + "/Deutsch-22.speech");
+    list();
+    CApiPtr<IVoice> voice;
+    ASSERT_EQ(Settings().GetVoice(voice.Out()), KNoError);
+    EXPECT_TRUE(std::filesystem::exists(z48PAString(voice->GetFile().GetData()).c_str()));
+
     for (const auto& file : std::filesystem::directory_iterator(folder)) std::filesystem::remove(file);
     EXPECT_TRUE(list().empty());
     IList<IVoice>* voices = nullptr;

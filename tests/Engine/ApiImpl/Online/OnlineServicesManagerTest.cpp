@@ -1,5 +1,6 @@
 // What a phone buys in the content store is used at once.
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "Engine/Api/CommonSettings.h"
@@ -8,6 +9,7 @@
 #include "Engine/Api/List.h"
 #include "Engine/Api/OnlineServices.h"
 #include "Engine/Api/ServicesEndpoint.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Platform/Internet/HttpEngine.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
@@ -117,6 +119,25 @@ TEST_F(OnlineServices, AVoiceSpeaksAndColorsAreThere) {
     ASSERT_EQ(Buy(StoreServer::kColors), 0);
     EXPECT_TRUE(std::filesystem::exists(m_phone / "Data/ColorSchemes/Evening_31.lgd"));
     EXPECT_EQ(GetServices().GetService(EColorScheme, true)->GetCount(), 1);
+}
+
+// The store names it otherwise than the one that came with the phone.
+TEST_F(OnlineServices, TheVoiceInUseSpeaksOnInItsNextVersion) {
+    StoreProduct voice = m_server.Get(StoreServer::kVoice);
+    const std::filesystem::path old = m_phone / "Data/AudioRes/German.speech";
+    std::ofstream(old, std::ios::binary) << voice.bytes;
+    voice.minor = 7;
+    voice.bytes = StoreServer::Pack(voice, voice.bytes.substr(64));
+    m_server.Sell(voice);
+    Start();
+    ICommonSettings& settings = *m_phone.GetEngine().GetCommonSettings();
+    ASSERT_EQ(settings.SetVoiceByFile(CStringImpl(z48PWString(z48PATextRef(old.string())))), KNoError);
+
+    ASSERT_EQ(Buy(StoreServer::kVoice), 0);
+    EXPECT_FALSE(std::filesystem::exists(old));
+    CApiPtr<IVoice> current;
+    ASSERT_EQ(settings.GetVoice(current.Out()), KNoError);
+    EXPECT_TRUE(std::filesystem::exists(z48PAString(current->GetFile().GetData()).c_str()));
 }
 
 TEST_F(OnlineServices, CamerasWatchTheTown) {
