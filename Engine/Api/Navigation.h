@@ -1,7 +1,8 @@
 // Calculating routes, guiding along them and simulating the drive.
 //
 // All of it goes on after the call has returned. Listeners are called on the engine thread while no frame runs, and
-// must live until they have been told the end or have been cancelled.
+// must live until they have been told the end or have been cancelled. Guidance and a simulated drive tell their
+// progress listener of each route that they need on the way: it must live until they are over.
 #pragma once
 
 #include <cstdint>

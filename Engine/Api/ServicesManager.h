@@ -57,7 +57,7 @@ public:
     // gets null.
     static IServicesManager* ServicesManager(bool wait);
     // Ends a start that still goes on, too; its listener hears KFailed. Not to be called while the engine calls the
-    // host.
+    // host. All that was produced has to be released before: nothing may be afterwards.
     static void ReleaseServicesManager();
 
     // What Produce makes belongs to the caller, who gives it back with Release. When it fails, the pointer is null. A
