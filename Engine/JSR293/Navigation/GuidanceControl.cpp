@@ -230,6 +230,13 @@ void CGuidanceControl::OnRoutePrepared(TRouteInstance& route) {
     m_guidance.GetCore().AttachRoutingEngine(*route.engine);
 }
 
+// The core goes over to the new map, and asks for the first route again.
+void CGuidanceControl::BeginAnew(TRouteInstance& route) {
+    m_guidance.SetRoutingObj(route.engine.get(), route.id, route.mapId);
+    if (m_tour.IsDriving() && !RedoSimulation(route)) return m_routes.CancelRouteCommand(route.id, KOutOfMemory);
+    m_guidance.ActivateNavigation(true);
+}
+
 void CGuidanceControl::OnRouteCalculated(TRouteInstance& route) {
     if (route.mode == TRouteCalcMode::Route || !IsNavigated(route.id)) return;
     if (route.mode == TRouteCalcMode::Simulation) {
@@ -247,13 +254,12 @@ void CGuidanceControl::OnRouteReported(TRouteId id) {
 }
 
 bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
-    const TAlgErrors error = m_routes.RouteCalculation(routeId, mode, kNormalPriority);
-    if (error != TAlgErrors::None) m_routes.HandleRouteError(routeId, error);
-    return error == TAlgErrors::None;
+    return m_routes.ComputeRoute(routeId, mode);
 }
 
 void CGuidanceControl::UpdateNavigation() {
     m_routes.DropDeletedRoutes();
+    m_routes.TakeUpNewMaps();
     if (std::exchange(m_turnsNorth, false) && m_scene.GetController()) m_scene.GetController()->RotateToNorth(false);
     TRouteInstance* const route = FindNavigatedRoute();
     if (route && route->awaitsServer) return LookForWayWithoutServer(*route);

@@ -80,6 +80,8 @@ public:
 
     // It has its waypoints and preferences. The core tells its engine of the traffic.
     void OnRoutePrepared(TRouteInstance& route);
+    // There is a new version of its map.
+    void BeginAnew(TRouteInstance& route);
     // It has been found and drawn.
     void OnRouteCalculated(TRouteInstance& route);
     // Its listener has heard of that.

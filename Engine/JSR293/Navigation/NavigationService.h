@@ -68,6 +68,8 @@ public:
     bool DeleteRouteFromStore(TRouteId id);
     // Those that the core of guidance has not let go of yet stay.
     void DropDeletedRoutes();
+    // Routes whose map was closed are calculated anew on its next version. Where there is none they end.
+    void TakeUpNewMaps();
 
     // --- Places and maps
 
@@ -84,6 +86,8 @@ public:
 
     // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
     TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority);
+    // The same, and whoever waits for the route hears of a refusal. False then.
+    bool ComputeRoute(TRouteId id, TRouteCalcMode mode);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;
     // The engine has come to an end, with a route or without.
@@ -106,6 +110,9 @@ private:
     TRouteInstance* FindRouteAtRest(TRouteId id) const;
     TRouteInstance* FindRouteOf(const CRoutingEngine& engine) const;
     bool TakeMap(TRouteInstance& route);
+    void LeaveMap(TRouteInstance& route);
+    EApiResult TakeUpNewMap(TRouteInstance& route);
+    bool MayRouteOnMap(uint32_t mapId) const;
     void UpdateDrawing(const TRouteInstance& route, EPathChange change, z48Api::INavigationListener* listener);
 
     // RouteCalculations.cpp
@@ -138,5 +145,4 @@ private:
     CRouteStore m_routes;
     std::unique_ptr<TRouteInstance> m_deletedRoutes;  // a chain
     bool m_isTelling = false;                         // from within the work on a route, which has to outlive it
-    std::optional<uint32_t> m_closingMap;             // no route begins on it meanwhile
 };

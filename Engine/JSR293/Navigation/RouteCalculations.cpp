@@ -107,6 +107,12 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     return result;
 }
 
+bool CNavigationService::ComputeRoute(TRouteId id, TRouteCalcMode mode) {
+    const TAlgErrors error = RouteCalculation(id, mode, kNormalPriority);
+    if (error != TAlgErrors::None) HandleRouteError(id, error);
+    return error == TAlgErrors::None;
+}
+
 bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const {
     const CRoutingEngine& engine = *route.engine;
     if (!engine.HasDBReader()) return false;
@@ -149,7 +155,7 @@ bool CNavigationService::QueueRouteCommand(TRouteId id, TCommandPriority priorit
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
     // Cancelled while it waited, or asked for twice and had by now: that is no failure.
-    if (!route || route->state != ERouteState::Requested) return false;
+    if (!route || route->state != ERouteState::Requested || route->hasLostMap) return false;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); });
     if (result == KNoError) return true;
     Z48_RAISE(excExternal, 0);
@@ -186,7 +192,7 @@ void CNavigationService::SetReferenceLatitude(CRoutingEngine& engine) {
 
 TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
-    if (!route) return TQOfflineCommandStatus::Finished;
+    if (!route || route->state != ERouteState::Calculating) return TQOfflineCommandStatus::Finished;
     const CRoutingEngine& engine = *route->engine;
     if (engine.IsComputing()) {
         if (const std::optional<int32_t> percent = m_progress.TakeNews()) {

@@ -29,8 +29,9 @@ struct TRouteInstance : z48PHeapObject {
 
     TRouteId id = kNoRouteId;
     uint32_t mapId = UINT32_MAX;
-    bool holdsMap = false;   // it counts among the users of the open map
-    int32_t references = 0;  // of route objects
+    bool holdsMap = false;    // it counts among the users of the open map
+    bool hasLostMap = false;  // that was closed under it. The next frame sees whether there is a new version
+    int32_t references = 0;   // of route objects
 
     // The engine looks at the preferences, and the drawing at both.
     z48ApiImpl::CRoutePreferencesImpl preferences;

@@ -13,6 +13,7 @@
 #include "Platform/Internet/HttpEngine.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
+#include "tests/support/Engine/TestRouting.h"
 #include "tests/support/map/MapServer.h"
 #include "tests/support/map/OpenedMap.h"
 #include "tests/support/store/StoreServer.h"
@@ -102,6 +103,26 @@ TEST_F(OnlineServices, AMapShowsAsSoonAsItIsThere) {
     map.Settle();
     map.ShowTown(TestMap::kTownLevel + 2);
     EXPECT_TRUE(std::filesystem::is_empty(m_phone / "Data/Maps"));
+}
+
+TEST_F(OnlineServices, ADriveGoesOnOverTheNextVersionOfItsMap) {
+    Start();
+    ISimulationService* drive = nullptr;
+    ASSERT_EQ(m_phone.GetEngine().Produce(drive), KNoError);
+    const auto places = TestRouting::ToLandmarks({TestRouting::kStation, TestRouting::kOberlorn});
+    ASSERT_EQ(drive->StartSimulation(places, z48ApiImpl::CRoutePreferencesImpl(), nullptr, nullptr), KNoError);
+    z48ApiImpl::CRouteImpl route;
+    const auto isRouted = [&] { return drive->GetSimulatedRoute(route) == KNoError; };
+    ASSERT_TRUE(m_phone.TickUntil(isRouted));
+
+    for (const int32_t mapVersion : {1, 2}) {
+        SellMap(1 + mapVersion, GetSampleRegion(), static_cast<uint32_t>(mapVersion));
+        ASSERT_EQ(Buy(StoreServer::kMap), 0) << mapVersion;
+        EXPECT_TRUE(m_phone.TickUntil(isRouted)) << mapVersion;
+        EXPECT_TRUE(drive->IsSimulationRunning()) << mapVersion;
+    }
+    route = {};
+    drive->StopSimulation();
 }
 
 TEST_F(OnlineServices, AVoiceSpeaksAndColorsAreThere) {

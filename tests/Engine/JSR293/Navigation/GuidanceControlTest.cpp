@@ -10,6 +10,7 @@
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Time/Clock.h"
@@ -203,6 +204,26 @@ TEST_F(GuidanceControlTest, OnTheWayTheCoreDecidesWhetherToGoOnWithoutARoute) {
     core->onFix = [](INavigationEng& told) { told.WaypointReached(INavigationEng::kNoRoute); };
     ASSERT_TRUE(WaitFor("error -1"));
     EXPECT_FALSE(guidance->IsNavigationActive());
+}
+
+// The store has a new version of the map that is driven on, or the user deletes it.
+TEST_F(GuidanceControlTest, ADriveLastsAsLongAsThereIsAVersionOfItsMap) {
+    CSceneMaps& maps = z48GetSceneMgr()->GetMaps();
+    z48ApiImpl::CRouteImpl route;
+    const auto isRouted = [&] { return guidance->GetCurrentRoute(route) == z48Api::KNoError; };
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    maps.GetOpenMaps().CloseMap(z48GetSceneMgr()->GetNavigationSys()->GetMapId());
+    EXPECT_TRUE(guidance->IsNavigationActive());
+    EXPECT_FALSE(isRouted());
+    EXPECT_TRUE(map.phone.TickUntil(isRouted));
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+
+    listener.trigger = "error " + std::to_string(z48Api::KMapClosed);
+    listener.action = [&] { EXPECT_NE(Start(), z48Api::KInUse); };
+    ASSERT_TRUE(maps.GetList()->DeleteRegion(0));
+    ASSERT_TRUE(WaitFor(listener.trigger));
+    EXPECT_FALSE(listener.action);
 }
 
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
