@@ -1,5 +1,7 @@
 #include "Engine/JSR293/Navigation/GuidanceControl.h"
 
+#include <algorithm>
+
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/Camera/MapController.h"
@@ -12,6 +14,8 @@
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Platform/Core/Log.h"
+#include "SearchSys/src/Common/imc_WGS84Utils.h"
+#include "SearchSys/src/Navigation/NavigationEng.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 
@@ -271,10 +275,13 @@ void CGuidanceControl::UpdateNavigation() {
 
 // The vehicle may be back where the device has the map. Each fix is asked once.
 void CGuidanceControl::LookForWayWithoutServer(const TRouteInstance& route) {
+    constexpr int32_t kFirstPause = 500, kMostDoublings = 5;  // metres
     const z48PTime fix = m_scene.GetEngine().GetGpsSys().GetLastLocation().fixTime;
     if (std::exchange(m_searchedFix, fix) == fix) return;
     const std::optional<vec2i> vehicle = m_guidance.GetPlace();
-    if (vehicle && m_routes.CanCalculateOnDevice(route, *vehicle)) MarkRouteForServer();
+    const int32_t pause = route.vainTries == 0 ? 0 : kFirstPause << std::min(route.vainTries - 1, kMostDoublings);
+    if (!vehicle || CWGS84Utils::GetExactDistM(*vehicle, route.lastTry) < pause) return;
+    if (m_routes.CanCalculateOnDevice(route, *vehicle)) MarkRouteForServer();
 }
 
 void CGuidanceControl::MarkRouteForServer() {
@@ -314,9 +321,10 @@ void CGuidanceControl::NotifyRoutePicture() {
 }
 
 void CGuidanceControl::WaypointReached(int32_t remaining) {
-    const TRouteInstance* const route = FindNavigatedRoute();
+    TRouteInstance* const route = FindNavigatedRoute();
     if (!route) return;
     const TRouteId id = route->id;
+    if (remaining == INavigationEng::kNoRoute && m_routes.AwaitServer(*route)) return;
     if (remaining < 0) return m_routes.CancelRouteCommand(id, KFailed);
 
     z48ApiImpl::CLandmarkImpl landmark;

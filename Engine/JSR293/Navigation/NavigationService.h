@@ -93,6 +93,8 @@ public:
     // The engine has come to an end, with a route or without.
     void EndRouteComputing(TRouteId id);
     void HandleRouteError(TRouteId id, TAlgErrors error);
+    // Guidance has given up: it waits when only the server can know a way. False when it ends.
+    bool AwaitServer(TRouteInstance& route) const;
     bool MayHaveRouteLater(const TRouteInstance& route, TAlgErrors error) const;
     // Stops what runs and deletes the route. Who waits for it hears the reason.
     void CancelRouteCommand(TRouteId id, EApiResult reason);
@@ -123,6 +125,7 @@ private:
     bool IsOnline() const;
     static void SetReferenceLatitude(CRoutingEngine& engine);
     EApiResult StartThread(TRouteInstance& route);
+    bool MeetsGap(TRouteInstance& route) const;
     EApiResult AcceptRoute(TRouteInstance& route);
     bool BuildDrawing(TRouteInstance& route);
 

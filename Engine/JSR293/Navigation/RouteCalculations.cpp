@@ -224,8 +224,12 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
     route->engine->SetRouteComplete(true);
 
     if (!route->engine->HasRoute(false)) {
-        const TAlgErrors error = route->engine->GetComputeResult();
-        HandleRouteError(id, error == TAlgErrors::None ? TAlgErrors::NoRoute : error);
+        TAlgErrors error = route->engine->GetComputeResult();
+        if (error == TAlgErrors::None) error = TAlgErrors::NoRoute;
+        // On the way the core looks for another one first.
+        const bool isOnWay = m_guidance.IsNavigated(id) && route->drawing;
+        if (error == TAlgErrors::NoRoute && !isOnWay && MeetsGap(*route)) error = TAlgErrors::NoConnection;
+        HandleRouteError(id, error);
     } else if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return AcceptRoute(*route); })) {
         GiveUpRoute(id, code);
     } else if ((route = m_routes.Find(id))) {
@@ -238,10 +242,25 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
             static_cast<double>(duration.GetElapsed(z48PChronometer::Microseconds)) / 1000);
 }
 
+// Whether the search has met tiles that are not there: the server may know a way over them.
+bool CNavigationService::MeetsGap(TRouteInstance& route) const {
+    if (!route.engine->IsTileMissing() || IsOnline()) return false;
+    ++route.vainTries;
+    route.lastTry = route.engine->GetCurrentPosition().position;
+    return true;
+}
+
+bool CNavigationService::AwaitServer(TRouteInstance& route) const {
+    if (!MayHaveRouteLater(route, TAlgErrors::NoConnection) || !MeetsGap(route)) return false;
+    route.engine->GiveUp(TAlgErrors::NoConnection);
+    return route.awaitsServer = true;
+}
+
 EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
     Z48_LOG_UNLESS(route.engine->ComputeTraffic(), "EndRouteComputing - failed");
     if (!BuildDrawing(route)) return KOutOfMemory;
     if (!m_routes.Find(route.id)) return KNoError;
+    route.vainTries = 0;
     m_guidance.OnRouteCalculated(route);
     IRouteList* routes = std::exchange(route.routeList, nullptr);
     if (!routes || route.mode == TRouteCalcMode::Simulation) return KNoError;

@@ -12,6 +12,7 @@
 #include "Engine/Api/Forward.h"
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Platform/Core/Z48Std.h"
+#include "Platform/Geometry/Vector2.h"
 #include "SearchSys/src/Routing/RouteChoices.h"
 
 class CRouteDrawingData;
@@ -40,8 +41,11 @@ struct TRouteInstance : z48PHeapObject {
 
     EState state = EState::Idle;
     TRouteCalcMode mode = TRouteCalcMode::Route;
-    bool isAnswerComplete = false;  // the map server's
-    bool awaitsServer = false;      // guidance goes on without a route until that is within reach again
+    bool isAnswerComplete = false;    // the map server's
+    bool awaitsServer = false;        // guidance goes on without a route until that is within reach again
+    // The device has met tiles on the way that only the server has. It tries again farther on.
+    int32_t vainTries = 0;
+    vec2i lastTry;
     z48Api::IProgressListener* listener = nullptr;
     z48Api::IRouteList* routeList = nullptr;  // the caller's, which is still to get the route
 

@@ -224,25 +224,56 @@ TEST_F(NavigationService, WithoutMemoryARequestEndsInItsCode) {
     ExpectThatTheNextRouteWorks();
 }
 
-TEST(RoutesOnAFaultyMap, AMissingTileIsGoneAroundOrTold) {
-    TestPhone phone;
-    const SampleMap map(GetSampleRegion());
-    const auto getTile = [&](const TestRouting::TPlace& place) {
-        return map.GetTileAt(z48ApiImpl::GeoCoordinatesToVec2i(place.ToCoordinates()), GetSampleRegion().finestLevel);
-    };
-    constexpr TestRouting::TPlace kOnTheWay = {1330, 1320};
-    RegionFileOptions options;
-    for (const auto& [id, tile] : map.tiles) {
-        if (id != getTile(kOnTheWay)) options.tiles.push_back(id);
+// The device has only some of the tiles.
+class RoutesOnAFaultyMap : public testing::Test {
+protected:
+    void Start(const std::function<bool(TTileId)>& isThere) {
+        RegionFileOptions options;
+        for (const auto& [id, tile] : map.tiles) {
+            if (isThere(id)) options.tiles.push_back(id);
+        }
+        std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(map, options);
+        ASSERT_EQ(phone.Start(), KNoError);
     }
-    std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(map, options);
-    ASSERT_EQ(phone.Start(), KNoError);
+    TTileId GetTile(const TestRouting::TPlace& place) const {
+        return map.GetTileAt(z48ApiImpl::GeoCoordinatesToVec2i(place.ToCoordinates()), GetSampleRegion().finestLevel);
+    }
+
+    TestPhone phone;
+    const SampleMap map{GetSampleRegion()};
+};
+
+TEST_F(RoutesOnAFaultyMap, AMissingTileIsGoneAroundOrTold) {
+    constexpr TestRouting::TPlace kOnTheWay = {1330, 1320};
+    Start([&](TTileId id) { return id != GetTile(kOnTheWay); });
 
     TestRouting routing(phone);
     EXPECT_EQ(routing.Request({TestRouting::kStation, kOnTheWay}), KOffline);
     ASSERT_EQ(routing.Calculate(kAcrossTown), KNoError);
     EXPECT_GT(routing.GetRoute().GetLength(), 7000u);
     EXPECT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kLindenstrasse}), KNoError);
+}
+
+// The map server may know a way over those that lie between the places.
+TEST_F(RoutesOnAFaultyMap, GuidanceWaitsForTheServerWhereTilesAreMissingOnTheWay) {
+    Start([&](TTileId id) {
+        return id.GetLevel() != GetSampleRegion().finestLevel || id == GetTile(kAcrossTown[0]) ||
+               id == GetTile(kAcrossTown[1]);
+    });
+    TestRouting routing(phone);
+    EXPECT_EQ(routing.Calculate(kAcrossTown), KOffline);
+
+    phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    ISimulationService* simulation = nullptr;
+    ASSERT_EQ(phone.GetEngine().Produce(simulation), KNoError);
+    ASSERT_EQ(
+        simulation->StartSimulation(TestRouting::ToLandmarks(kAcrossTown), routing.preferences, nullptr, &routing),
+        KNoError);
+    EXPECT_TRUE(phone.TickUntil([&] { return routing.ends.size() == 2; }));
+    for (int32_t i = 0; i < 20; ++i) phone.Tick(500);
+    EXPECT_THAT(routing.ends, ElementsAre(KOffline, KOffline));
+    EXPECT_TRUE(simulation->IsSimulationRunning());
+    simulation->StopSimulation();
 }
 
 TEST_F(NavigationService, ADamagedMapEndsInACodeOrInARoute) {
