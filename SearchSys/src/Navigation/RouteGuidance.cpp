@@ -305,7 +305,10 @@ bool CRouteGuidance::LookForRouteAgain() {
     constexpr int32_t kMostTries = 4;
     if (m_tries == kMostTries) return false;
     if (m_tries == 0 && MayTurnAround() && m_partners.IsShownToDriver()) {
-        if (m_partners.IsPromptBusy()) return true;
+        if (m_partners.IsPromptBusy()) {
+            m_turnAround.CountFix();  // who hears nothing, as during a call, must not wait for ever
+            return true;
+        }
         m_turnAround.Ask();
         PlayQueue();
         m_partners.prompt->Clear();

@@ -721,6 +721,19 @@ TEST_F(Guidance, GuidesOnWhoComesBackFromWhereNoRoadLeadsOn) {
     EXPECT_THAT(drive.reached, ElementsAre(0));
 }
 
+// Who is in a call, or has muted the voice, can't be asked to turn around first.
+TEST_F(Guidance, LooksForAnotherWayAlsoForWhoHearsNothing) {
+    constexpr int32_t kSecondsWithoutWay = 35;
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,3000; 0,0 400,0; 0,3000 400,3000 400,0");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({300, 0})});
+    drive.Follow({at(-800), at(0)}, 50);
+    drive.prompt.isBusy = drive.isCutOff = true;
+    int32_t seconds = 0;
+    drive.Follow({at(0), at(1500)}, 50, [&] { drive.isCutOff = ++seconds < kSecondsWithoutWay; });
+    EXPECT_TRUE(drive.core->IsOnRoute()) << drive.Tell();
+}
+
 TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
     const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path");
     GuidedDrive drive(*sketch.files, {});
