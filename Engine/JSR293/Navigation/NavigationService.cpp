@@ -190,8 +190,10 @@ void CNavigationService::TakeUpNewMaps() {
 }
 
 EApiResult CNavigationService::TakeUpNewMap(TRouteInstance& route) {
-    if (!MayRouteOnMap(route.mapId)) return m_guidance.IsNavigated(route.id) ? KMapClosed : KNoRoute;
     if (!TakeMap(route)) return KOutOfMemory;
+    if (!route.holdsMap || !MayRouteOnMap(route.mapId)) {
+        return m_guidance.IsNavigated(route.id) ? KMapClosed : KNoRoute;
+    }
     CRoutingEngine& engine = *route.engine;
     for (int32_t i = 0; i < engine.GetWaypoints().GetCount(); ++i) engine.RematchWaypoint(i);
     engine.AllowAnotherTry();

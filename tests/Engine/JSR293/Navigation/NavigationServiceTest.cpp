@@ -190,6 +190,16 @@ TEST_F(NavigationService, ARouteLastsAsLongAsThereIsAVersionOfItsMap) {
     TestRouting second(m_phone);
     ASSERT_EQ(second.Request({TestRouting::kSeewil, TestRouting::kStation}), KNoError);
     GetOpenMaps().CloseMap(GetTownMapId());
+    // Java may ask for the route at once.
+    auto& service = static_cast<CNavigationService&>(*m_routing->service);
+    const TRouteId id = m_routing->GetRoute().GetRouteId();
+    float bearing = 0;
+    service.PrepareSimulationStart(id, 0, bearing);
+    EXPECT_FALSE(service.RouteTilesAvailable(id));
+    z48ApiImpl::CListImpl<IRouteSegment, z48ApiImpl::CRouteSegmentImpl> legs;
+    m_routing->GetRoute().GetSegments(legs);
+    EXPECT_EQ(m_routing->GetRoute().GetLength(), 0u);
+
     EXPECT_EQ(second.Wait(), KNoError);
     EXPECT_TRUE(m_phone.TickUntil([&] { return m_routing->GetRoute().GetLength() == length; }));
     EXPECT_THAT(m_routing->ends, ElementsAre(KNoError)) << "who has heard the end may be gone";
