@@ -134,11 +134,13 @@ bool NoticeOtherCard() {
     if (!list) return false;
     z48PMutexLock lock(list->lock);
     bool isOther = false;
-    for (const z48PBinFile* file : list->files) {
+    for (z48PBinFile* file : list->files) {
         if (!file->IsSuspended()) continue;
         const z48PWString path = file->GetPath();
         const z48PFileStamp found = z48PFileStamp::Of(path);
         const bool isElsewhere = found.HasFile() ? !IsLeftFile(*file, found) : z48PFileUtils::IsMissing(path);
+        // At once, since others may write to the file: when the card goes again, each stream has to know how it was.
+        if (found.HasFile() && !isElsewhere) file->Resume();
         z48PMutexLock leftLock(list->leftLock);
         const auto left = std::ranges::find(list->left, file, &z48PActiveFileList::TLeftFile::stream);
         if (left == list->left.end()) continue;

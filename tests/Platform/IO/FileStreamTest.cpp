@@ -164,6 +164,9 @@ TEST_F(FileStream, KnowsItsFileFromThatOfAnotherCard) {
     z48PBinFile saved(Path("card/saved"), z48PBinFile::ReadWrite), same(Path("card/saved"), z48PBinFile::ReadWrite);
     z48PBinFile map(Path("card/map"), z48PBinFile::ReadOnly);
     takeOut("A");
+    putIn("A");
+    EXPECT_FALSE(z48Platform::NoticeOtherCard()) << "nobody uses a file before the card goes again";
+    takeOut("A");
     EXPECT_FALSE(z48Platform::NoticeOtherCard()) << "there is none";
     putIn("B");
     EXPECT_TRUE(z48Platform::NoticeOtherCard());
