@@ -10,6 +10,7 @@ void JNIEngine::TakeCardBack() {
     TakeCardBackToLocalStore();
     if (!m_landmarkManager->HasLostStores()) return;
     m_landmarkManager = std::make_unique<LandmarkManager>(*this);
+    *m_wendmarkTable = WendmarkTable();  // a load adds to what is there
     m_wendmarkTable->LoadWendMarkTable();
     if (!m_mapRenderManager->IsAttachedSurface()) return;
     for (const auto layer : {MapFilters::ELayer::Wendmarks, MapFilters::ELayer::GreenPins}) {

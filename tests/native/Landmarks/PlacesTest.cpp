@@ -150,6 +150,23 @@ TEST_F(Places, StayOnTheCardThatTheyWereSavedOn) {
     EXPECT_EQ(list(), "8 Work, 9 Inn, pins: 2");
 }
 
+// Somebody has put a larger map on it, say.
+TEST_F(Places, AreListedOnceWhenTheirCardComesBackWithAnotherFile) {
+    const auto change = [&](const TWendmarkChange& place) {
+        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB(place));
+        ApplyChanges();
+    };
+    change({.operation = TWendmarkChange::Add, .wendmarkId = 7, .name = u"Home", .latitude = 46});
+    GetEngine()->OnCardGone();
+    GetEngine()->GetServicesManager().SetSuspended(true);
+    const fs::path icons = Util::GetStoragePath(Util::TStoragePathType::Data, "Res/Icon.db");
+    fs::resize_file(icons, fs::file_size(icons) + 1);
+    GetEngine()->GetServicesManager().SetSuspended(false);
+    GetEngine()->TakeCardBack();
+    EXPECT_EQ(ListPlaces(), "7 Home");
+    EXPECT_EQ(GetEngine()->GetWendmarkTable().GetWendmarkTableCount(), 1);
+}
+
 TEST_F(Places, PinsThatTheCardKeepsAreStillKnown) {
     GreenPins& pins = GetLandmarks().GetGreenPins();
     const auto add = [&](int count) {
