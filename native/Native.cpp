@@ -32,9 +32,9 @@ thread_local bool t_isStopDue = false;
 
 // Another card may be there. Then comes what was wanted meanwhile.
 void TakeCardBack() {
-    z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
+    const bool isKnown = z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
     const bool isBack = z48PTryStep([] { engine->TakeCardBack(); });
-    if (!isBack) t_isCardBack = true;  // there may be memory for it at the next native
+    if (!isKnown || !isBack) t_isCardBack = true;  // there may be memory for it at the next native
     z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
     z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
 }

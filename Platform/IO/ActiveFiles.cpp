@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "Platform/Core/PlatformContext.h"
 #include "Platform/Core/ScopeExit.h"
@@ -133,7 +134,6 @@ bool NoticeOtherCard() {
     z48PActiveFileList* list = GetList();
     if (!list) return false;
     z48PMutexLock lock(list->lock);
-    bool isOther = false;
     for (z48PBinFile* file : list->files) {
         if (!file->IsSuspended()) continue;
         const z48PWString path = file->GetPath();
@@ -144,10 +144,10 @@ bool NoticeOtherCard() {
         z48PMutexLock leftLock(list->leftLock);
         const auto left = std::ranges::find(list->left, file, &z48PActiveFileList::TLeftFile::stream);
         if (left == list->left.end()) continue;
-        isOther |= isElsewhere && !left->isElsewhere;
+        list->hasOtherCard |= isElsewhere && !left->isElsewhere;
         left->isElsewhere = isElsewhere;
     }
-    return isOther;
+    return std::exchange(list->hasOtherCard, false);
 }
 
 }  // namespace z48Platform
