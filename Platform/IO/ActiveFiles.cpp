@@ -17,6 +17,11 @@ z48PActiveFileList* GetList() {
     return context ? context->activeFiles.get() : nullptr;
 }
 
+bool IsLeft(z48PActiveFileList& list, const z48PBinFile* file) {
+    z48PMutexLock lock(list.leftLock);
+    return std::ranges::count(list.left, file, &z48PActiveFileList::TLeftFile::stream) > 0;
+}
+
 }  // namespace
 
 void RegisterActiveFile(z48PBinFile* file) {
@@ -42,6 +47,11 @@ bool SuspendActiveFiles() {
     if (!list) return true;
     z48PMutexLock lock(list->lock);
     bool suspended = true;
+    // Several streams may have the same file: each has to know it as the last one leaves it, also one that has been
+    // suspended since before another wrote, which this opens.
+    for (z48PBinFile* file : list->files) {
+        if (file->IsInStorageFolder() && !IsLeft(*list, file)) suspended = file->z48PBinFile::Flush() && suspended;
+    }
     for (z48PBinFile* file : list->files) {
         if (!file->IsInStorageFolder() || file->Suspend()) continue;
         suspended = false;

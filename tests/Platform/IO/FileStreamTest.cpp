@@ -185,6 +185,27 @@ TEST_F(FileStream, KnowsItsFileFromThatOfAnotherCard) {
     EXPECT_EQ(Content("card/saved"), "xy3z");
 }
 
+TEST_F(FileStream, KnowsAFileThatAnotherStreamHasWrittenTo) {
+    MakeStorageFolder();
+    for (const std::string card : {"card", "B"}) {
+        fs::create_directory(m_folder / card);
+        WriteFile(m_folder / (card + "/saved"), "1234");
+    }
+    fs::last_write_time(m_folder / "B/saved", fs::file_time_type::clock::now() - std::chrono::hours(1));
+    z48PBinFile other(Path("card/saved"), z48PBinFile::ReadWrite), writer(Path("card/saved"), z48PBinFile::ReadWrite);
+    EXPECT_TRUE(writer.SeekToEnd() && writer.Write(uint8_t('5')));
+    EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+    EXPECT_FALSE(z48Platform::NoticeOtherCard()) << "it wrote last";
+
+    EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+    EXPECT_TRUE(writer.Write(uint8_t('6')));
+    EXPECT_TRUE(z48Platform::SuspendActiveFiles()) << "the application may tell it twice";
+    fs::rename(m_folder / "card", m_folder / "A");
+    fs::rename(m_folder / "B", m_folder / "card");
+    EXPECT_FALSE(other.Write(uint8_t('x')));
+    EXPECT_EQ(Content("card/saved"), "1234");
+}
+
 TEST_F(FileStream, FollowsAFileThatIsMoved) {
     WriteFile(m_folder / "new", "new version");
     WriteFile(m_folder / "map", "old");
