@@ -484,7 +484,7 @@ void CRouteGuidance::TakeRoute() {
     const TRoadTraits& traits = m_vehicle.GetRoad().traits;
     m_prompts.OnRouteTaken({.ofRestricted = !m_partners.routing->GetRoutingInfo().isStartRestricted,
                             .ofMarked = traits.bits != 0 && !traits.Has(TRoadTraits::Marked)});
-    m_traffic.OnRouteTaken();
+    if (m_traffic.OnRouteTaken()) m_prompts.OnWayKept();
     m_tracker.OnRouteChanged();
     m_information.OnSegmentsChanged();
     m_information.TellRoadBlock(std::nullopt);

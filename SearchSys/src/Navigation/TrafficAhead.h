@@ -23,7 +23,8 @@ public:
     // The way begins anew. Until the road blocks on it are known, no route is calculated around them.
     void RequestFirstSearch() { m_isSearchDue = m_isFirstSearchDue = true; }
     bool IsFirstSearchDue() const { return m_isFirstSearchDue; }
-    void OnRouteTaken();
+    // Whether it is the way that the traffic has cast doubt on.
+    bool OnRouteTaken();
 
     // Another route is due, and has not been asked for yet.
     bool HasRadius() const { return m_radius != kNoRadius; }
@@ -44,7 +45,7 @@ private:
     // A link with a road block.
     struct TObstacle {
         TLinkRef link;
-        int32_t level = 0;
+        float speedLeft = 0;  // as a share
     };
     struct TNewObstacle {
         int32_t distance = 0;

@@ -62,6 +62,7 @@ bool CVoicePrompts::OnQuietFrame() {
 
 bool CVoicePrompts::Interrupt() {
     if (m_start == EStart::None) return false;
+    if (m_start != EStart::Interrupted) m_isStartTold = m_start == EStart::Given || m_start == EStart::Finished;
     m_start = EStart::Interrupted;
     return true;
 }
@@ -75,6 +76,7 @@ void CVoicePrompts::Restart(ERestart extent) {
     }
     if (Includes(extent, ERestart::Route)) {
         m_start = EStart::None;
+        m_isStartTold = false;
         m_checksStart = true;
         m_toldTraffic.reset();
     }
@@ -83,6 +85,10 @@ void CVoicePrompts::Restart(ERestart extent) {
 void CVoicePrompts::OnRouteTaken(const TWarnings& warnings) {
     if (m_start != EStart::Finished) m_start = EStart::Due;
     m_warnings = warnings;
+}
+
+void CVoicePrompts::OnWayKept() {
+    if (m_isStartTold) m_start = EStart::Finished;
 }
 
 void CVoicePrompts::OnNextTurn(const TPathSegment& turn) {

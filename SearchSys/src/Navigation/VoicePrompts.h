@@ -42,6 +42,8 @@ public:
         bool ofMarked = false;
     };
     void OnRouteTaken(const TWarnings& warnings);
+    // It is the old one: there is nothing new to tell.
+    void OnWayKept();
     void OnNextTurn(const TPathSegment& turn);
 
 private:
@@ -101,6 +103,7 @@ private:
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
+    bool m_isStartTold = false;                // before it was interrupted
     TGiven m_given;                            // of the next one
     TGiven m_givenBefore;                      // and of the one that was the next before it
     std::optional<uint32_t> m_toldFollowing;   // TRoutePosition::turnAt of what the last prompt has named in advance

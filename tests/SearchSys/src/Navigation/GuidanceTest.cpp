@@ -260,7 +260,7 @@ TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     Report({});
     EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "over the road that is open again";
     Report(2);
-    EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no other way";
+    EXPECT_EQ(DriveTo(-900), "") << "there is no other way";
 }
 
 TEST_F(TrafficAhead, MayHaveAnotherNumberWithEachUpdate) {
@@ -272,6 +272,23 @@ TEST_F(TrafficAhead, MayHaveAnotherNumberWithEachUpdate) {
     EXPECT_EQ(DriveTo(-1300), "");
     Report({});
     EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "the road is free again";
+}
+
+TEST_F(TrafficAhead, IsTheSameWhenItsSpeedHasChangedALittle) {
+    double north = -1800;
+    DriveTo(north);
+    const auto countCalculations = [&](std::initializer_list<float> speeds) {
+        const int32_t before = drive.recalculations;
+        for (const float speedLeft : speeds) {
+            Report(2, speedLeft);
+            DriveTo(north += 100);
+        }
+        return drive.recalculations - before;
+    };
+    EXPECT_EQ(countCalculations({0.5f}), 1);
+    EXPECT_EQ(countCalculations({0.49f, 0.51f, 0.48f, 0.52f}), 0);
+    EXPECT_EQ(countCalculations({0.4f, 0.3f}), 1) << "many small changes make a large one";
+    EXPECT_EQ(countCalculations({0.8f}), 1);
 }
 
 // With other choices the way begins anew, and may lead there again.
