@@ -58,7 +58,7 @@ EApiResult CNavigationSys::UpdateTmc(std::optional<vec2i> place, bool notifies,
     if (m_keeper && m_keeper->IsTrafficInUse()) return KCouldNotStart;
 
     CTmc* const traffic = m_pGpsAndNav->GetTraffic();
-    if (!traffic || (traffic->GetMapId() < 0 && !InitTrafficAt(*place))) return KFailed;
+    if (!traffic || !InitTrafficAt(*place)) return KFailed;
     traffic->DoTMCDownload(*place, notifies, listener);
     if (traffic->IsBusy()) return KNoError;
     Z48_LOG(P, "TMC update failed around (%i, %i)", place->x, place->y);
@@ -88,11 +88,15 @@ std::optional<vec2i> CNavigationSys::FindPlaceForTraffic() const {
     return place;
 }
 
+// The server tells of the roads of the map that the place lies on.
 bool CNavigationSys::InitTrafficAt(const vec2i& place) {
     const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
     const CInstalledMapsList::TMapEntry* const map = maps.GetEntry(maps.GetMapIndexAtPosition(place));
     const CQTMapMgr* const shown = m_scene.GetCurrentMap();
+    if (!map && m_pGpsAndNav->GetTraffic()->GetMapId() >= 0) return true;
     if (!map && !shown) return false;
     const uint32_t mapId = map ? map->id : shown->GetMapId();
+    // A route doesn't leave its map, and messages of another one would open the roads that are closed on the way.
+    if (m_drive.HasRoute() && m_drive.GetRoute().mapId != mapId) return false;
     return Z48_LOG_UNLESS(InitTraffic(mapId), "Error initialising gps and nav with map id %d", mapId);
 }

@@ -50,6 +50,7 @@ bool CTmc::Init(ITmcGuidance* guidance, IReader* reader, IUIString* strings) {
     if (map && map->GetReader() != reader && !map->Init(reader, strings)) return false;
     ClearTmcData();
     ClearUserRoadBlocks();
+    m_isOfOldMap = m_isBusy;
     return true;
 }
 
@@ -101,6 +102,7 @@ void CTmc::DoTMCDownload(const vec2i& position, bool notify, std::optional<z48Ap
     m_pTrafficDLL->SetRequestArea(MakeRequestArea(position, radius));
     m_room = TTmcContent::kMostMemory;
     m_isBusy = true;
+    m_isOfOldMap = false;
     m_notifies = notify;
     m_ownProgress = listener;
     const bool isAsked = z48PTryStep([&] {
@@ -232,7 +234,7 @@ void CTmc::OnExtrasError(int32_t code) {
 }
 
 void CTmc::OnExtrasComplete(int32_t) {
-    if (!z48PTryStep([this] { m_store.SwapGathered(); })) return OnExtrasError(kGeneralError);
+    if (m_isOfOldMap || !z48PTryStep([this] { m_store.SwapGathered(); })) return OnExtrasError(kGeneralError);
     m_isBusy = false;
     Tell(TUpdateType::Clearing);
     m_store.DropGathered();

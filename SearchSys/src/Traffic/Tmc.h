@@ -146,5 +146,6 @@ private:
     z48PTimer m_expiry;                        // of the messages of the server
     size_t m_room = TTmcContent::kMostMemory;  // for more that a download brings, in bytes
     bool m_isBusy = false;
+    bool m_isOfOldMap = false;  // what the present download brings
     bool m_notifies = false;
 };

@@ -17,11 +17,14 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/Managers/Scene/SceneTraffic.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/Utils/Server/OffboardComm.h"
+#include "Platform/Geometry/MapUnits.h"
 #include "Platform/IO/MemStream.h"
 #include "SearchSys/src/Location/ServerResults.h"
 #include "SearchSys/src/Traffic/TmcStream.h"
+#include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestSearching.h"
 #include "tests/support/HeapRefusal.h"
@@ -34,7 +37,7 @@ namespace {
 using namespace z48Api;
 using TPlace = TestRouting::TPlace;
 
-enum ECommand : uint32_t { Tiles = 2000, Search = 3000, Route = 4000, Traffic = 5000 };
+enum ECommand : uint32_t { MapsList = 100, Tiles = 2000, Search = 3000, Route = 4000, Traffic = 5000 };
 
 class ServerAnswers : public testing::Test {
 protected:
@@ -318,6 +321,38 @@ TEST_F(ServerAnswers, TrafficIsAskedForOnceThereIsMemory) {
         ASSERT_LT(granted, 10000) << "it still answers " << code;
     }
     EXPECT_GT(granted, 1);
+}
+
+TEST_F(ServerAnswers, TrafficIsThatOfTheMapAtThePlace) {
+    const SampleRegion& town = GetSampleRegion();
+    const SampleRegion london = MakeLondon();
+    ByteWriter maps;
+    maps.Write<uint8_t>(0).Write<uint32_t>(0).Write<int32_t>(2);
+    for (const SampleRegion* region : {&town, &london}) {
+        maps.Write<uint32_t>(region->mapId).Write<uint32_t>(1).Write<uint8_t>(3).Write<int32_t>(0);
+        maps.Write<int32_t>(1).Write<uint8_t>(region->country).Write<uint8_t>(2);
+    }
+    Answer(MapsList, maps.Write<int32_t>(0).bytes);
+    WriteFile(m_phone / "Data/Maps/London.cmap", MakeRegionFile(SampleMap(london)));
+    const auto isOnline = [] { return z48GetSceneMgr()->GetEngine().IsOnline(); };
+    m_phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
+    ASSERT_TRUE(RunUntil([&] { return !isOnline(); }));
+    ASSERT_TRUE(z48GetSceneMgr()->GetMaps().GetList()->Reload(false));
+    m_phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    ASSERT_TRUE(RunUntil(isOnline));
+    TestMap map(m_phone);
+    ASSERT_TRUE(RunUntil([] { return z48GetCurrentMap() != nullptr; }));
+
+    ITraffic& traffic = *m_phone.GetEngine().GetOnlineServicesManager()->GetTrafficService();
+    const auto findMapAt = [&](const vec2i& place) -> int64_t {
+        const vec2d degrees = vec2d(place) / kMapUnitsPerDegree;
+        EXPECT_EQ(traffic.UpdateAroundPosition(z48ApiImpl::CCoordinatesImpl(degrees.y, degrees.x), nullptr), KNoError);
+        traffic.Cancel();
+        return z48GetSceneMgr()->GetTraffic().GetHandler()->GetMapId();
+    };
+    EXPECT_EQ(findMapAt(GetTownPlace({0, 0})), town.mapId);
+    EXPECT_EQ(findMapAt(london.junctions[0].position), london.mapId);
+    EXPECT_EQ(findMapAt(GetTownPlace({0, 0})), town.mapId);
 }
 
 TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {

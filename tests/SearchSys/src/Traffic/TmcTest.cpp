@@ -235,6 +235,20 @@ TEST_F(Traffic, AClosureHoldsUntilOtherMessagesHaveCome) {
     EXPECT_EQ(m_traffic.changes, changes + 1);
 }
 
+TEST_F(Traffic, WhatWasAskedForAnotherMapBlocksNoRoad) {
+    z48PBinMem data;
+    data.Create(0, true);
+    const TTmcContent closure{.blocks = {TestTraffic::Close(m_route.GetLinkRef(1))}};
+    ASSERT_TRUE(WriteTmcContent(data, closure, {}) && data.Seek(5, z48PStream::Begin));
+    TestProgress progress;
+    m_traffic.tmc.DoTMCDownload(GetTownPlace({0, 0}), false, &progress);
+    ASSERT_TRUE(m_traffic.tmc.Init(&m_traffic, nullptr, nullptr));
+    EXPECT_TRUE(m_traffic.listener->OnExtrasData(data, true));
+    m_traffic.listener->OnExtrasComplete(0);
+    EXPECT_EQ(progress.Take(), "start 0; complete -1 -; ");
+    EXPECT_TRUE(m_traffic.tmc.GetBlocks().GetTmcBlocks().empty());
+}
+
 TEST_F(Traffic, TheUserBlocksARoadWhereTheTrafficIsSlow) {
     const std::vector<int32_t> direct = Drive();
     const auto first = static_cast<int32_t>(direct.size()) / 2;
