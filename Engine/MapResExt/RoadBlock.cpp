@@ -240,10 +240,24 @@ CLandmarkImpl* CRoadBlockTmc::ReportRoads(IAlarmSearch& search, const ITmcData& 
         const bool isNear = ahead && ahead->distance < search.GetMaxDistance();
         return isNear ? search.AddAlarm(ahead->distance, kKind, ahead->delay) : nullptr;
     }
-    // Whoever is on it has the end ahead.
-    if (std::ranges::find(roads, m_scene.GetVehicleRoad(), &TTmcLink::link) != roads.end()) return nullptr;
+    if (IsInside(roads, search.GetVehicle())) return nullptr;
     data.GetRoadEnds(key.set, index, m_places);
+    if (m_places.empty()) m_places.push_back(GetItem(message)->GetPosition());
     return search.ReportNearest(m_scene, m_places, kKind, 0);
+}
+
+// Whoever is on these roads has their end ahead, and not their beginning. He stays on them in the gaps that messages
+// leave at junctions.
+bool CRoadBlockTmc::IsInside(std::span<const TTmcLink> roads, const vec2i& vehicle) {
+    constexpr int32_t kLongestGap = 500;  // map units
+    const auto belongs = [&](const TLinkRef& road) {
+        return std::ranges::find(roads, road, &TTmcLink::link) != roads.end();
+    };
+    if (const TLinkRef road = m_scene.GetVehicleRoad(); belongs(road)) {
+        m_lastSlowRoad = {road, vehicle};
+        return true;
+    }
+    return belongs(m_lastSlowRoad.road) && vehicle.GetDistance(m_lastSlowRoad.vehicle) < kLongestGap;
 }
 
 // The extension

@@ -115,11 +115,16 @@ private:
     void ForgetMessages();
     z48ApiImpl::CLandmarkImpl* ReportRoads(IAlarmSearch& search, const ITmcData& data, const TRoadBlockKey& key,
                                            const ITmcData::TMessage& message);
+    bool IsInside(std::span<const TTmcLink> roads, const vec2i& vehicle);
 
     IRoadBlockScene& m_scene;
     z48std::map<const TMapResExtState*, TView> m_views;  // that have loaded something
     const TMapResExtState* m_view = nullptr;
     uint32_t m_loads = 0;
+    struct {
+        TLinkRef road;
+        vec2i vehicle;
+    } m_lastSlowRoad;  // that the vehicle has been on
 
     // Their memory stays.
     z48std::vector<TRoadBlockItem> m_links;

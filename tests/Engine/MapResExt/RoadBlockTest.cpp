@@ -237,12 +237,12 @@ TEST_F(RoadBlocks, WarnOfWhatLiesAheadAlsoWhileNotShown) {
     EXPECT_THAT(search(), ElementsAre(300, 300, 300, 300)) << "where the vehicle points doesn't matter";
 }
 
-// Its item stands in the middle, out of reach.
+// Its item stands in the middle.
 TEST_F(RoadBlocks, WarnOfTheBeginningOfALongOne) {
     const TLinkRef road{7, {}};
-    AddMessage({700, 0}, u"A24\nroad works", {{7, 0, 50}});
+    AddMessage({450, 0}, u"A24\nroad works", {{7, 0, 50}});
     m_traffic.messages[0].roads = {{.link = road}};
-    m_traffic.messages[0].ends = {{1100, 0}, {300, 0}};
+    m_traffic.messages[0].ends = {{600, 0}, {300, 0}};
     TestAlarmSearch alarms({0, 0}, 0x9000000, 0);
     const auto search = [&] {
         alarms.distances.clear();
@@ -250,8 +250,12 @@ TEST_F(RoadBlocks, WarnOfTheBeginningOfALongOne) {
         return alarms.distances;
     };
     EXPECT_THAT(search(), ElementsAre(300));
+    m_traffic.messages[0].ends.clear();
+    EXPECT_THAT(search(), ElementsAre(450)) << "nobody knows better without the map";
     m_scene.vehicleRoad = road;
     EXPECT_THAT(search(), IsEmpty()) << "whoever is on it has its end ahead";
+    m_scene.vehicleRoad = {};
+    EXPECT_THAT(search(), IsEmpty()) << "also at a junction that no message speaks of";
 
     m_scene.hasRoute = true;
     EXPECT_THAT(search(), IsEmpty());
