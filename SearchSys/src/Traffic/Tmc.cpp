@@ -182,7 +182,10 @@ bool CTmc::Read(z48PStream& stream, Take take) try {
 }
 
 std::optional<int32_t> CTmc::OnExtrasData(z48PStream& data, bool replace) {
-    if (replace) m_store.DropGathered();
+    if (replace) {
+        m_store.DropGathered();
+        m_room = TTmcContent::kMostMemory;
+    }
     const bool isRead = Read(data, [this](auto addition) { m_store.Gather(std::move(addition)); });
     return isRead ? std::optional(m_store.GetGatheredCount()) : std::nullopt;
 }
