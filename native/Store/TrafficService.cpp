@@ -124,6 +124,7 @@ int32_t CTrafficService::StopAutomaticUpdate() {
     if (m_automaticListener.IsRunning()) {
         if (const EApiResult result = m_traffic->Cancel()) log.LogW("CancelUpdate nResult = %d", result);
     }
+    m_traffic->GetPreferences().SetUpdateInterval(m_savedInterval);
     m_state = EState::Idle;
     return 0;
 }
