@@ -220,6 +220,7 @@ void MapRenderManager::ShowFirstView() {
 
 // The next surface shows the same, unless Java has named another place for it.
 void MapRenderManager::KeepView() {
+    StopAnimation();  // or it would be a place on the way
     if (!IsAttachedSurface() || m_isNextViewNamed) return;
     TMapSettings& settings = m_engine.GetSettings();
     const auto position = ProduceCoordinates();
@@ -272,7 +273,6 @@ void MapRenderManager::OnCardReturned() {
 void MapRenderManager::DestoryEglSurface() {
     BRIDGE_LOG("MapRenderManager::DestoryEglSurface()");
     m_refusedSurface.reset();
-    StopAnimation();
     z48PTryStep([this] { KeepView(); });
     RemoveMapRoute();
     if (std::exchange(m_hasOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();

@@ -5,6 +5,7 @@
 #include "Engine/Api/MapLayers.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapPreferences2.h"
+#include "native/ApiValues.h"
 #include "tests/support/native/JavaPhone.h"
 
 using namespace z48Api;
@@ -70,6 +71,21 @@ TEST_F(MapRenderManagerTest, JumpsToAPositionThatIsFarAway) {
     GetView().StartFollowingPosition(true);
     EXPECT_TRUE(GetMap().IsFollowingPosition());
     EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
+}
+
+TEST_F(MapRenderManagerTest, AFlightHasArrivedWhenThePhoneIsTurned) {
+    GetEngine()->GetSettings() = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
+    ShowMap(120, 200);
+    const auto place = ProduceCoordinates(46.9, 7.3);
+    GetMap().CenterOnCoordinates(*place, 83, {60, 100}, IMapService::TAnimation::Far, nullptr);
+    Tick(100);
+    ASSERT_TRUE(GetMap().IsAnimating());
+    ShowMap(200, 120);
+    TScreenPoint point;
+    EXPECT_EQ(GetMap().CoordinatesToScreen(point, *place), KNoError);
+    EXPECT_NEAR(point.x, 100, 2);
+    EXPECT_NEAR(point.y, 60, 2);
+    EXPECT_EQ(GetMap().GetZoomLevel(), 83);
 }
 
 TEST_F(MapRenderManagerTest, AutomaticZoomIsToldInJavasLevels) {
