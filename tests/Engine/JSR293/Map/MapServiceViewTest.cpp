@@ -227,6 +227,10 @@ TEST(MapView, FindsPlacesAndPixelsOnTheGlobe) {
     }
     CCoordinatesImpl beside;
     EXPECT_EQ(map->ScreenToCoordinates(beside, {0, 0}), KNotAttached);
+
+    const CCoordinatesImpl elsewhere(-30, 100);
+    map->CenterOnCoordinates(elsewhere, kGlobe, centre, IMapService::TAnimation::None, nullptr);
+    EXPECT_TRUE(map.Shows(elsewhere, centre)) << "before the next frame";
 }
 
 TEST(MapView, ReachesAcrossTheDateLineAndEndsAtThePole) {
