@@ -127,6 +127,7 @@ std::optional<TArrowLook> CNavigationArrow::GetLook() const {
                       .accuracy = z48Round<int32_t>(m_accuracy.GetTarget() / metresPerPixel),
                       .isLive = m_isLive,
                       .isMoving = IsMoving(),
+                      .iconMode = view->owner.GetPositionIconMode(),
                       .kind = m_kind};
 }
 

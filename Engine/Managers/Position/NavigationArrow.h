@@ -24,6 +24,7 @@ struct TArrowLook {
     int32_t accuracy = 0;  // pixels
     bool isLive = false;
     bool isMoving = false;
+    int32_t iconMode = 0;
     Z48::TAdvancedLocation::EKind kind{};
 
     bool operator==(const TArrowLook&) const = default;

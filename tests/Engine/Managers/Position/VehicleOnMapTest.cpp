@@ -246,6 +246,13 @@ TEST_F(Vehicle, CostsNoFrameAsLongAsItLooksTheSame) {
         map.Tick(500);  // at first the vehicle is taken to drive on
         map.listener.frames = 0;
         EXPECT_EQ(countFrames(), 0) << "without a position";
+
+        Drive(kLatitude, kLongitude, 90, 0);
+        map.Tick(500);
+        map.listener.frames = 0;
+        EXPECT_EQ(countFrames(), 0) << "parked";
+        map->SetPositionIconMode(follows ? 2 : 3);
+        EXPECT_GT(countFrames(), 0) << "with another icon";
     }
 }
 
