@@ -9,6 +9,7 @@
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Platform/Time/Clock.h"
 
 bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
     return owner.GetPositionIconMode() == 4 || TurnsWithCompass(owner);
@@ -88,11 +89,16 @@ void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t leve
 }
 
 // The first position may come long after the view was told to follow, and the list of maps after both.
-void CVehicleOnMap::ComeCloser(CSceneView& view) const {
+void CVehicleOnMap::ComeCloser(CSceneView& view) {
     constexpr int32_t kFirstTownLevel = 83, kStreetLevel = 105;
-    CMapController& controller = *view.controller;
+    constexpr int64_t kPause = 500'000;  // microseconds: each search for the map may read the card
     const std::optional<vec2i> place = m_arrow.GetPlace();
-    if (!view.levelOfUnknownPlace || !place || !IsInMap(*place)) return;
+    if (!view.levelOfUnknownPlace || !place) return;
+    const int64_t now = z48PClock::Steady();
+    if (m_searchTime && now - *m_searchTime < kPause) return;
+    m_searchTime = now;
+    if (!IsInMap(*place)) return;
+    CMapController& controller = *view.controller;
     const int32_t level = *std::exchange(view.levelOfUnknownPlace, std::nullopt);
     const bool isAsLeft = view.owner.IsFollowingPosition() && controller.GetZoomLevel() == level;
     if (!isAsLeft || level >= kFirstTownLevel) return;

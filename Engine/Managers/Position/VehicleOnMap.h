@@ -36,10 +36,11 @@ public:
 private:
     void ShowLastKnown();
     bool IsInMap(const vec2i& place) const;
-    void ComeCloser(CSceneView& view) const;
+    void ComeCloser(CSceneView& view);
 
     CSceneMgr& m_scene;
     CNavigationArrow m_arrow;
     TVehicleMotion m_motion;  // usable while the position is
     bool m_hasHeading = false;
+    std::optional<int64_t> m_searchTime;  // when a map was last looked for where the vehicle is
 };
