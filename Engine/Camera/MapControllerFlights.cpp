@@ -46,7 +46,8 @@ bool CMapController::FlyTo(const TCameraPose& to, bool follows, bool curve) {
 
 bool CMapController::StartUpFlight(const vec3d& from, const vec3d& to) {
     constexpr int32_t kDuration = 6000;
-    if (m_run || !IsFinite(to) || !Centre(from, GetSceneCursor(), EMoveMode::Jump, GetCameraAngles())) return false;
+    if (IsAnimationActive() || !IsFinite(to)) return false;
+    if (!Centre(from, GetSceneCursor(), EMoveMode::Jump, GetCameraAngles())) return false;
     CCameraAnimation* animation = PrepareAnimation({.kind = EAnimationKind::StartUp,
                                                     .ease = eEaseOutSmooth,
                                                     .flags = TAnimationSettings::kCurvedPathFlag,
