@@ -119,8 +119,13 @@ void CMapService::CenterOnPosition(const TCentring& to) {
     const vec3i target = {z48Round<int32_t>(to.longitude * C3DCamera::kFinePerDegree),
                           z48Round<int32_t>(double{altitude} * kFineUnits),
                           z48Round<int32_t>(to.latitude * C3DCamera::kFinePerDegree)};
-    controller.CentreOn(target, TransformPoint(to.point), ToMoveMode(to.animation),
-                        ChooseAngles(to, altitude, animates));
+    const vec2i pixel = TransformPoint(to.point);
+    controller.CentreOn(target, pixel, ToMoveMode(to.animation), ChooseAngles(to, altitude, animates));
+    if (to.animation == TAnimation::None) {
+        controller.UpdateCamera();
+        // The camera has put it there on flat ground.
+        if (m_scene.IsGlobeShown()) controller.PutWorldPointUnderScreenPoint({target.x, target.z}, pixel);
+    }
     EndCentring(animates);
 }
 

@@ -88,6 +88,19 @@ TEST_F(MapRenderManagerTest, AFlightHasArrivedWhenThePhoneIsTurned) {
     EXPECT_EQ(GetMap().GetZoomLevel(), 83);
 }
 
+TEST_F(MapRenderManagerTest, TheGlobeStaysAsItWasOnTheNextSurface) {
+    for (const bool is3D : {false, true}) {
+        GetEngine()->GetSettings() = {.is3D = is3D, .latitude = 30, .longitude = 7.2, .detailLevel = 0};
+        ShowMap(120, 200);
+        const auto before = ProduceCoordinates(), after = ProduceCoordinates();
+        EXPECT_EQ(GetMap().ScreenToCoordinates(*before, {60, 100}), KNoError);
+        for (int32_t i = 0; i < 3; ++i) ShowMap(120, 200);
+        EXPECT_EQ(GetMap().ScreenToCoordinates(*after, {60, 100}), KNoError);
+        EXPECT_NEAR(after->GetLatitude(), before->GetLatitude(), 1) << is3D;
+        EXPECT_NEAR(after->GetLongitude(), before->GetLongitude(), 1) << is3D;
+    }
+}
+
 TEST_F(MapRenderManagerTest, AutomaticZoomIsToldInJavasLevels) {
     ShowMap(120, 200);
     for (const auto& [detailLevel, calls] : {std::pair{80, "[[5]]"}, {79, "[[6]]"}, {20, "[]"}}) {

@@ -229,8 +229,9 @@ TEST(MapView, FindsPlacesAndPixelsOnTheGlobe) {
     EXPECT_EQ(map->ScreenToCoordinates(beside, {0, 0}), KNotAttached);
 
     const CCoordinatesImpl elsewhere(-30, 100);
-    map->CenterOnCoordinates(elsewhere, kGlobe, centre, IMapService::TAnimation::None, nullptr);
-    EXPECT_TRUE(map.Shows(elsewhere, centre)) << "before the next frame";
+    const vec2i aside = centre + vec2i(10, 25);
+    map->CenterOnCoordinates(elsewhere, kGlobe, aside, IMapService::TAnimation::None, nullptr);
+    EXPECT_TRUE(map.Shows(elsewhere, aside)) << "before the next frame";
 }
 
 TEST(MapView, ReachesAcrossTheDateLineAndEndsAtThePole) {
