@@ -1,6 +1,7 @@
 #include "SearchSys/src/Routing/Calculation/RouteCalculation.h"
 
 #include "Platform/Core/System.h"
+#include "Platform/Core/TryStep.h"
 #include "Platform/Time/Chronometer.h"
 #include "SearchSys/src/Routing/Calculation/RouteCache.h"
 #include "SearchSys/src/Routing/Search/LegSearch.h"
@@ -325,10 +326,10 @@ bool CRouteCalculation::Recalculate() {
         m_info.arrivalDirection = arrival;
         return SearchWayBack({0, start, target, m_info.radius}, links);
     };
-    // At a waypoint the best way may arrive from the other side.
-    const bool isBestWay =
-        toWaypoint && search(TRoutingInfo::EDirection::Either) && GetDirection(links.front()) == onward;
-    const bool isFound = isBestWay || search(onward);
+    bool isFound = search(toWaypoint ? TRoutingInfo::EDirection::Either : onward);
+    // The best way to a waypoint may arrive from the other side.
+    const bool isDetour = toWaypoint && isFound && GetDirection(links.front()) != onward;
+    if (isDetour) isFound = search(onward);
     if (!isFound && m_info.result != TAlgErrors::NoRoute && !m_route.result.isTileMissing) return false;
     if (!isFound || GetDirection(links.front()) != onward) {
         m_info = asked;
@@ -337,7 +338,7 @@ bool CRouteCalculation::Recalculate() {
     if (!BuildSegments(links, segments)) return false;
     IncludeOldLinks();
     if (!Z48_LOG_UNLESS(m_engine.ReroutingMerge(links, segments, toWaypoint), "ReroutingMerge() failed!")) return false;
-    return !toWaypoint || isBestWay || ReplaceIfMuchLonger(asked);
+    return !isDetour || ReplaceIfMuchLonger(asked);
 }
 
 bool CRouteCalculation::PrepareCurrentPosition() {
@@ -359,9 +360,10 @@ bool CRouteCalculation::ReplaceIfMuchLonger(const TRoutingInfo& asked) {
         return isShortest ? end.distanceFromStart : end.timeFromStart;
     };
     const uint32_t mendedLength = getLength();
-    TRoute mended = m_route;
+    TRoute mended = std::move(m_route);
     m_info = asked;
-    const bool isFound = SearchLegs();
+    bool isFound = false;
+    z48PTryStep([&] { isFound = SearchLegs(); });
     if (m_info.result == TAlgErrors::RouteCancelled) return false;
     if (!isFound || getLength() + (isShortest ? kMetres : kSeconds) > mendedLength) m_route = std::move(mended);
     return true;

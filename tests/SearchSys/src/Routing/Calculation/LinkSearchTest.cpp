@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "SearchSys/src/Routing/Calculation/RouteCalculation.h"
 #include "SearchSys/src/Routing/Search/LegSearch.h"
 #include "SearchSys/src/Routing/Search/PathBuilder.h"
 #include "tests/SearchSys/src/Routing/Calculation/TestVehicle.h"
+#include "tests/support/HeapRefusal.h"
 #include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/EditRoute.h"
@@ -493,12 +495,25 @@ TEST_F(LinkSearchTest, AWaypointIsReachedFromTheOtherSideWhereThatIsMuchShorter)
     const SampleMap files(net);
     TestRoute route(files);
     const auto at = [&](int32_t link) { return route.GetPlaceOnLink(link); };
-    ASSERT_EQ(route.Calculate({at(0), at(1), at(4)}), TAlgErrors::None);
-    EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 1, 3, 4}));
-    route.engine->PassWaypoint();
-    route.engine->PrepareRecalculation(at(5), {.radius = 9000});
+    const auto leaveRoute = [&] {
+        route.engine->ClearRoutingInfo();
+        ASSERT_EQ(route.Calculate({at(0), at(1), at(4)}), TAlgErrors::None);
+        EXPECT_EQ(route.GetTravelledLinks(), (Links{0, 1, 1, 3, 4}));
+        route.engine->PassWaypoint();
+        route.engine->PrepareRecalculation(at(5), {.radius = 9000});
+    };
+    leaveRoute();
     ASSERT_EQ(route.Run(nullptr, true), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks(), (Links{5, 1, 1, 2, 4}));
+
+    // Where there is only just the memory for a way back to the old route, that has to do.
+    for (int64_t granted = 0;; ++granted) {
+        leaveRoute();
+        const HeapRefusal refusal(granted);
+        CRouteCalculation(*route.engine).Execute();
+        if (route.engine->GetComputeResult() == TAlgErrors::None) break;
+    }
+    EXPECT_EQ(route.GetTravelledLinks(), (Links{5, 1, 0, 0, 1, 1, 3, 4}));
 }
 
 TEST_F(LinkSearchTest, OnAJunctionAnyOfItsRoadsWillDo) {
