@@ -1,6 +1,7 @@
 #include "SearchSys/src/Navigation/Matching/MapMatcher.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -149,7 +150,8 @@ bool CMapMatcher::ProcessSplinedRoute(const TVehicle& vehicle, int32_t score) {
     const int32_t limit = m_tolerance.GetLimit(isWalking);
     const bool isOff = score > limit && vehicle.isMotionReliable &&
                        m_info->motion.scores.AreAll([limit](double other) { return other >= limit; });
-    if ((score == INT32_MAX || isOff) && !ReconsiderRoute(vehicle)) {
+    const bool hasMissedRamp = HasMissedRamp(vehicle);
+    if ((score == INT32_MAX || isOff || hasMissedRamp) && !ReconsiderRoute(vehicle)) {
         m_spline.Reset(true);
         return true;
     }
@@ -166,6 +168,25 @@ bool CMapMatcher::ProcessSplinedRoute(const TVehicle& vehicle, int32_t score) {
         return false;
     }
     return true;
+}
+
+// A ramp leaves its motorway so slowly that the score stays good for long. But whoever has missed it is beside it from
+// fix to fix.
+bool CMapMatcher::HasMissedRamp(const TVehicle& vehicle) {
+    constexpr double kDriving = 50;                 // km/h
+    constexpr float kBeside = 12, kAccuracy = 2.5;  // metres, and times the accuracy of the fix
+    const TLinkMapMatchInfo& match = m_info->match.current;
+    const float accuracy = vehicle.motion.current.horizontalAccuracy;
+    const bool isBeside = accuracy >= 0 && vehicle.motion.IsFasterThan(kDriving) &&
+                          static_cast<float>(match.nDistance) >= std::max(kBeside, kAccuracy * accuracy);
+    const auto isRamp = [&](const CPathLinkArray& links) {
+        return match.nPathLinkID < links.size() && links[match.nPathLinkID].flags & TLinkPathData::Ramp;
+    };
+    m_besideRamp.Push(isBeside && m_engine->HasRoute(false) && isRamp(m_engine->GetPathLinks()),
+                      m_info->motion.fixSeconds);
+    const bool hasMissed = m_besideRamp.AreAll(std::identity());
+    if (hasMissed) m_besideRamp.Clear();
+    return hasMissed;
 }
 
 bool CMapMatcher::ReconsiderRoute(const TVehicle& vehicle) {

@@ -57,6 +57,7 @@ private:
     void MeasureCandidates(const vec2d& place);
     int32_t ChooseBest(const TVehicle& vehicle, const vec2i& place);
     bool ProcessSplinedRoute(const TVehicle& vehicle, int32_t score);
+    bool HasMissedRamp(const TVehicle& vehicle);
     // Whether the vehicle is on the route after all.
     bool ReconsiderRoute(const TVehicle& vehicle);
     void DeleteBehindStreets(const TVehicle& vehicle);
@@ -71,6 +72,7 @@ private:
     std::optional<vec2i> m_searchedPlace;  // around which the candidates lie
     bool m_isFromRoute = false;            // they belong to the route,
     int32_t m_waypointCount = 0;           // which had so many waypoints left
+    THistory<3, bool> m_besideRamp;        // on which it should be, in the last seconds
     bool m_isMatched = false;
     bool m_hasJumped = false;
 };

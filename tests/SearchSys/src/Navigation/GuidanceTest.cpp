@@ -358,6 +358,18 @@ TEST_F(Guidance, NeedsNoFixEachSecond) {
     }
 }
 
+// The slip road runs beside the motorway for a kilometre.
+TEST_F(Guidance, NoticesThatAnExitWasMissed) {
+    SketchedRoute sketch(
+        "0,-2500 0,0 motorway divided name=A1; 0,0 0,2500 motorway divided name=A1; "
+        "0,0 16,100 16,1200 300,1300 motorway ramp; 300,1300 1500,1300; 0,2500 1500,1300");
+    sketch.route.reset();
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({1000, 1300})});
+    drive.Follow({vec2d(SketchedRoute::GetPlace({0, -1500})), vec2d(SketchedRoute::GetPlace({0, 600}))}, 100);
+    SCOPED_TRACE(drive.Tell());
+    EXPECT_GT(drive.recalculations, 0);
+}
+
 TEST_F(Guidance, KnowsNothingOfOtherWaysThatAreCalculatedBesideIt) {
     std::string undisturbed;
     for (const int32_t everySeconds : {INT32_MAX, 7}) {
