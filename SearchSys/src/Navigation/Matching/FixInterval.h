@@ -1,6 +1,7 @@
 // How often the receiver has a fix: every second, or more seldom to save power. It may change that on the way.
 //
-// Learnt from the last few. One that is missing, or a sleep of the phone, says nothing about the others.
+// Learnt from the last few. One that is missing, or a sleep of the phone, says nothing about the others, and several
+// that come at once count as one.
 #pragma once
 
 #include <algorithm>
@@ -13,10 +14,12 @@ class CFixInterval {
 public:
     // With each picture, which mostly has the last fix again.
     void Note(const TGpsPositionEx& fix) {
+        constexpr int64_t kAtOnceMs = 500;
         if (!fix.isValid || fix.satelliteTime == m_lastFix) return;
         m_lastFix = fix.satelliteTime;
         const int64_t now = z48PClock::Steady();
         const int64_t interval = m_lastTime ? GetMsSince(*m_lastTime, now) : INT64_MAX;
+        if (interval < kAtOnceMs) return;
         m_lastTime = now;
         if (interval <= kLongestMs) m_intervals.Push(interval);
     }
@@ -26,10 +29,12 @@ public:
         constexpr double kSecondMs = 1000;
         return m_intervals.IsFull() ? std::max(z48Round<int32_t>(static_cast<double>(GetMs()) / kSecondMs), 1) : 1;
     }
-    // One fix may be missing. Without a new one for longer, the receiver has lost the satellites.
+    // One fix may be missing, and where they are seldom, the next one is often late. Without a new one for longer, the
+    // receiver has lost the satellites.
     int64_t GetPatienceMs() const {
-        constexpr int64_t kLeastMs = 2000;
-        return m_intervals.IsFull() ? std::max(2 * GetMs(), kLeastMs) : kLongestMs;
+        constexpr int64_t kLeastMs = 2000, kLateMs = 1000;
+        if (!m_intervals.IsFull()) return kLongestMs;
+        return std::max(2 * GetMs() + (GetSeconds() > 1 ? kLateMs : 0), kLeastMs);
     }
 
 private:

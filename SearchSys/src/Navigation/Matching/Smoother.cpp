@@ -80,10 +80,10 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
     }
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
     m_interval.Note(in);
-    m_partners.info->motion.fixSeconds = m_interval.GetSeconds();
     if (m_frozenFixes.IsFrozen(in, m_interval.GetPatienceMs())) in.isValid = false;
     m_lastInput = in;
     BridgeGap(in, guidance.state);
+    m_partners.info->motion.fixSeconds = m_bridge.IsOn() ? 1 : m_interval.GetSeconds();
     const bool isNew = ProcessNewFix(in, guidance);
     PredictPosition(out, isNew);
     m_lastOutput = out;
@@ -160,7 +160,7 @@ void CSmoother::NoteSlowMotion(const TGpsPositionEx& fix) {
         m_slowMotion.Clear();
     } else {
         m_slowMotion.Add(fix.speed * kKmhPerMs, fix.course, GetRoundedPlace(fix, *m_partners.map),
-                         m_interval.GetSeconds());
+                         m_partners.info->motion.fixSeconds);
     }
 }
 

@@ -402,16 +402,18 @@ TEST_F(Smoother, PassesFixesOnWithoutAMap) {
 TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
     const struct {
         const char* what;
-        std::vector<int32_t> pauses;  // seconds between two fixes
+        std::vector<double> pauses;  // seconds between two fixes
         int32_t seconds;
         int64_t patienceMs;
     } cases[] = {
         {"nothing is known yet", {3, 3}, 1, 10000},
         {"each second", {1, 1, 1}, 1, 2000},
-        {"to save power", {3, 3, 3}, 3, 6000},
+        {"to save power", {3, 3, 3}, 3, 7000},
         {"one is missing", {1, 1, 2, 1}, 1, 2000},
-        {"the phone has slept", {3, 3, 3, 600, 3}, 3, 6000},
-        {"power is short by now", {1, 1, 1, 5, 5}, 5, 10000},
+        {"the phone has slept", {3, 3, 3, 600, 3}, 3, 7000},
+        {"two come at once", {3, 0.2, 2.8, 0.2, 2.8, 0.2, 2.8, 0.2}, 3, 7000},
+        {"ten each second", std::vector<double>(40, 0.1), 1, 2000},
+        {"power is short by now", {1, 1, 1, 5, 5}, 5, 11000},
         {"and no longer", {5, 5, 5, 1, 1}, 1, 2000},
     };
     for (const auto& test : cases) {
@@ -424,8 +426,8 @@ TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
             for (int32_t pictures = 0; pictures < 3; ++pictures) interval.Note(fix);
         };
         show();
-        for (const int32_t pause : test.pauses) {
-            clock.AdvanceMs(pause * 1000);
+        for (const double pause : test.pauses) {
+            clock.AdvanceMs(std::lround(pause * 1000));
             show();
         }
         EXPECT_EQ(interval.GetSeconds(), test.seconds) << test.what;
