@@ -32,6 +32,7 @@ void CMapMatcher::Restart() {
 void CMapMatcher::ForgetCandidates() {
     m_searchedPlace.reset();
     m_isFromRoute = false;
+    m_besideRamp.Clear();
 }
 
 bool CMapMatcher::IsDoubtful(bool isWalking) const {
@@ -184,9 +185,7 @@ bool CMapMatcher::HasMissedRamp(const TVehicle& vehicle) {
     };
     m_besideRamp.Push(isBeside && m_engine->HasRoute(false) && isRamp(m_engine->GetPathLinks()),
                       m_info->motion.fixSeconds);
-    const bool hasMissed = m_besideRamp.AreAll(std::identity());
-    if (hasMissed) m_besideRamp.Clear();
-    return hasMissed;
+    return m_besideRamp.AreAll(std::identity());
 }
 
 bool CMapMatcher::ReconsiderRoute(const TVehicle& vehicle) {
