@@ -101,7 +101,7 @@ private:
     bool Move(bool isFast, TNews& news, ENavigationState state);
     bool UpdateHeadingHistory(bool isNew, bool moves);
     void MoveCorridor();
-    bool MayHaveRoad(const vec2i& place) const;
+    bool MayHaveRoad() const;
     void RampViewDistance();
     void ForgetPlace();
 
