@@ -865,6 +865,25 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
 }
 
+// On the street behind the house somebody may get out, but not while he drives, and never on the motorway.
+TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {
+    struct TCase {
+        const char* road;
+        double kmh;
+        bool arrives;
+    };
+    for (const TCase& one : {TCase{"", 50, false}, {"", 0, true}, {"motorway", 100, false}, {"motorway", 0, false}}) {
+        SCOPED_TRACE(std::string(one.road) + " " + std::to_string(one.kmh));
+        SketchedRoute sketch("0,-900 0,900 " + std::string(one.road) +
+                             "; 14,-900 14,900; 0,900 14,900; 0,900 0,2000; 0,-900 14,-900");
+        sketch.route.reset();
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({15, 0}), SketchedRoute::GetPlace({0, 1900})});
+        const vec2d place(SketchedRoute::GetPlace({0, 0}));
+        drive.Fix(place, one.kmh, 0);
+        EXPECT_EQ(!drive.reached.empty(), one.arrives) << drive.Tell();
+    }
+}
+
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
