@@ -159,6 +159,7 @@ bool CNavigationSys::ComputeRoute(TRouteCalcMode mode, bool) {
 }
 
 void CNavigationSys::WaypointReached(int32_t remaining) {
+    if (m_wishes.bind || m_wishes.stop) return;  // somebody has ended that drive, and may have begun another one
     if (m_keeper && m_drive.HasRoute()) m_keeper->WaypointReached(remaining);
 }
 

@@ -276,6 +276,23 @@ TEST_F(GuidanceControlTest, EveryCallbackMayEndGuidanceOrBeginItAnew) {
     }
 }
 
+// Two stops at one place are passed together.
+TEST_F(GuidanceControlTest, ADriveThatIsBegunAtAStopHasNotPassedTheOthers) {
+    ASSERT_EQ(Start({TestRouting::kLindenstrasse, TestRouting::kOberlorn}), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    listener.trigger = "waypoint";
+    listener.action = [&] {
+        guidance->StopNavigation();
+        EXPECT_EQ(Start(), z48Api::KNoError);
+    };
+    core->onFix = [](INavigationEng& told) {
+        told.WaypointReached(1);
+        told.WaypointReached(0);
+    };
+    ASSERT_TRUE(WaitFor("waypoint"));
+    EXPECT_TRUE(guidance->IsNavigationActive()) << listener.events;
+}
+
 // The old one goes first, and the listener hears of that.
 TEST_F(GuidanceControlTest, GuidanceMayEndWhileItsRouteIsCalculatedAnew) {
     constexpr uint8_t kTrafficFlag = 9;
