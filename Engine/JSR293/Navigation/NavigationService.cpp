@@ -74,6 +74,7 @@ TRouteInstance& CNavigationService::NewRouteInstance(IProgressListener* listener
 // Without its map the engine only keeps the waypoints, for the map server.
 EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapId, const ILandmarkList& waypoints,
                                             const IRoutePreferences& preferences) {
+    if (mapId == m_closingMap) return KMapClosed;
     CRoutingEngine& engine = *route.engine;
     route.mapId = mapId;
     if (!TakeMap(route)) return KOutOfMemory;
@@ -153,6 +154,7 @@ void CNavigationService::DropDeletedRoutes() {
 
 // A new version takes the place of the old one within the same call, or none. Until that is known nobody is told of it.
 void CNavigationService::OnMapClosing(uint32_t mapId) {
+    const z48PScopeExit closed([this, outer = std::exchange(m_closingMap, mapId)] { m_closingMap = outer; });
     for (TRouteInstance* gone = m_deletedRoutes.get(); gone; gone = gone->nextDeleted.get()) {
         if (gone->mapId == mapId) gone->holdsMap = false;
     }

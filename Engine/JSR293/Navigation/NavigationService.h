@@ -148,4 +148,5 @@ private:
     CRouteStore m_routes;
     std::unique_ptr<TRouteInstance> m_deletedRoutes;  // a chain
     bool m_isTelling = false;                         // from within the work on a route, which has to outlive it
+    std::optional<uint32_t> m_closingMap;             // no route begins on it when an animation's listener asks for one
 };

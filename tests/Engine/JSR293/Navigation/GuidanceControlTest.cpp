@@ -459,6 +459,25 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     EXPECT_EQ(map->GetRotation(), 0);
 }
 
+// By whoever hears that the animation of another route has ended.
+TEST_F(SimulatedDriveTest, MayBeAskedForWhileItsMapCloses) {
+    TestRouting routing(map.phone);
+    ASSERT_EQ(routing.Calculate({TestRouting::kStation, TestRouting::kOberlorn}), z48Api::KNoError);
+    ASSERT_EQ(map.GetPreferences().GetRoutes()->AddRoute(routing.GetRoute(), 0, 0, 0, {}), z48Api::KNoError);
+    map.Settle();
+    TestProgress animation;
+    map->GetExtension<z48Api::IMapRouteAnimation>()->StartRouteAnimation(routing.GetRoute(), 60000, &animation);
+    map.Tick(2);
+    const auto start = [&] { return StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}); };
+    std::vector<z48Api::EApiResult> codes;
+    animation.action = [&] { codes.push_back(start()); };
+    CSceneMaps& maps = z48GetSceneMgr()->GetMaps();
+    maps.GetOpenMaps().CloseMap(maps.GetList()->GetRegions().front()->GetMapId());
+    EXPECT_EQ(codes, std::vector{z48Api::KMapClosed});
+    EXPECT_EQ(start(), z48Api::KNoError);
+    EXPECT_TRUE(WaitFor("on route"));
+}
+
 TEST_F(SimulatedDriveTest, IsHeardWhateverTheMapShows) {
     z48Api::INavigationService* guidance = nullptr;
     ASSERT_EQ(map.phone.GetEngine().Produce(guidance), z48Api::KNoError);
