@@ -86,7 +86,8 @@ public:
 
     // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
     TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority);
-    // The same, and whoever waits for the route hears of a refusal. False then.
+    // The same, and whoever waits for the route hears of a refusal. False then, and without a word while the route
+    // waits for the next version of its map.
     bool ComputeRoute(TRouteId id, TRouteCalcMode mode);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;

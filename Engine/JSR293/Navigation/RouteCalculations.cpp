@@ -108,6 +108,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
 }
 
 bool CNavigationService::ComputeRoute(TRouteId id, TRouteCalcMode mode) {
+    if (const TRouteInstance* const route = m_routes.Find(id); route && route->hasLostMap) return false;
     const TAlgErrors error = RouteCalculation(id, mode, kNormalPriority);
     if (error != TAlgErrors::None) HandleRouteError(id, error);
     return error == TAlgErrors::None;

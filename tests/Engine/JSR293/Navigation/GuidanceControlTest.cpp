@@ -226,6 +226,20 @@ TEST_F(GuidanceControlTest, ADriveLastsAsLongAsThereIsAVersionOfItsMap) {
     EXPECT_FALSE(listener.action);
 }
 
+TEST_F(GuidanceControlTest, ADriveGoesOnWhenItsMapClosesWhileTheCoreWorks) {
+    z48ApiImpl::CRouteImpl route;
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    core->onFix = [&](INavigationEng& told) {
+        CSceneMgr& scene = *z48GetSceneMgr();
+        scene.GetMaps().GetOpenMaps().CloseMap(scene.GetNavigationSys()->GetMapId());
+        EXPECT_FALSE(told.ComputeRoute(TRouteCalcMode::Navigation, true));
+    };
+    map.Tick();
+    EXPECT_TRUE(map.phone.TickUntil([&] { return guidance->GetCurrentRoute(route) == z48Api::KNoError; }));
+    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+}
+
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
     receiver.position.speed = 0;
     map->StartFollowingPosition(false, nullptr, -1);
