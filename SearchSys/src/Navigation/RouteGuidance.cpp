@@ -382,7 +382,9 @@ bool CRouteGuidance::IsAtNextWaypoint() const {
 bool CRouteGuidance::PassesBy(const TWayPoint& waypoint) const {
     const TLinkRef& road = m_vehicle.GetMatch().link;
     if (m_partners.IsWalking() || !road.IsValid() || road == waypoint.match.link) return false;
-    return m_vehicle.IsMoving() || m_vehicle.GetRoad().roadClass == kMotorwayClass;
+    // A rest area has ramps.
+    const CGPSInfo::TRoad& here = m_vehicle.GetRoad();
+    return m_vehicle.IsMoving() || (here.roadClass == kMotorwayClass && !here.traits.IsRamp());
 }
 
 void CRouteGuidance::RequestRoute(bool recalculates) {

@@ -865,14 +865,19 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
 }
 
-// On the street behind the house somebody may get out, but not while he drives, and never on the motorway.
+// On the street behind the house somebody may get out, and in a rest area, but not while he drives, and never on the
+// motorway itself.
 TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {
     struct TCase {
         const char* road;
         double kmh;
         bool arrives;
     };
-    for (const TCase& one : {TCase{"", 50, false}, {"", 0, true}, {"motorway", 100, false}, {"motorway", 0, false}}) {
+    for (const TCase& one : {TCase{"", 50, false},
+                             {"", 0, true},
+                             {"motorway", 100, false},
+                             {"motorway", 0, false},
+                             {"motorway ramp", 0, true}}) {
         SCOPED_TRACE(std::string(one.road) + " " + std::to_string(one.kmh));
         SketchedRoute sketch("0,-900 0,900 " + std::string(one.road) +
                              "; 14,-900 14,900; 0,900 14,900; 0,900 0,2000; 0,-900 14,-900");
