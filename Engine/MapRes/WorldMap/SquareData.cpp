@@ -53,18 +53,20 @@ CZ48WwmReader::EDatabase CSquareData::GetDatabase() const {
 
 bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
     if (m_isDamaged) return true;
-    const uint32_t refusals = z48PRetry::CountRefusals();
-    const bool isRead = (!wanted.lands || m_hasLands || LoadLands(reader)) &&
-                        (!wanted.waters || m_hasWaters || LoadWaters(reader)) &&
-                        (m_hasRest || (LoadBorders(reader) && LoadCities(reader)));
+    if (!m_loading.IsDue()) return false;
+    const bool isRead = m_loading.Try([&] {
+        return (!wanted.lands || m_hasLands || LoadLands(reader)) &&
+               (!wanted.waters || m_hasWaters || LoadWaters(reader)) &&
+               (m_hasRest || (LoadBorders(reader) && LoadCities(reader)));
+    });
     if (isRead && !m_isDamaged) {
         m_hasLands |= wanted.lands;
         m_hasWaters |= wanted.waters;
         m_hasRest = true;
         return true;
     }
-    // What could not be read, with the card away or no memory left, is tried again by the next culling.
-    m_isDamaged |= z48PRetry::CountRefusals() == refusals;
+    // What could not be read, with the card away or no memory left, is tried again by a later culling.
+    m_isDamaged |= !m_loading.IsPending();
     m_hasLands = m_hasWaters = m_hasRest = false;
     m_lands.clear();
     m_waters.clear();

@@ -58,7 +58,8 @@ public:
     const recti& GetSquareEnvelope() const { return m_envelope; }
     CZ48WwmReader::EDatabase GetDatabase() const;
 
-    // Reads what it does not have yet. A square that fails is empty from then on and is not read again.
+    // Reads what it does not have yet. A damaged square is empty from then on and is not read again. One that can't be
+    // read just now is, but not in each frame once that has taken long.
     bool Load(CZ48WwmReader& reader, TWanted wanted);
     // The lands alone, for questions and not for drawing. After a failure it has those that stand before the damage.
     bool LoadOutlines(CWwmDatabase& database);
@@ -110,6 +111,7 @@ private:
     bool m_hasWaters = false;
     bool m_hasRest = false;
     bool m_isDamaged = false;
+    z48PRetry m_loading;  // of what is not there yet
 
     z48std::vector<TLandArea> m_lands;
     z48std::vector<TWaterArea> m_waters;

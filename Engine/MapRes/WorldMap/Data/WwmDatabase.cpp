@@ -20,6 +20,8 @@ constexpr char kNoMemoryForNodes[] = " All purpose buffer memory allocation erro
 // The most that a node takes.
 constexpr size_t kNodeSize = 1 + 3 * 4 + 4;
 
+constexpr uint32_t kPieceSize = 4096;
+
 }  // namespace
 
 bool CWwmDatabase::IsVersionSupported(uint32_t version) {
@@ -257,6 +259,7 @@ bool CWwmDatabase::ReadTexture(uint32_t square, uint32_t level, std::span<const 
 
 bool CWwmDatabase::Read(uint64_t position, std::span<uint8_t> to) {
     if (position > m_size || to.size() > m_size - position) return false;
+    if (to.size() <= kPieceSize) return ReadUpTo(position, to).size() == to.size();
     const bool isThere = m_stream->Seek(m_start + static_cast<int64_t>(position), z48PStream::Begin);
     const uint32_t read = isThere ? m_stream->Read(to.data(), static_cast<uint32_t>(to.size())) : 0;
     return read == to.size() || Refuse();
@@ -274,10 +277,10 @@ std::span<const uint8_t> CWwmDatabase::ReadUpTo(uint64_t position, std::span<uin
 
 // Not before the file tells its size: the card may be away.
 bool CWwmDatabase::OpenPieces() {
-    constexpr uint32_t kChunks = 16, kChunkSize = 4096;
+    constexpr uint32_t kPieces = 16;
     constexpr float kLoad = 0.7f;
     return m_stream->GetSize() >= m_start + static_cast<int64_t>(m_size) &&
-           m_pieces.Open(m_stream.get(), kChunks, true, kChunkSize, kLoad);
+           m_pieces.Open(m_stream.get(), kPieces, true, kPieceSize, kLoad);
 }
 
 // Unlike bytes beyond the end, these may come another time.

@@ -64,7 +64,7 @@ public:
     uint64_t GetSize() const { return m_size; }
     // Any bytes of the database. What lies beyond its end, or does not come, fails.
     bool Read(uint64_t position, std::span<uint8_t> to);
-    // As many as there are. For the small pieces that are wanted again and again, each by itself: names and nodes.
+    // As many as there are.
     std::span<const uint8_t> ReadUpTo(uint64_t position, std::span<uint8_t> to);
     // A table of a size that the file tells. The message is for the log when memory runs out.
     bool ReadTable(uint64_t position, uint64_t size, z48std::vector<uint8_t>& table, const char* noMemory);
@@ -94,7 +94,7 @@ private:
     static bool Fail(EWwmKind kind, EStep step, uint32_t square, uint32_t level);
 
     std::unique_ptr<z48PStream> m_stream;
-    z48PChunkReader m_pieces;
+    z48PChunkReader m_pieces;  // for what is small: a lost sector can hold hundreds of names and squares
     int64_t m_start = 0;
     uint64_t m_size = 0;
     TWwmHeader m_header{};

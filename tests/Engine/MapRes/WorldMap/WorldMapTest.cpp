@@ -58,6 +58,15 @@ WorldMapWriter MakeSmallWorld() {
     return map;
 }
 
+// Small things are read by whole sectors. With this, pictures, cities and names have sectors of their own.
+void AddFarCountry(WorldMapWriter& map) {
+    const std::vector<vec2i> coast(3000, At(-100, -40));
+    map.AddArea(WorldMapWriter::WaterNames, 2, map.GetSquare(2, coast[0]), {.points = coast});
+    const uint32_t name = map.AddName({{"eng", u"Away"}});
+    for (const vec2i& place : coast) map.AddCity({6, place, 1000, false, name});
+    for (int32_t i = 0; i < 2000; ++i) map.AddName({{"eng", u"Nowhere"}});
+}
+
 class WorldMap : public RendererTest {
 protected:
     WorldMap() {
@@ -352,6 +361,7 @@ TEST_F(WorldMap, HasItsNamesAndPicturesOnceTheCardIsBack) {
     LandPicture picture(At(0, 0), 45 * kDegree);
     picture.Paint(Box(At(0, 0), At(45, 45)), 0xFF00C800);
     map.AddTexture(0, kSquare, picture.PackJpeg());
+    AddFarCountry(map);
     Open(map.Pack());
     m_world.Look(At(10, 20), 30 * kDegree);
     bool complete = false;
@@ -376,6 +386,8 @@ TEST_F(WorldMap, LacksOnlyTheNamesOfALostSector) {
     for (int32_t i = 0; i < 2000; ++i) map.AddName({{"eng", u"Nowhere"}});
     map.AddCity({5, At(10, 12), 1000, true, map.AddName({{"eng", u"Far"}})});
     map.AddCity({5, At(12, 12), 1000, true, last});
+    for (int32_t i = 1; i < 4; ++i) map.AddCity({5, At(10 + 45 * i, 12), 1000, false, last});
+    AddFarCountry(map);
     const std::string bytes = map.Pack();
     TestClock clock;
     std::set<std::u16string> seen, capitals;
@@ -393,13 +405,40 @@ TEST_F(WorldMap, LacksOnlyTheNamesOfALostSector) {
         EXPECT_LE(lost.CountAttempts(), 1) << "nobody waits for it again and again";
         seen.insert(AddLabels());
         z48std::vector<TWorldLabel> read;
+        const int32_t attempts = lost.CountAttempts();
         m_data.ReadAllCities(read);
+        EXPECT_LE(lost.CountAttempts(), attempts + 1) << "however many squares lie on it";
         std::u16string names;
         for (const TWorldLabel& capital : read) (names += capital.name.View()) += u' ';
         capitals.insert(names);
     }
     EXPECT_TRUE(seen.contains(u"Near Last Lake Sea ") && seen.contains(u"Far "));
     EXPECT_TRUE(capitals.contains(u"Near Last "));
+}
+
+TEST_F(WorldMap, KeepsNoFrameWaitingForTheLandsOfALostSector) {
+    WorldMapWriter map = MakeSmallWorld();
+    std::vector<vec2i> coast;  // takes several sectors
+    for (int32_t i = 0; i < 5000; ++i) coast.push_back(At(2, 3) + vec2i(i * 10, i % 2 * 1000));
+    coast.push_back(coast.front());
+    map.AddArea(WorldMapWriter::Lands, 0, kSquare, {.country = 5, .points = coast});
+    const std::string bytes = map.Pack();
+    TestClock clock;
+    size_t lostSectors = 0;
+    for (size_t sector = 0; sector < bytes.size(); sector += LostSector::kSize) {
+        Open(bytes);
+        {
+            LostSector lost(m_folder / "Data/Res/WWM.mmd", static_cast<int64_t>(sector));
+            lost.MakeSlow(clock, 1000);
+            for (int32_t frame = 0; frame < 5; ++frame) Show(At(10, 10), 12);
+            EXPECT_LE(lost.CountAttempts(), 1) << sector;
+            if (lost.CountAttempts() > 0) ++lostSectors;
+        }
+        clock.AdvanceMs(20'000);
+        Show(At(10, 10), 12);
+        EXPECT_EQ(GetColor(At(10, 7)), kLand) << sector;
+    }
+    EXPECT_GT(lostSectors, 2u);
 }
 
 TEST_F(WorldMap, FindsTheMapForACountry) {
