@@ -39,6 +39,7 @@ void CTextureAtlas::Reset() {
 
 void CTextureAtlas::ForgetTexture() {
     m_texture = kNoDeviceObject;
+    m_size = m_largest;
     m_nextAttempt = 0;
     Reset();
 }
@@ -60,6 +61,7 @@ bool CTextureAtlas::CreatePageTexture() {
         if (m_texture != kNoDeviceObject) return true;
         if (std::min(m_size.x, m_size.y) < 2 * kLeastSide) break;
     }
+    m_size = m_largest;  // or what a small page has no room for would be given up
     m_nextAttempt = z48PClock::Steady() + kPause;
     return false;
 }

@@ -51,7 +51,8 @@ TEST_F(TextureAtlas, IsSmallerOnADeviceThatRefusesALargeOne) {
     EXPECT_TRUE(page.AllocRect(most, 128, cell));
     EXPECT_EQ(page.ComputeAtlasTexCoords(cell, 0), (std::array<float, 4>{0, 0, 1, 1}));
 
-    CTextureAtlas none(m_renderer, TColorFormat::Alpha8, 2 * most, 128);
+    CTextureAtlas none(m_renderer, TColorFormat::Alpha8, 4 * most, 256);
     for (int32_t i = 0; i < 3; ++i) EXPECT_FALSE(none.AllocRect(5, 5, cell));
+    EXPECT_EQ(none.GetWidth(), 4 * most) << "another time it may be had";
     EXPECT_EQ(m_log.Count("The device refuses a texture"), 2u) << "once for each page, not for each cell";
 }
