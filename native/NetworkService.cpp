@@ -138,8 +138,10 @@ void NetworkService::OnOnlineModeFailed(TOnlineFailReason reason) {
     if (reason == TOnlineFailReason::NoSpaceForTiles) {
         m_engine.notifyStorageIOError(KStorageFull);
         const int64_t now = z48PClock::Steady();
-        const bool wasInVain = m_resumedAt && now - *m_resumedAt < kLongestPauseForRoom;
-        m_pauseForRoom = wasInVain ? std::min(2 * m_pauseForRoom, kLongestPauseForRoom) : kPauseForRoom;
+        if (!m_nextLookForRoom) {  // several answers may find no room in the same frame
+            const bool wasInVain = m_resumedAt && now - *m_resumedAt < kLongestPauseForRoom;
+            m_pauseForRoom = wasInVain ? std::min(2 * m_pauseForRoom, kLongestPauseForRoom) : kPauseForRoom;
+        }
         m_nextLookForRoom = now + m_pauseForRoom;
     }
     using TReason = NetworkServiceListener::TNSOnlineFailReason;
