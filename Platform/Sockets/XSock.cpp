@@ -47,10 +47,15 @@ bool Check(int result, uint32_t line) {
 }
 
 // A phone that has lost its way to the other end hears nothing of it, and by itself the system sends the same bytes for
-// a quarter of an hour. An end that is only slow to answer confirms them at once.
+// a quarter of an hour. An end that is only slow to answer confirms them at once, and the questions of KeepAlive, too.
 void LimitSilence(int descriptor) {
-    constexpr unsigned kMilliseconds = 30'000;
-    Check(setsockopt(descriptor, IPPROTO_TCP, TCP_USER_TIMEOUT, &kMilliseconds, sizeof kMilliseconds), __LINE__);
+    constexpr int kMostMilliseconds = 30'000, kSecondsBetweenQuestions = 10;
+    const auto set = [descriptor](int option, int value) {
+        Check(setsockopt(descriptor, IPPROTO_TCP, option, &value, sizeof value), __LINE__);
+    };
+    set(TCP_USER_TIMEOUT, kMostMilliseconds);
+    set(TCP_KEEPIDLE, kSecondsBetweenQuestions);
+    set(TCP_KEEPINTVL, kSecondsBetweenQuestions);
 }
 
 // A time-out in microseconds as poll takes it; 0 waits without limit.
@@ -66,6 +71,8 @@ int SystemOption(z48PStreamSocket::EOption kind) {
             return SO_RCVBUF;
         case z48PStreamSocket::EOption::ReuseAddress:
             return SO_REUSEADDR;
+        case z48PStreamSocket::EOption::KeepAlive:
+            return SO_KEEPALIVE;
         default:
             return SO_BROADCAST;
     }

@@ -23,7 +23,9 @@ constexpr int64_t kSecond = z48PTime::kPerSecond;
 constexpr int64_t kRetryAfter = 21 * kSecond;
 constexpr int64_t kLeastPause = kSecond;  // also where the next attempt is due at once
 constexpr int64_t kGreetingTimeout = 30 * kSecond;
-constexpr int64_t kAnswerTimeout = 30 * kSecond, kCalculationTimeout = 60 * kSecond;
+
+// How long not a byte may come of what is awaited. A long route may keep the server busy for more than a minute.
+constexpr int64_t kAnswerTimeout = 30 * kSecond, kSearchTimeout = 60 * kSecond, kRouteTimeout = 120 * kSecond;
 
 // The receive buffer grows in such steps, and no frame is larger than the last size.
 constexpr uint32_t kReceiveStep = 51200;
@@ -87,7 +89,9 @@ bool COffboardComm::Update() {
 // answer then hears that none will come, and the next connection is made at once.
 bool COffboardComm::HasFallenSilent() {
     if (m_requests.GetCount() == 0 && !IsAnswerArriving()) return false;
-    const int64_t patience = m_requests.HasCalculation() ? kCalculationTimeout : kAnswerTimeout;
+    const int64_t patience = m_requests.Has(EKind::Route)    ? kRouteTimeout
+                             : m_requests.Has(EKind::Search) ? kSearchTimeout
+                                                             : kAnswerTimeout;
     return z48PClock::Steady() - m_lastNews >= patience;
 }
 
@@ -333,5 +337,6 @@ void COffboardComm::UpdateDownloadSpeed() {
 }
 
 void COffboardComm::UpdateAwaited() {
+    m_sockets.SetKeepAlive(m_requests.Has(EKind::Route));  // a dead connection shows long before the answer is overdue
     m_meter.SetAwaited(m_requests.GetCount() + static_cast<size_t>(m_sessionReplies));
 }
