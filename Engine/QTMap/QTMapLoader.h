@@ -5,6 +5,7 @@
 // there as soon as the tile store has it.
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "Engine/MapRes/Data/MapDB.h"
@@ -215,7 +216,7 @@ private:
         std::optional<int64_t> again;  // from when on they may be asked for once more
     };
     z48std::unordered_map<TTileId, TRequest> m_requested Z48_GUARDED_BY(m_lock);
-    int64_t m_nextAgain Z48_GUARDED_BY(m_lock) = INT64_MAX;   // the first of these moments
+    std::atomic<int64_t> m_nextAgain = INT64_MAX;             // the first of these moments
     z48std::vector<TTileId> m_wanted Z48_GUARDED_BY(m_lock);  // of one request; its memory stays
     CThreadStates<TThread> m_threads;
 };
