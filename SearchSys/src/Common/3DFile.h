@@ -114,6 +114,7 @@ public:
         uint16_t flags = kRLT_POINTS;  // that the link found is read with
         z48PWTextRef name{};           // null for any
         ETraveller traveller = ETraveller::Anyone;
+        int32_t reach = INT32_MAX;  // metres, where that is less than a search without a name has
         const TLinkSet* except = nullptr;
         TLinkRef link{};  // only that one, whatever else is asked; none for any
     };

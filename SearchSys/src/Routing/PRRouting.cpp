@@ -113,9 +113,10 @@ bool CRoutingEngine::MatchWaypoint(TWayPoint& waypoint, bool mayName) {
     return SetWaypointData(waypoint, wanted);
 }
 
-bool CRoutingEngine::MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except) {
+bool CRoutingEngine::MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except, int32_t reach) {
     TWayPoint matched(waypoint);
-    if (!SetWaypointData(matched, {.traveller = GetTraveller(m_choices), .except = &except})) return false;
+    const TMatchWanted wanted{.traveller = GetTraveller(m_choices), .reach = reach, .except = &except};
+    if (!SetWaypointData(matched, wanted)) return false;
     if (!matched.match.link.IsValid()) return false;
     waypoint.match = matched.match;
     if (&waypoint == &m_currentPosition) ForgetStartDirection();

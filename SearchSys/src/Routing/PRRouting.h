@@ -101,6 +101,7 @@ public:
         bool distances = true;
         bool replacesStreet = false;  // by the name of the road, whatever the waypoint had
         ETraveller traveller = ETraveller::Anyone;
+        int32_t reach = INT32_MAX;         // metres; no more than FindNearestMapObjects looks at
         TLinkRef onLink{};                 // the traveller is known to be there
         const TLinkSet* except = nullptr;  // the street of the waypoint does not matter then
     };
@@ -292,8 +293,8 @@ private:
     void ReleaseMap();
     int32_t CountRoutableWaypoints() const;
     void ForgetStartDirection();
-    // For a calculation. False when there is no road but those, and nothing has changed.
-    bool MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except);
+    // For a calculation. False when there is no road but those within so many metres, and nothing has changed.
+    bool MatchElsewhere(TWayPoint& waypoint, const TLinkSet& except, int32_t reach);
     vec3 ToScenePoint(const vec2i& place, int16_t height) const;
     vec2i GetMapCorner() const;
     const TWayPoint* GetWaypointOnLink(int32_t link) const;

@@ -29,6 +29,7 @@ private:
     bool SearchLegs();
     bool SearchAllLegs();
     bool IsUsable(const TWayPoint& waypoint);
+    bool SearchLegToReachableEnd(TLeg& leg);
     bool SearchLeg(const TLeg& leg, TWayPoint& end);
     bool IsReached(const TWaypointMatchData& from, const TWaypointMatchData& waypoint) const;
     TWayPoint& TakeNextWaypoint(const TWayPoint& previous, int32_t& next);
@@ -54,10 +55,11 @@ private:
     TRoutingInfo& m_info;
     C3DFile* const m_map;
     IReader* m_attachedReader = nullptr;
-    uint64_t m_traffic = 0;                 // see CRouteCache::ComputeTrafficKey
-    std::array<TWayPoint*, 2> m_legEnds{};  // of the leg that is searched
-    std::optional<TPocket> m_pocket;        // around one of them, where there is no way
-    TLinkSet m_pocketLinks;                 // of all so far
+    uint64_t m_traffic = 0;                               // see CRouteCache::ComputeTrafficKey
+    std::array<TWayPoint*, 2> m_legEnds{};                // of the leg that is searched
+    std::optional<TPocket> m_pocket;                      // around one of them, where there is no way
+    TLinkSet m_pocketLinks;                               // of all so far
+    z48std::map<TWayPoint*, TWaypointMatchData> m_moved;  // out of them, and where each was matched first
     int32_t m_pocketCount = 0;
     // Its own, since guidance may recalculate while another route on the same map is being searched.
     CAlgorithmsBuffer m_workBuffer;

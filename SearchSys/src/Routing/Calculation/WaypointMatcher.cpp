@@ -65,6 +65,7 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
     CHelperFunctions::StripNamePrefix(street);
     street.Trim();
     query.traveller = wanted.traveller;
+    query.reach = wanted.reach;
     query.except = wanted.except;
     if (!street.IsEmpty() && !wanted.except) {
         query.name = street;
@@ -73,12 +74,12 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
         query.name = {};
     }
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    return wanted.traveller != ETraveller::Driver || FindRoadOfDoor(place, wanted.except);
+    return wanted.traveller != ETraveller::Driver || FindRoadOfDoor(place, wanted);
 }
 
 // Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better
 // one. Without that the expressway has to do, and far from all roads the footpath.
-bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const TLinkSet* except) {
+bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::TMatchWanted& wanted) {
     constexpr uint8_t kExpresswayClass = kMotorwayClass + 1;
     constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
     const int32_t distance = GetFoundDistance();
@@ -86,11 +87,12 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const TLinkSet* except
     if (!isFar && (distance <= kBesideRoad || m_found.link.nClass > kExpresswayClass)) return true;
 
     const TLinkRef nearest = m_found.link.link;
-    C3DFile::TNearestQuery query{.type = TMatchType::Link, .flags = kNamedShape, .except = except};
+    C3DFile::TNearestQuery query{
+        .type = TMatchType::Link, .flags = kNamedShape, .reach = wanted.reach, .except = wanted.except};
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
     if (m_found.link.nClass == kPathClass) query.link = FollowFootpaths(place);
-    if (except && except->contains(query.link)) query.link = {};
-    if (!query.link.IsValid() && (!isFar || except)) query.link = nearest;
+    if (wanted.except && wanted.except->contains(query.link)) query.link = {};
+    if (!query.link.IsValid() && (!isFar || wanted.except)) query.link = nearest;
     return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);
 }
 

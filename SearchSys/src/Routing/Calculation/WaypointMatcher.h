@@ -25,7 +25,7 @@ public:
 
 private:
     bool FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted);
-    bool FindRoadOfDoor(const vec2i& place, const TLinkSet* except);
+    bool FindRoadOfDoor(const vec2i& place, const CRoutingEngine::TMatchWanted& wanted);
     TLinkRef FollowFootpaths(const vec2i& place);
     int32_t GetFoundDistance() const;
     bool HasFoundNearLink() const;

@@ -125,6 +125,22 @@ TEST_F(RouteCalculationTest, WhereTheNearestRoadLeadsNowhereTheNextOneDoes) {
     }
 }
 
+TEST_F(RouteCalculationTest, NobodyIsLedToAFarRoadInPlaceOfOneThatNoWayLeadsTo) {
+    RouteNet net = MakeBlockNet();
+    net.Add({{1400, 500}, {1500, 500}});
+    const SampleMap files(net);
+    TestRoute route(files);
+    const vec2i islet = route.GetPlaceOnLink(7), far = route.GetPlaceOnLink(0);
+    for (const std::vector<vec2i>& trip :
+         {std::vector{far, islet}, {islet, far}, {far, route.GetPlaceOnLink(6), islet}}) {
+        EXPECT_EQ(route.Calculate(trip), TAlgErrors::NoRoute);
+        for (int32_t i = 0; i < std::ssize(trip); ++i) {
+            const TWayPoint& waypoint = *route.engine->GetWaypoints().GetWaypoint(i);
+            EXPECT_EQ(route.GetLinkIndex(waypoint.match.link) == 7, trip[i] == islet);
+        }
+    }
+}
+
 TEST_F(RouteCalculationTest, NobodyIsSentRoundTheBlockToWhereHeIs) {
     RouteNet net = MakeBlockNet();
     net.links[5].way = SampleLink::Forward;
