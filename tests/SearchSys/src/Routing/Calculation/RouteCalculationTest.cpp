@@ -154,7 +154,8 @@ TEST_F(RouteCalculationTest, NobodyIsSentRoundTheBlockToWhereHeIs) {
                  {"a few steps back against the one-way road", {{300, 400}, {292, 400}}, 0},
                  {"round its corner", {{208, 400}, {200, 405}}, 0},
                  {"farther back", {{300, 400}, {270, 400}}, 570},
-                 {"back from a stop", {{210, 500}, {300, 500}, {292, 500}}, 90}};
+                 {"back from a stop", {{210, 500}, {300, 500}, {292, 500}}, 90},
+                 {"past one round the corner", {{400, 406}, {394, 400}, {400, 480}}, 74}};
     for (const auto& each : cases) {
         std::vector<vec2i> places;
         for (const vec2d& place : each.trip) places.push_back(net.GetPlace(place));
