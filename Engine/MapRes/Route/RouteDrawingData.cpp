@@ -95,7 +95,7 @@ int32_t CRouteDrawingData::GetSegmentCount() const {
 bool CRouteDrawingData::UpdateWaypoints(TWpDraw change) {
     if (change == TWpDraw::GpsWaypointSet) return true;
     const IWaypointsEng& waypoints = IsSimulated() ? m_simulation->GetWaypoints() : m_path.GetWaypoints();
-    if (change == TWpDraw::IfChanged && m_waypoints.LookLike(waypoints)) return true;
+    if (change == TWpDraw::IfChanged && m_waypoints.LookLike(waypoints, m_path)) return true;
     m_waypoints.Clear();
     m_scene.RemoveWaypointLabels();
     return change == TWpDraw::Emptied || m_waypoints.Build(waypoints, m_path, m_scene);

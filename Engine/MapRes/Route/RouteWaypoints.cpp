@@ -22,10 +22,13 @@ bool CRouteWaypoints::Build(const IWaypointsEng& waypoints, const CRoutePathAdap
     return true;
 }
 
-bool CRouteWaypoints::LookLike(const IWaypointsEng& waypoints) const {
+bool CRouteWaypoints::LookLike(const IWaypointsEng& waypoints, const CRoutePathAdapter& path) const {
     if (waypoints.GetCount() != std::ssize(m_waypoints)) return false;
     for (int32_t i = 0; i < waypoints.GetCount(); ++i) {
-        if (!m_waypoints[i].place.LooksLike(*waypoints.GetWaypoint(i))) return false;
+        // A calculation may have led it to another road.
+        const TWayPoint& waypoint = *waypoints.GetWaypoint(i);
+        const bool hasSameFoot = m_waypoints[i].foot == path.ToAbsolute(waypoint.match.matchedPosition);
+        if (!hasSameFoot || !m_waypoints[i].place.LooksLike(waypoint)) return false;
     }
     return true;
 }

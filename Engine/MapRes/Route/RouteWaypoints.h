@@ -23,7 +23,7 @@ public:
     // The path knows where their places lie. False when one of them is missing; those before it stay.
     bool Build(const IWaypointsEng& waypoints, const CRoutePathAdapter& path, const IRouteScene& scene);
     void Clear() { m_waypoints.clear(); }
-    bool LookLike(const IWaypointsEng& waypoints) const;
+    bool LookLike(const IWaypointsEng& waypoints, const CRoutePathAdapter& path) const;
     // For the active view.
     void Culling(const IRouteScene& scene);
     void HideAll();

@@ -69,9 +69,12 @@ TEST_F(RouteGeometryTest, MarkersFollowTheWaypoints) {
     ASSERT_TRUE(GetDrawing().UpdateWaypoints(TWpDraw::IfChanged));
     EXPECT_TRUE(markers.IsWaypointVisible(1)) << "the markers have stayed";
 
-    EditWaypoints(GetDrawing().GetRoutePathAdapter().GetRoutingEngine())
-        .GetWaypoint(1)
-        ->SetText(CBaseWaypoint::City, u"Elsewhere");
+    TWayPoint& waypoint = *EditWaypoints(GetDrawing().GetRoutePathAdapter().GetRoutingEngine()).GetWaypoint(1);
+    const vec2i foot = *markers.GetWaypointFootPtr(1);
+    waypoint.match.matchedPosition.x += 10;
+    ASSERT_TRUE(GetDrawing().UpdateWaypoints(TWpDraw::IfChanged));
+    EXPECT_EQ(*markers.GetWaypointFootPtr(1), foot + vec2i(10, 0));
+    waypoint.SetText(CBaseWaypoint::City, u"Elsewhere");
     ASSERT_TRUE(GetDrawing().UpdateWaypoints(TWpDraw::IfChanged));
     CBaseWaypoint fields;
     ASSERT_TRUE(markers.GetWaypointFields(1, fields));
