@@ -8,7 +8,18 @@ bool CRecalculation::IsPossible(bool forTraffic) {
     if (m_awaitsRestart || m_vehicle.IsNoRoad() || IsAwaitingStart()) return false;
     // Each step on the wrong way would lead to another route. Someone who walks doesn't need it that soon.
     if (!forTraffic && m_partners.IsWalking() && IsRecent()) return false;
-    return m_partners.routing->CanStartRouteComputing({.oneSuffices = true});
+    return m_partners.routing->CanStartRouteComputing({.oneSuffices = true}) && (forTraffic || !IsParkedBesideStart());
+}
+
+// No way leads on from some roads, and the route begins beside them. From the same place it would do so again.
+bool CRecalculation::IsParkedBesideStart() const {
+    constexpr int32_t kHardlyMoved = 20;  // metres
+    const CRoutingEngine& engine = *m_partners.routing;
+    const TLinkMapMatchInfo& match = m_vehicle.GetMatch();
+    const TWaypointMatchData& start = engine.GetCurrentPosition().match;
+    if (!engine.HasRoute(true) || !match.link.IsValid() || match.link == start.link) return false;
+    return match.link == engine.GetRoutingInfo().startLink &&
+           m_partners.map->GetDistances().GetApproxDistM(start.ownPosition, match.ptProjection) <= kHardlyMoved;
 }
 
 // The calculation waits for its turn among other commands.

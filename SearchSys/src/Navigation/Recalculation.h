@@ -36,6 +36,7 @@ private:
     vec2i GetPlaceOnRoad() const;
     int32_t GetCandidateDistance() const;
     bool IsAwaitingStart();
+    bool IsParkedBesideStart() const;
 
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;

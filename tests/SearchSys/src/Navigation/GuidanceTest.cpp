@@ -740,6 +740,19 @@ TEST_F(Guidance, GivesUpWhereNoRoadLeadsToTheDestination) {
 }
 
 // A one-way street that leads nowhere, as some car parks have it.
+TEST_F(Guidance, LetsWhoIsParkedWhereNoRoadLeadsOnRest) {
+    SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 10,-400 90,-400");
+    sketch.route.reset();
+    const auto at = [](double x, double y) { return SketchedRoute::GetPlace({x, y}); };
+    GuidedDrive drive(*sketch.files, {at(300, 0)});
+    const auto park = drive.PlanOnMap({at(80, -400), at(12, -400)}), way = drive.PlanOnMap({at(0, -400), at(300, 0)});
+    for (int32_t second = 0; second < 100; ++second) drive.Fix(park.front(), 0, 0);
+    EXPECT_LE(drive.recalculations, 2);
+    drive.Follow(park, 20);
+    drive.Follow(way, 30);
+    EXPECT_EQ(drive.reached.size(), 1u) << drive.Tell();
+}
+
 TEST_F(Guidance, GuidesOnWhoComesBackFromWhereNoRoadLeadsOn) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 300,0 oneway");
     const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
