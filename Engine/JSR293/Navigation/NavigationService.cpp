@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "Engine/ApiImpl/Route/RouteImpl.h"
+#include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/Navigation/MapChoice.h"
 #include "Engine/Managers/Engine.h"
@@ -45,10 +46,7 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
     TRouteId id = kNoRouteId;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
         const std::optional<uint32_t> mapId = ChooseMapForWaypoints(waypoints);
-        // The map server may have a map for there, which is not known before the engine is online.
-        const CEngine& engine = m_scene.GetEngine();
-        const bool mayMapCome = engine.GetCommonSettings().GetAllowConnection() && !engine.IsOnline();
-        if (!mapId) return mayMapCome ? KOffline : KNoRoute;
+        if (!mapId) return MayMapCome(waypoints) ? KOffline : KNoRoute;
         Z48_LOG(Info, "CNavigationService::CalculateRoute - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
         TRouteInstance& route = NewRouteInstance(listener);
         id = route.id;
@@ -250,6 +248,19 @@ void CNavigationService::UpdateDrawing(const TRouteInstance& route, EPathChange 
 
 std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmarkList& waypoints) const {
     return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints);
+}
+
+// What the map server has is not known before the engine is online.
+bool CNavigationService::MayMapCome(const ILandmarkList& waypoints) const {
+    const CEngine& engine = m_scene.GetEngine();
+    if (!engine.GetCommonSettings().GetAllowConnection() || engine.IsOnline()) return false;
+    bool isMissing = false;
+    for (const ILandmark& waypoint : waypoints) {
+        const ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
+        if (!place.IsValid()) return false;
+        isMissing |= !GetMapIdAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place), CMapChoice::kFarthest);
+    }
+    return isMissing;
 }
 
 std::optional<uint32_t> CNavigationService::GetMapIdAtPosition(const vec2i& position, int32_t maxRadius) const {

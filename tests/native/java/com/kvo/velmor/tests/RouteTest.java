@@ -248,7 +248,7 @@ class RouteTest extends TownSuite {
 
         record Failure(String what, int result, Position... destinations) {}
         for (Failure failure : List.of(new Failure("no destination", BAD_ARGUMENT),
-                     new Failure("the ocean", NO_ROUTE, new Position(46, -30)),
+                     new Failure("the ocean, where the server may have a map", OFFLINE, new Position(46, -30)),
                      new Failure("no number", NO_ROUTE, new Position(Double.NaN, Double.POSITIVE_INFINITY)),
                      new Failure("a place without tiles", OFFLINE, at(90000, 0)),
                      new Failure("a place far from any road", OFFLINE, at(-18000, 38000)),
