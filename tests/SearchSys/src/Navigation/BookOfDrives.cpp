@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <iomanip>
+#include <map>
 #include <optional>
 #include <sstream>
 
@@ -11,7 +13,12 @@
 
 namespace {
 
-constexpr const char* kIndent = "    ";
+constexpr std::string_view kIndent = "    ";
+
+// Those of a story may begin with as much space, but then a distance follows, or more space.
+bool TellsWhatHeDoes(const std::string& line) {
+    return line.starts_with(kIndent) && line.size() > kIndent.size() && std::isalpha(line[kIndent.size()]);
+}
 
 // A message is put together from parts, each with its own full stop.
 std::string GetSentence(std::span<const uint16_t> sounds) {
@@ -40,8 +47,11 @@ public:
     void OnFix() {
         if (m_drive.recalculations != std::exchange(m_recalculations, m_drive.recalculations))
             Tell("Another route is calculated.");
+        const bool isOnMap = !m_drive.core->IsPositionUnknown();
+        if (isOnMap != std::exchange(m_isOnMap, isOnMap))
+            Tell(isOnMap ? "is on the map again" : "vanishes from the map");
         const std::string panel = GetPanel();
-        if (panel != std::exchange(m_panel, panel) && !panel.empty()) Tell("sees " + panel);
+        if (!panel.empty() && panel != std::exchange(m_panel, panel)) Tell("sees [" + panel + ']');
         const auto& played = m_drive.prompt.played;
         for (; m_heard < played.size(); ++m_heard) Tell("hears \"" + GetSentence(played[m_heard]) + '"');
         for (; m_reached < m_drive.reached.size(); ++m_reached) {
@@ -51,34 +61,53 @@ public:
                                                     : "A stop is reached.");
         }
     }
-    const std::string& GetStory() const { return m_story; }
-
-private:
-    void Tell(const std::string& line) {
-        const TNavInfo& info = m_drive.GetInfo();
-        std::string distance = info.hasNoRoute ? "" : std::to_string(info.next.distance) + " m";
-        distance.insert(0, std::max<size_t>(7, distance.size()) - distance.size(), ' ');
-        m_story += distance + "  " + line + "\n";
+    std::string GetStory() const {
+        std::ostringstream story;
+        for (const TEvent& event : m_events) {
+            story << std::setw(7) << event.distance << "  " << event.words;
+            if (event.count > 1) story << " (" << event.count << " times)";
+            story << '\n';
+        }
+        return story.str();
     }
 
-    // The next turn and the one after it, with what the panel tells of them.
+private:
+    struct TEvent {
+        std::string distance;  // to the next turn, where the first of them happens
+        std::string words;
+        int32_t count = 1;
+    };
+
+    void Tell(const std::string& words) {
+        if (!m_events.empty() && m_events.back().words == words) {
+            ++m_events.back().count;
+            return;
+        }
+        const TNavInfo& info = m_drive.GetInfo();
+        m_events.push_back({info.hasNoRoute ? "" : std::to_string(info.next.distance) + " m", words});
+    }
+
+    // The next turn and the one after it, with what the panel tells of them. Empty where it shows none.
     std::string GetPanel() const {
         const TNavInfo& info = m_drive.GetInfo();
-        if (info.hasNoRoute) return "";
+        if (info.hasNoRoute || info.next.kind == EManoeuvre::None) return "";
         std::string panel = info.turnText.IsEmpty() ? Name(info.next) : Narrow(info.turnText);
         if (!info.nextRoad.IsEmpty()) panel += ": " + Narrow(info.nextRoad);
         if (!info.signLine.IsEmpty()) panel += " (" + Narrow(info.signLine) + ')';
         if (!info.laneText.IsEmpty()) panel += ", lanes " + Narrow(info.laneText);
         const bool isTold = info.next.kind == EManoeuvre::EnterRoundabout || info.following.kind == EManoeuvre::None;
-        return '[' + panel + (isTold ? "" : ", then " + Name(info.following)) + ']';
+        return panel + (isTold ? "" : ", then " + Name(info.following));
     }
     std::string Name(const TNavInfo::TTurn& turn) const {
-        if (turn.kind == EManoeuvre::EnterRoundabout) return "exit " + std::to_string(turn.exitNumber) + " of a roundabout";
+        if (turn.kind == EManoeuvre::EnterRoundabout)
+            return "exit " + std::to_string(turn.exitNumber) + " of a roundabout";
         return Narrow(m_drive.strings.GetText(static_cast<int32_t>(turn.kind)));
     }
 
     const GuidedDrive& m_drive;
-    std::string m_story, m_panel;
+    std::vector<TEvent> m_events;
+    std::string m_panel;
+    bool m_isOnMap = true;
     size_t m_heard = 0, m_reached = 0;
     int32_t m_recalculations = 0;
 };
@@ -86,51 +115,52 @@ private:
 // What the driver does, line by line.
 class CBookedDrive {
 public:
-    explicit CBookedDrive(const std::vector<std::string>& does) {
-        for (const std::string& line : does) {
-            std::istringstream words(line);
-            std::string verb;
-            words >> verb;
-            Do(verb, words);
+    void Do(const std::string& line) {
+        std::istringstream words(line);
+        std::string verb;
+        words >> verb;
+        if (verb == "roads") {
+            std::string roads;
+            std::getline(words, roads);
+            m_roads += (m_roads.empty() ? "" : ";") + roads;
+        } else if (verb == "to") {
+            SetOut(ReadPlaces(words));
+        } else if (!m_drive) {
+            ADD_FAILURE() << "There is no \"to\" before: " << line;
+        } else if (verb == "wait") {
+            int32_t seconds = 0;
+            words >> seconds;
+            if (!m_place) ADD_FAILURE() << "Nobody is anywhere yet: " << line;
+            for (; m_place && seconds > 0; --seconds) {
+                m_drive->Fix(*m_place, 0, 0);
+                m_teller->OnFix();
+            }
+        } else if (verb == "drive" || verb == "follow" || verb == "walk" || verb == "tunnel") {
+            Travel(verb, words);
+        } else {
+            ADD_FAILURE() << "Nobody can do that: " << line;
         }
     }
 
-    std::string GetStory() const { return m_teller ? m_teller->GetStory() : "Nothing happens.\n"; }
+    std::string GetStory() const { return m_teller ? m_teller->GetStory() : ""; }
 
 private:
-    void Do(const std::string& verb, std::istringstream& words) {
-        if (verb == "roads") {
-            std::string sketch;
-            std::getline(words, sketch);
-            m_sketch.emplace(sketch);
-            m_sketch->route.reset();
-        } else if (verb == "to") {
-            std::vector<vec2i> places;
-            for (const vec2d& place : ReadPlaces(words)) places.push_back(vec2i(place));
-            m_drive.emplace(m_sketch ? *m_sketch->files : OpenedMap::GetSampleMap(), places);
-            m_teller.emplace(*m_drive);
-        } else if (verb == "wait") {
-            int32_t seconds = 0;
-            for (words >> seconds; seconds > 0; --seconds) Fix(0);
-        } else {
-            Travel(verb, words);
-        }
+    void SetOut(const std::vector<vec2d>& places) {
+        if (!m_roads.empty()) m_sketch.emplace(m_roads);
+        m_drive.emplace(m_sketch ? *m_sketch->files : OpenedMap::GetSampleMap(), ToMap(places));
+        m_teller.emplace(*m_drive);
     }
 
     void Travel(const std::string& verb, std::istringstream& words) {
         double kmh = 0;
         std::string unit;
         words >> kmh >> unit;
-        ASSERT_TRUE(m_drive && unit == "km/h") << verb;
+        std::vector<vec2d> line = ReadPlaces(words);
+        if (m_place) line.insert(line.begin(), *m_place);
+        if (verb == "follow") line = m_drive->PlanOnMap(ToMap(line));
+        ASSERT_TRUE(kmh > 0 && unit == "km/h" && !line.empty()) << "No speed, or no way there: " << words.str();
         m_drive->hasSignal = verb != "tunnel";
         if (verb == "walk") m_drive->route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
-        std::vector<vec2d> line = ReadPlaces(words);
-        if (verb == "follow") {
-            std::vector<vec2i> places;
-            for (const vec2d& place : line) places.push_back(vec2i(place));
-            line = m_drive->PlanOnMap(places);
-        }
-        if (m_place && verb != "follow") line.insert(line.begin(), *m_place);
         m_drive->Follow(line, kmh, [this] { m_teller->OnFix(); });
         m_place = line.back();
     }
@@ -139,27 +169,30 @@ private:
         std::vector<vec2d> places;
         for (std::string word; words >> word;) {
             vec2d metres;
-            if (std::sscanf(word.c_str(), "%lf,%lf", &metres.x, &metres.y) != 2) ADD_FAILURE() << word;
-            places.emplace_back(m_sketch ? SketchedRoute::GetPlace(metres) : GetTownPlace(metres));
+            if (std::sscanf(word.c_str(), "%lf,%lf", &metres.x, &metres.y) != 2) ADD_FAILURE() << "No place: " << word;
+            places.emplace_back(m_roads.empty() ? GetTownPlace(metres) : SketchedRoute::GetPlace(metres));
         }
         return places;
     }
-
-    void Fix(double kmh) {
-        m_drive->Fix(*m_place, kmh, 0);
-        m_teller->OnFix();
+    static std::vector<vec2i> ToMap(const std::vector<vec2d>& places) {
+        std::vector<vec2i> onMap;
+        for (const vec2d& place : places) onMap.emplace_back(place);
+        return onMap;
     }
 
+    std::string m_roads;
     std::optional<SketchedRoute> m_sketch;
     std::optional<GuidedDrive> m_drive;
     std::optional<CStoryTeller> m_teller;
-    std::optional<vec2d> m_place;
+    std::optional<vec2d> m_place;  // where he is
 };
 
 }  // namespace
 
 std::string TellDrive(const std::vector<std::string>& does) {
-    return CBookedDrive(does).GetStory();
+    CBookedDrive drive;
+    for (const std::string& line : does) drive.Do(line);
+    return drive.GetStory();
 }
 
 TBookOfDrives ReadBookOfDrives(const std::string& text) {
@@ -170,8 +203,8 @@ TBookOfDrives ReadBookOfDrives(const std::string& text) {
             book.drives.emplace_back().title = line.substr(2);
         } else if (book.drives.empty()) {
             book.preface += line + "\n";
-        } else if (line.starts_with(kIndent) && book.drives.back().story.empty()) {
-            book.drives.back().does.push_back(line.substr(4));
+        } else if (TellsWhatHeDoes(line)) {
+            book.drives.back().does.push_back(line.substr(kIndent.size()));
         } else if (!line.empty()) {
             book.drives.back().story += line + "\n";
         }
@@ -184,7 +217,7 @@ std::string WriteBookOfDrives(const TBookOfDrives& book) {
     for (const TBookedDrive& drive : book.drives) {
         if (!text.ends_with("\n\n")) text += "\n";
         text += "# " + drive.title + "\n\n";
-        for (const std::string& line : drive.does) text += kIndent + line + "\n";
+        for (const std::string& line : drive.does) text.append(kIndent).append(line + "\n");
         text += "\n" + drive.story;
     }
     return text;

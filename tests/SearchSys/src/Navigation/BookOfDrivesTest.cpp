@@ -22,11 +22,13 @@ TEST_F(BookOfDrives, TellsWhatDriversHearAndSee) {
     ASSERT_FALSE(book.drives.empty()) << path;
     const bool isWritten = std::getenv("VELMOR_WRITE_BOOK");
     for (TBookedDrive& drive : book.drives) {
+        SCOPED_TRACE(drive.title);
         const std::string story = TellDrive(drive.does);
-        EXPECT_TRUE(isWritten || drive.story == story) << drive.title << "\n" << story;
+        EXPECT_FALSE(story.empty());
+        EXPECT_TRUE(isWritten || drive.story == story) << story;
         drive.story = story;
     }
-    if (isWritten) std::ofstream(path) << WriteBookOfDrives(book);
+    if (isWritten && !HasFailure()) std::ofstream(path) << WriteBookOfDrives(book);
 }
 
 }  // namespace
