@@ -23,8 +23,8 @@ private:
     bool FindWord(const TLocationSearchToken& token, TLocIndexRange& range);
     bool IntersectIndexWord(const TWord& word);
     bool IsWanted(const TWord& word, const TOffsetItem& item) const;
-    void Begin(const TWord& word, const TOffsetItem& item);
-    void Advance(const TWord& word, const TOffsetItem& item);
+    void Begin(const TWord& word, const TOffsetItem& item, bool isBegun);
+    void Advance(const TWord& word, const TOffsetItem& item, bool isBegun);
     void EndWord(const TWord& word);
     void MergeDuplicates();
     std::span<TStepCandidate> GetOwn() { return std::span(m_found.list).subspan(m_first); }

@@ -92,7 +92,9 @@ void CStepCandidates::KeepNearest(size_t count, bool byRank, size_t first) {
     const std::span<TStepCandidate> own = std::span(list).subspan(first);
     if (own.empty()) return;
     std::ranges::sort(own, {}, [byRank](const TStepCandidate& candidate) {
-        return std::tuple(byRank ? candidate.position : 0, candidate.distance, candidate.file, candidate.offset);
+        // Or "N Street" would be lost behind all nearer streets with a word that begins so.
+        return std::tuple(candidate.begunWords, byRank ? candidate.position : 0, candidate.distance, candidate.file,
+                          candidate.offset);
     });
     size_t kept = std::clamp<size_t>(count, 1, own.size());
     m_farthest = own[kept - 1].distance;

@@ -326,6 +326,25 @@ TEST_F(StepsAtTheBorder, TextsAreCutIntoWords) {
 
 class StepsAbroad : public PlatformTest {};
 
+// Not even the farthest, behind all that have a word which begins so.
+TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
+    SampleRegion region = GetSampleRegion();
+    for (SamplePoint& point : region.points) point.street.clear();
+    const vec2i here = region.junctions[0].position;
+    const int32_t farthest = std::ranges::max_element(region.links, {}, [&](const SampleLink& link) {
+                                 return GetMetresBetween(here, link.points[0]);
+                             })->street;
+    for (int32_t i = 0; i < std::ssize(region.streets); ++i) {
+        const std::string number = i == farthest ? "" : std::to_string(i);
+        region.streets[i].name = {u"N" + std::u16string(number.begin(), number.end()) + u" Street"};
+    }
+    Steps steps(region);
+    const TAdminData country = steps.Descend({u"Schweiz"}).value();
+    for (const uint16_t scenario : {kPlaces, kStreet}) {
+        EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"n street")).at(0), u"N Street") << scenario;
+    }
+}
+
 TEST_F(StepsAbroad, TaipeiKnowsItsHousesByTheirPlaces) {
     const SampleRegion region = MakeTaipei();
     Steps steps(region);
