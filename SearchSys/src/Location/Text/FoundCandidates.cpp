@@ -123,7 +123,8 @@ bool CFoundCandidates::RaiseThreshold(TLocMainIndex& candidate) {
     const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(m_record.text), true);
     const int32_t meant = std::max(candidate.baseNameHits - CountAreaWords(name), 0);
     threshold = std::max(threshold, meant);
-    if (!IsWholeNameTyped(name)) candidate.baseNameHits = static_cast<uint8_t>(meant);
+    // But who types all of a name, or has begun each of its words, means what bears it.
+    if (!NameParts::IsWholeNameTyped(name, m_forms, false)) candidate.baseNameHits = static_cast<uint8_t>(meant);
     return true;
 }
 
@@ -196,24 +197,6 @@ int32_t CFoundCandidates::CountAreaWords(const z48PWString& name) const {
         return !(token.nFlags & TLocationSearchToken::IsJoined) && StartsWord(name, form, token) &&
                StartsWord(areas, form, token);
     }));
-}
-
-// But who types all of a name, or has begun each of its words, means what bears it.
-bool CFoundCandidates::IsWholeNameTyped(std::u16string_view name) const {
-    for (size_t at = 0; at < name.size();) {
-        if (NameParts::IsSeparator(name[at])) {
-            ++at;
-            continue;
-        }
-        // The index may know a token by several words.
-        size_t typed = 0;
-        for (const z48PWString& form : m_forms) {
-            if (name.substr(at).starts_with(form.View())) typed = std::max(typed, form.View().size());
-        }
-        if (typed == 0) return false;
-        for (at += typed; at < name.size() && !NameParts::IsSeparator(name[at]);) ++at;
-    }
-    return true;
 }
 
 // The index of an old map leaves out some words of names: those of the address of a point of interest, and of the other

@@ -36,7 +36,6 @@ private:
 
     bool ReadName(const TLocMainIndex& candidate, bool& isRead);
     int32_t CountAreaWords(const z48PWString& name) const;
-    bool IsWholeNameTyped(std::u16string_view name) const;
     bool RecountNameHits(TLocMainIndex& candidate);
 
     CSearchContext& m_context;

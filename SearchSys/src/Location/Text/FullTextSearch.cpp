@@ -1,5 +1,7 @@
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 
+#include <algorithm>
+
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Location/Nearby/ProximitySearch.h"
 #include "SearchSys/src/Location/Steps/Places/PointSearch.h"
@@ -121,13 +123,50 @@ CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
         return TFuncResult::Failed;
     }
     m_found = m_table.TakeEntries();
+    const TLocationSearchToken leader = m_search.tokens.list[0];
     CFoundCandidates found(m_context, m_search, m_countries, m_found);
     if (!found.DetermineNumLocFound()) return TFuncResult::Failed;
+    if (MayHaveMissedOthers(leader)) return TryWithSecondRarest();
+    if (m_ofRarest.count > 0) CompareWithRarest();
     if (m_found.empty() && m_search.saved.empty()) return GoOnWithoutHits(true);
     m_mostFound = std::max(m_mostFound, m_found.size());
     found.LimitCandidates();
     m_context.progress.ReportProgress(35);
     return TFuncResult::Done;
+}
+
+// Where nothing has all words, the rarest may be a short form that one name happens to have: "Tv. da Paz" must not be
+// all that is found for "Tv. da Bouça". Of two words, one alone tells too little, unless the other is such a form.
+bool CFullTextSearch::MayHaveMissedOthers(const TLocationSearchToken& leader) const {
+    constexpr int32_t kLongestShortForm = 3;
+    const int32_t words = m_search.CountHitTokens();
+    return m_search.retry == TTextSearch::ERetry::None && !m_search.cj.areRulesApplied && !m_found.empty() &&
+           m_search.saved.empty() && m_search.mostMatched < words && !m_table.IsCapped() &&
+           (words > 2 || leader.strText.GetLength() <= kLongestShortForm);
+}
+
+CFullTextSearch::TFuncResult CFullTextSearch::TryWithSecondRarest() {
+    m_ofRarest = {m_found.size(), m_search.mostMatched};
+    m_search.saved = std::exchange(m_found, {});
+    m_search.retry = TTextSearch::ERetry::WithSecondRarest;
+    return TFuncResult::Again;
+}
+
+// What has as many words is as good.
+void CFullTextSearch::CompareWithRarest() {
+    TCandidates& saved = m_search.saved;
+    const auto end = saved.begin() + static_cast<std::ptrdiff_t>(m_ofRarest.count);
+    if (m_search.mostMatched < m_ofRarest.mostMatched) {
+        m_found.clear();
+    } else if (m_search.mostMatched > m_ofRarest.mostMatched) {
+        saved.erase(saved.begin(), end);
+    } else {
+        std::ranges::sort(m_found, {}, &TLocMainIndex::key);
+        const auto isFoundAgain = [&](const TLocMainIndex& candidate) {
+            return std::ranges::binary_search(m_found, candidate.key, {}, &TLocMainIndex::key);
+        };
+        saved.erase(std::remove_if(saved.begin(), end, isFoundAgain), end);
+    }
 }
 
 CFullTextSearch::TFuncResult CFullTextSearch::GoOnWithoutHits(bool mayRetry) {

@@ -28,6 +28,9 @@ private:
     bool ListAllFilesAgain(size_t savedBefore);
     bool SplitTokens();
     TFuncResult CollectCandidates();
+    bool MayHaveMissedOthers(const TLocationSearchToken& leader) const;
+    TFuncResult TryWithSecondRarest();
+    void CompareWithRarest();
     TFuncResult GoOnWithoutHits(bool mayRetry);
     bool SavesForAnotherPass();
     bool ReadResults();
@@ -40,5 +43,10 @@ private:
     CTokenHits m_hits;
     CLocationHashTable m_table;
     TCandidates m_found;
+    // What the rarest token has led to, when another one is tried after it: the first of those that are saved.
+    struct {
+        size_t count = 0;
+        int32_t mostMatched = 0;
+    } m_ofRarest;
     size_t m_mostFound = 0;  // in any pass
 };

@@ -35,6 +35,8 @@ int32_t CImportantLocations::ComputeBaseNameScore(const TLocationData& item, int
     }
     points += words < hits;
     if (points >= 1) points = std::min(points + areaWords / 2, kMostPoints);
+    // Who has typed all of a name means it, not a longer one.
+    if (!name.IsEmpty() && NameParts::IsWholeNameTyped(name, m_forms, true)) points += kMostPoints;
     return place < 0 ? -1 : points << 16 | place;
 }
 

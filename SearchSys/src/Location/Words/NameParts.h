@@ -1,6 +1,8 @@
 // The parts of the text of a location, "Name [areas]\rmore", and the form in which they are compared with words.
 #pragma once
 
+#include <algorithm>
+#include <span>
 #include <string_view>
 
 #include "Engine/MapRes/Data/MapDB.h"
@@ -35,6 +37,25 @@ inline z48PWString Normalize(TView text, bool keepPairs = false) {
 
 inline bool IsSeparator(char16_t unit) {
     return TView(u" ;-&([+/").find(unit) != TView::npos;
+}
+// Whether each word of a name has been typed, wholly or as far as its beginning; all in their normal forms.
+inline bool IsWholeNameTyped(TView name, std::span<const z48PWString> typed, bool wholly) {
+    for (size_t at = 0; at < name.size();) {
+        if (IsSeparator(name[at])) {
+            ++at;
+            continue;
+        }
+        // The index may know a token by several words.
+        size_t length = 0;
+        for (const z48PWString& token : typed) {
+            const size_t end = at + token.View().size();
+            const bool isWhole = end >= name.size() || IsSeparator(name[end]);
+            if (name.substr(at).starts_with(token.View()) && (isWhole || !wholly)) length = std::max(length, end - at);
+        }
+        if (length == 0) return false;
+        for (at += length; at < name.size() && !IsSeparator(name[at]);) ++at;
+    }
+    return true;
 }
 // Words of these scripts are not parted by blanks.
 inline bool IsIdeograph(char16_t unit) {

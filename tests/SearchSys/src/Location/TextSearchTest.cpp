@@ -194,6 +194,25 @@ TEST_F(TextSearchAbroad, ACountryTellsNamesakesApart) {
                        });
 }
 
+TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
+    SampleRegion region = MakeTownAlone();
+    for (SamplePoint& point : region.points) point.street.clear();
+    const auto rename = [&](const char16_t* street, const char16_t* name) {
+        for (SampleStreet& each : region.streets) {
+            if (each.name.german == street) each.name = {name};
+        }
+    };
+    rename(u"Marktgasse", u"Travessa da Bouça da Cavadinha");
+    rename(u"Kirchgasse", u"Tv. da Paz");
+    rename(u"Hafenweg", u"Travessa da Bouça");
+    TestSearch search(region);
+    const auto find = [&](const char16_t* text) { return GetPlainNames(search.Find(text, GetTownPlace({0, 0}))); };
+    EXPECT_EQ(find(u"travessa da bouca").at(0), u"Travessa da Bouça");  // farther than the longer name
+    for (const char16_t* text : {u"Tv. da Bouça", u"tv bouca"}) {
+        EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Tv. da Paz"}));
+    }
+}
+
 // The words of a name may also stand in those of its areas, here "Wallern" and "Seebezirk".
 TEST_F(TextSearchAbroad, WhatBearsTheWholeNameIsFound) {
     SampleRegion region = MakeBorderRegion();
