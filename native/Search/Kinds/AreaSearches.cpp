@@ -60,7 +60,6 @@ int32_t AdminEnumSearch::Run() {
 }
 
 void AdminEnumSearch::OnComplete(int32_t) {
-    constexpr int32_t kShortestName = 2;
     BRIDGE_LOG("Enum admin complete");
     BRIDGE_LOG("2");
     m_report.CallBackStart(m_within->GetCount());
@@ -68,7 +67,7 @@ void AdminEnumSearch::OnComplete(int32_t) {
     int32_t number = 0;
     for (const IAdminArea& area : *m_within) {
         BRIDGE_LOG("processing admin area #%d", number++);
-        if (area.GetName().GetLength() < kShortestName) break;
+        if (area.GetName().GetLength() == 0) continue;
         m_report.CallBackOneAdmin(m_session.GetPool().addAdmin2Pool(area, m_request.adminID));
     }
     Finish();

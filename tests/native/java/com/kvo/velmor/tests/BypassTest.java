@@ -1,9 +1,11 @@
 package com.kvo.velmor.tests;
 
+import android.os.Bundle;
 import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.engine.RoutePreferences;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
+import com.kvo.velmor.host.Searches;
 import java.nio.file.Path;
 import java.util.List;
 import java.util.stream.Stream;
@@ -59,5 +61,14 @@ class BypassTest extends Suite {
         drive(EAST, WEST);  // the last route is remembered
         preferences.mAvoidTurnAroundInstruction = false;
         expect(drive(WEST, DEAD_END, EAST), turns, "the way of whoever does not mind");
+    }
+
+    @Test
+    void aVillageWithANameOfOneLetterIsListedBesideTheOthers() {
+        Searches searches = new Searches(phone);
+        List<Bundle> around = searches.ask(Searches.areasAt(EAST)).items();
+        int town = around.get(around.size() - 1).getInt("id");
+        List<String> parts = searches.ask(Searches.subAreas(town)).items().stream().map(area -> area.getString("name")).sorted().toList();
+        expect(parts, List.of("Au, Wallern", "Å, Wallern"), "the villages");
     }
 }
