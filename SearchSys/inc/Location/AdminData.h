@@ -10,7 +10,6 @@ struct TAdminData {
     static constexpr uint8_t kListed = 0x01;  // of nBits: otherwise a level that addresses pass through
     static constexpr uint8_t kListingLevel = 0x0F;
     static constexpr uint8_t kRecordFlags = 0x30;
-    static constexpr uint8_t kOnlyPart = 0x40;  // of its parent
     static constexpr uint32_t kNoCountry = UINT32_MAX;
     static constexpr uint8_t kMatch = 255;  // of nParentLevels in a list of results: otherwise it only lies above one
 

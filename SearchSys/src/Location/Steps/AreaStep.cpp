@@ -142,16 +142,13 @@ bool CAreaStep::SearchAdminSubTree(const TArea& parent, uint32_t shownParent, bo
     for (uint32_t offset = parent.firstPart; offset < parent.GetEnd(); offset = area.GetEnd()) {
         if (!ReadPart(parent, offset, area)) return false;
         const bool isMatch = MatchAdminName(area);
-        const bool isRepeated = area.nBits & TAdminData::kOnlyPart && area.strName.View() == parent.strName.View();
         bool hasMatchBelow = false;
-        if ((addsTree || !isMatch) && !SearchAdminSubTree(area, isRepeated ? shownParent : offset, hasMatchBelow)) {
-            return false;
-        }
+        if ((addsTree || !isMatch) && !SearchAdminSubTree(area, offset, hasMatchBelow)) return false;
         if (!isMatch && !hasMatchBelow) continue;
         hasMatch = true;
         if (!addsTree) return true;
         area.nParentOffset = shownParent;
-        if (!isRepeated && !AddToTree(area, hasMatchBelow)) return false;
+        if (!AddToTree(area, hasMatchBelow)) return false;
         if (m_matches >= m_input.nMaxResults) break;
     }
     return true;
@@ -185,7 +182,6 @@ bool CAreaStep::ReadPart(const TArea& parent, uint32_t offset, TArea& part) {
     if (!Read(offset, part)) return false;
     part.depth = parent.depth + 1;
     if (part.depth >= kAdminLevels || part.GetEnd() > parent.GetEnd()) return m_context.Fail(TAlgErrors::SearchFailed);
-    if (offset == parent.firstPart && part.GetEnd() == parent.GetEnd()) part.nBits |= TAdminData::kOnlyPart;
     return true;
 }
 

@@ -388,6 +388,18 @@ TEST_F(StepsAbroad, BritishPostcodesComeWholeOrAsSectors) {
     EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a")), Names{u"SW1A 1"});
 }
 
+TEST_F(StepsAbroad, ACityThatFillsAStateOfItsNameIsFoundLikeTheState) {
+    SampleRegion region = MakeLondon();
+    region.districts[0].name = region.districts[1].name;
+    Steps steps(region);
+    steps.Run(kTree, steps.Descend({u"United Kingdom"}).value(), u"london");
+    std::set<uint32_t> levels;
+    for (const TAdminData& area : steps.GetAreas()) {
+        if (area.nParentLevels == TAdminData::kMatch) levels.insert(area.nLevel);
+    }
+    EXPECT_EQ(levels, (std::set<uint32_t>{1, 3}));
+}
+
 TEST_F(StepsAbroad, ACountryOfAnotherMapTellsWhichThatIs) {
     const SampleRegion london = MakeLondon(), taipei = MakeTaipei();
     ASSERT_NE(london.mapId, taipei.mapId);
