@@ -95,6 +95,11 @@ void CPositionImpl::Assign(const IPosition& other) {
     satelliteTime.Assign(other.GetSatelliteTime());
     satellitesUsed = other.GetNumberOfSatellitesUsed();
     ThrowIfOutOfMemory(satellites.Assign(other.GetSatellites()));
+    if (const IAddressInfo* const place = other.GetAddressInfo()) {
+        address.Assign(*place);
+    } else {
+        address.Clear();
+    }
 }
 
 void CPositionImpl::SetFromLocation(const TAdvancedLocation& location, int32_t newStatus) {

@@ -50,9 +50,8 @@ public:
     CListImpl<z48Api::ISatelliteInfo, CSatelliteInfoImpl> satellites;
     CAddressInfoImpl address;
 
-    // All but the address, here and below.
     void Assign(const z48Api::IPosition& other);
-    // The satellites are those that the fix has used or seen.
+    // All but the address. The satellites are those that the fix has used or seen.
     void SetFromLocation(const Z48::TAdvancedLocation& location, int32_t newStatus);
     // Whether the host would see the same. Positions that are not valid may differ.
     bool IsEqual(const CPositionImpl& other) const;

@@ -64,6 +64,13 @@ TEST_F(Positions, TellHowFarAndHowFastItWent) {
     EXPECT_EQ(m_service.GetMotionStatistics().GetDistance(), 0);
 }
 
+TEST_F(Positions, TellWhereThatIs) {
+    m_position.address.SetField(u"Seestrasse", IAddressInfo::Street);
+    Pass(100);
+    const IAddressInfo& address = *m_service.GetLastValidPosition().GetAddressInfo();
+    EXPECT_EQ(std::u16string(address.GetField(IAddressInfo::Street).GetData()), u"Seestrasse");
+}
+
 TEST_F(Positions, TheShortestIntervalIsThatOfTheService) {
     EXPECT_EQ(m_service.AddPositionListener(nullptr, 100), KBadArgument);
     EXPECT_EQ(m_service.RemovePositionListener(&m_often), KNotFound);
