@@ -38,12 +38,12 @@ void CResultTexts::AddAddress(const TNodeAllData& node, bool onOwnLine, z48PWStr
 }
 
 void CResultTexts::AddCategories(uint8_t category, uint8_t subCategory, z48PWStringBase& text) const {
-    if (category < TLocationData::kCategories) {
-        text.AppendChar(u'\r').Append(m_map.GetStringUI(kFirstCategoryText + category));
-    }
-    if (subCategory >= 1 && subCategory <= kLastSubCategory) {
-        text.AppendChar(u'\r').Append(m_map.GetStringUI(kFirstSubCategoryText + subCategory));
-    }
+    const auto addLine = [&](int32_t number) {
+        if (text.FindChar(u'\r') < 0) text.AppendChar(u'\r');  // or it would be taken for the street
+        text.AppendChar(u'\r').Append(m_map.GetStringUI(number));
+    };
+    if (category < TLocationData::kCategories) addLine(kFirstCategoryText + category);
+    if (subCategory >= 1 && subCategory <= kLastSubCategory) addLine(kFirstSubCategoryText + subCategory);
 }
 
 bool CResultTexts::SetPOIStrings(const TPoiStruct& poi, z48PWStringBase& text, TTileId gridTile) {

@@ -213,6 +213,16 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
     }
 }
 
+TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
+    SampleRegion region = MakeTownAlone();
+    for (SamplePoint& point : region.points) {
+        if (point.name.german == u"Café Marktplatz") point.street = point.phone = u"";
+    }
+    TestSearch search(region);
+    const std::u16string found{search.Find(u"Café Marktplatz").at(0).strName.View()};
+    EXPECT_NE(found.find(u"]\r\r"), found.npos) << testing::PrintToString(found);
+}
+
 // The words of a name may also stand in those of its areas, here "Wallern" and "Seebezirk".
 TEST_F(TextSearchAbroad, WhatBearsTheWholeNameIsFound) {
     SampleRegion region = MakeBorderRegion();
