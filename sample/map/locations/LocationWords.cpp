@@ -41,6 +41,11 @@ void AddWordsOf(const std::u16string& text, WordSet& words) {
             const std::u16string form = ToSearchForm(part);
             if (!form.empty()) words.insert(ToIndexWord(form));
             for (const std::u16string& word : SplitAtAny(form, u" ")) words.insert(ToIndexWord(word));
+            // "McDonald's" is typed "mcdonalds", too.
+            std::u16string joined = part;
+            if (std::erase_if(joined, [](char16_t unit) { return unit == u'\'' || unit == u'’'; }) > 0) {
+                words.insert(ToIndexWord(ToSearchForm(joined)));
+            }
         }
     }
     const size_t road = text.find_first_of(u"路街道");
