@@ -97,17 +97,20 @@ bool CAddressCandidates::CollectTokenCandidates(size_t number, uint32_t file) {
     const auto bit = static_cast<uint16_t>(1u << number);
     const bool takesAreaWords = (m_input.Has(TSearchInput::AddressStreets) && m_hasNumberedStreets) ||
                                 (m_input.Has(TSearchInput::AddressPlaces) && number > 0);
+    const z48PAString typed{z48PWTextRef(TIndexWord(m_words[number]).text)};
     TLocIndexRange range;
     if (!FindWord(m_words[number], range)) return false;
     for (int32_t at = range.nLowIndex; at <= range.nHighIndex; ++at) {
         TLocIndexEntry entry;
         if (!m_index.ReadWholeEntry(at, entry)) return false;
+        const bool isWhole = m_index.GetWord() == typed;
         COffsetList list(m_context, entry);
         while (list.Next() && (takesAreaWords || list.Get().isBaseName)) {
             const TOffsetItem& item = list.Get();
             const auto holds = [&](const TLsdRange& wanted) { return wanted.Contains(item.offset); };
             if (std::ranges::none_of(m_ranges, holds)) continue;
-            if (!AddAddressCandidate(number, {at, item.offset, file, bit, item.isBaseName ? bit : uint16_t{0}}))
+            const uint16_t own = item.isBaseName ? bit : 0;
+            if (!AddAddressCandidate(number, {at, item.offset, file, bit, own, isWhole ? own : uint16_t{0}}))
                 return true;
         }
         if (list.HasFailed()) return false;
@@ -121,6 +124,7 @@ bool CAddressCandidates::AddAddressCandidate(size_t number, const TAddressCandid
         if (known == m_list.end() || known->offset != candidate.offset) return true;
         known->words |= candidate.words;
         known->ownWords |= candidate.ownWords;
+        known->wholeWords |= candidate.wholeWords;
         return true;
     }
     if (!m_list.empty() && m_list.back().entry == candidate.entry && m_list.back().offset == candidate.offset)

@@ -10,9 +10,9 @@ struct TAddressCandidate {
     uint32_t file = 0;
     // A bit for each word.
     uint16_t words = 0;
-    uint16_t ownWords = 0;  // of its name, not only of its areas
+    uint16_t ownWords = 0;    // of its name, not only of its areas
+    uint16_t wholeWords = 0;  // of these, what has been typed to its end
 };
-static_assert(sizeof(TAddressCandidate) == 16);
 
 class CAddressCandidates {
 public:

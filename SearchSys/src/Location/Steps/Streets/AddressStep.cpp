@@ -98,6 +98,10 @@ void CAddressStep::KeepBestTowns() {
 bool CAddressStep::ReadResults() {
     if (m_searchesAllFiles) {
         std::ranges::sort(m_found, {}, [](const TFound& of) { return std::tuple(of.word.View(), of.file, of.offset); });
+    } else {
+        // Or "N Street" would be left out where many have a word that begins so.
+        std::ranges::stable_sort(m_found, std::greater(),
+                                 [](const TFound& of) { return std::popcount(of.wholeWords); });
     }
     const bool addsAreas = m_input.Has(TSearchInput::AddressAreas);
     const CSearchResults& results = m_context.results;

@@ -339,6 +339,7 @@ TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
         region.streets[i].name = {u"N" + std::u16string(number.begin(), number.end()) + u" Street"};
     }
     Steps steps(region);
+    steps.request.nMaxResults = 10;
     const TAdminData country = steps.Descend({u"Schweiz"}).value();
     for (const uint16_t scenario : {kPlaces, kStreet}) {
         EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"n street")).at(0), u"N Street") << scenario;
