@@ -123,11 +123,12 @@ int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
 
     // Those of the user count however far they are.
     const bool hasUserBlocks = blocks.GetMessageCount(ITmcBlocks::ESet::User) != 0;
+    const uint32_t transportMode = m_partners.routing->GetRoute().result.transportMode;
     int64_t distance = 0;
     bool isInside = false;
     for (int32_t i = pathLink; i >= 0; --i) {
         const TLinkPathData& link = links[static_cast<size_t>(i)];
-        if (const TRoadBlock* const block = blocks.FindBlock(link.link)) {
+        if (const TRoadBlock* const block = blocks.FindBlock(link.link, transportMode)) {
             if (distance >= kHorizon && !block->IsOfUser()) continue;
             if (i == pathLink && !block->IsOfUser()) isInside = true;
             if (isInside) continue;
@@ -145,8 +146,9 @@ bool CTrafficAhead::FindRoadBlockAhead(int32_t pathLink) {
     m_radius = kNoRadius;
     const ITmcBlocks& blocks = m_partners.traffic->GetBlocks();
     z48PMutexLock lock(blocks.GetLock());
+    const uint32_t transportMode = m_partners.routing->GetRoute().result.transportMode;
     const auto isBetter = [&](const TObstacle& obstacle) {
-        const TRoadBlock* const block = blocks.FindBlock(obstacle.link);
+        const TRoadBlock* const block = blocks.FindBlock(obstacle.link, transportMode);
         return !block || !IsObstacle(*block) || IsFaster(GetSpeedLeft(*block), obstacle.speedLeft);
     };
     // On the way itself the times are others.

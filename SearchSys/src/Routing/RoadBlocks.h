@@ -10,6 +10,7 @@
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Time/Time.h"
 #include "SearchSys/src/Common/MapRecords.h"
+#include "SearchSys/src/Routing/RouteChoices.h"
 
 // A link on which the traffic is slow, or which is closed.
 struct TRoadBlock {
@@ -23,6 +24,11 @@ struct TRoadBlock {
     uint8_t tmcClass = UINT8_MAX;  // the category of the event
 
     bool IsOfUser() const { return uniqueId < 0; }
+    // Only what is for all concerns who walks.
+    bool Concerns(uint32_t transportMode) const {
+        return vehicles == All || (vehicles == FirstVehicle && transportMode == TRouteChoices::FirstVehicle) ||
+               (vehicles == SecondVehicle && transportMode == TRouteChoices::SecondVehicle);
+    }
 };
 
 enum class ETmcSet : uint8_t { Server, User };
@@ -63,9 +69,14 @@ public:
 
     // The first one of a link, null when it has none.
     const TRoadBlock* FindBlock(const TLinkRef& link) const {
-        const std::span<const TRoadBlock> blocks = GetTmcBlocks();
-        const auto at = std::ranges::lower_bound(blocks, link, {}, &TRoadBlock::link);
-        return at != blocks.end() && at->link == link ? &*at : nullptr;
+        const auto blocks = std::ranges::equal_range(GetTmcBlocks(), link, {}, &TRoadBlock::link);
+        return blocks.empty() ? nullptr : &blocks.front();
+    }
+    // The first one that concerns who travels like that.
+    const TRoadBlock* FindBlock(const TLinkRef& link, uint32_t transportMode) const {
+        const auto blocks = std::ranges::equal_range(GetTmcBlocks(), link, {}, &TRoadBlock::link);
+        const auto at = std::ranges::find_if(blocks, [&](const auto& some) { return some.Concerns(transportMode); });
+        return at != blocks.end() ? &*at : nullptr;
     }
     std::optional<TMessage> FindMessage(const TRoadBlock& block) const {
         const ESet set = block.IsOfUser() ? ESet::User : ESet::Server;

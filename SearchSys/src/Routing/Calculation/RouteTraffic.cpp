@@ -22,12 +22,12 @@ std::span<TLinkPathData> GetLinksOfSegment(TRoute& route, size_t index) {
 }
 
 // Marks the links. None when no block on them is the one that the segment tells of.
-std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, const TPathSegment& segment,
-                                          std::span<TLinkPathData> links) {
+std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t transportMode,
+                                          const TPathSegment& segment, std::span<TLinkPathData> links) {
     TTrafficEvent event;
     bool isFound = false;
     for (auto link = links.rbegin(); link != links.rend(); ++link) {
-        const TRoadBlock* block = traffic.FindBlock(link->link);
+        const TRoadBlock* block = traffic.FindBlock(link->link, transportMode);
         if (!block) continue;
         const std::optional<ITmcBlocks::TMessage> message = traffic.FindMessage(*block);
         link->flags |= TLinkPathData::RoadBlock;
@@ -60,7 +60,8 @@ bool CRoutingEngine::ComputeTraffic() {
     for (size_t i = 0; i < m_route.segments.size(); ++i) {
         TPathSegment& segment = m_route.segments[i];
         if (!isMarked(segment)) continue;
-        if (std::optional<TTrafficEvent> event = CollectEvent(*traffic, segment, GetLinksOfSegment(m_route, i))) {
+        const std::span<TLinkPathData> links = GetLinksOfSegment(m_route, i);
+        if (auto event = CollectEvent(*traffic, m_route.result.transportMode, segment, links)) {
             event->segment = static_cast<int32_t>(i);
             m_trafficEvents.push_back(*event);
             continue;

@@ -43,13 +43,8 @@ CCostModel::CCostModel(const TSearchContext& context, const TLeg& leg)
 std::optional<TRoadBlock> CCostModel::FindBlock(const TLinkRef& link) const {
     if (!m_traffic) return std::nullopt;
     z48PMutexLock lock(m_traffic->GetLock());
-    const TRoadBlock* block = m_traffic->FindBlock(link);
-    if (!block) return std::nullopt;
-    const uint32_t mode = m_choices.transportMode;
-    const bool applies = block->vehicles == TRoadBlock::All ||
-                         (block->vehicles == TRoadBlock::FirstVehicle && mode == TRouteChoices::FirstVehicle) ||
-                         (block->vehicles == TRoadBlock::SecondVehicle && mode == TRouteChoices::SecondVehicle);
-    return applies ? std::optional(*block) : std::nullopt;
+    const TRoadBlock* block = m_traffic->FindBlock(link, m_choices.transportMode);
+    return block ? std::optional(*block) : std::nullopt;
 }
 
 // Who walks pays no toll.

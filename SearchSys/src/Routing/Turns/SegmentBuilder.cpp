@@ -368,7 +368,7 @@ void CSegmentBuilder::AttachTraffic(const TRouteStep& step) {
     const ITmcBlocks* const traffic = m_engine.GetChoices().usesTraffic ? m_engine.GetTmc() : nullptr;
     if (!traffic || m_segments.empty()) return;
     z48PMutexLock lock(traffic->GetLock());
-    const TRoadBlock* const block = traffic->FindBlock(step.data.link);
+    const TRoadBlock* const block = traffic->FindBlock(step.data.link, m_engine.GetChoices().transportMode);
     if (!block) return;
     const TTrafficMark mark{m_segments.size(), block->IsOfUser(), block->message};
     if (std::exchange(m_lastTraffic, mark) == mark) return;

@@ -579,20 +579,22 @@ TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
     CRoutingEngine& engine = *route.engine;
     engine.SetMatcher(&vehicle);
     vehicle.messages = {{80, {7, 8}, u"Slow", {}}};
-    const auto calculate = [&](const TRoadBlock& block, bool usesTraffic) {
-        vehicle.blocks = {block};
+    const auto calculate = [&](std::vector<TRoadBlock> blocks, bool usesTraffic) {
+        vehicle.blocks = std::move(blocks);
         route.choices.SetUseTraffic(usesTraffic);
         CRoutingEngine::ResetRouteCache();
         EXPECT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(2)}), TAlgErrors::None);
         return route.GetTravelledLinks().size();
     };
     const TLinkRef link = route.GetLinkRef(1);
-    EXPECT_EQ(calculate({.link = link}, true), 5u);
-    EXPECT_EQ(calculate({.link = link}, false), 3u);
-    EXPECT_EQ(calculate({.link = link, .vehicles = TRoadBlock::SecondVehicle}, true), 3u);
-    EXPECT_EQ(calculate({.link = link, .reduceFactor = 0.1f, .message = 0}, true), 5u);
+    EXPECT_EQ(calculate({{.link = link}}, true), 5u);
+    EXPECT_EQ(calculate({{.link = link}}, false), 3u);
+    const TRoadBlock forOthers = {.link = link, .vehicles = TRoadBlock::SecondVehicle};
+    EXPECT_EQ(calculate({forOthers}, true), 3u);
+    EXPECT_EQ(calculate({{.link = link, .reduceFactor = 0.1f, .message = 0}}, true), 5u);
+    EXPECT_EQ(calculate({forOthers, {.link = link, .reduceFactor = 0.1f, .message = 0}}, true), 5u);
 
-    EXPECT_EQ(calculate({.link = link, .reduceFactor = 0.75f, .message = 0, .tmcClass = 3}, true), 3u);
+    EXPECT_EQ(calculate({forOthers, {.link = link, .reduceFactor = 0.75f, .message = 0, .tmcClass = 3}}, true), 3u);
     EXPECT_TRUE(engine.GetRoutingInfo().hasAppliedTraffic);
     ASSERT_TRUE(engine.ComputeTraffic());
     const TLinkPathData& slow = engine.GetPathLinks()[1];
@@ -604,7 +606,7 @@ TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
               std::tuple(slow.distance, slow.time / 4, vec2i(7, 8), 2, 0));
     EXPECT_FALSE(engine.GetSegmentInfo(1));
 
-    vehicle.blocks[0].reduceFactor = 0.5f;
+    vehicle.blocks[1].reduceFactor = 0.5f;
     ASSERT_TRUE(engine.ComputeTraffic());
     EXPECT_FALSE(engine.GetSegmentInfo(0)) << "it is no longer what the manoeuvre tells of";
     EXPECT_EQ(engine.GetPathSegments()[0].trafficClass, -1);
