@@ -6,10 +6,12 @@
 #include "Engine/MapRes/AraTileData.h"
 #include "Platform/Geometry/Polygon2D.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "SearchSys/src/Common/HelperFunctions.h"
 #include "sample/map/StoredMap.h"
 #include "sample/map/writers/Outlines.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
 
 namespace {
@@ -87,6 +89,27 @@ TEST_F(RegionTable, ComesBackOutOfTheMap) {
     ASSERT_TRUE(areas.Load(map.database.GetMapBaseValues(), map.GetContext(tile),
                            z48PByteCursor(map.database.ReadSection(tile, map.GetHeader(tile).areas))));
     EXPECT_TRUE(areas.IsPointInArea(SampleArea::Building, {-7090398, -5315398})) << "however small";
+}
+
+TEST_F(RegionTable, RoadsHaveTheirNamesAndTheSideThatPeopleDriveOn) {
+    for (const auto& [country, isLeft] : {std::pair("CHL", false), std::pair("MLT", true)}) {
+        std::string table = kTinyTable;
+        table.replace(table.find("CHL"), 3, country);
+        const std::string name = "Calle Mayor|Grand-Rue|-";
+        const std::optional<SampleRegion> region =
+            Load(table.replace(table.find(name), name.size(), "3rd Street|Grand-Rue|7"));
+        ASSERT_TRUE(region) << m_error;
+        const SampleMap files(*region);
+        MapReader reader(files);
+        C3DFile file(reader.GetMapId());
+        ASSERT_TRUE(file.Init(&reader, nullptr));
+        TLinkAllData road;
+        const TLinkRef link{files.linkPlaces[0].record, files.linkPlaces[0].tile};
+        ASSERT_EQ(file.ReadLinkDraw(link, kRLT_NAME | kRLT_NAMETEXT, road, nullptr), IReader::Success);
+        EXPECT_EQ(road.nFlagG7 != 0, isLeft) << country;
+        EXPECT_EQ(CHelperFunctions::_ProcessLinkName(road.wszName), 1);
+        EXPECT_EQ(ToText(road.wszName), u"7, 3rd Street");
+    }
 }
 
 TEST_F(RegionTable, TellsTheLineThatIsWrong) {
