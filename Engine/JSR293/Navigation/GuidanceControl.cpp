@@ -47,7 +47,8 @@ EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, con
     if (m_drive.IsGuided()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
-    if (!mapId || (m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId)) return KNoRoute;
+    if (!mapId) return m_routes.ExplainMissingMap(waypoints);
+    if (m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId) return KNoRoute;
     Z48_LOG(Info, "CNavigationService::StartNavigation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
     const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, false);
     Z48_LOG(Info, "CNavigationService::StartNavigation - end");
@@ -59,7 +60,7 @@ EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, con
     if (m_drive.IsGuided()) return KInUse;
     if (waypoints.GetCount() < 2) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
-    if (!mapId) return KNoRoute;
+    if (!mapId) return m_routes.ExplainMissingMap(waypoints);
     Z48_LOG(Info, "CNavigationService::StartSimulation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
     const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, true);
     Z48_LOG(Info, "CNavigationService::StartSimulation - end");

@@ -46,7 +46,7 @@ EApiResult CNavigationService::CalculateRoute(IRouteList& routes, const ILandmar
     TRouteId id = kNoRouteId;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] {
         const std::optional<uint32_t> mapId = ChooseMapForWaypoints(waypoints);
-        if (!mapId) return MayMapCome(waypoints) ? KOffline : KNoRoute;
+        if (!mapId) return ExplainMissingMap(waypoints);
         Z48_LOG(Info, "CNavigationService::CalculateRoute - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
         TRouteInstance& route = NewRouteInstance(listener);
         id = route.id;
@@ -251,16 +251,16 @@ std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmar
 }
 
 // What the map server has is not known before the engine is online.
-bool CNavigationService::MayMapCome(const ILandmarkList& waypoints) const {
+EApiResult CNavigationService::ExplainMissingMap(const ILandmarkList& waypoints) const {
     const CEngine& engine = m_scene.GetEngine();
-    if (!engine.GetCommonSettings().GetAllowConnection() || engine.IsOnline()) return false;
+    if (!engine.GetCommonSettings().GetAllowConnection() || engine.IsOnline()) return KNoRoute;
     bool isMissing = false;
     for (const ILandmark& waypoint : waypoints) {
         const ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
-        if (!place.IsValid()) return false;
+        if (!place.IsValid()) return KNoRoute;
         isMissing |= !GetMapIdAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place), CMapChoice::kFarthest);
     }
-    return isMissing;
+    return isMissing ? KOffline : KNoRoute;
 }
 
 std::optional<uint32_t> CNavigationService::GetMapIdAtPosition(const vec2i& position, int32_t maxRadius) const {

@@ -74,8 +74,8 @@ public:
     // --- Places and maps
 
     std::optional<uint32_t> ChooseMapForWaypoints(const z48Api::ILandmarkList& waypoints) const;
-    // Of one of them none is known yet.
-    bool MayMapCome(const z48Api::ILandmarkList& waypoints) const;
+    // When there is none: whether one may come with the connection, or there is no way.
+    EApiResult ExplainMissingMap(const z48Api::ILandmarkList& waypoints) const;
     std::optional<uint32_t> GetMapIdAtPosition(const vec2i& position, int32_t maxRadius) const;
     // The device has all tiles that the route runs through. False for a route without links.
     bool RouteTilesAvailable(TRouteId id) const;

@@ -133,6 +133,9 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     EXPECT_EQ(guidance->GetCurrentRoute(route), z48Api::KNotFound);
     EXPECT_EQ(Start({}), z48Api::KBadArgument);
     EXPECT_EQ(Start({{0, 9000000}}), z48Api::KNoRoute);
+    map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    EXPECT_EQ(Start({{-3000000, 0}}), z48Api::KOffline) << "the map server may have it";
+    map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
     EXPECT_EQ(guidance->BlockRoadAhead(100), z48Api::KNotRunning);
 
     ASSERT_EQ(Start({TestRouting::kLindenstrasse, TestRouting::kOberlorn}), z48Api::KNoError);
