@@ -114,6 +114,7 @@ bool CFullTextSearch::SplitTokens() {
 }
 
 CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
+    constexpr int32_t kLongestShortForm = 3;
     if (!m_table.ReserveCandidates(m_search.tokens.list[0].nHits)) {
         m_context.Fail(TAlgErrors::NoMemoryForSearch);
         return TFuncResult::Failed;
@@ -123,10 +124,10 @@ CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
         return TFuncResult::Failed;
     }
     m_found = m_table.TakeEntries();
-    const TLocationSearchToken leader = m_search.tokens.list[0];
+    const bool isShortForm = m_search.tokens.list[0].strText.GetLength() <= kLongestShortForm;
     CFoundCandidates found(m_context, m_search, m_countries, m_found);
     if (!found.DetermineNumLocFound()) return TFuncResult::Failed;
-    if (MayHaveMissedOthers(leader)) return TryWithSecondRarest();
+    if (MayHaveMissedOthers(isShortForm)) return TryWithSecondRarest(isShortForm);
     if (m_ofRarest.count > 0) CompareWithRarest();
     if (m_found.empty() && m_search.saved.empty()) return GoOnWithoutHits(true);
     m_mostFound = std::max(m_mostFound, m_found.size());
@@ -137,36 +138,34 @@ CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
 
 // Where nothing has all words, the rarest may be a short form that one name happens to have: "Tv. da Paz" must not be
 // all that is found for "Tv. da Bouça". Of two words, one alone tells too little, unless the other is such a form.
-bool CFullTextSearch::MayHaveMissedOthers(const TLocationSearchToken& leader) const {
-    constexpr int32_t kLongestShortForm = 3;
+bool CFullTextSearch::MayHaveMissedOthers(bool isShortForm) const {
     const int32_t words = m_search.CountHitTokens();
     return m_search.retry == TTextSearch::ERetry::None && !m_search.cj.areRulesApplied && !m_found.empty() &&
-           m_search.saved.empty() && m_search.mostMatched < words && !m_table.IsCapped() &&
-           (words > 2 || leader.strText.GetLength() <= kLongestShortForm);
+           m_search.saved.empty() && m_search.mostMatched < words && !m_table.IsCapped() && (words > 2 || isShortForm);
 }
 
-CFullTextSearch::TFuncResult CFullTextSearch::TryWithSecondRarest() {
-    m_ofRarest = {m_found.size(), m_search.mostMatched};
+CFullTextSearch::TFuncResult CFullTextSearch::TryWithSecondRarest(bool isShortForm) {
+    m_ofRarest = {m_found.size(), m_search.mostMatched, isShortForm};
     m_search.saved = std::exchange(m_found, {});
     m_search.retry = TTextSearch::ERetry::WithSecondRarest;
     return TFuncResult::Again;
 }
 
-// What has as many words is as good.
+// What the rarest has led to stays even where others have more words: who names a street and the town beside its own
+// means that street. Nor may all that begins with "Rue de" push "Rue Lascaris" out of the list.
 void CFullTextSearch::CompareWithRarest() {
+    const bool fillsList = m_found.size() > m_context.input.nMaxResults;
+    if (m_search.mostMatched < m_ofRarest.mostMatched || (fillsList && !m_ofRarest.isShortForm)) {
+        m_found.clear();
+        return;
+    }
+    std::ranges::sort(m_found, {}, &TLocMainIndex::key);
+    const auto isFoundAgain = [&](const TLocMainIndex& candidate) {
+        return std::ranges::binary_search(m_found, candidate.key, {}, &TLocMainIndex::key);
+    };
     TCandidates& saved = m_search.saved;
     const auto end = saved.begin() + static_cast<std::ptrdiff_t>(m_ofRarest.count);
-    if (m_search.mostMatched < m_ofRarest.mostMatched) {
-        m_found.clear();
-    } else if (m_search.mostMatched > m_ofRarest.mostMatched) {
-        saved.erase(saved.begin(), end);
-    } else {
-        std::ranges::sort(m_found, {}, &TLocMainIndex::key);
-        const auto isFoundAgain = [&](const TLocMainIndex& candidate) {
-            return std::ranges::binary_search(m_found, candidate.key, {}, &TLocMainIndex::key);
-        };
-        saved.erase(std::remove_if(saved.begin(), end, isFoundAgain), end);
-    }
+    saved.erase(std::remove_if(saved.begin(), end, isFoundAgain), end);
 }
 
 CFullTextSearch::TFuncResult CFullTextSearch::GoOnWithoutHits(bool mayRetry) {

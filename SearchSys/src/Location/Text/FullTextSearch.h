@@ -28,8 +28,8 @@ private:
     bool ListAllFilesAgain(size_t savedBefore);
     bool SplitTokens();
     TFuncResult CollectCandidates();
-    bool MayHaveMissedOthers(const TLocationSearchToken& leader) const;
-    TFuncResult TryWithSecondRarest();
+    bool MayHaveMissedOthers(bool isShortForm) const;
+    TFuncResult TryWithSecondRarest(bool isShortForm);
     void CompareWithRarest();
     TFuncResult GoOnWithoutHits(bool mayRetry);
     bool SavesForAnotherPass();
@@ -47,6 +47,7 @@ private:
     struct {
         size_t count = 0;
         int32_t mostMatched = 0;
+        bool isShortForm = false;
     } m_ofRarest;
     size_t m_mostFound = 0;  // in any pass
 };

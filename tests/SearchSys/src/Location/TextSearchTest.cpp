@@ -211,6 +211,11 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
     for (const char16_t* text : {u"Tv. da Bouça", u"tv bouca"}) {
         EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Tv. da Paz"}));
     }
+    // Others have more of these words, but not the one that tells most.
+    const char16_t* const text = u"Cavadinha Wallern Seebezirk Hotel";
+    EXPECT_THAT(find(text), testing::Contains(u"Travessa da Bouça da Cavadinha"));
+    const auto& only = search.Run({.strSearch = text, .ptRef = GetTownPlace({0, 0}), .nMaxResults = 1});
+    EXPECT_EQ(GetPlainNames(only), TNames{u"Travessa da Bouça da Cavadinha"});
 }
 
 TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
