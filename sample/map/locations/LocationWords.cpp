@@ -44,7 +44,8 @@ void AddWordsOf(const std::u16string& text, WordSet& words) {
             // "McDonald's" is typed "mcdonalds", too.
             std::u16string joined = part;
             if (std::erase_if(joined, [](char16_t unit) { return unit == u'\'' || unit == u'’'; }) > 0) {
-                words.insert(ToIndexWord(ToSearchForm(joined)));
+                const std::u16string joinedForm = ToSearchForm(joined);
+                if (!joinedForm.empty()) words.insert(ToIndexWord(joinedForm));
             }
         }
     }
