@@ -86,7 +86,7 @@ void CUserRoadBlocks::AddBlock(TRoadBlock& block, const TLinkRef& link, z48std::
 
 // Where the traffic is slow he wants to avoid the road for all that routes know of it already.
 float CUserRoadBlocks::GetFactor(const TLinkRef& link) const {
-    const TRoadBlock* const known = m_store.FindBlock(link);
+    const TRoadBlock* const known = m_store.FindBlock(link, m_engine.GetRoute().result.transportMode);
     return kSpeedLeft / 100.0f * (known && known->reduceFactor < 1 ? known->reduceFactor : 1);
 }
 
