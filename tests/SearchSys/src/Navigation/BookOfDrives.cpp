@@ -146,6 +146,10 @@ public:
 
 private:
     void SetOut(const std::vector<vec2d>& places) {
+        if (m_drive) {
+            ADD_FAILURE() << "He has set out already";
+            return;
+        }
         if (!m_roads.empty()) m_sketch.emplace(m_roads);
         m_drive.emplace(m_sketch ? *m_sketch->files : OpenedMap::GetSampleMap(), ToMap(places));
         m_teller.emplace(*m_drive);

@@ -18,8 +18,8 @@
 //     to       the stops and the destination
 //     drive    straight from place to place, with a fix each second. He begins where the line before has left him
 //     follow   the same along the roads that lead there
-//     walk     the same on foot
-//     tunnel   the same without a signal
+//     walk     as drive, on foot
+//     tunnel   as drive, without a signal
 //     wait     that many seconds where he is
 #pragma once
 

@@ -28,7 +28,8 @@ TEST_F(BookOfDrives, TellsWhatDriversHearAndSee) {
         EXPECT_TRUE(isWritten || drive.story == story) << story;
         drive.story = story;
     }
-    if (isWritten && !HasFailure()) std::ofstream(path) << WriteBookOfDrives(book);
+    if (!isWritten || HasFailure()) return;
+    EXPECT_TRUE((std::ofstream(path) << WriteBookOfDrives(book)).flush()) << path;
 }
 
 }  // namespace
