@@ -69,14 +69,11 @@ public:
 
     // The first one of a link, null when it has none.
     const TRoadBlock* FindBlock(const TLinkRef& link) const {
-        const auto blocks = std::ranges::equal_range(GetTmcBlocks(), link, {}, &TRoadBlock::link);
-        return blocks.empty() ? nullptr : &blocks.front();
+        return FindBlockIf(link, [](const TRoadBlock&) { return true; });
     }
     // The first one that concerns who travels like that.
     const TRoadBlock* FindBlock(const TLinkRef& link, uint32_t transportMode) const {
-        const auto blocks = std::ranges::equal_range(GetTmcBlocks(), link, {}, &TRoadBlock::link);
-        const auto at = std::ranges::find_if(blocks, [&](const auto& some) { return some.Concerns(transportMode); });
-        return at != blocks.end() ? &*at : nullptr;
+        return FindBlockIf(link, [&](const TRoadBlock& block) { return block.Concerns(transportMode); });
     }
     std::optional<TMessage> FindMessage(const TRoadBlock& block) const {
         const ESet set = block.IsOfUser() ? ESet::User : ESet::Server;
@@ -86,4 +83,14 @@ public:
 
 protected:
     ~ITmcBlocks() = default;
+
+private:
+    const TRoadBlock* FindBlockIf(const TLinkRef& link, const auto& isWanted) const {
+        const auto blocks = GetTmcBlocks();
+        auto at = std::ranges::lower_bound(blocks, link, {}, &TRoadBlock::link);
+        for (; at != blocks.end() && at->link == link; ++at) {
+            if (isWanted(*at)) return &*at;
+        }
+        return nullptr;
+    }
 };
