@@ -18,17 +18,17 @@ bool ReadSwitch(z48PSockManager& socket, bool& on) {
 }  // namespace
 
 EApiResult CSearchPreferencesImpl::Take(const ISearchPreferences& other) {
-    m_maxResults = other.GetNumberA();
-    m_maxSeconds = other.GetNumberB();
+    maxResults = other.GetNumberA();
+    maxSeconds = other.GetNumberB();
     SetNumberC(other.GetNumberC());
-    m_priority = other.GetNumberD();
-    m_onlyWholeWords = other.GetSwitchA();
-    m_findsAddresses = other.GetSwitchB();
-    m_findsContacts = other.GetSwitchC();
-    m_findsWorldCities = other.GetSwitchD();
-    m_isNearestFirst = other.GetSwitchE();
-    m_findsPlaces = other.GetSwitchG();
-    m_onlyOnDevice = other.GetSwitchI();
+    priority = other.GetNumberD();
+    onlyWholeWords = other.GetSwitchA();
+    findsAddresses = other.GetSwitchB();
+    findsContacts = other.GetSwitchC();
+    findsWorldCities = other.GetSwitchD();
+    isNearestFirst = other.GetSwitchE();
+    findsPlaces = other.GetSwitchG();
+    onlyOnDevice = other.GetSwitchI();
     m_position.Assign(other.GetPosition());
     other.GetName(m_country);
     return m_selection.TakeStores(other.GetStoreSelection());
@@ -43,13 +43,13 @@ void CSearchPreferencesImpl::SetPosition(const ICoordinates* position) {
 }
 
 bool CSearchPreferencesImpl::ReadFromSocket(z48PSockManager& socket) {
-    return ReadSwitch(socket, m_onlyWholeWords) && socket.ReadI32(m_maxResults) && socket.ReadI32(m_maxSeconds) &&
-           ReadSwitch(socket, m_findsAddresses) && ReadSwitch(socket, m_findsContacts);
+    return ReadSwitch(socket, onlyWholeWords) && socket.ReadI32(maxResults) && socket.ReadI32(maxSeconds) &&
+           ReadSwitch(socket, findsAddresses) && ReadSwitch(socket, findsContacts);
 }
 
 bool CSearchPreferencesImpl::WriteToSocket(z48PSockManager& socket) const {
-    return socket.WriteU8(m_onlyWholeWords) && socket.WriteI32(m_maxResults) && socket.WriteI32(m_maxSeconds) &&
-           socket.WriteU8(m_findsAddresses) && socket.WriteU8(m_findsContacts);
+    return socket.WriteU8(onlyWholeWords) && socket.WriteI32(maxResults) && socket.WriteI32(maxSeconds) &&
+           socket.WriteU8(findsAddresses) && socket.WriteU8(findsContacts);
 }
 
 }  // namespace z48ApiImpl

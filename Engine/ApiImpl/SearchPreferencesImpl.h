@@ -9,7 +9,23 @@
 
 namespace z48ApiImpl {
 
-class CSearchPreferencesImpl final : public z48Api::ISearchPreferences,
+// What the numbers and switches of the interface mean.
+struct TSearchWishes {
+    int32_t maxResults = 40;
+    int32_t maxSeconds = INT32_MAX;
+    int32_t maxDistance = INT32_MAX;  // metres
+    int32_t priority = 0;
+    bool onlyWholeWords = false;
+    bool findsAddresses = false;
+    bool findsContacts = false;
+    bool findsWorldCities = false;
+    bool isNearestFirst = false;
+    bool findsPlaces = false;
+    bool onlyOnDevice = false;
+};
+
+class CSearchPreferencesImpl final : public TSearchWishes,
+                                     public z48Api::ISearchPreferences,
                                      public z48Api::ISerializable,
                                      public z48PHeapObject {
 public:
@@ -18,31 +34,31 @@ public:
     // All that the interface shows. A store that is selected in both keeps its own categories.
     [[nodiscard]] z48Api::EApiResult Take(const z48Api::ISearchPreferences& other);
 
-    int32_t GetNumberA() const override { return m_maxResults; }
-    void SetNumberA(int32_t count) override { m_maxResults = count; }
-    int32_t GetNumberB() const override { return m_maxSeconds; }
-    void SetNumberB(int32_t seconds) override { m_maxSeconds = seconds; }
-    int32_t GetNumberC() const override { return m_maxDistance; }
+    int32_t GetNumberA() const override { return maxResults; }
+    void SetNumberA(int32_t count) override { maxResults = count; }
+    int32_t GetNumberB() const override { return maxSeconds; }
+    void SetNumberB(int32_t seconds) override { maxSeconds = seconds; }
+    int32_t GetNumberC() const override { return maxDistance; }
     void SetNumberC(int32_t metres) override {
-        if (metres >= 0) m_maxDistance = metres;
+        if (metres >= 0) maxDistance = metres;
     }
-    int32_t GetNumberD() const override { return m_priority; }
-    void SetNumberD(int32_t priority) override { m_priority = priority; }
+    int32_t GetNumberD() const override { return priority; }
+    void SetNumberD(int32_t value) override { priority = value; }
 
-    bool GetSwitchA() const override { return m_onlyWholeWords; }
-    void SetSwitchA(bool on) override { m_onlyWholeWords = on; }
-    bool GetSwitchB() const override { return m_findsAddresses; }
-    void SetSwitchB(bool on) override { m_findsAddresses = on; }
-    bool GetSwitchC() const override { return m_findsContacts; }
-    void SetSwitchC(bool on) override { m_findsContacts = on; }
-    bool GetSwitchD() const override { return m_findsWorldCities; }
-    void SetSwitchD(bool on) override { m_findsWorldCities = on; }
-    bool GetSwitchE() const override { return m_isNearestFirst; }
-    void SetSwitchE(bool on) override { m_isNearestFirst = on; }
-    bool GetSwitchG() const override { return m_findsPlaces; }
-    void SetSwitchG(bool on) override { m_findsPlaces = on; }
-    bool GetSwitchI() const override { return m_onlyOnDevice; }
-    void SetSwitchI(bool on) override { m_onlyOnDevice = on; }
+    bool GetSwitchA() const override { return onlyWholeWords; }
+    void SetSwitchA(bool on) override { onlyWholeWords = on; }
+    bool GetSwitchB() const override { return findsAddresses; }
+    void SetSwitchB(bool on) override { findsAddresses = on; }
+    bool GetSwitchC() const override { return findsContacts; }
+    void SetSwitchC(bool on) override { findsContacts = on; }
+    bool GetSwitchD() const override { return findsWorldCities; }
+    void SetSwitchD(bool on) override { findsWorldCities = on; }
+    bool GetSwitchE() const override { return isNearestFirst; }
+    void SetSwitchE(bool on) override { isNearestFirst = on; }
+    bool GetSwitchG() const override { return findsPlaces; }
+    void SetSwitchG(bool on) override { findsPlaces = on; }
+    bool GetSwitchI() const override { return onlyOnDevice; }
+    void SetSwitchI(bool on) override { onlyOnDevice = on; }
 
     CCategoryFilterSet& GetStoreSelection() override { return m_selection; }
     const CCategoryFilterSet& GetStoreSelection() const override { return m_selection; }
@@ -56,17 +72,6 @@ public:
     bool WriteToSocket(z48PSockManager& socket) const override;
 
 private:
-    int32_t m_maxResults = 40;
-    int32_t m_maxSeconds = INT32_MAX;
-    int32_t m_maxDistance = INT32_MAX;
-    int32_t m_priority = 0;
-    bool m_onlyWholeWords = false;
-    bool m_findsAddresses = false;
-    bool m_findsContacts = false;
-    bool m_findsWorldCities = false;
-    bool m_isNearestFirst = false;
-    bool m_findsPlaces = false;
-    bool m_onlyOnDevice = false;
     CCategoryFilterSet m_selection;
     CStringImpl m_country;
     CCoordinatesImpl m_position;

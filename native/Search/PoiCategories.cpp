@@ -11,6 +11,7 @@
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Search/SearchRequest.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -59,8 +60,8 @@ int32_t PoiCategories::GetStoreId() const {
 // --- What is searched
 
 void PoiCategories::EnablePOICategorySearch(ISearchPreferences& preferences, TGroups groups) const {
-    preferences.SetSwitchB(false);
-    preferences.SetSwitchG(true);
+    SearchWishes::FindAddresses(preferences, false);
+    SearchWishes::FindPois(preferences, true);
     ICategoryFilter& selection = EmptySelection(preferences);
     for (int32_t type = 0; type < kTypeCount; ++type) {
         const int32_t group = GetGroup(type);
@@ -78,7 +79,7 @@ void PoiCategories::SelectAllTypes(ISearchPreferences& preferences) const {
 }
 
 void PoiCategories::EnablePOI2Search(ISearchPreferences& preferences) const {
-    preferences.SetSwitchG(true);
+    SearchWishes::FindPois(preferences, true);
     SelectAllTypes(preferences);
 }
 

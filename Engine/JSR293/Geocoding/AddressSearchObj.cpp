@@ -43,7 +43,7 @@ void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
     m_strStreet.Text() = TextOf(address.GetField(IAddressInfo::Street));
     m_strHouse.Text() = TextOf(address.GetField(IAddressInfo::HouseNumber));
     // A street without a city is searched among the places of the country, which must not be its points of interest.
-    m_preferences.SetSwitchB(true);
+    m_preferences.findsAddresses = true;
 
     if (m_strCountry.GetLength() > 0) return;
     const z48PWTextRef code = TextOf(address.GetField(IAddressInfo::CountryCode)).View().substr(0, kCodeLength);

@@ -62,10 +62,10 @@ CAtomicSearchObj::~CAtomicSearchObj() {
     DeleteSearchables();
 }
 
-bool CAtomicSearchObj::SetPreferences(const ISearchPreferences& preferences) {
-    Z48_ASSERT_AS(!preferences.GetSwitchC(), "false == aPrefSet->SearchContacts()");
+bool CAtomicSearchObj::SetPreferences(const CSearchPreferencesImpl& preferences) {
+    Z48_ASSERT_AS(!preferences.findsContacts, "false == aPrefSet->SearchContacts()");
     if (!CSearchCommand::SetPreferences(preferences)) return false;
-    m_preferences.SetSwitchC(false);
+    m_preferences.findsContacts = false;
     m_selection.Select(m_preferences);
     return true;
 }
@@ -76,7 +76,7 @@ bool CAtomicSearchObj::SearchText(const IString& text) {
     if (m_bRunning) return false;
     const std::optional<vec2i> point = FindReferencePoint();
     const bool isEmpty = text.GetLength() <= 0;
-    if (!point || (isEmpty && m_preferences.GetSwitchB())) return Fail(KBadArgument);
+    if (!point || (isEmpty && m_preferences.findsAddresses)) return Fail(KBadArgument);
 
     CStringImpl country;
     m_preferences.GetName(country);
@@ -84,7 +84,7 @@ bool CAtomicSearchObj::SearchText(const IString& text) {
     if (country.GetLength() > 0) wanted.Append(u"<ISO>").Append(country.Text()).Append(u"<\\ISO>");
     PrepareSearchInput({.type = isEmpty ? TSearchInput::AroundPoint : TSearchInput::Text,
                         .resultMask = GetResultMask(),
-                        .scenario = m_preferences.GetSwitchE() ? TSearchInput::kNearestFirst : uint8_t{0},
+                        .scenario = m_preferences.isNearestFirst ? TSearchInput::kNearestFirst : uint8_t{0},
                         .text = wanted,
                         .point = *point});
     m_isAroundPoint = false;
@@ -128,9 +128,9 @@ std::optional<vec2i> CAtomicSearchObj::FindReferencePoint() const {
 
 uint32_t CAtomicSearchObj::GetResultMask() const {
     uint32_t mask = 0;
-    if (m_preferences.GetSwitchB()) mask |= TSearchInput::Addresses;
-    if (m_preferences.GetSwitchG()) mask |= TSearchInput::Pois;
-    if (m_preferences.GetSwitchD()) mask |= kWorldCityResults;
+    if (m_preferences.findsAddresses) mask |= TSearchInput::Addresses;
+    if (m_preferences.findsPlaces) mask |= TSearchInput::Pois;
+    if (m_preferences.findsWorldCities) mask |= kWorldCityResults;
     return mask;
 }
 
@@ -144,7 +144,7 @@ int32_t CAtomicSearchObj::GetRouteLinkOfVehicle() const {
 void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
     constexpr int32_t kMatchAddress = 2, kMatchPlace = 4;
     const CSceneMgr& scene = m_engine.GetSceneMgr();
-    const bool wantsAddresses = m_preferences.GetSwitchB();
+    const bool wantsAddresses = m_preferences.findsAddresses;
     m_tStart = z48PClock::Steady();
     m_isAroundPoint = request.type == TSearchInput::AroundPoint || request.type == TSearchInput::ReverseMatch;
 
@@ -154,11 +154,11 @@ void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
     input.nResultMask = request.resultMask;
     input.strSearch = request.text;
     input.ptRef = request.point;
-    input.nMaxDistance = m_preferences.GetNumberC();
-    input.nMaxResults = z48Saturate<uint16_t>(m_preferences.GetNumberA());
+    input.nMaxDistance = m_preferences.maxDistance;
+    input.nMaxResults = z48Saturate<uint16_t>(m_preferences.maxResults);
     input.pPoiKindFilter = m_selection.GetPoiCategories();
     input.nOptionFlags = kUsualOptions | (wantsAddresses ? kAddressOption : 0);
-    if (m_preferences.GetSwitchA()) input.nOptionFlags |= TSearchInput::WholeWords;
+    if (m_preferences.onlyWholeWords) input.nOptionFlags |= TSearchInput::WholeWords;
     input.langPrimary = scene.GetUILanguage();
     input.langSecondary = scene.GetLanguage();
     if (request.type == TSearchInput::ReverseMatch) input.nReverseRef = wantsAddresses ? kMatchAddress : kMatchPlace;
@@ -276,7 +276,7 @@ bool CAtomicSearchObj::IsDone() {
 
 bool CAtomicSearchObj::IsTimedOut() const {
     constexpr int64_t kThousand = 1000;
-    return (z48PClock::Steady() - m_tStart) / kThousand > m_preferences.GetNumberB() * kThousand;
+    return (z48PClock::Steady() - m_tStart) / kThousand > m_preferences.maxSeconds * kThousand;
 }
 
 void CAtomicSearchObj::Cancel() {
@@ -353,7 +353,7 @@ bool CAtomicSearchObj::DeliverLandmarks() {
     if (!list) return false;
     if (m_nResult == KSearchTimedOut) return true;  // the search has not put them in order
 
-    const int32_t count = std::min(GetResultCount(), m_preferences.GetNumberA());
+    const int32_t count = std::min(GetResultCount(), m_preferences.maxResults);
     CLandmarkImpl found;
     for (int32_t i = 0; i < count; ++i) {
         found.Clear();

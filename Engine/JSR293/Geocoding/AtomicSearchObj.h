@@ -19,7 +19,7 @@ public:
     CAtomicSearchObj(CGeocodingService& host, const ISearchSite& site, z48Api::TCommandPriority priority);
     ~CAtomicSearchObj() override;
 
-    bool SetPreferences(const z48Api::ISearchPreferences& preferences) override;
+    bool SetPreferences(const z48ApiImpl::CSearchPreferencesImpl& preferences) override;
 
     // What to search. False while it runs, and for a request that makes no sense.
 

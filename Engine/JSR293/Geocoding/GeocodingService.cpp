@@ -58,7 +58,7 @@ bool CAPISearchImpl::CreateMyPreferences(CSearchPreferencesImpl& own, const ISea
     }
     const CCoordinatesImpl origin(0, 0);
     own.SetPosition(&origin);
-    own.SetSwitchG(true);
+    own.findsPlaces = true;
     return own.GetStoreSelection().AddStore(StoreId::kMapPois) == KNoError;
 }
 
@@ -92,7 +92,7 @@ EApiResult CAPISearchImpl::SearchText(const TLandmarkTarget& target, const TCall
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
     if (!caller.preferences) own.SetPosition(nullptr);  // the area tells where
 
-    const ISearchSite& site = ChooseSite(own.GetSwitchI());
+    const ISearchSite& site = ChooseSite(own.onlyOnDevice);
     auto search = std::make_unique<CAtomicSearchObj>(m_service, site, caller.priority);
     if (!search->SetPreferences(own)) return KOutOfMemory;
     if (!search->SetSearchArea(area)) return KFailed;
@@ -149,7 +149,7 @@ EApiResult CAPISearchImpl::SearchAlongRoute(const TLandmarkTarget& target, const
     if (!CreateMyPreferences(own, caller.preferences)) return KOutOfMemory;
 
     const CNavigationService& navigation = *m_service.GetClient().GetNavigationService(false);
-    const bool isLeftToDevice = !ChooseSite(own.GetSwitchI()).IsForServer() || navigation.RouteTilesAvailable(routeId);
+    const bool isLeftToDevice = !ChooseSite(own.onlyOnDevice).IsForServer() || navigation.RouteTilesAvailable(routeId);
     const ISearchSite& site = ChooseSite(isLeftToDevice);
     auto search = std::make_unique<CAtomicSearchObj>(m_service, site, caller.priority);
     if (!search->SetPreferences(own)) return KOutOfMemory;
@@ -210,7 +210,7 @@ EApiResult CAPISearchImpl::InitializeGenericGuidedSearchParameters(std::unique_p
         Z48_LOG(Error, "CAPISearchImpl::InitializeGenericGuidedSearchParameters - preferences parameter is NULL!");
         return KBadArgument;
     }
-    search.reset(new CGuidedSearchObj(m_service, ChooseSite(own.GetSwitchI()), caller.priority));
+    search.reset(new CGuidedSearchObj(m_service, ChooseSite(own.onlyOnDevice), caller.priority));
     if (!search->SetPreferences(own)) {
         Z48_LOG(Error,
                 "CAPISearchImpl::InitializeGenericGuidedSearchParameters - could not create guided search object!");

@@ -68,7 +68,7 @@ bool CGuidedSearchObj::Search(const IString& text, uint16_t scenario) {
     if (!reference && !(scenario & TSearchInput::AddressMode)) return Fail(KBadArgument);
     if ((scenario & kStepsFromLandmark) && !m_choice.landmark) return Fail(KBadArgument);
 
-    const bool wantsPois = m_preferences.GetSwitchG() && !m_preferences.GetSwitchB();
+    const bool wantsPois = m_preferences.findsPlaces && !m_preferences.findsAddresses;
     z48PWString wanted(TextOf(text));
     if (scenario & kStepsOnStreet) wanted.AppendChar(u'\r').Append(m_choice.landmark->GetName().Text());
     TRequest request{.type = TSearchInput::Step,

@@ -68,7 +68,7 @@ bool CSearchCommand::SetSearchArea(const IGeographicArea* area) {
     return m_pSearchArea != nullptr;
 }
 
-bool CSearchCommand::SetPreferences(const ISearchPreferences& preferences) {
+bool CSearchCommand::SetPreferences(const CSearchPreferencesImpl& preferences) {
     return m_preferences.Take(preferences) == KNoError;
 }
 

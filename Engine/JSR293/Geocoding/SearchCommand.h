@@ -33,7 +33,7 @@ public:
     // Area and preferences are copied. False for an area with a corner or a centre that is not valid.
     bool SetSearchArea(const z48Api::IGeographicArea* area);
     // False when memory runs out.
-    [[nodiscard]] virtual bool SetPreferences(const z48Api::ISearchPreferences& preferences);
+    [[nodiscard]] virtual bool SetPreferences(const z48ApiImpl::CSearchPreferencesImpl& preferences);
     void SetListener(z48Api::IProgressListener* listener) { m_pListener = listener; }
     void SetResultList(const TLandmarkTarget& target) { m_target = target; }
 

@@ -6,7 +6,7 @@
 #include "Engine/JSR293/Landmarks/MapPoiLandmarkStore.h"
 #include "Platform/Core/Assert.h"
 
-void CSearchSelection::Select(const z48Api::ISearchPreferences& preferences) {
+void CSearchSelection::Select(const z48ApiImpl::CSearchPreferencesImpl& preferences) {
     ReleaseStores();
     m_PoiCategoryBits = {};
     const z48Api::ICategoryFilter& filter = preferences.GetStoreSelection();
@@ -16,7 +16,7 @@ void CSearchSelection::Select(const z48Api::ISearchPreferences& preferences) {
         Z48_ASSERT_AS(storeClass != z48Api::ILandmarkStoreManager::EPrivate, "false");
         if (storeClass == z48Api::ILandmarkStoreManager::EFile) SelectLandmarks(filter, storeId);
         const bool isMap = storeId == m_manager.GetMapPoiStoreId() || storeId == m_manager.GetPoiAliasStoreId();
-        if (isMap && preferences.GetSwitchG()) SelectPois(filter, storeId);
+        if (isMap && preferences.findsPlaces) SelectPois(filter, storeId);
     }
 }
 

@@ -2,7 +2,7 @@
 // the user. It holds the stores open until it releases them, or goes.
 #pragma once
 
-#include "Engine/Api/SearchPreferences.h"
+#include "Engine/ApiImpl/SearchPreferencesImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
@@ -18,7 +18,7 @@ public:
     CSearchSelection& operator=(const CSearchSelection&) = delete;
 
     // Stores that are unknown, or can't be searched, are passed over.
-    void Select(const z48Api::ISearchPreferences& preferences);
+    void Select(const z48ApiImpl::CSearchPreferencesImpl& preferences);
     const TPoiFilter::TCategories& GetPoiCategories() const { return m_PoiCategoryBits; }
     // When the search begins: a store has one filter, which others have set while this search was waiting.
     void AddStoresTo(CSearch& search) const;

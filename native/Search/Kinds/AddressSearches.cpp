@@ -2,6 +2,7 @@
 
 #include "native/ApiValues.h"
 #include "native/Log.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -20,8 +21,8 @@ bool AddressSearch::PrepareAddressStep(int32_t adminID) {
     const bool hadList = m_session.GetPOILocResultList();
     if (!PrepareStep(adminID)) return false;
     if (hadList) m_places = ProduceValue<ILandmarkList>();
-    m_preferences->SetSwitchB(true);
-    m_preferences->SetNumberA(m_request.maxCount);
+    SearchWishes::FindAddresses(*m_preferences, true);
+    SearchWishes::LimitCount(*m_preferences, m_request.maxCount);
     return true;
 }
 
@@ -58,8 +59,8 @@ int32_t StreetAreaSearch::Run() {
     LogStreetSearch();
     if (!PrepareStep(m_request.adminID)) return Fail();
     BRIDGE_LOG("SearchManager::%d adminID", m_request.adminID);
-    m_preferences->SetSwitchB(true);
-    m_preferences->SetNumberA(m_request.maxCount);
+    SearchWishes::FindAddresses(*m_preferences, true);
+    SearchWishes::LimitCount(*m_preferences, m_request.maxCount);
     BRIDGE_LOG("SearchManager::Start street search");
     const int32_t answer = StartStep(GetListener(), m_request.keyword, kStreetScenario | IStepSearch::ESubAreas);
     BRIDGE_LOG("SearchManager::Final street search");
@@ -120,8 +121,8 @@ int32_t ReverseGeoCodeSearch::Run() {
     BRIDGE_LOG("!!!reverseGeoCodeV2");
     m_session.setPOILocResultList(nullptr);
     if (!PrepareAddressStep(TSearchRequest::kNoArea)) return Fail();
-    m_preferences->SetNumberC(kRadiusMetres);
-    m_preferences->SetSwitchI(m_isOnBoardOnly);
+    SearchWishes::LimitDistance(*m_preferences, kRadiusMetres);
+    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
     return StartAddressStep(TString(), IStepSearch::EStreets | IStepSearch::EAddressAtPosition);
 }
 
@@ -147,7 +148,7 @@ int32_t TwoStepReverseSearch::MatchStreet() {
     const CApiPtr<IAdminAreaList> areas = std::move(m_areas);
     if (!m_request.position.IsValid() || !PrepareAddressStep(TSearchRequest::kNoArea)) return Fail();
     if (m_within->Add(*areas->Get(0)) != KNoError) return Fail();
-    m_preferences->SetSwitchB(false);
+    SearchWishes::FindAddresses(*m_preferences, false);
     return StartAddressStep(TString(), kStreetScenario);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Core/Numbers.h"
 #include "native/Log.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 using EAreaParents = AdminCacheManager::EParents;
@@ -49,9 +50,9 @@ int32_t AdminEnumSearch::Run() {
     BRIDGE_LOG("_AdminEnum(currentLat currentLon) = (%d, %d)", z48Saturate<int>(m_request.position.latitude),
                z48Saturate<int>(m_request.position.longitude));
     BRIDGE_LOG("%d adminID", m_request.adminID);
-    m_preferences->SetSwitchG(true);
-    m_preferences->SetSwitchI(m_isOnBoardOnly);
-    m_preferences->SetNumberA(kMostFound);
+    SearchWishes::FindPois(*m_preferences, true);
+    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
+    SearchWishes::LimitCount(*m_preferences, kMostFound);
 
     BRIDGE_LOG("!!!Start Admin Enum");
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
@@ -82,8 +83,8 @@ bool AdminSearch::PrepareSearchAdmin() {
     BRIDGE_LOG("ELSE == matchType, do _SearchAdmin");
     if (!PrepareStep(m_request.adminID)) return false;
     BRIDGE_LOG("SearchManager::_SearchAdmin %d adminID", m_request.adminID);
-    m_preferences->SetSwitchB(true);
-    m_preferences->SetNumberA(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
+    SearchWishes::FindAddresses(*m_preferences, true);
+    SearchWishes::LimitCount(*m_preferences, std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
     return true;
 }
 
@@ -147,7 +148,7 @@ int32_t CityMergeSearch::searchAdminConti() {
     m_cityQueue.pop_back();
     BRIDGE_LOG("Expand admin ID %d", m_expandedCity);
     if (!m_request.position.IsValid() || !PrepareStep(m_expandedCity)) return Fail();
-    m_preferences->SetSwitchB(false);
+    SearchWishes::FindAddresses(*m_preferences, false);
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
     BRIDGE_LOG("_searchAdminConti");
     return kAccepted;

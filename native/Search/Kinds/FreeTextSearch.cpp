@@ -8,6 +8,7 @@
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Search/Kinds/LocalSearches.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -97,14 +98,14 @@ int32_t OneLineSearch::SearchIn(const IAdminArea& area) {
     const bool canSearch = checkMapConnectionStatus(ChooseProbe(area));
     BRIDGE_LOG("SearchManager::FreeTextSearch mapConnectionErr = %d", !canSearch);
     if (!canSearch) return kAccepted;
-    m_preferences->SetSwitchI(m_isOnBoardOnly);
+    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
     Velmor::CLogTick("SearchManager::FreeTextSearch").LogD("countryCode == %s", area.GetCountryCode().GetTextA());
     m_preferences->SetName(area.GetCountryCode().GetText());
     m_session.setPOILocResultList(nullptr);
 
     m_report.CallBackStart(SearchReport::kUnknownCount);
     ChooseSources();
-    m_preferences->SetNumberA(m_request.maxCount - CallbackWendmark());
+    SearchWishes::LimitCount(*m_preferences, m_request.maxCount - CallbackWendmark());
     if (checkCancel()) return kAccepted;
 
     BRIDGE_LOG("ChineseQueryProgressListenerDecorator setup new search params");
@@ -133,7 +134,7 @@ void OneLineSearch::ChooseSources() {
     }
     if (m_request.HasSource(TCategoryCode::Address)) {
         BRIDGE_LOG("SearchManager::FreeTextSearch : isSearchAddress ");
-        m_preferences->SetSwitchB(true);
+        SearchWishes::FindAddresses(*m_preferences, true);
     }
 }
 

@@ -1,13 +1,14 @@
 #include "native/Search/Kinds/GenericStepSearch.h"
 
 #include "native/ApiValues.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
 int32_t GenericStepSearch::Run() {
     constexpr int32_t kResults = 15;
     constexpr size_t kLongestPath = 5;
-    m_preferences->SetNumberA(kResults);
+    SearchWishes::LimitCount(*m_preferences, kResults);
     m_within = std::move(m_path.areas);
     if (m_index >= 0) {
         auto area = ProduceValue<IAdminArea>();

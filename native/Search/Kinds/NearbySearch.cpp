@@ -4,6 +4,7 @@
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Search/DisplayTexts.h"
+#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -38,8 +39,8 @@ int32_t NearbyPlacesSearch::Run() {
 
 int32_t NearbyPlacesSearch::NearbySearchConti() {
     m_session.GetCategories().EnablePOICategorySearch(*m_preferences, PoiCategories::setCategory(m_request.categories));
-    m_preferences->SetNumberA(m_request.maxCount);
-    m_preferences->SetSwitchI(m_isOnBoardOnly);
+    SearchWishes::LimitCount(*m_preferences, m_request.maxCount);
+    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
 
     CurrentAdminAreas& current = m_session.GetCurrentAreas();
     BRIDGE_LOG("!!!Nearby %d", current.GetCount());
