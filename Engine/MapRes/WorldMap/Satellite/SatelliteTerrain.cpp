@@ -31,7 +31,8 @@ constexpr TSquareSide kSquareSides[] = {{ES_LEFT, {-1, 0}}, {ES_RIGHT, {1, 0}}, 
 bool CSatelliteTerrain::Open() {
     constexpr uint32_t kRanges = 1000;  // a tilted view asks for some hundreds in every frame
     if (m_ranges.GetCount() > 0) return true;
-    return m_relief.Open() && m_ranges.Init(kRanges, 0.5f);
+    m_relief.Open();
+    return m_ranges.Init(kRanges, 0.5f);
 }
 
 void CSatelliteTerrain::Close() {

@@ -78,7 +78,7 @@ uint16_t ShadeRelief(uint32_t color, const vec3& normal) {
 
 }  // namespace
 
-bool CElevationRelief::Open(z48PWTextRef folder) {
+void CElevationRelief::Open(z48PWTextRef folder) {
     constexpr size_t kCacheSize = 64 * 1024;
     m_ramp.resize(kRampSize);
     for (int32_t i = 0; i < kRampSize; ++i) m_ramp[i] = GetHeightColor(kRampStart + i);
@@ -88,13 +88,12 @@ bool CElevationRelief::Open(z48PWTextRef folder) {
     base += u"/";
     base += kBaseName;
     if (!CElvDatabaseSet::Open(base, kCacheSize, true)) Z48_LOG(Warning, "Not all of the terrain could be opened");
-    return true;
 }
 
-bool CElevationRelief::Open() {
+void CElevationRelief::Open() {
     z48PWString base;
     z48PSystem::GetAppResBasePath(base, z48PSystem::Primary);
-    return Open(base + u"Data/Res/");
+    Open(base + u"Data/Res/");
 }
 
 void CElevationRelief::Close() {

@@ -13,10 +13,9 @@ public:
 
     explicit CElevationRelief(const z48PElevationMeshMgr& owner) : m_owner(owner) {}
 
-    // Opens the files "Terrain_*.db" of a folder. It never fails: where there is no file, or a damaged one, the ground
-    // is flat.
-    bool Open(z48PWTextRef folder);
-    bool Open();  // that of the resources
+    // Opens the files "Terrain_*.db" of a folder. Where there is no file, or a damaged one, the ground is flat.
+    void Open(z48PWTextRef folder);
+    void Open();  // that of the resources
     void Close();
     // Whether heights are stored for a square, which is numbered like a tile.
     bool HasSquare(uint64_t id);

@@ -145,7 +145,7 @@ TEST_F(Terrain, ShowsTheHillsOfTheSampleCard) {
     CElevationRelief relief(m_manager);
     z48POffscreen image;
     EXPECT_FALSE(relief.RenderSquare(z48std::vector<int16_t>(129 * 129), 0, image));
-    ASSERT_TRUE(relief.Open(z48PWString((GetSampleCardPath() + std::string("/Data/Res")).c_str())));
+    relief.Open(z48PWString((GetSampleCardPath() + std::string("/Data/Res")).c_str()));
 
     constexpr uint64_t kSquare = 2129 | uint64_t{1557} << 29 | uint64_t{11} << 58;
     constexpr double kSide = 36000000.0 / 4096;
