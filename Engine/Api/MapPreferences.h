@@ -75,7 +75,7 @@ public:
     // Kept for the host; the engine has no use for them.
     virtual void SetStoredValue(int32_t value) = 0;
     virtual int32_t GetStoredValue() const = 0;
-    virtual void SetRedrawFlag(bool on) = 0;
+    virtual void SetRedrawFlag(bool on) = 0;  // whether the host shows what it knows of streets
     virtual bool GetRedrawFlag() const = 0;
     virtual int32_t GetOverlayValue() const = 0;
 };

@@ -14,7 +14,7 @@
 #include "Platform/Api/ProgressListener.h"
 #include "native/Routing/NavigationAlarms.h"
 #include "native/Routing/NavigationListener.h"
-#include "native/Routing/VoicePrompts.h"
+#include "native/Routing/PromptPlayer.h"
 
 class JNIEngine;
 
@@ -77,7 +77,7 @@ public:
     // Of guidance that is over. The destinations stay.
     void ForgetGuidance();
     void UpdateNavigationSound();
-    VoicePrompts& GetPrompts() { return m_prompts; }
+    PromptPlayer& GetPrompts() { return m_prompts; }
     NavigationAlarms& GetAlarms() { return m_alarms; }
 
 private:
@@ -132,6 +132,6 @@ private:
     z48Api::CApiPtr<z48Api::ILandmarkList> m_destinations;
     z48Api::CApiPtr<z48Api::ILandmarkList> m_waypoints;  // of the last request
 
-    VoicePrompts m_prompts{m_engine};
+    PromptPlayer m_prompts{m_engine};
     NavigationAlarms m_alarms{m_engine};
 };

@@ -147,13 +147,13 @@ void SettingManager::UpdateLanguage() {
     }
 }
 
-void SettingManager::GetSystemLanguage() {
+void SettingManager::ReadPhoneLanguage() {
     const LogBracket bracket("GetSystemLanguage");
     m_phoneLocale = ReadPhoneLocale(m_engine.GetJava().GetEnv()).value_or(m_phoneLocale);
 }
 
 bool SettingManager::SetAPILanguageByLocale() {
-    GetSystemLanguage();
+    ReadPhoneLanguage();
     const TLocale wanted = getZ48LanguageValue(m_phoneLocale);
     TLanguages languages;
     const ILanguage* language = FindLanguage(GetCommonSettings(), wanted, languages);
@@ -193,7 +193,7 @@ TString SettingManager::GetCurrentVoiceName() const {
 
 // The storage card may name one for the phone's language in its country, for the language, and for all others.
 TString SettingManager::GetDefaultVoiceGuidance() {
-    GetSystemLanguage();
+    ReadPhoneLanguage();
     const CLogTick log("GetDefaultVoiceGuidance");
     SettingsFile defaults;
     log.LogD("path %s", ToUtf8(defaults.GetPath()).c_str());

@@ -45,7 +45,7 @@ private:
     z48Api::ICommonSettings& GetCommonSettings() const;
     void Update3DBuilding() const;
 
-    void GetSystemLanguage();
+    void ReadPhoneLanguage();
     // False when it had to be English.
     bool SetAPILanguageByLocale();
     void SetAPILanguageAsEnglish() const;

@@ -258,6 +258,6 @@ int32_t CMapPreferences::GetStoredValue() const {
 
 void CMapPreferences::SetRedrawFlag(bool on) {
     if (!m_service.IsAttached()) return;
-    m_redrawFlag = on;
+    m_showsStreetInfo = on;
     m_service.RequestUpdate(SU_ALL);
 }

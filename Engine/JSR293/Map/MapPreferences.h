@@ -84,7 +84,7 @@ public:
     void SetStoredValue(int32_t value) override;
     int32_t GetStoredValue() const override;
     void SetRedrawFlag(bool on) override;
-    bool GetRedrawFlag() const override { return m_redrawFlag; }
+    bool GetRedrawFlag() const override { return m_showsStreetInfo; }
     int32_t GetOverlayValue() const override { return m_overlayValue; }
 
 private:
@@ -128,7 +128,7 @@ private:
     bool m_poisAlongRouteOnly = false;
     bool m_followZoom = true;
 
-    bool m_redrawFlag = false;
+    bool m_showsStreetInfo = false;
     int32_t m_storedValue = 0;
     int32_t m_overlayValue = 0;
 };

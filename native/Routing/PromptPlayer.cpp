@@ -1,4 +1,4 @@
-#include "native/Routing/VoicePrompts.h"
+#include "native/Routing/PromptPlayer.h"
 
 #include <algorithm>
 
@@ -10,14 +10,14 @@ using Velmor::CLogTick;
 
 // --- From guidance
 
-void VoicePrompts::NavigationSound(const ISound& sound) {
+void PromptPlayer::NavigationSound(const ISound& sound) {
     const CLogTick log("RoutingManager::CNavigationListener::NavigationSound");
     m_navigationSoundCount = std::min(m_navigationSoundCount + 1, 2);
     if (!sound.IsValid()) return log.LogW("ISound IsValid = false");
     PlaySound(sound, m_navigationSoundCount <= 1);
 }
 
-bool VoicePrompts::CanPlayNavigationSound() const {
+bool PromptPlayer::CanPlayNavigationSound() const {
     const CLogTick log("RoutingManager::CNavigationListener::CanPlayNavigationSound");
     if (m_navigationSoundCount < 1) {
         log.LogD("m_nNavigationSoundCount < 1");
@@ -31,7 +31,7 @@ bool VoicePrompts::CanPlayNavigationSound() const {
 
 // --- From Java
 
-int32_t VoicePrompts::PlaySound(const ISound& sound, bool mayWait) {
+int32_t PromptPlayer::PlaySound(const ISound& sound, bool mayWait) {
     const std::string name = CLogTick::ToBString("RoutingManager::PlaySound %d", mayWait);
     const CLogTick log(name.c_str());
     if (!sound.IsValid()) {
@@ -55,7 +55,7 @@ int32_t VoicePrompts::PlaySound(const ISound& sound, bool mayWait) {
     return StartSound(sound);
 }
 
-int32_t VoicePrompts::StartSound(const ISound& sound) {
+int32_t PromptPlayer::StartSound(const ISound& sound) {
     const CLogTick log("RoutingManager::PlaySound");
     m_playingSound.Reset(sound.Clone());
     if (!m_playingSound) {
@@ -79,7 +79,7 @@ int32_t VoicePrompts::StartSound(const ISound& sound) {
     return result;
 }
 
-int32_t VoicePrompts::StopSound() {
+int32_t PromptPlayer::StopSound() {
     const CLogTick log("RoutingManager::StopSound");
     m_queuedSound.Reset();
     m_listener.Reset();
@@ -96,24 +96,24 @@ int32_t VoicePrompts::StopSound() {
     return result;
 }
 
-void VoicePrompts::SetMute(bool isMute) {
+void PromptPlayer::SetMute(bool isMute) {
     m_isMute = isMute;
     if (isMute && IsPlayingSound()) StopSound();
 }
 
-void VoicePrompts::OnPlaySoundCompleted() {
+void PromptPlayer::OnPlaySoundCompleted() {
     m_playingSound.Reset();
     if (const CApiPtr<ISound> next = std::move(m_queuedSound)) PlaySound(*next, false);
     if (!IsPlayingSound()) m_engine.CallbackSoundPlayingComplete();
 }
 
-void VoicePrompts::CSoundPlayingListener::NotifyStart(bool) {
+void PromptPlayer::CSoundPlayingListener::NotifyStart(bool) {
     if (m_startCount == 0) m_prompts.m_engine.CallbackSoundPlayingStart();
     ++m_startCount;
     CLogTick("RoutingManager::CSoundPlayingListener::NotifyStart").LogD("count %d", m_startCount);
 }
 
-void VoicePrompts::CSoundPlayingListener::NotifyComplete(int32_t code, const IString* text) {
+void PromptPlayer::CSoundPlayingListener::NotifyComplete(int32_t code, const IString* text) {
     if (code != KNoError) {
         const CLogTick log("RoutingManager::CSoundPlayingListener::NotifyComplete");
         log.LogE("reason = %d", code);
@@ -123,6 +123,6 @@ void VoicePrompts::CSoundPlayingListener::NotifyComplete(int32_t code, const ISt
     if (!m_prompts.m_isStarting) m_prompts.OnPlaySoundCompleted();
 }
 
-void VoicePrompts::CSoundPlayingListener::VolumeChangedByKeys(int32_t volume) {
+void PromptPlayer::CSoundPlayingListener::VolumeChangedByKeys(int32_t volume) {
     CLogTick("RoutingManager::CSoundPlayingListener::VolumeChangedByKeys").LogD("nNewVolume = %d", volume);
 }

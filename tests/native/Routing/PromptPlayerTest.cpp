@@ -1,4 +1,4 @@
-#include "native/Routing/VoicePrompts.h"
+#include "native/Routing/PromptPlayer.h"
 
 #include <chrono>
 #include <cstdlib>
@@ -32,7 +32,7 @@ protected:
         m_voice = voice->GetFile().GetData();
     }
 
-    VoicePrompts& GetPrompts() const { return GetEngine()->GetRoutingManager().GetPrompts(); }
+    PromptPlayer& GetPrompts() const { return GetEngine()->GetRoutingManager().GetPrompts(); }
     CBundleSoundItem Say(std::vector<uint16_t> ids) const {
         CBundleSoundItem prompt;
         prompt.SetName(m_voice);
@@ -79,7 +79,7 @@ TEST_F(SpokenPrompts, AreHeard) {
 }
 
 TEST_F(SpokenPrompts, WaitOrAreDropped) {
-    VoicePrompts& prompts = GetPrompts();
+    PromptPlayer& prompts = GetPrompts();
     const CBundleSoundItem sound = Say({92});
     EXPECT_EQ(prompts.PlaySound(Say({}), true), -1);
     EXPECT_FALSE(prompts.CanPlayNavigationSound()) << "before the first message";

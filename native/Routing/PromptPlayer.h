@@ -9,12 +9,12 @@
 
 class JNIEngine;
 
-class VoicePrompts {
+class PromptPlayer {
 public:
-    explicit VoicePrompts(const JNIEngine& engine) : m_engine(engine) {}
-    ~VoicePrompts() { StopSound(); }
-    VoicePrompts(const VoicePrompts&) = delete;
-    VoicePrompts& operator=(const VoicePrompts&) = delete;
+    explicit PromptPlayer(const JNIEngine& engine) : m_engine(engine) {}
+    ~PromptPlayer() { StopSound(); }
+    PromptPlayer(const PromptPlayer&) = delete;
+    PromptPlayer& operator=(const PromptPlayer&) = delete;
 
     // --- From guidance
 
@@ -37,7 +37,7 @@ public:
 private:
     class CSoundPlayingListener final : public z48Api::ISoundPlayingListener {
     public:
-        explicit CSoundPlayingListener(VoicePrompts& prompts) : m_prompts(prompts) {}
+        explicit CSoundPlayingListener(PromptPlayer& prompts) : m_prompts(prompts) {}
         void Reset() { m_startCount = 0; }
 
         void NotifyStart(bool determinate) override;
@@ -45,7 +45,7 @@ private:
         void VolumeChangedByKeys(int32_t volume) override;
 
     private:
-        VoicePrompts& m_prompts;
+        PromptPlayer& m_prompts;
         int32_t m_startCount = 0;
     };
 
