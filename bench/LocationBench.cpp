@@ -57,9 +57,9 @@ void FreeText(benchmark::State& state) {
     size_t i = 0;
     for (auto _ : state) {
         const NamedPlace& place = map.country.GetPlace(++i);
-        run.input = {.strSearch = GetText(place, state.range()).c_str(),
-                     .ptRef = run.file.ToMapRelative(place.position),
-                     .ptRefAbs = place.position};
+        run.input = {.text = GetText(place, state.range()).c_str(),
+                     .place = run.file.ToMapRelative(place.position),
+                     .absolutePlace = place.position};
         run.results.Clear();
         CFullTextSearch(run.context).SearchLocationsMultiMap();
         if (run.results.GetItemCount() == 0 && state.range() != Beginning) return state.SkipWithError("not found");
@@ -145,10 +145,10 @@ void Nearby(benchmark::State& state) {
     all.fill(UINT8_MAX);
     size_t i = 0;
     for (auto _ : state) {
-        run.input.ptRef = run.file.ToMapRelative(map.country.GetPlace(++i).position);
+        run.input.place = run.file.ToMapRelative(map.country.GetPlace(++i).position);
         run.results.Clear();
         CAroundPointSearch(run.context, all).SearchPOIAroundPoint();
-        if (run.results.GetItemCount() != run.input.nMaxResults) return state.SkipWithError("not found");
+        if (run.results.GetItemCount() != run.input.maxResults) return state.SkipWithError("not found");
     }
 }
 

@@ -57,7 +57,7 @@ void ReadRoutes(benchmark::State& state) {
             link = {place.record, place.tile};
         }
         if (!file.ReadLinkRouteData(data, link)) return state.SkipWithError("not read");
-        const size_t count = data.nConFirst + data.nConSecond;
+        const size_t count = data.connectionsAtStart + data.connectionsAtEnd;
         if (count > 0) link = data.connections[next++ % count].link;
     }
 }

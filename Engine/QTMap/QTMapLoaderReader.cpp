@@ -190,7 +190,7 @@ bool CQTMapLoader::ReadRegionCountry(int32_t region, TAdminData& country, bool w
     TInstalledCountry other{.record = record};
     other.record.name = TCountryRecord::kNotGiven;
     if (!CAdminTree(*m_database, other).FillRegionLocation(country, withNames, label)) return false;
-    country.nCountry = mapId << 8 | record.country;
+    country.country = mapId << 8 | record.country;
     return true;
 }
 

@@ -7,9 +7,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     C3DFile file(1);
     file.Init(&reader, nullptr);
     TLocationSearchToken tokens[2];
-    tokens[0].strText.Assign(u"see");
-    tokens[1].strText.Assign(u"12");
-    tokens[1].nFlags = TLocationSearchToken::IsNumber;
+    tokens[0].text.Assign(u"see");
+    tokens[1].text.Assign(u"12");
+    tokens[1].flags = TLocationSearchToken::IsNumber;
 
     TLocIndexRange range;
     file.SearchLocIndexTable(u"see", range, size % 2, false);

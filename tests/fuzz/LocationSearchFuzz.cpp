@@ -23,9 +23,9 @@ CSearchResults Search(C3DFile& file, TSearchInput input) {
     CSearchResults results;
     CSearchContext context(input, status, results, file, patterns, nullptr);
     context.country = patterns.PrepareSearchString(input, context.files);
-    if (input.nResultMask == TSearchInput::OnlyAreas) {
+    if (input.resultMask == TSearchInput::OnlyAreas) {
         CAreasAtPoint(context).SearchAdminAroundPoint();
-    } else if (input.nSearchType == TSearchInput::Step) {
+    } else if (input.type == TSearchInput::Step) {
         CStepSearch(context).SearchLocationsStep();
     } else {
         CFullTextSearch(context).SearchLocationsMultiMap();
@@ -37,14 +37,14 @@ CSearchResults Search(C3DFile& file, TSearchInput input) {
 // In the first country, and then with the first street that is found there.
 void TakeSteps(C3DFile& file, const vec2i& place, const char16_t* text, uint8_t choice) {
     using enum TSearchInput::EScenario;
-    TSearchInput input{.nSearchType = TSearchInput::Step,
-                       .strSearch = text,
-                       .ptRefAbs = place,
-                       .nResultMask = choice & 2 ? TSearchInput::Pois : TSearchInput::Addresses,
-                       .adminInput = {},
-                       .nOptionFlags = choice};
+    TSearchInput input{.type = TSearchInput::Step,
+                       .text = text,
+                       .absolutePlace = place,
+                       .resultMask = choice & 2 ? TSearchInput::Pois : TSearchInput::Addresses,
+                       .area = {},
+                       .options = choice};
     const auto take = [&](uint16_t scenario) {
-        input.nScenario = scenario;
+        input.scenario = scenario;
         return Search(file, input);
     };
     constexpr uint16_t kAddress = AddressMode | TextForPlaces | AllNames;
@@ -56,11 +56,11 @@ void TakeSteps(C3DFile& file, const vec2i& place, const char16_t* text, uint8_t 
     if (streets.GetItemCount() == 0) return;
 
     const TLocationData& street = streets.GetItems()[0];
-    input.adminInput.nAreaOffset = street.nLinkId;
-    input.adminInput.nCountry = static_cast<uint32_t>(street.nTileId);
-    input.adminInput.nLevel = street.nSubCategory;
-    input.ptRefAbs = street.ptPos;
-    input.strSearch = u"1\rWhitehall";
+    input.area.offset = street.linkOrArea;
+    input.area.country = static_cast<uint32_t>(street.tileOrCountry);
+    input.area.level = street.subCategory;
+    input.absolutePlace = street.position;
+    input.text = u"1\rWhitehall";
     take(HouseNumbers);
     take(kAddress | HouseNumbers);
     take(kAddress | Crossings);
@@ -87,13 +87,13 @@ void SearchAll(CQTMapLoader& map, uint8_t choice) {
     const vec2i place = map.GetMapRect().Contains(london) ? london : taipei;
     // Without a rectangle, which would let the search fall back on the tiles.
     for (const char16_t* text : kTexts) {
-        Search(file, {.nTypeExtra = static_cast<uint8_t>(choice >> 4 & 1),
-                      .strSearch = text,
-                      .ptRefAbs = place,
-                      .nMaxDistance = 1000,
-                      .nOptionFlags = choice});
+        Search(file, {.order = static_cast<uint8_t>(choice >> 4 & 1),
+                      .text = text,
+                      .absolutePlace = place,
+                      .maxDistance = 1000,
+                      .options = choice});
     }
-    Search(file, {.ptRefAbs = place, .nResultMask = TSearchInput::OnlyAreas});
+    Search(file, {.absolutePlace = place, .resultMask = TSearchInput::OnlyAreas});
     TakeSteps(file, place, place == london ? u"wh" : u"中山北路", choice);
 }
 

@@ -75,7 +75,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Searcher searcher;
     COffboardCommObserver transfers;
     TSearchInput search;
-    search.nServerMapIndex = 7;
+    search.serverMapId = 7;
     client.InitMap_Command(7, &transfers);
     client.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &transfers);
     client.SatDrawData_Command({&square, 1}, 3, 128);

@@ -10,7 +10,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     z48PBinMem written;
     written.Create(0, true);
     TSearchInput request;
-    request.nSearchType = results.GetAdminCount() > 0 ? TSearchInput::Step : TSearchInput::Text;
+    request.type = results.GetAdminCount() > 0 ? TSearchInput::Step : TSearchInput::Text;
     if (!WriteServerResults(written, results, status, request, {})) __builtin_trap();
     CSearchResults again;
     written.SeekToBegin();

@@ -64,16 +64,16 @@ TEST_F(RegionTable, ComesBackOutOfTheMap) {
         ASSERT_TRUE(file.ReadLinkRouteData(route, link));
         ASSERT_EQ(file.ReadLinkDraw(link, kRLT_POINTS | kRLT_SIGNS | kRLT_ADDRESS, drawn, &address), IReader::Success);
         signs += static_cast<uint32_t>(drawn.signs.size());
-        manoeuvres += route.nCdm;
+        manoeuvres += route.manoeuvreCount;
         if (region->links[i].roundabout) {
             ++ringParts;
             continue;
         }
         ++parts;
-        length += route.nValue;
-        EXPECT_EQ(drawn.nSpeedFwd, 90);
-        EXPECT_TRUE(route.wAttr & 0x0400) << "toll";
-        if (!drawn.bHasAddress) continue;
+        length += route.length;
+        EXPECT_EQ(drawn.speedAlong, 90);
+        EXPECT_TRUE(route.attributes & 0x0400) << "toll";
+        if (!drawn.hasHouses) continue;
         // They stand on the right of the way to the north and east, and so on the left of the way back.
         const auto& [first, last] = std::pair(address.left.houses.first, address.left.houses.last);
         EXPECT_TRUE(address.right.houses.IsEmpty() && first >= last);
@@ -106,9 +106,9 @@ TEST_F(RegionTable, RoadsHaveTheirNamesAndTheSideThatPeopleDriveOn) {
         TLinkAllData road;
         const TLinkRef link{files.linkPlaces[0].record, files.linkPlaces[0].tile};
         ASSERT_EQ(file.ReadLinkDraw(link, kRLT_NAME | kRLT_NAMETEXT, road, nullptr), IReader::Success);
-        EXPECT_EQ(road.nFlagG7 != 0, isLeft) << country;
-        EXPECT_EQ(CHelperFunctions::_ProcessLinkName(road.wszName), 1);
-        EXPECT_EQ(ToText(road.wszName), u"7, 3rd Street");
+        EXPECT_EQ(road.leftHandTraffic != 0, isLeft) << country;
+        EXPECT_EQ(CHelperFunctions::_ProcessLinkName(road.name), 1);
+        EXPECT_EQ(ToText(road.name), u"7, 3rd Street");
     }
 }
 

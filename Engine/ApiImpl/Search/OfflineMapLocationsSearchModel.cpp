@@ -55,11 +55,11 @@ void COfflineMapLocationsSearchModel::Start() try {
 // Where the device has no map nothing is found, and other searchables have their say. A map that it has and can't
 // open is a failure.
 bool COfflineMapLocationsSearchModel::Initialize() {
-    if (m_request.nCachedMapIndex == INT32_MAX) {
+    if (m_request.deviceMapId == INT32_MAX) {
         Z48_LOG(Error, "COfflineMapLocationsSearchModel::Initialize - no offline map!");
         return EndWith(TAlgErrors::None);
     }
-    const auto mapId = static_cast<uint32_t>(m_request.nCachedMapIndex);
+    const auto mapId = static_cast<uint32_t>(m_request.deviceMapId);
     if (!m_map.Open(mapId)) {
         Z48_LOG(Error, "COfflineMapLocationsSearchModel::Initialize - CreateMap failed(m_nCachedMapIdx=%d)", mapId);
         const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
@@ -77,9 +77,9 @@ bool COfflineMapLocationsSearchModel::Initialize() {
 }
 
 void COfflineMapLocationsSearchModel::CopyCategoryFilter() {
-    if (!m_request.pPoiKindFilter) return;
+    if (!m_request.poiCategories) return;
     for (int32_t category = 0; category < TLocationData::kCategories; ++category) {
-        const uint8_t bits = (*m_request.pPoiKindFilter)[static_cast<size_t>(category / 8)];
+        const uint8_t bits = (*m_request.poiCategories)[static_cast<size_t>(category / 8)];
         m_pLocationEngine->SetCategoryFilter(category, bits >> category % 8 & 1);
     }
 }
@@ -101,7 +101,7 @@ bool COfflineMapLocationsSearchModel::EndWith(TAlgErrors error) {
 }
 
 void COfflineMapLocationsSearchModel::OnMapClosing(uint32_t mapId) {
-    if (m_pLocationEngine && mapId == static_cast<uint32_t>(m_request.nCachedMapIndex)) {
+    if (m_pLocationEngine && mapId == static_cast<uint32_t>(m_request.deviceMapId)) {
         EndWith(TAlgErrors::SearchFailed);
     }
 }

@@ -79,8 +79,8 @@ void TExtendedSearchData::PutInto(CLandmarkImpl& landmark) const {
 void CSearchModelHelper::FillLandmarkFromPOI(const CLocationItemView& item, CLandmarkImpl& landmark, uint32_t fields) {
     using EField = ISearchResultSource::EFields;
     if (fields & EField::SearchData) {
-        landmark.userMark = item.GetUserMark();
-        TExtendedSearchData{item.GetLinkId(), item.GetTileId(), item.GetSubCategory()}.PutInto(landmark);
+        landmark.userMark = item.GetMark();
+        TExtendedSearchData{item.GetLinkOrArea(), item.GetTileOrCountry(), item.GetSubCategory()}.PutInto(landmark);
     }
     if (fields & EField::Position) FillPosition(item, landmark);
     if ((fields & EField::Icon) && (item.GetKind() != LocationKind::kLink || m_bIconForAll)) FillIcon(item, landmark);

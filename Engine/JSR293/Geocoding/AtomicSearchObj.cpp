@@ -149,29 +149,29 @@ void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
     m_isAroundPoint = request.type == TSearchInput::AroundPoint || request.type == TSearchInput::ReverseMatch;
 
     TSearchInput& input = m_SearchInput;
-    input.nSearchType = request.type == TSearchInput::Text ? (request.scenario & 255u) << 4 : uint32_t{request.type};
-    input.nScenario = request.scenario;
-    input.nResultMask = request.resultMask;
-    input.strSearch = request.text;
-    input.ptRef = request.point;
-    input.nMaxDistance = m_preferences.maxDistance;
-    input.nMaxResults = z48Saturate<uint16_t>(m_preferences.maxResults);
-    input.pPoiKindFilter = m_selection.GetPoiCategories();
-    input.nOptionFlags = kUsualOptions | (wantsAddresses ? kAddressOption : 0);
-    if (m_preferences.onlyWholeWords) input.nOptionFlags |= TSearchInput::WholeWords;
-    input.langPrimary = scene.GetUILanguage();
-    input.langSecondary = scene.GetLanguage();
-    if (request.type == TSearchInput::ReverseMatch) input.nReverseRef = wantsAddresses ? kMatchAddress : kMatchPlace;
-    if (request.type == TSearchInput::AlongRoute) input.nRouteId = GetRouteLinkOfVehicle();
+    input.type = request.type == TSearchInput::Text ? (request.scenario & 255u) << 4 : uint32_t{request.type};
+    input.scenario = request.scenario;
+    input.resultMask = request.resultMask;
+    input.text = request.text;
+    input.place = request.point;
+    input.maxDistance = m_preferences.maxDistance;
+    input.maxResults = z48Saturate<uint16_t>(m_preferences.maxResults);
+    input.poiCategories = m_selection.GetPoiCategories();
+    input.options = kUsualOptions | (wantsAddresses ? kAddressOption : 0);
+    if (m_preferences.onlyWholeWords) input.options |= TSearchInput::WholeWords;
+    input.uiLanguage = scene.GetUILanguage();
+    input.language = scene.GetLanguage();
+    if (request.type == TSearchInput::ReverseMatch) input.matchType = wantsAddresses ? kMatchAddress : kMatchPlace;
+    if (request.type == TSearchInput::AlongRoute) input.firstRouteLink = GetRouteLinkOfVehicle();
     if (m_pSearchArea) {
         const CRectangleGeographicArea box(*m_pSearchArea);
         const vec2i northWest = ToMapUnits(box.GetFirstCorner()), southEast = ToMapUnits(box.GetSecondCorner());
-        input.rcSearch = recti(northWest.x, southEast.y, southEast.x, northWest.y);
+        input.rect = recti(northWest.x, southEast.y, southEast.x, northWest.y);
     }
 
     const CInstalledMapsList& maps = *scene.GetMaps().GetList();
-    const auto* const map = maps.GetEntry(IsPlaceSet(input.ptRef) ? maps.GetMapIndexAtPosition(input.ptRef) : -1);
-    if (map) input.nServerMapIndex = static_cast<int32_t>(map->id);
+    const auto* const map = maps.GetEntry(IsPlaceSet(input.place) ? maps.GetMapIndexAtPosition(input.place) : -1);
+    if (map) input.serverMapId = static_cast<int32_t>(map->id);
     m_site.ChooseMap(input, m_route);
 }
 
@@ -205,24 +205,24 @@ EApiResult CAtomicSearchObj::Run() {
     if (!m_pSearch->HasSearchables()) return KBadArgument;
 
     m_bFinished = false;
-    const CStringImpl text(m_SearchInput.strSearch);
+    const CStringImpl text(m_SearchInput.text);
     if (m_isAroundPoint) {
-        m_pSearch->SearchAround(m_SearchInput.ptRef, text);
+        m_pSearch->SearchAround(m_SearchInput.place, text);
         return KNoError;
     }
-    m_pSearch->SetPosition(m_SearchInput.ptRef);
-    m_pSearch->SetMaxDistance(m_SearchInput.nMaxDistance);
-    m_pSearch->SetMaxResults(m_SearchInput.nMaxResults);
+    m_pSearch->SetPosition(m_SearchInput.place);
+    m_pSearch->SetMaxDistance(m_SearchInput.maxDistance);
+    m_pSearch->SetMaxResults(m_SearchInput.maxResults);
     m_pSearch->SearchText(text);
     return KNoError;
 }
 
 bool CAtomicSearchObj::CreateSearchables() {
     constexpr uint32_t kOfMaps = TSearchInput::Addresses | TSearchInput::Pois | TSearchInput::OnlyAreas;
-    if (m_SearchInput.nResultMask & kWorldCityResults) AddWorldCities();
+    if (m_SearchInput.resultMask & kWorldCityResults) AddWorldCities();
     if (m_preferences.GetStoreSelection().HasStore(m_host.GetStores().GetLocalSearchStoreId())) AddLocalSearch();
     m_selection.AddStoresTo(*m_pSearch);
-    if (!(m_SearchInput.nResultMask & kOfMaps)) return true;
+    if (!(m_SearchInput.resultMask & kOfMaps)) return true;
     m_pModel = m_site.CreateModel(m_SearchInput, m_route);
     if (m_pModel) m_pSearch->AddSearchable(*m_pModel);
     return m_pModel != nullptr;
@@ -231,10 +231,10 @@ bool CAtomicSearchObj::CreateSearchables() {
 void CAtomicSearchObj::AddWorldCities() {
     const TSearchInput& input = m_SearchInput;
     const CCoordinatesImpl& position = m_preferences.GetPosition();
-    m_pWorldMapCitySearchModel.reset(new CWorldMapCitySearchModel(
-        m_engine.GetSceneMgr().GetWorldMap().GetWorldData().GetReader(),
-        position.IsValid() ? position : Vec2iToGeoCoordinates(input.ptRef),
-        input.nServerMapIndex != INT32_MAX ? input.nServerMapIndex : input.nCachedMapIndex));
+    m_pWorldMapCitySearchModel.reset(
+        new CWorldMapCitySearchModel(m_engine.GetSceneMgr().GetWorldMap().GetWorldData().GetReader(),
+                                     position.IsValid() ? position : Vec2iToGeoCoordinates(input.place),
+                                     input.serverMapId != INT32_MAX ? input.serverMapId : input.deviceMapId));
     m_pSearch->AddSearchable(*m_pWorldMapCitySearchModel);
 }
 

@@ -46,15 +46,15 @@ void FillAdminArea(const CAdminItemView& item, CAdminAreaImpl& area) {
     area = {};
     area.coordinates.GetCoordinates() = Vec2iToGeoCoordinates(item.GetPosition());
     area.level = static_cast<IAdminArea::TAdminLevel>(item.GetLevel());
-    area.countryCode.SetCode(item.GetTag());
+    area.countryCode.SetCode(item.GetCountryCode());
     area.name.Text().Assign(item.GetName());
     TakeCodeFromName(area);
     TakeParentsFromName(area);
-    area.SetSecondTexts(CStringImpl(item.GetName2()));
+    area.SetSecondTexts(CStringImpl(item.GetSecondText()));
     area.keyA = item.GetCountry();
     area.keyB = static_cast<uint32_t>(item.GetAreaOffset());
     area.codeNumber = static_cast<int32_t>(item.GetAreaSize());
-    area.parentId = item.GetRecordRef();
+    area.parentId = item.GetParentRef();
     area.isMatch = item.IsTopMarked();
     area.isLeaf = item.HasRecordFlags();
 }
@@ -77,7 +77,7 @@ bool CGuidedSearchObj::Search(const IString& text, uint16_t scenario) {
                      .text = wanted,
                      .point = reference.value_or(kNoPlace)};
 
-    m_SearchInput.adminInput.nCountry = TAdminData::kNoCountry;
+    m_SearchInput.area.country = TAdminData::kNoCountry;
     const std::optional<CAdminAreaImpl>& area = m_choice.area;
     const bool isByCode = !m_site.TakeCountry(m_choice, scenario, m_SearchInput) && area &&
                           area->countryCode.IsKind(ILanguageCode::EKind::ThreeLetters);
@@ -92,8 +92,8 @@ bool CGuidedSearchObj::Search(const IString& text, uint16_t scenario) {
     }
     PrepareSearchInput(request);
     TakeSelection();
-    if (reference) m_SearchInput.ptSecond = *reference;
-    if (reference && isByCode) m_SearchInput.ptRef = *reference;  // the country's centre has only chosen the map
+    if (reference) m_SearchInput.houseOrigin = *reference;
+    if (reference && isByCode) m_SearchInput.place = *reference;  // the country's centre has only chosen the map
     return true;
 }
 
@@ -105,12 +105,12 @@ bool CGuidedSearchObj::SearchAreaAtPoint(const ICoordinates& position) {
 }
 
 void CGuidedSearchObj::TakeSelection() {
-    if (m_SearchInput.nScenario & kStepsFromLandmark) return m_choice.CopyLandmark(m_SearchInput.adminInput);
-    m_SearchInput.adminInput.nCountry = TAdminData::kNoCountry;
+    if (m_SearchInput.scenario & kStepsFromLandmark) return m_choice.CopyLandmark(m_SearchInput.area);
+    m_SearchInput.area.country = TAdminData::kNoCountry;
     if (!m_choice.area) return;
     const ICoordinates& centre = m_choice.area->coordinates.GetCoordinates();
-    if ((m_SearchInput.nScenario & TSearchInput::AddressPlaces) && centre.IsValid()) {
-        m_SearchInput.ptRef = GeoCoordinatesToVec2i(centre);
+    if ((m_SearchInput.scenario & TSearchInput::AddressPlaces) && centre.IsValid()) {
+        m_SearchInput.place = GeoCoordinatesToVec2i(centre);
     }
     m_site.TakeArea(m_choice, m_SearchInput);
 }
@@ -118,7 +118,7 @@ void CGuidedSearchObj::TakeSelection() {
 // Those who listen to a step at the server are used to hearing its start twice.
 void CGuidedSearchObj::Announce() {
     CAtomicSearchObj::Announce();
-    if (IsForServer() && m_SearchInput.nSearchType == TSearchInput::Step) TellStart(false);
+    if (IsForServer() && m_SearchInput.type == TSearchInput::Step) TellStart(false);
 }
 
 // --- The results

@@ -31,33 +31,33 @@ const CInstalledMapsList& COfflineSearchSite::GetInstalledMaps() const {
 
 void COfflineSearchSite::ChooseMap(TSearchInput& request, const z48ApiImpl::CRouteImpl& route) const {
     constexpr int32_t kOnlyCountry = -2;
-    const uint32_t type = request.nSearchType & 0xF;
-    const TAdminData& area = request.adminInput;
-    if (type == TSearchInput::Step && area.nCountry != TAdminData::kNoCountry && area.nAreaOffset != kOnlyCountry) {
-        request.nCachedMapIndex = static_cast<int32_t>(area.GetMapId());
+    const uint32_t type = request.type & 0xF;
+    const TAdminData& area = request.area;
+    if (type == TSearchInput::Step && area.country != TAdminData::kNoCountry && area.offset != kOnlyCountry) {
+        request.deviceMapId = static_cast<int32_t>(area.GetMapId());
         return;
     }
     if (const TRouteInstance* instance = FindRouteInstance(route)) {
-        request.nCachedMapIndex = static_cast<int32_t>(instance->mapId);
+        request.deviceMapId = static_cast<int32_t>(instance->mapId);
         return;
     }
-    if (type != TSearchInput::Step) request.nCachedMapIndex = request.nServerMapIndex;
-    if (request.nCachedMapIndex == INT32_MAX) request.nCachedMapIndex = FindNearestMap(request);
+    if (type != TSearchInput::Step) request.deviceMapId = request.serverMapId;
+    if (request.deviceMapId == INT32_MAX) request.deviceMapId = FindNearestMap(request);
 
-    const bool isOnStreet = request.nScenario & (TSearchInput::HouseNumbers | TSearchInput::Crossings);
+    const bool isOnStreet = request.scenario & (TSearchInput::HouseNumbers | TSearchInput::Crossings);
     if (type == TSearchInput::Text || (type == TSearchInput::Step && !isOnStreet)) CheckInstalledMaps();
 }
 
 // A step looks into regions, which the map of that place may lack. The first of an address need no place.
 int32_t COfflineSearchSite::FindNearestMap(const TSearchInput& request) const {
     const CInstalledMapsList& maps = GetInstalledMaps();
-    const vec2i& place = request.ptRef;
+    const vec2i& place = request.place;
     if (!IsPlaceSet(place)) {
         return maps.GetRegions().empty() ? INT32_MAX : static_cast<int32_t>(maps.GetRegions().front()->GetMapId());
     }
     const int64_t id = maps.GetMapIdAtPosition(place);
     if (id < 0) return INT32_MAX;
-    if (request.nSearchType == TSearchInput::Step && !maps.HasRegionOf(static_cast<uint32_t>(id))) {
+    if (request.type == TSearchInput::Step && !maps.HasRegionOf(static_cast<uint32_t>(id))) {
         const TRegion* const nearest = maps.FindNearestRegion(place);
         if (nearest) return static_cast<int32_t>(nearest->GetMapId());
     }
@@ -78,7 +78,7 @@ std::unique_ptr<CMapLocationsSearchModel> COfflineSearchSite::CreateModel(const 
     const TRouteInstance* const instance = FindRouteInstance(route);
     // While it is calculated anew on the next version of its map, nothing lies along it.
     const bool hasWay = instance && !instance->engine->GetPathLinks().empty();
-    if (!hasWay && request.nSearchType == TSearchInput::AlongRoute) return nullptr;
+    if (!hasWay && request.type == TSearchInput::AlongRoute) return nullptr;
     auto model = std::make_unique<COfflineMapLocationsSearchModel>(m_engine.GetSceneMgr(), request);
     if (instance) model->SetRoutingObject(instance->engine.get());
     return model;
@@ -90,19 +90,19 @@ bool COfflineSearchSite::TakeCountry(TStepChoice& choice, uint16_t scenario, TSe
     const bool isOfMap = choice.area && choice.IsAreaOfMap();
     if (isOfMap) {
         choice.area->keyA = FindCountry(GetInstalledMaps(), choice.area->keyA);
-        request.adminInput.nCountry = choice.area->keyA;
+        request.area.country = choice.area->keyA;
     }
     if (choice.landmark) {
         Z48_ASSERT_AS(!(scenario & TSearchInput::AddressPlaces), "false");
-        if (scenario & TSearchInput::AddressStreets) choice.CopyLandmark(request.adminInput);
+        if (scenario & TSearchInput::AddressStreets) choice.CopyLandmark(request.area);
     }
     if (choice.area && (scenario & TSearchInput::AddressAreas)) {
-        choice.CopyArea(request.adminInput);
-        request.adminInput.nAreaSize = choice.area->countryCode.GetCode();
+        choice.CopyArea(request.area);
+        request.area.size = choice.area->countryCode.GetCode();
     }
     return isOfMap;
 }
 
 void COfflineSearchSite::TakeArea(const TStepChoice& choice, TSearchInput& request) const {
-    if (choice.HasCountryNumber()) choice.CopyArea(request.adminInput);
+    if (choice.HasCountryNumber()) choice.CopyArea(request.area);
 }

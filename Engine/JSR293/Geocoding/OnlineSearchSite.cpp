@@ -18,7 +18,7 @@ std::unique_ptr<CMapLocationsSearchModel> COnlineSearchSite::CreateModel(const T
 
 bool COnlineSearchSite::TakeCountry(TStepChoice& choice, uint16_t, TSearchInput& request) const {
     if (!choice.area || choice.HasCountryNumber()) return false;
-    request.adminInput.nCountry = choice.area->keyA;
+    request.area.country = choice.area->keyA;
     return choice.area->keyA != TAdminData::kNoCountry;
 }
 
@@ -26,8 +26,8 @@ bool COnlineSearchSite::TakeCountry(TStepChoice& choice, uint16_t, TSearchInput&
 void COnlineSearchSite::TakeArea(const TStepChoice& choice, TSearchInput& request) const {
     constexpr uint32_t kMapIdBits = 0x7FFFFF;
     if (choice.IsAreaOfMap()) return;
-    choice.CopyArea(request.adminInput);
+    choice.CopyArea(request.area);
     const uint32_t mapId = choice.area->keyA >> 8 & kMapIdBits;
     const CInstalledMapsList& maps = *m_engine.GetSceneMgr().GetMaps().GetList();
-    if (maps.FindMap(mapId) >= 0) request.nServerMapIndex = static_cast<int32_t>(mapId);
+    if (maps.FindMap(mapId) >= 0) request.serverMapId = static_cast<int32_t>(mapId);
 }

@@ -213,8 +213,8 @@ std::optional<uint32_t> CNavigationSys::GetCurrentLinkIndex() const {
 
 std::optional<CNavigationSys::TMatch> CNavigationSys::GetMatchedLinkVertex() const {
     const TLinkMapMatchInfo* const match = m_pGpsAndNav->GetMatchedLink();
-    if (!match || match->nPathLinkID == INT32_MAX) return std::nullopt;
-    return TMatch{match->nPathLinkID, match->nLinkSegment};
+    if (!match || match->pathLink == INT32_MAX) return std::nullopt;
+    return TMatch{match->pathLink, match->segment};
 }
 
 vec2i CNavigationSys::GetVehiclePosition() const {

@@ -19,7 +19,7 @@ constexpr int32_t kUsersLanguage = 0, kAllLanguages = 1;
 
 void CAdminTree::Reset(TAdminData& area) const {
     area = {};
-    area.nCountry = m_map.GetMapId() << 8 | m_country.record.country;
+    area.country = m_map.GetMapId() << 8 | m_country.record.country;
 }
 
 bool CAdminTree::ReadCountryName(z48PWStringBase& name, int32_t language) const {
@@ -34,12 +34,11 @@ bool CAdminTree::ReadCountryName(z48PWStringBase& name, int32_t language) const 
 bool CAdminTree::FillRegionLocation(TAdminData& country, bool withName, z48PWStringBase* label) const {
     const TCountryRecord& record = m_country.record;
     Reset(country);
-    country.nAreaSize = record.size;
-    country.nAreaKind = record.value;
-    country.nAreaFlags = record.extra;
-    country.nBits = TAdminData::kListed;
-    country.ptPos = record.place;
-    if (withName && !ReadCountryName(country.strName, kUsersLanguage)) return false;
+    country.size = record.size;
+    country.kind = record.value;
+    country.flags = TAdminData::kListed;
+    country.position = record.place;
+    if (withName && !ReadCountryName(country.name, kUsersLanguage)) return false;
     if (!label) return true;
     if (!ReadCountryName(*label, kAllLanguages)) return false;
     label->Append(u"|").Append(z48PWString(z48PATextRef(CZ48WwmReader::GetCountryIso3(record.country))));
@@ -54,7 +53,7 @@ bool CAdminTree::FillAdminLocation(uint32_t offset, TAdminData& area, uint32_t& 
     }
     int64_t name = 0;
     return ReadRecord(offset, area, length, name) &&
-           (!withName || m_map.ReadAdmString(m_country.region, name, area.strName)) &&
+           (!withName || m_map.ReadAdmString(m_country.region, name, area.name)) &&
            (!allNames || m_map.ReadAdmString(m_country.region, name, *allNames, {}, kAllLanguages));
 }
 
@@ -70,33 +69,33 @@ bool CAdminTree::ReadRecord(uint32_t offset, TAdminData& area, uint32_t& length,
     z48PByteCursor from(bytes, static_cast<size_t>(read));
     Reset(area);
     const uint32_t fromParent = from.Read<uint32_t>();
-    area.nAreaOffset = static_cast<int32_t>(offset);
-    area.nRecordRef = static_cast<int32_t>(fromParent);
-    area.nAreaSize = from.Read<uint32_t>();
-    area.nParentOffset = from.Read<uint32_t>();
+    area.offset = static_cast<int32_t>(offset);
+    area.parentRef = static_cast<int32_t>(fromParent);
+    area.size = from.Read<uint32_t>();
+    area.parentOffset = from.Read<uint32_t>();
     const uint8_t bits = from.Read<uint8_t>();
-    area.nLevel = bits & kLevelBits;
-    area.nBits = (bits & TAdminData::kRecordFlags) | (bits & kIsListed ? TAdminData::kListed : 0);
-    if (bits & kHasFlags) area.nAreaFlags = from.Read<uint8_t>();
-    area.ptPos.x = from.Read<int32_t>();
-    area.ptPos.y = from.Read<int32_t>();
+    area.level = bits & kLevelBits;
+    area.flags = (bits & TAdminData::kRecordFlags) | (bits & kIsListed ? TAdminData::kListed : 0);
+    if (bits & kHasFlags) from.Read<uint8_t>();
+    area.position.x = from.Read<int32_t>();
+    area.position.y = from.Read<int32_t>();
     const uint32_t nameLength = from.Read<uint16_t>();
     name = begin + static_cast<int64_t>(from.Position());
     length = static_cast<uint32_t>(from.Position()) + nameLength;
 
-    return from.Ok() && fromParent != 0 && fromParent <= offset && area.nLevel != 0 && area.nLevel < kAdminLevels &&
-           length <= area.nAreaSize && area.nAreaSize <= country.size - offset;
+    return from.Ok() && fromParent != 0 && fromParent <= offset && area.level != 0 && area.level < kAdminLevels &&
+           length <= area.size && area.size <= country.size - offset;
 }
 
 bool CAdminTree::GetAdminPath(uint32_t offset, z48PWStringBase& path, int32_t language) const {
     path.Clear();
     std::array<z48PWString, kAdminLevels> names;
     TAdminData area;
-    for (uint32_t below = kAdminLevels; offset != 0; offset -= static_cast<uint32_t>(area.nRecordRef)) {
+    for (uint32_t below = kAdminLevels; offset != 0; offset -= static_cast<uint32_t>(area.parentRef)) {
         uint32_t length = 0;
         int64_t name = 0;
-        if (!ReadRecord(offset, area, length, name) || area.nLevel >= below) return false;
-        below = area.nLevel;
+        if (!ReadRecord(offset, area, length, name) || area.level >= below) return false;
+        below = area.level;
         if (!m_map.ReadAdmString(m_country.region, name, names[below], {}, language)) return false;
     }
     if (!ReadCountryName(names[0], language)) return false;

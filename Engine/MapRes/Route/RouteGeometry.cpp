@@ -111,7 +111,7 @@ std::optional<TRouteLinkPoints> CRouteGeometry::LoadRouteLink_Offbrd(const TLink
         return std::nullopt;
     }
     for (vec2i& point : m_record.points) point = m_file->ToAbsolute(point);
-    return TRouteLinkPoints{m_record.points, (m_record.wFlags & TRoadTraits::NoThroughTraffic) != 0};
+    return TRouteLinkPoints{m_record.points, (m_record.traits & TRoadTraits::NoThroughTraffic) != 0};
 }
 
 std::optional<TRouteLinkPoints> CRouteGeometry::GetRouteLinkPoints(uint32_t link) {

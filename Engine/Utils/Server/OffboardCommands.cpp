@@ -49,31 +49,31 @@ uint64_t GetDeviceNumber() {
 }
 
 void WriteSearch(COffboardFrame& frame, const TSearchInput& input) {
-    const auto mask = static_cast<uint8_t>(input.nResultMask);
-    frame.Write(static_cast<uint8_t>(input.nSearchType));
-    frame.Write(input.ptRef);
-    switch (input.nSearchType & 15) {
+    const auto mask = static_cast<uint8_t>(input.resultMask);
+    frame.Write(static_cast<uint8_t>(input.type));
+    frame.Write(input.place);
+    switch (input.type & 15) {
         case TSearchInput::Text:
         case TSearchInput::AroundPoint:
-            frame.Write(z48PWTextRef(input.strSearch));
+            frame.Write(z48PWTextRef(input.text));
             frame.Write(mask);
             break;
         case TSearchInput::AlongRoute:
-            frame.Write(z48PWTextRef(input.strSearch));
+            frame.Write(z48PWTextRef(input.text));
             frame.Write(mask);
-            frame.Write(input.nRouteId);
-            frame.Write(input.nRouteRef);
+            frame.Write(input.firstRouteLink);
+            frame.Write(input.routeMetres);
             break;
         case TSearchInput::ReverseMatch:
-            frame.Write(input.nReverseRef);
+            frame.Write(input.matchType);
             break;
         case TSearchInput::Step: {
-            const TAdminData& area = input.adminInput;
-            frame.Write(z48PWTextRef(input.strSearch));
-            frame.Write(input.nScenario);
+            const TAdminData& area = input.area;
+            frame.Write(z48PWTextRef(input.text));
+            frame.Write(input.scenario);
             frame.Write(mask);
-            frame.Write(area.nAreaOffset);
-            for (const uint32_t value : {area.nAreaSize, area.nParentOffset, area.nLevel, area.nCountry}) {
+            frame.Write(area.offset);
+            for (const uint32_t value : {area.size, area.parentOffset, area.level, area.country}) {
                 frame.Write(value);
             }
             break;
@@ -81,17 +81,17 @@ void WriteSearch(COffboardFrame& frame, const TSearchInput& input) {
         default:
             frame.Fail();
     }
-    frame.Write(input.nMaxDistance);
+    frame.Write(input.maxDistance);
     frame.Write(uint32_t{0});
     TPoiFilter::TCategories categories;
     categories.fill(0xFF);
-    if (input.pPoiKindFilter) categories = *input.pPoiKindFilter;
+    if (input.poiCategories) categories = *input.poiCategories;
     frame.Write(static_cast<uint8_t>(categories.size()));
     frame.WriteBytes(categories);
-    frame.Write(input.nOptionFlags);
-    frame.Write(input.langPrimary);
-    frame.Write(input.langSecondary);
-    frame.Write(input.nMaxResults);
+    frame.Write(input.options);
+    frame.Write(input.uiLanguage);
+    frame.Write(input.language);
+    frame.Write(input.maxResults);
 }
 
 void WriteRoute(COffboardFrame& frame, const TRouteParam& route) {
@@ -279,7 +279,7 @@ bool COffboardComm::Search_Command(const TSearchInput& input, IOffboardRequester
                                    COffboardCommObserver& observer) {
     constexpr uint32_t kNone = INT32_MAX;
     const CInstalledMapsList* const maps = m_owner.GetMapsList();
-    uint32_t mapId = static_cast<uint32_t>(input.nServerMapIndex);
+    uint32_t mapId = static_cast<uint32_t>(input.serverMapId);
     if (mapId == kNone && m_selectedMap) mapId = *m_selectedMap;
     if (mapId == kNone) {
         const CInstalledMapsList::TMapEntry* const first = maps ? maps->GetEntry(maps->GetFirstPresentMap()) : nullptr;
@@ -287,7 +287,7 @@ bool COffboardComm::Search_Command(const TSearchInput& input, IOffboardRequester
     }
     if (!SelectMap_Command(mapId)) {
         Z48_LOG(Error, "Search_Command -- SendCommand( KCDMapSelect ) failed with MapInx = %d, selMapID = %d",
-                input.nServerMapIndex, static_cast<int32_t>(mapId));
+                input.serverMapId, static_cast<int32_t>(mapId));
         return false;
     }
     const TPendingRequest request{

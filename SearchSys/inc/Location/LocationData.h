@@ -24,27 +24,28 @@ struct TLocationData {
     enum EMark : uint8_t { Best = 0, Important = 1, StreetAtPoi = 2, Ordinary = 3 };
 
     TLinkRef GetLink() const {
-        return {static_cast<uint32_t>(nLinkId), TTileId::FromWord(static_cast<uint32_t>(nTileId))};
+        return {static_cast<uint32_t>(linkOrArea), TTileId::FromWord(static_cast<uint32_t>(tileOrCountry))};
     }
     void SetLink(const TLinkRef& link) {
-        nLinkId = static_cast<int32_t>(link.record);
-        nTileId = static_cast<int32_t>(link.tile.GetWord());
+        linkOrArea = static_cast<int32_t>(link.record);
+        tileOrCountry = static_cast<int32_t>(link.tile.GetWord());
     }
     // As much of it as there is room for.
-    void SetName(z48PWTextRef name) { strName = name.View().substr(0, kLongestName); }
+    void SetName(z48PWTextRef whole) { name = whole.View().substr(0, kLongestName); }
 
-    vec2i ptPos = kNoPlace;     // in absolute map units
-    uint32_t nLocationRef = 0;  // its record in the location file
-    // The link on which it lies. The steps of a search hand other things on to the next step here.
-    int32_t nLinkId = -1;
-    int32_t nTileId = -1;
-    z48PWText<kLongestName + 1> strName{};
-    int32_t nDistance = INT32_MAX;  // metres
-    uint32_t nLinkMode = OnLine;
-    uint8_t nRank = 0;  // the higher, the further up in the list
-    uint8_t nKind = LocationKind::kLink;
-    uint8_t nCategory = kNone;
-    uint8_t nSubCategory = kNone;
-    uint8_t nPercent = kNone;  // along the link
-    uint8_t nUserMark = kNone;
+    vec2i position = kNoPlace;    // in absolute map units
+    uint32_t locationRecord = 0;  // in the location file
+    // The link on which it lies: its record and its tile. What a step of a search lists is handed to the next step as
+    // an area here: its record, or that of the location, and its country.
+    int32_t linkOrArea = -1;
+    int32_t tileOrCountry = -1;
+    z48PWText<kLongestName + 1> name{};
+    int32_t distance = INT32_MAX;        // metres
+    uint32_t side = OnLine;              // of the link, an ESide
+    uint8_t rank = 0;                    // the higher, the further up in the list
+    uint8_t kind = LocationKind::kLink;  // LocationKind
+    uint8_t category = kNone;
+    uint8_t subCategory = kNone;
+    uint8_t percent = kNone;  // along the link
+    uint8_t mark = kNone;     // EMark
 };

@@ -12,7 +12,7 @@
 // The numbers of the types and of all bits are also those of the map server.
 struct TSearchInput {
     enum EType : uint32_t { Text = 0, AroundPoint = 1, AlongRoute = 2, Proximity = 3, ReverseMatch = 5, Step = 6 };
-    // Of a search for a text: only what lies within nMaxDistance, the nearest first.
+    // Of a search for a text: only what lies within maxDistance, the nearest first.
     static constexpr uint8_t kNearestFirst = 1;
 
     enum EScenario : uint16_t {
@@ -36,41 +36,41 @@ struct TSearchInput {
     enum EResults : uint32_t { Addresses = 1, Pois = 2, OnlyAreas = 32 };  // the last one with no other bit
     enum EOptions : uint8_t { WholeWords = 0x04, PostcodeSectors = 0x20 };
 
-    bool Has(uint32_t anyOfScenario) const { return nScenario & anyOfScenario; }
-    bool HasArea() const { return adminInput.nCountry != TAdminData::kNoCountry; }
+    bool Has(uint32_t anyOfScenario) const { return scenario & anyOfScenario; }
+    bool HasArea() const { return area.country != TAdminData::kNoCountry; }
     // All areas below the chosen one that match, with those above them.
-    bool WantsAreaTree() const { return nScenario == TextForAreas; }
-    bool WantsAddresses() const { return nResultMask & Addresses; }
-    bool WantsPois() const { return nResultMask & Pois; }
-    bool WantsWholeWords() const { return nOptionFlags & WholeWords; }
-    TPoiFilter GetPoiFilter() const { return {.categories = pPoiKindFilter ? &*pPoiKindFilter : nullptr}; }
+    bool WantsAreaTree() const { return scenario == TextForAreas; }
+    bool WantsAddresses() const { return resultMask & Addresses; }
+    bool WantsPois() const { return resultMask & Pois; }
+    bool WantsWholeWords() const { return options & WholeWords; }
+    TPoiFilter GetPoiFilter() const { return {.categories = poiCategories ? &*poiCategories : nullptr}; }
 
-    // An EType, with the kind of it in bits 4 to 7. The engine moves that to nTypeExtra.
-    uint32_t nSearchType = Text;
-    uint8_t nTypeExtra = 0;
-    uint16_t nScenario = TextForAreas | TextForPlaces;
-    z48PWString strSearch{};
+    // An EType, with the kind of it in bits 4 to 7. The engine moves that to order.
+    uint32_t type = Text;
+    uint8_t order = 0;
+    uint16_t scenario = TextForAreas | TextForPlaces;
+    z48PWString text{};
 
-    // Places are given in absolute map units. The engine makes ptRef and rcSearch of its copy map-relative, and keeps
-    // the former in ptRefAbs, from which the distances of results are measured.
-    vec2i ptRef = kNoPlace;
-    vec2i ptRefAbs{};
-    vec2i ptSecond{};  // from which those of house numbers are
+    // Places are given in absolute map units. The engine makes place and rect of its copy map-relative, and keeps
+    // the former in absolutePlace, from which the distances of results are measured.
+    vec2i place = kNoPlace;
+    vec2i absolutePlace{};
+    vec2i houseOrigin{};  // from which those of house numbers are
     // Along a route.
-    int32_t nRouteId = -1;             // the link of its path from which on is searched; -1: its start
-    int32_t nRouteRef = -1;            // for so many metres; -1: to its end
-    int32_t nMaxDistance = INT32_MAX;  // the largest number: the usual one for the type
-    recti rcSearch{};                  // none without width or height
+    int32_t firstRouteLink = -1;      // the link of its path from which on is searched; -1: its start
+    int32_t routeMetres = -1;         // for so many metres; -1: to its end
+    int32_t maxDistance = INT32_MAX;  // the largest number: the usual one for the type
+    recti rect{};                     // none without width or height
 
-    uint32_t nResultMask = 255;
-    int32_t nReverseRef = 1;                         // what a reverse match looks for, a TMatchType
-    TAdminData adminInput = TAdminData::MakeNone();  // the area that an earlier step has chosen
-    std::optional<TPoiFilter::TCategories> pPoiKindFilter{};
-    uint8_t nOptionFlags = 0;
-    uint16_t nMaxResults = 15;
-    TLanguageCode langPrimary{};
-    TLanguageCode langSecondary{};
+    uint32_t resultMask = 255;
+    int32_t matchType = 1;                     // what a reverse match looks for, a TMatchType
+    TAdminData area = TAdminData::MakeNone();  // the area that an earlier step has chosen
+    std::optional<TPoiFilter::TCategories> poiCategories{};
+    uint8_t options = 0;
+    uint16_t maxResults = 15;
+    TLanguageCode uiLanguage{};
+    TLanguageCode language{};
     // Ids of maps: which one the server is to search, and which one the device. INT32_MAX: none is chosen.
-    int32_t nServerMapIndex = INT32_MAX;
-    int32_t nCachedMapIndex = INT32_MAX;
+    int32_t serverMapId = INT32_MAX;
+    int32_t deviceMapId = INT32_MAX;
 };

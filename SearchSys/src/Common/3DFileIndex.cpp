@@ -178,14 +178,13 @@ bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> t
     }
     while (walk.Next()) {
         TLinkAllData& link = walk.Get();
-        if (link.nNamePos == TTileSection::kNone) continue;
-        CHelperFunctions::_ProcessLinkName(link.wszName);
-        CMapDB::NormalizeName(link.wszName, false);
-        const std::u16string_view name = link.wszName.View();
+        if (link.namePosition == TTileSection::kNone) continue;
+        CHelperFunctions::_ProcessLinkName(link.name);
+        CMapDB::NormalizeName(link.name, false);
+        const std::u16string_view name = link.name.View();
         const bool matches = std::any_of(tokens.begin(), tokens.end(), [&](const TLocationSearchToken& token) {
-            const size_t at = name.find(token.strText.View());
-            return token.nFlags & TLocationSearchToken::IsNumber || at == 0 ||
-                   (at != name.npos && name[at - 1] == u' ');
+            const size_t at = name.find(token.text.View());
+            return token.flags & TLocationSearchToken::IsNumber || at == 0 || (at != name.npos && name[at - 1] == u' ');
         });
         if (!matches) continue;
         if (found.size() >= capacity) {
@@ -197,14 +196,14 @@ bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> t
         poi.type = TPoiStruct::kLink;
         poi.position = CHelperFunctions::GetPointFromPercent(m_distances, link.points, 50);
         poi.nameCount = 1;
-        poi.names[0] = link.nNamePos;
-        poi.adminPosition = link.nAdminPos;
+        poi.names[0] = link.namePosition;
+        poi.adminPosition = link.adminPosition;
         poi.first = link.points.front();
         poi.last = link.points.back();
         poi.record = link.link.record;
-        if (link.bHasAddress) {
+        if (link.hasHouses) {
             MatchHouseNumber(link.link, walk.GetAddress(), tokens);
-            poi.houseNumberKey = walk.GetAddress().nKey;
+            poi.houseNumberKey = walk.GetAddress().linkRecord;
         }
         found.push_back(poi);
     }
@@ -265,30 +264,30 @@ C3DFile::TReadMapError C3DFile::FillAddressRecord(const TLinkRef& link, TLocAddr
         Z48_LOG(Error, "Fill address record : Route record at offset %i could not be read! ", link.record);
         return IReader::Failure;
     }
-    if (data.bHasAddress) MatchHouseNumber(link, address, tokens);
+    if (data.hasHouses) MatchHouseNumber(link, address, tokens);
     return IReader::Success;
 }
 
 // The first number that is among the houses decides.
 void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
                                std::span<const TLocationSearchToken> tokens) const {
-    address.nKey = TLinkRef::kNone;
+    address.linkRecord = TLinkRef::kNone;
     if (tokens.empty()) {
-        address.nKey = link.record;
+        address.linkRecord = link.record;
         return;
     }
     constexpr int32_t kNumbersWithoutDash = 2;  // how the supplier of that map writes them
     const bool dropsDash =
         GetMap().GetDataSupplier() == kNumbersWithoutDash && (address.left.IsPlain() || address.right.IsPlain());
     for (const TLocationSearchToken& token : tokens) {
-        if (!(token.nFlags & TLocationSearchToken::IsNumber)) continue;
-        z48PWText<60> text = token.strText;
-        bool hasDash = token.nFlags & TLocationSearchToken::HasDash;
+        if (!(token.flags & TLocationSearchToken::IsNumber)) continue;
+        z48PWText<60> text = token.text;
+        bool hasDash = token.flags & TLocationSearchToken::HasDash;
         if (hasDash && dropsDash) {
             text.ReplaceAll(u"-", u"");
             hasDash = false;
         }
-        const bool isExact = hasDash || token.nFlags & TLocationSearchToken::IsExact;
+        const bool isExact = hasDash || token.flags & TLocationSearchToken::IsExact;
         const CHouseCheck left(address.left, text, !isExact), right(address.right, text, !isExact);
         if (!left.Matches() && !right.Matches()) continue;
         const CHouseCheck& match = right.Matches() ? right : left;
@@ -300,7 +299,7 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
             address.number.MakeLower();
             if (address.number.Compare(text) != 0) return;
         }
-        address.nKey = link.record;
+        address.linkRecord = link.record;
         return;
     }
 }
@@ -309,15 +308,15 @@ bool C3DFile::CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearch
     const std::u16string_view trimmed = CHelperFunctions::Trimmed(name.View());
     using Token = TLocationSearchToken;
     for (size_t i = 0; i < tokens.size(); ++i) {
-        if (tokens[i].strText.IsEmpty()) continue;
-        if (!(tokens[i].nFlags & Token::IsJoined)) {
-            if (!HasToken(trimmed, tokens[i].strText, strict)) return false;
+        if (tokens[i].text.IsEmpty()) continue;
+        if (!(tokens[i].flags & Token::IsJoined)) {
+            if (!HasToken(trimmed, tokens[i].text, strict)) return false;
             continue;
         }
-        z48PWString phrase(z48PWTextRef(tokens[i].strText));
-        while (!(tokens[i].nFlags & Token::EndsPhrase) && i + 1 < tokens.size() &&
-               tokens[i + 1].nFlags & (Token::IsJoined | Token::EndsPhrase)) {
-            phrase.Append(tokens[++i].strText);
+        z48PWString phrase(z48PWTextRef(tokens[i].text));
+        while (!(tokens[i].flags & Token::EndsPhrase) && i + 1 < tokens.size() &&
+               tokens[i + 1].flags & (Token::IsJoined | Token::EndsPhrase)) {
+            phrase.Append(tokens[++i].text);
         }
         if (trimmed.find(phrase.View()) == trimmed.npos) return false;
     }

@@ -87,16 +87,17 @@ bool C3DFile::TakeChainPart(const TRoads& roads, const TChain& chain, const TRou
         data.points.assign(points.begin(), points.end());
         if (isReversed) std::reverse(data.points.begin(), data.points.end());
     }
-    data.wFlags = MakeRoadTraits(link.attributes, chain.data.traits, chain.record.traits);
-    data.nFlagG7 = chain.data.traits & TChainData::LeftHandTraffic;
-    data.nNamePos = ToPosition(roads.names, chain.data.name);
-    data.nAdminPos = ToPosition(roads.administrative, chain.data.adminArea);
+    data.traits = MakeRoadTraits(link.attributes, chain.data.traits, chain.record.traits);
+    data.leftHandTraffic = chain.data.traits & TChainData::LeftHandTraffic;
+    data.namePosition = ToPosition(roads.names, chain.data.name);
+    data.adminPosition = ToPosition(roads.administrative, chain.data.adminArea);
     // Those of the other links are told for the direction of the first one.
     const bool isFirstReversed = chain.record.traits & TRouteRecord::IsReversed;
     const bool swaps = link.beginsChain ? isReversed : isReversed != isFirstReversed;
-    data.nSpeedFwd = chain.data.speeds[swaps];
-    data.nSpeedBwd = chain.data.speeds[!swaps];
-    if (flags & kRLT_NAMETEXT) ReadName(data.nNamePos, roads.nameTile, flags & kRLT_VOICE, data.wszName, data.szName2);
+    data.speedAlong = chain.data.speeds[swaps];
+    data.speedAgainst = chain.data.speeds[!swaps];
+    if (flags & kRLT_NAMETEXT)
+        ReadName(data.namePosition, roads.nameTile, flags & kRLT_VOICE, data.name, data.voiceName);
     return true;
 }
 
@@ -153,10 +154,10 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
     TRouteRecord record;
     if (!ReadRouteRecord(from, ERouteForm::Link, roads.layout.fieldSize, map, place, record)) return false;
     if (flags & kRLT_SIGNS && !record.CheckConnections(place)) return false;
-    data.nClass = record.GetClass();
-    data.nFlagF2 = record.traits & TRouteRecord::NoTurnAroundAgainst;
-    data.nFlagF3 = record.traits & TRouteRecord::NoTurnAroundAlong;
-    data.bHasAddress = record.traits & TRouteRecord::HasHouses;
+    data.roadClass = record.GetClass();
+    data.noTurnAroundAgainst = record.traits & TRouteRecord::NoTurnAroundAgainst;
+    data.noTurnAroundAlong = record.traits & TRouteRecord::NoTurnAroundAlong;
+    data.hasHouses = record.traits & TRouteRecord::HasHouses;
 
     // Whatever is wrong with the chain, the rest of the record tells where the next one begins.
     bool isSound = true;
@@ -189,7 +190,7 @@ bool C3DFile::ReadLink(const TRoads& roads, uint32_t offset, z48PByteCursor& fro
         }
     }
     if (from.Ok() && record.traits & TRouteRecord::HasSigns) isSound &= ReadSigns(roads, from, record, flags, data);
-    if (data.bHasAddress) {
+    if (data.hasHouses) {
         const THouseNumbers houses = ReadHouseNumbers(from);
         if (address && flags & kRLT_ADDRESS) ReadAddressRecord(roads, houses, *address);
     }
@@ -217,7 +218,7 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawPoints(const TLinkRef& link, z48std::
     const TReadMapError error = ReadLinkDraw(link, kRLT_POINTS, data);
     if (error == IReader::Failure) Z48_LOG(Error, "GetLinkDrawPoints(): Error reading record( %u )!", link.record);
     points = data.points;
-    if (roadClass) *roadClass = data.nClass;
+    if (roadClass) *roadClass = data.roadClass;
     return error;
 }
 
@@ -249,11 +250,11 @@ C3DFile::TReadMapError C3DFile::GetLinkDrawData(const TLinkRef& link, TLinkAllDa
     } else if (error != IReader::Success) {
         Z48_LOG(Error, "GetLinkDrawData: Route record at index %i and tile %i could not be read! ", link.record,
                 link.tile.GetWord());
-    } else if (full && data.nAdminPos != TTileSection::kNone) {
+    } else if (full && data.adminPosition != TTileSection::kNone) {
         constexpr uint8_t kUnreadable = 0;  // while its map is being deleted
-        const uint8_t country = GetMap().GetAdminAreaCtry(data.nAdminPos, MakeGridTileId(link.tile));
-        data.wszCountryISO3.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
-        Z48_ASSERT_AS(country == kUnreadable || data.wszCountryISO3.GetLength() == 3,
+        const uint8_t country = GetMap().GetAdminAreaCtry(data.adminPosition, MakeGridTileId(link.tile));
+        data.countryCode.AssignA(CZ48WWmInfo::GetCountry(country).iso3);
+        Z48_ASSERT_AS(country == kUnreadable || data.countryCode.GetLength() == 3,
                       "pLinkAllData->wszCountryISO3.GetLength() == 3");
     }
     return error;

@@ -114,7 +114,7 @@ bool C3DFile::LinkAddressCheck(uint32_t location, std::span<const TLocationSearc
             Z48_LOG(Error, "LinkAddressCheck: FillAddressRecord failed reading record(%i)", location);
             return false;
         }
-        if (address.nKey == TLinkRef::kNone) continue;
+        if (address.linkRecord == TLinkRef::kNone) continue;
         link = at;
         return true;
     }
@@ -195,11 +195,11 @@ C3DFile::TReadMapError C3DFile::ReadLocationStreet(CLocationStream& from, uint8_
         return IReader::Failure;
     }
     texts.gridTile = MakeGridTileId(record.link.tile);
-    texts.adminPosition = link.nAdminPos;
+    texts.adminPosition = link.adminPosition;
     // The name on the map comes first, then the names under which the street is searched.
     constexpr int32_t kOnlySearchNames = 3;  // how the supplier of that map names streets
-    if (link.nNamePos != TTileSection::kNone && GetMap().GetDataSupplier() != kOnlySearchNames) {
-        texts.names = {link.nNamePos, street.names[0], street.names[1]};
+    if (link.namePosition != TTileSection::kNone && GetMap().GetDataSupplier() != kOnlySearchNames) {
+        texts.names = {link.namePosition, street.names[0], street.names[1]};
         texts.tile = texts.gridTile;
     }
     return IReader::Success;

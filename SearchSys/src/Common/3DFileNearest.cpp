@@ -35,9 +35,9 @@ bool MeetsBox(const recti& box, const vec2i& a, const vec2i& b) {
 }
 
 bool HasName(TLinkAllData& link, z48PWTextRef name) {
-    CHelperFunctions::_ProcessLinkName(link.wszName);
-    StrOps::Normalize(link.wszName, false);
-    return link.wszName.Find(name) >= 0;
+    CHelperFunctions::_ProcessLinkName(link.name);
+    StrOps::Normalize(link.name, false);
+    return link.name.Find(name) >= 0;
 }
 
 // Whether he may want to arrive there. In pedestrian streets there are doors that some may drive up to, and what lies
@@ -45,8 +45,8 @@ bool HasName(TLinkAllData& link, z48PWTextRef name) {
 bool Serves(ETraveller traveller, const TLinkAllData& link, uint8_t roadClass) {
     if (traveller == ETraveller::Anyone) return true;
     if (roadClass == kFerryClass || roadClass == kTrainFerryClass) return false;
-    if (traveller == ETraveller::Walker) return link.wFlags & TRoadTraits::ForPedestrians;
-    return !(link.wFlags & TRoadTraits::Tunnel) && (roadClass != kPathClass || link.wFlags & TRoadTraits::ForCars);
+    if (traveller == ETraveller::Walker) return link.traits & TRoadTraits::ForPedestrians;
+    return !(link.traits & TRoadTraits::Tunnel) && (roadClass != kPathClass || link.traits & TRoadTraits::ForCars);
 }
 
 // In a dense town there are more roads around a vehicle than the matcher takes. Those that stay keep their order.
@@ -167,27 +167,27 @@ TLinkMapMatchInfo C3DFile::MakeMatch(const TLinkAllData& link, TTileId nameTile,
     TLinkMapMatchInfo match;
     match.link = link.link;
     match.gridTile = nameTile;
-    match.nLinkSegment = match.nRouteStreetSegment = segment;
-    match.nNamePos = link.nNamePos;
-    match.nAdminPos = link.nAdminPos;
-    match.nRoadClass = link.nClass;
-    match.wAttributes = link.wFlags;
-    match.nFlagF2 = link.nFlagF2;
-    match.nFlagF3 = link.nFlagF3;
-    match.bForward = forward;
-    match.ptStart = link.points[forward ? segment : segment + 1];
-    match.ptEnd = link.points[forward ? segment + 1 : segment];
-    match.speedLimit = forward ? link.nSpeedFwd : link.nSpeedBwd;
-    match.dHeading = m_distances.GetHeading(match.ptStart, match.ptEnd);
+    match.segment = match.routeSegment = segment;
+    match.namePosition = link.namePosition;
+    match.adminPosition = link.adminPosition;
+    match.roadClass = link.roadClass;
+    match.traits = link.traits;
+    match.noTurnAroundAgainst = link.noTurnAroundAgainst;
+    match.noTurnAroundAlong = link.noTurnAroundAlong;
+    match.alongLink = forward;
+    match.start = link.points[forward ? segment : segment + 1];
+    match.end = link.points[forward ? segment + 1 : segment];
+    match.speedLimit = forward ? link.speedAlong : link.speedAgainst;
+    match.heading = m_distances.GetHeading(match.start, match.end);
     return match;
 }
 
 void C3DFile::AddSegment(const TLinkAllData& link, TTileId nameTile, uint8_t roadClass, int32_t segment, bool bothWays,
                          z48std::vector<TLinkMapMatchInfo>& links) const {
     for (const bool forward : {true, false}) {
-        if (!bothWays && link.wFlags & (forward ? TRoadTraits::OnlyAgainst : TRoadTraits::OnlyAlong)) continue;
+        if (!bothWays && link.traits & (forward ? TRoadTraits::OnlyAgainst : TRoadTraits::OnlyAlong)) continue;
         links.push_back(MakeMatch(link, nameTile, segment, forward));
-        links.back().nRoadClass = roadClass;
+        links.back().roadClass = roadClass;
     }
 }
 
@@ -222,8 +222,7 @@ bool C3DFile::FindNearestLinksForNavigation(const vec2i& place, uint32_t impreci
         }
         if (walk.IsBroken()) return false;
     }
-    KeepNearest(links,
-                [&](const TLinkMapMatchInfo& match) { return GetDistanceM(metres, match.ptStart, match.ptEnd); });
+    KeepNearest(links, [&](const TLinkMapMatchInfo& match) { return GetDistanceM(metres, match.start, match.end); });
     return true;
 }
 
@@ -239,8 +238,8 @@ struct C3DFile::TNearestLink {
         for (size_t i = 0; i + 1 < other.points.size(); ++i) {
             const int32_t to = getDistance(other.points[i], other.points[i + 1]);
             // Of equally near ones the more important, but only when it has a name.
-            const bool isBetter =
-                to < distance || (to == distance && other.nNamePos != TTileSection::kNone && otherClass <= roadClass);
+            const bool isBetter = to < distance || (to == distance && other.namePosition != TTileSection::kNone &&
+                                                    otherClass <= roadClass);
             if (isBetter) *this = {other.link, otherClass, static_cast<int32_t>(i), to};
         }
     }
@@ -280,7 +279,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, const TNearestQuery& query,
 bool C3DFile::FindNearestSegment(const vec2i& metres, const TLinkRef& link, TNearestLink& nearest) {
     TLinkAllData& data = m_threads.Get().link;
     if (ReadLinkDraw(link, kShapeFlags, data) != IReader::Success) return false;
-    nearest.Consider(data, data.nClass, [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });
+    nearest.Consider(data, data.roadClass, [&](const vec2i& a, const vec2i& b) { return GetDistanceM(metres, a, b); });
     return true;
 }
 
@@ -303,7 +302,7 @@ bool C3DFile::FindNearestLink(const vec2i& place, const TNearestQuery& query, TN
         return false;
     }
     found.linkDistance = nearest.distance;
-    link.nClass = nearest.roadClass;
+    link.roadClass = nearest.roadClass;
     link.nearestSegment = nearest.segment;
     const vec2i &a = link.points[nearest.segment], &b = link.points[nearest.segment + 1];
     const double part = z48PGeometry2D::GetProjectionParameter(m_distances.ConvertMapToMeters(a),
@@ -402,7 +401,7 @@ public:
             const TLinkAllData& link = m_links.Get();
             for (size_t i = 0; i + 1 < link.points.size(); ++i) {
                 Consider(z48PGeometry2D::GetDistanceToSegment(link.points[i], link.points[i + 1], m_place),
-                         link.nAdminPos, m_links.GetNameTile());
+                         link.adminPosition, m_links.GetNameTile());
             }
         }
         if (m_links.IsBroken() || m_towns.Open(tile) == IReader::Failure) return false;
@@ -467,6 +466,6 @@ bool C3DFile::FindNearestAdmin(const vec2i& place, TAdminData& area, const std::
                                                 length, true, nullptr)) {
         return false;
     }
-    area.nParentLevels = nearest.type >> 3;
+    area.mark = nearest.type >> 3;
     return true;
 }

@@ -29,8 +29,8 @@ bool C3DFile::CRouteReader::ReadLinkRouteData(TLinkRoutingData& data, const TLin
 
     data.Reset(link);
     if (isComposed) {
-        data.nUFOffset = link.record;
-        data.available = m_file.ReadUFRutData(tile.header, data, tile.bytes) && !data.bUFContinues;
+        data.composedRecord = link.record;
+        data.available = m_file.ReadUFRutData(tile.header, data, tile.bytes) && !data.continues;
     } else {
         data.available = m_file.ReadLinkRoute(tile.roads, data);
     }

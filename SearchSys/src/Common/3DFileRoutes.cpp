@@ -10,10 +10,10 @@ namespace {
 constexpr uint32_t kTmcRecordSize = 14;
 
 void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
-    data.wAttr = record.attributes;
-    data.nConFirst = record.connections.first;
-    data.nConSecond = record.connections.second;
-    data.nCdm = static_cast<uint8_t>(record.manoeuvres);
+    data.attributes = record.attributes;
+    data.connectionsAtStart = record.connections.first;
+    data.connectionsAtEnd = record.connections.second;
+    data.manoeuvreCount = static_cast<uint8_t>(record.manoeuvres);
 }
 
 bool TakeConnections(z48PByteCursor from, ERouteForm form, const TRouteRecord& record, uint32_t position,
@@ -78,9 +78,9 @@ bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
     }
     if (!record.CheckConnections(place)) return false;
     TakeRecord(record, data);
-    data.nClass = record.GetClass();
-    data.nDir = record.traits & TRouteRecord::LayerMask;
-    data.nValue = (record.value & UINT16_MAX) >> 2;
+    data.roadClass = record.GetClass();
+    data.layer = record.traits & TRouteRecord::LayerMask;
+    data.length = (record.value & UINT16_MAX) >> 2;
     const uint32_t connections = roads.section.position + roads.section.size - roads.layout.connectionsSize;
     const uint32_t position = connections + record.GetConnectionPlace();
     if (isInMemory) {
@@ -95,14 +95,14 @@ bool C3DFile::ReadLinkRoute(const TRoads& roads, TLinkRoutingData& data) {
 
 bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, std::span<const uint8_t> fetched) {
     const CMapBaseValues& map = GetValues();
-    const TRecordPlace place{"ReadUFRutData", data.nUFOffset, header.tile};
+    const TRecordPlace place{"ReadUFRutData", data.composedRecord, header.tile};
     const auto read = [&](uint32_t offset, size_t size) {
         if (uint64_t{offset} + size <= fetched.size()) return fetched.subspan(offset, size);
         return Read(m_threads.Get().record, size, header.recordBase + offset, TMapDataTypes::Roads, header.tile);
     };
-    const std::span<const uint8_t> bytes = read(data.nUFOffset, map.composedRecordSize);
+    const std::span<const uint8_t> bytes = read(data.composedRecord, map.composedRecordSize);
     if (bytes.empty()) {
-        Z48_LOG(Error, "ReadUFRutData: failed to read record from offset(%i)", header.recordBase + data.nUFOffset);
+        Z48_LOG(Error, "ReadUFRutData: failed to read record from offset(%i)", header.recordBase + data.composedRecord);
         return false;
     }
     z48PByteCursor from(bytes);
@@ -113,9 +113,9 @@ bool C3DFile::ReadUFRutData(const TUFHeaderRec& header, TLinkRoutingData& data, 
     }
     TakeRecord(record, data);
     data.link.record = header.linkBase + record.linkPosition;
-    data.bUFContinues = record.connectionsTellLayer;
-    data.bUFFlag7 = record.beginsChain;
-    data.nValue = record.value >> 2;
+    data.continues = record.connectionsTellLayer;
+    data.mayLackParts = record.beginsChain;
+    data.length = record.value >> 2;
     const uint32_t block = (header.info >> 2) + record.firstField;
     return TakeConnections(z48PByteCursor(read(block, map.composedConnectionBlockSize)), ERouteForm::ComposedLink,
                            record, header.recordBase + block, data);
@@ -125,22 +125,22 @@ bool C3DFile::ReadComposedLink(TLinkRoutingData& data) {
     IReader& reader = GetMap();
     TUFHeaderRec first;
     if (!reader.GetUFHeaderRec(data.link.tile, first) || first.tile != data.link.tile) return true;
-    data.nUFOffset = data.link.record;
+    data.composedRecord = data.link.record;
     data.available = true;
     if (!ReadUFRutData(first, data)) return false;
     // A link that is stored in several parts begins with the first one and ends as the last one does.
-    if (!data.bUFContinues) return true;
-    bool flag7 = data.bUFFlag7, continues = true;
+    if (!data.continues) return true;
+    bool mayLackParts = data.mayLackParts, continues = true;
     TUFHeaderRec part = first;
     while (continues && reader.GetNextUFHeaderRec(part)) {
         if (!ReadUFRutData(part, data)) return false;
-        flag7 = data.bUFFlag7;
-        continues = data.bUFContinues;
+        mayLackParts = data.mayLackParts;
+        continues = data.continues;
     }
     // The reader goes back, too: the parts may lie in different files.
     if (!reader.GetUFHeaderRec(data.link.tile, first) || !ReadUFRutData(first, data)) return false;
-    data.bUFFlag7 = flag7;
-    data.bUFContinues = continues;
+    data.mayLackParts = mayLackParts;
+    data.continues = continues;
     return true;
 }
 

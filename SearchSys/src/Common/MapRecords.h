@@ -33,9 +33,9 @@ struct TLinkRef {
 
 // When a manoeuvre is forbidden, or allowed.
 struct TDtmEntry {
-    std::array<uint16_t, 6> values;
-    uint8_t value7;
-    uint8_t value8;
+    std::array<uint16_t, 6> bounds;  // from and to: minutes of the day, dates, years
+    uint8_t weekdays;                // a bit for each, from Sunday on
+    uint8_t kind;                    // how the dates are meant
 };
 
 // The word of a TCdmEntry.
@@ -69,10 +69,10 @@ struct TCdmEntry {
 
 struct TConnection {
     TLinkRef link;
-    uint8_t layer = 0;  // of the road network, as TLinkRoutingData::nDir
+    uint8_t layer = 0;  // as TLinkRoutingData::layer
 };
 
-// TLinkRoutingData::wAttr. The map has no bit left.
+// TLinkRoutingData::attributes. The map has no bit left.
 struct TLinkAttributes {
     enum : uint16_t {
         OnlyAlong = 0x0001,
@@ -98,33 +98,33 @@ struct TLinkRoutingData {
 
     TLinkRef link;             // of a composed link: by which its parts are found
     bool available = false;    // the tile was there
-    uint16_t wAttr = 0;        // TLinkAttributes
-    uint8_t nDir = UINT8_MAX;  // the layer of the road network: 0 for the roads that lead farthest, 3 for local ones
-    uint8_t nClass = UINT8_MAX;
-    uint32_t nValue = 0;           // its length in metres
-    uint32_t nExtra = UINT32_MAX;  // the composed link that it is a part of
+    uint16_t attributes = 0;   // TLinkAttributes
+    uint8_t layer = UINT8_MAX;  // of the road network: 0 for the roads that lead farthest, 3 for local ones
+    uint8_t roadClass = UINT8_MAX;
+    uint32_t length = 0;           // in metres
+    uint32_t partOf = UINT32_MAX;  // the record of a composed link
 
     // First those at the link's start, then those at its end.
-    uint8_t nConFirst = 0;
-    uint8_t nConSecond = 0;
+    uint8_t connectionsAtStart = 0;
+    uint8_t connectionsAtEnd = 0;
     std::array<TConnection, kMaxConnections> connections;
-    uint8_t nCdm = 0;
+    uint8_t manoeuvreCount = 0;
     std::array<TCdmEntry, kMaxManoeuvres> manoeuvres;
 
     // Of a composed link.
-    bool bUFFlag7 = false;
-    bool bUFContinues = false;
-    uint32_t nUFOffset = UINT32_MAX;
+    bool mayLackParts = false;  // some may lie in tiles that are not there
+    bool continues = false;     // in another record
+    uint32_t composedRecord = UINT32_MAX;
 
     // Connections and manoeuvres beyond their counts are left as they are.
     void Reset(const TLinkRef& newLink) {
         link = newLink;
-        available = bUFFlag7 = bUFContinues = false;
-        wAttr = 0;
-        nDir = nClass = UINT8_MAX;
-        nValue = 0;
-        nExtra = nUFOffset = UINT32_MAX;
-        nConFirst = nConSecond = nCdm = 0;
+        available = mayLackParts = continues = false;
+        attributes = 0;
+        layer = roadClass = UINT8_MAX;
+        length = 0;
+        partOf = composedRecord = UINT32_MAX;
+        connectionsAtStart = connectionsAtEnd = manoeuvreCount = 0;
     }
 };
 
@@ -151,7 +151,7 @@ enum ELinkRead : uint16_t {
     kRLT_DRAW = 0x2000,  // no reader looks at it
 };
 
-// What sort of road a link is: TLinkAllData::wFlags, TLinkMapMatchInfo::wAttributes. They are put together from its
+// What sort of road a link is: TLinkAllData::traits, TLinkMapMatchInfo::traits. They are put together from its
 // attributes, from the traits of its record and from those of its chain.
 struct TRoadTraits {
     enum EBits : uint16_t {
@@ -201,21 +201,21 @@ struct TLinkSign {
 // One object is read into again and again: its texts and arrays keep their memory.
 struct TLinkAllData {
     TLinkRef link;
-    uint32_t nNamePos = UINT32_MAX;   // position of its name, as the map's reader takes it
-    uint32_t nAdminPos = UINT32_MAX;  // and of its administrative area
-    z48std::vector<vec2i> points;     // map-relative
+    uint32_t namePosition = UINT32_MAX;   // as the map's reader takes it
+    uint32_t adminPosition = UINT32_MAX;  // of its administrative area
+    z48std::vector<vec2i> points;         // map-relative
     z48std::vector<TLinkSign> signs;
-    z48PWString wszName;
-    z48PAString szName2;            // its voice form, UTF-8
-    uint8_t nSpeedFwd = UINT8_MAX;  // km/h; 0xFF when the map tells none
-    uint8_t nSpeedBwd = UINT8_MAX;
-    uint16_t wFlags = 0;   // TRoadTraits
-    bool nFlagF2 = false;  // nobody may turn around who travels it against its points
-    bool nFlagF3 = false;  // or along them
-    bool nFlagG7 = false;  // traffic keeps to the left
-    bool bHasAddress = false;
-    uint8_t nClass = UINT8_MAX;
-    z48PWText<4> wszCountryISO3;
+    z48PWString name;
+    z48PAString voiceName;           // as it is spoken, UTF-8
+    uint8_t speedAlong = UINT8_MAX;  // its points, in km/h; 0xFF when the map tells none
+    uint8_t speedAgainst = UINT8_MAX;
+    uint16_t traits = 0;               // TRoadTraits
+    bool noTurnAroundAgainst = false;  // for who travels it against its points
+    bool noTurnAroundAlong = false;
+    bool leftHandTraffic = false;
+    bool hasHouses = false;
+    uint8_t roadClass = UINT8_MAX;
+    z48PWText<4> countryCode;  // ISO 3166, three letters
 
     // Of the search for the nearest link.
     int32_t nearestSegment = -1;
@@ -223,15 +223,15 @@ struct TLinkAllData {
 
     void Reset(const TLinkRef& newLink) {
         link = newLink;
-        nNamePos = nAdminPos = UINT32_MAX;
+        namePosition = adminPosition = UINT32_MAX;
         points.clear();
         signs.clear();
-        wszName.Clear();
-        szName2.Clear();
-        nSpeedFwd = nSpeedBwd = nClass = UINT8_MAX;
-        wFlags = 0;
-        nFlagF2 = nFlagF3 = nFlagG7 = bHasAddress = false;
-        wszCountryISO3.Clear();
+        name.Clear();
+        voiceName.Clear();
+        speedAlong = speedAgainst = roadClass = UINT8_MAX;
+        traits = 0;
+        noTurnAroundAgainst = noTurnAroundAlong = leftHandTraffic = hasHouses = false;
+        countryCode.Clear();
         nearestSegment = -1;
     }
 };
@@ -243,27 +243,27 @@ struct TLinkMapMatchInfo {
 
     TLinkRef link;  // none: an empty entry
     TTileId gridTile;
-    vec2i ptStart;  // in the direction of travel
-    vec2i ptEnd;
-    double dHeading = 0;  // in degrees, clockwise from north, 0 to 360
-    int32_t nLinkSegment = 0;
-    int32_t nRouteStreetSegment = 0;     // among the points that a route keeps of the link
-    uint32_t nPathLinkID = kNoPathLink;  // of the route
-    uint32_t nNamePos = UINT32_MAX;
-    uint32_t nAdminPos = UINT32_MAX;
-    uint16_t wAttributes = 0;  // TRoadTraits
-    uint8_t nRoadClass = UINT8_MAX;
+    vec2i start;  // in the direction of travel
+    vec2i end;
+    double heading = 0;               // in degrees, clockwise from north, 0 to 360
+    int32_t segment = 0;              // of the link
+    int32_t routeSegment = 0;         // among the points that a route keeps of the link
+    uint32_t pathLink = kNoPathLink;  // of the route
+    uint32_t namePosition = UINT32_MAX;
+    uint32_t adminPosition = UINT32_MAX;
+    uint16_t traits = 0;  // TRoadTraits
+    uint8_t roadClass = UINT8_MAX;
     uint8_t speedLimit = UINT8_MAX;
-    bool bForward = true;  // along the points of the link
-    bool bAlongRoute = true;
-    bool nFlagF2 = false;  // as those of TLinkAllData
-    bool nFlagF3 = false;
+    bool alongLink = true;  // along the points of the link
+    bool alongRoute = true;
+    bool noTurnAroundAgainst = false;
+    bool noTurnAroundAlong = false;
 
     // Of the match with a position.
-    bool nValid = true;  // while the vehicle is not on the road
-    int32_t nDistance = INT32_MAX;
-    vec2i ptProjection;
-    int32_t nScore = INT32_MAX;
+    bool isOffRoad = true;  // the vehicle is not on this link
+    int32_t distance = INT32_MAX;
+    vec2i projection;
+    int32_t score = INT32_MAX;
 };
 
 struct TLocAddressSide {
@@ -278,7 +278,7 @@ struct TLocAddressRecord {
     TLocAddressSide right;
 
     // Of the check against a search.
-    uint32_t nKey = UINT32_MAX;   // the link, when a number matches
+    uint32_t linkRecord = UINT32_MAX;  // when a number matches
     uint8_t side = 0;             // 1 left, 2 right
     uint8_t positionPercent = 0;  // along the link
     z48PWText<11> number;
@@ -391,17 +391,17 @@ struct TLocationSearchToken {
         IsCountry = 0x0200,
     };
 
-    z48PWText<60> strText;
-    z48std::vector<z48PWText<12>> arrIndexWords;  // that stand for a category
-    uint32_t nHits = 0;
-    uint16_t nFlags = 0;
-    uint16_t nIndex = 0;
+    z48PWText<60> text;
+    z48std::vector<z48PWText<12>> categoryWords;  // of the index, when it names a category
+    uint32_t hits = 0;
+    uint16_t flags = 0;
+    uint16_t index = 0;  // among the words of the search
 };
 
-// Entries of the location index; none when the last one is negative.
+// Entries of the location index; none when the last is negative.
 struct TLocIndexRange {
-    int32_t nLowIndex = 0;
-    int32_t nHighIndex = -1;
+    int32_t first = 0;
+    int32_t last = -1;
 };
 
 // The line along which points of interest are searched for.
@@ -447,7 +447,7 @@ enum class ETraveller : uint8_t { Anyone, Driver, Walker };
 
 // The administrative area of a place: where its record lies, and what it is in the map's tree of areas.
 struct TNearestArea {
-    uint32_t position = UINT32_MAX;  // as TLinkAllData::nAdminPos
+    uint32_t position = UINT32_MAX;  // as TLinkAllData::adminPosition
     TTileId tile;
     uint32_t regionKey = UINT32_MAX;  // none: there is no area
     uint32_t treeOffset = UINT32_MAX;

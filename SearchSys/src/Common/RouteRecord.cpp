@@ -11,11 +11,11 @@ TDtmEntry ReadTime(z48PByteCursor& from) {
     // Each bit stands for a value that is there, the highest for the first.
     const uint8_t present = from.Read<uint8_t>();
     TDtmEntry time;
-    for (size_t i = 0; i < time.values.size(); ++i) {
-        time.values[i] = present & 0x80 >> i ? from.Read<uint16_t>() : UINT16_MAX;
+    for (size_t i = 0; i < time.bounds.size(); ++i) {
+        time.bounds[i] = present & 0x80 >> i ? from.Read<uint16_t>() : UINT16_MAX;
     }
-    time.value7 = present & 2 ? from.Read<uint8_t>() : INT8_MAX;
-    time.value8 = present & 1 ? from.Read<uint8_t>() : 0;
+    time.weekdays = present & 2 ? from.Read<uint8_t>() : INT8_MAX;
+    time.kind = present & 1 ? from.Read<uint8_t>() : 0;
     return time;
 }
 
@@ -140,21 +140,21 @@ void ReadConnections(z48PByteCursor& from, ERouteForm form, const TRouteRecord& 
     const bool tellsLayer = !isComposed && record.connectionsTellLayer;
     const bool steps[] = {(record.value & 1) != 0, (record.value & 2) != 0};
     const TTileId tile = data.link.tile;
-    if (!isComposed && record.attributes & TLinkAttributes::PartOfComposed) data.nExtra = DecodeCompactInt(from);
+    if (!isComposed && record.attributes & TLinkAttributes::PartOfComposed) data.partOf = DecodeCompactInt(from);
 
     uint32_t sum = 0;
-    for (uint32_t i = 0; i < uint32_t{data.nConFirst} + data.nConSecond; ++i) {
-        const bool atEnd = i >= data.nConFirst;
-        if (i == data.nConFirst) sum = 0;
+    for (uint32_t i = 0; i < uint32_t{data.connectionsAtStart} + data.connectionsAtEnd; ++i) {
+        const bool atEnd = i >= data.connectionsAtStart;
+        if (i == data.connectionsAtStart) sum = 0;
         sum += DecodeCompactInt(from);
         const uint32_t value = tellsLayer ? sum >> 2 : sum;
-        data.connections[i].layer = tellsLayer ? sum & 3 : data.nDir;
+        data.connections[i].layer = tellsLayer ? sum & 3 : data.layer;
         data.connections[i].link =
             steps[atEnd] ? TLinkRef{value >> 4, StepToNeighbour(tile, value)} : TLinkRef{value, tile};
     }
 
     const bool mayStep = steps[0] || steps[1];
-    for (TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.nCdm)) {
+    for (TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.manoeuvreCount)) {
         const uint32_t value = DecodeCompactInt(from);
         if (manoeuvre.word & (TRestriction::IsAccess | TRestriction::IsOneWay)) {
             manoeuvre.first = {value, tile};  // a value of its own

@@ -32,7 +32,7 @@ struct TRecordPlace {
 // All of its bits are in use: the attributes, the traits, and those of its chain.
 struct TRouteRecord {
     enum ETraits : uint8_t {
-        LayerMask = 0x03,  // of the road network, as TLinkRoutingData::nDir
+        LayerMask = 0x03,  // of the road network, as TLinkRoutingData::layer
         NoTurnAroundAgainst = 0x04,
         NoTurnAroundAlong = 0x08,
         HasHouses = 0x10,

@@ -22,14 +22,14 @@ vec2i OffsetPointToSide(const vec2i& place, std::span<const vec2i, 2> segment, u
 }  // namespace
 
 bool CResultPlace::ComputeLocationInfo(vec2i& position, const TLocationData& item, bool storedPositions) {
-    if (m_input.nScenario & TSearchInput::AddressMode || item.nLinkId == -1) return false;
+    if (m_input.scenario & TSearchInput::AddressMode || item.linkOrArea == -1) return false;
     const TLinkRef link = item.GetLink();
     if (storedPositions || !m_map.IsTileAvailable(link.tile)) {
-        position = item.ptPos;
+        position = item.position;
         return true;
     }
     if (m_map.ReadLinkDraw(link, kRLT_POINTS, m_link) != IReader::Success) {
-        Z48_LOG(Error, "GetLinkPointForPrecent(): GetLinkDrawData(%i) failed! ", item.nLinkId);
+        Z48_LOG(Error, "GetLinkPointForPrecent(): GetLinkDrawData(%i) failed! ", item.linkOrArea);
         return false;
     }
     position = GetPlace(m_link, item);
@@ -38,10 +38,9 @@ bool CResultPlace::ComputeLocationInfo(vec2i& position, const TLocationData& ite
 
 vec2i CResultPlace::GetPlace(const TLinkAllData& link, const TLocationData& item) const {
     int32_t segment = 0;
-    vec2i place = CHelperFunctions::GetPointFromPercent(m_map.GetDistances(), link.points, item.nPercent, &segment);
+    vec2i place = CHelperFunctions::GetPointFromPercent(m_map.GetDistances(), link.points, item.percent, &segment);
     if (link.points.size() > 1) {
-        place =
-            OffsetPointToSide(place, std::span(link.points).subspan(segment).first<2>(), link.nClass, item.nLinkMode);
+        place = OffsetPointToSide(place, std::span(link.points).subspan(segment).first<2>(), link.roadClass, item.side);
     }
     return m_map.ToAbsolute(place);
 }

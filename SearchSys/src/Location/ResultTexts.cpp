@@ -80,10 +80,10 @@ bool CResultTexts::SetLinksStrings(const TPoiStruct& piece, z48PWStringBase& tex
 }
 
 bool CResultTexts::SetLinksStrings(const TLinkAllData& link, z48PWStringBase& text) {
-    if (link.nAdminPos == TTileSection::kNone) return false;
+    if (link.adminPosition == TTileSection::kNone) return false;
     z48PWString area;
-    if (!m_map.GetAdminAreaName(link.nAdminPos, m_map.MakeGridTileId(link.link.tile), area, {}, 0)) {
-        Z48_LOG(Error, "SetLinksStrings - for a TLinkAllData : GetAdminLink(%i) failed", link.nAdminPos);
+    if (!m_map.GetAdminAreaName(link.adminPosition, m_map.MakeGridTileId(link.link.tile), area, {}, 0)) {
+        Z48_LOG(Error, "SetLinksStrings - for a TLinkAllData : GetAdminLink(%i) failed", link.adminPosition);
         return false;
     }
     text.Append(area);

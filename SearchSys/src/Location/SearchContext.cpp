@@ -33,7 +33,7 @@ bool CSearchContext::AddItem(const TLocationData& item) {
 }
 
 bool CSearchContext::LoadFiles(int32_t countryId) {
-    return files.Load(countryId, IsPlaceSet(input.ptRefAbs) ? &input.ptRefAbs : nullptr);
+    return files.Load(countryId, IsPlaceSet(input.absolutePlace) ? &input.absolutePlace : nullptr);
 }
 
 bool CSearchContext::SelectFile(int32_t index) {
@@ -47,13 +47,13 @@ bool CSearchContext::GetSearchRect(recti& rect) const {
         return vec2i(std::max(std::min(z48Round<int32_t>(place.x), size.x), 0),
                      std::max(std::min(z48Round<int32_t>(place.y), size.y), 0));
     };
-    if (!input.rcSearch.IsDegenerate()) {
-        rect = {clamp(vec2d(input.rcSearch.GetMin())), clamp(vec2d(input.rcSearch.GetMax()))};
+    if (!input.rect.IsDegenerate()) {
+        rect = {clamp(vec2d(input.rect.GetMin())), clamp(vec2d(input.rect.GetMax()))};
         return true;
     }
-    if (!IsPlaceSet(input.ptRef)) return false;
+    if (!IsPlaceSet(input.place)) return false;
     const CWGS84Utils& distances = map.GetDistances();
-    const vec2d centre = distances.ConvertMapToMeters(vec2d(input.ptRef));
+    const vec2d centre = distances.ConvertMapToMeters(vec2d(input.place));
     const double half = FromMetres(kMaxPoiDistance);
     rect = {clamp(distances.ConvertMetersToMap(centre - half)), clamp(distances.ConvertMetersToMap(centre + half))};
     return true;
@@ -61,14 +61,14 @@ bool CSearchContext::GetSearchRect(recti& rect) const {
 
 bool CSearchContext::IsOutsideLocationsArea() const {
     recti rect;
-    if (input.ptRefAbs.x == INT32_MAX || !GetSearchRect(rect) || rect.IsDegenerate()) return false;
+    if (input.absolutePlace.x == INT32_MAX || !GetSearchRect(rect) || rect.IsDegenerate()) return false;
     // A rectangle that reaches to the edge of a file has not left it.
     rect = map.ToAbsolute(rect);
     return !files.IsInsideLocationsArea({rect.GetMin(), rect.GetMax() - 1});
 }
 
 int32_t CSearchContext::GetDistanceM(const vec2i& place) const {
-    return IsPlaceSet(input.ptRefAbs) ? CWGS84Utils::GetExactDistM(input.ptRefAbs, place) : INT32_MAX;
+    return IsPlaceSet(input.absolutePlace) ? CWGS84Utils::GetExactDistM(input.absolutePlace, place) : INT32_MAX;
 }
 
 int32_t CSearchContext::ToMetres(int32_t length) const {

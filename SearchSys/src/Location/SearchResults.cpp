@@ -7,7 +7,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Text/Folding.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
-#include "SearchSys/src/Location/PRLocation.h"
+#include "SearchSys/src/Location/LocationEngine.h"
 
 namespace {
 
@@ -39,26 +39,26 @@ void SortResults(z48std::vector<Record>& list, Compare compare) {
 
 template <class Record>
 std::strong_ordering ThenByName(std::strong_ordering first, const Record& a, const Record& b) {
-    return first != 0 ? first : StrOps::CompareMapped(a.strName, b.strName) <=> 0;
+    return first != 0 ? first : StrOps::CompareMapped(a.name, b.name) <=> 0;
 }
 
 std::strong_ordering CompareItems(CSearchResults::EOrder order, const TLocationData& a, const TLocationData& b) {
     using enum CSearchResults::EOrder;
-    const std::strong_ordering distance = a.nDistance <=> b.nDistance;
+    const std::strong_ordering distance = a.distance <=> b.distance;
     switch (order) {
         case Nearest:
             break;
         case Distance:
             return ThenByName(distance, a, b);
         case Rank:
-            return ThenByName(b.nRank <=> a.nRank, a, b);
+            return ThenByName(b.rank <=> a.rank, a, b);
         case Name:
-            if (const int32_t name = StrOps::CompareMapped(a.strName, b.strName)) return name <=> 0;
+            if (const int32_t name = StrOps::CompareMapped(a.name, b.name)) return name <=> 0;
             break;
         case Mark:
-            return std::tie(a.nUserMark, a.nDistance) <=> std::tie(b.nUserMark, b.nDistance);
+            return std::tie(a.mark, a.distance) <=> std::tie(b.mark, b.distance);
         case RankAndDistance:
-            return std::tie(b.nRank, a.nDistance, a.nLocationRef) <=> std::tie(a.nRank, b.nDistance, b.nLocationRef);
+            return std::tie(b.rank, a.distance, a.locationRecord) <=> std::tie(a.rank, b.distance, b.locationRecord);
     }
     return distance;
 }
@@ -66,14 +66,14 @@ std::strong_ordering CompareItems(CSearchResults::EOrder order, const TLocationD
 }  // namespace
 
 bool CLocationItemView::GetPosition(vec2i& position) const {
-    const bool isOnLink = m_item.nKind == LocationKind::kLink && m_item.nLinkId != -1;
+    const bool isOnLink = m_item.kind == LocationKind::kLink && m_item.linkOrArea != -1;
     if (isOnLink && m_engine && m_engine->ComputeLocationInfo(position, m_item, m_storedPositions)) return true;
-    position = m_item.ptPos;
+    position = m_item.position;
     return !isOnLink;
 }
 
 int32_t CLocationItemView::GetCategoryCode() const {
-    return CHelperFunctions::MapCategoryCode(m_item.nKind, m_item.nCategory);
+    return CHelperFunctions::MapCategoryCode(m_item.kind, m_item.category);
 }
 
 void CSearchResults::Clear() {
@@ -92,7 +92,7 @@ bool CSearchResults::Insert(int32_t index, const TLocationData& item) {
 
 bool CSearchResults::AddAdmin(const TAdminData& area) {
     if (!StoreResult(m_admins, m_admins.size(), area)) return false;
-    if (area.nParentLevels == 0) ++nPlainAdminCount;
+    if (area.mark == 0) ++nPlainAdminCount;
     return true;
 }
 
@@ -101,8 +101,8 @@ bool CSearchResults::InsertAdmin(const TAdminData& area) {
 }
 
 void CSearchResults::MarkAdmin(int32_t index) {
-    if (nPlainAdminCount == 0 || m_admins[index].nParentLevels == TAdminData::kMatch) return;
-    m_admins[index].nParentLevels = TAdminData::kMatch;
+    if (nPlainAdminCount == 0 || m_admins[index].mark == TAdminData::kMatch) return;
+    m_admins[index].mark = TAdminData::kMatch;
     --nPlainAdminCount;
 }
 
@@ -112,7 +112,7 @@ void CSearchResults::Sort(EOrder order) {
 
 void CSearchResults::SortAdmins(EAdminOrder order) {
     const auto getKey = [order](const TAdminData& area) -> uint32_t {
-        return order == EAdminOrder::Parent ? area.nParentOffset : area.nParentLevels << 8 | (area.nLevel & 0xFF);
+        return order == EAdminOrder::Parent ? area.parentOffset : area.mark << 8 | (area.level & 0xFF);
     };
     SortResults(m_admins,
                 [&](const TAdminData& a, const TAdminData& b) { return ThenByName(getKey(a) <=> getKey(b), a, b); });
@@ -122,9 +122,9 @@ void CSearchResults::RemoveDuplicates(bool nameOnly) {
     if (m_items.empty()) return;
     auto kept = m_items.begin();
     for (auto item = kept + 1; item != m_items.end(); ++item) {
-        if (item->strName.View() != kept->strName.View() || (!nameOnly && item->ptPos != kept->ptPos)) {
+        if (item->name.View() != kept->name.View() || (!nameOnly && item->position != kept->position)) {
             if (++kept != item) *kept = *item;
-        } else if (item->nDistance < kept->nDistance && kept->nRank == 0) {
+        } else if (item->distance < kept->distance && kept->rank == 0) {
             *kept = *item;
         }
     }

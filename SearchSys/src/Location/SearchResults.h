@@ -20,14 +20,14 @@ public:
     bool GetPosition(vec2i& position) const;
     // By which it is shown.
     int32_t GetCategoryCode() const;
-    uint8_t GetKind() const { return m_item.nKind; }
-    uint8_t GetCategory() const { return m_item.nCategory; }
-    uint8_t GetSubCategory() const { return m_item.nSubCategory; }
-    int32_t GetLinkId() const { return m_item.nLinkId; }
-    int32_t GetTileId() const { return m_item.nTileId; }
-    const z48PWStringBase& GetName() const { return m_item.strName; }
-    int32_t GetResultDistance() const { return m_item.nDistance; }
-    uint8_t GetUserMark() const { return m_item.nUserMark; }
+    uint8_t GetKind() const { return m_item.kind; }
+    uint8_t GetCategory() const { return m_item.category; }
+    uint8_t GetSubCategory() const { return m_item.subCategory; }
+    int32_t GetLinkOrArea() const { return m_item.linkOrArea; }
+    int32_t GetTileOrCountry() const { return m_item.tileOrCountry; }
+    const z48PWStringBase& GetName() const { return m_item.name; }
+    int32_t GetResultDistance() const { return m_item.distance; }
+    uint8_t GetMark() const { return m_item.mark; }
 
 private:
     const TLocationData& m_item;
@@ -40,18 +40,17 @@ class CAdminItemView {
 public:
     explicit CAdminItemView(const TAdminData& area) : m_area(area) {}
 
-    uint8_t GetLevel() const { return static_cast<uint8_t>(m_area.nLevel); }
-    uint32_t GetCountry() const { return m_area.nCountry; }
-    uint32_t GetTag() const { return m_area.nTag; }
-    uint8_t GetAreaFlags() const { return m_area.nAreaFlags; }
-    int32_t GetRecordRef() const { return m_area.nRecordRef; }
-    bool IsTopMarked() const { return m_area.nParentLevels == TAdminData::kMatch; }
-    bool HasRecordFlags() const { return m_area.nBits & TAdminData::kRecordFlags; }
-    const vec2i& GetPosition() const { return m_area.ptPos; }
-    const z48PWStringBase& GetName() const { return m_area.strName; }
-    const z48PWStringBase& GetName2() const { return m_area.strName2; }
-    int32_t GetAreaOffset() const { return m_area.nAreaOffset; }
-    uint32_t GetAreaSize() const { return m_area.nAreaSize; }
+    uint8_t GetLevel() const { return static_cast<uint8_t>(m_area.level); }
+    uint32_t GetCountry() const { return m_area.country; }
+    uint32_t GetCountryCode() const { return m_area.countryCode; }
+    int32_t GetParentRef() const { return m_area.parentRef; }
+    bool IsTopMarked() const { return m_area.mark == TAdminData::kMatch; }
+    bool HasRecordFlags() const { return m_area.flags & TAdminData::kRecordFlags; }
+    const vec2i& GetPosition() const { return m_area.position; }
+    const z48PWStringBase& GetName() const { return m_area.name; }
+    const z48PWStringBase& GetSecondText() const { return m_area.secondText; }
+    int32_t GetAreaOffset() const { return m_area.offset; }
+    uint32_t GetAreaSize() const { return m_area.size; }
 
 private:
     const TAdminData& m_area;

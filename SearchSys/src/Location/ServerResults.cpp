@@ -31,34 +31,34 @@ void TransferAreaText(Record& record, z48PWStringBase& text) {
 
 template <class Record>
 void Transfer(Record& record, TAdminData& area) {
-    record.template Field<uint32_t>(area.nAreaOffset);
-    record.template Field<uint32_t>(area.nAreaSize);
-    record.template Field<uint32_t>(area.nParentOffset);
-    record.template Field<uint32_t>(area.nLevel);
-    record.template Field<int32_t>(area.ptPos.x);
-    record.template Field<int32_t>(area.ptPos.y);
-    TransferAreaText(record, area.strName);
-    if (area.nLevel == 0) TransferAreaText(record, area.strName2);
+    record.template Field<uint32_t>(area.offset);
+    record.template Field<uint32_t>(area.size);
+    record.template Field<uint32_t>(area.parentOffset);
+    record.template Field<uint32_t>(area.level);
+    record.template Field<int32_t>(area.position.x);
+    record.template Field<int32_t>(area.position.y);
+    TransferAreaText(record, area.name);
+    if (area.level == 0) TransferAreaText(record, area.secondText);
 }
 
 template <class Record>
 void Transfer(Record& record, TLocationData& item, const TLocationData& previous) {
-    record.template Field<int32_t>(item.ptPos.x);
-    record.template Field<int32_t>(item.ptPos.y);
-    if (!record.Is(0x01, item.nLinkId, -1)) record.template Field<int32_t>(item.nLinkId);
-    z48PWString name(item.strName);
+    record.template Field<int32_t>(item.position.x);
+    record.template Field<int32_t>(item.position.y);
+    if (!record.Is(0x01, item.linkOrArea, -1)) record.template Field<int32_t>(item.linkOrArea);
+    z48PWString name(item.name);
     auto length = static_cast<uint16_t>(name.GetLength());
     const bool isNarrow = record.Choose(0x02, z48IsNarrow(name));
     record.template Field<uint16_t>(length);
     record.Units(name, length, isNarrow);
     item.SetName(name);
-    if (!record.Is(0x10, item.nKind, previous.nKind)) record.template Field<uint8_t>(item.nKind);
-    if (!record.Is(0x20, item.nCategory, previous.nCategory)) record.template Field<uint8_t>(item.nCategory);
-    if (!record.Is(0x40, item.nSubCategory, previous.nSubCategory)) record.template Field<uint8_t>(item.nSubCategory);
-    if (!record.Is(0x80, item.nPercent, previous.nPercent)) record.template Field<uint8_t>(item.nPercent);
-    record.template Field<int32_t>(item.nDistance);
-    record.template Field<uint8_t>(item.nUserMark);
-    record.template Field<int32_t>(item.nTileId);
+    if (!record.Is(0x10, item.kind, previous.kind)) record.template Field<uint8_t>(item.kind);
+    if (!record.Is(0x20, item.category, previous.category)) record.template Field<uint8_t>(item.category);
+    if (!record.Is(0x40, item.subCategory, previous.subCategory)) record.template Field<uint8_t>(item.subCategory);
+    if (!record.Is(0x80, item.percent, previous.percent)) record.template Field<uint8_t>(item.percent);
+    record.template Field<int32_t>(item.distance);
+    record.template Field<uint8_t>(item.mark);
+    record.template Field<int32_t>(item.tileOrCountry);
 }
 
 // Nobody reads through more of them, and each takes more room here than in its answer.
@@ -88,7 +88,7 @@ private:
         TAdminData area;
         // Areas have no flags: the word that begins them is a field.
         TRecordReader<uint32_t> record(from);
-        area.nCountry = record.GetFlags();
+        area.country = record.GetFlags();
         Transfer(record, area);
         if (!from.Ok()) return false;
         if (m_results.GetAdminCount() < kMostResults)
@@ -135,9 +135,8 @@ bool ReadServerResults(z48PStream& from, CSearchResults& results, TSearchStatus&
 
 bool WriteServerResults(z48PStream& to, CSearchResults& results, const TSearchStatus& status,
                         const TSearchInput& request, const TServerForm& form) {
-    const bool isStep = request.nSearchType == TSearchInput::Step;
-    const bool isAtPoint =
-        request.nSearchType == TSearchInput::AroundPoint && request.nResultMask == TSearchInput::OnlyAreas;
+    const bool isStep = request.type == TSearchInput::Step;
+    const bool isAtPoint = request.type == TSearchInput::AroundPoint && request.resultMask == TSearchInput::OnlyAreas;
     auto flags = static_cast<uint8_t>((isStep ? AreasOfStep : 0) | (isAtPoint ? AreasAtPoint : 0) |
                                       (results.GetItems().empty() ? 0 : HasItems));
     z48std::vector<uint8_t> bytes, compressed;
@@ -148,7 +147,7 @@ bool WriteServerResults(z48PStream& to, CSearchResults& results, const TSearchSt
         for (size_t i = 0; i < count; ++i) {
             TAdminData area = results.GetAdmins()[i];
             TRecordWriter<uint32_t> record(bytes);
-            record.Choose(area.nCountry, true);
+            record.Choose(area.country, true);
             Transfer(record, area);
         }
     }

@@ -144,7 +144,7 @@ void z48GpsAndNav::TakeSnapshot() {
     z48PMutexLock lock(m_snapshotLock);
     m_snapshot.match = {.isGuiding = m_partners.routing && m_partners.routing->GetRoutingInfo().bGPSMode,
                         .pathLink = GetPathLink(),
-                        .position = m_vehicle.GetMatch().ptProjection,
+                        .position = m_vehicle.GetMatch().projection,
                         .roadClass = m_vehicle.GetRoad().roadClass};
     // A new request clears the matches, which the calculation still needs.
     if (matches.empty()) return;

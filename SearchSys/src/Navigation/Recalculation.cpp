@@ -19,7 +19,7 @@ bool CRecalculation::IsParkedBesideStart() const {
     const TWaypointMatchData& start = engine.GetCurrentPosition().match;
     if (!engine.HasRoute(true) || !match.link.IsValid() || match.link == start.link) return false;
     return match.link == engine.GetRoutingInfo().startLink &&
-           m_partners.map->GetDistances().GetApproxDistM(start.ownPosition, match.ptProjection) <= kHardlyMoved;
+           m_partners.map->GetDistances().GetApproxDistM(start.ownPosition, match.projection) <= kHardlyMoved;
 }
 
 // The calculation waits for its turn among other commands.
@@ -63,13 +63,13 @@ void CRecalculation::PrepareAnother(const TWish& wish) {
 void CRecalculation::GoOn(TRouteRequest& request) const {
     using enum TRouteRequest::EDirection;
     request.startLink = m_vehicle.GetMatch().link;
-    request.startDirection = m_vehicle.GetMatch().bForward ? Along : Against;
+    request.startDirection = m_vehicle.GetMatch().alongLink ? Along : Against;
     request.candidateDistance = GetCandidateDistance();
     request.needsCandidate = request.candidateDistance != 0;
 }
 
 vec2i CRecalculation::GetPlaceOnRoad() const {
-    return m_partners.map->ToAbsolute(m_vehicle.GetMatch().ptProjection);
+    return m_partners.map->ToAbsolute(m_vehicle.GetMatch().projection);
 }
 
 vec2i CRecalculation::GetPlace() const {
@@ -101,5 +101,5 @@ bool CRecalculation::LeadsBack() {
     if (m_partners.IsWalking() || m_vehicle.GetFix().IsSimulated()) return false;
     if ((!motion.IsOnRoad() && !motion.isHeadingKnown) || !match.link.IsValid()) return false;
     m_vehicle.AssumeHeadingOfRoad();
-    return !match.bAlongRoute;
+    return !match.alongRoute;
 }

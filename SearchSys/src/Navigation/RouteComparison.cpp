@@ -125,7 +125,7 @@ int32_t CRouteComparison::ComputeRecalculationDistance(const TRoutePosition& pla
         }
     }
     if (m_attempts < kMostAttempts) {
-        radius = m_vehicle.GetMatch().bAlongRoute ? std::max(radius, kLeast) : kWrongWay;
+        radius = m_vehicle.GetMatch().alongRoute ? std::max(radius, kLeast) : kWrongWay;
         if (IsBeyondOldRoute(radius, place)) ForgetOldTotals();  // they are no measure for the new one
         return m_vehicle.GetRoad().roadClass < kMainRoad ? std::min(radius, kMostOnFastRoad) : radius;
     }

@@ -113,7 +113,7 @@ void CRouteGuidance::ShowWay(const TRoutePosition& place) {
 }
 
 void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
-    const bool isAlongRoute = place.HasPathLink() && m_vehicle.GetMatch().bAlongRoute;
+    const bool isAlongRoute = place.HasPathLink() && m_vehicle.GetMatch().alongRoute;
     if (!place.HasPathLink() && m_vehicle.GetRoad().traits.IsRoundabout()) m_prompts.StartManoeuvre();
     m_turnAround.SetUrgent(false);
     if (HasMatchedRoute()) {
@@ -144,7 +144,7 @@ bool CRouteGuidance::WalksAgainstRoute(const TRoutePosition& place) {
     constexpr double kSure = 15;  // metres
     constexpr int64_t kLong = 10'000'000;
     if (!m_partners.IsWalking() || !place.HasPathLink()) return false;
-    if (m_vehicle.GetMatch().bAlongRoute) {
+    if (m_vehicle.GetMatch().alongRoute) {
         m_against.reset();
         return false;
     }
@@ -209,7 +209,7 @@ void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
 bool CRouteGuidance::IsFirmlyOnRoute(const TRoutePosition& place) const {
     const CGPSInfo::TMotion& motion = m_vehicle.GetMotion();
     if (!motion.IsUnderWay() || !motion.IsOnRoad() || !motion.isHeadingStable) return false;
-    if (!m_vehicle.GetMatch().bAlongRoute || place.linkFlags & TLinkPathData::InsideManoeuvre) return false;
+    if (!m_vehicle.GetMatch().alongRoute || place.linkFlags & TLinkPathData::InsideManoeuvre) return false;
     return m_vehicle.GetFix().IsSimulated() || place.distanceToTurn >= m_vehicle.GetDecidedDistance();
 }
 

@@ -123,9 +123,9 @@ void CRouteTracker::LocateOnLink() {
     const CPathLinkArray& links = m_partners.GetLinks();
     const TLinkPathData& link = links[static_cast<size_t>(pathLink)];
     const int32_t total = m_measures.back();
-    const int32_t here = MeasureTo(match.nLinkSegment, match.ptProjection);
+    const int32_t here = MeasureTo(match.segment, match.projection);
     if (static_cast<size_t>(pathLink) + 1 == links.size()) {
-        m_partners.routing->MoveStart({match.ptProjection, match.nLinkSegment, here, total});
+        m_partners.routing->MoveStart({match.projection, match.segment, here, total});
     }
 
     // A leg on one road link is matched to its second path link, but it is the first that tells where the leg ends.

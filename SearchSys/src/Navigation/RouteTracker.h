@@ -23,7 +23,7 @@ public:
     bool PassTurn(bool isGuided);
 
     const TRoutePosition& GetPosition() const { return m_place; }
-    z48PWTextRef GetCountry() const { return m_link.wszCountryISO3; }
+    z48PWTextRef GetCountry() const { return m_link.countryCode; }
 
 private:
     // The links between the vehicle's and the next manoeuvre. They are added up once, and taken away one by one.

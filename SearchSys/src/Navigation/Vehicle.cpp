@@ -102,7 +102,7 @@ CVehicle::TNews CVehicle::Take(Z48::TAdvancedLocation& fix, const TGuidanceNow& 
     }
     const bool isFast = m_fix.speed >= m_info.motion.minimumSpeed;
     if (news.fix == EFix::Unchanged) {
-        news.hasMoved = StandStill(isFast);
+        news.hasMoved = MovesViewAtRest(isFast);
         return news;
     }
     NoteMotion();
@@ -222,11 +222,11 @@ void CVehicle::TakeRoughFix() {
 // --- The motion
 
 // Between two fixes.
-bool CVehicle::StandStill(bool isFast) {
+bool CVehicle::MovesViewAtRest(bool isFast) {
     const bool isRamping = m_smoother.IsViewDistanceRampRunning();
     if (isFast || isRamping) {
         m_isStandingStill = false;
-        return UpdateHeadingHistory(false, isFast) || isRamping;
+        return MoveView(false, isFast) || isRamping;
     }
     if (m_isStandingStill) return false;
     m_isStandingStill = m_info.motion.speeds.GetLast() == 0.0;
@@ -259,13 +259,13 @@ bool CVehicle::Move(bool isFast, TNews& news, ENavigationState state) {
         if (m_info.motion.IsOnRoad() && m_info.motion.isHeadingStable && m_fix.isValid && isGuided) {
             news.isFoundAgain = std::exchange(m_isLost, false);
         }
-        return UpdateHeadingHistory(true, true);
+        return MoveView(true, true);
     }
-    const bool moves = UpdateHeadingHistory(true, !m_partners.IsDriven());
+    const bool moves = MoveView(true, !m_partners.IsDriven());
     return !std::exchange(m_isStandingStill, true) || moves || m_smoother.IsViewDistanceRampRunning();
 }
 
-bool CVehicle::UpdateHeadingHistory(bool isNew, bool moves) {
+bool CVehicle::MoveView(bool isNew, bool moves) {
     constexpr double kNoticed = 50;  // metres
     CGPSInfo::TMotion& motion = m_info.motion;
     const bool isFirst = !HasCorridor();
@@ -296,7 +296,7 @@ void CVehicle::MoveCorridor() {
 bool CVehicle::MayHaveRoad() const {
     constexpr int32_t kNear = 5000;  // map units
     constexpr vec2i kWays[] = {{0, 0}, {kNear, 0}, {-kNear, 0}, {0, kNear}, {0, -kNear}};
-    if (GetMatch().link.IsValid() && !GetMatch().nValid) return true;
+    if (GetMatch().link.IsValid() && !GetMatch().isOffRoad) return true;
     if (!m_partners.HasMap()) return false;
     const vec2i place(m_corridor);
     const C3DFile& map = *m_partners.map;
@@ -327,7 +327,7 @@ void CVehicle::RampViewDistance() {
 
 void CVehicle::AssumeHeadingOfRoad() {
     CGPSInfo::TMotion& motion = m_info.motion;
-    if (!motion.IsUnderWay() && motion.headings.IsEmpty()) motion.headings.Push(GetMatch().dHeading);
+    if (!motion.IsUnderWay() && motion.headings.IsEmpty()) motion.headings.Push(GetMatch().heading);
 }
 
 // --- Questions
@@ -356,7 +356,7 @@ std::optional<int32_t> CVehicle::GetSpeedLimit() const {
     constexpr uint8_t kLastRoad = 10;
     const TLinkMapMatchInfo& match = GetMatch();
     if (m_partners.IsWalking() || !m_smoother.IsOnRoad() || IsOfNetwork(m_fix.kind)) return std::nullopt;
-    if (match.nRoadClass == kPathClass) return std::nullopt;
-    if (!match.link.IsValid() || match.nRoadClass > kLastRoad || match.speedLimit == UINT8_MAX) return std::nullopt;
+    if (match.roadClass == kPathClass) return std::nullopt;
+    if (!match.link.IsValid() || match.roadClass > kLastRoad || match.speedLimit == UINT8_MAX) return std::nullopt;
     return match.speedLimit;
 }

@@ -73,8 +73,8 @@ public:
 
     // --- The link of the route's path under it
 
-    int32_t GetPathLink() const { return static_cast<int32_t>(GetMatch().nPathLinkID); }
-    void SetPathLink(int32_t link) { m_info.match.current.nPathLinkID = static_cast<uint32_t>(link); }
+    int32_t GetPathLink() const { return static_cast<int32_t>(GetMatch().pathLink); }
+    void SetPathLink(int32_t link) { m_info.match.current.pathLink = static_cast<uint32_t>(link); }
     void ForgetPathLink() { SetPathLink(TLinkMapMatchInfo::kNoPathLink); }
     // With the roads around.
     void ForgetMatches();
@@ -95,11 +95,11 @@ private:
     int32_t GetMinimumSpeed(const TGpsPositionEx& smoothed, EFix how) const;
     bool SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation& fix, EFix how);
     void TakeRoughFix();
-    bool StandStill(bool isFast);
+    bool MovesViewAtRest(bool isFast);
     void NoteMotion();
     bool NotePosition();
     bool Move(bool isFast, TNews& news, ENavigationState state);
-    bool UpdateHeadingHistory(bool isNew, bool moves);
+    bool MoveView(bool isNew, bool moves);
     void MoveCorridor();
     bool MayHaveRoad() const;
     void RampViewDistance();

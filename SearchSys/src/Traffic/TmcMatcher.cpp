@@ -35,15 +35,15 @@ uint8_t GetEffectiveLinkDirection(const TLinkRoutingData& data) {
     static const TRouteChoices choices;
     int64_t validity = 0;
     TRoadLink road;
-    road.attributes = data.wAttr;
+    road.attributes = data.attributes;
     road.restrictions = data.manoeuvres.data();
-    road.restrictionCount = data.wAttr & TLinkAttributes::HasRestrictions ? data.nCdm : 0;
+    road.restrictionCount = data.attributes & TLinkAttributes::HasRestrictions ? data.manoeuvreCount : 0;
     return CLinkRestrictions(choices, 0, validity).GetOneWayDirection(road);
 }
 
 std::span<const TConnection> GetConnections(const TLinkRoutingData& road, bool atEnd) {
     const std::span<const TConnection> all = road.connections;
-    return atEnd ? all.subspan(road.nConFirst, road.nConSecond) : all.first(road.nConFirst);
+    return atEnd ? all.subspan(road.connectionsAtStart, road.connectionsAtEnd) : all.first(road.connectionsAtStart);
 }
 
 }  // namespace
@@ -156,7 +156,7 @@ bool CTmcMatcher::CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message)
             Z48_LOG(Error, "CTmc::CheckTMCLink(): GetLinkDrawData(%i) failed! ", connection.link.record);
             continue;
         }
-        if (!(m_drawn.wFlags & TRoadTraits::Ramp) || !ReadRoad(connection.link, m_neighbour) || !m_neighbour.available)
+        if (!(m_drawn.traits & TRoadTraits::Ramp) || !ReadRoad(connection.link, m_neighbour) || !m_neighbour.available)
             continue;
         const uint8_t itsDirection = GetEffectiveLinkDirection(m_neighbour);
         if (itsDirection != TRoadLink::OnlyAlong && itsDirection != TRoadLink::OnlyAgainst) continue;

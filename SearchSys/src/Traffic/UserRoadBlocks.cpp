@@ -112,8 +112,8 @@ TAffectResults CUserRoadBlocks::BuildStretch(const TStretch& stretch, CTmcStore:
         if (error != IReader::Success) return TAffectResults::NoGeometry;
         nearest.AddLine(m_points);
         // Routes over long distances take it as a part of a composed link.
-        if (!m_map.ReadLinkRouteData(m_road, link.link) || m_road.nExtra == TLinkRef::kNone) continue;
-        AddBlock(block, {m_road.nExtra, m_map.MakeRoutingTileId(link.link.tile)}, addition.blocks);
+        if (!m_map.ReadLinkRouteData(m_road, link.link) || m_road.partOf == TLinkRef::kNone) continue;
+        AddBlock(block, {m_road.partOf, m_map.MakeRoutingTileId(link.link.tile)}, addition.blocks);
     }
     TTrafficMessageEx message;
     message.text = TTrafficMessage::kUserText;

@@ -244,7 +244,7 @@ TEST_F(ServerAnswers, ASearchHasItsResults) {
     TSearchStatus status;
     status.nResultState = 0;
     status.nHint = TAlgErrors::Found;
-    TLocationData krone = {.ptPos = GetTownPlace({10, 20}), .nDistance = 22, .nKind = 12, .nCategory = 1};
+    TLocationData krone = {.position = GetTownPlace({10, 20}), .distance = 22, .kind = 12, .category = 1};
     krone.SetName(u"Krone");
     ASSERT_TRUE(found.AddItem(krone));
     z48PBinMem results;
@@ -264,12 +264,12 @@ TEST_F(ServerAnswers, AnAddressIsFoundStepByStep) {
     constexpr uint32_t kOffset = 0x12345678;
     CSearchResults found;
     TAdminData town;
-    town.strName = u"Wallern";
-    town.nAreaOffset = kOffset;
-    town.nCountry = 0x80000000;  // no map of the device
-    town.nLevel = 3;
-    town.ptPos = GetTownPlace({0, 0});
-    town.nParentLevels = TAdminData::kMatch;
+    town.name = u"Wallern";
+    town.offset = kOffset;
+    town.country = 0x80000000;  // no map of the device
+    town.level = 3;
+    town.position = GetTownPlace({0, 0});
+    town.mark = TAdminData::kMatch;
     ASSERT_TRUE(found.AddAdmin(town));
     TSearchStatus status;
     status.nResultState = 0;
@@ -277,7 +277,7 @@ TEST_F(ServerAnswers, AnAddressIsFoundStepByStep) {
     z48PBinMem results;
     results.Create(0, true);
     TSearchInput request;
-    request.nSearchType = TSearchInput::Step;
+    request.type = TSearchInput::Step;
     ASSERT_TRUE(WriteServerResults(results, found, status, request, {}));
     Answer(Search, MapServer::WithSize('\0' + Bytes(results)));
 

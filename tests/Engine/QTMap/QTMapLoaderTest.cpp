@@ -133,7 +133,7 @@ TEST_F(MapLoader, ReadsTheTilesThatOnlineModeKeeps) {
         TLinkRoutingData route;
         for (const SampleMap::LinkPlace& place : m_map.map.files.linkPlaces) {
             const bool isRead = file.ReadLinkRouteData(route, {place.record, place.tile}) && route.available;
-            lengths.push_back(isRead ? route.nValue : 0);
+            lengths.push_back(isRead ? route.length : 0);
         }
         return lengths;
     };
@@ -210,14 +210,15 @@ TEST_F(MapLoader, ConcurrentReadersGetTheSameAnswersWhileTilesComeAndGo) {
         TLinkRoutingData route;
         const SampleMap::LinkPlace& place = places[link];
         if (!file.ReadLinkRouteData(route, {place.record, place.tile}) || !route.available) return 0;
-        return 1 + route.nValue + 31 * route.nConFirst + 37 * route.nConSecond + route.connections[0].link.record;
+        return 1 + route.length + 31 * route.connectionsAtStart + 37 * route.connectionsAtEnd +
+               route.connections[0].link.record;
     };
     const TAnswer readNames = [&](size_t link) -> size_t {
         TLinkAllData data;
         const SampleMap::LinkPlace& place = places[link];
         const TLinkRef ref{place.record, place.tile};
         if (file.ReadLinkDraw(ref, kRLT_POINTS | kRLT_NAMETEXT, data) != IReader::Success) return 0;
-        return 1 + hash(data.wszName) + data.points.size();
+        return 1 + hash(data.name) + data.points.size();
     };
     const TAnswer readTile = [&](size_t link) -> size_t {
         const TSearchSysTileData tile = m_map.GetSearchSysTileData(places[link].tile);

@@ -44,17 +44,17 @@ std::vector<NamedPlace> ListNamedPlaces(const SampleRegion& region) {
 
 int32_t FindRank(const NamedPlace& place, std::span<const TLocationData> results) {
     const auto found = std::ranges::find_if(results, [&](const TLocationData& result) {
-        if (result.nKind != place.kind) return false;
-        if (place.street < 0) return result.ptPos == place.position;
+        if (result.kind != place.kind) return false;
+        if (place.street < 0) return result.position == place.position;
         // A road may be shown with its number in front.
         const std::u16string name = GetPlainName(result);
-        return (name == place.name || name.ends_with(u", " + place.name)) && result.strName.Find(place.town) > 0;
+        return (name == place.name || name.ends_with(u", " + place.name)) && result.name.Find(place.town) > 0;
     });
     return found == results.end() ? -1 : static_cast<int32_t>(found - results.begin());
 }
 
 std::u16string GetPlainName(const TLocationData& result) {
-    std::u16string_view name = result.strName.View();
+    std::u16string_view name = result.name.View();
     if (name.starts_with(u'<') || name.starts_with(u'>')) name.remove_prefix(name.find(u' ') + 1);
     name = name.substr(0, name.find_first_of(u"[\r"));
     return std::u16string(name.substr(0, name.find_last_not_of(u' ') + 1));

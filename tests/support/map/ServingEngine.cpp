@@ -124,21 +124,20 @@ std::vector<std::string> ServingEngine::FindRoute(const MapServer::Request& requ
 std::vector<std::string> ServingEngine::Search(const MapServer::Request& request) {
     constexpr size_t kCategories = 11;
     z48PByteCursor from = Open(request.body);
-    TSearchInput input{.nSearchType = from.Read<uint8_t>()};
-    input.ptRef = ReadPlace(from);
-    if (input.nSearchType > TSearchInput::AroundPoint)
-        return {MapServer::Refuse(static_cast<int32_t>(input.nSearchType))};
-    input.strSearch = ReadText(from).c_str();
-    input.nResultMask = from.Read<uint8_t>();
-    input.nMaxDistance = from.Read<int32_t>();
+    TSearchInput input{.type = from.Read<uint8_t>()};
+    input.place = ReadPlace(from);
+    if (input.type > TSearchInput::AroundPoint) return {MapServer::Refuse(static_cast<int32_t>(input.type))};
+    input.text = ReadText(from).c_str();
+    input.resultMask = from.Read<uint8_t>();
+    input.maxDistance = from.Read<int32_t>();
     from.Skip(sizeof(uint32_t) + 1);
     TPoiFilter::TCategories categories;
     static_assert(std::tuple_size_v<TPoiFilter::TCategories> == kCategories);
     for (auto& category : categories) category = from.Read<uint8_t>();
-    input.pPoiKindFilter = categories;
-    input.nOptionFlags = from.Read<uint8_t>();
+    input.poiCategories = categories;
+    input.options = from.Read<uint8_t>();
     from.Skip(2 * kLanguage);
-    input.nMaxResults = from.Read<uint16_t>();
+    input.maxResults = from.Read<uint16_t>();
 
     TestSearch search;
     search.Run(input);

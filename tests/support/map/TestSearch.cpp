@@ -36,16 +36,16 @@ const z48std::vector<TLocationData>& TestSearch::Run(const TSearchInput& input, 
 }
 
 const z48std::vector<TLocationData>& TestSearch::Find(const std::u16string& text, std::optional<vec2i> near) {
-    return Run({.strSearch = text.c_str(), .ptRef = near.value_or(map.reader.GetMapRect().GetCenter())});
+    return Run({.text = text.c_str(), .place = near.value_or(map.reader.GetMapRect().GetCenter())});
 }
 
 TestSearchContext::TestSearchContext(TestSearch& search, const TSearchInput& request)
     : file(search.map.reader.GetMapId()),
       input(request),
       context(input, status, results, (file.Init(&search.map.reader, &search.strings), file), patterns, nullptr) {
-    if (IsPlaceSet(request.ptRef)) {
-        input.ptRefAbs = request.ptRef;
-        input.ptRef = file.ToMapRelative(request.ptRef);
+    if (IsPlaceSet(request.place)) {
+        input.absolutePlace = request.place;
+        input.place = file.ToMapRelative(request.place);
     }
     if (!context.LoadFiles(IMapLocationFiles::kAnyCountry)) std::abort();
 }

@@ -2,12 +2,12 @@
 //
 //     TestSearch search;  // the town
 //     for (const TLocationData& found : search.Find(u"Seestrasse 12")) ...
-//     search.Run({.nSearchType = TSearchInput::AroundPoint, .ptRef = place});  // then search.engine->GetError(), ...
+//     search.Run({.type = TSearchInput::AroundPoint, .place = place});  // then search.engine->GetError(), ...
 //
 // The platform must run.
 #pragma once
 
-#include "SearchSys/src/Location/PRLocation.h"
+#include "SearchSys/src/Location/LocationEngine.h"
 #include "sample/map/SampleRegion.h"
 #include "tests/support/map/CardTexts.h"
 #include "tests/support/map/InstalledMap.h"

@@ -35,7 +35,7 @@ bool CAdminWords::HasWord(const z48PWString& word, bool& isThere) {
     for (int32_t file = 0; file < m_context.files.GetCount() && !form.IsEmpty() && !isThere; ++file) {
         TLocIndexRange range;
         if (!m_context.SelectFile(file) || !m_index.Find(form, true, range)) return false;
-        isThere = range.nHighIndex >= 0;
+        isThere = range.last >= 0;
     }
     return true;
 }
@@ -64,7 +64,7 @@ bool CAdminWords::SearchWord(z48PWTextRef word, size_t number) {
     for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
         TLocIndexRange range;
         if (!m_context.GoesOn() || !m_context.SelectFile(file) || !m_index.Find(word, true, range)) return false;
-        for (int32_t at = range.nLowIndex; at <= range.nHighIndex; ++at) {
+        for (int32_t at = range.first; at <= range.last; ++at) {
             TLocIndexEntry entry;
             if (!m_index.ReadLocIndexEntry(at, entry)) return false;
             COffsetList list(m_context, entry);

@@ -53,7 +53,7 @@ IReader::TReadMapError ReadAreaRanges(CSearchContext& context, const TAdminData&
     const int32_t first =
         context.reader.GetLsdGroupIndex(static_cast<int32_t>(file.group), area.GetCountryRow(), count);
     if (first < 0) return IReader::NoResult;
-    const uint64_t index = static_cast<uint64_t>(first) + area.nParentOffset;
+    const uint64_t index = static_cast<uint64_t>(first) + area.parentOffset;
     if (ReadRangeRecord(context.reader, file.ranges.begin, index, count, found)) return IReader::Success;
     context.Fail(TAlgErrors::SearchFailed);
     return IReader::Failure;

@@ -29,17 +29,17 @@ void CCategoryWords::AddCategoryIndexWords(TLocationSearchToken& token, bool exa
         Read(m_categories, kFirst, kFirst + kNamedCategories - 1);
         Read(m_subCategories, kFirstSub, kFirstSub + CResultTexts::kLastSubCategory);
     }
-    token.arrIndexWords.clear();
-    const z48PWString text = NameParts::Normalize(token.strText.View().substr(0, TIndexWord::kLongest));
+    token.categoryWords.clear();
+    const z48PWString text = NameParts::Normalize(token.text.View().substr(0, TIndexWord::kLongest));
     if (text.IsEmpty()) return;
-    const bool isCut = token.strText.GetLength() > TIndexWord::kLongest;
+    const bool isCut = token.text.GetLength() > TIndexWord::kLongest;
     const bool isWhole = (exact && !isCut) || text.GetLength() < kShortestBeginning;
     const z48PWString wanted = z48PWString(u"\n") + text + (isWhole ? u"\n" : u"");
     for (const TNames* names : {&m_categories, &m_subCategories}) {
         for (int32_t at = names->words.Find(wanted); at >= 0;) {
             const auto end = std::ranges::upper_bound(names->ends, at);
             if (end == names->ends.end()) break;
-            token.arrIndexWords.emplace_back().Format(names->format, static_cast<int32_t>(end - names->ends.begin()));
+            token.categoryWords.emplace_back().Format(names->format, static_cast<int32_t>(end - names->ends.begin()));
             at = names->words.Find(wanted, *end);
         }
     }

@@ -15,8 +15,8 @@ TTokenList MatchName(const z48PWString& name, std::span<TLocationSearchToken> to
     TTokenList matched;
     for (TLocationSearchToken& token : tokens) {
         if (matched.size() == words.size()) break;
-        if (token.nFlags & TLocationSearchToken::IsCountry) continue;
-        const z48PWString text = NameParts::Normalize(token.strText);
+        if (token.flags & TLocationSearchToken::IsCountry) continue;
+        const z48PWString text = NameParts::Normalize(token.text);
         if (text.View() != words[matched.size()].View()) matched.clear();
         if (text.View() == words[matched.size()].View()) matched.push_back(&token);
     }
@@ -42,19 +42,19 @@ bool CCountryRanges::IsRegionIsoCode(const z48PWString& label) const {
 z48std::vector<TAdminData> CCountryRanges::FindCountries(std::span<TLocationSearchToken> tokens) {
     // A country that a region only touches counts for somebody who is near it.
     constexpr int32_t kNear = 500000;
-    for (TLocationSearchToken& token : tokens) token.nFlags &= ~TLocationSearchToken::IsCountry;
+    for (TLocationSearchToken& token : tokens) token.flags &= ~TLocationSearchToken::IsCountry;
     z48std::vector<TAdminData> countries;
     TAdminData country;
     z48PWString label;
     for (int32_t region = 0, count = m_context.reader.GetRegionCount(); region < count; ++region) {
         if (!m_context.reader.ReadRegionCountry(region, country, false, &label)) continue;
         if (!m_context.country.code.IsEmpty()) {
-            if (IsRegionIsoCode(label) && country.nAreaKind != 0) return {country};
+            if (IsRegionIsoCode(label) && country.kind != 0) return {country};
             continue;
         }
         const TTokenList matched = MatchRegionNameTokens(label, tokens);
-        if (matched.empty() || (country.nAreaKind == 0 && m_context.GetDistanceM(country.ptPos) > kNear)) continue;
-        for (TLocationSearchToken* token : matched) token->nFlags |= TLocationSearchToken::IsCountry;
+        if (matched.empty() || (country.kind == 0 && m_context.GetDistanceM(country.position) > kNear)) continue;
+        for (TLocationSearchToken* token : matched) token->flags |= TLocationSearchToken::IsCountry;
         countries.push_back(country);
     }
     return countries;

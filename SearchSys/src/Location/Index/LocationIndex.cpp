@@ -13,7 +13,7 @@ bool CLocationIndex::Find(z48PWTextRef word, bool exact, TLocIndexRange& range) 
 
 bool CLocationIndex::ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry) {
     if (!ReadWholeEntry(number, entry)) return false;
-    if (m_context.input.nSearchType == TSearchInput::Step && !m_isForSteps) entry.nSize = 0;
+    if (m_context.input.type == TSearchInput::Step && !m_isForSteps) entry.nSize = 0;
     return true;
 }
 
@@ -50,7 +50,7 @@ bool CLocationIndex::FillOffsetList(z48PATextRef word, bool exact, z48std::vecto
     for (int32_t file = 0; file < m_context.files.GetCount() && !form.IsEmpty(); ++file) {
         TLocIndexRange range;
         if (!m_context.SelectFile(file) || !Find(z48PWString(z48PATextRef(form)), exact, range)) return false;
-        for (int32_t number = range.nLowIndex; number <= range.nHighIndex; ++number) {
+        for (int32_t number = range.first; number <= range.last; ++number) {
             TLocIndexEntry entry;
             if (!ReadLocIndexEntry(number, entry)) return false;
             COffsetList list(m_context, entry);

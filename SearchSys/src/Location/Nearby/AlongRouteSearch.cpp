@@ -18,7 +18,7 @@ void CAlongRouteSearch::SearchPOIAlongRoute() {
 }
 
 bool CAlongRouteSearch::Search() {
-    if (m_route.empty() || m_context.input.nMaxDistance < 0) return m_context.Fail(TAlgErrors::InvalidSearch);
+    if (m_route.empty() || m_context.input.maxDistance < 0) return m_context.Fail(TAlgErrors::InvalidSearch);
     m_context.progress.ReportProgress(10);
     for (size_t i = 0; i < m_route.size() && !HasEnough(); ++i) {
         if (!m_context.GoesOn() || !SearchLink(m_route[i])) return false;
@@ -28,10 +28,10 @@ bool CAlongRouteSearch::Search() {
     MergeHeldBack();
     if (!TakeRecords(-1)) return false;
 
-    if (HasEnough() && m_context.input.nMaxResults >= CSearchContext::kTooMany)
+    if (HasEnough() && m_context.input.maxResults >= CSearchContext::kTooMany)
         m_context.status.nHint = TAlgErrors::TooManyFound;
-    std::erase_if(m_context.results.GetItems(), [](const TLocationData& item) { return item.nDistance == INT32_MAX; });
-    m_context.results.CutItems(m_context.input.nMaxResults);
+    std::erase_if(m_context.results.GetItems(), [](const TLocationData& item) { return item.distance == INT32_MAX; });
+    m_context.results.CutItems(m_context.input.maxResults);
     return true;
 }
 
@@ -46,7 +46,7 @@ bool CAlongRouteSearch::SearchLink(const TLinkAhead& link) {
 
     // What serves a motorway or a main road lies further from it.
     constexpr uint8_t kFirstMinorClass = 2;
-    const int64_t metres = int64_t{m_context.input.nMaxDistance} * (link.roadClass < kFirstMinorClass ? 2 : 1);
+    const int64_t metres = int64_t{m_context.input.maxDistance} * (link.roadClass < kFirstMinorClass ? 2 : 1);
     const auto corridor = static_cast<int32_t>(std::min<int64_t>(metres, CSearchContext::kMaxPoiDistance));
     if (!ReadRecords(m_context.FromMetres(corridor))) return false;
     MergeHeldBack();
@@ -141,10 +141,10 @@ bool CAlongRouteSearch::Take(const TPoiStructLink& poi) {
     if (!m_words.AreAllIn(text)) return true;
 
     z48std::vector<TLocationData>& items = m_context.results.GetItems();
-    if (listed != m_listed.end()) items[listed->second.index].nDistance = INT32_MAX;
+    if (listed != m_listed.end()) items[listed->second.index].distance = INT32_MAX;
     m_listed[id] = {items.size(), poi.distance};
     TLocationData item = MakeTileResult(m_context.map, poi);
     item.SetName(text);
-    item.nDistance = m_context.ToMetres(poi.along);
+    item.distance = m_context.ToMetres(poi.along);
     return m_context.AddItem(item);
 }

@@ -10,16 +10,16 @@ bool CAreasAtPoint::Walk(const vec2i& place, bool extend, Visit visit) {
     if (!m_context.map.FindNearestAdmin(place, area, m_context.status.bCancel, extend)) {
         return m_context.Fail(TAlgErrors::NoAreaFound);
     }
-    if (area.nCountry == TAdminData::kNoCountry) return true;
-    int32_t toParent = std::exchange(area.nRecordRef, -1);
-    area.nParentLevels = 0;
-    while (visit(area) && area.nAreaOffset != 0) {
-        const auto parent = static_cast<uint32_t>(area.nAreaOffset - toParent);
+    if (area.country == TAdminData::kNoCountry) return true;
+    int32_t toParent = std::exchange(area.parentRef, -1);
+    area.mark = 0;
+    while (visit(area) && area.offset != 0) {
+        const auto parent = static_cast<uint32_t>(area.offset - toParent);
         uint32_t length = 0;
         if (!m_context.reader.ReadAdminRecord(area.GetCountryRow(), parent, area, length, true, nullptr)) {
             return m_context.Fail(TAlgErrors::SearchFailed);
         }
-        toParent = area.nRecordRef;
+        toParent = area.parentRef;
     }
     return true;
 }
@@ -31,15 +31,14 @@ bool CAreasAtPoint::WalkAdminAreasAtPoint(const vec2i& place, bool extend) {
 }
 
 bool CAreasAtPoint::IsInInputArea(const vec2i& place, bool extend, bool& isInside) {
-    const TAdminData& chosen = m_context.input.adminInput;
+    const TAdminData& chosen = m_context.input.area;
     isInside = false;
     return Walk(place, extend, [&](const TAdminData& area) {
-        isInside =
-            area.nLevel == chosen.nLevel && area.nCountry == chosen.nCountry && area.nAreaOffset == chosen.nAreaOffset;
+        isInside = area.level == chosen.level && area.country == chosen.country && area.offset == chosen.offset;
         return !isInside;
     });
 }
 
 bool CAreasAtPoint::SearchAdminAroundPoint() {
-    return Z48_LOG_UNLESS(WalkAdminAreasAtPoint(m_context.input.ptRefAbs, true), "SearchAdminAroundPoint failed!");
+    return Z48_LOG_UNLESS(WalkAdminAreasAtPoint(m_context.input.absolutePlace, true), "SearchAdminAroundPoint failed!");
 }

@@ -55,15 +55,15 @@ bool CAroundPointSearch::Take(const CNearestPois::TPoi& poi) {
     if (!m_words.IsEmpty() && !m_words.MatchPoiText(m_text, poi.record)) return true;
     TLocationData item = MakeTileResult(m_context.map, poi.record);
     item.SetName(m_text);
-    item.nDistance = poi.distance;
-    item.nUserMark = TLocationData::Ordinary;
+    item.distance = poi.distance;
+    item.mark = TLocationData::Ordinary;
     return m_context.AddItem(item);
 }
 
 // The last tenth of the list may be kept for important points, such as an airport, which then make it up to four times
 // as long.
 bool CAroundPointSearch::HasEnough(CNearestPois& pois) {
-    const int32_t wanted = m_context.input.nMaxResults, found = m_context.results.GetItemCount();
+    const int32_t wanted = m_context.input.maxResults, found = m_context.results.GetItemCount();
     if (!m_context.edition.keepsRoomForImportantPois) return found >= wanted;
     if (!m_takesOnlyImportant && pois.Get().isNear && found >= wanted) return true;
     const int32_t slack = std::max((wanted + 5) / 10, 1);

@@ -18,7 +18,7 @@ CNearestTiles::CNearestTiles(CSearchContext& context, const recti& rect, const c
     : m_context(context),
       m_search(search),
       m_rect(rect),
-      m_centre(IsPlaceSet(context.input.ptRef) ? context.input.ptRef : rect.GetCenter()) {
+      m_centre(IsPlaceSet(context.input.place) ? context.input.place : rect.GetCenter()) {
     const CMapBaseValues& map = context.reader.GetMapBaseValues();
     m_tileSize = std::max(map.GetTileSize(map.levelCount), 1);
 }
@@ -112,8 +112,8 @@ bool CNearestPois::Next() {
 }
 
 TLocationData MakeTileResult(const C3DFile& map, const TNodeAllData& record) {
-    return {.ptPos = map.ToAbsolute(record.position),
-            .nKind = record.type,
-            .nCategory = record.category,
-            .nSubCategory = record.subCategory};
+    return {.position = map.ToAbsolute(record.position),
+            .kind = record.type,
+            .category = record.category,
+            .subCategory = record.subCategory};
 }

@@ -72,14 +72,14 @@ bool CProximitySearch::Search() {
         return m_context.Fail(TAlgErrors::InvalidSearch);
     }
     if (!SearchPoints(rect) || (m_context.input.WantsAddresses() && !HasEnough() && !SearchStreets(rect))) return false;
-    if (HasEnough() && m_context.input.nMaxResults >= CSearchContext::kTooMany)
+    if (HasEnough() && m_context.input.maxResults >= CSearchContext::kTooMany)
         m_context.status.nHint = TAlgErrors::TooManyFound;
     m_context.results.Sort(CSearchResults::EOrder::Nearest);
     return true;
 }
 
 bool CProximitySearch::HasEnough() const {
-    return m_context.results.GetItemCount() >= std::max<int32_t>(m_context.input.nMaxResults, 1);
+    return m_context.results.GetItemCount() >= std::max<int32_t>(m_context.input.maxResults, 1);
 }
 
 bool CProximitySearch::IsListed(const TPoiStruct& point) const {
@@ -107,7 +107,7 @@ bool CProximitySearch::SearchPoints(const recti& rect) {
 }
 
 bool CProximitySearch::SearchStreets(recti rect) {
-    const vec2i& centre = m_context.input.ptRef;
+    const vec2i& centre = m_context.input.place;
     if (IsPlaceSet(centre) && !rect.Intersect({centre, CNearestTiles::kNear, CNearestTiles::kNear})) return true;
     CNearestTiles tiles(m_context, rect, kProximitySearch);
     for (const CNearestTiles::TTile* tile; !HasEnough() && (tile = tiles.Peek()); tiles.Pop()) {
@@ -145,23 +145,23 @@ bool CProximitySearch::PlaceHouse(const TLinkRef& link, TLocationData& item, boo
     C3DFile& map = m_context.map;
     TLocAddressRecord address;
     if (map.FillAddressRecord(link, address, m_words.Get()) != IReader::Success) return false;
-    hasHouse = address.nKey != TLinkRef::kNone;
+    hasHouse = address.linkRecord != TLinkRef::kNone;
     if (!hasHouse) return true;
     if (map.GetLinkDrawData(link, m_link, false) != IReader::Success) {
         Z48_LOG(Error, "SearchLocationsProximity(): GetLinkDrawData(%i) failed! ", link.record);
         return false;
     }
     item.SetLink(link);
-    item.nLinkMode = address.side;
-    item.nPercent = address.positionPercent;
-    item.ptPos = CResultPlace(map, m_context.input).GetPlace(m_link, item);
+    item.side = address.side;
+    item.percent = address.positionPercent;
+    item.position = CResultPlace(map, m_context.input).GetPlace(m_link, item);
     m_text = z48PWString(u"<") + address.number + u"> " + m_text;
     return true;
 }
 
 bool CProximitySearch::Add(TLocationData& item) {
     item.SetName(m_text);
-    item.nDistance = m_context.GetDistanceM(item.ptPos);
-    item.nUserMark = TLocationData::Ordinary;
+    item.distance = m_context.GetDistanceM(item.position);
+    item.mark = TLocationData::Ordinary;
     return m_context.AddItem(item);
 }

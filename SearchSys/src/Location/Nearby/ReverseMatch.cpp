@@ -5,10 +5,10 @@
 #include "SearchSys/src/Common/HelperFunctions.h"
 
 bool CReverseMatch::SearchForReverseMatch() {
-    const vec2i& place = m_context.input.ptRef;
+    const vec2i& place = m_context.input.place;
     if (place.x < 0 || place.y < 0 || !IsPlaceSet(place)) return false;
-    const bool wantsStreet = m_context.input.nReverseRef == static_cast<int32_t>(TMatchType::Link);
-    const bool wantsPoi = m_context.input.nReverseRef == static_cast<int32_t>(TMatchType::Node);
+    const bool wantsStreet = m_context.input.matchType == static_cast<int32_t>(TMatchType::Link);
+    const bool wantsPoi = m_context.input.matchType == static_cast<int32_t>(TMatchType::Node);
     const C3DFile::TNearestQuery query{wantsStreet ? TMatchType::Link : TMatchType::Node, kRLT_NAME | kRLT_NAMETEXT};
     if ((wantsStreet || wantsPoi) && !m_context.map.FindNearestMapObjects(place, query, m_nearest)) {
         Z48_LOG(Error, "SearchForReverseMatch()::FindNearestMapObjects(pt(%i,%i)) failed!", place.x, place.y);
@@ -29,12 +29,12 @@ int32_t CReverseMatch::ToMetres(int32_t length) const {
 
 TLocationData CReverseMatch::MakeStreet() {
     TLinkAllData& link = m_nearest.link;
-    if (!link.wszName.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.wszName);
-    m_texts.SetLinksStrings(link, link.wszName);
-    TLocationData item{.ptPos = link.nearestPoint,
-                       .nDistance = ToMetres(m_nearest.linkDistance),
-                       .nCategory = TLocationData::kAreaCategory};
-    item.SetName(link.wszName);
+    if (!link.name.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.name);
+    m_texts.SetLinksStrings(link, link.name);
+    TLocationData item{.position = link.nearestPoint,
+                       .distance = ToMetres(m_nearest.linkDistance),
+                       .category = TLocationData::kAreaCategory};
+    item.SetName(link.name);
     return item;
 }
 
@@ -42,10 +42,10 @@ TLocationData CReverseMatch::MakePoi() {
     const TNodeAllData& node = m_nearest.node;
     z48PWString text;
     m_texts.SetPOIStrings(node, text, m_nearest.nodeTile);
-    TLocationData item{.ptPos = m_context.map.ToAbsolute(node.position),
-                       .nDistance = ToMetres(m_nearest.nodeDistance),
-                       .nKind = node.type,
-                       .nCategory = node.category};
+    TLocationData item{.position = m_context.map.ToAbsolute(node.position),
+                       .distance = ToMetres(m_nearest.nodeDistance),
+                       .kind = node.type,
+                       .category = node.category};
     item.SetName(text);
     return item;
 }

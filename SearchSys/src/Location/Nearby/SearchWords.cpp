@@ -21,16 +21,16 @@ z48PWString NormalizeWords(std::u16string_view text) {
 
 // One letter in front of a number is dropped; two make a name of it.
 void ClassifyWord(TLocationSearchToken& word) {
-    const std::u16string_view text = word.strText.View();
+    const std::u16string_view text = word.text.View();
     const auto digits = static_cast<size_t>(std::ranges::count_if(text, z48IsDigit<char16_t>));
     const size_t others = text.size() - digits;
     const bool endsInDigits = text.find_first_of(u"0123456789") == others;
     if (digits == 0 || (endsInDigits && others == 2)) return;
-    word.nFlags = TLocationSearchToken::IsNumber;
+    word.flags = TLocationSearchToken::IsNumber;
     if (!endsInDigits || others > 2) {
-        word.nFlags |= TLocationSearchToken::IsExact;
+        word.flags |= TLocationSearchToken::IsExact;
     } else if (others == 1) {
-        word.strText.Format(u"%d", word.strText.ToInt(1));
+        word.text.Format(u"%d", word.text.ToInt(1));
     }
 }
 
@@ -50,7 +50,7 @@ bool HasSearchWord(std::u16string_view text, std::u16string_view word, bool whol
 
 CSearchWords::CSearchWords(CSearchContext& context)
     : m_wholeWords(context.input.WantsWholeWords()), m_needsOwnWord(context.edition.needsOwnWord) {
-    z48PWString& text = context.input.strSearch;
+    z48PWString& text = context.input.text;
     text = NormalizeWords(text);
     SplitSearchWords(text);
 }
@@ -64,9 +64,9 @@ void CSearchWords::SplitSearchWords(std::u16string_view text) {
             ++end;
         }
         TLocationSearchToken& word = m_words.emplace_back();
-        word.strText = text.substr(at, end - at);
+        word.text = text.substr(at, end - at);
         ClassifyWord(word);
-        m_forms.push_back(word.strText);
+        m_forms.push_back(word.text);
         m_forms.back().ReplaceChars(u"-", u' ');
         at = text.find_first_not_of(u' ', end);
     }
@@ -94,7 +94,7 @@ bool CSearchWords::MatchPoiText(z48PWTextRef text, const TPoiStruct& record) {
         if (isIn(m_name) || isIn(m_address)) {
             hasOwnWord = true;
         } else if (!isIn(m_areas)) {
-            if (!(m_words[i].nFlags & TLocationSearchToken::IsNumber) || !std::exchange(hasHouse, false)) return false;
+            if (!(m_words[i].flags & TLocationSearchToken::IsNumber) || !std::exchange(hasHouse, false)) return false;
         }
     }
     return hasOwnWord || (!m_needsOwnWord && m_words.size() != 1);

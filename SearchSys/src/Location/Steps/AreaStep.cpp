@@ -11,9 +11,9 @@ using TLevelNames = std::array<z48PWString, kAdminLevels>;
 
 // "Lorngau, Seebezirk"
 void TellAreasAbove(const TLevelNames& names, TAdminData& area) {
-    z48PWStringBase& text = area.strName2;
+    z48PWStringBase& text = area.secondText;
     text.Clear();
-    for (size_t level = 1; level < std::min<size_t>(area.nLevel, names.size()); ++level) {
+    for (size_t level = 1; level < std::min<size_t>(area.level, names.size()); ++level) {
         const z48PWString& name = names[level];
         const bool fits = static_cast<uint32_t>(text.GetLength() + name.GetLength() + 2) < text.GetCapacity();
         if (!name.IsEmpty() && name.View() != names[level - 1].View() && fits)
@@ -38,7 +38,7 @@ CAreaStep::CAreaStep(CSearchContext& context, const CStepTokens& tokens)
     : m_context(context),
       m_input(context.input),
       m_tokens(tokens),
-      m_hasText(!NameParts::Normalize(context.input.strSearch).IsEmpty()) {}
+      m_hasText(!NameParts::Normalize(context.input.text).IsEmpty()) {}
 
 bool CAreaStep::StepSearchByAdmin() {
     return CheckCountry() && (m_input.HasArea() ? ListParts() : ListCountries());
@@ -47,8 +47,8 @@ bool CAreaStep::StepSearchByAdmin() {
 // One that has been removed since it was chosen is no longer chosen, and the results tell so.
 bool CAreaStep::CheckCountry() {
     if (!m_context.files.HasRegions()) return m_context.Fail(TAlgErrors::SearchFailed);
-    if (!m_input.HasArea() || m_context.reader.GetRegionOfAdmin(m_input.adminInput) >= 0) return true;
-    m_input.adminInput.nCountry = TAdminData::kNoCountry;
+    if (!m_input.HasArea() || m_context.reader.GetRegionOfAdmin(m_input.area) >= 0) return true;
+    m_input.area.country = TAdminData::kNoCountry;
     m_context.results.nResultFlags |= CSearchResults::kCountryIsGone;
     return true;
 }
@@ -61,31 +61,31 @@ bool CAreaStep::ListCountries() {
         TAdminData country;
         if (!reader.ReadRegionCountry(region, country, true, &m_allNames))
             return m_context.Fail(TAlgErrors::SearchFailed);
-        if (country.nAreaKind == 0) continue;
+        if (country.kind == 0) continue;
         const bool usesAllNames = m_input.Has(TSearchInput::AllNames);
         if (isFiltered && !(usesAllNames ? FindWording(m_allNames, matches).has_value() : MatchAdminName(country)))
             continue;
         // Outside the address mode all are listed, with a mark on those that fit.
         if (!isFiltered && m_input.Has(TSearchInput::TextForAreas)) MatchAdminName(country);
         // By its code the next step knows a country also on the map server.
-        const z48PWString name = country.strName;
-        country.strName.Assign(u"[");
-        country.strName.Append(NameParts::Behind(m_allNames, u'|')).Append(u"] ").Append(name);
+        const z48PWString name = country.name;
+        country.name.Assign(u"[");
+        country.name.Append(NameParts::Behind(m_allNames, u'|')).Append(u"] ").Append(name);
         if (!Add(country)) return false;
     }
     return true;
 }
 
 bool CAreaStep::ListParts() {
-    TAdminData& input = m_input.adminInput;
+    TAdminData& input = m_input.area;
     TArea chosen;
-    if (!Read(input.nLevel == 0 ? 0 : static_cast<uint32_t>(input.nAreaOffset), chosen)) return false;
-    const uint8_t listing = input.nLevel == 0 ? 0 : chosen.nBits & TAdminData::kListingLevel;
-    input.nBits = static_cast<uint8_t>((input.nBits & ~TAdminData::kListingLevel) | listing);
-    input.nParentOffset = chosen.nParentOffset;
+    if (!Read(input.level == 0 ? 0 : static_cast<uint32_t>(input.offset), chosen)) return false;
+    const uint8_t listing = input.level == 0 ? 0 : chosen.flags & TAdminData::kListingLevel;
+    input.flags = static_cast<uint8_t>((input.flags & ~TAdminData::kListingLevel) | listing);
+    input.parentOffset = chosen.parentOffset;
 
     if (m_input.WantsAreaTree()) {
-        input.strName = chosen.strName;
+        input.name = chosen.name;
         bool hasMatch = false;
         return SearchAdminSubTree(chosen, 0, hasMatch);
     }
@@ -100,9 +100,9 @@ bool CAreaStep::ListForAddress(const TArea& chosen) {
     TArea area;
     for (uint32_t offset = chosen.firstPart; offset < chosen.GetEnd();) {
         if (!ReadPart(chosen, offset, area)) return false;
-        if (!(area.nBits & TAdminData::kListingLevel)) {
-            for (size_t level = area.nLevel; level < names.size(); ++level) {
-                names[level] = level == area.nLevel ? area.strName.c_str() : u"";
+        if (!(area.flags & TAdminData::kListingLevel)) {
+            for (size_t level = area.level; level < names.size(); ++level) {
+                names[level] = level == area.level ? area.name.c_str() : u"";
             }
             offset = area.firstPart;
             continue;
@@ -129,7 +129,7 @@ bool CAreaStep::ListForGuidance(const TArea& chosen) {
                 if (!isMatch) continue;
             }
         }
-        area.nParentLevels = isMatch ? TAdminData::kMatch : 0;
+        area.mark = isMatch ? TAdminData::kMatch : 0;
         if (!Add(area)) return false;
     }
     return true;
@@ -147,18 +147,18 @@ bool CAreaStep::SearchAdminSubTree(const TArea& parent, uint32_t shownParent, bo
         if (!isMatch && !hasMatchBelow) continue;
         hasMatch = true;
         if (!addsTree) return true;
-        area.nParentOffset = shownParent;
+        area.parentOffset = shownParent;
         if (!AddToTree(area, hasMatchBelow)) return false;
-        if (m_matches >= m_input.nMaxResults) break;
+        if (m_matches >= m_input.maxResults) break;
     }
     return true;
 }
 
 bool CAreaStep::AddToTree(TArea& area, bool hasMatchBelow) {
     if (!Add(area)) return false;
-    if (area.nParentLevels == 0) return true;
+    if (area.mark == 0) return true;
     ++m_matches;
-    area.nParentLevels = 0;
+    area.mark = 0;
     return !hasMatchBelow || Add(area);
 }
 
@@ -166,14 +166,14 @@ bool CAreaStep::AddToTree(TArea& area, bool hasMatchBelow) {
 bool CAreaStep::Read(uint32_t offset, TArea& area) {
     const bool choosesName = m_input.WantsAreaTree() && m_hasText;
     uint32_t length = 0;
-    if (!m_context.GoesOn() || !m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), offset, area,
-                                                                 length, true, choosesName ? &m_allNames : nullptr)) {
+    if (!m_context.GoesOn() || !m_context.reader.ReadAdminRecord(m_input.area.GetCountryRow(), offset, area, length,
+                                                                 true, choosesName ? &m_allNames : nullptr)) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     area.firstPart = offset + length;
-    if (choosesName && !Matches(area.strName)) {
+    if (choosesName && !Matches(area.name)) {
         const auto name = FindWording(m_allNames, [this](std::u16string_view wording) { return Matches(wording); });
-        if (name) area.strName = *name;
+        if (name) area.name = *name;
     }
     return true;
 }
@@ -190,13 +190,13 @@ bool CAreaStep::Matches(std::u16string_view name) const {
 }
 
 bool CAreaStep::MatchAdminName(TAdminData& area) const {
-    const std::u16string_view name = area.strName;
+    const std::u16string_view name = area.name;
     if (!Matches(name.substr(name.find(u']') + 1))) return false;
-    area.nParentLevels = TAdminData::kMatch;
+    area.mark = TAdminData::kMatch;
     return true;
 }
 
 bool CAreaStep::Add(TAdminData& area) {
-    area.nDistance = GetUnitsBetween(m_input.ptRefAbs, area.ptPos);
+    area.distance = GetUnitsBetween(m_input.absolutePlace, area.position);
     return m_context.results.AddAdmin(area) || m_context.Fail(TAlgErrors::NoMemoryForSearch);
 }

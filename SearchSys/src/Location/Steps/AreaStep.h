@@ -16,7 +16,7 @@ private:
         uint32_t firstPart = 0;
         uint32_t depth = 0;  // below the chosen one
 
-        uint32_t GetEnd() const { return static_cast<uint32_t>(nAreaOffset) + nAreaSize; }
+        uint32_t GetEnd() const { return static_cast<uint32_t>(offset) + size; }
     };
 
     bool CheckCountry();

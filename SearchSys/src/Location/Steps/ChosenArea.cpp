@@ -14,8 +14,8 @@ bool IsOneOf(const z48PWString& names, std::u16string_view name) {
 
 // By its name, in whatever language. Of several the one that is nearest to where it was.
 bool FindChosenArea(CSearchContext& context) {
-    TAdminData& chosen = context.input.adminInput;
-    const bool isKnownByName = context.input.HasArea() && chosen.nLevel > 0 && !chosen.strName.IsEmpty();
+    TAdminData& chosen = context.input.area;
+    const bool isKnownByName = context.input.HasArea() && chosen.level > 0 && !chosen.name.IsEmpty();
     if (!isKnownByName || context.reader.GetRegionOfAdmin(chosen) < 0) return true;
 
     TAdminData area;
@@ -23,12 +23,12 @@ bool FindChosenArea(CSearchContext& context) {
     const auto read = [&](uint32_t offset, z48PWStringBase* names) {
         return context.reader.ReadAdminRecord(chosen.GetCountryRow(), offset, area, length, false, names);
     };
-    const auto isOnItsLevel = [&] { return area.nLevel == chosen.nLevel; };
-    if (read(static_cast<uint32_t>(chosen.nAreaOffset), nullptr) && isOnItsLevel() && area.ptPos == chosen.ptPos) {
+    const auto isOnItsLevel = [&] { return area.level == chosen.level; };
+    if (read(static_cast<uint32_t>(chosen.offset), nullptr) && isOnItsLevel() && area.position == chosen.position) {
         return true;
     }
     if (!read(0, nullptr)) return context.Fail(TAlgErrors::SearchFailed);
-    const uint32_t end = area.nAreaSize;
+    const uint32_t end = area.size;
     int32_t found = -1, nearest = INT32_MAX;
     z48PWString names;
     for (uint32_t offset = length; offset < end; offset += length) {
@@ -36,11 +36,11 @@ bool FindChosenArea(CSearchContext& context) {
         if (!read(offset, nullptr) || (isOnItsLevel() && !read(offset, &names))) {
             return context.Fail(TAlgErrors::SearchFailed);
         }
-        const int32_t distance = GetUnitsBetween(area.ptPos, chosen.ptPos);
-        if (!isOnItsLevel() || (found >= 0 && distance >= nearest) || !IsOneOf(names, chosen.strName)) continue;
-        found = area.nAreaOffset;
+        const int32_t distance = GetUnitsBetween(area.position, chosen.position);
+        if (!isOnItsLevel() || (found >= 0 && distance >= nearest) || !IsOneOf(names, chosen.name)) continue;
+        found = area.offset;
         nearest = distance;
     }
-    chosen.nAreaOffset = found;
+    chosen.offset = found;
     return found >= 0 || context.Fail(TAlgErrors::InvalidSearch);
 }

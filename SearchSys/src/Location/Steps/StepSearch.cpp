@@ -28,14 +28,14 @@ bool CStepSearch::SearchLocationsStep() {
 bool CStepSearch::RunStep() {
     if (!CheckInputArea()) return m_context.Fail(TAlgErrors::InvalidSearch);
     if (!FindChosenArea(m_context)) return false;
-    if (m_input.Has(TSearchInput::Postcodes)) m_input.nResultMask = TSearchInput::Addresses;
+    if (m_input.Has(TSearchInput::Postcodes)) m_input.resultMask = TSearchInput::Addresses;
     bool isOnlyByPoint = false;
     if (m_input.Has(TSearchInput::CurrentArea) && !TakeCurrentArea(isOnlyByPoint)) return false;
     m_context.results.Clear();
     if (isOnlyByPoint) return CPointSearch(m_context).StepSearchByPoint();
 
     if (!m_tokens.SplitStepTokens(true)) return false;
-    const char16_t* const text = m_input.strSearch.c_str();
+    const char16_t* const text = m_input.text.c_str();
     if (m_input.Has(TSearchInput::HouseNumbers)) {
         Z48_LOGW(Info, u"Location step searching by house started after string [%s]", text);
         return CHouseNumberStep(m_context, m_tokens).StepSearchByHouseNr();
@@ -54,14 +54,14 @@ bool CStepSearch::RunStep() {
 // An area that the map server has found is known by its country alone, whose code stands in place of its size.
 bool CStepSearch::CheckInputArea() {
     constexpr int32_t kOnlyCountry = -2;
-    TAdminData& chosen = m_input.adminInput;
-    if (chosen.nAreaOffset != kOnlyCountry) return true;
+    TAdminData& chosen = m_input.area;
+    if (chosen.offset != kOnlyCountry) return true;
     IReader& reader = m_context.reader;
     TAdminData country;
     for (int32_t region = 0; region < reader.GetRegionCount(); ++region) {
-        if (!reader.ReadRegionCountry(region, country, true, nullptr) || country.nAreaKind == 0) continue;
+        if (!reader.ReadRegionCountry(region, country, true, nullptr) || country.kind == 0) continue;
         const int32_t code = TLanguageCode::Pack(m_context.files.GetCountryCode(reader.GetRegionOfAdmin(country)));
-        if (chosen.nAreaSize != country.nTag && chosen.nAreaSize != static_cast<uint32_t>(code)) continue;
+        if (chosen.size != country.countryCode && chosen.size != static_cast<uint32_t>(code)) continue;
         chosen = country;
         return true;
     }
@@ -69,16 +69,16 @@ bool CStepSearch::CheckInputArea() {
 }
 
 bool CStepSearch::TakeCurrentArea(bool& isOnlyByPoint) {
-    m_input.nScenario = TSearchInput::CurrentArea | TSearchInput::PlacesWithoutText;
-    m_input.nMaxResults = 1;
-    m_input.strSearch.Clear();
-    m_input.nResultMask = TSearchInput::Addresses;
+    m_input.scenario = TSearchInput::CurrentArea | TSearchInput::PlacesWithoutText;
+    m_input.maxResults = 1;
+    m_input.text.Clear();
+    m_input.resultMask = TSearchInput::Addresses;
     if (m_input.HasArea()) return true;
 
     m_context.results.Clear();
-    if (!CAreasAtPoint(m_context).WalkAdminAreasAtPoint(m_input.ptRefAbs, false)) return false;
+    if (!CAreasAtPoint(m_context).WalkAdminAreasAtPoint(m_input.absolutePlace, false)) return false;
     if (m_context.results.GetAdminCount() > 0) {
-        m_input.adminInput = m_context.results.GetAdmins().front();
+        m_input.area = m_context.results.GetAdmins().front();
         return true;
     }
     if (!m_context.LoadFiles(IMapLocationFiles::kAnyCountry)) return false;
@@ -87,12 +87,12 @@ bool CStepSearch::TakeCurrentArea(bool& isOnlyByPoint) {
 }
 
 bool CStepSearch::SearchAreasAndPlaces() {
-    if (!m_input.Has(TSearchInput::TextForAreas | TSearchInput::TextForPlaces)) m_input.strSearch.Clear();
+    if (!m_input.Has(TSearchInput::TextForAreas | TSearchInput::TextForPlaces)) m_input.text.Clear();
     if (!CAreaStep(m_context, m_tokens).StepSearchByAdmin()) return false;
-    if (!m_input.Has(TSearchInput::TextForPlaces)) m_input.strSearch.Clear();
+    if (!m_input.Has(TSearchInput::TextForPlaces)) m_input.text.Clear();
 
     const bool listsPlaces = m_input.Has(TSearchInput::PlacesWithoutText) ||
-                             (m_input.Has(TSearchInput::SubAreas) && !m_input.strSearch.IsEmpty());
+                             (m_input.Has(TSearchInput::SubAreas) && !m_input.text.IsEmpty());
     if (!listsPlaces || !m_input.HasArea()) {
         OrderAreas();
         return true;
@@ -111,14 +111,14 @@ void CStepSearch::OrderAreas() {
 }
 
 bool CStepSearch::PreparePlaces() {
-    const int32_t country = m_context.reader.GetRegionOfAdmin(m_input.adminInput);
+    const int32_t country = m_context.reader.GetRegionOfAdmin(m_input.area);
     if (!m_context.LoadFiles(country)) return false;
-    if (m_input.nResultMask == TSearchInput::Pois) {
-        if (m_input.pPoiKindFilter == TPoiFilter::TCategories()) m_input.pPoiKindFilter.reset();
+    if (m_input.resultMask == TSearchInput::Pois) {
+        if (m_input.poiCategories == TPoiFilter::TCategories()) m_input.poiCategories.reset();
         return !m_tokens.HasIdeographs() || m_tokens.SplitStepTokens(false);
     }
     const bool isTaiwan = std::string_view(m_context.files.GetCountryCode(country)) == "TWN";
-    const bool hasRunningText = m_tokens.HasIdeographs() && !m_input.strSearch.IsEmpty();
+    const bool hasRunningText = m_tokens.HasIdeographs() && !m_input.text.IsEmpty();
     return !(hasRunningText && isTaiwan && m_context.files.HasRangedFiles()) || m_tokens.SplitTaiwanAddress();
 }
 
@@ -132,8 +132,8 @@ bool CStepSearch::SearchPlaces() {
     if (!MayListByPoint(isByPoint) || !m_context.GoesOn()) return false;
     m_context.progress.NextStage();
 
-    if (!m_input.strSearch.IsEmpty()) {
-        Z48_LOGW(Info, u"Location step searching by indexes started after string [%s]", m_input.strSearch.c_str());
+    if (!m_input.text.IsEmpty()) {
+        Z48_LOGW(Info, u"Location step searching by indexes started after string [%s]", m_input.text.c_str());
         return CPlaceStep(m_context).StepSearchByIndex(m_tokens);
     }
     bool isEnough = false;
@@ -142,7 +142,7 @@ bool CStepSearch::SearchPlaces() {
 
     CSearchResults& results = m_context.results;
     results.ClearItems();  // what lies around the point is in the lists too
-    for (TAdminData& area : results.GetAdmins()) area.nParentLevels = 0;
+    for (TAdminData& area : results.GetAdmins()) area.mark = 0;
     results.nPlainAdminCount = static_cast<uint32_t>(results.GetAdminCount());
     Z48_LOG(Info, "Location step searching by LSD started");
     return CPlaceStep(m_context).StepSearchByLsd();
@@ -151,9 +151,9 @@ bool CStepSearch::SearchPlaces() {
 // Who stands in the area is served sooner by the tiles around him than by the lists of the whole area.
 bool CStepSearch::MayListByPoint(bool& mayDo) {
     mayDo = false;
-    const bool isFiltered = m_input.nResultMask == TSearchInput::Pois && m_input.pPoiKindFilter;
-    if (!m_input.strSearch.IsEmpty() || isFiltered || m_input.Has(TSearchInput::AddressMode)) return true;
-    if (!CAreasAtPoint(m_context).IsInInputArea(m_input.ptRefAbs, false, mayDo)) return false;
+    const bool isFiltered = m_input.resultMask == TSearchInput::Pois && m_input.poiCategories;
+    if (!m_input.text.IsEmpty() || isFiltered || m_input.Has(TSearchInput::AddressMode)) return true;
+    if (!CAreasAtPoint(m_context).IsInInputArea(m_input.absolutePlace, false, mayDo)) return false;
     const bool wantsNumberedStreets =
         !m_input.Has(TSearchInput::CurrentArea) && m_input.WantsAddresses() && m_context.files.HasRangedFiles();
     mayDo &= !wantsNumberedStreets && !m_input.Has(TSearchInput::Postcodes);
@@ -164,7 +164,7 @@ bool CStepSearch::ListByPoint(bool& isEnough) {
     Z48_LOG(Info, "Location step searching by point started");
     if (!CPointSearch(m_context).StepSearchByPoint()) return false;
     constexpr int32_t kFew = 10;
-    const int32_t wanted = m_input.nMaxResults > kFew ? m_input.nMaxResults * 6 / 10 : m_input.nMaxResults;
+    const int32_t wanted = m_input.maxResults > kFew ? m_input.maxResults * 6 / 10 : m_input.maxResults;
     isEnough = m_input.Has(TSearchInput::CurrentArea) || !(m_input.WantsAddresses() || m_input.WantsPois()) ||
                m_context.results.GetItemCount() >= wanted;
     return true;
@@ -173,7 +173,7 @@ bool CStepSearch::ListByPoint(bool& isEnough) {
 // The areas in which nothing has been found go.
 void CStepSearch::FinishPlaces() {
     z48std::vector<TAdminData>& areas = m_context.results.GetAdmins();
-    std::erase_if(areas, [](const TAdminData& area) { return area.nParentLevels != TAdminData::kMatch; });
+    std::erase_if(areas, [](const TAdminData& area) { return area.mark != TAdminData::kMatch; });
     AdminList::SortByDistance(areas);
     m_context.status.nResultState = 0;
 }

@@ -65,7 +65,7 @@ private:
 }  // namespace
 
 bool CStepTokens::SplitStepTokens(bool isForAreas) {
-    m_text = m_context.input.strSearch;
+    m_text = m_context.input.text;
     m_list.clear();
     if (SplitStreetTokens()) return true;
     m_text.Trim();
@@ -119,19 +119,19 @@ void CStepTokens::CutTokens(bool byCharacters) {
 void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
     using Token = TLocationSearchToken;
     Token token;
-    token.strText = piece.substr(0, token.strText.GetCapacity() - 1);
-    token.strText.Trim();
-    if (IsNumberWithDash(token.strText)) {
-        token.nFlags = Token::HasDash;
+    token.text = piece.substr(0, token.text.GetCapacity() - 1);
+    token.text.Trim();
+    if (IsNumberWithDash(token.text)) {
+        token.flags = Token::HasDash;
     } else {
-        CMapDB::NormalizeName(token.strText, true);
+        CMapDB::NormalizeName(token.text, true);
     }
-    if (token.strText.IsEmpty()) {
-        if (!m_list.empty() && m_list.back().nFlags & Token::IsJoined) m_list.back().nFlags |= Token::EndsPhrase;
+    if (token.text.IsEmpty()) {
+        if (!m_list.empty() && m_list.back().flags & Token::IsJoined) m_list.back().flags |= Token::EndsPhrase;
         return;
     }
-    if (isCharacter) token.nFlags |= Token::IsJoined;
-    token.nIndex = static_cast<uint16_t>(m_list.size());
+    if (isCharacter) token.flags |= Token::IsJoined;
+    token.index = static_cast<uint16_t>(m_list.size());
     m_list.push_back(std::move(token));
 }
 
@@ -139,14 +139,14 @@ void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
 void CStepTokens::FinishStepTokens() {
     const TSearchInput& input = m_context.input;
     if (!input.Has(TSearchInput::AddressMode) || !input.Has(TSearchInput::kAddressSteps) || !m_list.empty()) return;
-    m_list.emplace_back().nFlags = TLocationSearchToken::IsNumber | TLocationSearchToken::IsOfStep;
+    m_list.emplace_back().flags = TLocationSearchToken::IsNumber | TLocationSearchToken::IsOfStep;
 }
 
 bool CStepTokens::SplitTaiwanAddress() {
     TSearchInput& input = m_context.input;
-    m_text = input.strSearch;
+    m_text = input.text;
     m_text.Trim();
-    CTaiwanUnits units(input.adminInput.nLevel);
+    CTaiwanUnits units(input.area.level);
     for (int32_t at = 0, from = 0; at < m_text.GetLength(); ++at) {
         // One that follows another at once belongs to a name.
         if (!CTaiwanUnits::IsUnit(m_text[at])) continue;
@@ -156,7 +156,7 @@ bool CStepTokens::SplitTaiwanAddress() {
         m_text.Insert(u" ", ++at);
     }
     m_text.Trim();
-    input.strSearch = m_text;
+    input.text = m_text;
     m_list.clear();
     if (!ApplyRules()) return false;
     CutTokens(false);

@@ -41,9 +41,9 @@ CCandidateFill::CCandidateFill(CSearchContext& context, TTextSearch& search, con
       m_table(table),
       m_filter(context.input.GetPoiFilter()),
       m_hitTokens(search.CountHitTokens()),
-      m_isNearestFirst(context.input.nTypeExtra == TSearchInput::kNearestFirst) {
+      m_isNearestFirst(context.input.order == TSearchInput::kNearestFirst) {
     for (const TLocationSearchToken& token : search.tokens.list) {
-        m_hasCategoryToken |= token.nHits != 0 && token.nFlags & TLocationSearchToken::IsCategory;
+        m_hasCategoryToken |= token.hits != 0 && token.flags & TLocationSearchToken::IsCategory;
     }
 }
 
@@ -102,14 +102,14 @@ bool CCandidateFill::Sweep() {
     m_radius = kRings[m_ring].radius;
     if (m_isNearestFirst) {
         const uint32_t cell = GetTileDiagonal(m_context.reader, m_context.reader.GetMapBaseValues().levelCount);
-        m_radius = std::min(m_radius, z48Saturate<uint32_t>(int64_t{m_context.input.nMaxDistance} + cell));
+        m_radius = std::min(m_radius, z48Saturate<uint32_t>(int64_t{m_context.input.maxDistance} + cell));
     }
     const z48std::vector<TLocationSearchToken>& tokens = m_search.tokens.list;
     const auto step = std::max(10 / static_cast<int32_t>(tokens.size()) / (m_search.cj.areRulesApplied ? 5 : 1), 1);
     m_inserts = true;
     for (m_number = 0; m_number < tokens.size() && !m_isFull; ++m_number) {
         m_token = &tokens[m_number];
-        if (m_token->nHits == 0) continue;
+        if (m_token->hits == 0) continue;
         if (!ReadToken()) return false;
         m_inserts = false;
         m_context.progress.ReportProgress(8 + (m_number + 1) * step);
@@ -185,7 +185,7 @@ bool CCandidateFill::Classify(const TOffsetItem& item, const TLocationFile& file
         case SimplePoi:
             return ClassifyPoi(item, hit);
     }
-    return !(m_token->nFlags & TLocationSearchToken::IsJoined);
+    return !(m_token->flags & TLocationSearchToken::IsJoined);
 }
 
 bool CCandidateFill::ClassifyPoi(const TOffsetItem& item, THit& hit) const {
@@ -212,7 +212,7 @@ bool CCandidateFill::IsInRing(const THit& hit, uint32_t cell) {
 }
 
 uint32_t CCandidateFill::GetDistance(uint32_t cell) {
-    const vec2i& reference = m_context.input.ptRefAbs;
+    const vec2i& reference = m_context.input.absolutePlace;
     if (std::exchange(m_cell, cell) != cell && IsPlaceSet(reference)) {
         m_cellDistance = z48Round<uint32_t>(vec2d(m_context.map.GetTileCentre(cell)).GetDistance(vec2d(reference)));
     }
@@ -255,7 +255,7 @@ void CCandidateFill::Mark(const THit& hit, TLocMainIndex& candidate) {
         const bool isInOrder = m_search.areTokensReversed ? before > now : before < now;
         if (!isInOrder || (isOwn && before != TOffsetItem::kNoPosition)) return;
     }
-    const bool counts = !isOwn || m_token->nFlags & TLocationSearchToken::RepeatsBeginning;
+    const bool counts = !isOwn || m_token->flags & TLocationSearchToken::RepeatsBeginning;
     if (counts && candidate.matched < m_hitTokens) {
         Count(hit, candidate);
     } else if (isOwn) {
@@ -267,8 +267,8 @@ void CCandidateFill::Count(const THit& hit, TLocMainIndex& candidate) {
     ++candidate.matched;
     candidate.hasLastTokenAsOwn = false;
     CountAsOwn(hit, candidate);
-    if (m_token->nFlags & TLocationSearchToken::IsCountry) candidate.hasCountry = true;
-    if (m_token->nFlags & TLocationSearchToken::IsNumber) ++candidate.numberHits;
+    if (m_token->flags & TLocationSearchToken::IsCountry) candidate.hasCountry = true;
+    if (m_token->flags & TLocationSearchToken::IsNumber) ++candidate.numberHits;
     candidate.lastToken = m_number;
     if (candidate.matched >= m_search.mostMatched) {
         ++m_bestReached;

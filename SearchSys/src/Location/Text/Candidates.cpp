@@ -38,6 +38,6 @@ TLocMainIndex& CLocationHashTable::Insert(const TLocationKey& key) {
 }
 
 int32_t TTextSearch::CountHitTokens() const {
-    const auto hasHits = [](const TLocationSearchToken& token) { return token.nHits != 0; };
+    const auto hasHits = [](const TLocationSearchToken& token) { return token.hits != 0; };
     return static_cast<int32_t>(std::ranges::count_if(tokens.list, hasHits));
 }

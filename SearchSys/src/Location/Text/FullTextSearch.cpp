@@ -13,8 +13,8 @@ CFullTextSearch::CFullTextSearch(CSearchContext& context, uint32_t mostCandidate
     : m_context(context), m_rules(context), m_countries(context), m_hits(context, m_search), m_table(mostCandidates) {}
 
 bool CFullTextSearch::SearchLocationsMultiMap() {
-    m_context.input.adminInput.nCountry = TAdminData::kNoCountry;
-    Z48_LOGW(Info, u"Location searching started after string [%s]", m_context.input.strSearch.c_str());
+    m_context.input.area.country = TAdminData::kNoCountry;
+    Z48_LOGW(Info, u"Location searching started after string [%s]", m_context.input.text.c_str());
     const bool isDone = SearchFilesOrTiles();
     m_context.files.Clear();
     return Z48_LOG_UNLESS(isDone, "SearchLocationsMultiMap failed!");
@@ -29,19 +29,19 @@ bool CFullTextSearch::SearchFilesOrTiles() {
     m_context.progress.SetStages(isOutside + hasFiles);
     m_context.progress.NextStage();
     if (isOutside) {
-        m_context.input.nSearchType = TSearchInput::Proximity;
+        m_context.input.type = TSearchInput::Proximity;
         CProximitySearch(m_context).SearchLocationsProximity();
         m_context.results.RemoveDuplicates(true);
     } else if (hasFiles) {
         SearchLocations();
     }
     m_context.status.nResultState = 0;
-    m_context.results.CutItems(m_context.input.nMaxResults);
+    m_context.results.CutItems(m_context.input.maxResults);
     return m_context.GoesOn();
 }
 
 void CFullTextSearch::SearchLocations() {
-    z48PWString& text = m_context.input.strSearch;
+    z48PWString& text = m_context.input.text;
     text.Trim();
     m_context.map.SetScript(0);
     m_context.progress.ReportProgress(2);
@@ -106,7 +106,7 @@ bool CFullTextSearch::ListAllFilesAgain(size_t savedBefore) {
 
 bool CFullTextSearch::SplitTokens() {
     TCJSearch& cj = m_search.cj;
-    const z48PWString& typed = m_context.input.strSearch;
+    const z48PWString& typed = m_context.input.text;
     z48PWString text = typed;
     if (cj.state != ELOC_CJ_SEARCH_LAST && !m_rules.ApplyCJAdminRules(text, cj)) return false;
     m_search.tokens = SplitSearchTokens({text, cj.IsByCharacters() ? z48PWTextRef(typed) : z48PWTextRef()});
@@ -115,7 +115,7 @@ bool CFullTextSearch::SplitTokens() {
 
 CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
     constexpr int32_t kLongestShortForm = 3;
-    if (!m_table.ReserveCandidates(m_search.tokens.list[0].nHits)) {
+    if (!m_table.ReserveCandidates(m_search.tokens.list[0].hits)) {
         m_context.Fail(TAlgErrors::NoMemoryForSearch);
         return TFuncResult::Failed;
     }
@@ -124,7 +124,7 @@ CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
         return TFuncResult::Failed;
     }
     m_found = m_table.TakeEntries();
-    const bool isShortForm = m_search.tokens.list[0].strText.GetLength() <= kLongestShortForm;
+    const bool isShortForm = m_search.tokens.list[0].text.GetLength() <= kLongestShortForm;
     CFoundCandidates found(m_context, m_search, m_countries, m_found);
     if (!found.DetermineNumLocFound()) return TFuncResult::Failed;
     if (MayHaveMissedOthers(isShortForm)) return TryWithSecondRarest(isShortForm);
@@ -154,7 +154,7 @@ CFullTextSearch::TFuncResult CFullTextSearch::TryWithSecondRarest(bool isShortFo
 // What the rarest has led to stays even where others have more words: who names a street and the town beside its own
 // means that street. Nor may all that begins with "Rue de" push "Rue Lascaris" out of the list.
 void CFullTextSearch::CompareWithRarest() {
-    const bool fillsList = m_found.size() > m_context.input.nMaxResults;
+    const bool fillsList = m_found.size() > m_context.input.maxResults;
     if (m_search.mostMatched < m_ofRarest.mostMatched || (fillsList && !m_ofRarest.isShortForm)) {
         m_found.clear();
         return;
@@ -205,12 +205,12 @@ bool CFullTextSearch::ReadResults() {
 
 void CFullTextSearch::OrderResults(CImportantLocations& important) {
     CSearchResults& results = m_context.results;
-    if (m_context.input.nTypeExtra == TSearchInput::kNearestFirst) {
+    if (m_context.input.order == TSearchInput::kNearestFirst) {
         results.Sort(CSearchResults::EOrder::RankAndDistance);
         return;
     }
     results.Sort(CSearchResults::EOrder::Mark);
-    if (!important.PlaceImportantLocations(m_context.input.nMaxResults)) return;
+    if (!important.PlaceImportantLocations(m_context.input.maxResults)) return;
     results.Sort(CSearchResults::EOrder::Mark);
     CPointSearch(m_context).CompleteMarkedResult();
 }

@@ -7,19 +7,19 @@
 CImportantLocations::CImportantLocations(CSearchResults& results, std::span<const TLocationSearchToken> tokens,
                                          bool hasOneOfEach)
     : m_items(results.GetItems()), m_tokens(tokens), m_hasOneOfEach(hasOneOfEach) {
-    for (const TLocationSearchToken& token : tokens) m_forms.push_back(NameParts::Normalize(token.strText));
+    for (const TLocationSearchToken& token : tokens) m_forms.push_back(NameParts::Normalize(token.text));
 }
 
 int32_t CImportantLocations::ComputeBaseNameScore(const TLocationData& item, int32_t hits) const {
     constexpr int32_t kAtBeginning = 32767, kMostPoints = 16;
-    const bool isNumbered = item.nKind == LocationKind::kNumberedStreet;
+    const bool isNumbered = item.kind == LocationKind::kNumberedStreet;
     if (hits == 0 && !isNumbered) return -1;
-    const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(item.strName));
+    const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(item.name));
     // Of its areas only the quarter and the town count.
-    const std::u16string_view allAreas = NameParts::GetAreas(item.strName);
+    const std::u16string_view allAreas = NameParts::GetAreas(item.name);
     const z48PWString areas = NameParts::Normalize(allAreas.substr(0, allAreas.find(u';', allAreas.find(u';') + 1)));
 
-    const bool isImportant = item.nKind == LocationKind::kImportantPoi;
+    const bool isImportant = item.kind == LocationKind::kImportantPoi;
     int32_t points = hits, words = 0, areaWords = 0, place = isImportant ? kAtBeginning : -1;
     for (size_t i = 0; i < m_tokens.size() && !isImportant; ++i) {
         const size_t at = name.View().find(m_forms[i]);
@@ -41,12 +41,12 @@ int32_t CImportantLocations::ComputeBaseNameScore(const TLocationData& item, int
 }
 
 bool CImportantLocations::Beats(const TImportantSlot& entry, const TSlot& slot) {
-    return !slot || std::tie(entry.item.nKind, slot->score, entry.item.nDistance) <
-                        std::tie(slot->item.nKind, entry.score, slot->item.nDistance);
+    return !slot || std::tie(entry.item.kind, slot->score, entry.item.distance) <
+                        std::tie(slot->item.kind, entry.score, slot->item.distance);
 }
 
 bool CImportantLocations::Holds(const TSlot& slot, const TLocationData& item) {
-    return slot && slot->item.ptPos == item.ptPos && slot->item.strName.View() == item.strName.View();
+    return slot && slot->item.position == item.position && slot->item.name.View() == item.name.View();
 }
 
 bool CImportantLocations::AddLocation(int32_t hits) {
@@ -55,20 +55,20 @@ bool CImportantLocations::AddLocation(int32_t hits) {
     if (score < 0) return false;
     const TImportantSlot entry{item, score, m_items.size() - 1};
     if (m_hasOneOfEach) return AddOneOfEach(entry);
-    if (item.nKind <= LocationKind::kPostcode) return AddTown(entry);
-    if (item.nKind < LocationKind::kImportantPoi) return false;
+    if (item.kind <= LocationKind::kPostcode) return AddTown(entry);
+    if (item.kind < LocationKind::kImportantPoi) return false;
 
-    TSlot& slot = LocationKind::IsPoi(item.nKind) ? m_poi : m_street;
-    if (slot && std::tie(slot->score, item.nDistance) >= std::tie(score, slot->item.nDistance)) return false;
+    TSlot& slot = LocationKind::IsPoi(item.kind) ? m_poi : m_street;
+    if (slot && std::tie(slot->score, item.distance) >= std::tie(score, slot->item.distance)) return false;
     slot = entry;
     return true;
 }
 
 bool CImportantLocations::AddOneOfEach(TImportantSlot entry) {
-    const bool isTown = entry.item.nKind <= LocationKind::kPostcode;
-    TSlot& slot = m_top[isTown ? 0 : entry.item.nKind <= LocationKind::kSimplePoi ? 1 : 2];
+    const bool isTown = entry.item.kind <= LocationKind::kPostcode;
+    TSlot& slot = m_top[isTown ? 0 : entry.item.kind <= LocationKind::kSimplePoi ? 1 : 2];
     if (!Beats(entry, slot)) return false;
-    entry.item.nUserMark = isTown ? TLocationData::Best : TLocationData::Important;
+    entry.item.mark = isTown ? TLocationData::Best : TLocationData::Important;
     slot = entry;
     return true;
 }
@@ -76,9 +76,9 @@ bool CImportantLocations::AddOneOfEach(TImportantSlot entry) {
 // The last slot is for the nearest of the smaller towns that fit as well as the second.
 bool CImportantLocations::AddTown(TImportantSlot entry) {
     auto& [first, second, last] = m_top;
-    if (second && entry.item.nKind > second->item.nKind && entry.score >= second->score) {
-        if (last && entry.item.nDistance >= last->item.nDistance) return false;
-        entry.item.nUserMark = TLocationData::Important;
+    if (second && entry.item.kind > second->item.kind && entry.score >= second->score) {
+        if (last && entry.item.distance >= last->item.distance) return false;
+        entry.item.mark = TLocationData::Important;
         last = entry;
         return true;
     }
@@ -86,9 +86,9 @@ bool CImportantLocations::AddTown(TImportantSlot entry) {
     if (slot == m_top.end()) return false;
     for (auto moved = m_top.end() - 1; moved != slot; --moved) {
         *moved = moved[-1];
-        if (*moved) (*moved)->item.nUserMark = TLocationData::Important;
+        if (*moved) (*moved)->item.mark = TLocationData::Important;
     }
-    entry.item.nUserMark = TLocationData::Best;
+    entry.item.mark = TLocationData::Best;
     *slot = entry;
     return true;
 }
@@ -116,7 +116,7 @@ bool CImportantLocations::PlaceImportantLocations(int32_t wanted) {
 
 // Up to four tenths of the list are for towns and important points of interest.
 void CImportantLocations::MakeRoomForTowns(int32_t wanted) {
-    const auto isMinor = [](const TLocationData& item) { return item.nKind >= LocationKind::kSimplePoi; };
+    const auto isMinor = [](const TLocationData& item) { return item.kind >= LocationKind::kSimplePoi; };
     const int32_t share = std::max((wanted * 3 + 5) / 10, 2) + std::max((wanted + 5) / 10, 1);
     const auto major = static_cast<int32_t>(std::ssize(m_items) - std::ranges::count_if(m_items, isMinor));
     int32_t room = wanted - std::min(major, share);
@@ -132,7 +132,7 @@ bool CImportantLocations::KeepInSight(int32_t wanted) {
     const TLocationData* firstPoi = nullptr;
     bool hasStreet = !m_street, hasPoi = !m_poi, isMoved = false;
     for (TLocationData& item : visible) {
-        if (!firstPoi && LocationKind::IsPoi(item.nKind)) firstPoi = &item;
+        if (!firstPoi && LocationKind::IsPoi(item.kind)) firstPoi = &item;
         hasPoi = hasPoi || Holds(m_poi, item);
         if (hasStreet || !Holds(m_street, item)) continue;
         hasStreet = true;
@@ -140,7 +140,7 @@ bool CImportantLocations::KeepInSight(int32_t wanted) {
     }
     // They become the last ones in sight, the nearer one first.
     z48std::vector<TLocationData> missing;
-    const bool isStreetNearer = !hasStreet && !hasPoi && m_street->item.nDistance < m_poi->item.nDistance;
+    const bool isStreetNearer = !hasStreet && !hasPoi && m_street->item.distance < m_poi->item.distance;
     if (!hasPoi) missing.push_back(m_poi->item);
     if (!hasStreet) {
         isMoved = MoveStreetToPoi(nullptr, firstPoi);
@@ -155,14 +155,14 @@ bool CImportantLocations::KeepInSight(int32_t wanted) {
 bool CImportantLocations::MoveStreetToPoi(TLocationData* listed, const TLocationData* poi) {
     constexpr int32_t kFarthest = 5000;
     TLocationData& street = m_street->item;
-    if (!poi || street.nDistance - poi->nDistance > kFarthest) return false;
-    const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(street.strName));
-    if (NameParts::Normalize(NameParts::Behind(poi->strName, u']')).View().find(name) == std::u16string_view::npos) {
+    if (!poi || street.distance - poi->distance > kFarthest) return false;
+    const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(street.name));
+    if (NameParts::Normalize(NameParts::Behind(poi->name, u']')).View().find(name) == std::u16string_view::npos) {
         return false;
     }
-    street.nDistance = poi->nDistance;
-    street.ptPos = poi->ptPos;
-    street.nUserMark = TLocationData::StreetAtPoi;
+    street.distance = poi->distance;
+    street.position = poi->position;
+    street.mark = TLocationData::StreetAtPoi;
     if (listed) *listed = street;
     return true;
 }

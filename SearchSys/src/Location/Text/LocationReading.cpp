@@ -26,16 +26,16 @@ bool CLocationReading::Read(const TLocSortIndex& entry) {
     const TLocMainIndex& candidate = entry.candidate;
     EOutcome outcome = ReadRecord(candidate.key);
     TLocationData item{
-        .ptPos = m_record.position, .nKind = m_record.type, .nCategory = m_record.category, .nPercent = 50};
+        .position = m_record.position, .kind = m_record.type, .category = m_record.category, .percent = 50};
     if (outcome == EOutcome::Ready && entry.address.IsValid()) outcome = PlaceOnLink(entry.address, item);
-    if (outcome == EOutcome::Ready && item.nKind == LocationKind::kNumberedStreet) outcome = PlaceAtHouse(item);
+    if (outcome == EOutcome::Ready && item.kind == LocationKind::kNumberedStreet) outcome = PlaceAtHouse(item);
     if (outcome != EOutcome::Ready) return outcome == EOutcome::LeftOut || m_context.Fail(TAlgErrors::SearchFailed);
 
     item.SetName(m_text);
-    item.nUserMark = m_marksNames && candidate.baseNameHits > 0 ? TLocationData::Important : TLocationData::Ordinary;
-    item.nDistance = m_context.GetDistanceM(item.ptPos);
+    item.mark = m_marksNames && candidate.baseNameHits > 0 ? TLocationData::Important : TLocationData::Ordinary;
+    item.distance = m_context.GetDistanceM(item.position);
     if (!m_context.AddItem(item)) return false;
-    if (m_context.input.nTypeExtra != TSearchInput::kNearestFirst && !m_marksNames) {
+    if (m_context.input.order != TSearchInput::kNearestFirst && !m_marksNames) {
         m_important.AddLocation(candidate.baseNameHits + candidate.categoryHits);
     }
     return true;
@@ -44,7 +44,7 @@ bool CLocationReading::Read(const TLocSortIndex& entry) {
 CLocationReading::EOutcome CLocationReading::ReadRecord(const TLocationKey& key) {
     if (!m_context.SelectFile(static_cast<int32_t>(key.file))) return EOutcome::Failed;
     const TSearchInput& input = m_context.input;
-    const TLocationQuery query{m_search.firstToken, (input.nScenario & TSearchInput::AddressMode) != 0};
+    const TLocationQuery query{m_search.firstToken, (input.scenario & TSearchInput::AddressMode) != 0};
     bool matches = false;
     const IReader::TReadMapError error = m_context.map.ReadLocationData(key.offset, query, m_record, matches);
     if (error != IReader::Success) return error == IReader::Failure ? EOutcome::Failed : EOutcome::LeftOut;
@@ -60,12 +60,12 @@ CLocationReading::EOutcome CLocationReading::PlaceOnLink(const TLinkRef& link, T
     TLocAddressRecord address;
     if (m_context.map.FillAddressRecord(link, address, m_search.tokens.list) != IReader::Success)
         return EOutcome::Failed;
-    if (address.nKey == TLinkRef::kNone) return EOutcome::LeftOut;
+    if (address.linkRecord == TLinkRef::kNone) return EOutcome::LeftOut;
     m_text = z48PWString(u"<") + address.number + u"> " + m_text;
     item.SetLink(link);
-    item.nPercent = address.positionPercent;
-    item.nLinkMode = address.side;
-    if (m_place.ComputeLocationInfo(item.ptPos, item, false)) return EOutcome::Ready;
+    item.percent = address.positionPercent;
+    item.side = address.side;
+    if (m_place.ComputeLocationInfo(item.position, item, false)) return EOutcome::Ready;
     Z48_LOG(Error, "CLocationEngine::ReadLocationsSL - error when computing location info");
     return EOutcome::Failed;
 }
@@ -75,7 +75,7 @@ CLocationReading::EOutcome CLocationReading::PlaceAtHouse(TLocationData& item) {
     if (!FindStreetHouseNumber(m_context.reader, m_record, m_search.tokens.list, m_search.cj.hasAddressNumber, house)) {
         return EOutcome::LeftOut;
     }
-    item.ptPos = house.position;
+    item.position = house.position;
     m_text = house.prefix + m_text;
     return EOutcome::Ready;
 }

@@ -19,7 +19,7 @@ uint32_t GetCellRadius(const CMapBaseValues& map) {
 CSortIndex::CSortIndex(CSearchContext& context, const TTextSearch& search)
     : m_context(context),
       m_search(search),
-      m_wanted(std::max<int32_t>(context.input.nMaxResults, 1)),
+      m_wanted(std::max<int32_t>(context.input.maxResults, 1)),
       m_townQuota(GetQuota(m_wanted, 3, 2)),
       m_cellRadius(GetCellRadius(context.reader.GetMapBaseValues())) {}
 
@@ -36,7 +36,7 @@ bool CSortIndex::HasHits(const TLocMainIndex& candidate) {
 
 bool CSortIndex::BuildSortIndex(TCandidates candidates) {
     candidates.insert(candidates.end(), m_search.saved.begin(), m_search.saved.end());
-    const bool isNearestFirst = m_context.input.nTypeExtra == TSearchInput::kNearestFirst;
+    const bool isNearestFirst = m_context.input.order == TSearchInput::kNearestFirst;
     if (!(isNearestFirst ? TakeNearest(candidates) : TakeByQuotas(candidates))) return false;
     m_context.progress.ReportProgress(45);
     std::ranges::sort(m_index, {}, [](const TLocSortIndex& entry) {

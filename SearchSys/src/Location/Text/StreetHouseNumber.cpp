@@ -9,13 +9,13 @@ bool ChooseHouseNumber(const z48PWString& street, std::span<const TLocationSearc
                        z48PWString& number) {
     using Token = TLocationSearchToken;
     for (size_t i = 0; i < tokens.size(); ++i) {
-        const z48PWString word = NameParts::Normalize(tokens[i].strText);
+        const z48PWString word = NameParts::Normalize(tokens[i].text);
         const bool namesPart = word.View() == u"section" || word.View() == u"lane" || word.View() == u"non";
         const int32_t at = !isParted && namesPart && i + 1 < tokens.size() ? street.Find(word) : -1;
         if (at >= 0) {
-            if (street.ToInt(at + word.GetLength()) != tokens[++i].strText.ToInt()) return false;
-        } else if (tokens[i].nFlags & (Token::IsNumber | Token::HasDash | Token::IsOfStep)) {
-            number = z48PWTextRef(tokens[i].strText);
+            if (street.ToInt(at + word.GetLength()) != tokens[++i].text.ToInt()) return false;
+        } else if (tokens[i].flags & (Token::IsNumber | Token::HasDash | Token::IsOfStep)) {
+            number = z48PWTextRef(tokens[i].text);
         }
     }
     return true;

@@ -7,8 +7,8 @@
 
 bool CTokenHits::CountTokenHits() {
     for (TLocationSearchToken& token : m_search.tokens.list) {
-        token.nHits = 0;
-        m_lists[token.nIndex].clear();
+        token.hits = 0;
+        m_lists[token.index].clear();
         m_categories.AddCategoryIndexWords(token, m_context.input.WantsWholeWords());
     }
     for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
@@ -34,13 +34,13 @@ bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
     TLocIndexRange own;
     if (!m_index.Find(word.text, IsExact(word), own)) return false;
     z48std::vector<TLocIndexRange> categories;
-    for (const z48PWText<12>& category : token.arrIndexWords) {
+    for (const z48PWText<12>& category : token.categoryWords) {
         TLocIndexRange index;
         if (!m_index.Find(category, true, index)) return false;
-        Z48_ASSERT(index.nHighIndex - index.nLowIndex <= 1);
-        if (index.nHighIndex >= 0) categories.push_back(index);
+        Z48_ASSERT(index.last - index.first <= 1);
+        if (index.last >= 0) categories.push_back(index);
     }
-    if (!categories.empty()) token.nFlags |= TLocationSearchToken::IsCategory;
+    if (!categories.empty()) token.flags |= TLocationSearchToken::IsCategory;
     return AddLists(token, own, {{}, file, false, !categories.empty()}) &&
            std::ranges::all_of(categories, [&](const auto& range) {
                return AddLists(token, range, {{}, file, true, true});
@@ -49,11 +49,11 @@ bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
 
 bool CTokenHits::AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list) {
     constexpr uint8_t kLongestCharacter = 4;
-    for (int32_t number = range.nLowIndex; number <= range.nHighIndex; ++number) {
+    for (int32_t number = range.first; number <= range.last; ++number) {
         if (!m_context.GoesOn() || !m_index.ReadLocIndexEntry(number, list.entry)) return false;
-        if (token.nFlags & TLocationSearchToken::IsJoined && list.entry.nWordLength > kLongestCharacter) continue;
-        token.nHits = z48Saturate<uint32_t>(uint64_t{token.nHits} + list.entry.nSize);
-        m_lists[token.nIndex].push_back(list);
+        if (token.flags & TLocationSearchToken::IsJoined && list.entry.nWordLength > kLongestCharacter) continue;
+        token.hits = z48Saturate<uint32_t>(uint64_t{token.hits} + list.entry.nSize);
+        m_lists[token.index].push_back(list);
     }
     return true;
 }
@@ -63,19 +63,19 @@ bool CTokenHits::ChooseLeader() {
     using Token = TLocationSearchToken;
     z48std::vector<Token>& tokens = m_search.tokens.list;
     m_search.areTokensReversed = false;
-    if (tokens[0].nFlags & Token::IsJoined) return ChooseCharacter();
+    if (tokens[0].flags & Token::IsJoined) return ChooseCharacter();
 
     z48std::vector<Token*> words, others;
     for (Token& token : tokens) {
-        if (token.nHits == 0 && token.nFlags & Token::IsHan) return false;
-        if (token.nHits != 0) (token.nFlags & (Token::IsNumber | Token::IsCountry) ? others : words).push_back(&token);
+        if (token.hits == 0 && token.flags & Token::IsHan) return false;
+        if (token.hits != 0) (token.flags & (Token::IsNumber | Token::IsCountry) ? others : words).push_back(&token);
     }
     if (words.empty()) {
         m_search.retry = TTextSearch::ERetry::NoneLeft;
         words = others;
     }
     if (words.empty()) return false;
-    std::ranges::sort(words, {}, [](const Token* token) { return std::pair(token->nHits, token->nIndex); });
+    std::ranges::sort(words, {}, [](const Token* token) { return std::pair(token->hits, token->index); });
     const size_t leader = m_search.retry == TTextSearch::ERetry::WithSecondRarest;
     if (leader == words.size()) return false;
     if (words[leader] != tokens.data()) std::swap(*words[leader], tokens[0]);
@@ -86,10 +86,10 @@ bool CTokenHits::ChooseLeader() {
 bool CTokenHits::ChooseCharacter() {
     z48std::vector<TLocationSearchToken>& tokens = m_search.tokens.list;
     const auto isWord = [](const TLocationSearchToken& token) {
-        return !(token.nFlags & TLocationSearchToken::IsJoined);
+        return !(token.flags & TLocationSearchToken::IsJoined);
     };
     const auto end = std::ranges::find_if(tokens, isWord);
-    const uint32_t first = tokens[0].nHits, last = end[-1].nHits;
+    const uint32_t first = tokens[0].hits, last = end[-1].hits;
     if (first == 0 && last == 0) return false;
     m_search.areTokensReversed = last != 0 && (first == 0 || last < first);
     if (m_search.areTokensReversed) std::reverse(tokens.begin(), end);

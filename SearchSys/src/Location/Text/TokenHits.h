@@ -21,7 +21,7 @@ public:
     // Makes the token from which the candidates come the first one. False when none can be.
     bool ChooseLeader();
     // File by file.
-    std::span<const TList> GetLists(const TLocationSearchToken& token) const { return m_lists[token.nIndex]; }
+    std::span<const TList> GetLists(const TLocationSearchToken& token) const { return m_lists[token.index]; }
 
 private:
     bool CountInFile(TLocationSearchToken& token, int32_t file);

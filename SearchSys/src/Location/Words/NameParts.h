@@ -66,7 +66,7 @@ inline bool IsHan(TView text) {
 }
 // Whether a word of a name begins there, as far as that token is concerned.
 inline bool BeginsWord(TView name, size_t at, const TLocationSearchToken& token) {
-    return at != name.npos && (at == 0 || token.nFlags & TLocationSearchToken::IsHan || IsSeparator(name[at - 1]));
+    return at != name.npos && (at == 0 || token.flags & TLocationSearchToken::IsHan || IsSeparator(name[at - 1]));
 }
 
 }  // namespace NameParts

@@ -7,19 +7,19 @@ CSearchPatterns::CSearchPatterns()
       m_countryTag(R"(<ISO>([A-Z]{3})<\\ISO>)") {}
 
 TCountryFilter CSearchPatterns::PrepareSearchString(TSearchInput& input, IMapLocationFiles& files) {
-    input.strSearch.Trim();
+    input.text.Trim();
     // Few texts are worth compiling a pattern for.
-    if (input.strSearch.FindOneOf(u"0123456789") >= 0) NormalizeUkPostcodes(input);
-    return input.strSearch.FindChar(u'<') >= 0 ? ExtractIsoTag(input.strSearch, files) : TCountryFilter();
+    if (input.text.FindOneOf(u"0123456789") >= 0) NormalizeUkPostcodes(input);
+    return input.text.FindChar(u'<') >= 0 ? ExtractIsoTag(input.text, files) : TCountryFilter();
 }
 
 // Maps write "SW1A 1AA", whose sector is "SW1A 1".
 void CSearchPatterns::NormalizeUkPostcodes(TSearchInput& input) {
-    z48PWString& text = input.strSearch;
+    z48PWString& text = input.text;
     const z48std::vector<z48PWString> postcodes = m_postcode.FindAndConsume(text);
     const bool isAll = postcodes.size() == 1 && postcodes[0].View() == text.View();
     const bool wantsSector =
-        input.nOptionFlags & TSearchInput::PostcodeSectors && (input.nSearchType == TSearchInput::Step || isAll);
+        input.options & TSearchInput::PostcodeSectors && (input.type == TSearchInput::Step || isAll);
     for (const z48PWString& typed : postcodes) {
         const z48std::vector<z48PWString> outward = m_outwardCode.FindAndConsume(typed);
         if (outward.empty()) continue;
@@ -40,6 +40,6 @@ TCountryFilter CSearchPatterns::ExtractIsoTag(z48PWString& text, IMapLocationFil
 }
 
 bool CSearchPatterns::IsFullPostcodeRecord(const TSearchInput& input, uint8_t kind, z48PWTextRef name) {
-    return kind == LocationKind::kPostcode && input.nOptionFlags & TSearchInput::PostcodeSectors &&
+    return kind == LocationKind::kPostcode && input.options & TSearchInput::PostcodeSectors &&
            m_postcode.PartialMatch(name);
 }

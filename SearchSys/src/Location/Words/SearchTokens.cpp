@@ -29,19 +29,19 @@ z48PWString FoldPunctuation(std::u16string_view text) {
 
 // "12a" becomes 12. Other texts are numbers when one of their last two characters is a digit.
 void MarkNumber(TToken& token) {
-    const std::u16string_view text = token.strText.View();
+    const std::u16string_view text = token.text.View();
     const size_t length = text.size();
     const bool endsInDigit = z48IsDigit(text.back());
     if (!endsInDigit && (length < 2 || !z48IsDigit(text[length - 2]))) return;
-    token.nFlags |= TToken::IsNumber;
+    token.flags |= TToken::IsNumber;
     const bool hasDash = text.find(u'-') != text.npos;
-    const int32_t number = token.strText.ToInt();
+    const int32_t number = token.text.ToInt();
     if (!hasDash && !endsInDigit && (number >= 1 || z48IsDigit(text[0]))) {
-        token.strText.Format(u"%d", number);
+        token.text.Format(u"%d", number);
     } else if (text.find_first_not_of(u"0123456789-") != text.npos) {
-        token.nFlags |= TToken::IsExact;
+        token.flags |= TToken::IsExact;
     } else if (hasDash) {
-        token.nFlags |= TToken::HasDash;
+        token.flags |= TToken::HasDash;
     }
 }
 
@@ -49,8 +49,8 @@ void CutCharacters(std::u16string_view text, z48std::vector<TToken>& tokens) {
     for (const char16_t& unit : text) {
         if (!NameParts::IsIdeograph(unit) || tokens.size() == TSearchTokens::kMost) return;
         TToken& token = tokens.emplace_back();
-        token.strText = z48PWTextRef(&unit, 1);
-        token.nFlags = TToken::IsJoined;
+        token.text = z48PWTextRef(&unit, 1);
+        token.flags = TToken::IsJoined;
     }
 }
 
@@ -67,10 +67,10 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
         const std::u16string_view word =
             text.substr(at, std::min(text.find_first_of(kTokenSeparators, at) - at, kLongestToken));
         TToken& token = tokens.emplace_back();
-        token.strText = word;
-        if (at > 0 && text[at - 1] == kFoldedMark) token.nFlags |= TToken::FollowsPunctuation;
+        token.text = word;
+        if (at > 0 && text[at - 1] == kFoldedMark) token.flags |= TToken::FollowsPunctuation;
         if (NameParts::IsHan(word)) {
-            token.nFlags |= TToken::IsHan;
+            token.flags |= TToken::IsHan;
         } else if (!word.empty()) {
             MarkNumber(token);
         }
@@ -83,17 +83,17 @@ z48std::vector<TToken> KeepTokens(std::span<const TToken> cut) {
     z48std::vector<TToken> kept;
     for (size_t i = 0; i < cut.size(); ++i) {
         TToken token = cut[i];
-        const std::u16string_view text = token.strText.View();
+        const std::u16string_view text = token.text.View();
         if (text.empty()) continue;
-        if (!(token.nFlags & TToken::IsJoined)) {
-            const auto isSame = [&](const TToken& other) { return NameParts::Normalize(other.strText).View() == text; };
+        if (!(token.flags & TToken::IsJoined)) {
+            const auto isSame = [&](const TToken& other) { return NameParts::Normalize(other.text).View() == text; };
             if (std::ranges::any_of(kept, isSame)) continue;
-            if (i > 0 && token.nFlags & TToken::FollowsPunctuation &&
-                NameParts::Normalize(cut[i - 1].strText).View().starts_with(text)) {
-                token.nFlags |= TToken::RepeatsBeginning;
+            if (i > 0 && token.flags & TToken::FollowsPunctuation &&
+                NameParts::Normalize(cut[i - 1].text).View().starts_with(text)) {
+                token.flags |= TToken::RepeatsBeginning;
             }
         }
-        token.nIndex = static_cast<uint16_t>(kept.size());
+        token.index = static_cast<uint16_t>(kept.size());
         kept.push_back(token);
     }
     return kept;
@@ -107,13 +107,12 @@ TSearchTokens SplitSearchTokens(const TTokenSource& source) {
     z48PWString folded = FoldPunctuation(source.text.View());
     CutWords(folded, !source.characters.IsNull(), cut);
     // A number alone is searched for as a word.
-    if (cut.size() == 1) cut[0].nFlags &= ~(TToken::IsNumber | TToken::IsExact | TToken::HasDash);
-    const bool hasNumber =
-        std::ranges::any_of(cut, [](const TToken& token) { return token.nFlags & TToken::IsNumber; });
+    if (cut.size() == 1) cut[0].flags &= ~(TToken::IsNumber | TToken::IsExact | TToken::HasDash);
+    const bool hasNumber = std::ranges::any_of(cut, [](const TToken& token) { return token.flags & TToken::IsNumber; });
     return {KeepTokens(cut), hasNumber};
 }
 
 TIndexWord::TIndexWord(const TLocationSearchToken& token)
-    : text(token.strText.View().substr(0, kLongest)), isCut(token.strText.GetLength() > kLongest) {
-    if (!(token.nFlags & TToken::HasDash)) CMapDB::NormalizeName(text, false);
+    : text(token.text.View().substr(0, kLongest)), isCut(token.text.GetLength() > kLongest) {
+    if (!(token.flags & TToken::HasDash)) CMapDB::NormalizeName(text, false);
 }

@@ -18,7 +18,7 @@ void CSmoother::ApplyMatch(double heading) {
         return;
     }
     const bool isMatched = m_matcher.IsMatched();
-    info.match.current.nValid = !isMatched;
+    info.match.current.isOffRoad = !isMatched;
     DescribeRoad();
     if (isMatched) {
         SnapToRoad();
@@ -34,21 +34,21 @@ void CSmoother::DescribeRoad() {
     CGPSInfo::TRoad& road = m_partners.info->road;
     TLinkMapMatchInfo& match = m_partners.info->match.current;
     const bool isMatched = m_matcher.IsMatched();
-    const TRoadTraits traits{match.wAttributes};
+    const TRoadTraits traits{match.traits};
     m_isInTunnel = isMatched && traits.IsCarTunnel();
     // Nobody turns around in a tunnel.
-    if (m_isInTunnel && match.bAlongRoute) {
+    if (m_isInTunnel && match.alongRoute) {
         m_lastAlongRoute = z48PClock::Steady();
     } else if (m_isInTunnel && GetMsSince(m_lastAlongRoute) < kAlongRouteMs) {
-        match.bAlongRoute = true;
+        match.alongRoute = true;
     }
-    if (IsSimulated()) match.bAlongRoute = true;
+    if (IsSimulated()) match.alongRoute = true;
 
-    road.roadClass = match.nRoadClass;
+    road.roadClass = match.roadClass;
     road.traits = isMatched ? traits : TRoadTraits();
     road.isTunnel = m_isInTunnel;
     if (!isMatched) return;
-    const bool isForbidden = match.bForward ? match.nFlagF3 : match.nFlagF2;
+    const bool isForbidden = match.alongLink ? match.noTurnAroundAlong : match.noTurnAroundAgainst;
     road.forbidsTurnAround =
         !m_motion.isWalking && (isForbidden || traits.IsOneWay() || traits.IsRamp() || m_isInTunnel);
 }
@@ -58,17 +58,17 @@ void CSmoother::SnapToRoad() {
     const TLinkMapMatchInfo& match = m_partners.info->match.current;
     TGpsPositionEx& position = m_motion.current;
     const vec2d place = GetPlace(position, map);
-    m_matcher.NoteOffset(match.ptProjection - vec2i(place));
+    m_matcher.NoteOffset(match.projection - vec2i(place));
     if (m_motion.isWalking) return;
     const auto scale = [&](const vec2d& point) { return vec2d(point.x * GetXScale(), point.y); };
     const vec2d foot =
-        z48PGeometry2D::GetNearestPointOnSegment(scale(vec2d(match.ptStart)), scale(vec2d(match.ptEnd)), scale(place));
+        z48PGeometry2D::GetNearestPointOnSegment(scale(vec2d(match.start)), scale(vec2d(match.end)), scale(place));
     SetPlace(position, {foot.x / GetXScale(), foot.y}, map);
 }
 
 void CSmoother::SettleHeading(double heading) {
     constexpr double kTurning = 3, kFast = 30, kSameDirection = 30;
-    const double ofRoad = m_partners.info->match.current.dHeading;
+    const double ofRoad = m_partners.info->match.current.heading;
     if (!m_storedHeading) m_storedHeading = ofRoad;
     const bool isGood = m_motion.HasGoodSignal(), isEstimated = m_bridge.IsOn() || IsSimulated();
     const double rate = std::abs(m_lastOutput.headingRate);

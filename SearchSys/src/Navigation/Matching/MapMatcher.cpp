@@ -36,7 +36,7 @@ void CMapMatcher::ForgetCandidates() {
 }
 
 bool CMapMatcher::IsDoubtful(bool isWalking) const {
-    return m_info->match.current.nScore > m_tolerance.GetLimit(isWalking);
+    return m_info->match.current.score > m_tolerance.GetLimit(isWalking);
 }
 
 bool CMapMatcher::Match(const TVehicle& vehicle, EMode mode) {
@@ -67,7 +67,7 @@ bool CMapMatcher::FindCandidates(const TVehicle& vehicle, EMode mode, const vec2
     links.clear();
     m_info->match.best = CGPSInfo::kNoMatch;
     if (mode != EMode::RoadsOnly && m_engine && m_engine->HasRoute(true)) {
-        if (!m_spline.FindNearestRoutesSegments(place, m_info->match.current.nPathLinkID, links)) {
+        if (!m_spline.FindNearestRoutesSegments(place, m_info->match.current.pathLink, links)) {
             Z48_LOG(Error, "Match(): Function FindNearestRoutesSegments(...) failed!");
             return false;
         }
@@ -89,11 +89,11 @@ void CMapMatcher::MeasureCandidates(const vec2d& place) {
     const vec2d fix = distances.ConvertMapToMeters(place);
     for (TLinkMapMatchInfo& match : m_info->match.links) {
         const vec2d foot = z48PGeometry2D::GetNearestPointOnSegment(
-            distances.ConvertMapToMeters(vec2d(match.ptStart)), distances.ConvertMapToMeters(vec2d(match.ptEnd)), fix);
+            distances.ConvertMapToMeters(vec2d(match.start)), distances.ConvertMapToMeters(vec2d(match.end)), fix);
         const vec2d projection = distances.ConvertMetersToMap(foot);
-        match.ptProjection = {z48Round<int32_t>(projection.x), z48Round<int32_t>(projection.y)};
-        match.nDistance = z48Round<int32_t>(foot.GetDistance(fix) * distances.GetDistanceFactor());
-        match.nScore = INT32_MAX;
+        match.projection = {z48Round<int32_t>(projection.x), z48Round<int32_t>(projection.y)};
+        match.distance = z48Round<int32_t>(foot.GetDistance(fix) * distances.GetDistanceFactor());
+        match.score = INT32_MAX;
     }
 }
 
@@ -122,13 +122,13 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
     matches.best = CGPSInfo::kNoMatch;
     for (int32_t i = 0; i < std::ssize(matches.links); ++i) {
         TLinkMapMatchInfo& match = matches.links[i];
-        if (match.nDistance >= kNear * whenPoor) continue;
+        if (match.distance >= kNear * whenPoor) continue;
         const std::optional<int32_t> score = GetMatchScore(match, now, m_offsets, m_map->GetDistances());
         if (!score) continue;
-        match.nScore = *score;
+        match.score = *score;
         // Of equally good ones the one farther away, and of the two directions of a road the one that fits better.
         const auto getRank = [&](const TLinkMapMatchInfo& other) {
-            return std::tuple(other.nScore, -other.nDistance, now.GetTurn(other));
+            return std::tuple(other.score, -other.distance, now.GetTurn(other));
         };
         const bool isBetter =
             matches.best == CGPSInfo::kNoMatch || getRank(match) < getRank(matches.links[matches.best]);
@@ -139,7 +139,7 @@ int32_t CMapMatcher::ChooseBest(const TVehicle& vehicle, const vec2i& place) {
         return INT32_MAX;
     }
     matches.current = matches.links[matches.best];
-    const int32_t best = matches.current.nScore;
+    const int32_t best = matches.current.score;
     m_isMatched = best < (motion.isWalking ? kMatchedWalk : kMatched) * whenPoor;
     m_info->motion.scores.Push(best, m_info->motion.fixSeconds);
     return best;
@@ -179,9 +179,9 @@ bool CMapMatcher::HasMissedRamp(const TVehicle& vehicle) {
     const TLinkMapMatchInfo& match = m_info->match.current;
     const float accuracy = vehicle.motion.current.horizontalAccuracy;
     const bool isBeside = accuracy >= 0 && vehicle.motion.IsFasterThan(kDriving) &&
-                          static_cast<float>(match.nDistance) >= std::max(kBeside, kAccuracy * accuracy);
+                          static_cast<float>(match.distance) >= std::max(kBeside, kAccuracy * accuracy);
     const auto isRamp = [&](const CPathLinkArray& links) {
-        return match.nPathLinkID < links.size() && links[match.nPathLinkID].flags & TLinkPathData::Ramp;
+        return match.pathLink < links.size() && links[match.pathLink].flags & TLinkPathData::Ramp;
     };
     m_besideRamp.Push(isBeside && m_engine->HasRoute(false) && isRamp(m_engine->GetPathLinks()),
                       m_info->motion.fixSeconds);
@@ -196,7 +196,7 @@ bool CMapMatcher::ReconsiderRoute(const TVehicle& vehicle) {
     const TLinkMapMatchInfo onRoute = matches.current;
     const bool isSamePlace = Match(vehicle, EMode::RoadsOnly) && matches.best != CGPSInfo::kNoMatch &&
                              matches.current.link == onRoute.link &&
-                             std::abs(matches.current.nLinkSegment - onRoute.nLinkSegment) <= kSamePlace;
+                             std::abs(matches.current.segment - onRoute.segment) <= kSamePlace;
     if (!isSamePlace) return false;
     // Then it is the fixes that are off.
     ForgetCandidates();
@@ -210,7 +210,7 @@ void CMapMatcher::DeleteBehindStreets(const TVehicle& vehicle) {
     constexpr int32_t kKept = 3;
     if (!m_engine || !m_engine->HasRoute(true) || vehicle.isExtrapolated) return;
     if (vehicle.guidance.state != ENavigationState::OnRoute || vehicle.guidance.isTurnPassed) return;
-    const uint32_t current = m_info->match.current.nPathLinkID;
+    const uint32_t current = m_info->match.current.pathLink;
     if (current == TLinkMapMatchInfo::kNoPathLink) return;
     const int64_t behind = std::ssize(m_engine->GetPathLinks()) - 1 - int64_t{current};
     if (behind <= kKept) return;

@@ -23,28 +23,27 @@ int32_t CountLinksBetween(uint32_t a, uint32_t b, const TMatchSituation& now) {
 // The route is to be followed link by link. Being thrown back is worse than getting on.
 int32_t GetRouteScore(const TLinkMapMatchInfo& match, const TMatchSituation& now) {
     constexpr int32_t kAgainstRoute = 40, kPerLink = 20;
-    const uint32_t link = match.nPathLinkID, previous = now.previous.nPathLinkID;
+    const uint32_t link = match.pathLink, previous = now.previous.pathLink;
     if (link == TLinkMapMatchInfo::kNoPathLink) return 0;
-    const int32_t score = match.bAlongRoute ? 0 : kAgainstRoute;
+    const int32_t score = match.alongRoute ? 0 : kAgainstRoute;
     if (previous == TLinkMapMatchInfo::kNoPathLink || link == previous) return score;
     return score + kPerLink * (CountLinksBetween(link, previous, now) + (link > previous ? 1 : 0));
 }
 
 bool SharesEnd(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b) {
-    return a.ptStart == b.ptStart || a.ptStart == b.ptEnd || a.ptEnd == b.ptStart || a.ptEnd == b.ptEnd;
+    return a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end;
 }
 
 bool AlmostMeets(const TLinkMapMatchInfo& a, const TLinkMapMatchInfo& b, const CWGS84Utils& distances) {
     constexpr int32_t kGap = 20;
     const auto isNear = [&](const vec2i& p, const vec2i& q) { return distances.GetApproxDistM(p, q) < kGap; };
-    return isNear(a.ptStart, b.ptStart) || isNear(a.ptStart, b.ptEnd) || isNear(a.ptEnd, b.ptStart) ||
-           isNear(a.ptEnd, b.ptEnd);
+    return isNear(a.start, b.start) || isNear(a.start, b.end) || isNear(a.end, b.start) || isNear(a.end, b.end);
 }
 
 // Whether the route leads there from the last match, and so near that there may have been no fix between. Its links are
 // numbered from the destination.
 bool IsNextOfRoute(const TLinkMapMatchInfo& match, const TMatchSituation& now) {
-    const uint32_t link = match.nPathLinkID, previous = now.previous.nPathLinkID;
+    const uint32_t link = match.pathLink, previous = now.previous.pathLink;
     if (link >= previous || previous >= now.path.size()) return false;
     int32_t metres = 0;
     for (uint32_t i = link + 1; i < previous && metres < now.GetReach(); ++i) metres += now.path[i].distance;
@@ -59,12 +58,12 @@ int32_t GetContinuityScore(const TLinkMapMatchInfo& match, const TMatchSituation
     const int32_t bonus = now.isFast ? kBonusWhenFast : kBonus;
     if (SharesEnd(match, now.previous)) return -bonus;
     if (match.link == now.previous.link) {
-        const int32_t segments = std::abs(match.nLinkSegment - now.previous.nLinkSegment);
+        const int32_t segments = std::abs(match.segment - now.previous.segment);
         const int32_t usual = (now.isFast ? 5 : 3) * now.fixSeconds;
         return segments < usual ? -bonus : segments / (4 * now.fixSeconds) * bonus;
     }
     if (IsNextOfRoute(match, now)) return -bonus;
-    const bool goesOn = !now.isFast && now.GetTurn(match) < kSameDirection && match.nDistance < kNearRoad &&
+    const bool goesOn = !now.isFast && now.GetTurn(match) < kSameDirection && match.distance < kNearRoad &&
                         AlmostMeets(match, now.previous, distances);
     return goesOn ? -kBonus : 0;
 }
@@ -96,7 +95,7 @@ int32_t TMatchSituation::GetReach() const {
 }
 
 double TMatchSituation::GetTurn(const TLinkMapMatchInfo& match) const {
-    return std::abs(FoldHeading(heading - match.dHeading));
+    return std::abs(FoldHeading(heading - match.heading));
 }
 
 std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatchSituation& now,
@@ -104,17 +103,17 @@ std::optional<int32_t> GetMatchScore(const TLinkMapMatchInfo& match, const TMatc
     constexpr double kBackwards = 167.5, kTurnUnit = 12;
     constexpr uint8_t kLastFastClass = 3;
     constexpr int32_t kSlowRoad = 20, kFootpath = 40;
-    int32_t score = match.nDistance;
-    if (!offsets.IsExpected(match.ptProjection - now.place)) score += match.nDistance / 2;
+    int32_t score = match.distance;
+    if (!offsets.IsExpected(match.projection - now.place)) score += match.distance / 2;
     if (now.isMoving) {
         const double turn = now.GetTurn(match);
         if (turn > kBackwards) return std::nullopt;
         if (now.judgesHeading) score += z48Round<int32_t>(turn / kTurnUnit * (turn / kTurnUnit));
     }
-    if (now.isFast && match.nRoadClass > kLastFastClass) score += kSlowRoad;
-    const bool isOnRoute = match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink;
+    if (now.isFast && match.roadClass > kLastFastClass) score += kSlowRoad;
+    const bool isOnRoute = match.pathLink != TLinkMapMatchInfo::kNoPathLink;
     if (!isOnRoute && now.isBoundToRoute) return std::nullopt;
     // One runs beside many a street, and no car is on it.
-    if (!isOnRoute && !now.isWalking && match.nRoadClass == kPathClass) score += kFootpath;
+    if (!isOnRoute && !now.isWalking && match.roadClass == kPathClass) score += kFootpath;
     return score + GetRouteScore(match, now) + GetContinuityScore(match, now, distances);
 }

@@ -16,11 +16,11 @@ bool CRoadNames::Update(const TLinkMapMatchInfo& match, bool isMatched, C3DFile&
     road.address = {};
     road.secondName.Clear();
     const uint32_t refusals = z48PRetry::CountRefusals();
-    if (match.nAdminPos != TTileSection::kNone &&
-        !map.GetWaypointAdminAreaName(match.nAdminPos, match.gridTile, road.address)) {
+    if (match.adminPosition != TTileSection::kNone &&
+        !map.GetWaypointAdminAreaName(match.adminPosition, match.gridTile, road.address)) {
         return false;
     }
-    if (isMatched && match.nNamePos != TTileSection::kNone) ReadStreet(match, map, road);
+    if (isMatched && match.namePosition != TTileSection::kNone) ReadStreet(match, map, road);
     m_address = road.address;
     // What can't be read just now is read with the next position.
     if (z48PRetry::CountRefusals() == refusals) m_key = key;
@@ -29,14 +29,14 @@ bool CRoadNames::Update(const TLinkMapMatchInfo& match, bool isMatched, C3DFile&
 
 void CRoadNames::ReadStreet(const TLinkMapMatchInfo& match, C3DFile& map, CGPSInfo::TRoad& road) {
     constexpr int32_t kLINK_NAME_MAX_LEN = 1024;
-    const TNameVariant name = map.GetReader()->ReadStringWithVoice(match.nNamePos, match.gridTile);
+    const TNameVariant name = map.GetReader()->ReadStringWithVoice(match.namePosition, match.gridTile);
     z48PWString street(name.text);
     if (name.voice.View().size() < kLINK_NAME_MAX_LEN) road.secondName = name.voice;
     if (!Z48_ASSERT_AS(street.GetLength() < kLINK_NAME_MAX_LEN, "wcslen(pwszName) < kLINK_NAME_MAX_LEN")) {
         street.SetLength(kLINK_NAME_MAX_LEN - 1);
     }
     StrOps::StripMarkers(street);
-    const CHelperFunctions::TNamedLink source{map, match.link, match.nRoadClass, match.wAttributes};
+    const CHelperFunctions::TNamedLink source{map, match.link, match.roadClass, match.traits};
     CHelperFunctions::_ProcessLinkName(street, &source);
     road.address.SetText(CBaseWaypoint::Street, street);
 }
@@ -51,8 +51,8 @@ void CRoadNames::UpdateWithoutRoad(const vec2i& place, C3DFile& map, CGPSInfo::T
     const std::atomic<bool> isCancelled = false;
     TAdminData area;
     const bool isFound = map.FindNearestAdmin(map.ToAbsolute(place), area, isCancelled, false);
-    if (isFound && area.nCountry != TAdminData::kNoCountry && area.nLevel < std::size(CBaseWaypoint::kAreas)) {
-        road.address.SetText(CBaseWaypoint::kAreas[area.nLevel], area.strName);
+    if (isFound && area.country != TAdminData::kNoCountry && area.level < std::size(CBaseWaypoint::kAreas)) {
+        road.address.SetText(CBaseWaypoint::kAreas[area.level], area.name);
     }
     m_address = road.address;
     m_placeWithoutRoad = place;

@@ -45,8 +45,8 @@ void CSmoother::ResetMatching() {
     const CGPSInfo::TMatches& matches = m_partners.info->match;
     if (!matches.HasCurrent()) return;
     m_motion.current.headingRate = 0;
-    m_motion.current.course = static_cast<float>(matches.current.dHeading);
-    m_storedHeading = matches.current.dHeading;
+    m_motion.current.course = static_cast<float>(matches.current.heading);
+    m_storedHeading = matches.current.heading;
     m_prediction.ClearGlides();
     m_followCar.Reset();
     m_lookAheadDistance = 0;

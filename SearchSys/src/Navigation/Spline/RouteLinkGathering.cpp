@@ -132,7 +132,7 @@ void CRouteSplineProcessor::FillSegments(uint32_t pathLink, int32_t firstSegment
     constexpr int32_t kShortest = 3;
     const bool isReversed = m_engine->GetPathLinks()[pathLink].IsAgainstLink();
     const bool isWalk = m_engine->GetRoute().result.transportMode == TRouteChoices::Walking;
-    const TRoadTraits traits{m_link.wFlags};
+    const TRoadTraits traits{m_link.traits};
     const bool isForward = !traits.Has(TRoadTraits::OnlyAgainst) && (traits.Has(TRoadTraits::OnlyAlong) || !isReversed);
     const bool isClosed = traits.Has(TRoadTraits::OnlyAgainst) && traits.Has(TRoadTraits::OnlyAlong);
 
@@ -153,9 +153,9 @@ void CRouteSplineProcessor::FillSegments(uint32_t pathLink, int32_t firstSegment
         for (const bool forward : {true, false}) {
             if (!isWalk && (isClosed || forward != isForward)) continue;
             TLinkMapMatchInfo match = m_map->MakeMatch(m_link, nameTile, i, forward);
-            match.nLinkSegment += firstSegment;
-            match.nPathLinkID = pathLink;
-            match.bAlongRoute = forward != isReversed;
+            match.segment += firstSegment;
+            match.pathLink = pathLink;
+            match.alongRoute = forward != isReversed;
             matches.push_back(match);
         }
     }

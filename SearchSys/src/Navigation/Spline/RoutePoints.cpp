@@ -26,7 +26,7 @@ bool CRoutePoints::CheckDuplicateLink(const TLink& link) {
     if (m_streets.empty() || TShape(link.points) != m_lastShape) return false;
     TGeometryStreet street = m_streets.back();
     if (street.road != link.road || street.isReversed != link.isReversed) return false;
-    street.nPathLinkID = link.pathLink;
+    street.pathLink = link.pathLink;
     m_streets.push_back(street);
     return true;
 }
@@ -42,10 +42,10 @@ bool CRoutePoints::PopulateBuffer(const TLink& link) {
 
     const auto count = static_cast<uint32_t>(link.points.size());
     const auto getPoint = [&](uint32_t i) { return link.points[link.isReversed ? count - 1 - i : i]; };
-    const bool continues = !m_streets.empty() && m_streets.back().nPathLinkID == link.pathLink + 1 &&
-                           m_points.back().position == getPoint(0);
+    const bool continues =
+        !m_streets.empty() && m_streets.back().pathLink == link.pathLink + 1 && m_points.back().position == getPoint(0);
     TGeometryStreet street{.nStart = static_cast<uint32_t>(m_points.size()),
-                           .nPathLinkID = link.pathLink,
+                           .pathLink = link.pathLink,
                            .road = link.road,
                            .isReversed = link.isReversed};
     if (continues) {
@@ -71,18 +71,18 @@ std::span<const TRSPPoint> CRoutePoints::GetChainPts(uint32_t chain) const {
 }
 
 const TGeometryStreet* CRoutePoints::FindStreet(uint32_t pathLink) const {
-    const auto street = std::ranges::lower_bound(m_streets, pathLink, std::greater(), &TGeometryStreet::nPathLinkID);
-    return street != m_streets.end() && street->nPathLinkID == pathLink ? &*street : nullptr;
+    const auto street = std::ranges::lower_bound(m_streets, pathLink, std::greater(), &TGeometryStreet::pathLink);
+    return street != m_streets.end() && street->pathLink == pathLink ? &*street : nullptr;
 }
 
 std::optional<CRoutePoints::TPlace> CRoutePoints::GetChainSegment(const TLinkMapMatchInfo& match) const {
-    const TGeometryStreet* const street = FindStreet(match.nPathLinkID);
+    const TGeometryStreet* const street = FindStreet(match.pathLink);
     if (!street) {
-        Z48_LOG(Error, "GetChainSegment() ! mmi.nPathLinkID(%i) not found!", match.nPathLinkID);
+        Z48_LOG(Error, "GetChainSegment() ! mmi.nPathLinkID(%i) not found!", match.pathLink);
         return std::nullopt;
     }
     const uint32_t count = street->nEnd - street->nStart;
-    const auto segment = static_cast<uint32_t>(match.nRouteStreetSegment);
+    const auto segment = static_cast<uint32_t>(match.routeSegment);
     if (segment >= count - 1) {
         Z48_LOG(Error, "GetChainSegment() ! nRouteStreetSegment(%i) >= nStreetPts(%i) not found!", segment, count);
         return std::nullopt;

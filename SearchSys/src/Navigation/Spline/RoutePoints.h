@@ -15,7 +15,7 @@
 struct TGeometryStreet {
     uint32_t nStart = 0;
     uint32_t nEnd = 0;  // behind the last point
-    uint32_t nPathLinkID = 0;
+    uint32_t pathLink = 0;
     uint32_t m_nChain = 0;
     TLinkRef road;
     bool isReversed = false;  // travelled against the points of the road

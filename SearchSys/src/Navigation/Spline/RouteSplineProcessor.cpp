@@ -40,12 +40,12 @@ bool CRouteSplineProcessor::UpdateSpline(const TLinkMapMatchInfo& match) {
     m_isSplineStale = m_isSplineValid = false;
     m_chain.reset();
     if (!place) {
-        Z48_LOG(Error, "UpdateSpline() ! GetChainSegment(mmi.nPathLinkID(%i)) failed!", match.nPathLinkID);
+        Z48_LOG(Error, "UpdateSpline() ! GetChainSegment(mmi.nPathLinkID(%i)) failed!", match.pathLink);
         return false;
     }
     const std::span<const TRSPPoint> points = m_points.GetChainPts(place->chain);
     const vec2i &a = points[place->segment].position, &b = points[place->segment + 1].position;
-    if (a != match.ptStart && b != match.ptEnd && a != match.ptEnd && b != match.ptStart) {
+    if (a != match.start && b != match.end && a != match.end && b != match.start) {
         Z48_LOG(Error, "UpdateSpline() ! nBufSegInx(%i) not found!", place->segment);
         return false;
     }
@@ -63,7 +63,7 @@ bool CRouteSplineProcessor::UpdateSpline(const TLinkMapMatchInfo& match) {
 bool CRouteSplineProcessor::MatchOnSpline(const TLinkMapMatchInfo& match, const vec2d& fix) {
     const std::optional<CRoutePoints::TPlace> place = m_points.GetChainSegment(match);
     if (!place) {
-        Z48_LOG(Error, "MatchOnSpline() ! GetChainSegment(mmi.nPathLinkID(%i)) failed!", match.nPathLinkID);
+        Z48_LOG(Error, "MatchOnSpline() ! GetChainSegment(mmi.nPathLinkID(%i)) failed!", match.pathLink);
         return false;
     }
     const std::span<const TRSPPoint> points = m_points.GetChainPts(place->chain);
@@ -73,7 +73,7 @@ bool CRouteSplineProcessor::MatchOnSpline(const TLinkMapMatchInfo& match, const 
         scale(vec2d(points[place->segment].position)), scale(vec2d(points[place->segment + 1].position)), scale(fix));
     m_contexts[Previous] = m_contexts[Current];
     m_contexts[Current] = {
-        match.nPathLinkID != TLinkMapMatchInfo::kNoPathLink, {place->segment, fraction}, match.ptProjection};
+        match.pathLink != TLinkMapMatchInfo::kNoPathLink, {place->segment, fraction}, match.projection};
 
     if (!m_spline.HasPosition() && !m_spline.MatchPointOnSpline(m_contexts[Current].place)) {
         Z48_LOG(Warning, "MatchOnSpline() MatchPointOnSpline failed for current fix (%i,%.4f)!", place->segment,

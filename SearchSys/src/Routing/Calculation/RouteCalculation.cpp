@@ -243,8 +243,8 @@ bool CRouteCalculation::IsReached(const TWaypointMatchData& from, const TWaypoin
     if (std::min(from.distanceToStart, from.distanceToEnd) + behindCorner > kFewSteps) return false;
     TLinkRoutingData road;
     if (!m_map->ReadLinkRouteData(road, from.link)) return false;
-    for (int32_t i = 0; i < road.nConFirst + road.nConSecond; ++i) {
-        const double toCorner = i < road.nConFirst ? from.distanceToStart : from.distanceToEnd;
+    for (int32_t i = 0; i < road.connectionsAtStart + road.connectionsAtEnd; ++i) {
+        const double toCorner = i < road.connectionsAtStart ? from.distanceToStart : from.distanceToEnd;
         if (road.connections[i].link == waypoint.link && toCorner + behindCorner <= kFewSteps) return true;
     }
     return false;
@@ -283,7 +283,7 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
 
 bool CRouteCalculation::IsOnMotorway(const TWayPoint& waypoint) const {
     TLinkRoutingData road;
-    return m_map->ReadLinkRouteData(road, waypoint.match.link) && road.wAttr & TLinkAttributes::Motorway;
+    return m_map->ReadLinkRouteData(road, waypoint.match.link) && road.attributes & TLinkAttributes::Motorway;
 }
 
 bool CRouteCalculation::DoSearchPath(const TLeg& leg, CPathLinkArray& links) {

@@ -57,7 +57,7 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
     query.link = wanted.onLink;
     if (query.link.IsValid() && m_map.FindNearestMapObjects(place, query, m_found)) {
         // Whoever walks along a motorway, as positions have it, is on a path beside it.
-        if (wanted.traveller != ETraveller::Walker || m_found.link.wFlags & TRoadTraits::ForPedestrians) return true;
+        if (wanted.traveller != ETraveller::Walker || m_found.link.traits & TRoadTraits::ForPedestrians) return true;
     }
     query.link = {};
 
@@ -84,13 +84,13 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::
     constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
     const int32_t distance = GetFoundDistance();
     const bool isFar = distance > kFarFromRoads;
-    if (!isFar && (distance <= kBesideRoad || m_found.link.nClass > kExpresswayClass)) return true;
+    if (!isFar && (distance <= kBesideRoad || m_found.link.roadClass > kExpresswayClass)) return true;
 
     const TLinkRef nearest = m_found.link.link;
     C3DFile::TNearestQuery query{
         .type = TMatchType::Link, .flags = kNamedShape, .reach = wanted.reach, .except = wanted.except};
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    if (m_found.link.nClass == kPathClass) query.link = FollowFootpaths(place);
+    if (m_found.link.roadClass == kPathClass) query.link = FollowFootpaths(place);
     if (wanted.except && wanted.except->contains(query.link)) query.link = {};
     if (!query.link.IsValid() && (!isFar || wanted.except)) query.link = nearest;
     return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);
@@ -106,8 +106,8 @@ TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
     z48std::set<TLinkRef> passed;
     TLinkRoutingData link;
     const auto leave = [&](double toStart, double toEnd) {
-        for (int32_t i = 0; i < link.nConFirst + link.nConSecond; ++i) {
-            const double distance = i < link.nConFirst ? toStart : toEnd;
+        for (int32_t i = 0; i < link.connectionsAtStart + link.connectionsAtEnd; ++i) {
+            const double distance = i < link.connectionsAtStart ? toStart : toEnd;
             if (distance <= kLongWay) waiting.emplace(z48Round<int32_t>(distance), link.connections[i].link);
         }
     };
@@ -118,10 +118,10 @@ TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
         const auto [distance, next] = *waiting.begin();
         waiting.erase(waiting.begin());
         if (!passed.insert(next).second || !m_map.ReadLinkRouteData(link, next)) continue;
-        if (link.nClass < kPathClass && !(link.wAttr & TLinkAttributes::Tunnel)) return next;
-        const bool isForWalkers = link.nClass == kPathClass || link.nClass == kPedestrianClass;
+        if (link.roadClass < kPathClass && !(link.attributes & TLinkAttributes::Tunnel)) return next;
+        const bool isForWalkers = link.roadClass == kPathClass || link.roadClass == kPedestrianClass;
         // From where it begins nothing is reached that is not waiting already.
-        if (isForWalkers) leave(distance + link.nValue, distance + link.nValue);
+        if (isForWalkers) leave(distance + link.length, distance + link.length);
     }
     return {};
 }
@@ -144,24 +144,25 @@ bool CWaypointMatcher::MayGetRoadsLater(const vec2i& position) const {
 
 void CWaypointMatcher::FormatLinkName() {
     TLinkAllData& link = m_found.link;
-    const CHelperFunctions::TNamedLink source{m_map, link.link, link.nClass, link.wFlags, link.wszCountryISO3};
-    if (!link.wszName.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.wszName, &source);
+    const CHelperFunctions::TNamedLink source{m_map, link.link, link.roadClass, link.traits, link.countryCode};
+    if (!link.name.IsEmpty()) CHelperFunctions::_ProcessLinkName(link.name, &source);
 }
 
 bool CWaypointMatcher::Name(TWayPoint& waypoint, bool replacesStreet) {
     FormatLinkName();
     TLinkAllData& link = m_found.link;
-    const bool hasArea = link.nAdminPos != TTileSection::kNone;
-    if (hasArea && !m_map.GetWaypointAdminAreaName(link.nAdminPos, m_map.MakeGridTileId(link.link.tile), waypoint)) {
-        Z48_LOG(Error, "AddWaypoint(): ReadAdminRecord(%i) failed! ", link.nAdminPos);
+    const bool hasArea = link.adminPosition != TTileSection::kNone;
+    if (hasArea &&
+        !m_map.GetWaypointAdminAreaName(link.adminPosition, m_map.MakeGridTileId(link.link.tile), waypoint)) {
+        Z48_LOG(Error, "AddWaypoint(): ReadAdminRecord(%i) failed! ", link.adminPosition);
         return false;
     }
     const z48PWString unnamed = m_map.GetStringUI(kUnnamedRoadText);
-    if (!link.wszName.IsEmpty()) {
-        CHelperFunctions::TruncateName(link.wszName);
+    if (!link.name.IsEmpty()) {
+        CHelperFunctions::TruncateName(link.name);
         const z48PWString& street = waypoint.GetText(CBaseWaypoint::Street);
-        if (replacesStreet || street.IsEmpty() || street.FindNoCase(link.wszName) >= 0 || street == unnamed) {
-            waypoint.SetText(CBaseWaypoint::Street, link.wszName);
+        if (replacesStreet || street.IsEmpty() || street.FindNoCase(link.name) >= 0 || street == unnamed) {
+            waypoint.SetText(CBaseWaypoint::Street, link.name);
         }
     } else if (hasArea) {
         NameIfNameless(waypoint, unnamed);
@@ -221,12 +222,12 @@ void CWaypointMatcher::DescribePlace(const vec2i& position, TLinkDebugData& data
     FormatLinkName();
     const TLinkAllData& link = m_found.link;
     z48PWString area;
-    if (link.nAdminPos != TTileSection::kNone) {
-        m_map.GetAdminAreaName(link.nAdminPos, m_map.MakeGridTileId(link.link.tile), area, {}, 0);
+    if (link.adminPosition != TTileSection::kNone) {
+        m_map.GetAdminAreaName(link.adminPosition, m_map.MakeGridTileId(link.link.tile), area, {}, 0);
     }
     if (!area.IsEmpty()) data.area = area;
-    if (!link.wszName.IsEmpty()) {
-        data.label = link.wszName;
+    if (!link.name.IsEmpty()) {
+        data.label = link.name;
     } else if (!m_found.nodeName.IsEmpty()) {
         data.label.Format(u"Near %s", m_found.nodeName);
         data.area.Clear();

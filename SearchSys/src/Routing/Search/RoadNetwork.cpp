@@ -58,19 +58,19 @@ const TRoadLink* CRoadNetwork::Read(const TLinkRef& link) {
     if (!m_record.available) return &road;
 
     road.isThere = true;
-    road.isComposed = m_record.nUFOffset != UINT32_MAX;
-    road.composed = road.isComposed ? m_record.link.record : m_record.nExtra;
-    road.length = m_record.nValue;
-    road.attributes = m_record.wAttr;
-    road.layer = m_record.nDir;
-    road.drawnClass = m_record.nClass;
-    road.connectionCounts[0] = m_record.nConFirst;
-    road.connectionCounts[1] = m_record.nConSecond;
-    road.connections =
-        m_connections.Add(std::span(m_record.connections).first(m_record.nConFirst + m_record.nConSecond));
-    road.restrictionCount = m_record.nCdm;
-    road.restrictions = m_entries.Add(std::span(m_record.manoeuvres).first(m_record.nCdm));
-    road.isUsable = !m_record.bUFContinues && (!m_record.bUFFlag7 || HasAllParts(road));
+    road.isComposed = m_record.composedRecord != UINT32_MAX;
+    road.composed = road.isComposed ? m_record.link.record : m_record.partOf;
+    road.length = m_record.length;
+    road.attributes = m_record.attributes;
+    road.layer = m_record.layer;
+    road.drawnClass = m_record.roadClass;
+    road.connectionCounts[0] = m_record.connectionsAtStart;
+    road.connectionCounts[1] = m_record.connectionsAtEnd;
+    road.connections = m_connections.Add(
+        std::span(m_record.connections).first(m_record.connectionsAtStart + m_record.connectionsAtEnd));
+    road.restrictionCount = m_record.manoeuvreCount;
+    road.restrictions = m_entries.Add(std::span(m_record.manoeuvres).first(m_record.manoeuvreCount));
+    road.isUsable = !m_record.continues && (!m_record.mayLackParts || HasAllParts(road));
 
     road.isClosed = m_restrictions.IsLinkClosed(road);
     if (!m_context.choices.IsWalking()) {

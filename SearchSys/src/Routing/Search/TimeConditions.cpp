@@ -22,11 +22,11 @@ struct TSpan {
 class CTimeCondition {
 public:
     CTimeCondition(const TDtmEntry& entry, const z48PSystemTime& time, int64_t& validity)
-        : m_minutes{entry.values[0], entry.values[1]},
-          m_dates{entry.values[2], entry.values[3]},
-          m_years{entry.values[4], entry.values[5]},
-          m_weekdays(entry.value7),
-          m_kind(entry.value8),
+        : m_minutes{entry.bounds[0], entry.bounds[1]},
+          m_dates{entry.bounds[2], entry.bounds[3]},
+          m_years{entry.bounds[4], entry.bounds[5]},
+          m_weekdays(entry.weekdays),
+          m_kind(entry.kind),
           m_time(time),
           m_minute(60 * time.hour + time.minute),
           m_validity(validity) {}

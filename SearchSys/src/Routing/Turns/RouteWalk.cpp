@@ -61,7 +61,7 @@ bool CRouteWalk::Advance() {
 bool CRouteWalk::FindLastRoundabout() {
     for (const TLinkPathData& link : m_links) {
         if (!Read(link.link, m_branchData, false)) return false;
-        if (!TRoadTraits{m_branchData.wFlags}.IsRoundabout()) break;
+        if (!TRoadTraits{m_branchData.traits}.IsRoundabout()) break;
         ++m_lastRoundaboutLinks;
     }
     return true;
@@ -89,14 +89,14 @@ bool CRouteWalk::ReadStep(int32_t index) {
             SetDirection(link, step.data.points.front() != before.shape.GetLast());
         }
         // What leaves a roundabout is told as such, and is no part of a complex junction.
-        if (before.traits.IsRoundabout() && !TRoadTraits{step.data.wFlags}.IsRoundabout()) {
-            step.data.wFlags &= ~(TRoadTraits::Connector | TRoadTraits::InJunction);
+        if (before.traits.IsRoundabout() && !TRoadTraits{step.data.traits}.IsRoundabout()) {
+            step.data.traits &= ~(TRoadTraits::Connector | TRoadTraits::InJunction);
         }
     }
     road.index = index;
-    road.traits = {step.data.wFlags};
-    road.roadClass = step.data.nClass;
-    road.leftHandTraffic = step.data.nFlagG7;
+    road.traits = {step.data.traits};
+    road.roadClass = step.data.roadClass;
+    road.leftHandTraffic = step.data.leftHandTraffic;
     road.length = link.linkLength;
     road.hasWaypoint = step.departure || step.arrival;
     road.isWrongWay = road.traits.Has(link.IsAgainstLink() ? TRoadTraits::OnlyAlong : TRoadTraits::OnlyAgainst);
@@ -205,10 +205,10 @@ bool CRouteWalk::ReadBranches() {
         m_branchShape.Assign(m_branchData.points, m_branchData.points.front() != taken.shape.GetFirst());
         int32_t length = m_branchShape.GetLength();
         MakeLengthUsable(length);
-        const TRoadTraits traits{m_branchData.wFlags};
+        const TRoadTraits traits{m_branchData.traits};
         const int32_t sight = GetSightDistance(traits, taken.roadClass);
         m_branches.push_back({traits,
-                              m_branchData.nClass,
+                              m_branchData.roadClass,
                               connection.flags,
                               {m_branchShape.GetNearBearing(), m_branchShape.GetBearingOver(sight)},
                               length <= sight});

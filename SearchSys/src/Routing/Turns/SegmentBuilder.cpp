@@ -120,13 +120,13 @@ void CSegmentBuilder::CompleteLink(const TRouteStep& step) {
 void CSegmentBuilder::ReadName(TRouteStep& step) {
     constexpr int32_t kMostNumbers = 16;
     const TLinkAllData& data = step.data;
-    const CHelperFunctions::TNamedLink source{m_map, data.link, data.nClass, data.wFlags, data.wszCountryISO3};
-    m_name.text = data.wszName;
+    const CHelperFunctions::TNamedLink source{m_map, data.link, data.roadClass, data.traits, data.countryCode};
+    m_name.text = data.name;
     m_name.numbers.resize(kMostNumbers);
     const int32_t numbers = CHelperFunctions::_ProcessLinkName(m_name.text, &source, m_name.numbers);
     m_name.numbers.resize(static_cast<size_t>(std::clamp(numbers, 0, kMostNumbers)));
     // The great roads are called by their numbers.
-    m_name.voice.AssignA(numbers > 0 && data.nClass <= 1 ? z48PATextRef("") : data.szName2);
+    m_name.voice.AssignA(numbers > 0 && data.roadClass <= 1 ? z48PATextRef("") : data.voiceName);
 }
 
 void CSegmentBuilder::BeginLeg(const TRouteStep& step) {
@@ -289,7 +289,7 @@ TPathSegment& CSegmentBuilder::Append(EManoeuvre kind, const TPlace& place, cons
     segment.timeFromStart = place.milestone.seconds;
     segment.roadClassBefore = place.roadClassBefore;
     segment.roadClassAfter = step.road.roadClass;
-    segment.country.Assign(step.data.wszCountryISO3);
+    segment.country.Assign(step.data.countryCode);
     segment.flags = GetRoadFlags(m_links[step.road.index], step.road);
     return segment;
 }

@@ -44,7 +44,7 @@ void CSignposts::Read(const TLinkAllData& data, int32_t link, std::optional<doub
             AddSign(sign);
         } else if (!isTargeted || AreLanesOfRoute(sign, link, nearAngle)) {
             std::optional<TLaneInfo> lanes =
-                ReadLaneArrangement(sign.text, m_links[link].IsAgainstLink(), data.nFlagG7);
+                ReadLaneArrangement(sign.text, m_links[link].IsAgainstLink(), data.leftHandTraffic);
             if (!lanes) continue;
             lanes->isTargeted = isTargeted;
             m_nextLanes = lanes;

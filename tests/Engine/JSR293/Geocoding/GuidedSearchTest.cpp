@@ -284,8 +284,8 @@ TEST(FoundAreas, TakeTheirCodeAndTheirParentsOutOfTheName) {
     };
     for (const auto& [name, expected] : cases) {
         TAdminData found;
-        found.strName = name;
-        found.nTag = TLanguageCode::Pack("CHE");
+        found.name = name;
+        found.countryCode = TLanguageCode::Pack("CHE");
         CAdminAreaImpl area;
         FillAdminArea(CAdminItemView(found), area);
         std::string text = Narrow(area.name) + ' ' + area.countryCode.GetTextA() + ' ';

@@ -76,7 +76,7 @@ TEST_F(SearchResults, NoOrderOfMarksLeadsOutOfTheText) {
 }
 
 TEST_F(SearchResults, ALandmarkGetsTheFieldsThatAreAskedFor) {
-    TLocationData item{.ptPos = {720000, 4686000}, .nLinkId = -5, .nDistance = 0, .nKind = 12, .nCategory = 5};
+    TLocationData item{.position = {720000, 4686000}, .linkOrArea = -5, .distance = 0, .kind = 12, .category = 5};
     item.SetName(u"Krone [a; b]\rHotel");
     const auto fill = [&](uint32_t fields) {
         CLandmarkImpl landmark;
@@ -86,12 +86,12 @@ TEST_F(SearchResults, ALandmarkGetsTheFieldsThatAreAskedFor) {
     EXPECT_EQ(fill(0).GetTextList().GetCount() + fill(0).GetName().GetLength(), 0);
     const CLandmarkImpl all = fill(255);
     EXPECT_EQ(all.GetId(), 261);
-    EXPECT_EQ(all.GetMapPosition(), item.ptPos);
+    EXPECT_EQ(all.GetMapPosition(), item.position);
     ASSERT_EQ(all.GetTextList().GetCount(), 2);
     EXPECT_EQ(Narrow(*all.GetTextList().Get(0)), "Z48_ESD_MAfffffffb_MLff");
     EXPECT_EQ(Narrow(*all.GetTextList().Get(1)), "~~0");
 
-    item.nDistance = INT32_MAX;
+    item.distance = INT32_MAX;
     EXPECT_EQ(fill(ISearchResultSource::Position).GetTextList().GetCount(), 0);
     for (const auto& [text, name] : {std::pair(u"[a]\rHotel", "Hotel"), {u"Krone\rHotel", "Krone"}}) {
         item.SetName(text);

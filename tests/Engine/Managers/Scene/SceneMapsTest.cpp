@@ -127,7 +127,7 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
     TAdminData country, area;
     z48PWString names;
     ASSERT_TRUE(map.ReadRegionCountry(0, country, true, &names));
-    EXPECT_EQ(text(country.strName), u"Schweiz");
+    EXPECT_EQ(text(country.name), u"Schweiz");
     EXPECT_EQ(text(names), u"Schweiz|Suisse|CHE");
     EXPECT_EQ(map.GetRegionOfAdmin(country), m_town.country);
     EXPECT_FALSE(map.ReadRegionCountry(1, area, false, nullptr));
@@ -136,18 +136,17 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
     uint32_t offset = 0, length = 0, entry = 1;
     const uint8_t row = country.GetCountryRow();
     ASSERT_TRUE(map.ReadAdminRecord(row, 0, area, offset, false, nullptr));
-    for (; offset < country.nAreaSize; offset += length) {
+    for (; offset < country.size; offset += length) {
         ASSERT_TRUE(map.ReadAdminRecord(row, offset, area, length, true, &names));
         const auto index = std::ranges::find(m_files.treeOffsets, offset) - m_files.treeOffsets.begin();
         const SampleDistrict& district = m_town.districts.at(index);
-        EXPECT_EQ(text(area.strName), district.name.german);
+        EXPECT_EQ(text(area.name), district.name.german);
         EXPECT_TRUE(text(names).ends_with(district.name.french));
-        EXPECT_EQ(area.ptPos, district.centre);
-        EXPECT_EQ(area.nCountry, country.nCountry);
-        EXPECT_EQ(area.nParentOffset, entry++);
-        EXPECT_EQ(offset - area.nRecordRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
-        EXPECT_EQ(area.nBits, district.level >= SampleDistrict::Municipality);
-        EXPECT_EQ(area.nAreaFlags, district.level == SampleDistrict::Municipality ? SampleMap::kMunicipalityFlags : 0);
+        EXPECT_EQ(area.position, district.centre);
+        EXPECT_EQ(area.country, country.country);
+        EXPECT_EQ(area.parentOffset, entry++);
+        EXPECT_EQ(offset - area.parentRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
+        EXPECT_EQ(area.flags, district.level >= SampleDistrict::Municipality);
 
         std::u16string levels[5] = {u"Schweiz"};
         for (auto i = index; i >= 0; i = m_town.districts[i].parent) {
@@ -157,7 +156,7 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
         EXPECT_EQ(text(names), levels[4] + u";" + levels[3] + u";" + levels[2] + u";" + levels[1] + u";" + levels[0]);
     }
     EXPECT_EQ(entry, m_town.districts.size() + 1);
-    for (const uint32_t wrong : {1u, m_files.treeOffsets[0] + 1, country.nAreaSize, UINT32_MAX}) {
+    for (const uint32_t wrong : {1u, m_files.treeOffsets[0] + 1, country.size, UINT32_MAX}) {
         EXPECT_FALSE(map.ReadAdminRecord(row, wrong, area, length, true, nullptr)) << wrong;
     }
 
@@ -231,7 +230,7 @@ private:
         EXPECT_TRUE(m_file.ReadLinkRouteData(stretch, {composed.record, composed.tile}) &&
                     m_file.ReadUFComposedData(stretch.link, parts));
         if (!m_file.ReadLinkRouteData(link, {place.record, place.tile}) || !link.available) return 0;
-        return 1 + link.nValue + 31 * link.connections[0].link.record + 37 * stretch.nValue + 41 * parts.size();
+        return 1 + link.length + 31 * link.connections[0].link.record + 37 * stretch.length + 41 * parts.size();
     }
 
     // In one of the location files.
@@ -241,12 +240,12 @@ private:
         const SampleMap::LinkPlace& place = m_files.linkPlaces[item];
         TLinkAllData link;
         if (m_file.ReadLinkDraw({place.record, place.tile}, kRLT_NAMETEXT, link) != IReader::Success) return 0;
-        z48PWString word(link.wszName);
+        z48PWString word(link.name);
         CMapDB::NormalizeName(word, false);
         TLocIndexRange entries;
         m_file.SearchLocIndexTable(word.Left(2), entries, false, false);
-        return 1 + std::hash<std::u16string_view>()(word) + 31 * static_cast<size_t>(entries.nLowIndex) +
-               37 * static_cast<size_t>(entries.nHighIndex) + files.GetSections().region;
+        return 1 + std::hash<std::u16string_view>()(word) + 31 * static_cast<size_t>(entries.first) +
+               37 * static_cast<size_t>(entries.last) + files.GetSections().region;
     }
 
     CQTMapMgr& m_map;

@@ -79,10 +79,10 @@ TEST_F(OffboardComm, AsksInTheServersLanguage) {
 
     Requester requester;
     TSearchInput search;
-    search.strSearch.Assign(u"Ab");
-    search.ptRef = {1, 2};
-    search.langPrimary = TLanguageCode::FromString("deu");
-    search.nServerMapIndex = 7;
+    search.text.Assign(u"Ab");
+    search.place = {1, 2};
+    search.uiLanguage = TLanguageCode::FromString("deu");
+    search.serverMapId = 7;
     const TTileId tile(5, 3, 6);
     const uint64_t square = 0x0800000060000005;
     COffboardComm& comm = client.comm;
@@ -239,7 +239,7 @@ TEST_F(OffboardComm, EndsEveryRequestOnce) {
         {"the requester goes", {answer("late")}, "", {}, [](auto& client, Requester& to) { client.comm.Forget(to); }},
     };
     TSearchInput search;
-    search.nServerMapIndex = 7;
+    search.serverMapId = 7;
     MapServer server(GetSampleRegion());
     for (const auto& [what, answers, heard, spoil, act] : kCases) {
         SCOPED_TRACE(what);
@@ -317,7 +317,7 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
     MapServer server(GetSampleRegion());
     server.SetFaults({.stallAfter = 0});
     TSearchInput search;
-    search.nServerMapIndex = 7;
+    search.serverMapId = 7;
     z48ApiImpl::CRoutePreferencesImpl choices;
     TestSettings settings;
     TRoutePreferences preferences;

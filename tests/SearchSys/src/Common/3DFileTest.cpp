@@ -115,24 +115,25 @@ TEST_F(MapFile, RoutesKnowEveryConnectionAndForbiddenTurn) {
         ASSERT_TRUE(m_file.ReadLinkRouteData(data, GetLink(index)));
         ASSERT_TRUE(data.available);
         EXPECT_EQ(data.link, GetLink(index));
-        EXPECT_EQ(data.wAttr, GetRoadAttributes(m_region, index));
-        EXPECT_EQ(data.nDir, GetRoadLayer(link));
-        EXPECT_EQ(data.nClass, link.roadClass);
-        EXPECT_NEAR(data.nValue, m_file.GetDistances().GetApproxPathLengthM(MakeRelative(link.points)),
-                    2 + data.nValue / 50);
+        EXPECT_EQ(data.attributes, GetRoadAttributes(m_region, index));
+        EXPECT_EQ(data.layer, GetRoadLayer(link));
+        EXPECT_EQ(data.roadClass, link.roadClass);
+        EXPECT_NEAR(data.length, m_file.GetDistances().GetApproxPathLengthM(MakeRelative(link.points)),
+                    2 + data.length / 50);
 
         for (const bool atEnd : {false, true}) {
             std::map<TLinkRef, uint8_t> expected, found;
             for (const int32_t other : m_region.GetConnections(index, atEnd)) {
                 expected[GetLink(other)] = GetRoadLayer(m_region.links[other]);
             }
-            const uint32_t begin = atEnd ? data.nConFirst : 0, count = atEnd ? data.nConSecond : data.nConFirst;
+            const uint32_t begin = atEnd ? data.connectionsAtStart : 0,
+                           count = atEnd ? data.connectionsAtEnd : data.connectionsAtStart;
             for (uint32_t at = begin; at < begin + count; ++at) {
                 found[data.connections[at].link] = data.connections[at].layer;
             }
             EXPECT_EQ(found, expected) << "link " << i << " at its " << (atEnd ? "end" : "start");
         }
-        for (const TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.nCdm)) {
+        for (const TCdmEntry& manoeuvre : std::span(data.manoeuvres).first(data.manoeuvreCount)) {
             if (manoeuvre.word & 0x0600) continue;  // no turn
             const bool isOnTheWayThere = manoeuvre.word & 0x0010;
             const bool isForbidden = std::any_of(
@@ -158,19 +159,19 @@ TEST_F(MapFile, ComposedLinksAreMadeOfTheirLinks) {
     for (const SampleMap::ComposedLink& composed : m_files.composed) {
         ASSERT_TRUE(m_file.ReadLinkRouteData(data, {composed.record, composed.tile}));
         ASSERT_TRUE(data.available);
-        EXPECT_EQ(data.nUFOffset, composed.record);
+        EXPECT_EQ(data.composedRecord, composed.record);
         ASSERT_TRUE(m_file.ReadUFComposedData(data.link, links));
         ASSERT_EQ(links.size(), composed.links.size());
         uint32_t length = 0;
         for (size_t i = 0; i < links.size(); ++i) {
             EXPECT_EQ(links[i], GetLink(composed.links[i]));
             ASSERT_TRUE(m_file.ReadLinkRouteData(part, links[i]));
-            EXPECT_EQ(part.nExtra, composed.record);
+            EXPECT_EQ(part.partOf, composed.record);
             EXPECT_EQ(m_file.MakeRoutingTileId(links[i].tile), composed.tile);
-            length += part.nValue;
+            length += part.length;
         }
-        EXPECT_EQ(data.nValue, length);
-        for (uint32_t i = 0; i < uint32_t{data.nConFirst} + data.nConSecond; ++i, ++connections) {
+        EXPECT_EQ(data.length, length);
+        for (uint32_t i = 0; i < uint32_t{data.connectionsAtStart} + data.connectionsAtEnd; ++i, ++connections) {
             const TLinkRef& other = data.connections[i].link;
             EXPECT_TRUE(std::any_of(m_files.composed.begin(), m_files.composed.end(), [&](const auto& at) {
                 return TLinkRef{at.record, at.tile} == other;
@@ -208,13 +209,13 @@ TEST_F(MapFile, LinksAreDrawnAndNamedAsInTheTable) {
         const TLinkRef ref = GetLink(static_cast<int32_t>(i));
         ASSERT_EQ(m_file.ReadLinkDraw(ref, kAll, data, &address), IReader::Success) << "link " << i;
         EXPECT_EQ(std::vector<vec2i>(data.points.begin(), data.points.end()), MakeRelative(link.points));
-        EXPECT_EQ(ToText(data.wszName), GetStreetName(m_region, link).german);
-        EXPECT_EQ(data.nClass, link.roadClass);
-        EXPECT_EQ(data.nSpeedFwd, link.speedLimit / 5 * 5);
-        EXPECT_EQ((data.wFlags & 0x0100) != 0, link.way == SampleLink::Forward);
-        EXPECT_EQ((data.wFlags & 0x0200) != 0, link.way == SampleLink::Backward);
-        EXPECT_EQ((data.wFlags & 0x0010) != 0, link.roundabout);
-        EXPECT_EQ((data.wFlags & 0x0020) != 0, link.tunnel);
+        EXPECT_EQ(ToText(data.name), GetStreetName(m_region, link).german);
+        EXPECT_EQ(data.roadClass, link.roadClass);
+        EXPECT_EQ(data.speedAlong, link.speedLimit / 5 * 5);
+        EXPECT_EQ((data.traits & 0x0100) != 0, link.way == SampleLink::Forward);
+        EXPECT_EQ((data.traits & 0x0200) != 0, link.way == SampleLink::Backward);
+        EXPECT_EQ((data.traits & 0x0010) != 0, link.roundabout);
+        EXPECT_EQ((data.traits & 0x0020) != 0, link.tunnel);
 
         ASSERT_EQ(data.signs.size(), link.signs.size() + link.lanes.size());
         for (size_t sign = 0; sign < link.signs.size(); ++sign, ++signs) {
@@ -223,7 +224,7 @@ TEST_F(MapFile, LinksAreDrawnAndNamedAsInTheTable) {
             EXPECT_EQ(ToText(data.signs[sign].secondText), link.signs[sign].roadNumber);
             EXPECT_EQ(ToText(data.signs[sign].text), link.signs[sign].destination.german);
         }
-        if (!data.bHasAddress) continue;
+        if (!data.hasHouses) continue;
         for (const auto& [side, expected] : {std::pair(&address.left, &link.left), {&address.right, &link.right}}) {
             EXPECT_EQ(side->houses.IsEmpty(), expected->IsEmpty());
             if (expected->IsEmpty()) continue;
@@ -298,9 +299,9 @@ TEST_F(NearestLink, PositioningIsGivenTheWaysAround) {
     ASSERT_TRUE(m_file.FindNearestLinksForNavigation(place, 0, true, bothWays));
     std::set<std::tuple<TLinkRef, int32_t, bool>> seen;
     for (const TLinkMapMatchInfo& match : oneWays) {
-        EXPECT_TRUE(seen.insert({match.link, match.nLinkSegment, match.bForward}).second);
-        const vec2i way = match.ptEnd - match.ptStart;
-        const double heading = match.dHeading * std::numbers::pi / 180;
+        EXPECT_TRUE(seen.insert({match.link, match.segment, match.alongLink}).second);
+        const vec2i way = match.end - match.start;
+        const double heading = match.heading * std::numbers::pi / 180;
         EXPECT_GE(way.x * std::sin(heading) - way.y * std::cos(heading), 0.9 * way.GetLength());
     }
     const auto at = static_cast<int32_t>(link - m_region.links.begin());
@@ -343,7 +344,7 @@ TEST_F(PlatformTest, InADenseTownTheRoadUnderfootIsAmongTheWaysAround) {
         ASSERT_TRUE(file.FindNearestLinksForNavigation(place, 0, true, ways));
         EXPECT_GT(ways.size(), kGPS_NUM_MATCH_LINKS / 2);
         EXPECT_LT(ways.size(), kGPS_NUM_MATCH_LINKS);
-        EXPECT_EQ(std::ranges::count(ways, place, &TLinkMapMatchInfo::ptStart), 2) << alley;
+        EXPECT_EQ(std::ranges::count(ways, place, &TLinkMapMatchInfo::start), 2) << alley;
     }
 }
 
@@ -403,7 +404,7 @@ TEST_F(MapFile, ConcurrentReadersGetTheSameAnswers) {
                                 m_file.ReadLinkDraw(ref, kRLT_POINTS | kRLT_NAMETEXT, link) == IReader::Success &&
                                 m_file.FindNearestMapObjects(link.points[0], {.type = TMatchType::Link}, nearest);
             if (!isRead) return size_t{0};
-            sum = sum * 31 + hash(link.wszName) + link.points.size() + nearest.link.link.record +
+            sum = sum * 31 + hash(link.name) + link.points.size() + nearest.link.link.record +
                   route.connections[0].link.record;
         }
         return sum;

@@ -20,7 +20,7 @@ protected:
     // The locations that the entries of the index lead to.
     std::set<uint32_t> ReadEntries(const TLocIndexRange& range) {
         std::set<uint32_t> locations;
-        for (int32_t entry = range.nLowIndex; entry <= range.nHighIndex; ++entry) {
+        for (int32_t entry = range.first; entry <= range.last; ++entry) {
             const std::string bytes = ReadEntry(entry);
             z48PByteCursor from(bytes.data(), bytes.size());
             z48PAString word;
@@ -72,10 +72,10 @@ TEST_F(Locations, EveryWordOfAStreetLeadsToIt) {
         for (const z48PWString& word : words) {
             TLocIndexRange exact, prefix;
             ASSERT_TRUE(m_file.SearchLocIndexTable(word, exact, true, false));
-            ASSERT_EQ(exact.nLowIndex, exact.nHighIndex) << ToText(word).size();
+            ASSERT_EQ(exact.first, exact.last) << ToText(word).size();
             ASSERT_TRUE(m_file.SearchLocIndexTable(word.Left(2), prefix, false, false));
-            EXPECT_LE(prefix.nLowIndex, exact.nLowIndex);
-            EXPECT_GE(prefix.nHighIndex, exact.nHighIndex);
+            EXPECT_LE(prefix.first, exact.first);
+            EXPECT_GE(prefix.last, exact.last);
 
             TLocRecord record;
             bool isFound = false;
@@ -182,8 +182,8 @@ TEST_F(Locations, PointsOfATile) {
 
 TLocationSearchToken MakeToken(z48PWTextRef text, uint16_t flags = 0) {
     TLocationSearchToken token;
-    token.strText = text;
-    token.nFlags = flags;
+    token.text = text;
+    token.flags = flags;
     return token;
 }
 
@@ -236,7 +236,7 @@ TEST_F(Locations, HouseNumbersLeadToTheirLinks) {
     using enum TLocationSearchToken::EFlags;
     TLocIndexRange street;
     ASSERT_TRUE(m_file.SearchLocIndexTable(u"marktgase", street, true, false));  // as names are searched
-    ASSERT_EQ(street.nLowIndex, street.nHighIndex);
+    ASSERT_EQ(street.first, street.last);
     const uint32_t location = *ReadEntries(street).begin();
     const int32_t index = m_region.FindStreet(u"Marktgasse");
     int32_t found = 0;
@@ -289,7 +289,7 @@ TEST_F(Locations, HouseNumbersAreComparedAsTheMapWritesThem) {
         const TLocationSearchToken token = MakeToken(at.text, at.flags);
         m_file.MatchHouseNumber({5, {}}, address, {&token, 1});
         const std::string name = z48PAString(z48PWTextRef(at.text)).c_str();
-        EXPECT_EQ(address.nKey, at.side ? 5 : TLinkRef::kNone) << name;
+        EXPECT_EQ(address.linkRecord, at.side ? 5 : TLinkRef::kNone) << name;
         if (at.side == 0) continue;
         EXPECT_EQ(address.side, at.side) << name;
         EXPECT_EQ(address.positionPercent, at.position) << name;

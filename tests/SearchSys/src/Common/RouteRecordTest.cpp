@@ -53,13 +53,13 @@ TEST_F(RouteRecord, TellsNoMoreThanThereMayBe) {
 TEST_F(RouteRecord, TimesOfManoeuvres) {
     ASSERT_TRUE(Read(1, 1, std::string("\1\0\1\2\0\x82\x34\x12\7", 9)));
     const TDtmEntry& any = m_manoeuvres[0].times[0];
-    EXPECT_EQ(any.values, (std::array<uint16_t, 6>{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}));
-    EXPECT_EQ(any.value7, 127);
-    EXPECT_EQ(any.value8, 0);
+    EXPECT_EQ(any.bounds, (std::array<uint16_t, 6>{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}));
+    EXPECT_EQ(any.weekdays, 127);
+    EXPECT_EQ(any.kind, 0);
     const TDtmEntry& told = m_manoeuvres[0].times[1];
-    EXPECT_EQ(told.values[0], 0x1234);
-    EXPECT_EQ(told.values[1], 0xFFFF);
-    EXPECT_EQ(told.value7, 7);
+    EXPECT_EQ(told.bounds[0], 0x1234);
+    EXPECT_EQ(told.bounds[1], 0xFFFF);
+    EXPECT_EQ(told.weekdays, 7);
 }
 
 }  // namespace

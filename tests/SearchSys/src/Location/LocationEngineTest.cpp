@@ -29,20 +29,20 @@ struct RecordedProgress final : IProgress {
 std::vector<TSearchInput> GetOneOfEachKind() {
     const vec2i market = GetTownPlace({0, 0});
     return {
-        {.strSearch = u"Bahnhofstrasse 3 Wallern", .ptRef = market},
-        {.strSearch = u"hotel", .ptRef = market},
-        {.nSearchType = TSearchInput::AroundPoint, .ptRef = market},
-        {.nSearchType = TSearchInput::Proximity, .strSearch = u"see", .ptRef = market},
-        {.nSearchType = TSearchInput::AroundPoint, .ptRef = market, .nResultMask = TSearchInput::OnlyAreas},
-        {.nSearchType = TSearchInput::ReverseMatch, .ptRef = market, .nReverseRef = 2},
-        {.nSearchType = TSearchInput::Step, .nScenario = TSearchInput::CurrentArea, .ptRef = market},
+        {.text = u"Bahnhofstrasse 3 Wallern", .place = market},
+        {.text = u"hotel", .place = market},
+        {.type = TSearchInput::AroundPoint, .place = market},
+        {.type = TSearchInput::Proximity, .text = u"see", .place = market},
+        {.type = TSearchInput::AroundPoint, .place = market, .resultMask = TSearchInput::OnlyAreas},
+        {.type = TSearchInput::ReverseMatch, .place = market, .matchType = 2},
+        {.type = TSearchInput::Step, .scenario = TSearchInput::CurrentArea, .place = market},
     };
 }
 
 std::u16string ListResults(CSearchResults& results) {
     std::u16string text;
-    for (const TLocationData& item : results.GetItems()) text.append(item.strName.View()).append(u"\n");
-    for (const TAdminData& area : results.GetAdmins()) text.append(area.strName.View()).append(u"\n");
+    for (const TLocationData& item : results.GetItems()) text.append(item.name.View()).append(u"\n");
+    for (const TAdminData& area : results.GetAdmins()) text.append(area.name.View()).append(u"\n");
     return text;
 }
 
@@ -61,17 +61,13 @@ TEST_F(LocationEngine, RefusesWhatIsNoSearch) {
         TAlgErrors error;
         const char* message;
     } cases[] = {
-        {{.nSearchType = 4}, None, "Invalid search option!"},
-        {{.nSearchType = TSearchInput::AroundPoint, .nResultMask = TSearchInput::Addresses},
-         InvalidSearch,
-         "POI not selected"},
-        {{.nSearchType = TSearchInput::AroundPoint}, None, "GetVisibleTiles(Rect(0,0,0,0)) failed!"},
-        {{.nSearchType = TSearchInput::AlongRoute}, InvalidSearch, "started along route"},
-        {{.nSearchType = TSearchInput::Proximity, .strSearch = u"x"}, InvalidSearch, "outside map's boundaries!"},
-        {{.nSearchType = TSearchInput::Step, .nScenario = TSearchInput::WorldCities},
-         InvalidSearch,
-         "World city search"},
-        {{.strSearch = u"  "}, InvalidSearch, "Hint: No locations found."},
+        {{.type = 4}, None, "Invalid search option!"},
+        {{.type = TSearchInput::AroundPoint, .resultMask = TSearchInput::Addresses}, InvalidSearch, "POI not selected"},
+        {{.type = TSearchInput::AroundPoint}, None, "GetVisibleTiles(Rect(0,0,0,0)) failed!"},
+        {{.type = TSearchInput::AlongRoute}, InvalidSearch, "started along route"},
+        {{.type = TSearchInput::Proximity, .text = u"x"}, InvalidSearch, "outside map's boundaries!"},
+        {{.type = TSearchInput::Step, .scenario = TSearchInput::WorldCities}, InvalidSearch, "World city search"},
+        {{.text = u"  "}, InvalidSearch, "Hint: No locations found."},
     };
     for (const auto& [input, error, message] : cases) {
         m_log.Clear();
@@ -128,13 +124,13 @@ TEST_F(LocationEngine, HostileRequestsEndLikeAnyOther) {
         for (size_t i = 0; i < 12; ++i, ++round) {
             RecordedProgress progress;
             const auto most = static_cast<uint16_t>(round % 7 == 0 ? 0 : round % 7 == 1 ? UINT16_MAX : 15);
-            m_search.Run({.nSearchType = kTypes[i % 5],
-                          .strSearch = text.c_str(),
-                          .ptRef = i < 5 ? m_market : places[round % 6],
-                          .nMaxDistance = round % 11 == 0 ? INT32_MIN : INT32_MAX - 1,
-                          .rcSearch = i < 5 ? recti() : rects[round / 3 % 5],
-                          .nReverseRef = 2,
-                          .nMaxResults = most},
+            m_search.Run({.type = kTypes[i % 5],
+                          .text = text.c_str(),
+                          .place = i < 5 ? m_market : places[round % 6],
+                          .maxDistance = round % 11 == 0 ? INT32_MIN : INT32_MAX - 1,
+                          .rect = i < 5 ? recti() : rects[round / 3 % 5],
+                          .matchType = 2,
+                          .maxResults = most},
                          &progress);
             EXPECT_THAT(m_engine.GetError(), testing::AnyOf(TAlgErrors::None, TAlgErrors::InvalidSearch)) << round;
             EXPECT_EQ(progress.starts, 1);
@@ -168,7 +164,7 @@ TEST_F(LocationEngineConcurrent, ACancelAtAnyMomentLeavesAllOrNothing) {
             EXPECT_FALSE(m_engine.IsBusy());
             EXPECT_EQ(progress.completions, 1);
             EXPECT_THAT(ListResults(m_engine.GetResults()), testing::AnyOf(all, u""));
-            if (input.nSearchType == TSearchInput::ReverseMatch) continue;  // it runs to its end
+            if (input.type == TSearchInput::ReverseMatch) continue;  // it runs to its end
             EXPECT_EQ(m_engine.GetError(), TAlgErrors::SearchCancelled);
             EXPECT_TRUE(moment > 1 || ListResults(m_engine.GetResults()).empty());
         }
@@ -216,8 +212,8 @@ TEST_F(LocationEngine, RunsOutOfMemoryAtAnyMomentAndGoesOnAfterwards) {
             m_search.Run(input, &progress);
             failures += m_engine.GetError() == TAlgErrors::NoMemoryForSearch;
             // A reverse match reports no lack of memory.
-            if (m_engine.GetError() != TAlgErrors::None || input.nSearchType == TSearchInput::ReverseMatch) continue;
-            EXPECT_EQ(ListResults(m_engine.GetResults()), all) << input.nSearchType << " " << granted;
+            if (m_engine.GetError() != TAlgErrors::None || input.type == TSearchInput::ReverseMatch) continue;
+            EXPECT_EQ(ListResults(m_engine.GetResults()), all) << input.type << " " << granted;
         }
         EXPECT_GT(failures, 0);
         m_search.Run(input);
@@ -226,7 +222,7 @@ TEST_F(LocationEngine, RunsOutOfMemoryAtAnyMomentAndGoesOnAfterwards) {
 }
 
 TEST_F(LocationEngine, AMapThatIsCutShortFailsTheSearch) {
-    const TSearchInput reverse{.nSearchType = TSearchInput::ReverseMatch, .ptRef = m_market, .nReverseRef = 2};
+    const TSearchInput reverse{.type = TSearchInput::ReverseMatch, .place = m_market, .matchType = 2};
     EXPECT_EQ(m_search.Run(reverse).size(), 1u);  // so its tiles are known to be there
     std::filesystem::resize_file(m_search.map.GetPath(0), 100);
     EXPECT_TRUE(m_search.Find(u"Tulpenweg").empty());

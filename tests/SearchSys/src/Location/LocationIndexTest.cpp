@@ -97,10 +97,10 @@ TEST_F(HandMadeIndex, RangesCountOnFromClassToClass) {
     for (const uint32_t offset : {20, 24, 60, 69}) EXPECT_TRUE(ranges.Contains(offset));
     for (const uint32_t offset : {0, 19, 25, 70}) EXPECT_FALSE(ranges.Contains(offset));
 
-    area.nParentOffset = 1;
+    area.parentOffset = 1;
     EXPECT_EQ(ReadAreaRanges(m_run->context, area, ranges), IReader::Success);
     EXPECT_FALSE(ranges.Contains(20));
-    area.nParentOffset = 5;
+    area.parentOffset = 5;
     EXPECT_EQ(ReadAreaRanges(m_run->context, area, ranges), IReader::Failure);
 }
 

@@ -32,8 +32,8 @@ TEST_F(NearbySearch, PointsOfInterestAreThoseOfAPlainScanNearestFirst) {
     for (int32_t i = 0; i < 40; ++i) {
         const vec2i place = GetTownPlace(vec2d(i * 371 % 2000 - 1000, i * 613 % 1600 - 800) * (i % 8 == 0 ? 9.0 : 1.0));
         const auto wanted = static_cast<uint16_t>(1 + i % 5 * 4);
-        TSearchInput input{.nSearchType = TSearchInput::AroundPoint, .ptRef = place, .nMaxResults = wanted};
-        if (i % 3 == 0) input.pPoiKindFilter = {1 << kPetrol, 1 << kHotel % 8};
+        TSearchInput input{.type = TSearchInput::AroundPoint, .place = place, .maxResults = wanted};
+        if (i % 3 == 0) input.poiCategories = {1 << kPetrol, 1 << kHotel % 8};
         const auto expected = ListNearestPois(m_town, place, [&](const SamplePoint& poi) {
             return i % 3 != 0 || poi.category == kPetrol || poi.category == kHotel;
         });
@@ -41,8 +41,8 @@ TEST_F(NearbySearch, PointsOfInterestAreThoseOfAPlainScanNearestFirst) {
         ASSERT_EQ(found.size(), std::min<size_t>(wanted, expected.size())) << i;
         for (size_t at = 0; at < found.size(); ++at) {
             const double metres = GetMetresBetween(place, expected[at]->position);
-            EXPECT_NEAR(GetMetresBetween(place, found[at].ptPos), metres, 2 + metres / 500) << i << " " << at;
-            EXPECT_NEAR(found[at].nDistance, metres, 2 + metres / 200);
+            EXPECT_NEAR(GetMetresBetween(place, found[at].position), metres, 2 + metres / 500) << i << " " << at;
+            EXPECT_NEAR(found[at].distance, metres, 2 + metres / 200);
         }
         EXPECT_EQ(m_search.engine->GetHint(), TAlgErrors::Found);
     }
@@ -63,14 +63,13 @@ TEST_F(NearbySearch, WordsNarrowThePointsDown) {
         {u"Krone", TSearchInput::WholeWords, {u"Hotel Krone"}},
     };
     for (const auto& [text, options, expected] : cases) {
-        const auto& found = m_search.Run(
-            {.nSearchType = TSearchInput::AroundPoint, .strSearch = text, .ptRef = m_market, .nOptionFlags = options});
+        const auto& found =
+            m_search.Run({.type = TSearchInput::AroundPoint, .text = text, .place = m_market, .options = options});
         EXPECT_EQ(GetNames(found), expected) << testing::PrintToString(std::u16string(text));
         EXPECT_EQ(m_search.engine->GetHint(), expected.empty() ? TAlgErrors::NoneFound : TAlgErrors::Found);
     }
-    const auto& found =
-        m_search.Run({.nSearchType = TSearchInput::AroundPoint, .strSearch = u"Lauber", .ptRef = m_market});
-    EXPECT_THAT(z48PAString(z48PWTextRef(found.at(0).strName)).c_str(),
+    const auto& found = m_search.Run({.type = TSearchInput::AroundPoint, .text = u"Lauber", .place = m_market});
+    EXPECT_THAT(z48PAString(z48PWTextRef(found.at(0).name)).c_str(),
                 testing::MatchesRegex(
                     "Garage Lauber \\[; Wallern; Seebezirk; Lorngau; Schweiz; Switzerland\\]\rIndustriestrasse.*"
                     "\rTel:026 555 07 12\r[A-Za-z ]+"));
@@ -79,7 +78,7 @@ TEST_F(NearbySearch, WordsNarrowThePointsDown) {
 TEST_F(NearbySearch, KeepsToTheRectangleAndTheCategoriesOfTheEngine) {
     const vec2i hotel = GetTownPlace({-190, 108});
     const auto findIn = [&](const recti& rect) {
-        return GetNames(m_search.Run({.nSearchType = TSearchInput::AroundPoint, .ptRef = m_market, .rcSearch = rect}));
+        return GetNames(m_search.Run({.type = TSearchInput::AroundPoint, .place = m_market, .rect = rect}));
     };
     m_search.engine->SetCategoryFilter(CLocationEngine::kAllCategories, false);
     EXPECT_FALSE(m_search.engine->SetCategoryFilter(88, true));
@@ -91,21 +90,20 @@ TEST_F(NearbySearch, KeepsToTheRectangleAndTheCategoriesOfTheEngine) {
 
 TEST_F(NearbySearch, OtherEditionsEndTheListWithImportantPoints) {
     z48Platform::SetAppVariant(TestSearch::kOtherVariant);
-    const auto& found = m_search.Run({.nSearchType = TSearchInput::AroundPoint, .ptRef = m_market, .nMaxResults = 5});
+    const auto& found = m_search.Run({.type = TSearchInput::AroundPoint, .place = m_market, .maxResults = 5});
     const auto important =
         ListNearestPois(m_town, m_market, [](const SamplePoint& poi) { return poi.type == SamplePoint::Important; });
     ASSERT_EQ(found.size(), 4 + important.size());
-    for (size_t i = 0; i < important.size(); ++i) EXPECT_EQ(found[4 + i].ptPos, important[i]->position);
+    for (size_t i = 0; i < important.size(); ++i) EXPECT_EQ(found[4 + i].position, important[i]->position);
 }
 
 TEST_F(NearbySearch, TheAreasAtAPointBeginWithTheCountry) {
-    m_search.Run({.nSearchType = TSearchInput::AroundPoint,
-                  .ptRef = GetTownPlace({-985, 420}),
-                  .nResultMask = TSearchInput::OnlyAreas});
+    m_search.Run(
+        {.type = TSearchInput::AroundPoint, .place = GetTownPlace({-985, 420}), .resultMask = TSearchInput::OnlyAreas});
     std::vector<std::u16string> names;
     for (const TAdminData& area : m_search.engine->GetResults().GetAdmins()) {
-        EXPECT_EQ(area.nLevel, names.size());
-        names.emplace_back(area.strName.View());
+        EXPECT_EQ(area.level, names.size());
+        names.emplace_back(area.name.View());
     }
     EXPECT_THAT(names, testing::ElementsAre(u"Schweiz", u"Lorngau", u"Seebezirk", u"Wallern", u"Neustadt"));
 }
@@ -124,36 +122,34 @@ TEST_F(NearbySearch, TheAddressAtAPointOfAStreetIsThatStreet) {
                 longest = std::max(longest, length);
             }
         }
-        const auto& found = m_search.Run({.nSearchType = TSearchInput::ReverseMatch, .ptRef = place, .nReverseRef = 2});
+        const auto& found = m_search.Run({.type = TSearchInput::ReverseMatch, .place = place, .matchType = 2});
         ASSERT_EQ(FindRank(street, found), 0) << testing::PrintToString(street.name);
-        EXPECT_LE(found[0].nDistance, 2);
-        EXPECT_LE(GetMetresBetween(found[0].ptPos, place), 3);
+        EXPECT_LE(found[0].distance, 2);
+        EXPECT_LE(GetMetresBetween(found[0].position, place), 3);
         ++tried;
     }
     EXPECT_GT(tried, 50);
 }
 
 TEST_F(NearbySearch, AReverseMatchFindsWhatItIsAskedFor) {
-    TSearchInput input{.nSearchType = TSearchInput::ReverseMatch, .ptRef = GetTownPlace({-190, 128}), .nReverseRef = 4};
+    TSearchInput input{.type = TSearchInput::ReverseMatch, .place = GetTownPlace({-190, 128}), .matchType = 4};
     const auto& found = m_search.Run(input);
     ASSERT_THAT(GetNames(found), testing::ElementsAre(u"Hotel Krone"));
-    EXPECT_NEAR(found[0].nDistance, 20, 2);
-    EXPECT_EQ(found[0].nCategory, kHotel);
+    EXPECT_NEAR(found[0].distance, 20, 2);
+    EXPECT_EQ(found[0].category, kHotel);
 
-    input.nReverseRef = 1;
+    input.matchType = 1;
     EXPECT_TRUE(m_search.Run(input).empty());
     EXPECT_EQ(m_search.engine->GetHint(), TAlgErrors::NoneFound);
-    input.ptRef = m_town.area.GetMin() - 1;
+    input.place = m_town.area.GetMin() - 1;
     EXPECT_TRUE(m_search.Run(input).empty());
     EXPECT_EQ(m_search.engine->GetHint(), TAlgErrors::None);
 }
 
 TEST_F(NearbySearch, TheTilesAloneFindPointsStreetsAndHouses) {
     const auto find = [&](const std::u16string& text, uint32_t mask = 3) -> const auto& {
-        return m_search.Run({.nSearchType = TSearchInput::Proximity,
-                             .strSearch = text.c_str(),
-                             .ptRef = m_market,
-                             .nResultMask = mask});
+        return m_search.Run(
+            {.type = TSearchInput::Proximity, .text = text.c_str(), .place = m_market, .resultMask = mask});
     };
     EXPECT_THAT(GetNames(find(u"markt")), testing::IsSupersetOf({u"Café Marktplatz", u"Marktgasse", u"Marktplatz"}));
     EXPECT_THAT(GetNames(find(u"markt", TSearchInput::Pois)), testing::ElementsAre(u"Café Marktplatz"));
@@ -164,8 +160,8 @@ TEST_F(NearbySearch, TheTilesAloneFindPointsStreetsAndHouses) {
     const std::u16string number = ToText(Wide(std::to_string(link.right.first)));
     const auto& house = find(u"tulpenweg " + number);
     ASSERT_EQ(house.size(), 1u);
-    EXPECT_TRUE(house[0].strName.View().starts_with(u"<" + number + u"> Tulpenweg"));
-    EXPECT_NEAR(GetMetresLeftOf(link.points, house[0].ptPos), -1, 1);
+    EXPECT_TRUE(house[0].name.View().starts_with(u"<" + number + u"> Tulpenweg"));
+    EXPECT_NEAR(GetMetresLeftOf(link.points, house[0].position), -1, 1);
     EXPECT_TRUE(find(u"tulpenweg 999").empty());
 
     EXPECT_TRUE(find(u" ;-").empty());
@@ -181,13 +177,13 @@ protected:
         m_engine->SetRoutingObject(m_route.engine.get());
     }
     void Start(TSearchInput input) {
-        input.nSearchType = TSearchInput::AlongRoute;
+        input.type = TSearchInput::AlongRoute;
         ASSERT_TRUE(m_engine->StartSearch(input, nullptr));
     }
     std::vector<vec2i> Finish() {
         WaitFor(*m_engine);
         std::vector<vec2i> places;
-        for (const TLocationData& item : m_engine->GetResults().GetItems()) places.push_back(item.ptPos);
+        for (const TLocationData& item : m_engine->GetResults().GetItems()) places.push_back(item.position);
         return places;
     }
     std::vector<vec2i> Find(const TSearchInput& input) {
@@ -206,10 +202,10 @@ using SearchAlongRouteConcurrent = SearchAlongRoute;
 TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
     constexpr int32_t kCorridor = 120;
     ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
-    const std::vector<vec2i> all = Find({.nMaxDistance = kCorridor, .nMaxResults = 100});
+    const std::vector<vec2i> all = Find({.maxDistance = kCorridor, .maxResults = 100});
     const z48std::vector<TLocationData> found = m_engine->GetResults().GetItems();
     ASSERT_GT(all.size(), 5u);
-    EXPECT_TRUE(std::ranges::is_sorted(found, {}, &TLocationData::nDistance));
+    EXPECT_TRUE(std::ranges::is_sorted(found, {}, &TLocationData::distance));
 
     // The first link counts from where it begins, which is behind the start.
     const CPathLinkArray& path = m_route.engine->GetPathLinks();
@@ -234,21 +230,21 @@ TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
         if (isOnEdge) continue;
         ASSERT_EQ(std::ranges::count(all, poi->position), left != INFINITY) << left;
         if (left == INFINITY) continue;
-        const TLocationData& listed = *std::ranges::find(found, poi->position, &TLocationData::ptPos);
-        EXPECT_THAT(listed.nDistance, testing::AllOf(testing::Ge(before - 15), testing::Le(behind + 15)));
-        if (listed.nDistance > before + 15 && listed.nDistance < behind - 15) {
-            EXPECT_EQ(listed.strName[0], left > 0 ? u'<' : u'>');
+        const TLocationData& listed = *std::ranges::find(found, poi->position, &TLocationData::position);
+        EXPECT_THAT(listed.distance, testing::AllOf(testing::Ge(before - 15), testing::Le(behind + 15)));
+        if (listed.distance > before + 15 && listed.distance < behind - 15) {
+            EXPECT_EQ(listed.name[0], left > 0 ? u'<' : u'>');
         }
     }
 
-    EXPECT_EQ(Find({.nMaxDistance = kCorridor, .nMaxResults = 3}).size(), 3u);
-    EXPECT_THAT(Find({.strSearch = u"petrol ring"}), testing::ElementsAre(GetTownPlace({566, 60})));
+    EXPECT_EQ(Find({.maxDistance = kCorridor, .maxResults = 3}).size(), 3u);
+    EXPECT_THAT(Find({.text = u"petrol ring"}), testing::ElementsAre(GetTownPlace({566, 60})));
     const std::vector<vec2i> rest =
-        Find({.nRouteId = static_cast<int32_t>(path.size() / 3), .nMaxDistance = kCorridor});
+        Find({.firstRouteLink = static_cast<int32_t>(path.size() / 3), .maxDistance = kCorridor});
     EXPECT_LT(rest.size(), all.size());
     EXPECT_THAT(rest, testing::Contains(all.back()));
     // A distance that is longer than the route.
-    EXPECT_EQ(Find({.nRouteRef = 1000000, .nMaxDistance = kCorridor, .nMaxResults = 100}).size(), all.size());
+    EXPECT_EQ(Find({.routeMetres = 1000000, .maxDistance = kCorridor, .maxResults = 100}).size(), all.size());
 }
 
 TEST_F(SearchAlongRouteConcurrent, IsNotDisturbedByANewCalculation) {

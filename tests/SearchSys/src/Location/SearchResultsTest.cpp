@@ -18,8 +18,8 @@ protected:
     std::string List() {
         std::string text;
         for (const TLocationData& item : m_results.GetItems()) {
-            text += z48PAString(z48PWTextRef(item.strName.View().substr(0, item.strName.View().find(u" [")))).c_str();
-            text += ":" + std::to_string(item.nDistance) + " ";
+            text += z48PAString(z48PWTextRef(item.name.View().substr(0, item.name.View().find(u" [")))).c_str();
+            text += ":" + std::to_string(item.distance) + " ";
         }
         return text;
     }
@@ -27,7 +27,7 @@ protected:
     bool Place(std::initializer_list<TLocationData> items, std::initializer_list<const char16_t*> words,
                int32_t wanted) {
         z48std::vector<TLocationSearchToken> tokens;
-        for (const char16_t* word : words) tokens.emplace_back().strText = word;
+        for (const char16_t* word : words) tokens.emplace_back().text = word;
         m_results.Clear();
         CImportantLocations important(m_results, tokens, false);
         for (const TLocationData& item : items) {
@@ -41,7 +41,7 @@ protected:
         return isMoved;
     }
     static TLocationData Make(const char16_t* name, uint8_t kind, int32_t distance) {
-        return {.ptPos = {distance, 0}, .strName = name, .nDistance = distance, .nKind = kind};
+        return {.position = {distance, 0}, .name = name, .distance = distance, .kind = kind};
     }
 
     CSearchResults m_results;
@@ -54,18 +54,18 @@ TEST_F(SearchResults, AreSortedAndLoseTheirDuplicates) {
         {Name, "Ä:2 b:2 b:3 c:1 "},    {Mark, "Ä:2 c:1 b:2 b:3 "},     {RankAndDistance, "b:3 c:1 Ä:2 b:2 "},
     };
     for (const auto& [order, expected] : cases) {
-        Fill({{.strName = u"b", .nDistance = 3, .nRank = 1},
-              {.nLocationRef = 9, .strName = u"b", .nDistance = 2},
-              {.strName = u"c", .nDistance = 1},
-              {.strName = u"Ä", .nDistance = 2, .nUserMark = 0}});
+        Fill({{.name = u"b", .distance = 3, .rank = 1},
+              {.locationRecord = 9, .name = u"b", .distance = 2},
+              {.name = u"c", .distance = 1},
+              {.name = u"Ä", .distance = 2, .mark = 0}});
         m_results.Sort(order);
         EXPECT_EQ(List(), expected);
     }
-    Fill({{.strName = u"a", .nDistance = 5},
-          {.strName = u"a", .nDistance = 4},
+    Fill({{.name = u"a", .distance = 5},
+          {.name = u"a", .distance = 4},
           Make(u"a", 0, 3),
-          {.strName = u"b", .nDistance = 9, .nRank = 1},
-          {.strName = u"b", .nDistance = 1}});
+          {.name = u"b", .distance = 9, .rank = 1},
+          {.name = u"b", .distance = 1}});
     m_results.RemoveDuplicates(false);
     EXPECT_EQ(List(), "a:4 a:3 b:9 ");
     m_results.RemoveDuplicates(true);
@@ -100,7 +100,7 @@ TEST_F(SearchResults, TheBestTownsLeadAndTheBestStreetStaysInSight) {
     EXPECT_TRUE(Place({Make(u"Garage Seeweg [Wallern]\rSeeweg 4", 12, 100), Make(u"Seeweg [Wallern]", 255, 3000)},
                       {u"seeweg"}, 9));
     EXPECT_EQ(List(), "Garage Seeweg:100 Seeweg:100 ");
-    EXPECT_EQ(m_results.GetItem(1).GetUserMark(), TLocationData::StreetAtPoi);
+    EXPECT_EQ(m_results.GetItem(1).GetMark(), TLocationData::StreetAtPoi);
     EXPECT_EQ(m_results.GetItem(0).GetCategoryCode(), m_results.GetItem(0).GetCategory()) << "a point of interest";
     EXPECT_EQ(m_results.GetItem(1).GetCategoryCode(), 82) << "a street";
 }

@@ -15,8 +15,8 @@ std::string Describe(std::span<const TLocationSearchToken> tokens) {
     z48PAString text;
     for (const TLocationSearchToken& token : tokens) {
         z48PAString flags;
-        if (token.nFlags) flags.Format("/%x", token.nFlags);
-        text.Append(text.IsEmpty() ? "" : " ").AppendW(token.strText).Append(flags);
+        if (token.flags) flags.Format("/%x", token.flags);
+        text.Append(text.IsEmpty() ? "" : " ").AppendW(token.text).Append(flags);
     }
     return text.c_str();
 }
@@ -44,7 +44,7 @@ TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
         const TSearchTokens tokens = SplitSearchTokens(source);
         EXPECT_EQ(Describe(tokens.list), expected);
         EXPECT_EQ(tokens.hasNumber,
-                  std::ranges::any_of(tokens.list, [](const auto& token) { return token.nFlags & 1; }));
+                  std::ranges::any_of(tokens.list, [](const auto& token) { return token.flags & 1; }));
     }
 }
 
@@ -56,7 +56,7 @@ TEST_F(SearchWords, ThoseForTilesAreInTheFormOfNames) {
         {u"中山road", "中 山 road"},
     };
     for (const auto& [text, expected] : cases) {
-        TestSearchContext run(search, {.strSearch = text});
+        TestSearchContext run(search, {.text = text});
         EXPECT_EQ(Describe(CSearchWords(run.context).Get()), expected);
     }
 }
@@ -69,28 +69,25 @@ TEST_F(SearchWords, PostcodesAndTheCountryAreTakenCareOfFirst) {
         std::u16string expected;
         std::u16string country{};
     } cases[] = {
-        {{.strSearch = u" SW1A1AA\t"}, u"SW1A 1AA"},
-        {{.strSearch = u"M11AE, B33 8TH \U0001F600"}, u"M1 1AE, B33 8TH \U0001F600"},
-        {{.strSearch = u"ASW1A1AA"}, u"ASW1A1AA"},
-        {{.strSearch = u"SW1A 1AA", .nOptionFlags = kSectors}, u"SW1A 1"},
-        {{.strSearch = u"London SW1A 1AA", .nOptionFlags = kSectors}, u"London SW1A 1AA"},
-        {{.nSearchType = TSearchInput::Step, .strSearch = u"London SW1A1AA", .nOptionFlags = kSectors},
-         u"London SW1A 1"},
-        {{.strSearch = u"Paris<ISO>FRA<\\ISO>"}, u"Paris", u"FRA"},
-        {{.strSearch = u"Paris<ISO>fra<\\ISO>"}, u"Paris<ISO>fra<\\ISO>"},
+        {{.text = u" SW1A1AA\t"}, u"SW1A 1AA"},
+        {{.text = u"M11AE, B33 8TH \U0001F600"}, u"M1 1AE, B33 8TH \U0001F600"},
+        {{.text = u"ASW1A1AA"}, u"ASW1A1AA"},
+        {{.text = u"SW1A 1AA", .options = kSectors}, u"SW1A 1"},
+        {{.text = u"London SW1A 1AA", .options = kSectors}, u"London SW1A 1AA"},
+        {{.type = TSearchInput::Step, .text = u"London SW1A1AA", .options = kSectors}, u"London SW1A 1"},
+        {{.text = u"Paris<ISO>FRA<\\ISO>"}, u"Paris", u"FRA"},
+        {{.text = u"Paris<ISO>fra<\\ISO>"}, u"Paris<ISO>fra<\\ISO>"},
     };
     CSearchPatterns patterns;
     IMapLocationFiles& files = *search.map.reader.GetLocationFiles();
     for (auto [input, expected, country] : cases) {
         const TCountryFilter filter = patterns.PrepareSearchString(input, files);
-        EXPECT_EQ(input.strSearch.View(), expected);
+        EXPECT_EQ(input.text.View(), expected);
         EXPECT_EQ(filter.code.View(), country);
         EXPECT_STREQ(files.GetCountryCode(filter.id), country.empty() ? "" : "FRA");
     }
-    EXPECT_TRUE(
-        patterns.IsFullPostcodeRecord({.nOptionFlags = kSectors}, LocationKind::kPostcode, u"SW1A 1AA [London]"));
-    EXPECT_FALSE(
-        patterns.IsFullPostcodeRecord({.nOptionFlags = kSectors}, LocationKind::kPostcode, u"SW1A 1 [London]"));
+    EXPECT_TRUE(patterns.IsFullPostcodeRecord({.options = kSectors}, LocationKind::kPostcode, u"SW1A 1AA [London]"));
+    EXPECT_FALSE(patterns.IsFullPostcodeRecord({.options = kSectors}, LocationKind::kPostcode, u"SW1A 1 [London]"));
     EXPECT_FALSE(patterns.IsFullPostcodeRecord({}, LocationKind::kPostcode, u"SW1A 1AA"));
 }
 

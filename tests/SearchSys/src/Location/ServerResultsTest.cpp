@@ -35,15 +35,15 @@ TEST_F(ServerResults, HaveTheBytesOfTheServer) {
     EXPECT_TRUE(m_results.IsStoredPositions());
     ASSERT_EQ(m_results.GetAdmins().size(), 1u);
     const TAdminData& found = m_results.GetAdmins()[0];
-    EXPECT_EQ(std::tuple(found.nCountry, found.nAreaOffset, found.nAreaSize, found.nParentOffset, found.nLevel),
+    EXPECT_EQ(std::tuple(found.country, found.offset, found.size, found.parentOffset, found.level),
               std::tuple(0x201u, 0x10, 0x20u, 0x30u, 0u));
-    EXPECT_EQ(found.strName.View(), u"Bar");
-    EXPECT_EQ(found.strName2.View(), u"Ω");
+    EXPECT_EQ(found.name.View(), u"Bar");
+    EXPECT_EQ(found.secondText.View(), u"Ω");
     ASSERT_EQ(m_results.GetItems().size(), 1u);
     const TLocationData& place = m_results.GetItems()[0];
-    EXPECT_EQ(place.ptPos, vec2i(10, 11));
-    EXPECT_EQ(place.strName.View(), u"Foo");
-    EXPECT_EQ(std::tuple(place.nLinkId, place.nKind, place.nPercent, place.nDistance, place.nUserMark),
+    EXPECT_EQ(place.position, vec2i(10, 11));
+    EXPECT_EQ(place.name.View(), u"Foo");
+    EXPECT_EQ(std::tuple(place.linkOrArea, place.kind, place.percent, place.distance, place.mark),
               std::tuple(-1, 255, 255, 300, 3));
     for (size_t size = 0; size < bytes.size(); ++size) EXPECT_FALSE(Read(bytes.substr(0, size))) << size;
 }
@@ -54,17 +54,18 @@ TEST_F(ServerResults, ComeBackInEveryForm) {
     status.nResultState = 0;
     status.nHint = TAlgErrors::TooManyFound;
     for (int32_t i = 0; i < 2000; ++i) {
-        TLocationData item = {.ptPos = {i, -i}, .nLinkId = i % 3 - 1, .nTileId = i, .nDistance = i, .nKind = 11};
+        TLocationData item = {
+            .position = {i, -i}, .linkOrArea = i % 3 - 1, .tileOrCountry = i, .distance = i, .kind = 11};
         item.SetName(z48PWString(i % 2 ? 300 : 3, i % 5 ? u'a' : u'Ω'));
         ASSERT_TRUE(found.AddItem(item));
         TAdminData area = TAdminData::MakeNone();
-        area.nLevel = static_cast<uint32_t>(i % 2);
-        area.strName = u"Wallern";
-        if (!area.nLevel) area.strName2 = u"Ωallern";
+        area.level = static_cast<uint32_t>(i % 2);
+        area.name = u"Wallern";
+        if (!area.level) area.secondText = u"Ωallern";
         ASSERT_TRUE(found.AddAdmin(area));
     }
     TSearchInput request;
-    request.nSearchType = TSearchInput::Step;
+    request.type = TSearchInput::Step;
     for (const TServerForm& form : {TServerForm{}, {true, false}}) {
         z48PBinMem stream;
         stream.Create(0, true);
@@ -75,10 +76,10 @@ TEST_F(ServerResults, ComeBackInEveryForm) {
         ASSERT_EQ(m_results.GetAdmins().size(), 2000u);
         for (size_t i = 0; i < 2000; ++i) {
             const TLocationData &a = m_results.GetItems()[i], &b = found.GetItems()[i];
-            EXPECT_EQ(std::tuple(a.ptPos, a.nLinkId, a.nTileId, a.nDistance, a.nKind),
-                      std::tuple(b.ptPos, b.nLinkId, b.nTileId, b.nDistance, b.nKind));
-            EXPECT_EQ(a.strName.View(), b.strName.View());
-            EXPECT_EQ(m_results.GetAdmins()[i].strName2.View(), found.GetAdmins()[i].strName2.View());
+            EXPECT_EQ(std::tuple(a.position, a.linkOrArea, a.tileOrCountry, a.distance, a.kind),
+                      std::tuple(b.position, b.linkOrArea, b.tileOrCountry, b.distance, b.kind));
+            EXPECT_EQ(a.name.View(), b.name.View());
+            EXPECT_EQ(m_results.GetAdmins()[i].secondText.View(), found.GetAdmins()[i].secondText.View());
         }
     }
 }

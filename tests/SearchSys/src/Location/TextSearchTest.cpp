@@ -20,7 +20,7 @@ TNames GetPlainNames(std::span<const TLocationData> results) {
 class TextSearch : public PlatformTest {
 protected:
     const z48std::vector<TLocationData>& Find(TSearchInput input) {
-        if (!IsPlaceSet(input.ptRef)) input.ptRef = m_market;
+        if (!IsPlaceSet(input.place)) input.place = m_market;
         return m_search.Run(input);
     }
 
@@ -56,20 +56,20 @@ TEST_F(TextSearch, HousesLieOnTheirLinksAndSides) {
             const std::u16string number = ToText(Wide(std::to_string(numbers[tried % numbers.size()])));
             const std::u16string& street = m_town.streets[link.street].name.german;
             const std::u16string text = tried % 3 ? street + u" " + number : number + u" " + street;
-            const auto& found = Find({.strSearch = text.c_str(), .nResultMask = TSearchInput::Addresses});
+            const auto& found = Find({.text = text.c_str(), .resultMask = TSearchInput::Addresses});
             const auto house = std::ranges::find_if(found, [&](const TLocationData& at) {
-                return at.strName.View().starts_with(u"<" + number + u"> ") && GetPlainName(at).ends_with(street) &&
-                       std::abs(GetMetresLeftOf(link.points, at.ptPos)) < 2.5;
+                return at.name.View().starts_with(u"<" + number + u"> ") && GetPlainName(at).ends_with(street) &&
+                       std::abs(GetMetresLeftOf(link.points, at.position)) < 2.5;
             });
             ASSERT_NE(house, found.end()) << testing::PrintToString(text);
-            EXPECT_EQ(house->nLinkMode, isLeft ? TLocationData::Left : TLocationData::Right);
-            EXPECT_GT(GetMetresLeftOf(link.points, house->ptPos) * (isLeft ? 1 : -1), 0)
+            EXPECT_EQ(house->side, isLeft ? TLocationData::Left : TLocationData::Right);
+            EXPECT_GT(GetMetresLeftOf(link.points, house->position) * (isLeft ? 1 : -1), 0)
                 << testing::PrintToString(text);
             vec2i position;
             EXPECT_TRUE(m_search.engine->GetResults()
                             .GetItem(static_cast<int32_t>(house - found.begin()))
                             .GetPosition(position));
-            EXPECT_EQ(position, house->ptPos);
+            EXPECT_EQ(position, house->position);
         }
     }
     EXPECT_GT(tried, 200);
@@ -82,59 +82,59 @@ TEST_F(TextSearch, FindsWhatIsMeant) {
         TNames expected;
         bool isAll = true;
     } cases[] = {
-        {{.strSearch = u"Wallern"}, {u"Wallern"}, false},
-        {{.strSearch = u"Bahnhof"}, {u"Bahnhof Wallern"}, false},
-        {{.strSearch = u"rue des boulangers"}, {u"Rue des Boulangers"}},  // in the language that was typed
-        {{.strSearch = u"Muehleweg"}, {u"Mühleweg"}},
-        {{.strSearch = u"Kirch Oberlorn"}, {u"Kirchweg"}},
-        {{.strSearch = u"Dorf Seew"}, {u"Dorfladen Seewil", u"Dorfgasse"}},  // the shop lies in that street
-        {{.strSearch = u"Tulpenweg Schweiz"}, {u"Tulpenweg"}},
-        {{.strSearch = u"Tulpenweg<ISO>CHE<\\ISO>"}, {u"Tulpenweg"}},
+        {{.text = u"Wallern"}, {u"Wallern"}, false},
+        {{.text = u"Bahnhof"}, {u"Bahnhof Wallern"}, false},
+        {{.text = u"rue des boulangers"}, {u"Rue des Boulangers"}},  // in the language that was typed
+        {{.text = u"Muehleweg"}, {u"Mühleweg"}},
+        {{.text = u"Kirch Oberlorn"}, {u"Kirchweg"}},
+        {{.text = u"Dorf Seew"}, {u"Dorfladen Seewil", u"Dorfgasse"}},  // the shop lies in that street
+        {{.text = u"Tulpenweg Schweiz"}, {u"Tulpenweg"}},
+        {{.text = u"Tulpenweg<ISO>CHE<\\ISO>"}, {u"Tulpenweg"}},
         // Words that lead nowhere, or elsewhere, don't spoil it.
-        {{.strSearch = u"Tulpenweg xyzzy"}, {u"Tulpenweg"}},
-        {{.strSearch = u"Tulpenweg 999"}, {u"Tulpenweg"}},
-        {{.strSearch = u"Tulpenweg Neustadt Seewil"}, {u"Tulpenweg"}},
+        {{.text = u"Tulpenweg xyzzy"}, {u"Tulpenweg"}},
+        {{.text = u"Tulpenweg 999"}, {u"Tulpenweg"}},
+        {{.text = u"Tulpenweg Neustadt Seewil"}, {u"Tulpenweg"}},
         // Categories.
-        {{.strSearch = u"petrol"}, {u"Tankstelle Ring", u"Tankstelle A24", u"Tankstelle Rebwil"}},
-        {{.strSearch = u"Sonnenhalde hotel"}, {u"Seehotel"}},
-        {{.strSearch = u"kr", .nResultMask = TSearchInput::Pois, .pPoiKindFilter = hotels}, {u"Hotel Krone"}},
-        {{.strSearch = u"Marktplatz", .nResultMask = TSearchInput::Addresses}, {u"Marktplatz"}},
-        {{.strSearch = u"Tulpen", .nOptionFlags = TSearchInput::WholeWords}, {}},
-        {{.strSearch = u"Industriestrasse", .nOptionFlags = TSearchInput::WholeWords}, {u"Industriestrasse"}},
-        {{.strSearch = u"Tankstelle", .nMaxResults = 1}, {u"Tankstelle Ring"}},
-        {{.nSearchType = TSearchInput::kNearestFirst << 4,
-          .strSearch = u"Tankstelle",
-          .ptRef = GetTownPlace({-3000, 0}),
-          .nMaxDistance = 1000},
+        {{.text = u"petrol"}, {u"Tankstelle Ring", u"Tankstelle A24", u"Tankstelle Rebwil"}},
+        {{.text = u"Sonnenhalde hotel"}, {u"Seehotel"}},
+        {{.text = u"kr", .resultMask = TSearchInput::Pois, .poiCategories = hotels}, {u"Hotel Krone"}},
+        {{.text = u"Marktplatz", .resultMask = TSearchInput::Addresses}, {u"Marktplatz"}},
+        {{.text = u"Tulpen", .options = TSearchInput::WholeWords}, {}},
+        {{.text = u"Industriestrasse", .options = TSearchInput::WholeWords}, {u"Industriestrasse"}},
+        {{.text = u"Tankstelle", .maxResults = 1}, {u"Tankstelle Ring"}},
+        {{.type = TSearchInput::kNearestFirst << 4,
+          .text = u"Tankstelle",
+          .place = GetTownPlace({-3000, 0}),
+          .maxDistance = 1000},
          {u"Tankstelle Rebwil"}},
     };
     for (const auto& [input, expected, isAll] : cases) {
         TNames names = GetPlainNames(Find(input));
         if (!isAll) names.resize(expected.size());
-        EXPECT_EQ(names, expected) << z48PAString(z48PWTextRef(input.strSearch)).c_str();
+        EXPECT_EQ(names, expected) << z48PAString(z48PWTextRef(input.text)).c_str();
         EXPECT_EQ(m_search.engine->GetResults().GetItemCount() > 0, m_search.engine->GetHint() == TAlgErrors::Found);
     }
 }
 
 TEST_F(TextSearch, TheBestOfEachKindComeFirstAndTheRestByDistance) {
-    const auto& found = Find({.strSearch = u"ba", .ptRef = GetTownPlace({0, -300})});
+    const auto& found = Find({.text = u"ba", .place = GetTownPlace({0, -300})});
     ASSERT_GT(found.size(), 3u);
 
-    EXPECT_EQ(found[0].nKind, LocationKind::kImportantPoi);
-    EXPECT_EQ(found[1].nKind, LocationKind::kLink);
-    EXPECT_TRUE(std::ranges::is_sorted(std::span(found).subspan(2), {}, &TLocationData::nDistance));
+    EXPECT_EQ(found[0].kind, LocationKind::kImportantPoi);
+    EXPECT_EQ(found[1].kind, LocationKind::kLink);
+    EXPECT_TRUE(std::ranges::is_sorted(std::span(found).subspan(2), {}, &TLocationData::distance));
     for (const TLocationData& item : found) {
-        EXPECT_NEAR(item.nDistance, GetMetresBetween(GetTownPlace({0, -300}), item.ptPos), 2 + item.nDistance / 200);
+        EXPECT_NEAR(item.distance, GetMetresBetween(GetTownPlace({0, -300}), item.position), 2 + item.distance / 200);
     }
 }
 
 TEST_F(TextSearch, OtherEditionsKeepTheBestPointAndStreetInSight) {
     z48Platform::SetAppVariant(TestSearch::kOtherVariant);
-    const auto& found = Find({.strSearch = u"see", .ptRef = GetTownPlace({0, -300}), .nMaxResults = 4});
+    const auto& found = Find({.text = u"see", .place = GetTownPlace({0, -300}), .maxResults = 4});
     ASSERT_EQ(found.size(), 4u);
-    EXPECT_LE(found[0].nKind, LocationKind::kLastTown);
-    EXPECT_TRUE(std::ranges::any_of(found, LocationKind::IsPoi, &TLocationData::nKind));
-    EXPECT_THAT(found, testing::Contains(testing::Field(&TLocationData::nKind, LocationKind::kLink)));
+    EXPECT_LE(found[0].kind, LocationKind::kLastTown);
+    EXPECT_TRUE(std::ranges::any_of(found, LocationKind::IsPoi, &TLocationData::kind));
+    EXPECT_THAT(found, testing::Contains(testing::Field(&TLocationData::kind, LocationKind::kLink)));
 }
 
 // A text, and how the first result begins; empty when there is to be none.
@@ -146,8 +146,8 @@ struct FirstResult {
 
 void ExpectFirstResults(TestSearch& search, const vec2i& near, std::initializer_list<FirstResult> cases) {
     for (const auto& [text, expected, options] : cases) {
-        const auto& found = search.Run({.strSearch = text, .ptRef = near, .nOptionFlags = options});
-        const std::u16string_view first = found.empty() ? u"" : found[0].strName.View();
+        const auto& found = search.Run({.text = text, .place = near, .options = options});
+        const std::u16string_view first = found.empty() ? u"" : found[0].name.View();
         EXPECT_TRUE(first.starts_with(expected) && first.empty() == expected.empty())
             << z48PAString(z48PWTextRef(text)).c_str() << ": " << z48PAString(z48PWTextRef(first)).c_str();
     }
@@ -159,12 +159,12 @@ using TextSearchAbroad = PlatformTest;
 TEST_F(TextSearchAbroad, NamesAreToldAsTheyAreRead) {
     const vec2i marketPlace = GetTownPlace({0, 0});
     const TSearchInput requests[] = {
-        {.strSearch = u"Rosenweg 5", .ptRef = marketPlace},
-        {.strSearch = u"Hotel Krone", .ptRef = marketPlace},
-        {.nSearchType = TSearchInput::AroundPoint, .ptRef = marketPlace, .nResultMask = TSearchInput::Pois},
-        {.nSearchType = TSearchInput::AroundPoint, .ptRef = marketPlace, .nResultMask = TSearchInput::OnlyAreas},
-        {.nSearchType = TSearchInput::ReverseMatch, .ptRef = GetTownPlace({-742, 450}), .nReverseRef = 2},
-        {.nSearchType = TSearchInput::Step, .nScenario = TSearchInput::TextForAreas | TSearchInput::AllNames},
+        {.text = u"Rosenweg 5", .place = marketPlace},
+        {.text = u"Hotel Krone", .place = marketPlace},
+        {.type = TSearchInput::AroundPoint, .place = marketPlace, .resultMask = TSearchInput::Pois},
+        {.type = TSearchInput::AroundPoint, .place = marketPlace, .resultMask = TSearchInput::OnlyAreas},
+        {.type = TSearchInput::ReverseMatch, .place = GetTownPlace({-742, 450}), .matchType = 2},
+        {.type = TSearchInput::Step, .scenario = TSearchInput::TextForAreas | TSearchInput::AllNames},
     };
     const auto tell = [&](bool hasDrawnNames) {
         SampleRegion town = MakeTownAlone();
@@ -172,8 +172,8 @@ TEST_F(TextSearchAbroad, NamesAreToldAsTheyAreRead) {
         TestSearch search(town);
         TNames texts;
         for (const TSearchInput& request : requests) {
-            for (const TLocationData& found : search.Run(request)) texts.emplace_back(found.strName.View());
-            for (const TAdminData& area : search.engine->GetResults().GetAdmins()) texts.emplace_back(area.strName);
+            for (const TLocationData& found : search.Run(request)) texts.emplace_back(found.name.View());
+            for (const TAdminData& area : search.engine->GetResults().GetAdmins()) texts.emplace_back(area.name);
         }
         return texts;
     };
@@ -214,7 +214,7 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
     // Others have more of these words, but not the one that tells most.
     const char16_t* const text = u"Cavadinha Wallern Seebezirk Hotel";
     EXPECT_THAT(find(text), testing::Contains(u"Travessa da Bouça da Cavadinha"));
-    const auto& only = search.Run({.strSearch = text, .ptRef = GetTownPlace({0, 0}), .nMaxResults = 1});
+    const auto& only = search.Run({.text = text, .place = GetTownPlace({0, 0}), .maxResults = 1});
     EXPECT_EQ(GetPlainNames(only), TNames{u"Travessa da Bouça da Cavadinha"});
 }
 
@@ -224,7 +224,7 @@ TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
         if (point.name.german == u"Café Marktplatz") point.street = point.phone = u"";
     }
     TestSearch search(region);
-    const std::u16string found{search.Find(u"Café Marktplatz").at(0).strName.View()};
+    const std::u16string found{search.Find(u"Café Marktplatz").at(0).name.View()};
     EXPECT_NE(found.find(u"]\r\r"), found.npos) << testing::PrintToString(found);
 }
 
@@ -308,10 +308,9 @@ TEST_F(PlatformTest, OldMapsAreReadWhereTheirIndexFallsShort) {
     region.dataVersion = 760;
     TestSearch search(region);
     const vec2i market = GetTownPlace({0, 0});
-    EXPECT_THAT(
-        GetPlainNames(search.Run({.strSearch = u"Fischergasse", .ptRef = market, .pPoiKindFilter = {{1 << 6}}})),
-        testing::UnorderedElementsAre(u"Fischergasse", u"Zum Goldenen Hecht"));
-    EXPECT_THAT(search.Run({.strSearch = u"Hecht", .ptRef = market, .pPoiKindFilter = {{1}}}), testing::IsEmpty());
+    EXPECT_THAT(GetPlainNames(search.Run({.text = u"Fischergasse", .place = market, .poiCategories = {{1 << 6}}})),
+                testing::UnorderedElementsAre(u"Fischergasse", u"Zum Goldenen Hecht"));
+    EXPECT_THAT(search.Run({.text = u"Hecht", .place = market, .poiCategories = {{1}}}), testing::IsEmpty());
 }
 
 // Each of its towns has the streets of the first.
@@ -319,8 +318,7 @@ TEST_F(PlatformTest, ATextWithTooManyCandidatesKeepsToThoseNearby) {
     const SampleRegion country = MakeLargeRegion(2000);
     TestSearch search(country);
     const vec2i near = country.links[country.links.size() / 2].points[0];
-    const TSearchInput input{
-        .strSearch = u"rue de", .ptRef = near, .nResultMask = TSearchInput::Addresses, .nMaxResults = 5};
+    const TSearchInput input{.text = u"rue de", .place = near, .resultMask = TSearchInput::Addresses, .maxResults = 5};
     TestSearchContext roomy(search, input);
     CFullTextSearch(roomy.context).SearchLocationsMultiMap();
     ASSERT_EQ(roomy.results.GetItemCount(), 5);

@@ -50,8 +50,8 @@ bool CIndexCollector::OrderWords() {
         if (!before) m_context.map.SetScript(StrOps::GetScript(form.text.View().substr(0, 1)));
         TWord word{&token};
         word.isCharacter = wantsPois && form.text.GetLength() == 1 && NameParts::IsIdeograph(form.text[0]);
-        word.followsCharacter = word.isCharacter && before && before->nFlags & TLocationSearchToken::IsJoined &&
-                                !(before->nFlags & TLocationSearchToken::EndsPhrase);
+        word.followsCharacter = word.isCharacter && before && before->flags & TLocationSearchToken::IsJoined &&
+                                !(before->flags & TLocationSearchToken::EndsPhrase);
         before = &token;
 
         uint32_t hits = UINT32_MAX;
@@ -67,13 +67,13 @@ bool CIndexCollector::OrderWords() {
 bool CIndexCollector::CountHits(const TLocationSearchToken& token, uint32_t& hits) {
     constexpr size_t kMany = 200;
     const TSearchInput& input = m_context.input;
-    const bool hasEnough = m_first >= std::max<size_t>(kMany, input.nMaxResults);
+    const bool hasEnough = m_first >= std::max<size_t>(kMany, input.maxResults);
     m_isExact = input.WantsWholeWords() ||
                 (m_context.files.GetCount() > 1 && (TIndexWord(token).text.GetLength() == 1 || hasEnough));
     TLocIndexRange range;
     if (!FindWord(token, range)) return false;
     hits = 0;
-    for (int32_t number = range.nLowIndex; number <= range.nHighIndex && hits <= 2u * input.nMaxResults; ++number) {
+    for (int32_t number = range.first; number <= range.last && hits <= 2u * input.maxResults; ++number) {
         TLocIndexEntry entry;
         if (!m_index.ReadLocIndexEntry(number, entry)) return false;
         hits += entry.nSize;
@@ -93,7 +93,7 @@ bool CIndexCollector::IntersectIndexWord(const TWord& word) {
     const z48PAString typed{z48PWTextRef(form.text)};
     TLocIndexRange range;
     if (!FindWord(*word.token, range)) return false;
-    for (int32_t number = range.nLowIndex; number <= range.nHighIndex; ++number) {
+    for (int32_t number = range.first; number <= range.last; ++number) {
         TLocIndexEntry entry;
         if (!m_index.ReadWholeEntry(number, entry)) return false;
         const bool isWhole = form.isCut || m_index.GetWord() == typed;
@@ -115,7 +115,7 @@ bool CIndexCollector::IntersectIndexWord(const TWord& word) {
 
 bool CIndexCollector::IsWanted(const TWord& word, const TOffsetItem& item) const {
     const bool needsNoOwnName =
-        m_takesAreaWords ? m_words.size() > 1 : word.token->nFlags & TLocationSearchToken::HasDash;
+        m_takesAreaWords ? m_words.size() > 1 : word.token->flags & TLocationSearchToken::HasDash;
     if (!(item.isBaseName || needsNoOwnName) || !m_ranges.Contains(item.offset)) return false;
     return item.locationClass < ELocationClass::ImportantPoi ||
            m_context.input.GetPoiFilter().Wants(item.GetPoiCategory());

@@ -8,7 +8,7 @@
 bool CWantedRanges::LoadAreaRanges(bool marksAtOnce) {
     m_classes.clear();
     m_parts.clear();
-    const IReader::TReadMapError error = ReadAreaRanges(m_context, m_context.input.adminInput, m_area);
+    const IReader::TReadMapError error = ReadAreaRanges(m_context, m_context.input.area, m_area);
     if (error != IReader::Success) return error == IReader::NoResult;
     ChooseClasses();
     if (m_classes.empty() || !m_context.input.Has(TSearchInput::SubAreas)) return true;
@@ -16,7 +16,7 @@ bool CWantedRanges::LoadAreaRanges(bool marksAtOnce) {
     CSearchResults& results = m_context.results;
     for (int32_t index = 0; index < results.GetAdminCount(); ++index) {
         const TAdminData& area = results.GetAdmins()[index];
-        if (area.nParentLevels == TAdminData::kMatch) continue;
+        if (area.mark == TAdminData::kMatch) continue;
         TAreaRanges part;
         if (ReadAreaRanges(m_context, area, part) == IReader::Failure) return false;
         if (marksAtOnce && HasAnyRecord(part)) {
@@ -47,7 +47,7 @@ void CWantedRanges::ChooseClasses() {
 bool CWantedRanges::HasAnyRecord(const TAreaRanges& part) const {
     using enum ELocationClass;
     const TSearchInput& input = m_context.input;
-    if (input.WantsPois()) return !input.pPoiKindFilter && part[SimplePoi].listSize > 0;
+    if (input.WantsPois()) return !input.poiCategories && part[SimplePoi].listSize > 0;
     if (input.Has(TSearchInput::Postcodes)) return part[Postcode].listSize > 0;
     return part[NumberedStreet].listSize > 0 || part[LinkedStreet].listSize > 0;
 }
@@ -64,11 +64,11 @@ void CWantedRanges::MarkPartOf(uint32_t offset) {
 
 size_t CStepCandidates::GetEnough() const {
     constexpr size_t kLeast = 400;
-    return std::max<size_t>(kLeast, 2 * m_context.input.nMaxResults);
+    return std::max<size_t>(kLeast, 2 * m_context.input.maxResults);
 }
 
 bool CStepCandidates::IsWorthSearching(int32_t file) const {
-    return list.size() < GetEnough() || m_context.files.IsNearFile(file, m_context.input.ptRefAbs, m_farthest);
+    return list.size() < GetEnough() || m_context.files.IsNearFile(file, m_context.input.absolutePlace, m_farthest);
 }
 
 void CStepCandidates::BeginFile(int32_t file) {
@@ -78,7 +78,7 @@ void CStepCandidates::BeginFile(int32_t file) {
 
 int32_t CStepCandidates::GetDistanceTo(uint32_t cell) {
     if (std::exchange(m_cell, cell) != cell) {
-        m_cellDistance = GetUnitsBetween(m_context.input.ptRefAbs, m_context.map.GetTileCentre(cell));
+        m_cellDistance = GetUnitsBetween(m_context.input.absolutePlace, m_context.map.GetTileCentre(cell));
     }
     return m_cellDistance;
 }

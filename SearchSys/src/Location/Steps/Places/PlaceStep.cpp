@@ -14,17 +14,17 @@ namespace {
 
 // The category of a numbered street is the length of its own name.
 bool IsInStreetOrder(const TLocationData& a, const TLocationData& b) {
-    if (a.nSubCategory != b.nSubCategory) return a.nSubCategory < b.nSubCategory;
+    if (a.subCategory != b.subCategory) return a.subCategory < b.subCategory;
     const int32_t order =
-        StrOps::CompareMapped(a.strName.View().substr(0, a.nCategory), b.strName.View().substr(0, b.nCategory));
+        StrOps::CompareMapped(a.name.View().substr(0, a.category), b.name.View().substr(0, b.category));
     if (order != 0) return order < 0;
-    return std::tie(a.nCategory, a.nDistance, a.nLocationRef) < std::tie(b.nCategory, b.nDistance, b.nLocationRef);
+    return std::tie(a.category, a.distance, a.locationRecord) < std::tie(b.category, b.distance, b.locationRecord);
 }
 
 }  // namespace
 
 bool CPlaceStep::StepSearchByLsd() {
-    if (!Collect() || !ReadCandidates(m_context.input.nMaxResults)) return Fail();
+    if (!Collect() || !ReadCandidates(m_context.input.maxResults)) return Fail();
     OrderResults();
     return true;
 }
@@ -32,12 +32,12 @@ bool CPlaceStep::StepSearchByLsd() {
 bool CPlaceStep::StepSearchByIndex(const CStepTokens& tokens) {
     m_tokens = &tokens;
     if (!tokens.GetList().empty()) {
-        const auto getLength = [](const TLocationSearchToken& token) { return token.strText.GetLength(); };
+        const auto getLength = [](const TLocationSearchToken& token) { return token.text.GetLength(); };
         m_wording = u"\r";  // anywhere in it
-        m_wording += NameParts::Normalize(std::ranges::max_element(tokens.GetList(), {}, getLength)->strText);
+        m_wording += NameParts::Normalize(std::ranges::max_element(tokens.GetList(), {}, getLength)->text);
     }
     constexpr size_t kLeastRead = 50;
-    if (!Collect() || !ReadCandidates(std::max<size_t>(kLeastRead, m_context.input.nMaxResults * 3 / 2))) {
+    if (!Collect() || !ReadCandidates(std::max<size_t>(kLeastRead, m_context.input.maxResults * 3 / 2))) {
         m_context.results.Clear();
         return Fail();
     }
@@ -48,7 +48,7 @@ bool CPlaceStep::StepSearchByIndex(const CStepTokens& tokens) {
 bool CPlaceStep::Fail() {
     const TAlgErrors error = m_context.status.nError;
     if (error != TAlgErrors::InvalidSearch && error != TAlgErrors::SearchCancelled) {
-        Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.strSearch.c_str());
+        Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.text.c_str());
     }
     return false;
 }
@@ -85,7 +85,7 @@ bool CPlaceStep::ReadCandidates(size_t limit) {
         if (reach || !opensGroup || items.size() <= limit) continue;
         OrderWhileReading();
         if (items.size() <= limit) continue;
-        if (!m_context.input.WantsPois() || !IsPlaceSet(m_context.input.ptRefAbs)) break;
+        if (!m_context.input.WantsPois() || !IsPlaceSet(m_context.input.absolutePlace)) break;
         reach = GetReachOf(items[limit]);
     }
     return true;
@@ -95,10 +95,10 @@ bool CPlaceStep::ReadCandidates(size_t limit) {
 int32_t CPlaceStep::GetReachOf(const TLocationData& item) const {
     constexpr int32_t kYardstick = 1000;
     constexpr double kHalfDiagonal = 0.71;
-    const vec2i& here = m_context.input.ptRefAbs;
+    const vec2i& here = m_context.input.absolutePlace;
     const int32_t metres = m_context.GetDistanceM({z48Saturate<int32_t>(int64_t{here.x} + kYardstick), here.y});
     const int32_t cellSize = GetUnitsBetween(m_context.map.GetTileCentre(0), m_context.map.GetTileCentre(1));
-    return z48Saturate<int32_t>(double{kYardstick} * item.nDistance / std::max(metres, 1) + kHalfDiagonal * cellSize);
+    return z48Saturate<int32_t>(double{kYardstick} * item.distance / std::max(metres, 1) + kHalfDiagonal * cellSize);
 }
 
 bool CPlaceStep::ReadCandidate(const TStepCandidate& candidate) {
@@ -108,20 +108,20 @@ bool CPlaceStep::ReadCandidate(const TStepCandidate& candidate) {
     const IReader::TReadMapError error = m_context.map.ReadLocationData(candidate.offset, query, m_record, matches);
     if (error != IReader::Success) return error != IReader::Failure || m_context.Fail(TAlgErrors::SearchFailed);
 
-    TLocationData item{.ptPos = m_record.position,
-                       .nLocationRef = candidate.offset,
-                       .nKind = m_record.type,
-                       .nCategory = m_record.category,
-                       .nSubCategory = m_record.subCategory,
-                       .nPercent = kMiddle};
+    TLocationData item{.position = m_record.position,
+                       .locationRecord = candidate.offset,
+                       .kind = m_record.type,
+                       .category = m_record.category,
+                       .subCategory = m_record.subCategory,
+                       .percent = kMiddle};
     z48PWString text;
     if (!TakeRecord(text, item)) return true;
     item.SetName(text);
-    item.nDistance = m_context.GetDistanceM(item.ptPos);
-    if (item.nKind == LocationKind::kNumberedStreet) {
+    item.distance = m_context.GetDistanceM(item.position);
+    if (item.kind == LocationKind::kNumberedStreet) {
         // For the step that looks for its houses.
-        item.nLinkId = static_cast<int32_t>(candidate.offset);
-        item.nTileId = static_cast<int32_t>(m_context.input.adminInput.nCountry);
+        item.linkOrArea = static_cast<int32_t>(candidate.offset);
+        item.tileOrCountry = static_cast<int32_t>(m_context.input.area.country);
     }
     return (m_tokens && !FitsText(item)) || m_context.AddItem(item);
 }
@@ -134,34 +134,34 @@ bool CPlaceStep::TakeRecord(z48PWString& text, TLocationData& item) {
             return m_context.GetDistanceM(house.position);
         };
         const TLocRecord::TPoint& nearest = *std::ranges::min_element(m_record.points, {}, getDistance);
-        item.ptPos = nearest.position;
+        item.position = nearest.position;
         if (m_context.input.Has(TSearchInput::CurrentArea)) {
             text.Append(u"<").Append(m_context.reader.ReadString(nearest.text, {})).Append(u"> ");
             text.ReplaceAll(u"\r", u"");
         }
-    } else if (m_context.patterns.IsFullPostcodeRecord(m_context.input, item.nKind, m_record.text)) {
+    } else if (m_context.patterns.IsFullPostcodeRecord(m_context.input, item.kind, m_record.text)) {
         return false;
     }
     text.Append(m_record.text);
-    if (LocationKind::IsPoi(item.nKind))
-        CResultTexts(m_context.map).AddCategories(item.nCategory, item.nSubCategory, text);
+    if (LocationKind::IsPoi(item.kind))
+        CResultTexts(m_context.map).AddCategories(item.category, item.subCategory, text);
     return !m_record.text.IsEmpty();
 }
 
 // Also tells how well: a street whose whole name has been typed comes first.
 bool CPlaceStep::FitsText(TLocationData& item) const {
     const TSearchInput& input = m_context.input;
-    const std::u16string_view name = NameParts::GetBaseName(item.strName);
+    const std::u16string_view name = NameParts::GetBaseName(item.name);
     if (input.WantsWholeWords() &&
         NameParts::Normalize(name).View() != NameParts::Normalize(m_tokens->GetText()).View()) {
         return false;
     }
-    z48PWString whole = input.strSearch;
+    z48PWString whole = input.text;
     whole += u" [";
-    item.nRank = !input.WantsPois() && whole.CompareNoCase(item.strName.View().substr(0, whole.View().size())) == 0;
-    if (item.nKind == LocationKind::kNumberedStreet) {
-        item.nCategory =
-            name.size() < item.strName.View().size() ? static_cast<uint8_t>(name.size()) : TLocationData::kNone;
+    item.rank = !input.WantsPois() && whole.CompareNoCase(item.name.View().substr(0, whole.View().size())) == 0;
+    if (item.kind == LocationKind::kNumberedStreet) {
+        item.category =
+            name.size() < item.name.View().size() ? static_cast<uint8_t>(name.size()) : TLocationData::kNone;
     }
     return true;
 }
@@ -182,5 +182,5 @@ void CPlaceStep::OrderResults() {
         results.Sort(isByName ? CSearchResults::EOrder::Name : CSearchResults::EOrder::RankAndDistance);
         results.RemoveDuplicates(isByName);
     }
-    results.CutItems(m_context.input.nMaxResults);
+    results.CutItems(m_context.input.maxResults);
 }

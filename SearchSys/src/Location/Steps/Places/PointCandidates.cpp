@@ -73,7 +73,7 @@ bool CPointCandidates::SearchStreets(TTileId tile) {
         return false;
     }
     while (links.Next()) {
-        if (links.Get().nNamePos != TTileSection::kNone) TakeStreet(links.Get(), links.GetNameTile());
+        if (links.Get().namePosition != TTileSection::kNone) TakeStreet(links.Get(), links.GetNameTile());
     }
     return !links.IsBroken();
 }
@@ -84,9 +84,9 @@ void CPointCandidates::TakeStreet(TLinkAllData& link, TTileId gridTile) {
     const TPointCandidate street{.distance = foot.distance,
                                  .foot = foot.place,
                                  .gridTile = gridTile,
-                                 .name = link.nNamePos,
-                                 .area = link.nAdminPos,
-                                 .link = !m_query.IsListing() && link.bHasAddress ? link.link : TLinkRef(),
+                                 .name = link.namePosition,
+                                 .area = link.adminPosition,
+                                 .link = !m_query.IsListing() && link.hasHouses ? link.link : TLinkRef(),
                                  .segment = foot.segment};
     // The links of a street mostly follow each other.
     TPointCandidate* const last = m_list.empty() ? nullptr : &m_list.back();
@@ -137,14 +137,14 @@ void CPointCandidates::Add(const TPointCandidate& candidate) {
     constexpr size_t kNearTiles = 4;
     if (m_list.size() >= kMostPointCandidates) {
         CompactPointCandidates();
-        m_isFull |= m_list.size() > m_context.input.nMaxResults && (m_tile > kNearTiles || !m_query.IsListing());
+        m_isFull |= m_list.size() > m_context.input.maxResults && (m_tile > kNearTiles || !m_query.IsListing());
     }
     m_list.push_back(candidate);
 }
 
 bool CPointCandidates::HasEnough() {
     constexpr size_t kManyListed = 400, kManyInReach = 10;
-    const size_t wanted = m_context.input.nMaxResults;
+    const size_t wanted = m_context.input.maxResults;
     if (m_list.size() < (m_query.IsListing() ? std::max(kManyListed, 2 * wanted) : kManyInReach)) return false;
     CompactPointCandidates();
     return m_list.size() > wanted;

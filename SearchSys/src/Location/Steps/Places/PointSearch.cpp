@@ -11,8 +11,8 @@
 bool CPointSearch::StepSearchByPoint() {
     const TSearchInput& input = m_context.input;
     const bool isCurrentArea = input.Has(TSearchInput::CurrentArea);
-    m_query = {isCurrentArea ? TPointQuery::EMode::CurrentArea : TPointQuery::EMode::Listing, input.ptRefAbs,
-               input.nMaxDistance};
+    m_query = {isCurrentArea ? TPointQuery::EMode::CurrentArea : TPointQuery::EMode::Listing, input.absolutePlace,
+               input.maxDistance};
     CPointCandidates found(m_context, m_query);
     if (!found.Collect() || !AddResults(found.GetList())) return Fail();
 
@@ -31,14 +31,14 @@ bool CPointSearch::StepSearchByPoint() {
     results.Sort(Name);
     results.RemoveDuplicates(true);
     if (!input.Has(TSearchInput::Postcodes)) results.Sort(RankAndDistance);
-    results.CutItems(input.nMaxResults);
+    results.CutItems(input.maxResults);
     return true;
 }
 
 bool CPointSearch::AddResults(std::span<const TPointCandidate> candidates) {
     constexpr size_t kLeastListed = 50;
     CSearchResults& results = m_context.results;
-    const size_t wanted = m_context.input.nMaxResults, limit = std::max(kLeastListed, wanted * 3 / 2);
+    const size_t wanted = m_context.input.maxResults, limit = std::max(kLeastListed, wanted * 3 / 2);
     for (const TPointCandidate& candidate : candidates) {
         TLocationData item;
         const IReader::TReadMapError error = MakeResult(candidate, item);
@@ -59,12 +59,12 @@ void CPointSearch::CompleteMarkedResult() {
     constexpr int32_t kReach = 500;
     m_context.results.Sort(CSearchResults::EOrder::Mark);
     z48std::vector<TLocationData>& items = m_context.results.GetItems();
-    const auto marked = std::ranges::find(items, TLocationData::StreetAtPoi, &TLocationData::nUserMark);
+    const auto marked = std::ranges::find(items, TLocationData::StreetAtPoi, &TLocationData::mark);
     if (marked == items.end()) return;
-    z48PWString street{z48PWTextRef(NameParts::GetBaseName(marked->strName))}, name;
+    z48PWString street{z48PWTextRef(NameParts::GetBaseName(marked->name))}, name;
     street.Trim();
 
-    m_query = {TPointQuery::EMode::Completion, marked->ptPos, kReach};
+    m_query = {TPointQuery::EMode::Completion, marked->position, kReach};
     CPointCandidates found(m_context, m_query);
     if (!found.Collect()) {
         Fail();
@@ -80,7 +80,7 @@ void CPointSearch::CompleteMarkedResult() {
         const IReader::TReadMapError error = MakeResult(candidate, item);
         if (error == IReader::NoResult) continue;
         if (error == IReader::Success) {
-            item.nDistance = std::min(marked->nDistance, m_context.GetDistanceM(item.ptPos));
+            item.distance = std::min(marked->distance, m_context.GetDistanceM(item.position));
             *marked = item;
         } else {
             Fail();
@@ -92,15 +92,15 @@ void CPointSearch::CompleteMarkedResult() {
 // "<12> Name [areas]", then for a point of interest lines with its address and its categories.
 IReader::TReadMapError CPointSearch::MakeResult(const TPointCandidate& candidate, TLocationData& item) {
     constexpr uint8_t kMiddle = 50;
-    item = {.ptPos = candidate.foot,
-            .nLocationRef = candidate.name,
-            .nDistance = CWGS84Utils::GetExactDistM(candidate.foot, m_query.place),
-            .nKind = candidate.kind,
-            .nCategory = candidate.category,
-            .nSubCategory = candidate.subCategory,
-            .nPercent = kMiddle};
+    item = {.position = candidate.foot,
+            .locationRecord = candidate.name,
+            .distance = CWGS84Utils::GetExactDistM(candidate.foot, m_query.place),
+            .kind = candidate.kind,
+            .category = candidate.category,
+            .subCategory = candidate.subCategory,
+            .percent = kMiddle};
     z48PWString text, areas;
-    if ((!m_query.IsListing() && item.nDistance > m_query.reach) ||
+    if ((!m_query.IsListing() && item.distance > m_query.reach) ||
         !m_context.reader.IsTileAvailable(candidate.gridTile) || !ReadName(candidate, text)) {
         return IReader::NoResult;
     }
@@ -115,8 +115,8 @@ IReader::TReadMapError CPointSearch::MakeResult(const TPointCandidate& candidate
         const std::u16string_view address = m_context.reader.ReadString(candidate.address, candidate.gridTile).View();
         if (!address.starts_with(u'[')) text.AppendChar(u'\r').Append(address);
     }
-    if (LocationKind::IsPoi(item.nKind))
-        CResultTexts(m_context.map).AddCategories(item.nCategory, item.nSubCategory, text);
+    if (LocationKind::IsPoi(item.kind))
+        CResultTexts(m_context.map).AddCategories(item.category, item.subCategory, text);
     if (!m_postcode.IsEmpty()) text.Append(u"\r(").Append(m_postcode).Append(u")");
     if (candidate.link.IsValid() && !AddHouseNumber(candidate, source.country, text)) return IReader::Failure;
     item.SetName(text);
@@ -155,6 +155,6 @@ bool CPointSearch::AddHouseNumber(const TPointCandidate& street, uint8_t country
 bool CPointSearch::Fail() {
     const TAlgErrors error = m_context.status.nError;
     if (error == TAlgErrors::InvalidSearch || error == TAlgErrors::SearchCancelled) return false;
-    Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.strSearch.c_str());
+    Z48_LOGW(Error, u"Execute(): try-catch: Location(%s) searching failed!", m_context.input.text.c_str());
     return m_context.Fail(error == TAlgErrors::None ? TAlgErrors::NoAreaFound : error);
 }

@@ -14,7 +14,7 @@ CAddressCandidates::CAddressCandidates(CSearchContext& context, const CStepToken
 bool CAddressCandidates::LoadAddressRanges(bool& hasAny) {
     m_ranges.clear();
     TAreaRanges area;
-    const IReader::TReadMapError error = ReadAreaRanges(m_context, m_input.adminInput, area);
+    const IReader::TReadMapError error = ReadAreaRanges(m_context, m_input.area, area);
     if (error == IReader::Success) {
         m_hasNumberedStreets = area[ELocationClass::NumberedStreet].size > 0;
         AddRanges(area);
@@ -37,25 +37,23 @@ void CAddressCandidates::AddRanges(const TAreaRanges& area) {
 bool CAddressCandidates::AddRangesOfNamesakes() {
     constexpr uint32_t kLowestCounty = 2;
     constexpr int32_t kNear = 50000;
-    if (m_input.adminInput.nLevel == 0) return true;
+    if (m_input.area.level == 0) return true;
     uint32_t length = 0;
     const auto read = [&](uint32_t offset, TAdminData& area) {
-        return m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), offset, area, length, true,
-                                                nullptr) ||
+        return m_context.reader.ReadAdminRecord(m_input.area.GetCountryRow(), offset, area, length, true, nullptr) ||
                m_context.Fail(TAlgErrors::SearchFailed);
     };
     TAdminData chosen, parent, area;
-    const auto own = static_cast<uint32_t>(m_input.adminInput.nAreaOffset);
+    const auto own = static_cast<uint32_t>(m_input.area.offset);
     if (!read(own, chosen)) return false;
-    const uint32_t begin = own - static_cast<uint32_t>(chosen.nRecordRef);
-    if (chosen.nLevel <= kLowestCounty) return true;
+    const uint32_t begin = own - static_cast<uint32_t>(chosen.parentRef);
+    if (chosen.level <= kLowestCounty) return true;
     if (!read(begin, parent)) return false;
-    for (uint32_t offset = begin + length; offset < begin + parent.nAreaSize;) {
+    for (uint32_t offset = begin + length; offset < begin + parent.size;) {
         if (!m_context.GoesOn() || !read(offset, area)) return false;
-        const bool isNamesake = offset != own && area.nLevel > kLowestCounty &&
-                                area.strName.View() == chosen.strName.View() &&
-                                GetUnitsBetween(area.ptPos, chosen.ptPos) <= kNear;
-        offset += offset == own ? area.nAreaSize : length;
+        const bool isNamesake = offset != own && area.level > kLowestCounty && area.name.View() == chosen.name.View() &&
+                                GetUnitsBetween(area.position, chosen.position) <= kNear;
+        offset += offset == own ? area.size : length;
         if (!isNamesake) continue;
         TAreaRanges ranges;
         if (ReadAreaRanges(m_context, area, ranges) == IReader::Failure) return false;
@@ -81,9 +79,9 @@ bool CAddressCandidates::RankTokensByHits() {
     for (TLocationSearchToken& word : m_words) {
         TLocIndexRange range;
         if (!FindWord(word, range)) return false;
-        word.nHits = static_cast<uint32_t>(std::max(range.nHighIndex - range.nLowIndex, 0));
+        word.hits = static_cast<uint32_t>(std::max(range.last - range.first, 0));
     }
-    std::ranges::sort(m_words, {}, [](const TLocationSearchToken& word) { return std::pair(word.nHits, word.nIndex); });
+    std::ranges::sort(m_words, {}, [](const TLocationSearchToken& word) { return std::pair(word.hits, word.index); });
     return true;
 }
 
@@ -100,7 +98,7 @@ bool CAddressCandidates::CollectTokenCandidates(size_t number, uint32_t file) {
     const z48PAString typed{z48PWTextRef(TIndexWord(m_words[number]).text)};
     TLocIndexRange range;
     if (!FindWord(m_words[number], range)) return false;
-    for (int32_t at = range.nLowIndex; at <= range.nHighIndex; ++at) {
+    for (int32_t at = range.first; at <= range.last; ++at) {
         TLocIndexEntry entry;
         if (!m_index.ReadWholeEntry(at, entry)) return false;
         const bool isWhole = m_index.GetWord() == typed;
@@ -135,7 +133,7 @@ bool CAddressCandidates::AddAddressCandidate(size_t number, const TAddressCandid
     constexpr int32_t kShortText = 2;
     if (m_words.size() > 1) return m_list.size() < kMost;
     const bool isFull =
-        m_list.size() >= std::min(m_input.nMaxResults * (m_textLength > kShortText ? kMoreForLongTexts : 1), kMost);
+        m_list.size() >= std::min(m_input.maxResults * (m_textLength > kShortText ? kMoreForLongTexts : 1), kMost);
     m_areTooMany |= isFull;
     return !isFull;
 }

@@ -50,7 +50,7 @@ void OrderAddressResults(CSearchResults& results) {
     results.Sort(CSearchResults::EOrder::Name);
     results.RemoveDuplicates(true);
     std::ranges::sort(results.GetItems(), CompareAddressResults, [](const TLocationData& item) {
-        return TAddressName{item.strName, item.nDistance, item.nKind};
+        return TAddressName{item.name, item.distance, item.kind};
     });
 }
 
@@ -58,18 +58,18 @@ void OrderAddressAreas(CSearchResults& results) {
     results.SortAdmins(CSearchResults::EAdminOrder::Parent);
     z48std::vector<TAdminData>& areas = results.GetAdmins();
     const auto isSame = [](const TAdminData& a, const TAdminData& b) {
-        return a.nCountry == b.nCountry && a.nAreaOffset == b.nAreaOffset;
+        return a.country == b.country && a.offset == b.offset;
     };
     areas.erase(std::unique(areas.begin(), areas.end(), isSame), areas.end());
     std::ranges::sort(areas, CompareAddressResults, [](const TAdminData& area) {
-        return TAddressName{area.strName, area.nDistance, area.nAreaKind};
+        return TAddressName{area.name, area.distance, area.kind};
     });
 }
 
 void FinishAddressResults(CSearchResults& results) {
     for (TLocationData& item : results.GetItems()) {
-        if (item.nKind == LocationKind::kLink) item.nSubCategory = 0;
-        if (item.nKind == LocationKind::kNumberedStreet) item.nSubCategory = 1;
-        item.nDistance = -1;
+        if (item.kind == LocationKind::kLink) item.subCategory = 0;
+        if (item.kind == LocationKind::kNumberedStreet) item.subCategory = 1;
+        item.distance = -1;
     }
 }

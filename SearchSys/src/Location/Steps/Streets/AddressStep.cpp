@@ -49,7 +49,7 @@ bool CAddressStep::AddressStep() {
 
 bool CAddressStep::PrepareAddressStep() {
     if (!CAreaStep(m_context, m_tokens).StepSearchByAdmin()) return false;
-    if (!m_context.LoadFiles(m_context.reader.GetRegionOfAdmin(m_input.adminInput))) {
+    if (!m_context.LoadFiles(m_context.reader.GetRegionOfAdmin(m_input.area))) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     m_searchesAllFiles = m_context.files.GetCount() > 1 && m_input.Has(TSearchInput::AddressPlaces);
@@ -70,10 +70,10 @@ bool CAddressStep::CollectFiles() {
 
 bool CAddressStep::TakeCandidates() {
     z48std::vector<TAddressCandidate>& list = m_candidates.GetList();
-    if (m_searchesAllFiles && list.size() > m_input.nMaxResults) {
+    if (m_searchesAllFiles && list.size() > m_input.maxResults) {
         std::ranges::sort(
             list, {}, [](const TAddressCandidate& of) { return std::tuple(-CountOwnWords(of), of.entry, of.offset); });
-        list.resize(m_input.nMaxResults);
+        list.resize(m_input.maxResults);
         m_areTooMany = true;
     }
     std::ranges::sort(list, {}, [](const TAddressCandidate& of) { return std::pair(of.entry, of.offset); });
@@ -106,7 +106,7 @@ bool CAddressStep::ReadResults() {
     const bool addsAreas = m_input.Has(TSearchInput::AddressAreas);
     const CSearchResults& results = m_context.results;
     for (const TFound& found : m_found) {
-        if ((addsAreas ? results.GetAdminCount() : results.GetItemCount()) >= m_input.nMaxResults) {
+        if ((addsAreas ? results.GetAdminCount() : results.GetItemCount()) >= m_input.maxResults) {
             m_areTooMany = true;
             break;
         }
@@ -128,13 +128,13 @@ bool CAddressStep::ReadRecord(const TFound& found, bool& isThere) {
                          .wantsTree = true,
                          .onlyFitting = true,
                          .details = true,
-                         .country = static_cast<int32_t>(m_input.adminInput.nCountry),
-                         .level = static_cast<int32_t>(m_input.adminInput.nLevel)};
+                         .country = static_cast<int32_t>(m_input.area.country),
+                         .level = static_cast<int32_t>(m_input.area.level)};
     bool matches = false;
     IReader::TReadMapError error = m_context.map.ReadLocationData(found.offset, query, m_record, matches);
     for (const TLocationSearchToken& word : m_candidates.GetWords()) {
         if (error != IReader::NoResult || !m_isPartial) break;
-        query.searchText = word.strText;
+        query.searchText = word.text;
         error = m_context.map.ReadLocationData(found.offset, query, m_record, matches);
     }
     isThere = error == IReader::Success;
@@ -142,20 +142,20 @@ bool CAddressStep::ReadRecord(const TFound& found, bool& isThere) {
 }
 
 bool CAddressStep::AddLocationResult(const TFound& found) {
-    TLocationData item{.ptPos = m_record.position, .nKind = m_record.type, .nCategory = 0};
+    TLocationData item{.position = m_record.position, .kind = m_record.type, .category = 0};
     item.SetName(m_record.text);
     if (m_input.Has(TSearchInput::AddressPlaces)) {
-        item.nLinkId = static_cast<int32_t>(m_record.adminOffset);
-        item.nTileId = m_record.country;
-        item.nSubCategory = m_record.subCategory;
-    } else if (item.nKind == LocationKind::kNumberedStreet) {
-        item.nLinkId = static_cast<int32_t>(found.offset);
-        item.nTileId = static_cast<int32_t>(m_input.adminInput.nCountry);
+        item.linkOrArea = static_cast<int32_t>(m_record.adminOffset);
+        item.tileOrCountry = m_record.country;
+        item.subCategory = m_record.subCategory;
+    } else if (item.kind == LocationKind::kNumberedStreet) {
+        item.linkOrArea = static_cast<int32_t>(found.offset);
+        item.tileOrCountry = static_cast<int32_t>(m_input.area.country);
     } else if (m_record.link.IsValid()) {
         IReader& reader = m_context.reader;
         const vec2i middle = reader.GetSearchSysTileData(m_record.link.tile).rect.GetCenter();
-        item.nLinkId = static_cast<int32_t>(m_record.link.record);
-        item.nTileId = static_cast<int32_t>(PackTileOffset(reader.GetMapBaseValues(), item.ptPos - middle));
+        item.linkOrArea = static_cast<int32_t>(m_record.link.record);
+        item.tileOrCountry = static_cast<int32_t>(PackTileOffset(reader.GetMapBaseValues(), item.position - middle));
     }
     return m_context.AddItem(item);
 }
@@ -163,13 +163,13 @@ bool CAddressStep::AddLocationResult(const TFound& found) {
 bool CAddressStep::AddAreaResult() {
     TAdminData area;
     uint32_t length = 0;
-    if (!m_context.reader.ReadAdminRecord(m_input.adminInput.GetCountryRow(), m_record.adminOffset, area, length, false,
+    if (!m_context.reader.ReadAdminRecord(m_input.area.GetCountryRow(), m_record.adminOffset, area, length, false,
                                           nullptr)) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     const std::u16string_view name = NameParts::GetBaseName(m_record.text);
-    area.strName = name.substr(0, area.strName.GetCapacity() - 1);
-    area.strName.Trim();
-    if (m_input.Has(TSearchInput::AreaPaths)) AppendAreaPath(m_record.text.View().substr(name.size()), area.strName);
+    area.name = name.substr(0, area.name.GetCapacity() - 1);
+    area.name.Trim();
+    if (m_input.Has(TSearchInput::AreaPaths)) AppendAreaPath(m_record.text.View().substr(name.size()), area.name);
     return m_context.results.AddAdmin(area) || m_context.Fail(TAlgErrors::NoMemoryForSearch);
 }

@@ -29,7 +29,7 @@ CCrossingStep::CCrossingStep(CSearchContext& context, const CStepTokens& tokens)
 // A street that knows its houses by their places tells no links.
 bool CCrossingStep::AddressSearchCrossing() {
     const TSearchInput& input = m_context.input;
-    if (input.adminInput.nLevel != 0) return true;
+    if (input.area.level != 0) return true;
     if (!GetInputStreetName(m_context, m_street)) {
         Z48_LOG(Error, "CLocationEngine::GetInputStreetName failed!");
         return false;
@@ -41,18 +41,18 @@ bool CCrossingStep::AddressSearchCrossing() {
     if (!FindLinksOfStreet() || !CollectCrossings()) return false;
 
     CSearchResults& results = m_context.results;
-    if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.nMaxResults) {
+    if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.maxResults) {
         m_context.status.nHint = TAlgErrors::TooManyFound;
     }
     results.Sort(CSearchResults::EOrder::Rank);
-    results.CutItems(input.nMaxResults);
+    results.CutItems(input.maxResults);
     FinishAddressResults(results);
     return true;
 }
 
 bool CCrossingStep::AddressSearchCrossing_AddCrossBaseResult() {
     TLocationData item{
-        .ptPos = {}, .nRank = UINT8_MAX, .nKind = LocationKind::kChosenStreet, .nCategory = 0, .nSubCategory = 0};
+        .position = {}, .rank = UINT8_MAX, .kind = LocationKind::kChosenStreet, .category = 0, .subCategory = 0};
     item.SetName(WithoutRoadNumbers(m_street.name).Append(m_street.areas));
     return m_context.AddItem(item);
 }
@@ -65,9 +65,9 @@ bool CCrossingStep::FindLinksOfStreet() {
     while (links.Next()) {
         const TLinkAllData& link = links.Get();
         if (links.HasNewName())
-            hasName = IsSameStreetName(reader.ReadString(link.nNamePos, links.GetNameTile()).View());
+            hasName = IsSameStreetName(reader.ReadString(link.namePosition, links.GetNameTile()).View());
         IReader::TAdminTreePlace area;
-        if (hasName && reader.GetAdminTreeOff(link.nAdminPos, links.GetNameTile(), area) &&
+        if (hasName && reader.GetAdminTreeOff(link.adminPosition, links.GetNameTile(), area) &&
             area.offset == m_street.area) {
             m_waiting.push_back({link.link});
         }
@@ -84,10 +84,10 @@ bool CCrossingStep::CollectCrossings() {
         const auto [link, junction, isWalked] = m_waiting.back();
         m_waiting.pop_back();
         if (m_visited.count(link.GetKey()) || m_context.map.ReadLinkDraw(link, kFlags, m_link) != IReader::Success ||
-            m_link.wszName.IsEmpty() || m_link.points.empty()) {
+            m_link.name.IsEmpty() || m_link.points.empty()) {
             continue;
         }
-        if (!IsSameStreetName(m_link.wszName)) {
+        if (!IsSameStreetName(m_link.name)) {
             if (!TakeCrossing(junction)) return false;
         } else if (isWalked && m_context.map.ReadLinkRouteData(route, link)) {
             m_visited.insert(link.GetKey());
@@ -98,15 +98,15 @@ bool CCrossingStep::CollectCrossings() {
 }
 
 void CCrossingStep::FollowStreet(const TLinkRoutingData& route) {
-    for (uint32_t i = 0; i < uint32_t{route.nConFirst} + route.nConSecond; ++i) {
+    for (uint32_t i = 0; i < uint32_t{route.connectionsAtStart} + route.connectionsAtEnd; ++i) {
         const TLinkRef& next = route.connections[i].link;
-        const vec2i& junction = i < route.nConFirst ? m_link.points.front() : m_link.points.back();
+        const vec2i& junction = i < route.connectionsAtStart ? m_link.points.front() : m_link.points.back();
         m_waiting.push_back({next, m_context.map.ToAbsolute(junction), next.tile == route.link.tile});
     }
 }
 
 bool CCrossingStep::TakeCrossing(const vec2i& junction) {
-    const std::u16string_view whole = m_link.wszName;
+    const std::u16string_view whole = m_link.name;
     const z48PWString form = NameParts::Normalize(WithoutRoadNumbers(whole.substr(whole.find(u',') + 1)));
     if (form.IsEmpty() || IsCrossingFiltered(form) ||
         std::ranges::count(m_found, form.View(), &z48PWString::View) > 0) {
@@ -114,7 +114,7 @@ bool CCrossingStep::TakeCrossing(const vec2i& junction) {
     }
     m_found.push_back(form);
     TLocationData item{
-        .ptPos = junction, .nRank = kHouseRank, .nKind = LocationKind::kCrossing, .nCategory = 0, .nSubCategory = 0};
+        .position = junction, .rank = kHouseRank, .kind = LocationKind::kCrossing, .category = 0, .subCategory = 0};
     const z48PWString name = WithoutRoadNumbers(whole);
     item.SetName(name.IsEmpty() ? whole : name.View());
     return m_context.AddItem(item);

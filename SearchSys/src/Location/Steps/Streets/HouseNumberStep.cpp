@@ -27,7 +27,7 @@ CHouseNumberStep::CHouseNumberStep(CSearchContext& context, const CStepTokens& t
 }
 
 bool CHouseNumberStep::StepSearchByHouseNr() {
-    if (m_context.input.adminInput.nLevel != 0) {
+    if (m_context.input.area.level != 0) {
         return CNumberPoints(m_context, m_tokens.GetTyped()).StepSearchByHouseNrInRecord();
     }
     return ChooseStreet() && (m_chosen.name.IsEmpty() || (SearchLinks() && Finish()));
@@ -78,8 +78,8 @@ const CHouseNumberStep::TStreet* CHouseNumberStep::GetStreet() const {
 // Whether it is that of the street, in the user's language or in the one in which the street has been found.
 bool CHouseNumberStep::ReadName(const TLinkAllData& link, TTileId nameTile) {
     bool fromStart = true;
-    z48PWString usual(m_context.reader.ReadString(link.nNamePos, nameTile));
-    m_name = m_context.reader.ReadStringMatching(m_wording, 0, fromStart, &m_language, link.nNamePos, nameTile);
+    z48PWString usual(m_context.reader.ReadString(link.namePosition, nameTile));
+    m_name = m_context.reader.ReadStringMatching(m_wording, 0, fromStart, &m_language, link.namePosition, nameTile);
     CHelperFunctions::NormalizeHouseNumber(usual);
     CHelperFunctions::NormalizeHouseNumber(m_name);
     return usual.View() == m_chosen.name.View() || m_name.View() == m_chosen.name.View();
@@ -91,10 +91,11 @@ bool CHouseNumberStep::TakeLink(CLinksAround& links) {
     const TLinkAllData& link = links.Get();
     z48PWString areas;
     TAdminTextSource source;
-    if (!m_context.map.GetAdminAreaName(link.nAdminPos, links.GetNameTile(), areas, {}, language, &source)) return true;
+    if (!m_context.map.GetAdminAreaName(link.adminPosition, links.GetNameTile(), areas, {}, language, &source))
+        return true;
     if (m_isListing && source.treeOffset != m_chosen.area) return true;
     TStreet& street = AddToStreet(link, areas);
-    if (!link.bHasAddress) return true;
+    if (!link.hasHouses) return true;
 
     z48PWString text = m_name;
     text.Append(text.IsEmpty() ? u"" : u" ").Append(areas).Append(HasRTLChar(m_name) ? u"\u200F" : u"");
@@ -112,10 +113,10 @@ CHouseNumberStep::TStreet& CHouseNumberStep::AddToStreet(const TLinkAllData& lin
     auto street = std::ranges::find(m_streets, areas.View(), [](const TStreet& any) { return any.areas.View(); });
     if (street == m_streets.end()) street = m_streets.insert(street, {areas});
 
-    const vec2i& here = m_context.input.ptRefAbs;
+    const vec2i& here = m_context.input.absolutePlace;
     const int32_t distance = FindFootOnLink(m_context.map, link.points, here).distance;
     street->isNear |= distance <= m_context.FromMetres(kMetresToStreet);
-    if (link.bHasAddress) street->distance = std::min(street->distance, distance);
+    if (link.hasHouses) street->distance = std::min(street->distance, distance);
     for (const vec2i& point : link.points) {
         const vec2d way = vec2d(m_context.map.ToAbsolute(point)) - vec2d(here);
         street->extent = std::max({street->extent, std::abs(way.x), std::abs(way.y)});
@@ -127,8 +128,8 @@ bool CHouseNumberStep::ListHouses(const CHousesOfLink& houses, const z48PWString
     for (const THouse& house : houses.ListHouseNumbersOfLink()) {
         if (!IsListed(houses.GetText(house))) continue;
         TLocationData item = MakeResult(houses, house, {}, street);
-        item.nLinkId = static_cast<int32_t>(house.deviation);
-        item.nDistance = houses.HouseNumberSortKey(house);
+        item.linkOrArea = static_cast<int32_t>(house.deviation);
+        item.distance = houses.HouseNumberSortKey(house);
         if (!m_context.GoesOn() || !m_context.AddItem(item)) return false;
     }
     return true;
@@ -146,11 +147,11 @@ bool CHouseNumberStep::IsListed(const z48PWStringBase& number) const {
 
 TLocationData CHouseNumberStep::MakeResult(const CHousesOfLink& houses, const THouse& house, std::u16string_view unit,
                                            const z48PWString& street) const {
-    TLocationData item{.nRank = kHouseRank, .nCategory = 0, .nSubCategory = 0};
+    TLocationData item{.rank = kHouseRank, .category = 0, .subCategory = 0};
     houses.Place(house, item);
     z48PWString text(u"<");
     item.SetName(text.Append(houses.GetText(house)).Append(unit).Append(u">").Append(street));
-    item.nDistance = CWGS84Utils::GetExactDistM(item.ptPos, m_context.input.ptSecond);
+    item.distance = CWGS84Utils::GetExactDistM(item.position, m_context.input.houseOrigin);
     return item;
 }
 
@@ -158,16 +159,16 @@ bool CHouseNumberStep::Finish() {
     const TSearchInput& input = m_context.input;
     CSearchResults& results = m_context.results;
     if (m_isListing) {
-        if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.nMaxResults) {
+        if (input.Has(TSearchInput::AllNames) && results.GetItemCount() >= input.maxResults) {
             m_context.status.nHint = TAlgErrors::TooManyFound;
         }
         // Numbers above 21,474 all have the same key: their names order them.
         results.Sort(CSearchResults::EOrder::Distance);
         results.RemoveDuplicates(true);
         FinishAddressResults(results);
-    } else if (const TStreet* const street = GetStreet(); street && IsPlaceSet(street->best.ptPos)) {
+    } else if (const TStreet* const street = GetStreet(); street && IsPlaceSet(street->best.position)) {
         if (!m_context.AddItem(street->best)) return false;
     }
-    results.CutItems(input.nMaxResults);
+    results.CutItems(input.maxResults);
     return true;
 }

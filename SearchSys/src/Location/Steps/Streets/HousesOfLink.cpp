@@ -121,12 +121,12 @@ void CHousesOfLink::Place(const THouse& house, TLocationData& item) const {
     const THouseSide& houses = GetSide(house.side).houses;
     const int32_t step = houses.GetStep();
     const double shares = std::abs(houses.last - houses.first) / step + 2.0;
-    item.nPercent = z48Round<uint8_t>(100 / shares * (std::abs(houses.first - house.number) / step + 1.0));
-    item.nLinkMode = house.side;
+    item.percent = z48Round<uint8_t>(100 / shares * (std::abs(houses.first - house.number) / step + 1.0));
+    item.side = house.side;
     const TPlacement beside{true,
                             house.side == TLocationData::Left ? TPlacement::ESide::Left : TPlacement::ESide::Right};
-    item.ptPos = m_map.ToAbsolute(
-        CHelperFunctions::GetPointFromPercent(m_map.GetDistances(), m_link.points, item.nPercent, nullptr, beside));
+    item.position = m_map.ToAbsolute(
+        CHelperFunctions::GetPointFromPercent(m_map.GetDistances(), m_link.points, item.percent, nullptr, beside));
 }
 
 // By its number, then by its letter; of two that are alike, that of the side with fewer houses, which is placed better.

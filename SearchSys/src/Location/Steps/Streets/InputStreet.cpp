@@ -15,9 +15,9 @@ int32_t GetTileOffsetStep(const CMapBaseValues& map) {
 }
 
 TTileId FindTileOfStreet(CSearchContext& context) {
-    const uint32_t packed = context.input.adminInput.nCountry;
+    const uint32_t packed = context.input.area.country;
     const int64_t step = GetTileOffsetStep(context.reader.GetMapBaseValues());
-    const vec2i& from = context.input.ptRefAbs;
+    const vec2i& from = context.input.absolutePlace;
     const int64_t x = from.x - step * static_cast<int16_t>(packed),
                   y = from.y - step * static_cast<int16_t>(packed >> 16);
     const recti rect(z48Saturate<int32_t>(x - 1), z48Saturate<int32_t>(y), z48Saturate<int32_t>(x),
@@ -51,20 +51,21 @@ bool GetInputStreetName(CSearchContext& context, TInputStreet& street) {
         Z48_LOG(Error, "GetInputStreetName failed - tile(%i) - not valid", tile.GetWord());
         return false;
     }
-    const int32_t record = context.input.adminInput.nAreaOffset;
+    const int32_t record = context.input.area.offset;
     constexpr uint16_t kName = kRLT_NAME | kRLT_NAMEFIELDS | kRLT_NAMETEXT | kRLT_DRAW;
     TLinkAllData link;
     if (context.map.ReadLinkDraw({static_cast<uint32_t>(record), tile}, kName, link) != IReader::Success) {
         Z48_LOG(Error, "GetInputStreetName failed - ReadLinkDraw(off(%i),tileId(%i)) failed!", record, tile.GetWord());
         return false;
     }
-    if (link.wszName.IsEmpty()) {
+    if (link.name.IsEmpty()) {
         Z48_LOG(Error, "GetInputStreetName failed - string empty!");
         return false;
     }
-    street.name = link.wszName;
+    street.name = link.name;
     TAdminTextSource source;
-    if (!context.map.GetAdminAreaName(link.nAdminPos, context.map.MakeGridTileId(tile), street.areas, {}, 0, &source)) {
+    if (!context.map.GetAdminAreaName(link.adminPosition, context.map.MakeGridTileId(tile), street.areas, {}, 0,
+                                      &source)) {
         return false;
     }
     street.area = source.treeOffset;
@@ -77,7 +78,7 @@ CLinksAround::CLinksAround(CSearchContext& context, const char* search, uint16_t
 }
 
 void CLinksAround::Widen(int32_t metres) {
-    m_hasFailed |= !m_square.Grow(GetSquareAround(m_context.input.ptRefAbs, m_context.FromMetres(metres)));
+    m_hasFailed |= !m_square.Grow(GetSquareAround(m_context.input.absolutePlace, m_context.FromMetres(metres)));
     m_nextTile = 0;
 }
 
@@ -86,8 +87,8 @@ bool CLinksAround::Next() {
         if (!m_links.Next()) {
             m_hasFailed = m_links.IsBroken() || !m_context.GoesOn();
             if (m_hasFailed || !OpenNextTile()) return false;
-        } else if (Get().nNamePos != TTileSection::kNone) {
-            m_hasNewName = std::exchange(m_name, Get().nNamePos) != Get().nNamePos;
+        } else if (Get().namePosition != TTileSection::kNone) {
+            m_hasNewName = std::exchange(m_name, Get().namePosition) != Get().namePosition;
             return true;
         }
     }

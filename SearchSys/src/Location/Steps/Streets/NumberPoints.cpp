@@ -25,16 +25,15 @@ void CNumberPoints::SplitHouseNumberTokens(const z48PWString& typed) {
 // Its record lies in the file that is nearest to it.
 bool CNumberPoints::StepSearchByHouseNrInRecord() {
     const TSearchInput& input = m_context.input;
-    if (!m_context.LoadFiles(m_context.reader.GetRegionOfAdmin(input.adminInput)) || !m_context.SelectFile(0))
-        return false;
-    const auto location = static_cast<uint32_t>(input.adminInput.nAreaOffset);
+    if (!m_context.LoadFiles(m_context.reader.GetRegionOfAdmin(input.area)) || !m_context.SelectFile(0)) return false;
+    const auto location = static_cast<uint32_t>(input.area.offset);
     bool matches = false;
     if (m_context.map.ReadLocationData(location, {.isStep = true}, m_street, matches) != IReader::Success) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     if (m_street.type != LocationKind::kNumberedStreet) return m_context.Fail(TAlgErrors::InvalidSearch);
     if (!(input.Has(TSearchInput::AddressMode) ? ListHouseNumberRanges() : FindHouseNumberRange())) return false;
-    m_context.results.CutItems(input.nMaxResults);
+    m_context.results.CutItems(input.maxResults);
     return true;
 }
 
@@ -53,7 +52,7 @@ bool CNumberPoints::ListHouseNumberRanges() {
         if (HasAllParts(z48PWString(ReadNumber(house))) && !m_context.AddItem(MakeHouseRangeResult(house)))
             return false;
     }
-    if (results.GetItemCount() >= m_context.input.nMaxResults) m_context.status.nHint = TAlgErrors::TooManyFound;
+    if (results.GetItemCount() >= m_context.input.maxResults) m_context.status.nHint = TAlgErrors::TooManyFound;
     results.Sort(CSearchResults::EOrder::Distance);
     results.RemoveDuplicates(true);
     return true;
@@ -92,12 +91,12 @@ TLocationData CNumberPoints::MakeHouseRangeResult(const TLocRecord::TPoint& hous
     number.ReplaceAll(u"\r", u"");
     int32_t low = 0, high = 0;
     number.Scan(u"%d-%d", &low, &high);
-    TLocationData item{.ptPos = house.position,
-                       .nDistance = z48Saturate<int32_t>(low + high * kHighFactor),
-                       .nRank = kHouseRank,
-                       .nKind = LocationKind::kNumberedStreet,
-                       .nCategory = 0,
-                       .nSubCategory = 0};
+    TLocationData item{.position = house.position,
+                       .distance = z48Saturate<int32_t>(low + high * kHighFactor),
+                       .rank = kHouseRank,
+                       .kind = LocationKind::kNumberedStreet,
+                       .category = 0,
+                       .subCategory = 0};
     item.SetName(text.Append(number).Append(u"> ").Append(m_street.text));
     return item;
 }

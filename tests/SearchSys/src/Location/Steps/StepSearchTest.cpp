@@ -64,14 +64,14 @@ TEST_F(StepsAtTheBorder, TheTreeHasEachMatchBelowItsParents) {
     EXPECT_EQ(FindAreas(kTree, m_swiss, u"vigny"), (Names{u"Lorngau", u"Seebezirk", u"Wallern", u"Vigny"}));
     for (int32_t i = 0; i < 4; ++i) {
         const CAdminItemView area = m_steps.search.engine->GetResults().GetAdmin(i);
-        EXPECT_EQ(area.GetRecordRef(), i - 1);
+        EXPECT_EQ(area.GetParentRef(), i - 1);
         EXPECT_EQ(area.IsTopMarked(), i == 3);
     }
     EXPECT_EQ(FindAreas(kTree, m_french, u"seewil"), (Names{u"Hochlorn", u"Oberlorn", u"Seewil"}));
 }
 
 TEST_F(StepsAtTheBorder, PartsStayInWhichSomethingIsFound) {
-    m_steps.request.ptRef = GetTownPlace({0, 0});
+    m_steps.request.place = GetTownPlace({0, 0});
     EXPECT_EQ(Find(kPartsAndPlaces, m_wallern, u"reb"), (Names{u"Rebbergweg", u"Rebgasse"}));
     EXPECT_EQ(m_steps.GetAreaNames(), (Names{u"Sonnenhalde", u"Rebwil"}));
     // By an area's word only together with one of its own.
@@ -86,10 +86,10 @@ TEST_F(StepsAtTheBorder, PartsStayInWhichSomethingIsFound) {
 // From the tiles for somebody who stands in the area, from its lists for anybody else.
 TEST_F(StepsAtTheBorder, PointsOfInterestComeNearestFirst) {
     constexpr uint8_t kHotel = 9;
-    m_steps.request.nResultMask = TSearchInput::Pois;
-    m_steps.request.nMaxResults = 6;
+    m_steps.request.resultMask = TSearchInput::Pois;
+    m_steps.request.maxResults = 6;
     for (const vec2d& metres : {vec2d(0, 0), vec2d(2600, 2240)}) {
-        const vec2i place = m_steps.request.ptRef = GetTownPlace(metres);
+        const vec2i place = m_steps.request.place = GetTownPlace(metres);
         const auto isSwiss = [&](const SamplePoint& poi) {
             return m_region.GetCountryOf(poi.district).id == m_region.country;
         };
@@ -98,25 +98,25 @@ TEST_F(StepsAtTheBorder, PointsOfInterestComeNearestFirst) {
         expected.resize(6);
         EXPECT_EQ(Find(kPlaces, m_swiss), expected);
     }
-    m_steps.request.ptRef = GetTownPlace({0, 0});
-    m_steps.request.pPoiKindFilter = {0, 1 << kHotel % 8};
+    m_steps.request.place = GetTownPlace({0, 0});
+    m_steps.request.poiCategories = {0, 1 << kHotel % 8};
     EXPECT_EQ(Find(kPlaces, m_wallern), (Names{u"Hotel Krone", u"Seehotel", u"Hotel Terminus"}));
     EXPECT_EQ(Find(kPlaces, m_wallern, u"hotel"), (Names{u"Hotel Krone", u"Seehotel", u"Hotel Terminus"}));
 }
 
 // The nearest may lie in a cell whose centre is not.
 TEST_F(StepsAtTheBorder, TheNearestOfTheChosenCategoriesAreNotMissed) {
-    m_steps.request.nResultMask = TSearchInput::Pois;
-    m_steps.request.nMaxResults = 2;
-    m_steps.request.pPoiKindFilter.emplace().fill(0xFF);
+    m_steps.request.resultMask = TSearchInput::Pois;
+    m_steps.request.maxResults = 2;
+    m_steps.request.poiCategories.emplace().fill(0xFF);
     const auto isSwiss = [&](const SamplePoint& poi) {
         return m_region.GetCountryOf(poi.district).id == m_region.country;
     };
     for (double east = -900; east < 900; east += 290) {
         for (double north = -500; north < 900; north += 330) {
-            const vec2i place = m_steps.request.ptRef = GetTownPlace({east, north});
+            const vec2i place = m_steps.request.place = GetTownPlace({east, north});
             const vec2i expected = ListNearestPois(m_region, place, isSwiss).at(1)->position;
-            const vec2i found = m_steps.Run(kPlaces, m_swiss, u"").at(1).ptPos;
+            const vec2i found = m_steps.Run(kPlaces, m_swiss, u"").at(1).position;
             EXPECT_NEAR(GetMetresBetween(place, found), GetMetresBetween(place, expected), 2) << east << " " << north;
         }
     }
@@ -127,13 +127,13 @@ TEST_F(StepsAtTheBorder, ATownLeadsToItsOwnStreets) {
                                      french = m_steps.Run(kTown, m_french, u"seew");
     ASSERT_EQ(Steps::GetNames(swiss), Names{u"Seewil"});
     ASSERT_EQ(Steps::GetNames(french), Names{u"Seewil"});
-    EXPECT_EQ(swiss[0].strName.View(), u"Seewil [;Seewil;Seebezirk;Lorngau;Schweiz]");
+    EXPECT_EQ(swiss[0].name.View(), u"Seewil [;Seewil;Seebezirk;Lorngau;Schweiz]");
     EXPECT_EQ(Find(kStreet, swiss[0]), (Names{u"Hafenweg", u"Dorfgasse", u"Kapellenweg", u"Chemin du Port",
                                               u"Ruelle du Village", u"Chemin de la Chapelle"}));
     EXPECT_EQ(Find(kStreet, french[0], u"b"), Names{u"Bachweg"});
     EXPECT_EQ(Find(kTown, m_swiss, u"altstadt wallern"), Names{u"Altstadt"});
 
-    m_steps.request.nMaxResults = 2;
+    m_steps.request.maxResults = 2;
     EXPECT_EQ(Find(kStreet, m_wallern, u"s").size(), 2u);
     EXPECT_EQ(m_steps.search.engine->GetHint(), TAlgErrors::TooManyFound);
 }
@@ -147,11 +147,11 @@ TEST_F(StepsAtTheBorder, HousesAndCrossingsAreNarrowedByWhatIsTyped) {
 
     const std::vector<TLocationData> found = m_steps.Run(kCrossings, street, u"indus\rBerner Strasse");
     ASSERT_EQ(Steps::GetNames(found), (Names{u"Berner Strasse", u"Industriestrasse"}));
-    EXPECT_EQ(found[0].nKind, LocationKind::kChosenStreet);
+    EXPECT_EQ(found[0].kind, LocationKind::kChosenStreet);
     for (const char16_t* name : {u"Berner Strasse", u"Industriestrasse"}) {
         EXPECT_TRUE(std::ranges::any_of(m_region.links, [&](const SampleLink& link) {
             return m_region.streets[link.street].name.german == name &&
-                   std::ranges::count(link.points, found[1].ptPos) > 0;
+                   std::ranges::count(link.points, found[1].position) > 0;
         }));
     }
 }
@@ -159,11 +159,11 @@ TEST_F(StepsAtTheBorder, HousesAndCrossingsAreNarrowedByWhatIsTyped) {
 TEST_F(StepsAtTheBorder, AStreetThatComesNearIsFollowedToItsLastHouse) {
     TLocationData street = m_steps.Run(kPlaces, m_wallern, u"Moosstrasse").at(0);
     const std::vector<TLocationData> last = m_steps.FindHouse(street, u"9999");
-    const vec2i first = m_steps.FindHouse(street, u"1").at(0).ptPos, way = last.at(0).ptPos - first;
+    const vec2i first = m_steps.FindHouse(street, u"1").at(0).position, way = last.at(0).position - first;
     const auto length = static_cast<int32_t>(vec2d(way).GetLength());
-    street.ptPos = first - way * 3000 / length;
+    street.position = first - way * 3000 / length;
     EXPECT_EQ(Steps::GetNames(m_steps.FindHouse(street, u"9999")), Steps::GetNames(last));
-    street.ptPos = first - way * 6000 / length;
+    street.position = first - way * 6000 / length;
     EXPECT_THAT(m_steps.FindHouse(street, u"1"), IsEmpty());
 }
 
@@ -197,9 +197,9 @@ TEST_F(StepsAtTheBorder, HousesWithLettersAreFoundAsTheMapWritesThem) {
 // Steps report no progress, so the moments are told by what they ask of the heap.
 TEST_F(StepsAtTheBorder, ACancelInTheMiddleOfAStepLeavesAllOrNothing) {
     m_log.SetLevel(ELogLevel::Fatal);
-    m_steps.request.nMaxDistance = 200;
-    m_steps.request.nMaxResults = 20;
-    m_steps.request.ptRef = GetTownPlace({0, 0});
+    m_steps.request.maxDistance = 200;
+    m_steps.request.maxResults = 20;
+    m_steps.request.place = GetTownPlace({0, 0});
     const TLocationData street = m_steps.Run(kStreet, m_wallern, u"berner str").at(0);
     const std::function<std::vector<TLocationData>()> steps[] = {
         [&] { return m_steps.Run(kPlaces, m_french); },
@@ -214,7 +214,7 @@ TEST_F(StepsAtTheBorder, ACancelInTheMiddleOfAStepLeavesAllOrNothing) {
     };
     for (const auto& run : steps) {
         const Names all = Steps::GetNames(run());
-        SCOPED_TRACE(m_steps.last.nScenario);
+        SCOPED_TRACE(m_steps.last.scenario);
         int32_t stopped = 0;
         bool isPast = false;
         for (int64_t moment = 0; !isPast; moment += 1 + moment / 2) {
@@ -234,53 +234,53 @@ TEST_F(StepsAtTheBorder, ACancelInTheMiddleOfAStepLeavesAllOrNothing) {
 TEST_F(StepsAtTheBorder, TheCurrentAreaIsTheNearestHouse) {
     const TLocationData street = m_steps.Run(kPlaces, m_wallern, u"Moosstrasse").at(0);
     for (const int32_t number : {301, 302}) {
-        m_steps.request.ptRef = m_steps.FindHouse(street, number == 301 ? u"301" : u"302").at(0).ptPos;
+        m_steps.request.place = m_steps.FindHouse(street, number == 301 ? u"301" : u"302").at(0).position;
         const std::vector<TLocationData> found = m_steps.Run(kCurrentArea, m_none);
         ASSERT_EQ(found.size(), 1u);
         EXPECT_EQ(GetPlainName(found[0]), u"Moosstrasse");
-        const int32_t told = found[0].strName.ToInt(1);
+        const int32_t told = found[0].name.ToInt(1);
         EXPECT_EQ(told % 2, number % 2);
         EXPECT_NEAR(told, number, 4);
     }
-    m_steps.request.ptRef = GetTownPlace({-900, -700});  // on the lake
+    m_steps.request.place = GetTownPlace({-900, -700});  // on the lake
     const std::vector<TLocationData> found = m_steps.Run(kCurrentArea, m_none);
     ASSERT_EQ(found.size(), 1u);
-    EXPECT_TRUE(found[0].strName.View().starts_with(u"[Neustadt; Wallern;"));
+    EXPECT_TRUE(found[0].name.View().starts_with(u"[Neustadt; Wallern;"));
 }
 
 TEST_F(StepsAtTheBorder, AStreetAtAPointOfInterestGetsItsHouseThere) {
-    const vec2i poi = m_steps.FindHouse(m_steps.Run(kPlaces, m_wallern, u"Kellerweg").at(0), u"7").at(0).ptPos;
-    TestSearchContext step(m_steps.search, {.ptRef = poi});
-    TLocationData street{.ptPos = poi, .nUserMark = TLocationData::StreetAtPoi};
+    const vec2i poi = m_steps.FindHouse(m_steps.Run(kPlaces, m_wallern, u"Kellerweg").at(0), u"7").at(0).position;
+    TestSearchContext step(m_steps.search, {.place = poi});
+    TLocationData street{.position = poi, .mark = TLocationData::StreetAtPoi};
     street.SetName(u"Kellerweg [Rebwil]");
     ASSERT_TRUE(step.results.AddItem(street));
     CPointSearch(step.context).CompleteMarkedResult();
     street = step.results.GetItems().at(0);
-    EXPECT_NEAR(street.strName.ToInt(1), 7, 2);
+    EXPECT_NEAR(street.name.ToInt(1), 7, 2);
     EXPECT_EQ(GetPlainName(street), u"Kellerweg");
-    EXPECT_TRUE(street.strName.View().ends_with(u"\r(3295)"));
-    EXPECT_NEAR(GetMetresBetween(street.ptPos, poi), 20, 2);
+    EXPECT_TRUE(street.name.View().ends_with(u"\r(3295)"));
+    EXPECT_NEAR(GetMetresBetween(street.position, poi), 20, 2);
 }
 
 // The application keeps what has been chosen, also over an update of the map.
 TEST_F(StepsAtTheBorder, WhatIsNoLongerThereIsNoResult) {
     TAdminData area = m_swiss;
-    area.nCountry += 7;
+    area.country += 7;
     EXPECT_EQ(FindAreas(kParts, area, u"").size(), 2u);
     EXPECT_EQ(m_steps.search.engine->GetResults().nResultFlags, CSearchResults::kCountryIsGone);
 
-    for (const int32_t offset : {-1, -2, 1, m_wallern.nAreaOffset + 3, 1 << 20, INT32_MIN}) {
+    for (const int32_t offset : {-1, -2, 1, m_wallern.offset + 3, 1 << 20, INT32_MIN}) {
         for (const uint16_t scenario : {kTree, kPartsAndPlaces, kHouse, kTown, kStreet, kHouses, kCrossings}) {
             for (const uint32_t level : {0, 3, 200}) {
                 area = m_wallern;
-                area.strName.Clear();
-                area.nAreaOffset = offset;
-                area.nLevel = level;
+                area.name.Clear();
+                area.offset = offset;
+                area.level = level;
                 EXPECT_EQ(Find(scenario, area, u"1\rx"), Names{}) << offset << " " << scenario;
             }
         }
     }
-    area.nLevel = 3;
+    area.level = 3;
     m_steps.Run(kParts, area);
     EXPECT_EQ(GetError(), TAlgErrors::SearchFailed);
 }
@@ -288,15 +288,15 @@ TEST_F(StepsAtTheBorder, WhatIsNoLongerThereIsNoResult) {
 TEST_F(StepsAtTheBorder, AnAreaWhoseRecordHasMovedIsFoundByItsName) {
     const TAdminData seewil = m_steps.Descend({u"Schweiz", u"Lorngau", u"Seebezirk", u"Seewil"}).value();
     TAdminData area = m_wallern;
-    area.ptPos += vec2i(10, 10);
+    area.position += vec2i(10, 10);
     for (const char16_t* name : {u"Wallern", u"Vallorne"}) {
-        area.strName = name;
-        for (const int32_t offset : {m_wallern.nAreaOffset, m_wallern.nAreaOffset + 3, seewil.nAreaOffset, 1 << 20}) {
-            area.nAreaOffset = offset;
+        area.name = name;
+        for (const int32_t offset : {m_wallern.offset, m_wallern.offset + 3, seewil.offset, 1 << 20}) {
+            area.offset = offset;
             EXPECT_EQ(Find(kPlaces, area, u"rosenweg"), Names{u"Rosenweg"}) << offset;
         }
     }
-    area.strName = u"Nirgendwo";
+    area.name = u"Nirgendwo";
     EXPECT_EQ(Find(kPlaces, area, u"rosenweg"), Names{});
     EXPECT_EQ(GetError(), TAlgErrors::InvalidSearch);
 }
@@ -315,11 +315,11 @@ TEST_F(StepsAtTheBorder, TextsAreCutIntoWords) {
         {u"a a a a a a a a a a a a a a a a a a a a a a a", true, Names(CStepTokens::kMost, u"a")},
     };
     for (const auto& [text, isForAreas, expected] : cases) {
-        TestSearchContext step(m_steps.search, {.nSearchType = TSearchInput::Step, .strSearch = text});
+        TestSearchContext step(m_steps.search, {.type = TSearchInput::Step, .text = text});
         CStepTokens tokens(step.context);
         ASSERT_TRUE(tokens.SplitStepTokens(isForAreas));
         Names words;
-        for (const TLocationSearchToken& token : tokens.GetList()) words.emplace_back(token.strText.View());
+        for (const TLocationSearchToken& token : tokens.GetList()) words.emplace_back(token.text.View());
         EXPECT_EQ(words, expected);
     }
 }
@@ -339,7 +339,7 @@ TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
         region.streets[i].name = {u"N" + std::u16string(number.begin(), number.end()) + u" Street"};
     }
     Steps steps(region);
-    steps.request.nMaxResults = 10;
+    steps.request.maxResults = 10;
     const TAdminData country = steps.Descend({u"Schweiz"}).value();
     for (const uint16_t scenario : {kPlaces, kStreet}) {
         EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"n street")).at(0), u"N Street") << scenario;
@@ -357,13 +357,13 @@ TEST_F(StepsAbroad, TaipeiKnowsItsHousesByTheirPlaces) {
     const std::vector<TLocationData> house = steps.FindHouse(street, u"39號");
     ASSERT_EQ(Steps::GetNames(house), Names{u"<39號> 中山北路二段"});
     const vec2i from = region.junctions[0].position, to = region.junctions[1].position;
-    EXPECT_LT(GetMetresBetween(house[0].ptPos, from + (to - from) * 20 / 31), 40);  // the 20th of 30
+    EXPECT_LT(GetMetresBetween(house[0].position, from + (to - from) * 20 / 31), 40);  // the 20th of 30
     EXPECT_EQ(Steps::GetNames(steps.FindHouse(street, u"1000")), Names{u"<60號> 中山北路二段"});
     EXPECT_EQ(Steps::GetNames(steps.Run(kHouses, street, u"6\r中山北路二段")),
               (Names{u"<6號> 中山北路二段", u"<60號> 中山北路二段"}));
 
     // Characters that follow each other in the text do so in the name.
-    steps.request.nResultMask = TSearchInput::Pois;
+    steps.request.resultMask = TSearchInput::Pois;
     EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"晶華")), Names{u"晶華酒店"});
     EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"華晶")), Names{u"華晶咖啡"});
     EXPECT_EQ(steps.Run(kPlaces, country, u"華 晶").size(), 2u);
@@ -385,7 +385,7 @@ TEST_F(StepsAbroad, BritishPostcodesComeWholeOrAsSectors) {
     Steps steps(region);
     const TAdminData country = steps.Descend({u"United Kingdom"}).value();
     EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a 1")), (Names{u"SW1A 1", u"SW1A 1AA"}));
-    steps.request.nOptionFlags = TSearchInput::PostcodeSectors;
+    steps.request.options = TSearchInput::PostcodeSectors;
     EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a")), Names{u"SW1A 1"});
 }
 
@@ -396,7 +396,7 @@ TEST_F(StepsAbroad, ACityThatFillsAStateOfItsNameIsFoundLikeTheState) {
     steps.Run(kTree, steps.Descend({u"United Kingdom"}).value(), u"london");
     std::set<uint32_t> levels;
     for (const TAdminData& area : steps.GetAreas()) {
-        if (area.nParentLevels == TAdminData::kMatch) levels.insert(area.nLevel);
+        if (area.mark == TAdminData::kMatch) levels.insert(area.level);
     }
     EXPECT_EQ(levels, (std::set<uint32_t>{1, 3}));
 }
@@ -405,9 +405,9 @@ TEST_F(StepsAbroad, ACountryOfAnotherMapTellsWhichThatIs) {
     const SampleRegion london = MakeLondon(), taipei = MakeTaipei();
     ASSERT_NE(london.mapId, taipei.mapId);
     TestSearch search(std::vector{MakeRegionFile(SampleMap(london)), MakeRegionFile(SampleMap(taipei))});
-    search.Run({.nSearchType = TSearchInput::Step, .nScenario = kCountry});
+    search.Run({.type = TSearchInput::Step, .scenario = kCountry});
     std::set<uint32_t> maps;
-    for (const TAdminData& country : search.engine->GetResults().GetAdmins()) maps.insert(country.nCountry >> 8);
+    for (const TAdminData& country : search.engine->GetResults().GetAdmins()) maps.insert(country.country >> 8);
     EXPECT_EQ(maps, (std::set{london.mapId, taipei.mapId}));
 }
 

@@ -42,7 +42,7 @@ std::optional<TLocationData> Pick(const Steps& steps, std::span<const TLocationD
                                   const WalkedStreet& street) {
     const std::u16string& district = steps.region.districts[street.district].name.german;
     for (const TLocationData& result : results) {
-        const std::u16string_view text = result.strName.View();
+        const std::u16string_view text = result.name.View();
         const size_t smallest = text.find_first_not_of(u"[; ", text.find(u'['));
         if (GetPlainName(result) == street.name && text.substr(smallest).starts_with(district + u';')) return result;
     }
@@ -52,15 +52,15 @@ std::optional<TLocationData> Pick(const Steps& steps, std::span<const TLocationD
 // Beside a link that has that number, on its side, and as far along as its turn among the houses says.
 bool IsAtItsPlace(const WalkedStreet& street, int32_t number, const TLocationData& house) {
     constexpr double kBeside = 22;  // metres: houses keep 20 from the road and from its corners
-    if (!house.strName.View().starts_with(u'<' + ToDigits(number) + u'>')) return false;
+    if (!house.name.View().starts_with(u'<' + ToDigits(number) + u'>')) return false;
     return std::ranges::any_of(street.links, [&](const SampleLink* link) {
-        const double left = GetMetresLeftOf(link->points, house.ptPos);
+        const double left = GetMetresLeftOf(link->points, house.position);
         const SampleHouses& side = left > 0 ? link->left : link->right;
         if (std::ranges::count(ListHouseNumbers(side), number) == 0 || std::abs(left) > kBeside) return false;
         const double share = ((number - side.first) / side.GetStep() + 1.0) / (side.GetCount() + 1);
         const double length = GetLengthInMetres(link->points), slack = 2 * kBeside + length / 100;
-        return GetMetresBetween(link->points[0], house.ptPos) <= share * length + slack &&
-               GetMetresBetween(link->points.back(), house.ptPos) <= (1 - share) * length + slack;
+        return GetMetresBetween(link->points[0], house.position) <= share * length + slack &&
+               GetMetresBetween(link->points.back(), house.position) <= (1 - share) * length + slack;
     });
 }
 
@@ -114,7 +114,7 @@ private:
         const std::vector<TLocationData> houses = m_steps.Run(StepFor::kHouses, *found, u"\r" + street.name);
         auto house = houses.begin();
         for (const int32_t number : ListNumbers(street)) {
-            while (house != houses.end() && house->strName.ToInt(1) < number) ++house;
+            while (house != houses.end() && house->name.ToInt(1) < number) ++house;
             const bool isRight = house != houses.end() && IsAtItsPlace(street, number, *house);
             Tell(m_outcome.listedHouses, isRight, street.name + u' ' + ToDigits(number));
         }
@@ -150,15 +150,15 @@ private:
 
 std::vector<TLocationData> Steps::Run(uint16_t scenario, const TAdminData& area, const std::u16string& text) {
     TSearchInput input = request;
-    input.nScenario = scenario;
-    input.strSearch = text.c_str();
-    input.ptSecond = input.ptRef;
-    input.adminInput.nAreaOffset = area.nAreaOffset;
-    input.adminInput.nAreaSize = area.nAreaSize;
-    input.adminInput.nCountry = area.nCountry;
-    input.adminInput.nLevel = area.nLevel;
-    input.adminInput.strName.Assign(AdminList::GetBareName(area.strName));
-    input.adminInput.ptPos = area.ptPos;
+    input.scenario = scenario;
+    input.text = text.c_str();
+    input.houseOrigin = input.place;
+    input.area.offset = area.offset;
+    input.area.size = area.size;
+    input.area.country = area.country;
+    input.area.level = area.level;
+    input.area.name.Assign(AdminList::GetBareName(area.name));
+    input.area.position = area.position;
     last = input;
     const auto& found = search.Run(input);
     return {found.begin(), found.end()};
@@ -166,31 +166,31 @@ std::vector<TLocationData> Steps::Run(uint16_t scenario, const TAdminData& area,
 
 std::vector<TLocationData> Steps::Run(uint16_t scenario, const TLocationData& chosen, const std::u16string& text) {
     TAdminData area;
-    area.nAreaOffset = chosen.nLinkId;
-    area.nCountry = static_cast<uint32_t>(chosen.nTileId);
-    area.nLevel = chosen.nSubCategory;
-    const vec2i before = std::exchange(request.ptRef, chosen.ptPos);
+    area.offset = chosen.linkOrArea;
+    area.country = static_cast<uint32_t>(chosen.tileOrCountry);
+    area.level = chosen.subCategory;
+    const vec2i before = std::exchange(request.place, chosen.position);
     std::vector<TLocationData> found = Run(scenario, area, text);
-    request.ptRef = before;
+    request.place = before;
     return found;
 }
 
 std::vector<TLocationData> Steps::FindHouse(const TLocationData& street, const std::u16string& number) {
     TLocationData chosen = street;
-    chosen.nSubCategory = street.nKind == LocationKind::kNumberedStreet;
+    chosen.subCategory = street.kind == LocationKind::kNumberedStreet;
     return Run(StepFor::kHouse, chosen, number + u'\r' + GetPlainName(street));
 }
 
 Steps::Names Steps::GetAreaNames() {
     Names names;
-    for (const TAdminData& area : GetAreas()) names.emplace_back(area.strName.View());
+    for (const TAdminData& area : GetAreas()) names.emplace_back(area.name.View());
     return names;
 }
 
 Steps::Names Steps::GetNames(std::span<const TLocationData> results) {
     Names names;
     for (const TLocationData& result : results) {
-        const std::u16string_view name = NameParts::Before(result.strName.View(), u'[');
+        const std::u16string_view name = NameParts::Before(result.name.View(), u'[');
         names.emplace_back(name.substr(0, name.find_last_not_of(u' ') + 1));
     }
     return names;
@@ -200,7 +200,7 @@ std::optional<TAdminData> Steps::Descend(const Names& path) {
     TAdminData area = TAdminData::MakeNone();
     for (const std::u16string& name : path) {
         Run(StepFor::kParts, area);
-        const auto getName = [](const TAdminData& part) { return AdminList::GetBareName(part.strName); };
+        const auto getName = [](const TAdminData& part) { return AdminList::GetBareName(part.name); };
         const auto part = std::ranges::find(GetAreas(), name, getName);
         if (part == GetAreas().end()) return std::nullopt;
         area = *part;

@@ -34,10 +34,10 @@ public:
     const SampleRegion& region;
     TestSearch search;
     // What else the requests have.
-    TSearchInput request{.nSearchType = TSearchInput::Step,
-                         .ptRef = region.junctions[0].position,
-                         .nResultMask = TSearchInput::Addresses,
-                         .nMaxResults = 2000};
+    TSearchInput request{.type = TSearchInput::Step,
+                         .place = region.junctions[0].position,
+                         .resultMask = TSearchInput::Addresses,
+                         .maxResults = 2000};
     TSearchInput last;  // as it was asked
 };
 

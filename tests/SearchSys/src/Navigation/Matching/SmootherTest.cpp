@@ -324,10 +324,10 @@ TEST_F(Smoother, NoticesThatTheVehicleLeavesTheRoute) {
         bool wasOnRoute = false;
         for (const Moment& now : moments) {
             followed.ShowSecond(drive.MakeFix(now));
-            wasOnRoute |= followed.info.match.current.nPathLinkID != TLinkMapMatchInfo::kNoPathLink;
+            wasOnRoute |= followed.info.match.current.pathLink != TLinkMapMatchInfo::kNoPathLink;
         }
         EXPECT_TRUE(wasOnRoute);
-        EXPECT_EQ(followed.info.match.current.nPathLinkID, TLinkMapMatchInfo::kNoPathLink) << turnsAround;
+        EXPECT_EQ(followed.info.match.current.pathLink, TLinkMapMatchInfo::kNoPathLink) << turnsAround;
         EXPECT_LT(std::abs(std::remainder(followed.shown.course - moments.back().course, 360)), 30) << turnsAround;
     }
 }
@@ -359,7 +359,7 @@ TEST_F(Smoother, PassesAWaypoint) {
         followed.clock.AdvanceMs(1000);
     }
     EXPECT_TRUE(hasPassed);
-    EXPECT_EQ(followed.info.match.current.nPathLinkID, 0u);
+    EXPECT_EQ(followed.info.match.current.pathLink, 0u);
 }
 
 TEST_F(Smoother, HoldsAPedestrianStill) {

@@ -174,7 +174,7 @@ TEST_F(WaypointMatcherTest, DescribesALink) {
     ASSERT_TRUE(m_route.engine->DoMatchForLinkDebug(m_net.GetPlace({310, 200}), data));
     EXPECT_EQ(data.label, u"Mühlegasse");
     EXPECT_EQ(data.lastPoint, m_net.GetPlace({300, 250}));
-    EXPECT_NEAR(data.routing.nValue, 150, 2);
+    EXPECT_NEAR(data.routing.length, 150, 2);
 }
 
 }  // namespace

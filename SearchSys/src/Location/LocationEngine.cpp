@@ -1,4 +1,4 @@
-#include "SearchSys/src/Location/PRLocation.h"
+#include "SearchSys/src/Location/LocationEngine.h"
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
@@ -65,19 +65,18 @@ bool CLocationEngine::StartSearch(const TSearchInput& input, IProgress* progress
 void CLocationEngine::TakeRequest(const TSearchInput& input) {
     constexpr int32_t kLongestText = 100;
     m_input = input;
-    m_input.nTypeExtra = input.nSearchType >> 4 & 0xF;
-    m_input.nSearchType &= 0xF;
-    if (IsPlaceSet(input.ptRef)) {
-        m_input.ptRefAbs = input.ptRef;
-        m_input.ptRef = m_map->ToMapRelative(input.ptRef);
+    m_input.order = input.type >> 4 & 0xF;
+    m_input.type &= 0xF;
+    if (IsPlaceSet(input.place)) {
+        m_input.absolutePlace = input.place;
+        m_input.place = m_map->ToMapRelative(input.place);
     }
-    if (!input.rcSearch.IsDegenerate()) {
-        m_input.rcSearch = {m_map->ToMapRelative(input.rcSearch.GetMin()),
-                            m_map->ToMapRelative(input.rcSearch.GetMax())};
+    if (!input.rect.IsDegenerate()) {
+        m_input.rect = {m_map->ToMapRelative(input.rect.GetMin()), m_map->ToMapRelative(input.rect.GetMax())};
     }
-    if (m_input.strSearch.GetLength() > kLongestText) m_input.strSearch.SetLength(kLongestText - 1);
-    const bool followsRoute = m_input.nSearchType == TSearchInput::AlongRoute && m_routing;
-    m_route = followsRoute ? GetRouteAhead(*m_routing, input.nRouteId, input.nRouteRef) : TRouteAhead();
+    if (m_input.text.GetLength() > kLongestText) m_input.text.SetLength(kLongestText - 1);
+    const bool followsRoute = m_input.type == TSearchInput::AlongRoute && m_routing;
+    m_route = followsRoute ? GetRouteAhead(*m_routing, input.firstRouteLink, input.routeMetres) : TRouteAhead();
 }
 
 void CLocationEngine::Cancel() {
@@ -149,22 +148,22 @@ void CLocationEngine::OnExit() {
 }
 
 void CLocationEngine::LogRequest() const {
-    Z48_LOG(Info, "Search type = %d", m_input.nSearchType);
-    Z48_LOG(Info, "Search scenario = %d", m_input.nScenario);
+    Z48_LOG(Info, "Search type = %d", m_input.type);
+    Z48_LOG(Info, "Search scenario = %d", m_input.scenario);
     Z48_LOG(Info, "Search POI = %s", m_input.WantsPois() ? "YES" : "NO");
     Z48_LOG(Info, "Search Address = %s", m_input.WantsAddresses() ? "YES" : "NO");
-    Z48_LOGW(Info, u"Search string = %s", m_input.strSearch.c_str());
-    Z48_LOG(P, "Reference point = %d, %d", m_input.ptRef.x, m_input.ptRef.y);
-    Z48_LOG(Info, "Max results = %d", m_input.nMaxResults);
-    Z48_LOG(Info, "Input country = %d", m_input.adminInput.nCountry);
-    Z48_LOG(Info, "Input area = %d", m_input.adminInput.nAreaOffset);
+    Z48_LOGW(Info, u"Search string = %s", m_input.text.c_str());
+    Z48_LOG(P, "Reference point = %d, %d", m_input.place.x, m_input.place.y);
+    Z48_LOG(Info, "Max results = %d", m_input.maxResults);
+    Z48_LOG(Info, "Input country = %d", m_input.area.country);
+    Z48_LOG(Info, "Input area = %d", m_input.area.offset);
 }
 
 void CLocationEngine::CompleteRequest() {
     constexpr int32_t kTextDistance = 200000, kOtherDistance = 200;
-    m_input.adminInput.nRecordRef = -1;
-    if (m_input.nMaxDistance == INT32_MAX) {
-        m_input.nMaxDistance = m_input.nSearchType == TSearchInput::Text ? kTextDistance : kOtherDistance;
+    m_input.area.parentRef = -1;
+    if (m_input.maxDistance == INT32_MAX) {
+        m_input.maxDistance = m_input.type == TSearchInput::Text ? kTextDistance : kOtherDistance;
     }
 }
 
@@ -172,7 +171,7 @@ void CLocationEngine::CompleteRequest() {
 void CLocationEngine::Search() try {
     CSearchContext context(m_input, m_status, m_results, *m_map, m_patterns, m_progress);
     context.country = m_patterns.PrepareSearchString(m_input, context.files);
-    switch (m_input.nSearchType) {
+    switch (m_input.type) {
         case TSearchInput::Text:
             CFullTextSearch(context).SearchLocationsMultiMap();
             break;
@@ -199,7 +198,7 @@ void CLocationEngine::Search() try {
     }
     // The map's record of an area does not tell its country, which is what a search by text is then kept to.
     for (TAdminData& area : m_results.GetAdmins()) {
-        area.nTag = TLanguageCode::Pack(context.files.GetCountryCode(context.reader.GetRegionOfAdmin(area)));
+        area.countryCode = TLanguageCode::Pack(context.files.GetCountryCode(context.reader.GetRegionOfAdmin(area)));
     }
 } catch (const std::bad_alloc&) {
     Z48_RAISE(excMemory, 0);
@@ -210,7 +209,7 @@ void CLocationEngine::Search() try {
 
 void CLocationEngine::SearchAroundPoint(CSearchContext& context) {
     Z48_LOG(Info, "Location searching started around point.");
-    if (m_input.nResultMask == TSearchInput::OnlyAreas) {
+    if (m_input.resultMask == TSearchInput::OnlyAreas) {
         CAreasAtPoint(context).SearchAdminAroundPoint();
     } else if (m_input.WantsPois()) {
         CAroundPointSearch(context, m_categories).SearchPOIAroundPoint();
@@ -221,12 +220,12 @@ void CLocationEngine::SearchAroundPoint(CSearchContext& context) {
 }
 
 void CLocationEngine::SearchStep(CSearchContext& context) {
-    if (m_input.nScenario & TSearchInput::AddressMode) {
+    if (m_input.scenario & TSearchInput::AddressMode) {
         Z48_LOG(Info, "Location searching started in address mode");
     } else {
         Z48_LOG(Info, "Location searching started in guided mode");
     }
-    if (m_input.nScenario & TSearchInput::WorldCities) {
+    if (m_input.scenario & TSearchInput::WorldCities) {
         Z48_LOG(Error, "World city search not implemented for offline mode");
         context.Fail(TAlgErrors::InvalidSearch);
         return;
@@ -234,6 +233,6 @@ void CLocationEngine::SearchStep(CSearchContext& context) {
     z48PChronometer time;
     time.Start();
     CStepSearch(context).SearchLocationsStep();
-    Z48_LOGW(Info, u"SearchLocationsStep for [%s] took %.2fms", m_input.strSearch.c_str(),
+    Z48_LOGW(Info, u"SearchLocationsStep for [%s] took %.2fms", m_input.text.c_str(),
              time.GetElapsed(z48PChronometer::Milliseconds));
 }
