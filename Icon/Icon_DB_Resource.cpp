@@ -5,6 +5,7 @@
 #include "Icon/Icon_Loader.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/TryStep.h"
+#include "Platform/IO/CachedFileStream.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/LostSectors.h"
 #include "Platform/IO/MemStream.h"
@@ -71,7 +72,12 @@ uint32_t Resource::GetUserResId(z48PWTextRef path) {
 EApiResult Resource::Open(z48PWTextRef path) {
     Close();
     if (m_id != gReadOnlyResId) return OpenUserFile(z48PWString(path));
-    if (!m_database.Open(path, true) || !m_icons.Open(m_database)) {
+    // Frames ask for these, and several lie on one sector: nobody waits twice for one that is lost.
+    constexpr uint32_t kCacheSize = 64 * 1024, kChunkSize = 4096;
+    constexpr float kLoad = 0.7f;
+    auto file = std::make_unique<z48PCachedFileStream>(false, kCacheSize, kChunkSize, kLoad);
+    file->Open(path, z48PBinFile::ReadOnly);
+    if (!m_database.Attach(std::move(file), 0, true) || !m_icons.Open(m_database)) {
         Close();
         return KResourceMissing;
     }

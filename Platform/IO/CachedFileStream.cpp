@@ -166,7 +166,10 @@ bool z48PCachedFileStream::Close() {
 
 bool z48PCachedFileStream::LoadChunk(int64_t offset, uint8_t* chunk) {
     std::memset(chunk, 0, GetChunkSize());
-    const int64_t stored = std::min<int64_t>(z48PBinFile::GetSize() - offset, GetChunkSize());
+    const z48PMutexLock lock(GetLock());
+    const int64_t size = z48PBinFile::GetSize();
+    if (size < 0 || IsSuspended()) return false;  // while the card is away every file seems to be empty
+    const int64_t stored = std::min<int64_t>(size - offset, GetChunkSize());
     if (stored <= 0) return true;
     const uint32_t count = static_cast<uint32_t>(stored);
     return z48PBinFile::Seek(offset, Begin) && z48PBinFile::Read(chunk, count) == count;

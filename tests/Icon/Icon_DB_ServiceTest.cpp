@@ -5,6 +5,7 @@
 #include "Icon/Icon_Id.h"
 #include "Platform/Core/System.h"
 #include "sample/icons/IconSketch.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/HeapRefusal.h"
 #include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
@@ -212,6 +213,44 @@ TEST_F(IconDatabase, AFileThatHasLostItsHeadIsInTheWayForOneStart) {
     EXPECT_EQ(service.RegisterResource(Wide(m_user)), -1);
     ASSERT_TRUE(z48Platform::GetSystem()->Init()) << "the next start";
     EXPECT_GE(service.RegisterResource(Wide(m_user)), 10);
+}
+
+TEST_F(IconDatabase, NobodyWaitsForEachIconOfALostSector) {
+    constexpr int32_t kIcons = 400;
+    z48Platform::GetSystem()->SetAppResBasePaths(Wide(m_folder.Path()), Wide(m_folder.Path()));
+    const std::string picture = ReadFile(WritePicture("icon.png", 4, 4));
+    {
+        z48PDbDatabase database;
+        Icon::DB::IconTable icons;
+        ASSERT_TRUE(database.Open(Wide(m_builtIn), false) && icons.Open(database));
+        for (int32_t i = 1; i < kIcons; ++i) {
+            icons.AddRecord({reinterpret_cast<const uint8_t*>(picture.data()), picture.size()}, IconFormat::Png);
+        }
+    }
+    TestClock clock;
+    Icon::DB::Service service;
+    ASSERT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KNoError);
+    const auto countMissing = [&] {
+        int32_t missing = 0;
+        for (int32_t i = 0; i < kIcons; ++i) {
+            TScreenSize size;
+            if (service.GetIconSize(size, IconImpl(i)) != KNoError) ++missing;
+        }
+        return missing;
+    };
+    const auto last = static_cast<int64_t>(std::filesystem::file_size(m_builtIn)) / LostSector::kSize - 1;
+    {
+        LostSector lost(m_builtIn, last * LostSector::kSize);
+        lost.MakeSlow(clock, 1000);
+        EXPECT_GT(countMissing(), 1);
+        EXPECT_EQ(lost.CountAttempts(), 1);
+    }
+    clock.AdvanceMs(20'000);
+    {
+        const CardAway away(m_builtIn);
+        EXPECT_GT(countMissing(), 1);
+    }
+    EXPECT_EQ(countMissing(), 0);
 }
 
 TEST_F(IconDatabase, IconsThatThereIsNoMemoryForAreNotDamaged) {

@@ -8,6 +8,7 @@
 #include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
 #include "Platform/IO/MemStream.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/LostSector.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
@@ -172,6 +173,23 @@ TEST_F(CachedFileStream, NobodyWaitsTwiceForALostSector) {
     EXPECT_EQ(reads(kSector), 0u);
     clock.AdvanceMs(20'000);
     EXPECT_EQ(reads(kSector), 10u);
+}
+
+TEST_F(CachedFileStream, AFileIsNotEmptyBecauseItsCardIsAway) {
+    const z48PWString card(m_folder.Path());
+    z48Platform::GetSystem()->SetAppResBasePaths(card, card);
+    WriteFile(m_path, std::string(3000, 'x'));
+    for (const auto mode : {z48PBinFile::ReadOnly, z48PBinFile::ReadWrite}) {
+        z48PCachedFileStream file(false, 1024, 64, 0.8f);
+        ASSERT_TRUE(file.Open(m_wide, mode));
+        char first = 0;
+        {
+            const CardAway away(m_path);
+            EXPECT_EQ(file.Read(&first, 1), 0u);
+        }
+        EXPECT_EQ(file.Read(&first, 1), 1u);
+        EXPECT_EQ(first, 'x');
+    }
 }
 
 TEST_F(CachedFileStream, AWriteMayBeLargerThanTheCache) {
