@@ -30,6 +30,13 @@ struct TSegmentDir {
     bool operator==(const TSegmentDir&) const = default;
 };
 
+// Of a direction's x: such a line reads as well one way as the other.
+inline constexpr double kNearlyVertical = 0.1;
+// Whether a text in this direction reads from left to right or, on a line that is nearly vertical, up the screen.
+inline bool IsReadable(const vec2d& direction) {
+    return std::abs(direction.x) > kNearlyVertical ? direction.x > 0 : direction.y <= 0;
+}
+
 struct TSegment {
     vec2d start;
     TSegmentDir dir;

@@ -23,10 +23,20 @@ TEST_F(StraightNames, ANameStaysOnItsSegmentWhileTheMapTurnsAndIsNeverUpsideDown
         PlaceRoads();
         gaps += GetTexts().empty();
         if (GetTexts().empty()) continue;
-        EXPECT_GE(GetPiece(0).direction.x, 0) << heading;
+        EXPECT_GE(GetPiece(0).direction.x, GetPiece(0).direction.y < 0 ? -0.26 : 0) << heading;
         EXPECT_NEAR(GetBounds().GetCenter().GetDistance(kSize / 2), 64, 3) << heading;
     }
     EXPECT_LE(gaps, 4);  // where it would flip over
+}
+
+TEST_F(StraightNames, ANameGoesUpAStreetThatIsNearlyParallelToTheWay) {
+    AddRoad(u"Rosenweg", {{400, 150}, {415, 400}});
+    for (const float heading : {0.0f, 5.0f, -5.0f, 8.0f, -8.0f, 0.0f}) {
+        LookAtRoads(heading);
+        PlaceRoads();
+        ASSERT_EQ(GetTexts(), TTexts{u"Rosenweg"}) << heading;
+        EXPECT_LT(GetPiece(0).direction.y, -0.9f) << heading;
+    }
 }
 
 TEST_F(StraightNames, ANewNameNeedsMoreThanOneThatIsShown) {
