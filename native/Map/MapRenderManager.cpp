@@ -231,7 +231,8 @@ void MapRenderManager::KeepView() {
 
 // As the last surface did, or as it was asked for since.
 bool MapRenderManager::FollowFromTheStart() {
-    const bool isWanted = std::exchange(m_followsNext, false);
+    const bool isNewDrive = std::exchange(m_followsNextDrive, false) && !m_isMapView;
+    const bool isWanted = std::exchange(m_followsNext, false) || isNewDrive;
     if (!m_engine.GetSettings().followsGps) return false;
     if (isWanted) m_mapService->StartFollowingPosition(false, nullptr, kSameDetailLevel);
     FollowAnew();
@@ -240,6 +241,7 @@ bool MapRenderManager::FollowFromTheStart() {
 
 void MapRenderManager::FollowAnew() {
     if (!m_mapService->IsFollowingPosition()) return;
+    StopAnimation();  // or it would keep a level on the way
     const int32_t detailLevel = m_mapService->GetZoomLevel();
     m_mapService->StopFollowingPosition();
     m_mapService->StartFollowingPosition(false, nullptr, detailLevel);
@@ -248,14 +250,14 @@ void MapRenderManager::FollowAnew() {
 void MapRenderManager::FollowDrive() {
     if (m_isMapView || !m_engine.GetSettings().followsGps) return;
     if (!IsAttachedSurface()) {
-        m_followsNext = true;
+        m_followsNextDrive = true;
     } else if (!m_mapService->IsFollowingPosition()) {
         StartFollowingPosition(true);
     }
 }
 
 void MapRenderManager::SetMapViewMode(bool isMapView) {
-    m_followsNext |= !isMapView && m_isMapView;
+    m_followsNextDrive |= !isMapView && m_isMapView;
     m_isMapView = isMapView;
 }
 

@@ -191,7 +191,8 @@ private:
 
     bool m_isMapView = true;
     bool m_isNextViewNamed = false;
-    bool m_followsNext = false;  // whatever the last surface did
+    bool m_followsNext = false;       // whatever the last surface did
+    bool m_followsNextDrive = false;  // the same, if the next view is that for navigation
     z48Api::TRect m_focusArea;
     int32_t m_dpiY = 0;
     int32_t m_defaultViewAngle = 0;

@@ -5,7 +5,9 @@
 #include "Engine/Api/MapLayers.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapPreferences2.h"
+#include "Platform/Time/Time.h"
 #include "native/ApiValues.h"
+#include "native/Positions/PositionManager.h"
 #include "tests/support/native/JavaPhone.h"
 
 using namespace z48Api;
@@ -86,6 +88,38 @@ TEST_F(MapRenderManagerTest, AFlightHasArrivedWhenThePhoneIsTurned) {
     EXPECT_NEAR(point.x, 100, 2);
     EXPECT_NEAR(point.y, 60, 2);
     EXPECT_EQ(GetMap().GetZoomLevel(), 83);
+}
+
+TEST_F(MapRenderManagerTest, AZoomReachesItsLevelAlsoWhenTheFreePartChangesMeanwhile) {
+    GetEngine()->GetSettings() = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
+    ShowMap(120, 200);
+    const int64_t now = z48PTime::GetCurrentTime().GetMicroseconds() / z48PTime::kPerMillisecond;
+    GetEngine()->GetPositionManager().SetGpsPosition(
+        {.satelliteTime = now, .fixTime = now, .latitude = 46.86, .longitude = 7.2, .accuracy = 5});
+    Tick(100);
+    GetView().StartFollowingPosition(true);
+    Tick(5000);
+    GetMap().SetZoomLevel(86, true);
+    Tick(100);
+    ASSERT_TRUE(GetMap().IsAnimating());
+    GetView().FollowAnew();
+    Tick(5000);
+    EXPECT_TRUE(GetMap().IsFollowingPosition());
+    EXPECT_EQ(GetMap().GetZoomLevel(), 86);
+}
+
+TEST_F(MapRenderManagerTest, OnlyTheViewForNavigationFollowsByItself) {
+    ShowMap(120, 200);
+    const auto follows = [&](std::initializer_list<bool> modes) {
+        for (const bool isMapView : modes) GetView().SetMapViewMode(isMapView);
+        ShowMap(120, 200);
+        return GetMap().IsFollowingPosition();
+    };
+    EXPECT_FALSE(follows({false, true}));
+    EXPECT_TRUE(follows({false}));
+    GetMap().StopFollowingPosition();
+    EXPECT_FALSE(follows({}));
+    EXPECT_TRUE(follows({true, false}));
 }
 
 TEST_F(MapRenderManagerTest, TheGlobeStaysAsItWasOnTheNextSurface) {
