@@ -81,6 +81,8 @@ public:
     void ResetContext();
     // The next frame adapts to the screen's resolution again and loads the fonts anew.
     void RequestScreenAdjust() { m_adjustScreen = true; }
+    // Does so where it is due. What a view shows depends on it, so it comes before the view is brought up to date.
+    void FollowScreen();
     void ReleaseFonts();
     // Needs no context. When it fails the next frame tries again.
     void RestoreFonts();

@@ -7,18 +7,21 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 
+void CRenderer::FollowScreen() {
+    if (!m_adjustScreen || !GetContext()) return;
+    m_adjustScreen = false;
+    AdjustOnScreenResolution();
+    if (m_fonts) m_fonts->AttachRenderer();
+}
+
 void CRenderer::BeginFrame() {
     MakeCurrent();
+    FollowScreen();
     m_counts = {};
     ApplyMatrices();
     BeginSurface(GetDeviceViewport(), m_scene.GetBackgroundColor());
     m_textures.InvalidateActiveTexture();
     ForgetDeviceStates();
-    if (m_adjustScreen) {
-        m_adjustScreen = false;
-        AdjustOnScreenResolution();
-        if (m_fonts) m_fonts->AttachRenderer();
-    }
     m_antialias ? EnableState(RS_MULTISAMPLE) : DisableState(RS_MULTISAMPLE);
     m_textures.ProcessPendingDeletes();
     m_scene.PrepareLabels();

@@ -120,6 +120,7 @@ bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
     const uint32_t paths = view.owner.GetPaths().GetRevision();
     const bool hasOtherPaths = std::exchange(view.pathsRevision, paths) != paths;
     const bool hasOtherDetail = SwitchDetail(view);
+    m_renderer->FollowScreen();
     m_scene->GetVehicle().UpdateView(view);
     view.controller->UpdateView();
 

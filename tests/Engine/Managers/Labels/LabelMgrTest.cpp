@@ -299,7 +299,10 @@ TEST_F(LabelMgr, AreRightAfterWhateverHappens) {
     expectTheSame("a lost context");
 
     const int32_t fontSize = map.GetPlaced().GetTexts().front().fontSize;
+    const auto getGround = [] { return z48GetSceneMgr()->GetController()->GetCamera().GetUnitsPerPixel(false); };
+    const double ground = getGround();
     map.SetDpi(320);
+    EXPECT_LT(getGround(), 0.8 * ground);
     EXPECT_NEAR(map.GetPlaced().GetTexts().front().fontSize, 2 * fontSize, 3);
     map.SetDpi(160);
     expectTheSame("another density");
