@@ -27,8 +27,12 @@ z48PFileStamp z48PFileStamp::Of(int handle) {
     return MakeStamp(fstat(handle, &status), status);
 }
 
-// Many cards keep every other second only, which shows when they have been out.
+// Many cards keep every other second only, and in local time. That shows when they have been out: if the phone's time
+// zone has changed meanwhile, or summer time has begun, their files are some quarters of an hour older or newer.
 bool z48PFileStamp::IsSameFile(const z48PFileStamp& found) const {
-    const bool isRounded = found.time % kSecond == 0;
-    return HasFile() && size == found.size && std::abs(time - found.time) <= (isRounded ? 2 * kSecond : 0);
+    constexpr int64_t kRounding = 2 * kSecond, kZoneStep = 15 * 60 * kSecond, kMostSteps = 26 * 4;
+    if (!HasFile() || size != found.size) return false;
+    if (found.time % kSecond != 0) return time == found.time;
+    const int64_t steps = (std::abs(time - found.time) + kRounding) / kZoneStep;
+    return steps <= kMostSteps && std::abs(time - found.time) <= steps * kZoneStep + kRounding;
 }

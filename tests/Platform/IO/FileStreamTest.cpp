@@ -185,6 +185,24 @@ TEST_F(FileStream, KnowsItsFileFromThatOfAnotherCard) {
     EXPECT_EQ(Content("card/saved"), "xy3z");
 }
 
+// As a card tells it that keeps local times, every other second.
+TEST_F(FileStream, KnowsItsFileInAnotherTimeZone) {
+    using namespace std::chrono_literals;
+    MakeStorageFolder();
+    const struct {
+        std::chrono::seconds shift;
+        bool isSame;
+    } kCases[] = {{0s, true}, {1h, true}, {-345min, true}, {20min, false}, {4s, false}, {48h, false}};
+    for (const auto& [shift, isSame] : kCases) {
+        WriteFile(m_folder / "saved", "1234");
+        z48PBinFile file(Path("saved"), z48PBinFile::ReadWrite);
+        EXPECT_TRUE(z48Platform::SuspendActiveFiles());
+        const auto time = std::chrono::floor<std::chrono::seconds>(fs::last_write_time(m_folder / "saved"));
+        fs::last_write_time(m_folder / "saved", time + shift);
+        EXPECT_EQ(file.Write(uint8_t('x')), isSame) << shift.count();
+    }
+}
+
 TEST_F(FileStream, KnowsAFileThatAnotherStreamHasWrittenTo) {
     MakeStorageFolder();
     for (const std::string card : {"card", "B"}) {
