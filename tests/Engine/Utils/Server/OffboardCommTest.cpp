@@ -340,6 +340,13 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
         EXPECT_FALSE(client.comm.Update());
         EXPECT_EQ(requester.heard, patience == 30 ? "" : "[3]");
         EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
+
+        // It may just have no answer to this, and another connection would be lost to it, too.
+        ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
+        client.host.clock.AdvanceMs(2 * 30'000 - 1);
+        EXPECT_TRUE(client.comm.Update());
+        client.host.clock.AdvanceMs(1);
+        EXPECT_FALSE(client.comm.Update());
     }
 }
 
