@@ -1,6 +1,7 @@
 #include "native/NetworkService.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/CountryInfoService.h"
@@ -136,9 +137,10 @@ void NetworkService::OnOnlineModeFailed(TOnlineFailReason reason) {
     BRIDGE_LOG("NetworkService::OnOnlineModeFailed(%d)", static_cast<int>(reason));
     TellDownloading(false);
     if (reason == TOnlineFailReason::NoSpaceForTiles) {
-        m_engine.notifyStorageIOError(KStorageFull);
         const int64_t now = z48PClock::Steady();
-        if (!m_nextLookForRoom) {  // several answers may find no room in the same frame
+        const std::optional<int64_t> last = std::exchange(m_fullAt, now);
+        if (!last || now - *last >= z48PTime::kPerSecond) {  // several answers may find no room in the same frame
+            m_engine.notifyStorageIOError(KStorageFull);
             const bool wasInVain = m_resumedAt && now - *m_resumedAt < kLongestPauseForRoom;
             m_pauseForRoom = wasInVain ? std::min(2 * m_pauseForRoom, kLongestPauseForRoom) : kPauseForRoom;
         }

@@ -73,6 +73,7 @@ private:
     int64_t m_lastSpeedTime = 0;   // steady, microseconds
     // Online mode has ended because the card was full: when to look again whether there is room.
     std::optional<int64_t> m_nextLookForRoom;
+    std::optional<int64_t> m_fullAt;
     std::optional<int64_t> m_resumedAt;
     int64_t m_pauseForRoom = 0;
 

@@ -174,6 +174,7 @@ TEST_F(JNIEngineTest, GoesOnlineAgainWhenTheFullCardHasRoom) {
     z48Api::IOffboardListener& listener = GetEngine()->GetNetworkService();
     for (int32_t i = 0; i < 3; ++i)
         listener.OnOnlineModeFailed(z48Api::IOffboardListener::TOnlineFailReason::NoSpaceForTiles);
+    EXPECT_EQ(TakeCalls(u"notifyStorageIOError"), "[[-9]]");
     for (const bool isOnline : {false, true}) {
         m_clock.AdvanceMs(10'000);
         GetEngine()->GetNetworkService().checkDownloadStatus();
