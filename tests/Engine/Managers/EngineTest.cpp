@@ -9,6 +9,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 
 namespace {
 
@@ -33,6 +34,22 @@ TEST(EngineFrame, IsDrawnOnlyForAReasonAndNoFasterThanThePace) {
     map->RenderFrame();
     map->RenderFrame();
     EXPECT_EQ(map.listener.frames, 2);
+}
+
+// For a moment, or for good. Nobody touches the map meanwhile.
+TEST(EngineFrame, ComesAgainForWhatTheCardHasRefused) {
+    constexpr int32_t kMinute = 60'000 / TestMap::kFrameMs;
+    TestMap map;
+    const std::vector<uint32_t> town = map.surface.Read();
+    std::optional<LostSector> lost(std::in_place, map.phone / "Data/Maps/Sample.cmap", 0, 10'000);
+    z48GetEngine()->OnMemoryRefused();  // all is read anew
+    map->RenderFrame();
+    EXPECT_GT(map.CountChangedPixels(town), 1000);
+    EXPECT_LT(CountFrames(map, 10 * kMinute), 20) << "ever more seldom";
+    lost.reset();
+    CountFrames(map, kMinute + 25);
+    EXPECT_EQ(map.CountChangedPixels(town), 0);
+    EXPECT_EQ(CountFrames(map, 2 * kMinute), 0);
 }
 
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {
