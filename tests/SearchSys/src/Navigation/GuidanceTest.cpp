@@ -878,6 +878,15 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
 }
 
+// The house next door lies behind the first one.
+TEST_F(Guidance, PassesStopsThatLieAFewStepsApartTogether) {
+    SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
+    const auto getPlace = [](const vec2d& metres) { return SketchedRoute::GetPlace(metres); };
+    GuidedDrive drive(*sketch.files, {getPlace({300, 0}), getPlace({290, 0}), getPlace({400, 200})});
+    drive.Follow({vec2d(getPlace({20, 0})), vec2d(getPlace({310, 0}))}, 30);
+    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
+}
+
 // On the street behind the house somebody may get out, and in a rest area, but not while he drives, and never on the
 // motorway itself.
 TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {
