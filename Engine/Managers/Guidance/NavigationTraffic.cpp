@@ -1,9 +1,12 @@
 // How does the core get to know of the traffic, and of the roads that the user wants to avoid?
+#include <algorithm>
+
 #include "Engine/Camera/MapController.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/Data/InstalledRegion.h"
 #include "Platform/Core/Log.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 #include "SearchSys/src/Traffic/Tmc.h"
@@ -88,15 +91,22 @@ std::optional<vec2i> CNavigationSys::FindPlaceForTraffic() const {
     return place;
 }
 
-// The server tells of the roads of the map that the place lies on.
+// The server tells of the roads of one map: of that which the place lies on, or that of the route.
 bool CNavigationSys::InitTrafficAt(const vec2i& place) {
     const CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
     const CInstalledMapsList::TMapEntry* const map = maps.GetEntry(maps.GetMapIndexAtPosition(place));
     const CQTMapMgr* const shown = m_scene.GetCurrentMap();
     if (!map && m_pGpsAndNav->GetTraffic()->GetMapId() >= 0) return true;
     if (!map && !shown) return false;
-    const uint32_t mapId = map ? map->id : shown->GetMapId();
+    uint32_t mapId = map ? map->id : shown->GetMapId();
     // A route doesn't leave its map, and messages of another one would open the roads that are closed on the way.
-    if (m_drive.HasRoute() && m_drive.GetRoute().mapId != mapId) return false;
+    if (m_drive.HasRoute() && m_drive.GetRoute().mapId != mapId) {
+        mapId = m_drive.GetRoute().mapId;
+        // Near a border the place may lie on both.
+        const auto hasPlace = [&](const std::shared_ptr<TRegion>& region) {
+            return region->GetMapId() == mapId && region->Contains(place);
+        };
+        if (std::ranges::none_of(maps.GetRegions(), hasPlace)) return false;
+    }
     return Z48_LOG_UNLESS(InitTraffic(mapId), "Error initialising gps and nav with map id %d", mapId);
 }

@@ -310,15 +310,12 @@ bool COffboardComm::Route_Command(const TRouteParam& route, IOffboardRequester& 
 
 bool COffboardComm::Tmc_Command(const TTmcParam& area, IOffboardRequester& requester, COffboardCommObserver& observer) {
     const vec2i& place = area.place;
+    const uint32_t mapId = area.mapId;
     const CInstalledMapsList* const maps = m_owner.GetMapsList();
-    int32_t index = maps ? maps->GetMapIndexAtPosition(place) : -1;
-    if (maps && index < 0) index = maps->GetCurrentMapIndex();
-    const CInstalledMapsList::TMapEntry* const map = index < 0 ? nullptr : maps->GetEntry(index);
-    if (!map) {
+    if (!maps || maps->FindMap(mapId) < 0) {
         Z48_LOG(Debug, "Tmc_Command error nServerMapId == -1 for pos(%i, %i) ", place.x, place.y);
         return false;
     }
-    const uint32_t mapId = map->id;
     if (!SelectMap_Command(mapId)) {
         Z48_LOG(Debug, "Tmc_Command error : server (%i) selection failed for pos(%i, %i) ", static_cast<int32_t>(mapId),
                 place.x, place.y);

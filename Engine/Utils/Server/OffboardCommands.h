@@ -56,6 +56,7 @@ struct TRouteParam {
 };
 
 struct TTmcParam {
+    uint32_t mapId = 0;
     vec2i place;          // in map units
     int32_t radius = -1;  // metres
     TLanguageCode language;

@@ -26,9 +26,12 @@ void COffboardTraffic::Start() {
     const recti& box = m_area.box;
     const vec2i centre(static_cast<int32_t>((int64_t{box.minX} + box.maxX) / kBoth),
                        static_cast<int32_t>((int64_t{box.minY} + box.maxY) / kBoth));
-    m_isBusy = m_server.Tmc_Command(
-        {.place = centre, .radius = m_radius, .language = m_area.language, .requestId = kRequestId}, *this,
-        m_statistics);
+    m_isBusy = m_server.Tmc_Command({.mapId = m_area.mapId,
+                                     .place = centre,
+                                     .radius = m_radius,
+                                     .language = m_area.language,
+                                     .requestId = kRequestId},
+                                    *this, m_statistics);
     if (!Z48_LOG_UNLESS(m_isBusy, "Failure during the attempt to send command to server for TMCs !")) {
         Fail(kNoConnection);
     }

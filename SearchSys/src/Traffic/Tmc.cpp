@@ -87,6 +87,7 @@ TTmcRequestArea CTmc::MakeRequestArea(const vec2i& position, int32_t radius) con
         return z48Saturate<int32_t>(int64_t{value} * TTmcRequestArea::kUnitsPerMapUnit);
     };
     TTmcRequestArea area;
+    area.mapId = m_map->GetMapId();
     area.box = {scale(box.minX), scale(box.minY), scale(box.maxX), scale(box.maxY)};
     if (const IUIString* strings = m_map->GetUIString()) area.language = strings->GetLanguage();
     return area;

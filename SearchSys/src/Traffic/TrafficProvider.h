@@ -13,6 +13,7 @@ class z48PStream;
 struct TTmcRequestArea {
     static constexpr int32_t kUnitsPerMapUnit = 10;
 
+    uint32_t mapId = 0;  // of whose roads the messages are to tell
     TLanguageCode language;
     recti box;  // in tenths of map units
 };

@@ -334,6 +334,10 @@ TEST_F(ServerAnswers, TrafficIsThatOfTheMapAtThePlace) {
     }
     Answer(MapsList, maps.Write<int32_t>(0).bytes);
     WriteFile(m_phone / "Data/Maps/London.cmap", MakeRegionFile(SampleMap(london)));
+    SampleRegion acrossBorder = MakeTownAlone(false);
+    acrossBorder.mapId = london.mapId;
+    acrossBorder.country = london.country;
+    WriteFile(m_phone / "Data/Maps/AcrossBorder.cmap", MakeRegionFile(SampleMap(acrossBorder)));
     const auto isOnline = [] { return z48GetSceneMgr()->GetEngine().IsOnline(); };
     m_phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
     ASSERT_TRUE(RunUntil([&] { return !isOnline(); }));
@@ -353,6 +357,12 @@ TEST_F(ServerAnswers, TrafficIsThatOfTheMapAtThePlace) {
     EXPECT_EQ(findMapAt(GetTownPlace({0, 0})), town.mapId);
     EXPECT_EQ(findMapAt(london.junctions[0].position), london.mapId);
     EXPECT_EQ(findMapAt(GetTownPlace({0, 0})), town.mapId);
+
+    // Whoever is guided near a border still hears of the roads of his route.
+    const std::unique_ptr<CRoutingEngine> route = CRoutingEngine::Create();
+    z48GetSceneMgr()->GetDrive().SetRoute({1, london.mapId, route.get()});
+    EXPECT_EQ(findMapAt(GetTownPlace({0, 0})), london.mapId);
+    z48GetSceneMgr()->GetDrive().SetRoute({});
 }
 
 TEST_F(ServerAnswers, TrafficEndsOnceWithItsCode) {
