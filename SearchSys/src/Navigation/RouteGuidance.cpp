@@ -403,6 +403,12 @@ bool CRouteGuidance::HandleRoute() {
     if (m_state == Rejoining || m_state == OnRoute) {
         m_prompts.OnRouteFollowed();
         if (!PassWaypoints()) return false;
+        if (StandsAtNextWaypoint()) {
+            // As at the start, he is told so with the next fix.
+            m_partners.routing->ClearPath(true, true);
+            Restart(ERestart::Route);
+            return true;
+        }
     }
     if (m_state == AwaitingRoute) TakeArrivedRoute();
     if (m_state == RouteToCheck && CompareAndTakeRoute()) return true;
@@ -428,6 +434,12 @@ bool CRouteGuidance::PassWaypoints() {
     m_partners.prompt->Clear();
     m_hasSpoken = true;
     return !wasFollowing || m_isFollowingRoute;
+}
+
+// The route may lead past a stop first, and back to it from the other side. Whoever waits at the door has arrived.
+bool CRouteGuidance::StandsAtNextWaypoint() const {
+    if (m_vehicle.IsMoving() || m_vehicle.GetFix().IsSimulated() || !IsAtNextWaypoint()) return false;
+    return m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
 }
 
 void CRouteGuidance::HandleWaypointReached() {

@@ -878,6 +878,20 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
 }
 
+// The route leads round the block to the second one, but he has turned on the spot.
+TEST_F(Guidance, KnowsTheStopThatTheDriverStandsAt) {
+    SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
+    const vec2i first = SketchedRoute::GetPlace({300, 0}), second = SketchedRoute::GetPlace({260, 0});
+    GuidedDrive drive(*sketch.files, {first, second, SketchedRoute::GetPlace({0, 200})});
+    drive.Follow({vec2d(SketchedRoute::GetPlace({20, 0})), vec2d(first)}, 30);
+    for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(first), 0, 90);
+    drive.Follow({vec2d(first), vec2d(second)}, 25);
+    for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(second), 0, 270);
+    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
+    drive.Follow(drive.PlanOnMap({second, SketchedRoute::GetPlace({0, 210})}), 30);
+    EXPECT_THAT(drive.reached, ElementsAre(2, 1, 0)) << drive.Tell();
+}
+
 // The house next door lies behind the first one.
 TEST_F(Guidance, PassesStopsThatLieAFewStepsApartTogether) {
     SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
