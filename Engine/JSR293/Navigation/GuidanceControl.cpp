@@ -46,9 +46,10 @@ EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, con
                                              INavigationListener* navigationListener, IProgressListener* listener) {
     if (m_drive.IsGuided()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
-    const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
+    const std::optional<vec2i> vehicle = m_guidance.GetPlace();
+    const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints, vehicle);
     if (!mapId) return m_routes.ExplainMissingMap(waypoints);
-    if (m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId) return KNoRoute;
+    if (!vehicle && m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId) return KNoRoute;
     Z48_LOG(Info, "CNavigationService::StartNavigation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
     const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, false);
     Z48_LOG(Info, "CNavigationService::StartNavigation - end");

@@ -9,23 +9,23 @@
 #include "Platform/Geometry/MapUnits.h"
 
 std::optional<uint32_t> CMapChoice::ChooseMapForWaypoints(const CInstalledMapsList& maps,
-                                                          const z48Api::ILandmarkList& waypoints) {
+                                                          const z48Api::ILandmarkList& waypoints,
+                                                          const std::optional<vec2i>& vehicle) {
     const CMapChoice choice(maps);
-    std::optional<THits> common;
+    THits common = vehicle ? choice.FindAllMapsAtPosition(*vehicle) : THits();
+    bool isFirst = common.empty();
     for (const z48Api::ILandmark& waypoint : waypoints) {
         const z48Api::ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
         if (!place.IsValid()) return std::nullopt;
-        const vec2i position = z48ApiImpl::GeoCoordinatesToVec2i(place);
-        THits hits = choice.FindMapsAtPosition(position, kFarthest);
-        choice.AddRegionsAt(position, hits);
-        if (common) {
-            std::erase_if(*common, [&](const auto& map) { return !hits.contains(map.first); });
-            for (auto& [map, count] : *common) count += hits[map];
-        } else {
+        THits hits = choice.FindAllMapsAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place));
+        if (std::exchange(isFirst, false)) {
             common = std::move(hits);
+            continue;
         }
+        std::erase_if(common, [&](const auto& map) { return !hits.contains(map.first); });
+        for (auto& [map, count] : common) count += hits[map];
     }
-    return common ? choice.Choose(*common) : std::nullopt;
+    return choice.Choose(common);
 }
 
 std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
@@ -47,12 +47,19 @@ int32_t CMapChoice::FindMapAt(const vec2i& position) const {
     return ofRegion >= 0 ? ofRegion : ofCountry;
 }
 
-// The maps of regions overlap at borders.
-void CMapChoice::AddRegionsAt(const vec2i& position, THits& hits) const {
+// The maps of regions overlap at borders, and the server may have one map of several countries beside those of each.
+CMapChoice::THits CMapChoice::FindAllMapsAtPosition(const vec2i& position) const {
+    THits hits = FindMapsAtPosition(position, kFarthest);
+    z48std::set<int32_t> onDevice;
     for (const std::shared_ptr<TRegion>& region : m_maps.GetRegions()) {
-        const int32_t map = region->Contains(position) ? m_maps.FindMap(region->GetMapId()) : -1;
-        if (map >= 0) hits.try_emplace(map, 0);
+        const int32_t map = m_maps.FindMap(region->GetMapId());
+        onDevice.insert(map);
+        if (map >= 0 && region->Contains(position)) hits.try_emplace(map, 0);
     }
+    for (int32_t map = 0; map < m_maps.GetCount(); ++map) {
+        if (!onDevice.contains(map) && m_maps.IsMapAtPosition(position, map, 0)) hits.try_emplace(map, 0);
+    }
+    return hits;
 }
 
 CMapChoice::THits CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t maxRadius) const {

@@ -20,9 +20,10 @@ class CMapChoice {
 public:
     static constexpr int32_t kFarthest = 250000;  // map units
 
-    // None when there is no map that all of them are on, or near.
+    // None when there is no map that all of them are on, or near. The vehicle counts where it is near any map.
     static std::optional<uint32_t> ChooseMapForWaypoints(const CInstalledMapsList& maps,
-                                                         const z48Api::ILandmarkList& waypoints);
+                                                         const z48Api::ILandmarkList& waypoints,
+                                                         const std::optional<vec2i>& vehicle = {});
     static std::optional<uint32_t> GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
                                                       int32_t maxRadius);
 
@@ -34,7 +35,7 @@ private:
     using THits = z48std::map<int32_t, int32_t>;  // by the index of the map
 
     THits FindMapsAtPosition(const vec2i& position, int32_t maxRadius) const;
-    void AddRegionsAt(const vec2i& position, THits& hits) const;
+    THits FindAllMapsAtPosition(const vec2i& position) const;
     std::optional<uint32_t> Choose(const THits& hits) const;
 
     const CInstalledMapsList& m_maps;

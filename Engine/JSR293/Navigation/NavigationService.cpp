@@ -246,8 +246,9 @@ void CNavigationService::UpdateDrawing(const TRouteInstance& route, EPathChange 
 
 // --- Places and maps
 
-std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmarkList& waypoints) const {
-    return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints);
+std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmarkList& waypoints,
+                                                                  const std::optional<vec2i>& vehicle) const {
+    return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints, vehicle);
 }
 
 // What the map server has is not known before the engine is online.

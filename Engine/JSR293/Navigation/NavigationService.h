@@ -73,7 +73,9 @@ public:
 
     // --- Places and maps
 
-    std::optional<uint32_t> ChooseMapForWaypoints(const z48Api::ILandmarkList& waypoints) const;
+    // And for the vehicle, where it drives to them.
+    std::optional<uint32_t> ChooseMapForWaypoints(const z48Api::ILandmarkList& waypoints,
+                                                  const std::optional<vec2i>& vehicle = {}) const;
     // When there is none: whether one may come with the connection, or there is no way.
     EApiResult ExplainMissingMap(const z48Api::ILandmarkList& waypoints) const;
     std::optional<uint32_t> GetMapIdAtPosition(const vec2i& position, int32_t maxRadius) const;

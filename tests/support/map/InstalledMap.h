@@ -18,6 +18,8 @@
 #include "Engine/QTMap/Data/InitMapData.h"
 #include "Engine/QTMap/QTMapLoader.h"
 #include "Engine/Utils/TilesDiskCache.h"
+#include "Platform/IO/MemStream.h"
+#include "sample/Bytes.h"
 
 class InstalledMap {
     // It has no view, no server and no map of the world.
@@ -83,6 +85,29 @@ public:
     const CInstalledMapsList& GetList() const { return m_list; }
     // Gives it a map of the world.
     void SetCountries(std::function<int32_t(const vec2i&)> at) { m_around.countryAt = std::move(at); }
+    // The map server has the same maps, and this one.
+    void OfferMap(uint32_t mapId, const std::vector<uint8_t>& countries) {
+        ByteWriter maps;
+        const auto add = [&](uint32_t id, uint32_t version, const std::vector<uint8_t>& of) {
+            maps.Write<uint32_t>(id).Write<uint32_t>(version).Write<uint8_t>(4).Write<uint32_t>(1).Write<char16_t>(
+                u'M');
+            maps.Write<uint32_t>(static_cast<uint32_t>(of.size()));
+            for (const uint8_t country : of) maps.Write<uint8_t>(country).Write<uint8_t>(8);
+            maps.Write<uint32_t>(0);
+        };
+        for (int32_t i = 0; i < m_list.GetCount(); ++i) {
+            const CInstalledMapsList::TMapEntry& map = *m_list.GetEntry(i);
+            std::vector<uint8_t> own;
+            for (const auto& country : map.countries) own.push_back(country.country);
+            add(map.id, map.version, own);
+        }
+        add(mapId, 1, countries);
+        ByteWriter list;
+        list.Write<uint32_t>(99).Write<uint32_t>(static_cast<uint32_t>(m_list.GetCount() + 1));
+        list.bytes += maps.bytes;
+        z48PBinMem stream(list.bytes.data(), static_cast<uint32_t>(list.bytes.size()));
+        m_list.Reload(false, &stream);
+    }
     std::string GetPath(size_t region) const { return m_around.path + "region" + std::to_string(region) + ".cmap"; }
 
     CQTMapLoader reader{m_around, m_caches};

@@ -43,6 +43,14 @@ TEST_F(MapChoice, APlaceNearABorderBelongsToTheMapThatHoldsIt) {
     }
 
     // A route lies on one map.
+    const auto choose = [&](const std::vector<int32_t>& eastward, const std::optional<vec2i>& vehicle = {}) {
+        z48ApiImpl::CLandmarkList waypoints;
+        for (const int32_t way : eastward) {
+            const vec2i place = border + vec2i(way, 0);
+            EXPECT_EQ(waypoints.Add(MakePlace(u"", place.y / 1e5, place.x / 1e5)), z48Api::KNoError);
+        }
+        return CMapChoice::ChooseMapForWaypoints(maps.GetList(), waypoints, vehicle);
+    };
     const struct {
         const char* what;
         std::vector<int32_t> eastward;
@@ -54,14 +62,15 @@ TEST_F(MapChoice, APlaceNearABorderBelongsToTheMapThatHoldsIt) {
         {"there and back", {-100, 100, -200}, std::nullopt},
         {"to the ocean", {100, east.area.GetWidth() + 3 * kFar}, std::nullopt},
     };
-    for (const auto& each : trips) {
-        z48ApiImpl::CLandmarkList waypoints;
-        for (const int32_t eastward : each.eastward) {
-            const vec2i place = border + vec2i(eastward, 0);
-            ASSERT_EQ(waypoints.Add(MakePlace(u"", place.y / 1e5, place.x / 1e5)), z48Api::KNoError);
-        }
-        EXPECT_EQ(CMapChoice::ChooseMapForWaypoints(maps.GetList(), waypoints), each.map) << each.what;
-    }
+    for (const auto& each : trips) EXPECT_EQ(choose(each.eastward), each.map) << each.what;
+    EXPECT_EQ(choose({100}, border + vec2i(-100, 0)), std::nullopt) << "nor does one from the vehicle";
+    EXPECT_EQ(choose({100}, border + vec2i(east.area.GetWidth() + 3 * kFar, 0)), east.mapId) << "which is at sea";
+
+    constexpr uint32_t kBoth = 99;
+    maps.OfferMap(kBoth, {kWestland, kEastland});
+    EXPECT_EQ(choose({-100, 100}), kBoth);
+    EXPECT_EQ(choose({100}, border + vec2i(-100, 0)), kBoth);
+    EXPECT_EQ(choose({100, kPen + 100}), east.mapId) << "the device has it";
 }
 
 }  // namespace
