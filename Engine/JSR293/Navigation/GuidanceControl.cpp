@@ -14,6 +14,7 @@
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Time/Clock.h"
 #include "SearchSys/src/Common/imc_WGS84Utils.h"
 #include "SearchSys/src/Navigation/NavigationEng.h"
 #include "SearchSys/src/Routing/PRRouting.h"
@@ -21,12 +22,30 @@
 
 using namespace z48Api;
 
+struct CGuidanceControl::TAwaitedStart : z48PHeapObject {
+    explicit TAwaitedStart(const TRequest& request)
+        : waypoints(request.waypoints),
+          preferences(request.preferences),
+          navigationListener(request.navigationListener),
+          listener(request.listener) {}
+    TRequest GetRequest() const { return {waypoints, preferences, navigationListener, listener}; }
+
+    const z48ApiImpl::CLandmarkList waypoints;
+    const z48ApiImpl::CRoutePreferencesImpl preferences;
+    INavigationListener* const navigationListener;
+    IProgressListener* const listener;
+    const int64_t time = z48PClock::Steady();
+};
+
 CGuidanceControl::CGuidanceControl(CNavigationService& routes, CSceneMgr& scene)
     : m_routes(routes), m_scene(scene), m_drive(scene.GetDrive()), m_guidance(*scene.GetNavigationSys()) {
     m_guidance.SetRouteKeeper(this);
 }
 
+CGuidanceControl::~CGuidanceControl() = default;
+
 void CGuidanceControl::Close() {
+    m_awaitedStart.reset();
     m_listener = nullptr;
     Detach();
     m_route = {};
@@ -44,21 +63,54 @@ void CGuidanceControl::Tell(Call call) const {
 
 EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    if (m_drive.IsGuided()) return KInUse;
+    if (IsBusy()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
-    const std::optional<vec2i> vehicle = m_guidance.GetPlace();
-    const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints, vehicle);
-    if (!mapId) return m_routes.ExplainMissingMap(waypoints);
-    if (!vehicle && m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId) return KNoRoute;
-    Z48_LOG(Info, "CNavigationService::StartNavigation - no of wpts %d, map id %d", waypoints.GetCount(), *mapId);
-    const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, false);
-    Z48_LOG(Info, "CNavigationService::StartNavigation - end");
-    return result;
+    const TRequest request{waypoints, preferences, navigationListener, listener};
+    const EApiResult result = BeginNavigation(request);
+    return result == KOffline ? AwaitMaps(request) : result;
+}
+
+EApiResult CGuidanceControl::BeginNavigation(const TRequest& request) {
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        const std::optional<vec2i> vehicle = m_guidance.GetPlace();
+        const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(request.waypoints, vehicle);
+        if (!mapId) return m_routes.ExplainMissingMap(request.waypoints);
+        if (!vehicle && m_guidance.GetMapId() != 0 && m_guidance.GetMapId() != *mapId) return KNoRoute;
+        Z48_LOG(Info, "CNavigationService::StartNavigation - no of wpts %d, map id %d", request.waypoints.GetCount(),
+                *mapId);
+        const EApiResult result = Begin(request, *mapId, false);
+        Z48_LOG(Info, "CNavigationService::StartNavigation - end");
+        return result;
+    });
+}
+
+// The driver has tapped on a phone that is still looking for its network.
+EApiResult CGuidanceControl::AwaitMaps(const TRequest& request) {
+    return z48ApiImpl::CatchOutOfMemory([&] {
+        m_awaitedStart = std::make_unique<TAwaitedStart>(request);
+        return KNoError;
+    });
+}
+
+void CGuidanceControl::TakeUpAwaitedStart() {
+    constexpr int64_t kPatience = 60'000'000;  // the server may be greeted twice
+    if (!m_awaitedStart) return;
+    const bool isOnline = m_scene.GetEngine().IsOnline();
+    if (!isOnline && z48PClock::Steady() - m_awaitedStart->time < kPatience) return;
+    std::unique_ptr<TAwaitedStart> start = std::move(m_awaitedStart);
+    const EApiResult result = isOnline ? BeginNavigation(start->GetRequest()) : KOffline;
+    if (result != KNoError) EndAwaitedStart(std::move(start), result);
+}
+
+void CGuidanceControl::EndAwaitedStart(std::unique_ptr<TAwaitedStart> start, EApiResult reason) {
+    if (!start) return;
+    m_listener = start->navigationListener;
+    ReportError(reason);
 }
 
 EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    if (m_drive.IsGuided()) return KInUse;
+    if (IsBusy()) return KInUse;
     if (waypoints.GetCount() < 2) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
     if (!mapId) return m_routes.ExplainMissingMap(waypoints);
@@ -107,6 +159,7 @@ EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
 // --- End
 
 void CGuidanceControl::StopNavigation() {
+    if (m_awaitedStart) return EndAwaitedStart(std::move(m_awaitedStart), KCancelled);
     if (IsNavigated(m_route.GetRouteId())) m_routes.CancelRouteCommand(m_route.GetRouteId(), KCancelled);
 }
 
@@ -150,8 +203,12 @@ bool CGuidanceControl::IsNavigated(TRouteId id) const {
     return id != kNoRouteId && m_drive.GetRoute().id == id;
 }
 
+bool CGuidanceControl::IsBusy() const {
+    return m_awaitedStart || m_drive.IsGuided();
+}
+
 bool CGuidanceControl::IsNavigationActive() const {
-    return m_drive.IsGuided() && !m_tour.IsStarted();
+    return IsBusy() && !m_tour.IsStarted();
 }
 
 void CGuidanceControl::SetDriversView(bool isDriversView) {
@@ -266,6 +323,7 @@ bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
 void CGuidanceControl::UpdateNavigation() {
     m_routes.DropDeletedRoutes();
     m_routes.TakeUpNewMaps();
+    TakeUpAwaitedStart();
     if (std::exchange(m_turnsNorth, false) && m_scene.GetController()) m_scene.GetController()->RotateToNorth(false);
     TRouteInstance* const route = FindNavigatedRoute();
     if (route && route->awaitsServer) return LookForWayWithoutServer(*route);
@@ -297,6 +355,7 @@ void CGuidanceControl::MarkRouteForServer() {
 }
 
 void CGuidanceControl::OnConnectionForbidden() {
+    if (m_awaitedStart) return EndAwaitedStart(std::move(m_awaitedStart), KOffline);
     const TRouteInstance* const route = FindNavigatedRoute();
     if (route && route->awaitsServer) m_routes.CancelRouteCommand(route->id, KOffline);
 }

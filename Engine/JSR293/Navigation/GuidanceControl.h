@@ -21,6 +21,7 @@ public:
     using EApiResult = z48Api::EApiResult;
 
     CGuidanceControl(CNavigationService& routes, CSceneMgr& scene);
+    ~CGuidanceControl() override;
     // Before the routes go. Nobody is told.
     void Close();
 
@@ -114,6 +115,13 @@ private:
         z48Api::INavigationListener* navigationListener;
         z48Api::IProgressListener* listener;
     };
+    struct TAwaitedStart;
+
+    bool IsBusy() const;
+    EApiResult BeginNavigation(const TRequest& request);
+    EApiResult AwaitMaps(const TRequest& request);
+    void TakeUpAwaitedStart();
+    void EndAwaitedStart(std::unique_ptr<TAwaitedStart> start, EApiResult reason);
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
@@ -135,5 +143,6 @@ private:
     z48Api::INavigationListener* m_listener = nullptr;
     z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one
     bool m_isOffRoute = true;
-    z48PTime m_searchedFix;  // the last one from which a way without the server was looked for
+    z48PTime m_searchedFix;                         // the last one from which a way without the server was looked for
+    std::unique_ptr<TAwaitedStart> m_awaitedStart;  // guidance begins once the engine knows the maps of the server
 };

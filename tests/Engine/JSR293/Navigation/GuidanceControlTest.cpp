@@ -134,7 +134,7 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     EXPECT_EQ(Start({}), z48Api::KBadArgument);
     EXPECT_EQ(Start({{0, 9000000}}), z48Api::KNoRoute);
     map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
-    EXPECT_EQ(Start({{-3000000, 0}}), z48Api::KOffline) << "the map server may have it";
+    EXPECT_EQ(StartSimulation({{-3000000, 0}, {-3000000, 0}}), z48Api::KOffline) << "the map server may have it";
     map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
     EXPECT_EQ(guidance->BlockRoadAhead(100), z48Api::KNotRunning);
 
