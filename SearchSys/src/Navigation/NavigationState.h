@@ -11,7 +11,7 @@ enum class ENavigationState : int32_t {
     RecalculationDue = 4,  // the driver goes his own way, and a new route goes on from there
     TrafficChanged = 5,    // a road block has turned up ahead, or one that was avoided is gone: a new route is due
     Rejoining = 6,         // perhaps on the route: the next fixes tell
-    WrongWay = 7,          // against a route that begins behind him, since no road leads on
+    WrongWay = 7,          // away from a route that begins behind him, since no road leads on
     RouteToCheck = 8,      // a new one, or the old one again, before it is followed
     OnRoute = 9,
 };

@@ -120,15 +120,7 @@ void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
         // Another one that the traffic asks for comes first.
         if (!m_traffic.HasRadius()) m_state.Take(EEvent::IsRouteMatched);
         if (isAlongRoute) m_state.Take(EEvent::AlongRoute);
-        if (m_state == WrongWay && !place.HasPathLink()) {
-            // However long he goes on: no road leads on from there, and another route would be the same.
-            m_turnAround.SetUrgent(true);
-            if (!m_partners.AvoidsTurnArounds()) {
-                m_state.Take(EEvent::ShouldTurnAround);
-            } else if (!IsOnFirstRoad() || !m_recalculation.IsRecent()) {
-                m_state.Take(EEvent::GoesOwnWay);
-            }
-        }
+        if (m_state == WrongWay && !m_recalculation.IsCutOff()) m_state.Take(EEvent::GoesOwnWay);
     }
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
     m_walksAgainst = WalksAgainstRoute(place);
@@ -171,20 +163,13 @@ bool CRouteGuidance::MayTurnAround() const {
 // waypoint: elsewhere the new route tells what is best.
 void CRouteGuidance::LeaveRoute(bool isOnRoute) {
     constexpr uint32_t kNear = 200;  // map units
-    const CRoutingEngine& engine = *m_partners.routing;
-    const bool isBehind =
-        (isOnRoute || IsOnFirstRoad()) && !engine.IsComputing() && engine.GetRoutingInfo().hasDroppedDirections;
+    const bool isBehind = m_recalculation.IsCutOff();
     const bool isNear = !m_turnAround.IsAsked() && GetMapUnitsToWaypoint() < kNear;
     const bool isAsked = !isBehind && (m_partners.IsWalking() || isNear) && MayTurnAround();
     if (isOnRoute && !(isAsked && m_partners.IsWalking())) m_comparison.TryHarder();
     if (!isAsked) return m_state.Take(isBehind ? EEvent::AgainstRoute : EEvent::GoesOwnWay);
     m_turnAround.OnRouteLeft();
     m_state.Take(EEvent::ShouldTurnAround);
-}
-
-// Of the route. Against its direction that counts as another road.
-bool CRouteGuidance::IsOnFirstRoad() const {
-    return m_partners.HasSegments() && m_partners.GetLinks().back().link == m_vehicle.GetMatch().link;
 }
 
 uint32_t CRouteGuidance::GetMapUnitsToWaypoint() const {
@@ -235,21 +220,19 @@ void CRouteGuidance::UpdateNavigationState() {
     if (mayTell && (isGuided || m_prompts.IsStartDue())) AnnounceGuidance();
 }
 
-// No road leads on from there, so he has to turn wherever he is.
+// No road leads on from there, so he has to turn wherever he is. Who stops there, or goes on in spite of it, is left in
+// peace until he comes back or gets to another road.
 bool CRouteGuidance::LeaveWrongWay() {
-    if (m_turnAround.IsPatient() && !m_partners.AvoidsTurnArounds()) {
-        m_turnAround.SetUrgent(true);
-        m_state.Take(EEvent::ShouldTurnAround);
+    if (m_partners.routing->IsComputing()) return false;
+    if (!m_partners.HasRoute(true)) {
+        // HandleCalculation goes on as after one that has found none.
+        m_partners.routing->ReportNoRoute();
+        m_state.Take(EEvent::LostRoute);
         return true;
     }
-    if (m_partners.routing->IsComputing()) return false;
-    if (m_partners.HasRoute(true)) {
-        m_partners.routing->ClearRoutingInfo();
-        return false;
-    }
-    // HandleCalculation goes on as after one that has found none.
-    m_partners.routing->ReportNoRoute();
-    m_state.Take(EEvent::LostRoute);
+    if (!m_turnAround.IsPatient() || m_partners.AvoidsTurnArounds() || m_vehicle.GetFix().speed == 0) return false;
+    m_turnAround.SetUrgent(true);
+    m_state.Take(EEvent::ShouldTurnAround);
     return true;
 }
 

@@ -72,7 +72,6 @@ private:
     bool WalksAgainstRoute(const TRoutePosition& place);
     void NoteWaypoint(const TRoutePosition& place);
     void LeaveRoute(bool isOnRoute);
-    bool IsOnFirstRoad() const;
     bool MayTurnAround() const;
     uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;

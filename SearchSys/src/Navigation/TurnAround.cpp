@@ -27,7 +27,7 @@ bool CTurnAround::IsRouteLate() const {
 }
 
 bool CTurnAround::AskWhenDue() {
-    constexpr int32_t kInterval = 30, kUrgentInterval = 10;
+    constexpr int32_t kInterval = 30, kUrgentInterval = 20;
     if (m_isNextDue && !IsRouteLate()) return false;
     const int32_t interval = m_isUrgent ? kUrgentInterval : kInterval;
     const int32_t untilDue = (interval - m_seconds % interval) % interval;
