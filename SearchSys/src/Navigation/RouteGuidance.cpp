@@ -208,6 +208,10 @@ void CRouteGuidance::UpdateNavigationState() {
 
     m_partners.prompt->Clear();
     m_hasSpoken = false;
+    if (HasComeAnotherWay()) {
+        m_partners.routing->ClearPath(true, true);
+        Restart(ERestart::Route);
+    }
     if (!HandleCalculation()) return;
     if (HasMatchedRoute() && m_partners.HasSegments()) {
         if (!HandleRoute()) return;
@@ -359,6 +363,14 @@ bool CRouteGuidance::IsAtNextWaypoint() const {
     // The route would end on the road.
     return isHere(next->position) ||
            (next->match.link.IsValid() && isHere(engine.ToAbsolute(next->match.matchedPosition)));
+}
+
+// To the next waypoint, before there was a new route. That would lead round the block.
+bool CRouteGuidance::HasComeAnotherWay() const {
+    if (!m_isFollowingRoute || !m_state.IsBesideRoute() || !m_vehicle.IsFirmlyOnRoad() || !IsAtNextWaypoint()) {
+        return false;
+    }
+    return m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
 }
 
 // On another road, as on the motorway behind the house. Nobody gets out there, nor where he only waits in a jam.

@@ -90,6 +90,7 @@ private:
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
     bool IsAtNextWaypoint() const;
+    bool HasComeAnotherWay() const;
     bool PassesBy(const TWayPoint& waypoint) const;
 
     // With the route that there is.

@@ -925,6 +925,20 @@ TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {
     }
 }
 
+// The next route takes so long that he finds the way himself.
+TEST_F(Guidance, ArrivesAlsoByAnotherWay) {
+    const SketchedRoute sketch(
+        "0,-900 0,0; 0,0 0,300; 0,300 0,900; 0,0 300,0; 300,0 300,300; 0,300 300,300; 300,0 600,0; 300,300 600,300");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({300, 100}), SketchedRoute::GetPlace({500, 0})});
+    drive.queueSeconds = 120;
+    drive.Follow({at(0, -700), at(0, 0), at(0, 300), at(300, 300), at(300, 100)}, 40);
+    for (int32_t i = 0; i < 3; ++i) drive.Fix(at(300, 100), 0, 180);
+    EXPECT_THAT(drive.reached, ElementsAre(1)) << drive.Tell();
+    drive.Follow({at(300, 100), at(300, 0), at(500, 0)}, 40);
+    EXPECT_THAT(drive.reached, ElementsAre(1, 0)) << drive.Tell();
+}
+
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
