@@ -542,7 +542,6 @@ void CRouteGuidance::HandleRouteRecalculation() {
         m_traffic.HasRadius() ? std::optional(m_traffic.TakeRadius(m_state == TrafficChanged)) : std::nullopt;
     CRecalculation::TWish wish{.usesTraffic = !m_traffic.IsFirstSearchDue()};
     wish.radius = m_comparison.ComputeRecalculationDistance(m_tracker.GetPosition(), m_state == OffRoute, ofTraffic);
-    if (wish.radius == TRoutingInfo::kNoRadius && m_state == OffRoute) m_state.Take(EEvent::GoesOwnWay);
     wish.goesOn = m_state == RecalculationDue;
     if (m_vehicle.TakeJumpFlag()) {
         wish.radius = TRoutingInfo::kNoRadius;
