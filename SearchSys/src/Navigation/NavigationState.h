@@ -70,5 +70,6 @@ private:
 // What the smoother has to know of guidance.
 struct TGuidanceNow {
     ENavigationState state = ENavigationState::Idle;
-    bool isTurnPassed = false;  // a moment ago
+    bool isTurnPassed = false;   // a moment ago
+    int32_t distanceToTurn = 0;  // metres
 };

@@ -43,7 +43,10 @@ public:
 
     // Before the fix is looked at: a calculation may have ended since the last one.
     void NoticeRoute();
-    TGuidanceNow GetNow() const { return {m_state.Get(), m_tracker.GetPosition().isTurnPassed}; }
+    TGuidanceNow GetNow() const {
+        const TRoutePosition& place = m_tracker.GetPosition();
+        return {m_state.Get(), place.isTurnPassed, place.distanceToTurn};
+    }
     void OnFix(const CVehicle::TNews& news);
     // In each frame that has no other reason to update the view. Whether guidance has one.
     bool OnQuietFrame() { return m_prompts.OnQuietFrame(); }

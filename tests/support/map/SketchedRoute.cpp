@@ -60,6 +60,7 @@ void SketchedRoute::AddRoad(const std::string& words) {
         link.roundabout |= word == "ring";
         link.slipRoad |= word == "ramp";
         link.carriageway |= word == "divided";
+        link.tunnel |= word == "tunnel";
         if (word == "oneway" || word == "ring" || word == "ramp" || word == "divided") link.way = SampleLink::Forward;
         if (word.starts_with("name=")) street.name.german = value;
         if (word.starts_with("number=")) street.number = value;

@@ -40,10 +40,11 @@ bool CGapBridge::UpdateWithoutFix(const TSituation& now) {
     }
     if (m_state == EState::Expired) return false;
     if (now.isInTunnel) {
-        m_isGapHeld = true;
+        m_isGapHeld = m_isBehindTunnel = true;
         return true;
     }
     if (std::exchange(m_isGapHeld, false)) m_gapStart = z48PClock::Steady();
-    if (GetMsSince(m_gapStart) > (now.isOnRoute ? kLongestOnRouteMs : kLongestMs)) m_state = EState::Expired;
+    const bool isOver = GetMsSince(m_gapStart) > (now.isOnRoute ? kLongestOnRouteMs : kLongestMs);
+    if (isOver || (m_isBehindTunnel && now.isAtTurn)) m_state = EState::Expired;
     return m_state == EState::Running;
 }

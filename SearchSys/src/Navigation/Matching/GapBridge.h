@@ -1,7 +1,8 @@
 // Decides when fixes are estimated because the receiver gives none, and for how long.
 //
 // Estimating begins when the next good fix is overdue, and only for a vehicle that was on its way along a road. In a
-// tunnel it may go on for as long as that lasts. Times are those of the steady clock.
+// tunnel it may go on for as long as that lasts, and behind it up to the next turn: whoever has no signal by then may
+// still be inside, in a jam. Times are those of the steady clock.
 #pragma once
 
 #include <cstdint>
@@ -22,6 +23,7 @@ public:
         bool canStart = false;   // there is a motion to go on with
         bool isInTunnel = false;
         bool isOnRoute = false;
+        bool isAtTurn = false;  // or at a waypoint
     };
 
     // For each fix. False when the vehicle has to stay where it was last.
@@ -39,4 +41,5 @@ private:
     int64_t m_gapStart = 0;
     std::optional<int64_t> m_recoveryStart;  // since when the fixes have been good again
     bool m_isGapHeld = false;                // in a tunnel
+    bool m_isBehindTunnel = false;
 };

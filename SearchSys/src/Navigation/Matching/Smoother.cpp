@@ -82,7 +82,7 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
     m_interval.Note(in);
     if (m_frozenFixes.IsFrozen(in, m_interval.GetPatienceMs())) in.isValid = false;
     m_lastInput = in;
-    BridgeGap(in, guidance.state);
+    BridgeGap(in, guidance);
     m_partners.info->motion.fixSeconds = m_bridge.IsOn() ? 1 : m_interval.GetSeconds();
     const bool isNew = ProcessNewFix(in, guidance);
     PredictPosition(out, isNew);
@@ -190,11 +190,13 @@ double CSmoother::GetMatchingHeading() const {
 
 // --- Without fixes
 
-void CSmoother::BridgeGap(TGpsPositionEx& fix, ENavigationState state) {
+void CSmoother::BridgeGap(TGpsPositionEx& fix, const TGuidanceNow& guidance) {
     if (m_motion.isWalking) return;
+    constexpr float kNextFixes = 2;
     const CGPSInfo& info = *m_partners.info;
     const bool isGood = fix.isValid && fix.hasSpeed;
-    const bool hasRoute = m_partners.engine && m_partners.engine->HasRoute(true);
+    const bool isOnRoute =
+        m_partners.engine && m_partners.engine->HasRoute(true) && guidance.state == ENavigationState::OnRoute;
     const bool wasOn = m_bridge.IsOn();
     const bool goesOn = m_bridge.Update({
         .isGood = isGood,
@@ -204,7 +206,8 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix, ENavigationState state) {
         .canStart = m_motion.IsMoving() && info.motion.IsOnRoad() && info.motion.isHeadingStable &&
                     (!fix.isValid || m_isInTunnel),
         .isInTunnel = m_isInTunnel,
-        .isOnRoute = hasRoute && state == ENavigationState::OnRoute,
+        .isOnRoute = isOnRoute,
+        .isAtTurn = isOnRoute && static_cast<float>(guidance.distanceToTurn) < kNextFixes * m_motion.current.speed,
     });
     if (!goesOn) RestartFromLastOutput(false);
     if (!wasOn && m_bridge.IsOn()) {

@@ -113,7 +113,7 @@ public:
 private:
     // --- The steps of Process
 
-    void BridgeGap(TGpsPositionEx& fix, ENavigationState state);
+    void BridgeGap(TGpsPositionEx& fix, const TGuidanceNow& guidance);
     void MakeEGPSFix(TGpsPositionEx& fix);
     // Whether it was a new one.
     bool ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& guidance);
