@@ -151,7 +151,10 @@ void CSmoother::Match(const TGuidanceNow& guidance) {
 bool CSmoother::MatchAgain(const TGuidanceNow& guidance) {
     const bool isSeldom = m_interval.GetSeconds() > 1;
     if (!isSeldom || !m_isMatchDue || !m_partners.engine || !m_partners.engine->HasRoute(true)) return false;
+    CGPSInfo::TMotion& motion = m_partners.info->motion;
+    const auto scores = motion.scores;
     Match(guidance);
+    motion.scores = scores;  // the fix is among them
     return true;
 }
 

@@ -203,6 +203,28 @@ TEST_F(Smoother, GoesOnWithoutFixes) {
     }
 }
 
+// Where they are seldom, the last one is matched again with a route that has come.
+TEST_F(Smoother, CountsEachFixOnce) {
+    constexpr size_t kSeconds = 3;
+    ParallelRoads roads;
+    TestDrive drive(roads.route);
+    FollowedDrive followed(roads.route, true);
+    const std::vector<Moment> moments = GetMoments(drive);
+    Z48::TAdvancedLocation fix;
+    for (size_t i = 0; i < 10 * kSeconds; ++i) {
+        if (i % kSeconds == 0) fix = drive.MakeFix(moments[i]);
+        followed.ShowSecond(fix);
+    }
+    const auto getScores = [&] {
+        const std::span<const double> scores = followed.info.motion.scores.Get();
+        return std::vector(scores.begin(), scores.end());
+    };
+    const std::vector<double> scores = getScores();
+    followed.smoother.ResetMatching();
+    EXPECT_TRUE(followed.Process(fix));
+    EXPECT_EQ(getScores(), scores);
+}
+
 // A phone that sleeps shows nothing, and its vehicle may have braked, stopped or driven on since the last fix.
 TEST_F(Smoother, WakesWhereTheVehicleIs) {
     enum class EWaking { FixAtOnce, LastFixAgain, NoSignal };
