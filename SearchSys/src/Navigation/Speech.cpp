@@ -76,6 +76,7 @@ TSpeech PlanSpeech(const TNavPartners& partners, const CVehicle& vehicle, const 
     speech.next = info.next.kind;
     speech.following = info.following.kind;
     speech.speed = vehicle.GetFix().speed;
+    speech.fixSeconds = vehicle.GetMotion().fixSeconds;
     speech.metres = place.distanceToTurn;
     speech.between = place.distanceBetween;
     if (partners.IsWalking()) speech.pace = kOnFoot;

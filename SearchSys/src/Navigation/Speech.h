@@ -29,7 +29,8 @@ struct TSpeech {
     CSounds followingWords{};
     uint16_t laneSound = 0;
 
-    double speed = 0;      // km/h
+    double speed = 0;  // km/h
+    int32_t fixSeconds = 1;
     int32_t metres = 0;    // to the next manoeuvre, as the route counts them
     int32_t distance = 0;  // as they are told
     int32_t between = INT32_MAX;
@@ -50,9 +51,11 @@ struct TSpeech {
     // Where the side roads before it need no counting.
     bool IsPlainWayOut() const { return IsExit(next) || (IsFork(next) && place.sameTurns.likely == 0); }
 
-    // What the vehicle covers before the driver can act.
+    // What the vehicle covers before the driver can act. Where fixes are seldom, he is told half the time between two
+    // earlier: the one at which it is due comes as much too late, on average.
     int32_t GetReaction() const {
-        return z48Round<int32_t>(speed / 4) + 2 * std::max(z48Round<int32_t>(speed - 40), 0);
+        const int32_t late = z48Round<int32_t>(speed / kKmhPerMs * (fixSeconds - 1) / 2);
+        return z48Round<int32_t>(speed / 4) + 2 * std::max(z48Round<int32_t>(speed - 40), 0) + late;
     }
 };
 

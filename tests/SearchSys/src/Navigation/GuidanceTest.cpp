@@ -358,6 +358,20 @@ TEST_F(Guidance, NeedsNoFixEachSecond) {
     }
 }
 
+TEST_F(Guidance, TellsTurnsInTimeThoughFixesAreSeldom) {
+    constexpr double kMetresPerSecond = 50 / 3.6;
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    for (int32_t second = 0; second < 5; ++second) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({300, 0})});
+        drive.fixSeconds = 5;
+        drive.Follow({at(0, -800 + second * kMetresPerSecond), at(0, 0)}, 50);
+        const auto now = std::ranges::find(drive.said, "now right", &GuidedDrive::TSaid::words);
+        ASSERT_NE(now, drive.said.end()) << drive.Tell();
+        EXPECT_GE(now->metres, 4 * kMetresPerSecond);
+    }
+}
+
 // The slip road runs beside the motorway for a kilometre.
 TEST_F(Guidance, NoticesThatAnExitWasMissed) {
     SketchedRoute sketch(
