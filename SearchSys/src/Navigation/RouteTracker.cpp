@@ -288,7 +288,8 @@ void CRouteTracker::LookBehindTurn() {
     constexpr uint16_t kJunction = TLinkPathData::InJunction | TLinkPathData::Connector;
     TRoutePosition& place = m_place;
     const CPathLinkArray& links = m_partners.GetLinks();
-    const bool looksForCrossings = place.distanceBetween < kNearTurns || place.distanceToTurn < kNearTurn;
+    const int32_t told = place.distanceToTurn - place.GetTurnLead(m_partners.GetSegment(place.nextTurn).kind);
+    const bool looksForCrossings = place.distanceBetween < kNearTurns || told < kNearTurn;
     bool hasCrossings = false;
     int64_t metres = 0;
     for (int32_t i = m_stretch.after; i >= 0 && metres <= kReach; --i) {

@@ -47,7 +47,7 @@ void SketchedRoute::AddRoad(const std::string& words) {
         {"motorway", SampleLink::Motorway}, {"main", SampleLink::MainRoad}, {"local", SampleLink::LocalRoad},
         {"track", SampleLink::UnpavedRoad}, {"path", SampleLink::Path},     {"ferry", SampleLink::Ferry}};
     static const std::map<std::string, uint8_t> kTraits = {
-        {"private", 1 << 3}, {"connector", 1 << 4}, {"inner", 1 << 5}};
+        {"controlled", 1 << 2}, {"private", 1 << 3}, {"connector", 1 << 4}, {"inner", 1 << 5}};
     SampleLink link{.street = static_cast<int32_t>(region.streets.size())};
     SampleStreet street{.district = 0};
     std::istringstream stream(words);
