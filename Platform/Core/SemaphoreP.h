@@ -13,7 +13,6 @@ public:
     z48PSemaphore& operator=(const z48PSemaphore&) = delete;
 
     bool Wait();
-    bool TryWait();
     bool Post();
 
 private:

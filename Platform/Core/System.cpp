@@ -1,6 +1,5 @@
 #include "Platform/Core/System.h"
 
-#include <pwd.h>
 #include <spawn.h>
 #include <sys/statfs.h>
 #include <sys/wait.h>
@@ -65,7 +64,6 @@ void SetFolder(z48PWString& folder, z48PWTextRef path) {
 
 bool z48PSystem::Init() {
     m_startTime = z48PTime::GetCurrentTime();
-    m_freeMemoryAtStart = GetFreeMemory();
     SeedRandom();
     SetApplicationId(u"ZORVA48__ZORVA48");
     return m_applicationId.GetLength() == kApplicationIdLength;
@@ -178,19 +176,9 @@ int64_t z48PSystem::GetSpaceToFill(z48PWTextRef path) {
     return free < 0 ? -1 : std::max<int64_t>(free - kSpaceToLeave, 0);
 }
 
-int64_t z48PSystem::GetDiskTotalSpace(z48PWTextRef path) {
-    struct statfs volume;
-    return GetVolume(path, volume) ? static_cast<int64_t>(volume.f_blocks) * volume.f_bsize : -1;
-}
-
 int64_t z48PSystem::GetResourceFreeSpace(int32_t type) const {
     z48PWString path;
     return GetAppResBasePathNS(path, type) < 0 ? -1 : GetDiskFreeSpace(path);
-}
-
-int64_t z48PSystem::GetResourceTotalSpace(int32_t type) const {
-    z48PWString path;
-    return GetAppResBasePathNS(path, type) < 0 ? -1 : GetDiskTotalSpace(path);
 }
 
 void z48PSystem::OverrideFreeSpace(int64_t bytes) {
@@ -205,10 +193,6 @@ uint64_t z48PSystem::GetTotalMemory() {
     return SumMemoryInfo({"MemTotal:"});
 }
 
-int64_t z48PSystem::GetMemoryUsedSinceStart() const {
-    return static_cast<int64_t>(m_freeMemoryAtStart - GetFreeMemory());
-}
-
 int64_t z48PSystem::GetElapsedMs(z48PTime since) {
     return (z48PTime::GetCurrentTime().GetMicroseconds() - since.GetMicroseconds()) / z48PTime::kPerMillisecond;
 }
@@ -219,43 +203,6 @@ void z48PSystem::SeedRandom() {
 
 const char* z48PSystem::GetBuildTag() {
     return "437899f";
-}
-
-void z48PSystem::GetOSName(int32_t id, z48PWStringBase& name) {
-    switch (id) {
-        case 1:
-            name.Assign(u"Windows 95");
-            break;
-        case 2:
-            name.Assign(u"Windows 98");
-            break;
-        case 3:
-            name.Assign(u"Windows Me");
-            break;
-        case 4:
-            name.Assign(u"Windows NT");
-            break;
-        case 5:
-            name.Assign(u"Windows 2000");
-            break;
-        case 6:
-            name.Assign(u"Windows XP");
-            break;
-        case 11:
-            break;
-        case 12:
-            name.Assign(u"GNU/Linux");
-            break;
-        case 13:
-            name.Assign(u"Mac OS X");
-            break;
-        case 14:
-            name.Assign(u"SHP");
-            break;
-        default:
-            name.Assign(u"Unknown");
-            break;
-    }
 }
 
 TLanguageCode z48PSystem::GetSystemLanguage() {
@@ -273,24 +220,6 @@ bool z48PSystem::FindFirstFile(z48PWStringBase& path) {
 bool z48PSystem::GetCurrentDirectory(z48PWStringBase& path) {
     char buffer[PATH_MAX];
     return getcwd(buffer, sizeof buffer) && path.AssignA(buffer);
-}
-
-bool z48PSystem::GetUserName(z48PWStringBase& name) {
-    char buffer[4096];
-    passwd entry;
-    passwd* found = nullptr;
-    return getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found) == 0 && found && name.AssignA(found->pw_name);
-}
-
-bool z48PSystem::GetHostName(z48PWStringBase& name) {
-    char buffer[513] = {};
-    return gethostname(buffer, sizeof buffer - 1) == 0 && name.AssignA(buffer);
-}
-
-bool z48PSystem::GetExecutablePath(z48PWStringBase& path) {
-    char buffer[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
-    return length > 0 && path.AssignAN(buffer, static_cast<uint32_t>(length));
 }
 
 int32_t z48PSystem::StartProcess(z48PWTextRef path) {

@@ -89,7 +89,6 @@ public:
     // kNoDeviceObject when none is known to be bound.
     uint32_t GetActiveTexture() const { return m_activeTexture; }
     uint32_t GetActiveVertexBuffer() const { return m_activeBuffers[0]; }
-    uint32_t GetActiveIndexBuffer() const { return m_activeBuffers[1]; }
     // Someone else may have bound another one.
     void InvalidateActiveTexture() { m_activeTexture = kNoDeviceObject; }
 

@@ -18,8 +18,6 @@ public:
 
     // The full record. Without full only the names of the map and its countries are wanted, with their outlines.
     EResult LoadFromBuffer(z48PByteCursor from, bool full);
-    // The same behind its size.
-    bool LoadFromStream(z48PStream& stream, bool full);
     // The form of the map server.
     bool FillOffboardInfo(z48PByteCursor from);
 
