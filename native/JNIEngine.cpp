@@ -144,7 +144,6 @@ int32_t JNIEngine::InitEngine(bool plainLines, TLogLevel logLevel) {
     }
     m_callbacks.LookUp();
     JNIBundle::Init(m_java.GetEnv());
-    JNIString::Init(m_java.GetEnv());
 
     InitializeVariables();
     loadMapSettings();

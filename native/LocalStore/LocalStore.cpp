@@ -6,8 +6,6 @@
 
 void CloseLocalStore() {
     SearchUtils::ssFinal();
-    SearchEngineMgr::ReleaseNearbyIndex();
-    SearchEngineMgr::ReleaseNearbySearchService();
     SearchEngineMgr::ReleaseLdbDataFile();
     RecentSaveWaiting();
     RecentUnInit();
