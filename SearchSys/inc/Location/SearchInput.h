@@ -50,6 +50,7 @@ struct TSearchInput {
     uint8_t order = 0;
     uint16_t scenario = TextForAreas | TextForPlaces;
     z48PWString text{};
+    bool isLiteral = false;  // no step looks for what the text may have been meant to be
 
     // Places are given in absolute map units. The engine makes place and rect of its copy map-relative, and keeps
     // the former in absolutePlace, from which the distances of results are measured.

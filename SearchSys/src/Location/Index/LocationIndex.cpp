@@ -6,9 +6,57 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/Text/Folding.h"
+#include "SearchSys/src/Location/Words/NameParts.h"
+#include "SearchSys/src/Location/Words/SearchTokens.h"
+#include "SearchSys/src/Location/Words/Spellings.h"
 
 bool CLocationIndex::Find(z48PWTextRef word, bool exact, TLocIndexRange& range) {
     return m_context.map.SearchLocIndexTable(word, range, exact, false) || m_context.Fail(TAlgErrors::SearchFailed);
+}
+
+bool CLocationIndex::FindTyped(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges) {
+    ranges.clear();
+    if (m_context.input.WantsWholeWords()) return AddRange(word, exact, ranges);
+    z48PWString joined(word);
+    joined.ReplaceAll(u" ", u"");
+    for (const std::u16string_view form : Spellings::GetLongForms(joined)) {
+        const bool isFoundAnyway = !exact && form.starts_with(joined.View());
+        if (!isFoundAnyway && !AddRange(NameParts::Normalize(form), true, ranges)) return false;
+    }
+    return AddRange(word, exact, ranges) && (joined.View() == word.View() || AddRange(joined, exact, ranges)) &&
+           (!m_forgivesSlips || AddSlips(joined, ranges));
+}
+
+bool CLocationIndex::AddRange(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges) {
+    TLocIndexRange range;
+    if (!Find(word, exact, range)) return false;
+    if (range.last >= 0) ranges.push_back({range, z48PAString(word)});
+    return true;
+}
+
+// As many letters have to be right as leave few enough words to compare.
+bool CLocationIndex::AddSlips(std::u16string_view word, z48std::vector<TTypedRange>& ranges) {
+    constexpr size_t kLeastRight = 2;
+    constexpr int32_t kMostCompared = 1000;
+    if (word.size() <= kLeastRight || NameParts::IsIdeograph(word[0]) ||
+        word.find_first_of(u"0123456789") != word.npos) {
+        return true;
+    }
+    TLocIndexRange near;
+    size_t right = std::max(kLeastRight, word.size() / 2);
+    do {
+        if (right >= word.size()) return true;
+        if (!Find(word.substr(0, right++), false, near)) return false;
+    } while (near.last - near.first >= kMostCompared);
+    for (int32_t number = near.first; number <= near.last; ++number) {
+        TLocIndexEntry entry;
+        if (!m_context.GoesOn() || !ReadWholeEntry(number, entry)) return false;
+        const z48PWString other{z48PATextRef(m_word)};
+        if (Spellings::IsOneSlipAway(word, other.View().substr(0, TIndexWord::kLongest))) {
+            ranges.push_back({{number, number}, m_word});
+        }
+    }
+    return true;
 }
 
 bool CLocationIndex::ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry) {

@@ -64,6 +64,12 @@ private:
 
 }  // namespace
 
+std::span<const EReading> GetReadings(const TSearchInput& input) {
+    static constexpr EReading kAll[] = {EReading::Literal, EReading::Address, EReading::Mistyped};
+    const bool takesOnlyFirst = input.isLiteral || input.WantsWholeWords();
+    return std::span(kAll).first(takesOnlyFirst ? 1 : std::size(kAll));
+}
+
 bool CStepTokens::SplitStepTokens(bool isForAreas) {
     m_text = m_context.input.text;
     m_list.clear();
@@ -133,6 +139,10 @@ void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
     if (isCharacter) token.flags |= Token::IsJoined;
     token.index = static_cast<uint16_t>(m_list.size());
     m_list.push_back(std::move(token));
+}
+
+bool CStepTokens::IsNumber(const TLocationSearchToken& token) {
+    return !token.text.IsEmpty() && z48IsDigit(token.text[0]);
 }
 
 // The address step lists all that there is for an empty word.

@@ -1,9 +1,11 @@
 #include "SearchSys/src/Location/Text/TokenHits.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Core/ScopeExit.h"
 
 bool CTokenHits::CountTokenHits() {
     for (TLocationSearchToken& token : m_search.tokens.list) {
@@ -16,6 +18,9 @@ bool CTokenHits::CountTokenHits() {
         for (TLocationSearchToken& token : m_search.tokens.list) {
             if (!CountInFile(token, file) || !m_context.GoesOn()) return false;
         }
+    }
+    for (TLocationSearchToken& token : m_search.tokens.list) {
+        if (token.hits == 0 && !CountMistyped(token)) return false;
     }
     m_context.progress.ReportProgress(6);
     return true;
@@ -31,8 +36,7 @@ bool CTokenHits::IsExact(const TIndexWord& word) const {
 bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
     const TIndexWord word(token);
     if (word.text.IsEmpty()) return true;
-    TLocIndexRange own;
-    if (!m_index.Find(word.text, IsExact(word), own)) return false;
+    if (!m_index.FindTyped(word.text, IsExact(word), m_ranges)) return false;
     z48std::vector<TLocIndexRange> categories;
     for (const z48PWText<12>& category : token.categoryWords) {
         TLocIndexRange index;
@@ -41,10 +45,35 @@ bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
         if (index.last >= 0) categories.push_back(index);
     }
     if (!categories.empty()) token.flags |= TLocationSearchToken::IsCategory;
-    return AddLists(token, own, {{}, file, false, !categories.empty()}) &&
+    return std::ranges::all_of(m_ranges,
+                               [&](const auto& range) {
+                                   return AddLists(token, range, {{}, file, false, !categories.empty()});
+                               }) &&
            std::ranges::all_of(categories, [&](const auto& range) {
                return AddLists(token, range, {{}, file, true, true});
            });
+}
+
+// A word that leads nowhere gives way to those that it was probably meant to be, as far as these begin alike.
+bool CTokenHits::CountMistyped(TLocationSearchToken& token) {
+    constexpr uint16_t kOthers = TLocationSearchToken::IsNumber | TLocationSearchToken::HasDash |
+                                 TLocationSearchToken::IsJoined | TLocationSearchToken::IsHan |
+                                 TLocationSearchToken::IsCountry;
+    if (token.flags & kOthers || m_context.input.WantsWholeWords()) return true;
+    std::optional<z48PWString> meant;
+    m_index.ForgiveSlips(true);
+    const z48PScopeExit takeBack([this] { m_index.ForgiveSlips(false); });
+    for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
+        if (!m_context.SelectFile(file) || !CountInFile(token, file) || !m_context.GoesOn()) return false;
+        for (const TTypedRange& range : m_ranges) {
+            const z48PWString word{z48PATextRef(range.word)};
+            if (!meant) meant = word;
+            const auto end = std::ranges::mismatch(meant->View(), word.View()).in1;
+            meant->SetLength(static_cast<int32_t>(end - meant->View().begin()));
+        }
+    }
+    if (meant) token.text = *meant;
+    return true;
 }
 
 bool CTokenHits::AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list) {

@@ -25,6 +25,7 @@ public:
 
 private:
     bool CountInFile(TLocationSearchToken& token, int32_t file);
+    bool CountMistyped(TLocationSearchToken& token);
     bool IsExact(const TIndexWord& word) const;
     bool AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list);
     bool ChooseCharacter();
@@ -32,6 +33,7 @@ private:
     CSearchContext& m_context;
     TTextSearch& m_search;
     CLocationIndex m_index;
+    z48std::vector<TTypedRange> m_ranges;  // of the token and the file that are being looked up
     CCategoryWords m_categories;
     std::array<z48std::vector<TList>, TSearchTokens::kMost> m_lists;
 };

@@ -203,13 +203,13 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
         }
     };
     rename(u"Marktgasse", u"Travessa da Bouça da Cavadinha");
-    rename(u"Kirchgasse", u"Tv. da Paz");
+    rename(u"Kirchgasse", u"Vl. da Paz");
     rename(u"Hafenweg", u"Travessa da Bouça");
     TestSearch search(region);
     const auto find = [&](const char16_t* text) { return GetPlainNames(search.Find(text, GetTownPlace({0, 0}))); };
     EXPECT_EQ(find(u"travessa da bouca").at(0), u"Travessa da Bouça");  // farther than the longer name
-    for (const char16_t* text : {u"Tv. da Bouça", u"tv bouca"}) {
-        EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Tv. da Paz"}));
+    for (const char16_t* text : {u"Vl. da Bouça", u"vl bouca"}) {
+        EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Vl. da Paz"}));
     }
     // Others have more of these words, but not the one that tells most.
     const char16_t* const text = u"Cavadinha Wallern Seebezirk Hotel";

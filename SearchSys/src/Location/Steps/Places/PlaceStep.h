@@ -17,6 +17,7 @@ public:
 
 private:
     bool Collect();
+    bool CollectWords();
     bool ReadCandidates(size_t limit);
     int32_t GetReachOf(const TLocationData& item) const;
     bool ReadCandidate(const TStepCandidate& candidate);
@@ -31,6 +32,7 @@ private:
     CWantedRanges m_ranges;
     CStepCandidates m_found;
 
+    EReading m_reading = EReading::Literal;
     z48PWString m_wording;  // which a name is to hold, where it has several
     TLocRecord m_record;
     bool m_hasNumberedStreets = false;

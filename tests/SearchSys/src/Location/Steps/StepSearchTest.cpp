@@ -346,6 +346,37 @@ TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
     }
 }
 
+TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
+    SampleRegion region = MakeTownAlone();
+    for (SamplePoint& point : region.points) point.street.clear();
+    const auto rename = [&](const char16_t* street, const char16_t* name) {
+        region.streets[region.FindStreet(street)].name = {name};
+    };
+    rename(u"Marktgasse", u"Travessa do Corgo");
+    rename(u"Kirchgasse", u"Queens Road");
+    rename(u"Hafenweg", u"King's Road");
+    Steps steps(region);
+    const TAdminData country = steps.Descend({u"Schweiz"}).value();
+    const std::pair<const char16_t*, const char16_t*> cases[] = {
+        {u"tv. do corgo", u"Travessa do Corgo"},
+        {u"travessa do corog", u"Travessa do Corgo"},
+        {u"tv do corgoo", u"Travessa do Corgo"},
+        {u"12 travessa do corgo", u"Travessa do Corgo"},
+        {u"travessa do corgx 12", u"Travessa do Corgo"},
+        {u"queen's road", u"Queens Road"},
+        {u"kings rd", u"King's Road"},
+    };
+    for (const auto& [text, expected] : cases) {
+        for (const uint16_t scenario : {kPlaces, kStreet}) {
+            EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, text)), Names{expected})
+                << testing::PrintToString(std::u16string(text)) << scenario;
+        }
+        EXPECT_EQ(GetPlainName(steps.search.Find(text).at(0)), expected);
+    }
+    steps.request.resultMask = TSearchInput::Pois;
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"krone wallern")), Names{u"Hotel Krone"});
+}
+
 TEST_F(StepsAbroad, TaipeiKnowsItsHousesByTheirPlaces) {
     const SampleRegion region = MakeTaipei();
     Steps steps(region);
