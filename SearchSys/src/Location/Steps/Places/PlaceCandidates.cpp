@@ -68,12 +68,14 @@ size_t CStepCandidates::GetEnough() const {
 }
 
 bool CStepCandidates::IsWorthSearching(int32_t file) const {
-    return list.size() < GetEnough() || m_context.files.IsNearFile(file, m_context.input.absolutePlace, m_farthest);
+    return list.size() < GetEnough() || m_wantsWhole ||
+           m_context.files.IsNearFile(file, m_context.input.absolutePlace, m_farthest);
 }
 
 void CStepCandidates::BeginFile(int32_t file) {
     m_file = static_cast<uint32_t>(file);
     m_farthest = INT32_MAX;
+    m_wantsWhole = false;
 }
 
 int32_t CStepCandidates::GetDistanceTo(uint32_t cell) {
@@ -85,17 +87,23 @@ int32_t CStepCandidates::GetDistanceTo(uint32_t cell) {
 
 void CStepCandidates::Add(TStepCandidate candidate) {
     candidate.file = m_file;
-    if (candidate.distance <= m_farthest && list.size() <= kMost) list.push_back(candidate);
+    const bool isWanted = candidate.distance <= m_farthest || (m_wantsWhole && candidate.begunWords == 0);
+    if (isWanted && list.size() <= kMost) list.push_back(candidate);
 }
 
 void CStepCandidates::KeepNearest(size_t count, bool byRank, size_t first) {
     const std::span<TStepCandidate> own = std::span(list).subspan(first);
     if (own.empty()) return;
-    std::ranges::sort(own, {}, [byRank](const TStepCandidate& candidate) {
-        // Or "N Street" would be lost behind all nearer streets with a word that begins so.
-        return std::tuple(candidate.begunWords, byRank ? candidate.position : 0, candidate.distance, candidate.file,
-                          candidate.offset);
-    });
+    const auto getOrder = [byRank](const TStepCandidate& candidate) {
+        return std::tuple(byRank ? candidate.position : 0, candidate.distance, candidate.file, candidate.offset);
+    };
+    // Some come first however far they are, or "N Street" would be lost behind all nearer streets with a word that
+    // begins so.
+    constexpr size_t kMostAhead = 25;
+    const size_t ahead = std::min(own.size(), kMostAhead);
+    std::ranges::sort(own, {}, [&](const TStepCandidate& of) { return std::pair(of.begunWords, getOrder(of)); });
+    std::ranges::sort(own.subspan(ahead), {}, getOrder);
+    m_wantsWhole = own[ahead - 1].begunWords > 0;
     size_t kept = std::clamp<size_t>(count, 1, own.size());
     m_farthest = own[kept - 1].distance;
     while (kept < std::min(own.size(), kMost / 2) && own[kept].distance == m_farthest) ++kept;

@@ -346,6 +346,23 @@ TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
     }
 }
 
+// However many farther ones have the letters as a word.
+TEST_F(StepsAbroad, TheNearestStreetWithAWordThatBeginsSoIsFound) {
+    SampleRegion region = GetSampleRegion();
+    for (SamplePoint& point : region.points) point.street.clear();
+    ASSERT_GT(region.streets.size(), 60u);
+    for (int32_t i = 0; i < std::ssize(region.streets); ++i) {
+        const std::string number = std::to_string(i);
+        region.streets[i].name = {u"Rua San " + std::u16string(number.begin(), number.end())};
+    }
+    region.streets[region.links[0].street].name = {u"Rua do Santo"};
+    Steps steps(region);
+    steps.request.maxResults = 10;
+    const TAdminData country = steps.Descend({u"Schweiz"}).value();
+    steps.request.place = steps.Run(kPlaces, country, u"santo").at(0).position;
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"rua san")).at(0), u"Rua do Santo");
+}
+
 TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
     SampleRegion region = MakeTownAlone();
     for (SamplePoint& point : region.points) point.street.clear();
