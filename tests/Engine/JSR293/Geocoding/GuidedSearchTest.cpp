@@ -232,6 +232,14 @@ TEST_F(GuidedSearch, AnAddressIsSoughtInEachCityOfItsName) {
     }
 }
 
+// Only the city is told: who types in a form sees what he has chosen, an address book doesn't.
+TEST_F(GuidedSearch, AnAddressIsNotTakenForOneThatIsNearlyTheSame) {
+    Start();
+    TOutList<ILandmark> places;
+    ASSERT_EQ(m_search->Wait(RequestAddress("Schweiz||Wallern|Rosenwerg", places.list)), KNoError);
+    EXPECT_THAT(NamesOf(places.list), ElementsAre("Wallern"));
+}
+
 TEST_F(GuidedSearch, AreasInHanScriptStandInTheSameFields) {
     const SampleRegion taipei = MakeTaipei();
     Start(taipei);
