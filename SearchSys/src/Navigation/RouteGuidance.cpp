@@ -69,6 +69,8 @@ void CRouteGuidance::OnFix(const CVehicle::TNews& news) {
     UpdateNavigationState();
 }
 
+// A driver is told of the next turn, which may come right behind the tunnel. Who walks loses the satellites under each
+// tree, and what he has heard still holds.
 void CRouteGuidance::HandleLostGps(bool isLostNow) {
     Restart(ERestart::Road);
     m_information.FillSignal();
@@ -76,7 +78,7 @@ void CRouteGuidance::HandleLostGps(bool isLostNow) {
         m_isLossTold = false;
     } else if (m_state == Idle) {
         FollowVehicle();
-    } else if (m_vehicle.IsLost() && !std::exchange(m_isLossTold, true)) {
+    } else if (m_vehicle.IsLost() && !m_partners.IsWalking() && !std::exchange(m_isLossTold, true)) {
         if (m_partners.IsShownToDriver()) AnnounceGuidance();
         Restart(ERestart::Way);
     }

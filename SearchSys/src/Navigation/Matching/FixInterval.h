@@ -12,8 +12,9 @@
 
 class CFixInterval {
 public:
-    // With each picture, which mostly has the last fix again.
-    void Note(const TGpsPositionEx& fix) {
+    // With each picture, which mostly has the last fix again. Who walks doesn't get far within a minute. Where a
+    // vehicle is has to be estimated much sooner.
+    void Note(const TGpsPositionEx& fix, bool isWalking) {
         constexpr int64_t kAtOnceMs = 500;
         if (!fix.isValid || fix.satelliteTime == m_lastFix) return;
         m_lastFix = fix.satelliteTime;
@@ -21,7 +22,7 @@ public:
         const int64_t interval = m_lastTime ? GetMsSince(*m_lastTime, now) : INT64_MAX;
         if (interval < kAtOnceMs) return;
         m_lastTime = now;
-        if (interval <= kLongestMs) m_intervals.Push(interval);
+        if (interval <= (isWalking ? kLongestOnFootMs : kLongestMs)) m_intervals.Push(interval);
     }
 
     // Whole ones, at least one. As long as too little is known, it is a usual receiver.
@@ -38,7 +39,7 @@ public:
     }
 
 private:
-    static constexpr int64_t kLongestMs = 10'000;
+    static constexpr int64_t kLongestMs = 10'000, kLongestOnFootMs = 60'000;
     static constexpr size_t kCount = 3;
 
     // That of the middle.

@@ -79,7 +79,7 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
         return true;
     }
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
-    m_interval.Note(in);
+    m_interval.Note(in, IsWalkWanted());
     if (m_frozenFixes.IsFrozen(in, m_interval.GetPatienceMs())) in.isValid = false;
     m_lastInput = in;
     BridgeGap(in, guidance);

@@ -340,7 +340,7 @@ TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
 TEST_F(Guidance, NeedsNoFixEachSecond) {
     for (const uint32_t mode : {z48Api::IRoutePreferences::FirstVehicle, z48Api::IRoutePreferences::Walking}) {
         const bool isWalking = mode == z48Api::IRoutePreferences::Walking;
-        for (const int32_t seconds : {2, 3, 5}) {
+        for (const int32_t seconds : isWalking ? std::vector{2, 5, 15, 30} : std::vector{2, 3, 5}) {
             SCOPED_TRACE(testing::Message() << seconds << " s on foot " << isWalking);
             for (const bool leavesRoute : {false, true}) {
                 GuidedDrive drive({kOldTown});
@@ -349,7 +349,7 @@ TEST_F(Guidance, NeedsNoFixEachSecond) {
                 const std::vector<vec2d> line = leavesRoute ? drive.Plan({kStationStreet, kIndustry, kOldTown})
                                                             : drive.Plan({kStationStreet, kOldTown});
                 drive.Follow(line, isWalking ? 5 : 50);
-                for (int32_t i = 0; i < 15; ++i) drive.Fix(line.back(), 0, 0);
+                for (int32_t i = 0; i < 3 * std::max(seconds, 5); ++i) drive.Fix(line.back(), 0, 0);
                 SCOPED_TRACE(drive.Tell());
                 EXPECT_EQ(drive.recalculations > 0, leavesRoute);
                 EXPECT_THAT(drive.reached, ElementsAre(0));
@@ -370,6 +370,22 @@ TEST_F(Guidance, TellsTurnsInTimeThoughFixesAreSeldom) {
         ASSERT_NE(now, drive.said.end()) << drive.Tell();
         EXPECT_GE(now->metres, 4 * kMetresPerSecond);
     }
+}
+
+// Whose satellites come and go. Only a driver is told of the next turn before the tunnel.
+TEST_F(Guidance, RepeatsNothingToWhoWalksUnderTrees) {
+    std::vector<size_t> prompts;
+    for (const int32_t every : {0, 20}) {
+        GuidedDrive drive({kOldTown});
+        drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+        int32_t seconds = 0;
+        drive.Follow(drive.Plan({kStationStreet, kOldTown}), 5,
+                     [&] { drive.hasSignal = every == 0 || ++seconds % every < every / 2; });
+        SCOPED_TRACE(drive.Tell());
+        EXPECT_THAT(drive.reached, ElementsAre(0));
+        prompts.push_back(drive.said.size());
+    }
+    EXPECT_LE(prompts[1], prompts[0]);
 }
 
 // The slip road runs beside the motorway for a kilometre.

@@ -427,6 +427,7 @@ TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
         std::vector<double> pauses;  // seconds between two fixes
         int32_t seconds;
         int64_t patienceMs;
+        bool isWalking = false;
     } cases[] = {
         {"nothing is known yet", {3, 3}, 1, 10000},
         {"each second", {1, 1, 1}, 1, 2000},
@@ -437,6 +438,8 @@ TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
         {"ten each second", std::vector<double>(40, 0.1), 1, 2000},
         {"power is short by now", {1, 1, 1, 5, 5}, 5, 11000},
         {"and no longer", {5, 5, 5, 1, 1}, 1, 2000},
+        {"a drive through tunnels", {1, 1, 1, 30, 30}, 1, 2000},
+        {"a hike, with the phone in a pocket", {1, 1, 1, 30, 30}, 30, 61000, true},
     };
     for (const auto& test : cases) {
         TestClock clock;
@@ -445,7 +448,7 @@ TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
         fix.isValid = true;
         const auto show = [&] {
             fix.fixTime = fix.satelliteTime = z48PTime::GetCurrentTime();
-            for (int32_t pictures = 0; pictures < 3; ++pictures) interval.Note(fix);
+            for (int32_t pictures = 0; pictures < 3; ++pictures) interval.Note(fix, test.isWalking);
         };
         show();
         for (const double pause : test.pauses) {
