@@ -1,6 +1,7 @@
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Numbers.h"
@@ -152,8 +153,10 @@ bool CPositionImpl::IsEqual(const CPositionImpl& other) const {
 // ---- Travel statistics
 
 void CTravelStatisticsImpl::Update(const IPosition& position) {
+    constexpr int64_t kLongMs = 60'000;
     const z48PTime now = CTimeImpl(position.GetFixTime()).GetTime();
     const int64_t passed = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
+    const CCoordinatesImpl from = std::exchange(m_lastPlace, position.GetQualifiedCoordinates().GetCoordinates());
     m_last = now;
     if (!m_hasLast) {
         m_hasLast = true;
@@ -162,9 +165,12 @@ void CTravelStatisticsImpl::Update(const IPosition& position) {
     // Fixes of the same moment count a little, and a clock that was set back takes nothing away.
     const int64_t ms = std::max<int64_t>(passed, 1);
     const double speed = position.GetSpeed();
+    double metres = speed * static_cast<double>(ms) / 1000;
+    // Whoever has rested while the phone slept was not that fast all the time.
+    if (ms > kLongMs && from.IsValid() && m_lastPlace.IsValid()) metres = std::min(metres, from.Distance(m_lastPlace));
     m_maximumSpeed = std::max(m_maximumSpeed, speed);
     m_travelMs += ms;
-    m_distance += speed * static_cast<double>(ms) / 1000;
+    m_distance += metres;
     m_averageSpeed = m_distance * 1000 / static_cast<double>(m_travelMs);
 }
 

@@ -97,6 +97,7 @@ private:
     double m_distance = 0;
     int64_t m_travelMs = 0;
     z48PTime m_last;
+    CCoordinatesImpl m_lastPlace;
     bool m_hasLast = false;
 };
 

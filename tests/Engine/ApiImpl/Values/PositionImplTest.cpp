@@ -119,6 +119,11 @@ TEST(TravelStatistics, AddUp) {
     EXPECT_NEAR(statistics.GetDistance(), 25, 0.01);
     EXPECT_EQ(statistics.GetTravelTime(), 7);
 
+    // The phone has slept while he rested.
+    position.coordinates.GetCoordinates().SetLatitude(position.coordinates.GetCoordinates().GetLatitude() + 0.001);
+    drive(3'600'000, 1.5);
+    EXPECT_NEAR(statistics.GetDistance(), 25 + 111, 1);
+
     statistics.Reset();
     drive(1000, 5);
     EXPECT_EQ(statistics.GetDistance(), 0);
