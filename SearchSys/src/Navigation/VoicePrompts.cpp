@@ -203,7 +203,9 @@ void CVoicePrompts::AddNowStage(TSpeech& speech) {
     constexpr int32_t kNearTurn = 61;
     const TRoutePosition& place = speech.place;
     const int32_t count = place.sameTurns.all;
-    speech.nowAt = speech.pace.now + speech.GetReaction();
+    // The next fix may come behind the turn.
+    const double untilNextFix = speech.speed / kKmhPerMs * m_vehicle.GetMotion().fixSeconds;
+    speech.nowAt = std::max(speech.pace.now + speech.GetReaction(), z48Round<int32_t>(untilNextFix));
     if (m_given.prepare && count != 0 && place.clearDistance < kNearTurn &&
         !m_vehicle.GetRoad().traits.IsRoundabout()) {
         speech.nowAt += place.clearDistance;

@@ -388,6 +388,19 @@ TEST_F(Guidance, RepeatsNothingToWhoWalksUnderTrees) {
     EXPECT_LE(prompts[1], prompts[0]);
 }
 
+// Who cycles gets fifty metres farther from one to the next.
+TEST_F(Guidance, TellsOfTheTurnBeforeTheLastFixInFrontOfIt) {
+    const SketchedRoute sketch("0,-600 0,0; 0,0 0,300; 0,0 400,0");
+    const vec2i goal = SketchedRoute::GetPlace({350, 0});
+    for (const double start : {-500, -490, -480, -470, -460}) {
+        GuidedDrive drive(*sketch.files, {goal});
+        drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+        drive.fixSeconds = 10;
+        drive.Follow(drive.PlanOnMap({SketchedRoute::GetPlace({0, start}), goal}), 18);
+        EXPECT_THAT(drive.Tell(), HasSubstr("now")) << start;
+    }
+}
+
 // The slip road runs beside the motorway for a kilometre.
 TEST_F(Guidance, NoticesThatAnExitWasMissed) {
     SketchedRoute sketch(
