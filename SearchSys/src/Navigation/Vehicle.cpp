@@ -186,6 +186,8 @@ bool CVehicle::SetFix(const TGpsPositionEx& smoothed, Z48::TAdvancedLocation& fi
     int32_t& minimumSpeed = m_info.motion.minimumSpeed;
     minimumSpeed = GetMinimumSpeed(smoothed, how);
     const bool stands = smoothed.speed * kKmhPerMs <= minimumSpeed;
+    constexpr float kWalking = 0.5f;  // metres per second; a receiver at rest tells less
+    m_isCreeping = stands && smoothed.speed > kWalking;
     if (stands) fix.speed = 0;
 
     // The phone's accuracy is that of another place.
@@ -265,14 +267,21 @@ bool CVehicle::Move(bool isFast, TNews& news, ENavigationState state) {
     return !std::exchange(m_isStandingStill, true) || moves || m_smoother.IsViewDistanceRampRunning();
 }
 
+// How far from its place a vehicle that seems to stand has to be to have moved, in metres: the fixes of one that does
+// stand wander, in cities farther than the receiver says.
+double CVehicle::GetNoticedDistance() const {
+    constexpr double kLeast = 15, kMost = 50;
+    return m_isCreeping && m_fix.accuracy > 0 ? std::clamp(2.0 * m_fix.accuracy, kLeast, kMost) : kMost;
+}
+
 bool CVehicle::MoveView(bool isNew, bool moves) {
-    constexpr double kNoticed = 50;  // metres
     CGPSInfo::TMotion& motion = m_info.motion;
     const bool isFirst = !HasCorridor();
     if (moves || isFirst) {
         MoveCorridor();
     } else if (isNew && m_partners.map) {
-        if (m_partners.map->GetDistances().GetApproxDistMFromWGS84D(m_corridor, m_fix.GetPlace()) > kNoticed) {
+        const CWGS84Utils& distances = m_partners.map->GetDistances();
+        if (distances.GetApproxDistMFromWGS84D(m_corridor, m_fix.GetPlace()) > GetNoticedDistance()) {
             motion.headings.Push(m_fix.heading);
             moves = true;
             MoveCorridor();

@@ -99,6 +99,7 @@ private:
     void NoteMotion();
     bool NotePosition();
     bool Move(bool isFast, TNews& news, ENavigationState state);
+    double GetNoticedDistance() const;
     bool MoveView(bool isNew, bool moves);
     void MoveCorridor();
     bool MayHaveRoad() const;
@@ -118,6 +119,7 @@ private:
     bool m_isLost = false;
     bool m_isSubstituted = false;  // the fix of a network, by an estimate
     bool m_isStandingStill = false;
+    bool m_isCreeping = false;  // as slow as a vehicle that stands, but the receiver tells of a motion
     // Of the steady clock, in microseconds.
     int64_t m_knownTime = 0;
     std::optional<int64_t> m_lastSatelliteFix;

@@ -204,7 +204,7 @@ void CVoicePrompts::AddNowStage(TSpeech& speech) {
     const TRoutePosition& place = speech.place;
     const int32_t count = place.sameTurns.all;
     // The next fix may come behind the turn.
-    const double untilNextFix = speech.speed / kKmhPerMs * m_vehicle.GetMotion().fixSeconds;
+    const double untilNextFix = speech.speed / kKmhPerMs * speech.fixSeconds;
     speech.nowAt = std::max(speech.pace.now + speech.GetReaction(), z48Round<int32_t>(untilNextFix));
     if (m_given.prepare && count != 0 && place.clearDistance < kNearTurn &&
         !m_vehicle.GetRoad().traits.IsRoundabout()) {

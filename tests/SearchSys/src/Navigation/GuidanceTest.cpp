@@ -843,6 +843,26 @@ TEST_F(Guidance, WalksWithTheUser) {
     EXPECT_EQ(viewDistance, 250) << "less than a driver sees of his road";
 }
 
+// With a driver's view, such as that of someone who has left the car.
+TEST_F(Guidance, ShowsWhereASlowWalkerIsButNotHowAParkedCarWanders) {
+    const SketchedRoute sketch("0,-900 0,900");
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
+    drive.core->SetFollowingRoute(false);
+    const vec2d start(SketchedRoute::GetPlace({300, 0}));
+    const auto getDistance = [&](const vec2d& place) {
+        return (drive.core->GetCorridorPosition() - place).GetLength();
+    };
+    for (int32_t i = 0; i < 60; ++i) drive.Fix(start + vec2d(0, i % 30), 0, 0);
+    EXPECT_LT(getDistance(start), 1);
+    double farthest = 0;
+    for (int32_t i = 30; i < 90; ++i) {
+        const vec2d place = start + vec2d(0, i);
+        drive.Fix(place, 4, 0);
+        farthest = std::max(farthest, getDistance(place));
+    }
+    EXPECT_LT(farthest, 20);
+}
+
 TEST_F(Guidance, AsksTheCompassOnlyOfAPhoneInTheHand) {
     for (const bool isInHand : {false, true}) {
         GuidedDrive drive({kVillage});
