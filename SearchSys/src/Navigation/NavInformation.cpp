@@ -122,15 +122,17 @@ void CNavInformation::FillTurnTexts(int32_t turn) {
     });
 }
 
-// Where the next road has no name, the first one that has.
+// Where the next road has no name, the first one that has. Beyond some farm tracks it would be told at each fork.
 const TPathSegment& CNavInformation::FindNamedSegment(int32_t turn) const {
+    constexpr uint32_t kNear = 1000;  // metres
     const CPathSegmentArray& segments = m_partners.GetSegments();
     const auto next = segments.begin() + turn;
     if (!next->road.IsEmpty() || next->kind == EManoeuvre::Arrival) return *next;
     const auto named = std::find_if(next, segments.end(), [](const TPathSegment& segment) {
         return segment.kind != EManoeuvre::Arrival && !segment.road.IsEmpty();
     });
-    return named == segments.end() ? *next : *named;
+    const bool isFound = named != segments.end() && named->distanceFromStart - next->distanceFromStart < kNear;
+    return isFound ? *named : *next;
 }
 
 // Signposts and lanes are shown when the driver may see them.

@@ -843,6 +843,23 @@ TEST_F(Guidance, WalksWithTheUser) {
     EXPECT_EQ(viewDistance, 250) << "less than a driver sees of his road";
 }
 
+TEST_F(Guidance, NamesTheRoadBehindASlipRoadButNotThatBehindMilesOfTracks) {
+    for (const auto& [metres, name] : {std::pair(300, u"Landstrasse"), {2500, u""}}) {
+        const std::string x = std::to_string(metres);
+        const SketchedRoute sketch("0,-400 0,0; 0,0 0,200; 0,0 " + x + ",0; " + x + ",0 " + x + ",-200; " + x + ",0 " +
+                                   x + ",400 name=Landstrasse");
+        const std::vector places{SketchedRoute::GetPlace({0, -300}), SketchedRoute::GetPlace(vec2d(metres, 300))};
+        GuidedDrive drive(*sketch.files, {places[1]});
+        std::vector<vec2d> line = drive.PlanOnMap(places);
+        line.resize(2);
+        std::u16string told;
+        drive.Follow(line, 20, [&] {
+            if (told.empty()) told = drive.GetInfo().nextRoad.View();
+        });
+        EXPECT_EQ(told, name) << metres;
+    }
+}
+
 // With a driver's view, such as that of someone who has left the car.
 TEST_F(Guidance, ShowsWhereASlowWalkerIsButNotHowAParkedCarWanders) {
     const SketchedRoute sketch("0,-900 0,900");
