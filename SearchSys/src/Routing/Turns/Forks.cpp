@@ -17,8 +17,7 @@ EManoeuvre RefineToSide(const TTurn& turn, const TSideKinds& side, const TJuncti
     }
     const bool isPartOfJunction =
         beyond.traits.Has(TRoadTraits::Connector | TRoadTraits::InJunction) && junction.out.traits.IsCarriageway();
-    if (angle < 56.25 && !decision.isInterchange && !isPartOfJunction && beyond.departure < 112.5 &&
-        beyondAngle < 157.5) {
+    if (angle < 56.25 && !decision.isUnmarked && !isPartOfJunction && beyond.departure < 112.5 && beyondAngle < 157.5) {
         return side.bear;
     }
     return side.turn;
@@ -40,10 +39,9 @@ public:
 
     void Judge() {
         const bool isNearFork = IsNearFork();
-        m_turn.startsShortConnector = StartsShortConnector();
-        m_turn.fork = m_turn.startsShortConnector ? EManoeuvre::None : FindFork();
+        m_turn.fork = FindFork();
         if (m_turn.fork) m_turn.kind = Reconcile(*m_turn.fork);
-        if (!m_turn.startsShortConnector && (m_turn.fork == EManoeuvre::None || isNearFork) && LeadsOntoLesserRoad()) {
+        if ((m_turn.fork == EManoeuvre::None || isNearFork) && LeadsOntoLesserRoad()) {
             m_turn.kind = GetKindOntoLesserRoad();
             m_turn.ledOntoLesserRoad = true;
         }
@@ -55,7 +53,7 @@ private:
         const TSideRoad& road = m_turn.On(side);
         if (road.isEnterable || m_turn.isTurnOff) return road;
         const bool hidesAnother = m_turn.Opposite(side).Exists() && m_turn.farAngle * side.sign < 0 &&
-                                  road.secondAngle < 45 && !m_decision.followsDecision && !m_decision.isInterchange &&
+                                  road.secondAngle < 45 && !m_decision.followsDecision && !m_decision.isUnmarked &&
                                   (m_in.traits.IsCarriageway() || !m_out.traits.IsCarriageway());
         const bool isIgnored = road.score > 0 || m_angle < (m_in.traits.IsTurnLane() ? 67.5 : 45);
         return isIgnored && !hidesAnother ? TSideRoad() : road;
@@ -66,14 +64,9 @@ private:
         return rule(m_left) && rule(m_right);
     }
 
-    bool StartsShortConnector() const {
-        return m_turn.comparableCount == 0 && !m_decision.wasPending && !m_decision.followsDecision &&
-               !m_turn.tookRampAngle && m_near < 67.5 && m_angle > 67.5 && m_out.length <= 29;
-    }
-
     // One road that is as good as the route's leaves beside it, and the route is the straighter of the two.
     bool IsNearFork() const {
-        if (m_turn.kind != EManoeuvre::None || m_decision.wasPending || m_decision.isCarried || m_turn.isCrossRoad ||
+        if (m_turn.kind != EManoeuvre::None || m_decision.IsInside() || m_decision.HasPutOff() || m_turn.isCrossRoad ||
             m_turn.isCrossRoadTurn || m_left.Exists() == m_right.Exists()) {
             return false;
         }
@@ -82,7 +75,8 @@ private:
     }
 
     std::optional<EManoeuvre> FindFork() const {
-        if (m_in.traits.IsRamp() && m_out.traits.IsRamp() && !m_turn.HasEnterableSideRoad() && !m_decision.isCarried) {
+        if (m_in.traits.IsRamp() && m_out.traits.IsRamp() && !m_turn.HasEnterableSideRoad() &&
+            !m_decision.HasPutOff()) {
             return std::nullopt;
         }
         // By class alone, a main road would be less than the ramp that leaves it for a motorway.
@@ -174,13 +168,13 @@ private:
         const bool isClear = (angle > 22.5 && near > 30 && other.departure > 30) || near > 45;
         const bool isApart = other.departure >= 45 && !other.traits.Has(TRoadTraits::Connector);
         if (m_turn.kind == side.turn && ((isClear && isApart) || m_turn.comparableCount >= 3)) return side.turn;
-        return isClear || m_decision.isBearPredicted ? side.bear : side.keep;
+        return isClear ? side.bear : side.keep;
     }
 
     // The road that the route was on turns away, and it goes on straight.
     bool LeadsOntoLesserRoad() const {
         const TSideRoad &left = m_turn.left, &right = m_turn.right;
-        if (m_turn.isTurnOff || m_in.roadClass >= m_out.roadClass || m_decision.wasPending ||
+        if (m_turn.isTurnOff || m_in.roadClass >= m_out.roadClass || m_decision.IsInside() ||
             m_in.traits.Has(TRoadTraits::InJunction) || (m_in.traits.IsControlled() && m_out.traits.IsControlled())) {
             return false;
         }
@@ -257,14 +251,14 @@ void RefineTurn(TTurn& turn, const TJunction& junction, const TOpenDecision& dec
         const double angle = abs(turn.angle);
         const bool isStraightest =
             angle < 56.25 && angle < turn.smallestAngle && turn.left.score < 0 && turn.right.score < 0;
-        const bool isInsideJunction = decision.isDeferred || (decision.isPending && decision.wasPending);
+        const bool isInsideJunction = decision.IsDeferred() || (decision.goesOn && decision.IsInside());
         if (turn.kind == side.bear && isStraightest && !isInsideJunction) turn.kind = EManoeuvre::Continue;
     }
 }
 
 void JudgeFork(TTurn& turn, const TJunction& junction, const TOpenDecision& decision, const TTurnRules& rules) {
     const bool isJunction =
-        !junction.branches.empty() || decision.wasPending || decision.followsDecision || turn.tookRampAngle;
+        !junction.branches.empty() || decision.IsInside() || decision.followsDecision || turn.tookRampAngle;
     if (isJunction && !junction.in.isStretched && !IsTurningAround(turn.kind))
         CForkJudge(turn, junction, decision, rules).Judge();
 }
@@ -294,12 +288,12 @@ bool PassesExit(const TTurn& turn, const TJunction& junction, const TTurnRules& 
            (isSupplier3 && turn.right.Exists() && !turn.right.traits.IsCarriageway());
 }
 
-bool IsFastFork(const TTurn& turn, const TJunction& junction, int32_t pendingDistance) {
+bool IsFastFork(const TTurn& turn, const TJunction& junction, int32_t metresInside) {
     const TRoad &in = junction.in, &out = junction.out;
     const bool isFork = turn.fork == EManoeuvre::KeepLeft || turn.fork == EManoeuvre::KeepRight;
     if (!isFork && !turn.isTurnOff) return false;
     const auto isOtherRoad = [](const TSideRoad& road) { return road.Exists() && road.roadClass != kMotorwayClass; };
-    if (isFork && (pendingDistance > 20 || (out.roadClass <= 1 && isOtherRoad(turn.left) && isOtherRoad(turn.right))))
+    if (isFork && (metresInside > 20 || (out.roadClass <= 1 && isOtherRoad(turn.left) && isOtherRoad(turn.right))))
         return false;
     if (turn.isTurnOff && out.roadClass == kMotorwayClass && !out.traits.IsRamp())
         return out.usedLength > 200 && in.length > 200;

@@ -15,4 +15,4 @@ EManoeuvre FindExit(EManoeuvre kind, const TTurn& turn, const TJunction& junctio
 // The route stays on a main road while a ramp leaves it.
 bool PassesExit(const TTurn& turn, const TJunction& junction, const TTurnRules& rules);
 // TPathSegment::TurnOff: a manoeuvre at speed, which guidance tells early.
-bool IsFastFork(const TTurn& turn, const TJunction& junction, int32_t pendingDistance);
+bool IsFastFork(const TTurn& turn, const TJunction& junction, int32_t metresInside);

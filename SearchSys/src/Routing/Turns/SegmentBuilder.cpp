@@ -159,9 +159,9 @@ void CSegmentBuilder::PassJunction(const TRouteStep& step) {
     junction.metresSinceManoeuvre = m_milestone.metres - (m_segments.empty() ? 0 : m_segments.back().distanceFromStart);
     TDecision decision = m_junctions.Decide(junction);
     const TOpenDecision& state = decision.state;
-    if (!state.isDeferred) m_entry = {step.road.index, m_milestone, junction.in.roadClass};
+    if (!state.IsDeferred()) m_entry = {step.road.index, m_milestone, junction.in.roadClass};
 
-    if (!junction.in.traits.IsRoundabout() && !state.isPending && !state.wasPending) m_signs.ForgetSigns();
+    if (!junction.in.traits.IsRoundabout() && !state.goesOn && !state.IsInside()) m_signs.ForgetSigns();
     m_signs.Read(step.data, step.road.index, decision.turn.nearAngle);
     EManoeuvre kind = ChooseKind(decision, junction);
     m_boardsFerry = !step.isEmpty && (kind == EManoeuvre::Ferry || kind == EManoeuvre::TrainFerry);
@@ -172,7 +172,7 @@ void CSegmentBuilder::PassJunction(const TRouteStep& step) {
     }
 
     // Nothing is told of a link that is not travelled, but a turn on the way to it that was put off is.
-    if (step.isEmpty && !(state.isCarried && decision.isAtEntry)) kind = EManoeuvre::None;
+    if (step.isEmpty && !(state.HasPutOff() && decision.isAtEntry)) kind = EManoeuvre::None;
     // A leg that begins at a junction begins on the link after it.
     if (!m_segments.empty() && m_segments.back().angle == TPathSegment::kUnknownAngle) {
         m_segments.back().angle = step.road.start.near;
@@ -188,9 +188,9 @@ void CSegmentBuilder::PassJunction(const TRouteStep& step) {
         AppendManoeuvre(kind, decision, junction);
     }
     // The road of a manoeuvre is the first one after it that has a name.
-    if (!m_segments.empty() && m_segments.back().road.IsEmpty() && !state.isPending && !step.isEmpty)
+    if (!m_segments.empty() && m_segments.back().road.IsEmpty() && !state.goesOn && !step.isEmpty)
         NameRoad(m_segments.back());
-    m_signs.EndLink(m_junctions.IsDeferred() && (state.isDeferred || m_signs.HasLaneToAvoid()));
+    m_signs.EndLink(m_junctions.IsDeferred() && (state.IsDeferred() || m_signs.HasLaneToAvoid()));
 }
 
 // What the map says of the roads goes before their shape.
@@ -200,13 +200,13 @@ EManoeuvre CSegmentBuilder::ChooseKind(const TDecision& decision, const TJunctio
     EManoeuvre kind = decision.turn.kind;
     if (isAtRoundabout) {
         kind = PassRoundabout(decision, junction);
-    } else if (!decision.state.wasPending) {
+    } else if (!decision.state.IsInside()) {
         kind = FindExit(kind, decision.turn, junction, m_signs.GetExit(), m_rules);
     }
     if (out.IsFerry()) return in.IsFerry() && !m_walk.GetPrevious().isEmpty ? EManoeuvre::None : GetFerryKind(out);
     if (kind != EManoeuvre::None) return kind;
     // Pedestrians find their way by the names of the streets.
-    const bool isNewStreet = m_rules.isWalking && !decision.state.isPending && !decision.state.isCarried &&
+    const bool isNewStreet = m_rules.isWalking && !decision.state.goesOn && !decision.state.HasPutOff() &&
                              m_name.text.GetLength() > 1 && !(m_name.text == m_announcedName);
     return in.IsFerry() || isNewStreet ? EManoeuvre::Continue : EManoeuvre::None;
 }
@@ -244,7 +244,8 @@ std::optional<EManoeuvre> CSegmentBuilder::FindCombination(EManoeuvre kind, cons
     const TRoadTraits in = junction.in.traits, out = junction.out.traits;
     const TTurn& turn = decision.turn;
     const int64_t metres = junction.metresSinceManoeuvre;
-    if (m_segments.empty() || decision.state.isDeferred || turn.isTurnOff || out.IsImproperRing() || turn.tookRampAngle)
+    if (m_segments.empty() || decision.state.IsDeferred() || turn.isTurnOff || out.IsImproperRing() ||
+        turn.tookRampAngle)
         return std::nullopt;
     const TPathSegment& last = m_segments.back();
 
@@ -263,7 +264,7 @@ std::optional<EManoeuvre> CSegmentBuilder::FindCombination(EManoeuvre kind, cons
     const bool crossesMedian =
         m_rules.supplier == TTurnRules::kSupplier3
             ? in.LeadsThroughJunction() && !out.IsInternal() && metres < 60
-            : out.IsCarriageway() && !decision.state.wasPending && !decision.state.isPending && metres < 30;
+            : out.IsCarriageway() && !decision.state.IsInside() && !decision.state.goesOn && metres < 30;
     const TSideKinds& side = junction.out.leftHandTraffic ? kRightKinds : kLeftKinds;
     const bool turnsAround = std::abs(turn.nearAngle + junction.bend) >= 167.5 && turn.GetGap(side) > 90 &&
                              side.IsTurn(last.kind) && side.IsTurn(kind);
@@ -327,7 +328,7 @@ void CSegmentBuilder::NameRoad(TPathSegment& segment) {
 
 uint8_t CSegmentBuilder::GetSegmentFlags(const TDecision& decision, const TJunction& junction) const {
     uint8_t flags = GetRoadFlags(m_links[junction.out.index], junction.out);
-    if (IsFastFork(decision.turn, junction, decision.state.pendingDistance)) flags |= TPathSegment::TurnOff;
+    if (IsFastFork(decision.turn, junction, decision.state.metresInside)) flags |= TPathSegment::TurnOff;
     return flags;
 }
 
@@ -346,7 +347,6 @@ void CSegmentBuilder::MarkLinks(EManoeuvre kind, const TDecision& decision, cons
         if (!turn.right.Exists()) link.leftTurns = getMark(turn.left);
     }
     SetLinkFlag(link, TLinkPathData::InsideManoeuvre, decision.isInside);
-    if (decision.leavesInsideBehind) SetLinkFlag(m_links[index + 1], TLinkPathData::InsideManoeuvre, false);
 
     const int32_t manoeuvreLink = decision.isAtEntry ? m_entry.link : index;
     const TRoadTraits traits = junction.out.traits;

@@ -68,7 +68,7 @@ private:
         if (isAveraged) far = GetMeanAngle(near, far);
 
         const size_t branches = m_junction.branches.size();
-        double ahead = branches == 0 && !m_decision.isPending ? far : GetTurnAngle(entry.far, GetFar(m_out.start));
+        double ahead = branches == 0 && !m_decision.goesOn ? far : GetTurnAngle(entry.far, GetFar(m_out.start));
         if ((!isAveraged || branches > 1) && !LeavesCarriagewayOrRamp(m_junction)) {
             ahead = GetTurnAngle(entry.near, GetFar(m_out.start));
             if (ahead * far < 0) ahead = far;
@@ -84,11 +84,11 @@ private:
     bool IsTurnAround(double angle) const {
         if (m_junction.turnsBack) return true;
         if (!IsNearReversal(angle, 22.5)) return false;
-        const bool isInOneJunction = m_decision.pendingDistance < 40 || m_in.traits.IsTurnLane();
-        if (m_decision.wasPending && isInOneJunction && m_junction.bend * GetTurnAroundSide().sign > 0) return true;
+        const bool isInOneJunction = m_decision.metresInside < 40 || m_in.traits.IsTurnLane();
+        if (m_decision.IsInside() && isInOneJunction && m_junction.bend * GetTurnAroundSide().sign > 0) return true;
         // Where two carriageways meet in a point.
         const auto isCarriageway = [](TRoadTraits road) { return road.IsCarriageway() && road.IsOneWay(); };
-        return m_rules.supplier == TTurnRules::kSupplier3 && !m_decision.isDeferred && m_junction.bend == 0 &&
+        return m_rules.supplier == TTurnRules::kSupplier3 && !m_decision.IsDeferred() && m_junction.bend == 0 &&
                isCarriageway(m_in.traits) && isCarriageway(m_out.traits);
     }
 
@@ -96,7 +96,7 @@ private:
         m_turn.angle = angle;
         const TSideKinds& side = angle < 0 ? kLeftKinds : kRightKinds;
         // Spread over two junctions, a turn does not feel as sharp.
-        const bool isSpread = m_decision.isCarried || (m_decision.wasPending && m_out.traits.IsRamp());
+        const bool isSpread = m_decision.HasPutOff() || (m_decision.IsInside() && m_out.traits.IsRamp());
         const bool isSharp = isSpread ? abs(angle) > 150 : abs(angle) >= 135;
         m_turn.kind = abs(angle) < 30 ? EManoeuvre::None : isSharp ? side.sharp : side.turn;
         if (!IsTurnAround(angle)) return;
@@ -122,7 +122,7 @@ private:
     }
 
     void ConsiderRampAngle(double rampAngle) {
-        if (m_decision.wasPending || (rampAngle < 0 ? m_turn.left : m_turn.right).Exists()) {
+        if (m_decision.IsInside() || (rampAngle < 0 ? m_turn.left : m_turn.right).Exists()) {
             return SetAngle(m_turn.farAngle);
         }
         const bool leavesMainRoad =
@@ -139,7 +139,7 @@ private:
     void AddBranch(const TBranch& branch) {
         TSideRoad road = MeasureBranch(branch);
         m_turn.smallestAngle = std::min(m_turn.smallestAngle, road.GetNear());
-        if (!m_decision.isPending) LookForCrossRoad(road);
+        if (!m_decision.goesOn) LookForCrossRoad(road);
         m_seesLikeRoad |= IsLikeRoad(road);
 
         // Footpaths and tracks are nothing that a driver takes for a road.
@@ -182,7 +182,7 @@ private:
     bool CutsCorner(const TBranch& branch, const TSideRoad& road) const {
         return !m_out.traits.IsTurnLane() && branch.traits.Has(TRoadTraits::Connector) &&
                !branch.traits.Has(TRoadTraits::InJunction) &&
-               (m_decision.wasPending || m_turn.farAngle < road.nearAngle) &&
+               (m_decision.IsInside() || m_turn.farAngle < road.nearAngle) &&
                (branch.isShort || (m_rules.supplier == TTurnRules::kSupplier2 && road.GetTurn() < 45));
     }
 

@@ -48,17 +48,26 @@ struct TNextTurn {
     double nearAngle = 0;
 };
 
-// Whether a junction is a part of a complex one, whose manoeuvre is decided over several. See ComplexJunction.h.
+// What a junction has to do with those around it, where several make one turn. See ComplexJunction.h.
 struct TOpenDecision {
-    bool isPending = false;
-    bool wasPending = false;       // at the junction before
-    bool isDeferred = false;       // it was entered before this junction, and nothing is told yet
-    bool isCarried = false;        // the junction before had a manoeuvre, and has put it off
-    bool isInterchange = false;    // pending because divided roads cross
+    // How far the turn has been told when the junction is reached.
+    enum class EProgress : uint8_t {
+        Outside,  // it begins here, if at all
+        Told,     // as far as it was to be seen
+        Silent,   // nothing was to be seen of it yet
+        PutOff,   // something was, and the junction before has left it to this one
+    };
+
+    EProgress progress = EProgress::Outside;
+    bool goesOn = false;           // the next junction belongs to it, too
+    bool isUnmarked = false;       // which the map does not tell
     bool followsDecision = false;  // the junction before has decided a deferred one
-    bool isBearPredicted = false;
-    int32_t pendingDistance = 0;  // metres since it was entered
+    int32_t metresInside = 0;      // since it was entered, while it is deferred
     std::optional<TNextTurn> nextTurn;
+
+    bool IsInside() const { return progress != EProgress::Outside; }
+    bool IsDeferred() const { return progress >= EProgress::Silent; }
+    bool HasPutOff() const { return progress == EProgress::PutOff; }
 };
 
 // The branch that is nearest to the route on one side. Where there is none, it is one that is as far away and as
@@ -124,7 +133,6 @@ struct TTurn {
     // Of the rules that follow the measuring.
     bool isRefined = false;          // into a bear or a sharp turn
     std::optional<EManoeuvre> fork;  // what the rules for forks have found, if they had a say
-    bool startsShortConnector = false;
     bool ledOntoLesserRoad = false;
 
     const TSideRoad& On(const TSideKinds& side) const { return side.sign < 0 ? left : right; }
