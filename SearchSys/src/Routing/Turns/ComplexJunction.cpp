@@ -162,7 +162,7 @@ bool CComplexJunction::JudgeByItself(TTurn& turn, const TJunction& junction) con
     const TOpenDecision alone{.progress = EProgress::Told, .nextTurn = m_state.nextTurn};
     TTurn own = MeasureTurn(junction, GetApproach(junction), alone, m_rules);
     JudgeFork(own, junction, alone, m_rules);
-    if (own.kind == EManoeuvre::None || !own.HasSideRoad() || !(own.isCrossRoad || isFromTurnLane)) return false;
+    if (own.kind == EManoeuvre::None || !(own.HasEnterableSideRoad() || own.isCrossRoad)) return false;
     turn = own;
     return true;
 }

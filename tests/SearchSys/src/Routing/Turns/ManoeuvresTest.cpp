@@ -181,6 +181,13 @@ TEST_F(Manoeuvres, MakeOneTurnOfAComplexJunction) {
     });
 }
 
+TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
+    Expect({
+        {"a fork behind a few steps to the side", kFromSouth + "-15,0 -15,200; 0,0 -15,0 inner; -15,0 -200,0",
+         "Turn right -15,0"},
+    });
+}
+
 TEST_F(Manoeuvres, PutOffOnlyWhatGoesOnToTheSameSide) {
     const std::string jog = kFromSouth + "20,14 -180,34; 0,0 20,14 inner; 0,0 30,-150; 20,14 180,126";
     Expect({
