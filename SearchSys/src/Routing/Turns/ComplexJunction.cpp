@@ -61,7 +61,7 @@ bool IsOnlyWay(const TTurn& turn, const TJunction& junction) {
 
 void CComplexJunction::Abandon() {
     if (IsDeferred()) m_state.progress = EProgress::Told;
-    m_approachBefore.reset();
+    m_bearingsBefore.reset();
 }
 
 TDecision CComplexJunction::Decide(const TJunction& junction) {
@@ -79,13 +79,15 @@ TDecision CComplexJunction::Decide(const TJunction& junction) {
         Enter(junction);
         decision = Judge(junction, false);
     }
-    m_approachBefore.reset();
-    if (junction.out.isStretched && decision.turn.kind == EManoeuvre::None) m_approachBefore = m_entry.approach;
+    m_bearingsBefore.reset();
+    if ((junction.out.isStretched || m_state.stepsAside) && decision.turn.kind == EManoeuvre::None)
+        m_bearingsBefore = m_entry.approach.bearings;
     return decision;
 }
 
 void CComplexJunction::Enter(const TJunction& junction) {
-    m_entry = {.approach = m_approachBefore.value_or(GetApproach(junction)),
+    const TApproach here = GetApproach(junction);
+    m_entry = {.approach = {m_bearingsBefore.value_or(here.bearings), here.position},
                .branches = {junction.branches.begin(), junction.branches.end()},
                .isFromCarriageway = junction.in.traits.IsCarriageway()};
     m_state.metresInside = 0;
@@ -128,7 +130,7 @@ void CComplexJunction::LookAhead(const TJunction& junction) {
     const TRoad& out = junction.out;
     const bool hasNext = junction.next && !junction.turnsBack;
     m_state.goesOn = hasNext && (out.traits.IsInternal() || out.traits.IsTurnLane());
-    m_state.isUnmarked = false;
+    m_state.isUnmarked = m_state.stepsAside = false;
     const bool matters = m_state.goesOn || (hasNext && out.traits.IsCarriageway() && out.usedLength < kNearNext);
     m_state.nextTurn = matters ? MeasureNextTurn(junction, m_entry.approach) : std::nullopt;
 }
@@ -182,7 +184,8 @@ void CComplexJunction::CrossDividedRoad(TTurn& turn, const TJunction& junction) 
     constexpr double kAsBefore = 10, kNearlyAsBefore = 30;
     const TNextTurn& next = *m_state.nextTurn;
     if (abs(next.nearAngle) < kAsBefore && abs(next.angle) < kNearlyAsBefore) {
-        if (abs(turn.angle) < kClearTurn) turn.kind = EManoeuvre::None;
+        m_state.stepsAside = abs(turn.angle) < kClearTurn;
+        if (m_state.stepsAside) turn.kind = EManoeuvre::None;
         return;
     }
     const bool onlyCurves = abs(GetTurnAngle(out.end.near, junction.next->start.near)) < kClearTurn;

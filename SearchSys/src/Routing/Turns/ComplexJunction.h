@@ -62,5 +62,5 @@ private:
     TOpenDecision m_state;
     TEntry m_entry;
     bool m_wasUnmarked = false;                 // at the junction before
-    std::optional<TApproach> m_approachBefore;  // over a link that is too short to have a direction
+    std::optional<TBearings> m_bearingsBefore;  // over a link whose own direction tells nothing
 };

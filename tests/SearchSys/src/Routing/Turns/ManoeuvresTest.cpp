@@ -185,6 +185,10 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
     Expect({
         {"a fork behind a few steps to the side", kFromSouth + "-15,0 -15,200; 0,0 -15,0 inner; -15,0 -200,0",
          "Turn right -15,0"},
+        {"across a divided road, and on a few steps to the side",
+         kFromSouth + "10,15 10,200; 0,0 10,15 divided; -200,0 0,0 divided; 0,0 200,0 divided; 200,15 10,15 divided; " +
+             "10,15 -200,15 divided",
+         ""},
     });
 }
 
