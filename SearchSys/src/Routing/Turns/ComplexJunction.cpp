@@ -48,6 +48,11 @@ TApproach GetApproach(const TJunction& junction) {
     return {junction.in.end, junction.out.shape.GetFirst()};
 }
 
+// What the next junction turns by itself.
+double GetTurnBehind(const TJunction& junction) {
+    return GetTurnAngle(junction.out.end.near, junction.next->start.near);
+}
+
 // However a road bends: where there is no other, there is nothing to tell. A track is one for another track.
 bool IsOnlyWay(const TTurn& turn, const TJunction& junction) {
     return !turn.HasSideRoad() && !junction.turnsBack &&
@@ -101,6 +106,10 @@ TDecision CComplexJunction::Judge(const TJunction& junction, bool isForced) {
     if (IsOnlyWay(turn, junction)) turn.kind = EManoeuvre::None;
     turn.kind = GetStronger(turn.kind, m_entry.putOffKind);
 
+    if (m_state.goesOn && TakesSecondRoad(turn, junction)) {
+        m_state.goesOn = false;
+        turn.kind = EManoeuvre::None;
+    }
     m_state.goesOn = m_state.goesOn && GoesOn(turn, junction);
     const bool putsOff = m_state.goesOn && !isForced && IsOnlyBeginning(turn, junction);
     if (putsOff) m_entry.putOffKind = std::exchange(turn.kind, EManoeuvre::None);
@@ -188,11 +197,23 @@ void CComplexJunction::CrossDividedRoad(TTurn& turn, const TJunction& junction) 
         if (m_state.stepsAside) turn.kind = EManoeuvre::None;
         return;
     }
-    const bool onlyCurves = abs(GetTurnAngle(out.end.near, junction.next->start.near)) < kClearTurn;
+    const bool onlyCurves = abs(GetTurnBehind(junction)) < kClearTurn;
     if (onlyCurves || m_wasUnmarked || m_state.followsDecision || junction.next->traits.Has(TRoadTraits::InJunction)) {
         return;
     }
     m_state.goesOn = m_state.isUnmarked = true;
+}
+
+// A road leaves here just as the route will do at the next junction. Whoever is told the turn here takes that one.
+bool CComplexJunction::TakesSecondRoad(const TTurn& turn, const TJunction& junction) const {
+    constexpr double kAlike = 30;
+    const double whole = abs(m_state.nextTurn->angle);
+    const TSideKinds& side = m_state.nextTurn->angle < 0 ? kLeftKinds : kRightKinds;
+    const TSideRoad& road = turn.On(side);
+    return !IsDeferred() && (turn.kind == side.turn || turn.kind == side.bear) && !junction.out.traits.IsTurnLane() &&
+           junction.nextHasBranches && road.isEnterable && GetMarkAngle(road, junction, m_rules) &&
+           road.GetTurn() - abs(turn.angle) > kAlike && abs(road.GetTurn() - whole) < kAlike &&
+           GetTurnBehind(junction) * side.sign >= kClearTurn;
 }
 
 // Where nothing is to be told, the route may already be through, or its turn has to be told at the next junction.

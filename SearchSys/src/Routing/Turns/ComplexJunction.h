@@ -51,6 +51,7 @@ private:
     void JudgeWithOwnBranches(TTurn& turn, const TJunction& junction) const;
     bool JudgeByItself(TTurn& turn, const TJunction& junction) const;
 
+    bool TakesSecondRoad(const TTurn& turn, const TJunction& junction) const;
     bool GoesOn(const TTurn& turn, const TJunction& junction) const;
     bool HidesSideRoad(const TTurn& turn, const TJunction& junction) const;
     bool IsOnlyBeginning(const TTurn& turn, const TJunction& junction) const;

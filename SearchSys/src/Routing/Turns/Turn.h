@@ -61,7 +61,7 @@ struct TOpenDecision {
     EProgress progress = EProgress::Outside;
     bool goesOn = false;           // the next junction belongs to it, too
     bool isUnmarked = false;       // which the map does not tell
-    bool stepsAside = false;       // it does not, and only crosses a divided road, behind which it goes on as before
+    bool stepsAside = false;       // the route only crosses a divided road, and goes on behind it as it came
     bool followsDecision = false;  // the junction before has decided a deferred one
     int32_t metresInside = 0;      // since it was entered, while it is deferred
     std::optional<TNextTurn> nextTurn;

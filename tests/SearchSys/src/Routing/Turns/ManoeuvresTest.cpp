@@ -189,6 +189,8 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
          kFromSouth + "10,15 10,200; 0,0 10,15 divided; -200,0 0,0 divided; 0,0 200,0 divided; 200,15 10,15 divided; " +
              "10,15 -200,15 divided",
          ""},
+        {"the second of two roads that go alike",
+         kFromSouth + "10,10 200,-40; 0,0 10,10 inner; 0,0 200,-40; 10,10 10,200", "Turn right 10,10"},
     });
 }
 
