@@ -53,6 +53,12 @@ double GetTurnBehind(const TJunction& junction) {
     return GetTurnAngle(junction.out.end.near, junction.next->start.near);
 }
 
+EManoeuvre GetTurnThereAndBack(EManoeuvre kind) {
+    return kLeftKinds.IsTurn(kind)    ? EManoeuvre::LeftThenRight
+           : kRightKinds.IsTurn(kind) ? EManoeuvre::RightThenLeft
+                                      : kind;
+}
+
 // However a road bends: where there is no other, there is nothing to tell. A track is one for another track.
 bool IsOnlyWay(const TTurn& turn, const TJunction& junction) {
     return !turn.HasSideRoad() && !junction.turnsBack &&
@@ -116,7 +122,7 @@ TDecision CComplexJunction::Judge(const TJunction& junction, bool isForced) {
     const bool defers = m_state.goesOn && turn.kind == EManoeuvre::None;
     const bool decides = IsDeferred() && !defers;
     if (decides) {
-        turn.kind = AllowForSideRoadsPassed(turn.kind);
+        turn.kind = IsTakenBack(turn) ? GetTurnThereAndBack(turn.kind) : AllowForSideRoadsPassed(turn.kind);
         decision.isAtEntry = !JudgeByItself(turn, junction);
         if (!decision.isAtEntry) decision.approach = GetApproach(junction);
     }
@@ -263,6 +269,11 @@ bool CComplexJunction::IsOnlyBeginning(const TTurn& turn, const TJunction& junct
                return turn.On(side).traits.Has(TRoadTraits::InJunction) &&
                       (angle < kClearTurn || (turn.GetGap(side) < 90 && whole < kClearTurn));
            });
+}
+
+// The turn that was put off was one to the side and back again: the route goes on as it came.
+bool CComplexJunction::IsTakenBack(const TTurn& turn) const {
+    return m_entry.putOffKind == turn.kind && abs(turn.angle) < kStraight;
 }
 
 // Seen from the entry, a turn behind another road on its side is the gentler of the two.

@@ -55,6 +55,7 @@ private:
     bool GoesOn(const TTurn& turn, const TJunction& junction) const;
     bool HidesSideRoad(const TTurn& turn, const TJunction& junction) const;
     bool IsOnlyBeginning(const TTurn& turn, const TJunction& junction) const;
+    bool IsTakenBack(const TTurn& turn) const;
     EManoeuvre AllowForSideRoadsPassed(EManoeuvre kind) const;
     uint8_t GetSideMark(const TTurn& turn, const TSideKinds& side, const TJunction& junction) const;
     bool IsInternal(const TRoad& out) const { return out.traits.IsInternal() || m_state.isUnmarked; }

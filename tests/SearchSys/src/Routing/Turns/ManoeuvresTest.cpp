@@ -191,6 +191,10 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
          ""},
         {"the second of two roads that go alike",
          kFromSouth + "10,10 200,-40; 0,0 10,10 inner; 0,0 200,-40; 10,10 10,200", "Turn right 10,10"},
+        {"over the far corner of a square",
+         kFromSouth + "10,10 10,200; 0,0 10,0 inner; 10,0 10,10 inner; 10,10 0,10 inner; 0,10 0,0 inner; " +
+             "0,10 -200,10; 10,0 200,0",
+         "Turn right, then left 0,0"},
     });
 }
 
