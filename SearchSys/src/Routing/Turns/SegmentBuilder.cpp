@@ -243,11 +243,10 @@ std::optional<EManoeuvre> CSegmentBuilder::FindCombination(EManoeuvre kind, cons
                                                            const TJunction& junction) const {
     const TRoadTraits in = junction.in.traits, out = junction.out.traits;
     const TTurn& turn = decision.turn;
-    const int64_t metres = junction.metresSinceManoeuvre;
-    if (m_segments.empty() || decision.state.IsDeferred() || turn.isTurnOff || out.IsImproperRing() ||
-        turn.tookRampAngle)
-        return std::nullopt;
+    if (m_segments.empty() || turn.isTurnOff || out.IsImproperRing() || turn.tookRampAngle) return std::nullopt;
     const TPathSegment& last = m_segments.back();
+    const int64_t metres =
+        decision.isAtEntry ? m_entry.milestone.metres - last.distanceFromStart : junction.metresSinceManoeuvre;
 
     for (const TSideKinds& second : kBothSides) {
         const bool isLeft = second.sign < 0;
@@ -263,7 +262,7 @@ std::optional<EManoeuvre> CSegmentBuilder::FindCombination(EManoeuvre kind, cons
 
     const bool crossesMedian =
         m_rules.supplier == TTurnRules::kSupplier3
-            ? in.LeadsThroughJunction() && !out.IsInternal() && metres < 60
+            ? !decision.state.IsDeferred() && in.LeadsThroughJunction() && !out.IsInternal() && metres < 60
             : out.IsCarriageway() && !decision.state.IsInside() && !decision.state.goesOn && metres < 30;
     const TSideKinds& side = junction.out.leftHandTraffic ? kRightKinds : kLeftKinds;
     const bool turnsAround = std::abs(turn.nearAngle + junction.bend) >= 167.5 && turn.GetGap(side) > 90 &&
