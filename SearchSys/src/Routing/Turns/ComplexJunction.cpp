@@ -12,9 +12,11 @@ constexpr int32_t kOneJunction = 30;
 constexpr int32_t kOneCrossing = 40;  // of two divided roads
 constexpr int32_t kOneTurnAround = 60;
 
-// Degrees. Less than the first is straight on, and from the second on nobody doubts that it is a turn.
+// Degrees. Less than the first is straight on, from the second on nobody doubts that it is a turn, and from the third
+// on the route rather comes back.
 constexpr double kStraight = 22.5;
 constexpr double kClearTurn = 45;
+constexpr double kTurningBack = 112.5;
 
 // Between the two junctions of one turn, what tells two roads apart is worth more than the plain turn.
 enum class EStrength : uint8_t { ByAngle, ByDistinction };
@@ -233,15 +235,20 @@ bool CComplexJunction::GoesOn(const TTurn& turn, const TJunction& junction) cons
     if (HidesSideRoad(turn, junction)) return false;
     if (in.traits.IsTurnLane() || out.traits.IsTurnLane()) return true;
 
+    // A link of some length is a road that curves, and no corner of the junction.
+    constexpr int32_t kRoadThatCurves = 20;
+    constexpr double kSharpestCurve = 67.5;
     const double far = turn.farAngle, next = m_state.nextTurn->nearAngle;
     const bool goesStraight = abs(far) < kStraight && (far * next < 0 || abs(next) < kStraight) && !m_state.isUnmarked;
-    const bool onlyCurves = IsInternal(out) && far * next > 0 &&
-                            ((!turn.HasEnterableSideRoad() && out.usedLength > 20 && abs(far - next) < kStraight) ||
-                             (out.usedLength > kOneCrossing && abs(next) < 67.5));
+    const bool onlyCurves =
+        IsInternal(out) && far * next > 0 &&
+        ((!turn.HasEnterableSideRoad() && out.usedLength > kRoadThatCurves && abs(far - next) < kStraight) ||
+         (out.usedLength > kOneCrossing && abs(next) < kSharpestCurve));
     return !goesStraight && !onlyCurves;
 }
 
-// A turn that is told here would be taken into a side road of this junction.
+// A turn that is told here would be taken into a side road of this junction. Half right counts with the left, or gentle
+// forks to the right would not be told.
 bool CComplexJunction::HidesSideRoad(const TTurn& turn, const TJunction& junction) const {
     const double next = m_state.nextTurn->angle;
     return (next <= kClearTurn && GetMarkAngle(turn.left, junction, m_rules)) ||
@@ -260,7 +267,7 @@ bool CComplexJunction::IsOnlyBeginning(const TTurn& turn, const TJunction& junct
 
     const int32_t metres = m_state.metresInside + out.usedLength;
     const bool isDivided = m_entry.isFromCarriageway && next.traits.IsCarriageway();
-    const int32_t most = whole >= 112.5 ? kOneTurnAround : isDivided ? kOneCrossing : kOneJunction;
+    const int32_t most = whole >= kTurningBack ? kOneTurnAround : isDivided ? kOneCrossing : kOneJunction;
     if (isSameWay && metres >= most) return false;
     if (IsNearReversal(whole) && !turn.isRefined && whole > angle) return true;
     if (m_state.IsInside() && !m_state.isUnmarked) return false;
