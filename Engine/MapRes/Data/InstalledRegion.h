@@ -20,7 +20,6 @@ struct TCountryRecord {
     uint8_t level = 0;
     uint32_t areaCount = 0;    // with the country itself
     int32_t name = kNotGiven;  // where it lies in the section of countries
-    uint8_t extra = 0;
     std::array<int32_t, 5> values = {kNotGiven, kNotGiven, kNotGiven, kNotGiven, kNotGiven};
     vec2i place;
 

@@ -45,15 +45,15 @@ struct TSearchInput {
     bool WantsWholeWords() const { return options & WholeWords; }
     TPoiFilter GetPoiFilter() const { return {.categories = poiCategories ? &*poiCategories : nullptr}; }
 
-    // An EType, with the kind of it in bits 4 to 7. The engine moves that to order.
+    // An EType. Requests tell the order of the results in its bits 4 to 7; the engine moves it to where it belongs.
     uint32_t type = Text;
-    uint8_t order = 0;
-    uint16_t scenario = TextForAreas | TextForPlaces;
+    uint8_t order = 0;                                 // kNearestFirst, or 0 for the best ones first
+    uint16_t scenario = TextForAreas | TextForPlaces;  // EScenario
     z48PWString text{};
     bool isLiteral = false;  // no step looks for what the text may have been meant to be
 
-    // Places are given in absolute map units. The engine makes place and rect of its copy map-relative, and keeps
-    // the former in absolutePlace, from which the distances of results are measured.
+    // Around which place, and in which rectangle. Both are given in absolute map units. In its copy the engine makes
+    // them map-relative, and keeps the absolute place, from which the distances of results are measured.
     vec2i place = kNoPlace;
     vec2i absolutePlace{};
     vec2i houseOrigin{};  // from which those of house numbers are
@@ -63,11 +63,11 @@ struct TSearchInput {
     int32_t maxDistance = INT32_MAX;  // the largest number: the usual one for the type
     recti rect{};                     // none without width or height
 
-    uint32_t resultMask = 255;
+    uint32_t resultMask = 255;                 // EResults
     int32_t matchType = 1;                     // what a reverse match looks for, a TMatchType
     TAdminData area = TAdminData::MakeNone();  // the area that an earlier step has chosen
     std::optional<TPoiFilter::TCategories> poiCategories{};
-    uint8_t options = 0;
+    uint8_t options = 0;  // EOptions
     uint16_t maxResults = 15;
     TLanguageCode uiLanguage{};
     TLanguageCode language{};

@@ -96,9 +96,9 @@ struct TLinkRoutingData {
     static constexpr size_t kMaxConnections = 30;
     static constexpr size_t kMaxManoeuvres = 30;
 
-    TLinkRef link;             // of a composed link: by which its parts are found
-    bool available = false;    // the tile was there
-    uint16_t attributes = 0;   // TLinkAttributes
+    TLinkRef link;              // of a composed link: by which its parts are found
+    bool available = false;     // the tile was there
+    uint16_t attributes = 0;    // TLinkAttributes
     uint8_t layer = UINT8_MAX;  // of the road network: 0 for the roads that lead farthest, 3 for local ones
     uint8_t roadClass = UINT8_MAX;
     uint32_t length = 0;           // in metres
@@ -279,8 +279,8 @@ struct TLocAddressRecord {
 
     // Of the check against a search.
     uint32_t linkRecord = UINT32_MAX;  // when a number matches
-    uint8_t side = 0;             // 1 left, 2 right
-    uint8_t positionPercent = 0;  // along the link
+    uint8_t side = 0;                  // 1 left, 2 right
+    uint8_t positionPercent = 0;       // along the link
     z48PWText<11> number;
 };
 
