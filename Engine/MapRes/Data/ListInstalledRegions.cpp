@@ -50,11 +50,17 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
     z48std::vector<TListedFile> files = ListFiles(m_folder);
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
+        // On another card the same file may lie that no engine has used yet.
+        const auto isPrepared = [&](const TRegion& region) {
+            const TMapEntry* const map = GetEntry(FindMap(region.GetMapId(), region.GetMapVersion()));
+            return map && map->isPresent;
+        };
         const auto isGone = [&](const std::shared_ptr<TRegion>& region) {
             const auto file = std::find_if(files.begin(), files.end(), [&](const TListedFile& listed) {
                 return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
             });
             if (file != files.end()) {
+                if (!isPrepared(*region)) return true;
                 files.erase(file);
                 return false;
             }

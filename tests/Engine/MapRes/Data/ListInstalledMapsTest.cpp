@@ -301,6 +301,18 @@ TEST_F(ListInstalledMaps, AnotherCardKeepsItsOlderMap) {
     EXPECT_EQ(m_list.GetMapVersion(m_sampleId), 1);
 }
 
+TEST_F(ListInstalledMaps, AnotherCardWithTheSameRegionIsPreparedToo) {
+    AddRegion("a.cmap", {});
+    ASSERT_TRUE(m_list.Reload(true));
+    fs::remove_all(m_folder / "tiles");
+    fs::create_directory(m_folder / "tiles");
+    m_owner.reopened = 0;
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_EQ(GetMaps(), m_sample + "1* ");
+    EXPECT_TRUE(HasTilesFile(std::to_string(m_sampleId) + "_1.map"));
+    EXPECT_EQ(m_owner.reopened, 1);
+}
+
 TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
     const std::string whole = MakeRegionFile(OpenedMap::GetSampleMap());
     const auto change = [&](size_t at) {
