@@ -37,6 +37,7 @@ void TakeCardBack() {
     if (!isKnown || !isBack) t_isCardBack = true;  // there may be memory for it at the next native
     z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
     z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
+    z48PTryStep([] { engine->GetSettingManager().FindVoiceAgain(); });
 }
 
 void DeleteEngine(int32_t status) {

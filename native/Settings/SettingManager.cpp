@@ -48,6 +48,13 @@ void SwitchLanguage(ICommonSettings& common, const ILanguage& language) {
     common.SetLanguage(language.GetName());
 }
 
+bool HasVoice(const IList<IVoice>& voices, const TString& name) {
+    for (const IVoice& voice : voices) {
+        if (name == voice.GetName()) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 ICommonSettings& SettingManager::GetCommonSettings() const {
@@ -254,6 +261,16 @@ bool SettingManager::UpdateVoiceGuidanceByEnglish() {
     if (voices) SelectWantedVoice(*voices, kScope);
     UpdateLanguage();
     return static_cast<bool>(voices);
+}
+
+void SettingManager::FindVoiceAgain() const {
+    const TVoices voices = GetVoicesToChooseFrom();
+    if (!voices) return;
+    if (HasVoice(*voices, m_voiceName)) {
+        GetCommonSettings().SetVoice(m_voiceName);
+    } else if (!HasVoice(*voices, GetCurrentVoiceName())) {
+        GetCommonSettings().SetVoice(voices->Get(0)->GetName());
+    }
 }
 
 SettingManager::TVoices SettingManager::GetVoicesToChooseFrom() const {

@@ -38,6 +38,8 @@ public:
     TVoices GetVoices() const;
     // Selects the wanted voice, whose name is in English, or else the first. False when there is none.
     bool UpdateVoiceGuidanceByEnglish();
+    // On another card, which may lack the voice that is in use, or have the wanted one again.
+    void FindVoiceAgain() const;
     // The interval itself is the traffic service's business.
     void UpdateTrafficDownload() const;
 

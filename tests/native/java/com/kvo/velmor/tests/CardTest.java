@@ -38,6 +38,27 @@ class CardTest extends TownSuite {
         check(Math.hypot(point.x() - WIDTH / 2, point.y() - HEIGHT / 4) < 12, "the vehicle is at " + point);
     }
 
+    @Test
+    void anotherCardHasAMapAndVoicesOfItsOwn() throws IOException {
+        Native.VelmorSettingsSetString("voiceguidance", "Deutsch");
+        Path first = storage.resolveSibling("first"), second = storage.resolveSibling("second");
+        insert(card, second);
+        Files.delete(second.resolve(".data/navigator/Data/AudioRes/German.speech"));
+        swapCards(first, second);
+        expectSamePicture(phone.settle(), town, "the town on the second card");
+        expect(Native.VelmorSettingsGetString("voiceguidance"), "English - US", "the voice");
+        swapCards(second, first);
+        expectSamePicture(phone.settle(), town, "the town on the first card");
+        expect(Native.VelmorSettingsGetString("voiceguidance"), "Deutsch", "the voice");
+    }
+
+    private void swapCards(Path old, Path next) throws IOException {
+        Native.VelmorNotifySDCardStatus(true);
+        Files.move(storage, old);
+        Files.move(next, storage);
+        Native.VelmorNotifySDCardStatus(false);
+    }
+
     private int[] showWhileTheCardIsOut(Runnable arrange) throws IOException {
         whileTheCardIsOut(() -> {
             phone.hideMap();
