@@ -276,6 +276,7 @@ void MapRenderManager::DestoryEglSurface() {
     BRIDGE_LOG("MapRenderManager::DestoryEglSurface()");
     m_refusedSurface.reset();
     z48PTryStep([this] { KeepView(); });
+    z48PTryStep([this] { m_engine.SaveSettings(); });  // phones end what nobody sees
     RemoveMapRoute();
     if (std::exchange(m_hasOpenConnection, false)) m_engine.GetNetworkService().CloseConnection();
     m_engine.NotifyListener();

@@ -244,6 +244,11 @@ void JNIEngine::SaveSetting(const void* member) {
     });
 }
 
+void JNIEngine::SaveSettings() {
+    SettingsFile file(m_settingsPath);
+    ForEachKey(m_settings, [&](const char16_t* key, auto value) { file.Set(key, value); });
+}
+
 void JNIEngine::SaveFilters() const {
     SettingsFile file(m_settingsPath);
     SaveFilters(file);
