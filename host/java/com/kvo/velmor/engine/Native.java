@@ -95,6 +95,7 @@ public final class Native {
     public static native Bundle VelmorGetLandmarks(int x, int y);
     public static native int VelmorGetLandmark(int x, int y);
     public static native int VelmorGetLandmarkDetailByIndex(int x, int y, int index);
+    /** From now on a tap finds nothing, until there is a new surface. */
     public static native void VelmorGetLandmarkDone();
     public static native boolean VelmorDisplayMePinLandmark(boolean isShown);
     public static native boolean VelmorGetLandmarkFilter(boolean[] flags);

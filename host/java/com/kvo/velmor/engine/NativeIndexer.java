@@ -1,6 +1,6 @@
 package com.kvo.velmor.engine;
 
-/** The natives of the local store of places. */
+/** The natives of the local store of places. Each place has an id of its own, also those of different sources. */
 public final class NativeIndexer {
     static {
         System.loadLibrary("VelmorEngine");
