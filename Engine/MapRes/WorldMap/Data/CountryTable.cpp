@@ -66,9 +66,17 @@ uint32_t CZ48WwmReader::GetCountryColor(uint8_t country) {
     return CZ48WWmInfo::GetCountry(country).colour;
 }
 
+// Territories may have the code of a country, and stand before it. The country is the largest.
 int32_t CZ48WwmReader::FindCountryByIso3(z48PATextRef code) {
-    if (code.IsEmpty()) return -1;
-    return FindCountry([code](const auto& row) { return z48CompareNoCase(code.View(), row.iso3) == 0; });
+    int32_t found = -1;
+    double largest = -1;
+    for (const CZ48WWmInfo::TCountryRecord& row : kCountries) {
+        const double size = static_cast<double>(row.box.GetWidth()) * row.box.GetHeight();
+        if (code.IsEmpty() || z48CompareNoCase(code.View(), row.iso3) != 0 || size <= largest) continue;
+        found = static_cast<int32_t>(&row - kCountries);
+        largest = size;
+    }
+    return found;
 }
 
 int32_t CZ48WwmReader::FindCountryByName(z48PATextRef text) {

@@ -9,8 +9,8 @@ using Countries = CZ48WwmReader;
 class CountryTable : public PlatformTest {};
 
 TEST_F(CountryTable, FindsByCodeAndName) {
-    const std::pair<const char*, int32_t> codes[] = {{"isr", 80}, {"RUS", 178}, {"WWW", 248}, {"DEU", 82},
-                                                     {"DE", -1},  {"XYZ", -1},  {"", -1}};
+    const std::pair<const char*, int32_t> codes[] = {{"isr", 105}, {"RUS", 178}, {"WWW", 248}, {"DEU", 82},
+                                                     {"DE", -1},   {"XYZ", -1},  {"", -1}};
     for (const auto& [code, row] : codes) EXPECT_EQ(Countries::FindCountryByIso3(code), row) << code;
     const std::pair<const char*, int32_t> names[] = {
         {"France Metropolitan", 73}, {"germany, Berlin", 82}, {"Fr", -1}, {"Atlantis", -1}};
