@@ -254,6 +254,7 @@ TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
                                {u"南京西路", u"南京西路"},
                                {u"臺北市中山區南京東路15號", u"<15號> 南京東路"},
                                {u"台灣臺北市中山區中山北路二段39號", u"<39號> 中山北路二段"},
+                               {u"南京東路１５號", u"<15號> 南京東路"},
                                {u"南京東路90號", u"<46號> 南京東路"},  // the nearest that there is
                                {u"南京東路200號", u""},
                                {u"Nanjing West 12", u"<12號> Nanjing West Road"},
