@@ -273,6 +273,28 @@ TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
                        });
 }
 
+TEST_F(TextSearchAbroad, JapaneseAddressesNeedNoBlanksEither) {
+    SampleRegion region = MakeTaipei();
+    region.streets[0].name = {u"三日月通り"};
+    region.streets[1].name = {u"若葉町2丁目"};
+    region.streets[2].name = {u"みどり小路"};
+    region.streets[3].name = {u"大同區2丁目"};
+    for (SamplePoint& point : region.points) point.street.clear();
+    region.points[1].name = {u"星野ラーメン"};
+    TestSearch search(region);
+    ExpectFirstResults(search, region.points[0].position,
+                       {
+                           {u"三日月通り", u"三日月通り"},
+                           {u"三日月通り　３９", u"<39號> 三日月通り"},
+                           {u"若葉町2丁目", u"若葉町2丁目"},
+                           {u"若葉町２丁目１５", u"<15號> 若葉町2丁目"},
+                           {u"臺北市中山區三日月通り", u"三日月通り"},
+                           {u"大同區2丁目", u"大同區2丁目"},
+                           {u"みどり小路", u"みどり小路"},
+                           {u"ラーメン", u"星野ラーメン"},
+                       });
+}
+
 // One pass searches only the country that the text begins with, the next one all, and both find something.
 TEST_F(TextSearchAbroad, ANameThatBeginsWithACountryIsFoundOutsideItToo) {
     SampleRegion region = MakeBorderRegion();
