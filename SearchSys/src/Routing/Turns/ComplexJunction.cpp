@@ -258,8 +258,8 @@ bool CComplexJunction::HidesSideRoad(const TTurn& turn, const TJunction& junctio
 // The next junction shows the manoeuvre whole, or that it only leads through this one.
 bool CComplexJunction::IsOnlyBeginning(const TTurn& turn, const TJunction& junction) const {
     const TRoad &out = junction.out, &next = *junction.next;
-    // That one has a manoeuvre of its own, in which this one would be lost.
-    if (turn.kind == EManoeuvre::None || next.traits.IsRoundabout()) return false;
+    // These have a manoeuvre of their own, in which this one would be lost.
+    if (turn.kind == EManoeuvre::None || next.traits.IsRoundabout() || next.IsFerry()) return false;
 
     const double angle = abs(turn.angle), whole = abs(m_state.nextTurn->angle);
     const bool isSameWay = turn.angle * m_state.nextTurn->angle >= 0;

@@ -195,6 +195,8 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
          kFromSouth + "10,10 10,200; 0,0 10,0 inner; 10,0 10,10 inner; 10,10 0,10 inner; 0,10 0,0 inner; " +
              "0,10 -200,10; 10,0 200,0",
          "Turn right, then left 0,0"},
+        {"a few steps to a ferry", kFromSouth + "400,0 600,0; 15,0 400,0 ferry; 0,0 15,0 inner; 0,0 0,200",
+         "Turn right 0,0; Take the ferry 15,0; Continue 400,0"},
         {"the second of two close turns crosses a road",
          kFromSouth + "-20,15 -20,200; 0,0 -20,0; -20,0 -20,15 inner; 0,0 200,0; -20,0 -200,0; -20,15 -200,15",
          "Turn left, then right 0,0"},
