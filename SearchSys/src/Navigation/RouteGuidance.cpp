@@ -206,14 +206,15 @@ void CRouteGuidance::UpdateNavigationState() {
     if (!m_partners.AreThere()) return;
     // A route that has been prepared, and is not driven along yet.
     if (!m_isFollowingRoute && m_partners.routing->GetRouteComplete()) return;
+    if (HasComeAnotherWay()) {
+        // As at the start, he is told so before there is another route.
+        m_partners.routing->ClearPath(true, true);
+        Restart(ERestart::Route);
+    }
     if (m_state == WrongWay && !LeaveWrongWay()) return;
 
     m_partners.prompt->Clear();
     m_hasSpoken = false;
-    if (HasComeAnotherWay()) {
-        m_partners.routing->ClearPath(true, true);
-        Restart(ERestart::Route);
-    }
     if (!HandleCalculation()) return;
     if (HasMatchedRoute() && m_partners.HasSegments()) {
         if (!HandleRoute()) return;
@@ -367,12 +368,15 @@ bool CRouteGuidance::IsAtNextWaypoint() const {
            (next->match.link.IsValid() && isHere(engine.ToAbsolute(next->match.matchedPosition)));
 }
 
-// To the next waypoint, before there was a new route. That would lead round the block.
+// To the next waypoint, before there was a new route. That would lead round the block. So may the one that he follows:
+// past the waypoint first, and back to it from the other side. Whoever waits at the door has arrived.
 bool CRouteGuidance::HasComeAnotherWay() const {
-    if (!m_isFollowingRoute || !m_state.IsBesideRoute() || !m_vehicle.IsFirmlyOnRoad() || !IsAtNextWaypoint()) {
-        return false;
-    }
-    return m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
+    const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
+    const bool hasStopped = isOnWay && !m_isWaypointReached && !m_vehicle.IsMoving();
+    const bool hasFoundIt = m_state.IsBesideRoute() && m_vehicle.IsFirmlyOnRoad();
+    if (!m_isFollowingRoute || m_vehicle.GetFix().IsSimulated() || !(hasStopped || hasFoundIt)) return false;
+    return IsAtNextWaypoint() &&
+           m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
 }
 
 // On another road, as on the motorway behind the house. Nobody gets out there, nor where he only waits in a jam.
@@ -400,12 +404,6 @@ bool CRouteGuidance::HandleRoute() {
     if (m_state == Rejoining || m_state == OnRoute) {
         m_prompts.OnRouteFollowed();
         if (!PassWaypoints()) return false;
-        if (StandsAtNextWaypoint()) {
-            // As at the start, he is told so with the next fix.
-            m_partners.routing->ClearPath(true, true);
-            Restart(ERestart::Route);
-            return true;
-        }
     }
     if (m_state == AwaitingRoute) TakeArrivedRoute();
     if (m_state == RouteToCheck && CompareAndTakeRoute()) return true;
@@ -431,12 +429,6 @@ bool CRouteGuidance::PassWaypoints() {
     m_partners.prompt->Clear();
     m_hasSpoken = true;
     return !wasFollowing || m_isFollowingRoute;
-}
-
-// The route may lead past a stop first, and back to it from the other side. Whoever waits at the door has arrived.
-bool CRouteGuidance::StandsAtNextWaypoint() const {
-    if (m_vehicle.IsMoving() || m_vehicle.GetFix().IsSimulated() || !IsAtNextWaypoint()) return false;
-    return m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
 }
 
 void CRouteGuidance::HandleWaypointReached() {

@@ -99,7 +99,6 @@ private:
     // With the route that there is.
     bool HandleRoute();
     bool PassWaypoints();
-    bool StandsAtNextWaypoint() const;
     void HandleWaypointReached();
     void TakeArrivedRoute();
     bool CompareAndTakeRoute();
