@@ -16,13 +16,14 @@ public:
     // vehicle is has to be estimated much sooner.
     void Note(const TGpsPositionEx& fix, bool isWalking) {
         constexpr int64_t kAtOnceMs = 500;
+        m_longestMs = isWalking ? kLongestOnFootMs : kLongestMs;
         if (!fix.isValid || fix.satelliteTime == m_lastFix) return;
         m_lastFix = fix.satelliteTime;
         const int64_t now = z48PClock::Steady();
         const int64_t interval = m_lastTime ? GetMsSince(*m_lastTime, now) : INT64_MAX;
         if (interval < kAtOnceMs) return;
         m_lastTime = now;
-        if (interval <= (isWalking ? kLongestOnFootMs : kLongestMs)) m_intervals.Push(interval);
+        if (interval <= m_longestMs) m_intervals.Push(interval);
     }
 
     // Whole ones, at least one. As long as too little is known, it is a usual receiver.
@@ -34,7 +35,7 @@ public:
     // receiver has lost the satellites.
     int64_t GetPatienceMs() const {
         constexpr int64_t kLeastMs = 2000, kLateMs = 1000;
-        if (!m_intervals.IsFull()) return kLongestMs;
+        if (!m_intervals.IsFull()) return m_longestMs;
         return std::max(2 * GetMs() + (GetSeconds() > 1 ? kLateMs : 0), kLeastMs);
     }
 
@@ -50,6 +51,7 @@ private:
         return sorted[kCount / 2];
     }
 
+    int64_t m_longestMs = kLongestMs;  // between two fixes of a receiver that has not lost the satellites
     THistory<kCount, int64_t> m_intervals;
     z48PTime m_lastFix;
     std::optional<int64_t> m_lastTime;  // of the steady clock

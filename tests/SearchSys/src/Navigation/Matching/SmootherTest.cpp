@@ -439,6 +439,7 @@ TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
         {"power is short by now", {1, 1, 1, 5, 5}, 5, 11000},
         {"and no longer", {5, 5, 5, 1, 1}, 1, 2000},
         {"a drive through tunnels", {1, 1, 1, 30, 30}, 1, 2000},
+        {"a hike that has just begun", {30}, 1, 60000, true},
         {"a hike, with the phone in a pocket", {1, 1, 1, 30, 30}, 30, 61000, true},
     };
     for (const auto& test : cases) {
