@@ -146,6 +146,7 @@ bool CRouteGuidance::WalksAgainstRoute(const TRoutePosition& place) {
     const int64_t now = z48PClock::Steady();
     if (!m_against) m_against = {fix.GetPlace(), now, std::max(fix.accuracy, 0.0)};
     const double metres = m_partners.map->GetDistances().GetApproxDistMFromWGS84D(m_against->place, fix.GetPlace());
+    if (!m_vehicle.IsMoving()) return false;  // who rests needs no other route
     return now - m_against->time > kLong && metres > kSure + std::max(fix.accuracy, m_against->accuracy);
 }
 

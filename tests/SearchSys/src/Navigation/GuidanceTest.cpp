@@ -819,6 +819,17 @@ TEST_F(Guidance, LooksForAnotherWayAlsoForWhoHearsNothing) {
     EXPECT_TRUE(drive.core->IsOnRoute()) << drive.Tell();
 }
 
+TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, -500})});
+    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    drive.Follow({at(-50), at(-10)}, 5);
+    EXPECT_EQ(std::exchange(drive.recalculations, 0), 1);
+    for (int32_t i = 0; i < 120; ++i) drive.Fix(at(-10), 0, 0);
+    EXPECT_LE(drive.recalculations, 1) << drive.Tell();
+}
+
 TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
     const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path");
     GuidedDrive drive(*sketch.files, {});
