@@ -9,6 +9,8 @@ public:
 
     // False while the last one that was asked for is awaited, and when the vehicle has no place to begin from.
     bool IsPossible(bool forTraffic);
+    // The last one was asked for a few seconds ago.
+    bool IsRecent() const;
     // No road leads on from where the vehicle is, so that the route begins behind it, or on another road. Until it is
     // on another one, each new route would do the same.
     bool IsCutOff() const;
@@ -37,7 +39,6 @@ private:
     vec2i GetPlaceOnRoad() const;
     int32_t GetCandidateDistance() const;
     bool IsAwaitingStart();
-    bool IsRecent() const;
 
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;

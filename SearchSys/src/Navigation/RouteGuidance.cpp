@@ -506,7 +506,6 @@ void CRouteGuidance::TakeRoute() {
 
 void CRouteGuidance::AskToTurnAround() {
     if (m_state != OffRoute || !m_partners.IsShownToDriver() || m_prompts.IsStartDue()) return;
-    if (m_partners.IsPromptBusy()) return;
     if (!m_turnAround.AskWhenDue()) return;
     m_vehicle.SearchRoadsAnew();
     PlayQueue();
@@ -517,7 +516,10 @@ void CRouteGuidance::AskToTurnAround() {
 bool CRouteGuidance::IsRecalculationPossible() {
     if (m_state != OffRoute && m_state != RecalculationDue && m_state != TrafficChanged) return false;
     const bool forTraffic = m_state == TrafficChanged;
-    if (m_turnAround.IsAwaited() || !m_recalculation.IsPossible(forTraffic)) return false;
+    // Each step on the wrong way would lead to another route. Who walks, or could turn back, doesn't need it that soon.
+    const bool canWait = !forTraffic && (m_partners.IsWalking() || m_turnAround.LeadsBack());
+    if (m_turnAround.IsAwaited() || (canWait && m_recalculation.IsRecent())) return false;
+    if (!m_recalculation.IsPossible(forTraffic)) return false;
     if (!m_comparison.IsTakenUp()) return true;
     if (forTraffic) return m_vehicle.GetFix().satellites != 0 && m_vehicle.GetFix().isValid;
     return m_walksAgainst || (m_vehicle.GetMotion().IsOnRoad() && m_vehicle.IsMotionReliable());

@@ -39,7 +39,8 @@ bool CTurnAround::AskWhenDue() {
 }
 
 void CTurnAround::Ask() {
-    m_partners.prompt->AddSound(Sound::kTurnAround);
+    m_isHeard = !m_partners.IsPromptBusy();
+    if (m_isHeard) m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
     m_heading = m_vehicle.GetFix().heading;
     m_isRepeated = false;
@@ -60,7 +61,8 @@ bool CTurnAround::Continue() {
     if (!m_start) return false;
     m_isAwaited = true;
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;
-    const bool isRepeatDue = seconds >= kRepeat && seconds <= kLastRepeat && !m_isRepeated && !HasTurned();
+    const bool isDue = seconds >= kRepeat || !m_isHeard;
+    const bool isRepeatDue = isDue && seconds <= kLastRepeat && !m_isRepeated && !HasTurned();
     if (isRepeatDue && !m_partners.IsPromptBusy()) {
         PlaySounds(m_partners.prompt, Sound::kTurnAround);
         m_isRepeated = true;

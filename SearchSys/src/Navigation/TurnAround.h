@@ -6,9 +6,10 @@
 // but nobody who has chosen not to be, and no driver where the road forbids it, unless his route begins behind him.
 // But for the last, that is when ENavigationState is OffRoute.
 //
-// After 8 seconds it is repeated to whoever has not turned, and after 16 his time is up, whether he has or not. A route
-// that is taken, or dropped, ends the request sooner. Until it has ended no route is asked for; one that was asked for
-// with the request still comes.
+// After 8 seconds it is repeated to whoever has not turned, and after 16 his time is up, whether he has or not. Where
+// the voice is busy, it is told once as soon as it can be, or not at all, as during a call. A route that is taken, or
+// dropped, ends the request sooner. Until it has ended no route is asked for; one that was asked for with the request
+// still comes.
 //
 // Who leaves his route is not asked before the next one is there, since that may lead on. Only who has waited for it
 // for 5 seconds, or 20 on foot, is asked without it.
@@ -60,6 +61,8 @@ public:
     // From the fix after the request on, so that a route can be asked for with it. None is where the present one leads
     // back.
     bool IsAwaited() const { return m_isAwaited; }
+    // So does the present route, which he has left at this fix.
+    bool LeadsBack() const { return m_leadsBack; }
 
 private:
     bool HasTurned() const;
@@ -74,5 +77,6 @@ private:
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees
     bool m_isAwaited = false;
+    bool m_isHeard = false;
     bool m_isRepeated = false;
 };

@@ -819,6 +819,19 @@ TEST_F(Guidance, LooksForAnotherWayAlsoForWhoHearsNothing) {
     EXPECT_TRUE(drive.core->IsOnRoute()) << drive.Tell();
 }
 
+// Beside the next stop each of them would lead back.
+TEST_F(Guidance, AsksForNoRouteWithEachFixOnTheWrongWay) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    for (const bool hearsNothing : {false, true}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({60, 0})});
+        drive.Follow({at(0, -700), at(0, 0)}, 40);
+        drive.prompt.isBusy = hearsNothing;
+        drive.Follow({at(0, 0), at(0, 350)}, 15);
+        EXPECT_LE(drive.recalculations, 6) << drive.Tell();
+    }
+}
+
 TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900");
     const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
