@@ -39,17 +39,26 @@ TEST(EngineFrame, IsDrawnOnlyForAReasonAndNoFasterThanThePace) {
 // For a moment, or for good. Nobody touches the map meanwhile.
 TEST(EngineFrame, ComesAgainForWhatTheCardHasRefused) {
     constexpr int32_t kMinute = 60'000 / TestMap::kFrameMs;
-    TestMap map;
-    const std::vector<uint32_t> town = map.surface.Read();
-    std::optional<LostSector> lost(std::in_place, map.phone / "Data/Maps/Sample.cmap", 0, 10'000);
-    z48GetEngine()->OnMemoryRefused();  // all is read anew
-    map->RenderFrame();
-    EXPECT_GT(map.CountChangedPixels(town), 1000);
-    EXPECT_LT(CountFrames(map, 10 * kMinute), 20) << "ever more seldom";
-    lost.reset();
-    CountFrames(map, kMinute + 25);
-    EXPECT_EQ(map.CountChangedPixels(town), 0);
-    EXPECT_EQ(CountFrames(map, 2 * kMinute), 0);
+    const struct {
+        const char* file;
+        int32_t level;
+        int64_t wait;  // for the card to tell that it can't read a sector
+    } kCases[] = {{"Data/Maps/Sample.cmap", TestMap::kTownLevel, 0}, {"Data/Res/WWM.mmd", 30, 1000}};
+    for (const auto& [file, level, wait] : kCases) {
+        TestMap map;
+        map.ShowTown(level);
+        const std::vector<uint32_t> whole = map.surface.Read();
+        std::optional<LostSector> lost(std::in_place, map.phone / file, 0, 10'000);
+        lost->MakeSlow(map.phone.clock, wait);
+        z48GetEngine()->OnMemoryRefused();  // all is read anew
+        map->RenderFrame();
+        EXPECT_GT(map.CountChangedPixels(whole), 1000) << file;
+        EXPECT_LT(CountFrames(map, 10 * kMinute), 20) << file << ": ever more seldom";
+        lost.reset();
+        CountFrames(map, kMinute + 25);
+        EXPECT_EQ(map.CountChangedPixels(whole), 0) << file;
+        EXPECT_EQ(CountFrames(map, 2 * kMinute), 0) << file;
+    }
 }
 
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {
