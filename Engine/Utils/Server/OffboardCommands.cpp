@@ -162,7 +162,9 @@ bool COffboardComm::SendRequest(const char* name, uint8_t flags, TPendingRequest
     const auto command = static_cast<uint32_t>(request.kind);
     if (observer) request.counts = observer->GetCounts();
 
-    if (m_requests.GetCount() == 0 && !IsAnswerArriving()) m_lastNews = z48PClock::Steady();
+    // Who asks for a search or a route has just begun to wait, however long the map has.
+    const bool isForSomebody = request.kind == EKind::Search || request.kind == EKind::Route;
+    if (isForSomebody || (m_requests.GetCount() == 0 && !IsAnswerArriving())) m_lastNews = z48PClock::Steady();
     COffboardFrame frame(m_sockets, uint32_t{sequence} << 24 | command);
     const bool isNew = m_requests.Add(sequence, request);
     if (!isNew) frame.Fail();
