@@ -168,7 +168,8 @@ bool z48PCachedFileStream::LoadChunk(int64_t offset, uint8_t* chunk) {
     std::memset(chunk, 0, GetChunkSize());
     const z48PMutexLock lock(GetLock());
     const int64_t size = z48PBinFile::GetSize();
-    if (size < 0 || IsSuspended()) return false;  // while the card is away every file seems to be empty
+    // While the card is away, or once somebody has closed it, every file seems to be empty.
+    if (size < 0 || !IsOpen() || IsSuspended()) return false;
     const int64_t stored = std::min<int64_t>(size - offset, GetChunkSize());
     if (stored <= 0) return true;
     const uint32_t count = static_cast<uint32_t>(stored);

@@ -175,6 +175,15 @@ TEST_F(CachedFileStream, NobodyWaitsTwiceForALostSector) {
     EXPECT_EQ(reads(kSector), 10u);
 }
 
+TEST_F(CachedFileStream, AFileIsNotEmptyBecauseAnotherTakesItsPlace) {
+    WriteFile(m_path, std::string(3000, 'x'));
+    z48PCachedFileStream file(false, 1024, 64, 0.8f);
+    ASSERT_TRUE(file.Open(m_wide, z48PBinFile::ReadOnly));
+    z48Platform::CloseActiveFile(m_wide);
+    char first = 0;
+    EXPECT_EQ(file.Read(&first, 1), 0u);
+}
+
 TEST_F(CachedFileStream, AFileIsNotEmptyBecauseItsCardIsAway) {
     const z48PWString card(m_folder.Path());
     z48Platform::GetSystem()->SetAppResBasePaths(card, card);
