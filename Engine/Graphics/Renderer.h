@@ -211,10 +211,6 @@ public:
                                    ETextureOwner owner, const TTextureParam& param = {}) {
         return m_textures.LoadTextureFromFile(name, kind, depth, param, owner);
     }
-    uint32_t CreateTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
-                                     ETextureOwner owner, const TTextureParam& param = {}) {
-        return m_textures.LoadTextureFromStream(stream, kind, depth, param, owner);
-    }
     void UseTexture(uint32_t id) { m_textures.SetActiveTexture(id); }
     // The id becomes kNoDeviceObject. One that is so already is fine.
     void FreeTexture(uint32_t& id);

@@ -1,7 +1,5 @@
 #include "Platform/Core/Thread.h"
 
-#include <sched.h>
-
 #include <chrono>
 #include <csignal>
 #include <new>

@@ -71,9 +71,6 @@ public:
     // and filters.
     uint32_t LoadTextureFromFile(z48PWTextRef name, ETextureFile kind, z48POffscreen::PColorDepth depth,
                                  const TTextureParam& param, ETextureOwner owner);
-    // BMP, JPEG and compressed textures.
-    uint32_t LoadTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
-                                   const TTextureParam& param, ETextureOwner owner);
     uint32_t LoadCompressedTexture(z48PStream& stream, ETextureOwner owner);
     uint32_t LoadCompressedTextureFile(z48PWTextRef path, ETextureOwner owner);
     uint32_t LoadVBO(EVBOType type, const void* data, uint32_t size, ETextureOwner owner);

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "Platform/Core/Log.h"
 #include "Platform/IO/CompactInt.h"
-#include "Platform/IO/StreamBase.h"
 
 namespace {
 

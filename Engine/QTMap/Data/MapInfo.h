@@ -10,8 +10,6 @@
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/DString.h"
 
-class z48PStream;
-
 class CZ48MapInfo : public z48PHeapObject {
 public:
     enum class EResult : uint8_t { Success = 0, Damaged = 5, PolygonsFailed = 6, WrongVersion = 7 };
