@@ -43,7 +43,8 @@ void CTurnAround::Ask() {
     if (m_isHeard) m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
     m_heading = m_vehicle.GetFix().heading;
-    m_isRepeated = false;
+    m_farthest = vec2i(m_vehicle.GetFix().GetPlace());
+    m_comesBack = m_isRepeated = false;
 }
 
 void CTurnAround::Wait() {
@@ -52,7 +53,18 @@ void CTurnAround::Wait() {
 }
 
 bool CTurnAround::HasTurned() const {
-    return std::abs(FoldHeading(m_vehicle.GetFix().heading - m_heading)) > 90;
+    return m_comesBack || std::abs(FoldHeading(m_vehicle.GetFix().heading - m_heading)) > 90;
+}
+
+// On foot the heading is that of the last ten metres, which changes long after he has turned.
+bool CTurnAround::ComesBack() {
+    if (!m_partners.IsWalking()) return false;
+    const C3DFile& map = *m_partners.map;
+    const vec2i last = map.ToMapRelative(m_farthest), place = map.ToMapRelative(vec2i(m_vehicle.GetFix().GetPlace()));
+    if (map.GetDistances().GetApproxDistM(last, place) == 0) return false;
+    if (std::abs(FoldHeading(map.GetDistances().GetHeading(last, place) - m_heading)) > 90) return true;
+    m_farthest = map.ToAbsolute(place);
+    return false;
 }
 
 bool CTurnAround::Continue() {
@@ -60,6 +72,7 @@ bool CTurnAround::Continue() {
     m_leadsBack = false;
     if (!m_start) return false;
     m_isAwaited = true;
+    m_comesBack = m_comesBack || ComesBack();
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;
     const bool isDue = seconds >= kRepeat || !m_isHeard;
     const bool isRepeatDue = isDue && seconds <= kLastRepeat && !m_isRepeated && !HasTurned();

@@ -66,6 +66,7 @@ public:
 
 private:
     bool HasTurned() const;
+    bool ComesBack();
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
@@ -76,6 +77,8 @@ private:
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees
+    vec2i m_farthest;                // where he has got to since, on foot
+    bool m_comesBack = false;        // from there
     bool m_isAwaited = false;
     bool m_isHeard = false;
     bool m_isRepeated = false;

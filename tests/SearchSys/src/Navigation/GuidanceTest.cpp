@@ -653,6 +653,23 @@ TEST_F(Guidance, TellsWhoSetsOffTheWrongWayOnFoot) {
     EXPECT_THAT(drive.Tell(), HasSubstr("now left"));
 }
 
+// He needs a moment, and then comes back.
+TEST_F(Guidance, AsksWhoTurnsAroundOnFootOnlyOnce) {
+    const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0; 0,0 300,0; 300,0 300,1600");
+    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({3, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
+    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
+    const auto countRequests = [&] {
+        return std::ranges::count(drive.said, "turn around", &GuidedDrive::TSaid::words);
+    };
+    double north = 700;
+    for (; countRequests() == 0 && north > 600; north -= 1.3) drive.Fix(at(north), 4.7, 180);
+    ASSERT_EQ(countRequests(), 1) << drive.Tell();
+    drive.Follow({at(north), at(north - 4), at(800)}, 4.7);
+    EXPECT_EQ(countRequests(), 1) << drive.Tell();
+    EXPECT_THAT(drive.reached, ElementsAre(0));
+}
+
 TEST_F(Guidance, AsksNobodyToTurnAroundWhoIsThrownBackByASingleFix) {
     const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0");
     const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
