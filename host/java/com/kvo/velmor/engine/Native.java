@@ -205,6 +205,7 @@ public final class Native {
     public static native int VelmorCancelRouting();
     public static native boolean VelmorIsRoutingActive();
     public static native void VelmorClearRoute();
+    /** Chooses preferences that stay: before the next drive, set its own again. */
     public static native int VelmorStartNavigationForWalk();
     public static native int VelmorStartNavigationForDrive();
     public static native void VelmorCancelNavigation();
