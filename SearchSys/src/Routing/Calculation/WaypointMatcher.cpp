@@ -78,7 +78,8 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
 }
 
 // Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better
-// one. Without that the expressway has to do, and far from all roads the footpath.
+// one. Without that the expressway has to do, and far from all roads the footpath. Nobody gets out on a motorway, but
+// for the ramps of a rest area: another road is better, unless it is more than twice as far away.
 bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::TMatchWanted& wanted) {
     constexpr uint8_t kExpresswayClass = kMotorwayClass + 1;
     constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
@@ -87,10 +88,20 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::
     if (!isFar && (distance <= kBesideRoad || m_found.link.roadClass > kExpresswayClass)) return true;
 
     const TLinkRef nearest = m_found.link.link;
-    C3DFile::TNearestQuery query{
-        .type = TMatchType::Link, .flags = kNamedShape, .reach = wanted.reach, .except = wanted.except};
+    const bool isMotorway = m_found.link.roadClass == kMotorwayClass && !TRoadTraits{m_found.link.traits}.IsRamp();
+    C3DFile::TNearestQuery query{.type = TMatchType::Link,
+                                 .flags = kNamedShape,
+                                 .traveller = isMotorway ? ETraveller::Walker : ETraveller::Anyone,
+                                 .reach = wanted.reach,
+                                 .except = wanted.except};
     if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-    if (m_found.link.roadClass == kPathClass) query.link = FollowFootpaths(place);
+    if (isMotorway && GetFoundDistance() / 2 > distance) {
+        query.link = nearest;
+    } else if (m_found.link.roadClass == kPathClass) {
+        query.link = FollowFootpaths(place);
+    } else if (isMotorway) {
+        query.link = m_found.link.traits & TRoadTraits::Tunnel ? nearest : m_found.link.link;
+    }
     if (wanted.except && wanted.except->contains(query.link)) query.link = {};
     if (!query.link.IsValid() && (!isFar || wanted.except)) query.link = nearest;
     return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);

@@ -157,6 +157,22 @@ TEST_F(WaypointMatcherTest, BesideAnExpresswayTheFootpathAtTheDoorLeadsToTheRoad
     EXPECT_EQ(match({750, 160}), Expressway) << "the path leads nowhere";
 }
 
+TEST_F(WaypointMatcherTest, NobodyIsLedToADoorAlongTheMotorwayBehindIt) {
+    enum { Motorway, Street };
+    RouteNet net;
+    net.Add({{100, 100}, {900, 100}}).roadClass = SampleLink::Motorway;
+    net.Add({{100, 300}, {900, 300}});
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto match = [&](double north) {
+        route.SetWaypoints({net.GetPlace({500, north})});
+        return route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link);
+    };
+    EXPECT_EQ(match(190), Street);
+    EXPECT_EQ(match(150), Motorway) << "the street is far away";
+    EXPECT_EQ(match(120), Motorway) << "somebody on it";
+}
+
 TEST_F(WaypointMatcherTest, FarFromRoadsAWaypointWaitsForTilesOnlyInsideTheMap) {
     const TWayPoint inside = Match({30000, 30000}, u""), outside = Match({-30000, 100}, u"");
     EXPECT_TRUE(inside.match.routingPossible);
