@@ -138,6 +138,7 @@ public final class Native {
     public static native boolean VelmorSettingsGetAvoidMotorways();
     public static native void VelmorSettingsSetNightDayColors(boolean isOn);
     public static native void VelmorSettingsSetCompass(boolean isOn);
+    /** 0 to 10. Each start begins with 10 again. */
     public static native void VelmorSettingsSetVolume(int volume);
     public static native void VelmorSettingsSetEnableLanguageList(int index);
     public static native void VelmorSettingsSetApplyPOIFilter(boolean isOn);
