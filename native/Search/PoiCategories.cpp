@@ -11,7 +11,6 @@
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Search/SearchRequest.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -60,8 +59,8 @@ int32_t PoiCategories::GetStoreId() const {
 // --- What is searched
 
 void PoiCategories::EnablePOICategorySearch(ISearchPreferences& preferences, TGroups groups) const {
-    SearchWishes::FindAddresses(preferences, false);
-    SearchWishes::FindPois(preferences, true);
+    preferences.FindAddresses(false);
+    preferences.FindPois(true);
     ICategoryFilter& selection = EmptySelection(preferences);
     for (int32_t type = 0; type < kTypeCount; ++type) {
         const int32_t group = GetGroup(type);
@@ -79,7 +78,7 @@ void PoiCategories::SelectAllTypes(ISearchPreferences& preferences) const {
 }
 
 void PoiCategories::EnablePOI2Search(ISearchPreferences& preferences) const {
-    SearchWishes::FindPois(preferences, true);
+    preferences.FindPois(true);
     SelectAllTypes(preferences);
 }
 

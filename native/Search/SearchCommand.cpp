@@ -5,7 +5,6 @@
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/LogTick.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 using Velmor::CLogTick;
@@ -26,7 +25,7 @@ SearchCommand::SearchCommand(SearchSession& session, TSearchRequest request)
       m_request(std::move(request)),
       m_report(session.GetEngine().GetCallbacks(), session.GetPool(), session.GetCategories(), m_request.position),
       m_preferences(ProduceValue<ISearchPreferences>()) {
-    SearchWishes::StayOnDevice(*m_preferences, true);
+    m_preferences->StayOnDevice(true);
 }
 
 // --- Passes

@@ -2,7 +2,6 @@
 
 #include "Platform/Core/Numbers.h"
 #include "native/Log.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 using EAreaParents = AdminCacheManager::EParents;
@@ -50,9 +49,9 @@ int32_t AdminEnumSearch::Run() {
     BRIDGE_LOG("_AdminEnum(currentLat currentLon) = (%d, %d)", z48Saturate<int>(m_request.position.latitude),
                z48Saturate<int>(m_request.position.longitude));
     BRIDGE_LOG("%d adminID", m_request.adminID);
-    SearchWishes::FindPois(*m_preferences, true);
-    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
-    SearchWishes::LimitCount(*m_preferences, kMostFound);
+    m_preferences->FindPois(true);
+    m_preferences->StayOnDevice(m_isOnBoardOnly);
+    m_preferences->LimitCount(kMostFound);
 
     BRIDGE_LOG("!!!Start Admin Enum");
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
@@ -83,8 +82,8 @@ bool AdminSearch::PrepareSearchAdmin() {
     BRIDGE_LOG("ELSE == matchType, do _SearchAdmin");
     if (!PrepareStep(m_request.adminID)) return false;
     BRIDGE_LOG("SearchManager::_SearchAdmin %d adminID", m_request.adminID);
-    SearchWishes::FindAddresses(*m_preferences, true);
-    SearchWishes::LimitCount(*m_preferences, std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
+    m_preferences->FindAddresses(true);
+    m_preferences->LimitCount(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
     return true;
 }
 
@@ -148,7 +147,7 @@ int32_t CityMergeSearch::searchAdminConti() {
     m_cityQueue.pop_back();
     BRIDGE_LOG("Expand admin ID %d", m_expandedCity);
     if (!m_request.position.IsValid() || !PrepareStep(m_expandedCity)) return Fail();
-    SearchWishes::FindAddresses(*m_preferences, false);
+    m_preferences->FindAddresses(false);
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
     BRIDGE_LOG("_searchAdminConti");
     return kAccepted;

@@ -8,7 +8,6 @@
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Search/Kinds/LocalSearches.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -98,14 +97,14 @@ int32_t OneLineSearch::SearchIn(const IAdminArea& area) {
     const bool canSearch = checkMapConnectionStatus(ChooseProbe(area));
     BRIDGE_LOG("SearchManager::FreeTextSearch mapConnectionErr = %d", !canSearch);
     if (!canSearch) return kAccepted;
-    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
+    m_preferences->StayOnDevice(m_isOnBoardOnly);
     Velmor::CLogTick("SearchManager::FreeTextSearch").LogD("countryCode == %s", area.GetCountryCode().GetTextA());
     m_preferences->SetName(area.GetCountryCode().GetText());
     m_session.setPOILocResultList(nullptr);
 
     m_report.CallBackStart(SearchReport::kUnknownCount);
     ChooseSources();
-    SearchWishes::LimitCount(*m_preferences, m_request.maxCount - CallbackWendmark());
+    m_preferences->LimitCount(m_request.maxCount - CallbackWendmark());
     if (checkCancel()) return kAccepted;
 
     BRIDGE_LOG("ChineseQueryProgressListenerDecorator setup new search params");
@@ -134,7 +133,7 @@ void OneLineSearch::ChooseSources() {
     }
     if (m_request.HasSource(TCategoryCode::Address)) {
         BRIDGE_LOG("SearchManager::FreeTextSearch : isSearchAddress ");
-        SearchWishes::FindAddresses(*m_preferences, true);
+        m_preferences->FindAddresses(true);
     }
 }
 

@@ -1,14 +1,13 @@
 #include "native/Search/Kinds/GenericStepSearch.h"
 
 #include "native/ApiValues.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
 int32_t GenericStepSearch::Run() {
     constexpr int32_t kResults = 15;
     constexpr size_t kLongestPath = 5;
-    SearchWishes::LimitCount(*m_preferences, kResults);
+    m_preferences->LimitCount(kResults);
     m_within = std::move(m_path.areas);
     if (m_index >= 0) {
         auto area = ProduceValue<IAdminArea>();

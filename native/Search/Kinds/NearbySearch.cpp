@@ -4,7 +4,6 @@
 #include "native/Log.h"
 #include "native/LogTick.h"
 #include "native/Search/DisplayTexts.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -39,8 +38,8 @@ int32_t NearbyPlacesSearch::Run() {
 
 int32_t NearbyPlacesSearch::NearbySearchConti() {
     m_session.GetCategories().EnablePOICategorySearch(*m_preferences, PoiCategories::setCategory(m_request.categories));
-    SearchWishes::LimitCount(*m_preferences, m_request.maxCount);
-    SearchWishes::StayOnDevice(*m_preferences, m_isOnBoardOnly);
+    m_preferences->LimitCount(m_request.maxCount);
+    m_preferences->StayOnDevice(m_isOnBoardOnly);
 
     CurrentAdminAreas& current = m_session.GetCurrentAreas();
     BRIDGE_LOG("!!!Nearby %d", current.GetCount());

@@ -3,7 +3,6 @@
 #include "Platform/Core/Numbers.h"
 #include "native/ApiValues.h"
 #include "native/Log.h"
-#include "native/Search/SearchWishes.h"
 
 using namespace z48Api;
 
@@ -31,7 +30,7 @@ int32_t PoiSearch::Run() {
 bool PoiSearch::PreparePoiStep(int32_t adminID, PoiCategories::TGroups groups, int32_t maxResults) {
     m_session.GetCategories().EnablePOICategorySearch(*m_preferences, groups);
     m_session.GetPool().dumpAdminByIndex(adminID);
-    SearchWishes::LimitCount(*m_preferences, maxResults);
+    m_preferences->LimitCount(maxResults);
     m_searchedArea = adminID;
     return m_request.position.IsValid() && adminID != TSearchRequest::kNoArea && PrepareStep(adminID);
 }
