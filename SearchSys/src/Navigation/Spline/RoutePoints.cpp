@@ -44,21 +44,21 @@ bool CRoutePoints::PopulateBuffer(const TLink& link) {
     const auto getPoint = [&](uint32_t i) { return link.points[link.isReversed ? count - 1 - i : i]; };
     const bool continues =
         !m_streets.empty() && m_streets.back().pathLink == link.pathLink + 1 && m_points.back().position == getPoint(0);
-    TGeometryStreet street{.nStart = static_cast<uint32_t>(m_points.size()),
+    TGeometryStreet street{.start = static_cast<uint32_t>(m_points.size()),
                            .pathLink = link.pathLink,
                            .road = link.road,
                            .isReversed = link.isReversed};
     if (continues) {
-        --street.nStart;
-        street.m_nChain = m_streets.back().m_nChain;
+        --street.start;
+        street.chain = m_streets.back().chain;
     } else {
-        street.m_nChain = GetChainCount();
+        street.chain = GetChainCount();
         m_chainStarts.push_back(static_cast<uint32_t>(m_streets.size()));
     }
     for (uint32_t i = continues ? 1 : 0; i < count; ++i) {
         m_points.push_back({getPoint(i), MakePointId(link.pathLink, i, count)});
     }
-    street.nEnd = static_cast<uint32_t>(m_points.size());
+    street.end = static_cast<uint32_t>(m_points.size());
     m_streets.push_back(street);
     return true;
 }
@@ -81,19 +81,19 @@ std::optional<CRoutePoints::TPlace> CRoutePoints::GetChainSegment(const TLinkMap
         Z48_LOG(Error, "GetChainSegment() ! mmi.nPathLinkID(%i) not found!", match.pathLink);
         return std::nullopt;
     }
-    const uint32_t count = street->nEnd - street->nStart;
+    const uint32_t count = street->end - street->start;
     const auto segment = static_cast<uint32_t>(match.routeSegment);
     if (segment >= count - 1) {
         Z48_LOG(Error, "GetChainSegment() ! nRouteStreetSegment(%i) >= nStreetPts(%i) not found!", segment, count);
         return std::nullopt;
     }
-    return TPlace{street->m_nChain, street->nStart - GetChainStart(street->m_nChain) +
-                                        (street->isReversed ? count - 2 - segment : segment)};
+    return TPlace{street->chain,
+                  street->start - GetChainStart(street->chain) + (street->isReversed ? count - 2 - segment : segment)};
 }
 
 std::optional<CRoutePoints::TRun> CRoutePoints::GetRun(uint32_t pathLink, uint32_t chain) const {
     const TGeometryStreet* const street = FindStreet(pathLink);
-    if (!street || street->m_nChain != chain) return std::nullopt;
+    if (!street || street->chain != chain) return std::nullopt;
     const uint32_t start = GetChainStart(chain);
-    return TRun{street->nStart - start, street->nEnd - 1 - start};
+    return TRun{street->start - start, street->end - 1 - start};
 }

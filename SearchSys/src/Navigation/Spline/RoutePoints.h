@@ -13,10 +13,10 @@
 
 // Numbers are indices: of points, of the path's links and of the chains.
 struct TGeometryStreet {
-    uint32_t nStart = 0;
-    uint32_t nEnd = 0;  // behind the last point
+    uint32_t start = 0;
+    uint32_t end = 0;  // behind the last point
     uint32_t pathLink = 0;
-    uint32_t m_nChain = 0;
+    uint32_t chain = 0;
     TLinkRef road;
     bool isReversed = false;  // travelled against the points of the road
 };
@@ -69,7 +69,7 @@ private:
 
     bool CheckDuplicateLink(const TLink& link);
     const TGeometryStreet* FindStreet(uint32_t pathLink) const;
-    uint32_t GetChainStart(uint32_t chain) const { return m_streets[m_chainStarts[chain]].nStart; }
+    uint32_t GetChainStart(uint32_t chain) const { return m_streets[m_chainStarts[chain]].start; }
 
     z48std::vector<TRSPPoint> m_points;
     z48std::vector<TGeometryStreet> m_streets;
