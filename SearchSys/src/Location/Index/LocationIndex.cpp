@@ -1,6 +1,7 @@
 #include "SearchSys/src/Location/Index/LocationIndex.h"
 
 #include <algorithm>
+#include <array>
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
@@ -42,6 +43,14 @@ bool CLocationIndex::AddSlips(std::u16string_view word, z48std::vector<TTypedRan
         word.find_first_of(u"0123456789") != word.npos) {
         return true;
     }
+    // A word that is cut may have been cut one letter earlier or later, were it not for the slip.
+    constexpr size_t kCut = TIndexWord::kLongest;
+    const auto isMeant = [&](std::u16string_view other) {
+        if (word.size() < kCut) return Spellings::IsOneSlipAway(word, other);
+        return std::ranges::any_of(std::array{kCut - 1, kCut, kCut + 1}, [&](size_t length) {
+            return Spellings::IsOneSlipAway(word, other.substr(0, length));
+        });
+    };
     TLocIndexRange near;
     size_t right = std::max(kLeastRight, word.size() / 2);
     do {
@@ -51,10 +60,7 @@ bool CLocationIndex::AddSlips(std::u16string_view word, z48std::vector<TTypedRan
     for (int32_t number = near.first; number <= near.last; ++number) {
         TLocIndexEntry entry;
         if (!m_context.GoesOn() || !ReadWholeEntry(number, entry)) return false;
-        const z48PWString other{z48PATextRef(m_word)};
-        if (Spellings::IsOneSlipAway(word, other.View().substr(0, TIndexWord::kLongest))) {
-            ranges.push_back({{number, number}, m_word});
-        }
+        if (isMeant(z48PWString{z48PATextRef(m_word)}.View())) ranges.push_back({{number, number}, m_word});
     }
     return true;
 }

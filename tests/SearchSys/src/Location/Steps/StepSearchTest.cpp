@@ -372,6 +372,7 @@ TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
     rename(u"Marktgasse", u"Travessa do Corgo");
     rename(u"Kirchgasse", u"Queens Road");
     rename(u"Hafenweg", u"King's Road");
+    rename(u"Rosenweg", u"Schillerstrasse");
     Steps steps(region);
     const TAdminData country = steps.Descend({u"Schweiz"}).value();
     const std::pair<const char16_t*, const char16_t*> cases[] = {
@@ -382,6 +383,7 @@ TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
         {u"travessa do corgx 12", u"Travessa do Corgo"},
         {u"queen's road", u"Queens Road"},
         {u"kings rd", u"King's Road"},
+        {u"schilerstrasse", u"Schillerstrasse"},
     };
     for (const auto& [text, expected] : cases) {
         for (const uint16_t scenario : {kPlaces, kStreet}) {
