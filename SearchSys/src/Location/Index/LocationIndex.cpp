@@ -21,8 +21,12 @@ bool CLocationIndex::FindTyped(z48PWTextRef word, bool exact, z48std::vector<TTy
     z48PWString joined(word);
     joined.ReplaceAll(u" ", u"");
     for (const std::u16string_view form : Spellings::GetLongForms(joined)) {
-        const bool isFoundAnyway = !exact && form.starts_with(joined.View());
-        if (!isFoundAnyway && !AddRange(NameParts::Normalize(form), true, ranges)) return false;
+        const bool isBegun = form.starts_with(joined.View());
+        if (isBegun && !exact) continue;  // found anyway
+        const size_t known = ranges.size();
+        if (!AddRange(NameParts::Normalize(form), true, ranges)) return false;
+        // Or "S Street" would be lost behind all nearer "South Street".
+        if (isBegun && ranges.size() > known) ranges.back().word = z48PAString(joined);
     }
     return AddRange(word, exact, ranges) && (joined.View() == word.View() || AddRange(joined, exact, ranges)) &&
            (!m_forgivesSlips || AddSlips(joined, ranges));

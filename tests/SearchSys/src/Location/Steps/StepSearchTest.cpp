@@ -330,19 +330,28 @@ class StepsAbroad : public PlatformTest {};
 TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
     SampleRegion region = GetSampleRegion();
     for (SamplePoint& point : region.points) point.street.clear();
+    const std::vector<SampleStreet> known = std::exchange(region.streets, {});
+    for (SampleLink& link : region.links) {
+        const std::string number = std::to_string(region.streets.size());
+        region.streets.push_back(known[link.street]);
+        region.streets.back().name = {u"Avenue North " + std::u16string(number.begin(), number.end())};
+        link.street = static_cast<int32_t>(region.streets.size()) - 1;
+    }
     const vec2i here = region.junctions[0].position;
     const int32_t farthest = std::ranges::max_element(region.links, {}, [&](const SampleLink& link) {
                                  return GetMetresBetween(here, link.points[0]);
                              })->street;
-    for (int32_t i = 0; i < std::ssize(region.streets); ++i) {
-        const std::string number = i == farthest ? "" : std::to_string(i);
-        region.streets[i].name = {u"N" + std::u16string(number.begin(), number.end()) + u" Street"};
-    }
-    Steps steps(region);
-    steps.request.maxResults = 10;
-    const TAdminData country = steps.Descend({u"Schweiz"}).value();
-    for (const uint16_t scenario : {kPlaces, kStreet}) {
-        EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"n street")).at(0), u"N Street") << scenario;
+    region.streets[farthest].name = {u"Avenue N"};
+    // Where there are several files, a letter is a whole word, or short for one.
+    for (const int32_t fileSize : {SampleRegion::kAreaStep, SampleRegion::kAreaStep / 2}) {
+        region.locationFileSize = fileSize;
+        Steps steps(region);
+        steps.request.maxResults = 10;
+        const TAdminData country = steps.Descend({u"Schweiz"}).value();
+        for (const uint16_t scenario : {kPlaces, kStreet}) {
+            EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"avenue n")).at(0), u"Avenue N")
+                << scenario << " " << fileSize;
+        }
     }
 }
 
