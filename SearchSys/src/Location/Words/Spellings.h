@@ -1,4 +1,4 @@
-// How else may be written what somebody types? All words are in the form in which they are looked up.
+// How else may be written what somebody types? All words are folded.
 #pragma once
 
 #include <span>
