@@ -64,9 +64,10 @@ private:
 
 }  // namespace
 
+// Of a postcode that is not there, any part would find others.
 std::span<const EReading> GetReadings(const TSearchInput& input) {
     static constexpr EReading kAll[] = {EReading::Literal, EReading::Address, EReading::Mistyped};
-    const bool takesOnlyFirst = input.isLiteral || input.WantsWholeWords();
+    const bool takesOnlyFirst = input.isLiteral || input.WantsWholeWords() || input.Has(TSearchInput::Postcodes);
     return std::span(kAll).first(takesOnlyFirst ? 1 : std::size(kAll));
 }
 
@@ -142,7 +143,8 @@ void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
 }
 
 bool CStepTokens::IsNumber(const TLocationSearchToken& token) {
-    return !token.text.IsEmpty() && z48IsDigit(token.text[0]);
+    const std::u16string_view text = token.text.View();
+    return !text.empty() && z48IsDigit(text[0]) && text.size() <= text.find_last_of(u"0123456789") + 2;
 }
 
 // The address step lists all that there is for an empty word.

@@ -401,6 +401,7 @@ TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
         }
         EXPECT_EQ(GetPlainName(steps.search.Find(text).at(0)), expected);
     }
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"5th road")), Names{});  // no house has that number
     steps.request.resultMask = TSearchInput::Pois;
     EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"krone wallern")), Names{u"Hotel Krone"});
 }
@@ -444,6 +445,7 @@ TEST_F(StepsAbroad, BritishPostcodesComeWholeOrAsSectors) {
     Steps steps(region);
     const TAdminData country = steps.Descend({u"United Kingdom"}).value();
     EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a 1")), (Names{u"SW1A 1", u"SW1A 1AA"}));
+    EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a 3")), Names{});
     steps.request.options = TSearchInput::PostcodeSectors;
     EXPECT_EQ(Steps::GetNames(steps.Run(kPostcodes, country, u"sw1a")), Names{u"SW1A 1"});
 }
