@@ -74,7 +74,6 @@ bool IsOnlyWay(const TTurn& turn, const TJunction& junction) {
 
 void CComplexJunction::Abandon() {
     if (IsDeferred()) m_state.progress = EProgress::Told;
-    m_bearingsBefore.reset();
 }
 
 TDecision CComplexJunction::Decide(const TJunction& junction) {
@@ -145,10 +144,9 @@ TDecision CComplexJunction::Judge(const TJunction& junction, bool isForced) {
 void CComplexJunction::LookAhead(const TJunction& junction) {
     constexpr int32_t kNearNext = 60;
     const TRoad& out = junction.out;
-    const bool hasNext = junction.next && !junction.turnsBack;
-    m_state.goesOn = hasNext && (out.traits.IsInternal() || out.traits.IsTurnLane());
+    m_state.goesOn = junction.next && (out.traits.IsInternal() || out.traits.IsTurnLane());
     m_state.isUnmarked = m_state.stepsAside = false;
-    const bool matters = m_state.goesOn || (hasNext && out.traits.IsCarriageway() && out.usedLength < kNearNext);
+    const bool matters = m_state.goesOn || (junction.next && out.traits.IsCarriageway() && out.usedLength < kNearNext);
     m_state.nextTurn = matters ? MeasureNextTurn(junction, m_entry.approach) : std::nullopt;
 }
 
@@ -218,9 +216,8 @@ bool CComplexJunction::TakesSecondRoad(const TTurn& turn, const TJunction& junct
     const double whole = abs(m_state.nextTurn->angle);
     const TSideKinds& side = m_state.nextTurn->angle < 0 ? kLeftKinds : kRightKinds;
     const TSideRoad& road = turn.On(side);
-    return !IsDeferred() && (turn.kind == side.turn || turn.kind == side.bear) && !junction.out.traits.IsTurnLane() &&
-           junction.nextHasBranches && road.isEnterable && GetMarkAngle(road, junction, m_rules) &&
-           road.GetTurn() - abs(turn.angle) > kAlike && abs(road.GetTurn() - whole) < kAlike &&
+    return !IsDeferred() && (turn.kind == side.turn || turn.kind == side.bear) && junction.nextHasBranches &&
+           road.isEnterable && GetMarkAngle(road, junction, m_rules) && abs(road.GetTurn() - whole) < kAlike &&
            GetTurnBehind(junction) * side.sign >= kClearTurn;
 }
 
@@ -237,13 +234,10 @@ bool CComplexJunction::GoesOn(const TTurn& turn, const TJunction& junction) cons
 
     // A link of some length is a road that curves, and no corner of the junction.
     constexpr int32_t kRoadThatCurves = 20;
-    constexpr double kSharpestCurve = 67.5;
     const double far = turn.farAngle, next = m_state.nextTurn->nearAngle;
     const bool goesStraight = abs(far) < kStraight && (far * next < 0 || abs(next) < kStraight) && !m_state.isUnmarked;
-    const bool onlyCurves =
-        IsInternal(out) && far * next > 0 &&
-        ((!turn.HasEnterableSideRoad() && out.usedLength > kRoadThatCurves && abs(far - next) < kStraight) ||
-         (out.usedLength > kOneCrossing && abs(next) < kSharpestCurve));
+    const bool onlyCurves = IsInternal(out) && far * next > 0 && !turn.HasEnterableSideRoad() &&
+                            out.usedLength > kRoadThatCurves && abs(far - next) < kStraight;
     return !goesStraight && !onlyCurves;
 }
 

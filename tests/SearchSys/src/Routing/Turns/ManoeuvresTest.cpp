@@ -203,6 +203,78 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
     });
 }
 
+// Each rule of complex junctions that no other drive shows decides one of these.
+TEST_F(Manoeuvres, DecideWhatIsRare) {
+    Expect({
+        {"back to the right, past a street to the right",
+         kFromSouth + "20,35 120,-115; 0,0 15,15 20,35 inner; 0,0 200,0 divided; 20,35 120,185", "Turn right 0,0"},
+        {"right, behind a carriageway that comes from ahead",
+         kFromSouth + "5,15 205,15; 0,0 5,15 divided; 5,15 -195,-85; 0,200 0,0 divided", "Turn right 5,15"},
+        {"half right, over two lanes in a row",
+         kFromSouth + "-15,25 85,125; 0,0 10,0 15,15 connector; 15,15 0,30; 0,30 -15,25 connector; 0,30 200,130 "
+                      "divided; -115,225 -15,25",
+         "Bear right 0,30"},
+        {"a corner of footpaths", "0,-200 0,0 path; 0,0 200,0 path; 0,0 0,200 path", ""},
+        {"the second of two streets, and the only way there",
+         kFromSouth + "-10,15 -200,15; 0,0 -10,15 inner; 0,0 -200,0", "Bear left 0,0"},
+        {"right, with a step to the left first",
+         kFromSouth + "-10,15 200,15; 0,0 -10,15 inner; 0,0 -15,0 inner; -15,0 -200,0; -10,15 -10,200",
+         "Turn right 0,0"},
+        {"a fork behind a link that curves", kFromSouth + "20,10 200,30; 0,0 20,10 inner; 20,10 150,150",
+         "Keep right 20,10"},
+        {"a few steps to the side, beside a divided road",
+         kFromSouth + "10,0 10,200; 0,0 10,0 inner; 0,0 150,100 divided", "Turn right 0,0"},
+        {"a lane that forks", kFromSouth + "0,15 50,205; 0,0 0,15 connector; 0,15 100,185", "Keep left 0,0"},
+        {"a long lane that forks",
+         kFromSouth + "-250,100 -50,0; 0,0 -50,0 connector; -50,0 -90,0 connector; -90,0 -90,-200; -90,0 110,-100",
+         "Keep right -50,0"},
+        {"a lane to the right that swings back", kFromSouth + "40,20 40,220; 0,0 40,20 connector; -200,0 0,0",
+         "Turn right 0,0"},
+        {"a lane that leads straight on", kFromSouth + "10,10 10,200; 0,0 10,10 connector; 10,10 150,150", ""},
+        {"half right, behind a street to the right",
+         kFromSouth + "0,15 150,105; 0,0 0,15 inner; 0,15 -200,15; 0,0 200,0", "Turn right 0,15"},
+        {"half right, beside a street to the right",
+         kFromSouth + "10,10 190,100; 0,0 10,10 inner; 0,0 200,0; 10,10 200,10", "Bear right 0,0"},
+        {"half left, beside a street to the left",
+         kFromSouth + "0,25 -200,125; 0,0 0,25 inner; 0,0 100,200; 0,0 -200,0; 0,25 100,-175", "Bear left 0,0"},
+        {"right, behind a street out of which others come",
+         kFromSouth + "10,10 200,-40; 0,0 10,10 inner; 200,-40 0,0 oneway; 10,10 10,200; 0,0 -200,0", "Bear right 0,0"},
+        {"right twice, the second time past a street",
+         kFromSouth + "15,5 165,-95; 0,0 10,0 inner; 10,0 15,5 inner; 10,0 160,-100; 15,5 -185,5",
+         "Turn right 0,0; Turn right 15,5"},
+        {"left behind a link of three metres",
+         kFromSouth + "-7,16 -200,16; 0,0 3,1 inner; 3,1 -7,16; 3,1 103,200; 0,0 -100,0", "Turn left 5,0"},
+        {"left, and left again",
+         kFromSouth + "-40,-15 -40,-200; 0,0 -30,0 inner; -30,0 -40,-15 inner; 0,0 -200,0; -40,-15 60,-165",
+         "Turn left 0,0; Bear left -40,-15"},
+        {"back, past a street that goes sharp left",
+         kFromSouth + "-15,0 -15,-200 divided; 0,0 -15,0 inner; 0,0 -100,-173; -15,0 -200,0", "Make a U-turn 0,0"},
+        {"back, too far away for one turn",
+         kFromSouth + "-35,0 -35,-200; 0,60 0,260; -35,260 -35,60; 0,0 0,60 inner; 0,60 -35,60 inner; -35,60 -35,0",
+         "Turn left 0,60; Turn left -35,60"},
+        {"half left, behind a divided road",
+         kFromSouth + "0,15 -140,165; 0,0 190,40 divided; 0,15 0,215; 0,0 0,15 divided", "Bear left 0,15"},
+        {"half right, over a divided road",
+         kFromSouth + "0,35 160,155; 0,5 0,35 divided; 0,5 -200,15 divided; -20,-195 0,5; 100,205 0,35",
+         "Turn right 0,5"},
+        {"left, where only the second link is marked",
+         kFromSouth + "-10,15 -200,15; 0,0 0,15 divided; 0,15 -10,15 inner; 0,0 200,0 divided; 0,15 0,200",
+         "Turn left 0,15"},
+        {"left at a small square of one-way streets",
+         kFromSouth +
+             "-10,0 -10,-200; -10,10 -200,10; 0,0 0,10 divided; 0,10 -10,10 divided; -10,10 -10,0; -10,0 0,0 divided",
+         "Turn left -10,10"},
+        {"on foot over a divided road",
+         kFromSouth + "0,15 200,15 walking; 0,0 0,15 divided; -200,0 0,0 divided; 0,15 -35,15", "Turn right 0,15"},
+        {"a roundabout behind a few steps",
+         kFromSouth + "-20,-10 -20,-210; 0,0 -5,5 inner; -5,5 -20,-10 ring; 0,0 -100,200",
+         "Turn left 0,0; At the roundabout take the first exit -5,5; Leave the roundabout -20,-10"},
+        {"a long carriageway", "0,-200 0,0 main; 0,160 -150,260; 0,0 0,160 divided; 0,0 200,0", "Continue 0,0"},
+        {"a divided road that forks, behind a street that goes on",
+         "0,-200 0,0 divided; 0,35 130,190 divided; 0,0 0,35 inner; 0,35 -150,100; 0,0 0,200", "Bear right 0,0"},
+    });
+}
+
 TEST_F(Manoeuvres, PutOffOnlyWhatGoesOnToTheSameSide) {
     const std::string jog = kFromSouth + "20,14 -180,34; 0,0 20,14 inner; 0,0 30,-150; 20,14 180,126";
     Expect({
