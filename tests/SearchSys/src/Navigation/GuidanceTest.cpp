@@ -388,16 +388,16 @@ TEST_F(Guidance, RepeatsNothingToWhoWalksUnderTrees) {
     EXPECT_LE(prompts[1], prompts[0]);
 }
 
-// Who cycles gets fifty metres farther from one to the next.
+// Who cycles gets seventy metres farther from one to the next.
 TEST_F(Guidance, TellsOfTheTurnBeforeTheLastFixInFrontOfIt) {
     const SketchedRoute sketch("0,-600 0,0; 0,0 0,300; 0,0 400,0");
     const vec2i goal = SketchedRoute::GetPlace({350, 0});
-    for (const double start : {-500, -490, -480, -470, -460}) {
+    for (const double start : {-500, -490, -480, -470, -460, -450, -440}) {
         GuidedDrive drive(*sketch.files, {goal});
         drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
         drive.fixSeconds = 10;
-        drive.Follow(drive.PlanOnMap({SketchedRoute::GetPlace({0, start}), goal}), 18);
-        EXPECT_THAT(drive.Tell(), HasSubstr("now")) << start;
+        drive.Follow(drive.PlanOnMap({SketchedRoute::GetPlace({0, start}), goal}), 25);
+        EXPECT_THAT(drive.Tell(), AllOf(HasSubstr("now"), Not(HasSubstr("\n0 (24): now")))) << start;
     }
 }
 
