@@ -116,7 +116,6 @@ void CRouteGuidance::ShowWay(const TRoutePosition& place) {
 
 void CRouteGuidance::CheckOffRoute(const TRoutePosition& place) {
     const bool isAlongRoute = place.HasPathLink() && m_vehicle.GetMatch().alongRoute;
-    if (!place.HasPathLink() && m_vehicle.GetRoad().traits.IsRoundabout()) m_prompts.StartManoeuvre();
     m_turnAround.SetUrgent(false);
     if (HasMatchedRoute()) {
         // Another one that the traffic asks for comes first.
