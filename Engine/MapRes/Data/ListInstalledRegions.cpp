@@ -95,10 +95,11 @@ bool CInstalledMapsList::LoadRegionData_Offbrd(z48PWTextRef path, int64_t size, 
         RemoveUselessFile(*region->file);
         return false;
     }
-    // The server has to tell what goes with the newer map.
     const bool isNewer = GetMapVersion(region->GetMapId(), true) < region->GetMapVersion();
-    if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
     if (!PrepareMapOf(*region) || !AddMapOf(*region, newMaps)) return false;
+    // The server has to tell what goes with the newer map. Its list brings the engine here again, so that a region for
+    // which the card has no room would keep it offline for ever.
+    if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
     region->file->Close();
     z48PMutexLock lock(m_owner.GetSceneLock());
     m_regions.push_back(region);

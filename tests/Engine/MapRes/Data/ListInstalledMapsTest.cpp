@@ -313,6 +313,22 @@ TEST_F(ListInstalledMaps, AnotherCardWithTheSameRegionIsPreparedToo) {
     EXPECT_EQ(m_owner.reopened, 1);
 }
 
+TEST_F(ListInstalledMaps, ARegionWithoutRoomForItsMapDoesNotKeepTheEngineOffline) {
+    AddRegion("a.cmap", {});
+    ASSERT_TRUE(m_list.Reload(true));
+    fs::remove_all(m_folder / "tiles");
+    WriteFile(m_folder / "tiles", "no folder");
+    m_owner.isOnline = true;
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_TRUE(m_list.GetRegions().empty());
+    EXPECT_TRUE(m_owner.isOnline);
+    fs::remove(m_folder / "tiles");
+    fs::create_directory(m_folder / "tiles");
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_EQ(m_list.GetRegions().size(), 1u);
+    EXPECT_FALSE(m_owner.isOnline) << "until the server has told what goes with it";
+}
+
 TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
     const std::string whole = MakeRegionFile(OpenedMap::GetSampleMap());
     const auto change = [&](size_t at) {
