@@ -72,6 +72,7 @@ bool CInstalledMapsList::Reload(bool clear, z48PStream* serverList) {
     } else if (!LoadBackup()) {
         Z48_LOG(Error, "Offboard maps list corrupted - clear offboard cache");
         TTilesDiskCache::DeleteAllCacheFiles(m_owner.GetTilesFolder());
+        FindPresentMaps();
     }
     bool newMaps = false;
     ReloadRegionList_Offbrd(newMaps);

@@ -313,6 +313,14 @@ TEST_F(ListInstalledMaps, AnotherCardWithTheSameRegionIsPreparedToo) {
     EXPECT_EQ(m_owner.reopened, 1);
 }
 
+TEST_F(ListInstalledMaps, AnotherCardWithADamagedListIsPreparedToo) {
+    AddRegion("a.cmap", {});
+    ASSERT_TRUE(m_list.Reload(true));
+    WriteFile(m_folder / "tiles/MapsListBackup.txt", "damaged");
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_TRUE(HasTilesFile(std::to_string(m_sampleId) + "_1.map"));
+}
+
 TEST_F(ListInstalledMaps, ARegionWithoutRoomForItsMapDoesNotKeepTheEngineOffline) {
     AddRegion("a.cmap", {});
     ASSERT_TRUE(m_list.Reload(true));
