@@ -349,12 +349,14 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
         EXPECT_FALSE(client.comm.Update());
         EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
 
-        // Who searches meanwhile hears of it as soon as ever.
+        // Who searches meanwhile hears of it as soon as ever, also when others search after him.
         ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
         client.host.clock.AdvanceMs(100'000);
-        Requester searcher;
+        Requester searcher, other;
         ASSERT_TRUE(client.comm.Search_Command(search, searcher, client.transfers));
-        client.host.clock.AdvanceMs(60'000 - 1);
+        client.host.clock.AdvanceMs(50'000);
+        ASSERT_TRUE(client.comm.Search_Command(search, other, client.transfers));
+        client.host.clock.AdvanceMs(10'000 - 1);
         EXPECT_TRUE(client.comm.Update());
         client.host.clock.AdvanceMs(1);
         EXPECT_FALSE(client.comm.Update());
