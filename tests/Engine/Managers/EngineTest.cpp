@@ -61,6 +61,24 @@ TEST(EngineFrame, ComesAgainForWhatTheCardHasRefused) {
     }
 }
 
+// What is left alone for a while has refused nothing to this view yet.
+TEST(EngineFrame, ComesAgainForWhatTheCardHasRefusedToAnotherView) {
+    TestMap map;
+    map.ShowTown(30);
+    const std::vector<uint32_t> whole = map.surface.Read();
+    std::optional<LostSector> lost(std::in_place, map.phone / "Data/Res/WWM.mmd", 0, 10'000);
+    lost->MakeSlow(map.phone.clock, 1000);
+    z48GetEngine()->OnMemoryRefused();  // all is read anew
+    map->RenderFrame();
+    EXPECT_GT(map.CountChangedPixels(whole), 1000);
+    lost.reset();
+    CSceneView& view = *z48GetSceneMgr()->GetView();
+    view.retryPause = 0;  // as that of a new one
+    view.RequestUpdate(SU_ALL);
+    CountFrames(map, 130'000 / TestMap::kFrameMs);
+    EXPECT_EQ(map.CountChangedPixels(whole), 0);
+}
+
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {
     TestMap map;
     CEngine& engine = *z48GetEngine();
