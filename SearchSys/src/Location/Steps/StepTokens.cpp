@@ -143,8 +143,11 @@ void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
 }
 
 bool CStepTokens::IsNumber(const TLocationSearchToken& token) {
+    constexpr std::u16string_view kRepeated[] = {u"bis", u"ter", u"quater"};
     const std::u16string_view text = token.text.View();
-    return !text.empty() && z48IsDigit(text[0]) && text.size() <= text.find_last_of(u"0123456789") + 2;
+    if (text.empty() || !z48IsDigit(text[0])) return false;
+    const std::u16string_view suffix = text.substr(text.find_last_of(u"0123456789") + 1);
+    return suffix.size() <= 1 || std::ranges::find(kRepeated, suffix) != std::end(kRepeated);
 }
 
 // The address step lists all that there is for an empty word.

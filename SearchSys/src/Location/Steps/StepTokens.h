@@ -25,7 +25,7 @@ public:
     [[nodiscard]] bool SplitTaiwanAddress();
 
     std::span<const TLocationSearchToken> GetList() const { return m_list; }
-    // Whether it may be that of a house, such as "12a", but not "5th".
+    // Whether it may be that of a house, such as "12a" or "12bis", but not "5th".
     static bool IsNumber(const TLocationSearchToken& token);
     const z48PWString& GetText() const { return m_text; }
     bool HasIdeographs() const { return m_hasIdeographs; }

@@ -390,6 +390,7 @@ TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
         {u"tv do corgoo", u"Travessa do Corgo"},
         {u"12 travessa do corgo", u"Travessa do Corgo"},
         {u"travessa do corgx 12", u"Travessa do Corgo"},
+        {u"travessa do corgo 12bis", u"Travessa do Corgo"},
         {u"queen's road", u"Queens Road"},
         {u"kings rd", u"King's Road"},
         {u"schilerstrasse", u"Schillerstrasse"},
