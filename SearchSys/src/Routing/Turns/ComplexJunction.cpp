@@ -74,6 +74,7 @@ bool IsOnlyWay(const TTurn& turn, const TJunction& junction) {
 
 void CComplexJunction::Abandon() {
     if (IsDeferred()) m_state.progress = EProgress::Told;
+    m_bearingsBefore.reset();
 }
 
 TDecision CComplexJunction::Decide(const TJunction& junction) {
