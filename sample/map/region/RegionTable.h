@@ -1,9 +1,10 @@
 // Reads a real place from a table, which may be packed with gzip.
 //
 // It is UTF-8, one record a line, its columns parted by tabs; "-" is nothing, and "#" begins a comment. A place is
-// "x,y" in map units. Ids count the records of their kind from 0, and a record comes after those that it names.
+// "longitude,latitude" in 1/100000 degree. Ids count the records of their kind from 0, and a record comes after those
+// that it names.
 //
-//     region    name  country  german  french  south-west  north-east           country: ISO 3166 alpha-3
+//     region    name  country  german  french  south-west  north-east           country: ISO 3166 alpha-3, its names
 //     district  id  level  parent  name  french  postcode  centre               the first is the root, with a postcode
 //     street    id  district  name  french  number
 //     junction  id  place
