@@ -6,10 +6,6 @@ namespace {
 
 constexpr float kAvoidedFactor = 1000;
 
-bool IsClosure(const std::optional<TRoadBlock>& block) {
-    return block && block->message < 0;
-}
-
 // A closed link counts as at least so long.
 float GetClosureWeight(const TRoadLink& road) {
     constexpr uint32_t kLength = 5000;
@@ -45,6 +41,11 @@ std::optional<TRoadBlock> CCostModel::FindBlock(const TLinkRef& link) const {
     z48PMutexLock lock(m_traffic->GetLock());
     const TRoadBlock* block = m_traffic->FindBlock(link, m_choices.transportMode);
     return block ? std::optional(*block) : std::nullopt;
+}
+
+// Also where a message leaves nothing of the speed. It tells of vehicles: those on foot get through.
+bool CCostModel::IsClosure(const std::optional<TRoadBlock>& block) const {
+    return block && (block->message < 0 || (!m_choices.IsWalking() && !(block->reduceFactor > 0)));
 }
 
 // Who walks pays no toll.
@@ -85,7 +86,7 @@ float CCostModel::GetSpeed(const TRoadLink& road, uint32_t roadClass, const std:
         roadClass = road.drawnClass < 4 ? 4 : 5;
     }
     float speed = static_cast<float>(m_choices.GetSpeed(roadClass)) + GetSpeedCorrection(road, roadClass);
-    if (block && !IsClosure(block)) speed = std::round(speed * block->reduceFactor);
+    if (block && block->message >= 0) speed = std::round(speed * block->reduceFactor);
     return speed >= 1 ? speed : 1;
 }
 
@@ -102,7 +103,7 @@ float CCostModel::GetTimeFactor(const TRoadLink& road, const std::optional<TRoad
 
 float CCostModel::GetLinkCostFactor(const TRoadLink& road, const std::optional<TRoadBlock>& block) const {
     if (IsAvoided(road)) return kAvoidedFactor;
-    if (block && !IsClosure(block) && !m_choices.IsWalking()) m_info.hasAppliedTraffic = true;
+    if (block && block->message >= 0 && !m_choices.IsWalking()) m_info.hasAppliedTraffic = true;
     constexpr int32_t kShortLeg = 1000;
     if (road.attributes & TLinkAttributes::Marked && m_leg.distance > kShortLeg) m_info.hasMetMarkedLinks = true;
     if (m_choices.routeType != TRouteChoices::Shortest) return GetTimeFactor(road, block);

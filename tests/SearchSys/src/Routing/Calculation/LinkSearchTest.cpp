@@ -571,6 +571,45 @@ TEST_F(LinkSearchTest, StaysInAJamThatCostsLessThanTheWayRoundIt) {
     }
 }
 
+// Of a bridge, round which the way is three kilometres longer: at walking pace it would be quicker.
+TEST_F(LinkSearchTest, LeadsDriversOverAClosedRoadOnlyWhereThereIsNoOther) {
+    const TRoadBlock untold, told = {.link = {}, .reduceFactor = 0, .message = 0};
+    const Links over{0, 1, 2}, around{0, 3, 2};
+    const struct {
+        const char* what;
+        TRoadBlock block;
+        int32_t mode;
+        bool hasWayRound;
+        Links links;
+    } kCases[] = {{"without a message", untold, Preferences::FirstVehicle, true, around},
+                  {"with its message", told, Preferences::FirstVehicle, true, around},
+                  {"on foot", told, Preferences::Walking, true, over},
+                  {"the only road", told, Preferences::FirstVehicle, false, over}};
+    for (const auto& each : kCases) {
+        RouteNet net;
+        net.Add({{0, 500}, {200, 500}});
+        net.Add({{200, 500}, {215, 500}});
+        net.Add({{215, 500}, {400, 500}});
+        if (each.hasWayRound) net.Add({{200, 500}, {200, 2000}, {215, 2000}, {215, 500}});
+        const SampleMap files(net);
+        TestVehicle vehicle;
+        TestRoute route(files);
+        route.engine->SetMatcher(&vehicle);
+        route.choices.SetUseTraffic(true);
+        vehicle.messages = {{0, {7, 8}, u"Closed", {}}};
+        vehicle.blocks = {each.block};
+        vehicle.blocks[0].link = route.GetLinkRef(1);
+        for (const auto type : {Preferences::Fastest, Preferences::Shortest}) {
+            SCOPED_TRACE(testing::Message() << each.what << ", route type " << type);
+            route.choices.SetRouteType(type);
+            route.choices.SetTransportMode(each.mode);
+            CRoutingEngine::ResetRouteCache();
+            ASSERT_EQ(route.Calculate({route.GetPlaceOnLink(0), route.GetPlaceOnLink(2)}), TAlgErrors::None);
+            EXPECT_EQ(route.GetTravelledLinks(), each.links);
+        }
+    }
+}
+
 TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
     const RouteNet net = MakeBlockNet();
     const SampleMap files(net);
