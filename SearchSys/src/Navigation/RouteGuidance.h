@@ -62,7 +62,10 @@ public:
     // --- For the route's engine
 
     void OnSegmentsChanged();
-    void OnTrafficChanged() { m_traffic.RequestSearch(); }
+    void OnTrafficChanged() {
+        m_traffic.RequestSearch();
+        m_information.OnTrafficChanged();
+    }
     CRouteComparison& GetComparison() { return m_comparison; }
     const CRouteComparison& GetComparison() const { return m_comparison; }
 

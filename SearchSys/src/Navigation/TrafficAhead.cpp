@@ -12,11 +12,6 @@ bool IsObstacle(const TRoadBlock& block) {
     return !(block.reduceFactor > 1);
 }
 
-// None on a closed road. What the user blocks is as good as closed.
-float GetSpeedLeft(const TRoadBlock& block) {
-    return block.IsOfUser() || block.message < 0 || !(block.reduceFactor > 0) ? 0 : block.reduceFactor;
-}
-
 // A jam is never quite the same in the next message.
 bool IsFaster(float speedLeft, float before) {
     constexpr float kNotably = 1.5f;
@@ -149,7 +144,7 @@ bool CTrafficAhead::FindRoadBlockAhead(int32_t pathLink) {
     const uint32_t transportMode = m_partners.routing->GetRoute().result.transportMode;
     const auto isBetter = [&](const TObstacle& obstacle) {
         const TRoadBlock* const block = blocks.FindBlock(obstacle.link, transportMode);
-        return !block || !IsObstacle(*block) || IsFaster(GetSpeedLeft(*block), obstacle.speedLeft);
+        return !block || !IsObstacle(*block) || IsFaster(block->GetSpeedLeft(), obstacle.speedLeft);
     };
     // On the way itself the times are others.
     const bool isOpenAgain = std::erase_if(m_avoided, isBetter) > 0 || std::ranges::any_of(m_known, [&](auto& known) {
@@ -174,7 +169,7 @@ std::optional<CTrafficAhead::TNewObstacle> CTrafficAhead::NoteObstacles(int32_t 
     z48std::vector<TObstacle> ahead;
     WalkRoadBlocks(pathLink, [&](const TRoadBlock& block, int32_t distance) {
         if (!IsObstacle(block)) return false;
-        TObstacle obstacle = {block.link, GetSpeedLeft(block)};
+        TObstacle obstacle = {block.link, block.GetSpeedLeft()};
         const auto known = std::ranges::lower_bound(m_known, block.link, {}, &TObstacle::link);
         const bool isKnown =
             known != m_known.end() && known->link == block.link && !IsFaster(known->speedLeft, obstacle.speedLeft);

@@ -24,6 +24,8 @@ struct TRoadBlock {
     uint8_t tmcClass = UINT8_MAX;  // the category of the event
 
     bool IsOfUser() const { return uniqueId < 0; }
+    // As a share. None on a closed road; what the user blocks is as good as closed.
+    float GetSpeedLeft() const { return IsOfUser() || message < 0 || !(reduceFactor > 0) ? 0 : reduceFactor; }
     // Only what is for all concerns who walks.
     bool Concerns(uint32_t transportMode) const {
         return vehicles == All || (vehicles == FirstVehicle && transportMode == TRouteChoices::FirstVehicle) ||

@@ -7,11 +7,6 @@
 
 namespace {
 
-uint8_t GetTrafficClass(const std::optional<ITmcBlocks::TMessage>& message) {
-    const uint8_t speed = message ? message->speedEffect : 100;  // percent
-    return speed <= 25 ? 0 : speed < 75 ? 1 : speed < 100 ? 2 : speed == 100 ? 3 : TTrafficEvent::kNoClass;
-}
-
 // From a manoeuvre up to the next, the last one first. The link of an arrival belongs to the way there.
 std::span<TLinkPathData> GetLinksOfSegment(TRoute& route, size_t index) {
     const TPathSegment* next = index + 1 < route.segments.size() ? &route.segments[index + 1] : nullptr;
@@ -31,7 +26,7 @@ std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t tr
         if (!block) continue;
         const std::optional<ITmcBlocks::TMessage> message = traffic.FindMessage(*block);
         link->flags |= TLinkPathData::RoadBlock;
-        link->trafficClass = GetTrafficClass(message);
+        link->trafficClass = static_cast<uint8_t>(TTrafficEvent::GetClass(message ? message->speedEffect : 100));
         event.length += link->distance;
         const float delay = static_cast<float>(link->time) * (1 - block->reduceFactor);
         event.delay = z48Saturate<int32_t>(static_cast<float>(event.delay) + delay);

@@ -167,7 +167,8 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
 class TrafficAhead : public Guidance {
 protected:
     static constexpr const char* kRoads =
-        "0,-2000 0,-1000; 0,-1000 0,0; 0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
+        "0,-2000 0,-1000; 0,-1000 0,-800; 0,-800 0,-300; 0,-300 0,-200; 0,-200 0,0; "
+        "0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
 
     TrafficAhead() {
         EXPECT_TRUE(sketch.Drive({{0, -1900}, {0, 1500}}));
@@ -198,15 +199,52 @@ protected:
                                .message = 0,
                                .tmcClass = 1}};
         }
-        m_provider.data.Create(0, true);
-        ASSERT_TRUE(WriteTmcContent(m_provider.data, content, {}));
-        drive.core->GetTraffic()->DoTMCDownload(SketchedRoute::GetPlace({0, 0}), false);
+        Send(content);
+    }
+    // Messages about parts of the road in the south, from one of its joints to another.
+    struct TSlowPart {
+        double from;
+        double to;
+        float speedLeft;
+        const char16_t* text;
+    };
+    void ReportInSouth(const std::vector<TSlowPart>& messages) {
+        TTmcContent content;
+        for (const TSlowPart& slow : messages) {
+            const auto index = static_cast<int32_t>(content.messages.size());
+            content.messages.emplace_back().text = slow.text;
+            for (const TLinkPathData& link : sketch->GetPathLinks()) {
+                constexpr int32_t kRounding = 2;
+                const int32_t begin = link.firstPoint.y + kRounding;
+                if (begin < SketchedRoute::GetPlace({0, slow.from}).y) continue;
+                if (begin >= SketchedRoute::GetPlace({0, slow.to}).y) continue;
+                content.blocks.push_back({.link = link.link,
+                                          .reduceFactor = slow.speedLeft,
+                                          .uniqueId = index + 1,
+                                          .message = index,
+                                          .tmcClass = 1});
+            }
+        }
+        Send(content);
+    }
+    // What the panel shows, to 50 metres.
+    std::string TellTraffic() const {
+        const TNavInfo::TTraffic& shown = drive.GetInfo().traffic;
+        if (shown.icon == TNavInfo::TTraffic::kNoIcon) return "none";
+        const auto tell = [](int32_t metres) { return std::to_string((metres + 25) / 50 * 50); };
+        return std::string(z48PAString(shown.text).c_str()) + " in " + tell(shown.distance) + ", " + tell(shown.length);
     }
 
     SketchedRoute sketch{kRoads};
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({0, 1500})}};
 
 private:
+    void Send(const TTmcContent& content) {
+        m_provider.data.Create(0, true);
+        ASSERT_TRUE(WriteTmcContent(m_provider.data, content, {}));
+        drive.core->GetTraffic()->DoTMCDownload(SketchedRoute::GetPlace({0, 0}), false);
+    }
+
     struct TProvider final : ITrafficDLL {
         void Init(IExtrasListener* newListener) override { listener = newListener; }
         void SetRadius(int32_t) override {}
@@ -250,6 +288,33 @@ TEST_F(TrafficAhead, IsToldNoMoreInTheMidstOfIt) {
     std::string text;
     for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
     EXPECT_EQ(text, "300 m right; now right; 300 m destination ahead; ");
+}
+
+TEST_F(TrafficAhead, IsShownOneMessageAfterTheOther) {
+    DriveTo(-1800);
+    ReportInSouth({{-1000, -800, 0.5f, u"Jam"}, {-300, -200, 0.6f, u"Works"}});
+    DriveTo(-1400);
+    EXPECT_EQ(TellTraffic(), "Jam in 400, 200");
+    ReportInSouth({{-1000, -800, 0.51f, u"Jam"}, {-300, -200, 0.61f, u"Works"}});
+    DriveTo(-900);
+    EXPECT_EQ(TellTraffic(), "Jam in 0, 100");
+    DriveTo(-700);
+    EXPECT_EQ(TellTraffic(), "Works in 400, 100");
+    DriveTo(-100);
+    EXPECT_EQ(TellTraffic(), "none");
+}
+
+TEST_F(TrafficAhead, IsShownWithinRoadWorksBeforeItBegins) {
+    DriveTo(-1800);
+    ReportInSouth({{-1000, 0, 0.8f, u"Works"}, {-300, -200, 0.3f, u"Jam"}});
+    DriveTo(-1400);
+    EXPECT_EQ(TellTraffic(), "Works in 400, 1000");
+    DriveTo(-900);
+    EXPECT_EQ(TellTraffic(), "Works in 0, 900");
+    DriveTo(-600);
+    EXPECT_EQ(TellTraffic(), "Jam in 300, 100");
+    DriveTo(-150);
+    EXPECT_EQ(TellTraffic(), "Works in 0, 150");
 }
 
 TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
