@@ -241,9 +241,22 @@ CLandmarkImpl* CRoadBlockTmc::ReportRoads(IAlarmSearch& search, const ITmcData& 
         return isNear ? search.AddAlarm(ahead->distance, kKind, ahead->delay) : nullptr;
     }
     if (IsInside(roads, search.GetVehicle())) return nullptr;
-    data.GetRoadEnds(key.set, index, m_places);
-    if (m_places.empty()) m_places.push_back(GetItem(message)->GetPosition());
+    data.GetRoadEntrances(key.set, index, m_entrances);
+    if (m_entrances.empty()) return search.Report(m_scene, GetItem(message)->GetPosition(), kKind, 0);
+    m_places.clear();
+    for (const TRoadEntrance& entrance : m_entrances) {
+        if (!ComesTowards(search.GetVehicle(), entrance)) m_places.push_back(entrance.place);
+    }
     return search.ReportNearest(m_scene, m_places, kKind, 0);
+}
+
+// As the other carriageway does, the far end of which lies ahead. On the way there a road may bend.
+bool CRoadBlockTmc::ComesTowards(const vec2i& vehicle, const TRoadEntrance& entrance) const {
+    constexpr double kHeadOn = -0.5;  // the cosine: within 60 degrees
+    const double scale = m_scene.GetLongitudeScale();
+    const vec2d ahead((entrance.place.x - vehicle.x) * scale, entrance.place.y - vehicle.y);
+    const vec2d way(entrance.way.x * scale, entrance.way.y);
+    return ahead.Dot(way) < kHeadOn * ahead.GetLength() * way.GetLength();
 }
 
 // Whoever is on these roads has their end ahead, and not their beginning. He stays on them in the gaps that messages

@@ -116,6 +116,7 @@ private:
     z48ApiImpl::CLandmarkImpl* ReportRoads(IAlarmSearch& search, const ITmcData& data, const TRoadBlockKey& key,
                                            const ITmcData::TMessage& message);
     bool IsInside(std::span<const TTmcLink> roads, const vec2i& vehicle);
+    bool ComesTowards(const vec2i& vehicle, const TRoadEntrance& entrance) const;
 
     IRoadBlockScene& m_scene;
     z48std::map<const TMapResExtState*, TView> m_views;  // that have loaded something
@@ -129,6 +130,7 @@ private:
     // Their memory stays.
     z48std::vector<TRoadBlockItem> m_links;
     z48std::vector<vec2i> m_places;
+    z48std::vector<TRoadEntrance> m_entrances;
 };
 
 class CRoadBlockExt final : public CMapResExt {
