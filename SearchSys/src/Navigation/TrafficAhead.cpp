@@ -108,7 +108,7 @@ CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& pl
 }
 
 // Calls found with each road block and the distance to it, until it answers true. Answers how far it has come. What the
-// vehicle is in already doesn't count.
+// vehicle is in already doesn't count, unless it leads up to something worse, as a jam does to the closure at its end.
 template <class Found>
 int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
     const ITmcBlocks& blocks = m_partners.traffic->GetBlocks();
@@ -120,16 +120,17 @@ int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
     const bool hasUserBlocks = blocks.GetMessageCount(ITmcBlocks::ESet::User) != 0;
     const uint32_t transportMode = m_partners.routing->GetRoute().result.transportMode;
     int64_t distance = 0;
-    bool isInside = false;
+    std::optional<float> inside;  // what is left of the speed there
     for (int32_t i = pathLink; i >= 0; --i) {
         const TLinkPathData& link = links[static_cast<size_t>(i)];
         if (const TRoadBlock* const block = blocks.FindBlock(link.link, transportMode)) {
             if (distance >= kHorizon && !block->IsOfUser()) continue;
-            if (i == pathLink && !block->IsOfUser()) isInside = true;
-            if (isInside) continue;
+            const float speedLeft = block->GetSpeedLeft();
+            if (i == pathLink && !block->IsOfUser()) inside = speedLeft;
+            if (inside && !IsFaster(*inside, speedLeft)) continue;
             if (found(*block, z48Saturate<int32_t>(distance))) return z48Saturate<int32_t>(distance);
         }
-        isInside = false;
+        inside.reset();
         distance += link.distance;
         if (distance >= kHorizon && !hasUserBlocks) return kHorizon;
     }

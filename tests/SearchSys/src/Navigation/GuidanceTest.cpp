@@ -201,14 +201,14 @@ protected:
         }
         Send(content);
     }
-    // Messages about parts of the road in the south, from one of its joints to another.
+    // Messages about the parts of the way that begin between two places on the road from the south.
     struct TSlowPart {
         double from;
         double to;
         float speedLeft;
         const char16_t* text;
     };
-    void ReportInSouth(const std::vector<TSlowPart>& messages) {
+    void ReportParts(const std::vector<TSlowPart>& messages) {
         TTmcContent content;
         for (const TSlowPart& slow : messages) {
             const auto index = static_cast<int32_t>(content.messages.size());
@@ -292,10 +292,10 @@ TEST_F(TrafficAhead, IsToldNoMoreInTheMidstOfIt) {
 
 TEST_F(TrafficAhead, IsShownOneMessageAfterTheOther) {
     DriveTo(-1800);
-    ReportInSouth({{-1000, -800, 0.5f, u"Jam"}, {-300, -200, 0.6f, u"Works"}});
+    ReportParts({{-1000, -800, 0.5f, u"Jam"}, {-300, -200, 0.6f, u"Works"}});
     DriveTo(-1400);
     EXPECT_EQ(TellTraffic(), "Jam in 400, 200");
-    ReportInSouth({{-1000, -800, 0.51f, u"Jam"}, {-300, -200, 0.61f, u"Works"}});
+    ReportParts({{-1000, -800, 0.51f, u"Jam"}, {-300, -200, 0.61f, u"Works"}});
     DriveTo(-900);
     EXPECT_EQ(TellTraffic(), "Jam in 0, 100");
     DriveTo(-700);
@@ -306,7 +306,7 @@ TEST_F(TrafficAhead, IsShownOneMessageAfterTheOther) {
 
 TEST_F(TrafficAhead, IsShownWithinRoadWorksBeforeItBegins) {
     DriveTo(-1800);
-    ReportInSouth({{-1000, 0, 0.8f, u"Works"}, {-300, -200, 0.3f, u"Jam"}});
+    ReportParts({{-1000, 0, 0.8f, u"Works"}, {-300, -200, 0.3f, u"Jam"}});
     DriveTo(-1400);
     EXPECT_EQ(TellTraffic(), "Works in 400, 1000");
     DriveTo(-900);
@@ -315,6 +315,12 @@ TEST_F(TrafficAhead, IsShownWithinRoadWorksBeforeItBegins) {
     EXPECT_EQ(TellTraffic(), "Jam in 300, 100");
     DriveTo(-150);
     EXPECT_EQ(TellTraffic(), "Works in 0, 150");
+}
+
+TEST_F(TrafficAhead, LeadsUpToAClosureThatIsAvoided) {
+    DriveTo(-900);
+    ReportParts({{-1000, 0, 0.5f, u"Jam"}, {0, 100, 0, u"Closure"}});
+    EXPECT_THAT(DriveTo(-20), HasSubstr("now left")) << "the shorter way turns right";
 }
 
 TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
