@@ -120,17 +120,17 @@ int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
     const bool hasUserBlocks = blocks.GetMessageCount(ITmcBlocks::ESet::User) != 0;
     const uint32_t transportMode = m_partners.routing->GetRoute().result.transportMode;
     int64_t distance = 0;
-    std::optional<float> inside;  // what is left of the speed there
+    float inside = 0;  // what is left of the speed there; 0 outside
     for (int32_t i = pathLink; i >= 0; --i) {
         const TLinkPathData& link = links[static_cast<size_t>(i)];
         if (const TRoadBlock* const block = blocks.FindBlock(link.link, transportMode)) {
             if (distance >= kHorizon && !block->IsOfUser()) continue;
             const float speedLeft = block->GetSpeedLeft();
             if (i == pathLink && !block->IsOfUser()) inside = speedLeft;
-            if (inside && !IsFaster(*inside, speedLeft)) continue;
+            if (inside > 0 && !IsFaster(inside, speedLeft)) continue;
             if (found(*block, z48Saturate<int32_t>(distance))) return z48Saturate<int32_t>(distance);
         }
-        inside.reset();
+        inside = 0;
         distance += link.distance;
         if (distance >= kHorizon && !hasUserBlocks) return kHorizon;
     }

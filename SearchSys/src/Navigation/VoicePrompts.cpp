@@ -353,6 +353,7 @@ void CVoicePrompts::AddFollowing(const TSpeech& speech) {
     m_partners.prompt->AddSounds(speech.followingWords.Get());
 }
 
+// With one manoeuvre, however many follow before it begins. Whoever is in the midst of it knows.
 void CVoicePrompts::AddTraffic(const TSpeech& speech) {
     constexpr int32_t kNear = 500, kFirstSlow = 671, kFirstBlock = 685, kLastBlock = 687;
     const TNavInfo::TTraffic& event = speech.info.traffic;
@@ -360,9 +361,12 @@ void CVoicePrompts::AddTraffic(const TSpeech& speech) {
         event.icon == TNavInfo::TTraffic::kNoIcon || event.distance >= kNear) {
         return;
     }
-    const bool isInside = event.distance == 0;
-    if (isInside && m_toldTraffic == event.text) return;
-    m_toldTraffic = event.text;
+    if (m_toldTraffic && m_toldTraffic->text == event.text) {
+        const bool isToldBefore = m_toldTraffic->position == event.position && !m_given.tellsTraffic;
+        if (event.distance == 0 || isToldBefore) return;
+    }
+    m_toldTraffic = {event.text, event.position};
+    m_given.tellsTraffic = true;
     m_given.traffic = m_given.now;
     const bool isBlock = event.icon >= kFirstBlock && event.icon <= kLastBlock;
     const bool isSlow = event.icon >= kFirstSlow && event.icon < kFirstBlock && event.isMoving;

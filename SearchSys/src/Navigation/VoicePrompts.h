@@ -66,6 +66,7 @@ private:
         bool now = false;
         bool lane = false;
         bool traffic = false;
+        bool tellsTraffic = false;
         int64_t since = z48PClock::Steady();
     };
 
@@ -103,12 +104,16 @@ private:
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
-    bool m_isStartTold = false;                // before it was interrupted
-    TGiven m_given;                            // of the next one
-    TGiven m_givenBefore;                      // and of the one that was the next before it
-    std::optional<uint32_t> m_toldFollowing;   // TRoutePosition::turnAt of what the last prompt has named in advance
-    std::optional<z48PWString> m_toldTraffic;  // the text of its message
-    bool m_checksStart = true;                 // of the route
-    TWarnings m_warnings;                      // that can still be given
-    std::optional<int64_t> m_lastPrompt;       // since the way began
+    bool m_isStartTold = false;               // before it was interrupted
+    TGiven m_given;                           // of the next one
+    TGiven m_givenBefore;                     // and of the one that was the next before it
+    std::optional<uint32_t> m_toldFollowing;  // TRoutePosition::turnAt of what the last prompt has named in advance
+    struct TToldTraffic {
+        z48PWString text;
+        vec2i position;
+    };
+    std::optional<TToldTraffic> m_toldTraffic;  // the last one
+    bool m_checksStart = true;                  // of the route
+    TWarnings m_warnings;                       // that can still be given
+    std::optional<int64_t> m_lastPrompt;        // since the way began
 };

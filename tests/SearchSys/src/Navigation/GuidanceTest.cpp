@@ -170,7 +170,7 @@ protected:
         "0,-2000 0,-1000; 0,-1000 0,-800; 0,-800 0,-300; 0,-300 0,-200; 0,-200 0,0; "
         "0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
 
-    TrafficAhead() {
+    explicit TrafficAhead(const char* roads = kRoads) : sketch(roads) {
         EXPECT_TRUE(sketch.Drive({{0, -1900}, {0, 1500}}));
         drive.route.choices.SetUseTraffic(true);
         EXPECT_TRUE(drive.core->InitTraffic(&drive.route.reader, &drive.strings));
@@ -180,9 +180,14 @@ protected:
 
     // Straight on to the north. What is said on the way there.
     std::string DriveTo(double north) {
+        const double from = std::exchange(m_north, north);
+        return DriveOver({{0, from}, {0, north}});
+    }
+    std::string DriveOver(const std::vector<vec2d>& places) {
         const size_t before = drive.said.size();
-        drive.Follow({vec2d(SketchedRoute::GetPlace({0, m_north})), vec2d(SketchedRoute::GetPlace({0, north}))}, 50);
-        m_north = north;
+        std::vector<vec2d> way;
+        for (const vec2d& place : places) way.push_back(vec2d(SketchedRoute::GetPlace(place)));
+        drive.Follow(way, 50);
         std::string text;
         for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
         return text;
@@ -235,7 +240,7 @@ protected:
         return std::string(z48PAString(shown.text).c_str()) + " in " + tell(shown.distance) + ", " + tell(shown.length);
     }
 
-    SketchedRoute sketch{kRoads};
+    SketchedRoute sketch;
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({0, 1500})}};
 
 private:
@@ -279,15 +284,24 @@ TEST_F(TrafficAhead, IsToldWhileItLiesAhead) {
 TEST_F(TrafficAhead, IsToldNoMoreInTheMidstOfIt) {
     Report(1);
     DriveTo(-20);
-    const size_t before = drive.said.size();
-    std::vector<vec2d> way;
-    for (const vec2d& place : {vec2d{0, -20}, {0, 0}, {400, 0}, {400, 800}, {0, 800}, {0, 1400}}) {
-        way.push_back(vec2d(SketchedRoute::GetPlace(place)));
-    }
-    drive.Follow(way, 50);
-    std::string text;
-    for (size_t i = before; i < drive.said.size(); ++i) text += drive.said[i].words + "; ";
-    EXPECT_EQ(text, "300 m right; now right; 300 m destination ahead; ");
+    EXPECT_EQ(DriveOver({{0, -20}, {0, 0}, {400, 0}, {400, 800}, {0, 800}, {0, 1400}}),
+              "300 m right; now right; 300 m destination ahead; ");
+}
+
+class TrafficBehindTurns : public TrafficAhead {
+protected:
+    TrafficBehindTurns()
+        : TrafficAhead(
+              "0,-2000 0,0; 0,0 -100,0; 0,0 200,0; 200,0 300,0; 200,0 200,200; 200,200 200,300; "
+              "200,200 0,200; 0,200 0,1600") {}
+};
+
+TEST_F(TrafficBehindTurns, IsToldWithTheFirst) {
+    DriveTo(-300);
+    ReportParts({{200, 1600, 0.5f, u"Jam"}});
+    EXPECT_EQ(DriveTo(-5), "300 m right; now right then left slow traffic; ");
+    EXPECT_EQ(DriveOver({{0, 0}, {200, 0}, {200, 200}, {0, 200}, {0, 300}}),
+              "200 m left; now left then left; now left; ");
 }
 
 TEST_F(TrafficAhead, IsShownOneMessageAfterTheOther) {
