@@ -26,7 +26,7 @@ vec2d ToPoint(const ICoordinates& position) {
 // ---- Circle
 
 bool CCircleGeographicArea::Contains(const ICoordinates& position) const {
-    return ToPoint(position).GetDistance(ToPoint(m_center)) <= m_radius / kMetresPerDegree;
+    return m_center.Distance(position) <= m_radius;
 }
 
 void CCircleGeographicArea::GetBoundingRectangle(IRectangleGeographicArea& bounds) const {
