@@ -144,15 +144,16 @@ void CAlarmService::UpdateSearchArea() {
 }
 
 void CAlarmService::SearchLandmarks() {
+    constexpr int32_t kRouteTolerance = 100;
     for (const ILandmark& landmark : m_landmarks) {
         const ICoordinates& coordinates = landmark.GetQualifiedCoordinates().GetCoordinates();
         const vec2i place = z48ApiImpl::GeoCoordinatesToVec2i(coordinates);
-        if (!coordinates.IsValid() || !IsInSearchArea(place)) continue;
+        if (!coordinates.IsValid()) continue;
         // A place that the host has made itself is as good as one of a store.
         const int32_t storeClass = landmark.GetStoreId() < 0 ? ILandmarkStoreManager::EFile
                                                              : m_stores.GetLandmarkStoreType(landmark.GetStoreId());
         z48ApiImpl::CLandmarkImpl* const alarm =
-            AddAlarm(GetDistanceTo(place), static_cast<EKind>(storeClass), kNoDelay);
+            Report(m_scene.GetExtensions().GetScene(), place, static_cast<EKind>(storeClass), kRouteTolerance);
         if (alarm) alarm->Assign(landmark);
     }
 }

@@ -33,6 +33,7 @@ public:
     bool InitExtras();
 
     CMapResExtMgr& GetManager() { return m_manager; }
+    const IMapResExtScene& GetScene() const { return *this; }
     const CSceneBuildings& GetBuildings() const { return m_buildings; }
     void OnCurrentMapChanged();
     // For whoever keeps traffic messages. Null before InitExtras.

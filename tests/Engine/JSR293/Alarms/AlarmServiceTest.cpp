@@ -7,6 +7,7 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "sample/map/SampleCameras.h"
 #include "sample/map/SampleRegion.h"
+#include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestVehicle.h"
 
@@ -135,6 +136,41 @@ TEST_F(AlarmService, WarnsOfSingleLandmarks) {
     m_service->GetWatchedLandmarks().Add(landmark);
     m_service->GetWatchedLandmarks().Add(z48ApiImpl::CLandmarkImpl());  // nowhere
     EXPECT_EQ(Wait(), "Home 150; ");
+}
+
+TEST_F(RouteOnMap, LandmarksAreToldUpToTheirPlaceAndNotFromAfar) {
+    ShowRoute();
+    Guide();
+    const std::span<const TLinkPathData> links = GetLinks();
+    const auto link = static_cast<uint32_t>(links.size() - 4);
+    const vec2i begin = links[link].firstPoint, end = links[link - 1].firstPoint;
+    const int32_t length = links[link].linkLength;
+    guidance.match = {link, 0};
+    guidance.lookAhead = 2000;  // as another service wants it
+    guidance.position = begin + (end - begin) / 4;
+    GetDrawing().UpdatePieces();
+
+    const TestVehicle vehicle(guidance.position);
+    IAlarmService* service = nullptr;
+    ASSERT_EQ(map.phone.GetEngine().Produce(service), KNoError);
+    AlarmListener listener;
+    service->SetRouteMode(true);
+    service->SetListener(&listener);
+    const struct {
+        vec2i place;
+        int32_t lookAhead;
+        bool isTold;
+    } cases[] = {{end, length, true}, {end, length / 2, false}, {begin, length, false}};
+    for (const auto& test : cases) {
+        service->GetWatchedLandmarks().Clear();
+        z48ApiImpl::CLandmarkImpl landmark;
+        landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(ToDegrees(test.place)));
+        service->GetWatchedLandmarks().Add(landmark);
+        listener.Take();
+        service->SetLookAheadDistance(test.lookAhead);
+        EXPECT_EQ(listener.Take().size() > 2, test.isTold) << &test - cases;
+    }
+    service->Release();
 }
 
 TEST_F(AlarmService, TellsOfBorders) {
