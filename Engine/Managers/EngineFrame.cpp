@@ -27,13 +27,10 @@ namespace {
 constexpr uint32_t kUpdatePeriodMs = 5;
 
 // Nothing else would draw a map anew that rests, and the card may have been out of reach for a moment only. One that is
-// damaged costs a frame a minute in the end. A frame that was refused nothing may not have asked: what has kept one
-// waiting is left alone for up to a minute (see z48PRetry), so the last pause is as long.
+// damaged costs a frame a minute in the end.
 void PlanRetry(CSceneView& view, bool hasGaps, bool isRetry) {
     constexpr int64_t kFirstPause = z48PTime::kPerSecond, kLongestPause = 60 * z48PTime::kPerSecond;
-    if (!hasGaps && !isRetry) return;
-    const bool isOver = !hasGaps && view.retryPause == kLongestPause;
-    view.retryPause = isOver ? 0 : isRetry ? std::min(2 * view.retryPause, kLongestPause) : kFirstPause;
+    view.retryPause = !hasGaps ? 0 : isRetry ? std::min(2 * view.retryPause, kLongestPause) : kFirstPause;
     view.retryTime = z48PClock::Steady() + view.retryPause;
 }
 

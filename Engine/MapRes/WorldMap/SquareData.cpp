@@ -53,10 +53,7 @@ CZ48WwmReader::EDatabase CSquareData::GetDatabase() const {
 
 bool CSquareData::Load(CZ48WwmReader& reader, TWanted wanted) {
     if (m_isDamaged) return true;
-    if (!m_loading.IsDue()) {
-        z48PRetry::NoteRefusal();  // a view that is new has to come again, too
-        return false;
-    }
+    if (!m_loading.IsDue()) return false;
     const bool isRead = m_loading.Try([&] {
         return (!wanted.lands || m_hasLands || LoadLands(reader)) &&
                (!wanted.waters || m_hasWaters || LoadWaters(reader)) &&

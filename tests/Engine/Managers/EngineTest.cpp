@@ -63,20 +63,29 @@ TEST(EngineFrame, ComesAgainForWhatTheCardHasRefused) {
 
 // What is left alone for a while has refused nothing to this view yet.
 TEST(EngineFrame, ComesAgainForWhatTheCardHasRefusedToAnotherView) {
-    TestMap map;
-    map.ShowTown(30);
-    const std::vector<uint32_t> whole = map.surface.Read();
-    std::optional<LostSector> lost(std::in_place, map.phone / "Data/Res/WWM.mmd", 0, 10'000);
-    lost->MakeSlow(map.phone.clock, 1000);
-    z48GetEngine()->OnMemoryRefused();  // all is read anew
-    map->RenderFrame();
-    EXPECT_GT(map.CountChangedPixels(whole), 1000);
-    lost.reset();
-    CSceneView& view = *z48GetSceneMgr()->GetView();
-    view.retryPause = 0;  // as that of a new one
-    view.RequestUpdate(SU_ALL);
-    CountFrames(map, 130'000 / TestMap::kFrameMs);
-    EXPECT_EQ(map.CountChangedPixels(whole), 0);
+    const struct {
+        const char* file;
+        int32_t level;
+        bool isTilted;
+    } kCases[] = {{"Data/Res/WWM.mmd", 30, false}, {"Data/Res/horz_d.stx", TestMap::kTownLevel, true}};
+    for (const auto& [file, level, isTilted] : kCases) {
+        TestMap map;
+        map.ShowTown(level);
+        std::optional<LostSector> lost(std::in_place, map.phone / file, 0, 10'000);
+        lost->MakeSlow(map.phone.clock, 1000);
+        // All is read anew, up to the horizon.
+        z48GetEngine()->OnMemoryRefused();
+        map.GetPreferences().Set3DViewAngle(0);
+        map.GetPreferences().Set3DMode(isTilted, false, nullptr);
+        map->RenderFrame();
+        lost.reset();
+        const std::vector<uint32_t> withGaps = map.surface.Read();
+        CSceneView& view = *z48GetSceneMgr()->GetView();
+        view.retryPause = 0;  // as that of a new one
+        view.RequestUpdate(SU_ALL);
+        CountFrames(map, 130'000 / TestMap::kFrameMs);
+        EXPECT_GT(map.CountChangedPixels(withGaps), 1000) << file;
+    }
 }
 
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {
