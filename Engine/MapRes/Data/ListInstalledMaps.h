@@ -180,5 +180,8 @@ private:
     int64_t m_currentMap = -1;  // by its id
     int32_t m_serverCountry = -1;
     z48std::vector<std::shared_ptr<TRegion>> m_regions;
+    // Given up, but their files stay on a card that can't be written. Taken for new ones, they would send the engine
+    // offline each time that the server tells its maps.
+    z48std::vector<std::shared_ptr<TRegion>> m_undeletedRegions;
     z48std::vector<TCountryRegion> m_countryRegions;
 };

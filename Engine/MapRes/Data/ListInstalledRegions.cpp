@@ -27,6 +27,10 @@ z48std::vector<TListedFile> ListFiles(z48PWTextRef folder) {
     return listed;
 }
 
+bool IsFileOf(const TListedFile& listed, const std::shared_ptr<TRegion>& region) {
+    return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
+}
+
 template <class T>
 std::shared_ptr<T> MakeShared() {
     return std::allocate_shared<T>(z48std::allocator<T>());
@@ -48,6 +52,9 @@ void ReplaceName(z48PWString& name, z48PWTextRef text) {
 
 void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
     z48std::vector<TListedFile> files = ListFiles(m_folder);
+    std::erase_if(m_undeletedRegions, [&](const std::shared_ptr<TRegion>& region) {
+        return std::erase_if(files, [&](const TListedFile& listed) { return IsFileOf(listed, region); }) == 0;
+    });
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         // On another card the same file may lie that no engine has used yet.
@@ -56,9 +63,8 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
             return map && map->isPresent;
         };
         const auto isGone = [&](const std::shared_ptr<TRegion>& region) {
-            const auto file = std::find_if(files.begin(), files.end(), [&](const TListedFile& listed) {
-                return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
-            });
+            const auto file = std::find_if(files.begin(), files.end(),
+                                           [&](const TListedFile& listed) { return IsFileOf(listed, region); });
             if (file != files.end()) {
                 if (!isPrepared(*region)) return true;
                 files.erase(file);
@@ -200,12 +206,14 @@ void CInstalledMapsList::DeleteOffboardMapCache(uint32_t mapId, int64_t keptVers
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         const auto isOld = [&](const std::shared_ptr<TRegion>& region) {
-            if (region->GetMapId() != mapId || region->GetMapVersion() == keptVersion) return false;
-            region->file->Close();
-            z48PFileUtils::DeleteFile(region->file->GetPath());
-            return true;
+            return region->GetMapId() == mapId && region->GetMapVersion() != keptVersion;
         };
-        m_regions.erase(std::remove_if(m_regions.begin(), m_regions.end(), isOld), m_regions.end());
+        for (const std::shared_ptr<TRegion>& region : m_regions) {
+            if (!isOld(region)) continue;
+            region->file->Close();
+            if (!z48PFileUtils::DeleteFile(region->file->GetPath())) m_undeletedRegions.push_back(region);
+        }
+        std::erase_if(m_regions, isOld);
         RebuildCountryRegionIndex();
     }
     m_owner.RefreshInstalledItems();

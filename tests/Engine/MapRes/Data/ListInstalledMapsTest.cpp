@@ -7,6 +7,7 @@
 #include "Platform/IO/MemStream.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestVolume.h"
 #include "tests/support/map/DiskMap.h"
 
 namespace fs = std::filesystem;
@@ -335,6 +336,24 @@ TEST_F(ListInstalledMaps, ARegionWithoutRoomForItsMapDoesNotKeepTheEngineOffline
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_EQ(m_list.GetRegions().size(), 1u);
     EXPECT_FALSE(m_owner.isOnline) << "until the server has told what goes with it";
+}
+
+TEST_F(ListInstalledMaps, ARegionThatCannotBeDeletedDoesNotKeepTheEngineOffline) {
+    TestVolume card(16 << 20);
+    if (!card) GTEST_SKIP() << card.Reason();
+    WriteFile(card / "a.cmap", MakeRegionFile(OpenedMap::GetSampleMap()));
+    card.MakeReadOnly();
+    CInstalledMapsList list(m_owner, z48PWString((card / "").c_str()));
+    ASSERT_TRUE(list.Reload(true));
+    EXPECT_EQ(GetMaps(list), m_sample + "1* ");
+
+    m_owner.isOnline = true;
+    const std::string bytes = MakeServerList({{m_sampleId, 2}});
+    z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
+    ASSERT_TRUE(list.Reload(false, &stream));
+    EXPECT_EQ(m_owner.question, "1 CHE") << "and the host agrees";
+    EXPECT_TRUE(m_owner.isOnline);
+    EXPECT_EQ(GetMaps(list), m_sample + "2 ");
 }
 
 TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
