@@ -252,10 +252,11 @@ bool CRouteCalculation::IsReached(const TWaypointMatchData& from, const TWaypoin
 }
 
 // The road nearest to a waypoint may be one of a few that no way leads out of, or none into. Then the next one has to
-// do, unless it is much farther away: on the other bank nobody has arrived.
+// do, unless it is much farther away: on the other bank nobody has arrived. Whoever goes to a place without a road
+// wants to come as near as he can.
 bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
-    constexpr int32_t kMostPockets = 30;   // among one-way roads the next one may be as bad, again and again
-    constexpr int32_t kMuchFarther = 500;  // metres
+    constexpr int32_t kMostPockets = 30;  // among one-way roads the next one may be as bad, again and again
+    constexpr int32_t kMuchFarther = 500, kWithoutRoad = 300;  // metres
     std::optional<TPocket> pocket = std::exchange(m_pocket, std::nullopt);
     if (m_info.result != TAlgErrors::NoRoute || !pocket) return false;
     // A search that ends at once does not ask.
@@ -273,7 +274,8 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
     const int32_t distance = m_map->GetDistances().GetApproxDistM(nearest.ownPosition, nearest.matchedPosition);
     m_pocketLinks.merge(pocket->links);
     m_info = asked;
-    if (!m_engine.MatchElsewhere(waypoint, m_pocketLinks, distance + kMuchFarther)) {
+    const int32_t reach = distance > kWithoutRoad ? INT32_MAX : distance + kMuchFarther;
+    if (!m_engine.MatchElsewhere(waypoint, m_pocketLinks, reach)) {
         m_info.result = TAlgErrors::NoRoute;
         return false;
     }

@@ -78,12 +78,14 @@ bool CWaypointMatcher::FindLink(const TWayPoint& waypoint, const CRoutingEngine:
 }
 
 // Where the nearest road is far away, or an expressway that nobody crosses, the footpath at the door leads to a better
-// one. Without that the expressway has to do, and far from all roads the footpath. Nobody gets out on a motorway, but
-// for the ramps of a rest area: another road is better, unless it is more than twice as far away.
+// one: to a hut one sets out where its path begins. Without that the nearest has to do. Nobody gets out on a motorway,
+// but for the ramps of a rest area: another road is better, unless it is more than twice as far away.
 bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::TMatchWanted& wanted) {
     constexpr uint8_t kExpresswayClass = kMotorwayClass + 1;
-    constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300;  // metres
+    constexpr int32_t kBesideRoad = 30, kFarFromRoads = 300, kLongWay = 500;  // metres
+    constexpr int32_t kSlowerAcross = 3;                                      // the country than along a footpath
     const int32_t distance = GetFoundDistance();
+    if (distance == INT32_MAX) return true;
     const bool isFar = distance > kFarFromRoads;
     if (!isFar && (distance <= kBesideRoad || m_found.link.roadClass > kExpresswayClass)) return true;
 
@@ -100,13 +102,14 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::
     if (isMotorway && GetFoundDistance() / 2 > distance) {
         query.link = nearest;
     } else if (m_found.link.roadClass == kPathClass) {
-        query.link = FollowFootpaths(place);
+        const int32_t saved = isMotorway ? distance : distance - GetFoundDistance();
+        query.link = FollowFootpaths(place, isFar ? kSlowerAcross * saved : kLongWay);
     } else if (isMotorway) {
         query.link = m_found.link.traits & TRoadTraits::Tunnel ? nearest : m_found.link.link;
     }
     if (wanted.except && wanted.except->contains(query.link)) query.link = {};
-    if (!query.link.IsValid() && (!isFar || wanted.except)) query.link = nearest;
-    return !query.link.IsValid() || m_map.FindNearestMapObjects(place, query, m_found);
+    if (!query.link.IsValid()) query.link = nearest;
+    return m_map.FindNearestMapObjects(place, query, m_found);
 }
 
 // From the motorway that has been found on to the nearest that does not lie behind it. Where that is too far away, to
@@ -129,9 +132,8 @@ bool CWaypointMatcher::FindBesideMotorway(const vec2i& place, C3DFile::TNearestQ
     return m_map.FindNearestMapObjects(place, query, m_found);
 }
 
-// The road that is reached first from the footpath that has been found; none when that is a long way.
-TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
-    constexpr int32_t kLongWay = 500;  // metres
+// The road that is reached first from the footpath that has been found; none when it is farther than so many metres.
+TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place, int32_t longest) {
     TWaypointMatchData start;
     start.ownPosition = place;
     Measure(start);
@@ -141,7 +143,7 @@ TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place) {
     const auto leave = [&](double toStart, double toEnd) {
         for (int32_t i = 0; i < link.connectionsAtStart + link.connectionsAtEnd; ++i) {
             const double distance = i < link.connectionsAtStart ? toStart : toEnd;
-            if (distance <= kLongWay) waiting.emplace(z48Round<int32_t>(distance), link.connections[i].link);
+            if (distance <= longest) waiting.emplace(z48Round<int32_t>(distance), link.connections[i].link);
         }
     };
     passed.insert(m_found.link.link);

@@ -139,6 +139,9 @@ TEST_F(RouteCalculationTest, NobodyIsLedToAFarRoadInPlaceOfOneThatNoWayLeadsTo) 
             EXPECT_EQ(route.GetLinkIndex(waypoint.match.link) == 7, trip[i] == islet);
         }
     }
+    // To a place without a road it is far from any.
+    ASSERT_EQ(route.Calculate({far, net.GetPlace({1450, 850})}), TAlgErrors::None);
+    EXPECT_EQ(route.GetTravelledLinks().back(), 2);
 }
 
 TEST_F(RouteCalculationTest, NobodyIsSentRoundTheBlockToWhereHeIs) {

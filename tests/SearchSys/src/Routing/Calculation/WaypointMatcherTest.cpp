@@ -81,12 +81,11 @@ TEST_F(WaypointMatcherTest, PrefersTheStreetThatTheWaypointNames) {
 }
 
 TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
-    enum { Road, Steps, Ferry, Trail };
+    enum { Road, Steps, Ferry };
     RouteNet net;
     net.Add({{100, 100}, {300, 100}});
     net.Add({{100, 150}, {300, 150}}).roadClass = SampleLink::Path;
     net.Add({{100, 200}, {300, 200}}).roadClass = SampleLink::Ferry;
-    net.Add({{300, 100}, {300, 800}}).roadClass = SampleLink::Path;
     const SampleMap files(net);
     TestRoute route(files);
     const auto match = [&](double north, uint32_t mode) {
@@ -98,7 +97,30 @@ TEST_F(WaypointMatcherTest, DriversAreLedToARoadAndWalkersToTheNearestWay) {
     EXPECT_EQ(match(205, TRouteChoices::SecondVehicle), Road);
     EXPECT_EQ(match(155, TRouteChoices::Walking), Steps);
     EXPECT_EQ(match(205, TRouteChoices::Walking), Steps);
-    EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Trail) << "far from any road";
+    EXPECT_EQ(match(700, TRouteChoices::FirstVehicle), Road) << "on a lake";
+}
+
+TEST_F(WaypointMatcherTest, DriversToAHutSetOutWhereItsPathBegins) {
+    enum { Valley, Trail, Ridge, Meadow, Motorway, Climb, Lane };
+    RouteNet net;
+    net.Add({{100, 100}, {1000, 100}});
+    net.Add({{1000, 100}, {1000, 1000}}).roadClass = SampleLink::Path;
+    net.Add({{400, 1000}, {400, 1500}});
+    net.Add({{100, 1900}, {300, 1900}}).roadClass = SampleLink::Path;
+    net.Add({{5000, 100}, {6000, 100}}).roadClass = SampleLink::Motorway;
+    net.Add({{5500, 950}, {5500, 1300}}).roadClass = SampleLink::Path;
+    net.Add({{5500, 1300}, {5900, 1300}});
+    const SampleMap files(net);
+    TestRoute route(files);
+    const auto match = [&](const vec2d& metres) {
+        route.SetWaypoints({net.GetPlace(metres)});
+        return route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link);
+    };
+    EXPECT_EQ(match({1000, 990}), Valley);
+    EXPECT_EQ(match({750, 1000}), Ridge) << "to the trail it is almost as far";
+    EXPECT_EQ(match({200, 1910}), Ridge) << "the path leads nowhere";
+    EXPECT_EQ(match({1000, 9000}), Ridge) << "far up in the mountains";
+    EXPECT_EQ(match({5500, 500}), Lane) << "the motorway is nearer";
 }
 
 TEST_F(WaypointMatcherTest, WalkersAreKeptFromTheMotorwayAlsoOncePositionsHaveBeenMatchedToIt) {
