@@ -56,7 +56,11 @@ void AnimationManager::FlyToWholeRoute() {
         BRIDGE_LOG("AnimationManager::RoutingAnimationStep2(): pIRouteList is NULL");
         return;
     }
-    m_engine.GetMapService().CenterOnArea(*box, kLevelThatFits, GetScreenCentre(), IMapService::TAnimation::Far, this);
+    // The flags at the edge need room, too.
+    const TRect viewport = m_engine.GetMapRenderManager().GetViewport();
+    const int32_t margin = viewport.width / 10;
+    const TRect inside = {margin, margin, viewport.width - 2 * margin, viewport.height - 2 * margin};
+    m_engine.GetMapService().CenterOnAreaInRect(*box, kLevelThatFits, inside, IMapService::TAnimation::Far, this);
 }
 
 void AnimationManager::DrawAlongRoute() {
