@@ -159,6 +159,7 @@ public final class Native {
     public static native boolean VelmorSettingsGetStreetInfo();
     public static native void VelmorSettingsSetDpi(int x, int y);
     public static native boolean VelmorSettingsGetInternet();
+    /** Allows connections, also with false. The boolean "preferences_mapview_online_mode" forbids them. */
     public static native void VelmorSettingsSetInternet(boolean isOn);
     public static native void VelmorSettingsSetFollowGPS(boolean isOn);
     public static native boolean VelmorSettingsSetCompassPosition(int x, int y);
