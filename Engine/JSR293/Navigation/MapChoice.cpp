@@ -34,19 +34,6 @@ std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList&
     return choice.Choose(choice.FindMapsAtPosition(position, maxRadius));
 }
 
-// The map of the world draws borders with a coarse pen. The regions on the device know better what they hold.
-int32_t CMapChoice::FindMapAt(const vec2i& position) const {
-    const int32_t ofCountry = m_maps.GetMapIndexAtPosition(position, 0);
-    int32_t ofRegion = -1;
-    for (const std::shared_ptr<TRegion>& region : m_maps.GetRegions()) {
-        if (!region->Contains(position)) continue;
-        const int32_t map = m_maps.FindMap(region->GetMapId());
-        if (map == ofCountry) return map;
-        if (ofRegion < 0) ofRegion = map;
-    }
-    return ofRegion >= 0 ? ofRegion : ofCountry;
-}
-
 // The maps of regions overlap at borders, and the server may have one map of several countries beside those of each.
 CMapChoice::THits CMapChoice::FindAllMapsAtPosition(const vec2i& position) const {
     THits hits = FindMapsAtPosition(position, kFarthest);
@@ -68,7 +55,7 @@ CMapChoice::THits CMapChoice::FindMapsAtPosition(const vec2i& position, int32_t 
     // Such as a position that is not set.
     if (!recti(-kWorldWidth, -kWorldWidth, kWorldWidth, kWorldWidth).Contains(position)) return {};
 
-    if (const int32_t map = FindMapAt(position); map >= 0) return {{map, 1}};
+    if (const int32_t map = m_maps.GetMapIndexAtPosition(position, 0); map >= 0) return {{map, 1}};
     THits hits;
     for (int32_t radius = kStep; hits.empty() && radius <= std::clamp(maxRadius, kStep, kWorldWidth); radius += kStep) {
         for (const vec2i& probe : kProbes) {

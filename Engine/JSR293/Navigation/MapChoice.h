@@ -30,8 +30,6 @@ public:
 private:
     explicit CMapChoice(const CInstalledMapsList& maps) : m_maps(maps) {}
 
-    // -1 for none.
-    int32_t FindMapAt(const vec2i& position) const;
     using THits = z48std::map<int32_t, int32_t>;  // by the index of the map
 
     THits FindMapsAtPosition(const vec2i& position, int32_t maxRadius) const;

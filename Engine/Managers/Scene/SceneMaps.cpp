@@ -124,10 +124,10 @@ TLanguageCode CSceneMaps::GetUserLanguage() const {
 // Off the coast it is the map of the country that comes nearest.
 bool CSceneMaps::IsPositionInMap(uint32_t mapId, const vec2i& position) {
     constexpr int32_t kStep = 5000, kFarthest = 250000;
-    const int32_t country = GetCountryAt(position, 0);
-    int32_t index = m_list->GetMapIndexForCountry(country);
+    int32_t index = m_list->GetMapIndexAtPosition(position, 0);
     // On land a wider look would find the same country again.
-    for (int32_t radius = kStep; country < 0 && index < 0 && radius <= kFarthest; radius += kStep) {
+    const bool isAtSea = index < 0 && GetCountryAt(position, 0) < 0;
+    for (int32_t radius = kStep; isAtSea && index < 0 && radius <= kFarthest; radius += kStep) {
         index = m_list->GetMapIndexAtPosition(position, radius);
     }
     const CInstalledMapsList::TMapEntry* const map = m_list->GetEntry(index);

@@ -149,8 +149,8 @@ bool CSceneWorld::IsPositionInCurrentMap(const vec2i& position) const {
     return map && m_scene.GetMaps().IsPositionInMap(map->GetMapId(), position);
 }
 
-int32_t CSceneWorld::FindMapForCountry(uint8_t country) const {
-    return m_scene.GetMaps().GetList()->GetMapIndexForCountry(country);
+int32_t CSceneWorld::FindMapAt(const vec2i& position) const {
+    return m_scene.GetMaps().GetList()->GetMapIndexAtPosition(position, 0);
 }
 
 // --- Labels. The world map is set up before there is anybody to keep them.

@@ -39,7 +39,7 @@ private:
     bool AreMapAreasShown() const override;
     std::optional<vec2i> GetPlaceOfInterest(bool usersPosition) const override;
     bool IsPositionInCurrentMap(const vec2i& position) const override;
-    int32_t FindMapForCountry(uint8_t country) const override;
+    int32_t FindMapAt(const vec2i& position) const override;
 
     TLanguageCode GetLanguage() const override;
     void AddLabel(const TWorldLabel& label) override;

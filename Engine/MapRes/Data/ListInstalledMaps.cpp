@@ -354,13 +354,31 @@ bool CInstalledMapsList::IsMapAtPosition(const vec2i& position, int32_t index, i
     return map && HasCountry(*map, m_owner.GetCountryAt(position, tolerance < 0 ? kDefaultTolerance : tolerance));
 }
 
-int32_t CInstalledMapsList::GetMapIndexAtPosition(const vec2i& position, int32_t tolerance) const {
-    return GetMapIndexForCountry(m_owner.GetCountryAt(position, tolerance < 0 ? kDefaultTolerance : tolerance));
+// The map of the world draws borders with a coarse pen, and for somebody who lives near one it may take the wrong side.
+// The regions on the device know better what they hold. Where they overlap, it decides.
+int32_t CInstalledMapsList::PreferRegionAt(const vec2i& position, int32_t ofCountry) const {
+    int32_t ofRegion = -1;
+    for (const std::shared_ptr<TRegion>& region : m_regions) {
+        if (!region->Contains(position)) continue;
+        const int32_t map = FindMap(region->GetMapId());
+        if (map == ofCountry) return map;
+        if (ofRegion < 0) ofRegion = map;
+    }
+    return ofRegion >= 0 ? ofRegion : ofCountry;
 }
 
-// The map of the world tells borders coarsely, and other maps reach across them. So where a country has no map, that of
-// its neighbour may have the place.
+int32_t CInstalledMapsList::GetMapIndexAtPosition(const vec2i& position, int32_t tolerance) const {
+    const int32_t country = m_owner.GetCountryAt(position, tolerance < 0 ? kDefaultTolerance : tolerance);
+    return PreferRegionAt(position, GetMapIndexForCountry(country));
+}
+
 int32_t CInstalledMapsList::GetMapIndexNearPosition(const vec2i& position, int32_t maxDistance) const {
+    return PreferRegionAt(position, FindMapOfNearestCountry(position, maxDistance));
+}
+
+// Maps reach across the borders that the map of the world tells. So where a country has no map, that of its neighbour
+// may have the place.
+int32_t CInstalledMapsList::FindMapOfNearestCountry(const vec2i& position, int32_t maxDistance) const {
     constexpr int32_t kNone = -1;
     int32_t distance = 0;
     const int32_t country = m_owner.GetNearestCountry(position, distance, kNone);

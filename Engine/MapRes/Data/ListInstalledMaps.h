@@ -111,7 +111,7 @@ public:
     void MarkMapPresent(uint32_t mapId);
     int32_t GetFirstPresentMap() const;
 
-    // Maps by place, as the map of the world has it.
+    // Maps by place: that of a region on the device which holds it, or else as the map of the world has it.
     bool IsMapAtPosition(const vec2i& position, int32_t index, int32_t tolerance = kDefaultTolerance) const;
     int32_t GetMapIndexAtPosition(const vec2i& position, int32_t tolerance = kDefaultTolerance) const;
     int32_t GetMapIndexNearPosition(const vec2i& position, int32_t maxDistance) const;
@@ -173,6 +173,9 @@ private:
     void ForgetRegions(uint32_t mapId);
     void NameRegions();
     void RebuildCountryRegionIndex();
+
+    int32_t PreferRegionAt(const vec2i& position, int32_t ofCountry) const;
+    int32_t FindMapOfNearestCountry(const vec2i& position, int32_t maxDistance) const;
 
     IInstalledMapsOwner& m_owner;
     z48PWString m_folder;

@@ -100,7 +100,5 @@ void CWorldMap::Reset() {
 int32_t CWorldMap::FindMapForCountryAt(bool useCurrentPosition) {
     if (IsGlobeShown()) return -1;
     const std::optional<vec2i> place = m_scene.GetPlaceOfInterest(useCurrentPosition);
-    if (!place || m_scene.IsPositionInCurrentMap(*place)) return -1;
-    const int32_t country = m_data->GetCountryAtPoint(*place, 0);
-    return country < 0 ? -1 : m_scene.FindMapForCountry(static_cast<uint8_t>(country));
+    return !place || m_scene.IsPositionInCurrentMap(*place) ? -1 : m_scene.FindMapAt(*place);
 }

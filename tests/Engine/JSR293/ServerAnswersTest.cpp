@@ -335,6 +335,7 @@ TEST_F(ServerAnswers, TrafficIsThatOfTheMapAtThePlace) {
     Answer(MapsList, maps.Write<int32_t>(0).bytes);
     WriteFile(m_phone / "Data/Maps/London.cmap", MakeRegionFile(SampleMap(london)));
     SampleRegion acrossBorder = MakeTownAlone(false);
+    WriteFile(m_phone / "Data/Maps/Town.cmap", MakeRegionFile(SampleMap(acrossBorder)));
     acrossBorder.mapId = london.mapId;
     acrossBorder.country = london.country;
     WriteFile(m_phone / "Data/Maps/AcrossBorder.cmap", MakeRegionFile(SampleMap(acrossBorder)));

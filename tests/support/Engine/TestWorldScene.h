@@ -37,7 +37,7 @@ public:
     bool AreMapAreasShown() const override { return areMapAreasShown; }
     std::optional<vec2i> GetPlaceOfInterest(bool) const override { return sight.bounds.GetCenter(); }
     bool IsPositionInCurrentMap(const vec2i& position) const override { return map && map->rect.Contains(position); }
-    int32_t FindMapForCountry(uint8_t country) const override { return 1000 + country; }
+    int32_t FindMapAt(const vec2i&) const override { return mapIndex; }
     TLanguageCode GetLanguage() const override { return language; }
     void AddLabel(const TWorldLabel& label) override { labels.push_back(label); }
     void RemoveWorldLabels() override { labels.clear(); }
@@ -56,6 +56,7 @@ public:
     const CZ48MapInfo* map = nullptr;
     std::span<const uint8_t> overlay;
     bool areMapAreasShown = true;
+    int32_t mapIndex = -1;  // of what is installed where the view looks
     TLanguageCode language;
     std::vector<TWorldLabel> labels;
 

@@ -45,7 +45,7 @@ int32_t SketchedRoute::GetJunction(const vec2i& place) {
 void SketchedRoute::AddRoad(const std::string& words) {
     static const std::map<std::string, SampleLink::EClass> kClasses = {
         {"motorway", SampleLink::Motorway}, {"main", SampleLink::MainRoad}, {"local", SampleLink::LocalRoad},
-        {"track", SampleLink::UnpavedRoad}, {"path", SampleLink::Path},     {"ferry", SampleLink::Ferry}};
+        {"track", SampleLink::UnpavedRoad}, {"path", SampleLink::Path},     {"ferry", SampleLink::Ferry}, {"mall", SampleLink::PedestrianArea}};
     static const std::map<std::string, uint8_t> kTraits = {
         {"controlled", 1 << 2}, {"private", 1 << 3}, {"connector", 1 << 4}, {"inner", 1 << 5}};
     SampleLink link{.street = static_cast<int32_t>(region.streets.size())};

@@ -6,7 +6,7 @@
 //
 // Places are metres, eastward and northward. Roads meet where their ends do. Words beside the places tell what sort of
 // road it is, or something about the whole map:
-//     motorway, main, local, track, path, ferry
+//     motorway, main, local, track, path, mall (for pedestrians), ferry
 //     oneway, ring (of a roundabout), ramp, divided (one of its two carriageways): one-way in the order of the places
 //     inner (of a junction), connector, private, controlled, tunnel; name=, number=, exit=
 //     left-hand, walking, supplier=: the whole map

@@ -101,7 +101,7 @@ public:
     virtual std::optional<vec2i> GetPlaceOfInterest(bool usersPosition) const = 0;
     virtual bool IsPositionInCurrentMap(const vec2i& position) const = 0;
     // Its place in the list of installed maps, -1 for none.
-    virtual int32_t FindMapForCountry(uint8_t country) const = 0;
+    virtual int32_t FindMapAt(const vec2i& position) const = 0;
 
     virtual TLanguageCode GetLanguage() const = 0;  // of names on the map
     virtual void AddLabel(const TWorldLabel& label) = 0;

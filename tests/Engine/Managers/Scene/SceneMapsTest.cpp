@@ -9,8 +9,11 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/MapRes/WorldMap/WorldData.h"
+#include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "SearchSys/inc/Location/AdminData.h"
 #include "SearchSys/src/Common/3DFile.h"
+#include "sample/card/SampleCard.h"
 #include "sample/map/StoredMap.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestPhone.h"
@@ -18,6 +21,7 @@
 #include "tests/support/RunTogether.h"
 #include "tests/support/Soak.h"
 #include "tests/support/map/OpenedMap.h"
+#include "tests/support/map/RouteNet.h"
 
 namespace {
 
@@ -61,6 +65,28 @@ TEST_F(InstalledMaps, AMapHasItsCountryAndTheSeaOffItsCoast) {
     for (const auto& [name, place, isIn] : cases) {
         EXPECT_EQ(GetMaps().IsPositionInMap(region.mapId, place), isIn) << name;
     }
+}
+
+// The map of the world takes a town near a border for one of the next country, whose map is installed, too.
+TEST_F(InstalledMaps, ATownBelongsToTheMapThatHoldsIt) {
+    constexpr uint8_t kFrance = 73;
+    SampleRegion french = m_town;
+    french.country = kFrance;
+    ASSERT_TRUE(InstallRegion(m_phone / "", french));
+    RouteNet swiss;
+    swiss.mapId = french.mapId + 1;
+    swiss.area.Offset(french.area.GetWidth(), 0);
+    for (SampleDistrict& district : swiss.districts) district.centre.x += french.area.GetWidth();
+    swiss.Add({{100, 100}, {200, 100}});
+    ASSERT_TRUE(WriteCardFile(m_phone / "Data/Maps/Swiss.cmap", MakeRegionFile(SampleMap(swiss), {.id = 2})));
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+
+    const CInstalledMapsList& list = *GetMaps().GetList();
+    const vec2i market = m_town.districts[2].centre;
+    ASSERT_EQ(z48GetSceneMgr()->GetWorldMap().GetWorldData().GetCountryAtPoint(market, 0), swiss.country);
+    EXPECT_TRUE(GetMaps().IsPositionInMap(french.mapId, market)) << "it is shown there";
+    EXPECT_FALSE(GetMaps().IsPositionInMap(swiss.mapId, market));
+    EXPECT_EQ(list.GetEntry(list.GetMapIndexNearPosition(market, 0))->id, french.mapId) << "its roads are driven on";
 }
 
 // What was made of the region file is made again, and no damage of the card keeps the map shut.

@@ -441,12 +441,11 @@ TEST_F(WorldMap, KeepsNoFrameWaitingForTheLandsOfALostSector) {
     EXPECT_GT(lostSectors, 2u);
 }
 
-TEST_F(WorldMap, FindsTheMapForACountry) {
+TEST_F(WorldMap, FindsTheMapForAPlaceThatTheCurrentOneLacks) {
     Open(MakeSmallWorld().Pack());
-    Show(At(10, 12), 12);
-    EXPECT_EQ(m_map.FindMapForCountryAt(false), -1);
     Show(At(10, 7), 12);
-    EXPECT_EQ(m_map.FindMapForCountryAt(false), 1005);
+    m_world.mapIndex = 3;
+    EXPECT_EQ(m_map.FindMapForCountryAt(false), 3);
     CZ48MapInfo info;
     info.rect = {At(0, 0), At(20, 20)};
     m_world.map = &info;

@@ -214,7 +214,7 @@ TEST_F(Manoeuvres, DecideWhatIsRare) {
          kFromSouth + "-15,25 85,125; 0,0 10,0 15,15 connector; 15,15 0,30; 0,30 -15,25 connector; 0,30 200,130 "
                       "divided; -115,225 -15,25",
          "Bear right 0,30"},
-        {"a corner of footpaths", "0,-200 0,0 path; 0,0 200,0 path; 0,0 0,200 path", ""},
+        {"into a pedestrian street, past a footpath", kFromSouth + "0,0 200,0 mall; 0,0 0,200 path", ""},
         {"the second of two streets, and the only way there",
          kFromSouth + "-10,15 -200,15; 0,0 -10,15 inner; 0,0 -200,0", "Bear left 0,0"},
         {"right, with a step to the left first",
