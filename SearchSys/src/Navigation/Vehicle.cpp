@@ -360,12 +360,12 @@ std::optional<double> CVehicle::GetHeading(bool prefersCompass) const {
     return *degrees * std::numbers::pi / 180;
 }
 
-// Not that of a road which the vehicle has left behind, nor that of a footpath. It is none for those who walk.
+// Not that of a road which the vehicle has left behind, nor that of a footpath. It is none for those who walk or are on
+// board a ferry.
 std::optional<int32_t> CVehicle::GetSpeedLimit() const {
-    constexpr uint8_t kLastRoad = 10;
     const TLinkMapMatchInfo& match = GetMatch();
     if (m_partners.IsWalking() || !m_smoother.IsOnRoad() || IsOfNetwork(m_fix.kind)) return std::nullopt;
-    if (match.roadClass == kPathClass) return std::nullopt;
-    if (!match.link.IsValid() || match.roadClass > kLastRoad || match.speedLimit == UINT8_MAX) return std::nullopt;
+    if (match.roadClass == kPathClass || match.roadClass > kPedestrianClass) return std::nullopt;
+    if (!match.link.IsValid() || match.speedLimit == UINT8_MAX) return std::nullopt;
     return match.speedLimit;
 }

@@ -946,7 +946,7 @@ TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
 }
 
 TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
-    const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path");
+    const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path; 400,800 2400,800 ferry");
     GuidedDrive drive(*sketch.files, {});
     const auto follow = [&](const std::vector<vec2d>& line) {
         std::vector<vec2d> places;
@@ -956,6 +956,8 @@ TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
     };
     EXPECT_EQ(follow({{5, 100}, {5, 600}}), 50) << "beside a footpath";
     EXPECT_EQ(follow({{5, 600}, {-500, 600}}), std::nullopt) << "in the fields";
+    EXPECT_EQ(follow({{100, 800}, {390, 800}}), 50);
+    EXPECT_EQ(follow({{390, 800}, {1500, 800}}), std::nullopt) << "on board";
 }
 
 TEST_F(Guidance, WalksWithTheUser) {
