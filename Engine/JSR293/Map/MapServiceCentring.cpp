@@ -174,6 +174,7 @@ void CMapService::CenterOnAreaInRect(const IGeographicArea& area, int32_t level,
 void CMapService::ShowMapRect(const recti& bounds, int32_t level, const TRect& rect, TAnimation animation,
                               IProgressListener* listener) {
     const bool animates = BeginCentring(animation, listener);
+    StopFollowingPosition();
     CMapController& controller = GetController();
     controller.RotateToNorth(false);
     recti screen = TransformRectToScreen(rect);

@@ -6,6 +6,7 @@
 
 #include "Engine/Api/MapPreferences2.h"
 #include "Engine/ApiImpl/Values/ByteBufferImpl.h"
+#include "Engine/ApiImpl/Values/GeographicAreaImpl.h"
 #include "Engine/ApiImpl/Values/TimeImpl.h"
 #include "tests/support/Engine/TestMap.h"
 
@@ -297,6 +298,7 @@ TEST(MapView, FollowsThePositionUntilTheUserTakesOver) {
         [&] { map->StartPanning(false), map->StopPanning(); },
         [&] { map->StartMove(0), map->StopMove(); },
         [&] { map.ShowTown(); },
+        [&] { map->CenterOnArea(CCircleGeographicArea(TestMap::GetTown(), 500), -1, map.GetCentre(), {}, nullptr); },
         [&] { map->StopFollowingPosition(); },
     };
     for (const auto& takeOver : takeOvers) {
