@@ -248,6 +248,8 @@ void RoutingManager::ResetMapRoutes() {
 
 void RoutingManager::ClearRoute() {
     const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
+    // A way that was looked at on the drive is done with. One that has not been shown yet still can be.
+    if (IsNavigationActive() && m_engine.GetAnimationManager().HasShown(*m_routes)) ResetRouteList();
     m_engine.GetAnimationManager().ForgetRoutes();
     ResetMapRoutes();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
@@ -276,6 +278,7 @@ int32_t RoutingManager::StartNavigation(bool isWalk) {
                                                                    &m_navigationProgress);
     log.LogD("INavigationService::StartNavigation nResult = %d", result);
     if (result == KNoError) {
+        ResetRouteList();  // what was planned is driven
         m_alarms.ForgetLandmarks();
         m_engine.GetMapRenderManager().FollowDrive();
     } else {

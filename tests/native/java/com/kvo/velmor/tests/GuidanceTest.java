@@ -1,6 +1,7 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
 import java.util.LinkedHashMap;
@@ -195,6 +196,34 @@ class GuidanceTest extends TownSuite {
             expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns after " + event);
             check(getDifference(phone.settle(), guided) < 0.02, "the route is not drawn after " + event);
         });
+    }
+
+    private boolean isInSight(Position place) {
+        Point at = phone.toPoint(place);
+        return at.x() > 0 && at.x() < WIDTH && at.y() > 0 && at.y() < HEIGHT;
+    }
+
+    /** Also while he stands, and after he has looked at another way. */
+    @Test
+    void theDriverLooksAtHisWholeWayAndComesBack() {
+        customizeMap(false);
+        standAt(STATION);
+        start(OBERLORN);
+        awaitRoute();
+        int turns = Native.VelmorGetRouteItineraries().length;
+        Routes routes = new Routes(phone);
+        expect(routes.drive(STATION, SLOPE), 0, "another way");
+        routes.show();
+        Native.VelmorClearRoute();
+        for (int i = 0; i < 2; ++i) {
+            phone.follow();
+            Native.VelmorSetMeZoomLevel(3, false);
+            phone.settle();
+            check(isInSight(STATION) && !isInSight(OBERLORN), "the map is not where he is");
+            routes.show();
+            check(isInSight(STATION) && isInSight(OBERLORN), "the map does not show the whole way");
+            expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns");
+        }
     }
 
     @Test
