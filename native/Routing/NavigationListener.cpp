@@ -62,7 +62,10 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
-    routing.ResetMapRoutes();
+    const IRoutesCollection* const shown = routing.GetMapRoutes();
+    const IRoute* const first = shown ? shown->GetRoute(0) : nullptr;
+    // Whatever else the driver looks at meanwhile stays on the map when his own route has only changed.
+    if (!first || !first->IsEqual(*route)) routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
 }

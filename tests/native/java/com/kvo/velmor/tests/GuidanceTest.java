@@ -4,6 +4,7 @@ import com.kvo.velmor.engine.Native;
 import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
+import java.util.Arrays;
 import java.util.LinkedHashMap;
 import java.util.List;
 import java.util.Map;
@@ -12,6 +13,7 @@ import java.util.Map;
 class GuidanceTest extends TownSuite {
     /** In metres from the market place: along the road from the station into the town, and away from it. */
     private static final Position STATION = at(-605, 650), SLOPE = at(1150, -190), OBERLORN = at(2560, 2222);
+    private static final int FLAGS = 2, ARRIVAL = 2;  // the icon of a turn
     private static final int IN_USE = -10, CANCELLED = -3, BAD_ARGUMENT = 15;
 
     private static Position at(double east, double north) {
@@ -224,6 +226,24 @@ class GuidanceTest extends TownSuite {
             check(isInSight(STATION) && isInSight(OBERLORN), "the map does not show the whole way");
             expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns");
         }
+    }
+
+    @Test
+    void anotherWayStaysOnTheMapWhileHisOwnChanges() {
+        standAt(STATION);
+        start(OBERLORN);
+        awaitRoute();
+        Routes routes = new Routes(phone);
+        expect(routes.drive(STATION, SLOPE), 0, "another way");
+        routes.show();
+        phone.tickUntil("the way from elsewhere", () -> {
+            phone.drive(MARKET_PLACE, 90, 5);
+            return !phone.takeCalls("NaviRouteUpdated").isEmpty();
+        });
+        long ends = Arrays.stream(Native.VelmorGetRouteItineraries())
+                .filter(turn -> turn.mTurnInfo == FLAGS && turn.mTurnEvent == ARRIVAL)
+                .count();
+        expect(ends, 2L, "the number of routes on the map");
     }
 
     @Test
