@@ -54,7 +54,7 @@ public:
     // --- What there is to tell
 
     void AnnounceGuidance();
-    void ResetAnnouncement() { m_prompts.StartManoeuvre(); }
+    void ResetAnnouncement() { m_prompts.Repeat(); }
     const TNavInfo& GetNavInfo() const { return m_information.Get(); }
     const TRoutePosition& GetPosition() const { return m_tracker.GetPosition(); }
     bool IsOnRoute() const;

@@ -36,6 +36,7 @@ struct TSpeech {
     int32_t between = INT32_MAX;
     TPace pace{.prepare = 300, .now = 70, .atOnce = 126, .follow = 250, .clear = 125, .sideRoad = 60, .passing = 20};
     int32_t prepareAt = 0;
+    bool isExtra = false;  // the driver has asked early: the usual warning is still to come
     int32_t nowAt = 0;
     int32_t followWithin = 0;  // the following manoeuvre is told, too
     bool isBeforeTunnel = false;

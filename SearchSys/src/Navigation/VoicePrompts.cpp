@@ -167,7 +167,9 @@ void CVoicePrompts::AdaptPrepareDistance(TSpeech& speech) {
     }
     if (speech.IsNoteDue()) speech.prepareAt = std::max(speech.prepareAt, kMostPrepare);
     const bool isClear = speech.place.sameTurns.all == 0;
-    if (IsStartDue() && (isClear || speech.distance <= speech.prepareAt)) speech.prepareAt = kAtStart;
+    if (!IsStartDue() || (!isClear && speech.distance > speech.prepareAt)) return;
+    speech.isExtra = m_isAsked && speech.distance > speech.prepareAt;
+    speech.prepareAt = kAtStart;
 }
 
 void CVoicePrompts::AddPrepareStage(const TSpeech& speech) {
@@ -176,7 +178,7 @@ void CVoicePrompts::AddPrepareStage(const TSpeech& speech) {
     const bool isTimely = IsPreparationTimely(speech);
     if (!m_vehicle.IsLost() || speech.prepareAt < kMostPrepare) {
         m_given.far = true;
-        m_given.prepare = isTimely;
+        m_given.prepare = isTimely && !speech.isExtra;
     }
     if (!isTimely) return;
     if (speech.IsNoteDue()) Say(Sound::kAttention);
@@ -388,7 +390,7 @@ void CVoicePrompts::Play() {
     constexpr uint8_t kMAX_NUM_SPEECH_SENTENCES = 20;
     Z48_ASSERT_AS(m_partners.prompt->GetCount() < kMAX_NUM_SPEECH_SENTENCES,
                   "m_pAudioPrompt->GetItemsCount() < kMAX_NUM_SPEECH_SENTENCES");
-    m_given.isNew = false;
+    m_given.isNew = m_isAsked = false;
     m_lastPrompt = z48PClock::Steady();
     if (m_start == EStart::Due)
         m_start = EStart::Given;

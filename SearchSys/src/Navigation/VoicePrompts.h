@@ -33,7 +33,17 @@ public:
     bool OnQuietFrame();
 
     // All is told anew.
-    void StartManoeuvre() { m_given = m_givenBefore = {}; }
+    void StartManoeuvre() {
+        m_given = m_givenBefore = {};
+        m_isAsked = false;
+    }
+    // The driver wants to hear it again. Where no manoeuvre is near yet, that is how guidance begins.
+    void Repeat() {
+        StartManoeuvre();
+        if (m_start <= EStart::Interrupted) return;
+        m_start = EStart::Due;
+        m_isAsked = true;
+    }
     // The next manoeuvre has been told already.
     void MarkAsTold() { m_given.isNew = false; }
     // Roads for residents only, and marked ones, are worth a warning where they begin.
@@ -105,6 +115,7 @@ private:
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
     bool m_isStartTold = false;               // before it was interrupted
+    bool m_isAsked = false;                   // for the next prompt
     TGiven m_given;                           // of the next one
     TGiven m_givenBefore;                     // and of the one that was the next before it
     std::optional<uint32_t> m_toldFollowing;  // TRoutePosition::turnAt of what the last prompt has named in advance

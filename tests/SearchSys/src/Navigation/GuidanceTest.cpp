@@ -810,6 +810,23 @@ TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
     EXPECT_EQ(count("now left"), 1) << drive.Tell();
 }
 
+// Also where there would be nothing to say yet.
+TEST_F(TurnsAgain, AreToldWheneverTheDriverAsks) {
+    const std::pair<double, const char*> kQuestions[] = {
+        {-750, "follow the road"}, {-500, "500 m right"}, {-220, "200 m right"}, {-150, "150 m right"}};
+    double north = -880;
+    for (const auto& [place, answer] : kQuestions) {
+        drive.Follow({At(0, north), At(0, place)}, 50);
+        north = place;
+        const size_t before = drive.said.size();
+        drive.core->ResetAnnouncement();
+        drive.Fix(At(0, place), 50, 0);
+        ASSERT_EQ(drive.said.size(), before + 1) << answer;
+        EXPECT_EQ(drive.said.back().words, answer);
+    }
+    EXPECT_THAT(drive.Tell(), HasSubstr("300 m right")) << "unasked";
+}
+
 // One fix lies behind both, on the road or beside it, and the next ones between them.
 TEST_F(Guidance, TellsTheSecondTurnThoughTheFixesHaveJumpedOverTwo) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,400; 0,0 30,0; 30,0 400,0; 30,0 30,400");
