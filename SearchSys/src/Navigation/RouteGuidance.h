@@ -45,7 +45,8 @@ public:
     void NoticeRoute();
     TGuidanceNow GetNow() const {
         const TRoutePosition& place = m_tracker.GetPosition();
-        return {m_state.Get(), place.isTurnPassed, place.distanceToTurn};
+        const bool isStopNext = GetNavInfo().next.kind == EManoeuvre::Arrival;
+        return {m_state.Get(), place.isTurnPassed, place.distanceToTurn, isStopNext};
     }
     void OnFix(const CVehicle::TNews& news);
     // In each frame that has no other reason to update the view. Whether guidance has one.

@@ -776,15 +776,15 @@ protected:
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({250, 300})}};
 };
 
-// In a tunnel the vehicle is thought to go on as fast as before.
+// For some seconds without a signal the vehicle is thought to go on as fast as before.
 TEST_F(TurnsAgain, AreToldToWhoHasNotReachedThemYet) {
-    drive.Follow({At(0, -800), At(0, -150)}, 50);
+    drive.Follow({At(0, -800), At(0, -50)}, 50);
     drive.hasSignal = false;
-    drive.Follow({At(0, -150), At(0, -70)}, 12);
-    ASSERT_EQ(drive.said.back().words, "now left") << drive.Tell();
+    drive.Follow({At(0, -50), At(0, -35)}, 8);
+    ASSERT_EQ(drive.said.back().words, "250 m left") << drive.Tell();
     const size_t before = drive.said.size();
     drive.hasSignal = true;
-    drive.Follow({At(0, -70), At(0, 0)}, 40);
+    drive.Follow({At(0, -35), At(0, 0)}, 20);
     ASSERT_GT(drive.said.size(), before);
     EXPECT_EQ(drive.said[before].words, "now right") << drive.Tell();
 }
