@@ -28,6 +28,8 @@ void CRouteGuidance::Restart(ERestart extent) {
     if (!Includes(extent, ERestart::Route)) return;
     m_state.Take(EEvent::Stopped);
     m_isDestinationNoteDue = true;
+    m_isSettingOut = true;
+    m_restsSince.reset();
 }
 
 void CRouteGuidance::SetFollowingRoute(bool follows) {
@@ -182,7 +184,9 @@ uint32_t CRouteGuidance::GetMapUnitsToWaypoint() const {
 }
 
 void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
-    if (m_tracker.PassTurn(m_state == OnRoute)) m_prompts.StartManoeuvre();
+    const bool hasPassedTurn = m_tracker.PassTurn(m_state == OnRoute);
+    if (hasPassedTurn) m_isSettingOut = false;
+    if (hasPassedTurn || SetsOutAfterRest()) m_prompts.StartManoeuvre();
     m_comparison.NoteProgress(place.toDestination, m_state == OnRoute);
     if (IsFirmlyOnRoute(place)) m_state.Take(EEvent::FirmlyOnRoute);
 
@@ -190,6 +194,18 @@ void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
     if (traffic.isRouteDue) m_state.Take(EEvent::RoadBlockAhead);
     if (traffic.hasSearched || traffic.blockMetres) m_information.TellRoadBlock(traffic.blockMetres);
     m_partners.routing->ComputeTurnIndex(place.nextTurn, false);
+}
+
+// Whoever has loaded his car, or delivered something, doesn't remember the turn that he was told as he stopped.
+bool CRouteGuidance::SetsOutAfterRest() {
+    constexpr int64_t kLong = 30'000'000;
+    if (!m_isSettingOut) return false;
+    if (!m_vehicle.IsMoving()) {
+        if (!m_restsSince) m_restsSince = z48PClock::Steady();
+        return false;
+    }
+    const std::optional<int64_t> since = std::exchange(m_restsSince, std::nullopt);
+    return since && z48PClock::Steady() - *since > kLong;
 }
 
 // Nobody is guided who is about to turn.
@@ -442,6 +458,7 @@ void CRouteGuidance::HandleWaypointReached() {
         // Others at the same point have no way of their own, unless that is the end.
     } while (waypoints.GetCount() > 1 && waypoints.GetWaypoint(0)->match.IsSamePlaceAs(place));
     if (waypoints.GetCount() > 0) {
+        m_isSettingOut = true;
         m_prompts.StartManoeuvre();
         const CRoutingEngine::TNextLeg leg = engine->StartNextLeg(m_vehicle.GetPathLink());
         m_vehicle.SetPathLink(leg.link);

@@ -82,6 +82,7 @@ private:
     bool MayTurnAround() const;
     uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
+    bool SetsOutAfterRest();
     void FollowRoute(const TRoutePosition& place);
     void ShowWay(const TRoutePosition& place);
     void UpdateNavigationState();
@@ -139,7 +140,9 @@ private:
     bool m_hasSeenRoute = false;    // ever since the beginning
     int32_t m_tries = 0;            // to find another one since that was lost
     bool m_isWaypointReached = false;
-    bool m_isDestinationNoteDue = true;  // only residents may drive up to it
+    bool m_isSettingOut = true;           // from the start, or a waypoint, until the first turn
+    std::optional<int64_t> m_restsSince;  // by the steady clock, while he is setting out
+    bool m_isDestinationNoteDue = true;   // only residents may drive up to it
     bool m_isLossTold = false;
     std::optional<TBeginning> m_against;  // of a walk against the route, perhaps
     bool m_walksAgainst = false;          // for sure
