@@ -155,15 +155,15 @@ bool CPositionImpl::IsEqual(const CPositionImpl& other) const {
 void CTravelStatisticsImpl::Update(const IPosition& position) {
     constexpr int64_t kLongMs = 60'000;
     const z48PTime now = CTimeImpl(position.GetFixTime()).GetTime();
-    const int64_t passed = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
+    const int64_t ms = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
     const CCoordinatesImpl from = std::exchange(m_lastPlace, position.GetQualifiedCoordinates().GetCoordinates());
     m_last = now;
     if (!m_hasLast) {
         m_hasLast = true;
         return;
     }
-    // Fixes of the same moment count a little, and a clock that was set back takes nothing away.
-    const int64_t ms = std::max<int64_t>(passed, 1);
+    // Each frame brings the last fix again, and a clock that was set back takes nothing away.
+    if (ms <= 0) return;
     const double speed = position.GetSpeed();
     double metres = speed * static_cast<double>(ms) / 1000;
     // Whoever has rested while the phone slept was not that fast all the time.

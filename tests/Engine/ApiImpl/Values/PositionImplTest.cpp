@@ -111,12 +111,12 @@ TEST(TravelStatistics, AddUp) {
     EXPECT_EQ(copy.GetTravelTime(), 2);
     EXPECT_EQ(StreamFormOf(statistics).size(), 24u);
 
-    // A walk counts too, and neither the same moment nor one before it takes anything away.
+    // A walk counts too. The same moment adds nothing, however many frames show it, and one before it takes nothing
+    // away.
     for (int i = 0; i < 10; ++i) drive(500, 1);
-    EXPECT_NEAR(statistics.GetDistance(), 25, 0.001);
-    drive(0, 1);
+    for (int i = 0; i < 3000; ++i) drive(0, 1);
     drive(-5000, 1);
-    EXPECT_NEAR(statistics.GetDistance(), 25, 0.01);
+    EXPECT_NEAR(statistics.GetDistance(), 25, 0.001);
     EXPECT_EQ(statistics.GetTravelTime(), 7);
 
     // The phone has slept while he rested.
