@@ -109,6 +109,7 @@ CTrafficAhead::TNews CTrafficAhead::CheckTrafficOnRoute(const TRoutePosition& pl
 
 // Calls found with each road block and the distance to it, until it answers true. Answers how far it has come. What the
 // vehicle is in already doesn't count, unless it leads up to something worse, as a jam does to the closure at its end.
+// A road that is closed under him he has to leave as soon as he can.
 template <class Found>
 int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
     const ITmcBlocks& blocks = m_partners.traffic->GetBlocks();
@@ -126,7 +127,7 @@ int32_t CTrafficAhead::WalkRoadBlocks(int32_t pathLink, Found found) const {
         if (const TRoadBlock* const block = blocks.FindBlock(link.link, transportMode)) {
             if (distance >= kHorizon && !block->IsOfUser()) continue;
             const float speedLeft = block->GetSpeedLeft();
-            if (i == pathLink && !block->IsOfUser()) inside = speedLeft;
+            if (i == pathLink) inside = speedLeft;
             if (inside > 0 && !IsFaster(inside, speedLeft)) continue;
             if (found(*block, z48Saturate<int32_t>(distance))) return z48Saturate<int32_t>(distance);
         }

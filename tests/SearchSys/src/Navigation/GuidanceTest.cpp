@@ -337,6 +337,12 @@ TEST_F(TrafficAhead, LeadsUpToAClosureThatIsAvoided) {
     EXPECT_THAT(DriveTo(-20), HasSubstr("now left")) << "the shorter way turns right";
 }
 
+TEST_F(TrafficAhead, IsLeftWhenTheRoadIsClosedUnderTheVehicle) {
+    DriveTo(-150);
+    ReportParts({{-200, 100, 0, u"Closure"}});
+    EXPECT_THAT(DriveTo(-20), HasSubstr("now left"));
+}
+
 TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     DriveTo(-1500);
     EXPECT_EQ(drive.core->GetTraffic()->AddUserRoadBlock(-1, 1, nullptr), TAffectResults::Added);
