@@ -53,6 +53,7 @@ public:
     // Work on the files of the folder, no matter which maps are open.
 
     // What a map needs to be opened, and its coarsest tiles, from a region file of it.
+    static bool HasRegionLevel0_Data(CRegionFile& region);
     static bool SaveRegionLevel0_Data(CTempTilesFolder& folder, CRegionFile& region);
     static void DeleteAllCacheFiles(CTempTilesFolder& folder);
     static void DeleteMapCacheFiles(CTempTilesFolder& folder, uint32_t mapId);

@@ -40,14 +40,16 @@ EStep ReadLayout(const TFilePart& region, TZoneLayout& layout) {
     return values.Read(from) && layout.Init(values.levelCount) ? kDone : kReadBaseValues;
 }
 
+bool ReadTileSize(const TFilePart& region, uint32_t offset, uint32_t& size) {
+    return offset < region.end && region.file->Seek(offset, z48PStream::Begin) && region.file->Read(size) &&
+           size <= region.end - offset;
+}
+
 // A file of tiles with the coarsest one of the zone alone.
 EStep SaveTopTile(CTempTilesFolder& folder, const TFilePart& region, uint32_t offset, const TZoneLayout& layout,
                   z48PWTextRef path, uint32_t index) {
     uint32_t size = 0;
-    if (offset >= region.end || !region.file->Seek(offset, z48PStream::Begin) || !region.file->Read(size) ||
-        size > region.end - offset) {
-        return kReadTile;
-    }
+    if (!ReadTileSize(region, offset, size)) return kReadTile;
     const uint32_t begin = layout.GetTableSize();
     z48PFileReplacement file(path);
     if (!file.IsOpen()) return kCreateTiles;
@@ -61,7 +63,9 @@ EStep SaveTopTile(CTempTilesFolder& folder, const TFilePart& region, uint32_t of
     return kDone;
 }
 
-EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLayout& layout) {
+// The step gets the zone, where its coarsest tile lies, and the number of that tile.
+template <class F>
+EStep ForEachTopTile(CRegionFile& region, const TZoneLayout& layout, F step) {
     z48std::vector<CRegionFile::TZone> zones;
     if (!region.ReadZones(zones)) return kReadZones;
     z48std::vector<uint32_t> tiles;
@@ -71,11 +75,17 @@ EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLay
         if (!region.ReadZone(zone.table, tiles, layout.GetTileCount(top))) return kReadZone;
         const auto last = static_cast<uint32_t>(tiles.size() - 1);
         if (tiles[last] == 0 || tiles[last] == UINT32_MAX) continue;
-        const z48PWString path = folder.GetFilePath(region.GetDescriptor().mapId, zone.key, u"dat1");
-        const EStep failed = SaveTopTile(folder, region.GetPart(), tiles[last], layout, path, last);
+        const EStep failed = step(zone.key, tiles[last], last);
         if (failed != kDone) return failed;
     }
     return kDone;
+}
+
+EStep SaveTopTiles(CTempTilesFolder& folder, CRegionFile& region, const TZoneLayout& layout) {
+    return ForEachTopTile(region, layout, [&](uint32_t zone, uint32_t offset, uint32_t index) {
+        const z48PWString path = folder.GetFilePath(region.GetDescriptor().mapId, zone, u"dat1");
+        return SaveTopTile(folder, region.GetPart(), offset, layout, path, index);
+    });
 }
 
 // What the map is opened with.
@@ -99,6 +109,17 @@ int64_t DeleteFiles(z48PWTextRef folder, std::initializer_list<z48PWTextRef> pat
 }
 
 }  // namespace
+
+bool TTilesDiskCache::HasRegionLevel0_Data(CRegionFile& region) {
+    const TFilePart part = region.GetPart();
+    TZoneLayout layout;
+    const auto check = [&](uint32_t, uint32_t offset, uint32_t) {
+        uint32_t size = 0;
+        return ReadTileSize(part, offset, size) ? kDone : kReadTile;
+    };
+    return part && ReadLayout(part, layout) == kDone && ForEachTopTile(region, layout, check) == kDone &&
+           !region.ReadPackage().empty();
+}
 
 // The package comes last: where it is, the rest is, too.
 bool TTilesDiskCache::SaveRegionLevel0_Data(CTempTilesFolder& folder, CRegionFile& region) {

@@ -159,6 +159,8 @@ bool CInstalledMapsList::PrepareMapOf(TRegion& region) {
     const uint32_t mapId = region.GetMapId(), version = region.GetMapVersion();
     CTempTilesFolder& folder = m_owner.GetTilesFolder();
     if (z48PFileUtils::GetFileSize(folder.GetFilePath(mapId, version, u"map")) < 0) {
+        // One that is damaged must not cost the user all others of its map.
+        if (!TTilesDiskCache::HasRegionLevel0_Data(*region.file)) return false;
         DeleteOffboardMapCache(mapId, version);
         const auto isOld = [&](const TMapEntry& map) { return map.id == mapId && map.version != version; };
         const auto old = std::remove_if(m_maps.begin(), m_maps.end(), isOld);

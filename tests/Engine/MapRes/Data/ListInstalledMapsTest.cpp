@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
 
 #include "Platform/IO/MemStream.h"
@@ -285,6 +286,19 @@ TEST_F(ListInstalledMaps, ANewerRegionReplacesTheOldMap) {
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_FALSE(fs::exists(m_folder / "maps/d.cmap")) << "older than what is there";
     EXPECT_EQ(m_list.GetRegions().size(), 2u);
+}
+
+TEST_F(ListInstalledMaps, ANewerRegionThatIsDamagedReplacesNothing) {
+    const std::string old = AddRegion("a.cmap", {.mapVersion = 1});
+    ASSERT_TRUE(m_list.Reload(true));
+    std::string newer = MakeRegionFile(OpenedMap::GetSampleMap(), {.mapVersion = 2});
+    uint32_t zoneTable = 0;
+    std::memcpy(&zoneTable, newer.data() + 64, sizeof zoneTable);
+    newer.replace(zoneTable + 68, 4, "\xFF\xFF\xFF\xFF");
+    WriteFile(m_folder / "maps/b.cmap", newer);
+    ASSERT_TRUE(m_list.Reload(false));
+    EXPECT_EQ(GetMaps(), m_sample + "1* ");
+    EXPECT_TRUE(fs::exists(old));
 }
 
 // What was there before says nothing of its maps.
