@@ -23,6 +23,9 @@ double GetCosine(double latitude, double lowest) {
 double GetClampedCosine(double latitude) {
     return GetCosine(latitude, 30);
 }
+double GetTrueCosine(double latitude) {
+    return std::cos(latitude / kMapUnitsPerDegree * (std::numbers::pi / 180));
+}
 double GetMiddle(double a, double b) {
     return (a + b) / 2;
 }
@@ -93,11 +96,11 @@ double GetClampedLatitudeCos(int32_t latitude) {
 }
 
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b) {
-    return GetDistanceWithFactors(a, b, GetFactors(kHalfMetresPerUnit, GetClampedCosine(GetMiddle(a.y, b.y))));
+    return GetDistanceWithFactors(a, b, GetFactors(kHalfMetresPerUnit, GetTrueCosine(GetMiddle(a.y, b.y))));
 }
 
 z48PVec2<int64_t> GetDistanceFactors(int32_t latitude) {
-    return GetFactors(kHalfMetresPerUnit, GetClampedCosine(latitude));
+    return GetFactors(kHalfMetresPerUnit, GetTrueCosine(latitude));
 }
 
 int32_t GetDistanceWithFactors(const vec2i& a, const vec2i& b, const z48PVec2<int64_t>& factors) {

@@ -43,7 +43,7 @@ private:
 // The cosine for a latitude in map units.
 double GetClampedLatitudeCos(int32_t latitude);
 
-// The distance in metres, good for what is near. Who measures much around one latitude takes the factors for it once.
+// The distance in metres, good for what is near at any latitude. Who measures much around one takes its factors once.
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b);
 z48PVec2<int64_t> GetDistanceFactors(int32_t latitude);
 int32_t GetDistanceWithFactors(const vec2i& a, const vec2i& b, const z48PVec2<int64_t>& factors);

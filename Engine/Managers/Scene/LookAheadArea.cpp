@@ -7,7 +7,8 @@
 #include "Platform/Geometry/MapUnits.h"
 
 TLookAheadArea BuildLookAheadArea(const vec2i& place, int32_t size, float headingCosine, float headingSine) {
-    const double latitude = std::clamp(std::abs(place.y / kMapUnitsPerDegree), 30.0, 60.0);
+    constexpr double kFarthestNorth = 85;  // no road leads farther, and at the pole it would have no end
+    const double latitude = std::min(std::abs(place.y / kMapUnitsPerDegree), kFarthestNorth);
     const double wider = 1 / std::cos(latitude * std::numbers::pi / 180);
     const auto toMap = [&](double east, double north) {
         return vec2i(z48Round<int32_t>(east * size * wider), z48Round<int32_t>(north * size));
