@@ -56,7 +56,7 @@ bool CLocationIndex::AddSlips(std::u16string_view word, z48std::vector<TTypedRan
         });
     };
     TLocIndexRange near;
-    size_t right = std::max(kLeastRight, word.size() / 2);
+    size_t right = kLeastRight;
     do {
         if (right >= word.size()) return true;
         if (!Find(word.substr(0, right++), false, near)) return false;

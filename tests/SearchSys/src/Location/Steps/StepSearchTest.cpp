@@ -387,6 +387,7 @@ TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         {u"tv. do corgo", u"Travessa do Corgo"},
         {u"travessa do corog", u"Travessa do Corgo"},
+        {u"trabessa do corgo", u"Travessa do Corgo"},
         {u"tv do corgoo", u"Travessa do Corgo"},
         {u"12 travessa do corgo", u"Travessa do Corgo"},
         {u"travessa do corgx 12", u"Travessa do Corgo"},
