@@ -391,8 +391,15 @@ bool CRouteGuidance::HasComeAnotherWay() const {
     const bool hasStopped = isOnWay && !m_isWaypointReached && !m_vehicle.IsMoving();
     const bool hasFoundIt = m_state.IsBesideRoute() && m_vehicle.IsFirmlyOnRoad();
     if (!m_isFollowingRoute || m_vehicle.GetFix().IsSimulated() || !(hasStopped || hasFoundIt)) return false;
-    return IsAtNextWaypoint() &&
-           m_partners.routing->GetWaypoints().GetWaypoint(0)->match.link == m_vehicle.GetMatch().link;
+    if (!IsAtNextWaypoint()) return false;
+    const TWaypointMatchData& end = m_partners.routing->GetWaypoints().GetWaypoint(0)->match;
+    return end.link == m_vehicle.GetMatch().link || (hasStopped && IsFarFromPlace(end));
+}
+
+// No way leads to the place itself, and the route to it ends on the next road outside.
+bool CRouteGuidance::IsFarFromPlace(const TWaypointMatchData& end) const {
+    constexpr int32_t kFar = 50;  // metres
+    return m_partners.map->GetDistances().GetApproxDistM(end.ownPosition, end.matchedPosition) > kFar;
 }
 
 // On another road, as on the motorway behind the house. Nobody gets out there, nor where he only waits in a jam.

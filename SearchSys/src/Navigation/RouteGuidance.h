@@ -99,6 +99,7 @@ private:
     bool StartRouteComputing();
     bool IsAtNextWaypoint() const;
     bool HasComeAnotherWay() const;
+    bool IsFarFromPlace(const TWaypointMatchData& end) const;
     bool PassesBy(const TWayPoint& waypoint) const;
 
     // With the route that there is.

@@ -264,6 +264,10 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
         m_info.result = TAlgErrors::RouteCancelled;
         return false;
     }
+    if (pocket->side == FromStart && ReturnEndTo(pocket->links)) {
+        m_info = asked;
+        return true;
+    }
     TWayPoint& waypoint = *m_legEnds[pocket->side];
     const auto& [moved, isFirst] = m_moved.try_emplace(&waypoint, waypoint.match);
     // Whoever is on a motorway gets off it by its exits only.
@@ -282,6 +286,22 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
     Z48_LOG(Info, "No way to or from the road at a waypoint, the next one is taken");
     asked = m_info;
     return true;
+}
+
+// A place in a pocket is led to by the next road outside. Some get into the pocket all the same, on a road that the map
+// lacks, or by way of another map: they are led on to the place itself.
+bool CRouteCalculation::ReturnEndTo(const TLinkSet& pocketLinks) {
+    TWayPoint& end = *m_legEnds[FromEnd];
+    const auto& [moved, isFirst] = m_moved.try_emplace(&end, end.match);
+    if (!isFirst) return false;
+    const TWaypointMatchData& match = moved->second;
+    const int32_t distance = m_map->GetDistances().GetApproxDistM(match.ownPosition, match.matchedPosition);
+    const bool isThere = !pocketLinks.contains(match.link) && m_engine.MatchElsewhere(end, {}, distance) &&
+                         pocketLinks.contains(end.match.link);
+    if (isThere) return true;
+    end.match = match;
+    m_moved.erase(moved);
+    return false;
 }
 
 bool CRouteCalculation::IsOnMotorway(const TWayPoint& waypoint) const {

@@ -957,6 +957,21 @@ TEST_F(Guidance, AsksForNoRouteWithEachFixOnTheWrongWay) {
     }
 }
 
+// The map lacks the road by which he drives in.
+TEST_F(Guidance, ArrivesWhereNoWayLeadsTo) {
+    for (const char* street : {"300,100 700,100", "700,100 300,100 oneway; 300,100 300,0 oneway"}) {
+        const SketchedRoute sketch(std::string("0,-900 0,0; 0,0 0,900; 0,0 300,0; 300,0 900,0; ") + street);
+        std::vector<vec2d> line;
+        for (const vec2d& place : {vec2d(0, -700), {0, 600}, {700, 600}, {690, 100}, {500, 100}}) {
+            line.push_back(vec2d(SketchedRoute::GetPlace(place)));
+        }
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({500, 104})});
+        drive.Follow(line, 40);
+        for (int32_t i = 0; i < 10 && drive.reached.empty(); ++i) drive.Fix(line.back(), 0, 0);
+        EXPECT_THAT(drive.reached, ElementsAre(0)) << street << '\n' << drive.Tell();
+    }
+}
+
 TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900");
     const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
