@@ -80,5 +80,6 @@ void CMapController::EndAnimation(bool completed) {
     SetTileSelectionMode(true);
 
     if (followLevel) m_scene.StartFollowingPosition(*followLevel < 0 ? -1 : *followLevel - ZoomLevels::kFarthest);
+    if (flick) SelectCurrentMapForView();
     m_scene.OnAnimationEnded(completed);
 }

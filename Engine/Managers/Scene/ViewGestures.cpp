@@ -116,7 +116,9 @@ void CViewGestures::EndDrag() {
     if (m_glides) {
         if (const std::optional<vec2i> step = m_history.TakeLastStep()) controller.StartFlick(step->x, step->y);
     }
-    if (wasDragged && !controller.IsAnimationKind2Active()) m_view.RefreshForAltitude();
+    if (!wasDragged || controller.IsAnimationKind2Active()) return;
+    controller.SelectCurrentMapForView();
+    m_view.RefreshForAltitude();
 }
 
 // --- Two fingers
@@ -245,6 +247,7 @@ void CViewGestures::End(EViewAction kind) {
     action = {};
     controller.GetLimits().SetDefaults();
     m_view.RequestUpdate(SU_ALL);
+    controller.SelectCurrentMapForView();
     m_view.RefreshForAltitude();
     controller.SetTileSelectionMode(true);
 }

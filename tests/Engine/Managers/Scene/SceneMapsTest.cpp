@@ -15,6 +15,7 @@
 #include "SearchSys/src/Common/3DFile.h"
 #include "sample/card/SampleCard.h"
 #include "sample/map/StoredMap.h"
+#include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestPhone.h"
 #include "tests/support/Engine/TestTileView.h"
@@ -87,6 +88,17 @@ TEST_F(InstalledMaps, ATownBelongsToTheMapThatHoldsIt) {
     EXPECT_TRUE(GetMaps().IsPositionInMap(french.mapId, market)) << "it is shown there";
     EXPECT_FALSE(GetMaps().IsPositionInMap(swiss.mapId, market));
     EXPECT_EQ(list.GetEntry(list.GetMapIndexNearPosition(market, 0))->id, french.mapId) << "its roads are driven on";
+
+    // A finger moves the map across the border.
+    TestMap map(m_phone);
+    const auto getShown = [] { return z48GetSceneMgr()->GetCurrentMap()->GetMapId(); };
+    const vec2i border(swiss.area.minX, market.y);
+    map.Show(border.y / 1e5, border.x / 1e5 + 0.001, 90);
+    EXPECT_EQ(getShown(), swiss.mapId);
+    map->StartPanning(false);
+    for (int32_t i = 0; i < 10; ++i) map->Pan(100, 0);
+    map->StopPanning();
+    EXPECT_EQ(getShown(), french.mapId);
 }
 
 // What was made of the region file is made again, and no damage of the card keeps the map shut.
