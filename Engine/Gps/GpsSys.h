@@ -11,6 +11,7 @@
 #include "Engine/Api/Position.h"
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Engine/Gps/ChinaOffset.h"
+#include "Engine/Gps/MissingMotion.h"
 #include "Platform/Core/Z48MemMgr.h"
 #include "Platform/Geometry/Vector2.h"
 
@@ -86,6 +87,7 @@ private:
     IGpsGuidance* m_guidance = nullptr;
 
     Z48::TAdvancedLocation m_location;
+    CMissingMotion m_missingMotion;
     CChinaOffset m_chinaOffset;
     std::unique_ptr<CTrackLog> m_trackLog;  // null when there is none
 };

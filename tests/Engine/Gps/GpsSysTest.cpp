@@ -98,6 +98,29 @@ TEST_F(Gps, BringsEachNumberIntoItsRange) {
     EXPECT_FALSE(m_guidance.last.hasSpeed || m_guidance.last.hasCourse);
 }
 
+TEST_F(Gps, MeasuresTheMotionThatTheReceiverDoesNotTell) {
+    double north = 46.86;
+    int64_t ms = 1'700'000'000'000;
+    const auto drive = [&](double metres, int32_t seconds, double accuracy) {
+        for (int32_t i = 0; i < seconds; ++i) {
+            CPositionImpl position = MakePosition(north += metres / 111'195, 7.2, accuracy);
+            position.fixTime.SetTimeMs(ms += 1000);
+            position.satelliteTime.SetTimeMs(ms);
+            for (int32_t frame = 0; frame < 3; ++frame) Take(position);
+        }
+        return m_guidance.last;
+    };
+    const TAdvancedLocation driving = drive(-10, 5, 8);
+    EXPECT_TRUE(driving.hasSpeed && driving.hasCourse);
+    EXPECT_NEAR(driving.speed, 10, 0.1);
+    EXPECT_NEAR(driving.course, 180, 1);
+    const TAdvancedLocation standing = drive(0, 9, 8);
+    EXPECT_TRUE(standing.hasSpeed && !standing.hasCourse);
+    EXPECT_EQ(standing.speed, 0);
+    EXPECT_FALSE(drive(5000, 1, 8).speed > 0) << "another place";
+    EXPECT_FALSE(drive(10, 5, 60).hasSpeed) << "a guess";
+}
+
 TEST_F(Gps, NoSenselessNumberReachesGuidance) {
     const double numbers[] = {kNone, kEndless, -kEndless, 1e300, 91, -181, 0};
     for (const double first : numbers) {
