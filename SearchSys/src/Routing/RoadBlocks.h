@@ -26,8 +26,9 @@ struct TRoadBlock {
     bool IsOfUser() const { return uniqueId < 0; }
     // As a share. None on a closed road; what the user blocks is as good as closed.
     float GetSpeedLeft() const { return IsOfUser() || message < 0 || !(reduceFactor > 0) ? 0 : reduceFactor; }
-    // Only what is for all concerns who walks.
+    // Messages tell of vehicles: those on foot get through.
     bool Concerns(uint32_t transportMode) const {
+        if (transportMode == TRouteChoices::Walking) return vehicles == All && (IsOfUser() || message < 0);
         return vehicles == All || (vehicles == FirstVehicle && transportMode == TRouteChoices::FirstVehicle) ||
                (vehicles == SecondVehicle && transportMode == TRouteChoices::SecondVehicle);
     }

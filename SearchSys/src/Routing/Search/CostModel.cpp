@@ -6,6 +6,11 @@ namespace {
 
 constexpr float kAvoidedFactor = 1000;
 
+// Also where a message leaves nothing of the speed.
+bool IsClosure(const std::optional<TRoadBlock>& block) {
+    return block && (block->message < 0 || !(block->reduceFactor > 0));
+}
+
 // A closed link counts as at least so long.
 float GetClosureWeight(const TRoadLink& road) {
     constexpr uint32_t kLength = 5000;
@@ -41,11 +46,6 @@ std::optional<TRoadBlock> CCostModel::FindBlock(const TLinkRef& link) const {
     z48PMutexLock lock(m_traffic->GetLock());
     const TRoadBlock* block = m_traffic->FindBlock(link, m_choices.transportMode);
     return block ? std::optional(*block) : std::nullopt;
-}
-
-// Also where a message leaves nothing of the speed. It tells of vehicles: those on foot get through.
-bool CCostModel::IsClosure(const std::optional<TRoadBlock>& block) const {
-    return block && (block->message < 0 || (!m_choices.IsWalking() && !(block->reduceFactor > 0)));
 }
 
 // Who walks pays no toll.

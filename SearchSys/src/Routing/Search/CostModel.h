@@ -44,7 +44,6 @@ private:
     float GetSpeedCorrection(const TRoadLink& road, uint32_t roadClass) const;
 
     std::optional<TRoadBlock> FindBlock(const TLinkRef& link) const;
-    bool IsClosure(const std::optional<TRoadBlock>& block) const;
     int32_t GetCostOfLeavingBlock(const TTurn& turn) const;
 
     const TRouteChoices& m_choices;

@@ -559,7 +559,18 @@ TEST_F(LinkSearchTest, StaysInAJamThatCostsLessThanTheWayRoundIt) {
     route.engine->SetMatcher(&vehicle);
     route.choices.SetUseTraffic(true);
     vehicle.messages = {{80, {7, 8}, u"Slow", {}}};
-    for (const auto& [factor, count] : {std::pair(0.8f, size_t{kJam + 2}), {0.2f, size_t{3}}}) {
+    const struct {
+        float factor;
+        uint32_t mode;
+        uint32_t type;
+        size_t count;
+    } kCases[] = {{0.8f, Preferences::FirstVehicle, Preferences::Fastest, kJam + 2},
+                  {0.2f, Preferences::FirstVehicle, Preferences::Fastest, 3},
+                  {0.2f, Preferences::Walking, Preferences::Shortest, kJam + 2}};
+    for (const auto& [factor, mode, type, count] : kCases) {
+        SCOPED_TRACE(testing::Message() << factor << ", mode " << mode);
+        route.choices.SetTransportMode(mode);
+        route.choices.SetRouteType(type);
         vehicle.blocks.clear();
         for (int32_t i = 0; i < kJam; ++i) {
             vehicle.blocks.push_back({.link = route.GetLinkRef(i), .reduceFactor = factor, .message = 0});
