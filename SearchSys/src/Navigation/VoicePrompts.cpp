@@ -364,11 +364,11 @@ void CVoicePrompts::AddTraffic(const TSpeech& speech) {
         return;
     }
     if (m_toldTraffic && m_toldTraffic->text == event.text) {
-        const bool isToldBefore = m_toldTraffic->position == event.position && !m_given.tellsTraffic;
+        const bool isToldBefore =
+            m_toldTraffic->position == event.position && m_toldTraffic->turnAt != speech.place.turnAt;
         if (event.distance == 0 || isToldBefore) return;
     }
-    m_toldTraffic = {event.text, event.position};
-    m_given.tellsTraffic = true;
+    m_toldTraffic = {event.text, event.position, speech.place.turnAt};
     m_given.traffic = m_given.now;
     const bool isBlock = event.icon >= kFirstBlock && event.icon <= kLastBlock;
     const bool isSlow = event.icon >= kFirstSlow && event.icon < kFirstBlock && event.isMoving;

@@ -76,7 +76,6 @@ private:
         bool now = false;
         bool lane = false;
         bool traffic = false;
-        bool tellsTraffic = false;
         int64_t since = z48PClock::Steady();
     };
 
@@ -122,6 +121,7 @@ private:
     struct TToldTraffic {
         z48PWString text;
         vec2i position;
+        uint32_t turnAt = 0;  // TRoutePosition::turnAt of the manoeuvre that it was told with
     };
     std::optional<TToldTraffic> m_toldTraffic;  // the last one
     bool m_checksStart = true;                  // of the route

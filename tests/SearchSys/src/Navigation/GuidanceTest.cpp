@@ -288,6 +288,13 @@ TEST_F(TrafficAhead, IsToldNoMoreInTheMidstOfIt) {
               "300 m right; now right; 300 m destination ahead; ");
 }
 
+TEST_F(TrafficAhead, IsToldAgainWhenTheDriverAsks) {
+    Report(1);
+    EXPECT_THAT(DriveTo(-200), HasSubstr("300 m right slow traffic"));
+    drive.core->ResetAnnouncement();
+    EXPECT_EQ(DriveTo(-150), "200 m right slow traffic; ");
+}
+
 class TrafficBehindTurns : public TrafficAhead {
 protected:
     TrafficBehindTurns()
