@@ -16,9 +16,10 @@ std::span<TLinkPathData> GetLinksOfSegment(TRoute& route, size_t index) {
     return std::span(route.links).subspan(last, first - last + 1);
 }
 
-// Marks the links. None when no block on them is the one that the segment tells of.
-std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t transportMode,
-                                          const TPathSegment& segment, std::span<TLinkPathData> links) {
+// Marks the links. None when no block on them is of the kind that the segment tells of. With each update its speed and
+// its words are others.
+std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t transportMode, TPathSegment& segment,
+                                          std::span<TLinkPathData> links) {
     TTrafficEvent event;
     bool isFound = false;
     for (auto link = links.rbegin(); link != links.rend(); ++link) {
@@ -31,12 +32,14 @@ std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t tr
         const float delay = static_cast<float>(link->time) * (1 - block->reduceFactor);
         event.delay = z48Saturate<int32_t>(static_cast<float>(event.delay) + delay);
 
-        const auto percent = static_cast<uint8_t>(z48Round<int32_t>(block->reduceFactor * 100));
-        if (!message || segment.trafficClass != block->tmcClass || segment.trafficPercent != percent) continue;
+        if (!message || segment.trafficClass != block->tmcClass) continue;
         isFound = true;
+        segment.trafficPercent = z48Round<uint8_t>(block->reduceFactor * 100);
         event.position = message->position;
         event.trafficClass = link->trafficClass;
-        if (!block->IsOfUser()) event.message = block->message;
+        if (block->IsOfUser()) continue;
+        event.message = block->message;
+        segment.trafficText.Assign(message->text);
     }
     return isFound && event.length != 0 ? std::optional(event) : std::nullopt;
 }

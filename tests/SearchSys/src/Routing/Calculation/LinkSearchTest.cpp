@@ -657,6 +657,12 @@ TEST_F(LinkSearchTest, AvoidsRoadBlocksAndTellsTheDelayOfThoseItPasses) {
     EXPECT_FALSE(engine.GetSegmentInfo(1));
 
     vehicle.blocks[1].reduceFactor = 0.5f;
+    vehicle.messages[0].text = u"Very slow";
+    ASSERT_TRUE(engine.ComputeTraffic());
+    EXPECT_EQ(engine.GetSegmentInfo(0).value().delay, slow.time / 2);
+    EXPECT_EQ(engine.GetPathSegments()[0].trafficText, u"Very slow");
+
+    vehicle.blocks[1].tmcClass = 4;
     ASSERT_TRUE(engine.ComputeTraffic());
     EXPECT_FALSE(engine.GetSegmentInfo(0)) << "it is no longer what the manoeuvre tells of";
     EXPECT_EQ(engine.GetPathSegments()[0].trafficClass, -1);
