@@ -12,7 +12,7 @@ public:
     const TNavInfo& Get() const { return m_info; }
 
     void Restart(ERestart extent);
-    // The segments of the route have other indices, or its traffic is another one.
+    // The segments of the route have other indices.
     void OnSegmentsChanged();
     void OnTrafficChanged() { m_slowStretches.Reset(); }
     // What is shown is not of the present route yet.

@@ -4,7 +4,6 @@
 #include <utility>
 
 void CSlowStretches::Fill(const TRoutePosition& place, TNavInfo::TTraffic& shown) {
-    if (!place.HasPathLink()) return;
     if (!m_isListed) {
         m_shown = nullptr;
         shown = {};

@@ -51,13 +51,9 @@ bool CRoutingEngine::ComputeTraffic() {
     const ITmcBlocks* traffic = GetTmc();
     if (!traffic) return true;
     z48PMutexLock lock(traffic->GetLock());
-    const auto isMarked = [](const TPathSegment& segment) { return segment.trafficClass >= 0; };
-    if (std::ranges::none_of(m_route.segments, isMarked)) return true;
-    m_matcher->OnSegmentsChanged();
-
     for (size_t i = 0; i < m_route.segments.size(); ++i) {
         TPathSegment& segment = m_route.segments[i];
-        if (!isMarked(segment)) continue;
+        if (segment.trafficClass < 0) continue;
         const std::span<TLinkPathData> links = GetLinksOfSegment(m_route, i);
         if (auto event = CollectEvent(*traffic, m_route.result.transportMode, segment, links)) {
             event->segment = static_cast<int32_t>(i);
