@@ -1,5 +1,7 @@
 #include "native/Routing/AnimationManager.h"
 
+#include <algorithm>
+
 #include "Engine/Api/GeographicArea.h"
 #include "Engine/Api/MapDrawing.h"
 #include "Engine/Api/QualifiedCoordinates.h"
@@ -62,9 +64,9 @@ void AnimationManager::FlyToWholeRoute() {
         BRIDGE_LOG("AnimationManager::RoutingAnimationStep2(): pIRouteList is NULL");
         return;
     }
-    // The flags at the edge need room, too.
+    // The flags at the edge need room, too. On a low map that must not be all there is.
     const TRect viewport = m_engine.GetMapRenderManager().GetViewport();
-    const int32_t margin = viewport.width / 10;
+    const int32_t margin = std::min(viewport.width / 10, viewport.height / 4);
     const TRect inside = {margin, margin, viewport.width - 2 * margin, viewport.height - 2 * margin};
     m_engine.GetMapService().CenterOnAreaInRect(*box, kLevelThatFits, inside, IMapService::TAnimation::Far, this);
 }

@@ -100,6 +100,17 @@ class RouteTest extends TownSuite {
     }
 
     @Test
+    void aWholeRouteFillsAlsoALowMap() {
+        final int height = WIDTH / 6;
+        phone.showMap(WIDTH, height);
+        expect(routes.drive(STATION, SEEWIL), 0, "the result");
+        routes.animate(Routes.TO_WHOLE_ROUTE);
+        phone.settle();
+        int shown = phone.toPoint(SEEWIL).y() - phone.toPoint(STATION).y();
+        check(shown > height / 3 && shown < height, shown + " of " + height + " pixels show it");
+    }
+
+    @Test
     void turnsAreLookedAtOneByOne() {
         final int arrow = 0x60E800;
         List<ItineraryData> turns = drive(preferences -> {}, STATION, OBERLORN);
