@@ -10,7 +10,6 @@
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
 #include "Engine/Managers/Labels/LabelMgr.h"
 #include "Engine/Managers/Position/VehicleOnMap.h"
-#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
@@ -193,8 +192,7 @@ void CMapService::StartFollowingPosition(bool animate, IProgressListener* listen
 
 void CMapService::FollowAtOnce(int32_t level) {
     m_isFollowing = true;
-    const int32_t map = m_scene.GetWorldMap().FindMapForCountryAt(true);
-    if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
+    GetController().SelectCurrentMapForView();
     GetView().SetCursorVisible(false);
     m_scene.GetVehicle().CenterOnVehicle(GetView(), false, ToFollowLevel(level));
 }

@@ -1,5 +1,7 @@
 #include "Engine/Managers/Scene/SceneForCamera.h"
 
+#include <algorithm>
+
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
@@ -7,6 +9,8 @@
 #include "Engine/Managers/Position/VehicleOnMap.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Engine/Managers/Scene/SceneRoutes.h"
+#include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/MapRes/WorldMap/Globe/WorldSphere.h"
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 
@@ -42,9 +46,29 @@ void CSceneForCamera::LoadTiles() {
 }
 
 int32_t CSceneForCamera::SelectCurrentMapForView() {
-    const int32_t map = IsActive() ? m_scene.GetWorldMap().FindMapForCountryAt(IsFollowingPosition()) : -1;
-    if (map >= 0) m_scene.GetMaps().GetList()->SetCurrentMap(map);
+    if (!IsActive() || IsGlobeShown()) return -1;
+    CInstalledMapsList& maps = *m_scene.GetMaps().GetList();
+    const std::optional<uint32_t> ofRoute = FindMapOfRoute();
+    const int32_t map =
+        ofRoute ? maps.FindMap(*ofRoute) : m_scene.GetWorldMap().FindMapForCountryAt(IsFollowingPosition());
+    if (map >= 0) maps.SetCurrentMap(map);
     return map;
+}
+
+// Routes are drawn on their own map only. Whoever is led along one, or looks at a part of it, would lose it where the
+// next map begins.
+std::optional<uint32_t> CSceneForCamera::FindMapOfRoute() const {
+    const CSceneRoutes& routes = m_scene.GetRoutes();
+    if (IsFollowingPosition()) {
+        const CRouteDrawingData* const route = routes.GetCurrentRouteDrawing();
+        return route && route->IsFollowed() && routes.IsShown(*route) ? std::optional(route->GetMapId()) : std::nullopt;
+    }
+    const recti sight = m_view.controller->GetVisibleRect();
+    const int32_t reach = std::max(sight.GetWidth(), sight.GetHeight()) / 2;
+    for (const CRouteDrawingData* const route : routes.GetRouteDrawings()) {
+        if (routes.IsShown(*route) && route->IsNearRoute(sight.GetCenter(), reach)) return route->GetMapId();
+    }
+    return std::nullopt;
 }
 
 void CSceneForCamera::SetFullDetail(bool full) {

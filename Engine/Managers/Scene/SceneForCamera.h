@@ -42,6 +42,7 @@ private:
     void OnAnimationEnded(bool completed) override;
 
     bool IsActive() const;
+    std::optional<uint32_t> FindMapOfRoute() const;
 
     CSceneMgr& m_scene;
     CSceneView& m_view;

@@ -15,9 +15,11 @@
 #include "SearchSys/src/Common/3DFile.h"
 #include "sample/card/SampleCard.h"
 #include "sample/map/StoredMap.h"
+#include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestMapView.h"
 #include "tests/support/Engine/TestPhone.h"
+#include "tests/support/Engine/TestRouting.h"
 #include "tests/support/Engine/TestTileView.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/Soak.h"
@@ -29,8 +31,25 @@ namespace {
 class InstalledMaps : public testing::Test {
 protected:
     static CSceneMaps& GetMaps() { return z48GetSceneMgr()->GetMaps(); }
+    static uint32_t GetShownMap() { return z48GetSceneMgr()->GetCurrentMap()->GetMapId(); }
     static CQTMapMgr* Open(uint32_t mapId) {
         return GetMaps().GetOpenMaps().CreateMap(mapId) ? GetMaps().GetOpenMaps().GetMap(mapId) : nullptr;
+    }
+
+    // The town becomes French, though the map of the world takes it for Swiss. A Swiss map begins so many map units
+    // east of its western end.
+    RouteNet InstallBothSides(int32_t east) {
+        constexpr uint8_t kFrance = 73;
+        SampleRegion french = m_town;
+        french.country = kFrance;
+        EXPECT_TRUE(InstallRegion(m_phone / "", french));
+        RouteNet swiss;
+        swiss.mapId = m_town.mapId + 1;
+        swiss.area.Offset(east, 0);
+        for (SampleDistrict& district : swiss.districts) district.centre.x += east;
+        swiss.Add({{100, 100}, {200, 100}});
+        EXPECT_TRUE(WriteCardFile(m_phone / "Data/Maps/Swiss.cmap", MakeRegionFile(SampleMap(swiss), {.id = 2})));
+        return swiss;
     }
 
     TestPhone m_phone;
@@ -70,35 +89,56 @@ TEST_F(InstalledMaps, AMapHasItsCountryAndTheSeaOffItsCoast) {
 
 // The map of the world takes a town near a border for one of the next country, whose map is installed, too.
 TEST_F(InstalledMaps, ATownBelongsToTheMapThatHoldsIt) {
-    constexpr uint8_t kFrance = 73;
-    SampleRegion french = m_town;
-    french.country = kFrance;
-    ASSERT_TRUE(InstallRegion(m_phone / "", french));
-    RouteNet swiss;
-    swiss.mapId = french.mapId + 1;
-    swiss.area.Offset(french.area.GetWidth(), 0);
-    for (SampleDistrict& district : swiss.districts) district.centre.x += french.area.GetWidth();
-    swiss.Add({{100, 100}, {200, 100}});
-    ASSERT_TRUE(WriteCardFile(m_phone / "Data/Maps/Swiss.cmap", MakeRegionFile(SampleMap(swiss), {.id = 2})));
+    const RouteNet swiss = InstallBothSides(m_town.area.GetWidth());
     ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
 
     const CInstalledMapsList& list = *GetMaps().GetList();
     const vec2i market = m_town.districts[2].centre;
     ASSERT_EQ(z48GetSceneMgr()->GetWorldMap().GetWorldData().GetCountryAtPoint(market, 0), swiss.country);
-    EXPECT_TRUE(GetMaps().IsPositionInMap(french.mapId, market)) << "it is shown there";
+    EXPECT_TRUE(GetMaps().IsPositionInMap(m_town.mapId, market)) << "it is shown there";
     EXPECT_FALSE(GetMaps().IsPositionInMap(swiss.mapId, market));
-    EXPECT_EQ(list.GetEntry(list.GetMapIndexNearPosition(market, 0))->id, french.mapId) << "its roads are driven on";
+    EXPECT_EQ(list.GetEntry(list.GetMapIndexNearPosition(market, 0))->id, m_town.mapId) << "its roads are driven on";
 
     // A finger moves the map across the border.
     TestMap map(m_phone);
-    const auto getShown = [] { return z48GetSceneMgr()->GetCurrentMap()->GetMapId(); };
     const vec2i border(swiss.area.minX, market.y);
     map.Show(border.y / 1e5, border.x / 1e5 + 0.001, 90);
-    EXPECT_EQ(getShown(), swiss.mapId);
+    EXPECT_EQ(GetShownMap(), swiss.mapId);
     map->StartPanning(false);
     for (int32_t i = 0; i < 10; ++i) map->Pan(100, 0);
     map->StopPanning();
-    EXPECT_EQ(getShown(), french.mapId);
+    EXPECT_EQ(GetShownMap(), m_town.mapId);
+}
+
+// A route is drawn on its own map only. Here the Swiss one has the east of the town, too, and comes first there.
+TEST_F(InstalledMaps, NobodyLosesHisRouteWhereTheNextMapBegins) {
+    constexpr TestRouting::TPlace kMarket{0, 0}, kEast{600, 0}, kFarEast{2500, 0};
+    const RouteNet swiss = InstallBothSides(m_town.districts[2].centre.x + 400 - m_town.area.minX);
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    TestMap map(m_phone);
+    const auto lookFromMarketTo = [&](const TestRouting::TPlace& place) {
+        map.Show(TestMap::kTownLatitude, TestMap::kTownLongitude, 80);
+        const vec2i way = map.GetPixel(place.ToCoordinates()) - map.GetPixel(kMarket.ToCoordinates());
+        map->StartPanning(false);
+        map->Pan(-way.x, -way.y);
+        map->StopPanning();
+        map.Settle();
+        return GetShownMap();
+    };
+    EXPECT_EQ(lookFromMarketTo(kEast), swiss.mapId);
+
+    TestRouting routing(m_phone);
+    ASSERT_EQ(routing.Calculate({TestRouting::kStation, kMarket}), z48Api::KNoError);
+    ASSERT_EQ(map.GetPreferences().GetRoutes()->AddRoute(routing.GetRoute(), {}, {}, {}, {}), z48Api::KNoError);
+    EXPECT_EQ(lookFromMarketTo(kEast), m_town.mapId) << "it is still in sight";
+    EXPECT_EQ(lookFromMarketTo(kFarEast), swiss.mapId);
+
+    ScriptedGuidance guidance;
+    guidance.drawing = routing.GetRoute().GetDrawing();
+    z48GetSceneMgr()->GetRoutes().SetGuidance(&guidance);
+    map->StartFollowingPosition(false, nullptr, -1);
+    EXPECT_EQ(GetShownMap(), m_town.mapId) << "he is led along it";
+    z48GetSceneMgr()->GetRoutes().SetGuidance(nullptr);
 }
 
 // What was made of the region file is made again, and no damage of the card keeps the map shut.
