@@ -46,7 +46,8 @@ bool CWaypointMatcher::Match(TWayPoint& waypoint, const CRoutingEngine::TMatchWa
         if (wanted.distances) Measure(match);
         match.routingPossible = true;
     }
-    if (!isNear) match.routingPossible = MayGetRoadsLater(waypoint.position);
+    // Other roads are looked for during the calculation, and installed maps are nothing for its thread.
+    if (!isNear) match.routingPossible = !wanted.except && MayGetRoadsLater(waypoint.position);
     return true;
 }
 
