@@ -9,8 +9,9 @@ using Z48::TAdvancedLocation;
 void CMissingMotion::AddTo(TAdvancedLocation& fix) {
     constexpr float kPrecise = 20, kSlow = 1;
     constexpr size_t kFewest = 3;
+    m_tellsSpeed |= fix.hasSpeed && fix.speed >= kSlow;
     // Whoever stands has no course, and places that are guessed from networks jump.
-    const bool isWhole = fix.hasSpeed && (fix.hasCourse || fix.speed < kSlow);
+    const bool isWhole = fix.hasSpeed ? fix.hasCourse || fix.speed < kSlow : m_tellsSpeed;
     const bool isPrecise = fix.kind == TAdvancedLocation::EKind::Satellite && fix.horizontalAccuracy <= kPrecise;
     if (!fix.isValid || isWhole || !isPrecise) {
         m_count = 0;

@@ -1,6 +1,9 @@
 // Some receivers tell where they are, but not how fast, or in which direction. Guidance takes such a vehicle for one
 // that stands: its driver would hear nothing, and never arrive.
 //
+// One that has told its speed before is left alone. It leaves that out where it has lost the satellites, as in a tunnel,
+// and an estimate is better than its guesses.
+//
 // Engine thread only.
 #pragma once
 
@@ -23,6 +26,7 @@ private:
 
     void Measure(const TPlace& now, double accuracy);
 
+    bool m_tellsSpeed = false;
     std::array<TPlace, 8> m_places;  // the latest first
     size_t m_count = 0;
     float m_speed = 0;

@@ -101,9 +101,12 @@ TEST_F(Gps, BringsEachNumberIntoItsRange) {
 TEST_F(Gps, MeasuresTheMotionThatTheReceiverDoesNotTell) {
     double north = 46.86;
     int64_t ms = 1'700'000'000'000;
+    bool tellsSpeed = false;
     const auto drive = [&](double metres, int32_t seconds, double accuracy) {
         for (int32_t i = 0; i < seconds; ++i) {
             CPositionImpl position = MakePosition(north += metres / 111'195, 7.2, accuracy);
+            position.hasSpeed = tellsSpeed;
+            position.speed = metres;
             position.fixTime.SetTimeMs(ms += 1000);
             position.satelliteTime.SetTimeMs(ms);
             for (int32_t frame = 0; frame < 3; ++frame) Take(position);
@@ -119,6 +122,10 @@ TEST_F(Gps, MeasuresTheMotionThatTheReceiverDoesNotTell) {
     EXPECT_EQ(standing.speed, 0);
     EXPECT_FALSE(drive(5000, 1, 8).speed > 0) << "another place";
     EXPECT_FALSE(drive(10, 5, 60).hasSpeed) << "a guess";
+    tellsSpeed = true;
+    drive(10, 5, 8);
+    tellsSpeed = false;
+    EXPECT_FALSE(drive(0, 9, 8).hasSpeed) << "in a tunnel";
 }
 
 TEST_F(Gps, NoSenselessNumberReachesGuidance) {
