@@ -28,8 +28,7 @@ void CRouteGuidance::Restart(ERestart extent) {
     if (!Includes(extent, ERestart::Route)) return;
     m_state.Take(EEvent::Stopped);
     m_isDestinationNoteDue = true;
-    m_isSettingOut = true;
-    m_restsSince.reset();
+    m_settingOut.emplace();
 }
 
 void CRouteGuidance::SetFollowingRoute(bool follows) {
@@ -184,9 +183,7 @@ uint32_t CRouteGuidance::GetMapUnitsToWaypoint() const {
 }
 
 void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
-    const bool hasPassedTurn = m_tracker.PassTurn(m_state == OnRoute);
-    if (hasPassedTurn) m_isSettingOut = false;
-    if (hasPassedTurn || SetsOutAfterRest()) m_prompts.StartManoeuvre();
+    if (m_tracker.PassTurn(m_state == OnRoute) || SetsOutAfterRest(place)) m_prompts.StartManoeuvre();
     m_comparison.NoteProgress(place.toDestination, m_state == OnRoute);
     if (IsFirmlyOnRoute(place)) m_state.Take(EEvent::FirmlyOnRoute);
 
@@ -196,16 +193,23 @@ void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
     m_partners.routing->ComputeTurnIndex(place.nextTurn, false);
 }
 
-// Whoever has loaded his car, or delivered something, doesn't remember the turn that he was told as he stopped.
-bool CRouteGuidance::SetsOutAfterRest() {
+// Whoever has loaded his car, or delivered something, doesn't remember the turn that he was told as he stopped. He is
+// told once: in a jam he would be whenever it moves on.
+bool CRouteGuidance::SetsOutAfterRest(const TRoutePosition& place) {
+    constexpr double kAtRest = 5, kAtRestOnFoot = 2;  // km/h; a receiver that lies still tells less
     constexpr int64_t kLong = 30'000'000;
-    if (!m_isSettingOut) return false;
-    if (!m_vehicle.IsMoving()) {
-        if (!m_restsSince) m_restsSince = z48PClock::Steady();
+    if (m_settingOut && m_settingOut->turnAt.value_or(place.turnAt) < place.turnAt) m_settingOut.reset();
+    if (!m_settingOut) return false;
+    m_settingOut->turnAt = place.turnAt;
+    const int64_t now = z48PClock::Steady();
+    if (m_vehicle.GetFix().speed <= (m_partners.IsWalking() ? kAtRestOnFoot : kAtRest)) {
+        if (!m_settingOut->restsSince) m_settingOut->restsSince = now;
         return false;
     }
-    const std::optional<int64_t> since = std::exchange(m_restsSince, std::nullopt);
-    return since && z48PClock::Steady() - *since > kLong;
+    const std::optional<int64_t> since = std::exchange(m_settingOut->restsSince, std::nullopt);
+    if (!since || now - *since <= kLong) return false;
+    m_settingOut.reset();
+    return true;
 }
 
 // Nobody is guided who is about to turn.
@@ -465,7 +469,7 @@ void CRouteGuidance::HandleWaypointReached() {
         // Others at the same point have no way of their own, unless that is the end.
     } while (waypoints.GetCount() > 1 && waypoints.GetWaypoint(0)->match.IsSamePlaceAs(place));
     if (waypoints.GetCount() > 0) {
-        m_isSettingOut = true;
+        m_settingOut.emplace();
         m_prompts.StartManoeuvre();
         const CRoutingEngine::TNextLeg leg = engine->StartNextLeg(m_vehicle.GetPathLink());
         m_vehicle.SetPathLink(leg.link);

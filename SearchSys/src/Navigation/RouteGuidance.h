@@ -82,7 +82,7 @@ private:
     bool MayTurnAround() const;
     uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
-    bool SetsOutAfterRest();
+    bool SetsOutAfterRest(const TRoutePosition& place);
     void FollowRoute(const TRoutePosition& place);
     void ShowWay(const TRoutePosition& place);
     void UpdateNavigationState();
@@ -123,6 +123,11 @@ private:
         int64_t time = 0;  // of the steady clock, in microseconds
         double accuracy = 0;
     };
+    // From the start, or a waypoint, until the first turn.
+    struct TSettingOut {
+        std::optional<uint32_t> turnAt;     // TRoutePosition::turnAt of that turn
+        std::optional<int64_t> restsSince;  // by the steady clock
+    };
 
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;
@@ -141,9 +146,8 @@ private:
     bool m_hasSeenRoute = false;    // ever since the beginning
     int32_t m_tries = 0;            // to find another one since that was lost
     bool m_isWaypointReached = false;
-    bool m_isSettingOut = true;           // from the start, or a waypoint, until the first turn
-    std::optional<int64_t> m_restsSince;  // by the steady clock, while he is setting out
-    bool m_isDestinationNoteDue = true;   // only residents may drive up to it
+    std::optional<TSettingOut> m_settingOut{std::in_place};
+    bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;
     std::optional<TBeginning> m_against;  // of a walk against the route, perhaps
     bool m_walksAgainst = false;          // for sure

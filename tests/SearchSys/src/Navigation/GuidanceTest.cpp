@@ -823,6 +823,17 @@ TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
     EXPECT_EQ(count("now left"), 1) << drive.Tell();
 }
 
+// Receivers tell some speed while they lie still.
+TEST_F(TurnsAgain, AreToldToWhoHasLoadedHisCar) {
+    drive.Follow({At(0, -800), At(0, -200)}, 50);
+    const size_t before = drive.said.size();
+    for (int32_t i = 0; i < 60; ++i) drive.Fix(At(0, -200), i % 2 * 1.5, 0);
+    ASSERT_EQ(drive.said.size(), before) << drive.Tell();
+    drive.Follow({At(0, -200), At(0, -150)}, 20);
+    ASSERT_EQ(drive.said.size(), before + 1) << drive.Tell();
+    EXPECT_EQ(drive.said.back().words, "200 m right");
+}
+
 // Also where there would be nothing to say yet.
 TEST_F(TurnsAgain, AreToldWheneverTheDriverAsks) {
     const std::pair<double, const char*> kQuestions[] = {
