@@ -98,8 +98,9 @@ private:
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
     bool IsAtNextWaypoint() const;
+    bool IsHere(const vec2i& place) const;
     bool HasComeAnotherWay() const;
-    bool IsFarFromPlace(const TWaypointMatchData& end) const;
+    bool IsAtPlaceWithoutWay(const TWayPoint& end) const;
     bool PassesBy(const TWayPoint& waypoint) const;
 
     // With the route that there is.
