@@ -66,15 +66,18 @@ protected:
 
 TEST_F(Gps, KnowsHowGoodAFixIs) {
     using EDimension = TAdvancedLocation::EDimension;
+    using EKind = TAdvancedLocation::EKind;
     const struct {
         double accuracy;
         int32_t satellites;
         bool isValid;
         int32_t estimated;
         EDimension dimension;
-    } cases[] = {{-1, 2, false, 2, EDimension::Two},  {-1, 3, true, 3, EDimension::Two},
-                 {-1, 4, true, 4, EDimension::Three}, {25, 0, true, 7, EDimension::Three},
-                 {10, 0, true, 9, EDimension::Three}, {500, 0, true, 3, EDimension::Two}};
+        EKind kind = EKind::Satellite;
+    } cases[] = {{-1, 2, false, 2, EDimension::Two},   {-1, 3, true, 3, EDimension::Two},
+                 {-1, 4, true, 4, EDimension::Three},  {25, 0, true, 7, EDimension::Three},
+                 {10, 0, true, 9, EDimension::Three},  {150, 0, true, 3, EDimension::Two},
+                 {500, 4, true, 4, EDimension::Three}, {500, 0, true, 3, EDimension::None, EKind::NetworkCell}};
     for (const auto& each : cases) {
         CPositionImpl position = MakePosition(46.86, 7.2, each.accuracy);
         position.satellitesUsed = each.satellites;
@@ -82,6 +85,7 @@ TEST_F(Gps, KnowsHowGoodAFixIs) {
         EXPECT_EQ(fix.isValid, each.isValid) << each.accuracy << ' ' << each.satellites;
         EXPECT_EQ(fix.satellitesUsed, each.estimated);
         EXPECT_EQ(fix.dimension, each.dimension);
+        EXPECT_EQ(fix.kind, each.kind) << each.accuracy << ' ' << each.satellites;
     }
 }
 
