@@ -399,7 +399,8 @@ bool CRouteGuidance::HasComeAnotherWay() const {
     if (!m_isFollowingRoute || m_vehicle.GetFix().IsSimulated() || !(hasStopped || hasFoundIt)) return false;
     if (!IsAtNextWaypoint()) return false;
     const TWayPoint& end = *m_partners.routing->GetWaypoints().GetWaypoint(0);
-    return end.match.link == m_vehicle.GetMatch().link || (hasStopped && IsAtPlaceWithoutWay(end));
+    const bool isOnItsRoad = end.match.link == m_vehicle.GetMatch().link && !m_vehicle.IsBesideRoad();
+    return isOnItsRoad || (hasStopped && IsAtPlaceWithoutWay(end));
 }
 
 // No way leads to the place itself, and the route to it ends on the next road outside. Who waits close to that end may

@@ -155,10 +155,14 @@ int32_t CRouteTracker::GetWaypointReach() const {
     return std::max(z48Round<int32_t>(metres * kShare), kLeast);
 }
 
+bool CRouteTracker::MayArrive() const {
+    return !m_vehicle.IsMatchDoubtful() && !m_vehicle.IsBesideRoad();
+}
+
 void CRouteTracker::CheckWaypoint(bool isOnLink) {
     const int32_t reach = GetWaypointReach();
     if (!isOnLink) return;
-    m_place.isAtWaypoint = m_place.leftOnLink <= reach && !m_vehicle.IsMatchDoubtful();
+    m_place.isAtWaypoint = m_place.leftOnLink <= reach && MayArrive();
     if (m_place.leftOnLink >= -reach) return;
     if (m_vehicle.GetFix().IsSimulated())
         m_place.leftOnLink = 0;
@@ -248,7 +252,7 @@ void CRouteTracker::MeasureLeft() {
     const TNavInfo::TLeft toTurn{m_place.distanceToTurn, m_timeOnLink + static_cast<int32_t>(m_stretch.time)};
     m_place.toDestination = toTurn + GetWay(next, last);
     m_place.toWaypoint = toTurn + GetWay(next, hasWaypoint ? m_partners.GetSegment(next.nextWaypoint) : last);
-    m_place.isNearWaypoint = m_place.toWaypoint.distance <= GetWaypointReach() && !m_vehicle.IsMatchDoubtful();
+    m_place.isNearWaypoint = m_place.toWaypoint.distance <= GetWaypointReach() && MayArrive();
 }
 
 // --- What lies around it

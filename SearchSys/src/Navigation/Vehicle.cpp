@@ -346,6 +346,11 @@ bool CVehicle::IsFirmlyOnRoad() const {
            (m_fix.isValid || m_fix.dimension != TNavFix::EDimension::None);
 }
 
+bool CVehicle::IsBesideRoad() const {
+    constexpr double kFar = 50;  // metres
+    return !m_partners.IsWalking() && GetMatch().link.IsValid() && GetMatch().distance > std::max(kFar, m_fix.accuracy);
+}
+
 double CVehicle::GetDecidedDistance() const {
     constexpr double kFast = 50;  // km/h
     const int32_t seconds = m_fix.speed < kFast && !m_info.road.traits.IsControlled() ? 2 : 5;

@@ -1203,6 +1203,16 @@ TEST_F(Guidance, ArrivesAlsoByAnotherWay) {
     EXPECT_THAT(drive.reached, ElementsAre(1, 0)) << drive.Tell();
 }
 
+// He has driven past his turn, and the house is the nearest that the route has to offer.
+TEST_F(Guidance, DoesNotArriveInTheNextStreet) {
+    const SketchedRoute sketch("0,-400 0,0; 0,0 0,207; 0,0 -60,0; -60,0 -60,120; -60,0 -300,0");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({-60, 60})});
+    drive.Follow({at(0, -300), at(0, 0), at(0, 90)}, 25);
+    for (int32_t i = 0; i < 10; ++i) drive.Fix(at(0, 90), 0, 0);
+    EXPECT_THAT(drive.reached, IsEmpty()) << drive.Tell();
+}
+
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
