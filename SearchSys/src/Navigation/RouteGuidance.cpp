@@ -548,8 +548,9 @@ void CRouteGuidance::AskToTurnAround() {
 bool CRouteGuidance::IsRecalculationPossible() {
     if (m_state != OffRoute && m_state != RecalculationDue && m_state != TrafficChanged) return false;
     const bool forTraffic = m_state == TrafficChanged;
-    // Each step on the wrong way would lead to another route. Who walks, or could turn back, doesn't need it that soon.
-    const bool canWait = !forTraffic && (m_partners.IsWalking() || m_turnAround.LeadsBack());
+    // Each step on the wrong way would lead to another route. Who walks, stands, or could turn back, doesn't need it
+    // that soon.
+    const bool canWait = !forTraffic && (m_partners.IsWalking() || !m_vehicle.IsMoving() || m_turnAround.LeadsBack());
     if (m_turnAround.IsAwaited() || (canWait && m_recalculation.IsRecent())) return false;
     if (!m_recalculation.IsPossible(forTraffic)) return false;
     if (!m_comparison.IsTakenUp()) return true;

@@ -1001,6 +1001,21 @@ TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
     EXPECT_LE(drive.recalculations, 1) << drive.Tell();
 }
 
+// In a large car park, for a minute.
+TEST_F(Guidance, AsksSeldomForAnotherRouteWhileSomebodyIsParked) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 400,0; 400,0 400,900; 0,900 400,900; 400,900 900,900");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    for (const int32_t seconds : {1, 5}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, -800})});
+        drive.fixSeconds = seconds;
+        for (int32_t i = 0; i < 3 * seconds; ++i) drive.Fix(at(0, 300), 0, 0);
+        drive.Follow({at(0, 300), at(0, 400)}, 30);
+        drive.recalculations = 0;
+        for (int32_t i = 0; i < 60; ++i) drive.Fix(at(200, 300), 0, 0);
+        EXPECT_LE(drive.recalculations, 7) << drive.Tell();
+    }
+}
+
 TEST_F(Guidance, KnowsTheSpeedLimitWhereThereIsARoad) {
     const SketchedRoute sketch("0,0 0,800; 0,800 400,800; 8,0 8,700 path; 0,0 8,0 path; 400,800 2400,800 ferry");
     GuidedDrive drive(*sketch.files, {});
