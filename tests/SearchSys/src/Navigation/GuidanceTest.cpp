@@ -1228,6 +1228,22 @@ TEST_F(Guidance, DoesNotArriveInTheNextStreet) {
     EXPECT_THAT(drive.reached, IsEmpty()) << drive.Tell();
 }
 
+// Between high houses the fixes leap to the next street and back.
+TEST_F(Guidance, StaysOnTheRoadWhileTheFixesLeap) {
+    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 60,0; 60,0 60,900; 0,900 60,900; 0,900 0,1500");
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    constexpr double kMetresPerSecond = 10;
+    for (const bool isBack : {true, false}) {
+        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 1400})});
+        drive.Follow({at(0, -500), at(0, 200)}, kMetresPerSecond * 3.6);
+        for (double north = 200; north < 600; north += kMetresPerSecond) {
+            const bool isAside = north < 300 || !isBack;
+            drive.Fix(at(isAside ? 60 : 0, north), kMetresPerSecond * 3.6, 0);
+        }
+        EXPECT_EQ(drive.recalculations == 0, isBack) << drive.Tell();
+    }
+}
+
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
