@@ -217,10 +217,10 @@ std::string MakeRegionFile(const SampleMap& map, const RegionFileOptions& option
 
 // With empty tiles where there is nothing, also as far beside the region as one may see: a tile that is left out is one
 // that the view still waits for.
-bool InstallRegion(const std::string& cardFolder, const SampleRegion& region) {
+bool InstallRegion(const std::string& cardFolder, const SampleRegion& region, uint32_t mapVersion) {
     constexpr uint32_t kBeside = 16;
     const SampleMap map(region);
-    RegionFileOptions options;
+    RegionFileOptions options{.mapVersion = mapVersion};
     for (uint32_t level = 0; level <= region.finestLevel; ++level) {
         const TTileId last = map.GetTileAt(region.area.GetMax() - vec2i(1, 1), level);
         const TTileId edge = map.GetTileAt(map.GetGrid().GetMax() - vec2i(1, 1), level);
@@ -231,6 +231,12 @@ bool InstallRegion(const std::string& cardFolder, const SampleRegion& region) {
         }
     }
     return WriteCardFile(cardFolder + '/' + kInstalledRegion, MakeRegionFile(map, options));
+}
+
+uint32_t GetNextMapVersion(const std::string& cardFolder) {
+    CRegionFile last;
+    const std::string path = cardFolder + '/' + kInstalledRegion;
+    return last.Open(z48PWString(path.c_str())) == CRegionFile::EForm::Valid ? last.GetDescriptor().mapVersion + 1 : 1;
 }
 
 bool StoreTile(CMapDB& database, TTileId tile, const std::string& bytes, size_t partSize) {

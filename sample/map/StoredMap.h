@@ -34,7 +34,10 @@ std::string WriteCountries(const SampleMap& map, const std::vector<uint8_t>& cou
 //     TestPhone phone;
 //     InstallRegion(phone / "", MakeLargeRegion(100000));
 inline constexpr char kInstalledRegion[] = "Data/Maps/Sample.cmap";
-bool InstallRegion(const std::string& cardFolder, const SampleRegion& region);
+bool InstallRegion(const std::string& cardFolder, const SampleRegion& region, uint32_t mapVersion = 1);
+// That after the map which lies there. A phone keeps tables of a map under its version, and would read another map of
+// the same version with them.
+uint32_t GetNextMapVersion(const std::string& cardFolder);
 
 // Lets a map take all tiles, as they come from the map server.
 bool FillTileCache(const SampleMap& map, CMapDB& database);

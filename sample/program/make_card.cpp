@@ -1,6 +1,7 @@
 // make_card FOLDER [LINKS | TABLE]: writes the sample storage card into a folder. Its map is the sample town; with a
 // number, a country of such towns that has at least so many road links; with a table (see RegionTable.h), that place.
-// A country or a place of a table gets as many levels as a real map has.
+// A country or a place of a table gets as many levels as a real map has. Where the folder has a map, the new one is its
+// next version.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -33,7 +34,7 @@ std::string MakeCard(const char* folder, const char* map) {
     if (!failed.empty()) return "can't write the " + failed;
     if (!map && !WriteSampleTerrain(folder)) return "can't write the terrain";
     if (!map && !WriteSampleCameras(folder)) return "can't write the cameras";
-    return InstallRegion(folder, *region) ? "" : "can't write the map";
+    return InstallRegion(folder, *region, GetNextMapVersion(folder)) ? "" : "can't write the map";
 }
 
 }  // namespace

@@ -189,4 +189,12 @@ TEST(MovedTown, LooksTheSameInTheSouthWestOfTheGlobe) {
     }
 }
 
+TEST(InstalledRegion, IsFollowedByItsNextVersion) {
+    const TestPhone phone;
+    const TestPlatform platform;
+    EXPECT_EQ(GetNextMapVersion(phone / "Data"), 1U) << "no map";
+    ASSERT_TRUE(InstallRegion(phone / "", GetSampleRegion(), 7));
+    EXPECT_EQ(GetNextMapVersion(phone / ""), 8U);
+}
+
 }  // namespace
