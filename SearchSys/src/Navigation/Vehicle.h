@@ -105,6 +105,7 @@ private:
     bool MoveView(bool isNew, bool moves);
     void MoveCorridor();
     bool MayHaveRoad() const;
+    double GetWayFromRoadToWaypoint() const;
     void RampViewDistance();
     void ForgetPlace();
 
