@@ -214,8 +214,11 @@ void CRouteTracker::LocateTurns() {
     }
     // The arrival at a waypoint and the start from there are one manoeuvre.
     const auto kindOf = [&](int32_t segment) { return segments[static_cast<size_t>(segment)].kind; };
+    const auto isBehindArrival = [&](int32_t segment) {
+        return kindOf(segment) == EManoeuvre::Start && segment > 0 && kindOf(segment - 1) != EManoeuvre::Start;
+    };
     int32_t companion = turn;
-    if (kindOf(turn) == EManoeuvre::Start && turn > 0 && kindOf(turn - 1) != EManoeuvre::Start) {
+    if (isBehindArrival(turn)) {
         --turn;
     } else if (kindOf(turn) == EManoeuvre::Arrival && turn + 1 < count) {
         ++companion;
@@ -235,9 +238,10 @@ void CRouteTracker::LocateTurns() {
     place.classAfter = after.roadClass;
     place.isRampAfter = after.flags & TLinkPathData::Ramp;
     place.isControlledAfter = after.flags & TLinkPathData::ControlledAccess;
-    const int32_t next =
+    int32_t next =
         kindOf(companion) == EManoeuvre::Start ? m_partners.routing->GetFirstTurn(companion) : after.nextTurn;
     if (next <= turn || next >= count) return;
+    if (next > turn + 1 && isBehindArrival(next)) --next;
     place.followingTurn = next;
     place.followingSameTurns = {after.sameTurns, after.likelySameTurns};
     const TPathSegment& following = segments[static_cast<size_t>(next)];

@@ -334,10 +334,12 @@ void CVoicePrompts::AddFollowing(const TSpeech& speech) {
     if (speech.followingWords.IsEmpty() || speech.between >= std::max(speech.followWithin, speech.pace.atOnce)) return;
     if (sideRoads.all >= kMostSideRoads && (isAtOnce || !speech.isBeforeTunnel)) return;
     if (!isAtOnce && !m_vehicle.IsLost() && !m_given.now) return;
+    const uint16_t first = speech.followingWords.GetFirst();
+    const bool isArrival = first == Sound::kWaypointReached || first == Sound::kDestinationReached;
+    if (isArrival && speech.next == EManoeuvre::Arrival) return;  // nobody arrives and arrives
     m_toldFollowing = speech.place.turnAt + static_cast<uint32_t>(speech.place.distanceBetween);
 
-    const uint16_t first = speech.followingWords.GetFirst();
-    if (first == Sound::kWaypointReached || first == Sound::kDestinationReached) {
+    if (isArrival) {
         const bool isOnTheWay = first == Sound::kWaypointReached && m_partners.prompt->IsTextMode();
         Say(Sound::kThere);
         return Say(isOnTheWay ? Sound::kWaypoint : Sound::kDestination);
