@@ -33,6 +33,7 @@ void CRouteGuidance::Restart(ERestart extent) {
 
 void CRouteGuidance::SetFollowingRoute(bool follows) {
     m_isFollowingRoute = follows;
+    m_lastWaypoint.reset();
     if (follows) return;
     if (m_partners.routing) {
         // Its thread would go on with what is cleared here. The request to cancel would stop a later calculation, too.
@@ -392,15 +393,30 @@ bool CRouteGuidance::IsHere(const vec2i& place) const {
 
 // To the next waypoint, before there was a new route. That would lead round the block. So may the one that he follows:
 // past the waypoint first, and back to it from the other side. Whoever waits at the door has arrived.
-bool CRouteGuidance::HasComeAnotherWay() const {
+bool CRouteGuidance::HasComeAnotherWay() {
     const bool isOnWay = m_state == Rejoining || m_state == OnRoute;
-    const bool hasStopped = isOnWay && !m_isWaypointReached && !m_vehicle.IsMoving();
+    const bool hasGoneOn = !IsStillAtLastWaypoint();
+    const bool hasStopped = isOnWay && hasGoneOn && !m_isWaypointReached && !m_vehicle.IsMoving();
     const bool hasFoundIt = m_state.IsBesideRoute() && m_vehicle.IsFirmlyOnRoad();
     if (!m_isFollowingRoute || m_vehicle.GetFix().IsSimulated() || !(hasStopped || hasFoundIt)) return false;
     if (!IsAtNextWaypoint()) return false;
     const TWayPoint& end = *m_partners.routing->GetWaypoints().GetWaypoint(0);
     const bool isOnItsRoad = end.match.link == m_vehicle.GetMatch().link && !m_vehicle.IsBesideRoad();
     return isOnItsRoad || (hasStopped && IsAtPlaceWithoutWay(end));
+}
+
+// A bus that waits at a stop hasn't come to the next one, though that may lie across the street, at the end of a loop.
+bool CRouteGuidance::IsStillAtLastWaypoint() {
+    constexpr int32_t kUntilRest = 40, kSamePlace = 20;  // metres
+    if (!m_lastWaypoint) return false;
+    const vec2i vehicle(m_vehicle.GetFix().GetPlace());
+    const int32_t reach = m_lastWaypoint->hasRested ? kSamePlace : kUntilRest;
+    if (CWGS84Utils::GetExactDistM(vehicle, m_lastWaypoint->place) >= reach) {
+        m_lastWaypoint.reset();
+        return false;
+    }
+    if (!m_lastWaypoint->hasRested && !m_vehicle.IsMoving()) m_lastWaypoint = {vehicle, true};
+    return true;
 }
 
 // No way leads to the place itself, and the route to it ends on the next road outside. Who waits close to that end may
@@ -468,6 +484,7 @@ void CRouteGuidance::HandleWaypointReached() {
     const CSSWaypoints& waypoints = engine->GetWaypoints();
     PlaySounds(m_partners.prompt, waypoints.GetCount() == 1 ? Sound::kDestinationReached : Sound::kWaypointReached);
     const TWaypointMatchData place = waypoints.GetWaypoint(0)->match;
+    m_lastWaypoint = {vec2i(m_vehicle.GetFix().GetPlace()), false};
     do {
         m_partners.guidance->WaypointReached(waypoints.GetCount() - 1);
         engine->PassWaypoint();

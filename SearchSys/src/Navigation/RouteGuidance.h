@@ -99,7 +99,8 @@ private:
     bool StartRouteComputing();
     bool IsAtNextWaypoint() const;
     bool IsHere(const vec2i& place) const;
-    bool HasComeAnotherWay() const;
+    bool HasComeAnotherWay();
+    bool IsStillAtLastWaypoint();
     bool IsAtPlaceWithoutWay(const TWayPoint& end) const;
     bool PassesBy(const TWayPoint& waypoint) const;
 
@@ -130,6 +131,12 @@ private:
         std::optional<int64_t> restsSince;  // by the steady clock
     };
 
+    // Where the vehicle was when it had reached the last one, and then where it has stopped there.
+    struct TLastWaypoint {
+        vec2i place;
+        bool hasRested = false;
+    };
+
     const TNavPartners& m_partners;
     CVehicle& m_vehicle;
 
@@ -147,6 +154,7 @@ private:
     bool m_hasSeenRoute = false;    // ever since the beginning
     int32_t m_tries = 0;            // to find another one since that was lost
     bool m_isWaypointReached = false;
+    std::optional<TLastWaypoint> m_lastWaypoint;
     std::optional<TSettingOut> m_settingOut{std::in_place};
     bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;
