@@ -64,7 +64,7 @@ public:
     virtual void SetDriversView(bool isDriversView) = 0;
     virtual EApiResult GetCurrentRoute(IRoute& route) const = 0;
 
-    // Finds a way around the next so many metres, or around a leg.
+    // Finds a way around the next so many metres, or around a leg, if the preferences use the traffic.
     virtual EApiResult BlockRoadAhead(int32_t metres) = 0;
     virtual EApiResult BlockRouteSegment(const IRouteSegment& segment) = 0;
 
