@@ -23,6 +23,7 @@ vec2d GetWay(const TGpsPositionEx& from, const TGpsPositionEx& to) {
 void CReflections::Correct(TGpsPositionEx& fix, bool isOnRoad) {
     if (!fix.isValid || !fix.hasSpeed) return Reset();
     if (!m_last || fix.satelliteTime != m_last->satelliteTime) Take(fix, isOnRoad);
+    if (!m_isMovedBack) return;
     fix.longitude -= m_leap.x / GetMetresPerDegreeOfLongitude(fix.latitude);
     fix.latitude -= m_leap.y / kMetresPerDegree;
 }
@@ -30,12 +31,13 @@ void CReflections::Correct(TGpsPositionEx& fix, bool isOnRoad) {
 void CReflections::Take(const TGpsPositionEx& fix, bool isOnRoad) {
     constexpr double kPause = 3.5;  // seconds
     constexpr int64_t kProvenMs = 10'000, kLongestMs = 15'000;
-    constexpr double kLeast = 20, kFarthest = 120, kStanding = 5;  // metres
-    constexpr double kSideways = 0.7;                              // of them
+    constexpr double kLeast = 20, kFarthest = 120;  // metres
+    constexpr double kSideways = 0.7;               // of them
     const TGpsPositionEx last = m_last.value_or(fix);
     m_last = fix;
-    const int64_t sinceLeapMs = GetMsSince(m_lastLeap);
-    if (sinceLeapMs > kLongestMs) m_leap = {};
+    if (!isOnRoad) m_lastDoubt = z48PClock::Steady();
+    const int64_t sinceDoubtMs = GetMsSince(m_lastDoubt);
+    m_isMovedBack &= isOnRoad && sinceDoubtMs <= kLongestMs;
 
     // Several fixes may come at once, but each tells its time.
     const int64_t passed = fix.satelliteTime.GetMicroseconds() - last.satelliteTime.GetMicroseconds();
@@ -50,9 +52,8 @@ void CReflections::Take(const TGpsPositionEx& fix, bool isOnRoad) {
 
     // Along the road it may have been late. One that stands is not.
     const double sideways = last.hasCourse ? std::abs(astray.x * ahead.y - astray.y * ahead.x) : 0;
-    const bool isSideways = travelled < kStanding || sideways > kSideways * metres;
-    const bool isEcho =
-        !isPause && isSideways && isOnRoad && metres < kFarthest && m_leap == vec2d() && sinceLeapMs > kProvenMs;
-    m_leap = isEcho ? astray : vec2d();
-    m_lastLeap = z48PClock::Steady();
+    const bool isSideways = (IsStandstill(last) && IsStandstill(fix)) || sideways > kSideways * metres;
+    m_isMovedBack = !isPause && isSideways && metres < kFarthest && m_leap == vec2d() && sinceDoubtMs > kProvenMs;
+    m_leap = m_isMovedBack ? astray : vec2d();
+    m_lastDoubt = z48PClock::Steady();
 }

@@ -3,7 +3,8 @@
 // they tell as well as ever, so they are moved back by what they have leapt.
 //
 // A leap may also put right what was wrong before. So it is believed at once from beside the road, and shortly after
-// another one or a pause; and in any case after a while.
+// that, another one or a pause. One that was not is believed after a while, or as soon as it leads away from the road,
+// and then so is the next, which may be the way back.
 #pragma once
 
 #include <cstdint>
@@ -22,6 +23,7 @@ private:
     void Take(const TGpsPositionEx& fix, bool isOnRoad);
 
     std::optional<TGpsPositionEx> m_last;  // as the receiver told it
-    vec2d m_leap;                          // metres, eastward and northward; none while the fixes are believed
-    int64_t m_lastLeap = 0;                // or pause; of the steady clock
+    vec2d m_leap;                          // metres, eastward and northward; none once the fixes have leapt back
+    bool m_isMovedBack = false;            // by the leap
+    int64_t m_lastDoubt = 0;               // the last leap, pause or fix beside the road; of the steady clock
 };
