@@ -1,7 +1,6 @@
 #include "SearchSys/src/Routing/Search/TimeConditions.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "Platform/Time/Calendar.h"
 
@@ -10,14 +9,22 @@ namespace {
 constexpr int32_t kNotGiven = UINT16_MAX;
 constexpr int32_t kMinutesOfDay = 24 * 60;
 
+// Of what begins again and again: minutes of the day, days of the year. It may go on beyond midnight or New Year.
 struct TSpan {
     int32_t from;
     int32_t to;
 
     bool IsGiven() const { return from != kNotGiven; }
-    bool Contains(int32_t value) const { return from <= value && value <= to; }
-    int32_t GetDistanceToBound(int32_t value) const { return std::min(std::abs(value - from), std::abs(value - to)); }
+    bool GoesOnAnew() const { return from > to; }
+    bool Contains(int32_t value) const {
+        return GoesOnAnew() ? from <= value || value <= to : from <= value && value <= to;
+    }
 };
+
+int32_t GetMinutesUntil(int32_t bound, int32_t minute) {
+    const int32_t minutes = (bound - minute) % kMinutesOfDay;
+    return minutes > 0 ? minutes : minutes + kMinutesOfDay;
+}
 
 class CTimeCondition {
 public:
@@ -27,14 +34,15 @@ public:
           m_years{entry.bounds[4], entry.bounds[5]},
           m_weekdays(entry.weekdays),
           m_kind(entry.kind),
-          m_time(time),
+          m_second(time.second),
           m_minute(60 * time.hour + time.minute),
+          m_day(GetDay(time)),
           m_validity(validity) {}
 
     bool Holds() {
         LowerValidity();
-        const bool holds = Admits(m_years, m_time.year) && HoldsOnDate() && Admits(m_minutes, m_minute) &&
-                           m_weekdays >> m_time.dayOfWeek & 1;
+        const bool holds =
+            HoldsInYear() && HoldsOnDate() && Admits(m_minutes, m_minute) && m_weekdays >> m_day.dayOfWeek & 1;
         return holds != ((m_kind & Negated) != 0);
     }
 
@@ -54,23 +62,36 @@ private:
 
     static bool Admits(const TSpan& span, int32_t value) { return !span.IsGiven() || span.Contains(value); }
 
+    // The small hours belong to the night that began the day before.
+    z48PSystemTime GetDay(const z48PSystemTime& time) const {
+        constexpr int64_t kDay = kMinutesOfDay * 60 * z48PTime::kPerSecond;
+        const bool isOfYesterday = m_minutes.IsGiven() && m_minutes.GoesOnAnew() && m_minute <= m_minutes.to;
+        if (!isOfYesterday) return time;
+        return z48PTime(z48PTime::FromSystemTime(time).GetMicroseconds() - kDay).GetSystemTime();
+    }
+
     // Whatever depends on the date may be different tomorrow.
     void LowerValidity() {
         constexpr uint8_t kEveryDay = 0x7F;
         const auto changesIn = [&](int64_t minutes) {
-            m_validity = std::min(m_validity, minutes * 60 * z48PTime::kPerSecond);
+            m_validity = std::min(m_validity, (minutes * 60 - m_second) * z48PTime::kPerSecond);
         };
-        if (m_minutes.IsGiven()) changesIn(m_minutes.GetDistanceToBound(m_minute));
-        if (m_minutes.IsGiven() || m_years.IsGiven() || m_dates.IsGiven() || (m_weekdays & kEveryDay) != kEveryDay) {
+        if (m_minutes.IsGiven()) {
+            changesIn(GetMinutesUntil(m_minutes.from, m_minute));
+            changesIn(GetMinutesUntil(m_minutes.to + 1, m_minute));
+        }
+        if (m_years.IsGiven() || m_dates.IsGiven() || (m_weekdays & kEveryDay) != kEveryDay) {
             changesIn(kMinutesOfDay - m_minute);
         }
     }
+
+    bool HoldsInYear() const { return !m_years.IsGiven() || (m_years.from <= m_day.year && m_day.year <= m_years.to); }
 
     bool HoldsOnDate() const {
         constexpr int32_t kEaster = 1;
         switch (m_kind & TypeMask) {
             case DaysOfMonth:
-                return Admits(m_dates, m_time.day);
+                return Admits(m_dates, m_day.day);
             case WeekdaysOfMonth:
                 return LiesBetweenWeekdays(MatchWeekOfMonth);
             case WeekdaysOfYear:
@@ -80,7 +101,7 @@ private:
             case WeekOfYear:
                 return LiesInWeeks(MatchWeekOfYear, {m_dates.from, m_dates.from});
             case Holiday:
-                return m_dates.from != kEaster || IsEasterSunday(m_time);
+                return m_dates.from != kEaster || IsEasterSunday(m_day);
             default:
                 return !m_dates.IsGiven() || HoldsOnDayOfYear();
         }
@@ -88,22 +109,24 @@ private:
 
     bool LiesInWeeks(TMatchWeek& match, const TSpan& weeks) const {
         const bool fromEnd = m_kind & CountsFromEnd;
-        return match(weeks.from, m_time, fromEnd, true) && match(weeks.to, m_time, fromEnd, false);
+        const bool hasBegun = match(weeks.from, m_day, fromEnd, true), lasts = match(weeks.to, m_day, fromEnd, false);
+        const bool goesOnAnew = fromEnd ? weeks.from < weeks.to : weeks.GoesOnAnew();
+        return goesOnAnew ? hasBegun || lasts : hasBegun && lasts;
     }
 
     // Each bound is a week and, in its low byte, a weekday from 1 for Sunday on.
     bool LiesBetweenWeekdays(TMatchWeek& match) const {
         const TSpan weekdays{m_dates.from & 0xFF, m_dates.to & 0xFF};
-        return LiesInWeeks(match, {m_dates.from >> 8, m_dates.to >> 8}) && weekdays.Contains(m_time.dayOfWeek + 1);
+        return LiesInWeeks(match, {m_dates.from >> 8, m_dates.to >> 8}) && weekdays.Contains(m_day.dayOfWeek + 1);
     }
 
     // Every year has its 29th of February here.
     bool HoldsOnDayOfYear() const {
         static constexpr int32_t kDaysBefore[] = {0, 31, 60, 91, 121, 152, 182, 213, 244, 274, 305, 335};
-        const int32_t day = kDaysBefore[std::clamp(m_time.month - 1, 0, 11)] + m_time.day;
+        const int32_t day = kDaysBefore[std::clamp(m_day.month - 1, 0, 11)] + m_day.day;
         if (m_years.from == m_years.to) return m_dates.Contains(day);
-        if (m_time.year == m_years.from) return day >= m_dates.from;
-        return m_time.year != m_years.to || day <= m_dates.to;
+        if (m_day.year == m_years.from) return day >= m_dates.from;
+        return m_day.year != m_years.to || day <= m_dates.to;
     }
 
     const TSpan m_minutes;
@@ -111,8 +134,9 @@ private:
     const TSpan m_years;
     const uint8_t m_weekdays;
     const uint8_t m_kind;
-    const z48PSystemTime& m_time;
+    const int32_t m_second;
     const int32_t m_minute;
+    const z48PSystemTime m_day;  // whose date decides
     int64_t& m_validity;
 };
 
