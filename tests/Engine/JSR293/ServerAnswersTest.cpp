@@ -81,7 +81,7 @@ protected:
 
 // Between two frames only the client of the server works.
 TEST_F(ServerAnswers, AViewThatIsShownAsksOnBetweenItsFrames) {
-    TestMap map(m_phone, 64, 48);
+    TestMap map(m_phone, 640, 480);  // more tiles than the server is asked for at once
     CSceneMgr& scene = *z48GetSceneMgr();
     COffboardComm& client = *scene.GetEngine().GetOffboardComm();
     const auto isAllThere = [&] {
