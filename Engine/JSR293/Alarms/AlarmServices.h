@@ -28,8 +28,7 @@ public:
     int32_t GetLookAhead() const override;
     void NotifyTunnelEntered() override;
     void NotifyTunnelLeft() override;
-    void NotifySunrise() override;
-    void NotifySunset() override;
+    void NotifyNight(bool isNight) override;
     void NotifyMonitoringState(bool isOn) override;
     void CheckSpeedAlarms(double speed, std::optional<int32_t> limit) override;
 

@@ -29,7 +29,7 @@ TEST(SunWatch, TellsSunsetWhicheverClockIsWrong) {
         int32_t minute = 12 * 60;
         for (; minute < 24 * 60; ++minute) {
             fix.fixTime = z48PTime(test.receiver == 0 ? 0 : test.receiver + (minute - 12 * 60) * kMinute);
-            if (watch.Update(fix) != CSunWatch::EChange::None) break;
+            if (watch.IsNightAt(fix)) break;
             clock.Advance(kMinute);
         }
         EXPECT_NEAR(minute, kSunset, 2) << test.what;
