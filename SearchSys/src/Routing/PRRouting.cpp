@@ -272,6 +272,12 @@ void CRoutingEngine::ResetRoute(bool removeWaypoints) {
     ClearPath(true, true);
 }
 
+// A server that knows no end tells less than a second.
+bool CRoutingEngine::HasExpired() const {
+    const int64_t age = z48PTime::GetCurrentLocalTime().GetMicroseconds() - m_start.GetMicroseconds();
+    return m_validity >= z48PTime::kPerSecond && age > m_validity;
+}
+
 void CRoutingEngine::CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment) {
     CRouteMerge(m_route, atLegStart).CutRouteBehind(linkCount, segment);
 }

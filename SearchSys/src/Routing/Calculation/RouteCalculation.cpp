@@ -64,9 +64,9 @@ bool CRouteCalculation::TakeLastRoute() {
 }
 
 bool CRouteCalculation::Calculate() {
-    constexpr int64_t kThousandYears = int64_t{1000} * 365 * 24 * 3600 * z48PTime::kPerSecond;
-    m_engine.m_start = z48PTime::GetCurrentLocalTime();
-    m_engine.m_validity = kThousandYears;
+    const bool hasRadius = std::abs(int64_t{m_info.radius}) < TRoutingInfo::kNoRadius;
+    const bool joinsOldRoute = hasRadius && !m_route.links.empty();
+    BeginValidity(joinsOldRoute);
     m_info.result = TAlgErrors::None;
     m_route.result.isAvailable = m_route.result.isTileMissing = false;
     m_route.result.box = {};
@@ -79,8 +79,17 @@ bool CRouteCalculation::Calculate() {
     const int32_t legs = m_engine.GetWaypoints().GetCount() - (m_info.bGPSMode ? 0 : 1);
     if (legs < 1) return true;
     m_engine.m_progress.Reset(static_cast<uint32_t>(legs));
-    const bool hasRadius = std::abs(int64_t{m_info.radius}) < TRoutingInfo::kNoRadius;
-    return hasRadius && !m_route.links.empty() ? Recalculate() : SearchLegs();
+    return joinsOldRoute ? Recalculate() : SearchLegs();
+}
+
+// What is kept of the old route holds no longer than before.
+void CRouteCalculation::BeginValidity(bool joinsOldRoute) {
+    constexpr int64_t kThousandYears = int64_t{1000} * 365 * 24 * 3600 * z48PTime::kPerSecond;
+    const z48PTime now = z48PTime::GetCurrentLocalTime();
+    const int64_t age = now.GetMicroseconds() - m_engine.m_start.GetMicroseconds();
+    m_engine.m_validity =
+        joinsOldRoute ? std::clamp(m_engine.m_validity - age, z48PTime::kPerSecond, kThousandYears) : kThousandYears;
+    m_engine.m_start = now;
 }
 
 bool CRouteCalculation::Prepare() {

@@ -20,6 +20,7 @@ public:
 private:
     bool TakeLastRoute();
     bool Calculate();
+    void BeginValidity(bool joinsOldRoute);
     bool Prepare();
     bool AllocWorkBuffers();
     void Fail();
