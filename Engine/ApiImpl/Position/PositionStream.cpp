@@ -138,11 +138,18 @@ int32_t CPositionStream::FindFirstValidPosition() const {
     return -1;
 }
 
-int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime time, bool& hasPassedEnd) const {
+int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime& time, bool& hasPassedEnd) const {
     hasPassedEnd = false;
     for (; index + 1 < m_count; ++index) {
-        const CPositionImpl* next = Decode(index + 1);
-        if (!next || next->satelliteTime.GetTime() >= time) return index;
+        const CPositionImpl* const here = Decode(index);
+        if (!here) return index;
+        const z48PTime before = here->satelliteTime.GetTime();
+        const CPositionImpl* const next = Decode(index + 1);
+        if (!next) return index;
+        const z48PTime after = next->satelliteTime.GetTime();
+        if (after >= time) return index;
+        if (after < before)
+            time = z48PTime(time.GetMicroseconds() - before.GetMicroseconds() + after.GetMicroseconds());
     }
     hasPassedEnd = true;
     return index;

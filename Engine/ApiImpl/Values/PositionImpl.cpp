@@ -6,6 +6,7 @@
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/IO/StreamBase.h"
+#include "Platform/Time/Clock.h"
 
 using namespace z48Api;
 using Z48::TAdvancedLocation;
@@ -155,14 +156,20 @@ bool CPositionImpl::IsEqual(const CPositionImpl& other) const {
 void CTravelStatisticsImpl::Update(const IPosition& position) {
     constexpr int64_t kLongMs = 60'000;
     const z48PTime now = CTimeImpl(position.GetFixTime()).GetTime();
-    const int64_t ms = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
+    int64_t ms = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
     const CCoordinatesImpl from = std::exchange(m_lastPlace, position.GetQualifiedCoordinates().GetCoordinates());
     m_last = now;
     if (!m_hasLast) {
         m_hasLast = true;
+        m_lastSteady = z48PClock::Steady();
         return;
     }
     // Each frame brings the last fix again, and a clock that was set back takes nothing away.
+    const int64_t steady = z48PClock::Steady();
+    if (ms != 0) {
+        const int64_t passedMs = (steady - std::exchange(m_lastSteady, steady)) / z48PTime::kPerMillisecond;
+        if (ms > passedMs + kLongMs) ms = passedMs;  // it was set forward
+    }
     if (ms <= 0) return;
     const double speed = position.GetSpeed();
     double metres = speed * static_cast<double>(ms) / 1000;

@@ -151,6 +151,23 @@ TEST_F(Track, SurvivesAFullCard) {
     EXPECT_TRUE(track.GetPosition(0));
 }
 
+TEST_F(Track, IsPlayedSteadilyThoughTheClockWasSetBack) {
+    CPositionStream track;
+    ASSERT_EQ(Open(track), KNoError);
+    for (int32_t i = 0; i < 20; ++i) {
+        CPositionImpl position = MakeStep(i);
+        if (i >= 5) position.satelliteTime.SetTimeMs(position.satelliteTime.GetTimeMs() - 300'000);
+        ASSERT_EQ(track.Append(position), KNoError);
+    }
+    z48ApiImpl::CTimeIntervalImpl replay(track);
+    ASSERT_EQ(replay.Start(nullptr), KNoError);
+    for (int32_t second = 1; second < 19; ++second) {
+        m_clock.AdvanceMs(1000);
+        const double longitude = replay.Update()->GetQualifiedCoordinates().GetCoordinates().GetLongitude();
+        EXPECT_NEAR((longitude - 7) / 0.00001, second, 1.1);
+    }
+}
+
 TEST_F(Track, IsPlayedAgainAtAnySpeed) {
     class Listener : public ITimeIntervalListener {
     public:
