@@ -122,6 +122,8 @@ bool CRouteCache::TakeRouteFromCache(CRoutingEngine& engine) {
         if (!Fits(engine, engine.GetChoices(), shared, isSameStart) || HasExpired(shared)) return false;
         stored = shared;
     }
+    engine.m_start = stored.start;
+    engine.m_validity = stored.validity;
     return engine.GetRoutingInfo().bGPSMode ? TakeAsOldRoute(engine, stored, isSameStart) : TakeWhole(engine, stored);
 }
 
@@ -131,8 +133,6 @@ bool CRouteCache::TakeWhole(CRoutingEngine& engine, TStoredRoute& stored) {
     if (!HaveEqualWaypoints(engine.m_waypoints, stored.waypoints, areAlike)) return false;
     engine.m_progress.Reset(0);
     engine.m_waypoints = stored.waypoints;
-    engine.m_start = stored.start;
-    engine.m_validity = stored.validity;
     NumberByIndex(engine.m_waypoints);
     engine.m_route = std::move(stored);
     engine.UpdateTurnTexts();

@@ -87,8 +87,9 @@ void CRouteCalculation::BeginValidity(bool joinsOldRoute) {
     constexpr int64_t kThousandYears = int64_t{1000} * 365 * 24 * 3600 * z48PTime::kPerSecond;
     const z48PTime now = z48PTime::GetCurrentLocalTime();
     const int64_t age = now.GetMicroseconds() - m_engine.m_start.GetMicroseconds();
+    const bool hasEnd = joinsOldRoute && m_engine.m_validity >= z48PTime::kPerSecond;
     m_engine.m_validity =
-        joinsOldRoute ? std::clamp(m_engine.m_validity - age, z48PTime::kPerSecond, kThousandYears) : kThousandYears;
+        hasEnd ? std::clamp(m_engine.m_validity - age, z48PTime::kPerSecond, kThousandYears) : kThousandYears;
     m_engine.m_start = now;
 }
 
