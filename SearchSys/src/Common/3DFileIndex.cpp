@@ -82,6 +82,30 @@ private:
     bool m_matches = false;
 };
 
+// "30-32" is a house that has both numbers. The parts of postcodes are seldom so near each other.
+bool IsHouseRange(const z48PWStringBase& text) {
+    constexpr int32_t kWidest = 20;
+    const int32_t first = text.ToInt(), last = text.ToInt(text.Find(u"-") + 1);
+    return first > 0 && last > first && last - first <= kWidest;
+}
+
+// False when neither side has the number.
+bool MatchHouse(const TLinkRef& link, TLocAddressRecord& address, const z48PWStringBase& text, bool isExact) {
+    const CHouseCheck left(address.left, text, !isExact), right(address.right, text, !isExact);
+    if (!left.Matches() && !right.Matches()) return false;
+    const CHouseCheck& match = right.Matches() ? right : left;
+    address.side = right.Matches() ? 2 : 1;
+    address.positionPercent = match.GetPosition();
+    address.number = match.GetText();
+    // "12a" is not any house with the number 12.
+    if (isExact && match.HasPattern()) {
+        address.number.MakeLower();
+        if (address.number.Compare(text) != 0) return true;
+    }
+    address.linkRecord = link.record;
+    return true;
+}
+
 }  // namespace
 
 // The entries of the index are sorted by their words.
@@ -288,19 +312,10 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
             hasDash = false;
         }
         const bool isExact = hasDash || token.flags & TLocationSearchToken::IsExact;
-        const CHouseCheck left(address.left, text, !isExact), right(address.right, text, !isExact);
-        if (!left.Matches() && !right.Matches()) continue;
-        const CHouseCheck& match = right.Matches() ? right : left;
-        address.side = right.Matches() ? 2 : 1;
-        address.positionPercent = match.GetPosition();
-        address.number = match.GetText();
-        // "12a" is not any house with the number 12.
-        if (isExact && match.HasPattern()) {
-            address.number.MakeLower();
-            if (address.number.Compare(text) != 0) return;
-        }
-        address.linkRecord = link.record;
-        return;
+        if (MatchHouse(link, address, text, isExact)) return;
+        if (!(token.flags & TLocationSearchToken::HasDash) || !IsHouseRange(token.text)) continue;
+        text.Format(u"%d", token.text.ToInt());
+        if (MatchHouse(link, address, text, false)) return;
     }
 }
 

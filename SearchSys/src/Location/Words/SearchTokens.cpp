@@ -27,8 +27,13 @@ z48PWString FoldPunctuation(std::u16string_view text) {
     return folded;
 }
 
-// "12a" becomes 12. Other texts are numbers when one of their last two characters is a digit.
+// "12a" becomes 12, and so does "12/3/7", the house with its staircase and door. Other texts are numbers when one of
+// their last two characters is a digit.
 void MarkNumber(TToken& token) {
+    const int32_t slash = token.text.Find(u"/");
+    if (slash > 0 && token.text.View().find_first_not_of(u"0123456789") == static_cast<size_t>(slash)) {
+        token.text.SetLength(slash);
+    }
     const std::u16string_view text = token.text.View();
     const size_t length = text.size();
     const bool endsInDigit = z48IsDigit(text.back());

@@ -29,6 +29,7 @@ TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
         {{u"a-b"}, "a b/4"},
         {{u"12a Main"}, "12/1 Main"},
         {{u"12a"}, "12"},
+        {{u"12/3/7 Main 7/b"}, "12/1 Main 7/1"},
         {{u"a5 Main 1st"}, "a5/3 Main 1st"},
         {{u"Baden baden Baden"}, "Baden Baden"},
         {{u"a a b b"}, "a b"},
