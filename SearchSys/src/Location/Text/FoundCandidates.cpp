@@ -52,6 +52,8 @@ void CFoundCandidates::CountTokens() {
         const bool isNumber = token.flags & TLocationSearchToken::IsNumber;
         m_numbers += isNumber;
         m_numbersWithoutHits += isNumber && token.hits == 0;
+        const bool isWord = !isNumber && !(token.flags & TLocationSearchToken::IsCountry);
+        m_hasUnknownWords |= isWord && token.hits == 0;
     }
     m_search.firstToken = m_forms[0];
     // A country counts even where the index lacks its name.
@@ -64,6 +66,7 @@ void CFoundCandidates::CountTokens() {
 bool CFoundCandidates::AddBonuses() {
     m_addressLimit = m_poiLimit = m_linkLimit = {};
     m_addressCount = m_nameCount = 0;
+    m_namedStreets.clear();
     for (TLocMainIndex& candidate : m_candidates) {
         if (candidate.matched < m_hitTokens && !candidate.hasCountry && m_countries.IsInTokenLsdRanges(candidate.key)) {
             candidate.hasCountry = true;
@@ -74,6 +77,10 @@ bool CFoundCandidates::AddBonuses() {
             if (!AddHouseNumber(candidate)) return false;
         }
         if (m_isNewMap && candidate.matched == m_need && !RaiseThreshold(candidate)) return false;
+    }
+    // The map doesn't know all houses.
+    if (!m_hasAddress) {
+        for (TLocMainIndex* const street : m_namedStreets) Raise(*street);
     }
     return true;
 }
@@ -94,10 +101,17 @@ void CFoundCandidates::AddStreetBonus(const TLocMainIndex& candidate) {
 }
 
 bool CFoundCandidates::AddHouseNumber(TLocMainIndex& candidate) {
+    // A number doesn't make up for a word that fits no name of the street or its areas.
+    const bool maySucceedWithNumber = m_hasAddress || m_numbers > m_numbersWithoutHits;
     if (candidate.kind != LocationKind::kLinkedStreet || candidate.matched >= m_hitTokens + m_numbersWithoutHits ||
-        candidate.matched < m_need - 1 || candidate.numberHits == m_numbers || !m_addressLimit.Allows(candidate)) {
+        candidate.matched < m_need - maySucceedWithNumber || candidate.numberHits == m_numbers ||
+        !m_addressLimit.Allows(candidate)) {
         return true;
     }
+    bool isNamed = false;
+    if (!IsStreetNamed(candidate, isNamed)) return false;
+    if (!isNamed) return true;
+    m_namedStreets.push_back(&candidate);
     if (!m_context.GoesOn() || !m_context.SelectFile(static_cast<int32_t>(candidate.key.file))) return false;
     TLinkRef link;
     if (!m_context.map.LinkAddressCheck(candidate.key.offset, m_search.tokens.list, link)) {
@@ -109,6 +123,19 @@ bool CFoundCandidates::AddHouseNumber(TLocMainIndex& candidate) {
     Raise(candidate);
     m_hasAddress = true;
     if (++m_addressCount > m_context.input.maxResults && !m_addressLimit.IsSet()) m_addressLimit = {candidate.distance};
+    return true;
+}
+
+// Every town has some street with a house of that number: the town's words alone, or "Strasse" beside a word that leads
+// nowhere, don't tell which one is meant.
+bool CFoundCandidates::IsStreetNamed(TLocMainIndex& candidate, bool& isNamed) {
+    if (!m_isNewMap && !RecountNameHits(candidate)) return false;
+    if (candidate.baseNameHits == 0) return true;
+    if (!ReadRecord(candidate, isNamed)) return false;
+    if (!isNamed) return true;
+    const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(m_record.text), true);
+    isNamed = (!m_hasUnknownWords && candidate.baseNameHits > CountAreaWords(name)) ||
+              NameParts::IsWholeNameTyped(name, m_forms, m_hasUnknownWords && CountAreaWords(name) > 0);
     return true;
 }
 
@@ -181,6 +208,10 @@ bool CFoundCandidates::ReadName(const TLocMainIndex& candidate, bool& isRead) {
     TReadLimit& limit = LocationKind::IsPoi(candidate.kind) ? m_poiLimit : m_linkLimit;
     if (!limit.Allows(candidate)) return true;
     if (m_nameCount++ > m_context.input.maxResults && !limit.IsSet()) limit = {candidate.distance};
+    return ReadRecord(candidate, isRead);
+}
+
+bool CFoundCandidates::ReadRecord(const TLocMainIndex& candidate, bool& isRead) {
     if (!m_context.GoesOn() || !m_context.SelectFile(static_cast<int32_t>(candidate.key.file))) return false;
     const TLocationQuery query{m_search.firstToken, (m_context.input.scenario & TSearchInput::AddressMode) != 0};
     bool matches = false;

@@ -28,6 +28,7 @@ private:
     void Raise(TLocMainIndex& candidate);
     void AddStreetBonus(const TLocMainIndex& candidate);
     bool AddHouseNumber(TLocMainIndex& candidate);
+    bool IsStreetNamed(TLocMainIndex& candidate, bool& isNamed);
     bool RaiseThreshold(TLocMainIndex& candidate);
     bool Relax();
     bool Stays(const TLocMainIndex& candidate) const;
@@ -35,6 +36,7 @@ private:
     bool RemoveOthers();
 
     bool ReadName(const TLocMainIndex& candidate, bool& isRead);
+    bool ReadRecord(const TLocMainIndex& candidate, bool& isRead);
     int32_t CountAreaWords(const z48PWString& name) const;
     bool RecountNameHits(TLocMainIndex& candidate);
 
@@ -47,6 +49,7 @@ private:
     int32_t m_hitTokens = 0;
     int32_t m_numbers = 0;
     int32_t m_numbersWithoutHits = 0;
+    bool m_hasUnknownWords = false;  // that lead nowhere
 
     int32_t m_need = 0;
     int32_t m_needOfStreets = 0;  // numbered ones, whose houses are looked at only when they are read
@@ -61,6 +64,7 @@ private:
     TReadLimit m_poiLimit;
     TReadLimit m_linkLimit;
     int32_t m_addressCount = 0;
+    z48std::vector<TLocMainIndex*> m_namedStreets;  // with all other words, whether they have the number or not
     int32_t m_nameCount = 0;
     TLocRecord m_record;
 };

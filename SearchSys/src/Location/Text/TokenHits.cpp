@@ -6,6 +6,7 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/Core/ScopeExit.h"
+#include "SearchSys/src/Location/Words/NameParts.h"
 
 bool CTokenHits::CountTokenHits() {
     for (TLocationSearchToken& token : m_search.tokens.list) {
@@ -19,7 +20,9 @@ bool CTokenHits::CountTokenHits() {
             if (!CountInFile(token, file) || !m_context.GoesOn()) return false;
         }
     }
-    for (TLocationSearchToken& token : m_search.tokens.list) {
+    for (size_t i = 0; i < m_search.tokens.list.size(); ++i) {
+        if (m_search.tokens.list[i].hits == 0 && !PartStreetName(i)) return false;
+        TLocationSearchToken& token = m_search.tokens.list[i];
         if (token.hits == 0 && !CountMistyped(token)) return false;
     }
     m_context.progress.ReportProgress(6);
@@ -52,6 +55,36 @@ bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
            std::ranges::all_of(categories, [&](const auto& range) {
                return AddLists(token, range, {{}, file, true, true});
            });
+}
+
+bool CTokenHits::CountInFiles(TLocationSearchToken& token) {
+    m_lists[token.index].clear();
+    for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
+        if (!m_context.SelectFile(file) || !CountInFile(token, file) || !m_context.GoesOn()) return false;
+    }
+    return true;
+}
+
+// Many write "Wienerstraße" for the "Wiener Straße".
+bool CTokenHits::PartStreetName(size_t number) {
+    constexpr std::u16string_view kKinds[] = {u"strasse", u"strase", u"str", u"weg", u"gasse", u"platz"};  // "ß" is "s"
+    z48std::vector<TLocationSearchToken>& tokens = m_search.tokens.list;
+    const z48PWString name = NameParts::Normalize(tokens[number].text, true);
+    const auto* const kind =
+        std::ranges::find_if(kKinds, [&](std::u16string_view each) { return name.View().ends_with(each); });
+    if (kind == std::end(kKinds) || tokens.size() == TSearchTokens::kMost) return true;
+    const std::u16string_view first = name.View().substr(0, name.View().size() - kind->size());
+    if (!first.ends_with(u"er")) return true;
+
+    TLocationSearchToken token = tokens[number];
+    token.text = first;
+    if (!CountInFiles(token)) return false;
+    if (token.hits == 0) return true;
+    tokens[number] = token;
+    TLocationSearchToken& other = tokens.emplace_back();
+    other.text = *kind;
+    other.index = static_cast<uint16_t>(tokens.size() - 1);
+    return CountInFiles(other);
 }
 
 // A word that leads nowhere gives way to those that it was probably meant to be, as far as these begin alike.
@@ -92,6 +125,7 @@ bool CTokenHits::ChooseLeader() {
     using Token = TLocationSearchToken;
     z48std::vector<Token>& tokens = m_search.tokens.list;
     m_search.areTokensReversed = false;
+    m_search.leaders = 1;
     if (tokens[0].flags & Token::IsJoined) return ChooseCharacter();
 
     z48std::vector<Token*> words, others;
@@ -105,9 +139,26 @@ bool CTokenHits::ChooseLeader() {
     }
     if (words.empty()) return false;
     std::ranges::sort(words, {}, [](const Token* token) { return std::pair(token->hits, token->index); });
+    if (m_search.retry == TTextSearch::ERetry::WithManyWords) return ChooseManyWords(words);
     const size_t leader = m_search.retry == TTextSearch::ERetry::WithSecondRarest;
     if (leader == words.size()) return false;
     if (words[leader] != tokens.data()) std::swap(*words[leader], tokens[0]);
+    return true;
+}
+
+// The rarest first, as long as there is room for all that they lead to.
+bool CTokenHits::ChooseManyWords(std::span<TLocationSearchToken* const> words) {
+    uint64_t hits = 0;
+    size_t leaders = 0;
+    while (leaders < words.size() && (hits += words[leaders]->hits) <= CLocationHashTable::kMostCandidates) ++leaders;
+    if (leaders < 3) return false;
+    z48std::vector<TLocationSearchToken> ordered;
+    for (const TLocationSearchToken* const word : words) ordered.push_back(*word);
+    for (const TLocationSearchToken& token : m_search.tokens.list) {
+        if (std::ranges::find(words, &token) == words.end()) ordered.push_back(token);
+    }
+    m_search.tokens.list = std::move(ordered);
+    m_search.leaders = leaders;
     return true;
 }
 

@@ -25,9 +25,12 @@ public:
 
 private:
     bool CountInFile(TLocationSearchToken& token, int32_t file);
+    bool CountInFiles(TLocationSearchToken& token);
+    bool PartStreetName(size_t number);
     bool CountMistyped(TLocationSearchToken& token);
     bool IsExact(const TIndexWord& word) const;
     bool AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list);
+    bool ChooseManyWords(std::span<TLocationSearchToken* const> words);
     bool ChooseCharacter();
 
     CSearchContext& m_context;

@@ -153,6 +153,18 @@ void ExpectFirstResults(TestSearch& search, const vec2i& near, std::initializer_
     }
 }
 
+TEST_F(TextSearch, AddressesAreFoundAsLettersBearThem) {
+    ExpectFirstResults(
+        m_search, m_market,
+        {
+            {u"Rosenweg 5/3/7, 3294 Wallern", u"<5> Rosenweg"},  // with staircase and door
+            {u"Rosenweg 5-7, Wallern", u"<5> Rosenweg"},
+            {u"Bernerstrasse, Wallern", u"Berner Strasse"},
+            {u"Garten Schul, Rosenweg 5, Wallern", u"<5> Rosenweg"},  // who lives there bears other names
+            {u"Eichgasse 5, 3294 Wallern", u"Wallern"},               // not the same house of another street
+        });
+}
+
 using TextSearchAbroad = PlatformTest;
 
 // What a map whose names have a second form, for drawing, tells of streets, houses, places and areas.
@@ -216,6 +228,19 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
     EXPECT_THAT(find(text), testing::Contains(u"Travessa da Bouça da Cavadinha"));
     const auto& only = search.Run({.text = text, .place = GetTownPlace({0, 0}), .maxResults = 1});
     EXPECT_EQ(GetPlainNames(only), TNames{u"Travessa da Bouça da Cavadinha"});
+}
+
+TEST_F(TextSearchAbroad, AHouseInAnotherTownIsNotTakenForOneThatTheMapLacks) {
+    SampleRegion region = MakeTownAlone();
+    const int32_t street = region.FindStreet(u"Dorfgasse");
+    region.streets[street].name = {u"Rosenweg"};
+    for (SamplePoint& point : region.points) point.street.clear();
+    for (SampleLink& link : region.links) {
+        if (link.street == street) link.left = link.right = {};
+    }
+    TestSearch search(region);
+    ExpectFirstResults(search, GetTownPlace({0, 0}),
+                       {{u"Rosenweg 5", u"<5> Rosenweg"}, {u"Rosenweg 5, Seewil", u"Rosenweg"}});
 }
 
 TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
