@@ -3,6 +3,7 @@
 #include "Engine/ApiImpl/Values/OutOfMemory.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/MapRes/WorldMap/Data/Z48WwmReader.h"
+#include "Platform/Text/StrOps.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -34,6 +35,19 @@ int32_t FindNamed(const IList<Item>& list, int32_t from, const CStringImpl& want
     return FindNamed(list, from, wanted, [](const Item& item) -> const IString& { return item.GetName(); });
 }
 
+// By its code, or by its name in English or in the phone's language. -1 for none.
+int32_t FindCountry(const z48PWStringBase& text) {
+    const int32_t withCode = text.GetLength() == 3 ? CZ48WwmReader::FindCountryByIso3(z48PAString(text)) : -1;
+    if (withCode >= 0) return withCode;
+    z48PWString name;
+    for (uint8_t country = 0; country < CZ48WWmInfo::eID_LastCountry; ++country) {
+        CZ48WwmReader::GetCountryDisplayName(country, name);
+        const z48PWString english{z48PATextRef(CZ48WwmReader::GetCountryName(country))};
+        if (text.CompareNoCase(name) == 0 || text.CompareNoCase(english) == 0) return country;
+    }
+    return -1;
+}
+
 }  // namespace
 
 void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
@@ -45,10 +59,13 @@ void CAddressSearchObj::ResolveAddress(const IAddressInfo& address) {
     // A street without a city is searched among the places of the country, which must not be its points of interest.
     m_preferences.findsAddresses = true;
 
-    if (m_strCountry.GetLength() > 0) return;
+    if (m_strCountry.GetLength() > 0) {
+        m_nCountry = FindCountry(m_strCountry.Text());
+        return;
+    }
     const z48PWTextRef code = TextOf(address.GetField(IAddressInfo::CountryCode)).View().substr(0, kCodeLength);
-    const int32_t country = CZ48WwmReader::FindCountryByIso3(z48PAString(code));
-    if (country >= 0) CZ48WwmReader::GetCountryDisplayName(static_cast<uint8_t>(country), m_strCountry.Text());
+    m_nCountry = CZ48WwmReader::FindCountryByIso3(z48PAString(code));
+    if (m_nCountry >= 0) CZ48WwmReader::GetCountryDisplayName(static_cast<uint8_t>(m_nCountry), m_strCountry.Text());
 }
 
 template <class SetUp>
@@ -109,11 +126,32 @@ void CAddressSearchObj::FinishStep() {
     }
 }
 
+// The map may know the country by its own language's name alone: then all are listed, and the code tells which it is.
+void CAddressSearchObj::ListAllCountries() {
+    if (m_nCountry < 0 || m_strCountry.GetLength() == 0) return;
+    m_strCountry.Text().Clear();
+    m_countries.Clear();
+    StartStep(EStage::Countries, m_strCountry, Resolving::kCountries,
+              [this](CGuidedSearchObj& step) { step.SetAdminAreaList(m_pCountries); });
+}
+
+int32_t CAddressSearchObj::FindCountryOfCode() const {
+    const std::string_view code = CZ48WwmReader::GetCountryIso3(static_cast<uint8_t>(m_nCountry));
+    for (int32_t i = 0; i < m_countries.GetCount(); ++i) {
+        if (z48CompareNoCase(code, m_countries.Get(i)->GetCountryCode().GetTextA()) == 0) return i;
+    }
+    return -1;
+}
+
 void CAddressSearchObj::TakeCountries() {
-    if (m_countries.GetCount() == 0) return;
     const bool hasCity = m_strCity.GetLength() > 0;
-    const int32_t country = hasCity ? FindNamed(m_countries, 0, m_strCountry) : 0;
-    if (country < 0) return;
+    int32_t country = m_countries.GetCount() > 0 ? 0 : -1;
+    if (m_strCountry.GetLength() == 0) {
+        country = FindCountryOfCode();
+    } else if (hasCity) {
+        country = FindNamed(m_countries, 0, m_strCountry);
+    }
+    if (country < 0) return ListAllCountries();
     const auto setUp = [&](CGuidedSearchObj& step) {
         step.SetAdminArea(*m_countries.Get(country));
         step.SetResultList(hasCity ? m_cities : m_streets);

@@ -24,6 +24,7 @@ private:
 
     // These start the next step, if there is one.
     void TakeCountries();
+    void ListAllCountries();
     void SearchStreetsOfNextCity();
     void TakeStreets();
     void SearchHousesOfNextStreet();
@@ -33,11 +34,13 @@ private:
     template <class SetUp>
     void StartStep(EStage stage, const z48Api::IString& text, uint16_t scenario, SetUp setUp);
 
+    int32_t FindCountryOfCode() const;
     void OnComplete();
     z48Api::EApiResult Deliver();
 
     z48ApiImpl::CStringImpl m_strCountry, m_strCity, m_strStreet, m_strHouse;
 
+    int32_t m_nCountry = -1;  // row of the world map's table
     CAdminAreaList m_countries;
     z48Api::IAdminAreaList* m_pCountries = &m_countries;
     z48ApiImpl::CLandmarkList m_cities, m_streets, m_houses;

@@ -217,6 +217,20 @@ TEST_F(GuidedSearch, AnAddressIsResolvedAsFarAsItGoes) {
     EXPECT_TRUE(m_phone.log.Has("Search string = Switzerland"));
 }
 
+TEST_F(GuidedSearch, AnAddressIsFoundWhereTheMapNamesItsCountryOtherwise) {
+    SampleRegion region = MakeTownAlone();
+    region.countryNames[1] = region.countryNames[2] = u"Helvetien";
+    Start(region);
+    for (const std::string country : {"|CHE", "CHE|", "switzerland|", "Helvetien|"}) {
+        TOutList<ILandmark> places;
+        ASSERT_EQ(m_search->Wait(RequestAddress(country + "|Wallern|Rosenweg", places.list)), KNoError);
+        EXPECT_THAT(NamesOf(places.list), ElementsAre("Rosenweg")) << country;
+    }
+    TOutList<ILandmark> places;
+    ASSERT_EQ(m_search->Wait(RequestAddress("Austria||Wallern|Rosenweg", places.list)), KNoError);
+    EXPECT_THAT(NamesOf(places.list), ElementsAre());
+}
+
 TEST_F(GuidedSearch, AnAddressIsSoughtInEachCityOfItsName) {
     SampleRegion region = MakeTownAlone();
     const auto rename = [](auto& place) {
