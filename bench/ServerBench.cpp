@@ -44,7 +44,7 @@ void TilesIntoTheStore(benchmark::State& state) {
         GoOnline(phone, server);
         CEngine& engine = *z48GetEngine();
         const auto run = [&](auto condition) {
-            while (!condition()) phone.Tick(5);
+            if (!phone.TickUntil(condition)) std::abort();
         };
         COffboardCommObserver transfers;
         run([&] { return engine.GetOnlineState() == EOnlineState::Online; });
