@@ -420,7 +420,6 @@ TEST_F(TrafficAhead, IsAvoidedAfterACalculationThatHasFailed) {
     EXPECT_FALSE(drive.isCutOff);
 }
 
-// Also when a search keeps the new route waiting.
 TEST_F(Guidance, LeavesAStreetOutThatHasClosedByTheHour) {
     constexpr vec2d kBehindMarket{76, 235};
     const auto rest = [](GuidedDrive& drive, int32_t minutes) {
@@ -438,6 +437,16 @@ TEST_F(Guidance, LeavesAStreetOutThatHasClosedByTheHour) {
     EXPECT_EQ(drive.recalculations, recalculations + 1) << "until it opens again";
 }
 
+TEST_F(Guidance, KeepsTheRouteUntilATurnIsForbidden) {
+    constexpr vec2d kBehindSchool{-700, 40};
+    GuidedDrive drive({kBehindSchool});
+    // At the school that is at 7 o'clock, right after a vehicle on this route would get there.
+    drive.clock.SetWall(z48PTime::FromFields(2024, 3, 11, 6, 53, 20, 0).GetMicroseconds());
+    drive.Follow(drive.Plan({kIndustry, kBehindSchool}), 30);
+    EXPECT_EQ(drive.recalculations, 0);
+}
+
+// Also when a search keeps the new route waiting.
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     for (const int32_t queueSeconds : {0, 3, 12}) {
         SCOPED_TRACE(queueSeconds);
