@@ -272,10 +272,10 @@ void CRoutingEngine::ResetRoute(bool removeWaypoints) {
     ClearPath(true, true);
 }
 
-// A server that knows no end tells less than a second.
+// A route of the server's has to do: on the way that may be out of reach, and then there would be none.
 bool CRoutingEngine::HasExpired() const {
     const int64_t age = z48PTime::GetCurrentLocalTime().GetMicroseconds() - m_start.GetMicroseconds();
-    return m_validity >= z48PTime::kPerSecond && age > m_validity;
+    return !m_route.result.isOfServer && age > m_validity;
 }
 
 void CRoutingEngine::CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment) {

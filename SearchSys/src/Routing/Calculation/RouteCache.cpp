@@ -124,6 +124,7 @@ bool CRouteCache::TakeRouteFromCache(CRoutingEngine& engine) {
     }
     engine.m_start = stored.start;
     engine.m_validity = stored.validity;
+    engine.m_route.result.isOfServer = stored.result.isOfServer;
     return engine.GetRoutingInfo().bGPSMode ? TakeAsOldRoute(engine, stored, isSameStart) : TakeWhole(engine, stored);
 }
 

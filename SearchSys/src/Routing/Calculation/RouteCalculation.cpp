@@ -69,6 +69,7 @@ bool CRouteCalculation::Calculate() {
     BeginValidity(joinsOldRoute);
     m_info.result = TAlgErrors::None;
     m_route.result.isAvailable = m_route.result.isTileMissing = false;
+    m_route.result.isOfServer &= joinsOldRoute;
     m_route.result.box = {};
     m_route.result.settledCount = 0;
     m_traffic = CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
