@@ -6,6 +6,7 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/RecordedFix.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
@@ -140,16 +141,19 @@ int32_t CPositionStream::FindFirstValidPosition() const {
 
 int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime& time, bool& hasPassedEnd) const {
     hasPassedEnd = false;
+    const auto read = [this](int32_t i) -> std::optional<TRecordedFix> {
+        const CPositionImpl* const position = Decode(i);
+        if (!position) return std::nullopt;
+        return TRecordedFix{.ms = position->satelliteTime.GetTimeMs(),
+                            .place = GeoCoordinatesToVec2i(position->coordinates.GetCoordinates()),
+                            .speed = position->speed};
+    };
     for (; index + 1 < m_count; ++index) {
-        const CPositionImpl* const here = Decode(index);
-        if (!here) return index;
-        const z48PTime before = here->satelliteTime.GetTime();
-        const CPositionImpl* const next = Decode(index + 1);
-        if (!next) return index;
-        const z48PTime after = next->satelliteTime.GetTime();
-        if (after >= time) return index;
-        if (after < before)
-            time = z48PTime(time.GetMicroseconds() - before.GetMicroseconds() + after.GetMicroseconds());
+        const std::optional<TRecordedFix> here = read(index), next = read(index + 1);
+        if (!here || !next) return index;
+        const int64_t setByMs = WasClockSet(*here, *next) ? next->ms - here->ms - m_timeStep : 0;
+        if ((next->ms - setByMs) * z48PTime::kPerMillisecond >= time.GetMicroseconds()) return index;
+        time = z48PTime(time.GetMicroseconds() + setByMs * z48PTime::kPerMillisecond);
     }
     hasPassedEnd = true;
     return index;
