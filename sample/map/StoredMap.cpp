@@ -1,10 +1,12 @@
 #include "sample/map/StoredMap.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Engine/Utils/ContentHeader.h"
 #include "Engine/Utils/RegionFile.h"
+#include "Platform/Time/Time.h"
 #include "sample/card/SampleCard.h"
 
 namespace {
@@ -234,9 +236,12 @@ bool InstallRegion(const std::string& cardFolder, const SampleRegion& region, ui
 }
 
 uint32_t GetNextMapVersion(const std::string& cardFolder) {
-    CRegionFile last;
     const std::string path = cardFolder + '/' + kInstalledRegion;
-    return last.Open(z48PWString(path.c_str())) == CRegionFile::EForm::Valid ? last.GetDescriptor().mapVersion + 1 : 1;
+    if (!std::filesystem::exists(path)) return 1;
+    CRegionFile last;
+    if (last.Open(z48PWString(path.c_str())) == CRegionFile::EForm::Valid) return last.GetDescriptor().mapVersion + 1;
+    // That of a damaged map can't be told. The seconds since 1970 are past all that it can have been.
+    return static_cast<uint32_t>(z48PTime::GetCurrentTime().GetSeconds());
 }
 
 bool StoreTile(CMapDB& database, TTileId tile, const std::string& bytes, size_t partSize) {

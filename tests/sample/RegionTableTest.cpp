@@ -195,6 +195,8 @@ TEST(InstalledRegion, IsFollowedByItsNextVersion) {
     EXPECT_EQ(GetNextMapVersion(phone / "Data"), 1U) << "no map";
     ASSERT_TRUE(InstallRegion(phone / "", GetSampleRegion(), 7));
     EXPECT_EQ(GetNextMapVersion(phone / ""), 8U);
+    std::filesystem::resize_file(phone / kInstalledRegion, 1000);
+    EXPECT_GT(GetNextMapVersion(phone / ""), 8U) << "a phone may know any version of the damaged one";
 }
 
 }  // namespace
