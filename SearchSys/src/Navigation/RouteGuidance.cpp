@@ -33,7 +33,6 @@ void CRouteGuidance::Restart(ERestart extent) {
 
 void CRouteGuidance::SetFollowingRoute(bool follows) {
     m_isFollowingRoute = follows;
-    m_lastWaypoint.reset();
     if (follows) return;
     if (m_partners.routing) {
         // Its thread would go on with what is cleared here. The request to cancel would stop a later calculation, too.
@@ -237,6 +236,7 @@ void CRouteGuidance::UpdateNavigationState() {
         // As at the start, he is told so before there is another route.
         m_partners.routing->ClearPath(true, true);
         Restart(ERestart::Route);
+        m_lastWaypoint.reset();
     }
     if (m_state == WrongWay && !LeaveWrongWay()) return;
 
@@ -348,7 +348,8 @@ void CRouteGuidance::GiveUp(std::optional<int32_t> reason) {
 // The first route.
 bool CRouteGuidance::StartRouteComputing() {
     CRoutingEngine& engine = *m_partners.routing;
-    while (m_isFollowingRoute && IsAtNextWaypoint()) {
+    const bool isWaiting = IsStillAtLastWaypoint();
+    while (m_isFollowingRoute && !isWaiting && IsAtNextWaypoint()) {
         HandleWaypointReached();
         m_partners.prompt->Clear();
         m_hasSpoken = true;
@@ -375,7 +376,7 @@ bool CRouteGuidance::StartRouteComputing() {
         m_tries = 0;
     }
     m_vehicle.ForgetPathLink();
-    if (!m_recalculation.PrepareFirst()) return true;
+    if (!m_recalculation.PrepareFirst(isWaiting)) return true;
     m_state.Take(EEvent::Requested);
     RequestRoute(false);
     return true;

@@ -35,7 +35,11 @@ public:
     void OnMapChanged(const CMapBaseValues& map) { m_tracker.ReserveFor(map); }
     void Restart(ERestart extent);
     void StopWaiting() { m_recalculation.StopWaiting(); }
-    void StopTurnAroundPrompt() { m_turnAround.Stop(); }
+    // Its route is another one, with stops that nobody has been to.
+    void OnOtherRoute() {
+        m_turnAround.Stop();
+        m_lastWaypoint.reset();
+    }
 
     void SetFollowingRoute(bool follows);
     bool IsFollowingRoute() const { return m_isFollowingRoute; }

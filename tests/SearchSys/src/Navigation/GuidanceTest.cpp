@@ -1197,6 +1197,31 @@ TEST_F(Guidance, KnowsTheStopThatTheDriverStandsAt) {
     EXPECT_THAT(drive.reached, ElementsAre(2, 1, 0)) << drive.Tell();
 }
 
+// The next stop of the line lies across the street, and a loop leads there. Guidance begins anew when he changes a
+// preference, for instance.
+TEST_F(Guidance, TellsWhoWaitsAtAStopOfTheNextOneOnlyIfHeHasAddedIt) {
+    const SketchedRoute sketch("0,-500 0,0; 0,0 0,200; 0,200 0,600; 0,200 200,200; 200,200 200,0; 200,0 0,0");
+    const auto at = [](double east, double north) { return SketchedRoute::GetPlace({east, north}); };
+    const vec2i stop = at(0, 100), across = at(0, 85), end = at(0, 500);
+    GuidedDrive drive(*sketch.files, {stop, across, end});
+    const auto wait = [&] {
+        for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(stop), 0, 0);
+    };
+    drive.Follow({vec2d(at(0, -200)), vec2d(stop)}, 30);
+    wait();
+    drive.core->SetFollowingRoute(false);
+    drive.core->SetFollowingRoute(true);
+    wait();
+    EXPECT_THAT(drive.reached, ElementsAre(2)) << drive.Tell();
+
+    drive.core->SetFollowingRoute(false);
+    drive.route.SetWaypoints({across, end});
+    drive.core->SetRoutingEngine(drive.route.engine.get());
+    drive.core->SetFollowingRoute(true);
+    wait();
+    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
+}
+
 // The house next door lies behind the first one.
 TEST_F(Guidance, PassesStopsThatLieAFewStepsApartTogether) {
     SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
