@@ -234,9 +234,9 @@ bool CInstalledMapsList::DeleteRegion(int32_t index) {
         m_regions.erase(m_regions.begin() + index);
         RebuildCountryRegionIndex();
     }
-    // Whoever drives or searches there has no roads any more. Views open it again, for what the server has.
-    const auto isOfMap = [&](const std::shared_ptr<TRegion>& region) { return region->GetMapId() == mapId; };
-    if (std::none_of(m_regions.begin(), m_regions.end(), isOfMap)) m_owner.CloseMap(mapId);
+    // Whoever drives or searches there has no roads any more. Other regions of the map, and what the server has, are
+    // there as soon as it is opened again.
+    m_owner.CloseMap(mapId);
     return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
 }
 
