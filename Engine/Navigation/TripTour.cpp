@@ -64,7 +64,7 @@ bool CTourWalk::GoToNextPoint() {
     constexpr double kMetresPerUnit = 1.1106;
     const vec2d& from = m_points[m_point];
     vec2d way = m_points[m_point + 1] - from;
-    way.x *= GetClampedLatitudeCos(static_cast<int32_t>(from.y));
+    way.x *= GetClampedLatitudeCos(from.y);
     m_length = way.GetLength() * kMetresPerUnit;
     m_driven = 0;
     if (m_length > 0) m_heading = ToCourse(way);

@@ -13,8 +13,8 @@ using TFactors = z48PVec2<int64_t>;
 // Factors turn map units into units of the plane and have 29 fraction bits.
 constexpr int kFractionBits = 29;
 constexpr double kFactorOne = 1 << kFractionBits;
-// 1.11258 metres, in half metres.
-constexpr int64_t kHalfMetresPerUnit = 1194623678;
+constexpr double kMetresPerDegree = 111258;  // along a meridian
+constexpr auto kHalfMetresPerUnit = static_cast<int64_t>(2 * kMetresPerDegree / kMapUnitsPerDegree * kFactorOne);
 
 double GetCosine(double latitude, double lowest) {
     const double degrees = std::clamp(std::abs(latitude) / kMapUnitsPerDegree, lowest, 60.0);
@@ -91,8 +91,14 @@ double CLocalProjection::GetAzimuth(const vec2i& a, const vec2i& b) const {
     return GetDirectionAngle(way, vec2d(), true);
 }
 
-double GetClampedLatitudeCos(int32_t latitude) {
+double GetClampedLatitudeCos(double latitude) {
     return GetClampedCosine(latitude);
+}
+
+vec2d GetMetresPerDegree(double latitude) {
+    constexpr double kFarthest = 85;
+    const double cosine = GetTrueCosine(std::clamp(latitude, -kFarthest, kFarthest) * kMapUnitsPerDegree);
+    return vec2d(cosine, 1) * kMetresPerDegree;
 }
 
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b) {

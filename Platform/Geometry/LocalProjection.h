@@ -41,7 +41,11 @@ private:
 };
 
 // The cosine for a latitude in map units.
-double GetClampedLatitudeCos(int32_t latitude);
+double GetClampedLatitudeCos(double latitude);
+
+// What a degree measures at a latitude in degrees, eastward and northward in metres. Beyond 85 degrees, where no road
+// leads, it is as there: at the pole it would be nothing.
+vec2d GetMetresPerDegree(double latitude);
 
 // The distance in metres, good for what is near at any latitude. Who measures much around one takes its factors once.
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b);

@@ -1,15 +1,11 @@
 #include "Engine/Managers/Scene/LookAheadArea.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
-
+#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/Geometry/MapUnits.h"
 
 TLookAheadArea BuildLookAheadArea(const vec2i& place, int32_t size, float headingCosine, float headingSine) {
-    constexpr double kFarthestNorth = 85;  // no road leads farther, and at the pole it would have no end
-    const double latitude = std::min(std::abs(place.y / kMapUnitsPerDegree), kFarthestNorth);
-    const double wider = 1 / std::cos(latitude * std::numbers::pi / 180);
+    const vec2d degree = GetMetresPerDegree(place.y / kMapUnitsPerDegree);
+    const double wider = degree.y / degree.x;
     const auto toMap = [&](double east, double north) {
         return vec2i(z48Round<int32_t>(east * size * wider), z48Round<int32_t>(north * size));
     };

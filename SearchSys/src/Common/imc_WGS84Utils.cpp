@@ -1,24 +1,14 @@
 #include "SearchSys/src/Common/imc_WGS84Utils.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "Engine/MapRes/Data/MapBaseValues.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
+#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Math.h"
-
-namespace {
-
-// The scale grows too wrong beyond these latitudes: there the map is taken to lie on them.
-double GetFactorOfLatitude(double latitude) {
-    constexpr double kLowest = 30, kHighest = 60;
-    return std::cos(std::clamp(std::abs(latitude), kLowest, kHighest) * std::numbers::pi / 180);
-}
-
-}  // namespace
 
 bool CWGS84Utils::Init(const CMapBaseValues* map) {
     *this = {};
@@ -32,7 +22,7 @@ bool CWGS84Utils::Init(const CMapBaseValues* map) {
         return false;
     }
     const double middle = map->north - static_cast<uint32_t>(map->mapBox.maxY - map->mapBox.minY) / 200000.0;
-    SetLatitudeFactor(GetFactorOfLatitude(middle));
+    SetLatitudeFactor(GetClampedLatitudeCos(middle * kMapUnitsPerDegree));
     return true;
 }
 

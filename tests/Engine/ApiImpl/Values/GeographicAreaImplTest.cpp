@@ -60,8 +60,10 @@ TEST(ApiArea, BoundsAndCentre) {
 
     // Toward the pole a circle reaches over more degrees of longitude, but not without end.
     CCircleGeographicArea(CCoordinatesImpl(80, 10, 7), 111258).GetBoundingRectangle(bounds);
-    EXPECT_EQ(bounds.GetFirstCorner(), CCoordinatesImpl(81, 10 - 1 / 0.34, 7));
-    EXPECT_EQ(bounds.GetSecondCorner(), CCoordinatesImpl(79, 10 + 1 / 0.34, 7));
+    EXPECT_TRUE(bounds.GetFirstCorner().IsEqual(CCoordinatesImpl(81, 10 - 5.758770, 7)));
+    EXPECT_TRUE(bounds.GetSecondCorner().IsEqual(CCoordinatesImpl(79, 10 + 5.758770, 7)));
+    CCircleGeographicArea(CCoordinatesImpl(90, 0), 111258).GetBoundingRectangle(bounds);
+    EXPECT_LT(bounds.GetSecondCorner().GetLongitude(), 12);
 
     const CPolygonGeographicArea triangle = Polygon({kA, kB, kC});
     triangle.GetBoundingRectangle(bounds = {});
