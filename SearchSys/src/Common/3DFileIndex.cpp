@@ -82,11 +82,13 @@ private:
     bool m_matches = false;
 };
 
-// "30-32" is a house that has both numbers. The parts of postcodes are seldom so near each other.
+// "30-32" is a house that has both numbers. The parts of postcodes are seldom so near each other, but for those like
+// "90-101" and "30-032".
 bool IsHouseRange(const z48PWStringBase& text) {
     constexpr int32_t kWidest = 20;
-    const int32_t first = text.ToInt(), last = text.ToInt(text.Find(u"-") + 1);
-    return first > 0 && last > first && last - first <= kWidest;
+    const int32_t dash = text.Find(u"-"), first = text.ToInt(), last = text.ToInt(dash + 1);
+    const bool isPostcode = dash == 2 && text.GetLength() == 6;
+    return !isPostcode && first > 0 && last > first && last - first <= kWidest;
 }
 
 // False when neither side has the number.
