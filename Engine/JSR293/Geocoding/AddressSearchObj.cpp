@@ -146,7 +146,7 @@ int32_t CAddressSearchObj::FindCountryOfCode() const {
 void CAddressSearchObj::TakeCountries() {
     const bool hasCity = m_strCity.GetLength() > 0;
     int32_t country = m_countries.GetCount() > 0 ? 0 : -1;
-    if (m_strCountry.GetLength() == 0) {
+    if (m_nCountry >= 0) {
         country = FindCountryOfCode();
     } else if (hasCity) {
         country = FindNamed(m_countries, 0, m_strCountry);

@@ -219,16 +219,19 @@ TEST_F(GuidedSearch, AnAddressIsResolvedAsFarAsItGoes) {
 
 TEST_F(GuidedSearch, AnAddressIsFoundWhereTheMapNamesItsCountryOtherwise) {
     SampleRegion region = MakeTownAlone();
-    region.countryNames[1] = region.countryNames[2] = u"Helvetien";
+    region.countryNames[1] = u"Helvetien";
+    region.countryNames[2] = u"Nigeria";
     Start(region);
     for (const std::string country : {"|CHE", "CHE|", "switzerland|", "Helvetien|"}) {
         TOutList<ILandmark> places;
         ASSERT_EQ(m_search->Wait(RequestAddress(country + "|Wallern|Rosenweg", places.list)), KNoError);
         EXPECT_THAT(NamesOf(places.list), ElementsAre("Rosenweg")) << country;
     }
-    TOutList<ILandmark> places;
-    ASSERT_EQ(m_search->Wait(RequestAddress("Austria||Wallern|Rosenweg", places.list)), KNoError);
-    EXPECT_THAT(NamesOf(places.list), ElementsAre());
+    for (const std::string country : {"Austria", "Niger"}) {
+        TOutList<ILandmark> places;
+        ASSERT_EQ(m_search->Wait(RequestAddress(country + "||Wallern|Rosenweg", places.list)), KNoError);
+        EXPECT_THAT(NamesOf(places.list), ElementsAre()) << country;
+    }
 }
 
 TEST_F(GuidedSearch, AnAddressIsSoughtInEachCityOfItsName) {
