@@ -27,11 +27,12 @@ z48PWString FoldPunctuation(std::u16string_view text) {
     return folded;
 }
 
-// "12a" becomes 12, and so does "12/3/7", the house with its staircase and door. Other texts are numbers when one of
-// their last two characters is a digit.
-void MarkNumber(TToken& token) {
+// "12a" becomes 12, and so does "12/3/7" behind a name, the house with its staircase and door: in front of one, "3/12"
+// is flat 3 of house 12, and "12 1/2" is a house between two others. Other texts are numbers when one of their last two
+// characters is a digit.
+void MarkNumber(TToken& token, bool isBehindName) {
     const int32_t slash = token.text.Find(u"/");
-    if (slash > 0 && token.text.View().find_first_not_of(u"0123456789") == static_cast<size_t>(slash)) {
+    if (isBehindName && slash > 0 && token.text.View().find_first_not_of(u"0123456789") == static_cast<size_t>(slash)) {
         token.text.SetLength(slash);
     }
     const std::u16string_view text = token.text.View();
@@ -77,7 +78,7 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
         if (NameParts::IsHan(word)) {
             token.flags |= TToken::IsHan;
         } else if (!word.empty()) {
-            MarkNumber(token);
+            MarkNumber(token, tokens.size() > 1 && !(tokens[tokens.size() - 2].flags & TToken::IsNumber));
         }
         at = text.find_first_not_of(kTokenSeparators, at + word.size());
     }

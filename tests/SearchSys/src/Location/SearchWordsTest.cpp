@@ -29,7 +29,9 @@ TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
         {{u"a-b"}, "a b/4"},
         {{u"12a Main"}, "12/1 Main"},
         {{u"12a"}, "12"},
-        {{u"12/3/7 Main 7/b"}, "12/1 Main 7/1"},
+        {{u"Main 12/3/7, Side 7/b"}, "Main 12/1 Side 7/1"},
+        {{u"3/12 Main"}, "3/12/3 Main"},  // the flat may come first
+        {{u"Main 12 1/2"}, "Main 12/1 1/2/3"},
         {{u"a5 Main 1st"}, "a5/3 Main 1st"},
         {{u"Baden baden Baden"}, "Baden Baden"},
         {{u"a a b b"}, "a b"},
