@@ -66,7 +66,9 @@ void CFoundCandidates::CountTokens() {
 bool CFoundCandidates::AddBonuses() {
     m_addressLimit = m_poiLimit = m_linkLimit = {};
     m_addressCount = m_nameCount = 0;
-    m_namedStreets.clear();
+    m_hasWholeStreet = std::ranges::any_of(m_candidates, [this](const TLocMainIndex& candidate) {
+        return candidate.kind == LocationKind::kLinkedStreet && candidate.matched >= m_need;
+    });
     for (TLocMainIndex& candidate : m_candidates) {
         if (candidate.matched < m_hitTokens && !candidate.hasCountry && m_countries.IsInTokenLsdRanges(candidate.key)) {
             candidate.hasCountry = true;
@@ -78,9 +80,22 @@ bool CFoundCandidates::AddBonuses() {
         }
         if (m_isNewMap && candidate.matched == m_need && !RaiseThreshold(candidate)) return false;
     }
-    // The map doesn't know all houses.
-    if (!m_hasAddress) {
-        for (TLocMainIndex* const street : m_namedStreets) Raise(*street);
+    return m_hasAddress || m_search.mostMatched >= m_need || DoWithoutNumber();
+}
+
+// The map doesn't know all houses. Where only the number is missing, another town's street that has it isn't meant.
+bool CFoundCandidates::DoWithoutNumber() {
+    const int32_t words = m_hitTokens - (m_numbers - m_numbersWithoutHits);
+    const bool isNumberMissing = std::ranges::any_of(m_candidates, [&](const TLocMainIndex& candidate) {
+        return !LocationKind::IsPoi(candidate.kind) && candidate.matched == m_need - 1 &&
+               candidate.matched - candidate.numberHits == words;
+    });
+    if (!isNumberMissing) return true;
+    const int32_t nearly = m_need - 1;
+    for (TLocMainIndex& candidate : m_candidates) {
+        if (candidate.matched != nearly) continue;
+        Raise(candidate);
+        if (m_isNewMap && !RaiseThreshold(candidate)) return false;
     }
     return true;
 }
@@ -101,23 +116,22 @@ void CFoundCandidates::AddStreetBonus(const TLocMainIndex& candidate) {
 }
 
 bool CFoundCandidates::AddHouseNumber(TLocMainIndex& candidate) {
-    // A number doesn't make up for a word that fits no name of the street or its areas.
-    const bool maySucceedWithNumber = m_hasAddress || m_numbers > m_numbersWithoutHits;
+    // A number doesn't make up for a word that another street has.
+    const bool maySucceedWithNumber = !m_hasWholeStreet || m_hasAddress || m_numbers > m_numbersWithoutHits;
     if (candidate.kind != LocationKind::kLinkedStreet || candidate.matched >= m_hitTokens + m_numbersWithoutHits ||
         candidate.matched < m_need - maySucceedWithNumber || candidate.numberHits == m_numbers ||
-        !m_addressLimit.Allows(candidate)) {
+        !m_addressLimit.Allows(candidate) || (m_isNewMap && candidate.baseNameHits == 0)) {
         return true;
     }
-    bool isNamed = false;
-    if (!IsStreetNamed(candidate, isNamed)) return false;
-    if (!isNamed) return true;
-    m_namedStreets.push_back(&candidate);
     if (!m_context.GoesOn() || !m_context.SelectFile(static_cast<int32_t>(candidate.key.file))) return false;
     TLinkRef link;
     if (!m_context.map.LinkAddressCheck(candidate.key.offset, m_search.tokens.list, link)) {
         Z48_LOG(Error, "LinkAddressCheck : Address record at offset %i could not be read! ", candidate.key.offset);
     }
+    bool isNamed = false;
     if (!link.IsValid()) return true;
+    if (!IsStreetNamed(candidate, isNamed)) return false;
+    if (!isNamed) return true;
     if (m_isNewMap) ++candidate.baseNameHits;
     ++candidate.numberHits;
     Raise(candidate);

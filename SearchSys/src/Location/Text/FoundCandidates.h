@@ -29,6 +29,7 @@ private:
     void AddStreetBonus(const TLocMainIndex& candidate);
     bool AddHouseNumber(TLocMainIndex& candidate);
     bool IsStreetNamed(TLocMainIndex& candidate, bool& isNamed);
+    bool DoWithoutNumber();
     bool RaiseThreshold(TLocMainIndex& candidate);
     bool Relax();
     bool Stays(const TLocMainIndex& candidate) const;
@@ -55,6 +56,7 @@ private:
     int32_t m_needOfStreets = 0;  // numbered ones, whose houses are looked at only when they are read
     bool m_hasStreetBonus = false;
     bool m_hasAddress = false;
+    bool m_hasWholeStreet = false;  // with all that it needs, before its houses are looked at
     bool m_isStrict = true;
     // The most tokens that any has in its own name.
     int32_t m_linkThreshold = 0;
@@ -64,7 +66,6 @@ private:
     TReadLimit m_poiLimit;
     TReadLimit m_linkLimit;
     int32_t m_addressCount = 0;
-    z48std::vector<TLocMainIndex*> m_namedStreets;  // with all other words, whether they have the number or not
     int32_t m_nameCount = 0;
     TLocRecord m_record;
 };

@@ -243,6 +243,20 @@ TEST_F(TextSearchAbroad, AHouseInAnotherTownIsNotTakenForOneThatTheMapLacks) {
                        {{u"Rosenweg 5", u"<5> Rosenweg"}, {u"Rosenweg 5, Seewil", u"Rosenweg"}});
 }
 
+TEST_F(TextSearchAbroad, ANumberThatNoHouseHasHidesNothing) {
+    SampleRegion region = MakeTownAlone();
+    for (SamplePoint& point : region.points) point.street.clear();
+    region.streets[region.FindStreet(u"Marktgasse")].name = {u"Weg 88"};  // a name that has the number
+    region.streets[region.FindStreet(u"Dorfgasse")].name = {u"Wallerner Strasse"};
+    TestSearch search(region);
+    ExpectFirstResults(search, GetTownPlace({0, 0}),
+                       {
+                           {u"Weg 88", u"Weg 88"},
+                           {u"Weg 88, Seewil", u"Weg 88"},
+                           {u"Wallern 88", u"Wallern ["},
+                       });
+}
+
 TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
     SampleRegion region = MakeTownAlone();
     for (SamplePoint& point : region.points) {
