@@ -139,7 +139,7 @@ public:
     bool LinkAddressCheck(uint32_t location, std::span<const TLocationSearchToken> tokens, TLinkRef& link);
     TReadMapError FillAddressRecord(const TLinkRef& link, TLocAddressRecord& address,
                                     std::span<const TLocationSearchToken> tokens);
-    void MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
+    void MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& address,
                           std::span<const TLocationSearchToken> tokens) const;
     // Whether the name holds all words. Strict ones may only follow what is no letter or digit.
     static bool CheckNameTokens(z48PWTextRef name, std::span<const TLocationSearchToken> tokens, bool strict);

@@ -202,12 +202,14 @@ bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> t
         Z48_LOG(Error, "GetTileLinks : Tile at offset %i could not be read! ", tile.GetWord());
         return false;
     }
+    z48PWString shown;
     while (walk.Next()) {
-        TLinkAllData& link = walk.Get();
+        const TLinkAllData& link = walk.Get();
         if (link.namePosition == TTileSection::kNone) continue;
-        CHelperFunctions::_ProcessLinkName(link.name);
-        CMapDB::NormalizeName(link.name, false);
-        const std::u16string_view name = link.name.View();
+        shown = link.name;
+        CHelperFunctions::_ProcessLinkName(shown);
+        CMapDB::NormalizeName(shown, false);
+        const std::u16string_view name = shown.View();
         const bool matches = std::any_of(tokens.begin(), tokens.end(), [&](const TLocationSearchToken& token) {
             const size_t at = name.find(token.text.View());
             return token.flags & TLocationSearchToken::IsNumber || at == 0 || (at != name.npos && name[at - 1] == u' ');
@@ -228,7 +230,7 @@ bool C3DFile::GetTileLinks(TTileId tile, std::span<const TLocationSearchToken> t
         poi.last = link.points.back();
         poi.record = link.link.record;
         if (link.hasHouses) {
-            MatchHouseNumber(link.link, walk.GetAddress(), tokens);
+            MatchHouseNumber(link, walk.GetAddress(), tokens);
             poi.houseNumberKey = walk.GetAddress().linkRecord;
         }
         found.push_back(poi);
@@ -286,20 +288,26 @@ bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line,
 C3DFile::TReadMapError C3DFile::FillAddressRecord(const TLinkRef& link, TLocAddressRecord& address,
                                                   std::span<const TLocationSearchToken> tokens) {
     TLinkAllData& data = m_threads.Get().link;
-    if (ReadLinkDraw(link, kRLT_ADDRESS, data, &address) != IReader::Success) {
-        Z48_LOG(Error, "Fill address record : Route record at offset %i could not be read! ", link.record);
-        return IReader::Failure;
-    }
-    if (data.hasHouses) MatchHouseNumber(link, address, tokens);
+    const auto read = [&](uint16_t flags) {
+        return Z48_LOG_UNLESS(ReadLinkDraw(link, flags, data, &address) == IReader::Success,
+                              "Fill address record : Route record at offset %i could not be read! ", link.record);
+    };
+    if (!read(kRLT_ADDRESS)) return IReader::Failure;
+    if (data.hasHouses) MatchHouseNumber(data, address, tokens);
+    if (address.linkRecord == TLinkRef::kNone || tokens.empty()) return IReader::Success;
+    // Most links lack the number, and to read a name takes longer.
+    if (!read(kRLT_NAME | kRLT_NAMETEXT)) return IReader::Failure;
+    MatchHouseNumber(data, address, tokens);
     return IReader::Success;
 }
 
-// The first number that is among the houses decides.
-void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
+// The first number that is among the houses decides. One that the street's name has is not that of a house, unless it
+// was typed twice.
+void C3DFile::MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& address,
                                std::span<const TLocationSearchToken> tokens) const {
     address.linkRecord = TLinkRef::kNone;
     if (tokens.empty()) {
-        address.linkRecord = link.record;
+        address.linkRecord = link.link.record;
         return;
     }
     constexpr int32_t kNumbersWithoutDash = 2;  // how the supplier of that map writes them
@@ -307,6 +315,8 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
         GetMap().GetDataSupplier() == kNumbersWithoutDash && (address.left.IsPlain() || address.right.IsPlain());
     for (const TLocationSearchToken& token : tokens) {
         if (!(token.flags & TLocationSearchToken::IsNumber)) continue;
+        const bool mayBeOfName = !(token.flags & TLocationSearchToken::IsRepeated);
+        if (mayBeOfName && CHelperFunctions::HasNumberInName(link.name, token.text.View())) continue;
         z48PWText<60> text = token.text;
         bool hasDash = token.flags & TLocationSearchToken::HasDash;
         if (hasDash && dropsDash) {
@@ -314,10 +324,10 @@ void C3DFile::MatchHouseNumber(const TLinkRef& link, TLocAddressRecord& address,
             hasDash = false;
         }
         const bool isExact = hasDash || token.flags & TLocationSearchToken::IsExact;
-        if (MatchHouse(link, address, text, isExact)) return;
+        if (MatchHouse(link.link, address, text, isExact)) return;
         if (!(token.flags & TLocationSearchToken::HasDash) || !IsHouseRange(token.text)) continue;
         text.Format(u"%d", token.text.ToInt());
-        if (MatchHouse(link, address, text, false)) return;
+        if (MatchHouse(link.link, address, text, false)) return;
     }
 }
 

@@ -9,6 +9,7 @@
 #include "Platform/Core/Numbers.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Text/DString.h"
+#include "Platform/Text/NumberText.h"
 #include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFile.h"
 
@@ -269,6 +270,18 @@ int32_t CHelperFunctions::_ProcessLinkName(z48PWStringBase& name, const TNamedLi
     if (shown.GetLength() > kLongest) shown.SetLength(kLongest);
     name.Assign(shown);
     return count;
+}
+
+bool CHelperFunctions::HasNumberInName(z48PWTextRef linkName, std::u16string_view number) {
+    for (TLinkNameItems item{linkName.View()}; item.Next();) {
+        if (item.kind || item.IsHidden()) continue;
+        for (size_t at = item.text.find(number); at != item.text.npos; at = item.text.find(number, at + 1)) {
+            const size_t end = at + number.size();
+            const bool isWhole = end == item.text.size() || !z48IsDigit(item.text[end]);
+            if (isWhole && (at == 0 || item.text[at - 1] == u' ')) return true;
+        }
+    }
+    return false;
 }
 
 void CHelperFunctions::TruncateName(z48PWStringBase& name) {

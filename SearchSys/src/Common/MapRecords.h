@@ -389,6 +389,7 @@ struct TLocationSearchToken {
         IsCategory = 0x0080,
         IsHan = 0x0100,
         IsCountry = 0x0200,
+        IsRepeated = 0x0400,  // a number that was typed more than once
     };
 
     z48PWText<60> text;

@@ -93,7 +93,11 @@ z48std::vector<TToken> KeepTokens(std::span<const TToken> cut) {
         if (text.empty()) continue;
         if (!(token.flags & TToken::IsJoined)) {
             const auto isSame = [&](const TToken& other) { return NameParts::Normalize(other.text).View() == text; };
-            if (std::ranges::any_of(kept, isSame)) continue;
+            const auto same = std::ranges::find_if(kept, isSame);
+            if (same != kept.end()) {
+                if (token.flags & TToken::IsNumber) same->flags |= TToken::IsRepeated;
+                continue;
+            }
             if (i > 0 && token.flags & TToken::FollowsPunctuation &&
                 NameParts::Normalize(cut[i - 1].text).View().starts_with(text)) {
                 token.flags |= TToken::RepeatsBeginning;

@@ -290,7 +290,9 @@ TEST_F(Locations, HouseNumbersAreComparedAsTheMapWritesThem) {
         address.left = {{1, 9, EHouseParity::Odd}, at.pattern};
         address.right = {{8, 12, EHouseParity::Even}, at.pattern};
         const TLocationSearchToken token = MakeToken(at.text, at.flags);
-        m_file.MatchHouseNumber({5, {}}, address, {&token, 1});
+        TLinkAllData link;
+        link.link.record = 5;
+        m_file.MatchHouseNumber(link, address, {&token, 1});
         const std::string name = z48PAString(z48PWTextRef(at.text)).c_str();
         EXPECT_EQ(address.linkRecord, at.side ? 5 : TLinkRef::kNone) << name;
         if (at.side == 0) continue;

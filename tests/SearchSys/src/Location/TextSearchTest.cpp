@@ -257,6 +257,20 @@ TEST_F(TextSearchAbroad, ANumberThatNoHouseHasHidesNothing) {
                        });
 }
 
+TEST_F(TextSearchAbroad, TheDateInAStreetsNameIsNoHouse) {
+    SampleRegion region = MakeTownAlone();
+    for (SamplePoint& point : region.points) point.street.clear();
+    region.streets[region.FindStreet(u"Marktgasse")].name = {u"Strasse des 7. Juni"};
+    TestSearch search(region);
+    ExpectFirstResults(search, GetTownPlace({0, 0}),
+                       {
+                           {u"Strasse des 7. Juni", u"Strasse des 7. Juni"},
+                           {u"Strasse des 7. Juni 12", u"<12> Strasse des 7. Juni"},
+                           {u"Strasse des 7. Juni 7", u"<7> Strasse des 7. Juni"},
+                           {u"Strasse des 7. Juni 88", u"Strasse des 7. Juni"},  // the map lacks that house
+                       });
+}
+
 TEST_F(TextSearchAbroad, APlaceWithoutAStreetHasNoneOfItsCategoriesForOne) {
     SampleRegion region = MakeTownAlone();
     for (SamplePoint& point : region.points) {
@@ -273,7 +287,8 @@ TEST_F(TextSearchAbroad, WhatBearsTheWholeNameIsFound) {
     for (const char16_t* street : {u"Rosenweg", u"Kirchweg"}) {
         region.streets[region.FindStreet(street)].name = {u"Weg am See"};
     }
-    SamplePoint& krone = *std::ranges::find(region.points, u"Hotel Krone", [](const auto& at) { return at.name.german; });
+    SamplePoint& krone =
+        *std::ranges::find(region.points, u"Hotel Krone", [](const auto& at) { return at.name.german; });
     krone.name = {u"Wallern"};
     TestSearch search(region);
     int32_t tried = 0;
