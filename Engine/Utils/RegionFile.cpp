@@ -39,7 +39,7 @@ CRegionFile::EForm CRegionFile::ReadHeader() {
             break;
     }
     if (m_header.type != TContentHeader::kMap && m_header.type != TContentHeader::kOlderMap) return EForm::NotForUs;
-    if (m_header.major < kOldestFormat || m_header.major > kNewestFormat) return EForm::OldFormat;
+    if (m_header.major < kOldestFormat || m_header.major > kNewestFormat) return EForm::OtherFormat;
     if (m_header.enciphered) return EForm::NotForUs;
     m_end = m_header.GetEnd();
     return m_end <= size ? EForm::Valid : EForm::Damaged;

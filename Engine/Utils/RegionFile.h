@@ -21,11 +21,11 @@ public:
 
     enum class EForm : uint8_t {
         Valid,
-        Unreadable,  // now: the card may be gone
-        Damaged,     // beyond use
-        OldFormat,   // or too new
-        BadCheck,    // the descriptor was changed
-        NotForUs,    // no map, or enciphered
+        Unreadable,   // now: the card may be gone
+        Damaged,      // beyond use
+        OtherFormat,  // too old or too new
+        BadCheck,     // the descriptor was changed
+        NotForUs,     // no map, or enciphered
     };
     EForm Open(z48PWTextRef path);
     const z48PWString& GetPath() const { return m_path; }

@@ -128,7 +128,7 @@ public:
     // Whether the device has any of a map, or one that covers a country.
     bool HasRegionOf(uint32_t mapId, std::optional<uint8_t> country = {}) const;
     int32_t FindRegionByTypeCode(int32_t typeCode) const;
-    // The list would delete it: there is a newer version of its map.
+    // The list would delete it: a region of a newer version of its map is installed.
     bool IsOutdated(const CRegionFile& region) const;
     // Some of the region in that file could not be read.
     bool IsDamaged(z48PWTextRef path) const;

@@ -1,5 +1,6 @@
 // The regions of the list of installed maps.
 #include <algorithm>
+#include <cstdlib>
 
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/QTMap/Data/MapInfo.h"
@@ -8,8 +9,10 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/LocalProjection.h"
 #include "Platform/IO/DirList.h"
+#include "Platform/IO/FileStamp.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/Text/ObjectTypeNames.h"
+#include "Platform/Time/Clock.h"
 
 namespace {
 
@@ -38,6 +41,13 @@ std::shared_ptr<T> MakeShared() {
 
 z48PAString ToLog(z48PWTextRef path) {
     return z48PAString(path);
+}
+
+// Whoever copies maps to a new phone looks whether they are there yet.
+bool IsBeingCopied(z48PWTextRef path) {
+    constexpr int64_t kNanosecondsPerMicrosecond = 1000, kPause = 600'000'000;
+    const int64_t lastChange = z48PFileStamp::Of(path).time / kNanosecondsPerMicrosecond;
+    return std::abs(z48PClock::Wall() - lastChange) < kPause;
 }
 
 // "Region 2026" gets another name and keeps its year.
@@ -101,19 +111,24 @@ bool CInstalledMapsList::LoadRegionData_Offbrd(z48PWTextRef path, int64_t size, 
         RemoveUselessFile(*region->file);
         return false;
     }
-    const bool isNewer = GetMapVersion(region->GetMapId(), true) < region->GetMapVersion();
+    const bool isOther = GetMapVersion(region->GetMapId(), true) != region->GetMapVersion();
     if (!PrepareMapOf(*region) || !AddMapOf(*region, newMaps)) return false;
-    // The server has to tell what goes with the newer map. Its list brings the engine here again, so that a region for
+    // The server has to tell what goes with this map. Its list brings the engine here again, so that a region for
     // which the card has no room would keep it offline for ever.
-    if (isNewer && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
+    if (isOther && m_owner.GetTilesFolder().GetOnlineMode().IsConnectionAllowed()) m_owner.GoOffline();
     region->file->Close();
     z48PMutexLock lock(m_owner.GetSceneLock());
     m_regions.push_back(region);
     return true;
 }
 
+// Newer tiles that have come from the server don't count: they can be fetched again. The region may be all that its
+// user has, on a card that was in another phone.
 bool CInstalledMapsList::IsOutdated(const CRegionFile& region) const {
-    return GetMapVersion(region.GetDescriptor().mapId, true) > region.GetDescriptor().mapVersion;
+    return std::ranges::any_of(m_regions, [&](const std::shared_ptr<TRegion>& installed) {
+        return installed->GetMapId() == region.GetDescriptor().mapId &&
+               installed->GetMapVersion() > region.GetDescriptor().mapVersion;
+    });
 }
 
 bool CInstalledMapsList::IsDamaged(z48PWTextRef path) const {
@@ -130,13 +145,14 @@ bool CInstalledMapsList::CheckRegionForm(CRegionFile& file, CRegionFile::EForm f
         case Valid:
             return true;
         case Damaged:
+            if (IsBeingCopied(file.GetPath())) break;
             Z48_LOG(Error, "Corrupted cmap %s. Delete it ! File pos: %d, valid size: %d", path.c_str(),
                     static_cast<int32_t>(TContentHeader::kSize), static_cast<int32_t>(file.GetHeader().GetEnd()));
             RemoveUselessFile(file);
             break;
-        case OldFormat:
+        case OtherFormat:
+            // Another version of the engine reads it, and the user may get that one again.
             Z48_LOG(Error, "Unsupported cmap version %s", path.c_str());
-            RemoveUselessFile(file);
             break;
         case BadCheck:
             Z48_LOG(Error, "CRC failed for %s", path.c_str());
@@ -158,7 +174,8 @@ void CInstalledMapsList::RemoveUselessFile(CRegionFile& file) {
 bool CInstalledMapsList::PrepareMapOf(TRegion& region) {
     const uint32_t mapId = region.GetMapId(), version = region.GetMapVersion();
     CTempTilesFolder& folder = m_owner.GetTilesFolder();
-    if (z48PFileUtils::GetFileSize(folder.GetFilePath(mapId, version, u"map")) < 0) {
+    const bool isPrepared = z48PFileUtils::GetFileSize(folder.GetFilePath(mapId, version, u"map")) >= 0;
+    if (!isPrepared || GetMapVersion(mapId, true) > version) {
         // One that is damaged must not cost the user all others of its map.
         if (!TTilesDiskCache::HasRegionLevel0_Data(*region.file)) return false;
         DeleteOffboardMapCache(mapId, version);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstring>
 #include <filesystem>
 
@@ -316,6 +317,20 @@ TEST_F(ListInstalledMaps, AnotherCardKeepsItsOlderMap) {
     EXPECT_EQ(m_list.GetMapVersion(m_sampleId), 1);
 }
 
+// The tiles lie on the phone, which has shown the server's newer map.
+TEST_F(ListInstalledMaps, AnOldCardKeepsItsMapInANewPhone) {
+    AddTilesFile(std::to_string(m_sampleId) + "_2.map");
+    ASSERT_TRUE(TakeList({{m_sampleId, 2}}));
+    EXPECT_EQ(GetMaps(), m_sample + "2* ");
+    const std::string region = AddRegion("a.cmap", {.mapVersion = 1});
+    for (const bool clear : {false, true}) {
+        ASSERT_TRUE(m_list.Reload(clear));
+        EXPECT_TRUE(fs::exists(region));
+        EXPECT_EQ(m_list.GetRegions().size(), 1u);
+        EXPECT_EQ(GetMaps(), m_sample + "1* ");
+    }
+}
+
 TEST_F(ListInstalledMaps, AnotherCardWithTheSameRegionIsPreparedToo) {
     AddRegion("a.cmap", {});
     ASSERT_TRUE(m_list.Reload(true));
@@ -388,14 +403,26 @@ TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
         {"no region file", change(0), true},
         {"descriptor", change(70), true},
         {"enciphered", MakeRegionFile(OpenedMap::GetSampleMap(), {.enciphered = true}), true},
-        {"old format", MakeRegionFile(OpenedMap::GetSampleMap(), {.format = 3}), false},
+        {"old format", MakeRegionFile(OpenedMap::GetSampleMap(), {.format = 3}), true},
+        {"format of a newer engine", MakeRegionFile(OpenedMap::GetSampleMap(), {.format = 6}), true},
     };
     for (const auto& [what, bytes, stays] : cases) {
         SCOPED_TRACE(what);
         WriteFile(m_folder / "maps/a.cmap", bytes);
+        fs::last_write_time(m_folder / "maps/a.cmap", fs::file_time_type::clock::now() - std::chrono::hours(1));
         EXPECT_TRUE(m_list.Reload(true));
         EXPECT_TRUE(m_list.GetRegions().empty());
         EXPECT_EQ(fs::exists(m_folder / "maps/a.cmap"), stays);
+    }
+}
+
+TEST_F(ListInstalledMaps, ARegionMayStillBeOnItsWayToTheCard) {
+    const std::string whole = MakeRegionFile(OpenedMap::GetSampleMap());
+    for (const size_t arrived : {size_t{0}, whole.size() / 2, whole.size()}) {
+        WriteFile(m_folder / "maps/a.cmap", whole.substr(0, arrived));
+        ASSERT_TRUE(m_list.Reload(false));
+        EXPECT_TRUE(fs::exists(m_folder / "maps/a.cmap"));
+        EXPECT_EQ(m_list.GetRegions().size(), arrived == whole.size() ? 1u : 0u);
     }
 }
 
