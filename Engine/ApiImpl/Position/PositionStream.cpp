@@ -25,8 +25,11 @@ constexpr int32_t kMostSatellites = 32;
 
 EApiResult CPositionStream::Open(z48PWTextRef path) try {
     const bool isNew = z48PFileUtils::GetFileSize(path) < 0;
+    const bool isOpen =
+        m_file.Open(path, isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite) ||
+        (!isNew && m_file.Open(path, z48PBinFile::ReadOnly));  // a track that may not be changed can still be read
     TFailure failure;
-    if (!m_file.Open(path, isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite)) {
+    if (!isOpen) {
         failure = {KBadArgument, "invalid input", 0};
     } else {
         failure = isNew ? WriteHeader() : ReadHeader();

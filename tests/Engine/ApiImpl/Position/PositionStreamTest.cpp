@@ -137,6 +137,20 @@ TEST_F(Track, IsDrawnInChunksThatHangTogether) {
     EXPECT_EQ(track.GetChunkBox(2)->maxX, 700250);
 }
 
+TEST_F(Track, IsReadWhereItCannotGrow) {
+    TestVolume card(64 * 1024);
+    if (!card) GTEST_SKIP() << card.Reason();
+    m_path = card / "track";
+    Record(2);
+    card.MakeReadOnly();
+    CPositionStream track;
+    ASSERT_EQ(Open(track), KNoError);
+    EXPECT_EQ(track.GetCount(), 2);
+    EXPECT_TRUE(track.GetPosition(1));
+    EXPECT_NE(track.Append(MakeStep(2)), KNoError);
+    EXPECT_EQ(track.GetCount(), 2);
+}
+
 TEST_F(Track, SurvivesAFullCard) {
     TestVolume card(128 * 1024);
     if (!card) GTEST_SKIP() << card.Reason();
