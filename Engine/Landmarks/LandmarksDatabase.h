@@ -12,6 +12,9 @@
 
 class CLandmarksDatabase : public z48PHeapObject {
 public:
+    // Of the files that this engine reads. Others fail to open with excWrongVersion.
+    static constexpr uint32_t kVersion = 4;
+
     // Makes a new file, in one piece or not at all.
     static bool Create(z48PWTextRef path, const TLandmarkStoreHeader& header);
     // A file some of which can't be read is made anew of the rest, and kept as "NAME.damaged". For one that nobody has

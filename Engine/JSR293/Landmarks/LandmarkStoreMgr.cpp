@@ -17,6 +17,7 @@
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/LostSectors.h"
+#include "Platform/IO/OtherVersion.h"
 
 using namespace z48Api;
 using z48ApiImpl::CatchOutOfMemory;
@@ -162,6 +163,7 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
     if (z48PFileUtils::GetFileSize(path) < 0) return KNotFound;
     CLandmarksDatabase file;
     const TLandmarkStoreHeader& header = file.GetHeader();
+    z48PSystem::ClearLastError();
     if (!file.Open(path, true) || GetLandmarkStoreType(header.storeId) != EFile) {
         Z48_LOG(Error, "Error loading landmark store %s", z48PAString(path).c_str());
         return KFailed;
@@ -212,10 +214,14 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
             if (!known->store) Repair(known->path);
             return KAlreadyExists;
         }
-        const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
+        z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
         uint32_t refusals = z48PRetry::CountRefusals();
         EApiResult code = RegisterLandmarkStore(path, id);
+        if (code == KFailed && z48IsOfOtherVersion()) {
+            path = z48GetPathOfVersion(path, CLandmarksDatabase::kVersion);
+            code = RegisterLandmarkStore(path, id);
+        }
         if (code == KFailed && z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) {
             Repair(path);
             refusals = z48PRetry::CountRefusals();

@@ -6,6 +6,7 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
+#include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Map/CategoryFilterSet.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
@@ -173,6 +174,31 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     WriteFile(FileOf("Trip.lmk"), damaged);
     EXPECT_EQ(Create("Trip"), KAlreadyExists);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
+}
+
+// As the one that comes again when a failed update has been taken back.
+TEST_F(LandmarkStoreManager, ANewerEngineFindsItsStoresAsTheyWere) {
+    ASSERT_EQ(Create("Trip"), 0x1000000);
+    m_phone.Stop();
+    const std::string known = ReadFile(FileOf("Trip.lmk"));
+    for (const auto& [place, version] : {std::pair{"BRISEL.LMK", '\5'}, {"02.00", '1'}}) {
+        std::string newer = known;
+        const bool isOfTable = version == '1';
+        newer[newer.find(place) + (isOfTable ? 4 : 10)] = version;
+        WriteFile(FileOf("Trip.lmk"), newer);
+        for (int start = 0; start < 2; ++start) {
+            Start();
+            EXPECT_EQ(Create("Trip"), start == 0 && !isOfTable ? 0x1000000 : int32_t{KAlreadyExists});
+            EXPECT_EQ(List(), "Trip=1000000 MapPoi=6000000 ");
+            m_phone.Stop();
+        }
+        EXPECT_EQ(ReadFile(FileOf("Trip.lmk")), newer);
+    }
+    WriteFile(FileOf("Trip.lmk"), known);
+    Start();
+    ILandmarkStore* const store = m_manager->GetLandmarkStore(0x1000000);
+    EXPECT_EQ(static_cast<CLandmarkStore*>(store)->GetPath(), z48PWString(z48PATextRef(FileOf("Trip.lmk"))));
+    m_manager->ReleaseLandmarkStore(store);
 }
 
 TEST_F(LandmarkStoreManager, WhatTheCardHasLostIsInTheWayForOneStart) {
