@@ -28,6 +28,7 @@ public:
     bool Flush() { return m_file.Flush(); }
 
     const TLandmarkStoreHeader& GetHeader() const { return m_file.header; }
+    void SetStoreId(int32_t id) { m_file.header.storeId = id; }
     bool MakePublic();
 
     bool ReadLandmark(int32_t id, z48ApiImpl::CLandmarkImpl& landmark,

@@ -26,6 +26,7 @@ using z48ApiImpl::TextOf;
 namespace {
 
 constexpr char16_t kExtension[] = u".lmk";
+constexpr int32_t kFirstOfOtherPhones = 1 << 23;
 
 int32_t GetDefaultOwner() {
     const CServicesManager* manager = z48GetServicesManager();
@@ -94,8 +95,7 @@ bool CLandmarkStoreMgr::InsertOwn(std::unique_ptr<CLandmarkStoreBase> store) {
     return Insert(std::move(entry));
 }
 
-int32_t CLandmarkStoreMgr::FindFreeStoreId(int32_t storeClass) const {
-    int32_t number = 0;
+int32_t CLandmarkStoreMgr::FindFreeStoreId(int32_t storeClass, int32_t number) const {
     for (const TEntry& entry : m_entries) {
         if (entry.header.storeId == StoreId::Make(storeClass, number)) ++number;
     }
@@ -170,8 +170,11 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
     }
     TEntry entry{header};
     entry.path = path;
-    if (!Insert(std::move(entry))) return KAlreadyExists;
-    storeId = header.storeId;
+    // Each phone counts its stores, and the user may have copied one that another phone has made.
+    if (Find(header.storeId) != m_entries.end()) entry.header.storeId = FindFreeStoreId(EFile, kFirstOfOtherPhones);
+    const int32_t id = entry.header.storeId;
+    if (id < 0 || !Insert(std::move(entry))) return KAlreadyExists;
+    storeId = id;
     return KNoError;
 }
 
@@ -294,6 +297,7 @@ ILandmarkStore* CLandmarkStoreMgr::GetLandmarkStore(int32_t storeId) try {
     if (!entry->store) {
         auto store = std::make_unique<CLandmarkStore>(*this, entry->path);
         if (store->Open()) return nullptr;
+        store->SetId(entry->header.storeId);
         entry->store = store.get();
         entry->ownStore = std::move(store);
     }

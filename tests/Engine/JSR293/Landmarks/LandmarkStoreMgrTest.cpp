@@ -176,6 +176,28 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
 }
 
+TEST_F(LandmarkStoreManager, AStoreOfAnotherPhoneIsThereBesideTheOwnOnes) {
+    const auto hasLandmark = [&](int32_t storeId) {
+        ILandmarkStore* const store = m_manager->GetLandmarkStore(storeId);
+        CLandmarkImpl added, read;
+        added.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(47, 8)));
+        const bool isRead = store && store->AddLandmark(added, -1) == KNoError &&
+                            store->GetLandmark(read, added.GetId()) == KNoError && read.GetStoreId() == storeId;
+        m_manager->ReleaseLandmarkStore(store);
+        return isRead;
+    };
+    EXPECT_TRUE(hasLandmark(Create("Friends")));
+    std::filesystem::rename(FileOf("Friends.lmk"), m_phone / "copied");
+    Restart();
+    EXPECT_EQ(Create("Work"), 0x1000000);
+    std::filesystem::rename(m_phone / "copied", FileOf("Friends.lmk"));
+    for (int start = 0; start < 2; ++start) {
+        Restart();
+        EXPECT_EQ(List(), "Friends=1000000 Work=1800000 MapPoi=6000000 ");
+        EXPECT_TRUE(hasLandmark(0x1800000));
+    }
+}
+
 // As the one that comes again when a failed update has been taken back.
 TEST_F(LandmarkStoreManager, ANewerEngineFindsItsStoresAsTheyWere) {
     ASSERT_EQ(Create("Trip"), 0x1000000);
