@@ -226,7 +226,8 @@ void z48PDirList::Sort(EOrder folders, EOrder files, EKey key, bool recursive) {
                     order = CompareParts(a.name, b.name, z48PFileUtils::GetFileExt);
                     break;
                 case EKey::Time:
-                    return a.time < b.time;
+                    if (a.time != b.time) return a.time < b.time;
+                    break;
                 case EKey::Title:
                     order = CompareParts(a.name, b.name, z48PFileUtils::GetFileTitle);
                     if (order == 0) return a.time < b.time;

@@ -44,7 +44,7 @@ public:
     int32_t FindMatch(z48PWTextRef mask, const z48PTime* time = nullptr, int32_t start = 0) const;
 
     enum class EOrder { Keep, Ascending, Descending };
-    enum class EKey { Name, Extension, Time, Title };  // equal titles are ordered by time
+    enum class EKey { Name, Extension, Time, Title };  // equal titles are ordered by time, equal times by name
     void Sort(EOrder folders, EOrder files, EKey key, bool recursive);
 
 private:

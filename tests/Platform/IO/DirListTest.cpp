@@ -143,4 +143,10 @@ TEST_F(DirList, Sorts) {
     }
     list.Sort(EOrder::Keep, EOrder::Descending, EKey::Title, false);
     EXPECT_EQ(Names(list), "Plain map.old map.New b.old");
+
+    // As after a copy of the whole folder.
+    for (const char* name : {"map.old", "b.old", "Plain", "map.New"}) Make(name, 5000);
+    list.AddFolder(u"*", true);
+    list.Sort(EOrder::Keep, EOrder::Descending, EKey::Time, false);
+    EXPECT_EQ(Names(list), "Plain map.old map.New b.old");
 }
