@@ -10,6 +10,7 @@
 #include "Engine/GoogleSearch/GoogleLocalSearch.h"
 #include "Engine/JSR293/Geocoding/GeocodingService.h"
 #include "Engine/JSR293/Landmarks/LandmarkStoreMgr.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -134,11 +135,16 @@ uint32_t CAtomicSearchObj::GetResultMask() const {
     return mask;
 }
 
-// The link of the route's path on which guidance has the vehicle, or -1.
-int32_t CAtomicSearchObj::GetRouteLinkOfVehicle() const {
+// What lies behind who drives along the route is of no use to him. Any other route is searched from its start.
+void CAtomicSearchObj::BeginAtVehicle() {
     const IRouteGuidance* const guidance = m_engine.GetSceneMgr().GetRoutes().GetGuidance();
-    const std::optional<uint32_t> link = guidance ? guidance->GetCurrentLinkIndex() : std::nullopt;
-    return link ? static_cast<int32_t>(*link) : -1;
+    CNavigationService* const routes = m_route.GetService();
+    if (!guidance || !routes || !routes->GetGuidance().IsNavigated(m_route.GetRouteId())) return;
+    const std::optional<uint32_t> link = guidance->GetCurrentLinkIndex();
+    if (!link) return;
+    m_SearchInput.firstRouteLink = static_cast<int32_t>(*link);
+    const std::optional<IRouteGuidance::TMatch> match = guidance->GetMatchedLinkVertex();
+    if (match && match->link == *link) m_SearchInput.firstPlace = {match->road, match->place, match->segment};
 }
 
 void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
@@ -162,7 +168,7 @@ void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {
     input.uiLanguage = scene.GetUILanguage();
     input.language = scene.GetLanguage();
     if (request.type == TSearchInput::ReverseMatch) input.matchType = wantsAddresses ? kMatchAddress : kMatchPlace;
-    if (request.type == TSearchInput::AlongRoute) input.firstRouteLink = GetRouteLinkOfVehicle();
+    if (request.type == TSearchInput::AlongRoute) BeginAtVehicle();
     if (m_pSearchArea) {
         const CRectangleGeographicArea box(*m_pSearchArea);
         const vec2i northWest = ToMapUnits(box.GetFirstCorner()), southEast = ToMapUnits(box.GetSecondCorner());

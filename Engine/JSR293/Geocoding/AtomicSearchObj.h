@@ -70,7 +70,7 @@ protected:
 private:
     bool IsInSearchArea(const vec2i& point) const override;
     uint32_t GetResultMask() const;
-    int32_t GetRouteLinkOfVehicle() const;
+    void BeginAtVehicle();
 
     z48Api::EApiResult Run();
     bool CreateSearchables();

@@ -58,10 +58,16 @@ struct TSearchInput {
     vec2i absolutePlace{};
     vec2i houseOrigin{};  // from which those of house numbers are
     // Along a route.
-    int32_t firstRouteLink = -1;      // the link of its path from which on is searched; -1: its start
-    int32_t routeMetres = -1;         // for so many metres; -1: to its end
-    int32_t maxDistance = INT32_MAX;  // the largest number: the usual one for the type
-    recti rect{};                     // none without width or height
+    struct TPlaceOnLink {
+        TLinkRef link{};  // by which another route is noticed that has been calculated since
+        vec2i place;      // map-relative
+        int32_t segment = 0;
+    };
+    int32_t firstRouteLink = -1;               // the link of its path from which on is searched; -1: its start
+    std::optional<TPlaceOnLink> firstPlace{};  // on that link; none: all of it. The server knows only the link
+    int32_t routeMetres = -1;                  // for so many metres; -1: to its end
+    int32_t maxDistance = INT32_MAX;           // the largest number: the usual one for the type
+    recti rect{};                              // none without width or height
 
     uint32_t resultMask = 255;                 // EResults
     int32_t matchType = 1;                     // what a reverse match looks for, a TMatchType

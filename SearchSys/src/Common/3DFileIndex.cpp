@@ -257,7 +257,7 @@ bool C3DFile::FindAlongLine(const TPoiSearchLinkData& line, TPoiStructLink& poi)
         poi.along = line.begin + line.distances[i] + z48PGeometry2D::GetDistance(a, foot);
         poi.leftSide = z48PGeometry2D::Between(a, b).Cross(z48PGeometry2D::Between(a, point)) < 0;
     }
-    return isNear && poi.along != 0;
+    return isNear;
 }
 
 bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line, size_t capacity,

@@ -90,7 +90,7 @@ void CLocationEngine::TakeRequest(const TSearchInput& input) {
     if (m_input.text.GetLength() > kLongestText) m_input.text.SetLength(kLongestText - 1);
     NarrowDigitsAndBlanks(m_input.text);
     const bool followsRoute = m_input.type == TSearchInput::AlongRoute && m_routing;
-    m_route = followsRoute ? GetRouteAhead(*m_routing, input.firstRouteLink, input.routeMetres) : TRouteAhead();
+    m_route = followsRoute ? GetRouteAhead(*m_routing, input) : TRouteAhead();
 }
 
 void CLocationEngine::Cancel() {

@@ -101,7 +101,8 @@ bool CAlongRouteSearch::ReadRecords(int32_t radius) {
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
     std::erase_if(m_records, [&](const TPoiStructLink& poi) {
-        return !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
+        if (poi.along == 0 && m_context.input.firstPlace) m_behind[{poi.gridTile, poi.nodePosition}] = poi.distance;
+        return poi.along == 0 || !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
                poi.category == TLocationData::kStreetCategory;
     });
     return true;
@@ -136,6 +137,8 @@ bool CAlongRouteSearch::Take(const TPoiStructLink& poi) {
     const TPoiId id(poi.gridTile, poi.nodePosition);
     const auto listed = m_listed.find(id);
     if (listed != m_listed.end() && listed->second.distance <= poi.distance) return true;
+    const auto behind = m_behind.find(id);
+    if (behind != m_behind.end() && behind->second <= poi.distance) return true;
     z48PWString text(poi.leftSide ? u"<< " : u">> ");
     m_texts.SetPOIStrings(poi, text, poi.gridTile);
     if (!m_words.AreAllIn(text)) return true;

@@ -50,4 +50,5 @@ private:
     z48std::vector<TPoiStructLink> m_records;
     z48std::vector<TPoiStructLink> m_heldBack;
     z48std::map<TPoiId, TListed> m_listed;
+    z48std::map<TPoiId, uint32_t> m_behind;  // the vehicle, and how far from it
 };

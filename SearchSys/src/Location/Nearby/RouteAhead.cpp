@@ -2,11 +2,26 @@
 
 #include "SearchSys/src/Routing/PRRouting.h"
 
-TRouteAhead GetRouteAhead(const CRoutingEngine& routing, int32_t fromLink, int32_t metres) {
+namespace {
+
+// Not behind where the route leaves the link.
+void BeginAt(const TLinkAhead::TCut& place, TLinkAhead& link) {
+    const std::optional<TLinkAhead::TCut>& leaves = link.isAgainstLink ? link.start : link.end;
+    const int32_t left = leaves ? leaves->segment - place.segment : 0;
+    if (link.isAgainstLink ? left <= 0 : left >= 0) (link.isAgainstLink ? link.end : link.start) = place;
+}
+
+}  // namespace
+
+TRouteAhead GetRouteAhead(const CRoutingEngine& routing, const TSearchInput& input) {
     if (!routing.HasRoute(false)) return {};
     const CPathLinkArray& path = routing.GetPathLinks();
-    if (fromLink < 0 || fromLink >= std::ssize(path)) fromLink = static_cast<int32_t>(path.size()) - 1;
-    const std::optional<int32_t> toLink = routing.GetLinkIndexAfterDistance(fromLink, metres);
+    const std::optional<TSearchInput::TPlaceOnLink>& place = input.firstPlace;
+    int32_t fromLink = input.firstRouteLink;
+    const bool isFromStart =
+        fromLink < 0 || fromLink >= std::ssize(path) || (place && path[fromLink].link != place->link);
+    if (isFromStart) fromLink = static_cast<int32_t>(path.size()) - 1;
+    const std::optional<int32_t> toLink = routing.GetLinkIndexAfterDistance(fromLink, input.routeMetres);
     if (!toLink) return {};
 
     TRouteAhead route;
@@ -17,6 +32,7 @@ TRouteAhead GetRouteAhead(const CRoutingEngine& routing, int32_t fromLink, int32
         route.push_back({link.link, link.distance, link.roadClass, link.IsAgainstLink()});
         if (cuts.start.IsSet()) route.back().start = {cuts.start.point, cuts.start.segment};
         if (cuts.end.IsSet()) route.back().end = {cuts.end.point, cuts.end.segment};
+        if (index == fromLink && !isFromStart && place) BeginAt({place->place, place->segment}, route.back());
     }
     return route;
 }

@@ -19,6 +19,7 @@
 #include "tests/support/Engine/TestBitmap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
+#include "tests/support/Engine/TestSearching.h"
 
 namespace {
 
@@ -421,6 +422,35 @@ protected:
 
     int32_t pictures = 0;
 };
+
+// Along the route that is being driven only what lies ahead is found, along any other one all.
+TEST_F(SimulatedDriveTest, APlaceBehindTheVehicleIsNotOnItsWay) {
+    constexpr int32_t kPetrolStations = z48Api::MapPoi::kFuelStation, kCorridor = 150, kNearOberlorn = 300;
+    const TPlaces way = {TestRouting::kStation, TestRouting::kOberlorn};
+    TestRouting planned(map.phone);
+    ASSERT_EQ(planned.Calculate(way), z48Api::KNoError);
+    TestSearching search(map.phone);
+    search.preferences.GetStoreSelection().RemoveStore(TestSearching::kPois);
+    search.preferences.GetStoreSelection().Add(TestSearching::kPois, kPetrolStations);
+    search.preferences.LimitDistance(kCorridor);
+    const auto find = [&](const z48Api::IRoute& route) {
+        search.results.Clear();
+        EXPECT_EQ(search.Wait(
+                      search.service->SearchAlongRoute(search.results, &search, route, nullptr, search.preferences, 1)),
+                  z48Api::KNoError);
+        return search.GetNames();
+    };
+    const std::vector<std::string> all = {"<< Tankstelle A24"};
+
+    ASSERT_EQ(StartSimulation(way), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    z48ApiImpl::CRouteImpl driven;
+    ASSERT_EQ(simulation->GetSimulatedRoute(driven), z48Api::KNoError);
+    EXPECT_EQ(find(driven), all);
+    while (listener.distance > kNearOberlorn) map.phone.Tick(kTickMs);
+    EXPECT_EQ(find(driven), std::vector<std::string>());
+    EXPECT_EQ(find(planned.GetRoute()), all);
+}
 
 TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     preferences.SetUseTraffic(true);
