@@ -20,7 +20,7 @@ void CAlongRouteSearch::SearchPOIAlongRoute() {
 bool CAlongRouteSearch::Search() {
     if (m_route.empty() || m_context.input.maxDistance < 0) return m_context.Fail(TAlgErrors::InvalidSearch);
     m_context.progress.ReportProgress(10);
-    for (size_t i = 0; i < m_route.size() && !HasEnough(); ++i) {
+    for (size_t i = 0; i < m_route.size() && !IsComplete(); ++i) {
         if (!m_context.GoesOn() || !SearchLink(m_route[i])) return false;
         m_context.progress.ReportProgress(static_cast<int32_t>(10 + 90 * (i + 1) / m_route.size()));
     }
@@ -28,11 +28,27 @@ bool CAlongRouteSearch::Search() {
     MergeHeldBack();
     if (!TakeRecords(-1)) return false;
 
-    if (HasEnough() && m_context.input.maxResults >= CSearchContext::kTooMany)
+    if (m_listed.size() >= m_context.input.maxResults && m_context.input.maxResults >= CSearchContext::kTooMany)
         m_context.status.nHint = TAlgErrors::TooManyFound;
     std::erase_if(m_context.results.GetItems(), [](const TLocationData& item) { return item.distance == INT32_MAX; });
     m_context.results.CutItems(m_context.input.maxResults);
     return true;
+}
+
+// Where the route comes nearest to a point shows only once it has left it behind. A corridor may be so wide that this
+// takes too long.
+bool CAlongRouteSearch::IsComplete() const {
+    constexpr int32_t kFarthestLook = 2000;
+    size_t missing = std::max<size_t>(m_context.input.maxResults, 1);
+    if (m_listed.size() < missing) return false;
+    const z48std::vector<TLocationData>& items = m_context.results.GetItems();
+    size_t last = 0;
+    while (items[last].distance == INT32_MAX || --missing > 0) ++last;
+    if (m_travelled > m_context.FromMetres(items[last].distance + kFarthestLook)) return true;
+    return std::ranges::none_of(m_records, [&](const TPoiStructLink& poi) {
+        const auto listed = m_listed.find({poi.gridTile, poi.nodePosition});
+        return listed != m_listed.end() && listed->second.index <= last;
+    });
 }
 
 bool CAlongRouteSearch::SearchLink(const TLinkAhead& link) {
@@ -123,7 +139,6 @@ void CAlongRouteSearch::MergeHeldBack() {
 bool CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
     std::ranges::sort(m_records, {}, [](const TPoiStructLink& poi) { return std::pair(poi.along, poi.distance); });
     for (const TPoiStructLink& poi : m_records) {
-        if (HasEnough()) break;
         if (poi.along == endOfLink) {
             m_heldBack.push_back(poi);
         } else if (!Take(poi)) {

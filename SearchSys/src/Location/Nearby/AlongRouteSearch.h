@@ -35,7 +35,7 @@ private:
     void MergeHeldBack();
     bool TakeRecords(int32_t endOfLink);
     bool Take(const TPoiStructLink& poi);
-    bool HasEnough() const { return !m_listed.empty() && m_listed.size() >= m_context.input.maxResults; }
+    bool IsComplete() const;
 
     CSearchContext& m_context;
     const TRouteAhead& m_route;

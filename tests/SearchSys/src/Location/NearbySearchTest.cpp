@@ -248,6 +248,17 @@ TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
     EXPECT_EQ(Find({.routeMetres = 1000000, .maxDistance = kCorridor, .maxResults = 100}).size(), all.size());
 }
 
+// Also where the route still comes nearer to what is in it.
+TEST_F(SearchAlongRoute, AShortListIsTheBeginningOfALongOne) {
+    constexpr int32_t kWide = 600;
+    ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
+    const std::vector<vec2i> all = Find({.maxDistance = kWide, .maxResults = 100});
+    ASSERT_GT(all.size(), 20u);
+    for (uint16_t wanted = 1; wanted < all.size(); ++wanted) {
+        EXPECT_EQ(Find({.maxDistance = kWide, .maxResults = wanted}), std::vector(all.begin(), all.begin() + wanted));
+    }
+}
+
 TEST_F(SearchAlongRoute, BeginsAtTheVehicle) {
     constexpr int32_t kCorridor = 120, kTolerance = 15;
     ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
