@@ -161,7 +161,10 @@ bool CFoundCandidates::RaiseThreshold(TLocMainIndex& candidate) {
     if (!ReadName(candidate, isRead)) return false;
     if (!isRead) return true;
     const z48PWString name = NameParts::Normalize(NameParts::GetBaseName(m_record.text), true);
-    const int32_t meant = std::max(candidate.baseNameHits - CountAreaWords(name), 0);
+    // "Krems" alone may mean the town, which is found as such, as well as any name that has the word.
+    const int32_t areaWords = CountAreaWords(name);
+    if (areaWords >= m_hitTokens) return true;
+    const int32_t meant = std::max(candidate.baseNameHits - areaWords, 0);
     threshold = std::max(threshold, meant);
     // But who types all of a name, or has begun each of its words, means what bears it.
     if (!NameParts::IsWholeNameTyped(name, m_forms, false)) candidate.baseNameHits = static_cast<uint8_t>(meant);

@@ -99,6 +99,8 @@ TEST_F(TextSearch, FindsWhatIsMeant) {
         {{.text = u"Sonnenhalde hotel"}, {u"Seehotel"}},
         {{.text = u"kr", .resultMask = TSearchInput::Pois, .poiCategories = hotels}, {u"Hotel Krone"}},
         {{.text = u"Marktplatz", .resultMask = TSearchInput::Addresses}, {u"Marktplatz"}},
+        {{.text = u"Wallern", .resultMask = TSearchInput::Pois},
+         {u"Schloss Wallern", u"Polizei Wallern", u"Fährhafen Wallern", u"Post Wallern", u"Bahnhof Wallern"}},
         {{.text = u"Tulpen", .options = TSearchInput::WholeWords}, {}},
         {{.text = u"Industriestrasse", .options = TSearchInput::WholeWords}, {u"Industriestrasse"}},
         {{.text = u"Tankstelle", .maxResults = 1}, {u"Tankstelle Ring"}},
