@@ -45,14 +45,27 @@ bool CSortIndex::BuildSortIndex(TCandidates candidates) {
     return true;
 }
 
-// Only the distances of cells are known, so some more than are wanted.
+// Only the distances of cells are known, and in map units, which are shortest eastward. So far away may the centre of a
+// cell be that has a place as near as one in a cell at that distance.
+uint32_t CSortIndex::GetReachOf(uint32_t distance) const {
+    constexpr int32_t kYardstick = 1000;
+    const vec2i& here = m_context.input.absolutePlace;
+    const auto measure = [&](int32_t east, int32_t north) {
+        const vec2i there(z48Saturate<int32_t>(int64_t{here.x} + east), z48Saturate<int32_t>(int64_t{here.y} + north));
+        return std::max(m_context.GetDistanceM(there), 1);
+    };
+    const double stretch = static_cast<double>(measure(0, kYardstick)) / measure(kYardstick, 0);
+    return z48Saturate<uint32_t>((static_cast<double>(distance) + m_cellRadius) * std::max(stretch, 1.0) +
+                                 m_cellRadius);
+}
+
 bool CSortIndex::TakeNearest(TCandidates& candidates) {
     std::ranges::sort(candidates, {}, [](const TLocMainIndex& at) { return std::pair(at.distance, at.key); });
-    uint64_t limit = UINT64_MAX;
+    uint32_t limit = UINT32_MAX;
     for (const TLocMainIndex& candidate : candidates) {
-        if (!Write(candidate)) return false;
         if (candidate.distance > limit) break;
-        if (std::ssize(m_index) == m_wanted) limit = uint64_t{candidate.distance} + m_cellRadius;
+        if (!Write(candidate)) return false;
+        if (std::ssize(m_index) == m_wanted) limit = GetReachOf(candidate.distance);
     }
     return true;
 }
@@ -92,13 +105,16 @@ bool CSortIndex::TakeByQuotas(TCandidates& candidates) {
 void CSortIndex::Select(EGroup which, int32_t quota) {
     TGroup& group = m_groups[which];
     const uint32_t otherBound = which == Streets ? m_groups[SimplePois].bound : 0;
+    // Nothing else needs the room in a list of points of interest alone: its nearest ones are chosen when all are read.
+    const bool takesAllWithinReach = !m_context.input.WantsAddresses();
+    uint32_t reach = 0;
     uint8_t fewestHits = UINT8_MAX;
     for (const TLocMainIndex& candidate : group.candidates) {
         if (group.hasHits && !HasHits(candidate)) continue;
         group.hasHits = HasHits(candidate);
         if (candidate.distance > group.farthest) continue;
-        if (group.taken >= quota && candidate.distance > std::max(group.bound, otherBound)) return;
-        ++group.taken;
+        if (group.taken >= quota && candidate.distance > std::max({group.bound, otherBound, reach})) return;
+        if (++group.taken == quota && takesAllWithinReach) reach = GetReachOf(candidate.distance);
         if (candidate.baseNameHits < fewestHits) group.bound = 0;
         fewestHits = std::min(fewestHits, candidate.baseNameHits);
         group.bound = std::max({group.bound, candidate.distance, m_cellRadius});

@@ -30,6 +30,7 @@ private:
     static EGroup GetGroup(const TLocMainIndex& candidate);
     static bool HasHits(const TLocMainIndex& candidate);
 
+    uint32_t GetReachOf(uint32_t distance) const;
     bool TakeNearest(TCandidates& candidates);
     bool TakeByQuotas(TCandidates& candidates);
     void Select(EGroup which, int32_t quota);

@@ -130,6 +130,28 @@ TEST_F(TextSearch, TheBestOfEachKindComeFirstAndTheRestByDistance) {
     }
 }
 
+// The index tells only in which cell a place lies.
+TEST_F(TextSearch, AShortListOfPlacesHasTheNearest) {
+    for (int32_t i = 0; i < 60; ++i) {
+        TSearchInput input{.text = i % 2 ? u"restaurant" : u"wallern",
+                           .place = GetTownPlace(vec2d(i * 371 % 2000 - 1000, i * 613 % 1600 - 800) * (1.0 + i % 5)),
+                           .resultMask = TSearchInput::Pois,
+                           .maxResults = 100};
+        if (i % 3) input.type = TSearchInput::kNearestFirst << 4;
+        const auto getDistances = [&] {
+            std::vector<int32_t> distances;
+            for (const TLocationData& item : Find(input)) distances.push_back(item.distance);
+            std::ranges::sort(distances);
+            return distances;
+        };
+        const std::vector<int32_t> all = getDistances();
+        ASSERT_GT(all.size(), 3u);
+        for (input.maxResults = 1; input.maxResults < all.size(); ++input.maxResults) {
+            EXPECT_EQ(getDistances(), std::vector(all.begin(), all.begin() + input.maxResults)) << i;
+        }
+    }
+}
+
 TEST_F(TextSearch, OtherEditionsKeepTheBestPointAndStreetInSight) {
     z48Platform::SetAppVariant(TestSearch::kOtherVariant);
     const auto& found = Find({.text = u"see", .place = GetTownPlace({0, -300}), .maxResults = 4});
