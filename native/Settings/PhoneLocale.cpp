@@ -80,12 +80,15 @@ std::optional<TLocale> ReadPhoneLocale(JNIEnv* env) {
     if (!BRIDGE_ASSERT(phone, "localeDefault")) return std::nullopt;
     const LocalRef<jstring> language = CallJavaMethod<jstring>(env, phone.Get(), getLanguage);
     if (!BRIDGE_ASSERT(language, "strLanguageCode")) return std::nullopt;
+    // Java throws for what is no country, as in "English (Europe)" and "Spanish (Latin America)".
     const LocalRef<jstring> country = CallJavaMethod<jstring>(env, phone.Get(), getCountry);
-    if (!BRIDGE_ASSERT(country, "strCountryCode")) return std::nullopt;
 
     TLocale locale;
     if (!BRIDGE_ASSERT(ReadLocaleCode(env, language, locale.language), "languageValue")) return std::nullopt;
-    if (!BRIDGE_ASSERT(ReadLocaleCode(env, country, locale.country), "countryValue")) return std::nullopt;
+    if (BRIDGE_ASSERT(country, "strCountryCode") &&
+        !BRIDGE_ASSERT(ReadLocaleCode(env, country, locale.country), "countryValue")) {
+        return std::nullopt;
+    }
     BRIDGE_LOG("language:%s, country:%s", locale.language.c_str(), locale.country.c_str());
     return locale;
 }

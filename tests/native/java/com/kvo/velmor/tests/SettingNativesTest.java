@@ -152,10 +152,12 @@ class SettingNativesTest extends Suite {
             expectLog(locale[2]);
             expect(nameGermany(), "Germany", "the name");
         }
-        // Java has no three letters for this country, and throws.
-        Locale.setDefault(new Locale("de", "XY"));
+        // "German (Europe)": Java has no three letters for what is no country, and throws.
+        Locale.setDefault(new Locale("de", "150"));
         Native.VelmorUpdateCommonSettings();
-        expectLog("(strCountryCode)", "nob NOR");
+        expect(nameGermany(), "Deutschland", "in Europe the name");
+        Locale.setDefault(Locale.US);
+        Native.VelmorUpdateCommonSettings();
         whileTheCardIsOut(() -> {
             Locale.setDefault(Locale.GERMANY);
             Native.VelmorUpdateCommonSettings();
