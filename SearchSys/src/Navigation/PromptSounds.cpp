@@ -9,13 +9,14 @@ CSounds GetDistanceSounds(int32_t metres, bool imperial, bool isRomanian) {
     constexpr uint16_t kOneKilometre = 66, kOneMile = 67, kMetres = 100, kKilometres = 102, kYards = 104, kMiles = 106;
     constexpr uint16_t kOne = 66;  // two to five follow it
     constexpr int32_t kMostSmall = 950, kMostLarge = 5;
+    constexpr int32_t kMostYards = 1330;  // there is no sound between nine hundred and a mile: the nearer one is told
     // The first distance that is rounded up to the next sound.
     constexpr int32_t kSteps[] = {75, 125, 175, 225, 275, 350, 450, 550, 650, 750, 850, 950};
     constexpr uint16_t kFirstStep = 73;
 
     CSounds sounds;
     const int32_t small = imperial ? z48Round<int32_t>(metres * CHelperFunctions::kYardsPerMetre) : metres;
-    if (small > kMostSmall) {
+    if (small > (imperial ? kMostYards : kMostSmall)) {
         const int32_t large = z48Round<int32_t>(imperial ? metres * CHelperFunctions::kMilesPerMetre : metres / 1000.0);
         if (large > kMostLarge) return sounds;
         if (large < 2) {

@@ -14,7 +14,7 @@ TEST(PromptSounds, TellDistances) {
                             {125, false, {74, 100}},  {300, false, {77, 100}}, {949, false, {83, 100}},
                             {950, false, {83, 100}},  {951, false, {66}},      {1600, false, {68, 102}},
                             {5400, false, {71, 102}}, {5600, false, {}},       {100, true, {73, 104}},
-                            {1000, true, {67}},       {3300, true, {68, 106}}};
+                            {1200, true, {83, 104}},  {1220, true, {67}},      {3300, true, {68, 106}}};
     for (const TCase& test : kCases) {
         const CSounds sounds = GetDistanceSounds(test.metres, test.imperial, false);
         EXPECT_THAT(sounds.Get(), testing::ElementsAreArray(test.sounds)) << test.metres;
