@@ -71,6 +71,10 @@ bool Bundle::IsVoice() {
     return m_index.front() < m_index.back() && std::ranges::all_of(m_index, [=](int64_t at) { return at <= size; });
 }
 
+bool Bundle::HasSound(uint16_t id) const {
+    return id < kSoundCount && !m_index.empty() && m_index[id] < m_index[id + 1];
+}
+
 EApiResult Bundle::GetSourceList(SourceList& sources, const CBundleSoundItem& sound) {
     if (m_index.empty()) return KNotAllowed;
     if (!sound.IsValid()) return KBadArgument;
@@ -80,10 +84,11 @@ EApiResult Bundle::GetSourceList(SourceList& sources, const CBundleSoundItem& so
         if (id >= kSoundCount || m_index[id] > m_index[id + 1] || m_index[id + 1] > end) return KBadArgument;
         const auto begin = static_cast<uint32_t>(m_index[id]);
         const auto size = static_cast<uint32_t>(m_index[id + 1] - m_index[id]);
+        if (size == 0) continue;  // the others still tell the turn
         auto window = std::make_unique<CStreamWindow>(sound.GetMimeType(), m_file, begin, size);
         sources.Add(std::move(window));
     }
-    return KNoError;
+    return sources.GetCount() > 0 ? KNoError : KBadArgument;
 }
 
 EApiResult Bundle::ReadInfo() {

@@ -59,7 +59,7 @@ protected:
 
 TEST_F(SpeechFile, HoldsItsSoundsByNumber) {
     const std::string file = MakeFile();
-    EXPECT_EQ(Read(file, Say({7, 5, 6, 5})), "seven,five,,five,");
+    EXPECT_EQ(Read(file, Say({7, 5, 6, 5})), "seven,five,five,");
 
     std::string falling = file, tooLong = file, badHeader = file;
     Put(falling, kIndex + 4 * 8, "\1");
@@ -71,6 +71,7 @@ TEST_F(SpeechFile, HoldsItsSoundsByNumber) {
         const char* result;
     } cases[] = {
         {file, {}, "-15"},
+        {file, {6}, "-15"},
         {file, {5, 111}, "-15"},
         {file, {65535}, "-15"},
         {falling, {7}, "-15"},

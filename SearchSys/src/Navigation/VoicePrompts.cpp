@@ -287,8 +287,13 @@ bool CVoicePrompts::Speaks(const char* language) const {
            kSameLanguage;
 }
 
+// In the driver's units. A voice may know those of its own country only.
 void CVoicePrompts::SayDistance(int32_t metres) {
-    m_partners.prompt->AddSounds(GetDistanceSounds(metres, m_partners.IsImperial(), Speaks("ron")).Get());
+    const auto isKnown = [this](uint16_t sound) { return m_partners.prompt->HasSound(sound); };
+    for (const bool isImperial : {m_partners.IsImperial(), !m_partners.IsImperial()}) {
+        const CSounds sounds = GetDistanceSounds(metres, isImperial, Speaks("ron"));
+        if (std::ranges::all_of(sounds.Get(), isKnown)) return m_partners.prompt->AddSounds(sounds.Get());
+    }
 }
 
 void CVoicePrompts::SaySideRoads(int32_t count) {

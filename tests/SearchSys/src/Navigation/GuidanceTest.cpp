@@ -580,6 +580,23 @@ TEST_F(Guidance, ShowsTheNextTurnInTheLanguageOfThePhone) {
     EXPECT_NE(german, "");
 }
 
+// A voice from where they drive in miles may know no metres.
+TEST_F(Guidance, TellsDistancesInUnitsThatTheVoiceKnows) {
+    constexpr uint16_t kMetres = 100, kYards = 104;
+    const auto countTold = [](uint16_t unit, std::set<uint16_t> unknown) {
+        GuidedDrive drive({kVillage});
+        drive.prompt.unknown = std::move(unknown);
+        drive.Follow(drive.Plan({kStationStreet, kVillage}), 50);
+        return std::ranges::count_if(
+            drive.prompt.played, [=](const auto& sounds) { return std::ranges::find(sounds, unit) != sounds.end(); });
+    };
+    const auto told = countTold(kMetres, {});
+    EXPECT_GT(told, 0);
+    EXPECT_EQ(countTold(kMetres, {kMetres}), 0);
+    EXPECT_EQ(countTold(kYards, {kMetres}), told);
+    EXPECT_EQ(countTold(kYards, {kMetres, kYards}), 0);
+}
+
 TEST_F(Guidance, LetsGoOfItsRouteAndItsMap) {
     GuidedDrive drive({kVillage});
     std::vector<vec2d> line = drive.Plan({kStationStreet, kVillage});

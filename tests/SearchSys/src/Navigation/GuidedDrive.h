@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,8 +21,10 @@ class RecordingPrompt final : public z48Api::Audio::IPrompt {
 public:
     std::vector<std::vector<uint16_t>> played;
     TLanguageCode language = TLanguageCode::FromString("eng");
+    std::set<uint16_t> unknown;  // to the voice
     bool isBusy = false;
 
+    bool HasSound(uint16_t id) const override { return !unknown.contains(id); }
     bool IsTextMode() const override { return false; }
     const TLanguageCode& GetLanguage() const override { return language; }
     void Clear() override { m_ids.clear(); }
