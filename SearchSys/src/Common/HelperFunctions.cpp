@@ -160,11 +160,10 @@ vec2i CHelperFunctions::GetPointFromPercent(const CWGS84Utils& distances, std::s
     return answer(points.back(), points.size() - 2);
 }
 
-void CHelperFunctions::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial, const IUIString& strings,
-                                      const TLanguageCode& language) {
+void CHelperFunctions::FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial, const IUIString& strings) {
     const int32_t feet = z48Round<int32_t>(metres * kFeetPerMetre);
     const auto put = [&](const char16_t* format, auto number, EText unit) {
-        text.FormatLocalized(language, format, number);
+        text.FormatLocalized(strings.GetLanguage(), format, number);
         PutUnit(text, &strings, unit);
     };
     if (imperial && feet <= kMostSmallUnits) {

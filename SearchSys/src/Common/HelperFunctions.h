@@ -43,8 +43,7 @@ public:
     // Distances and times.
 
     // "850 m", "1.50 km", "2789 ft" or "1.24 mi", with the decimal separator of the language.
-    static void FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial, const IUIString& strings,
-                               const TLanguageCode& language = {});
+    static void FormatDistance(z48PWStringBase& text, uint32_t metres, bool imperial, const IUIString& strings);
     // The unit that a voice tells with a distance; the numbers choose its sound.
     enum class EUnit : uint8_t { Yard = 1, Yards, Mile, Miles, Metre, Metres, Kilometre, Kilometres };
     // As guidance tells it, rounded the more the farther it is: "50 m", "1.4 km", "3 km". Empty for no distance worth

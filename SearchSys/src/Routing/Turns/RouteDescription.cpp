@@ -21,7 +21,7 @@ struct TRouteWording {
 
     z48PWString Distance(uint32_t metres) const {
         z48PWString text;
-        CHelperFunctions::FormatDistance(text, metres, isImperial, strings, strings.GetLanguage());
+        CHelperFunctions::FormatDistance(text, metres, isImperial, strings);
         return text;
     }
 

@@ -233,8 +233,8 @@ TEST_F(Helpers, DistancesAreRoundedAsGuidanceTellsThem) {
     CHelperFunctions::FormatDistanceToTurn(text, 1400, false, nullptr);
     EXPECT_EQ(ToText(text), u"1.4");
     CHelperFunctions::FormatDistance(text, 300, true, strings);
-    EXPECT_EQ(ToText(text), u"0.19 mi");
-    CHelperFunctions::FormatDistance(text, 1500, false, strings, strings.GetLanguage());
+    EXPECT_EQ(ToText(text), u"0,19 mi");
+    CHelperFunctions::FormatDistance(text, 1500, false, strings);
     EXPECT_EQ(ToText(text), u"1,50 km");
     CHelperFunctions::FormatPositionText(text, {-150000, 4850000});
     EXPECT_EQ(ToText(text), u"-1.50 W  48.50 N");
