@@ -208,7 +208,9 @@ bool CNavigationService::MayRouteOnMap(uint32_t mapId) const {
 
 void CNavigationService::UpdateTurnTexts() {
     for (const auto& route : m_routes) {
-        if (!route->engine->IsComputing()) route->engine->UpdateTurnTexts();
+        if (route->engine->IsComputing()) continue;
+        route->engine->UpdateTurnTexts();
+        route->engine->UpdateRoadNames();
     }
 }
 
