@@ -1,6 +1,7 @@
 // The regions of the list of installed maps.
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/QTMap/Data/MapInfo.h"
@@ -19,6 +20,7 @@ namespace {
 struct TListedFile {
     z48PWString path;
     int64_t size = 0;
+    uint32_t mapVersion = 0;
 };
 
 z48std::vector<TListedFile> ListFiles(z48PWTextRef folder) {
@@ -28,6 +30,15 @@ z48std::vector<TListedFile> ListFiles(z48PWTextRef folder) {
         listed.push_back({z48PWString(files.GetName()), files.GetSize()});
     }
     return listed;
+}
+
+// An old region that came first would cost the phone the tiles that it has fetched for a newer one.
+void PutNewestFirst(z48std::vector<TListedFile>& files) {
+    for (TListedFile& file : files) {
+        CRegionFile region;
+        if (region.Open(file.path) == CRegionFile::EForm::Valid) file.mapVersion = region.GetDescriptor().mapVersion;
+    }
+    std::ranges::stable_sort(files, std::ranges::greater(), &TListedFile::mapVersion);
 }
 
 bool IsFileOf(const TListedFile& listed, const std::shared_ptr<TRegion>& region) {
@@ -87,6 +98,7 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
         m_regions.erase(std::remove_if(m_regions.begin(), m_regions.end(), isGone), m_regions.end());
         RebuildCountryRegionIndex();
     }
+    PutNewestFirst(files);
     for (const TListedFile& file : files) {
         if (LoadRegionData_Offbrd(file.path, file.size, newMaps)) {
             m_owner.UpdateMapServicesView(m_regions.back()->box);

@@ -331,6 +331,18 @@ TEST_F(ListInstalledMaps, AnOldCardKeepsItsMapInANewPhone) {
     }
 }
 
+TEST_F(ListInstalledMaps, AnOldRegionBesideANewOneCostsNoTiles) {
+    AddRegion("b.cmap", {.mapVersion = 2});
+    ASSERT_TRUE(m_list.Reload(true));
+    const std::string fetched = std::to_string(m_sampleId) + "_2_7.dat1";
+    AddTilesFile(fetched);
+    AddRegion("a.cmap", {.mapVersion = 1});
+    ASSERT_TRUE(m_list.Reload(true));
+    EXPECT_EQ(GetMaps(), m_sample + "2* ");
+    EXPECT_TRUE(HasTilesFile(fetched));
+    EXPECT_FALSE(fs::exists(m_folder / "maps/a.cmap"));
+}
+
 TEST_F(ListInstalledMaps, AnotherCardWithTheSameRegionIsPreparedToo) {
     AddRegion("a.cmap", {});
     ASSERT_TRUE(m_list.Reload(true));
