@@ -178,6 +178,13 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
     return KNoError;
 }
 
+EApiResult CLandmarkStoreMgr::RegisterOwnVersion(z48PWString& path, int32_t& storeId) {
+    const EApiResult code = RegisterLandmarkStore(path, storeId);
+    if (code != KFailed || !z48IsOfOtherVersion()) return code;
+    path = z48GetPathOfVersion(path, CLandmarksDatabase::kVersion);
+    return RegisterLandmarkStore(path, storeId);
+}
+
 bool CLandmarkStoreMgr::RegisterLandmarkStore(ILandmarkStore* store) {
     if (!store || !store->IsPublic() || HasName(TextOf(store->GetName()))) return false;
     // It may have got another name since.
@@ -220,11 +227,7 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
         z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
         uint32_t refusals = z48PRetry::CountRefusals();
-        EApiResult code = RegisterLandmarkStore(path, id);
-        if (code == KFailed && z48IsOfOtherVersion()) {
-            path = z48GetPathOfVersion(path, CLandmarksDatabase::kVersion);
-            code = RegisterLandmarkStore(path, id);
-        }
+        EApiResult code = RegisterOwnVersion(path, id);
         if (code == KFailed && z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) {
             Repair(path);
             refusals = z48PRetry::CountRefusals();
@@ -247,7 +250,8 @@ int32_t CLandmarkStoreMgr::AddLandmarkStore(const IString& name, const IString& 
     return AnswerId([&](int32_t& id) {
         if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
         if (HasName(TextOf(name))) return KAlreadyExists;
-        return RegisterLandmarkStore(MakePath(z48PWString(TextOf(folder)), name), id) ? KNotFound : KNoError;
+        z48PWString path = MakePath(z48PWString(TextOf(folder)), name);
+        return RegisterOwnVersion(path, id) ? KNotFound : KNoError;
     });
 }
 

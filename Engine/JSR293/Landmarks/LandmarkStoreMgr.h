@@ -92,6 +92,8 @@ private:
     void InsertAnyway(TEntry&& entry);
     bool InsertOwn(std::unique_ptr<CLandmarkStoreBase> store);
     z48std::vector<z48PWString> FindFiles() const;
+    // That file or, where only another version of the engine reads it, the own one beside it. Answers which.
+    z48Api::EApiResult RegisterOwnVersion(z48PWString& path, int32_t& storeId);
     // Its file stays. Answers the path of that.
     z48PWString Remove(int32_t storeId);
 

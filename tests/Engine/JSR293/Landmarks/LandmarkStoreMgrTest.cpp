@@ -223,6 +223,28 @@ TEST_F(LandmarkStoreManager, ANewerEngineFindsItsStoresAsTheyWere) {
     m_manager->ReleaseLandmarkStore(store);
 }
 
+// Stores elsewhere are not looked for at the start: the host adds them by their names.
+TEST_F(LandmarkStoreManager, TheOwnStoreBesideANewerOneIsFoundInAnyFolder) {
+    std::filesystem::create_directory(m_phone / "Trips");
+    const std::string file = m_phone / "Trips/Trip.lmk";
+    const auto create = [&] {
+        const CStringImpl folder = Text(m_phone / "Trips");
+        return m_manager->CreateLandmarkStore(Text("Trip"), false, -1, &folder);
+    };
+    const auto add = [&] { return m_manager->AddLandmarkStore(Text("Trip"), Text(m_phone / "Trips")); };
+    ASSERT_EQ(create(), 0x1000000);
+    m_phone.Stop();
+    std::string newer = ReadFile(file);
+    newer[newer.find("BRISEL.LMK") + 10] = '\5';
+    WriteFile(file, newer);
+    Start();
+    EXPECT_EQ(add(), KNotFound);
+    EXPECT_EQ(create(), 0x1000000);
+    Restart();
+    EXPECT_EQ(add(), 0x1000000);
+    EXPECT_EQ(ReadFile(file), newer);
+}
+
 TEST_F(LandmarkStoreManager, WhatTheCardHasLostIsInTheWayForOneStart) {
     double latitude = 47;
     const auto add = [&] {
