@@ -15,7 +15,7 @@ int __android_log_print(int, const char*, const char*, ...) {
 
 namespace {
 
-constexpr char kFile[] = "store";
+constexpr char kFile[] = "./store";  // with a folder, as on a phone
 
 // The current folder, in memory, while an input is tried.
 class ScratchFolder {
