@@ -272,12 +272,14 @@ int32_t CHelperFunctions::_ProcessLinkName(z48PWStringBase& name, const TNamedLi
 }
 
 bool CHelperFunctions::HasNumberInName(z48PWTextRef linkName, std::u16string_view number) {
+    constexpr std::u16string_view kBetweenWords = u" .-";
     for (TLinkNameItems item{linkName.View()}; item.Next();) {
         if (item.kind || item.IsHidden()) continue;
         for (size_t at = item.text.find(number); at != item.text.npos; at = item.text.find(number, at + 1)) {
             const size_t end = at + number.size();
-            const bool isWhole = end == item.text.size() || !z48IsDigit(item.text[end]);
-            if (isWhole && (at == 0 || item.text[at - 1] == u' ')) return true;
+            const size_t more = std::min(item.text.find_first_of(kBetweenWords, end), item.text.size()) - end;
+            const bool isWhole = more == 0 || (more == 1 && !z48IsDigit(item.text[end]));
+            if (isWhole && (at == 0 || kBetweenWords.find(item.text[at - 1]) != kBetweenWords.npos)) return true;
         }
     }
     return false;

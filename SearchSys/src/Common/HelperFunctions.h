@@ -74,7 +74,8 @@ public:
     // Receives as many road numbers as there is room for. A link that can't be read leaves the name as it is.
     static int32_t _ProcessLinkName(z48PWStringBase& name, const TNamedLink* source = nullptr,
                                     std::span<TRoadNumber> numbers = {});
-    // As "Rua 25 de Abril" has 25. The numbers of the road itself don't count.
+    // As "Rua 25 de Abril" has 25, and "Calle 12a" 12. Not so "5th Avenue", whose first word is searched for as a word.
+    // The numbers of the road itself don't count.
     static bool HasNumberInName(z48PWTextRef linkName, std::u16string_view number);
     // Cuts a name that is too long for waypoints and ends it with "...".
     static void TruncateName(z48PWStringBase& name);

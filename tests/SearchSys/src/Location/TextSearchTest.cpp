@@ -285,6 +285,7 @@ TEST_F(TextSearchAbroad, TheDateInAStreetsNameIsNoHouse) {
     SampleRegion region = MakeTownAlone();
     for (SamplePoint& point : region.points) point.street.clear();
     region.streets[region.FindStreet(u"Marktgasse")].name = {u"Strasse des 7. Juni"};
+    region.streets[region.FindStreet(u"Kirchgasse")].name = {u"7th Avenue"};
     TestSearch search(region);
     ExpectFirstResults(search, GetTownPlace({0, 0}),
                        {
@@ -292,6 +293,7 @@ TEST_F(TextSearchAbroad, TheDateInAStreetsNameIsNoHouse) {
                            {u"Strasse des 7. Juni 12", u"<12> Strasse des 7. Juni"},
                            {u"Strasse des 7. Juni 7", u"<7> Strasse des 7. Juni"},
                            {u"Strasse des 7. Juni 88", u"Strasse des 7. Juni"},  // the map lacks that house
+                           {u"7 7th Avenue", u"<7> 7th Avenue"},
                        });
 }
 
