@@ -21,6 +21,8 @@ TRouteAhead GetRouteAhead(const CRoutingEngine& routing, const TSearchInput& inp
     const bool isFromStart =
         fromLink < 0 || fromLink >= std::ssize(path) || (place && path[fromLink].link != place->link);
     if (isFromStart) fromLink = static_cast<int32_t>(path.size()) - 1;
+    // A leg on one road link has it twice. The vehicle is matched to the second one, but the first one tells the cuts.
+    if (!isFromStart && !routing.GetLinkWaypoints(fromLink).IsApplicable()) ++fromLink;
     const std::optional<int32_t> toLink = routing.GetLinkIndexAfterDistance(fromLink, input.routeMetres);
     if (!toLink) return {};
 

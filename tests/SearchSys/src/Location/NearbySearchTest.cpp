@@ -294,6 +294,15 @@ TEST_F(SearchAlongRoute, BeginsAtTheVehicle) {
     }
 }
 
+// Such a leg has its road twice, and the vehicle is matched to the second one.
+TEST_F(SearchAlongRoute, FindsWhatLiesBetweenTwoStopsOnOneRoad) {
+    ASSERT_EQ(m_route.Calculate({GetTownPlace({70, 38}), GetTownPlace({165, 17})}), TAlgErrors::None);
+    ASSERT_EQ(m_route.engine->GetPathLinks().size(), 2u);
+    const std::vector<vec2i> all = Find({.maxDistance = 50});
+    EXPECT_THAT(all, testing::Contains(GetTownPlace({110, 30})));
+    EXPECT_EQ(Find({.firstRouteLink = 0, .maxDistance = 50}), all);
+}
+
 TEST_F(SearchAlongRouteConcurrent, IsNotDisturbedByANewCalculation) {
     ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
     const std::vector<int32_t> links = m_route.GetTravelledLinks();
