@@ -1,6 +1,7 @@
 #include "SearchSys/src/Location/Nearby/AlongRouteSearch.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "Platform/Core/Log.h"
 #include "Platform/Geometry/Geometry2D.h"
@@ -26,28 +27,31 @@ bool CAlongRouteSearch::Search() {
     }
     m_records.clear();
     MergeHeldBack();
-    if (!TakeRecords(-1)) return false;
+    TakeRecords(-1);
 
-    if (m_listed.size() >= m_context.input.maxResults && m_context.input.maxResults >= CSearchContext::kTooMany)
+    if (m_found.size() >= m_context.input.maxResults && m_context.input.maxResults >= CSearchContext::kTooMany)
         m_context.status.nHint = TAlgErrors::TooManyFound;
-    std::erase_if(m_context.results.GetItems(), [](const TLocationData& item) { return item.distance == INT32_MAX; });
-    m_context.results.CutItems(m_context.input.maxResults);
-    return true;
+    return AddResults();
 }
 
 // Where the route comes nearest to a point shows only once it has left it behind. A corridor may be so wide that this
 // takes too long.
-bool CAlongRouteSearch::IsComplete() const {
+bool CAlongRouteSearch::IsComplete() {
     constexpr int32_t kFarthestLook = 2000;
-    size_t missing = std::max<size_t>(m_context.input.maxResults, 1);
-    if (m_listed.size() < missing) return false;
-    const z48std::vector<TLocationData>& items = m_context.results.GetItems();
-    size_t last = 0;
-    while (items[last].distance == INT32_MAX || --missing > 0) ++last;
-    if (m_travelled > m_context.FromMetres(items[last].distance + kFarthestLook)) return true;
+    constexpr size_t kMostLookedAt = 50000;
+    const size_t wanted = std::max<size_t>(m_context.input.maxResults, 1);
+    if (m_found.size() < wanted) {
+        m_lookedAt = 0;
+        return false;
+    }
+    z48std::vector<int32_t> ways;
+    for (const auto& [id, poi] : m_found) ways.push_back(poi.along);
+    const auto last = ways.begin() + static_cast<ptrdiff_t>(wanted) - 1;
+    std::ranges::nth_element(ways, last);
+    if (m_lookedAt > kMostLookedAt || m_travelled > *last + m_context.FromMetres(kFarthestLook)) return true;
     return std::ranges::none_of(m_records, [&](const TPoiStructLink& poi) {
-        const auto listed = m_listed.find({poi.gridTile, poi.nodePosition});
-        return listed != m_listed.end() && listed->second.index <= last;
+        const auto found = m_found.find({poi.gridTile, poi.nodePosition});
+        return found != m_found.end() && found->second.along <= *last;
     });
 }
 
@@ -67,7 +71,8 @@ bool CAlongRouteSearch::SearchLink(const TLinkAhead& link) {
     if (!ReadRecords(m_context.FromMetres(corridor))) return false;
     MergeHeldBack();
     m_travelled += m_lengths.back();
-    return TakeRecords(m_travelled);
+    TakeRecords(m_travelled);
+    return true;
 }
 
 // Leaves the points that the route runs over, in the order of travel.
@@ -116,6 +121,7 @@ bool CAlongRouteSearch::ReadRecords(int32_t radius) {
         Z48_LOG(Error, "SearchPOIAlongRoute(): GetTilePOIs(%i) failed", tile.GetWord());
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
+    m_lookedAt += m_records.size();
     std::erase_if(m_records, [&](const TPoiStructLink& poi) {
         if (poi.along == 0 && m_context.input.firstPlace) m_behind[{poi.gridTile, poi.nodePosition}] = poi.distance;
         return poi.along == 0 || !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
@@ -136,33 +142,46 @@ void CAlongRouteSearch::MergeHeldBack() {
     m_heldBack.clear();
 }
 
-bool CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
-    std::ranges::sort(m_records, {}, [](const TPoiStructLink& poi) { return std::pair(poi.along, poi.distance); });
+void CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
     for (const TPoiStructLink& poi : m_records) {
         if (poi.along == endOfLink) {
             m_heldBack.push_back(poi);
-        } else if (!Take(poi)) {
-            return false;
+        } else {
+            Take(poi);
         }
     }
-    return true;
 }
 
-bool CAlongRouteSearch::Take(const TPoiStructLink& poi) {
+void CAlongRouteSearch::Take(const TPoiStructLink& poi) {
     const TPoiId id(poi.gridTile, poi.nodePosition);
-    const auto listed = m_listed.find(id);
-    if (listed != m_listed.end() && listed->second.distance <= poi.distance) return true;
     const auto behind = m_behind.find(id);
-    if (behind != m_behind.end() && behind->second <= poi.distance) return true;
+    if (behind != m_behind.end() && behind->second <= poi.distance) return;
+    const auto found = m_found.find(id);
+    if (found != m_found.end()) {
+        if (poi.distance < found->second.distance) found->second = poi;
+    } else if (m_words.IsEmpty() || m_words.AreAllIn(MakeText(poi))) {
+        m_found.emplace(id, poi);
+    }
+}
+
+z48PWString CAlongRouteSearch::MakeText(const TPoiStructLink& poi) {
     z48PWString text(poi.leftSide ? u"<< " : u">> ");
     m_texts.SetPOIStrings(poi, text, poi.gridTile);
-    if (!m_words.AreAllIn(text)) return true;
+    return text;
+}
 
-    z48std::vector<TLocationData>& items = m_context.results.GetItems();
-    if (listed != m_listed.end()) items[listed->second.index].distance = INT32_MAX;
-    m_listed[id] = {items.size(), poi.distance};
-    TLocationData item = MakeTileResult(m_context.map, poi);
-    item.SetName(text);
-    item.distance = m_context.ToMetres(poi.along);
-    return m_context.AddItem(item);
+bool CAlongRouteSearch::AddResults() {
+    z48std::vector<const TPoiStructLink*> pois;
+    for (const auto& [id, poi] : m_found) pois.push_back(&poi);
+    std::ranges::sort(pois, {}, [](const TPoiStructLink* poi) {
+        return std::tuple(poi->along, poi->distance, poi->gridTile, poi->nodePosition);
+    });
+    pois.resize(std::min<size_t>(pois.size(), m_context.input.maxResults));
+    for (const TPoiStructLink* const poi : pois) {
+        TLocationData item = MakeTileResult(m_context.map, *poi);
+        item.SetName(MakeText(*poi));
+        item.distance = m_context.ToMetres(poi->along);
+        if (!m_context.AddItem(item)) return false;
+    }
+    return true;
 }

@@ -22,10 +22,6 @@ public:
 
 private:
     using TPoiId = std::pair<TTileId, uint32_t>;
-    struct TListed {
-        size_t index;       // among the results
-        uint32_t distance;  // from the route
-    };
 
     bool Search();
     bool SearchLink(const TLinkAhead& link);
@@ -33,9 +29,11 @@ private:
     recti GetPolylineRect(int32_t radius);
     bool ReadRecords(int32_t radius);
     void MergeHeldBack();
-    bool TakeRecords(int32_t endOfLink);
-    bool Take(const TPoiStructLink& poi);
-    bool IsComplete() const;
+    void TakeRecords(int32_t endOfLink);
+    void Take(const TPoiStructLink& poi);
+    z48PWString MakeText(const TPoiStructLink& poi);
+    bool IsComplete();
+    bool AddResults();
 
     CSearchContext& m_context;
     const TRouteAhead& m_route;
@@ -49,6 +47,7 @@ private:
     z48std::vector<int32_t> m_lengths;  // up to each point
     z48std::vector<TPoiStructLink> m_records;
     z48std::vector<TPoiStructLink> m_heldBack;
-    z48std::map<TPoiId, TListed> m_listed;
+    size_t m_lookedAt = 0;  // so many records since enough were found
+    z48std::map<TPoiId, TPoiStructLink> m_found;
     z48std::map<TPoiId, uint32_t> m_behind;  // the vehicle, and how far from it
 };
