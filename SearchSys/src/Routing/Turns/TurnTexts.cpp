@@ -70,6 +70,8 @@ void CRoutingEngine::UpdateRoadNames() {
         if (!segment.namedLink.IsValid()) continue;
         if (m_pDBReader->GetLinkDrawData(segment.namedLink, *data, true) != IReader::Success) continue;
         name.Read(*m_pDBReader, *data);
+        // What has a name has one in every language: this one can't be read.
+        if (name.text.IsEmpty()) continue;
         segment.road = name.text;
         segment.roadVoice = name.voice;
     }

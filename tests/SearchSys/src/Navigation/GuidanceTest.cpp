@@ -582,6 +582,12 @@ TEST_F(Guidance, ShowsTheWayInTheLanguageOfThePhone) {
     drive.route.engine->UpdateRoadNames();
     drive.Fix(line.back(), 50, 0);
     EXPECT_EQ(show(), "10, Route du Lac: Rechts abbiegen, Chemin du Port");
+
+    drive.route.reader.map.isCardAway = true;
+    drive.route.engine->UpdateRoadNames();
+    drive.route.reader.map.isCardAway = false;
+    drive.Fix(line.back(), 50, 0);
+    EXPECT_EQ(show(), "10, Route du Lac: Rechts abbiegen, Chemin du Port");
 }
 
 // A voice from where they drive in miles may know no metres.
