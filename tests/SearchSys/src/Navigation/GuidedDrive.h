@@ -35,7 +35,10 @@ public:
     uint16_t GetId(int32_t index) const override { return m_ids.at(static_cast<size_t>(index)); }
     const char16_t* GetText(int32_t) const override { return nullptr; }
     const z48Api::IString& GetDisplayText() override { std::abort(); }
-    void Play() override { played.push_back(m_ids); }
+    void Play() override {
+        std::erase_if(m_ids, [this](uint16_t id) { return unknown.contains(id); });
+        played.push_back(m_ids);
+    }
     bool IsBusy() const override { return isBusy; }
     void SetNavigationListener(z48Api::INavigationListener*) override {}
     z48Api::INavigationListener* GetNavigationListener() const override { return nullptr; }
