@@ -207,11 +207,14 @@ bool CNavigationService::MayRouteOnMap(uint32_t mapId) const {
 }
 
 void CNavigationService::UpdateTurnTexts() {
-    for (const auto& route : m_routes) {
-        if (route->engine->IsComputing()) continue;
-        route->engine->UpdateTurnTexts();
-        route->engine->UpdateRoadNames();
-    }
+    for (const auto& route : m_routes) UpdateTexts(*route);
+}
+
+void CNavigationService::UpdateTexts(TRouteInstance& route) {
+    route.hasOldTexts = route.engine->IsComputing();
+    if (route.hasOldTexts) return;
+    route.engine->UpdateTurnTexts();
+    route.engine->UpdateRoadNames();
 }
 
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {

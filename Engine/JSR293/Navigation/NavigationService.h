@@ -132,6 +132,7 @@ private:
     EApiResult StartThread(TRouteInstance& route);
     bool MeetsGap(TRouteInstance& route) const;
     EApiResult AcceptRoute(TRouteInstance& route);
+    static void UpdateTexts(TRouteInstance& route);
     bool BuildDrawing(TRouteInstance& route);
 
     // ServerRoutes.cpp
