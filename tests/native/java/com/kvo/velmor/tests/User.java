@@ -198,8 +198,11 @@ final class User {
         for (int i = 0; i < 60; ++i) phone.tick();
         // A file that was slow to fail is left alone for a while, the longer the slower it was.
         phone.tickUntil("the map", () -> Suite.countColours(phone.getSurface().read()) >= 4);
-        searches.takeEvents();
-        phone.tickUntil("the places", () -> !searches.ask(Searches.areasAt(home)).items().isEmpty());
+        phone.tickUntil("the places", () -> {
+            NativeSearch.VelmorCancelSearch(0);  // or its end would be taken for that of the next one
+            searches.takeEvents();
+            return !searches.ask(Searches.areasAt(home)).items().isEmpty();
+        });
         searchesEnded = searchesBegun;
         Native.VelmorCancelRouting();
         phone.takeCalls("ShowRoutingResult");
