@@ -108,6 +108,15 @@ void CSceneMaps::CloseMap(uint32_t mapId) {
     m_openMaps.CloseMap(mapId);
 }
 
+bool CSceneMaps::HasRouteLostRoads(uint32_t mapId) const {
+    const CDrive::TRoute& route = m_scene.GetDrive().GetRoute();
+    CQTMapMgr* const map = m_openMaps.GetMap(mapId);
+    if (!map || !route.engine || route.mapId != mapId) return false;
+    if (route.engine->IsComputing()) return true;  // perhaps over tiles that have gone
+    return std::ranges::any_of(route.engine->GetPathLinks(),
+                               [map](const TLinkPathData& on) { return !map->IsTileAvailable(on.link.tile); });
+}
+
 void CSceneMaps::OnMapClosed(uint32_t mapId) {
     m_scene.OnMapClosed(mapId);
     if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->DropTiles(mapId);

@@ -37,6 +37,8 @@ public:
     // In the active view. False without a view, or when it shows the map already.
     virtual bool SetViewMap(uint32_t mapId) = 0;
     virtual void CloseMap(uint32_t mapId) = 0;
+    // Whether the route that is driven leads over tiles of that map which are not on the device.
+    virtual bool HasRouteLostRoads(uint32_t mapId) const = 0;
     // Lets all open maps take up their region files anew.
     virtual bool ReopenServerMaps() = 0;
     virtual void UpdateMapServicesView(const recti& area) = 0;

@@ -263,10 +263,15 @@ bool CInstalledMapsList::DeleteRegion(int32_t index) {
         m_regions.erase(m_regions.begin() + index);
         RebuildCountryRegionIndex();
     }
+    const auto reopen = [this] {
+        return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
+    };
+    // A map that closes takes the driver's route and his road blocks with it.
+    if (HasRegionOf(mapId) && reopen() && !m_owner.HasRouteLostRoads(mapId)) return true;
     // Whoever drives or searches there has no roads any more. Other regions of the map, and what the server has, are
     // there as soon as it is opened again.
     m_owner.CloseMap(mapId);
-    return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
+    return reopen();
 }
 
 bool CInstalledMapsList::UpdateStrings() {

@@ -130,6 +130,12 @@ protected:
         std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, rest);
         return MakeRegionFile(files, other);
     }
+    static bool DeleteRegionAbroad() {
+        CInstalledMapsList& maps = *z48GetSceneMgr()->GetMaps().GetList();
+        const auto isAbroad = [](const auto& region) { return region->file->GetHeader().id == kAbroad; };
+        const auto region = std::ranges::find_if(maps.GetRegions(), isAbroad);
+        return maps.DeleteRegion(static_cast<int32_t>(region - maps.GetRegions().begin()));
+    }
     void AllowConnection() {
         const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(server.GetAddress())));
         phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
@@ -360,11 +366,27 @@ TEST_F(ServerGuidance, WhoDeletesTheRegionThatHeDrivesToHearsThatThereIsNoWay) {
     ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
     Drive(10);
 
-    CInstalledMapsList& maps = *z48GetSceneMgr()->GetMaps().GetList();
-    const auto isAbroad = [](const auto& region) { return region->file->GetHeader().id == kAbroad; };
-    const auto region = std::ranges::find_if(maps.GetRegions(), isAbroad);
-    ASSERT_TRUE(maps.DeleteRegion(static_cast<int32_t>(region - maps.GetRegions().begin())));
+    ASSERT_TRUE(DeleteRegionAbroad());
     EXPECT_TRUE(RunUntil([&] { return HasHeard("error -25"); }));
+}
+
+TEST_F(ServerGuidance, WhoDeletesAnotherRegionKeepsHisRouteAndHisRoadBlocks) {
+    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
+    phone.Stop();
+    const std::string abroad = SplitMap(vec2d(GetTownPlace({kOutOfSight.east, kOutOfSight.north})));
+    std::ofstream(phone / "Data/Maps/Abroad.cmap", std::ios::binary) << abroad;
+    ASSERT_EQ(phone.Start(), KNoError);
+    Begin(TestRouting::kLindenstrasse);
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    Drive(10);
+    ASSERT_EQ(guidance->BlockRoadAhead(300), KNoError);
+    const std::vector<TLinkRef> blocked = GetBlockedLinks();
+    ASSERT_FALSE(blocked.empty());
+
+    ASSERT_TRUE(DeleteRegionAbroad());
+    Drive(3);
+    EXPECT_EQ(GetBlockedLinks(), blocked);
+    EXPECT_EQ(driver.events, "device; end 0; route; ");
 }
 
 // Until the driver frees it again.

@@ -30,6 +30,7 @@ public:
     int64_t GetCurrentMapId() const override { return viewMap; }
     bool SetViewMap(uint32_t mapId) override { return std::exchange(viewMap, mapId) != mapId; }
     void CloseMap(uint32_t) override {}
+    bool HasRouteLostRoads(uint32_t) const override { return false; }
     bool ReopenServerMaps() override { return ++reopened; }
     void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
