@@ -125,9 +125,17 @@ bool CAlongRouteSearch::ReadRecords(int32_t radius) {
     std::erase_if(m_records, [&](const TPoiStructLink& poi) {
         if (poi.along == 0 && m_context.input.firstPlace) m_behind[{poi.gridTile, poi.nodePosition}] = poi.distance;
         return poi.along == 0 || !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
-               poi.category == TLocationData::kStreetCategory;
+               poi.category == TLocationData::kStreetCategory || !HasWords(poi);
     });
     return true;
+}
+
+// Many links come by the same points, and to read a text takes long.
+bool CAlongRouteSearch::HasWords(const TPoiStructLink& poi) {
+    if (m_words.IsEmpty()) return true;
+    const auto [known, isNew] = m_haveWords.try_emplace({poi.gridTile, poi.nodePosition});
+    if (isNew) known->second = m_words.AreAllIn(MakeText(poi));
+    return known->second;
 }
 
 // Those that this link comes no nearer to join its records.
@@ -156,12 +164,8 @@ void CAlongRouteSearch::Take(const TPoiStructLink& poi) {
     const TPoiId id(poi.gridTile, poi.nodePosition);
     const auto behind = m_behind.find(id);
     if (behind != m_behind.end() && behind->second <= poi.distance) return;
-    const auto found = m_found.find(id);
-    if (found != m_found.end()) {
-        if (poi.distance < found->second.distance) found->second = poi;
-    } else if (m_words.IsEmpty() || m_words.AreAllIn(MakeText(poi))) {
-        m_found.emplace(id, poi);
-    }
+    const auto [found, isNew] = m_found.try_emplace(id, poi);
+    if (!isNew && poi.distance < found->second.distance) found->second = poi;
 }
 
 z48PWString CAlongRouteSearch::MakeText(const TPoiStructLink& poi) {

@@ -28,6 +28,7 @@ private:
     bool FitLinkPoints(const TLinkAhead& link);
     recti GetPolylineRect(int32_t radius);
     bool ReadRecords(int32_t radius);
+    bool HasWords(const TPoiStructLink& poi);
     void MergeHeldBack();
     void TakeRecords(int32_t endOfLink);
     void Take(const TPoiStructLink& poi);
@@ -49,5 +50,6 @@ private:
     z48std::vector<TPoiStructLink> m_heldBack;
     size_t m_lookedAt = 0;  // so many records since enough were found
     z48std::map<TPoiId, TPoiStructLink> m_found;
+    z48std::map<TPoiId, bool> m_haveWords;   // those of the search
     z48std::map<TPoiId, uint32_t> m_behind;  // the vehicle, and how far from it
 };
