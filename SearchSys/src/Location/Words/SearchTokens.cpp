@@ -27,6 +27,12 @@ z48PWString FoldPunctuation(std::u16string_view text) {
     return folded;
 }
 
+// What they number is no house.
+bool IsPartOfHouse(const TToken& token) {
+    constexpr std::u16string_view kParts[] = {u"flat", u"unit", u"apartment", u"apt", u"apt.", u"suite", u"shop"};
+    return std::ranges::any_of(kParts, [&](z48PWTextRef part) { return token.text.CompareNoCase(part) == 0; });
+}
+
 // "12a" becomes 12, and so does "12/3/7" behind a name, the house with its staircase and door: in front of one, "3/12"
 // is flat 3 of house 12, and "12 1/2" is a house between two others. Other texts are numbers when one of their last two
 // characters is a digit.
@@ -78,9 +84,18 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
         if (NameParts::IsHan(word)) {
             token.flags |= TToken::IsHan;
         } else if (!word.empty()) {
-            MarkNumber(token, tokens.size() > 1 && !(tokens[tokens.size() - 2].flags & TToken::IsNumber));
+            const TToken* const before = tokens.size() > 1 ? &tokens[tokens.size() - 2] : nullptr;
+            MarkNumber(token, before && !(before->flags & TToken::IsNumber) && !IsPartOfHouse(*before));
         }
         at = text.find_first_not_of(kTokenSeparators, at + word.size());
+    }
+}
+
+// "Flat 9, 12 Main Street" is in house 12. "Shop 9, Main Street" may be house 9.
+void DropPartsOfHouses(z48std::vector<TToken>& cut) {
+    for (size_t i = 2; i < cut.size(); ++i) {
+        const bool areNumbers = cut[i - 1].flags & cut[i].flags & TToken::IsNumber;
+        if (areNumbers && IsPartOfHouse(cut[i - 2])) cut.erase(cut.begin() + static_cast<ptrdiff_t>(i) - 1);
     }
 }
 
@@ -116,6 +131,7 @@ TSearchTokens SplitSearchTokens(const TTokenSource& source) {
     CutCharacters(source.characters.View(), cut);
     z48PWString folded = FoldPunctuation(source.text.View());
     CutWords(folded, !source.characters.IsNull(), cut);
+    DropPartsOfHouses(cut);
     // A number alone is searched for as a word.
     if (cut.size() == 1) cut[0].flags &= ~(TToken::IsNumber | TToken::IsExact | TToken::HasDash);
     const bool hasNumber = std::ranges::any_of(cut, [](const TToken& token) { return token.flags & TToken::IsNumber; });
