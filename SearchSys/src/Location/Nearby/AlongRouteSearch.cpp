@@ -140,20 +140,18 @@ bool CAlongRouteSearch::HasWords(const TPoiStructLink& poi) {
 
 // Those that this link comes no nearer to join its records.
 void CAlongRouteSearch::MergeHeldBack() {
-    for (const TPoiStructLink& held : m_heldBack) {
-        const bool isNearerNow = std::ranges::any_of(m_records, [&](const TPoiStructLink& poi) {
-            return poi.nodePosition == held.nodePosition && poi.gridTile == held.gridTile &&
-                   poi.distance <= held.distance;
-        });
-        if (!isNearerNow) m_records.push_back(held);
+    for (const TPoiStructLink& poi : m_records) {
+        const auto held = m_heldBack.find({poi.gridTile, poi.nodePosition});
+        if (held != m_heldBack.end() && poi.distance <= held->second.distance) m_heldBack.erase(held);
     }
+    for (const auto& [id, poi] : m_heldBack) m_records.push_back(poi);
     m_heldBack.clear();
 }
 
 void CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
     for (const TPoiStructLink& poi : m_records) {
         if (poi.along == endOfLink) {
-            m_heldBack.push_back(poi);
+            KeepNearest(m_heldBack, poi);
         } else {
             Take(poi);
         }
@@ -161,11 +159,13 @@ void CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
 }
 
 void CAlongRouteSearch::Take(const TPoiStructLink& poi) {
-    const TPoiId id(poi.gridTile, poi.nodePosition);
-    const auto behind = m_behind.find(id);
-    if (behind != m_behind.end() && behind->second <= poi.distance) return;
-    const auto [found, isNew] = m_found.try_emplace(id, poi);
-    if (!isNew && poi.distance < found->second.distance) found->second = poi;
+    const auto behind = m_behind.find({poi.gridTile, poi.nodePosition});
+    if (behind == m_behind.end() || behind->second > poi.distance) KeepNearest(m_found, poi);
+}
+
+void CAlongRouteSearch::KeepNearest(TPois& pois, const TPoiStructLink& poi) {
+    const auto [known, isNew] = pois.try_emplace({poi.gridTile, poi.nodePosition}, poi);
+    if (!isNew && poi.distance < known->second.distance) known->second = poi;
 }
 
 z48PWString CAlongRouteSearch::MakeText(const TPoiStructLink& poi) {

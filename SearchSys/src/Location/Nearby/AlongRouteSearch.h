@@ -22,6 +22,7 @@ public:
 
 private:
     using TPoiId = std::pair<TTileId, uint32_t>;
+    using TPois = z48std::map<TPoiId, TPoiStructLink>;
 
     bool Search();
     bool SearchLink(const TLinkAhead& link);
@@ -32,6 +33,7 @@ private:
     void MergeHeldBack();
     void TakeRecords(int32_t endOfLink);
     void Take(const TPoiStructLink& poi);
+    static void KeepNearest(TPois& pois, const TPoiStructLink& poi);
     z48PWString MakeText(const TPoiStructLink& poi);
     bool IsComplete();
     bool AddResults();
@@ -47,9 +49,9 @@ private:
     z48std::vector<vec2i> m_points;
     z48std::vector<int32_t> m_lengths;  // up to each point
     z48std::vector<TPoiStructLink> m_records;
-    z48std::vector<TPoiStructLink> m_heldBack;
+    TPois m_heldBack;
     size_t m_lookedAt = 0;  // so many records since enough were found
-    z48std::map<TPoiId, TPoiStructLink> m_found;
+    TPois m_found;
     z48std::map<TPoiId, bool> m_haveWords;   // those of the search
     z48std::map<TPoiId, uint32_t> m_behind;  // the vehicle, and how far from it
 };
