@@ -113,13 +113,17 @@ class DayTest extends Suite {
         }
     }
 
-    /** Java itself needs more for a while, so what counts is there after two sessions. */
-    private static void expectNoMore(Usage first, Usage before, Usage now) {
+    /** Java itself needs more for a while, so what counts is there after two sessions, and stays. */
+    private static void expectNoMore(Usage first, Usage before, Usage now) throws Exception {
         Set<String> files = new TreeSet<>(now.files);
         files.retainAll(before.files);
         files.removeAll(first.files);
         expect(files, Set.of(), "what is still open");
         long bytes = Math.min(now.bytes, before.bytes);
+        for (int seconds = 0; seconds < 15 && bytes - first.bytes >= MOST_GROWTH; ++seconds) {
+            Thread.sleep(1000);
+            bytes = measure().bytes;
+        }
         check(bytes - first.bytes < MOST_GROWTH, first.bytes + " bytes have become " + bytes);
     }
 
