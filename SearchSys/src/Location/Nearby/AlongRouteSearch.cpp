@@ -132,7 +132,9 @@ bool CAlongRouteSearch::ReadRecords(int32_t radius) {
 
 // Many links come by the same points, and to read a text takes long.
 bool CAlongRouteSearch::HasWords(const TPoiStructLink& poi) {
+    constexpr size_t kMostKnown = 200'000;  // of a rare name on a long way
     if (m_words.IsEmpty()) return true;
+    if (m_haveWords.size() >= kMostKnown) m_haveWords.clear();
     const auto [known, isNew] = m_haveWords.try_emplace({poi.gridTile, poi.nodePosition});
     if (isNew) known->second = m_words.AreAllIn(MakeText(poi));
     return known->second;

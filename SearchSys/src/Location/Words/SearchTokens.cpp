@@ -91,11 +91,13 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
     }
 }
 
-// "Flat 9, 12 Main Street" is in house 12. "Shop 9, Main Street" may be house 9.
+// "Flat 9, 12 Main Street" is in house 12. "Shop 9, Main Street" may be house 9, and "Coffee shop D02 X285" ends in a
+// postcode.
 void DropPartsOfHouses(z48std::vector<TToken>& cut) {
     for (size_t i = 2; i < cut.size(); ++i) {
         const bool areNumbers = cut[i - 1].flags & cut[i].flags & TToken::IsNumber;
-        if (areNumbers && IsPartOfHouse(cut[i - 2])) cut.erase(cut.begin() + static_cast<ptrdiff_t>(i) - 1);
+        if (areNumbers && z48IsDigit(cut[i - 1].text[0]) && IsPartOfHouse(cut[i - 2]))
+            cut.erase(cut.begin() + static_cast<ptrdiff_t>(i) - 1);
     }
 }
 
