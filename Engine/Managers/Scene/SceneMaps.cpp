@@ -108,13 +108,13 @@ void CSceneMaps::CloseMap(uint32_t mapId) {
     m_openMaps.CloseMap(mapId);
 }
 
-bool CSceneMaps::HasRouteLostRoads(uint32_t mapId) const {
+std::optional<size_t> CSceneMaps::CountMissingRoads(uint32_t mapId) const {
     const CDrive::TRoute& route = m_scene.GetDrive().GetRoute();
     CQTMapMgr* const map = m_openMaps.GetMap(mapId);
-    if (!map || !route.engine || route.mapId != mapId) return false;
-    if (route.engine->IsComputing()) return true;  // perhaps over tiles that have gone
-    return std::ranges::any_of(route.engine->GetPathLinks(),
-                               [map](const TLinkPathData& on) { return !map->IsTileAvailable(on.link.tile); });
+    if (!map || !route.engine || route.mapId != mapId) return 0;
+    if (route.engine->IsComputing()) return std::nullopt;  // perhaps over tiles that have gone
+    const auto isMissing = [map](const TLinkPathData& on) { return !map->IsTileAvailable(on.link.tile); };
+    return static_cast<size_t>(std::ranges::count_if(route.engine->GetPathLinks(), isMissing));
 }
 
 void CSceneMaps::OnMapClosed(uint32_t mapId) {

@@ -37,8 +37,9 @@ public:
     // In the active view. False without a view, or when it shows the map already.
     virtual bool SetViewMap(uint32_t mapId) = 0;
     virtual void CloseMap(uint32_t mapId) = 0;
-    // Whether the route that is driven leads over tiles of that map which are not on the device.
-    virtual bool HasRouteLostRoads(uint32_t mapId) const = 0;
+    // Links of the driven route whose tiles of that map are not on the device: one of the server's has such from the
+    // beginning. Nothing while it is being calculated.
+    virtual std::optional<size_t> CountMissingRoads(uint32_t mapId) const = 0;
     // Lets all open maps take up their region files anew.
     virtual bool ReopenServerMaps() = 0;
     virtual void UpdateMapServicesView(const recti& area) = 0;

@@ -253,10 +253,12 @@ void CInstalledMapsList::DeleteOffboardMapCache(uint32_t mapId, int64_t keptVers
 bool CInstalledMapsList::DeleteRegion(int32_t index) {
     Z48_ASSERT_AS(m_owner.DrainCommands(), "m_pSceneMgr->GetEngine()->GetJSRServer()->WaitUntilIsFinished()");
     uint32_t mapId = 0;
+    std::optional<size_t> missingBefore;
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         if (index < 0 || static_cast<size_t>(index) >= m_regions.size()) return false;
         mapId = m_regions[static_cast<size_t>(index)]->GetMapId();
+        missingBefore = m_owner.CountMissingRoads(mapId);
         CRegionFile& file = *m_regions[static_cast<size_t>(index)]->file;
         file.Close();
         if (!z48PFileUtils::DeleteFile(file.GetPath())) return false;
@@ -266,8 +268,12 @@ bool CInstalledMapsList::DeleteRegion(int32_t index) {
     const auto reopen = [this] {
         return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
     };
+    const auto hasLostRoads = [&] {
+        const std::optional<size_t> missing = m_owner.CountMissingRoads(mapId);
+        return !missing || missing > missingBefore;
+    };
     // A map that closes takes the driver's route and his road blocks with it.
-    if (HasRegionOf(mapId) && reopen() && !m_owner.HasRouteLostRoads(mapId)) return true;
+    if (HasRegionOf(mapId) && reopen() && !hasLostRoads()) return true;
     // Whoever drives or searches there has no roads any more. Other regions of the map, and what the server has, are
     // there as soon as it is opened again.
     m_owner.CloseMap(mapId);

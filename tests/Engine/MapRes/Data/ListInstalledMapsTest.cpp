@@ -29,9 +29,12 @@ public:
     const char16_t* FindString(int32_t) const override { return text; }
     int64_t GetCurrentMapId() const override { return viewMap; }
     bool SetViewMap(uint32_t mapId) override { return std::exchange(viewMap, mapId) != mapId; }
-    void CloseMap(uint32_t) override {}
-    bool HasRouteLostRoads(uint32_t) const override { return false; }
-    bool ReopenServerMaps() override { return ++reopened; }
+    void CloseMap(uint32_t) override { ++closed; }
+    std::optional<size_t> CountMissingRoads(uint32_t) const override { return missingRoads; }
+    bool ReopenServerMaps() override {
+        missingRoads += lostRoads;
+        return ++reopened;
+    }
     void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return isOnline; }
@@ -54,7 +57,8 @@ public:
     CTempTilesFolder tiles{onlineMode};
     const char16_t* text = nullptr;
     int64_t viewMap = -1;
-    int reopened = 0;
+    int reopened = 0, closed = 0;
+    size_t missingRoads = 0, lostRoads = 0;
     bool isOnline = false;
     std::string question;
     bool answer = true;
@@ -256,6 +260,18 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     EXPECT_TRUE(m_list.DeleteRegion(0));
     EXPECT_TRUE(fs::is_empty(m_folder / "maps"));
     EXPECT_TRUE(m_list.GetCountryRegions().empty());
+}
+
+TEST_F(ListInstalledMaps, AMapIsClosedWithoutARegionOnlyWhenTheDriverLosesRoads) {
+    for (const char* file : {"a.cmap", "b.cmap", "c.cmap"}) AddRegion(file, {});
+    ASSERT_TRUE(m_list.Reload(true));
+    m_owner.closed = 0;
+    m_owner.missingRoads = 5;  // a route of the server's leads over tiles that were never there
+    EXPECT_TRUE(m_list.DeleteRegion(0));
+    EXPECT_EQ(m_owner.closed, 0);
+    m_owner.lostRoads = 1;
+    EXPECT_TRUE(m_list.DeleteRegion(0));
+    EXPECT_EQ(m_owner.closed, 1);
 }
 
 TEST_F(ListInstalledMaps, OfTheMapsOfACountryTheOneWithARegionIsChosen) {
