@@ -144,6 +144,7 @@ int32_t JNIEngine::InitEngine(bool plainLines, TLogLevel logLevel) {
     }
     m_callbacks.LookUp();
     JNIBundle::Init(m_java.GetEnv());
+    JNIString::Init(m_java.GetEnv());
 
     InitializeVariables();
     loadMapSettings();

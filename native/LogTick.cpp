@@ -119,6 +119,14 @@ std::string CLogTick::ToBString(const char* format, ...) {
     return text;
 }
 
+std::string CLogTick::ToBStringEncode(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = Format(format, arguments);
+    va_end(arguments);
+    return Encode(text);
+}
+
 std::string CLogTick::NewBString(const char16_t* text, int32_t count) {
     if (!text) return {};
     std::u16string units = count < 0 ? std::u16string(text) : std::u16string(text, static_cast<size_t>(count));

@@ -54,6 +54,7 @@ public:
     static uint32_t KvoLogLevelToClogTickLogLevel(int32_t level);
     static std::string Encode(const std::string& text);
     static std::string ToBString(const char* format, ...) VELMOR_PRINTF(1);
+    static std::string ToBStringEncode(const char* format, ...) VELMOR_PRINTF(1);
     // As UTF-8 without the surrogates. A negative count takes the text up to its zero.
     static std::string NewBString(const char16_t* text, int32_t count = -1);
     // Null takes the default tag.

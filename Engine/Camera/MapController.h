@@ -154,6 +154,7 @@ public:
 
     const CVisibleArea& GetVisibleArea() const { return m_area; }
     const recti& GetVisibleRect() const { return m_area.GetBox(); }
+    const recti& GetActiveVisibleBox() const { return m_area.GetActiveBox(); }
     recti GetClippedVisibleRect() const { return m_area.GetClippedBox(); }
     bool IsRectVisible(const recti& rect) const { return m_area.IsRectVisible(rect); }
     bool IsPointVisible(const vec2i& point) const { return m_area.IsPointVisible(point); }
@@ -209,6 +210,7 @@ public:
 
     // A step of a held key: 0 forward, 1 backward, 2 to the left, 3 to the right.
     void PanStep(int32_t direction);
+    void MoveAlongAxis(C3DCamera::TAxe axis, int32_t steps) { MoveAlongDirection(m_camera.GetAxis(axis), steps); }
     void MoveAlongDirection(const vec3d& direction, int32_t steps);
     // The map glides on and comes to rest, after a drag whose last step was so many pixels.
     bool StartFlick(int32_t dx, int32_t dy);
@@ -327,6 +329,7 @@ public:
     bool IsViewSwitchActive() const { return IsRunning(EAnimationKind::ViewSwitch); }
     bool IsAnimationKind2Active() const { return IsRunning(EAnimationKind::Flick); }
     bool IsRotationAnimationActive() const { return IsRunning(EAnimationKind::Rotation); }
+    bool IsRectFlightActive() const { return IsRunning(EAnimationKind::RectFlight); }
     bool IsRouteAnimationActive(int32_t id) const { return IsRunning(EAnimationKind::Route) && m_run->routeId == id; }
     float GetAnimationProgress() const { return m_animation.GetProgress(); }
     int32_t GetAnimationPercent() const { return m_animation.GetProgressPercent(); }

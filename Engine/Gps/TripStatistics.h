@@ -15,6 +15,7 @@ public:
     void Pause();
     // A new trip, which counts at once if this one did.
     void Reset();
+    void ResetRoute() { m_route = {}; }
 
     void Update(const Z48::TAdvancedLocation& fix, bool isOnRoute);
 

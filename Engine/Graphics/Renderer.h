@@ -211,6 +211,10 @@ public:
                                    ETextureOwner owner, const TTextureParam& param = {}) {
         return m_textures.LoadTextureFromFile(name, kind, depth, param, owner);
     }
+    uint32_t CreateTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                     ETextureOwner owner, const TTextureParam& param = {}) {
+        return m_textures.LoadTextureFromStream(stream, kind, depth, param, owner);
+    }
     void UseTexture(uint32_t id) { m_textures.SetActiveTexture(id); }
     // The id becomes kNoDeviceObject. One that is so already is fine.
     void FreeTexture(uint32_t& id);
@@ -218,6 +222,8 @@ public:
     uint32_t CreateVertexBuffer(EVBOType type, const void* data, uint32_t size, ETextureOwner owner) {
         return m_textures.LoadVBO(type, data, size, owner);
     }
+    void BindVertexBuffer(uint32_t id) { m_textures.SetActiveVertexBuffer(id); }
+    void BindIndexBuffer(uint32_t id) { m_textures.SetActiveIndexBuffer(id); }
     void UnbindVertexBuffer() { m_textures.UnbindVertexBuffer(); }
     void UnbindIndexBuffer() { m_textures.UnbindIndexBuffer(); }
     void DeleteVertexBuffer(uint32_t& id);
@@ -241,6 +247,7 @@ public:
                      bool tessellate = false, z48std::vector<uint16_t>* indices = nullptr);
     // An area of the map whose triangles are known: three indices into its points for each.
     bool DrawAreaOGL(std::span<const vec2i> points, std::span<const uint16_t> triangles, bool batch);
+    bool DrawWorldStrip(std::span<const vec2i> points, bool batch);
     bool Tesselate(std::span<const vec2i> points, z48std::vector<uint16_t>& indices);
     // As wide as the pen.
     bool DrawThickPolyline(std::span<const vec2i> points, bool fineUnits, bool batch);

@@ -84,6 +84,11 @@ bool CRenderer::DrawPoints(std::span<const vec2i> points, std::span<const uint16
     return Z48_LOG_UNLESS(DrawPolygon3D(polygon, batch), "CRenderer::DrawAreaOGL() - DrawPolygon3D failed");
 }
 
+// The last point closes the ring of whoever made the strip.
+bool CRenderer::DrawWorldStrip(std::span<const vec2i> points, bool batch) {
+    return points.empty() || DrawAreaOGL(points.first(points.size() - 1), TDrawAraType::Strip, true, batch);
+}
+
 bool CRenderer::Tesselate(std::span<const vec2i> points, z48std::vector<uint16_t>& indices) {
     if (!indices.empty() || CTessellator().Triangulate(points, indices)) return true;
     Z48_RAISE(excExternal, 0);

@@ -52,6 +52,7 @@ public:
     const z48PWString& GetCurrentLanguageFile() const { return m_path; }
     // Passes over languages of the other direction, from the next search on.
     void SetDirectionFilter(EDirection direction) { m_direction = direction; }
+    EDirection GetDirectionFilter() const { return m_direction; }
 
     // The installed languages in the order of their names.
     void RefreshAvailableLanguages();

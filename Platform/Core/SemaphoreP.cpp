@@ -20,6 +20,10 @@ bool z48PSemaphore::Wait() {
     return true;
 }
 
+bool z48PSemaphore::TryWait() {
+    return m_created && sem_trywait(&m_semaphore) == 0;
+}
+
 bool z48PSemaphore::Post() {
     return m_created && sem_post(&m_semaphore) == 0;
 }

@@ -13,6 +13,7 @@ public:
     z48PSemaphore& operator=(const z48PSemaphore&) = delete;
 
     bool Wait();
+    bool TryWait();
     bool Post();
 
 private:

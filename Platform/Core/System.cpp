@@ -1,5 +1,6 @@
 #include "Platform/Core/System.h"
 
+#include <pwd.h>
 #include <spawn.h>
 #include <sys/statfs.h>
 #include <sys/wait.h>
@@ -64,6 +65,7 @@ void SetFolder(z48PWString& folder, z48PWTextRef path) {
 
 bool z48PSystem::Init() {
     m_startTime = z48PTime::GetCurrentTime();
+    m_freeMemoryAtStart = GetFreeMemory();
     SeedRandom();
     SetApplicationId(u"ZORVA48__ZORVA48");
     return m_applicationId.GetLength() == kApplicationIdLength;
@@ -176,9 +178,19 @@ int64_t z48PSystem::GetSpaceToFill(z48PWTextRef path) {
     return free < 0 ? -1 : std::max<int64_t>(free - kSpaceToLeave, 0);
 }
 
+int64_t z48PSystem::GetDiskTotalSpace(z48PWTextRef path) {
+    struct statfs volume;
+    return GetVolume(path, volume) ? static_cast<int64_t>(volume.f_blocks) * volume.f_bsize : -1;
+}
+
 int64_t z48PSystem::GetResourceFreeSpace(int32_t type) const {
     z48PWString path;
     return GetAppResBasePathNS(path, type) < 0 ? -1 : GetDiskFreeSpace(path);
+}
+
+int64_t z48PSystem::GetResourceTotalSpace(int32_t type) const {
+    z48PWString path;
+    return GetAppResBasePathNS(path, type) < 0 ? -1 : GetDiskTotalSpace(path);
 }
 
 void z48PSystem::OverrideFreeSpace(int64_t bytes) {
@@ -193,6 +205,10 @@ uint64_t z48PSystem::GetTotalMemory() {
     return SumMemoryInfo({"MemTotal:"});
 }
 
+int64_t z48PSystem::GetMemoryUsedSinceStart() const {
+    return static_cast<int64_t>(m_freeMemoryAtStart - GetFreeMemory());
+}
+
 int64_t z48PSystem::GetElapsedMs(z48PTime since) {
     return (z48PTime::GetCurrentTime().GetMicroseconds() - since.GetMicroseconds()) / z48PTime::kPerMillisecond;
 }
@@ -203,6 +219,21 @@ void z48PSystem::SeedRandom() {
 
 const char* z48PSystem::GetBuildTag() {
     return "437899f";
+}
+
+void z48PSystem::GetOSName(int32_t id, z48PWStringBase& name) {
+    struct TName {
+        int32_t id;
+        const char16_t* name;
+    };
+    static constexpr TName kNames[] = {
+        {1, u"Windows 95"}, {2, u"Windows 98"}, {3, u"Windows Me"}, {4, u"Windows NT"}, {5, u"Windows 2000"},
+        {6, u"Windows XP"}, {12, u"GNU/Linux"}, {13, u"Mac OS X"},  {14, u"SHP"},
+    };
+    constexpr int32_t kNotNamed = 11;
+    if (id == kNotNamed) return;
+    const TName* const known = std::ranges::find(kNames, id, &TName::id);
+    name.Assign(known != std::end(kNames) ? known->name : u"Unknown");
 }
 
 TLanguageCode z48PSystem::GetSystemLanguage() {
@@ -220,6 +251,24 @@ bool z48PSystem::FindFirstFile(z48PWStringBase& path) {
 bool z48PSystem::GetCurrentDirectory(z48PWStringBase& path) {
     char buffer[PATH_MAX];
     return getcwd(buffer, sizeof buffer) && path.AssignA(buffer);
+}
+
+bool z48PSystem::GetUserName(z48PWStringBase& name) {
+    char buffer[4096];
+    passwd entry;
+    passwd* found = nullptr;
+    return getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found) == 0 && found && name.AssignA(found->pw_name);
+}
+
+bool z48PSystem::GetHostName(z48PWStringBase& name) {
+    char buffer[513] = {};
+    return gethostname(buffer, sizeof buffer - 1) == 0 && name.AssignA(buffer);
+}
+
+bool z48PSystem::GetExecutablePath(z48PWStringBase& path) {
+    char buffer[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
+    return length > 0 && path.AssignAN(buffer, static_cast<uint32_t>(length));
 }
 
 int32_t z48PSystem::StartProcess(z48PWTextRef path) {

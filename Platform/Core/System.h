@@ -70,12 +70,15 @@ public:
     static int64_t GetDiskFreeSpace(z48PWTextRef path);
     // How much of it downloads and caches may take.
     static int64_t GetSpaceToFill(z48PWTextRef path);
+    static int64_t GetDiskTotalSpace(z48PWTextRef path);
     int64_t GetResourceFreeSpace(int32_t type) const;
+    int64_t GetResourceTotalSpace(int32_t type) const;
     // A test puts its own answer in place of the free space of every volume; -1 takes it away.
     static void OverrideFreeSpace(int64_t bytes);
 
     static uint64_t GetFreeMemory();
     static uint64_t GetTotalMemory();
+    int64_t GetMemoryUsedSinceStart() const;
 
     z48PTime GetStartTime() const { return m_startTime; }
     static int64_t GetElapsedMs(z48PTime since);
@@ -84,6 +87,8 @@ public:
     static constexpr uint32_t GetSectorSize() { return 512; }
     static constexpr int32_t GetByteOrder() { return 0; }  // little-endian
     static const char* GetBuildTag();
+    // One id has no name and leaves the text as it is.
+    static void GetOSName(int32_t id, z48PWStringBase& name);
     static TLanguageCode GetSystemLanguage();
 
     // The path ends in a mask, which may hold folders, and becomes that of the first match. Unchanged when there is
@@ -91,6 +96,9 @@ public:
     static bool FindFirstFile(z48PWStringBase& path);
 
     static bool GetCurrentDirectory(z48PWStringBase& path);
+    static bool GetUserName(z48PWStringBase& name);
+    static bool GetHostName(z48PWStringBase& name);
+    static bool GetExecutablePath(z48PWStringBase& path);
     static int32_t StartProcess(z48PWTextRef path);
     static bool TerminateProcess(int32_t process);
 
@@ -99,6 +107,7 @@ private:
     z48PWString m_secondaryFolder;
     std::atomic<int32_t> m_resourceStorage = 0;
     std::atomic<bool> m_storageFull = false;
+    uint64_t m_freeMemoryAtStart = 0;
     z48PTime m_startTime;
     z48PAString m_applicationId;
 };

@@ -1,5 +1,7 @@
 #include "Platform/Core/Thread.h"
 
+#include <sched.h>
+
 #include <chrono>
 #include <csignal>
 #include <new>
@@ -16,6 +18,29 @@ constexpr uint32_t kStopTimeout = 5000;
 bool Check(int32_t error, uint32_t line) {
     if (error) z48PRaise(z48PException::excThread, error, line, Z48_SOURCE);
     return error == 0;
+}
+
+struct TPriority {
+    int policy;
+    int value;
+
+    bool operator==(const TPriority&) const = default;
+};
+
+TPriority GetLevel(int32_t level) {
+    const int policy = level <= 2 ? SCHED_OTHER : SCHED_RR;
+    const int lowest = sched_get_priority_min(policy);
+    const int highest = sched_get_priority_max(policy);
+    switch (level) {
+        case 1:
+            return {policy, lowest};
+        case 2:
+            return {policy, highest};
+        case 3:
+            return {policy, lowest + (highest - lowest) / 4};
+        default:
+            return {policy, (lowest + highest) / 2};
+    }
 }
 
 }  // namespace
@@ -131,6 +156,25 @@ void z48PThread::Join() {
         m_ended.wait(lock, [this] { return !m_started; });
     }
     Reap();
+}
+
+bool z48PThread::SetPriority(int32_t level) {
+    if (!Z48_ASSERT_AS(m_started, "m_Thread != 0") || !Z48_ASSERT_AS(level >= 1 && level <= 4, "false")) return false;
+    const TPriority priority = GetLevel(level);
+    const sched_param parameters{.sched_priority = priority.value};
+    return pthread_setschedparam(m_thread, priority.policy, &parameters) == 0;
+}
+
+int32_t z48PThread::GetPriority() {
+    if (!Z48_ASSERT_AS(m_started, "m_Thread != 0")) return 0;
+    TPriority priority;
+    sched_param parameters;
+    if (pthread_getschedparam(m_thread, &priority.policy, &parameters) != 0) return 0;
+    priority.value = parameters.sched_priority;
+    for (int32_t level = 1; level <= 4; ++level) {
+        if (priority == GetLevel(level)) return level;
+    }
+    return 0;
 }
 
 void z48PThread::Sleep(uint32_t milliseconds) {

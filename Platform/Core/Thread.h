@@ -40,6 +40,11 @@ public:
     // From Start until the run has ended.
     bool IsStarted() const { return m_started; }
 
+    // 1 and 2: lowest and highest of the normal policy; 3 and 4: of the round-robin policy.
+    bool SetPriority(int32_t level);
+    // 0 when the priority is none of these.
+    int32_t GetPriority();
+
     static void Sleep(uint32_t milliseconds);
 
 protected:

@@ -99,6 +99,14 @@ struct TClipBuffers {
     std::span<z48PVec2<T>> a, b;
 };
 
+// The most points that one cut leaves of a shape, and what is enough in practice for several.
+constexpr size_t GetOneAndHalfCount(size_t count) {
+    return count + count / 2;
+}
+constexpr size_t GetDoubleCount(size_t count) {
+    return 2 * count;
+}
+
 // The side of a line that a cut leaves. Keeps tells which points stay; Cut writes where an edge with one such end meets
 // the line.
 

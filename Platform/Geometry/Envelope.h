@@ -30,6 +30,7 @@ enum class EAxis : uint8_t { X, Y };
 template <class T>
 struct z48PEnvelope {
     using Point = z48PVec2<T>;
+    using Edge = std::pair<Point, Point>;
     using Area = std::conditional_t<std::integral<T>, int64_t, double>;
 
     T minX{};
@@ -108,6 +109,13 @@ struct z48PEnvelope {
         return index >= 0 && index < 4 ? GetPositionPoint(static_cast<EEnvelopePos>(index)) : Point();
     }
 
+    constexpr Edge GetEdgeMinX() const { return {GetMin(), GetMinXMaxY()}; }
+    constexpr Edge GetEdgeMaxY() const { return {GetMinXMaxY(), GetMax()}; }
+    constexpr Edge GetEdgeMaxX() const { return {GetMaxXMinY(), GetMax()}; }
+    constexpr Edge GetEdgeMinY() const { return {GetMin(), GetMaxXMinY()}; }
+    constexpr Edge GetFallingDiagonal() const { return {GetMinXMaxY(), GetMaxXMinY()}; }
+    constexpr Edge GetRisingDiagonal() const { return {GetMin(), GetMax()}; }
+
     constexpr T GetWidth() const { return Distance(minX, maxX); }
     constexpr T GetHeight() const { return Distance(minY, maxY); }
     constexpr Point GetSize() const { return {GetWidth(), GetHeight()}; }
@@ -136,6 +144,7 @@ struct z48PEnvelope {
     constexpr bool FitsIn(T width, T height) const { return maxX - minX <= width && maxY - minY <= height; }
     constexpr bool IsEmpty() const { return *this == z48PEnvelope(); }
     constexpr bool IsValid() const { return !IsEmpty(); }
+    constexpr bool IsPoint() const { return minX == maxX && minY == maxY; }
     constexpr bool IsLine() const { return (minX == maxX) != (minY == maxY); }
     constexpr bool IsDegenerate() const { return minX == maxX || minY == maxY; }
 

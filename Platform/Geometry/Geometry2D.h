@@ -177,6 +177,13 @@ constexpr ELineSide GetPointSideOfLine(const z48PVec2<T>& vec1, const z48PVec2<T
 
 // ---- Angles, in radians
 
+// Of the way from a to b, counter-clockwise from the x axis.
+template <class T>
+double GetAngle(const z48PVec2<T>& a, const z48PVec2<T>& b) {
+    const vec2d d(Between(a, b));
+    return std::atan2(d.y, d.x);
+}
+
 // Of the angle at b, from a to c. Not a number when a or c equals b.
 template <class T>
 double GetAngleCos(const z48PVec2<T>& a, const z48PVec2<T>& b, const z48PVec2<T>& c) {

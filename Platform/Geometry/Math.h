@@ -70,6 +70,18 @@ public:
     static T ATan(T x, ETrigPrecision precision);
     static T ATan2(T y, T x, ETrigPrecision precision);
 
+    static T HalfAngleSin(T cosA) { return Cut(std::sqrt((1.0 - cosA) / 2)); }
+    static T HalfAngleCos(T cosA) { return Cut(std::sqrt((1.0 + cosA) / 2)); }
+    // The cosine that belongs to a sine, and the other way round.
+    static T Complement(T v) { return Cut(std::sqrt(1.0 - static_cast<double>(v) * v)); }
+    static constexpr T DoubleAngleSin(T sinA, T cosA) { return 2 * sinA * cosA; }
+    static constexpr T DoubleAngleCos(T sinA) { return 1 - 2 * sinA * sinA; }
+    static constexpr T DoubleAngleCosFromCos(T cosA) { return 2 * cosA * cosA - 1; }
+    static constexpr T SumSin(T sinA, T cosA, T sinB, T cosB) { return sinA * cosB + cosA * sinB; }
+    static constexpr T DiffSin(T sinA, T cosA, T sinB, T cosB) { return sinA * cosB - cosA * sinB; }
+    static constexpr T SumCos(T sinA, T cosA, T sinB, T cosB) { return cosA * cosB - sinA * sinB; }
+    static constexpr T DiffCos(T sinA, T cosA, T sinB, T cosB) { return cosA * cosB + sinA * sinB; }
+
     // An angle in degrees as whole degrees, minutes and seconds; the degrees are rounded down.
     static void ToDegMinSec(T value, T& degrees, T& minutes, T& seconds);
 

@@ -77,6 +77,17 @@ public:
     // By a unit quaternion; defined in Platform/Geometry/Quaternion.h.
     constexpr void Rotate(const z48PQuaternion<T>& rotation, bool transposed = false);
 
+    // The inverse of a rotation followed by a translation. The last row stays.
+    constexpr z48PMatrix4 GetInverseRigid() const {
+        const z48PMatrix3<T> turnedBack = z48PMatrix3<T>(*this).GetTransposed();
+        const z48PVector4<T> offset = this->GetColumn(3);
+        z48PMatrix4 inverse(turnedBack);
+        inverse.SetColumn(3, z48PVector4<T>(-(turnedBack * z48PVector3<T>(offset.x, offset.y, offset.z))));
+        inverse.SetRow(3, this->GetRow(3));
+        return inverse;
+    }
+    constexpr void InvertRigid() { *this = GetInverseRigid(); }
+
     // False, logged, and with the matrix unchanged, when it has no inverse: when elimination meets a column without an
     // element of at least epsilon.
     constexpr bool Invert(T epsilon) { return GetInverse(*this, epsilon); }

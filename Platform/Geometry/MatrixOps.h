@@ -31,6 +31,7 @@ public:
         for (size_t i = 0; i < N * N; ++i) m_elements[i] = elements[i];
     }
     constexpr void Fill(T value) { m_elements.fill(value); }
+    constexpr void SetZero() { Fill(0); }
     constexpr void SetIdentity() {
         for (size_t i = 0; i < N * N; ++i) m_elements[i] = i % (N + 1) == 0 ? T(1) : T(0);
     }

@@ -100,7 +100,17 @@ constexpr bool IsAnyPointWithin(TPoints<T> points, const z48PVec2<T>& p, TNumber
                        [&](const auto& point) { return IsWithinDistance(point, p, radius); });
 }
 
-// ---- Ellipses
+// ---- Circles and ellipses
+
+template <class T>
+bool IsPointInCircle(const z48PVec2<T>& center, TNumber<T> radius, const z48PVec2<T>& p) {
+    return GetDistance(p, center) <= radius;
+}
+
+template <class T>
+bool IsPointNearCircle(const z48PVec2<T>& center, TNumber<T> radius, const z48PVec2<T>& p, TNumber<T> tolerance) {
+    return std::abs(GetDistance(p, center) - radius) <= tolerance;
+}
 
 // The point of the ellipse inside the box in the direction in which p lies from its centre.
 template <class T>

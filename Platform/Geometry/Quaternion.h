@@ -24,6 +24,7 @@ public:
     static constexpr z48PQuaternion Identity() { return {}; }
 
     constexpr void Set(T newX, T newY, T newZ, T newW) { *this = {newX, newY, newZ, newW}; }
+    constexpr void SetVector(const z48PVector3<T>& v) { *this = {v.x, v.y, v.z, w}; }
 
     constexpr bool operator==(const z48PQuaternion&) const = default;
 
@@ -58,6 +59,7 @@ public:
     }
 
     // The turned axes.
+    constexpr z48PVector3<T> GetXAxis() const { return GetRotationMatrix(true).GetRow(0); }
     constexpr z48PVector3<T> GetYAxis() const { return GetRotationMatrix(true).GetRow(1); }
     constexpr z48PVector3<T> GetZAxis() const { return GetRotationMatrix(true).GetRow(2); }
     // All three at once, or those of the opposite rotation.
@@ -70,7 +72,9 @@ public:
     constexpr z48PVector4<T> TransformVector4(const z48PVector4<T>& v) const { return GetMatrix4() * v; }
 
     // Each angle by itself, as if the rotation were about that axis alone.
+    T GetRoll() const;
     T GetPitch() const;
+    T GetYaw() const;
     // The rotations about x, z and then y that make up this one, as (x, y, z) in degrees from 0 up to 360.
     z48PVector3<T> GetEulerAngles() const;
 
@@ -176,9 +180,21 @@ void z48PQuaternion<T>::SetFromRotationMatrix(const z48PMatrix3<T>& matrix, bool
 }
 
 template <class T>
+T z48PQuaternion<T>::GetRoll() const {
+    const double dx = x, dy = y, dz = z, dw = w;
+    return z48Convert<T>(std::atan2(2 * (dw * dx + dy * dz), dw * dw - dx * dx - dy * dy + dz * dz));
+}
+
+template <class T>
 T z48PQuaternion<T>::GetPitch() const {
     const double dx = x, dy = y, dz = z, dw = w;
     return z48Convert<T>(ArcSine(2 * (dw * dy - dx * dz)));
+}
+
+template <class T>
+T z48PQuaternion<T>::GetYaw() const {
+    const double dx = x, dy = y, dz = z, dw = w;
+    return z48Convert<T>(std::atan2(2 * (dw * dz + dx * dy), dw * dw + dx * dx - dy * dy - dz * dz));
 }
 
 template <class T>

@@ -37,6 +37,10 @@ constexpr void ScalePoint(z48PVec2<T>& p, const vec2d& factors, const z48PVec2<T
     p = center + z48PVec2<T>(Round<T>(d.x), Round<T>(d.y));
 }
 template <class T>
+constexpr void ScalePointX(z48PVec2<T>& p, double factor, const z48PVec2<T>& center) {
+    ScalePoint(p, {factor, 1}, center);
+}
+template <class T>
 constexpr void ScalePointY(z48PVec2<T>& p, double factor, const z48PVec2<T>& center) {
     ScalePoint(p, {1, factor}, center);
 }

@@ -52,6 +52,11 @@ public:
         return static_cast<T>(Answer(kindTan, x, interpolate));
     }
     template <std::floating_point T>
+    T Cot(T x, bool interpolate) {
+        const T tangent = Tan(x, interpolate);
+        return tangent != 0 ? 1 / tangent : static_cast<T>(kNoAnswer);
+    }
+    template <std::floating_point T>
     T ATan(T x, bool interpolate) {
         return static_cast<T>(Answer(kindATan, x, interpolate));
     }

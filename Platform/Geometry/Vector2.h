@@ -41,6 +41,7 @@ public:
         return z48Convert<T>(std::sqrt(dx * dx + dy * dy));
     }
     // Good to five digits; for an integer that may be one less than the exact length.
+    constexpr T GetLengthFast() const { return LengthFast(x, y); }
     constexpr T GetDistanceFast(const z48PVec2& v) const { return LengthFast(x - v.x, y - v.y); }
 
     // An integer vector keeps a length of 1 and otherwise becomes zero.

@@ -27,6 +27,7 @@ public:
     static constexpr z48PVector4 UnitX() { return {1, 0, 0, 0}; }
     static constexpr z48PVector4 UnitY() { return {0, 1, 0, 0}; }
     static constexpr z48PVector4 UnitZ() { return {0, 0, 1, 0}; }
+    static constexpr z48PVector4 UnitW() { return {0, 0, 0, 1}; }
     static constexpr z48PVector4 One() { return {1, 1, 1, 1}; }
 
     constexpr void Set(T newX, T newY, T newZ, T newW) { *this = {newX, newY, newZ, newW}; }

@@ -154,6 +154,12 @@ void z48PSoftDrawContext::DrawLine(vec2i from, vec2i to) {
     }
 }
 
+void z48PSoftDrawContext::DrawSegmentAA(const vec2i& from, const vec2i& to, float share) {
+    z48PSpanRenderer* const renderer = GetThickLineRenderer();
+    const z48POffscreenLock lock(m_surface);
+    if (renderer) renderer->DrawSegmentPart(from, to, share, m_state.penWidth, MapPenColor());
+}
+
 void z48PSoftDrawContext::Polyline(std::span<const vec2i> points) {
     z48PSpanRenderer* const renderer = GetThickLineRenderer();
     const z48POffscreenLock lock(m_surface);
@@ -173,6 +179,10 @@ void z48PSoftDrawContext::DrawOutline(std::span<const vec2i> points) {
     }
 }
 
+void z48PSoftDrawContext::PolyPolyline(const z48PSoftPolygon& lines) {
+    lines.ForEachContour([this](std::span<const vec2i> line) { Polyline(line); });
+}
+
 void z48PSoftDrawContext::FramePolygon(const z48PSoftPolygon& polygon) {
     const bool isThin = m_state.penWidth < 2;
     if (isThin && !HasAllLines()) return;
@@ -182,11 +192,11 @@ void z48PSoftDrawContext::FramePolygon(const z48PSoftPolygon& polygon) {
         [&](std::span<const vec2i> contour) { DrawSegments(contour, isThin ? thin : thick, isThin); });
 }
 
-bool z48PSoftDrawContext::DrawTriangleFan(std::span<const vec2i> points) {
+bool z48PSoftDrawContext::DrawTriangles(std::span<const vec2i> points, bool isFan) {
     if (points.size() < 3) return false;
     DrawLine(points[0], points[1]);
     for (size_t i = 0; i + 2 < points.size(); ++i) {
-        const vec2i sides[] = {points[0], points[i + 2], points[i + 1]};
+        const vec2i sides[] = {points[isFan ? 0 : i], points[i + 2], points[i + 1]};
         Polyline(sides);
     }
     return true;
@@ -238,6 +248,11 @@ void z48PSoftDrawContext::Polygon(std::span<const vec2i> points) {
     DrawOutline(points);
 }
 
+void z48PSoftDrawContext::PolyPolygon(const z48PSoftPolygon& polygon) {
+    Fill(polygon, polygon.points, m_state.penStyle != psNull);
+    PolyPolyline(polygon);
+}
+
 void z48PSoftDrawContext::DrawPolygon(const z48PSoftPolygon& polygon) {
     FillWithColor(polygon, m_state.penStyle != psNull);
     FramePolygon(polygon);
@@ -266,6 +281,7 @@ void z48PSoftDrawContext::FillWithColor(const z48PSoftPolygon& polygon, bool isO
 }
 
 bool z48PSoftDrawContext::Blit(const recti& to, const z48POffscreen& source, const recti& from) {
+    using EFilter = z48POffscreen::EFilter;
     if (to.GetSize() == from.GetSize()) return Blit(to, source, from.GetMin());
-    return m_surface.Stretch(to, source, from, z48POffscreen::EFilter::Nearest);
+    return m_surface.Stretch(to, source, from, m_isHighQuality ? EFilter::Bilinear : EFilter::Nearest);
 }

@@ -57,13 +57,23 @@ public:
                            const z48PPatternBrush::TOptions& options);
     void SetPen(PPenStyle style, int32_t width, uint32_t color);
     void SetFillMode(PFillMode mode) { m_state.fillMode = mode; }
+    void SetUserValue(int32_t value) { m_state.userValue = value; }
 
+    PBrushStyle GetBrushStyle() const { return m_state.brushStyle; }
+    uint32_t GetBrushColor() const { return m_state.brushColor; }
     PPenStyle GetPenStyle() const { return m_state.penStyle; }
     int32_t GetPenWidth() const { return m_state.penWidth; }
+    uint32_t GetPenColor() const { return m_state.penColor; }
+    PFillMode GetFillMode() const { return m_state.fillMode; }
+    int32_t GetUserValue() const { return m_state.userValue; }
 
-    // Smoothing is no part of a state. Indices are never smoothed.
+    // Smoothing and quality are no part of a state. Indices are never smoothed.
     void SetAntiAliasMode(EAntiAliasMode mode);
+    EAntiAliasMode GetAntiAliasMode() const { return m_antiAlias; }
     bool IsAntiAliased() const { return m_antiAlias == EAntiAliasMode::Smooth; }
+    // Blit smooths what it stretches.
+    void SetHighQuality(bool on) { m_isHighQuality = on; }
+    bool GetHighQuality() const { return m_isHighQuality; }
 
     // --- Clipping. Lines and polygons may touch the right and the lower edge, rectangles end before them.
 
@@ -71,6 +81,7 @@ public:
     void SetClipRect(const std::optional<recti>& rect);
     // False for one without an area, which changes nothing.
     bool IntersectClipRect(const recti& rect);
+    const recti& GetClipRect() const { return m_clip; }
     bool IsRectVisible(const recti& rect) const { return !rect.IsDegenerate() && m_visible.Intersects(rect); }
     bool IsPointVisible(const vec2i& point) const { return m_visible.Contains(point); }
 
@@ -86,9 +97,13 @@ public:
     void LineTo(const vec2i& point) { DrawLine(m_position, point); }
     // Never dashed.
     void DrawLine(vec2i from, vec2i to);
+    // As far as the share says, and only where lines are smooth and have a width.
+    void DrawSegmentAA(const vec2i& from, const vec2i& to, float share);
     void Polyline(std::span<const vec2i> points);
+    void PolyPolyline(const z48PSoftPolygon& lines);
     // The sides of the triangles. False for less than three points.
-    bool DrawTriangleFan(std::span<const vec2i> points);
+    bool DrawTriangleStrip(std::span<const vec2i> points) { return DrawTriangles(points, false); }
+    bool DrawTriangleFan(std::span<const vec2i> points) { return DrawTriangles(points, true); }
     // Thin outlines of these only 16 bits have.
     void FramePolygon(const z48PSoftPolygon& polygon);
 
@@ -109,6 +124,7 @@ public:
     void Circle(const vec2i& centre, int32_t radius);
     // The last point is the first one again.
     void Polygon(std::span<const vec2i> points);
+    void PolyPolygon(const z48PSoftPolygon& polygon);
     // FillPolygon and FramePolygon, but a pattern brush gives its colour.
     void DrawPolygon(const z48PSoftPolygon& polygon);
 
@@ -127,6 +143,7 @@ private:
         PPenStyle penStyle = psSolid;
         uint32_t penColor = 0;
         int32_t penWidth = 1;
+        int32_t userValue = 0;
         PFillMode fillMode = fmWinding;
     };
     using TDrawSegment = void (z48PLinePainter::*)(vec2i, vec2i);
@@ -138,6 +155,7 @@ private:
     uint32_t MapPenColor();
     void DrawSegments(std::span<const vec2i> points, TDrawSegment draw, bool mayDash);
     void DrawOutline(std::span<const vec2i> points);
+    bool DrawTriangles(std::span<const vec2i> points, bool isFan);
     void DrawOval(const vec2d& centre, const vec2d& radii);
     void Fill(const z48PSoftPolygon& polygon, std::span<const vec2i> patternCorners, bool isOutlined);
     void FillWithColor(const z48PSoftPolygon& polygon, bool isOutlined);
@@ -150,6 +168,7 @@ private:
     TDrawState m_state;
     z48std::vector<TDrawState> m_savedStates;
     EAntiAliasMode m_antiAlias = EAntiAliasMode::Off;
+    bool m_isHighQuality = false;
     recti m_clip = {0, 0, -1, -1};  // with its maximum
     recti m_visible;                // without
     vec2i m_position;

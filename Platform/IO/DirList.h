@@ -30,6 +30,7 @@ public:
     int64_t GetSize() const { return m_file < m_files.size() ? m_files[m_file].size : 0; }
 
     // The cursor over the subfolders; null at the end.
+    void FirstFolder() { m_subfolder = 0; }
     void NextFolder() { m_subfolder += m_subfolder < m_subfolders.size(); }
     z48PDirList* GetSubfolder() const;
 

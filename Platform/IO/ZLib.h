@@ -103,6 +103,8 @@ public:
     bool GotoNextEntry(z48PWTextRef extension = nullptr);
     // The current entry. Without paths all files land in the folder itself.
     bool ExtractEntry(z48PWTextRef folder, bool ignorePaths);
+    // In the order of the archive, up to the first failure.
+    bool ExtractAll(z48PWTextRef folder, bool ignorePaths);
     // Those whose file name contains the text.
     bool ExtractMatching(z48PWTextRef folder, z48PWTextRef text, bool ignorePaths);
 
@@ -117,6 +119,7 @@ public:
     // With all it holds.
     bool AddFolder(z48PWTextRef path, bool ignorePath);
     uint32_t GetFilesAdded() const { return m_filesAdded; }
+    uint32_t GetFoldersAdded() const { return m_foldersAdded; }
     uint64_t GetBytesAdded() const { return m_bytesAdded; }
 
     // "a/b/" into "a/b.zip", and "a/b.txt" into "a/b.zip".
@@ -152,5 +155,6 @@ private:
     z48PWString m_rootFolder;
     z48PWString m_outputFolder;
     uint32_t m_filesAdded = 0;
+    uint32_t m_foldersAdded = 0;
     uint64_t m_bytesAdded = 0;
 };

@@ -181,6 +181,10 @@ bool z48PZip::ExtractFile(z48PWTextRef path, uint64_t fileSize) {
     return count == 0 && intact && file.CommitUnsynced();
 }
 
+bool z48PZip::ExtractAll(z48PWTextRef folder, bool ignorePaths) {
+    return GotoFirstEntry() && ExtractRest(folder, nullptr, ignorePaths);
+}
+
 bool z48PZip::ExtractMatching(z48PWTextRef folder, z48PWTextRef text, bool ignorePaths) {
     return GotoFirstEntry() && ExtractRest(folder, text, ignorePaths);
 }
@@ -238,7 +242,7 @@ bool z48PZip::CloseWriter() {
     m_writer = nullptr;
     m_writerFile.Cancel();
     m_rootFolder.Clear();
-    m_filesAdded = 0;
+    m_filesAdded = m_foldersAdded = 0;
     m_bytesAdded = 0;
     return closed;
 }
@@ -301,6 +305,7 @@ bool z48PZip::AddFolder(z48PWTextRef path, bool ignorePath) {
     const z48PSystemTime now = z48PTime::GetCurrentLocalTime().GetSystemTime();
     if (!AddEntry(name, now, AttributesOf(folder) | kFolderAttribute, false)) return false;
     if (zipCloseFileInZip(m_writer) != ZIP_OK) return false;
+    ++m_foldersAdded;
 
     z48PDirList list(folder);
     list.ScanTree(u"*", false);

@@ -94,6 +94,11 @@ void z48PMD5::Finalize() {
     m_finalized = true;
 }
 
+bool z48PMD5::GetDigest(TDigest& digest) const {
+    if (m_finalized) digest = m_digest;
+    return m_finalized;
+}
+
 z48PAText<33> z48PMD5::GetHexDigest() const {
     static constexpr char kDigits[] = "0123456789abcdef";
     z48PAText<33> text;

@@ -23,6 +23,8 @@ public:
     void UpdateStream(FILE* stream);
     void Finalize();
 
+    // False before Finalize.
+    bool GetDigest(TDigest& digest) const;
     // 32 lower-case digits; empty before Finalize.
     z48PAText<33> GetHexDigest() const;
 

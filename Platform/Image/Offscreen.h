@@ -131,6 +131,11 @@ public:
     bool Copy(const z48POffscreen& source, PColorTypes type, int32_t alignment) {
         return Convert(source, typeMemory, source.GetColorDepth(), false, nullptr, type, alignment);
     }
+    bool CopySys(const z48POffscreen& source) {
+        return Convert(source, typeSystem, source.GetColorDepth(), false, nullptr, clrTypeBGR, 1);
+    }
+    // From an offscreen of the same format.
+    bool CopyScreen(const z48POffscreen& source);
     bool FlipVertical();
 
     // Moves the picture; the pixels that it leaves keep their values.

@@ -185,6 +185,15 @@ bool z48POffscreen::Convert(const z48POffscreen& source, PTypes kind, PColorDept
     return ImportPixels(context) && (depth != source.GetColorDepth() || CopyColorTable(source));
 }
 
+bool z48POffscreen::CopyScreen(const z48POffscreen& source) {
+    if (IsEmpty() || source.IsEmpty()) return Z48_REFUSE();
+    if (!Z48_ASSERT(m_info == source.m_info)) return false;
+    const z48POffscreenLock sourceLock(source);
+    const z48POffscreenLock targetLock(*this);
+    std::memcpy(GetBits(), source.GetBits(), m_info.GetSize());
+    return true;
+}
+
 bool z48POffscreen::FlipVertical() {
     if (IsEmpty()) return Z48_REFUSE();
     const z48POffscreenLock lock(*this);

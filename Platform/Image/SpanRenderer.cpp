@@ -8,6 +8,21 @@ bool z48PSpanRenderer::AttachRasterizer() {
 }
 
 void z48PSpanRenderer::DrawPolyline(std::span<const vec2i> points, int32_t width, uint32_t color) {
+    Draw(width, color, [&](z48PStroke& stroke) {
+        for (const vec2i& point : points) stroke.AddPoint(vec2d(point));
+    });
+}
+
+void z48PSpanRenderer::DrawSegmentPart(const vec2i& a, const vec2i& b, float t, int32_t width, uint32_t color) {
+    if (!(t >= 0)) return;
+    Draw(width, color, [&](z48PStroke& stroke) {
+        stroke.AddPoint(vec2d(a));
+        stroke.AddPoint(vec2d(a) + (vec2d(b) - vec2d(a)) * double(t));
+    });
+}
+
+template <class F>
+void z48PSpanRenderer::Draw(int32_t width, uint32_t color, F addPoints) {
     recti pixels(0, 0, m_target.GetWidth() - 1, m_target.GetHeight() - 1);
     if (!m_rasterizer || !FitsDepth(m_target.GetColorDepth()) || !pixels.Intersect(m_clip)) return;
     const z48POffscreenLock lock(m_target);
@@ -18,7 +33,7 @@ void z48PSpanRenderer::DrawPolyline(std::span<const vec2i> points, int32_t width
     SetColor(color);
 
     z48PStroke stroke(*m_rasterizer, *this, width);
-    for (const vec2i& point : points) stroke.AddPoint(vec2d(point));
+    addPoints(stroke);
     stroke.Finish();
     m_rasterizer->End();
 }

@@ -20,6 +20,8 @@ public:
     // The colour is a pixel of the offscreen with its opacity in the highest byte, where 0 is opaque as well. For the
     // shape of the line see Stroke.h.
     void DrawPolyline(std::span<const vec2i> points, int32_t width, uint32_t color);
+    // From a toward b, as far as t says: 1 ends at b.
+    void DrawSegmentPart(const vec2i& a, const vec2i& b, float t, int32_t width, uint32_t color);
 
 protected:
     virtual bool FitsDepth(z48POffscreen::PColorDepth depth) const = 0;
@@ -31,6 +33,8 @@ protected:
     int32_t m_pixelBytes = 0;
 
 private:
+    template <class F>
+    void Draw(int32_t width, uint32_t color, F addPoints);
     void SetColor(uint32_t color);
     void FillSpan(int32_t x, int32_t y, int32_t length, int32_t alpha) override;
 

@@ -296,6 +296,12 @@ int32_t z48PStreamSocket::TransferAll(const TTransfer& kind, uint8_t* buffer, ui
     return static_cast<int32_t>(done);
 }
 
+int32_t z48PStreamSocket::ReceiveRaw(void* buffer, uint32_t length) {
+    if (!CheckDescriptor()) return 0;
+    const ssize_t received = recv(GetDescriptor(), buffer, length, 0);
+    return received < 0 ? 0 : static_cast<int32_t>(received);
+}
+
 void z48PStreamSocket::Close() {
     z48PSocket::Close();
     m_connected = false;
@@ -348,6 +354,10 @@ bool z48PStreamSocket::WaitReadable(uint32_t timeout) {
     return CheckDescriptor() && WaitForDescriptor(GetDescriptor(), POLLIN, ToPollTimeout(timeout));
 }
 
+bool z48PStreamSocket::WaitWritable(uint32_t timeout) {
+    return CheckDescriptor() && WaitForDescriptor(GetDescriptor(), POLLOUT, ToPollTimeout(timeout));
+}
+
 int32_t z48PStreamSocket::GetAvailable() {
     int available = 0;
     return CheckDescriptor() && Check(ioctl(GetDescriptor(), FIONREAD, &available), __LINE__) ? available : -1;
@@ -378,6 +388,10 @@ bool z48PStreamSocket::SetOption(EOption kind, int32_t value) {
 
 int32_t z48PStreamSocket::GetSocketOption(EOption kind) {
     return CheckDescriptor() ? QueryOption(GetDescriptor(), SystemOption(kind)) : 0;
+}
+
+int32_t z48PStreamSocket::GetSocketError() {
+    return CheckDescriptor() ? QueryOption(GetDescriptor(), SO_ERROR) : 0;
 }
 
 void z48PStreamSocket::NotifyConnection(int32_t operation, bool success) {

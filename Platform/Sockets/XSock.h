@@ -101,6 +101,8 @@ public:
     // with it, everything, or less when the connection is lost or the time has run out.
     int32_t Send(const void* buffer, uint32_t length, bool blocking);
     int32_t Receive(void* buffer, uint32_t length, bool blocking);
+    // The same at once and without telling the observer; 0 when nothing came.
+    int32_t ReceiveRaw(void* buffer, uint32_t length);
 
     bool Listen(int32_t backlog);
     // Takes a waiting connection into the target.
@@ -113,6 +115,7 @@ public:
     bool SetBlocking(bool blocking);
     // At most so many microseconds; 0 waits without limit.
     bool WaitReadable(uint32_t timeout);
+    bool WaitWritable(uint32_t timeout);
     // Bytes that can be read without waiting.
     int32_t GetAvailable();
 
@@ -123,6 +126,7 @@ public:
     bool SetOption(EOption kind, int32_t value);
     int32_t GetSocketOption(EOption kind);
     int32_t GetReceiveBufferSize() { return GetSocketOption(EOption::ReceiveBuffer); }
+    int32_t GetSocketError();
 
 protected:
     void SetConnected(bool connected) { m_connected = connected; }

@@ -159,3 +159,8 @@ int32_t z48vswscanf(z48PWTextRef text, z48PWTextRef format, std::span<const z48P
 int32_t z48vsscanf(z48PATextRef text, z48PATextRef format, std::span<const z48PScanArg<char>> outputs) {
     return CScanner<char>(text.View(), format.View(), outputs).Run();
 }
+
+uint32_t StrOps::NumberSpan(z48PWTextRef text, int32_t width, bool allowPoint) {
+    const size_t limit = width < 0 ? std::u16string_view::npos : static_cast<size_t>(width);
+    return static_cast<uint32_t>(SpanNumber(text.View(), limit, allowPoint));
+}

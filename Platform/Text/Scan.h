@@ -52,3 +52,11 @@ int32_t z48sscanf(z48PATextRef text, z48PATextRef format, Outputs*... outputs) {
     const z48PScanArg<char> list[] = {outputs..., {}};
     return z48vsscanf(text, format, {list, sizeof...(outputs)});
 }
+
+namespace StrOps {
+
+// The units at the start of the text that make a number: a sign, digits and, when allowed, one point. A negative width
+// sets no limit.
+uint32_t NumberSpan(z48PWTextRef text, int32_t width, bool allowPoint);
+
+}  // namespace StrOps

@@ -244,6 +244,18 @@ bool z48PStringBase<Char>::Overwrite(TRef text, int32_t index, int32_t count) {
 }
 
 template <class Char>
+int32_t z48PStringBase<Char>::OverwriteAfterChar(TRef text, Char after) {
+    const int32_t index = FindChar(after);
+    return index >= 0 && Overwrite(text, index + 1) ? index + 1 : -1;
+}
+
+template <class Char>
+int32_t z48PStringBase<Char>::OverwriteAfterLastChar(TRef text, Char after) {
+    const int32_t index = ReverseFindChar(after);
+    return index >= 0 && Overwrite(text, index + 1) ? index + 1 : -1;
+}
+
+template <class Char>
 int32_t z48PStringBase<Char>::Replace(TRef old, TRef replacement, int32_t start) {
     if (!Z48_ASSERT_AS(!old.IsNull() && !replacement.IsNull(), "pszOld != NULL && pszNew != NULL")) return -1;
     if (old.IsEmpty()) return -1;

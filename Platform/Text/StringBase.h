@@ -63,6 +63,8 @@ public:
     int32_t InsertAfterChar(TRef text, Char after);
     int32_t InsertAfterLastChar(TRef text, Char after);
     bool Overwrite(TRef text, int32_t index, int32_t count = 0);
+    int32_t OverwriteAfterChar(TRef text, Char after);
+    int32_t OverwriteAfterLastChar(TRef text, Char after);
     // The first occurrence at or after start; answers its index or -1. An empty text is never found here.
     int32_t Replace(TRef old, TRef replacement, int32_t start = 0);
     int32_t ReplaceAll(TRef old, TRef replacement, int32_t start = 0);

@@ -1,7 +1,5 @@
 #include "native/Jni/JNIBundle.h"
 
-#include <optional>
-
 #include "Platform/Core/Numbers.h"
 #include "native/Jni/TString.h"
 #include "native/Log.h"
@@ -167,4 +165,18 @@ void JNIBundle::SetByteArray(const IString& key, std::span<const uint8_t> bytes)
     if (!array) return;
     if (count > 0) env->SetByteArrayRegion(array.Get(), 0, count, reinterpret_cast<const jbyte*>(bytes.data()));
     Call(g_methods->putByteArray, key, array.Get());
+}
+
+const char* JNIString::GetString() {
+    if (!m_utf8) {
+        const jstring string = m_string.Get();
+        m_utf8.emplace(string ? static_cast<size_t>(m_pEnv->GetStringUTFLength(string)) : 0, '\0');
+        if (string) m_pEnv->GetStringUTFRegion(string, 0, m_pEnv->GetStringLength(string), m_utf8->data());
+    }
+    return m_utf8->c_str();
+}
+
+void JNIString::GetIString(z48Api::IString& text) const {
+    if (!ReadJavaString(m_pEnv, m_string.Get(), text)) ThrowIfOutOfMemory(text.Assign(nullptr, 0));
+    BRIDGE_LOG("JNIString::GetIString len:%d ", text.GetLength());
 }

@@ -1,9 +1,11 @@
-// Java's bundles, in which commands and results cross the boundary. A bundle stays on its thread, which is the
-// engine's unless a native needs no engine.
+// Java's bundles, in which commands and results cross the boundary, and its strings. A bundle stays on its thread,
+// which is the engine's unless a native needs no engine.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "native/Jni/JavaObjects.h"
@@ -49,4 +51,22 @@ private:
     static bool IsReady();
 
     GlobalRef<jobject> m_pBundle;
+};
+
+// Null is an empty text.
+class JNIString {
+public:
+    static void Init(JNIEnv* env) { m_pEnv = env; }
+
+    explicit JNIString(jstring string) : m_string(MakeGlobal(m_pEnv, string)) {}
+
+    // UTF-8, as long as this object lives.
+    const char* GetString();
+    void GetIString(z48Api::IString& text) const;
+
+private:
+    static inline JNIEnv* m_pEnv = nullptr;
+
+    GlobalRef<jstring> m_string;
+    std::optional<std::string> m_utf8;
 };

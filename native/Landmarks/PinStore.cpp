@@ -136,6 +136,14 @@ std::vector<CApiPtr<ILandmark>> PinStore::ReadAll() const {
     return landmarks;
 }
 
+void PinStore::EnumerateAllLandmark() const {
+    const LogBracket bracket("LandmarkManager::_EnumerateAllLandmark()");
+    for (const CApiPtr<ILandmark>& landmark : ReadAll()) {
+        BRIDGE_LOG("LandmarkManager::_EnumerateAllLandmark() Name=(%s), ID=(%d)", ToUtf8(landmark->GetName()).c_str(),
+                   landmark->GetId());
+    }
+}
+
 void PinStore::RestoreIcons(TString (*getPicture)(const ILandmark& pin)) {
     IIconDatabase* icons = m_engine.GetServicesManager().GetIconDatabase();
     if (!icons || !Open()) return;

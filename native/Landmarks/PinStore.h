@@ -44,6 +44,8 @@ public:
     int32_t GetCount() const;
     // Category by category.
     std::vector<z48Api::CApiPtr<z48Api::ILandmark>> ReadAll() const;
+    // To the log.
+    void EnumerateAllLandmark() const;
 
     // Pins whose icons have gone with a damaged icon database get them again from the picture that is known for each.
     void RestoreIcons(z48Api::TString (*getPicture)(const z48Api::ILandmark& pin));

@@ -171,6 +171,17 @@ int32_t WendmarkTable::GetWendmarkTableCount() const {
     return static_cast<int32_t>(m_entries.size());
 }
 
+void WendmarkTable::PrintAllContent() const {
+    BRIDGE_LOG("#####WendmarkTable::_PrintAllContent()#####");
+    BRIDGE_LOG("#####( (#): (LandmarkID, WendmarkID, WendmarkSourceID))#####");
+    int count = 0;
+    for (const TEntry& entry : m_entries) {
+        BRIDGE_LOG("#####( (#%d): (%06d, %06d, %06d))", ++count, entry.landmarkId, entry.wendmarkId, entry.sourceId);
+    }
+    BRIDGE_LOG("##### size=(%d), capacity=(%d) #####", count, static_cast<int>(m_entries.capacity()));
+    BRIDGE_LOG("############################################");
+}
+
 // --- The changes that wait
 
 bool WendmarkTable::AddTempLandmarkDB(const TWendmarkChange& change) {

@@ -52,6 +52,7 @@ public:
     int32_t GetWendmarID(int32_t landmarkId) const;
     int32_t GetWendmarSourceID(int32_t landmarkId) const;
     int32_t GetWendmarkTableCount() const;
+    void PrintAllContent() const;
 
     // --- The changes that wait
 

@@ -26,8 +26,9 @@ constexpr int32_t kMetersPerDegree[] = {
     14432,  13164,  11895,  10624,  9352,   8078,   6804,   5528,   4252,   2975,   1697,   420};
 constexpr int kBandShift = 16;
 
-// Metres for each unit of latitude, with 16 bits of fraction.
+// Metres for each unit of latitude; the first with 16 bits of fraction.
 constexpr int64_t kFixedLatitudeScale = 72858;
+constexpr double kLatitudeScale = 1.11174;
 
 constexpr uint32_t kScaledDistance = 0x80000000;
 constexpr int kScaleShift = 10;
@@ -105,6 +106,15 @@ uint32_t EstimateDistancePrecise(double latitude1, double longitude1, double lat
     const double a =
         std::clamp(haversine(latitude2 - latitude1) + narrowing * haversine(longitude2 - longitude1), 0.0, 1.0);
     return z48Saturate<uint32_t>(2 * std::atan2(std::sqrt(a), std::sqrt(1 - a)) * kEarthKilometers * 1000);
+}
+
+int32_t MeterToLatitude(uint32_t meters) {
+    return z48Saturate<int32_t>(meters / kLatitudeScale);
+}
+
+int32_t MeterToLongitude(uint32_t meters, int32_t latitude) {
+    return z48Saturate<int32_t>(meters /
+                                (static_cast<double>(GetMetersPerDegree(latitude)) / TLdbPosition::kUnitsPerDegree));
 }
 
 uint32_t _usqrSimple16(uint32_t value) {

@@ -32,6 +32,10 @@ int32_t EstimateDistance(double latitude1, double longitude1, double latitude2, 
 // Along the great circle.
 uint32_t EstimateDistancePrecise(double latitude1, double longitude1, double latitude2, double longitude2);
 
+// In 1e-5 degree
+int32_t MeterToLatitude(uint32_t meters);
+int32_t MeterToLongitude(uint32_t meters, int32_t latitude);
+
 // Square roots, rounded down. The second is exact in its first 16 bits.
 uint32_t _usqrSimple16(uint32_t value);
 uint32_t Wsqr(uint64_t value);

@@ -17,6 +17,7 @@
 enum class [[nodiscard]] ELdbResult : uint32_t {
     Ok = 0,
     Invalid = 0x80000001,  // an argument, or the state
+    NotSupported = 0x80000002,
     OutOfMemory = 0x80000003,
     FileError = 0x80000004,
 };

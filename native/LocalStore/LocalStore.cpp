@@ -6,6 +6,8 @@
 
 void CloseLocalStore() {
     SearchUtils::ssFinal();
+    SearchEngineMgr::ReleaseNearbyIndex();
+    SearchEngineMgr::ReleaseNearbySearchService();
     SearchEngineMgr::ReleaseLdbDataFile();
     RecentSaveWaiting();
     RecentUnInit();

@@ -114,9 +114,17 @@ void AdminCacheManager::dumpAdminList(const IAdminAreaList* areas) {
 
 void AdminCacheManager::dumpAdminByIndex(int32_t index) const {
     if (index < 0) BRIDGE_LOG("Admin information : index = -1");
+    DumpEntry("Admin information", index);
+}
+
+void AdminCacheManager::dumpAdminPool() const {
+    BRIDGE_LOG("g_adminPoolIndex %d", GetCount());
+    for (int32_t index = 0; index < GetCount(); ++index) DumpEntry("Admin Pool", index);
+}
+
+void AdminCacheManager::DumpEntry(const char* scope, int32_t index) const {
     const IAdminArea* area = GetPoolAdmin(index);
     if (!area) return;
-    CLogTick("Admin information")
-        .LogD("Admin pool index %d,  Name = %s, parent ID = %d", index, ToUtf8(area->GetName()).c_str(),
-              m_entries[index].parent);
+    CLogTick(scope).LogD("Admin pool index %d,  Name = %s, parent ID = %d", index, ToUtf8(area->GetName()).c_str(),
+                         m_entries[index].parent);
 }

@@ -42,6 +42,7 @@ public:
 
     static void dumpAdminList(const z48Api::IAdminAreaList* areas);
     void dumpAdminByIndex(int32_t index) const;
+    void dumpAdminPool() const;
 
 private:
     struct TEntry {
@@ -53,6 +54,7 @@ private:
     int32_t Take(const z48Api::IAdminArea& area);
     // Answers whether the area had none so far.
     bool Adopt(int32_t index, int32_t parent);
+    void DumpEntry(const char* scope, int32_t index) const;
 
     std::vector<TEntry> m_entries;
     std::unordered_multimap<std::u16string_view, int32_t> m_byName;  // of those with a name; it lies in the area

@@ -117,6 +117,22 @@ int32_t SearchManager::getMapCoverge(TSearchPosition position) {
     return m_session.getMapCoverge(position);
 }
 
+int32_t SearchManager::isOnBoardCountry(int64_t mapId, int64_t otherMapId) const {
+    IOnlineServicesManager* services = m_session.GetEngine().GetServicesManager().GetOnlineServicesManager();
+    const IExtrasList* maps = services ? services->GetService(ERoadMap, true) : nullptr;
+    if (!maps) return MAP_OFF_LINE;
+    BRIDGE_LOG("isOnBoardCountry::list->GetCount() %d", maps->GetCount());
+    for (int32_t i = 0; i < maps->GetCount(); ++i) {
+        const IExtrasItem* map = maps->GetAt(i);
+        if (!map || !map->IsContentAvailable()) {
+            BRIDGE_LOG("isOnBoardCountry NULL == item || !item->IsCompleted()");
+        } else if (map->GetId() == mapId || map->GetId() == otherMapId) {
+            return MAP_OFF_LINE;
+        }
+    }
+    return MAP_ON_LINE;
+}
+
 int32_t SearchManager::reBuildIndexTable(int32_t which) {
     BRIDGE_LOG("SearchManager::reBuildIndexTable(%d) [1 for recent, 2 for wendmark]", which);
     RebuildLocalIndex(which == TCategoryCode::Wendmark ? TCategoryCode::Wendmark : TCategoryCode::Recent);

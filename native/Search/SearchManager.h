@@ -38,6 +38,8 @@ public:
 
     // An EMapCoverage
     int32_t getMapCoverge(TSearchPosition position);
+    // 0 when one of the two maps is on the device, or none can be; else 2.
+    int32_t isOnBoardCountry(int64_t mapId, int64_t otherMapId) const;
     // 2 is the index of the saved places, all else that of the recent searches.
     int32_t reBuildIndexTable(int32_t which);
 

@@ -1,4 +1,5 @@
-// Damaged files of saved places and of recent searches. What loads can be changed and saved, and comes back the same.
+// Damaged files of saved places, of their nearby index and of recent searches. What loads can be changed and saved, and
+// comes back the same.
 #include <unistd.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <fstream>
 
 #include "native/LocalStore/Places/LdbDataFile.h"
+#include "native/LocalStore/Places/LdbNearbyIndex.h"
 #include "native/LocalStore/Recent/SearchRecent.h"
 
 int __android_log_print(int, const char*, const char*, ...) {
@@ -53,6 +55,14 @@ void TryPlaces() {
     Require(copy.GetTable().ConvertTxt() == text);
 }
 
+void TryIndex() {
+    std::filesystem::resize_file(kFile, CLdbNearbyIndex::getDefaultFileSize());
+    CLdbNearbyIndex index(kFile);
+    if (index.RemoveRecord(1) != ELdbResult::Ok) return;
+    Require(index.AddRecord({{5, 5}, 1}) == ELdbResult::Ok && index.Flush() == ELdbResult::Ok);
+    Require(std::ranges::equal(index.LockIndexTable(), CLdbNearbyIndex(kFile).LockIndexTable()));
+}
+
 void TryRecents() {
     CSearchRecent store(kFile), copy(kFile);
     Require(store.Init());
@@ -68,7 +78,7 @@ void TryRecents() {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const ScratchFolder folder;
-    for (const auto tryFile : {TryPlaces, TryRecents}) {
+    for (const auto tryFile : {TryPlaces, TryIndex, TryRecents}) {
         std::ofstream(kFile).write(reinterpret_cast<const char*>(data), static_cast<std::streamsize>(size));
         tryFile();
     }

@@ -52,6 +52,9 @@ TEST_F(JNIEngineTest, BundlesKeepTheirValues) {
     EXPECT_THAT(bundle.GetIntArray(TString(u"missing")), testing::IsEmpty());
     EXPECT_TRUE(bundle.ContainsKey(TString(u"bytes")) && bundle.ContainsKey(TString(u"bundle")));
     EXPECT_FALSE(JNIBundle(nullptr).ContainsKey(TString(u"int")));
+
+    EXPECT_STREQ(JNIString(NewJavaString(env, TString(u"Süd")).Get()).GetString(), "Süd");
+    EXPECT_STREQ(JNIString(nullptr).GetString(), "");
 }
 
 TEST_F(JNIEngineTest, APostedCallRunsOnceAndNotInALaterEngine) {

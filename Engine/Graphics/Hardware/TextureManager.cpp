@@ -174,6 +174,18 @@ uint32_t CTextureManager::LoadTextureFromFile(z48PWTextRef name, ETextureFile ki
     return LoadTextureFromOffscreen(image, param, owner);
 }
 
+uint32_t CTextureManager::LoadTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                                const TTextureParam& param, ETextureOwner owner) {
+    if (kind == ETextureFile::Compressed) return LoadCompressedTexture(stream, owner);
+    if (kind != ETextureFile::Bmp && kind != ETextureFile::Jpeg) return kNoDeviceObject;
+    depth = GetUsableDepth(depth);
+    z48POffscreen image;
+    const auto load =
+        kind == ETextureFile::Bmp ? &z48POffscreen::LoadBMPFromStream : &z48POffscreen::LoadJPEGFromStream;
+    if (!(image.*load)(stream, z48POffscreen::typeMemory, depth, GetColorType(depth), 1)) return kNoDeviceObject;
+    return LoadTextureFromOffscreen(image, param, owner);
+}
+
 uint32_t CTextureManager::LoadCompressedTextureFile(z48PWTextRef path, ETextureOwner owner) {
     z48PBinFile file(path, z48PBinFile::ReadOnly);
     return file.IsOpen() ? LoadCompressedTexture(file, owner) : kNoDeviceObject;

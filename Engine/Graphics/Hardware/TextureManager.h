@@ -71,6 +71,9 @@ public:
     // and filters.
     uint32_t LoadTextureFromFile(z48PWTextRef name, ETextureFile kind, z48POffscreen::PColorDepth depth,
                                  const TTextureParam& param, ETextureOwner owner);
+    // BMP, JPEG and compressed textures.
+    uint32_t LoadTextureFromStream(z48PStream& stream, ETextureFile kind, z48POffscreen::PColorDepth depth,
+                                   const TTextureParam& param, ETextureOwner owner);
     uint32_t LoadCompressedTexture(z48PStream& stream, ETextureOwner owner);
     uint32_t LoadCompressedTextureFile(z48PWTextRef path, ETextureOwner owner);
     uint32_t LoadVBO(EVBOType type, const void* data, uint32_t size, ETextureOwner owner);
@@ -86,6 +89,7 @@ public:
     // kNoDeviceObject when none is known to be bound.
     uint32_t GetActiveTexture() const { return m_activeTexture; }
     uint32_t GetActiveVertexBuffer() const { return m_activeBuffers[0]; }
+    uint32_t GetActiveIndexBuffer() const { return m_activeBuffers[1]; }
     // Someone else may have bound another one.
     void InvalidateActiveTexture() { m_activeTexture = kNoDeviceObject; }
 

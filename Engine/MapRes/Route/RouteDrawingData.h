@@ -73,6 +73,7 @@ public:
     // Makes a state for it if it has none. View 0 changes nothing.
     void SelectRoute(TViewKey view);
     void RemoveRoute(TViewKey view);
+    bool HasSelectedRoute() const { return m_view != nullptr; }
 
     // Null without a view.
     CRouteTurnArrow* GetTurnArrow(ETurnArrow which) { return m_view ? &m_view->GetArrow(which).shape : nullptr; }

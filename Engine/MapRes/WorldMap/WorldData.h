@@ -66,6 +66,7 @@ public:
 
     // Null when the view does not hold it.
     CVisibleSquare* FindVisibleSquare(uint32_t index) const;
+    bool IsSquareVisible(uint32_t index) const { return FindVisibleSquare(index) != nullptr; }
 
     // --- For labels, which know their city or water by numbers. What has left the view is not visible and has no
     // points.

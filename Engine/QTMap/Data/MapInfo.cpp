@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "Platform/Core/Log.h"
 #include "Platform/IO/CompactInt.h"
+#include "Platform/IO/StreamBase.h"
 
 namespace {
+
+constexpr uint32_t kLargestRecord = 153600;
 
 // What this map says of its copyright does not hold.
 constexpr uint32_t kMapWithTerms = 14140;
@@ -59,6 +63,13 @@ void ReadCountedText(z48PByteCursor& from, z48PWString& text) {
 }
 
 }  // namespace
+
+bool CZ48MapInfo::LoadFromStream(z48PStream& stream, bool full) {
+    uint32_t size = 0;
+    z48std::vector<uint8_t> bytes;
+    if (!stream.Read(size) || size > kLargestRecord || !z48std::TryResize(bytes, size)) return false;
+    return stream.Read(bytes.data(), size) == size && LoadFromBuffer(z48PByteCursor(bytes), full) == EResult::Success;
+}
 
 CZ48MapInfo::EResult CZ48MapInfo::LoadFromBuffer(z48PByteCursor from, bool full) {
     *this = {};

@@ -10,12 +10,16 @@
 #include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/DString.h"
 
+class z48PStream;
+
 class CZ48MapInfo : public z48PHeapObject {
 public:
     enum class EResult : uint8_t { Success = 0, Damaged = 5, PolygonsFailed = 6, WrongVersion = 7 };
 
     // The full record. Without full only the names of the map and its countries are wanted, with their outlines.
     EResult LoadFromBuffer(z48PByteCursor from, bool full);
+    // The same behind its size.
+    bool LoadFromStream(z48PStream& stream, bool full);
     // The form of the map server.
     bool FillOffboardInfo(z48PByteCursor from);
 

@@ -47,6 +47,8 @@ struct TTrafficMessageEx : TTrafficMessage {
     }
 
     int32_t GetIcon() const { return GetTrafficIcon(category); }
+    // The name of its country.
+    int32_t GetCountryText() const;
     // What stands at its icon: the place, the time, the event.
     z48PWString GetItemText() const;
 };

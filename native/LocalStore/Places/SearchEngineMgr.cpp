@@ -40,7 +40,6 @@ bool SearchEngineMgr::ResetSearchDb() {
 bool SearchEngineMgr::DeleteSearchDb() {
     BRIDGE_LOG("SearchEngineMgr::DeleteSearchDb()");
     LdbFile(GetLdbDataPath()).DelFile();
-    // Phones still have this index from older engines.
     return LdbFile(Util::GetStoragePath(Util::TStoragePathType::Engine, "LdbNeabyWm.idx")).DelFile();
 }
 
@@ -50,4 +49,15 @@ void SearchEngineMgr::ReleaseLdbDataFile() {
         BRIDGE_LOG("SearchEngineMgr::ReleaseLdbDataFile(), ERROR: failed to flush.");
     }
     m_pLdbDataWm.reset();
+}
+
+void SearchEngineMgr::ReleaseNearbyIndex() {
+    BRIDGE_LOG("SearchEngineMgr::ReleaseNearbyIndex()");
+    m_pNearbySearchWm.reset();
+}
+
+void SearchEngineMgr::ReleaseNearbySearchService() {
+    BRIDGE_LOG("SearchEngineMgr::ReleaseNearbySearchService()");
+    m_pNearbySearchWm.reset();
+    m_pLdbIdxNearbyWm.reset();
 }

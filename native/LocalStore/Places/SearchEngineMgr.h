@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "native/LocalStore/Places/LdbDataFile.h"
+#include "native/LocalStore/Places/SearchNearby.h"
 
 class SearchEngineMgr {
 public:
@@ -18,6 +19,13 @@ public:
 
     // Flushes first.
     static void ReleaseLdbDataFile();
+    // Mind the names: the first ends the search, the second the index, and so also the search that looks at it.
+    static void ReleaseNearbyIndex();
+    static void ReleaseNearbySearchService();
+
+    // Null until someone makes them.
+    static inline std::unique_ptr<CLdbNearbyIndex> m_pLdbIdxNearbyWm;
+    static inline std::unique_ptr<CSearchNearby> m_pNearbySearchWm;
 
 private:
     static inline std::unique_ptr<LdbDataFile> m_pLdbDataWm;

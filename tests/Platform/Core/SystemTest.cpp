@@ -87,8 +87,12 @@ TEST_F(System, FallsBackToTheOtherResourceFolder) {
 
 TEST_F(System, MeasuresTheVolumeOfTheNearestParent) {
     const TempFolder folder;
+    const int64_t total = z48PSystem::GetDiskTotalSpace(Wide(folder.Path()));
+    EXPECT_GT(total, 0);
+    EXPECT_EQ(z48PSystem::GetDiskTotalSpace(Wide(folder / "not/there")), total);
+    EXPECT_GT(z48PSystem::GetDiskTotalSpace(u"/not/there"), 0);
+    EXPECT_EQ(z48PSystem::GetDiskTotalSpace(u"/dev/null/file"), z48PSystem::GetDiskTotalSpace(u"/dev/null"));
     EXPECT_GT(z48PSystem::GetDiskFreeSpace(u"not/there"), 0);
-    EXPECT_GT(z48PSystem::GetDiskFreeSpace(u"/not/there"), 0);
 
     z48PSystem::OverrideFreeSpace(0);
     EXPECT_EQ(z48PSystem::GetDiskFreeSpace(Wide(folder.Path())), 0);

@@ -89,6 +89,16 @@ TEST_F(ThreadConcurrent, StopWakesASleeper) {
     EXPECT_FALSE(worker.IsStarted());
 }
 
+TEST_F(ThreadConcurrent, KnowsItsPriority) {
+    TWorker worker(RunUntilStopped);
+    EXPECT_FALSE(worker.SetPriority(1)) << "not started";
+    EXPECT_TRUE(worker.Start());
+    EXPECT_FALSE(worker.SetPriority(5));
+    // The system may keep the higher ones for its administrator.
+    for (const int32_t level : {1, 3, 4}) EXPECT_TRUE(!worker.SetPriority(level) || worker.GetPriority() == level);
+    worker.Stop();
+}
+
 TEST_F(ThreadConcurrent, SurvivesRunningOutOfMemory) {
     TWorker worker([](TWorker&) { throw std::bad_alloc(); });
     EXPECT_TRUE(worker.Start());

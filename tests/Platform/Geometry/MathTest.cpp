@@ -67,6 +67,22 @@ TEST(Math, WholeNumberHelpers) {
     }
 }
 
+TEST(Math, SinesAndCosinesOfOtherAngles) {
+    using Math = z48PMath<double>;
+    constexpr double kError = 1e-15;
+    const double a = 0.7, b = 0.4, sinA = std::sin(a), cosA = std::cos(a), sinB = std::sin(b), cosB = std::cos(b);
+    EXPECT_NEAR(Math::HalfAngleSin(cosA), std::sin(a / 2), kError);
+    EXPECT_NEAR(Math::HalfAngleCos(cosA), std::cos(a / 2), kError);
+    EXPECT_NEAR(Math::Complement(sinA), cosA, kError);
+    EXPECT_NEAR(Math::DoubleAngleSin(sinA, cosA), std::sin(2 * a), kError);
+    EXPECT_NEAR(Math::DoubleAngleCos(sinA), std::cos(2 * a), kError);
+    EXPECT_NEAR(Math::DoubleAngleCosFromCos(cosA), std::cos(2 * a), kError);
+    EXPECT_NEAR(Math::SumSin(sinA, cosA, sinB, cosB), std::sin(a + b), kError);
+    EXPECT_NEAR(Math::DiffSin(sinA, cosA, sinB, cosB), std::sin(a - b), kError);
+    EXPECT_NEAR(Math::SumCos(sinA, cosA, sinB, cosB), std::cos(a + b), kError);
+    EXPECT_NEAR(Math::DiffCos(sinA, cosA, sinB, cosB), std::cos(a - b), kError);
+}
+
 TEST(Math, FastRoots) {
     EXPECT_NEAR(z48PMath<float>::InvSqrt(4), 0.5, 1e-5);
     EXPECT_NEAR(z48PMath<float>::Length(3, 4), 5, 1e-4);

@@ -98,6 +98,15 @@ TEST(Matrix4, InverseAndDeterminantOfRandomMatrices) {
     EXPECT_FALSE(z48PMatrix4<int32_t>::Zero().Invert(0));
 }
 
+TEST(Matrix4, RigidInverseIsTheInverse) {
+    z48PQuaternion<double> turn;
+    turn.SetFromAxisAngle(0.7, vec3d(0.6, 0, 0.8));
+    mat4d matrix;
+    matrix.Translate({3, -4, 5});
+    matrix.Rotate(turn);
+    EXPECT_LT(LargestDifference(matrix * matrix.GetInverseRigid(), mat4d::Identity()), 1e-14);
+}
+
 TEST(Matrix4, WhatIsAppliedLastMovesThePointFirst) {
     mat4 matrix;
     matrix.Translate({1, 2, 3});

@@ -83,6 +83,12 @@ TEST(Quaternion, EulerAnglesLieInOneTurn) {
     EXPECT_LT(quat(-1.1e-7f, 0, 0, 1).GetEulerAngles().x, 360);
 }
 
+TEST(Quaternion, EachAngleByItself) {
+    EXPECT_NEAR(Turn<double>(30, vec3d::UnitX()).GetRoll(), 30 * kDegree, 1e-15);
+    EXPECT_NEAR(Turn<double>(30, vec3d::UnitY()).GetPitch(), 30 * kDegree, 1e-15);
+    EXPECT_NEAR(Turn<double>(130, vec3d::UnitZ()).GetYaw(), 130 * kDegree, 1e-15);
+}
+
 TEST(Quaternion, EulerAnglesMakeUpTheRotation) {
     std::mt19937 random(4);
     for (int i = 0; i < 500; ++i) {

@@ -121,6 +121,20 @@ TEST_F(SoftDrawContextTest, ShapesCoverTheSamePixelsInEveryDepth) {
                  context.DrawTriangleFan(TPoints{{0, 0}, {3, 0}, {3, 3}, {0, 3}});
              },
              "#### ##.# #.## ####"},
+            {"a strip",
+             [](z48PSoftDrawContext& context) {
+                 context.DrawTriangleStrip(TPoints{{0, 0}, {3, 0}, {0, 3}, {3, 3}});
+             },
+             "#### #.## ##.# ####"},
+            {"a hole between outlines",
+             [](z48PSoftDrawContext& context) {
+                 const TPoints points = {{0, 0}, {6, 0}, {6, 6}, {0, 6}, {0, 0},
+                                         {2, 2}, {2, 4}, {4, 4}, {4, 2}, {2, 2}};
+                 const int32_t counts[] = {5, 5};
+                 context.SetBrush(bsSolid, 0xFF808080);
+                 context.PolyPolygon({points, counts});
+             },
+             "####### #55555# #5###5# #5#.#5# #5###5# #55555# #######"},
         });
 }
 

@@ -75,6 +75,8 @@ TEST_F(ZipArchive, IsExtractedAsAskedFor) {
     EXPECT_TRUE(zip.ExtractEntry(nullptr, false));
     EXPECT_EQ(Files("guide"), (TFiles{"a.TXT"})) << "beside the archive";
     EXPECT_FALSE(zip.GotoNextEntry(u"txt"));
+    EXPECT_TRUE(zip.ExtractAll(Path("again"), false)) << "from the first entry on";
+    EXPECT_EQ(Files("again"), Files("all"));
 }
 
 TEST_F(ZipArchive, NothingLeavesTheTargetFolder) {

@@ -153,6 +153,11 @@ TEST_F(Offscreen, ConvertsRectanglesAndFlipsThem) {
     EXPECT_TRUE(source.FlipVertical());
     EXPECT_EQ(source.GetRow(0)[1], 21);
     EXPECT_EQ(source.GetRow(2)[1], 1);
+
+    z48POffscreen copy(3, 3, Depth(8), kMemory, kBGR, 4);
+    EXPECT_TRUE(copy.CopyScreen(source));
+    EXPECT_EQ(GetBytes(copy), GetBytes(source));
+    EXPECT_FALSE(target.CopyScreen(source)) << "of another size";
 }
 
 TEST_F(Offscreen, ShiftsThePicture) {

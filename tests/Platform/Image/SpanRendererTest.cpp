@@ -105,3 +105,17 @@ TEST_F(SpanRenderer, StaysInsideTheClipAndTheBitmap) {
     surface.bitmap.Destroy();
     surface.renderer->DrawPolyline(line, 50, 0xFFFF);
 }
+
+TEST_F(SpanRenderer, PartsOfASegment) {
+    const struct {
+        float t;
+        int32_t end;
+    } cases[] = {{0.5f, 8}, {1, 12}, {0, 4}, {-0.1f, 4}, {std::nanf(""), 4}};
+    for (const auto& c : cases) {
+        TSurface surface(z48POffscreen::typeMemory, z48POffscreen::clrDepth64k, 0);
+        surface.renderer->DrawSegmentPart({4, 5}, {12, 5}, c.t, 2, 0xFFFF);
+        std::vector<int> expected(42);
+        std::fill(expected.begin() + 8, expected.begin() + 2 * c.end, 0xFF);
+        EXPECT_EQ(surface.GetRow(4), expected) << c.t;
+    }
+}

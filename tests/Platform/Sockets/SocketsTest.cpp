@@ -121,12 +121,14 @@ TEST_F(SocketsConcurrentTest, ConnectsAndTransfersWhileTheCallerWaits) {
     EXPECT_EQ(m_events.Take(), "received 0, sent 4");
     EXPECT_TRUE(m_socket.WaitReadable(0));
     EXPECT_EQ(m_socket.GetAvailable(), 4);
+    EXPECT_EQ(m_socket.ReceiveRaw(buffer, 1), 1);
+    EXPECT_EQ(m_events.Take(), "");
 
     // The peer closes behind the four bytes.
-    EXPECT_EQ(m_socket.Receive(buffer, sizeof buffer, true), 4);
+    EXPECT_EQ(m_socket.Receive(buffer + 1, sizeof buffer - 1, true), 3);
     EXPECT_STREQ(buffer, "ping");
     EXPECT_EQ(m_socket.Receive(buffer, sizeof buffer, false), -1);
-    EXPECT_EQ(m_events.Take(), "not received 4, not received 0");
+    EXPECT_EQ(m_events.Take(), "not received 3, not received 0");
     EXPECT_EQ(z48PSystem::GetLastError()->type, z48PException::excSocketReceive);
 }
 

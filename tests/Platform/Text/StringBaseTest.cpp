@@ -88,6 +88,8 @@ TEST(Strings, Edit) {
         {u"banana", [](auto& s) { EXPECT_EQ(s.InsertAfterChar(u"-", u'x'), -1); }, u"banana"},
         {u"banana", [](auto& s) { s.Overwrite(u"xyz", 4); }, u"banaxyz"},
         {u"banana", [](auto& s) { s.Overwrite(u"xyz", 1, 2); }, u"bxyana"},
+        {u"banana", [](auto& s) { EXPECT_EQ(s.OverwriteAfterChar(u"xyz", u'n'), 3); }, u"banxyz"},
+        {u"banana", [](auto& s) { EXPECT_EQ(s.OverwriteAfterLastChar(u"xyz", u'n'), 5); }, u"bananxyz"},
         {u"banana", [](auto& s) { EXPECT_EQ(s.Replace(u"an", u"", 2), 3); }, u"bana"},
         {u"banana", [](auto& s) { EXPECT_EQ(s.Replace(u"", u"x"), -1); }, u"banana"},
         {u"aaa", [](auto& s) { EXPECT_EQ(s.ReplaceAll(u"a", u"aa"), 3); }, u"aaaaaa"},

@@ -213,7 +213,65 @@ TEST(SearchUtils, NormalizesLettersAndReadsCategories) {
     EXPECT_EQ(SearchUtils::getWmCategoryMaskIds(std::array{0xFF02, 0x0102}), 0xFFFFFFFF);
 }
 
-// --- Distances
+// --- Nearby
+
+TEST_F(SavedPlaces, TheNearbyIndexKeepsItsFormat) {
+    const auto padded = [](std::string bytes, size_t size) { return bytes.append(size - bytes.size(), 0); };
+    const std::string expected = Row({0x01020304, 0x10000, 0, 0, 3, 997, 44, 4044, 8044, 0, 0}) +
+                                 padded(Row({-100, 200, 300}), 4000) + padded(Row({1, 3, 2}), 4000) +
+                                 padded(Row<uint16_t>({7, 9, 8}), 2000);
+    {
+        CLdbNearbyIndex index("index");
+        EXPECT_EQ(ReadFile("index").size(), 10044u);
+        EXPECT_EQ(index.AddRecord({{1, -100}, 7}), kOk);
+        EXPECT_EQ(index.AddRecord({{2, 300}, 8}), kOk);
+        EXPECT_EQ(index.AddRecord({{0, 400}, 9}), kOk);
+        EXPECT_EQ(index.EditRecord({{3, 200}, 9}), kOk);
+        EXPECT_EQ(index.EditRecord({{}, 10}), ELdbResult::Invalid);
+    }
+    EXPECT_TRUE(ReadFile("index") == expected);
+
+    CLdbNearbyIndex index("index");
+    EXPECT_TRUE(index.LockIndexTable()[1] == (CLdbNearbyIndex::_RecordInfo{{3, 200}, 9}));
+    EXPECT_EQ(index.RemoveRecord(7), ELdbResult::Invalid);
+    index.UnLockIndexTable();
+    while (index.AddRecord({}) == kOk) {
+    }
+    EXPECT_EQ(index.GetRecordCount(), 1000u);
+
+    for (const size_t offset : {17, 27, 51}) {  // the count, an offset, the order
+        WriteFile("broken", std::string(expected).replace(offset, 1, "\x7F"));
+        EXPECT_EQ(CLdbNearbyIndex("broken").GetRecordCount(), 0u) << offset;
+    }
+}
+
+TEST_F(SavedPlaces, AreFoundNearby) {
+    CLdbNearbyIndex index("index");
+    for (const TLdbPosition position : {TLdbPosition{0, 100}, {100, 0}, {10, -20}, {-100000, 50}, {0, 101}}) {
+        const uint32_t category = GetTable().GetCount() % 2;
+        ASSERT_EQ(index.AddRecord({position, Add({0, u"", position, 1u << category})}), kOk);
+    }
+    CSearchNearby search(&index, ELdbType::Wendmark);
+    CSearchNearby::TResults results;
+    const auto find = [&](auto... area) {
+        results.clear();
+        EXPECT_EQ(search.Search(area..., results), kOk);
+        TLids lids;
+        for (const SNearbySearchResult& result : results) lids.push_back(result.lid);
+        return lids;
+    };
+    EXPECT_EQ(find(TLdbPosition{-100, -100}, TLdbPosition{100, 100}), (TLids{2, 0}));
+    EXPECT_EQ(find(TLdbPosition{}, 1u), TLids{});
+    EXPECT_EQ(find(TLdbPosition{}, 50u), TLids{2});
+    search.SetTag(0, false);
+    EXPECT_EQ(find(TLdbPosition{}, 0u), (TLids{1, 3}));
+    EXPECT_EQ(results[0].distance, 111u);
+    EXPECT_EQ(results[1].distance, 110592u);
+    search.SetTagAll(true);
+    search.SetSortInDistance(false);
+    search.SetMaxResultCount(4);
+    EXPECT_EQ(find(TLdbPosition{}, 0u), (TLids{2, 1, 3, 0}));
+}
 
 TEST(LocalDistances, AreMeasuredTheShortWay) {
     const struct {
@@ -235,6 +293,7 @@ TEST(LocalDistances, AreMeasuredTheShortWay) {
     EXPECT_EQ(Velmor::_usqrSimple16(0xFFFFFFFF), 65535u);
     EXPECT_EQ(Velmor::EstimateDistancePrecise(0, 0, 0, 1), 111173u);
     EXPECT_EQ(Velmor::EstimateDistancePrecise(0, 0, 1, 0), 111173u);
+    EXPECT_EQ(Velmor::MeterToLongitude(1000, INT32_MIN), 238095);
     EXPECT_TRUE(TLdbPosition::FromDegrees(52.123456789, -0.000019) == (TLdbPosition{5212345, -1}));
     EXPECT_GT(Velmor::EstimateDistance(1e300, -1e300, NAN, 0), 0);
 }

@@ -7,6 +7,7 @@
 
 #include "Engine/Graphics/Hardware/OpenGLStatus.h"
 #include "Platform/Core/System.h"
+#include "Platform/IO/FileStream.h"
 #include "Platform/IO/MemStream.h"
 #include "Platform/Image/pngp.h"
 #include "tests/support/TempFolder.h"
@@ -202,4 +203,15 @@ TEST_F(TextureManager, FindsFilesAmongTheResources) {
     EXPECT_EQ(m_device.param.width, 3);
     EXPECT_EQ(m_device.param.format, TColorFormat::Rgb565);
     EXPECT_EQ(load(u"sky.stx", ETextureFile::Png), kNoDeviceObject);
+
+    const auto loadStream = [&](const char* name, ETextureFile kind) {
+        z48PBinFile file(z48PWString(z48PATextRef(folder / name)), z48PBinFile::ReadOnly);
+        return m_manager.LoadTextureFromStream(file, kind, z48POffscreen::clrDepth64k, {}, ETextureOwner::Planet);
+    };
+    ASSERT_TRUE(picture.SaveBMP(z48PWString(z48PATextRef(folder / "land.bmp"))));
+    ASSERT_TRUE(picture.SaveJPEG(z48PWString(z48PATextRef(folder / "land.jpg")), 95));
+    EXPECT_EQ(loadStream("land.bmp", ETextureFile::Bmp), 3u);
+    EXPECT_EQ(loadStream("land.jpg", ETextureFile::Jpeg), 4u);
+    EXPECT_EQ(loadStream("Data/Res/sky.stx", ETextureFile::Compressed), 5u);
+    EXPECT_EQ(loadStream("Data/Res/globe.png", ETextureFile::Png), kNoDeviceObject) << "only from a file";
 }

@@ -75,6 +75,12 @@ TEST_F(MapInfo, ReadsBothVersions) {
         for (size_t size = 0; size < record.size(); ++size) {
             EXPECT_NE(Load(record.substr(0, size), true), CZ48MapInfo::EResult::Success) << size;
         }
+        std::string sized = ByteWriter().Write<uint32_t>(record.size()).WriteBytes(record).bytes;
+        for (const bool isWhole : {true, false}) {
+            z48PBinMem stream(sized.data(), static_cast<uint32_t>(sized.size()));
+            EXPECT_EQ(m_info.LoadFromStream(stream, true), isWhole);
+            sized.pop_back();
+        }
     }
     EXPECT_EQ(Load(MakeHead(2040009) + MakeCountries() + MakePolygons(), false), CZ48MapInfo::EResult::Success);
     EXPECT_EQ(Load(MakeHead(2040007), false), CZ48MapInfo::EResult::WrongVersion);
