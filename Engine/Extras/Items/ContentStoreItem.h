@@ -153,8 +153,6 @@ private:
     // ContentStoreItemFiles.cpp
     bool IsPartial() const { return m_path.Text().View().ends_with(kPartSuffix); }
     CContentStoreItem& MakeCompanion();
-    // Whether the engine can use the older of the item's file and another one, but not the newer.
-    bool IsOnlyOlderUsable(const z48PWString& other, bool isOtherOlder) const;
     void TakeFile(z48PWTextRef path, const TContentFile& file);
     void TakeTexts(const TContentFile& file);
     bool RemoveContent();

@@ -55,11 +55,6 @@ CContentStoreItem& CContentStoreItem::MakeCompanion() {
     return *m_completeContent;
 }
 
-bool CContentStoreItem::IsOnlyOlderUsable(const z48PWString& other, bool isOtherOlder) const {
-    const auto canUse = [this](const z48PWString& file) { return m_owner->GetEngine().CanUse(m_typeCode, file); };
-    return m_owner && !canUse(isOtherOlder ? m_path.Text() : other) && canUse(isOtherOlder ? other : m_path.Text());
-}
-
 EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
     const z48PWString given(path);
     TContentFile file;
@@ -77,15 +72,11 @@ EApiResult CContentStoreItem::UpdateItemFromFile(z48PWTextRef path) {
             return KNoError;
         }
         const TVersion version{file.header.major, file.header.minor};
-        const bool isOlder = m_isComplete && version < m_clientVersion;
         if (isPart) {
             MakeCompanion().UpdateItemFromFile(m_path.Text());
         } else if (!file.IsComplete()) {
             return KNoError;  // somebody has copied half of it
-        } else if (m_isComplete && version != m_clientVersion && IsOnlyOlderUsable(given, isOlder)) {
-            // Both stay: a newer version of the engine may read the other one, and come again.
-            if (!isOlder) return KNoError;
-        } else if (isOlder) {
+        } else if (m_isComplete && version < m_clientVersion) {
             CContentStoreItem old(m_owner, m_storeId);
             old.TakeFile(given, file);
             old.RemoveContent();

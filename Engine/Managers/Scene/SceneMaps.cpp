@@ -108,15 +108,6 @@ void CSceneMaps::CloseMap(uint32_t mapId) {
     m_openMaps.CloseMap(mapId);
 }
 
-std::optional<size_t> CSceneMaps::CountMissingRoads(uint32_t mapId) const {
-    const CDrive::TRoute& route = m_scene.GetDrive().GetRoute();
-    CQTMapMgr* const map = m_openMaps.GetMap(mapId);
-    if (!map || !route.engine || route.mapId != mapId) return 0;
-    if (route.engine->IsComputing()) return std::nullopt;  // perhaps over tiles that have gone
-    const auto isMissing = [map](const TLinkPathData& on) { return !map->IsTileAvailable(on.link.tile); };
-    return static_cast<size_t>(std::ranges::count_if(route.engine->GetPathLinks(), isMissing));
-}
-
 void CSceneMaps::OnMapClosed(uint32_t mapId) {
     m_scene.OnMapClosed(mapId);
     if (COffboardComm* const server = m_scene.GetEngine().GetOffboardComm()) server->DropTiles(mapId);

@@ -58,7 +58,6 @@ private:
     int64_t GetCurrentMapId() const override;
     bool SetViewMap(uint32_t mapId) override;
     void CloseMap(uint32_t mapId) override;
-    std::optional<size_t> CountMissingRoads(uint32_t mapId) const override;
     bool ReopenServerMaps() override;
     void UpdateMapServicesView(const recti& area) override;
     void RefreshInstalledItems() override;

@@ -37,9 +37,6 @@ public:
     // In the active view. False without a view, or when it shows the map already.
     virtual bool SetViewMap(uint32_t mapId) = 0;
     virtual void CloseMap(uint32_t mapId) = 0;
-    // Links of the driven route whose tiles of that map are not on the device: one of the server's has such from the
-    // beginning. Nothing while it is being calculated.
-    virtual std::optional<size_t> CountMissingRoads(uint32_t mapId) const = 0;
     // Lets all open maps take up their region files anew.
     virtual bool ReopenServerMaps() = 0;
     virtual void UpdateMapServicesView(const recti& area) = 0;
@@ -186,8 +183,5 @@ private:
     int64_t m_currentMap = -1;  // by its id
     int32_t m_serverCountry = -1;
     z48std::vector<std::shared_ptr<TRegion>> m_regions;
-    // Given up, but their files stay on a card that can't be written. Taken for new ones, they would send the engine
-    // offline each time that the server tells its maps.
-    z48std::vector<std::shared_ptr<TRegion>> m_undeletedRegions;
     z48std::vector<TCountryRegion> m_countryRegions;
 };

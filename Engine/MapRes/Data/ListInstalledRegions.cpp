@@ -41,10 +41,6 @@ void PutNewestFirst(z48std::vector<TListedFile>& files) {
     std::ranges::stable_sort(files, std::ranges::greater(), &TListedFile::mapVersion);
 }
 
-bool IsFileOf(const TListedFile& listed, const std::shared_ptr<TRegion>& region) {
-    return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
-}
-
 template <class T>
 std::shared_ptr<T> MakeShared() {
     return std::allocate_shared<T>(z48std::allocator<T>());
@@ -73,9 +69,6 @@ void ReplaceName(z48PWString& name, z48PWTextRef text) {
 
 void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
     z48std::vector<TListedFile> files = ListFiles(m_folder);
-    std::erase_if(m_undeletedRegions, [&](const std::shared_ptr<TRegion>& region) {
-        return std::erase_if(files, [&](const TListedFile& listed) { return IsFileOf(listed, region); }) == 0;
-    });
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         // On another card the same file may lie that no engine has used yet.
@@ -84,8 +77,9 @@ void CInstalledMapsList::ReloadRegionList_Offbrd(bool& newMaps) {
             return map && map->isPresent;
         };
         const auto isGone = [&](const std::shared_ptr<TRegion>& region) {
-            const auto file = std::find_if(files.begin(), files.end(),
-                                           [&](const TListedFile& listed) { return IsFileOf(listed, region); });
+            const auto file = std::find_if(files.begin(), files.end(), [&](const TListedFile& listed) {
+                return listed.size == region->fileSize && listed.path.CompareNoCase(region->file->GetPath()) == 0;
+            });
             if (file != files.end()) {
                 if (!isPrepared(*region)) return true;
                 files.erase(file);
@@ -236,15 +230,12 @@ void CInstalledMapsList::DeleteOffboardMapCache(uint32_t mapId, int64_t keptVers
     TTilesDiskCache::DeleteMapCacheFiles(m_owner.GetTilesFolder(), mapId);
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
-        const auto isOld = [&](const std::shared_ptr<TRegion>& region) {
-            return region->GetMapId() == mapId && region->GetMapVersion() != keptVersion;
-        };
-        for (const std::shared_ptr<TRegion>& region : m_regions) {
-            if (!isOld(region)) continue;
+        std::erase_if(m_regions, [&](const std::shared_ptr<TRegion>& region) {
+            if (region->GetMapId() != mapId || region->GetMapVersion() == keptVersion) return false;
             region->file->Close();
-            if (!z48PFileUtils::DeleteFile(region->file->GetPath())) m_undeletedRegions.push_back(region);
-        }
-        std::erase_if(m_regions, isOld);
+            z48PFileUtils::DeleteFile(region->file->GetPath());
+            return true;
+        });
         RebuildCountryRegionIndex();
     }
     m_owner.RefreshInstalledItems();
@@ -253,31 +244,19 @@ void CInstalledMapsList::DeleteOffboardMapCache(uint32_t mapId, int64_t keptVers
 bool CInstalledMapsList::DeleteRegion(int32_t index) {
     Z48_ASSERT_AS(m_owner.DrainCommands(), "m_pSceneMgr->GetEngine()->GetJSRServer()->WaitUntilIsFinished()");
     uint32_t mapId = 0;
-    std::optional<size_t> missingBefore;
     {
         z48PMutexLock lock(m_owner.GetSceneLock());
         if (index < 0 || static_cast<size_t>(index) >= m_regions.size()) return false;
         mapId = m_regions[static_cast<size_t>(index)]->GetMapId();
-        missingBefore = m_owner.CountMissingRoads(mapId);
         CRegionFile& file = *m_regions[static_cast<size_t>(index)]->file;
         file.Close();
         if (!z48PFileUtils::DeleteFile(file.GetPath())) return false;
         m_regions.erase(m_regions.begin() + index);
         RebuildCountryRegionIndex();
     }
-    const auto reopen = [this] {
-        return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
-    };
-    const auto hasLostRoads = [&] {
-        const std::optional<size_t> missing = m_owner.CountMissingRoads(mapId);
-        return !missing || missing > missingBefore;
-    };
-    // A map that closes takes the driver's route and his road blocks with it.
-    if (HasRegionOf(mapId) && reopen() && !hasLostRoads()) return true;
-    // Whoever drives or searches there has no roads any more. Other regions of the map, and what the server has, are
-    // there as soon as it is opened again.
-    m_owner.CloseMap(mapId);
-    return reopen();
+    // Whoever drives or searches there has no roads any more. Views open it again, for what the server has.
+    if (!HasRegionOf(mapId)) m_owner.CloseMap(mapId);
+    return Z48_LOG_UNLESS(m_owner.ReopenServerMaps(), "Error updating 2nd level tiles cache");
 }
 
 bool CInstalledMapsList::UpdateStrings() {

@@ -12,9 +12,7 @@
 #include "Engine/Gps/GpsSys.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
-#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Engine/MapRes/Data/InstalledRegion.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Traffic/Tmc.h"
 #include "sample/map/StoredMap.h"
@@ -99,7 +97,6 @@ class ServerGuidance : public testing::Test {
 protected:
     // The map does not show it, so that its roads are not there when the route is asked for.
     static constexpr TPlace kOutOfSight = TestRouting::kOberlorn;
-    static constexpr int32_t kAbroad = 2;  // the region from SplitMap
 
     explicit ServerGuidance(const char* fault = nullptr) : server(fault) { EXPECT_EQ(phone.Start(), KNoError); }
     ~ServerGuidance() override {
@@ -116,25 +113,6 @@ protected:
         for (const TLinkPathData& link : route.engine->GetPathLinks()) links.push_back(link.link);
         TestDrive drive(route);
         while (const std::optional<TestDrive::Moment> moment = drive.Next()) way.push_back(*moment);
-    }
-    // The region on the card loses the tile of that place. Answers another one, which has it.
-    std::string SplitMap(const vec2d& place) const {
-        const SampleMap files(GetSampleRegion());
-        const uint32_t finest = GetSampleRegion().finestLevel;
-        const TTileId abroad = files.GetTileAt(vec2i(place), finest);
-        RegionFileOptions rest, other{.id = kAbroad};
-        for (const auto& [id, tile] : files.tiles) {
-            if (id != abroad) rest.tiles.push_back(id);
-            if (id == abroad || id.GetLevel() != finest) other.tiles.push_back(id);
-        }
-        std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, rest);
-        return MakeRegionFile(files, other);
-    }
-    static bool DeleteRegionAbroad() {
-        CInstalledMapsList& maps = *z48GetSceneMgr()->GetMaps().GetList();
-        const auto isAbroad = [](const auto& region) { return region->file->GetHeader().id == kAbroad; };
-        const auto region = std::ranges::find_if(maps.GetRegions(), isAbroad);
-        return maps.DeleteRegion(static_cast<int32_t>(region - maps.GetRegions().begin()));
     }
     void AllowConnection() {
         const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(server.GetAddress())));
@@ -340,8 +318,14 @@ TEST_F(ServerGuidanceWithoutMaps, NobodyWaitsForAServerThatMayNotBeCalled) {
 // Where he is at first, the device has no tiles.
 TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
     Plan({kOutOfSight, TestRouting::kStation});
+    const SampleMap files(GetSampleRegion());
+    const TTileId abroad = files.GetTileAt(vec2i(way.front().place), GetSampleRegion().finestLevel);
+    RegionFileOptions options;
+    for (const auto& [id, tile] : files.tiles) {
+        if (id != abroad) options.tiles.push_back(id);
+    }
     phone.Stop();
-    SplitMap(way.front().place);
+    std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, options);
     ASSERT_EQ(phone.Start(), KNoError);
     network.isThere = false;
     phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
@@ -354,39 +338,6 @@ TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
     ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
     Drive();
     EXPECT_TRUE(HasHeard("destination")) << driver.events;
-}
-
-TEST_F(ServerGuidance, WhoDeletesTheRegionThatHeDrivesToHearsThatThereIsNoWay) {
-    Plan({TestRouting::kStation, kOutOfSight});
-    phone.Stop();
-    const std::string abroad = SplitMap(way.back().place);
-    std::ofstream(phone / "Data/Maps/Abroad.cmap", std::ios::binary) << abroad;
-    ASSERT_EQ(phone.Start(), KNoError);
-    Begin(kOutOfSight);
-    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
-    Drive(10);
-
-    ASSERT_TRUE(DeleteRegionAbroad());
-    EXPECT_TRUE(RunUntil([&] { return HasHeard("error -25"); }));
-}
-
-TEST_F(ServerGuidance, WhoDeletesAnotherRegionKeepsHisRouteAndHisRoadBlocks) {
-    Plan({TestRouting::kStation, TestRouting::kLindenstrasse});
-    phone.Stop();
-    const std::string abroad = SplitMap(vec2d(GetTownPlace({kOutOfSight.east, kOutOfSight.north})));
-    std::ofstream(phone / "Data/Maps/Abroad.cmap", std::ios::binary) << abroad;
-    ASSERT_EQ(phone.Start(), KNoError);
-    Begin(TestRouting::kLindenstrasse);
-    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
-    Drive(10);
-    ASSERT_EQ(guidance->BlockRoadAhead(300), KNoError);
-    const std::vector<TLinkRef> blocked = GetBlockedLinks();
-    ASSERT_FALSE(blocked.empty());
-
-    ASSERT_TRUE(DeleteRegionAbroad());
-    Drive(3);
-    EXPECT_EQ(GetBlockedLinks(), blocked);
-    EXPECT_EQ(driver.events, "device; end 0; route; ");
 }
 
 // Until the driver frees it again.

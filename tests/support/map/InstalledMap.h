@@ -52,7 +52,6 @@ class InstalledMap {
         int64_t GetCurrentMapId() const override { return -1; }
         bool SetViewMap(uint32_t) override { return false; }
         void CloseMap(uint32_t) override {}
-        std::optional<size_t> CountMissingRoads(uint32_t) const override { return 0; }
         bool ReopenServerMaps() override { return true; }
         void UpdateMapServicesView(const recti&) override {}
         void RefreshInstalledItems() override {}

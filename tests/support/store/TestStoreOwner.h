@@ -41,9 +41,9 @@ public:
     z48Api::ICommonSettings& GetSettings() const override { return settings; }
     z48Api::TDataSavePolicy GetSavePolicy() const override { return policy; }
     CInstalledMapsList* GetInstalledMaps() const override { return nullptr; }
-    bool CanUse(int32_t, z48PWTextRef path) const override {
+    bool CanUse(int32_t, z48PWTextRef) const override {
         if (isMemoryShort) z48PRetry::NoteRefusal();
-        return canUse && !isMemoryShort && std::filesystem::path(z48PAString(path).c_str()).filename() != useless;
+        return canUse && !isMemoryShort;
     }
     bool ReloadMaps() override { return !onReload || onReload(); }
     bool ImportExtras(z48PWTextRef) override { return true; }
@@ -64,7 +64,6 @@ public:
     std::optional<int32_t> cameras;
     COnlineService<> roadMaps;
     bool canUse = true;
-    std::string useless;  // the name of a file
     bool isMemoryShort = false;
     std::function<bool()> onReload;
     std::function<void()> onRemoved;

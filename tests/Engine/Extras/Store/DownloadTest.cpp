@@ -360,19 +360,6 @@ TEST_F(DownloadConcurrent, HalfACopyHidesNothing) {
     EXPECT_FALSE(Exists("Book_77.speech.~unfinished~"));
 }
 
-// As a map of a newer engine, which may come again after a failed update.
-TEST_F(DownloadConcurrent, ANewerVersionThatIsOfNoUseHidesNothing) {
-    for (const char* newer : {"A book.speech", "The book.speech"}) {
-        WriteFile(m_folder / "Book.speech", MakeBook(0).bytes);
-        WriteFile(m_folder / newer, MakeBook(1).bytes);
-        m_test.owner.useless = newer;
-        m_test.Restart();
-        EXPECT_EQ(m_test.store->GetItems().Find(kBook)->GetClientVersion(), (TVersion{1, 0})) << newer;
-        EXPECT_TRUE(Exists("Book.speech") && Exists(newer)) << newer;
-        fs::remove(m_folder / newer);
-    }
-}
-
 // The engine was ended between the copy and the end of the old file.
 TEST_F(DownloadConcurrent, WhatWasMovedByHalfIsDeletedWhole) {
     TempFolder card;

@@ -9,7 +9,6 @@
 #include "Platform/IO/MemStream.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
-#include "tests/support/TestVolume.h"
 #include "tests/support/map/DiskMap.h"
 
 namespace fs = std::filesystem;
@@ -30,11 +29,7 @@ public:
     int64_t GetCurrentMapId() const override { return viewMap; }
     bool SetViewMap(uint32_t mapId) override { return std::exchange(viewMap, mapId) != mapId; }
     void CloseMap(uint32_t) override { ++closed; }
-    std::optional<size_t> CountMissingRoads(uint32_t) const override { return missingRoads; }
-    bool ReopenServerMaps() override {
-        missingRoads += lostRoads;
-        return ++reopened;
-    }
+    bool ReopenServerMaps() override { return ++reopened; }
     void UpdateMapServicesView(const recti&) override {}
     void RefreshInstalledItems() override {}
     bool IsOnline() const override { return isOnline; }
@@ -58,7 +53,6 @@ public:
     const char16_t* text = nullptr;
     int64_t viewMap = -1;
     int reopened = 0, closed = 0;
-    size_t missingRoads = 0, lostRoads = 0;
     bool isOnline = false;
     std::string question;
     bool answer = true;
@@ -245,7 +239,7 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     // The map is remembered, what has not changed is not read again, and everything can be taken up by the tile store.
     EXPECT_TRUE(HasTilesFile("MapsListBackup.txt"));
     const TRegion* const first = m_list.GetRegions()[0].get();
-    m_owner.reopened = 0;
+    m_owner.reopened = m_owner.closed = 0;
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_EQ(m_list.GetRegions()[0].get(), first);
     fs::rename(m_folder / "maps", m_folder / "away");  // with the card
@@ -257,21 +251,11 @@ TEST_F(ListInstalledMaps, TakesUpRegions) {
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_EQ(m_list.GetRegions().size(), 1u);
     EXPECT_EQ(m_owner.reopened, 1);
-    EXPECT_TRUE(m_list.DeleteRegion(0));
-    EXPECT_TRUE(fs::is_empty(m_folder / "maps"));
-    EXPECT_TRUE(m_list.GetCountryRegions().empty());
-}
-
-TEST_F(ListInstalledMaps, AMapIsClosedWithoutARegionOnlyWhenTheDriverLosesRoads) {
-    for (const char* file : {"a.cmap", "b.cmap", "c.cmap"}) AddRegion(file, {});
-    ASSERT_TRUE(m_list.Reload(true));
-    m_owner.closed = 0;
-    m_owner.missingRoads = 5;  // a route of the server's leads over tiles that were never there
-    EXPECT_TRUE(m_list.DeleteRegion(0));
-    EXPECT_EQ(m_owner.closed, 0);
-    m_owner.lostRoads = 1;
+    EXPECT_EQ(m_owner.closed, 0) << "somebody may drive in the other region";
     EXPECT_TRUE(m_list.DeleteRegion(0));
     EXPECT_EQ(m_owner.closed, 1);
+    EXPECT_TRUE(fs::is_empty(m_folder / "maps"));
+    EXPECT_TRUE(m_list.GetCountryRegions().empty());
 }
 
 TEST_F(ListInstalledMaps, OfTheMapsOfACountryTheOneWithARegionIsChosen) {
@@ -394,24 +378,6 @@ TEST_F(ListInstalledMaps, ARegionWithoutRoomForItsMapDoesNotKeepTheEngineOffline
     ASSERT_TRUE(m_list.Reload(false));
     EXPECT_EQ(m_list.GetRegions().size(), 1u);
     EXPECT_FALSE(m_owner.isOnline) << "until the server has told what goes with it";
-}
-
-TEST_F(ListInstalledMaps, ARegionThatCannotBeDeletedDoesNotKeepTheEngineOffline) {
-    TestVolume card(16 << 20);
-    if (!card) GTEST_SKIP() << card.Reason();
-    WriteFile(card / "a.cmap", MakeRegionFile(OpenedMap::GetSampleMap()));
-    card.MakeReadOnly();
-    CInstalledMapsList list(m_owner, z48PWString((card / "").c_str()));
-    ASSERT_TRUE(list.Reload(true));
-    EXPECT_EQ(GetMaps(list), m_sample + "1* ");
-
-    m_owner.isOnline = true;
-    const std::string bytes = MakeServerList({{m_sampleId, 2}});
-    z48PBinMem stream(bytes.data(), static_cast<uint32_t>(bytes.size()));
-    ASSERT_TRUE(list.Reload(false, &stream));
-    EXPECT_EQ(m_owner.question, "1 CHE") << "and the host agrees";
-    EXPECT_TRUE(m_owner.isOnline);
-    EXPECT_EQ(GetMaps(list), m_sample + "2 ");
 }
 
 TEST_F(ListInstalledMaps, RefusesDamagedRegions) {
