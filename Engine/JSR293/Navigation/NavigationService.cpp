@@ -207,14 +207,9 @@ bool CNavigationService::MayRouteOnMap(uint32_t mapId) const {
 }
 
 void CNavigationService::UpdateTurnTexts() {
-    for (const auto& route : m_routes) UpdateTexts(*route);
-}
-
-void CNavigationService::UpdateTexts(TRouteInstance& route) {
-    route.hasOldTexts = route.engine->IsComputing();
-    if (route.hasOldTexts) return;
-    route.engine->UpdateTurnTexts();
-    route.engine->UpdateRoadNames();
+    for (const auto& route : m_routes) {
+        if (!route->engine->IsComputing()) route->engine->UpdateTurnTexts();
+    }
 }
 
 TRouteInstance* CNavigationService::FindRouteAtRest(TRouteId id) const {

@@ -132,7 +132,6 @@ private:
     EApiResult StartThread(TRouteInstance& route);
     bool MeetsGap(TRouteInstance& route) const;
     EApiResult AcceptRoute(TRouteInstance& route);
-    static void UpdateTexts(TRouteInstance& route);
     bool BuildDrawing(TRouteInstance& route);
 
     // ServerRoutes.cpp

@@ -258,7 +258,6 @@ bool CNavigationService::AwaitServer(TRouteInstance& route) const {
 }
 
 EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
-    if (route.hasOldTexts) UpdateTexts(route);
     Z48_LOG_UNLESS(route.engine->ComputeTraffic(), "EndRouteComputing - failed");
     if (!BuildDrawing(route)) return KOutOfMemory;
     if (!m_routes.Find(route.id)) return KNoError;

@@ -41,9 +41,8 @@ struct TRouteInstance : z48PHeapObject {
 
     EState state = EState::Idle;
     TRouteCalcMode mode = TRouteCalcMode::Route;
-    bool isAnswerComplete = false;  // the map server's
-    bool hasOldTexts = false;       // the language has changed during the calculation
-    bool awaitsServer = false;      // guidance goes on without a route until that is within reach again
+    bool isAnswerComplete = false;    // the map server's
+    bool awaitsServer = false;        // guidance goes on without a route until that is within reach again
     // The device has met tiles on the way that only the server has. It tries again farther on.
     int32_t vainTries = 0;
     vec2i lastTry;

@@ -84,11 +84,7 @@ void CNavInformation::FillTurns(const TRoutePosition& place) {
     TNavInfo& info = m_info;
     const TPathSegment& next = m_partners.GetSegment(place.nextTurn);
     if (m_shownTurn != place.nextTurn) FillTurnTexts(place.nextTurn);
-    // In the language of the moment.
-    const TPathSegment& named = FindNamedSegment(place.nextTurn);
-    info.turnText = next.text;
-    info.nextRoad = named.road;
-    info.nextRoadVoice = named.roadVoice;
+    info.turnText = next.text;  // in the language of the moment
     const int32_t distance = std::max(place.distanceToTurn - place.GetTurnLead(next.kind), 0);
     FillNearTurn(place.nextTurn, distance);
     const bool isPassing = m_vehicle.GetFix().speed > kDriving && place.sameCountDistance <= kPassing;
@@ -109,6 +105,7 @@ void CNavInformation::FillTurnTexts(int32_t turn) {
     TNavInfo& info = m_info;
     const CPathSegmentArray& segments = m_partners.GetSegments();
     const TPathSegment& next = m_partners.GetSegment(turn);
+    const TPathSegment& named = FindNamedSegment(turn);
     m_shownTurn = turn;
     m_isNearShown = false;
     info.signs = {};
@@ -117,6 +114,8 @@ void CNavInformation::FillTurnTexts(int32_t turn) {
     info.lanes = {};
     info.laneText.Clear();
 
+    info.nextRoad = named.road;
+    info.nextRoadVoice = named.roadVoice;
     info.nextRoadClass = next.roadClassAfter;
     info.isNextMarked = next.flags & TPathSegment::OntoMarkedLink;
     info.isRestrictedAhead = std::all_of(segments.begin() + turn, segments.end(), [](const TPathSegment& one) {

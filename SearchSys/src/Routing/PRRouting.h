@@ -220,8 +220,6 @@ public:
     bool GetRouteDescription(z48PWStringBase& text, ERouteDescription kind, int32_t segment) const;
     // The language has changed since the route was calculated. Words of the map server stay as they are.
     void UpdateTurnTexts();
-    // Likewise, or the user wants names in another language. What can't be read now stays.
-    void UpdateRoadNames();
     std::optional<TTurnInfo> GetTurnInfo(int32_t segment) const;
     // A start or an arrival.
     bool IsSkippedTurnSegment(int32_t segment) const;

@@ -9,7 +9,6 @@
 #include "Platform/Core/Z48Std.h"
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/DString.h"
-#include "SearchSys/src/Common/MapRecords.h"
 
 // The lanes before a junction, from left to right.
 struct TLaneInfo {
@@ -109,7 +108,6 @@ struct TPathSegment {
     bool isNamedHere = false;  // the text follows from the rest, in any language
     z48PWString road;          // taken afterwards
     z48PWString roadVoice;
-    TLinkRef namedLink;  // that is called so on the map; none when the map server has told it
     z48PWString sign;
     z48PWString signVoice;
     z48PWString country;  // ISO 3166, three letters

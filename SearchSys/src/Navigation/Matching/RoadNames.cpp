@@ -1,6 +1,5 @@
 #include "SearchSys/src/Navigation/Matching/RoadNames.h"
 
-#include "Engine/StringRes/UIString.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Retry.h"
 #include "Platform/Text/Folding.h"
@@ -9,8 +8,7 @@
 #include "SearchSys/src/Common/HelperFunctions.h"
 
 bool CRoadNames::Update(const TLinkMapMatchInfo& match, bool isMatched, C3DFile& map, CGPSInfo::TRoad& road) {
-    const IUIString* const texts = map.GetUIString();
-    const TKey key{match.link, isMatched, texts ? texts->GetLanguage() : TLanguageCode()};
+    const TKey key{match.link, isMatched};
     // Others may have cleared the address.
     if (key == m_key && road.address.LooksLike(m_address)) return true;
     m_key.reset();

@@ -1,10 +1,9 @@
 // Keeps the address of the vehicle: the names of its road and of the places where it runs, or of the nearest place when
-// there is no road. They are read when the road or the user's language changes.
+// there is no road. They are read when the road changes.
 #pragma once
 
 #include <optional>
 
-#include "Platform/Text/LanguageCode.h"
 #include "SearchSys/src/Navigation/GpsInfo.h"
 
 class C3DFile;
@@ -25,7 +24,6 @@ private:
     struct TKey {
         TLinkRef link;
         bool isMatched = false;
-        TLanguageCode language;
         bool operator==(const TKey&) const = default;
     };
 

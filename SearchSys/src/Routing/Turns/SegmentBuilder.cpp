@@ -8,6 +8,7 @@
 #include "SearchSys/src/Routing/RoadBlocks.h"
 #include "SearchSys/src/Routing/SameTurns.h"
 #include "SearchSys/src/Routing/Turns/Roundabouts.h"
+#include "SearchSys/src/Routing/Turns/TurnTexts.h"
 
 namespace {
 
@@ -85,7 +86,7 @@ bool CSegmentBuilder::Build() {
 
 void CSegmentBuilder::ProcessStep(TRouteStep& step) {
     CompleteLink(step);
-    m_name.Read(m_map, step.data);
+    ReadName(step);
     m_boardsFerry = false;
     if (step.departure) {
         BeginLeg(step);
@@ -114,6 +115,18 @@ void CSegmentBuilder::CompleteLink(const TRouteStep& step) {
     link.firstPoint = m_map.ToAbsolute(step.road.shape.GetFirst());
     m_box.Union(step.box);
     m_pointCount += static_cast<uint32_t>(step.data.points.size());
+}
+
+void CSegmentBuilder::ReadName(TRouteStep& step) {
+    constexpr int32_t kMostNumbers = 16;
+    const TLinkAllData& data = step.data;
+    const CHelperFunctions::TNamedLink source{m_map, data.link, data.roadClass, data.traits, data.countryCode};
+    m_name.text = data.name;
+    m_name.numbers.resize(kMostNumbers);
+    const int32_t numbers = CHelperFunctions::_ProcessLinkName(m_name.text, &source, m_name.numbers);
+    m_name.numbers.resize(static_cast<size_t>(std::clamp(numbers, 0, kMostNumbers)));
+    // The great roads are called by their numbers.
+    m_name.voice.AssignA(numbers > 0 && data.roadClass <= 1 ? z48PATextRef("") : data.voiceName);
 }
 
 void CSegmentBuilder::BeginLeg(const TRouteStep& step) {
@@ -310,7 +323,6 @@ void CSegmentBuilder::AppendWaypoint(EManoeuvre kind, const TWayPoint& waypoint,
 void CSegmentBuilder::NameRoad(TPathSegment& segment) {
     segment.road = m_announcedName = m_name.text;
     segment.roadVoice = m_name.voice;
-    segment.namedLink = m_name.link;
 }
 
 uint8_t CSegmentBuilder::GetSegmentFlags(const TDecision& decision, const TJunction& junction) const {

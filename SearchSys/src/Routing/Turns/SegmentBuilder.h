@@ -10,7 +10,6 @@
 #include "SearchSys/src/Routing/Turns/ComplexJunction.h"
 #include "SearchSys/src/Routing/Turns/RouteWalk.h"
 #include "SearchSys/src/Routing/Turns/Signposts.h"
-#include "SearchSys/src/Routing/Turns/TurnTexts.h"
 
 class CSegmentBuilder {
 public:
@@ -30,9 +29,15 @@ private:
         TMilestone milestone;
         uint8_t roadClassBefore = TPathSegment::kNoClass;
     };
+    struct TRoadName {
+        z48PWString text;
+        z48PWString voice;
+        z48std::vector<CHelperFunctions::TRoadNumber> numbers;
+    };
 
     void ProcessStep(TRouteStep& step);
     void CompleteLink(const TRouteStep& step);
+    void ReadName(TRouteStep& step);
     void BeginLeg(const TRouteStep& step);
     void PassJunction(const TRouteStep& step);
     void Travel(const TRouteStep& step);

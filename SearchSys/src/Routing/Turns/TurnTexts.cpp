@@ -1,8 +1,5 @@
 #include "SearchSys/src/Routing/Turns/TurnTexts.h"
 
-#include <algorithm>
-#include <memory>
-
 #include "Platform/Core/Assert.h"
 #include "Platform/Text/StrOps.h"
 #include "SearchSys/src/Common/3DFile.h"
@@ -43,36 +40,9 @@ z48PWString GetTurnText(const TPathSegment& segment, const C3DFile& map) {
     return text;
 }
 
-void TRoadName::Read(C3DFile& map, const TLinkAllData& data) {
-    constexpr int32_t kMostNumbers = 16;
-    const CHelperFunctions::TNamedLink source{map, data.link, data.roadClass, data.traits, data.countryCode};
-    link = data.link;
-    text = data.name;
-    numbers.resize(kMostNumbers);
-    const int32_t count = CHelperFunctions::_ProcessLinkName(text, &source, numbers);
-    numbers.resize(static_cast<size_t>(std::clamp(count, 0, kMostNumbers)));
-    // The great roads are called by their numbers.
-    voice.AssignA(count > 0 && data.roadClass <= 1 ? z48PATextRef("") : data.voiceName);
-}
-
 void CRoutingEngine::UpdateTurnTexts() {
     if (!m_pDBReader) return;
     for (TPathSegment& segment : m_route.segments) {
         if (segment.isNamedHere) segment.text = GetTurnText(segment, *m_pDBReader);
-    }
-}
-
-void CRoutingEngine::UpdateRoadNames() {
-    if (!m_pDBReader || !m_pDBReader->GetReader()) return;
-    const auto data = std::make_unique<TLinkAllData>();
-    TRoadName name;
-    for (TPathSegment& segment : m_route.segments) {
-        if (!segment.namedLink.IsValid()) continue;
-        if (m_pDBReader->GetLinkDrawData(segment.namedLink, *data, true) != IReader::Success) continue;
-        name.Read(*m_pDBReader, *data);
-        // What has a name has one in every language: this one can't be read.
-        if (name.text.IsEmpty()) continue;
-        segment.road = name.text;
-        segment.roadVoice = name.voice;
     }
 }
