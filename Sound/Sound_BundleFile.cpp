@@ -71,10 +71,6 @@ bool Bundle::IsVoice() {
     return m_index.front() < m_index.back() && std::ranges::all_of(m_index, [=](int64_t at) { return at <= size; });
 }
 
-bool Bundle::HasSound(uint16_t id) const {
-    return id < kSoundCount && !m_index.empty() && m_index[id] < m_index[id + 1];
-}
-
 EApiResult Bundle::GetSourceList(SourceList& sources, const CBundleSoundItem& sound) {
     if (m_index.empty()) return KNotAllowed;
     if (!sound.IsValid()) return KBadArgument;

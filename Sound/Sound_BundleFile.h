@@ -24,8 +24,6 @@ public:
     EApiResult ReadIndex();
     // Whether the file can be a voice: it has a name, and the index names sounds within the file.
     bool IsVoice();
-    // Not every voice knows all words. Needs the index.
-    bool HasSound(uint16_t id) const;
     // Those of a prompt that the voice has, in its order. They are read through this object, which has to outlive them.
     EApiResult GetSourceList(SourceList& sources, const CBundleSoundItem& sound);
 

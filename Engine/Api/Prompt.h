@@ -22,8 +22,6 @@ public:
     // Only in text mode do free texts become part of the message.
     virtual bool IsTextMode() const = 0;
     virtual const TLanguageCode& GetLanguage() const = 0;
-    // Whether the voice knows it.
-    virtual bool HasSound(uint16_t id) const = 0;
 
     virtual void Clear() = 0;
     virtual void AddSound(uint16_t id) = 0;

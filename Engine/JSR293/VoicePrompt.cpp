@@ -3,6 +3,7 @@
 #include "Engine/Api/Navigation.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
+#include "Sound/Sound_BundleFile.h"
 
 namespace {
 
@@ -24,20 +25,16 @@ void EndWith(z48PWStringBase& text, const char16_t* punctuation) {
 }  // namespace
 
 bool CVoicePrompt::SetVoice(z48PWTextRef path) {
+    if (m_sounds.GetName() == path) return true;
     z48Api::Sound::Bundle voice;
-    if (voice.Open(path) || voice.ReadInfo() || voice.ReadIndex()) return false;
+    if (voice.Open(path) != z48Api::KNoError || voice.ReadInfo() != z48Api::KNoError) return false;
     m_voiceLanguage = voice.GetInfo();
-    for (uint16_t id = 0; id < m_voiceSounds.size(); ++id) m_voiceSounds[id] = voice.HasSound(id);
     m_sounds.SetName(path);
     return true;
 }
 
 const TLanguageCode& CVoicePrompt::GetLanguage() const {
     return m_isTextMode ? m_engine.GetSceneMgr().GetStringResources().GetCurrentLanguage().code : m_voiceLanguage;
-}
-
-bool CVoicePrompt::HasSound(uint16_t id) const {
-    return m_isTextMode || (id < m_voiceSounds.size() && m_voiceSounds[id]);
 }
 
 void CVoicePrompt::Clear() {

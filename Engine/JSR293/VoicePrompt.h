@@ -2,19 +2,16 @@
 // Engine thread only.
 #pragma once
 
-#include <bitset>
-
 #include "Engine/Api/Prompt.h"
 #include "Platform/Text/LanguageCode.h"
 #include "Platform/Text/StringImpl.h"
 #include "Sound/SoundItems.h"
-#include "Sound/Sound_BundleFile.h"
 
 class CEngine;
 
 class CVoicePrompt final : public z48PHeapObject, public z48Api::Audio::IPrompt {
 public:
-    explicit CVoicePrompt(CEngine& engine) : m_engine(engine) { m_voiceSounds.set(); }
+    explicit CVoicePrompt(CEngine& engine) : m_engine(engine) {}
 
     // A voice's file. False when it can't be used: the voice stays as it was.
     bool SetVoice(z48PWTextRef path);
@@ -23,7 +20,6 @@ public:
     // IPrompt
     bool IsTextMode() const override { return m_isTextMode; }
     const TLanguageCode& GetLanguage() const override;
-    bool HasSound(uint16_t id) const override;
     void Clear() override;
     void AddSound(uint16_t id) override;
     void AddSounds(std::span<const uint16_t> ids) override;
@@ -46,7 +42,6 @@ private:
     CEngine& m_engine;
     z48Api::INavigationListener* m_listener = nullptr;
     TLanguageCode m_voiceLanguage;
-    std::bitset<z48Api::Sound::Bundle::kSoundCount> m_voiceSounds;  // that it has
     bool m_isTextMode = false;
 
     CBundleSoundItem m_sounds;            // the voice's file, and the ids of the message

@@ -84,9 +84,6 @@ private:
     bool IsSilent() const { return m_partners.prompt->GetCount() == 0; }
     bool IsFirst(uint16_t sound) const { return !IsSilent() && m_partners.prompt->GetId(0) == sound; }
     bool Speaks(const char* language) const;  // three letters
-    // Whether the voice has the words, and that for the street behind so many others.
-    bool Knows(const CSounds& words) const;
-    bool CanCount(int32_t sideRoads) const;
     void SayDistance(int32_t metres);
     void SaySideRoads(int32_t count);
 

@@ -90,8 +90,6 @@ TEST_F(VoicePrompt, SpeaksWithTheChosenVoice) {
     ASSERT_EQ(settings.SetVoice(german), KNoError);
     EXPECT_EQ(prompt.GetLanguage().language, TLanguageCode::Pack("deu"));
     EXPECT_FALSE(prompt.SetVoice(u"/nowhere.speech"));
-    EXPECT_TRUE(prompt.HasSound(92));
-    EXPECT_FALSE(prompt.HasSound(2)) << "no voice of the card has it";
 
     Speaker speaker;
     prompt.AddSound(24);

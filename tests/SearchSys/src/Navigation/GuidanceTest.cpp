@@ -73,7 +73,6 @@ struct TSketchedTrip {
     double kmh;
     const char* said;  // once the route is found
     uint32_t mode = z48Api::IRoutePreferences::FirstVehicle;
-    std::set<uint16_t> unknown{};  // to the voice
 };
 
 std::string Tell(const TSketchedTrip& trip) {
@@ -82,7 +81,6 @@ std::string Tell(const TSketchedTrip& trip) {
     const std::vector places{SketchedRoute::GetPlace(trip.from), SketchedRoute::GetPlace(trip.to)};
     GuidedDrive drive(*sketch.files, {places[1]});
     drive.route.choices.SetTransportMode(trip.mode);
-    drive.prompt.unknown = trip.unknown;
     drive.Follow(drive.PlanOnMap(places), trip.kmh);
     EXPECT_EQ(drive.recalculations, 0);
     std::string text;
@@ -157,30 +155,8 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
          4,
          "follow the road; 100 m 2nd street right; now 2nd street right; 100 m destination ahead; you have arrived",
          kWalking},
-        {"of two turns the voice has no word for the first",
-         "0,-900 0,0; 0,0 0,100; 0,0 50,0; 50,0 50,400; 50,0 400,0",
-         {0, -350},
-         {50, 300},
-         50,
-         "300 m; now; now left; 300 m destination ahead; you have arrived",
-         z48Api::IRoutePreferences::FirstVehicle,
-         {92}},
     };
     for (const TSketchedTrip& trip : kTrips) EXPECT_EQ(Tell(trip), trip.said) << trip.what;
-}
-
-TEST_F(Guidance, WaitsForTheRightStreetWhenItsVoiceCannotCount) {
-    constexpr uint16_t kSecondStreet = 29;
-    SketchedRoute sketch("0,-300 0,0; 0,0 0,15; 0,15 0,400; 0,0 200,0; 0,15 200,15");
-    sketch.route.reset();
-    const std::vector places{SketchedRoute::GetPlace({0, -100}), SketchedRoute::GetPlace({150, 15})};
-    GuidedDrive drive(*sketch.files, {places[1]});
-    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
-    drive.prompt.unknown = {kSecondStreet};
-    drive.Follow(drive.PlanOnMap(places), 4);
-    const auto now = std::ranges::find(drive.said, "now right", &GuidedDrive::TSaid::words);
-    ASSERT_NE(now, drive.said.end());
-    EXPECT_LE(now->metres, 18) << "the other street is as far from the turn as 15 metres";
 }
 
 // At 0,0 the way to the north leads round either side; the eastern one is shorter.
@@ -602,23 +578,6 @@ TEST_F(Guidance, ShowsTheNextTurnInTheLanguageOfThePhone) {
     const std::string german = Narrow(drive.GetInfo().turnText);
     EXPECT_NE(german, english);
     EXPECT_NE(german, "");
-}
-
-// A voice from where they drive in miles may know no metres.
-TEST_F(Guidance, TellsDistancesInUnitsThatTheVoiceKnows) {
-    constexpr uint16_t kMetres = 100, kYards = 104;
-    const auto countTold = [](uint16_t unit, std::set<uint16_t> unknown) {
-        GuidedDrive drive({kVillage});
-        drive.prompt.unknown = std::move(unknown);
-        drive.Follow(drive.Plan({kStationStreet, kVillage}), 50);
-        return std::ranges::count_if(
-            drive.prompt.played, [=](const auto& sounds) { return std::ranges::find(sounds, unit) != sounds.end(); });
-    };
-    const auto told = countTold(kMetres, {});
-    EXPECT_GT(told, 0);
-    EXPECT_EQ(countTold(kMetres, {kMetres}), 0);
-    EXPECT_EQ(countTold(kYards, {kMetres}), told);
-    EXPECT_EQ(countTold(kYards, {kMetres, kYards}), 0);
 }
 
 TEST_F(Guidance, LetsGoOfItsRouteAndItsMap) {

@@ -6,7 +6,6 @@
 #pragma once
 
 #include <functional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -21,10 +20,8 @@ class RecordingPrompt final : public z48Api::Audio::IPrompt {
 public:
     std::vector<std::vector<uint16_t>> played;
     TLanguageCode language = TLanguageCode::FromString("eng");
-    std::set<uint16_t> unknown;  // to the voice
     bool isBusy = false;
 
-    bool HasSound(uint16_t id) const override { return !unknown.contains(id); }
     bool IsTextMode() const override { return false; }
     const TLanguageCode& GetLanguage() const override { return language; }
     void Clear() override { m_ids.clear(); }
@@ -35,10 +32,7 @@ public:
     uint16_t GetId(int32_t index) const override { return m_ids.at(static_cast<size_t>(index)); }
     const char16_t* GetText(int32_t) const override { return nullptr; }
     const z48Api::IString& GetDisplayText() override { std::abort(); }
-    void Play() override {
-        std::erase_if(m_ids, [this](uint16_t id) { return unknown.contains(id); });
-        played.push_back(m_ids);
-    }
+    void Play() override { played.push_back(m_ids); }
     bool IsBusy() const override { return isBusy; }
     void SetNavigationListener(z48Api::INavigationListener*) override {}
     z48Api::INavigationListener* GetNavigationListener() const override { return nullptr; }
