@@ -4,13 +4,11 @@
 #include "Icon/Icon_Id.h"
 #include "Icon/Icon_Loader.h"
 #include "Platform/Core/Retry.h"
-#include "Platform/Core/System.h"
 #include "Platform/Core/TryStep.h"
 #include "Platform/IO/CachedFileStream.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/LostSectors.h"
 #include "Platform/IO/MemStream.h"
-#include "Platform/IO/OtherVersion.h"
 #include "Platform/Image/CVGMgr.h"
 #include "Platform/Image/ImageReader.h"
 #include "Platform/Time/Time.h"
@@ -93,13 +91,8 @@ EApiResult Resource::OpenUserFile(const z48PWString& path) {
 
     const z48PWString aside = z48PFileUtils::GetDamagedPath(path);
     const uint32_t refusals = z48PRetry::CountRefusals();
-    z48PSystem::ClearLastError();
     const bool hasIds = OpenUserFile(path, false);
     if (hasIds && m_icons.IsWhole()) return KNoError;
-    if (!hasIds && z48IsOfOtherVersion()) {
-        m_id = GetOtherUserResId(m_id);
-        return OpenUserFile(z48GetPathOfVersion(path, IconTable::kVersion));
-    }
     m_database.Discard();
     if (z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) return OpenUserFile(path);
     if (z48PFileUtils::PutAsideDamaged(path, refusals)) {

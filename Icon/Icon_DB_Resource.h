@@ -23,8 +23,7 @@ public:
 
     // The engine's icons must be there and are only read. The user's file is made when it is missing, and only read
     // when the storage can't be written. One whose content is damaged goes on as RWIcon.db.damaged, and a new one takes
-    // its place: with the icons that can still be read under their ids, or with another resource id. One of another
-    // version stays, and a file beside it is used, with another resource id, too.
+    // its place: with the icons that can still be read under their ids, or with another resource id.
     EApiResult Open(z48PWTextRef path);
     void Close() { m_database.Close(); }
     bool IsOpen() const { return m_icons.is_open(); }

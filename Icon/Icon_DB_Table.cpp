@@ -10,6 +10,7 @@ namespace z48Api::Icon::DB {
 namespace {
 
 constexpr char kSignature[6] = {'b', 'r', 'i', 's', 'e', 'l'};
+constexpr int32_t kVersion = 1;
 constexpr int32_t kTag = 0x4F56161E;
 
 }  // namespace
@@ -42,12 +43,13 @@ bool IconTable::WriteOwnerHeader(z48PStream& stream) {
 
 bool IconTable::ReadOwnerHeader(z48PStream& stream) {
     char signature[sizeof kSignature];
+    int32_t version;
     int32_t tag;
-    if (stream.Read(signature, sizeof signature) != sizeof signature || !stream.Read(m_version) || !stream.Read(tag) ||
+    if (stream.Read(signature, sizeof signature) != sizeof signature || !stream.Read(version) || !stream.Read(tag) ||
         !stream.Read(m_nextIndex) || !stream.Read(m_resourceId)) {
         return false;
     }
-    const bool isKnown = std::memcmp(signature, kSignature, sizeof signature) == 0;
+    const bool isKnown = std::memcmp(signature, kSignature, sizeof signature) == 0 && version == kVersion;
     // Other programs have written databases with tags of their own, but never those that come with the engine.
     return isKnown && (m_resourceId != 0 || tag == kTag);
 }

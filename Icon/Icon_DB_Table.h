@@ -43,9 +43,6 @@ private:
 
 class IconTable final : public z48PDbTable<uint32_t, 15> {
 public:
-    // Of the tables that this engine reads. Others fail to open with excWrongVersion.
-    static constexpr int32_t kVersion = 1;
-
     ~IconTable() override { Close(); }
 
     bool Create(z48PDbDatabase& database, uint32_t resourceId);
@@ -64,12 +61,10 @@ public:
 protected:
     bool WriteOwnerHeader(z48PStream& stream) override;
     bool ReadOwnerHeader(z48PStream& stream) override;
-    bool CheckOwnerHeader() override { return m_version == kVersion; }
 
 private:
     static constexpr char16_t kName[] = u"icons";
 
-    int32_t m_version = kVersion;
     uint32_t m_nextIndex = 0;
     uint32_t m_resourceId = 0;
 };

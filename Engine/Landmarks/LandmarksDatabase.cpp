@@ -16,6 +16,7 @@ using namespace z48ApiImpl;
 namespace {
 
 constexpr char kSignature[10] = {'B', 'R', 'I', 'S', 'E', 'L', '.', 'L', 'M', 'K'};
+constexpr uint32_t kVersion = 4;
 constexpr char16_t kPublic[] = u"pbl";
 constexpr char16_t kPrivate[] = u"prv";
 
@@ -41,11 +42,8 @@ bool CLandmarksDatabase::CFile::ReadOwnerHeader(z48PStream& stream) {
     char signature[sizeof kSignature];
     uint32_t version, reserved;
     if (stream.Read(signature, sizeof signature) != sizeof signature ||
-        std::memcmp(signature, kSignature, sizeof signature) != 0 || !stream.Read(version) || !stream.Read(reserved)) {
-        return false;
-    }
-    if (version != kVersion) {
-        Z48_RAISE(excWrongVersion, 0);
+        std::memcmp(signature, kSignature, sizeof signature) != 0 || !stream.Read(version) || version != kVersion ||
+        !stream.Read(reserved)) {
         return false;
     }
     z48PWString access;

@@ -12,9 +12,6 @@
 
 class CLandmarksDatabase : public z48PHeapObject {
 public:
-    // Of the files that this engine reads. Others fail to open with excWrongVersion.
-    static constexpr uint32_t kVersion = 4;
-
     // Makes a new file, in one piece or not at all.
     static bool Create(z48PWTextRef path, const TLandmarkStoreHeader& header);
     // A file some of which can't be read is made anew of the rest, and kept as "NAME.damaged". For one that nobody has
@@ -28,7 +25,6 @@ public:
     bool Flush() { return m_file.Flush(); }
 
     const TLandmarkStoreHeader& GetHeader() const { return m_file.header; }
-    void SetStoreId(int32_t id) { m_file.header.storeId = id; }
     bool MakePublic();
 
     bool ReadLandmark(int32_t id, z48ApiImpl::CLandmarkImpl& landmark,

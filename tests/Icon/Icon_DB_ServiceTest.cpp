@@ -157,22 +157,6 @@ TEST_F(IconDatabase, DamagedBuiltInIconsStayAsTheyAre) {
     EXPECT_EQ(service.OpenReadOnlyResource(Wide(m_folder / "none")), KResourceMissing);
 }
 
-TEST_F(IconDatabase, ANewerEngineFindsTheUsersIconsAsTheyWere) {
-    Icon::DB::Service service;
-    const int32_t resource = service.RegisterResource(Wide(m_user));
-    service.UnregisterResource(static_cast<uint32_t>(resource));
-    Patch(m_user, kOwnHeader + 6, 2);
-    const std::string newer = ReadFile(m_user);
-    const int32_t other = service.RegisterResource(Wide(m_user));
-    EXPECT_TRUE(other >= 10 && other != resource) << "its ids have been given out: " << other;
-    const int32_t icon = service.AddIcon(Wide(WritePicture("icon.png", 4, 4)), static_cast<uint32_t>(other));
-    service.UnregisterResource(static_cast<uint32_t>(other));
-    EXPECT_EQ(service.RegisterResource(Wide(m_user)), other);
-    ASSERT_EQ(service.OpenReadOnlyResource(Wide(m_builtIn)), KNoError);
-    EXPECT_EQ(service.CheckIcon(icon), KNoError);
-    EXPECT_EQ(ReadFile(m_user), newer);
-}
-
 TEST_F(IconDatabase, DamagedIconsOfTheUserArePutAside) {
     Icon::DB::Service service;
     const int32_t resource = service.RegisterResource(Wide(m_user));

@@ -85,11 +85,6 @@ EApiResult CLandmarkStore::Open() {
     });
 }
 
-void CLandmarkStore::SetId(int32_t id) {
-    m_id = id;
-    m_database.SetStoreId(id);
-}
-
 EApiResult CLandmarkStore::MakePublic() {
     return CatchOutOfMemory([&] {
         if (!m_database.MakePublic()) return KIoError;

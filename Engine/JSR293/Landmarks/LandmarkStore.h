@@ -33,8 +33,6 @@ public:
     // Makes the file of a new store.
     static z48Api::EApiResult Create(z48PWTextRef path, const TLandmarkStoreHeader& header);
     z48Api::EApiResult Open() override;
-    // Instead of that in the file.
-    void SetId(int32_t id);
     const z48PWString& GetPath() const { return m_path; }
     // Of a store that is deleted while someone still holds it: every operation fails from now on.
     void Abandon() { m_database.Discard(); }

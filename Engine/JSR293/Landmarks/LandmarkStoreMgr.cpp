@@ -17,7 +17,6 @@
 #include "Platform/IO/DirList.h"
 #include "Platform/IO/FileUtils.h"
 #include "Platform/IO/LostSectors.h"
-#include "Platform/IO/OtherVersion.h"
 
 using namespace z48Api;
 using z48ApiImpl::CatchOutOfMemory;
@@ -26,7 +25,6 @@ using z48ApiImpl::TextOf;
 namespace {
 
 constexpr char16_t kExtension[] = u".lmk";
-constexpr int32_t kFirstOfOtherPhones = 1 << 23;
 
 int32_t GetDefaultOwner() {
     const CServicesManager* manager = z48GetServicesManager();
@@ -95,7 +93,8 @@ bool CLandmarkStoreMgr::InsertOwn(std::unique_ptr<CLandmarkStoreBase> store) {
     return Insert(std::move(entry));
 }
 
-int32_t CLandmarkStoreMgr::FindFreeStoreId(int32_t storeClass, int32_t number) const {
+int32_t CLandmarkStoreMgr::FindFreeStoreId(int32_t storeClass) const {
+    int32_t number = 0;
     for (const TEntry& entry : m_entries) {
         if (entry.header.storeId == StoreId::Make(storeClass, number)) ++number;
     }
@@ -163,26 +162,15 @@ EApiResult CLandmarkStoreMgr::RegisterLandmarkStore(z48PWTextRef path, int32_t& 
     if (z48PFileUtils::GetFileSize(path) < 0) return KNotFound;
     CLandmarksDatabase file;
     const TLandmarkStoreHeader& header = file.GetHeader();
-    z48PSystem::ClearLastError();
     if (!file.Open(path, true) || GetLandmarkStoreType(header.storeId) != EFile) {
         Z48_LOG(Error, "Error loading landmark store %s", z48PAString(path).c_str());
         return KFailed;
     }
     TEntry entry{header};
     entry.path = path;
-    // Each phone counts its stores, and the user may have copied one that another phone has made.
-    if (Find(header.storeId) != m_entries.end()) entry.header.storeId = FindFreeStoreId(EFile, kFirstOfOtherPhones);
-    const int32_t id = entry.header.storeId;
-    if (id < 0 || !Insert(std::move(entry))) return KAlreadyExists;
-    storeId = id;
+    if (!Insert(std::move(entry))) return KAlreadyExists;
+    storeId = header.storeId;
     return KNoError;
-}
-
-EApiResult CLandmarkStoreMgr::RegisterOwnVersion(z48PWString& path, int32_t& storeId) {
-    const EApiResult code = RegisterLandmarkStore(path, storeId);
-    if (code != KFailed || !z48IsOfOtherVersion()) return code;
-    path = z48GetPathOfVersion(path, CLandmarksDatabase::kVersion);
-    return RegisterLandmarkStore(path, storeId);
 }
 
 bool CLandmarkStoreMgr::RegisterLandmarkStore(ILandmarkStore* store) {
@@ -224,10 +212,10 @@ int32_t CLandmarkStoreMgr::CreateLandmarkStore(const IString& name, bool isPriva
             if (!known->store) Repair(known->path);
             return KAlreadyExists;
         }
-        z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
+        const z48PWString path = MakePath(folder ? z48PWString(TextOf(*folder)) : GetLandmarksFolder(), name);
         // A file that is there already is taken as it is, unless it is damaged.
         uint32_t refusals = z48PRetry::CountRefusals();
-        EApiResult code = RegisterOwnVersion(path, id);
+        EApiResult code = RegisterLandmarkStore(path, id);
         if (code == KFailed && z48PRetry::CountRefusals() != refusals && z48PClearLostSectors(path)) {
             Repair(path);
             refusals = z48PRetry::CountRefusals();
@@ -250,8 +238,7 @@ int32_t CLandmarkStoreMgr::AddLandmarkStore(const IString& name, const IString& 
     return AnswerId([&](int32_t& id) {
         if (!z48PFileUtils::IsValidFileName(TextOf(name))) return KBadArgument;
         if (HasName(TextOf(name))) return KAlreadyExists;
-        z48PWString path = MakePath(z48PWString(TextOf(folder)), name);
-        return RegisterOwnVersion(path, id) ? KNotFound : KNoError;
+        return RegisterLandmarkStore(MakePath(z48PWString(TextOf(folder)), name), id) ? KNotFound : KNoError;
     });
 }
 
@@ -301,7 +288,6 @@ ILandmarkStore* CLandmarkStoreMgr::GetLandmarkStore(int32_t storeId) try {
     if (!entry->store) {
         auto store = std::make_unique<CLandmarkStore>(*this, entry->path);
         if (store->Open()) return nullptr;
-        store->SetId(entry->header.storeId);
         entry->store = store.get();
         entry->ownStore = std::move(store);
     }

@@ -32,12 +32,12 @@ public:
     void SaveLandmarkStores();
     // Another card is there: its stores take the place of all others that are files.
     void ReloadLandmarkStores();
-    // The lowest of the class that is free from that number on; -1 when there is none.
-    int32_t FindFreeStoreId(int32_t storeClass, int32_t number = 0) const;
+    // The lowest of the class that is free; -1 when there is none.
+    int32_t FindFreeStoreId(int32_t storeClass) const;
     // All listeners hear of it, and the maps are drawn again.
     void NotifyListeners(int32_t storeId, ELandmarkStoreEvent event, int32_t itemId);
 
-    // A file. KAlreadyExists when its name is taken; where only its id is, it gets another one.
+    // A file. KAlreadyExists when its id or name is taken.
     z48Api::EApiResult RegisterLandmarkStore(z48PWTextRef path, int32_t& storeId);
     // A public store that stays with its owner, who takes it out again before it goes. Its name must be free;
     // of two with the same id the later one is found.
@@ -92,8 +92,6 @@ private:
     void InsertAnyway(TEntry&& entry);
     bool InsertOwn(std::unique_ptr<CLandmarkStoreBase> store);
     z48std::vector<z48PWString> FindFiles() const;
-    // That file or, where only another version of the engine reads it, the own one beside it. Answers which.
-    z48Api::EApiResult RegisterOwnVersion(z48PWString& path, int32_t& storeId);
     // Its file stays. Answers the path of that.
     z48PWString Remove(int32_t storeId);
 

@@ -20,11 +20,6 @@ uint32_t GetSecondsSince1970() {
 
 // --- Loading
 
-// The engine that has written the newer list may come again after a failed update, and finds it as it was.
-std::string CSearchRecent::GetPathBesideNewer() const {
-    return m_path + '.' + std::to_string(kRecentVersion);
-}
-
 bool CSearchRecent::Init() {
     RECENT_LOG("VelmorRecent:Init Begin\n");
     TLdbBytes bytes;
@@ -41,15 +36,6 @@ bool CSearchRecent::Init() {
         return m_isLoaded;
     }
     ReadRecords(bytes);
-    if (m_header.version > kRecentVersion) {
-        RECENT_LOG("VelmorRecent: the list is of version %d", m_header.version);
-        m_header = THeader();
-        m_records.clear();
-        if (m_file.GetPath() == m_path) {
-            m_file = LdbFile(GetPathBesideNewer());
-            return Init();
-        }
-    }
     m_isLoaded = true;
     RECENT_LOG("VelmorRecent:Init End\n");
     return true;
@@ -238,8 +224,6 @@ void CSearchRecent::ClearRecent() {
     m_records.clear();
     m_header.nextId = 0;
     m_isLoaded = true;
-    if (m_file.GetPath() != m_path) m_file = LdbFile(m_path);
-    LdbFile(GetPathBesideNewer()).DelFile();
     _FFlush();
 }
 

@@ -12,7 +12,7 @@ public:
     static constexpr int32_t kCapacity = 100;
     using _tNameFields = _tRecentRecord::_tNameFields;
 
-    explicit CSearchRecent(std::string path) : m_path(std::move(path)), m_file(m_path) { InitSearch(); }
+    explicit CSearchRecent(std::string path) : m_file(std::move(path)) { InitSearch(); }
 
     // Loads the records up to the first that is broken. False when the file is out of reach: it is not written then,
     // since that would lose what it holds.
@@ -67,7 +67,6 @@ private:
     };
     static_assert(sizeof(THeader) == 16);
 
-    std::string GetPathBesideNewer() const;
     void ReadRecords(std::span<const uint8_t> bytes);
     uint32_t AddPlace(eDataSource type, _tNameFields texts, int32_t category, double latitude, double longitude);
     _tRecentRecord& _Add(_tRecentRecord record);
@@ -78,8 +77,7 @@ private:
     bool WriteRecords(z48PBinFile& file) const;
     bool Overwrite() const;
 
-    std::string m_path;
-    LdbFile m_file;  // there, or beside a list that only a newer engine can read
+    LdbFile m_file;
     bool m_isLoaded = false;
     mutable bool m_isWaiting = false;  // for the card to take what is in memory
     THeader m_header;                  // count and length are those of the load

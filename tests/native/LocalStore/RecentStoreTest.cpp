@@ -84,22 +84,6 @@ TEST_F(RecentStore, KeepsWhatComesBeforeABrokenRecord) {
     EXPECT_EQ(AddRecentPOI({}, 0, 0, 0), 0u);
 }
 
-TEST_F(RecentStore, ANewerEngineFindsItsListAsItWas) {
-    const std::string newer = MakeHeader(3, 1, 9) + MakeRecord(5) + "more";
-    WriteFile(GetFile(), newer);
-    EXPECT_TRUE(GetAll().empty());
-    AddRecentPOI(Named(u"Inn"), 0, 0, 0);
-    AddRecentPOI(Named(u"Bar"), 0, 0, 0);
-    EXPECT_EQ(Reload().size(), 2u);
-    EXPECT_EQ(ReadFile(GetFile()), newer);
-
-    RecentClearAll();
-    EXPECT_TRUE(Reload().empty());
-    EXPECT_EQ(ReadFile(GetFile()).size(), 16u) << "nothing is left of either";
-    for (const char* list : {"", ".2"}) WriteFile(GetFile() + list, newer);
-    EXPECT_TRUE(Reload().empty()) << "also where the list beside it is damaged";
-}
-
 TEST_F(RecentStore, AFileThatHasLostItsHeadIsInTheWayForOneStart) {
     const auto isStored = [&] {
         RecentUnInit();

@@ -6,7 +6,6 @@
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Engine/ApiImpl/Values/LandmarkCategoryImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
-#include "Engine/JSR293/Landmarks/LandmarkStore.h"
 #include "Engine/JSR293/Map/CategoryFilterSet.h"
 #include "Engine/StringRes/StringResourceManager.h"
 #include "tests/support/Engine/TestPhone.h"
@@ -174,75 +173,6 @@ TEST_F(LandmarkStoreManager, OnlyWhoMakesAStoreReplacesADamagedOne) {
     WriteFile(FileOf("Trip.lmk"), damaged);
     EXPECT_EQ(Create("Trip"), KAlreadyExists);
     EXPECT_EQ(ReadFile(FileOf("Trip.lmk.damaged")), damaged);
-}
-
-TEST_F(LandmarkStoreManager, AStoreOfAnotherPhoneIsThereBesideTheOwnOnes) {
-    const auto hasLandmark = [&](int32_t storeId) {
-        ILandmarkStore* const store = m_manager->GetLandmarkStore(storeId);
-        CLandmarkImpl added, read;
-        added.SetQualifiedCoordinates(CQualifiedCoordinatesImpl(CCoordinatesImpl(47, 8)));
-        const bool isRead = store && store->AddLandmark(added, -1) == KNoError &&
-                            store->GetLandmark(read, added.GetId()) == KNoError && read.GetStoreId() == storeId;
-        m_manager->ReleaseLandmarkStore(store);
-        return isRead;
-    };
-    EXPECT_TRUE(hasLandmark(Create("Friends")));
-    std::filesystem::rename(FileOf("Friends.lmk"), m_phone / "copied");
-    Restart();
-    EXPECT_EQ(Create("Work"), 0x1000000);
-    std::filesystem::rename(m_phone / "copied", FileOf("Friends.lmk"));
-    for (int start = 0; start < 2; ++start) {
-        Restart();
-        EXPECT_EQ(List(), "Friends=1000000 Work=1800000 MapPoi=6000000 ");
-        EXPECT_TRUE(hasLandmark(0x1800000));
-    }
-}
-
-// As the one that comes again when a failed update has been taken back.
-TEST_F(LandmarkStoreManager, ANewerEngineFindsItsStoresAsTheyWere) {
-    ASSERT_EQ(Create("Trip"), 0x1000000);
-    m_phone.Stop();
-    const std::string known = ReadFile(FileOf("Trip.lmk"));
-    for (const auto& [place, version] : {std::pair{"BRISEL.LMK", '\5'}, {"02.00", '1'}}) {
-        std::string newer = known;
-        const bool isOfTable = version == '1';
-        newer[newer.find(place) + (isOfTable ? 4 : 10)] = version;
-        WriteFile(FileOf("Trip.lmk"), newer);
-        for (int start = 0; start < 2; ++start) {
-            Start();
-            EXPECT_EQ(Create("Trip"), start == 0 && !isOfTable ? 0x1000000 : int32_t{KAlreadyExists});
-            EXPECT_EQ(List(), "Trip=1000000 MapPoi=6000000 ");
-            m_phone.Stop();
-        }
-        EXPECT_EQ(ReadFile(FileOf("Trip.lmk")), newer);
-    }
-    WriteFile(FileOf("Trip.lmk"), known);
-    Start();
-    ILandmarkStore* const store = m_manager->GetLandmarkStore(0x1000000);
-    EXPECT_EQ(static_cast<CLandmarkStore*>(store)->GetPath(), z48PWString(z48PATextRef(FileOf("Trip.lmk"))));
-    m_manager->ReleaseLandmarkStore(store);
-}
-
-// Stores elsewhere are not looked for at the start: the host adds them by their names.
-TEST_F(LandmarkStoreManager, TheOwnStoreBesideANewerOneIsFoundInAnyFolder) {
-    std::filesystem::create_directory(m_phone / "Trips");
-    const std::string file = m_phone / "Trips/Trip.lmk";
-    const auto create = [&] {
-        const CStringImpl folder = Text(m_phone / "Trips");
-        return m_manager->CreateLandmarkStore(Text("Trip"), false, -1, &folder);
-    };
-    const auto add = [&] { return m_manager->AddLandmarkStore(Text("Trip"), Text(m_phone / "Trips")); };
-    ASSERT_EQ(create(), 0x1000000);
-    m_phone.Stop();
-    std::string newer = ReadFile(file);
-    newer[newer.find("BRISEL.LMK") + 10] = '\5';
-    WriteFile(file, newer);
-    Start();
-    EXPECT_EQ(add(), KNotFound);
-    EXPECT_EQ(create(), 0x1000000);
-    Restart();
-    EXPECT_EQ(add(), 0x1000000);
-    EXPECT_EQ(ReadFile(file), newer);
 }
 
 TEST_F(LandmarkStoreManager, WhatTheCardHasLostIsInTheWayForOneStart) {
