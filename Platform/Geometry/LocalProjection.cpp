@@ -23,9 +23,6 @@ double GetCosine(double latitude, double lowest) {
 double GetClampedCosine(double latitude) {
     return GetCosine(latitude, 30);
 }
-double GetTrueCosine(double latitude) {
-    return std::cos(latitude / kMapUnitsPerDegree * (std::numbers::pi / 180));
-}
 double GetMiddle(double a, double b) {
     return (a + b) / 2;
 }
@@ -95,18 +92,12 @@ double GetClampedLatitudeCos(double latitude) {
     return GetClampedCosine(latitude);
 }
 
-vec2d GetMetresPerDegree(double latitude) {
-    constexpr double kFarthest = 85;
-    const double cosine = GetTrueCosine(std::clamp(latitude, -kFarthest, kFarthest) * kMapUnitsPerDegree);
-    return vec2d(cosine, 1) * kMetresPerDegree;
-}
-
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b) {
-    return GetDistanceWithFactors(a, b, GetFactors(kHalfMetresPerUnit, GetTrueCosine(GetMiddle(a.y, b.y))));
+    return GetDistanceWithFactors(a, b, GetFactors(kHalfMetresPerUnit, GetClampedCosine(GetMiddle(a.y, b.y))));
 }
 
 z48PVec2<int64_t> GetDistanceFactors(int32_t latitude) {
-    return GetFactors(kHalfMetresPerUnit, GetTrueCosine(latitude));
+    return GetFactors(kHalfMetresPerUnit, GetClampedCosine(latitude));
 }
 
 int32_t GetDistanceWithFactors(const vec2i& a, const vec2i& b, const z48PVec2<int64_t>& factors) {

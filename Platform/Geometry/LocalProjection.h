@@ -40,14 +40,10 @@ private:
     vec2d m_scale = {0.8 * 2.22111, 2.22111};
 };
 
-// The cosine for a latitude in map units.
+// The cosine for a latitude in map units, which is held between 30 and 60 degrees.
 double GetClampedLatitudeCos(double latitude);
 
-// What a degree measures at a latitude in degrees, eastward and northward in metres. Beyond 85 degrees, where no road
-// leads, it is as there: at the pole it would be nothing.
-vec2d GetMetresPerDegree(double latitude);
-
-// The distance in metres, good for what is near at any latitude. Who measures much around one takes its factors once.
+// The distance in metres, good for what is near. Who measures much around one latitude takes the factors for it once.
 int32_t GetApproxDistanceM(const vec2i& a, const vec2i& b);
 z48PVec2<int64_t> GetDistanceFactors(int32_t latitude);
 int32_t GetDistanceWithFactors(const vec2i& a, const vec2i& b, const z48PVec2<int64_t>& factors);

@@ -239,15 +239,7 @@ char TLanguageCode::GetDecimalSeparator() const {
         Pack("fin"), Pack("fra"), Pack("hrv"), Pack("hun"), Pack("ind"), Pack("isl"), Pack("ita"), Pack("lav"),
         Pack("lit"), Pack("nld"), Pack("nor"), Pack("pol"), Pack("por"), Pack("ron"), Pack("rus"), Pack("slk"),
         Pack("slv"), Pack("spa"), Pack("srp"), Pack("swe"), Pack("tur"), Pack("ukr"), Pack("vie")};
-    // Mexico and its neighbours write Spanish with a point, and so does what is meant for all of Latin America.
-    static constexpr int32_t kSpanishWithPoint[] = {Pack("CUB"), Pack("DOM"), Pack("GTM"), Pack("HND"),
-                                                    Pack("MEX"), Pack("NIC"), Pack("PAN"), Pack("PER"),
-                                                    Pack("PRI"), Pack("SLV"), Pack("USA"), Pack("XAA")};
-    const auto isIn = [](int32_t code, const auto& list) {
-        return std::find(std::begin(list), std::end(list), code) != std::end(list);
-    };
-    const bool hasPoint = language == Pack("spa") && isIn(region, kSpanishWithPoint);
-    return isIn(language, kWithComma) && !hasPoint ? ',' : '.';
+    return std::find(std::begin(kWithComma), std::end(kWithComma), language) != std::end(kWithComma) ? ',' : '.';
 }
 
 void TLanguageCode::Normalize(int32_t mode) {

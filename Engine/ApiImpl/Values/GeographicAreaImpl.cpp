@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "Engine/ApiImpl/Values/ListImpl.h"
-#include "Platform/Geometry/LocalProjection.h"
+#include "Platform/Geometry/LongitudeScale.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "Platform/Geometry/Polygon2D.h"
 #include "Platform/IO/StreamBase.h"
@@ -15,6 +15,8 @@ namespace z48ApiImpl {
 
 namespace {
 
+constexpr double kMetresPerDegree = 111258;  // along a meridian
+
 vec2d ToPoint(const ICoordinates& position) {
     return {position.GetLongitude(), position.GetLatitude()};
 }
@@ -24,13 +26,12 @@ vec2d ToPoint(const ICoordinates& position) {
 // ---- Circle
 
 bool CCircleGeographicArea::Contains(const ICoordinates& position) const {
-    return m_center.Distance(position) <= m_radius;
+    return ToPoint(position).GetDistance(ToPoint(m_center)) <= m_radius / kMetresPerDegree;
 }
 
 void CCircleGeographicArea::GetBoundingRectangle(IRectangleGeographicArea& bounds) const {
     const double latitude = m_center.GetLatitude(), longitude = m_center.GetLongitude();
-    const vec2d degree = GetMetresPerDegree(latitude);
-    const double width = m_radius / degree.x, height = m_radius / degree.y;
+    const double height = m_radius / kMetresPerDegree, width = height / GetLongitudeScale(latitude);
     bounds.SetFirstCorner(CCoordinatesImpl(latitude + height, longitude - width, m_center.GetAltitude()));
     bounds.SetSecondCorner(CCoordinatesImpl(latitude - height, longitude + width, m_center.GetAltitude()));
 }

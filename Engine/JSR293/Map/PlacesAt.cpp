@@ -9,7 +9,6 @@
 #include "Engine/MapRes/WorldMap/WorldMap.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Engine/QTMap/QTMapMgr.h"
-#include "Platform/Geometry/LocalProjection.h"
 #include "Platform/Geometry/MapUnits.h"
 #include "SearchSys/src/Routing/PRRouting.h"
 
@@ -41,7 +40,7 @@ z48Api::EApiResult FindNearestTown(CQTMapMgr& map, const vec2i& position, uint32
         hasFailed |= tile.HasUnreadSection();
         for (uint32_t type = 0; type < CNodTileData::LastPlace && tile.GetNodTileData(); ++type) {
             for (const CNodData& node : tile.GetNodTileData()->GetNodes(type)) {
-                const int32_t distance = GetApproxDistanceM(node.position, position);
+                const int32_t distance = node.position.GetDistance(position);
                 if (distance >= least || node.nameCount == 0) continue;
                 least = distance;
                 town.Clear();

@@ -1,11 +1,9 @@
 #include "Engine/Managers/Scene/LookAheadArea.h"
 
 #include "Platform/Geometry/LocalProjection.h"
-#include "Platform/Geometry/MapUnits.h"
 
 TLookAheadArea BuildLookAheadArea(const vec2i& place, int32_t size, float headingCosine, float headingSine) {
-    const vec2d degree = GetMetresPerDegree(place.y / kMapUnitsPerDegree);
-    const double wider = degree.y / degree.x;
+    const double wider = 1 / GetClampedLatitudeCos(place.y);
     const auto toMap = [&](double east, double north) {
         return vec2i(z48Round<int32_t>(east * size * wider), z48Round<int32_t>(north * size));
     };

@@ -197,10 +197,6 @@ TEST(Strings, FormatLocalizedAndSizes) {
     EXPECT_EQ(wide, u"2,5 km. 7");
     wide.FormatLocalized(russian, u"%.2f", 0.25);
     EXPECT_EQ(wide, u"0,25");
-    wide.FormatLocalized(TLanguageCode::FromString("spa-ESP"), u"%.1f", 2.5);
-    EXPECT_EQ(wide, u"2,5");
-    wide.FormatLocalized(TLanguageCode::FromString("spa-MEX"), u"%.1f", 2.5);
-    EXPECT_EQ(wide, u"2.5");
     wide.FormatLocalized({}, u"%.1f km", 2.5);
     EXPECT_EQ(wide, u"2.5 km");
     z48PAString narrow;

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "Platform/Geometry/LocalProjection.h"
 #include "SearchSys/src/Navigation/Spline/RouteSplineProcessor.h"
 
 namespace {
@@ -28,11 +27,11 @@ double GetTravel(const TGpsPositionEx& fix, int64_t from, int64_t to) {
 
 }  // namespace
 
-void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres) {
-    const double course = fix.course * std::numbers::pi / 180;
-    const vec2d degree = GetMetresPerDegree(fix.latitude);
-    fix.longitude += metres * std::sin(course) / degree.x;
-    fix.latitude += metres * std::cos(course) / degree.y;
+void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres, double xScale) {
+    constexpr double kEarthRadius = 6378137, kDegree = 180 / std::numbers::pi;
+    const double arc = metres / kEarthRadius * kDegree, course = fix.course / kDegree;
+    fix.latitude += arc * std::cos(course);
+    fix.longitude += arc * std::sin(course) / xScale;
 }
 
 void CDisplayPrediction::ClearGlides() {
@@ -42,7 +41,7 @@ void CDisplayPrediction::ClearGlides() {
 }
 
 void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion, bool isNewFix,
-                                         CRouteSplineProcessor& spline, bool save) {
+                                         CRouteSplineProcessor& spline, double xScale, bool save) {
     using Fix = TGpsPositionEx;
     m_now = z48PClock::Steady();
     const Fix& current = motion.current;
@@ -63,7 +62,7 @@ void CDisplayPrediction::PredictPosition(TGpsPositionEx& out, TFixMotion& motion
     std::optional<TPose> pose;
     if (spline.HasSpline()) pose = PredictOnSpline(motion, isNewFix, spline, save);
     out.isOnSpline = pose.has_value();
-    if (!pose) pose = PredictFreely(motion, isNewFix);
+    if (!pose) pose = PredictFreely(motion, isNewFix, xScale);
 
     const double age = static_cast<double>(GetMsSince(current.steadyTime, m_now)) / 1000;
     out.longitude = pose->position.x;
@@ -127,9 +126,10 @@ std::optional<CDisplayPrediction::TPose> CDisplayPrediction::PredictOnSpline(con
     return TPose{estimate->position, estimate->heading};
 }
 
-CDisplayPrediction::TPose CDisplayPrediction::Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds) {
+CDisplayPrediction::TPose CDisplayPrediction::Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds,
+                                                          double xScale) {
     TGpsPositionEx moved = fix;
-    MoveAlongCourse(moved, GetTravel(fix, 0, milliseconds));
+    MoveAlongCourse(moved, GetTravel(fix, 0, milliseconds), xScale);
     return {{moved.longitude, moved.latitude}, fix.course + fix.headingRate * static_cast<double>(milliseconds) / 1000};
 }
 
@@ -143,14 +143,14 @@ void CDisplayPrediction::Glide(TPose& pose, int64_t milliseconds) {
     pose.heading -= m_offset.heading * getRest(m_headingMs, kHeadingGlideMs);
 }
 
-CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TFixMotion& motion, bool isNewFix) {
+CDisplayPrediction::TPose CDisplayPrediction::PredictFreely(TFixMotion& motion, bool isNewFix, double xScale) {
     constexpr int64_t kOvershootMs = 800;
     constexpr double kLongestGlide = 0.01;  // degrees
     const int64_t elapsed = GetMsSince(m_last, m_now);
     TGpsPositionEx& current = motion.current;
-    TPose pose = Extrapolate(current, GetMsSince(current.steadyTime, m_now));
+    TPose pose = Extrapolate(current, GetMsSince(current.steadyTime, m_now), xScale);
     if (isNewFix && !m_hasSlept) {
-        TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.steadyTime, m_now));
+        TPose shown = Extrapolate(motion.previous, GetMsSince(motion.previous.steadyTime, m_now), xScale);
         Glide(shown, elapsed);
         m_offset = {pose.position - shown.position, FoldHeading(pose.heading - shown.heading)};
         if (m_offset.position.GetLength() > kLongestGlide) m_offset = {};

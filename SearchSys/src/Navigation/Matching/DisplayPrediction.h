@@ -15,10 +15,10 @@ public:
     // The next position is shown at once.
     void ClearGlides();
 
-    // With a new fix it works out acceleration and heading rate of the motion. Only with save the position on the
-    // smoothed route moves on.
+    // The scale is that of the map's longitudes. With a new fix it works out acceleration and heading rate of the
+    // motion. Only with save the position on the smoothed route moves on.
     void PredictPosition(TGpsPositionEx& out, TFixMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
-                         bool save);
+                         double xScale, bool save);
 
 private:
     // Degrees; y is the latitude.
@@ -29,10 +29,10 @@ private:
 
     static void MeasureMotion(TFixMotion& motion, bool isOnSpline);
     static double GetHeadingRate(const TFixMotion& motion, double seconds);
-    static TPose Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds);
+    static TPose Extrapolate(const TGpsPositionEx& fix, int64_t milliseconds, double xScale);
     std::optional<TPose> PredictOnSpline(const TFixMotion& motion, bool isNewFix, CRouteSplineProcessor& spline,
                                          bool save);
-    TPose PredictFreely(TFixMotion& motion, bool isNewFix);
+    TPose PredictFreely(TFixMotion& motion, bool isNewFix, double xScale);
     void Glide(TPose& pose, int64_t milliseconds);
 
     // Of the steady clock.
@@ -46,5 +46,5 @@ private:
     TGradualCorrection m_splineGlide;
 };
 
-// So many metres in the direction of the fix's course.
-void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres);
+// So many metres in the direction of the fix's course. The longitudes are shortened by the scale.
+void MoveAlongCourse(Z48::TAdvancedLocation& fix, double metres, double xScale);

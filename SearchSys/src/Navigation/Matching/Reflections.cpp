@@ -3,13 +3,19 @@
 #include <cmath>
 #include <numbers>
 
-#include "Platform/Geometry/LocalProjection.h"
 #include "SearchSys/src/Navigation/Matching/FixMotion.h"
 
 namespace {
 
+constexpr double kMetresPerDegree = 111'195, kRadian = std::numbers::pi / 180;
+
+double GetMetresPerDegreeOfLongitude(double latitude) {
+    return kMetresPerDegree * std::cos(latitude * kRadian);
+}
+
 vec2d GetWay(const TGpsPositionEx& from, const TGpsPositionEx& to) {
-    return vec2d(to.longitude - from.longitude, to.latitude - from.latitude) * GetMetresPerDegree(to.latitude);
+    return {(to.longitude - from.longitude) * GetMetresPerDegreeOfLongitude(to.latitude),
+            (to.latitude - from.latitude) * kMetresPerDegree};
 }
 
 }  // namespace
@@ -18,9 +24,8 @@ void CReflections::Correct(TGpsPositionEx& fix, bool isOnRoad) {
     if (!fix.isValid || !fix.hasSpeed) return Reset();
     if (!m_last || fix.satelliteTime != m_last->satelliteTime) Take(fix, isOnRoad);
     if (!m_isMovedBack) return;
-    const vec2d degree = GetMetresPerDegree(fix.latitude);
-    fix.longitude -= m_leap.x / degree.x;
-    fix.latitude -= m_leap.y / degree.y;
+    fix.longitude -= m_leap.x / GetMetresPerDegreeOfLongitude(fix.latitude);
+    fix.latitude -= m_leap.y / kMetresPerDegree;
 }
 
 void CReflections::Take(const TGpsPositionEx& fix, bool isOnRoad) {
@@ -28,7 +33,6 @@ void CReflections::Take(const TGpsPositionEx& fix, bool isOnRoad) {
     constexpr int64_t kProvenMs = 10'000, kLongestMs = 15'000;
     constexpr double kLeast = 20, kFarthest = 120;  // metres
     constexpr double kSideways = 0.7;               // of them
-    constexpr double kRadian = std::numbers::pi / 180;
     const TGpsPositionEx last = m_last.value_or(fix);
     m_last = fix;
     if (!isOnRoad) m_lastDoubt = z48PClock::Steady();

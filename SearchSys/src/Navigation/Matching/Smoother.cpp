@@ -244,7 +244,7 @@ void CSmoother::MakeEGPSFix(TGpsPositionEx& fix) {
     fix.isExtrapolated = true;
     fix.horizontalAccuracy = -1;
     // The shown position moves on by itself.
-    CDisplayPrediction(m_prediction).PredictPosition(fix, m_motion, false, GetSpline(), false);
+    CDisplayPrediction(m_prediction).PredictPosition(fix, m_motion, false, GetSpline(), GetXScale(), false);
     fix.hasSpeed = true;
     fix.speed = m_motion.current.speed;
     fix.trackAcceleration = 0;
@@ -316,7 +316,7 @@ void CSmoother::ComputeFollowCarInfo(TFollowCar& follow) {
 
 void CSmoother::PredictPosition(TGpsPositionEx& out, bool isNewFix) {
     out = m_motion.current;
-    m_prediction.PredictPosition(out, m_motion, isNewFix, GetSpline(), true);
+    m_prediction.PredictPosition(out, m_motion, isNewFix, GetSpline(), GetXScale(), true);
 }
 
 void CSmoother::SetLookAheadTime(int32_t milliseconds) {
@@ -329,7 +329,7 @@ void CSmoother::ApplyLookAhead(TGpsPositionEx& out) {
     m_lookAheadDistance = m_lookAhead.Update(static_cast<float>(out.speed * m_lookAheadMs / 1000));
     const auto estimate =
         HasRouteSpline() ? GetSpline().GetEstimatedGPSPointOnSpline(m_lookAheadDistance, false, true) : std::nullopt;
-    if (!estimate) return MoveAlongCourse(out, m_lookAheadDistance);
+    if (!estimate) return MoveAlongCourse(out, m_lookAheadDistance, GetXScale());
     out.longitude = estimate->position.x;
     out.latitude = estimate->position.y;
     out.course = static_cast<float>(estimate->heading);

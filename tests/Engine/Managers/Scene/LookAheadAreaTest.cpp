@@ -9,8 +9,8 @@ TEST(LookAheadArea, WidensAheadOfTheVehicle) {
         std::array<vec2i, 4> corners;  // from the place
     } cases[] = {
         {60, 1, 0, {{{200, 0}, {-200, 0}, {-800, 400}, {800, 400}}}},
-        {-70, 0, 1, {{{0, -100}, {0, 100}, {1170, 400}, {1170, -400}}}},
-        {10, -1, 0, {{{-102, 0}, {102, 0}, {406, -400}, {-406, -400}}}},
+        {-70, 0, 1, {{{0, -100}, {0, 100}, {800, 400}, {800, -400}}}},    // as at 60 degrees
+        {10, -1, 0, {{{-115, 0}, {115, 0}, {462, -400}, {-462, -400}}}},  // as at 30
     };
     for (const auto& [latitude, cosine, sine, corners] : cases) {
         const vec2i place(720000, latitude * 100000);
