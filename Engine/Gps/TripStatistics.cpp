@@ -1,11 +1,9 @@
 #include "Engine/Gps/TripStatistics.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "Platform/Core/Numbers.h"
-#include "Platform/Geometry/LocalProjection.h"
-#include "Platform/Geometry/MapUnits.h"
-#include "Platform/Time/Clock.h"
 
 int32_t CTripStatistics::TWay::GetDistance() const {
     return z48Round<int32_t>(metres);
@@ -26,20 +24,18 @@ void CTripStatistics::Reset() {
 }
 
 void CTripStatistics::Update(const Z48::TAdvancedLocation& fix, bool isOnRoute) {
-    constexpr int64_t kGapMs = 3000;
+    constexpr int64_t kLongestMs = 120'000;  // some receivers save power, and have a fix each minute
     if (!m_isActive || !fix.isValid) return;
     m_maximumSpeed = std::max(m_maximumSpeed, fix.speed);
-    const TStop now{z48PClock::Steady(), vec2i(vec2d(fix.longitude, fix.latitude) * kMapUnitsPerDegree)};
-    const int64_t ms = m_last ? (now.time - m_last->time) / z48PTime::kPerMillisecond : 0;
-    if (m_last && ms == 0) return;
-    const std::optional<TStop> last = std::exchange(m_last, now);
-    if (!last) return;
-    const double metres =
-        ms > kGapMs ? GetApproxDistanceM(last->place, now.place) : static_cast<double>(ms) * fix.speed / 1000;
+    if (!m_last) m_last = fix.fixTime;
+    const int64_t ms = (fix.fixTime.GetMicroseconds() - m_last->GetMicroseconds()) / z48PTime::kPerMillisecond;
+    if (ms == 0) return;
+    m_last = fix.fixTime;
+    if (std::abs(ms) > kLongestMs) return;
     for (TWay* way : {&m_trip, &m_route}) {
         if (way == &m_route && !isOnRoute) break;
         way->ms += ms;
-        way->metres += metres;
+        way->metres += static_cast<double>(ms) * fix.speed / 1000;
     }
 }
 

@@ -1,12 +1,12 @@
 // How far and how long the vehicle has driven: since the start, and along the route. The way between two fixes counts
-// with the speed of the second. After a gap, for which the phone has slept or the vehicle has stood, only the distance
-// between the two places is known. Engine thread only.
+// with the speed of the second. An estimate may be dated later than the fix behind it, which then takes away what was
+// counted too much. A leap of the time doesn't count: the phone has slept while the vehicle stood, or its clock was
+// set. Engine thread only.
 #pragma once
 
 #include <optional>
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
-#include "Platform/Geometry/Vector2.h"
 
 class CTripStatistics {
 public:
@@ -37,14 +37,9 @@ private:
         int32_t GetTime() const;
     };
 
-    struct TStop {
-        int64_t time = 0;  // of the steady clock
-        vec2i place;
-    };
-
     TWay m_trip;
     TWay m_route;
     float m_maximumSpeed = 0;
     bool m_isActive = false;
-    std::optional<TStop> m_last;  // of the fix before, if the time since then counts
+    std::optional<z48PTime> m_last;  // of the fix before, if the time since then counts
 };

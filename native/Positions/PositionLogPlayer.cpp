@@ -6,9 +6,6 @@
 #include <cmath>
 #include <fstream>
 
-#include "Platform/Core/Numbers.h"
-#include "Platform/Geometry/MapUnits.h"
-#include "Platform/Geometry/RecordedFix.h"
 #include "native/JNIEngine.h"
 #include "native/Util.h"
 
@@ -28,12 +25,6 @@ size_t ReadFields(std::string_view line, TFields& fields) {
         begin = end + 1;
     }
     return count;
-}
-
-TRecordedFix ToRecordedFix(const PositionLogPlayer::TRecord& record) {
-    return {.ms = z48Saturate<int32_t>(record.time * 1000),
-            .place = vec2i(vec2d(record.fix.longitude, record.fix.latitude) * kMapUnitsPerDegree),
-            .speed = record.fix.speed};
 }
 
 }  // namespace
@@ -88,10 +79,9 @@ void PositionLogPlayer::Update() {
     TRecord record = m_records.front();
     m_records.pop_front();
     record.fix.satelliteTime = record.fix.fixTime = Util::GetLocalTime();
+    // A clock that was set back doesn't end the drive.
     if (IsPlaying()) {
-        const TRecord& next = m_records.front();
-        const bool wasClockSet = WasClockSet(ToRecordedFix(record), ToRecordedFix(next));
-        const double pause = wasClockSet ? 0 : std::clamp(next.time - record.time, 0.0, kLongestPause);
+        const double pause = std::clamp(m_records.front().time - record.time, 0.0, kLongestPause);
         m_timer.Start(static_cast<int64_t>(pause * 1000));
     }
     m_take(record.fix);

@@ -6,7 +6,6 @@
 
 #include "Engine/ApiImpl/Values/ApiContext.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Geometry/RecordedFix.h"
 #include "Platform/IO/FileUtils.h"
 
 using namespace z48Api;
@@ -25,11 +24,8 @@ constexpr int32_t kMostSatellites = 32;
 
 EApiResult CPositionStream::Open(z48PWTextRef path) try {
     const bool isNew = z48PFileUtils::GetFileSize(path) < 0;
-    const bool isOpen =
-        m_file.Open(path, isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite) ||
-        (!isNew && m_file.Open(path, z48PBinFile::ReadOnly));  // a track that may not be changed can still be read
     TFailure failure;
-    if (!isOpen) {
+    if (!m_file.Open(path, isNew ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadWrite)) {
         failure = {KBadArgument, "invalid input", 0};
     } else {
         failure = isNew ? WriteHeader() : ReadHeader();
@@ -142,21 +138,11 @@ int32_t CPositionStream::FindFirstValidPosition() const {
     return -1;
 }
 
-int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime& time, bool& hasPassedEnd) const {
+int32_t CPositionStream::FindPositionBefore(int32_t index, z48PTime time, bool& hasPassedEnd) const {
     hasPassedEnd = false;
-    const auto read = [this](int32_t i) -> std::optional<TRecordedFix> {
-        const CPositionImpl* const position = Decode(i);
-        if (!position) return std::nullopt;
-        return TRecordedFix{.ms = position->satelliteTime.GetTimeMs(),
-                            .place = GeoCoordinatesToVec2i(position->coordinates.GetCoordinates()),
-                            .speed = position->speed};
-    };
     for (; index + 1 < m_count; ++index) {
-        const std::optional<TRecordedFix> here = read(index), next = read(index + 1);
-        if (!here || !next) return index;
-        const int64_t setByMs = WasClockSet(*here, *next) ? next->ms - here->ms - m_timeStep : 0;
-        if ((next->ms - setByMs) * z48PTime::kPerMillisecond >= time.GetMicroseconds()) return index;
-        time = z48PTime(time.GetMicroseconds() + setByMs * z48PTime::kPerMillisecond);
+        const CPositionImpl* next = Decode(index + 1);
+        if (!next || next->satelliteTime.GetTime() >= time) return index;
     }
     hasPassedEnd = true;
     return index;

@@ -39,8 +39,8 @@ public:
     // The first valid position from there on; -1 for none.
     int32_t FindFirstValidPosition() const;
     // The last one from the index on that comes before the time, or the one at the index. The end has been passed when
-    // the last one of all does. Where the receiver's clock was set, the time goes with it.
-    int32_t FindPositionBefore(int32_t index, z48PTime& time, bool& hasPassedEnd) const;
+    // the last one of all does.
+    int32_t FindPositionBefore(int32_t index, z48PTime time, bool& hasPassedEnd) const;
 
     // ITrack
     int32_t GetChunkCount() override { return (m_count + kChunk - 1) / kChunk; }

@@ -1,12 +1,10 @@
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/IO/StreamBase.h"
-#include "Platform/Time/Clock.h"
 
 using namespace z48Api;
 using Z48::TAdvancedLocation;
@@ -154,30 +152,19 @@ bool CPositionImpl::IsEqual(const CPositionImpl& other) const {
 // ---- Travel statistics
 
 void CTravelStatisticsImpl::Update(const IPosition& position) {
-    constexpr int64_t kLongMs = 60'000;
     const z48PTime now = CTimeImpl(position.GetFixTime()).GetTime();
-    int64_t ms = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
-    const CCoordinatesImpl from = std::exchange(m_lastPlace, position.GetQualifiedCoordinates().GetCoordinates());
+    const int64_t ms = (now.GetMicroseconds() - m_last.GetMicroseconds()) / z48PTime::kPerMillisecond;
     m_last = now;
     if (!m_hasLast) {
         m_hasLast = true;
-        m_lastSteady = z48PClock::Steady();
         return;
     }
     // Each frame brings the last fix again, and a clock that was set back takes nothing away.
-    const int64_t steady = z48PClock::Steady();
-    if (ms != 0) {
-        const int64_t passedMs = (steady - std::exchange(m_lastSteady, steady)) / z48PTime::kPerMillisecond;
-        if (ms > passedMs + kLongMs) ms = passedMs;  // it was set forward
-    }
     if (ms <= 0) return;
     const double speed = position.GetSpeed();
-    double metres = speed * static_cast<double>(ms) / 1000;
-    // Whoever has rested while the phone slept was not that fast all the time.
-    if (ms > kLongMs && from.IsValid() && m_lastPlace.IsValid()) metres = std::min(metres, from.Distance(m_lastPlace));
     m_maximumSpeed = std::max(m_maximumSpeed, speed);
     m_travelMs += ms;
-    m_distance += metres;
+    m_distance += speed * static_cast<double>(ms) / 1000;
     m_averageSpeed = m_distance * 1000 / static_cast<double>(m_travelMs);
 }
 

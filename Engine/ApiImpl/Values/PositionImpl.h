@@ -97,8 +97,6 @@ private:
     double m_distance = 0;
     int64_t m_travelMs = 0;
     z48PTime m_last;
-    int64_t m_lastSteady = 0;  // microseconds of the steady clock at that time
-    CCoordinatesImpl m_lastPlace;
     bool m_hasLast = false;
 };
 

@@ -10,14 +10,15 @@
 
 std::optional<uint32_t> CMapChoice::ChooseMapForWaypoints(const CInstalledMapsList& maps,
                                                           const z48Api::ILandmarkList& waypoints,
-                                                          const std::optional<vec2i>& vehicle) {
+                                                          const std::optional<vec2i>& vehicle, bool isOnline) {
     const CMapChoice choice(maps);
-    THits common = vehicle ? choice.FindAllMapsAtPosition(*vehicle) : THits();
+    THits common = vehicle ? choice.FindAllMapsAtPosition(*vehicle) : THits(), all;
     bool isFirst = common.empty();
     for (const z48Api::ILandmark& waypoint : waypoints) {
         const z48Api::ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
         if (!place.IsValid()) return std::nullopt;
         THits hits = choice.FindAllMapsAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place));
+        for (const auto& [map, count] : hits) all[map] += count;
         if (std::exchange(isFirst, false)) {
             common = std::move(hits);
             continue;
@@ -25,7 +26,7 @@ std::optional<uint32_t> CMapChoice::ChooseMapForWaypoints(const CInstalledMapsLi
         std::erase_if(common, [&](const auto& map) { return !hits.contains(map.first); });
         for (auto& [map, count] : common) count += hits[map];
     }
-    return choice.Choose(common);
+    return choice.Choose(common.empty() && isOnline ? all : common);
 }
 
 std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,

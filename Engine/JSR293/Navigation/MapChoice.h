@@ -20,10 +20,12 @@ class CMapChoice {
 public:
     static constexpr int32_t kFarthest = 250000;  // map units
 
-    // None when there is no map that all of them are on, or near. The vehicle counts where it is near any map.
+    // None when there is no map that all of them are on, or near; online, the server may have the rest of a map that some
+    // of them are on. The vehicle counts where it is near any map.
     static std::optional<uint32_t> ChooseMapForWaypoints(const CInstalledMapsList& maps,
                                                          const z48Api::ILandmarkList& waypoints,
-                                                         const std::optional<vec2i>& vehicle = {});
+                                                         const std::optional<vec2i>& vehicle = {},
+                                                         bool isOnline = false);
     static std::optional<uint32_t> GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,
                                                       int32_t maxRadius);
 

@@ -248,7 +248,8 @@ void CNavigationService::UpdateDrawing(const TRouteInstance& route, EPathChange 
 
 std::optional<uint32_t> CNavigationService::ChooseMapForWaypoints(const ILandmarkList& waypoints,
                                                                   const std::optional<vec2i>& vehicle) const {
-    return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints, vehicle);
+    return CMapChoice::ChooseMapForWaypoints(*m_scene.GetMaps().GetList(), waypoints, vehicle,
+                                             m_scene.GetEngine().IsOnline());
 }
 
 // What the map server has is not known before the engine is online.

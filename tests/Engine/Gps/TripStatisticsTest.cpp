@@ -2,26 +2,24 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/support/TestClock.h"
-
 namespace {
 
 class TripStatistics : public testing::Test {
 protected:
     // So long after the last one.
     void Drive(int64_t ms, float speed, bool isOnRoute = true) {
-        clock.AdvanceMs(ms);
+        m_time += ms * z48PTime::kPerMillisecond;
         Z48::TAdvancedLocation fix;
         fix.isValid = true;
-        fix.latitude = latitude;
-        fix.longitude = 7.2;
+        fix.fixTime = z48PTime(m_time);
         fix.speed = speed;
         trip.Update(fix, isOnRoute);
     }
 
-    TestClock clock;
     CTripStatistics trip;
-    double latitude = 46.86;
+
+private:
+    int64_t m_time = z48PTime::FromFields(2024, 6, 21, 12, 0, 0, 0).GetMicroseconds();
 };
 
 TEST_F(TripStatistics, AddsUpWhatIsDriven) {
@@ -44,18 +42,27 @@ TEST_F(TripStatistics, AddsUpWhatIsDriven) {
     Drive(1000, 10);
     Drive(1000, 10);
     EXPECT_EQ(trip.GetTripDistance(), 50) << "the break counts";
+
+    trip.ResetRoute();
+    Drive(1000, 10);
+    EXPECT_EQ(trip.GetRouteDistance(), 10);
+    EXPECT_EQ(trip.GetTripDistance(), 60);
 }
 
-TEST_F(TripStatistics, KnowsOnlyThePlacesBeforeAndAfterAGap) {
-    constexpr int64_t kTenMinutes = 600'000;
+TEST_F(TripStatistics, CountsNoTimeTwiceAndNoLeap) {
+    constexpr int64_t kHour = 3'600'000;
     trip.Start();
-    Drive(1000, 20);
-    Drive(kTenMinutes, 20);
-    EXPECT_EQ(trip.GetTripDistance(), 0) << "the vehicle has stood";
-    latitude += 0.01;
-    Drive(kTenMinutes, 20);
-    EXPECT_NEAR(trip.GetTripDistance(), 1112, 5);
-    EXPECT_EQ(trip.GetTripTime(), 1200);
+    Drive(1000, 10);
+    // An estimate, and then a fix from before it.
+    Drive(1500, 10);
+    Drive(-500, 10);
+    EXPECT_EQ(trip.GetTripDistance(), 10);
+    for (const int64_t leap : {kHour, -kHour}) {
+        Drive(leap, 10);
+        Drive(1000, 10);
+    }
+    EXPECT_EQ(trip.GetTripDistance(), 30);
+    EXPECT_EQ(trip.GetTripTime(), 3);
 }
 
 }  // namespace

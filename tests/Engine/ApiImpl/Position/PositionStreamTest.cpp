@@ -137,20 +137,6 @@ TEST_F(Track, IsDrawnInChunksThatHangTogether) {
     EXPECT_EQ(track.GetChunkBox(2)->maxX, 700250);
 }
 
-TEST_F(Track, IsReadWhereItCannotGrow) {
-    TestVolume card(64 * 1024);
-    if (!card) GTEST_SKIP() << card.Reason();
-    m_path = card / "track";
-    Record(2);
-    card.MakeReadOnly();
-    CPositionStream track;
-    ASSERT_EQ(Open(track), KNoError);
-    EXPECT_EQ(track.GetCount(), 2);
-    EXPECT_TRUE(track.GetPosition(1));
-    EXPECT_NE(track.Append(MakeStep(2)), KNoError);
-    EXPECT_EQ(track.GetCount(), 2);
-}
-
 TEST_F(Track, SurvivesAFullCard) {
     TestVolume card(128 * 1024);
     if (!card) GTEST_SKIP() << card.Reason();
@@ -163,41 +149,6 @@ TEST_F(Track, SurvivesAFullCard) {
     ASSERT_GT(count, 0);
     EXPECT_EQ(track.GetCount(), count);
     EXPECT_TRUE(track.GetPosition(0));
-}
-
-TEST_F(Track, IsPlayedSteadilyThoughTheClockWasSet) {
-    constexpr double kMetresPerDegree = 76000;
-    const struct {
-        const char* what;
-        int64_t setByMs;
-        double speed;
-        bool waits;
-    } cases[] = {
-        {"back", -300'000, 15, false},
-        {"forward", 3'600'000, 15, false},
-        {"a rest", 3'600'000, 1, true},
-    };
-    for (const auto& test : cases) {
-        SCOPED_TRACE(test.what);
-        m_path = m_folder / test.what;
-        CPositionStream track;
-        ASSERT_EQ(Open(track), KNoError);
-        const double step = test.speed / kMetresPerDegree;
-        for (int32_t i = 0; i < 20; ++i) {
-            CPositionImpl position = MakePosition(46.86, 7 + i * step);
-            position.hasSpeed = true;
-            position.speed = test.speed;
-            position.satelliteTime.SetTimeMs(1'000'000'000 + i * 1000 + (i < 5 ? 0 : test.setByMs));
-            ASSERT_EQ(track.Append(position), KNoError);
-        }
-        z48ApiImpl::CTimeIntervalImpl replay(track);
-        ASSERT_EQ(replay.Start(nullptr), KNoError);
-        for (int32_t second = 1; second < 19; ++second) {
-            m_clock.AdvanceMs(1000);
-            const double longitude = replay.Update()->GetQualifiedCoordinates().GetCoordinates().GetLongitude();
-            EXPECT_NEAR((longitude - 7) / step, test.waits ? std::min(second, 4) : second, 1.1);
-        }
-    }
 }
 
 TEST_F(Track, IsPlayedAgainAtAnySpeed) {

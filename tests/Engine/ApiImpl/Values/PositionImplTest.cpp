@@ -92,11 +92,9 @@ TEST(ApiPosition, IsEqualUntilSomethingChanges) {
 }
 
 TEST(TravelStatistics, AddUp) {
-    TestClock clock;
     CTravelStatisticsImpl statistics;
     CPositionImpl position = MakePosition();
-    const auto drive = [&](int64_t ms, double speed, int64_t setForwardMs = 0) {
-        clock.AdvanceMs(std::max(ms - setForwardMs, int64_t{0}));
+    const auto drive = [&](int64_t ms, double speed) {
         position.fixTime.SetTimeMs(position.fixTime.GetTimeMs() + ms);
         position.speed = speed;
         statistics.Update(position);
@@ -120,15 +118,6 @@ TEST(TravelStatistics, AddUp) {
     drive(-5000, 1);
     EXPECT_NEAR(statistics.GetDistance(), 25, 0.001);
     EXPECT_EQ(statistics.GetTravelTime(), 7);
-
-    drive(3'601'000, 1, 3'600'000);
-    EXPECT_NEAR(statistics.GetDistance(), 26, 0.001);
-    EXPECT_EQ(statistics.GetTravelTime(), 8);
-
-    // The phone has slept while he rested.
-    position.coordinates.GetCoordinates().SetLatitude(position.coordinates.GetCoordinates().GetLatitude() + 0.001);
-    drive(3'600'000, 1.5);
-    EXPECT_NEAR(statistics.GetDistance(), 26 + 111, 1);
 
     statistics.Reset();
     drive(1000, 5);

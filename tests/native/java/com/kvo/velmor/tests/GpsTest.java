@@ -158,9 +158,9 @@ class GpsTest extends TownSuite {
         Path replay = phone.getEngineFolder().resolve("gps_record_r.txt");
         Files.write(replay, List.of(
                 lines.get(1),
-                "0.1\t5\t46.86\t7.2005\t5\t0\t0\t10",
+                "0.1\t5\t46.86\t7.2\t5\t0\t0\t0",
                 "3\t0\t0.15\t5\t0\t0\t5\t0\t0\t0\t-1\t-1\t-1\t-1\t-1",
-                "0\t0\t3600.2\t5\t46.86\t7.201\t5\t0\t0\t10\t-1\t-1\t-1\t-1\t-1",
+                "0\t0\t0.2\t5\t46.86\t7.201\t5\t0\t0\t0\t-1\t-1\t-1\t-1\t-1",
                 "and so on"));
         phone.drive(new Position(-30, 100), 0, 10);
         Native.VelmorInitializeGps();
