@@ -188,15 +188,9 @@ void CRouteGuidance::FollowRoute(const TRoutePosition& place) {
     if (IsFirmlyOnRoute(place)) m_state.Take(EEvent::FirmlyOnRoute);
 
     const CTrafficAhead::TNews traffic = m_traffic.CheckTrafficOnRoute(place, m_state.Get());
-    const bool isOutdated = HasRoute(m_state.Get()) && IsRouteOutdated() && !m_recalculation.IsRecent();
-    if (traffic.isRouteDue || isOutdated) m_state.Take(EEvent::RoadBlockAhead);
+    if (traffic.isRouteDue) m_state.Take(EEvent::RoadBlockAhead);
     if (traffic.hasSearched || traffic.blockMetres) m_information.TellRoadBlock(traffic.blockMetres);
     m_partners.routing->ComputeTurnIndex(place.nextTurn, false);
-}
-
-bool CRouteGuidance::IsRouteOutdated() const {
-    const CRoutingEngine& engine = *m_partners.routing;
-    return !m_vehicle.GetFix().IsSimulated() && !engine.IsComputing() && engine.HasExpired();
 }
 
 // Whoever has loaded his car, or delivered something, doesn't remember the turn that he was told as he stopped. He is
@@ -592,13 +586,8 @@ void CRouteGuidance::HandleRouteRecalculation() {
     m_information.TellRoadBlock(std::nullopt);
     Restart(ERestart::Way);
 
-    const bool isOutdated = IsRouteOutdated();
-    std::optional<int32_t> ofTraffic =
+    const std::optional<int32_t> ofTraffic =
         m_traffic.HasRadius() ? std::optional(m_traffic.TakeRadius(m_state == TrafficChanged)) : std::nullopt;
-    if (isOutdated) {
-        m_traffic.RememberWay();
-        ofTraffic = TRoutingInfo::kNoRadius;
-    }
     CRecalculation::TWish wish{.usesTraffic = !m_traffic.IsFirstSearchDue()};
     wish.radius = m_comparison.ComputeRecalculationDistance(m_tracker.GetPosition(), m_state == OffRoute, ofTraffic);
     wish.goesOn = m_state == RecalculationDue;
@@ -606,8 +595,6 @@ void CRouteGuidance::HandleRouteRecalculation() {
         wish.radius = TRoutingInfo::kNoRadius;
         wish.goesOn = false;
     }
-    // Any part of the old one may be closed.
-    if (isOutdated) wish.radius = TRoutingInfo::kNoRadius;
     wish.isFresh = !m_prompts.Interrupt();
     m_recalculation.PrepareAnother(wish);
     RequestRoute(true);

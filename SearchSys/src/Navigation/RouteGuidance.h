@@ -7,7 +7,6 @@
 //   - the vehicle is firmly on another road, or goes against the route: LeaveRoute;
 //   - it has driven past a waypoint: NoteWaypoint;
 //   - a road block has turned up ahead, or one that was avoided is gone: CTrafficAhead;
-//   - a road may have been closed or opened by the hour since the calculation: FollowRoute;
 //   - the first route begins behind the vehicle: TakeArrivedRoute;
 //   - a new route, or the old one when the vehicle is back on it, is noticeably longer than what was left before, or a
 //     detour to someone who could turn around: CompareAndTakeRoute.
@@ -89,7 +88,6 @@ private:
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
     bool SetsOutAfterRest(const TRoutePosition& place);
     void FollowRoute(const TRoutePosition& place);
-    bool IsRouteOutdated() const;
     void ShowWay(const TRoutePosition& place);
     void UpdateNavigationState();
     void HandleLostGps(bool isLostNow);

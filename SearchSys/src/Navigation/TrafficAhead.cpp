@@ -71,14 +71,10 @@ int32_t CTrafficAhead::TakeRadius(bool isAsking) {
     const int32_t radius = std::exchange(m_radius, kNoRadius);
     if (isAsking) {
         (m_isForUser ? m_reasons.isAvoided : m_reasons.isRerouted) = true;
-        RememberWay();
+        m_oldWay.clear();
+        for (const TLinkPathData& link : m_partners.GetLinks()) m_oldWay.push_back(link.link);
     }
     return radius;
-}
-
-void CTrafficAhead::RememberWay() {
-    m_oldWay.clear();
-    for (const TLinkPathData& link : m_partners.GetLinks()) m_oldWay.push_back(link.link);
 }
 
 bool CTrafficAhead::IsWatching(ENavigationState state) const {

@@ -30,8 +30,6 @@ public:
     bool HasRadius() const { return m_radius != kNoRadius; }
     // How far its calculation has to look. The way that it replaces is remembered when it is the traffic that asks.
     int32_t TakeRadius(bool isAsking);
-    // Another one is asked for, which may turn out to be the same.
-    void RememberWay();
 
     // Why the route is another one, as long as the driver has not been told.
     struct TReasons {

@@ -272,12 +272,6 @@ void CRoutingEngine::ResetRoute(bool removeWaypoints) {
     ClearPath(true, true);
 }
 
-// A route of the server's has to do: on the way that may be out of reach, and then there would be none.
-bool CRoutingEngine::HasExpired() const {
-    const int64_t age = z48PTime::GetCurrentLocalTime().GetMicroseconds() - m_start.GetMicroseconds();
-    return !m_route.result.isOfServer && age > m_validity;
-}
-
 void CRoutingEngine::CutRouteBehind(bool atLegStart, int32_t linkCount, int32_t segment) {
     CRouteMerge(m_route, atLegStart).CutRouteBehind(linkCount, segment);
 }

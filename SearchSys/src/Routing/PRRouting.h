@@ -158,8 +158,6 @@ public:
     bool HasRoute(bool complete) const {
         return !IsComputing() && m_route.result.isAvailable && (!complete || m_isRouteComplete);
     }
-    // Since the route was calculated, a restriction that depends on the time may have begun or ended.
-    bool HasExpired() const;
     // Set by whoever has taken the result and done what was left to do.
     void SetRouteComplete(bool complete) { m_isRouteComplete = complete; }
     bool GetRouteComplete() const { return m_isRouteComplete; }

@@ -13,7 +13,6 @@ struct TRouteResult {
     static constexpr int32_t kNone = INT32_MAX;
 
     bool isAvailable = false;
-    bool isOfServer = false;  // at least a part of it
     z48PEnvelopei box;
     int32_t currentTurn = -1;         // the segment whose manoeuvre comes next
     int32_t currentTurnLink = kNone;  // of the path

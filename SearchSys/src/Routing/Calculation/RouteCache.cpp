@@ -122,9 +122,6 @@ bool CRouteCache::TakeRouteFromCache(CRoutingEngine& engine) {
         if (!Fits(engine, engine.GetChoices(), shared, isSameStart) || HasExpired(shared)) return false;
         stored = shared;
     }
-    engine.m_start = stored.start;
-    engine.m_validity = stored.validity;
-    engine.m_route.result.isOfServer = stored.result.isOfServer;
     return engine.GetRoutingInfo().bGPSMode ? TakeAsOldRoute(engine, stored, isSameStart) : TakeWhole(engine, stored);
 }
 

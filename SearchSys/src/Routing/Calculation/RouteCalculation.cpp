@@ -64,12 +64,11 @@ bool CRouteCalculation::TakeLastRoute() {
 }
 
 bool CRouteCalculation::Calculate() {
-    const bool hasRadius = std::abs(int64_t{m_info.radius}) < TRoutingInfo::kNoRadius;
-    const bool joinsOldRoute = hasRadius && !m_route.links.empty();
-    BeginValidity(joinsOldRoute);
+    constexpr int64_t kThousandYears = int64_t{1000} * 365 * 24 * 3600 * z48PTime::kPerSecond;
+    m_engine.m_start = z48PTime::GetCurrentLocalTime();
+    m_engine.m_validity = kThousandYears;
     m_info.result = TAlgErrors::None;
     m_route.result.isAvailable = m_route.result.isTileMissing = false;
-    m_route.result.isOfServer &= joinsOldRoute;
     m_route.result.box = {};
     m_route.result.settledCount = 0;
     m_traffic = CRouteCache::ComputeTrafficKey(m_engine, m_engine.GetChoices());
@@ -80,18 +79,8 @@ bool CRouteCalculation::Calculate() {
     const int32_t legs = m_engine.GetWaypoints().GetCount() - (m_info.bGPSMode ? 0 : 1);
     if (legs < 1) return true;
     m_engine.m_progress.Reset(static_cast<uint32_t>(legs));
-    return joinsOldRoute ? Recalculate() : SearchLegs();
-}
-
-// What is kept of the old route holds no longer than before.
-void CRouteCalculation::BeginValidity(bool joinsOldRoute) {
-    constexpr int64_t kThousandYears = int64_t{1000} * 365 * 24 * 3600 * z48PTime::kPerSecond;
-    const z48PTime now = z48PTime::GetCurrentLocalTime();
-    const int64_t age = now.GetMicroseconds() - m_engine.m_start.GetMicroseconds();
-    const bool hasEnd = joinsOldRoute && m_engine.m_validity >= z48PTime::kPerSecond;
-    m_engine.m_validity =
-        hasEnd ? std::clamp(m_engine.m_validity - age, z48PTime::kPerSecond, kThousandYears) : kThousandYears;
-    m_engine.m_start = now;
+    const bool hasRadius = std::abs(int64_t{m_info.radius}) < TRoutingInfo::kNoRadius;
+    return hasRadius && !m_route.links.empty() ? Recalculate() : SearchLegs();
 }
 
 bool CRouteCalculation::Prepare() {

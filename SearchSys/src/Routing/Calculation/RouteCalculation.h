@@ -20,7 +20,6 @@ public:
 private:
     bool TakeLastRoute();
     bool Calculate();
-    void BeginValidity(bool joinsOldRoute);
     bool Prepare();
     bool AllocWorkBuffers();
     void Fail();

@@ -36,14 +36,8 @@ int32_t CLinkRestrictions::GetSecondsUntil(ESearchSide side, int32_t cost) const
 
 bool CLinkRestrictions::IsTimeConditionActive(const TCdmEntry& entry, ESearchSide side, int32_t cost) const {
     if (entry.timeCount == 0) return false;
-    const int32_t seconds = GetSecondsUntil(side, cost);
-    // The validity ends when the condition changes, however shortly before that the traveller gets there.
-    const int64_t until = seconds * z48PTime::kPerSecond;
-    m_validity -= until;
-    const bool isActive = ::IsTimeConditionActive(std::span(entry.times).first(entry.timeCount),
-                                                  GetLocalTimeAfterSeconds(seconds), m_validity);
-    m_validity += until;
-    return isActive;
+    const z48PSystemTime time = GetLocalTimeAfterSeconds(GetSecondsUntil(side, cost));
+    return ::IsTimeConditionActive(std::span(entry.times).first(entry.timeCount), time, m_validity);
 }
 
 const TCdmEntry* CLinkRestrictions::FindAccessCondition(const TRoadLink& road) const {

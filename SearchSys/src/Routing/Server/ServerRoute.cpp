@@ -207,7 +207,6 @@ bool CServerRoute::ReadTail(z48PStream& from) {
         return false;
     }
     result.isAvailable = isAvailable;
-    result.isOfServer = true;
     result.routeType = kinds >> 4;
     result.transportMode = kinds & 0xF;
     const bool isWhole = isAvailable && !IsReroute();

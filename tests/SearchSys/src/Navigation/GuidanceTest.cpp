@@ -420,32 +420,6 @@ TEST_F(TrafficAhead, IsAvoidedAfterACalculationThatHasFailed) {
     EXPECT_FALSE(drive.isCutOff);
 }
 
-TEST_F(Guidance, LeavesAStreetOutThatHasClosedByTheHour) {
-    constexpr vec2d kBehindMarket{76, 235};
-    const auto rest = [](GuidedDrive& drive, int32_t minutes) {
-        for (int32_t second = 0; second < minutes * 60; ++second) drive.Fix(vec2d(GetTownPlace({-60, 430})), 0, 180);
-        return drive.GetInfo().toDestination.distance;
-    };
-    GuidedDrive drive({kBehindMarket});
-    // The market is on Saturdays from 6 to 13 o'clock.
-    drive.clock.SetWall(z48PTime::FromFields(2024, 3, 9, 5, 50, 0, 0).GetMicroseconds());
-    drive.Follow(drive.Plan({{-60, 440}, {-60, 430}}), 8);
-    const int32_t before = rest(drive, 5), recalculations = drive.recalculations;
-    EXPECT_GT(rest(drive, 10), before + 20);
-    EXPECT_EQ(drive.recalculations, recalculations + 1);
-    rest(drive, 60);
-    EXPECT_EQ(drive.recalculations, recalculations + 1) << "until it opens again";
-}
-
-TEST_F(Guidance, KeepsTheRouteUntilATurnIsForbidden) {
-    constexpr vec2d kBehindSchool{-700, 40};
-    GuidedDrive drive({kBehindSchool});
-    // At the school that is at 7 o'clock, right after a vehicle on this route would get there.
-    drive.clock.SetWall(z48PTime::FromFields(2024, 3, 11, 6, 53, 20, 0).GetMicroseconds());
-    drive.Follow(drive.Plan({kIndustry, kBehindSchool}), 30);
-    EXPECT_EQ(drive.recalculations, 0);
-}
-
 // Also when a search keeps the new route waiting.
 TEST_F(Guidance, FindsAnotherWayAfterAWrongTurn) {
     for (const int32_t queueSeconds : {0, 3, 12}) {

@@ -4,7 +4,6 @@
 
 #include "Platform/IO/MemStream.h"
 #include "tests/support/HeapRefusal.h"
-#include "tests/support/TestClock.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/EditRoute.h"
 #include "tests/support/map/TestRoute.h"
@@ -209,17 +208,6 @@ TEST_F(ServerRoute, AWayBackTakesThePlaceOfTheBeginning) {
     own.engine->BeginServerRoute(true);
     ASSERT_TRUE(Load(*own.engine, AsReroute(Save(*server.engine, {})[0], left, 1)));
     EXPECT_FALSE(own.engine->MergeServerReroute());
-}
-
-TEST_F(ServerRoute, StaysWhenARoadClosesByTheHour) {
-    TestClock clock;
-    TestRoute own, server;
-    ASSERT_EQ(server.Calculate(GetTrip()), TAlgErrors::None);
-    own.SetWaypoints(GetTrip());
-    ASSERT_TRUE(Load(*own.engine, Save(*server.engine, {})[0]));
-    clock.Advance(int64_t{7} * 24 * 3600 * z48PTime::kPerSecond);
-    EXPECT_TRUE(server.engine->HasExpired());
-    EXPECT_FALSE(own.engine->HasExpired()) << "the server may be out of reach";
 }
 
 TEST_F(ServerRoute, WithoutLinksOrWithoutEndIsNoRoute) {
