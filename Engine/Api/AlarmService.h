@@ -30,7 +30,6 @@ public:
 
     virtual void TunnelEntered() {}
     virtual void TunnelLeft() {}
-    // One of them also tells a new listener whether it is day or night, as soon as the place is known.
     virtual void Sunrise() {}
     virtual void Sunset() {}
 

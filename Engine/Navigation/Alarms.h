@@ -27,8 +27,8 @@ public:
 
     virtual void NotifyTunnelEntered() = 0;
     virtual void NotifyTunnelLeft() = 0;
-    // Listeners hear once which it is, and then only of changes.
-    virtual void NotifyNight(bool isNight) = 0;
+    virtual void NotifySunrise() = 0;
+    virtual void NotifySunset() = 0;
     // Whether there is a position to rely on. Listeners hear only of changes.
     virtual void NotifyMonitoringState(bool isOn) = 0;
     // Both in km/h; the limit is that of the road, if it is known.

@@ -1,11 +1,12 @@
-// Knows whether it is night where the vehicle is. It looks once a minute. Engine thread only.
+// Notices when day and night change where the vehicle is. It looks once a minute. Engine thread only.
 #pragma once
 
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 
 class CSunWatch {
 public:
-    bool IsNightAt(const Z48::TAdvancedLocation& fix);
+    enum class EChange { None, Sunrise, Sunset };
+    EChange Update(const Z48::TAdvancedLocation& fix);
 
 private:
     bool m_isNight = false;

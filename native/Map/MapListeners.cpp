@@ -5,6 +5,7 @@
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
+#include "native/Settings/SettingsFile.h"
 
 using namespace z48Api;
 
@@ -88,21 +89,14 @@ void MapRenderManager::MapControlProgressListener::NotifyComplete(int32_t code, 
 
 void MapRenderManager::MapAlarmListener::Sunrise() {
     BRIDGE_LOG("MapRenderManager::MapAlarmListener::Sunrise()");
-    ShowColors(false);
+    m_owner.GetPreferences().SetNightMode(false);
 }
 
 void MapRenderManager::MapAlarmListener::Sunset() {
     BRIDGE_LOG("MapRenderManager::MapAlarmListener::Sunset()");
-    ShowColors(true);
-}
-
-void MapRenderManager::MapAlarmListener::KeepColors() {
-    if (m_colorsBy == EChooser::Phone) m_colorsBy = EChooser::Host;
-}
-
-void MapRenderManager::MapAlarmListener::ShowColors(bool isNight) {
-    if (std::exchange(m_colorsBy, EChooser::Sun) == EChooser::Host) return;
-    m_owner.GetPreferences().SetNightMode(isNight && m_owner.m_engine.GetSettings().hasNightColors);
+    if (SettingsFile(m_owner.m_engine.GetSettingsPath()).Get(u"Night colors", true)) {
+        m_owner.GetPreferences().SetNightMode(true);
+    }
 }
 
 void MapRenderManager::MapAlarmListener::TunnelEntered() {

@@ -126,7 +126,7 @@ void MapRenderManager::SetEglSurface(int32_t width, int32_t height) {
     m_engine.GetNetworkService().resetDownloadStatus();
     LoadColorScheme();
     if (m_isMapView && m_isNextViewNamed) m_mapService->StopFollowingPosition();  // or it would go away again
-    ApplySettings();
+    m_engine.applyMapSettings();
     m_defaultViewAngle = GetPreferences().Get3DViewAngle();
     BRIDGE_LOG("MapRenderManager::SetEglSurface() default view angle=(%d)", m_defaultViewAngle);
     if (m_mapService->StartRendering(false, this) != KNoError) {
@@ -180,12 +180,6 @@ void MapRenderManager::applyMapCustomization() {
     }
     look->SetAccuracyCircleVisible(m_hasAccuracyCircle);
     look->SetPositionMarkerMode(m_notifiesWhenRendered ? kNoArrow : kArrow);
-}
-
-void MapRenderManager::ApplySettings() {
-    m_engine.applyMapSettings();
-    m_alarmListener.AwaitSun();
-    if (m_alarmService) m_alarmService->SetListener(&m_alarmListener);
 }
 
 // Without the application's own file the scheme stays as it is.
@@ -301,7 +295,7 @@ void MapRenderManager::SetBackgroundSurface(int32_t width, int32_t height) {
     if (!m_backgroundBitmap) {
         m_backgroundBitmap = std::make_unique<OffscreenBitmap>(width, height);
         m_mapService->AttachOffscreenArea(m_backgroundBitmap.get(), kUpright);
-        ApplySettings();
+        m_engine.applyMapSettings();
         if (m_mapService->StartRendering(false, this) != KNoError) {
             BRIDGE_LOG("MapRenderManager::SetBackgroundSurface() Map service faild to start rendering");
         }

@@ -71,9 +71,6 @@ public:
     // Of the background surface while there is one.
     z48Api::TRect GetViewport() const;
 
-    // Those that the application has chosen stay until the sun rises or sets.
-    void KeepColors() { m_alarmListener.KeepColors(); }
-
     void SetDPI(int32_t x, int32_t y);
     // The part of the surface that the application's own views leave free.
     void SetFocusAreaSize(int32_t left, int32_t top, int32_t right, int32_t bottom);
@@ -129,14 +126,11 @@ public:
     void OnOnlineModeFailed(TNSOnlineFailReason reason) override;
 
 private:
-    // Changes the colours with the sun. The first that it hears for a surface is whether it is day or night where the
-    // vehicle is, which the phone's clock and the last view's place may have got wrong.
+    // Changes the colours with the sun.
     class MapAlarmListener final : public z48Api::IAlarmListener {
     public:
         explicit MapAlarmListener(MapRenderManager& owner) : m_owner(owner) {}
 
-        void AwaitSun() { m_colorsBy = EChooser::Phone; }
-        void KeepColors();
         void Sunrise() override;
         void Sunset() override;
         void TunnelEntered() override;
@@ -146,11 +140,7 @@ private:
         void BoundaryCrossed(const z48Api::IList<z48Api::IGeographicArea>&, const z48Api::IPosition&) override;
 
     private:
-        enum class EChooser { Phone, Host, Sun };
-        void ShowColors(bool isNight);
-
         MapRenderManager& m_owner;
-        EChooser m_colorsBy = EChooser::Phone;
     };
 
     // Tells Java where an animation has ended, be it finished or cancelled.
@@ -177,7 +167,6 @@ private:
     bool Attach();
     void applyMapCustomization();
     void LoadColorScheme();
-    void ApplySettings();
     void KeepView();
     void ShowFirstView();
     bool FollowFromTheStart();

@@ -185,7 +185,6 @@ void JNIEngine::updateMapColors(double latitude, double longitude, double altitu
     const bool isNight = IsNightAt(*ProduceCoordinates(latitude, longitude, altitude));
     BRIDGE_LOG("JNIEngine::updateMapColors: night color enabled == %d, isNight == %d", m_settings.hasNightColors,
                isNight);
-    m_mapRenderManager->KeepColors();
     const bool isDark = m_settings.hasNightColors && isNight;
     IMapPreferences& preferences = GetMapService().GetPreferences();
     if (preferences.GetNightMode() == isDark) return;

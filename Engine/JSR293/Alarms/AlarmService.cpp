@@ -71,7 +71,6 @@ void CAlarmService::SetListener(IAlarmListener* listener) {
     constexpr uint32_t kPeriodMs = 800;
     if (m_isReleased) return;
     m_listener = listener;
-    m_isNight.reset();
     if (listener) {
         m_timer.StartRepeating(kPeriodMs);
     } else {
@@ -201,12 +200,6 @@ int32_t CAlarmService::GetDistanceTo(const vec2i& place) const {
 void CAlarmService::Notify(TEvent event) {
     const THold hold(*this);
     if (m_listener) (m_listener->*event)();
-}
-
-void CAlarmService::NotifyNight(bool isNight) {
-    if (m_listener && std::exchange(m_isNight, isNight) != isNight) {
-        Notify(isNight ? &IAlarmListener::Sunset : &IAlarmListener::Sunrise);
-    }
 }
 
 void CAlarmService::NotifyMonitoringState(bool isOn) {

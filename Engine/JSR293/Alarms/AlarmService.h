@@ -47,7 +47,6 @@ public:
 
     using TEvent = void (z48Api::IAlarmListener::*)();
     void Notify(TEvent event);
-    void NotifyNight(bool isNight);
     void NotifyMonitoringState(bool isOn);
     // See IAlarmMonitors.
     void CheckSpeed(double speed, std::optional<int32_t> limit);
@@ -109,7 +108,6 @@ private:
     CAlarmList m_alarms;
     std::unique_ptr<CMapPoiAlarm> m_pois;
 
-    std::optional<bool> m_isNight;  // as the listener knows
     bool m_isMonitoring = false;
     bool m_isFast = false;  // and the listener knows
     bool m_isSlow = false;

@@ -35,8 +35,11 @@ void CAlarmServices::NotifyTunnelEntered() {
 void CAlarmServices::NotifyTunnelLeft() {
     ForEach([](CAlarmService& service) { service.Notify(&IAlarmListener::TunnelLeft); });
 }
-void CAlarmServices::NotifyNight(bool isNight) {
-    ForEach([isNight](CAlarmService& service) { service.NotifyNight(isNight); });
+void CAlarmServices::NotifySunrise() {
+    ForEach([](CAlarmService& service) { service.Notify(&IAlarmListener::Sunrise); });
+}
+void CAlarmServices::NotifySunset() {
+    ForEach([](CAlarmService& service) { service.Notify(&IAlarmListener::Sunset); });
 }
 void CAlarmServices::NotifyMonitoringState(bool isOn) {
     ForEach([isOn](CAlarmService& service) { service.NotifyMonitoringState(isOn); });

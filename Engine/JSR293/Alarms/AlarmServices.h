@@ -28,7 +28,8 @@ public:
     int32_t GetLookAhead() const override;
     void NotifyTunnelEntered() override;
     void NotifyTunnelLeft() override;
-    void NotifyNight(bool isNight) override;
+    void NotifySunrise() override;
+    void NotifySunset() override;
     void NotifyMonitoringState(bool isOn) override;
     void CheckSpeedAlarms(double speed, std::optional<int32_t> limit) override;
 

@@ -165,7 +165,11 @@ void CNavigationSys::UpdateMonitoring(const TAdvancedLocation& fix) {
     const bool isMonitoring = m_pGpsAndNav->IsExtrapolating()
                                   ? fix.isValid
                                   : !m_pGpsAndNav->IsPositionLost() && !m_pGpsAndNav->IsPositionUnknown();
-    if (isMonitoring && IsOnEarth(fix)) monitors->NotifyNight(m_sun.IsNightAt(fix));
+    if (isMonitoring && IsOnEarth(fix)) {
+        const CSunWatch::EChange change = m_sun.Update(fix);
+        if (change == CSunWatch::EChange::Sunrise) monitors->NotifySunrise();
+        if (change == CSunWatch::EChange::Sunset) monitors->NotifySunset();
+    }
     monitors->NotifyMonitoringState(isMonitoring);
 }
 

@@ -209,13 +209,12 @@ TEST_F(AlarmService, HearsWhatGuidanceNotices) {
     CAlarmServices& all = z48GetJSRServer()->GetClient().GetAlarmServices();
     all.NotifyTunnelEntered();
     all.NotifyTunnelLeft();
-    for (const bool isNight : {false, false, true, true}) all.NotifyNight(isNight);
-    m_service->SetListener(&m_listener);
-    all.NotifyNight(true);
+    all.NotifySunrise();
+    all.NotifySunset();
     all.NotifyMonitoringState(false);
     all.NotifyMonitoringState(true);
     all.NotifyMonitoringState(true);
-    EXPECT_EQ(m_listener.Take(), "tunnel; light; sunrise; sunset; sunset; on; ");
+    EXPECT_EQ(m_listener.Take(), "tunnel; light; sunrise; sunset; on; ");
     EXPECT_EQ(all.GetLookAhead(), 300);
 
     const struct {
