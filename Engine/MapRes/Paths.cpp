@@ -1,38 +1,17 @@
 #include "Engine/MapRes/Paths.h"
 
 #include <algorithm>
-#include <bit>
-#include <utility>
 
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/MapRes/Link.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Numbers.h"
 
 namespace {
 
 constexpr int32_t kWaypointIcon = 88;
 constexpr int32_t kIconSize = 48;
-
-// Map units between two points that are worth drawing: some pixels from far away. It changes in steps, so that a flight
-// seldom loads anything anew.
-int32_t GetPointSpacing(float altitude) {
-    constexpr float kFarAway = 10000, kShare = 1.0f / 256;
-    return altitude > kFarAway ? z48Saturate<int32_t>(std::bit_floor(z48Saturate<uint32_t>(altitude * kShare))) : 0;
-}
-
-// The ends stay: there the pieces hang together.
-void ThinOut(z48std::vector<vec2i>& points, int32_t spacing) {
-    if (points.size() < 3) return;
-    size_t kept = 1;
-    for (size_t i = 1; i + 1 < points.size(); ++i) {
-        if ((points[i] - points[kept - 1]).GetLength() >= spacing) points[kept++] = points[i];
-    }
-    points[kept++] = points.back();
-    points.resize(kept);
-}
 
 recti GetIconBox(IMapView& view, const vec2i& waypoint) {
     return {view.GetRenderer().WorldToScreen(waypoint), kIconSize / 2, kIconSize / 2};
@@ -41,13 +20,14 @@ recti GetIconBox(IMapView& view, const vec2i& waypoint) {
 }  // namespace
 
 bool CPathBase::Culling(const IMapView& view) {
-    const int32_t spacing = GetPointSpacing(view.GetCameraAltitude());
+    constexpr float kFarAway = 10000;
+    const bool endsOnly = view.GetCameraAltitude() > kFarAway;
     const int32_t count = GetPieceCount();
     for (int32_t piece = 0; piece < count; ++piece) {
         const recti* box = GetPieceBox(piece);
         if (box && view.IsRectVisible(*box)) {
             m_visible.insert(piece);
-            if (LoadPiece(piece, spacing)) continue;
+            if (LoadPiece(piece, endsOnly)) continue;
             Z48_RAISE(excFileRead, 0);
             Z48_LOG(Error, "Error accessing path link");
             ReleasePiece(piece);
@@ -127,16 +107,17 @@ CCoordinatesPath::CCoordinatesPath(const z48Api::IList<z48Api::ICoordinates>& po
     }
 }
 
-bool CPositionStreamPath::LoadPiece(int32_t piece, int32_t spacing) {
+bool CPositionStreamPath::LoadPiece(int32_t piece, bool endsOnly) {
     const auto known = m_pieces.find(piece);
-    if (known != m_pieces.end() && known->second.spacing <= spacing) {
-        if (std::exchange(known->second.spacing, spacing) != spacing) ThinOut(known->second.points, spacing);
+    if (known != m_pieces.end() && known->second.endsOnly == endsOnly) return true;
+    if (known != m_pieces.end() && endsOnly) {
+        auto& points = known->second.points;
+        if (points.size() > 2) points.erase(points.begin() + 1, points.end() - 1);
+        known->second.endsOnly = true;
         return true;
     }
-    TPiece loaded = {.points = {}, .spacing = spacing, .isGrowing = piece == GetPieceCount() - 1};
-    const recti* box = GetPieceBox(piece);
-    if (!m_track.GetChunkPoints(piece, loaded.points, box && box->FitsIn(spacing, spacing))) return false;
-    ThinOut(loaded.points, spacing);
+    TPiece loaded = {.points = {}, .endsOnly = endsOnly, .isGrowing = piece == GetPieceCount() - 1};
+    if (!m_track.GetChunkPoints(piece, loaded.points, endsOnly)) return false;
     m_pieces[piece] = std::move(loaded);
     return true;
 }

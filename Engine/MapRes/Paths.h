@@ -30,8 +30,8 @@ protected:
     virtual int32_t GetPieceCount() = 0;
     // Null when it has none: it is not shown then.
     virtual const recti* GetPieceBox(int32_t piece) = 0;
-    // Also called for one that is loaded. Points that are nearer to the one before need not be there.
-    virtual bool LoadPiece(int32_t piece, int32_t spacing) = 0;
+    // Also called for one that is loaded. Far away its ends are enough.
+    virtual bool LoadPiece(int32_t piece, bool endsOnly) = 0;
     virtual void ReleasePiece(int32_t piece) = 0;
     virtual std::span<const vec2i> GetPoints(int32_t piece) const = 0;
     virtual std::span<const vec2i> GetWaypoints() const { return {}; }
@@ -54,7 +54,7 @@ public:
 private:
     int32_t GetPieceCount() override { return 1; }
     const recti* GetPieceBox(int32_t) override { return m_points.empty() ? nullptr : &m_envelope; }
-    bool LoadPiece(int32_t, int32_t) override { return true; }
+    bool LoadPiece(int32_t, bool) override { return true; }
     void ReleasePiece(int32_t) override {}
     std::span<const vec2i> GetPoints(int32_t) const override { return m_points; }
     std::span<const vec2i> GetWaypoints() const override { return m_waypoints; }
@@ -90,13 +90,13 @@ public:
 private:
     struct TPiece {
         z48std::vector<vec2i> points;
-        int32_t spacing = 0;
+        bool endsOnly = false;
         bool isGrowing = false;
     };
 
     int32_t GetPieceCount() override { return m_track.GetChunkCount(); }
     const recti* GetPieceBox(int32_t piece) override { return m_track.GetChunkBox(piece); }
-    bool LoadPiece(int32_t piece, int32_t spacing) override;
+    bool LoadPiece(int32_t piece, bool endsOnly) override;
     void ReleasePiece(int32_t piece) override { m_pieces.erase(piece); }
     std::span<const vec2i> GetPoints(int32_t piece) const override;
     void OnTrackChanged() override;

@@ -1,7 +1,5 @@
 #include "native/Routing/AnimationManager.h"
 
-#include <algorithm>
-
 #include "Engine/Api/GeographicArea.h"
 #include "Engine/Api/MapDrawing.h"
 #include "Engine/Api/QualifiedCoordinates.h"
@@ -64,11 +62,7 @@ void AnimationManager::FlyToWholeRoute() {
         BRIDGE_LOG("AnimationManager::RoutingAnimationStep2(): pIRouteList is NULL");
         return;
     }
-    // The flags at the edge need room, too. On a low map that must not be all there is.
-    const TRect viewport = m_engine.GetMapRenderManager().GetViewport();
-    const int32_t margin = std::min(viewport.width / 10, viewport.height / 4);
-    const TRect inside = {margin, margin, viewport.width - 2 * margin, viewport.height - 2 * margin};
-    m_engine.GetMapService().CenterOnAreaInRect(*box, kLevelThatFits, inside, IMapService::TAnimation::Far, this);
+    m_engine.GetMapService().CenterOnArea(*box, kLevelThatFits, GetScreenCentre(), IMapService::TAnimation::Far, this);
 }
 
 void AnimationManager::DrawAlongRoute() {

@@ -28,17 +28,8 @@ void CRouteImpl::GetName(IString& name) const {
     ThrowIfOutOfMemory(name.Assign(CStringImpl(CRouteQueries(m_route).GetRouteSummaryText())));
 }
 
-// With its waypoints: those without a road lie beside the line.
 void CRouteImpl::GetBoundingBox(IRectangleGeographicArea& box) const {
-    const CRouteDrawingData* drawing = GetDrawing();
-    if (!drawing) return;
-    recti bounds = drawing->GetGeometry().GetBox();
-    CLandmarkList waypoints;
-    ThrowIfOutOfMemory(GetWaypoints(waypoints));
-    for (const ILandmark& waypoint : waypoints) {
-        bounds.ExtendByPoint(GeoCoordinatesToVec2i(waypoint.GetQualifiedCoordinates().GetCoordinates()));
-    }
-    SetMapBounds(box, bounds);
+    if (const CRouteDrawingData* drawing = GetDrawing()) SetMapBounds(box, drawing->GetGeometry().GetBox());
 }
 
 uint32_t CRouteImpl::GetRouteType() const {

@@ -16,10 +16,9 @@ class CTextureAtlas : public z48PHeapObject {
 public:
     static constexpr int32_t kDefaultSize = 512;
 
-    // No texture is made before the first cell is asked for. A device that refuses one so large gets a smaller one,
-    // which only begins again more often. The renderer must live longer.
+    // No texture is made before the first cell is asked for. The renderer must live longer.
     CTextureAtlas(CRenderer& renderer, TColorFormat format, int32_t width = kDefaultSize, int32_t height = kDefaultSize)
-        : m_renderer(renderer), m_format(format), m_largest(width, height) {}
+        : m_renderer(renderer), m_format(format), m_width(width), m_height(height) {}
     ~CTextureAtlas();
     CTextureAtlas(const CTextureAtlas&) = delete;
     CTextureAtlas& operator=(const CTextureAtlas&) = delete;
@@ -35,8 +34,8 @@ public:
     void ForgetTexture();
 
     uint32_t GetTexture() const { return m_texture; }  // kNoDeviceObject before the first cell
-    int32_t GetWidth() const { return m_size.x; }
-    int32_t GetHeight() const { return m_size.y; }
+    int32_t GetWidth() const { return m_width; }
+    int32_t GetHeight() const { return m_height; }
     // The texture coordinates of the cell without its border: left, top, right, bottom.
     std::array<float, 4> ComputeAtlasTexCoords(const recti& cell, int32_t border) const;
 
@@ -45,10 +44,9 @@ private:
 
     CRenderer& m_renderer;
     TColorFormat m_format;
-    vec2i m_largest;
-    vec2i m_size = m_largest;
+    int32_t m_width;
+    int32_t m_height;
     uint32_t m_texture = kNoDeviceObject;
-    int64_t m_nextAttempt = 0;  // to make it
     // Where the next cell of the current row goes.
     int32_t m_x = 0;
     int32_t m_rowTop = 0;

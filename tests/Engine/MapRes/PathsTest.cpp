@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <tuple>
-
 #include "Engine/ApiImpl/Values/CoordinatesImpl.h"
 #include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/ApiImpl/Values/ListImpl.h"
@@ -22,7 +20,6 @@ public:
     const recti* GetChunkBox(int32_t chunk) override { return &boxes[chunk]; }
     bool GetChunkPoints(int32_t chunk, z48std::vector<vec2i>& points, bool endsOnly) override {
         ++reads;
-        readsEndsOnly = endsOnly;
         for (int32_t i = 0; i < 10; i += endsOnly ? 9 : 1) points.push_back({chunk * 100 + i * 11, 0});
         return !damaged;
     }
@@ -32,7 +29,6 @@ public:
     std::vector<recti> boxes = {{0, 0, 99, 1}, {100, 0, 199, 1}, {200, 0, 299, 1}};
     ITrackListener* listener = nullptr;
     int32_t reads = 0;
-    bool readsEndsOnly = false;
     bool damaged = false;
 };
 
@@ -91,20 +87,6 @@ TEST_F(Paths, TracksAreLoadedWhereTheyAreSeen) {
     m_view.visible = {0, 0, 250, 10};
     EXPECT_FALSE(list.CullPaths(m_view));
     EXPECT_EQ(m_log.Count("Error accessing path link"), 1u);
-}
-
-// Of a walk with few fixes they would be hours apart.
-TEST_F(Paths, FromAfarTheEndsOfAPieceAreEnoughWhereItIsSmall) {
-    m_view.visible = {0, 0, 10'000, 10};
-    for (const auto& [altitude, width, endsOnly] :
-         {std::tuple(5000, 10, false), {50'000, 100, true}, {50'000, 5000, false}}) {
-        TestTrack track;
-        track.boxes = {{0, 0, width, 1}};
-        CPositionStreamPath path(track);
-        m_view.altitude = static_cast<float>(altitude);
-        ASSERT_TRUE(path.Culling(m_view));
-        EXPECT_EQ(track.readsEndsOnly, endsOnly) << altitude << " " << width;
-    }
 }
 
 TEST_F(Paths, WaypointsKeepLabelsAway) {

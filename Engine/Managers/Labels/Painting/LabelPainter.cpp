@@ -7,26 +7,6 @@
 #include "Icon/Icon_Impl.h"
 #include "Platform/Core/ScopeExit.h"
 
-namespace {
-
-// The number of a pin goes with it when a later one covers it: texts are painted after all icons, and would stand on
-// the later one. The point below a pin hides next to nothing.
-template <class F>
-bool IsOnCoveredIcon(const CPlacedLabels& labels, const CPlacedLabels::TPart<CPlacedLabels::TText>& text, F isPainted) {
-    const CPlacedLabels::TParts<CPlacedLabels::TIcon>& icons = labels.GetIcons();
-    const auto getLabel = [](const auto& icon) { return icon.label; };
-    const auto own = std::ranges::lower_bound(icons, text.label, {}, getLabel);
-    const auto later = std::ranges::upper_bound(icons, text.label, {}, getLabel);
-    const auto isUnder = [&](const auto& icon) {
-        return icon.box.Contains(text.at) && text.at.y - icon.box.minY <= icon.box.GetWidth();
-    };
-    return std::any_of(own, later, isUnder) && std::any_of(later, icons.end(), [&](const auto& icon) {
-               return isUnder(icon) && isPainted(labels.GetLabels()[icon.label]);
-           });
-}
-
-}  // namespace
-
 CLabelPainter::CLabelPainter(CRenderer& renderer) : m_renderer(renderer) {
     m_renderer.RegisterObserver(this);
 }
@@ -95,9 +75,7 @@ void CLabelPainter::DrawCachedLabels(const CPlacedLabels& labels, ELayer layer) 
     forEach(labels.GetIcons(), [this](const auto& icon) { DrawIcon(icon); });
     m_atlas.EndAtlasBatch();
     fonts->BeginGlyphBatch();
-    forEach(labels.GetTexts(), [&](const auto& text) {
-        if (!IsOnCoveredIcon(labels, text, isPainted)) DrawText(text, labels.GetText(text));
-    });
+    forEach(labels.GetTexts(), [&](const auto& text) { DrawText(text, labels.GetText(text)); });
 }
 
 void CLabelPainter::DrawShape(const CPlacedLabels::TShape& shape) {

@@ -85,14 +85,6 @@ TEST_F(RouteObjects, LegsAndTurnsAddUpToTheRoute) {
     EXPECT_EQ(time, GetRoute().GetDuration());
 }
 
-TEST_F(RouteObjects, ItsBoxHoldsADestinationWithoutARoad) {
-    constexpr TestRouting::TPlace kField{2560, 4200}, kJustBeforeIt{2560, 4190};
-    ASSERT_EQ(m_routing->Calculate({TestRouting::kStation, kField}), KNoError);
-    CRectangleGeographicArea box;
-    GetRoute().GetBoundingBox(box);
-    EXPECT_TRUE(box.Contains(kJustBeforeIt.ToCoordinates()));
-}
-
 TEST_F(RouteObjects, WaypointsAreNamedAfterTheirStreets) {
     CLandmarkList waypoints;
     ASSERT_EQ(GetRoute().GetWaypoints(waypoints), KNoError);

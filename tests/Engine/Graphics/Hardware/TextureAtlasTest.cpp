@@ -1,6 +1,5 @@
 #include "Engine/Graphics/Hardware/TextureAtlas.h"
 
-#include <GLES/gl.h>
 #include <gtest/gtest.h>
 
 #include "tests/support/Engine/TestRenderer.h"
@@ -40,19 +39,4 @@ TEST_F(TextureAtlas, PlacesCellsRowByRow) {
     EXPECT_TRUE(page.AllocRect(5, 5, cell));
     EXPECT_EQ(cell, recti(0, 0, 5, 5));
     EXPECT_NE(page.GetTexture(), kNoDeviceObject);
-}
-
-TEST_F(TextureAtlas, IsSmallerOnADeviceThatRefusesALargeOne) {
-    GLint most = 0;
-    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &most);
-    CTextureAtlas page(m_renderer, TColorFormat::Alpha8, 2 * most, 256);
-    recti cell;
-    EXPECT_FALSE(page.AllocRect(most + 1, 5, cell));
-    EXPECT_TRUE(page.AllocRect(most, 128, cell));
-    EXPECT_EQ(page.ComputeAtlasTexCoords(cell, 0), (std::array<float, 4>{0, 0, 1, 1}));
-
-    CTextureAtlas none(m_renderer, TColorFormat::Alpha8, 4 * most, 256);
-    for (int32_t i = 0; i < 3; ++i) EXPECT_FALSE(none.AllocRect(5, 5, cell));
-    EXPECT_EQ(none.GetWidth(), 4 * most) << "another time it may be had";
-    EXPECT_EQ(m_log.Count("The device refuses a texture"), 2u) << "once for each page, not for each cell";
 }

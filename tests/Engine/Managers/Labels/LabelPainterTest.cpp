@@ -116,42 +116,4 @@ TEST(LabelSymbols, KeepTheirPicturesWhenTheAtlasRunsFull) {
     }
 }
 
-// Start and end of a round trip have pins on one spot.
-TEST(LabelSymbols, ANumberDoesNotShowThroughThePinAboveIt) {
-    constexpr int32_t kShield = 360, kSide = 64;
-    TestPhone phone;
-    ASSERT_EQ(phone.Start(), z48Api::KNoError);
-    GlSurface surface(2 * kSide, kSide);
-    TestScene scene(surface);
-    COpenGLRenderer renderer(scene);
-    renderer.SetViewport(0, 0, {2 * kSide, kSide}, {2 * kSide, kSide});
-    ASSERT_TRUE(renderer.InitRenderingAPI());
-    CLabelPainter painter(renderer);
-    ASSERT_TRUE(painter.Init());
-
-    // One pin above the other, of which the lower one has a number or none.
-    const auto draw = [&](int32_t distance, z48PWTextRef number) {
-        CPlacedLabels labels;
-        for (const int32_t x : {0, distance}) {
-            const recti box = recti(0, 0, kSide, kSide) + vec2i(x, 0);
-            labels.Begin({});
-            labels.Add(CPlacedLabels::TIcon{kShield, box, kSide});
-            if (x == 0) {
-                labels.Add({.at = box.GetCenter(),
-                            .direction = {1, 0},
-                            .color = z48MakeRgba(255, 0, 0),
-                            .halo = {},
-                            .fontSize = 30},
-                           number);
-            }
-        }
-        renderer.BeginFrame();
-        painter.DrawCachedLabels(labels, CLabelPainter::ELayer::Usual);
-        renderer.EndFrame();
-        return surface.Read();
-    };
-    EXPECT_EQ(draw(4, u"6"), draw(4, u""));
-    EXPECT_NE(draw(kSide, u"6"), draw(kSide, u"")) << "beside it the number stays";
-}
-
 }  // namespace

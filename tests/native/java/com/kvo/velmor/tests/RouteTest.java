@@ -19,7 +19,7 @@ class RouteTest extends TownSuite {
     private static final Position STATION = at(-605, 650), SLOPE = at(1150, -190), OBERLORN = at(2560, 2222),
                                   SEEWIL = at(1190, -3240), HARBOUR = at(260, -450);
     private static final int CANCELLED = 3, NOT_SUPPORTED = 4, BAD_ARGUMENT = 15, NO_ROUTE = 19, OFFLINE = 25;
-    private static final int FLAGS = 2, START = 0, ARRIVAL = 2, FLAG_SIZE = 30;
+    private static final int FLAGS = 2, START = 0, ARRIVAL = 2;
 
     private Routes routes;
 
@@ -84,8 +84,7 @@ class RouteTest extends TownSuite {
         int[] bare = phone.settle();
         for (Position place : List.of(STATION, SLOPE, OBERLORN)) {
             var point = phone.toPoint(place);
-            check(point.x() > 0 && point.x() < WIDTH - FLAG_SIZE && point.y() > FLAG_SIZE && point.y() < HEIGHT,
-                    "its flag is cut off at " + point);
+            check(point.x() > 0 && point.x() < WIDTH && point.y() > 0 && point.y() < HEIGHT, "it is at " + point);
         }
         routes.animate(Routes.ALONG_ROUTE);
         check(getDifference(phone.settle(), bare) > 0.01, "no route is drawn");
@@ -97,17 +96,6 @@ class RouteTest extends TownSuite {
         routes.animate(Routes.TO_DEPARTURE);
         expectAt(STATION, CENTER);
         expect(Native.VelmorGetZoomLevel(), 2, "the zoom level at the departure");
-    }
-
-    @Test
-    void aWholeRouteFillsAlsoALowMap() {
-        final int height = WIDTH / 6;
-        phone.showMap(WIDTH, height);
-        expect(routes.drive(STATION, SEEWIL), 0, "the result");
-        routes.animate(Routes.TO_WHOLE_ROUTE);
-        phone.settle();
-        int shown = phone.toPoint(SEEWIL).y() - phone.toPoint(STATION).y();
-        check(shown > height / 3 && shown < height, shown + " of " + height + " pixels show it");
     }
 
     @Test
