@@ -68,7 +68,6 @@ void CGpsSys::TakeSimulatedFix(const TAdvancedLocation& simulated) {
 bool CGpsSys::TakeFix() {
     if (m_positionSource->GetStatus() != TStatus::OutOfService && m_positionSource) {
         SetFromPosition(m_location, m_positionSource->GetPosition());
-        m_missingMotion.AddTo(m_location);
         if (m_positionSource) m_guidance->SetGpsSourceKind(m_positionSource->GetLookAheadTime());
         m_location.compass = TAdvancedLocation().compass;
         if (m_compassState == TCompassState::Active) {

@@ -11,7 +11,6 @@
 #include "Engine/Api/Position.h"
 #include "Engine/ApiImpl/Values/AdvancedLocation.h"
 #include "Engine/Gps/ChinaOffset.h"
-#include "Engine/Gps/MissingMotion.h"
 #include "Platform/Core/Z48MemMgr.h"
 #include "Platform/Geometry/Vector2.h"
 
@@ -87,7 +86,6 @@ private:
     IGpsGuidance* m_guidance = nullptr;
 
     Z48::TAdvancedLocation m_location;
-    CMissingMotion m_missingMotion;
     CChinaOffset m_chinaOffset;
     std::unique_ptr<CTrackLog> m_trackLog;  // null when there is none
 };

@@ -46,13 +46,6 @@ void SetMotion(TAdvancedLocation& location, const z48Api::IPosition& position) {
     location.speed = location.hasSpeed ? std::clamp(speed, 0.0f, kFastest) : 0;
 }
 
-// Some phones hand over positions of the network like those of the satellites. No satellites leave one so far astray.
-EMethod GetMethod(const z48Api::IPosition& position, float accuracy) {
-    constexpr float kOfSatellites = 200;
-    const bool isOfNetwork = position.GetNumberOfSatellitesUsed() == 0 && accuracy > kOfSatellites;
-    return isOfNetwork && position.GetMethod() == EMethod::Satellite ? EMethod::NetworkCell : position.GetMethod();
-}
-
 // Some phones tell only how good the fix is.
 int32_t EstimateSatellites(float accuracy) {
     if (accuracy <= 10) return 9;
@@ -108,6 +101,6 @@ void SetFromPosition(TAdvancedLocation& location, const z48Api::IPosition& posit
         location.satellitesUsed = EstimateSatellites(location.horizontalAccuracy);
     }
     location.isValid = isAccuracyKnown || location.satellitesUsed >= kSatellitesForTwoDimensions;
-    SetKind(location, GetMethod(position, location.horizontalAccuracy));
+    SetKind(location, position.GetMethod());
     SetSatellites(location, position.GetSatellites());
 }

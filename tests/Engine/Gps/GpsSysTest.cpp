@@ -66,18 +66,15 @@ protected:
 
 TEST_F(Gps, KnowsHowGoodAFixIs) {
     using EDimension = TAdvancedLocation::EDimension;
-    using EKind = TAdvancedLocation::EKind;
     const struct {
         double accuracy;
         int32_t satellites;
         bool isValid;
         int32_t estimated;
         EDimension dimension;
-        EKind kind = EKind::Satellite;
-    } cases[] = {{-1, 2, false, 2, EDimension::Two},   {-1, 3, true, 3, EDimension::Two},
-                 {-1, 4, true, 4, EDimension::Three},  {25, 0, true, 7, EDimension::Three},
-                 {10, 0, true, 9, EDimension::Three},  {150, 0, true, 3, EDimension::Two},
-                 {500, 4, true, 4, EDimension::Three}, {500, 0, true, 3, EDimension::None, EKind::NetworkCell}};
+    } cases[] = {{-1, 2, false, 2, EDimension::Two},  {-1, 3, true, 3, EDimension::Two},
+                 {-1, 4, true, 4, EDimension::Three}, {25, 0, true, 7, EDimension::Three},
+                 {10, 0, true, 9, EDimension::Three}, {500, 0, true, 3, EDimension::Two}};
     for (const auto& each : cases) {
         CPositionImpl position = MakePosition(46.86, 7.2, each.accuracy);
         position.satellitesUsed = each.satellites;
@@ -85,7 +82,6 @@ TEST_F(Gps, KnowsHowGoodAFixIs) {
         EXPECT_EQ(fix.isValid, each.isValid) << each.accuracy << ' ' << each.satellites;
         EXPECT_EQ(fix.satellitesUsed, each.estimated);
         EXPECT_EQ(fix.dimension, each.dimension);
-        EXPECT_EQ(fix.kind, each.kind) << each.accuracy << ' ' << each.satellites;
     }
 }
 
@@ -100,36 +96,6 @@ TEST_F(Gps, BringsEachNumberIntoItsRange) {
     EXPECT_EQ(Take(position).kind, TAdvancedLocation::EKind::NetworkWifi);
     EXPECT_EQ(m_guidance.last.speed, 0);
     EXPECT_FALSE(m_guidance.last.hasSpeed || m_guidance.last.hasCourse);
-}
-
-TEST_F(Gps, MeasuresTheMotionThatTheReceiverDoesNotTell) {
-    double north = 46.86;
-    int64_t ms = 1'700'000'000'000;
-    bool tellsSpeed = false;
-    const auto drive = [&](double metres, int32_t seconds, double accuracy) {
-        for (int32_t i = 0; i < seconds; ++i) {
-            CPositionImpl position = MakePosition(north += metres / 111'195, 7.2, accuracy);
-            position.hasSpeed = tellsSpeed;
-            position.speed = metres;
-            position.fixTime.SetTimeMs(ms += 1000);
-            position.satelliteTime.SetTimeMs(ms);
-            for (int32_t frame = 0; frame < 3; ++frame) Take(position);
-        }
-        return m_guidance.last;
-    };
-    const TAdvancedLocation driving = drive(-10, 5, 8);
-    EXPECT_TRUE(driving.hasSpeed && driving.hasCourse);
-    EXPECT_NEAR(driving.speed, 10, 0.1);
-    EXPECT_NEAR(driving.course, 180, 1);
-    const TAdvancedLocation standing = drive(0, 9, 8);
-    EXPECT_TRUE(standing.hasSpeed && !standing.hasCourse);
-    EXPECT_EQ(standing.speed, 0);
-    EXPECT_FALSE(drive(5000, 1, 8).speed > 0) << "another place";
-    EXPECT_FALSE(drive(10, 5, 60).hasSpeed) << "a guess";
-    tellsSpeed = true;
-    drive(10, 5, 8);
-    tellsSpeed = false;
-    EXPECT_FALSE(drive(0, 9, 8).hasSpeed) << "in a tunnel";
 }
 
 TEST_F(Gps, NoSenselessNumberReachesGuidance) {

@@ -27,7 +27,6 @@ void CSmoother::Reset() {
     m_motion.lastWeakFix = z48PClock::Steady();
     m_storedHeading.reset();
     m_frozenFixes.Reset();
-    m_reflections.Reset();
     m_walkingFilter.Reset();
     m_bridge.Reset();
     m_lastGoodSpeed = kLikelySpeed;
@@ -82,7 +81,6 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
     if (in.satellitesUsed < kFewestSatellites) in.isValid = false;
     m_interval.Note(in, IsWalkWanted());
     if (m_frozenFixes.IsFrozen(in, m_interval.GetPatienceMs())) in.isValid = false;
-    CorrectReflection(in, guidance);
     m_lastInput = in;
     BridgeGap(in, guidance);
     m_partners.info->motion.fixSeconds = m_bridge.IsOn() ? 1 : m_interval.GetSeconds();
@@ -104,15 +102,6 @@ bool CSmoother::Process(TGpsPositionEx& out, TGpsPositionEx& in, const TGuidance
     }
     ApplyLookAhead(out);
     return isNew;
-}
-
-// Only along a route there is something to hold on to.
-void CSmoother::CorrectReflection(TGpsPositionEx& fix, const TGuidanceNow& guidance) {
-    constexpr int32_t kOnRoad = 25;  // metres
-    if (IsWalkWanted() || fix.kind == TGpsPositionEx::EKind::Emulator) return m_reflections.Reset();
-    const bool isOnRoad = guidance.state == ENavigationState::OnRoute && m_matcher.IsMatched() &&
-                          m_partners.info->match.current.distance < kOnRoad;
-    m_reflections.Correct(fix, isOnRoad);
 }
 
 bool CSmoother::ProcessNewFix(const TGpsPositionEx& fix, const TGuidanceNow& guidance) {

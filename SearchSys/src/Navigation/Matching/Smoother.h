@@ -15,7 +15,6 @@
 #include "SearchSys/src/Navigation/Matching/GapBridge.h"
 #include "SearchSys/src/Navigation/Matching/MapMatcher.h"
 #include "SearchSys/src/Navigation/Matching/PositionMarker.h"
-#include "SearchSys/src/Navigation/Matching/Reflections.h"
 #include "SearchSys/src/Navigation/Matching/RoadNames.h"
 #include "SearchSys/src/Navigation/Matching/SlowMotion.h"
 #include "SearchSys/src/Navigation/Matching/SmoothedValue.h"
@@ -114,7 +113,6 @@ public:
 private:
     // --- The steps of Process
 
-    void CorrectReflection(TGpsPositionEx& fix, const TGuidanceNow& guidance);
     void BridgeGap(TGpsPositionEx& fix, const TGuidanceNow& guidance);
     void MakeEGPSFix(TGpsPositionEx& fix);
     // Whether it was a new one.
@@ -151,7 +149,6 @@ private:
     std::optional<double> m_storedHeading;  // for a vehicle that is too slow to have one
     CFixInterval m_interval;
     CFrozenFixes m_frozenFixes;
-    CReflections m_reflections;
     TSlowMotionHistory m_slowMotion;
     CWalkingFilter m_walkingFilter;
 

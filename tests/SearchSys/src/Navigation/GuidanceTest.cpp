@@ -1253,33 +1253,6 @@ TEST_F(Guidance, DoesNotArriveInTheNextStreet) {
     EXPECT_THAT(drive.reached, IsEmpty()) << drive.Tell();
 }
 
-// Between high houses the fixes leap to the next street and back.
-TEST_F(Guidance, StaysOnTheRoadWhileTheFixesLeap) {
-    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900; 0,0 60,0; 60,0 60,900; 0,900 60,900; 0,900 0,1500");
-    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    constexpr double kMetresPerSecond = 10;
-    for (const bool isBack : {true, false}) {
-        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 1400})});
-        drive.Follow({at(0, -500), at(0, 200)}, kMetresPerSecond * 3.6);
-        for (double north = 200; north < 600; north += kMetresPerSecond) {
-            const bool isAside = north < 300 || !isBack;
-            drive.Fix(at(isAside ? 60 : 0, north), kMetresPerSecond * 3.6, 0);
-        }
-        EXPECT_EQ(drive.recalculations == 0, isBack) << drive.Tell();
-    }
-}
-
-// He turns into it before he gets to the end of the route, and no map has its ways.
-TEST_F(Guidance, ArrivesInTheCarPark) {
-    const SketchedRoute sketch("0,-900 0,0; 0,0 0,900");
-    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({90, 100})});
-    drive.Follow({at(0, -700), at(0, 55)}, 50);
-    drive.Follow({at(0, 55), at(20, 60), at(60, 90)}, 15);
-    for (int32_t i = 0; i < 10; ++i) drive.Fix(at(60, 90), 0, 45);
-    EXPECT_THAT(drive.reached, ElementsAre(0)) << drive.Tell();
-}
-
 // The destination lies a little way behind, and further on round the block.
 TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     SketchedRoute sketch("0,0 0,300; 0,300 300,300; 300,300 300,0; 300,0 0,0");
