@@ -17,22 +17,12 @@
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/Retry.h"
 #include "Platform/Internet/TrafficCounter.h"
 #include "Platform/Time/Chronometer.h"
-#include "Platform/Time/Clock.h"
 
 namespace {
 
 constexpr uint32_t kUpdatePeriodMs = 5;
-
-// Nothing else would draw a map anew that rests, and the card may have been out of reach for a moment only. One that is
-// damaged costs a frame a minute in the end.
-void PlanRetry(CSceneView& view, bool hasGaps, bool isRetry) {
-    constexpr int64_t kFirstPause = z48PTime::kPerSecond, kLongestPause = 60 * z48PTime::kPerSecond;
-    view.retryPause = !hasGaps ? 0 : isRetry ? std::min(2 * view.retryPause, kLongestPause) : kFirstPause;
-    view.retryTime = z48PClock::Steady() + view.retryPause;
-}
 
 }  // namespace
 
@@ -142,16 +132,11 @@ bool CEngine::UpdateView(CSceneView& view, bool fromTimer) {
         view.redraw = true;
         view.SetDrawLevel(EDrawLevel::Light);
     }
-    const bool isRetry = view.retryPause > 0 && z48PClock::Steady() >= view.retryTime;
-    if (isRetry) view.RequestUpdate(SU_ALL);
     if (!view.redraw) return false;
 
-    const bool hasNewPosition = view.pendingUpdates & SU_POSITION, isFull = view.pendingUpdates & SU_FULL;
-    const uint32_t refusals = z48PRetry::CountRefusals();
+    const bool hasNewPosition = view.pendingUpdates & SU_POSITION;
     const bool isComplete = view.Update(fromTimer);
     if (view.drawLevel != EDrawLevel::None && view.owner.IsRendering()) DrawFrame(view, isComplete);
-    const bool hasGaps = z48PRetry::CountRefusals() != refusals;
-    if (isFull || (hasGaps && view.retryPause == 0)) PlanRetry(view, hasGaps, isRetry);
     return !hasNewPosition;
 }
 

@@ -40,7 +40,10 @@ const uint8_t* CCachedFileStream::GetChunk(const TFilePart& from, int64_t chunk,
         entry->data = {};
     }
     TChunk& held = entry->data;
-    if (!held.reading.IsDue()) return nullptr;
+    if (!held.reading.IsDue()) {
+        z48PRetry::NoteRefusal();
+        return nullptr;
+    }
     const bool isRead = held.reading.Try([&] {
         // To the end of the file, not of the part: other parts share the chunk.
         const bool found = from.file->Seek(chunk * kChunkSize, z48PStream::Begin);

@@ -21,13 +21,8 @@ public:
 
     // The last attempt has failed for a cause that may pass.
     bool IsPending() const { return m_next != kNone; }
-    // After one that has kept a frame waiting, a while goes by. Whoever asks in that time is refused, too: a view that
-    // is new has to come again for what it lacks.
-    bool IsDue() const {
-        const bool isDue = !IsPending() || z48PClock::Steady() >= m_next;
-        if (!isDue) NoteRefusal();
-        return isDue;
-    }
+    // After one that has kept a frame waiting, a while goes by.
+    bool IsDue() const { return !IsPending() || z48PClock::Steady() >= m_next; }
 
     // Answers what the attempt does: whether it has got what was wanted. What frames want by the hundred should not be
     // tried, and logged, in each of them; the pause is in microseconds.

@@ -62,7 +62,10 @@ z48PChunkMemory::TTable::TEntry* z48PChunkMemory::GetChunk(uint32_t index) {
 // One that has kept its reader waiting stays in the table, to tell when it is due again.
 bool z48PChunkMemory::Load(TTable::TEntry& entry) {
     z48PRetry& loading = entry.data.loading;
-    if (!loading.IsDue()) return false;
+    if (!loading.IsDue()) {
+        z48PRetry::NoteRefusal();
+        return false;
+    }
     if (loading.Try([&] { return LoadChunk(int64_t{entry.GetKey()} * m_chunkSize, GetBytes(entry)); })) return true;
     if (loading.IsDue()) m_table.Remove(entry);
     return false;

@@ -116,8 +116,6 @@ public:
     bool isPaced = false;     // while it is brought up to date for a frame of the timer
     bool isComplete = true;   // nothing that it shows is still to arrive
     bool hasAllTiles = true;  // of the current map, when they were last chosen
-    int64_t retryPause = 0;   // microseconds, when the card or memory has refused something to the last frame
-    int64_t retryTime = 0;    // of the steady clock: when that is asked for again
 
     // --- What the user does
     CViewGestures gestures;

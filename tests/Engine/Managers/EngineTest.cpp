@@ -9,7 +9,6 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
-#include "tests/support/LostSector.h"
 
 namespace {
 
@@ -34,58 +33,6 @@ TEST(EngineFrame, IsDrawnOnlyForAReasonAndNoFasterThanThePace) {
     map->RenderFrame();
     map->RenderFrame();
     EXPECT_EQ(map.listener.frames, 2);
-}
-
-// For a moment, or for good. Nobody touches the map meanwhile.
-TEST(EngineFrame, ComesAgainForWhatTheCardHasRefused) {
-    constexpr int32_t kMinute = 60'000 / TestMap::kFrameMs;
-    const struct {
-        const char* file;
-        int32_t level;
-        int64_t wait;  // for the card to tell that it can't read a sector
-    } kCases[] = {{"Data/Maps/Sample.cmap", TestMap::kTownLevel, 0}, {"Data/Res/WWM.mmd", 30, 1000}};
-    for (const auto& [file, level, wait] : kCases) {
-        TestMap map;
-        map.ShowTown(level);
-        const std::vector<uint32_t> whole = map.surface.Read();
-        std::optional<LostSector> lost(std::in_place, map.phone / file, 0, 10'000);
-        lost->MakeSlow(map.phone.clock, wait);
-        z48GetEngine()->OnMemoryRefused();  // all is read anew
-        map->RenderFrame();
-        EXPECT_GT(map.CountChangedPixels(whole), 1000) << file;
-        EXPECT_LT(CountFrames(map, 10 * kMinute), 20) << file << ": ever more seldom";
-        lost.reset();
-        CountFrames(map, kMinute + 25);
-        EXPECT_EQ(map.CountChangedPixels(whole), 0) << file;
-        EXPECT_EQ(CountFrames(map, 2 * kMinute), 0) << file;
-    }
-}
-
-// What is left alone for a while has refused nothing to this view yet.
-TEST(EngineFrame, ComesAgainForWhatTheCardHasRefusedToAnotherView) {
-    const struct {
-        const char* file;
-        int32_t level;
-        bool isTilted;
-    } kCases[] = {{"Data/Res/WWM.mmd", 30, false}, {"Data/Res/horz_d.stx", TestMap::kTownLevel, true}};
-    for (const auto& [file, level, isTilted] : kCases) {
-        TestMap map;
-        map.ShowTown(level);
-        std::optional<LostSector> lost(std::in_place, map.phone / file, 0, 10'000);
-        lost->MakeSlow(map.phone.clock, 1000);
-        // All is read anew, up to the horizon.
-        z48GetEngine()->OnMemoryRefused();
-        map.GetPreferences().Set3DViewAngle(0);
-        map.GetPreferences().Set3DMode(isTilted, false, nullptr);
-        map->RenderFrame();
-        lost.reset();
-        const std::vector<uint32_t> withGaps = map.surface.Read();
-        CSceneView& view = *z48GetSceneMgr()->GetView();
-        view.retryPause = 0;  // as that of a new one
-        view.RequestUpdate(SU_ALL);
-        CountFrames(map, 130'000 / TestMap::kFrameMs);
-        EXPECT_GT(map.CountChangedPixels(withGaps), 1000) << file;
-    }
 }
 
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {

@@ -52,9 +52,7 @@ TEST_F(Retry, WaitsAfterAnAttemptThatHasTakenLong) {
         const auto fail = [&] { return m_clock.AdvanceMs(duration), z48PRetry::NoteRefusal(), false; };
         EXPECT_FALSE(retry.Try(fail, leastPause));
         m_clock.AdvanceMs(pause - 1);
-        const uint32_t refusals = z48PRetry::CountRefusals();
         EXPECT_FALSE(retry.IsDue());
-        EXPECT_GT(z48PRetry::CountRefusals(), refusals) << "whoever asks has to come again, too";
         m_clock.AdvanceMs(1);
         EXPECT_TRUE(retry.IsDue());
     }
