@@ -74,7 +74,6 @@ void CAddressSearchObj::StartStep(EStage stage, const IString& text, uint16_t sc
         auto step = std::make_unique<CGuidedSearchObj>(m_host, m_site, GetPriority());
         if (!step->SetPreferences(m_preferences)) return KOutOfMemory;
         setUp(*step);
-        step->TakeLiterally();
         if (!step->Search(text, scenario)) return step->GetResult();
         step->Announce();
         step->Start();

@@ -140,11 +140,8 @@ void CAtomicSearchObj::BeginAtVehicle() {
     const IRouteGuidance* const guidance = m_engine.GetSceneMgr().GetRoutes().GetGuidance();
     CNavigationService* const routes = m_route.GetService();
     if (!guidance || !routes || !routes->GetGuidance().IsNavigated(m_route.GetRouteId())) return;
-    const std::optional<uint32_t> link = guidance->GetCurrentLinkIndex();
-    if (!link) return;
-    m_SearchInput.firstRouteLink = static_cast<int32_t>(*link);
-    const std::optional<IRouteGuidance::TMatch> match = guidance->GetMatchedLinkVertex();
-    if (match && match->link == *link) m_SearchInput.firstPlace = {match->road, match->place, match->segment};
+    if (const std::optional<uint32_t> link = guidance->GetCurrentLinkIndex())
+        m_SearchInput.firstRouteLink = static_cast<int32_t>(*link);
 }
 
 void CAtomicSearchObj::PrepareSearchInput(const TRequest& request) {

@@ -21,9 +21,6 @@ public:
     void SetAdminArea(const z48Api::IAdminArea& area) { m_choice.area.emplace().Assign(area); }
     void SetLandmark(const z48Api::ILandmark& landmark) { m_choice.landmark.emplace(landmark); }
 
-    // For names that are known, not typed.
-    void TakeLiterally() { m_SearchInput.isLiteral = true; }
-
     // The scenario is a sum of TSearchInput::EScenario.
     bool Search(const z48Api::IString& text, uint16_t scenario);
     bool SearchAreaAtPoint(const z48Api::ICoordinates& position);

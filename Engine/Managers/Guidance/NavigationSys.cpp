@@ -214,7 +214,7 @@ std::optional<uint32_t> CNavigationSys::GetCurrentLinkIndex() const {
 std::optional<CNavigationSys::TMatch> CNavigationSys::GetMatchedLinkVertex() const {
     const TLinkMapMatchInfo* const match = m_pGpsAndNav->GetMatchedLink();
     if (!match || match->pathLink == INT32_MAX) return std::nullopt;
-    return TMatch{match->pathLink, match->segment, match->link, match->projection};
+    return TMatch{match->pathLink, match->segment};
 }
 
 vec2i CNavigationSys::GetVehiclePosition() const {

@@ -279,8 +279,6 @@ z48PWTextRef CMapDB::FindNameVariant(z48PWTextRef text, int32_t* found, uint32_t
         const z48PWTextRef name = TakePart(variant.text, EMarkedPart::Only);
         TNameText form(name);
         NormalizeName(form, false);
-        // The index also knows "Queen's Road" as "queens".
-        if (form.Find(text) < 0) form.ReplaceAll(u" ", u"");
         if (form.Find(text) < 0) continue;
         if (found) *found = variant.language + 1;
         return name;

@@ -7,7 +7,6 @@
 
 #include "Platform/Geometry/Vector2.h"
 #include "Platform/Text/StringBaseW.h"
-#include "SearchSys/src/Common/MapRecords.h"
 
 class CBaseWaypoint;
 class CLayerMgr;
@@ -33,8 +32,6 @@ public:
     struct TMatch {
         uint32_t link = 0;
         int32_t segment = 0;
-        TLinkRef road{};
-        vec2i place{};  // map-relative
     };
 
     // Null when it has none.

@@ -50,7 +50,6 @@ struct TSearchInput {
     uint8_t order = 0;                                 // kNearestFirst, or 0 for the best ones first
     uint16_t scenario = TextForAreas | TextForPlaces;  // EScenario
     z48PWString text{};
-    bool isLiteral = false;  // no step looks for what the text may have been meant to be
 
     // Around which place, and in which rectangle. Both are given in absolute map units. In its copy the engine makes
     // them map-relative, and keeps the absolute place, from which the distances of results are measured.
@@ -58,16 +57,10 @@ struct TSearchInput {
     vec2i absolutePlace{};
     vec2i houseOrigin{};  // from which those of house numbers are
     // Along a route.
-    struct TPlaceOnLink {
-        TLinkRef link{};  // by which another route is noticed that has been calculated since
-        vec2i place;      // map-relative
-        int32_t segment = 0;
-    };
-    int32_t firstRouteLink = -1;               // the link of its path from which on is searched; -1: its start
-    std::optional<TPlaceOnLink> firstPlace{};  // on that link; none: all of it. The server knows only the link
-    int32_t routeMetres = -1;                  // for so many metres; -1: to its end
-    int32_t maxDistance = INT32_MAX;           // the largest number: the usual one for the type
-    recti rect{};                              // none without width or height
+    int32_t firstRouteLink = -1;      // the link of its path from which on is searched; -1: its start
+    int32_t routeMetres = -1;         // for so many metres; -1: to its end
+    int32_t maxDistance = INT32_MAX;  // the largest number: the usual one for the type
+    recti rect{};                     // none without width or height
 
     uint32_t resultMask = 255;                 // EResults
     int32_t matchType = 1;                     // what a reverse match looks for, a TMatchType

@@ -82,15 +82,6 @@ private:
     bool m_matches = false;
 };
 
-// "30-32" is a house that has both numbers. The parts of postcodes are seldom so near each other, but for those like
-// "90-101" and "30-032".
-bool IsHouseRange(const z48PWStringBase& text) {
-    constexpr int32_t kWidest = 20;
-    const int32_t dash = text.Find(u"-"), first = text.ToInt(), last = text.ToInt(dash + 1);
-    const bool isPostcode = dash == 2 && text.GetLength() == 6;
-    return !isPostcode && first > 0 && last > first && last - first <= kWidest;
-}
-
 // False when neither side has the number.
 bool MatchHouse(const TLinkRef& link, TLocAddressRecord& address, const z48PWStringBase& text, bool isExact) {
     const CHouseCheck left(address.left, text, !isExact), right(address.right, text, !isExact);
@@ -257,7 +248,7 @@ bool C3DFile::FindAlongLine(const TPoiSearchLinkData& line, TPoiStructLink& poi)
         poi.along = line.begin + line.distances[i] + z48PGeometry2D::GetDistance(a, foot);
         poi.leftSide = z48PGeometry2D::Between(a, b).Cross(z48PGeometry2D::Between(a, point)) < 0;
     }
-    return isNear;
+    return isNear && poi.along != 0;
 }
 
 bool C3DFile::GetTilePOIsAlongLink(TTileId tile, const TPoiSearchLinkData& line, size_t capacity,
@@ -325,9 +316,6 @@ void C3DFile::MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& addr
         }
         const bool isExact = hasDash || token.flags & TLocationSearchToken::IsExact;
         if (MatchHouse(link.link, address, text, isExact)) return;
-        if (!(token.flags & TLocationSearchToken::HasDash) || !IsHouseRange(token.text)) continue;
-        text.Format(u"%d", token.text.ToInt());
-        if (MatchHouse(link.link, address, text, false)) return;
     }
 }
 

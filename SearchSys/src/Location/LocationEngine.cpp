@@ -16,19 +16,6 @@
 #include "SearchSys/src/Location/Steps/StepSearch.h"
 #include "SearchSys/src/Location/Text/FullTextSearch.h"
 
-namespace {
-
-// Chinese and Japanese keyboards have digits and blanks as wide as the letters. Addresses are stored with plain ones.
-void NarrowDigitsAndBlanks(z48PWString& text) {
-    constexpr char16_t kWideBlank = 0x3000, kWideZero = 0xFF10;
-    for (char16_t& unit : text.Units()) {
-        if (unit == kWideBlank) unit = u' ';
-        if (unit >= kWideZero && unit <= kWideZero + 9) unit = static_cast<char16_t>(unit - kWideZero + u'0');
-    }
-}
-
-}  // namespace
-
 std::unique_ptr<CLocationEngine> CLocationEngine::Create() {
     return std::unique_ptr<CLocationEngine>(new CLocationEngine);
 }
@@ -88,9 +75,8 @@ void CLocationEngine::TakeRequest(const TSearchInput& input) {
         m_input.rect = {m_map->ToMapRelative(input.rect.GetMin()), m_map->ToMapRelative(input.rect.GetMax())};
     }
     if (m_input.text.GetLength() > kLongestText) m_input.text.SetLength(kLongestText - 1);
-    NarrowDigitsAndBlanks(m_input.text);
     const bool followsRoute = m_input.type == TSearchInput::AlongRoute && m_routing;
-    m_route = followsRoute ? GetRouteAhead(*m_routing, input) : TRouteAhead();
+    m_route = followsRoute ? GetRouteAhead(*m_routing, input.firstRouteLink, input.routeMetres) : TRouteAhead();
 }
 
 void CLocationEngine::Cancel() {

@@ -41,14 +41,13 @@ void AddWordsOf(const std::u16string& text, WordSet& words) {
             const std::u16string form = ToSearchForm(part);
             if (!form.empty()) words.insert(ToIndexWord(form));
             for (const std::u16string& word : SplitAtAny(form, u" ")) words.insert(ToIndexWord(word));
+            // "McDonald's" is typed "mcdonalds", too.
+            std::u16string joined = part;
+            if (std::erase_if(joined, [](char16_t unit) { return unit == u'\'' || unit == u'’'; }) > 0) {
+                const std::u16string joinedForm = ToSearchForm(joined);
+                if (!joinedForm.empty()) words.insert(ToIndexWord(joinedForm));
+            }
         }
-    }
-    // "McDonald's" is typed "mcdonalds", too, and "Coca-Cola" "cocacola".
-    constexpr std::u16string_view kMarks = u"'’-.";
-    for (std::u16string& part : SplitAtAny(text, u" <>;[](),/")) {
-        if (std::erase_if(part, [&](char16_t unit) { return kMarks.find(unit) != kMarks.npos; }) == 0) continue;
-        const std::u16string form = ToSearchForm(part);
-        if (!form.empty()) words.insert(ToIndexWord(form));
     }
     const size_t road = text.find_first_of(u"路街道");
     if (road != text.npos && text.ends_with(u'段')) {

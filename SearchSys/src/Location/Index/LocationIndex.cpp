@@ -1,72 +1,14 @@
 #include "SearchSys/src/Location/Index/LocationIndex.h"
 
 #include <algorithm>
-#include <array>
 
 #include "Platform/Core/Log.h"
 #include "Platform/Core/Numbers.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/Text/Folding.h"
-#include "SearchSys/src/Location/Words/NameParts.h"
-#include "SearchSys/src/Location/Words/SearchTokens.h"
-#include "SearchSys/src/Location/Words/Spellings.h"
 
 bool CLocationIndex::Find(z48PWTextRef word, bool exact, TLocIndexRange& range) {
     return m_context.map.SearchLocIndexTable(word, range, exact, false) || m_context.Fail(TAlgErrors::SearchFailed);
-}
-
-bool CLocationIndex::FindTyped(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges) {
-    ranges.clear();
-    if (m_context.input.WantsWholeWords()) return AddRange(word, exact, ranges);
-    z48PWString joined(word);
-    joined.ReplaceAll(u" ", u"");
-    for (const std::u16string_view form : Spellings::GetLongForms(joined)) {
-        const bool isBegun = form.starts_with(joined.View());
-        if (isBegun && !exact) continue;  // found anyway
-        const size_t known = ranges.size();
-        if (!AddRange(NameParts::Normalize(form), true, ranges)) return false;
-        // Or "S Street" would be lost behind all nearer "South Street".
-        if (isBegun && ranges.size() > known) ranges.back().word = z48PAString(joined);
-    }
-    return AddRange(word, exact, ranges) && (joined.View() == word.View() || AddRange(joined, exact, ranges)) &&
-           (!m_forgivesSlips || AddSlips(joined, ranges));
-}
-
-bool CLocationIndex::AddRange(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges) {
-    TLocIndexRange range;
-    if (!Find(word, exact, range)) return false;
-    if (range.last >= 0) ranges.push_back({range, z48PAString(word)});
-    return true;
-}
-
-// As many letters have to be right as leave few enough words to compare.
-bool CLocationIndex::AddSlips(std::u16string_view word, z48std::vector<TTypedRange>& ranges) {
-    constexpr size_t kLeastRight = 2;
-    constexpr int32_t kMostCompared = 1000;
-    if (word.size() <= kLeastRight || NameParts::IsIdeograph(word[0]) ||
-        word.find_first_of(u"0123456789") != word.npos) {
-        return true;
-    }
-    // A word that is cut may have been cut one letter earlier or later, were it not for the slip.
-    constexpr size_t kCut = TIndexWord::kLongest;
-    const auto isMeant = [&](std::u16string_view other) {
-        if (word.size() < kCut) return Spellings::IsOneSlipAway(word, other);
-        return std::ranges::any_of(std::array{kCut - 1, kCut, kCut + 1}, [&](size_t length) {
-            return Spellings::IsOneSlipAway(word, other.substr(0, length));
-        });
-    };
-    TLocIndexRange near;
-    size_t right = kLeastRight;
-    do {
-        if (right >= word.size()) return true;
-        if (!Find(word.substr(0, right++), false, near)) return false;
-    } while (near.last - near.first >= kMostCompared);
-    for (int32_t number = near.first; number <= near.last; ++number) {
-        TLocIndexEntry entry;
-        if (!m_context.GoesOn() || !ReadWholeEntry(number, entry)) return false;
-        if (isMeant(z48PWString{z48PATextRef(m_word)}.View())) ranges.push_back({{number, number}, m_word});
-    }
-    return true;
 }
 
 bool CLocationIndex::ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry) {

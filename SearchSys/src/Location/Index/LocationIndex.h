@@ -27,11 +27,6 @@ struct TLocIndexEntry {
     uint8_t nWordLength = 0;  // bytes of UTF-8
 };
 
-// Entries whose words begin with a typed one, or are another way to write it.
-struct TTypedRange : TLocIndexRange {
-    z48PAString word;  // what has been typed to its end, where an entry has no more than that
-};
-
 struct TOffsetItem {
     static constexpr uint8_t kNoPosition = 255;
 
@@ -54,10 +49,6 @@ public:
 
     // The entries of the word, or of all that begin with it.
     [[nodiscard]] bool Find(z48PWTextRef word, bool exact, TLocIndexRange& range);
-    // Also those of what it is short for, and without the marks in it: "mcdonald's" is written "McDonalds", too.
-    [[nodiscard]] bool FindTyped(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges);
-    // From then on also those of words from which it differs by one slip behind its beginning.
-    void ForgiveSlips(bool isOn) { m_forgivesSlips = isOn; }
     [[nodiscard]] bool ReadLocIndexEntry(int32_t number, TLocIndexEntry& entry);
     // Also one whose word is not meant for steps.
     [[nodiscard]] bool ReadWholeEntry(int32_t number, TLocIndexEntry& entry);
@@ -67,11 +58,7 @@ public:
     [[nodiscard]] bool FillOffsetList(z48PATextRef word, bool exact, z48std::vector<TLocationKey>& keys);
 
 private:
-    [[nodiscard]] bool AddRange(z48PWTextRef word, bool exact, z48std::vector<TTypedRange>& ranges);
-    [[nodiscard]] bool AddSlips(std::u16string_view word, z48std::vector<TTypedRange>& ranges);
-
     CSearchContext& m_context;
-    bool m_forgivesSlips = false;
     z48std::vector<uint8_t> m_coded;
     z48PAString m_word;
     bool m_isForSteps = false;

@@ -34,25 +34,8 @@ bool CAlongRouteSearch::Search() {
     return AddResults();
 }
 
-// Where the route comes nearest to a point shows only once it has left it behind. A corridor may be so wide that this
-// takes too long.
-bool CAlongRouteSearch::IsComplete() {
-    constexpr int32_t kFarthestLook = 2000;
-    constexpr size_t kMostLookedAt = 50000;
-    const size_t wanted = std::max<size_t>(m_context.input.maxResults, 1);
-    if (m_found.size() < wanted) {
-        m_lookedAt = 0;
-        return false;
-    }
-    z48std::vector<int32_t> ways;
-    for (const auto& [id, poi] : m_found) ways.push_back(poi.along);
-    const auto last = ways.begin() + static_cast<ptrdiff_t>(wanted) - 1;
-    std::ranges::nth_element(ways, last);
-    if (m_lookedAt > kMostLookedAt || m_travelled > *last + m_context.FromMetres(kFarthestLook)) return true;
-    return std::ranges::none_of(m_records, [&](const TPoiStructLink& poi) {
-        const auto found = m_found.find({poi.gridTile, poi.nodePosition});
-        return found != m_found.end() && found->second.along <= *last;
-    });
+bool CAlongRouteSearch::IsComplete() const {
+    return m_found.size() >= std::max<size_t>(m_context.input.maxResults, 1);
 }
 
 bool CAlongRouteSearch::SearchLink(const TLinkAhead& link) {
@@ -121,10 +104,8 @@ bool CAlongRouteSearch::ReadRecords(int32_t radius) {
         Z48_LOG(Error, "SearchPOIAlongRoute(): GetTilePOIs(%i) failed", tile.GetWord());
         return m_context.Fail(TAlgErrors::SearchFailed);
     }
-    m_lookedAt += m_records.size();
     std::erase_if(m_records, [&](const TPoiStructLink& poi) {
-        if (poi.along == 0 && m_context.input.firstPlace) m_behind[{poi.gridTile, poi.nodePosition}] = poi.distance;
-        return poi.along == 0 || !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
+        return !LocationKind::IsPoi(poi.type) || !m_wanted.Wants(poi.category) ||
                poi.category == TLocationData::kStreetCategory || !HasWords(poi);
     });
     return true;
@@ -155,14 +136,9 @@ void CAlongRouteSearch::TakeRecords(int32_t endOfLink) {
         if (poi.along == endOfLink) {
             KeepNearest(m_heldBack, poi);
         } else {
-            Take(poi);
+            KeepNearest(m_found, poi);
         }
     }
-}
-
-void CAlongRouteSearch::Take(const TPoiStructLink& poi) {
-    const auto behind = m_behind.find({poi.gridTile, poi.nodePosition});
-    if (behind == m_behind.end() || behind->second > poi.distance) KeepNearest(m_found, poi);
 }
 
 void CAlongRouteSearch::KeepNearest(TPois& pois, const TPoiStructLink& poi) {

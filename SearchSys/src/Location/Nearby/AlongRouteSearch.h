@@ -32,10 +32,9 @@ private:
     bool HasWords(const TPoiStructLink& poi);
     void MergeHeldBack();
     void TakeRecords(int32_t endOfLink);
-    void Take(const TPoiStructLink& poi);
     static void KeepNearest(TPois& pois, const TPoiStructLink& poi);
     z48PWString MakeText(const TPoiStructLink& poi);
-    bool IsComplete();
+    bool IsComplete() const;
     bool AddResults();
 
     CSearchContext& m_context;
@@ -50,8 +49,6 @@ private:
     z48std::vector<int32_t> m_lengths;  // up to each point
     z48std::vector<TPoiStructLink> m_records;
     TPois m_heldBack;
-    size_t m_lookedAt = 0;  // so many records since enough were found
     TPois m_found;
-    z48std::map<TPoiId, bool> m_haveWords;   // those of the search
-    z48std::map<TPoiId, uint32_t> m_behind;  // the vehicle, and how far from it
+    z48std::map<TPoiId, bool> m_haveWords;  // those of the search
 };

@@ -3,13 +3,12 @@
 
 #include <optional>
 
-#include "SearchSys/inc/Location/SearchInput.h"
 #include "SearchSys/src/Common/MapRecords.h"
 
 class CRoutingEngine;
 
 struct TLinkAhead {
-    // A waypoint or the vehicle, where only a part of the link lies ahead.
+    // A waypoint, where the route uses only a part of the link.
     struct TCut {
         vec2i place;  // map-relative
         int32_t segment = 0;
@@ -27,5 +26,5 @@ struct TLinkAhead {
 // In the order of travel.
 using TRouteAhead = z48std::vector<TLinkAhead>;
 
-// The part that the request names. Empty without a route.
-TRouteAhead GetRouteAhead(const CRoutingEngine& routing, const TSearchInput& input);
+// From that link of the path on, -1 for its start, and for so many metres, -1 for all. Empty without a route.
+TRouteAhead GetRouteAhead(const CRoutingEngine& routing, int32_t fromLink, int32_t metres);

@@ -64,13 +64,6 @@ private:
 
 }  // namespace
 
-// Of a postcode that is not there, any part would find others.
-std::span<const EReading> GetReadings(const TSearchInput& input) {
-    static constexpr EReading kAll[] = {EReading::Literal, EReading::Address, EReading::Mistyped};
-    const bool takesOnlyFirst = input.isLiteral || input.WantsWholeWords() || input.Has(TSearchInput::Postcodes);
-    return std::span(kAll).first(takesOnlyFirst ? 1 : std::size(kAll));
-}
-
 bool CStepTokens::SplitStepTokens(bool isForAreas) {
     m_text = m_context.input.text;
     m_list.clear();
@@ -140,14 +133,6 @@ void CStepTokens::AddToken(std::u16string_view piece, bool isCharacter) {
     if (isCharacter) token.flags |= Token::IsJoined;
     token.index = static_cast<uint16_t>(m_list.size());
     m_list.push_back(std::move(token));
-}
-
-bool CStepTokens::IsNumber(const TLocationSearchToken& token) {
-    constexpr std::u16string_view kRepeated[] = {u"bis", u"ter", u"quater"};
-    const std::u16string_view text = token.text.View();
-    if (text.empty() || !z48IsDigit(text[0])) return false;
-    const std::u16string_view suffix = text.substr(text.find_last_of(u"0123456789") + 1);
-    return suffix.size() <= 1 || std::ranges::find(kRepeated, suffix) != std::end(kRepeated);
 }
 
 // The address step lists all that there is for an empty word.

@@ -3,14 +3,6 @@
 
 #include "SearchSys/src/Location/SearchContext.h"
 
-// How a step reads its text. It begins with the first, and takes the next as long as it has found nothing.
-enum class EReading : uint8_t {
-    Literal,
-    Address,   // the number of a house is passed over, and a point of interest may be told by its street or town
-    Mistyped,  // the same with a slip in each word
-};
-std::span<const EReading> GetReadings(const TSearchInput& input);
-
 class CStepTokens {
 public:
     static constexpr size_t kMost = 20;
@@ -25,8 +17,6 @@ public:
     [[nodiscard]] bool SplitTaiwanAddress();
 
     std::span<const TLocationSearchToken> GetList() const { return m_list; }
-    // Whether it may be that of a house, such as "12a" or "12bis", but not "5th".
-    static bool IsNumber(const TLocationSearchToken& token);
     const z48PWString& GetText() const { return m_text; }
     bool HasIdeographs() const { return m_hasIdeographs; }
 

@@ -106,11 +106,12 @@ bool CCandidateFill::Sweep() {
     }
     const z48std::vector<TLocationSearchToken>& tokens = m_search.tokens.list;
     const auto step = std::max(10 / static_cast<int32_t>(tokens.size()) / (m_search.cj.areRulesApplied ? 5 : 1), 1);
+    m_inserts = true;
     for (m_number = 0; m_number < tokens.size() && !m_isFull; ++m_number) {
         m_token = &tokens[m_number];
         if (m_token->hits == 0) continue;
-        m_inserts = m_number < m_search.leaders;
         if (!ReadToken()) return false;
+        m_inserts = false;
         m_context.progress.ReportProgress(8 + (m_number + 1) * step);
     }
     return true;
@@ -146,7 +147,7 @@ bool CCandidateFill::ReadList(const CTokenHits::TList& list) {
         if (endsWithBaseNames && !item.isBaseName) break;
         hit.key.offset = item.offset;
         // Most of what a later token leads to is no candidate.
-        TLocMainIndex* const candidate = m_number == 0 ? nullptr : m_table.Find(hit.key);
+        TLocMainIndex* const candidate = m_inserts ? nullptr : m_table.Find(hit.key);
         if (!m_inserts && !candidate) continue;
         if (!Classify(item, file, hit) || !IsWanted(hit) || !IsInRing(hit, item.cell)) continue;
         if (candidate) {
@@ -240,7 +241,7 @@ void CCandidateFill::Insert(const THit& hit, uint32_t cell) {
     }
     candidate.kind = hit.kind;
     candidate.distance = GetDistance(cell);
-    if (m_number == 0 && !m_readsAreas) m_search.mostMatched = 1;
+    if (!m_readsAreas) m_search.mostMatched = 1;
     Count(hit, candidate);
 }
 

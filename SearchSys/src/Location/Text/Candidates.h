@@ -70,9 +70,8 @@ struct TTextSearch {
     static constexpr int32_t kFirstNewMap = 761;
 
     // The candidates are those of the rarest token. When none of them has enough of the other tokens, the rarest was
-    // probably mistyped. Where the second rarest leads no further, there may be more that don't belong to the address,
-    // such as the name of who lives there: then the candidates are those of all words that aren't too common.
-    enum class ERetry : uint8_t { None, WithSecondRarest, WithManyWords, NoneLeft };
+    // probably mistyped.
+    enum class ERetry : uint8_t { None, WithSecondRarest, NoneLeft };
 
     // Of those that lead anywhere.
     int32_t CountHitTokens() const;
@@ -86,7 +85,6 @@ struct TTextSearch {
 
     // Of the pass. While candidates are collected the rarest token is the first; then they are in the order typed.
     TSearchTokens tokens;
-    size_t leaders = 1;  // that many of the first tokens bring candidates
     bool areTokensReversed = false;
     z48PWString firstToken;  // names are read in the wording that it fits
     int32_t mostMatched = 0;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Numbers.h"
 #include "SearchSys/src/Location/Nearby/ProximitySearch.h"
 #include "SearchSys/src/Location/Steps/Places/PointSearch.h"
 #include "SearchSys/src/Location/Text/CandidateFill.h"
@@ -116,9 +115,7 @@ bool CFullTextSearch::SplitTokens() {
 
 CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
     constexpr int32_t kLongestShortForm = 3;
-    uint64_t hits = 0;
-    for (size_t i = 0; i < m_search.leaders; ++i) hits += m_search.tokens.list[i].hits;
-    if (!m_table.ReserveCandidates(z48Saturate<uint32_t>(hits))) {
+    if (!m_table.ReserveCandidates(m_search.tokens.list[0].hits)) {
         m_context.Fail(TAlgErrors::NoMemoryForSearch);
         return TFuncResult::Failed;
     }
@@ -131,12 +128,7 @@ CFullTextSearch::TFuncResult CFullTextSearch::CollectCandidates() {
     CFoundCandidates found(m_context, m_search, m_countries, m_found);
     if (!found.DetermineNumLocFound()) return TFuncResult::Failed;
     if (MayHaveMissedOthers(isShortForm)) return TryWithSecondRarest(isShortForm);
-    if (m_search.retry == TTextSearch::ERetry::WithManyWords) {
-        CompareWithFewWords();
-    } else {
-        if (m_ofRarest.count > 0) CompareWithRarest();
-        if (MayHaveMissedMostWords()) return TryWithManyWords();
-    }
+    if (m_ofRarest.count > 0) CompareWithRarest();
     if (m_found.empty() && m_search.saved.empty()) return GoOnWithoutHits(true);
     m_mostFound = std::max(m_mostFound, m_found.size());
     found.LimitCandidates();
@@ -176,40 +168,8 @@ void CFullTextSearch::CompareWithRarest() {
     saved.erase(std::remove_if(saved.begin(), end, isFoundAgain), end);
 }
 
-// The names of who lives at an address may be its two rarest words.
-bool CFullTextSearch::MayHaveMissedMostWords() const {
-    const int32_t most = std::max(m_search.mostMatched, m_ofRarest.mostMatched), words = m_search.CountHitTokens();
-    const bool isAddress = m_search.tokens.hasNumber && words > 3;
-    return m_search.retry == TTextSearch::ERetry::WithSecondRarest && !m_search.cj.areRulesApplied &&
-           most + !isAddress < words;
-}
-
-CFullTextSearch::TFuncResult CFullTextSearch::TryWithManyWords() {
-    m_ofFewWords = {std::exchange(m_found, {}), std::exchange(m_search.saved, {}),
-                    std::max(m_search.mostMatched, m_ofRarest.mostMatched)};
-    m_search.retry = TTextSearch::ERetry::WithManyWords;
-    return TFuncResult::Again;
-}
-
-void CFullTextSearch::CompareWithFewWords() {
-    if (m_found.empty() || m_search.mostMatched < m_ofFewWords.mostMatched) {
-        m_found = std::move(m_ofFewWords.found);
-        m_search.saved = std::move(m_ofFewWords.saved);
-    } else if (m_search.mostMatched == m_ofFewWords.mostMatched) {
-        std::ranges::sort(m_found, {}, &TLocMainIndex::key);
-        for (const TCandidates* const candidates : {&m_ofFewWords.found, &m_ofFewWords.saved}) {
-            for (const TLocMainIndex& candidate : *candidates) {
-                if (!std::ranges::binary_search(m_found, candidate.key, {}, &TLocMainIndex::key))
-                    m_search.Save(candidate);
-            }
-        }
-    }
-}
-
 CFullTextSearch::TFuncResult CFullTextSearch::GoOnWithoutHits(bool mayRetry) {
     if (m_search.cj.AdvanceNoHitState(m_context.input.WantsPois())) return TFuncResult::Again;
-    if (m_search.retry == TTextSearch::ERetry::WithManyWords) CompareWithFewWords();
-    if (!m_found.empty()) return TFuncResult::Done;
     if (!m_search.saved.empty()) return TFuncResult::Done;
     if (mayRetry && m_search.retry == TTextSearch::ERetry::None) {
         m_search.retry = TTextSearch::ERetry::WithSecondRarest;

@@ -31,9 +31,6 @@ private:
     bool MayHaveMissedOthers(bool isShortForm) const;
     TFuncResult TryWithSecondRarest(bool isShortForm);
     void CompareWithRarest();
-    bool MayHaveMissedMostWords() const;
-    TFuncResult TryWithManyWords();
-    void CompareWithFewWords();
     TFuncResult GoOnWithoutHits(bool mayRetry);
     bool SavesForAnotherPass();
     bool ReadResults();
@@ -52,11 +49,5 @@ private:
         int32_t mostMatched = 0;
         bool isShortForm = false;
     } m_ofRarest;
-    // What the two rarest have led to, when many words are tried after them.
-    struct {
-        TCandidates found;
-        TCandidates saved;
-        int32_t mostMatched = 0;
-    } m_ofFewWords;
     size_t m_mostFound = 0;  // in any pass
 };

@@ -1,12 +1,9 @@
 #include "SearchSys/src/Location/Text/TokenHits.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Numbers.h"
-#include "Platform/Core/ScopeExit.h"
-#include "SearchSys/src/Location/Words/NameParts.h"
 
 bool CTokenHits::CountTokenHits() {
     for (TLocationSearchToken& token : m_search.tokens.list) {
@@ -19,11 +16,6 @@ bool CTokenHits::CountTokenHits() {
         for (TLocationSearchToken& token : m_search.tokens.list) {
             if (!CountInFile(token, file) || !m_context.GoesOn()) return false;
         }
-    }
-    for (size_t i = 0; i < m_search.tokens.list.size(); ++i) {
-        if (m_search.tokens.list[i].hits == 0 && !PartStreetName(i)) return false;
-        TLocationSearchToken& token = m_search.tokens.list[i];
-        if (token.hits == 0 && !CountMistyped(token)) return false;
     }
     m_context.progress.ReportProgress(6);
     return true;
@@ -39,7 +31,8 @@ bool CTokenHits::IsExact(const TIndexWord& word) const {
 bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
     const TIndexWord word(token);
     if (word.text.IsEmpty()) return true;
-    if (!m_index.FindTyped(word.text, IsExact(word), m_ranges)) return false;
+    TLocIndexRange own;
+    if (!m_index.Find(word.text, IsExact(word), own)) return false;
     z48std::vector<TLocIndexRange> categories;
     for (const z48PWText<12>& category : token.categoryWords) {
         TLocIndexRange index;
@@ -48,65 +41,10 @@ bool CTokenHits::CountInFile(TLocationSearchToken& token, int32_t file) {
         if (index.last >= 0) categories.push_back(index);
     }
     if (!categories.empty()) token.flags |= TLocationSearchToken::IsCategory;
-    return std::ranges::all_of(m_ranges,
-                               [&](const auto& range) {
-                                   return AddLists(token, range, {{}, file, false, !categories.empty()});
-                               }) &&
+    return AddLists(token, own, {{}, file, false, !categories.empty()}) &&
            std::ranges::all_of(categories, [&](const auto& range) {
                return AddLists(token, range, {{}, file, true, true});
            });
-}
-
-bool CTokenHits::CountInFiles(TLocationSearchToken& token) {
-    m_lists[token.index].clear();
-    for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
-        if (!m_context.SelectFile(file) || !CountInFile(token, file) || !m_context.GoesOn()) return false;
-    }
-    return true;
-}
-
-// Many write "Wienerstraße" for the "Wiener Straße".
-bool CTokenHits::PartStreetName(size_t number) {
-    constexpr std::u16string_view kKinds[] = {u"strasse", u"strase", u"str", u"weg", u"gasse", u"platz"};  // "ß" is "s"
-    z48std::vector<TLocationSearchToken>& tokens = m_search.tokens.list;
-    const z48PWString name = NameParts::Normalize(tokens[number].text, true);
-    const auto* const kind =
-        std::ranges::find_if(kKinds, [&](std::u16string_view each) { return name.View().ends_with(each); });
-    if (kind == std::end(kKinds) || tokens.size() == TSearchTokens::kMost) return true;
-    const std::u16string_view first = name.View().substr(0, name.View().size() - kind->size());
-    if (!first.ends_with(u"er")) return true;
-
-    TLocationSearchToken token = tokens[number];
-    token.text = first;
-    if (!CountInFiles(token)) return false;
-    if (token.hits == 0) return true;
-    tokens[number] = token;
-    TLocationSearchToken& other = tokens.emplace_back();
-    other.text = *kind;
-    other.index = static_cast<uint16_t>(tokens.size() - 1);
-    return CountInFiles(other);
-}
-
-// A word that leads nowhere gives way to those that it was probably meant to be, as far as these begin alike.
-bool CTokenHits::CountMistyped(TLocationSearchToken& token) {
-    constexpr uint16_t kOthers = TLocationSearchToken::IsNumber | TLocationSearchToken::HasDash |
-                                 TLocationSearchToken::IsJoined | TLocationSearchToken::IsHan |
-                                 TLocationSearchToken::IsCountry;
-    if (token.flags & kOthers || m_context.input.WantsWholeWords()) return true;
-    std::optional<z48PWString> meant;
-    m_index.ForgiveSlips(true);
-    const z48PScopeExit takeBack([this] { m_index.ForgiveSlips(false); });
-    for (int32_t file = 0; file < m_context.files.GetCount(); ++file) {
-        if (!m_context.SelectFile(file) || !CountInFile(token, file) || !m_context.GoesOn()) return false;
-        for (const TTypedRange& range : m_ranges) {
-            const z48PWString word{z48PATextRef(range.word)};
-            if (!meant) meant = word;
-            const auto end = std::ranges::mismatch(meant->View(), word.View()).in1;
-            meant->SetLength(static_cast<int32_t>(end - meant->View().begin()));
-        }
-    }
-    if (meant) token.text = *meant;
-    return true;
 }
 
 bool CTokenHits::AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list) {
@@ -125,7 +63,6 @@ bool CTokenHits::ChooseLeader() {
     using Token = TLocationSearchToken;
     z48std::vector<Token>& tokens = m_search.tokens.list;
     m_search.areTokensReversed = false;
-    m_search.leaders = 1;
     if (tokens[0].flags & Token::IsJoined) return ChooseCharacter();
 
     z48std::vector<Token*> words, others;
@@ -139,26 +76,9 @@ bool CTokenHits::ChooseLeader() {
     }
     if (words.empty()) return false;
     std::ranges::sort(words, {}, [](const Token* token) { return std::pair(token->hits, token->index); });
-    if (m_search.retry == TTextSearch::ERetry::WithManyWords) return ChooseManyWords(words);
     const size_t leader = m_search.retry == TTextSearch::ERetry::WithSecondRarest;
     if (leader == words.size()) return false;
     if (words[leader] != tokens.data()) std::swap(*words[leader], tokens[0]);
-    return true;
-}
-
-// The rarest first, as long as there is room for all that they lead to.
-bool CTokenHits::ChooseManyWords(std::span<TLocationSearchToken* const> words) {
-    uint64_t hits = 0;
-    size_t leaders = 0;
-    while (leaders < words.size() && (hits += words[leaders]->hits) <= CLocationHashTable::kMostCandidates) ++leaders;
-    if (leaders < 3) return false;
-    z48std::vector<TLocationSearchToken> ordered;
-    for (const TLocationSearchToken* const word : words) ordered.push_back(*word);
-    for (const TLocationSearchToken& token : m_search.tokens.list) {
-        if (std::ranges::find(words, &token) == words.end()) ordered.push_back(token);
-    }
-    m_search.tokens.list = std::move(ordered);
-    m_search.leaders = leaders;
     return true;
 }
 

@@ -25,18 +25,13 @@ public:
 
 private:
     bool CountInFile(TLocationSearchToken& token, int32_t file);
-    bool CountInFiles(TLocationSearchToken& token);
-    bool PartStreetName(size_t number);
-    bool CountMistyped(TLocationSearchToken& token);
     bool IsExact(const TIndexWord& word) const;
     bool AddLists(TLocationSearchToken& token, const TLocIndexRange& range, TList list);
-    bool ChooseManyWords(std::span<TLocationSearchToken* const> words);
     bool ChooseCharacter();
 
     CSearchContext& m_context;
     TTextSearch& m_search;
     CLocationIndex m_index;
-    z48std::vector<TTypedRange> m_ranges;  // of the token and the file that are being looked up
     CCategoryWords m_categories;
     std::array<z48std::vector<TList>, TSearchTokens::kMost> m_lists;
 };

@@ -1,20 +1,8 @@
 #include "SearchSys/src/Location/Words/CJAdminRules.h"
 
-#include <algorithm>
-
 #include "Platform/Core/Assert.h"
 #include "Platform/Text/NumberText.h"
 #include "SearchSys/src/Location/Words/NameParts.h"
-
-namespace {
-
-// Names there mix Han script with kana, and number their blocks.
-bool IsJapanese(std::u16string_view text) {
-    const auto isKana = [](char16_t unit) { return unit >= 0x3041 && unit <= 0x30FF; };
-    return std::ranges::any_of(text, isKana) || text.find(u"丁目") != text.npos;
-}
-
-}  // namespace
 
 bool TCJSearch::AdvanceNoHitState(bool wantsPois) {
     const bool isFirstRule = state < ELOC_CJ_SEARCH_ADMIN_RULE2_WORD;
@@ -31,8 +19,7 @@ CCJAdminRules::CCJAdminRules(CSearchContext& context)
       m_addressPart(R"(((\p{Han}{1}段|\d+衖|\d+弄|\d+巷|\d+號|號\d+|\d+之|之\d+|-\d+|\d+-)))") {}
 
 bool CCJAdminRules::ApplyCJAdminRules(z48PWString& text, TCJSearch& search) {
-    const bool isJapanese = IsJapanese(text.View());
-    if (!isJapanese && !NameParts::IsHan(text)) return true;
+    if (!NameParts::IsHan(text)) return true;
     Z48_ASSERT_AS(search.state != ELOC_CJ_SEARCH_LAST,
                   "nbLocCJSearchState == ELOC_CJ_SEARCH_ADMIN_RULE1_WORD || "
                   "nbLocCJSearchState == ELOC_CJ_SEARCH_ADMIN_RULE2_WORD");
@@ -40,11 +27,6 @@ bool CCJAdminRules::ApplyCJAdminRules(z48PWString& text, TCJSearch& search) {
     m_words.clear();
     m_kind = CAdminWords::kNoKind;
     m_hasFoundWord = m_joinsNext = false;
-    if (isJapanese) {
-        search.areRulesApplied = true;
-        search.hasAddressNumber = false;
-        return PartJapanese(text);
-    }
 
     const z48std::vector<z48PWString> runs = m_run.FindAndConsume(text);
     search.areRulesApplied = !runs.empty();
@@ -56,18 +38,6 @@ bool CCJAdminRules::ApplyCJAdminRules(z48PWString& text, TCJSearch& search) {
     z48PWString words;
     for (auto word = m_words.rbegin(); word != m_words.rend(); ++word) search.hasAddressNumber |= AddWord(*word, words);
     text = words + text;
-    return true;
-}
-
-bool CCJAdminRules::PartJapanese(z48PWString& text) {
-    if (!CutRound(text, true)) return false;
-    const bool isBlockOfArea = !m_words.empty() && !text.IsEmpty() && z48IsDigit(text[0]);
-    if (isBlockOfArea) {
-        text = m_words.back() + text;
-        m_words.pop_back();
-    }
-    text.Replace(u"丁目", u"丁目 ");
-    for (const z48PWString& area : m_words) text.AppendChar(u' ').Append(area);
     return true;
 }
 

@@ -1,6 +1,5 @@
-// Chinese addresses are written without blanks. These rules part such a text into its words: the areas and streets that
-// the index of locations knows, then lanes, sections and house numbers. Of a Japanese text only the areas in front and
-// the number behind the block become words of their own: the index has its names whole.
+// Addresses in Han script are written without blanks. These rules part such a text into its words: the areas and
+// streets that the index of locations knows, then lanes, sections and house numbers.
 #pragma once
 
 #include "SearchSys/src/Location/Index/AdminWords.h"
@@ -17,7 +16,7 @@ enum ECJSearchState : uint8_t {
 
 struct TCJSearch {
     ECJSearchState state = ELOC_CJ_SEARCH_ADMIN_RULE1_WORD;
-    bool areRulesApplied = false;  // the text is in a script without blanks between words
+    bool areRulesApplied = false;  // the text is in Han script
     bool hasAddressNumber = false;
 
     bool IsByCharacters() const {
@@ -36,7 +35,6 @@ public:
     [[nodiscard]] bool ApplyCJAdminRules(z48PWString& text, TCJSearch& search);
 
 private:
-    bool PartJapanese(z48PWString& text);
     bool TakeRun(z48PWString run, bool mayNameCountry);
     bool StripCountryPrefix(z48PWString& run);
     bool CutRound(z48PWString& rest, bool isFirstRound);

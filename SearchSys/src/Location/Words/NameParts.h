@@ -8,7 +8,6 @@
 #include "Engine/MapRes/Data/MapDB.h"
 #include "Platform/Text/Script.h"
 #include "SearchSys/src/Common/MapRecords.h"
-#include "SearchSys/src/Location/Words/Spellings.h"
 
 namespace NameParts {
 
@@ -48,17 +47,10 @@ inline bool IsWholeNameTyped(TView name, std::span<const z48PWString> typed, boo
         }
         // The index may know a token by several words.
         size_t length = 0;
-        const auto compare = [&](TView word) {
-            const size_t end = at + word.size();
-            const bool isWhole = end >= name.size() || IsSeparator(name[end]);
-            if (name.substr(at).starts_with(word) && (isWhole || !wholly)) length = std::max(length, end - at);
-        };
         for (const z48PWString& token : typed) {
-            compare(token);
-            for (const TView word : Spellings::GetLongForms(token)) {
-                compare(word);
-                compare(Normalize(word));
-            }
+            const size_t end = at + token.View().size();
+            const bool isWhole = end >= name.size() || IsSeparator(name[end]);
+            if (name.substr(at).starts_with(token.View()) && (isWhole || !wholly)) length = std::max(length, end - at);
         }
         if (length == 0) return false;
         for (at += length; at < name.size() && !IsSeparator(name[at]);) ++at;

@@ -27,20 +27,16 @@ z48PWString FoldPunctuation(std::u16string_view text) {
     return folded;
 }
 
-// What they number is no house.
-bool IsPartOfHouse(const TToken& token) {
-    constexpr std::u16string_view kParts[] = {u"flat", u"unit", u"apartment", u"apt", u"apt.", u"suite", u"shop"};
-    return std::ranges::any_of(kParts, [&](z48PWTextRef part) { return token.text.CompareNoCase(part) == 0; });
+// Behind a name "12/3/7" is house 12 with its staircase and door. In front of one "3/12" is flat 3 of house 12, and
+// "12 1/2" lies between two houses.
+void DropStaircase(TToken& token) {
+    const std::u16string_view text = token.text.View();
+    const size_t end = text.find_first_not_of(u"0123456789");
+    if (end != 0 && end != text.npos && text[end] == u'/') token.text.SetLength(static_cast<int32_t>(end));
 }
 
-// "12a" becomes 12, and so does "12/3/7" behind a name, the house with its staircase and door: in front of one, "3/12"
-// is flat 3 of house 12, and "12 1/2" is a house between two others. Other texts are numbers when one of their last two
-// characters is a digit.
-void MarkNumber(TToken& token, bool isBehindName) {
-    const int32_t slash = token.text.Find(u"/");
-    if (isBehindName && slash > 0 && token.text.View().find_first_not_of(u"0123456789") == static_cast<size_t>(slash)) {
-        token.text.SetLength(slash);
-    }
+// "12a" becomes 12. Other texts are numbers when one of their last two characters is a digit.
+void MarkNumber(TToken& token) {
     const std::u16string_view text = token.text.View();
     const size_t length = text.size();
     const bool endsInDigit = z48IsDigit(text.back());
@@ -84,20 +80,10 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
         if (NameParts::IsHan(word)) {
             token.flags |= TToken::IsHan;
         } else if (!word.empty()) {
-            const TToken* const before = tokens.size() > 1 ? &tokens[tokens.size() - 2] : nullptr;
-            MarkNumber(token, before && !(before->flags & TToken::IsNumber) && !IsPartOfHouse(*before));
+            if (tokens.size() > 1 && !(tokens[tokens.size() - 2].flags & TToken::IsNumber)) DropStaircase(token);
+            MarkNumber(token);
         }
         at = text.find_first_not_of(kTokenSeparators, at + word.size());
-    }
-}
-
-// "Flat 9, 12 Main Street" is in house 12. "Shop 9, Main Street" may be house 9, and "Coffee shop D02 X285" ends in a
-// postcode.
-void DropPartsOfHouses(z48std::vector<TToken>& cut) {
-    for (size_t i = 2; i < cut.size(); ++i) {
-        const bool areNumbers = cut[i - 1].flags & cut[i].flags & TToken::IsNumber;
-        if (areNumbers && z48IsDigit(cut[i - 1].text[0]) && IsPartOfHouse(cut[i - 2]))
-            cut.erase(cut.begin() + static_cast<ptrdiff_t>(i) - 1);
     }
 }
 
@@ -133,7 +119,6 @@ TSearchTokens SplitSearchTokens(const TTokenSource& source) {
     CutCharacters(source.characters.View(), cut);
     z48PWString folded = FoldPunctuation(source.text.View());
     CutWords(folded, !source.characters.IsNull(), cut);
-    DropPartsOfHouses(cut);
     // A number alone is searched for as a word.
     if (cut.size() == 1) cut[0].flags &= ~(TToken::IsNumber | TToken::IsExact | TToken::HasDash);
     const bool hasNumber = std::ranges::any_of(cut, [](const TToken& token) { return token.flags & TToken::IsNumber; });

@@ -280,9 +280,6 @@ TEST_F(Locations, HouseNumbersAreComparedAsTheMapWritesThem) {
         {u"7a", IsNumber | IsExact, u"%dA", 1, 67},
         {u"7b", IsNumber | IsExact, u"%dA", 0},
         {u"3-7", IsNumber | HasDash, u"3-%d", 1, 67},
-        {u"7-9", IsNumber | HasDash, u"", 1, 67},
-        {u"7-950", IsNumber | HasDash, u"", 0},  // postcodes
-        {u"07-010", IsNumber | HasDash, u"", 0},
         {u"7", IsNumber, u"%s%n%d", 1, 67},  // no pattern at all
     };
     for (const auto& at : kCases) {

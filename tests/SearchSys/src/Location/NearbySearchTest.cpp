@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "SearchSys/src/Common/HelperFunctions.h"
 #include "tests/support/PrintText.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
@@ -246,52 +245,6 @@ TEST_F(SearchAlongRoute, FindsWhatAPlainScanFindsInTheOrderOfTravel) {
     EXPECT_THAT(rest, testing::Contains(all.back()));
     // A distance that is longer than the route.
     EXPECT_EQ(Find({.routeMetres = 1000000, .maxDistance = kCorridor, .maxResults = 100}).size(), all.size());
-}
-
-// Also where the route still comes nearer to what is in it.
-TEST_F(SearchAlongRoute, AShortListIsTheBeginningOfALongOne) {
-    constexpr int32_t kWide = 600;
-    ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
-    const std::vector<vec2i> all = Find({.maxDistance = kWide, .maxResults = 100});
-    ASSERT_GT(all.size(), 20u);
-    for (uint16_t wanted = 1; wanted < all.size(); ++wanted) {
-        EXPECT_EQ(Find({.maxDistance = kWide, .maxResults = wanted}), std::vector(all.begin(), all.begin() + wanted));
-    }
-}
-
-TEST_F(SearchAlongRoute, BeginsAtTheVehicle) {
-    constexpr int32_t kCorridor = 120, kTolerance = 15;
-    ASSERT_EQ(m_route.Calculate(m_waypoints), TAlgErrors::None);
-    Find({.maxDistance = kCorridor, .maxResults = 100});
-    const z48std::vector<TLocationData> all = m_engine->GetResults().GetItems();
-    const CPathLinkArray& path = m_route.engine->GetPathLinks();
-    auto travelled = static_cast<int32_t>(m_route.engine->GetPathSegments().back().distanceFromStart);
-    for (const TLinkPathData& link : path) travelled -= link.distance;
-
-    C3DFile map(m_route.reader.GetMapId());
-    ASSERT_TRUE(map.Init(&m_route.reader, &m_strings));
-    for (auto index = static_cast<int32_t>(path.size()) - 2; index > 0; --index) {
-        const TLinkPathData& link = path[index];
-        travelled += path[index + 1].distance;
-        z48std::vector<vec2i> points;
-        ASSERT_EQ(map.GetLinkDrawPoints(link.link, points), IReader::Success);
-        int32_t segment = 0;
-        const vec2i middle = CHelperFunctions::GetPointFromPercent(map.GetDistances(), points, 50, &segment);
-        Find({.firstRouteLink = index,
-              .firstPlace = {{link.link, middle, segment}},
-              .maxDistance = kCorridor,
-              .maxResults = 100});
-        const z48std::vector<TLocationData> ahead = m_engine->GetResults().GetItems();
-        for (const TLocationData& item : all) {
-            const int32_t left = item.distance - travelled - link.distance / 2;
-            if (std::abs(left) < kTolerance) continue;
-            const auto found = std::ranges::find(ahead, item.position, &TLocationData::position);
-            ASSERT_EQ(found != ahead.end(), left > 0) << index << ": " << left;
-            if (found != ahead.end()) {
-                EXPECT_NEAR(found->distance, left, kTolerance);
-            }
-        }
-    }
 }
 
 // Such a leg has its road twice, and the vehicle is matched to the second one.

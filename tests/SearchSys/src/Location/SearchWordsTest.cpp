@@ -30,11 +30,7 @@ TEST_F(SearchWords, AFreeTextFallsIntoTokens) {
         {{u"12a Main"}, "12/1 Main"},
         {{u"12a"}, "12"},
         {{u"Main 12/3/7, Side 7/b"}, "Main 12/1 Side 7/1"},
-        {{u"3/12 Main"}, "3/12/3 Main"},  // the flat may come first
-        {{u"Unit 3/12 Main"}, "Unit 3/12/3 Main"},
-        {{u"flat 9, 12 Main"}, "flat 12/1 Main"},
-        {{u"Shop 9, Main"}, "Shop 9/1 Main"},
-        {{u"Coffee shop D02 X285"}, "Coffee shop D02/3 X285/3"},
+        {{u"3/12 Main"}, "3/12/3 Main"},
         {{u"Main 12 1/2"}, "Main 12/1 1/2/3"},
         {{u"a5 Main 1st"}, "a5/3 Main 1st"},
         {{u"Baden baden Baden"}, "Baden Baden"},

@@ -178,15 +178,11 @@ void ExpectFirstResults(TestSearch& search, const vec2i& near, std::initializer_
 }
 
 TEST_F(TextSearch, AddressesAreFoundAsLettersBearThem) {
-    ExpectFirstResults(
-        m_search, m_market,
-        {
-            {u"Rosenweg 5/3/7, 3294 Wallern", u"<5> Rosenweg"},  // with staircase and door
-            {u"Rosenweg 5-7, Wallern", u"<5> Rosenweg"},
-            {u"Bernerstrasse, Wallern", u"Berner Strasse"},
-            {u"Garten Schul, Rosenweg 5, Wallern", u"<5> Rosenweg"},  // who lives there bears other names
-            {u"Eichgasse 5, 3294 Wallern", u"Wallern"},               // not the same house of another street
-        });
+    ExpectFirstResults(m_search, m_market,
+                       {
+                           {u"Rosenweg 5/3/7, 3294 Wallern", u"<5> Rosenweg"},  // with staircase and door
+                           {u"Eichgasse 5, 3294 Wallern", u"Wallern"},          // not that house of another street
+                       });
 }
 
 using TextSearchAbroad = PlatformTest;
@@ -239,13 +235,13 @@ TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
         }
     };
     rename(u"Marktgasse", u"Travessa da Bouça da Cavadinha");
-    rename(u"Kirchgasse", u"Vl. da Paz");
+    rename(u"Kirchgasse", u"Tv. da Paz");
     rename(u"Hafenweg", u"Travessa da Bouça");
     TestSearch search(region);
     const auto find = [&](const char16_t* text) { return GetPlainNames(search.Find(text, GetTownPlace({0, 0}))); };
     EXPECT_EQ(find(u"travessa da bouca").at(0), u"Travessa da Bouça");  // farther than the longer name
-    for (const char16_t* text : {u"Vl. da Bouça", u"vl bouca"}) {
-        EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Vl. da Paz"}));
+    for (const char16_t* text : {u"Tv. da Bouça", u"tv bouca"}) {
+        EXPECT_THAT(find(text), testing::IsSupersetOf({u"Travessa da Bouça", u"Tv. da Paz"}));
     }
     // Others have more of these words, but not the one that tells most.
     const char16_t* const text = u"Cavadinha Wallern Seebezirk Hotel";
@@ -334,7 +330,6 @@ TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
                                {u"南京西路", u"南京西路"},
                                {u"臺北市中山區南京東路15號", u"<15號> 南京東路"},
                                {u"台灣臺北市中山區中山北路二段39號", u"<39號> 中山北路二段"},
-                               {u"南京東路１５號", u"<15號> 南京東路"},
                                {u"南京東路90號", u"<46號> 南京東路"},  // the nearest that there is
                                {u"南京東路200號", u""},
                                {u"Nanjing West 12", u"<12號> Nanjing West Road"},
@@ -350,28 +345,6 @@ TEST_F(TextSearchAbroad, AddressesInHanScriptNeedNoBlanks) {
                        {
                            {u"香港中環皇后大道中15號", u"<15> 皇后大道中"},
                            {u"Queen's Road Central 20", u"<20> Queen's Road Central"},
-                       });
-}
-
-TEST_F(TextSearchAbroad, JapaneseAddressesNeedNoBlanksEither) {
-    SampleRegion region = MakeTaipei();
-    region.streets[0].name = {u"三日月通り"};
-    region.streets[1].name = {u"若葉町2丁目"};
-    region.streets[2].name = {u"みどり小路"};
-    region.streets[3].name = {u"大同區2丁目"};
-    for (SamplePoint& point : region.points) point.street.clear();
-    region.points[1].name = {u"星野ラーメン"};
-    TestSearch search(region);
-    ExpectFirstResults(search, region.points[0].position,
-                       {
-                           {u"三日月通り", u"三日月通り"},
-                           {u"三日月通り　３９", u"<39號> 三日月通り"},
-                           {u"若葉町2丁目", u"若葉町2丁目"},
-                           {u"若葉町２丁目１５", u"<15號> 若葉町2丁目"},
-                           {u"臺北市中山區三日月通り", u"三日月通り"},
-                           {u"大同區2丁目", u"大同區2丁目"},
-                           {u"みどり小路", u"みどり小路"},
-                           {u"ラーメン", u"星野ラーメン"},
                        });
 }
 

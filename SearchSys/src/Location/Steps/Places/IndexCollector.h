@@ -6,8 +6,7 @@
 
 class CIndexCollector {
 public:
-    CIndexCollector(CSearchContext& context, const CStepTokens& tokens, CWantedRanges& ranges, CStepCandidates& found,
-                    EReading reading);
+    CIndexCollector(CSearchContext& context, const CStepTokens& tokens, CWantedRanges& ranges, CStepCandidates& found);
 
     [[nodiscard]] bool CollectIndexCandidates();
 
@@ -21,9 +20,8 @@ private:
 
     bool OrderWords();
     bool CountHits(const TLocationSearchToken& token, uint32_t& hits);
-    bool FindWord(const TLocationSearchToken& token);
+    bool FindWord(const TLocationSearchToken& token, TLocIndexRange& range);
     bool IntersectIndexWord(const TWord& word);
-    bool IntersectRange(const TWord& word, const TTypedRange& range);
     bool IsWanted(const TWord& word, const TOffsetItem& item) const;
     void Begin(const TWord& word, const TOffsetItem& item, bool isBegun);
     void Advance(const TWord& word, const TOffsetItem& item, bool isBegun);
@@ -36,11 +34,9 @@ private:
     CWantedRanges& m_ranges;
     CStepCandidates& m_found;
     CLocationIndex m_index;
-    z48std::vector<TTypedRange> m_wordRanges;  // of the word that was looked up last
-    const size_t m_first;                      // of the candidates, that is of this file
+    const size_t m_first;  // of the candidates, that is of this file
     // Streets are also found by the names of their areas, as long as one word is their own.
     const bool m_takesAreaWords;
-    const EReading m_reading;
     const bool m_isByRank;
     bool m_isExact;
     z48std::vector<TWord> m_words;

@@ -37,7 +37,7 @@ bool CPlaceStep::StepSearchByIndex(const CStepTokens& tokens) {
         m_wording += NameParts::Normalize(std::ranges::max_element(tokens.GetList(), {}, getLength)->text);
     }
     constexpr size_t kLeastRead = 50;
-    if (!CollectWords() || !ReadCandidates(std::max<size_t>(kLeastRead, m_context.input.maxResults * 3 / 2))) {
+    if (!Collect() || !ReadCandidates(std::max<size_t>(kLeastRead, m_context.input.maxResults * 3 / 2))) {
         m_context.results.Clear();
         return Fail();
     }
@@ -59,21 +59,10 @@ bool CPlaceStep::Collect() {
         if (!m_context.GoesOn() || !m_context.SelectFile(file) || !m_ranges.LoadAreaRanges(!m_tokens)) return false;
         if (m_ranges.GetClasses().empty()) continue;
         m_found.BeginFile(file);
-        if (!m_tokens) {
-            if (!CLsdCollector(m_context, m_ranges, m_found).CollectLsdCandidates()) return false;
-            continue;
-        }
-        CIndexCollector words(m_context, *m_tokens, m_ranges, m_found, m_reading);
-        if (!words.CollectIndexCandidates()) return false;
-    }
-    return true;
-}
-
-bool CPlaceStep::CollectWords() {
-    for (const EReading reading : GetReadings(m_context.input)) {
-        m_reading = reading;
-        if (!Collect()) return false;
-        if (!m_found.list.empty()) break;
+        const bool isCollected = m_tokens
+                                     ? CIndexCollector(m_context, *m_tokens, m_ranges, m_found).CollectIndexCandidates()
+                                     : CLsdCollector(m_context, m_ranges, m_found).CollectLsdCandidates();
+        if (!isCollected) return false;
     }
     return true;
 }
@@ -163,9 +152,13 @@ bool CPlaceStep::TakeRecord(z48PWString& text, TLocationData& item) {
 bool CPlaceStep::FitsText(TLocationData& item) const {
     const TSearchInput& input = m_context.input;
     const std::u16string_view name = NameParts::GetBaseName(item.name);
-    const bool isWhole = NameParts::Normalize(name).View() == NameParts::Normalize(m_tokens->GetText()).View();
-    if (input.WantsWholeWords() && !isWhole) return false;
-    item.rank = !input.WantsPois() && isWhole;
+    if (input.WantsWholeWords() &&
+        NameParts::Normalize(name).View() != NameParts::Normalize(m_tokens->GetText()).View()) {
+        return false;
+    }
+    z48PWString whole = input.text;
+    whole += u" [";
+    item.rank = !input.WantsPois() && whole.CompareNoCase(item.name.View().substr(0, whole.View().size())) == 0;
     if (item.kind == LocationKind::kNumberedStreet) {
         item.category =
             name.size() < item.name.View().size() ? static_cast<uint8_t>(name.size()) : TLocationData::kNone;

@@ -17,7 +17,6 @@ public:
 
 private:
     bool Collect();
-    bool CollectWords();
     bool ReadCandidates(size_t limit);
     int32_t GetReachOf(const TLocationData& item) const;
     bool ReadCandidate(const TStepCandidate& candidate);
@@ -32,7 +31,6 @@ private:
     CWantedRanges m_ranges;
     CStepCandidates m_found;
 
-    EReading m_reading = EReading::Literal;
     z48PWString m_wording;  // which a name is to hold, where it has several
     TLocRecord m_record;
     bool m_hasNumberedStreets = false;

@@ -11,12 +11,6 @@ CAddressCandidates::CAddressCandidates(CSearchContext& context, const CStepToken
     m_words.assign(words.begin(), words.begin() + std::min<std::ptrdiff_t>(std::ssize(words), kMostWords));
 }
 
-void CAddressCandidates::ReadAs(EReading reading) {
-    m_index.ForgiveSlips(reading == EReading::Mistyped);
-    if (reading != EReading::Literal && !std::ranges::all_of(m_words, CStepTokens::IsNumber))
-        std::erase_if(m_words, CStepTokens::IsNumber);
-}
-
 bool CAddressCandidates::LoadAddressRanges(bool& hasAny) {
     m_ranges.clear();
     TAreaRanges area;
@@ -83,36 +77,31 @@ bool CAddressCandidates::Collect(uint32_t file) {
 
 bool CAddressCandidates::RankTokensByHits() {
     for (TLocationSearchToken& word : m_words) {
-        if (!FindWord(word)) return false;
-        word.hits = 0;
-        for (const TTypedRange& range : m_wordRanges) {
-            word.hits += static_cast<uint32_t>(range.last - range.first);
-        }
+        TLocIndexRange range;
+        if (!FindWord(word, range)) return false;
+        word.hits = static_cast<uint32_t>(std::max(range.last - range.first, 0));
     }
     std::ranges::sort(m_words, {}, [](const TLocationSearchToken& word) { return std::pair(word.hits, word.index); });
     return true;
 }
 
 // Without any text the whole index is gone through, as far as there is room.
-bool CAddressCandidates::FindWord(const TLocationSearchToken& token) {
+bool CAddressCandidates::FindWord(const TLocationSearchToken& token, TLocIndexRange& range) {
     const TIndexWord word(token);
-    return m_index.FindTyped(word.text.IsEmpty() && m_textLength > 0 ? u"a" : word.text.c_str(), false, m_wordRanges);
+    return m_index.Find(word.text.IsEmpty() && m_textLength > 0 ? u"a" : word.text.c_str(), false, range);
 }
 
 bool CAddressCandidates::CollectTokenCandidates(size_t number, uint32_t file) {
-    return FindWord(m_words[number]) && std::ranges::all_of(m_wordRanges, [&](const TTypedRange& range) {
-               return CollectRange(number, file, range);
-           });
-}
-
-bool CAddressCandidates::CollectRange(size_t number, uint32_t file, const TTypedRange& range) {
     const auto bit = static_cast<uint16_t>(1u << number);
     const bool takesAreaWords = (m_input.Has(TSearchInput::AddressStreets) && m_hasNumberedStreets) ||
                                 (m_input.Has(TSearchInput::AddressPlaces) && number > 0);
+    const z48PAString typed{z48PWTextRef(TIndexWord(m_words[number]).text)};
+    TLocIndexRange range;
+    if (!FindWord(m_words[number], range)) return false;
     for (int32_t at = range.first; at <= range.last; ++at) {
         TLocIndexEntry entry;
         if (!m_index.ReadWholeEntry(at, entry)) return false;
-        const bool isWhole = m_index.GetWord() == range.word;
+        const bool isWhole = m_index.GetWord() == typed;
         COffsetList list(m_context, entry);
         while (list.Next() && (takesAreaWords || list.Get().isBaseName)) {
             const TOffsetItem& item = list.Get();

@@ -22,8 +22,6 @@ public:
 
     // Whether the area has any such records there.
     [[nodiscard]] bool LoadAddressRanges(bool& hasAny);
-    // The next way to read the text.
-    void ReadAs(EReading reading);
     [[nodiscard]] bool Collect(uint32_t file);
 
     z48std::vector<TAddressCandidate>& GetList() { return m_list; }
@@ -34,9 +32,8 @@ private:
     void AddRanges(const TAreaRanges& area);
     bool AddRangesOfNamesakes();
     bool RankTokensByHits();
-    bool FindWord(const TLocationSearchToken& token);
+    bool FindWord(const TLocationSearchToken& token, TLocIndexRange& range);
     bool CollectTokenCandidates(size_t number, uint32_t file);
-    bool CollectRange(size_t number, uint32_t file, const TTypedRange& range);
     // False when there are enough.
     bool AddAddressCandidate(size_t number, const TAddressCandidate& candidate);
 
@@ -45,7 +42,6 @@ private:
     const int32_t m_textLength;
     z48std::vector<TLocationSearchToken> m_words;
     CLocationIndex m_index;
-    z48std::vector<TTypedRange> m_wordRanges;  // of the word that was looked up last
     z48std::vector<TLsdRange> m_ranges;
     bool m_hasNumberedStreets = false;
     z48std::vector<TAddressCandidate> m_list;

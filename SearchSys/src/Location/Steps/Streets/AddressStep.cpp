@@ -34,12 +34,7 @@ void AppendAreaPath(std::u16string_view areas, z48PWStringBase& name) {
 }  // namespace
 
 bool CAddressStep::AddressStep() {
-    if (!PrepareAddressStep()) return false;
-    for (const EReading reading : GetReadings(m_input)) {
-        m_candidates.ReadAs(reading);
-        if (!CollectFiles()) return false;
-        if (!m_found.empty()) break;
-    }
+    if (!PrepareAddressStep() || !CollectFiles()) return false;
     KeepBestTowns();
     if (!ReadResults()) return false;
     if (m_areTooMany || m_candidates.AreTooMany()) m_context.status.nHint = TAlgErrors::TooManyFound;

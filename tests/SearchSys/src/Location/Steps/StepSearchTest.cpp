@@ -330,28 +330,19 @@ class StepsAbroad : public PlatformTest {};
 TEST_F(StepsAbroad, AStreetOfOneLetterIsFound) {
     SampleRegion region = GetSampleRegion();
     for (SamplePoint& point : region.points) point.street.clear();
-    const std::vector<SampleStreet> known = std::exchange(region.streets, {});
-    for (SampleLink& link : region.links) {
-        const std::string number = std::to_string(region.streets.size());
-        region.streets.push_back(known[link.street]);
-        region.streets.back().name = {u"Avenue North " + std::u16string(number.begin(), number.end())};
-        link.street = static_cast<int32_t>(region.streets.size()) - 1;
-    }
     const vec2i here = region.junctions[0].position;
     const int32_t farthest = std::ranges::max_element(region.links, {}, [&](const SampleLink& link) {
                                  return GetMetresBetween(here, link.points[0]);
                              })->street;
-    region.streets[farthest].name = {u"Avenue N"};
-    // Where there are several files, a letter is a whole word, or short for one.
-    for (const int32_t fileSize : {SampleRegion::kAreaStep, SampleRegion::kAreaStep / 2}) {
-        region.locationFileSize = fileSize;
-        Steps steps(region);
-        steps.request.maxResults = 10;
-        const TAdminData country = steps.Descend({u"Schweiz"}).value();
-        for (const uint16_t scenario : {kPlaces, kStreet}) {
-            EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"avenue n")).at(0), u"Avenue N")
-                << scenario << " " << fileSize;
-        }
+    for (int32_t i = 0; i < std::ssize(region.streets); ++i) {
+        const std::string number = i == farthest ? "" : std::to_string(i);
+        region.streets[i].name = {u"N" + std::u16string(number.begin(), number.end()) + u" Street"};
+    }
+    Steps steps(region);
+    steps.request.maxResults = 10;
+    const TAdminData country = steps.Descend({u"Schweiz"}).value();
+    for (const uint16_t scenario : {kPlaces, kStreet}) {
+        EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, u"n street")).at(0), u"N Street") << scenario;
     }
 }
 
@@ -370,42 +361,6 @@ TEST_F(StepsAbroad, TheNearestStreetWithAWordThatBeginsSoIsFound) {
     const TAdminData country = steps.Descend({u"Schweiz"}).value();
     steps.request.place = steps.Run(kPlaces, country, u"santo").at(0).position;
     EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"rua san")).at(0), u"Rua do Santo");
-}
-
-TEST_F(StepsAbroad, StreetsAreFoundAsPeopleTypeThem) {
-    SampleRegion region = MakeTownAlone();
-    for (SamplePoint& point : region.points) point.street.clear();
-    const auto rename = [&](const char16_t* street, const char16_t* name) {
-        region.streets[region.FindStreet(street)].name = {name};
-    };
-    rename(u"Marktgasse", u"Travessa do Corgo");
-    rename(u"Kirchgasse", u"Queens Road");
-    rename(u"Hafenweg", u"King's Road");
-    rename(u"Rosenweg", u"Schillerstrasse");
-    Steps steps(region);
-    const TAdminData country = steps.Descend({u"Schweiz"}).value();
-    const std::pair<const char16_t*, const char16_t*> cases[] = {
-        {u"tv. do corgo", u"Travessa do Corgo"},
-        {u"travessa do corog", u"Travessa do Corgo"},
-        {u"trabessa do corgo", u"Travessa do Corgo"},
-        {u"tv do corgoo", u"Travessa do Corgo"},
-        {u"12 travessa do corgo", u"Travessa do Corgo"},
-        {u"travessa do corgx 12", u"Travessa do Corgo"},
-        {u"travessa do corgo 12bis", u"Travessa do Corgo"},
-        {u"queen's road", u"Queens Road"},
-        {u"kings rd", u"King's Road"},
-        {u"schilerstrasse", u"Schillerstrasse"},
-    };
-    for (const auto& [text, expected] : cases) {
-        for (const uint16_t scenario : {kPlaces, kStreet}) {
-            EXPECT_EQ(Steps::GetNames(steps.Run(scenario, country, text)), Names{expected})
-                << testing::PrintToString(std::u16string(text)) << scenario;
-        }
-        EXPECT_EQ(GetPlainName(steps.search.Find(text).at(0)), expected);
-    }
-    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"5th road")), Names{});  // no house has that number
-    steps.request.resultMask = TSearchInput::Pois;
-    EXPECT_EQ(Steps::GetNames(steps.Run(kPlaces, country, u"krone wallern")), Names{u"Hotel Krone"});
 }
 
 TEST_F(StepsAbroad, TaipeiKnowsItsHousesByTheirPlaces) {
