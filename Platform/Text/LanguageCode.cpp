@@ -234,11 +234,8 @@ void TLanguageCode::ToString(z48PAStringBase& text) const {
 }
 
 char TLanguageCode::GetDecimalSeparator() const {
-    static constexpr int32_t kWithComma[] = {
-        Pack("afr"), Pack("bul"), Pack("cat"), Pack("ces"), Pack("dan"), Pack("deu"), Pack("ell"), Pack("est"),
-        Pack("fin"), Pack("fra"), Pack("hrv"), Pack("hun"), Pack("ind"), Pack("isl"), Pack("ita"), Pack("lav"),
-        Pack("lit"), Pack("nld"), Pack("nor"), Pack("pol"), Pack("por"), Pack("ron"), Pack("rus"), Pack("slk"),
-        Pack("slv"), Pack("spa"), Pack("srp"), Pack("swe"), Pack("tur"), Pack("ukr"), Pack("vie")};
+    static constexpr int32_t kWithComma[] = {Pack("spa"), Pack("fra"), Pack("ita"), Pack("nld"), Pack("swe"),
+                                             Pack("ell"), Pack("pol"), Pack("por"), Pack("tur"), Pack("deu")};
     return std::find(std::begin(kWithComma), std::end(kWithComma), language) != std::end(kWithComma) ? ',' : '.';
 }
 

@@ -55,7 +55,7 @@ void CNavigationSys::GpsDataUpdated(const TAdvancedLocation& newFix, bool isView
 
 // The core knows the roads of one map. A route that is followed keeps its own.
 void CNavigationSys::CheckMap(const TAdvancedLocation& fix) {
-    constexpr int32_t kFarEnough = 100, kFarthest = 50000;  // map units
+    constexpr int32_t kFarEnough = 1000, kFarthest = 50000;  // map units
     if (!fix.isValid || !IsOnEarth(fix) || IsFollowingRoute()) return;
     const vec2i place = ToMapUnits(fix);
     if (m_checkedPlace && m_checkedPlace->GetDistance(place) <= kFarEnough) return;

@@ -53,7 +53,7 @@ uint32_t z48GpsAndNav::GetMapId() const {
 }
 
 void z48GpsAndNav::BindEngine(CRoutingEngine* engine) {
-    m_guidance.OnOtherRoute();
+    m_guidance.StopTurnAroundPrompt();  // of the old one
     if (m_partners.routing) AttachRoutingEngine(*m_partners.routing);
     m_partners.routing = engine;
     m_partners.preferences = engine ? &engine->GetPreferences() : &CSearchSys::GetInstance()->GetDefaultPreferences();

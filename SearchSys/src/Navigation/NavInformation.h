@@ -2,7 +2,6 @@
 #pragma once
 
 #include "SearchSys/src/Navigation/RoutePosition.h"
-#include "SearchSys/src/Navigation/SlowStretches.h"
 #include "SearchSys/src/Navigation/Vehicle.h"
 
 class CNavInformation {
@@ -12,9 +11,8 @@ public:
     const TNavInfo& Get() const { return m_info; }
 
     void Restart(ERestart extent);
-    // The segments of the route have other indices.
+    // The segments of the route or their traffic events have other indices.
     void OnSegmentsChanged();
-    void OnTrafficChanged() { m_slowStretches.Reset(); }
     // What is shown is not of the present route yet.
     void OnRouteChanged();
 
@@ -32,12 +30,19 @@ public:
     void TellRoadBlock(std::optional<uint32_t> metres);
 
 private:
+    static constexpr int32_t kNotSearched = -1;
+    static constexpr int32_t kNoEvent = INT32_MAX;
+
     void ResetNavInfo();
     void FillRoad(const TStand& stand);
     void FillTurns(const TRoutePosition& place);
     void FillTurnTexts(int32_t turn);
     void FillNearTurn(int32_t turn, int32_t distance);
     const TPathSegment& FindNamedSegment(int32_t turn) const;
+    void FillTraffic(const TRoutePosition& place);
+    void FindTrafficEvent(int32_t current, int64_t metresFromStart);
+    // Also while the vehicle is in the midst of it.
+    bool IsTrafficAhead(int32_t segment, int64_t metresFromStart) const;
     void FillStart(const TStand& stand);
     void FillWithoutRoute(const TStand& stand);
     void ApplyLookAhead();
@@ -49,5 +54,5 @@ private:
     int32_t m_shownTurn = TRoutePosition::kNone;
     bool m_isNearShown = false;
     bool m_tellsRoute = false;  // or what was left of it when it ended
-    CSlowStretches m_slowStretches;
+    int32_t m_event = kNotSearched;
 };

@@ -72,5 +72,4 @@ struct TGuidanceNow {
     ENavigationState state = ENavigationState::Idle;
     bool isTurnPassed = false;   // a moment ago
     int32_t distanceToTurn = 0;  // metres
-    bool isStopNext = false;     // the next turn is a waypoint
 };

@@ -34,11 +34,7 @@ public:
     void OnMapChanged(const CMapBaseValues& map) { m_tracker.ReserveFor(map); }
     void Restart(ERestart extent);
     void StopWaiting() { m_recalculation.StopWaiting(); }
-    // Its route is another one, with stops that nobody has been to.
-    void OnOtherRoute() {
-        m_turnAround.Stop();
-        m_lastWaypoint.reset();
-    }
+    void StopTurnAroundPrompt() { m_turnAround.Stop(); }
 
     void SetFollowingRoute(bool follows);
     bool IsFollowingRoute() const { return m_isFollowingRoute; }
@@ -49,8 +45,7 @@ public:
     void NoticeRoute();
     TGuidanceNow GetNow() const {
         const TRoutePosition& place = m_tracker.GetPosition();
-        const bool isStopNext = GetNavInfo().next.kind == EManoeuvre::Arrival;
-        return {m_state.Get(), place.isTurnPassed, place.distanceToTurn, isStopNext};
+        return {m_state.Get(), place.isTurnPassed, place.distanceToTurn};
     }
     void OnFix(const CVehicle::TNews& news);
     // In each frame that has no other reason to update the view. Whether guidance has one.
@@ -67,10 +62,7 @@ public:
     // --- For the route's engine
 
     void OnSegmentsChanged();
-    void OnTrafficChanged() {
-        m_traffic.RequestSearch();
-        m_information.OnTrafficChanged();
-    }
+    void OnTrafficChanged() { m_traffic.RequestSearch(); }
     CRouteComparison& GetComparison() { return m_comparison; }
     const CRouteComparison& GetComparison() const { return m_comparison; }
 
@@ -86,7 +78,6 @@ private:
     bool MayTurnAround() const;
     uint32_t GetMapUnitsToWaypoint() const;
     bool IsFirmlyOnRoute(const TRoutePosition& place) const;
-    bool SetsOutAfterRest(const TRoutePosition& place);
     void FollowRoute(const TRoutePosition& place);
     void ShowWay(const TRoutePosition& place);
     void UpdateNavigationState();
@@ -101,17 +92,16 @@ private:
     bool LookForRouteAgain();
     void GiveUp(std::optional<int32_t> reason);
     bool StartRouteComputing();
-    bool IsAtNextWaypoint() const;
-    bool IsHere(const vec2i& place) const;
-    bool HasComeAnotherWay();
-    bool IsStillAtLastWaypoint();
-    bool IsAtPlaceWithoutWay(const TWayPoint& end) const;
+
+    // Arrival.
+    bool PassWaypoints();
+    bool HasReachedWaypoint();
+    bool IsAt(const TWayPoint& waypoint) const;
     bool PassesBy(const TWayPoint& waypoint) const;
+    void HandleWaypointReached();
 
     // With the route that there is.
     bool HandleRoute();
-    bool PassWaypoints();
-    void HandleWaypointReached();
     void TakeArrivedRoute();
     bool CompareAndTakeRoute();
     void TakeRoute();
@@ -128,17 +118,6 @@ private:
         vec2d place;
         int64_t time = 0;  // of the steady clock, in microseconds
         double accuracy = 0;
-    };
-    // From the start, or a waypoint, until the first turn.
-    struct TSettingOut {
-        std::optional<uint32_t> turnAt;     // TRoutePosition::turnAt of that turn
-        std::optional<int64_t> restsSince;  // by the steady clock
-    };
-
-    // Where the vehicle was when it had reached the last one, and then where it has stopped there.
-    struct TLastWaypoint {
-        vec2i place;
-        bool hasRested = false;
     };
 
     const TNavPartners& m_partners;
@@ -158,8 +137,6 @@ private:
     bool m_hasSeenRoute = false;    // ever since the beginning
     int32_t m_tries = 0;            // to find another one since that was lost
     bool m_isWaypointReached = false;
-    std::optional<TLastWaypoint> m_lastWaypoint;
-    std::optional<TSettingOut> m_settingOut{std::in_place};
     bool m_isDestinationNoteDue = true;  // only residents may drive up to it
     bool m_isLossTold = false;
     std::optional<TBeginning> m_against;  // of a walk against the route, perhaps

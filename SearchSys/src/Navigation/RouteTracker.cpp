@@ -147,7 +147,7 @@ void CRouteTracker::LocateOnLink() {
     CheckWaypoint(cut.IsSet());
 }
 
-// Metres. Who drives by is there at the nearest of his fixes.
+// Metres along the route. Who drives by is there at the nearest of his fixes.
 int32_t CRouteTracker::GetWaypointReach() const {
     constexpr int32_t kLeast = 19;
     constexpr double kShare = 0.6;  // of the way between two fixes; more than a half, since they don't come evenly
@@ -155,14 +155,10 @@ int32_t CRouteTracker::GetWaypointReach() const {
     return std::max(z48Round<int32_t>(metres * kShare), kLeast);
 }
 
-bool CRouteTracker::MayArrive() const {
-    return !m_vehicle.IsMatchDoubtful() && !m_vehicle.IsBesideRoad();
-}
-
 void CRouteTracker::CheckWaypoint(bool isOnLink) {
-    const int32_t reach = GetWaypointReach();
     if (!isOnLink) return;
-    m_place.isAtWaypoint = m_place.leftOnLink <= reach && MayArrive();
+    const int32_t reach = GetWaypointReach();
+    m_place.isAtWaypoint = m_place.leftOnLink <= reach && !m_vehicle.IsMatchDoubtful();
     if (m_place.leftOnLink >= -reach) return;
     if (m_vehicle.GetFix().IsSimulated())
         m_place.leftOnLink = 0;
@@ -256,7 +252,7 @@ void CRouteTracker::MeasureLeft() {
     const TNavInfo::TLeft toTurn{m_place.distanceToTurn, m_timeOnLink + static_cast<int32_t>(m_stretch.time)};
     m_place.toDestination = toTurn + GetWay(next, last);
     m_place.toWaypoint = toTurn + GetWay(next, hasWaypoint ? m_partners.GetSegment(next.nextWaypoint) : last);
-    m_place.isNearWaypoint = m_place.toWaypoint.distance <= GetWaypointReach() && MayArrive();
+    m_place.isNearWaypoint = m_place.toWaypoint.distance <= GetWaypointReach() && !m_vehicle.IsMatchDoubtful();
 }
 
 // --- What lies around it

@@ -52,7 +52,6 @@ private:
     int32_t MeasureTo(int32_t segment, const vec2i& place) const;
     void LocateOnLink();
     int32_t GetWaypointReach() const;
-    bool MayArrive() const;
     void CheckWaypoint(bool isOnLink);
     void LocateTurns();
     void MoveStretch(int32_t turn, int32_t companion);

@@ -1,5 +1,4 @@
-// Watches the road blocks: one that is new on the way, or the end of one there or on a way that was left for its sake,
-// leads to another route.
+// Watches the road blocks on the way: a new one ahead, or the end of one that is avoided, leads to another route.
 #pragma once
 
 #include "SearchSys/src/Navigation/RoutePosition.h"
@@ -23,8 +22,7 @@ public:
     // The way begins anew. Until the road blocks on it are known, no route is calculated around them.
     void RequestFirstSearch() { m_isSearchDue = m_isFirstSearchDue = true; }
     bool IsFirstSearchDue() const { return m_isFirstSearchDue; }
-    // Whether it is the way that the traffic has cast doubt on.
-    bool OnRouteTaken();
+    void OnRouteTaken();
 
     // Another route is due, and has not been asked for yet.
     bool HasRadius() const { return m_radius != kNoRadius; }
@@ -41,24 +39,11 @@ public:
 
 private:
     static constexpr int32_t kNoRadius = INT32_MAX;
-
-    // A link with a road block.
-    struct TObstacle {
-        TLinkRef link;
-        float speedLeft = 0;  // as a share
-    };
-    struct TNewObstacle {
-        int32_t distance = 0;
-        bool isOfUser = false;
-    };
+    static constexpr int32_t kNoBlock = -1;
 
     bool IsWatching(ENavigationState state) const;
     bool IsOldWay(const CPathLinkArray& links) const;
-    void CompareWithLastWay();
     bool FindRoadBlockAhead(int32_t pathLink);
-    bool IsAhead(const TLinkRef& link, int32_t pathLink) const;
-    // Answers the first that was not known, or is worse than it was.
-    std::optional<TNewObstacle> NoteObstacles(int32_t pathLink);
     int32_t MeasureRoadBlock(int32_t pathLink) const;
     template <class Found>
     int32_t WalkRoadBlocks(int32_t pathLink, Found found) const;
@@ -68,11 +53,9 @@ private:
     bool m_isSearchDue = false;
     bool m_isFirstSearchDue = false;
     int32_t m_radius = kNoRadius;
-    bool m_isForUser = false;  // he has blocked the road
+    int32_t m_blockId = kNoBlock;  // of the road block that is remembered
     TReasons m_reasons;
-    z48std::vector<TObstacle> m_known;    // on the way, in the order of their links
-    z48std::vector<TObstacle> m_avoided;  // on ways before it
-    z48std::vector<TLinkRef> m_oldWay;    // while another one is calculated
+    z48std::vector<TLinkRef> m_oldWay;  // while another one is calculated
     // The distance to the next waypoint less that to the road block: the latter is told without a new search.
     bool m_isMeasureDue = false;
     int32_t m_behindBlock = 0;

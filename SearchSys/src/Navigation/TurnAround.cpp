@@ -27,7 +27,7 @@ bool CTurnAround::IsRouteLate() const {
 }
 
 bool CTurnAround::AskWhenDue() {
-    constexpr int32_t kInterval = 30, kUrgentInterval = 20;
+    constexpr int32_t kInterval = 30, kUrgentInterval = 10;
     if (m_isNextDue && !IsRouteLate()) return false;
     const int32_t interval = m_isUrgent ? kUrgentInterval : kInterval;
     const int32_t untilDue = (interval - m_seconds % interval) % interval;
@@ -43,8 +43,7 @@ void CTurnAround::Ask() {
     if (m_isHeard) m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
     m_heading = m_vehicle.GetFix().heading;
-    m_farthest = vec2i(m_vehicle.GetFix().GetPlace());
-    m_comesBack = m_isRepeated = false;
+    m_isRepeated = false;
 }
 
 void CTurnAround::Wait() {
@@ -53,18 +52,7 @@ void CTurnAround::Wait() {
 }
 
 bool CTurnAround::HasTurned() const {
-    return m_comesBack || std::abs(FoldHeading(m_vehicle.GetFix().heading - m_heading)) > 90;
-}
-
-// On foot the heading is that of the last ten metres, which changes long after he has turned.
-bool CTurnAround::ComesBack() {
-    if (!m_partners.IsWalking()) return false;
-    const C3DFile& map = *m_partners.map;
-    const vec2i last = map.ToMapRelative(m_farthest), place = map.ToMapRelative(vec2i(m_vehicle.GetFix().GetPlace()));
-    if (map.GetDistances().GetApproxDistM(last, place) == 0) return false;
-    if (std::abs(FoldHeading(map.GetDistances().GetHeading(last, place) - m_heading)) > 90) return true;
-    m_farthest = map.ToAbsolute(place);
-    return false;
+    return std::abs(FoldHeading(m_vehicle.GetFix().heading - m_heading)) > 90;
 }
 
 bool CTurnAround::Continue() {
@@ -72,7 +60,6 @@ bool CTurnAround::Continue() {
     m_leadsBack = false;
     if (!m_start) return false;
     m_isAwaited = true;
-    m_comesBack = m_comesBack || ComesBack();
     const int64_t seconds = (z48PClock::Steady() - *m_start) / 1'000'000;
     const bool isDue = seconds >= kRepeat || !m_isHeard;
     const bool isRepeatDue = isDue && seconds <= kLastRepeat && !m_isRepeated && !HasTurned();

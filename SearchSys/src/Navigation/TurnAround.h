@@ -14,7 +14,7 @@
 // Who leaves his route is not asked before the next one is there, since that may lead on. Only who has waited for it
 // for 5 seconds, or 20 on foot, is asked without it.
 //
-// Who stays beside the route is asked again every 30 seconds, or after 20 where no road leads on. After the first 30 he
+// Who stays beside the route is asked again every 30 seconds, or after 10 where no road leads on. After the first 30 he
 // is taken to go his own way: see IsPatient.
 #pragma once
 
@@ -66,7 +66,6 @@ public:
 
 private:
     bool HasTurned() const;
-    bool ComesBack();
 
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
@@ -77,8 +76,6 @@ private:
     bool m_isUrgent = false;
     std::optional<int64_t> m_start;  // of the steady clock, in microseconds
     double m_heading = 0;            // then, in degrees
-    vec2i m_farthest;                // where he has got to since, on foot
-    bool m_comesBack = false;        // from there
     bool m_isAwaited = false;
     bool m_isHeard = false;
     bool m_isRepeated = false;

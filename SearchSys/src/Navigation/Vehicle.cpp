@@ -346,21 +346,6 @@ bool CVehicle::IsFirmlyOnRoad() const {
            (m_fix.isValid || m_fix.dimension != TNavFix::EDimension::None);
 }
 
-bool CVehicle::IsBesideRoad() const {
-    constexpr double kFar = 50, kAround = 30;  // metres
-    if (m_partners.IsWalking() || !GetMatch().link.IsValid()) return false;
-    const double far = std::max({kFar, m_fix.accuracy, GetWayFromRoadToWaypoint() + kAround});
-    return GetMatch().distance > far;
-}
-
-// In metres. A hospital lies away from its road, and so does its car park.
-double CVehicle::GetWayFromRoadToWaypoint() const {
-    const CRoutingEngine& engine = *m_partners.routing;
-    const TWayPoint* const next = engine.IsComputing() ? nullptr : engine.GetWaypoints().GetWaypoint(0);
-    if (!next) return 0;
-    return m_partners.map->GetDistances().GetApproxDistM(next->match.ownPosition, next->match.matchedPosition);
-}
-
 double CVehicle::GetDecidedDistance() const {
     constexpr double kFast = 50;  // km/h
     const int32_t seconds = m_fix.speed < kFast && !m_info.road.traits.IsControlled() ? 2 : 5;

@@ -61,8 +61,6 @@ public:
     bool IsMoving() const { return m_fix.speed > m_info.motion.minimumSpeed; }
     // Only of such a vehicle it can be said that it has left the route.
     bool IsFirmlyOnRoad() const;
-    // It may as well be on the next road: nobody has arrived who seems to be so far from that of his destination.
-    bool IsBesideRoad() const;
     bool IsMatchDoubtful() const { return m_smoother.IsMatchDoubtful(); }
     bool IsMotionReliable() const { return m_smoother.IsMotionReliable(); }
     // In metres. At a junction that is nearer the driver has decided where to go.
@@ -105,7 +103,6 @@ private:
     bool MoveView(bool isNew, bool moves);
     void MoveCorridor();
     bool MayHaveRoad() const;
-    double GetWayFromRoadToWaypoint() const;
     void RampViewDistance();
     void ForgetPlace();
 

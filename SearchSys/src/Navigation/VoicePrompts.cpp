@@ -62,7 +62,6 @@ bool CVoicePrompts::OnQuietFrame() {
 
 bool CVoicePrompts::Interrupt() {
     if (m_start == EStart::None) return false;
-    if (m_start != EStart::Interrupted) m_isStartTold = m_start == EStart::Given || m_start == EStart::Finished;
     m_start = EStart::Interrupted;
     return true;
 }
@@ -76,7 +75,6 @@ void CVoicePrompts::Restart(ERestart extent) {
     }
     if (Includes(extent, ERestart::Route)) {
         m_start = EStart::None;
-        m_isStartTold = false;
         m_checksStart = true;
         m_toldTraffic.reset();
     }
@@ -85,10 +83,6 @@ void CVoicePrompts::Restart(ERestart extent) {
 void CVoicePrompts::OnRouteTaken(const TWarnings& warnings) {
     if (m_start != EStart::Finished) m_start = EStart::Due;
     m_warnings = warnings;
-}
-
-void CVoicePrompts::OnWayKept() {
-    if (m_isStartTold) m_start = EStart::Finished;
 }
 
 void CVoicePrompts::OnNextTurn(const TPathSegment& turn) {
@@ -357,7 +351,7 @@ void CVoicePrompts::AddFollowing(const TSpeech& speech) {
     m_partners.prompt->AddSounds(speech.followingWords.Get());
 }
 
-// With one manoeuvre, however many follow before it begins. Whoever is in the midst of it knows.
+// Whoever is in the midst of it knows.
 void CVoicePrompts::AddTraffic(const TSpeech& speech) {
     constexpr int32_t kNear = 500, kFirstSlow = 671, kFirstBlock = 685, kLastBlock = 687;
     const TNavInfo::TTraffic& event = speech.info.traffic;
@@ -365,12 +359,8 @@ void CVoicePrompts::AddTraffic(const TSpeech& speech) {
         event.icon == TNavInfo::TTraffic::kNoIcon || event.distance >= kNear) {
         return;
     }
-    if (m_toldTraffic && m_toldTraffic->text == event.text) {
-        const bool isToldBefore =
-            m_toldTraffic->position == event.position && m_toldTraffic->turnAt != speech.place.turnAt;
-        if (event.distance == 0 || isToldBefore) return;
-    }
-    m_toldTraffic = {event.text, event.position, speech.place.turnAt};
+    if (event.distance == 0 && m_toldTraffic == event.text) return;
+    m_toldTraffic = event.text;
     m_given.traffic = m_given.now;
     const bool isBlock = event.icon >= kFirstBlock && event.icon <= kLastBlock;
     const bool isSlow = event.icon >= kFirstSlow && event.icon < kFirstBlock && event.isMoving;

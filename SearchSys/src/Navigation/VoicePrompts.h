@@ -52,8 +52,6 @@ public:
         bool ofMarked = false;
     };
     void OnRouteTaken(const TWarnings& warnings);
-    // It is the old one: there is nothing new to tell.
-    void OnWayKept();
     void OnNextTurn(const TPathSegment& turn);
 
 private:
@@ -113,18 +111,12 @@ private:
     const TNavPartners& m_partners;
     const CVehicle& m_vehicle;
     EStart m_start = EStart::None;
-    bool m_isStartTold = false;               // before it was interrupted
-    bool m_isAsked = false;                   // for the next prompt
-    TGiven m_given;                           // of the next one
-    TGiven m_givenBefore;                     // and of the one that was the next before it
-    std::optional<uint32_t> m_toldFollowing;  // TRoutePosition::turnAt of what the last prompt has named in advance
-    struct TToldTraffic {
-        z48PWString text;
-        vec2i position;
-        uint32_t turnAt = 0;  // TRoutePosition::turnAt of the manoeuvre that it was told with
-    };
-    std::optional<TToldTraffic> m_toldTraffic;  // the last one
-    bool m_checksStart = true;                  // of the route
-    TWarnings m_warnings;                       // that can still be given
-    std::optional<int64_t> m_lastPrompt;        // since the way began
+    bool m_isAsked = false;                    // for the next prompt
+    TGiven m_given;                            // of the next one
+    TGiven m_givenBefore;                      // and of the one that was the next before it
+    std::optional<uint32_t> m_toldFollowing;   // TRoutePosition::turnAt of what the last prompt has named in advance
+    std::optional<z48PWString> m_toldTraffic;  // the text of its message
+    bool m_checksStart = true;                 // of the route
+    TWarnings m_warnings;                      // that can still be given
+    std::optional<int64_t> m_lastPrompt;       // since the way began
 };

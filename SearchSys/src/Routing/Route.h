@@ -65,9 +65,6 @@ struct TRoute {
 // What hinders the traffic between a manoeuvre and the next.
 struct TTrafficEvent {
     static constexpr int32_t kNoClass = 4;
-    static constexpr int32_t GetClass(uint8_t percentLeft) {
-        return percentLeft <= 25 ? 0 : percentLeft < 75 ? 1 : percentLeft < 100 ? 2 : percentLeft == 100 ? 3 : kNoClass;
-    }
 
     int32_t segment = -1;
     int32_t length = 0;                    // metres

@@ -52,7 +52,7 @@ public:
 
     // What is known of the vehicle on its route holds no longer: it is looked for there anew.
     virtual void RestartMatching() = 0;
-    // The segments of the route have other indices.
+    // The segments of the route, or their traffic events, have other indices.
     virtual void OnSegmentsChanged() = 0;
 
 protected:

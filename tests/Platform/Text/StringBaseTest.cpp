@@ -191,12 +191,10 @@ TEST(Strings, NarrowRanges) {
 }
 
 TEST(Strings, FormatLocalizedAndSizes) {
-    const TLanguageCode german{.language = TLanguageCode::Pack("deu")}, russian{.language = TLanguageCode::Pack("rus")};
+    const TLanguageCode german{.language = TLanguageCode::Pack("deu")};
     z48PWString wide;
     EXPECT_TRUE(wide.FormatLocalized(german, u"%.1f km. %d", 2.5, 7));
     EXPECT_EQ(wide, u"2,5 km. 7");
-    wide.FormatLocalized(russian, u"%.2f", 0.25);
-    EXPECT_EQ(wide, u"0,25");
     wide.FormatLocalized({}, u"%.1f km", 2.5);
     EXPECT_EQ(wide, u"2.5 km");
     z48PAString narrow;

@@ -2,9 +2,7 @@
 //
 // Estimating begins when the next good fix is overdue, and only for a vehicle that was on its way along a road. In a
 // tunnel it may go on for as long as that lasts, and behind it up to the next turn: whoever has no signal by then may
-// still be inside, in a jam. Elsewhere a turn is the end, too, after some seconds: whoever waits there at a red light
-// would be told of the one behind it. A waypoint is not, since many lie in garages.
-// Times are those of the steady clock.
+// still be inside, in a jam. Times are those of the steady clock.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +24,6 @@ public:
         bool isInTunnel = false;
         bool isOnRoute = false;
         bool isAtTurn = false;  // or at a waypoint
-        bool isAtStop = false;  // the next turn is a waypoint
     };
 
     // For each fix. False when the vehicle has to stay where it was last.

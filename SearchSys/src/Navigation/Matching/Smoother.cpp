@@ -211,7 +211,6 @@ void CSmoother::BridgeGap(TGpsPositionEx& fix, const TGuidanceNow& guidance) {
         .isInTunnel = m_isInTunnel,
         .isOnRoute = isOnRoute,
         .isAtTurn = isOnRoute && static_cast<float>(guidance.distanceToTurn) < kNextFixes * m_motion.current.speed,
-        .isAtStop = guidance.isStopNext,
     });
     if (!goesOn) RestartFromLastOutput(false);
     if (!wasOn && m_bridge.IsOn()) {

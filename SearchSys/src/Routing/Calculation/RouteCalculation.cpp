@@ -256,17 +256,13 @@ bool CRouteCalculation::IsReached(const TWaypointMatchData& from, const TWaypoin
 // wants to come as near as he can.
 bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
     constexpr int32_t kMostPockets = 30;  // among one-way roads the next one may be as bad, again and again
-    constexpr int32_t kMuchFarther = 500, kWithoutRoad = 300;  // metres
+    constexpr int32_t kMuchFarther = 500, kFartherFromPlace = 100, kWithoutRoad = 300;  // metres
     std::optional<TPocket> pocket = std::exchange(m_pocket, std::nullopt);
     if (m_info.result != TAlgErrors::NoRoute || !pocket) return false;
     // A search that ends at once does not ask.
     if (m_engine.m_isCancelled) {
         m_info.result = TAlgErrors::RouteCancelled;
         return false;
-    }
-    if (pocket->side == FromStart && ReturnEndTo(pocket->links)) {
-        m_info = asked;
-        return true;
     }
     TWayPoint& waypoint = *m_legEnds[pocket->side];
     const auto& [moved, isFirst] = m_moved.try_emplace(&waypoint, waypoint.match);
@@ -278,7 +274,7 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
     const int32_t distance = m_map->GetDistances().GetApproxDistM(nearest.ownPosition, nearest.matchedPosition);
     m_pocketLinks.merge(pocket->links);
     m_info = asked;
-    const int32_t reach = distance > kWithoutRoad ? INT32_MAX : distance + kMuchFarther;
+    const int32_t reach = distance > kWithoutRoad ? INT32_MAX : distance + (pocket->side == FromStart ? kMuchFarther : kFartherFromPlace);
     if (!m_engine.MatchElsewhere(waypoint, m_pocketLinks, reach)) {
         m_info.result = TAlgErrors::NoRoute;
         return false;
@@ -286,22 +282,6 @@ bool CRouteCalculation::LeavePocket(TRoutingInfo& asked) {
     Z48_LOG(Info, "No way to or from the road at a waypoint, the next one is taken");
     asked = m_info;
     return true;
-}
-
-// A place in a pocket is led to by the next road outside. Some get into the pocket all the same, on a road that the map
-// lacks, or by way of another map: they are led on to the place itself.
-bool CRouteCalculation::ReturnEndTo(const TLinkSet& pocketLinks) {
-    TWayPoint& end = *m_legEnds[FromEnd];
-    const auto& [moved, isFirst] = m_moved.try_emplace(&end, end.match);
-    if (!isFirst) return false;
-    const TWaypointMatchData& match = moved->second;
-    const int32_t distance = m_map->GetDistances().GetApproxDistM(match.ownPosition, match.matchedPosition);
-    const bool isThere = !pocketLinks.contains(match.link) && m_engine.MatchElsewhere(end, {}, distance) &&
-                         pocketLinks.contains(end.match.link);
-    if (isThere) return true;
-    end.match = match;
-    m_moved.erase(moved);
-    return false;
 }
 
 bool CRouteCalculation::IsOnMotorway(const TWayPoint& waypoint) const {

@@ -34,7 +34,6 @@ private:
     bool IsReached(const TWaypointMatchData& from, const TWaypointMatchData& waypoint) const;
     TWayPoint& TakeNextWaypoint(const TWayPoint& previous, int32_t& next);
     bool LeavePocket(TRoutingInfo& asked);
-    bool ReturnEndTo(const TLinkSet& pocketLinks);
     bool IsOnMotorway(const TWayPoint& waypoint) const;
     bool DoSearchPath(const TLeg& leg, CPathLinkArray& links);
     // Tries once more where that may help.

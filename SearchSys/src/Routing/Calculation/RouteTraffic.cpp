@@ -7,6 +7,11 @@
 
 namespace {
 
+uint8_t GetTrafficClass(const std::optional<ITmcBlocks::TMessage>& message) {
+    const uint8_t speed = message ? message->speedEffect : 100;  // percent
+    return speed <= 25 ? 0 : speed < 75 ? 1 : speed < 100 ? 2 : speed == 100 ? 3 : TTrafficEvent::kNoClass;
+}
+
 // From a manoeuvre up to the next, the last one first. The link of an arrival belongs to the way there.
 std::span<TLinkPathData> GetLinksOfSegment(TRoute& route, size_t index) {
     const TPathSegment* next = index + 1 < route.segments.size() ? &route.segments[index + 1] : nullptr;
@@ -27,7 +32,7 @@ std::optional<TTrafficEvent> CollectEvent(const ITmcBlocks& traffic, uint32_t tr
         if (!block) continue;
         const std::optional<ITmcBlocks::TMessage> message = traffic.FindMessage(*block);
         link->flags |= TLinkPathData::RoadBlock;
-        link->trafficClass = static_cast<uint8_t>(TTrafficEvent::GetClass(message ? message->speedEffect : 100));
+        link->trafficClass = GetTrafficClass(message);
         event.length += link->distance;
         const float delay = static_cast<float>(link->time) * (1 - block->reduceFactor);
         event.delay = z48Saturate<int32_t>(static_cast<float>(event.delay) + delay);
@@ -51,9 +56,13 @@ bool CRoutingEngine::ComputeTraffic() {
     const ITmcBlocks* traffic = GetTmc();
     if (!traffic) return true;
     z48PMutexLock lock(traffic->GetLock());
+    const auto isMarked = [](const TPathSegment& segment) { return segment.trafficClass >= 0; };
+    if (std::ranges::none_of(m_route.segments, isMarked)) return true;
+    m_matcher->OnSegmentsChanged();
+
     for (size_t i = 0; i < m_route.segments.size(); ++i) {
         TPathSegment& segment = m_route.segments[i];
-        if (segment.trafficClass < 0) continue;
+        if (!isMarked(segment)) continue;
         const std::span<TLinkPathData> links = GetLinksOfSegment(m_route, i);
         if (auto event = CollectEvent(*traffic, m_route.result.transportMode, segment, links)) {
             event->segment = static_cast<int32_t>(i);

@@ -167,8 +167,7 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
 class TrafficAhead : public Guidance {
 protected:
     static constexpr const char* kRoads =
-        "0,-2000 0,-1000; 0,-1000 0,-800; 0,-800 0,-300; 0,-300 0,-200; 0,-200 0,0; "
-        "0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
+        "0,-2000 0,-1000; 0,-1000 0,0; 0,0 400,0 400,800 0,800; 0,0 -600,0 -600,800 0,800; 0,800 0,1600";
 
     explicit TrafficAhead(const char* roads = kRoads) : sketch(roads) {
         EXPECT_TRUE(sketch.Drive({{0, -1900}, {0, 1500}}));
@@ -193,14 +192,14 @@ protected:
         return text;
     }
     // All that the server knows now: a jam behind that manoeuvre of the way, or none.
-    void Report(std::optional<size_t> manoeuvre, float speedLeft = 0.5f, int32_t number = 1) {
+    void Report(std::optional<size_t> manoeuvre) {
         TTmcContent content;
         if (manoeuvre) {
             const int32_t link = sketch->GetPathSegments().at(*manoeuvre).link;
             content.messages.resize(1);
             content.blocks = {{.link = sketch->GetPathLinks().at(static_cast<size_t>(link)).link,
-                               .reduceFactor = speedLeft,
-                               .uniqueId = number,
+                               .reduceFactor = 0.5f,
+                               .uniqueId = link,
                                .message = 0,
                                .tmcClass = 1}};
         }
@@ -244,12 +243,6 @@ protected:
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({0, 1500})}};
 
 private:
-    void Send(const TTmcContent& content) {
-        m_provider.data.Create(0, true);
-        ASSERT_TRUE(WriteTmcContent(m_provider.data, content, {}));
-        drive.core->GetTraffic()->DoTMCDownload(SketchedRoute::GetPlace({0, 0}), false);
-    }
-
     struct TProvider final : ITrafficDLL {
         void Init(IExtrasListener* newListener) override { listener = newListener; }
         void SetRadius(int32_t) override {}
@@ -295,47 +288,14 @@ TEST_F(TrafficAhead, IsToldAgainWhenTheDriverAsks) {
     EXPECT_EQ(DriveTo(-150), "200 m right slow traffic; ");
 }
 
-class TrafficBehindTurns : public TrafficAhead {
-protected:
-    TrafficBehindTurns()
-        : TrafficAhead(
-              "0,-2000 0,0; 0,0 -100,0; 0,0 200,0; 200,0 300,0; 200,0 200,200; 200,200 200,300; "
-              "200,200 0,200; 0,200 0,1600") {}
-};
-
-TEST_F(TrafficBehindTurns, IsToldWithTheFirst) {
-    DriveTo(-300);
-    ReportParts({{200, 1600, 0.5f, u"Jam"}});
-    EXPECT_EQ(DriveTo(-5), "300 m right; now right then left slow traffic; ");
-    EXPECT_EQ(DriveOver({{0, 0}, {200, 0}, {200, 200}, {0, 200}, {0, 300}}),
-              "200 m left; now left then left; now left; ");
-}
-
-TEST_F(TrafficAhead, IsShownOneMessageAfterTheOther) {
-    DriveTo(-1800);
-    ReportParts({{-1000, -800, 0.5f, u"Jam"}, {-300, -200, 0.6f, u"Works"}});
+TEST_F(TrafficAhead, IsShownUntilItEnds) {
+    ReportParts({{-1000, 0, 0.5f, u"Jam"}});
     DriveTo(-1400);
-    EXPECT_EQ(TellTraffic(), "Jam in 400, 200");
-    ReportParts({{-1000, -800, 0.51f, u"Jam"}, {-300, -200, 0.61f, u"Works"}});
-    DriveTo(-900);
-    EXPECT_EQ(TellTraffic(), "Jam in 0, 100");
-    DriveTo(-700);
-    EXPECT_EQ(TellTraffic(), "Works in 400, 100");
-    DriveTo(-100);
+    EXPECT_EQ(TellTraffic(), "Jam in 400, 1000");
+    DriveTo(-400);
+    EXPECT_EQ(TellTraffic(), "Jam in 0, 400");
+    DriveOver({{0, -400}, {0, 0}, {200, 0}});
     EXPECT_EQ(TellTraffic(), "none");
-}
-
-TEST_F(TrafficAhead, IsShownWithinRoadWorksBeforeItBegins) {
-    DriveTo(-1800);
-    ReportParts({{-1000, 0, 0.8f, u"Works"}, {-300, -200, 0.3f, u"Jam"}});
-    DriveTo(-1400);
-    EXPECT_EQ(TellTraffic(), "Works in 400, 1000");
-    DriveTo(-900);
-    EXPECT_EQ(TellTraffic(), "Works in 0, 900");
-    DriveTo(-600);
-    EXPECT_EQ(TellTraffic(), "Jam in 300, 100");
-    DriveTo(-150);
-    EXPECT_EQ(TellTraffic(), "Works in 0, 150");
 }
 
 TEST_F(TrafficAhead, LeadsUpToAClosureThatIsAvoided) {
@@ -358,35 +318,11 @@ TEST_F(TrafficAhead, SaysWhyTheRouteHasChanged) {
     Report({});
     EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "over the road that is open again";
     Report(2);
-    EXPECT_EQ(DriveTo(-900), "") << "there is no other way";
-}
-
-TEST_F(TrafficAhead, MayHaveAnotherNumberWithEachUpdate) {
-    constexpr float kStandstill = 0.05f;
-    DriveTo(-1700);
-    Report(1, kStandstill, 5);
-    EXPECT_THAT(DriveTo(-1500), HasSubstr("new route"));
-    Report(1, kStandstill, 6);
-    EXPECT_EQ(DriveTo(-1300), "");
-    Report({});
-    EXPECT_THAT(DriveTo(-1100), HasSubstr("new route")) << "the road is free again";
-}
-
-TEST_F(TrafficAhead, IsTheSameWhenItsSpeedHasChangedALittle) {
-    double north = -1800;
-    DriveTo(north);
-    const auto countCalculations = [&](std::initializer_list<float> speeds) {
-        const int32_t before = drive.recalculations;
-        for (const float speedLeft : speeds) {
-            Report(2, speedLeft);
-            DriveTo(north += 100);
-        }
-        return drive.recalculations - before;
-    };
-    EXPECT_EQ(countCalculations({0.5f}), 1);
-    EXPECT_EQ(countCalculations({0.49f, 0.51f, 0.48f, 0.52f}), 0);
-    EXPECT_EQ(countCalculations({0.4f, 0.3f}), 1) << "many small changes make a large one";
-    EXPECT_EQ(countCalculations({0.8f}), 1);
+    EXPECT_EQ(DriveTo(-900), "follow the road; ") << "there is no other way";
+    const int32_t before = drive.recalculations;
+    Report(2);
+    DriveTo(-700);
+    EXPECT_EQ(drive.recalculations, before) << "it is the same message";
 }
 
 // With other choices the way begins anew, and may lead there again.
@@ -751,23 +687,6 @@ TEST_F(Guidance, TellsWhoSetsOffTheWrongWayOnFoot) {
     EXPECT_THAT(drive.Tell(), HasSubstr("now left"));
 }
 
-// He needs a moment, and then comes back.
-TEST_F(Guidance, AsksWhoTurnsAroundOnFootOnlyOnce) {
-    const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0; 0,0 300,0; 300,0 300,1600");
-    const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({3, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 800})});
-    drive.route.choices.SetTransportMode(z48Api::IRoutePreferences::Walking);
-    const auto countRequests = [&] {
-        return std::ranges::count(drive.said, "turn around", &GuidedDrive::TSaid::words);
-    };
-    double north = 700;
-    for (; countRequests() == 0 && north > 600; north -= 1.3) drive.Fix(at(north), 4.7, 180);
-    ASSERT_EQ(countRequests(), 1) << drive.Tell();
-    drive.Follow({at(north), at(north - 4), at(800)}, 4.7);
-    EXPECT_EQ(countRequests(), 1) << drive.Tell();
-    EXPECT_THAT(drive.reached, ElementsAre(0));
-}
-
 TEST_F(Guidance, AsksNobodyToTurnAroundWhoIsThrownBackByASingleFix) {
     const SketchedRoute sketch("0,0 0,1600; 0,1600 300,1600; 0,0 -300,0");
     const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
@@ -789,15 +708,15 @@ protected:
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({250, 300})}};
 };
 
-// For some seconds without a signal the vehicle is thought to go on as fast as before.
+// In a tunnel the vehicle is thought to go on as fast as before.
 TEST_F(TurnsAgain, AreToldToWhoHasNotReachedThemYet) {
-    drive.Follow({At(0, -800), At(0, -50)}, 50);
+    drive.Follow({At(0, -800), At(0, -150)}, 50);
     drive.hasSignal = false;
-    drive.Follow({At(0, -50), At(0, -35)}, 8);
-    ASSERT_EQ(drive.said.back().words, "250 m left") << drive.Tell();
+    drive.Follow({At(0, -150), At(0, -70)}, 12);
+    ASSERT_EQ(drive.said.back().words, "now left") << drive.Tell();
     const size_t before = drive.said.size();
     drive.hasSignal = true;
-    drive.Follow({At(0, -35), At(0, 0)}, 20);
+    drive.Follow({At(0, -70), At(0, 0)}, 40);
     ASSERT_GT(drive.said.size(), before);
     EXPECT_EQ(drive.said[before].words, "now right") << drive.Tell();
 }
@@ -821,17 +740,6 @@ TEST_F(TurnsAgain, AreNotTakenForTheNextOne) {
     EXPECT_EQ(count("now right"), 1) << drive.Tell();
     EXPECT_EQ(count("250 m left"), 1) << drive.Tell();
     EXPECT_EQ(count("now left"), 1) << drive.Tell();
-}
-
-// Receivers tell some speed while they lie still.
-TEST_F(TurnsAgain, AreToldToWhoHasLoadedHisCar) {
-    drive.Follow({At(0, -800), At(0, -200)}, 50);
-    const size_t before = drive.said.size();
-    for (int32_t i = 0; i < 60; ++i) drive.Fix(At(0, -200), i % 2 * 1.5, 0);
-    ASSERT_EQ(drive.said.size(), before) << drive.Tell();
-    drive.Follow({At(0, -200), At(0, -150)}, 20);
-    ASSERT_EQ(drive.said.size(), before + 1) << drive.Tell();
-    EXPECT_EQ(drive.said.back().words, "200 m right");
 }
 
 // Also where there would be nothing to say yet.
@@ -975,21 +883,6 @@ TEST_F(Guidance, AsksForNoRouteWithEachFixOnTheWrongWay) {
     }
 }
 
-// The map lacks the road by which he drives in.
-TEST_F(Guidance, ArrivesWhereNoWayLeadsTo) {
-    for (const char* street : {"300,100 700,100", "700,100 300,100 oneway; 300,100 300,0 oneway"}) {
-        const SketchedRoute sketch(std::string("0,-900 0,0; 0,0 0,900; 0,0 300,0; 300,0 900,0; ") + street);
-        std::vector<vec2d> line;
-        for (const vec2d& place : {vec2d(0, -700), {0, 600}, {700, 600}, {690, 100}, {500, 100}}) {
-            line.push_back(vec2d(SketchedRoute::GetPlace(place)));
-        }
-        GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({500, 104})});
-        drive.Follow(line, 40);
-        for (int32_t i = 0; i < 10 && drive.reached.empty(); ++i) drive.Fix(line.back(), 0, 0);
-        EXPECT_THAT(drive.reached, ElementsAre(0)) << street << '\n' << drive.Tell();
-    }
-}
-
 TEST_F(Guidance, AsksForNoOtherRouteWhileSomebodyRests) {
     const SketchedRoute sketch("0,-900 0,0; 0,0 0,900");
     const auto at = [](double north) { return vec2d(SketchedRoute::GetPlace({0, north})); };
@@ -1042,21 +935,12 @@ TEST_F(Guidance, WalksWithTheUser) {
     EXPECT_EQ(viewDistance, 250) << "less than a driver sees of his road";
 }
 
-TEST_F(Guidance, NamesTheRoadBehindASlipRoadButNotThatBehindMilesOfTracks) {
-    for (const auto& [metres, name] : {std::pair(300, u"Landstrasse"), {2500, u""}}) {
-        const std::string x = std::to_string(metres);
-        const SketchedRoute sketch("0,-400 0,0; 0,0 0,200; 0,0 " + x + ",0; " + x + ",0 " + x + ",-200; " + x + ",0 " +
-                                   x + ",400 name=Landstrasse");
-        const std::vector places{SketchedRoute::GetPlace({0, -300}), SketchedRoute::GetPlace(vec2d(metres, 300))};
-        GuidedDrive drive(*sketch.files, {places[1]});
-        std::vector<vec2d> line = drive.PlanOnMap(places);
-        line.resize(2);
-        std::u16string told;
-        drive.Follow(line, 20, [&] {
-            if (told.empty()) told = drive.GetInfo().nextRoad.View();
-        });
-        EXPECT_EQ(told, name) << metres;
-    }
+TEST_F(Guidance, NamesTheRoadBehindTheOnesWithoutAName) {
+    const SketchedRoute sketch("0,-400 0,0; 0,0 0,200; 0,0 300,0; 300,0 300,-200; 300,0 300,400 name=Landstrasse");
+    const std::vector places{SketchedRoute::GetPlace({0, -300}), SketchedRoute::GetPlace({300, 300})};
+    GuidedDrive drive(*sketch.files, {places[1]});
+    drive.Follow({vec2d(places[0]), vec2d(SketchedRoute::GetPlace({0, -100}))}, 20);
+    EXPECT_EQ(drive.GetInfo().nextRoad.View(), u"Landstrasse");
 }
 
 // With a driver's view, such as that of someone who has left the car.
@@ -1227,20 +1111,6 @@ TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {
         drive.Fix(place, one.kmh, 0);
         EXPECT_EQ(!drive.reached.empty(), one.arrives) << drive.Tell();
     }
-}
-
-// The next route takes so long that he finds the way himself.
-TEST_F(Guidance, ArrivesAlsoByAnotherWay) {
-    const SketchedRoute sketch(
-        "0,-900 0,0; 0,0 0,300; 0,300 0,900; 0,0 300,0; 300,0 300,300; 0,300 300,300; 300,0 600,0; 300,300 600,300");
-    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
-    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({300, 100}), SketchedRoute::GetPlace({500, 0})});
-    drive.queueSeconds = 120;
-    drive.Follow({at(0, -700), at(0, 0), at(0, 300), at(300, 300), at(300, 100)}, 40);
-    for (int32_t i = 0; i < 3; ++i) drive.Fix(at(300, 100), 0, 180);
-    EXPECT_THAT(drive.reached, ElementsAre(1)) << drive.Tell();
-    drive.Follow({at(300, 100), at(300, 0), at(500, 0)}, 40);
-    EXPECT_THAT(drive.reached, ElementsAre(1, 0)) << drive.Tell();
 }
 
 // He has driven past his turn, and the house is the nearest that the route has to offer.

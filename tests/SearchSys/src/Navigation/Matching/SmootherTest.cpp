@@ -181,17 +181,13 @@ TEST_F(Smoother, GoesOnWithoutFixes) {
         const char* what;
         bool inTunnel;
         bool withRoute;
-        int32_t toTurn;   // metres
         int32_t seconds;  // for which the vehicle goes on
-    } const cases[] = {{"in a tunnel", true, false, 0, 25},
-                       {"on a route", false, true, 1000, 25},
-                       {"on any road", false, false, 0, 6},
-                       {"before a turn", false, true, 0, 6}};
+    } const cases[] = {
+        {"in a tunnel", true, false, 25}, {"on a route", false, true, 25}, {"on any road", false, false, 6}};
     for (const auto& test : cases) {
         ParallelRoads roads(300, test.inTunnel);
         TestDrive drive(roads.route, {.metres = 1, .outlierMetres = 0});
         FollowedDrive followed(roads.route, test.withRoute);
-        followed.guidance.distanceToTurn = test.toTurn;
         const std::vector<Moment> moments = GetMoments(drive);
         constexpr size_t kLost = 18;  // the receiver has been trusted for some seconds by then
         ASSERT_GT(moments.size(), kLost + 25);

@@ -128,6 +128,7 @@ TEST_F(RouteCalculationTest, WhereTheNearestRoadLeadsNowhereTheNextOneDoes) {
 TEST_F(RouteCalculationTest, NobodyIsLedToAFarRoadInPlaceOfOneThatNoWayLeadsTo) {
     RouteNet net = MakeBlockNet();
     net.Add({{1400, 500}, {1500, 500}});
+    net.Add({{700, 400}, {800, 400}});
     const SampleMap files(net);
     TestRoute route(files);
     const vec2i islet = route.GetPlaceOnLink(7), far = route.GetPlaceOnLink(0);
@@ -139,6 +140,9 @@ TEST_F(RouteCalculationTest, NobodyIsLedToAFarRoadInPlaceOfOneThatNoWayLeadsTo) 
             EXPECT_EQ(route.GetLinkIndex(waypoint.match.link) == 7, trip[i] == islet);
         }
     }
+    // On the near bank nobody has arrived at the hamlet across the river, but from there he may set out.
+    EXPECT_EQ(route.Calculate({far, route.GetPlaceOnLink(8)}), TAlgErrors::NoRoute);
+    EXPECT_EQ(route.Calculate({route.GetPlaceOnLink(8), far}), TAlgErrors::None);
     // To a place without a road it is far from any.
     ASSERT_EQ(route.Calculate({far, net.GetPlace({1450, 850})}), TAlgErrors::None);
     EXPECT_EQ(route.GetTravelledLinks().back(), 2);

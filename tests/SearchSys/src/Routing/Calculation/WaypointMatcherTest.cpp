@@ -119,7 +119,7 @@ TEST_F(WaypointMatcherTest, DriversToAHutSetOutWhereItsPathBegins) {
     EXPECT_EQ(match({1000, 990}), Valley);
     EXPECT_EQ(match({750, 1000}), Ridge) << "to the trail it is almost as far";
     EXPECT_EQ(match({200, 1910}), Ridge) << "the path leads nowhere";
-    EXPECT_EQ(match({1000, 9000}), Ridge) << "far up in the mountains";
+    EXPECT_EQ(match({1000, 6000}), Ridge) << "far up in the mountains";
     EXPECT_EQ(match({5500, 500}), Lane) << "the motorway is nearer";
 }
 
